@@ -1,0 +1,61 @@
+import type { Readable, Writable } from 'node:stream'
+
+type Fields = Record<string, unknown>
+
+export interface DevTools {
+  /** Calls a method of the browser, or of one page or frame when its session is named. */
+  // biome-ignore lint/suspicious/noExplicitAny: the browser's own protocol; each caller knows the answer's shape.
+  send(method: string, params?: Fields, session?: string): Promise<any>
+  // biome-ignore lint/suspicious/noExplicitAny: as above.
+  on(event: string, listener: (params: any, session: string | undefined) => void): () => void
+}
+
+/** Chromium's DevTools protocol over the two pipes of "--remote-debugging-pipe"; messages end with a zero byte. */
+export function connectDevTools(to: Writable, from: Readable): DevTools {
+  const waiting = new Map<
+    number,
+    { resolve(value: unknown): void; reject(error: Error): void; method: string }
+  >()
+  const listeners = new Map<string, Set<(params: unknown, session: string | undefined) => void>>()
+  let nextId = 1
+  let pending = ''
+
+  function take(text: string) {
+    const message = JSON.parse(text)
+    if (message.id === undefined) {
+      for (const listener of listeners.get(message.method) ?? []) listener(message.params, message.sessionId)
+      return
+    }
+    const call = waiting.get(message.id)
+    waiting.delete(message.id)
+    if (message.error) call?.reject(new Error(`${call.method}: ${message.error.message}`))
+    else call?.resolve(message.result)
+  }
+
+  from.setEncoding('utf8')
+  from.on('data', (chunk: string) => {
+    const messages = (pending + chunk).split('\0')
+    pending = messages.pop() ?? ''
+    for (const message of messages) take(message)
+  })
+  to.on('error', () => {})
+  from.on('close', () => {
+    for (const call of waiting.values()) call.reject(new Error(`${call.method}: Chromium has ended`))
+    waiting.clear()
+  })
+
+  return {
+    send(method, params = {}, session) {
+      const id = nextId++
+      return new Promise((resolve, reject) => {
+        waiting.set(id, { resolve, reject, method })
+        to.write(`${JSON.stringify({ id, method, params, sessionId: session })}\0`)
+      })
+    },
+    on(event, listener) {
+      const those = listeners.get(event) ?? new Set()
+      listeners.set(event, those.add(listener))
+      return () => those.delete(listener)
+    },
+  }
+}

@@ -1,0 +1,62 @@
+import type { Page, ProcessGone } from './pages.ts'
+import type { AppWindow } from './windows.ts'
+
+export interface ChildProcessGone extends ProcessGone {
+  /** "GPU", "Utility" and so on. */
+  type: string
+  serviceName?: string
+}
+
+export interface ApplicationEvents {
+  /** Another launch was refused; it gave its arguments and what it said of itself. */
+  'second-instance': (argv: string[], identity: unknown) => void
+  /** The system hands over a link of a registered scheme. */
+  'open-url': (address: string) => void
+  'before-quit': () => void
+  'will-quit': () => void
+  quit: () => void
+  'all-windows-closed': () => void
+  'window-created': (window: AppWindow) => void
+  'page-process-gone': (page: Page, details: ProcessGone) => void
+  'child-process-gone': (details: ChildProcessGone) => void
+}
+
+export interface ApplicationPaths {
+  /** The folder (or archive) that holds package.json. */
+  readonly application: string
+  readonly resources: string
+  readonly executable: string
+  readonly userData: string
+  readonly logs: string
+}
+
+export interface Application {
+  readonly name: string
+  readonly version: string
+  readonly packaged: boolean
+  /** The name and version of the shell's runtime, for the log. */
+  readonly runtime: string
+  readonly paths: ApplicationPaths
+  isReady(): boolean
+  whenReady(): Promise<void>
+  on<E extends keyof ApplicationEvents>(event: E, listener: ApplicationEvents[E]): () => void
+  /** Asks to be the only instance; the running one receives `identity` when it is refused. */
+  requestSingleInstanceLock(identity: Record<string, unknown>): boolean
+  /** Registers this application for links of the scheme; a development start names its runtime's command. */
+  registerScheme(scheme: string, command?: { executable: string; args: string[] }): boolean
+  /** Brings the application forward, taking focus from others. */
+  focus(): void
+  /** Quits through the events; `exit` ends the process at once, without them. */
+  quit(): void
+  exit(code: number): void
+  /** Starts the application again once this process has ended. */
+  relaunch(): void
+  /** The web engine's command-line switches, which count until the application is ready. */
+  engineSwitch(name: string): string
+  setEngineSwitch(name: string, value: string): void
+  /** Which parts of the application's own accessibility tree are exposed. */
+  accessibilityFeatures(): string[]
+  setAccessibilityFeatures(features: string[]): void
+  /** The native look of menus, dialogs and frames. */
+  setTheme(theme: 'dark' | 'light'): void
+}

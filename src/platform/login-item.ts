@@ -1,0 +1,13 @@
+export interface LoginItemSettings {
+  openAtLogin: boolean
+  /** As the system words it; absent where it gives none. */
+  status?: string
+  wasOpenedAtLogin: boolean
+}
+
+export interface LoginItem {
+  /** Throws when the system can't tell. */
+  read(): LoginItemSettings
+  /** On a Mac the application is opened hidden. Throws when the system refuses. */
+  write(openAtLogin: boolean): void
+}

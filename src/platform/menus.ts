@@ -1,0 +1,26 @@
+import type { SystemImage } from './images.ts'
+import type { AppWindow } from './windows.ts'
+
+export type MenuRow =
+  | { kind: 'separator' }
+  | { kind: 'item'; label: string; enabled?: boolean; click?: () => void }
+  | {
+      kind: 'checkbox'
+      label: string
+      checked: boolean
+      enabled?: boolean
+      click: (checked: boolean) => void
+    }
+
+export interface Tray {
+  setMenu(rows: MenuRow[]): void
+  setToolTip(text: string): void
+  destroy(): void
+}
+
+export interface Menus {
+  /** Opens a menu at the pointer, over the window. */
+  popUp(rows: MenuRow[], window: AppWindow): void
+  /** Null puts an empty icon there. */
+  createTray(image: SystemImage | null): Tray
+}

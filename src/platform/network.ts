@@ -1,0 +1,9 @@
+export interface Network {
+  /** Changes the headers of what pages request, for addresses that begin with `prefix`. */
+  changeRequestHeaders(
+    prefix: string,
+    change: (headers: Record<string, string>) => Record<string, string>,
+  ): void
+  /** Drops what the web engine keeps of the network and of compiled scripts. */
+  clearCaches(): Promise<void>
+}

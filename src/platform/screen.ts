@@ -1,0 +1,34 @@
+export interface Point {
+  x: number
+  y: number
+}
+
+export interface Rectangle extends Point {
+  width: number
+  height: number
+}
+
+export interface Display {
+  id: number
+  bounds: Rectangle
+  /** The bounds without the menu bar and the dock or taskbar. */
+  workArea: Rectangle
+  scaleFactor: number
+  builtIn: boolean
+}
+
+export interface ScreenSource {
+  displayId: number
+  /** PNG; empty when the size asked for was zero. */
+  image: Uint8Array
+}
+
+export interface Screen {
+  displays(): Display[]
+  primaryDisplay(): Display
+  displayNearest(point: Point): Display
+  pointer(): Point
+  /** One picture a display, at most the given size. On a Mac the first call asks the user's permission. */
+  capture(size: { width: number; height: number }): Promise<ScreenSource[]>
+  on(event: 'displays-changed', listener: () => void): () => void
+}

@@ -1,0 +1,6 @@
+export interface Shortcuts {
+  /** False when the system or another application holds the keys ("Alt+Space"). */
+  register(keys: string, pressed: () => void): boolean
+  unregister(keys: string): void
+  unregisterAll(): void
+}

@@ -1,0 +1,31 @@
+export interface UpdateRelease {
+  version?: string
+  /** Present after a download. */
+  downloadedFile?: string
+  [field: string]: unknown
+}
+
+export interface UpdateEvents {
+  'update-available': (release: UpdateRelease) => void
+  'update-downloaded': (release: UpdateRelease) => void
+  error: (error: Error & { code?: string }) => void
+  /** The application is about to quit in order to install. */
+  'quitting-to-install': () => void
+}
+
+/** The client of the update feed. It downloads and installs; what may be installed is decided above it. */
+export interface UpdateClient {
+  autoDownload: boolean
+  autoInstallOnQuit: boolean
+  /** Rejects when the check failed. */
+  check(): Promise<void>
+  /** Failures also arrive as the error event. */
+  download(): Promise<void>
+  quitAndInstall(): void
+  /** Arms the installation at quit, where the system needs that. */
+  armInstallOnQuit(): void
+  /** Judges the signature of a downloaded Windows installer: a reason refuses it, null accepts it. */
+  verifyInstaller(check: (publishers: string[], path: string) => Promise<string | null>): void
+  on<E extends keyof UpdateEvents>(event: E, listener: UpdateEvents[E]): () => void
+  emit<E extends keyof UpdateEvents>(event: E, ...args: Parameters<UpdateEvents[E]>): void
+}

@@ -1,0 +1,88 @@
+import type { Page } from './pages.ts'
+import type { Rectangle } from './screen.ts'
+
+export type WindowLevel = 'normal' | 'floating' | 'pop-up-menu' | 'screen-saver'
+
+export interface WindowOptions {
+  title?: string
+  width: number
+  height: number
+  x?: number
+  y?: number
+  /** All of these default to what an ordinary window has; `show` defaults to true. */
+  show?: boolean
+  frame?: boolean
+  transparent?: boolean
+  shadow?: boolean
+  roundedCorners?: boolean
+  resizable?: boolean
+  movable?: boolean
+  minimizable?: boolean
+  maximizable?: boolean
+  fullscreenable?: boolean
+  focusable?: boolean
+  skipTaskbar?: boolean
+  /** A panel takes clicks without making the application the active one. */
+  panel?: boolean
+  page: {
+    /** Extra arguments that the page's bridge reads before the first paint. */
+    bootArguments: readonly string[]
+    /** False for pages of the outside web, which get no bridge. Default true. */
+    bridge?: boolean
+    /** Lets a hidden page slow its timers. Default true. */
+    throttleWhenHidden?: boolean
+    playWithoutGesture?: boolean
+  }
+}
+
+export interface WindowEvents {
+  /** The page painted for the first time. */
+  'ready-to-show': () => void
+  show: () => void
+  hide: () => void
+  focus: () => void
+  blur: () => void
+  moved: () => void
+  resized: () => void
+  closed: () => void
+  /** Windows is ending the user's session. */
+  'session-end': () => void
+}
+
+export interface AppWindow {
+  readonly id: number
+  readonly page: Page
+  /** Loads a page file of the application or a web address. */
+  load(address: string): Promise<void>
+  isDestroyed(): boolean
+  isVisible(): boolean
+  isFocused(): boolean
+  show(): void
+  /** Shows without making the application the active one. */
+  showInactive(): void
+  hide(): void
+  focus(): void
+  /** Asks the window to close; `destroy` does not ask. */
+  close(): void
+  destroy(): void
+  bounds(): Rectangle
+  setBounds(bounds: Partial<Rectangle>): void
+  center(): void
+  /** A higher `relative` stands above a lower one of the same level. */
+  setAlwaysOnTop(on: boolean, level?: WindowLevel, relative?: number): void
+  setVisibleOnAllWorkspaces(on: boolean): void
+  /** Lets clicks through to what lies below; with `forwardMoves` the page still sees the pointer move. */
+  setClickThrough(on: boolean, forwardMoves?: boolean): void
+  setFocusable(on: boolean): void
+  /** Leaves the window out of screen captures. */
+  setContentProtection(on: boolean): void
+  on<E extends keyof WindowEvents>(event: E, listener: WindowEvents[E]): () => void
+}
+
+export interface Windows {
+  create(options: WindowOptions): AppWindow
+  /** The windows that are not destroyed. */
+  all(): AppWindow[]
+  /** The address of one of the application's own pages, by its file name ("island.html"). */
+  pageAddress(file: string): string
+}
