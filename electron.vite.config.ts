@@ -1,0 +1,39 @@
+import react from '@vitejs/plugin-react'
+import { defineConfig } from 'electron-vite'
+
+// One build for both hosts: each has its own entry in the main process and in the pages' bridge.
+const outFolder = process.env.JARN_OUT ?? 'out'
+
+export default defineConfig({
+  main: {
+    build: {
+      outDir: `${outFolder}/main`,
+      rollupOptions: { input: { electron: 'src/main/electron.ts', chromium: 'src/main/chromium.ts' } },
+    },
+  },
+  preload: {
+    build: {
+      outDir: `${outFolder}/preload`,
+      // A sandboxed page loads one CommonJS file and nothing beside it.
+      isolatedEntries: true,
+      externalizeDeps: false,
+      rollupOptions: {
+        input: { electron: 'src/preload/electron.ts', chromium: 'src/preload/chromium.ts' },
+        external: ['electron'],
+        output: { format: 'cjs', entryFileNames: '[name].cjs' },
+      },
+    },
+  },
+  renderer: {
+    root: 'src/renderer',
+    plugins: [react()],
+    build: {
+      outDir: `${outFolder}/renderer`,
+      rollupOptions: {
+        input: Object.fromEntries(
+          ['index', 'island', 'overlay'].map((page) => [page, `src/renderer/${page}.html`]),
+        ),
+      },
+    },
+  },
+})

@@ -1,0 +1,5 @@
+import type { Platform } from '../platform.ts'
+
+export async function createChromiumPlatform(): Promise<Platform> {
+  throw new Error('not built yet')
+}

@@ -1,0 +1,5 @@
+import type { Platform } from '../platform.ts'
+
+export function createElectronPlatform(): Platform {
+  throw new Error('not built yet')
+}
