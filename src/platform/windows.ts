@@ -45,7 +45,8 @@ export interface WindowEvents {
   moved: () => void
   resized: () => void
   closed: () => void
-  /** Windows is ending the user's session. */
+  /** Windows asks whether it may end the user's session, and then ends it. */
+  'query-session-end': () => void
   'session-end': () => void
 }
 

@@ -1,0 +1,126 @@
+/** Where the backend and the reporting services are, and how Jarn is known to them. */
+export interface DesktopConfig {
+  supabaseUrl: string
+  supabaseAnonKey: string
+  oauthClientId: string
+  oauthClientSecret: string
+  posthogKey: string
+  posthogHost: string
+  oauthRedirectUri: string
+  /** Empty leaves error reporting off. */
+  sentryDsn: string
+}
+
+export type Environment = Record<string, string | undefined>
+export type PublicDefaults = Pick<
+  DesktopConfig,
+  'supabaseUrl' | 'supabaseAnonKey' | 'oauthClientId' | 'posthogKey' | 'posthogHost'
+>
+
+// Whoever builds a release gives its services by these names.
+const build: Environment = (import.meta as { env?: Environment }).env ?? {}
+const PUBLIC_DEFAULTS: PublicDefaults = {
+  supabaseUrl: build.MAIN_VITE_SUPABASE_URL ?? '',
+  supabaseAnonKey: build.MAIN_VITE_SUPABASE_ANON_KEY ?? '',
+  oauthClientId: build.MAIN_VITE_OAUTH_CLIENT_ID ?? 'jarn-desktop',
+  posthogKey: build.MAIN_VITE_POSTHOG_KEY ?? '',
+  posthogHost: build.MAIN_VITE_POSTHOG_HOST ?? '',
+}
+
+/** What a release never takes from its environment, so that nobody can point a user's Jarn elsewhere. */
+export const LOCKED_OVERRIDES: readonly string[] = [
+  'JARN_SUPABASE_URL',
+  'JARN_SUPABASE_ANON_KEY',
+  'JARN_OAUTH_CLIENT_ID',
+  'OAUTH_CLIENT_ID',
+  'JARN_OAUTH_CLIENT_SECRET',
+  'OAUTH_CLIENT_SECRET',
+  'JARN_OAUTH_REDIRECT_URI',
+  'JARN_POSTHOG_KEY',
+  'JARN_POSTHOG_HOST',
+  'JARN_SENTRY_DSN',
+  'JARN_USE_PROD',
+  'JARN_SERVICE_URL',
+  'JARN_SERVICE_KEY',
+]
+
+export interface ConfigurationSource {
+  /** Whether this is a release, which ignores the overrides. */
+  locked: boolean
+  resolveSentryDsn(environment: Environment): string
+  environment?: Environment
+  publicDefaults?: PublicDefaults
+}
+
+/** Without a setting of its own, a development build talks to the service on this machine. */
+function localService(environment: Environment): Pick<DesktopConfig, 'supabaseUrl' | 'supabaseAnonKey'> {
+  return {
+    supabaseUrl: environment.JARN_SERVICE_URL || 'http://127.0.0.1:47810',
+    supabaseAnonKey: environment.JARN_SERVICE_KEY || 'jarn-local-public-key',
+  }
+}
+
+export function loadConfig({
+  locked,
+  resolveSentryDsn,
+  environment = process.env,
+  publicDefaults = PUBLIC_DEFAULTS,
+}: ConfigurationSource): DesktopConfig {
+  const env = { ...environment }
+  if (locked) for (const name of LOCKED_OVERRIDES) delete env[name]
+  const defaults = {
+    ...publicDefaults,
+    ...(!locked && env.JARN_USE_PROD !== '1' && localService(env)),
+  }
+  const config: DesktopConfig = {
+    supabaseUrl: (env.JARN_SUPABASE_URL || defaults.supabaseUrl).trim().replace(/\/$/, ''),
+    supabaseAnonKey: (env.JARN_SUPABASE_ANON_KEY || defaults.supabaseAnonKey).trim(),
+    // An empty client id or secret is a choice: it switches the other sources off.
+    oauthClientId: (env.JARN_OAUTH_CLIENT_ID ?? env.OAUTH_CLIENT_ID ?? defaults.oauthClientId).trim(),
+    oauthClientSecret: (env.JARN_OAUTH_CLIENT_SECRET ?? env.OAUTH_CLIENT_SECRET ?? '').trim(),
+    posthogKey: (env.JARN_POSTHOG_KEY || defaults.posthogKey).trim(),
+    posthogHost: (env.JARN_POSTHOG_HOST || defaults.posthogHost).trim(),
+    oauthRedirectUri: (env.JARN_OAUTH_REDIRECT_URI || 'jarn://oauth/callback').trim(),
+    sentryDsn: resolveSentryDsn(env).trim(),
+  }
+  const missing = [
+    !config.supabaseUrl && 'JARN_SUPABASE_URL',
+    !config.supabaseAnonKey && 'JARN_SUPABASE_ANON_KEY',
+    !config.oauthClientId && 'JARN_OAUTH_CLIENT_ID',
+  ].filter(Boolean)
+  if (missing.length > 0) console.warn(`[jarn-desktop] missing config: ${missing.join(', ')}`)
+  return config
+}
+
+/** The banner's lines; keys appear only by their length. */
+export function describeConfig(config: DesktopConfig, environment: Environment = process.env): string[] {
+  const presence = (value: string) => (value ? `set (${value.length} chars)` : 'UNSET')
+  const source = (...names: string[]) =>
+    names.some((name) => environment[name]?.trim()) ? 'from env' : 'built-in default'
+  const { supabaseUrl: url } = config
+  return [
+    `supabase env=${supabaseEnvOf(url)} ref=${supabaseRefOf(url) || 'custom'} url=${url} (${source('JARN_SUPABASE_URL')}), anonKey=${presence(config.supabaseAnonKey)} (${source('JARN_SUPABASE_ANON_KEY')})`,
+    `oauth clientId=${presence(config.oauthClientId)} (${source('JARN_OAUTH_CLIENT_ID', 'OAUTH_CLIENT_ID')}), clientSecret=${presence(config.oauthClientSecret)}, redirect=${config.oauthRedirectUri}`,
+    `posthog key=${presence(config.posthogKey)} host=${presence(config.posthogHost)}`,
+    `sentry ${config.sentryDsn ? 'ON' : 'OFF'} — dsn=${presence(config.sentryDsn)} (${source('JARN_SENTRY_DSN')})`,
+  ]
+}
+
+export type BackendKind = 'production' | 'local' | 'custom'
+
+export function supabaseEnvOf(url: string, production = PUBLIC_DEFAULTS.supabaseUrl): BackendKind {
+  if (production && url === production.trim().replace(/\/$/, '')) return 'production'
+  const host = URL.parse(url)?.hostname ?? ''
+  return ['127.0.0.1', 'localhost', '[::1]'].includes(host) ? 'local' : 'custom'
+}
+
+/** The reference of a hosted project; empty for any other address. */
+export function supabaseRefOf(url: string): string {
+  return /^([a-z0-9-]+)\.supabase\.co$/.exec(URL.parse(url)?.hostname ?? '')?.[1] ?? ''
+}
+
+/** Keeps the sign-ins of other backends apart from the production one's, which has no scope. */
+export function sessionScopeOf(url: string, production = PUBLIC_DEFAULTS.supabaseUrl): string {
+  if (supabaseEnvOf(url, production) === 'production') return ''
+  return supabaseRefOf(url) || URL.parse(url)?.host || 'custom'
+}

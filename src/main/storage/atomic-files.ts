@@ -1,0 +1,106 @@
+import { randomBytes } from 'node:crypto'
+import { mkdirSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { rename as renameFile, writeFile } from 'node:fs/promises'
+import { dirname } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
+import type { SystemName } from '../../platform/operating-system.ts'
+import { errorCode } from './disk-full.ts'
+
+export interface AtomicWriteOptions {
+  /** False when the folder must be there already. */
+  mkdir?: boolean
+  /** Default 0600. */
+  mode?: number
+  /** False for small notes that may be lost with the machine's power, but not with the process. */
+  flush?: boolean
+}
+
+/** Scanners and indexers on Windows hold a new file for a moment. */
+export const RENAME_RETRY_MS: readonly number[] = [10, 30, 100, 300, 600]
+const HELD_FILE_CODES = new Set(['EPERM', 'EACCES', 'EBUSY'])
+
+let system: SystemName = 'darwin'
+
+/** Called once at start-up with the system that Jarn runs on. */
+export function configureAtomicFiles(os: { name: SystemName }): void {
+  system = os.name
+}
+
+export function tempPathFor(path: string): string {
+  return `${path}.tmp-${randomBytes(6).toString('hex')}`
+}
+
+function makeFolderOf(path: string): void {
+  mkdirSync(dirname(path), { recursive: true, mode: 0o700 })
+}
+
+function removeLeftover(temp: string): void {
+  try {
+    rmSync(temp, { force: true })
+  } catch {
+    // The caller hears of the failure that came first.
+  }
+}
+
+/** Replaces the file in one step: whatever happens, it holds its old content or the new one. */
+export function writeFileAtomicSync(
+  path: string,
+  data: string | Uint8Array,
+  { mkdir = true, mode = 0o600, flush = true }: AtomicWriteOptions = {},
+): void {
+  if (mkdir) makeFolderOf(path)
+  const temp = tempPathFor(path)
+  try {
+    writeFileSync(temp, data, { mode, flush })
+    renameSync(temp, path)
+  } catch (error) {
+    removeLeftover(temp)
+    throw error
+  }
+}
+
+export async function writeFileAtomic(
+  path: string,
+  data: string | Uint8Array,
+  { mkdir = true, mode = 0o600, flush = true }: AtomicWriteOptions = {},
+): Promise<void> {
+  if (mkdir) makeFolderOf(path)
+  const temp = tempPathFor(path)
+  try {
+    await writeFile(temp, data, { mode, flush })
+    await renameOver(temp, path)
+  } catch (error) {
+    removeLeftover(temp)
+    throw error
+  }
+}
+
+export interface RenameDeps {
+  rename?: (from: string, to: string) => Promise<void>
+  platform?: SystemName
+  sleep?: (ms: number) => Promise<unknown>
+}
+
+export async function renameOver(
+  from: string,
+  to: string,
+  { rename = renameFile, platform = system, sleep = wait }: RenameDeps = {},
+): Promise<void> {
+  for (let attempt = 0; ; attempt++) {
+    try {
+      return await rename(from, to)
+    } catch (error) {
+      const delay = RENAME_RETRY_MS[attempt]
+      if (platform !== 'win32' || delay === undefined || !HELD_FILE_CODES.has(errorCode(error) ?? ''))
+        throw error
+      await sleep(delay)
+    }
+  }
+}
+
+/** Keeps a file that can't be read as it should be, and gives the name that it has now. */
+export function moveAside(path: string, now = Date.now()): string {
+  const kept = `${path}.invalid-${now}`
+  renameSync(path, kept)
+  return kept
+}

@@ -1,0 +1,94 @@
+import { writeFileAtomic } from './atomic-files.ts'
+import { errorCode, isDiskFullError } from './disk-full.ts'
+import { reportPersistence } from './persistence-events.ts'
+import { type RetryOptions, RetryTimer } from './retry-timer.ts'
+
+/** A step may not start, because the record that would keep it from running twice is not on the disk. */
+export class CheckpointNotDurableError extends Error {
+  override readonly name = 'CheckpointNotDurableError'
+  readonly code: string
+
+  constructor(code = 'ENOSPC') {
+    super(
+      'Your Mac is out of disk space, so I stopped before the next step: I could not save my place, and a step that cannot be recorded could run twice after a crash. Free some space, then resume the task.',
+    )
+    this.code = code
+  }
+}
+
+/** Writes one file's checkpoints in call order. On a full disk the newest one lives in memory until it is saved. */
+export class OrderedCheckpointWriter {
+  readonly #path: string
+  readonly #store: string
+  readonly #warn: (line: string) => void
+  readonly #retry: RetryTimer
+  #chain: Promise<void> = Promise.resolve()
+  #latest: string | Uint8Array | undefined
+  #degraded = false
+  #disposed = false
+
+  constructor(
+    path: string,
+    store = 'checkpoint',
+    warn: (line: string) => void = (line) => console.warn(line),
+    retry: RetryOptions = {},
+  ) {
+    this.#path = path
+    this.#store = store
+    this.#warn = warn
+    this.#retry = new RetryTimer(() => {
+      if (this.#degraded && this.#latest !== undefined) this.write(this.#latest).catch(() => {})
+    }, retry)
+  }
+
+  get inMemoryOnly(): boolean {
+    return this.#degraded
+  }
+
+  /** Resolves when every write queued so far has ended, well or not. */
+  settled(): Promise<void> {
+    return this.#chain
+  }
+
+  /** With `requireDurable`, a checkpoint that only lives in memory rejects. */
+  write(encoded: string | Uint8Array, { requireDurable = false } = {}): Promise<void> {
+    this.#latest = encoded
+    this.#retry.cancel()
+    const step = this.#chain.then(() => this.#save(encoded, requireDurable))
+    this.#chain = step.catch(() => {})
+    return step
+  }
+
+  async #save(encoded: string | Uint8Array, requireDurable: boolean): Promise<void> {
+    try {
+      await writeFileAtomic(this.#path, encoded, { mkdir: false })
+    } catch (error) {
+      return this.#failed(error, requireDurable)
+    }
+    if (this.#degraded) this.#warn(`[jarn-durable] ${this.#store} saved again after a write failure.`)
+    this.#degraded = false
+    this.#retry.succeeded()
+    reportPersistence({ store: this.#store, ok: true, diskFull: false, path: this.#path })
+  }
+
+  #failed(error: unknown, requireDurable: boolean): void {
+    const code = errorCode(error)
+    const diskFull = isDiskFullError(error)
+    reportPersistence({ store: this.#store, ok: false, diskFull, ...(code && { code }), path: this.#path })
+    if (diskFull && !this.#degraded) {
+      this.#degraded = true
+      this.#warn(
+        `[jarn-durable] ${this.#store} could not be saved (${code ?? 'ENOSPC'}); the task keeps running from memory.`,
+      )
+    }
+    // Whatever stops a later attempt, a checkpoint that lives in memory is tried until it is saved.
+    if (this.#degraded && !this.#disposed) this.#retry.schedule()
+    if (!diskFull) throw error
+    if (requireDurable) throw new CheckpointNotDurableError(code)
+  }
+
+  dispose(): void {
+    this.#disposed = true
+    this.#retry.cancel()
+  }
+}

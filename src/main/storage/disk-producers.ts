@@ -1,0 +1,60 @@
+import { join } from 'node:path'
+import { type DiskProducer, MB, sizeOfAll } from './disk-budget.ts'
+
+/** What the page engine can build again, under the user data folder. */
+const CHROMIUM_CACHE_DIRS = [
+  'Cache',
+  'Code Cache',
+  'GPUCache',
+  'DawnGraphiteCache',
+  'DawnWebGPUCache',
+  'GrShaderCache',
+  'GraphiteDawnCache',
+  'ShaderCache',
+]
+
+export interface DiskProducerFolders {
+  userData: string
+  logs?: string
+  /** Clears the page engine's caches through the engine: its files may not be removed under it. */
+  clearChromiumCache?: () => Promise<void>
+}
+
+export function defaultDiskProducers({
+  userData,
+  logs,
+  clearChromiumCache,
+}: DiskProducerFolders): DiskProducer[] {
+  const caches = CHROMIUM_CACHE_DIRS.map((name) => join(userData, name))
+  const producers: DiskProducer[] = [
+    // Also catches the thumbnails of earlier runs, which the timeline itself no longer counts.
+    {
+      name: 'screen-timeline-thumbs',
+      dir: join(userData, 'screen-timeline', 'thumbs'),
+      capBytes: 200 * MB,
+      lowDiskCapBytes: 40 * MB,
+    },
+    {
+      name: 'chromium-cache',
+      dirs: caches,
+      capBytes: 512 * MB,
+      lowDiskCapBytes: 64 * MB,
+      prune:
+        clearChromiumCache &&
+        (async ({ usedBytes }) => {
+          await clearChromiumCache()
+          return usedBytes - (await sizeOfAll(caches))
+        }),
+    },
+  ]
+  if (logs !== undefined) {
+    producers.push({
+      name: 'traces',
+      dir: join(logs, 'traces'),
+      capBytes: 150 * MB,
+      lowDiskCapBytes: 20 * MB,
+      maxEntries: 120,
+    })
+  }
+  return producers
+}

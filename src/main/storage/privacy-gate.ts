@@ -1,0 +1,117 @@
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { errorCode } from './disk-full.ts'
+import { DurableFile } from './durable-file.ts'
+
+/** The user's two switches that cut Jarn off from the screen, and from reading and operating apps. */
+export interface PrivacyGateSettings {
+  readonly screenCapture: boolean
+  readonly axControl: boolean
+}
+
+export interface PrivacyGateDeps {
+  /** The user data folder. */
+  folder: string
+  /** Shows the user one line. */
+  notice(line: string): void
+}
+
+const NOT_SAVED =
+  'Your privacy settings could not be saved yet. They apply all the same, and Jarn keeps trying to save them.'
+const NOT_READ =
+  'Your privacy settings could not be read, so Jarn leaves your screen and your apps alone for now. You can set them again in Settings.'
+
+let deps: PrivacyGateDeps | undefined
+let file: DurableFile | undefined
+let settings: PrivacyGateSettings | undefined
+let saidNotRead = false
+const listeners = new Set<(settings: PrivacyGateSettings) => void>()
+
+/** Called once at start-up; until then both switches are off. */
+export function configurePrivacyGate(given: PrivacyGateDeps): void {
+  file?.dispose()
+  deps = given
+  file = new DurableFile(join(given.folder, 'privacy-gate.json'), { store: 'privacy-gate' })
+  settings = undefined
+  saidNotRead = false
+}
+
+/** Only a gate that was never set is open by default: one that can't be read may have been closed. */
+function readStored(path: string): PrivacyGateSettings | undefined {
+  let text: string
+  try {
+    text = readFileSync(path, 'utf8')
+  } catch (error) {
+    return errorCode(error) === 'ENOENT' ? { screenCapture: true, axControl: true } : undefined
+  }
+  try {
+    const { screenCapture, axControl } = JSON.parse(text)
+    if (typeof screenCapture === 'boolean' && typeof axControl === 'boolean')
+      return { screenCapture, axControl }
+  } catch {
+    // Damaged: nothing explicit was read.
+  }
+  return undefined
+}
+
+export function readPrivacyGate(): PrivacyGateSettings {
+  if (settings) return settings
+  settings = file && readStored(file.path)
+  if (settings) return settings
+  if (deps && !saidNotRead) {
+    saidNotRead = true
+    console.warn('[jarn-desktop] the privacy gate could not be read: both switches are off')
+    deps.notice(NOT_READ)
+  }
+  return { screenCapture: false, axControl: false }
+}
+
+/** Changes the switches that the patch names with true or false, and gives the settings in force. */
+export function setPrivacyGate(patch: { screenCapture?: unknown; axControl?: unknown }): PrivacyGateSettings {
+  const { screenCapture, axControl } = patch
+  const current = readPrivacyGate()
+  if (typeof screenCapture !== 'boolean' && typeof axControl !== 'boolean') return current
+  const next = {
+    screenCapture: typeof screenCapture === 'boolean' ? screenCapture : current.screenCapture,
+    axControl: typeof axControl === 'boolean' ? axControl : current.axControl,
+  }
+  const changed = next.screenCapture !== current.screenCapture || next.axControl !== current.axControl
+  settings = next
+  save(next, changed)
+  if (changed) {
+    console.log(
+      `[jarn-desktop] privacy gate → screenCapture=${next.screenCapture} axControl=${next.axControl}`,
+    )
+    tell(next)
+  }
+  return next
+}
+
+function save(next: PrivacyGateSettings, changed: boolean): void {
+  const known = file?.pending
+  const saved = file?.write(`${JSON.stringify(next)}\n`).ok
+  if (!saved && (changed || !known)) deps?.notice(NOT_SAVED)
+}
+
+function tell(next: PrivacyGateSettings): void {
+  for (const listener of [...listeners]) {
+    try {
+      listener({ ...next })
+    } catch (error) {
+      console.error('[jarn-desktop] a listener of the privacy gate failed', error)
+    }
+  }
+}
+
+export function screenCaptureAllowed(): boolean {
+  return readPrivacyGate().screenCapture
+}
+
+export function axControlAllowed(): boolean {
+  return readPrivacyGate().axControl
+}
+
+export function onPrivacyGateChange(listener: (settings: PrivacyGateSettings) => void): () => void {
+  listeners.add(listener)
+  return () => listeners.delete(listener)
+}
