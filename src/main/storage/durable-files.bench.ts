@@ -3,7 +3,7 @@ import { open, rename } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setImmediate as nextTurn } from 'node:timers/promises'
-import type { Figure } from '../../../scripts/bench.ts'
+import type { Figure } from '../../../scripts/figure.ts'
 import { writeFileAtomic } from './atomic-files.ts'
 import { DurableFile } from './durable-file.ts'
 

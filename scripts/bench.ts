@@ -1,0 +1,24 @@
+// Prints the figures that matter, each beside what it is measured against. Every *.bench.ts file gives its own.
+import { globSync } from 'node:fs'
+import { join } from 'node:path'
+import { pathToFileURL } from 'node:url'
+import type { Figure } from './figure.ts'
+import { projectRoot } from './prepare.ts'
+
+const wanted = process.argv[2] ?? ''
+const files = globSync('{src,practice,tests}/**/*.bench.ts', { cwd: projectRoot }).filter((f) =>
+  f.includes(wanted),
+)
+let ok = files.length > 0
+for (const file of files.sort()) {
+  const measure: () => Promise<Figure[]> = (await import(pathToFileURL(join(projectRoot, file)).href)).default
+  for (const { name, value, unit, against, limit } of await measure()) {
+    const good = value <= limit
+    ok &&= good
+    const beside = against ? ` (${against.name}: ${against.value.toPrecision(3)} ${unit})` : ''
+    console.log(
+      `${good ? 'ok   ' : 'SLOW '} ${name}: ${value.toPrecision(3)} ${unit}, at most ${limit}${beside}`,
+    )
+  }
+}
+process.exit(ok ? 0 : 1)

@@ -1,0 +1,39 @@
+// Everything that must hold before a change lands: lint, types, the build, unit tests, end-to-end tests.
+import { spawnSync } from 'node:child_process'
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { build, ensureChromium, projectRoot } from './prepare.ts'
+
+ensureChromium()
+const folder = mkdtempSync(join(tmpdir(), 'jarn-test-'))
+const report = join(folder, 'report.json')
+const out = join(folder, 'out')
+
+function step(name: string, command: string, args: string[]): boolean {
+  const started = Date.now()
+  const { status } = spawnSync(command, args, {
+    cwd: projectRoot,
+    stdio: ['ignore', 'inherit', 'inherit'],
+    env: { ...process.env, JARN_OUT: out },
+  })
+  console.log(
+    `${status === 0 ? 'ok    ' : 'FAILED'} ${name} (${((Date.now() - started) / 1000).toFixed(1)} s)`,
+  )
+  return status === 0
+}
+
+let ok = step('lint', 'biome', ['check', '--error-on-warnings'])
+ok = step('types', 'tsc', ['--noEmit']) && ok
+build(out)
+ok = step('tests', 'vitest', ['run', '--reporter=default', '--reporter=json', `--outputFile=${report}`]) && ok
+
+let counts = { numPassedTests: 0, numFailedTests: 0 }
+try {
+  counts = JSON.parse(readFileSync(report, 'utf8'))
+} catch {
+  ok = false
+}
+rmSync(folder, { recursive: true, force: true })
+console.log(`${counts.numPassedTests} passed, ${counts.numFailedTests} failed`)
+process.exit(ok && counts.numPassedTests > 0 ? 0 : 1)
