@@ -1,6 +1,35 @@
 import type { PageEndpoint } from '../platform/page-endpoint.ts'
+import { parseBootArgs } from '../shared/boot-args.ts'
+import { createIpcClient, type IpcClient } from './client.ts'
+import { alignPageClock } from './clock.ts'
+import { createJarn } from './jarn.ts'
+import { createJarnIsland } from './jarn-island.ts'
+import { createJarnModelTier } from './jarn-model-tier.ts'
+import { createJarnOnboarding } from './jarn-onboarding.ts'
+import { createJarnPrivacy } from './jarn-privacy.ts'
+import { followTheme } from './theme.ts'
+
+/** Every page gets all of them and uses those that it needs. */
+function createBridgeObjects(client: IpcClient, page: PageEndpoint, sentryEnabled: boolean) {
+  return {
+    jarn: createJarn(client, page.systemName),
+    jarnIsland: createJarnIsland(client),
+    jarnOnboarding: createJarnOnboarding(client),
+    jarnPrivacy: createJarnPrivacy(client),
+    jarnModelTier: createJarnModelTier(client),
+    jarnSentry: { enabled: sentryEnabled },
+  }
+}
+
+export type BridgeObjects = ReturnType<typeof createBridgeObjects>
 
 /** Gives the page its named objects, before any script of its own runs. */
 export function installBridge(page: PageEndpoint): void {
+  const boot = parseBootArgs(page.bootArguments)
+  const client = createIpcClient(page)
+  followTheme(client, boot.theme)
+  const objects = createBridgeObjects(client, page, boot.sentryEnabled === true)
+  for (const [name, api] of Object.entries(objects)) page.expose(name, api)
   page.fixZoom()
+  alignPageClock(client)
 }

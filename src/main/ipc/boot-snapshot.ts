@@ -1,0 +1,54 @@
+import {
+  type BootArgs,
+  cleanSetupState,
+  DEFAULT_SETUP,
+  formatBootArgs,
+  type LiveSetupState,
+} from '../../shared/boot-args.ts'
+import type { Theme } from '../../shared/ipc-settings.ts'
+
+export interface BootSnapshotDeps {
+  theme(): Theme
+  /** Whether errors are reported. */
+  sentryEnabled(): boolean
+  setup(): LiveSetupState
+}
+
+let deps: BootSnapshotDeps | undefined
+let signedIn: boolean | null = null
+
+export function configureBootSnapshot(readers: BootSnapshotDeps): void {
+  deps = readers
+}
+
+/** To be called whenever the user signs in or out. */
+export function noteSignedIn(flag: boolean): void {
+  signedIn = flag
+}
+
+/** Null until the first note. */
+export function signedInSync(): boolean | null {
+  return signedIn
+}
+
+function readOr<T>(read: (() => T) | undefined, fallback: T): T {
+  try {
+    return read?.() ?? fallback
+  } catch {
+    return fallback
+  }
+}
+
+export function currentBootSnapshot(): BootArgs {
+  return {
+    theme: readOr(deps?.theme, 'dark'),
+    sentryEnabled: readOr(deps?.sentryEnabled, false),
+    signedIn,
+    setup: cleanSetupState(readOr(deps?.setup, DEFAULT_SETUP)),
+  }
+}
+
+/** What the window of one of Jarn's own pages is created with: `page.bootArguments`. */
+export function bootAdditionalArguments(snapshot: BootArgs = currentBootSnapshot()): string[] {
+  return formatBootArgs(snapshot)
+}

@@ -1,0 +1,136 @@
+import type {
+  MessageEndpoint,
+  MessageEvent,
+  MessageHandler,
+  MessageListener,
+} from '../../platform/messages.ts'
+import type { DomainChannel, DomainEnvelope, IpcOps } from '../../shared/ipc.ts'
+
+type ListedHandlers = {
+  [Op in keyof IpcOps]: (
+    event: MessageEvent,
+    ...args: unknown[]
+  ) => ReturnType<IpcOps[Op]> | Promise<ReturnType<IpcOps[Op]>>
+}
+
+/** Pages are not trusted to send what the op's signature says: a handler checks its arguments. */
+export type DomainOpHandler<Op extends string> = Op extends keyof IpcOps ? ListedHandlers[Op] : MessageHandler
+
+interface InvokeChannel {
+  ops: Map<string, MessageHandler>
+  dispatch: MessageHandler
+  /** The endpoint's `handle` of the time when the dispatcher was bound. */
+  boundThrough?: MessageEndpoint['handle']
+}
+
+interface Registry {
+  invokes: Map<string, InvokeChannel>
+  sends: Map<string, Map<string, MessageListener>>
+}
+
+const registries = new WeakMap<MessageEndpoint, Registry>()
+
+function registryOf(endpoint: MessageEndpoint): Registry {
+  let registry = registries.get(endpoint)
+  if (!registry) {
+    registry = { invokes: new Map(), sends: new Map() }
+    registries.set(endpoint, registry)
+  }
+  return registry
+}
+
+function readEnvelope(value: unknown): DomainEnvelope | undefined {
+  if (typeof value !== 'object' || value === null) return undefined
+  const { op, args } = value as Partial<DomainEnvelope>
+  return typeof op === 'string' && Array.isArray(args) ? { op, args } : undefined
+}
+
+function createInvokeChannel(channel: string): InvokeChannel {
+  const ops = new Map<string, MessageHandler>()
+  return {
+    ops,
+    dispatch(event, request) {
+      const envelope = readEnvelope(request)
+      if (!envelope) throw new Error(`Invalid IPC domain request on ${channel}`)
+      const handler = ops.get(envelope.op)
+      if (!handler) throw new Error(`Unknown IPC op ${envelope.op} on ${channel}`)
+      return handler(event, ...envelope.args)
+    },
+  }
+}
+
+function bind(endpoint: MessageEndpoint, channel: string, entry: InvokeChannel): void {
+  if (entry.boundThrough === endpoint.handle) return
+  if (entry.boundThrough) {
+    try {
+      endpoint.removeHandler(channel)
+    } catch {
+      // The new binding replaces whatever is left of the old one.
+    }
+  }
+  entry.boundThrough = endpoint.handle
+  endpoint.handle(channel, entry.dispatch)
+}
+
+/** Answers a page's `invokeOp`; a second registration of the op replaces the first. */
+export function registerDomainOp<Op extends string>(
+  endpoint: MessageEndpoint,
+  channel: DomainChannel,
+  op: Op,
+  handler: DomainOpHandler<Op>,
+): void {
+  const { invokes } = registryOf(endpoint)
+  let entry = invokes.get(channel)
+  if (!entry) {
+    entry = createInvokeChannel(channel)
+    invokes.set(channel, entry)
+  }
+  entry.ops.set(op, handler)
+  bind(endpoint, channel, entry)
+}
+
+/** Hears a page's `sendOp`; a second registration of the op replaces the first. */
+export function registerDomainOn(
+  endpoint: MessageEndpoint,
+  channel: DomainChannel,
+  op: string,
+  listener: MessageListener,
+): void {
+  const { sends } = registryOf(endpoint)
+  let ops = sends.get(channel)
+  if (!ops) {
+    const listeners = new Map<string, MessageListener>()
+    sends.set(channel, listeners)
+    endpoint.on(channel, (event, message) => {
+      const envelope = readEnvelope(message)
+      if (envelope) listeners.get(envelope.op)?.(event, ...envelope.args)
+    })
+    ops = listeners
+  }
+  ops.set(op, listener)
+}
+
+/** Moves the channels that are bound already under a wrapper that has just replaced the endpoint's `handle`. */
+export function rebindDomainChannels(endpoint: MessageEndpoint): void {
+  for (const [channel, entry] of registries.get(endpoint)?.invokes ?? []) bind(endpoint, channel, entry)
+}
+
+/** Lets a module that was written for an endpoint of its own run on one domain channel. */
+export function createDomainIpcShim(endpoint: MessageEndpoint, channel: DomainChannel): MessageEndpoint {
+  return {
+    handle: (op, handler) => registerDomainOp(endpoint, channel, op, handler),
+    on: (op, listener) => registerDomainOn(endpoint, channel, op, listener),
+    removeHandler(op) {
+      registries.get(endpoint)?.invokes.get(channel)?.ops.delete(op)
+    },
+  }
+}
+
+/** The handler of a page's op, for main-process code that acts on a page's behalf. */
+export function getDomainOpHandler(
+  endpoint: MessageEndpoint,
+  channel: DomainChannel,
+  op: string,
+): MessageHandler | undefined {
+  return registries.get(endpoint)?.invokes.get(channel)?.ops.get(op)
+}

@@ -1,0 +1,42 @@
+import type { Page } from '../../platform/pages.ts'
+import type { DomainChannel, DomainEventPayload, EventArguments } from '../../shared/ipc.ts'
+
+type PageTarget = Pick<Page, 'isDestroyed' | 'send'>
+export interface WindowTarget {
+  readonly page: PageTarget
+  isDestroyed(): boolean
+}
+
+/** Pushes an event to one window's page; nothing happens when it is gone. */
+export function emitDomainEvent<Ev extends string>(
+  target: WindowTarget | PageTarget | null | undefined,
+  channel: DomainChannel,
+  ev: Ev,
+  ...args: EventArguments<Ev>
+): void {
+  if (!target || target.isDestroyed()) return
+  const page = 'page' in target ? target.page : target
+  if (page.isDestroyed()) return
+  const payload: DomainEventPayload = args.length > 0 ? { ev, args } : { ev }
+  page.send(channel, payload)
+}
+
+/** Pushes an event to every window that lives, whatever happens to the others; gives how many got it. */
+export function emitToWindows<Ev extends string>(
+  windows: Iterable<WindowTarget>,
+  channel: DomainChannel,
+  ev: Ev,
+  ...args: EventArguments<Ev>
+): number {
+  let told = 0
+  for (const window of windows) {
+    try {
+      if (window.isDestroyed() || window.page.isDestroyed()) continue
+      emitDomainEvent(window, channel, ev, ...args)
+      told += 1
+    } catch {
+      // Not told.
+    }
+  }
+  return told
+}

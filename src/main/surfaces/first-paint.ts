@@ -1,0 +1,70 @@
+import type { SystemName } from '../../platform/operating-system.ts'
+import type { AppWindow } from '../../platform/windows.ts'
+
+const GIVE_UP_MS = 10_000
+const POLL_MS = 50
+
+/** True once the page has mounted something to see. */
+const HAS_CONTENT_JS = `(() => {
+  const content = document.getElementById('root')?.firstElementChild
+  return Boolean(content && content.getClientRects().length > 0)
+})()`
+
+type Painted = Pick<AppWindow, 'isDestroyed' | 'isVisible' | 'on'> & {
+  page: Pick<AppWindow['page'], 'isDestroyed' | 'run' | 'capture'>
+}
+
+const wait = () => new Promise<void>((done) => setTimeout(done, POLL_MS).unref())
+
+/**
+ * Paints the page as soon as it has content, by taking its picture. Gives false when the time is up, and
+ * nothing when it is no longer wanted.
+ */
+async function paintOnceMounted(window: Painted, wanted: () => boolean): Promise<boolean | undefined> {
+  const giveUpAt = Date.now() + GIVE_UP_MS
+  while (wanted() && !window.isDestroyed() && !window.page.isDestroyed()) {
+    if (Date.now() > giveUpAt) return false
+    try {
+      if ((await window.page.run(HAS_CONTENT_JS)) === true) {
+        await window.page.capture()
+        return true
+      }
+    } catch {
+      // The page may be between two documents.
+    }
+    await wait()
+  }
+  return undefined
+}
+
+/** Windows reports a hidden window as ready to show only after a paint, and paints it only when asked. */
+export async function forceFirstPaintOnWin32(
+  window: Painted,
+  label: string,
+  system: SystemName,
+): Promise<void> {
+  if (system !== 'win32') return
+  let done = false
+  window.on('ready-to-show', () => {
+    done = true
+  })
+  window.on('closed', () => {
+    done = true
+  })
+  if ((await paintOnceMounted(window, () => !done)) === false) {
+    console.warn(
+      `[jarn-desktop] first-paint: ${label} never mounted any content — leaving it to its reveal deadline`,
+    )
+  }
+}
+
+/** Paints a hidden window ahead of its first summon; gives how long it took, or null when it did not. */
+export async function prerenderHiddenWindow(window: Painted, label: string): Promise<number | null> {
+  const start = Date.now()
+  if (!(await paintOnceMounted(window, () => !window.isVisible()))) return null
+  const ms = Date.now() - start
+  console.log(
+    `[jarn-latency] ${label} pre-rendered while hidden in ${ms}ms (first summon skips its first paint)`,
+  )
+  return ms
+}

@@ -1,0 +1,36 @@
+import { expect, test } from 'vitest'
+import { allowNavigation, describeNavTarget, opensInBrowser } from './navigation.ts'
+
+test.each([
+  ['file:///app/island.html', 'file:///app/island.html#a', true],
+  ['file:///app/island.html?x=1', 'file:///app/island.html', true],
+  ['file:///app/island.html', 'file:///app/index.html', false],
+  ['file:///app/island.html', 'file://server/app/island.html', false],
+  ['file:///app/island.html', 'https://example.com/app/island.html', false],
+  ['http://localhost:5173/island.html', 'http://localhost:5173/index.html', true],
+  ['http://localhost:5173/island.html', 'http://localhost:5174/island.html', false],
+  ['http://localhost:5173/island.html', 'https://localhost:5173/island.html', false],
+  ['about:blank', 'about:srcdoc', false],
+  ['about:blank', 'about:blank', true],
+  ['file:///app/island.html', '', false],
+  ['', 'file:///app/island.html', false],
+  ['file:///app/island.html', 'island', false],
+])('from %s to %s: %s', (current, target, allowed) => {
+  expect(allowNavigation(current, target)).toBe(allowed)
+})
+
+test.each([
+  ['https://example.com/reset/My%20Page/?token=secret', 'https', 'My Page'],
+  ['https://example.com/100%/', 'https', '100%'],
+  ['https://example.com', 'https', ''],
+  ['about:blank', 'about', ''],
+  ['MAILTO://[bad', 'mailto', ''],
+  ['no address', 'unknown', ''],
+])('the log says of %s only %s and "%s"', (address, scheme, basename) => {
+  expect(describeNavTarget(address)).toEqual({ scheme, basename })
+})
+
+test('only web addresses belong to the browser', () => {
+  const addresses = ['https://a.b', 'http://a.b', 'file:///a', 'jarn://open', 'javascript:alert(1)', '']
+  expect(addresses.filter(opensInBrowser)).toEqual(['https://a.b', 'http://a.b'])
+})

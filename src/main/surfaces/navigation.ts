@@ -1,0 +1,42 @@
+/** Whether a page that moves there stays on its own document. */
+export function allowNavigation(currentUrl: string, targetUrl: string): boolean {
+  if (targetUrl === '') return false
+  if (targetUrl === currentUrl) return true
+  const current = URL.parse(currentUrl)
+  const target = URL.parse(targetUrl)
+  if (!current || !target || current.protocol !== target.protocol) return false
+  if (target.protocol === 'file:') return target.host === current.host && target.pathname === current.pathname
+  // Addresses without an origin of their own ("data:", "about:") are like no other.
+  return target.origin !== 'null' && target.origin === current.origin
+}
+
+export interface NavTarget {
+  scheme: string
+  /** The last part of the path; empty when there is none. */
+  basename: string
+}
+
+function decoded(path: string): string {
+  try {
+    return decodeURIComponent(path)
+  } catch {
+    return path
+  }
+}
+
+/** What the log may say of an address: never more than this. */
+export function describeNavTarget(address: string): NavTarget {
+  const url = URL.parse(address)
+  if (!url) {
+    const scheme = /^([a-z][a-z0-9+.-]*):/i.exec(address)?.[1]
+    return { scheme: scheme?.toLowerCase() ?? 'unknown', basename: '' }
+  }
+  const segments = url.pathname.startsWith('/') ? decoded(url.pathname).split('/') : []
+  return { scheme: url.protocol.slice(0, -1), basename: segments.findLast((part) => part !== '') ?? '' }
+}
+
+/** Whether a window that a page asks for belongs to the user's browser. */
+export function opensInBrowser(address: string): boolean {
+  const protocol = URL.parse(address)?.protocol
+  return protocol === 'http:' || protocol === 'https:'
+}

@@ -1,0 +1,33 @@
+import { expect, test, vi } from 'vitest'
+import { OwnAccessibility } from './own-accessibility.ts'
+
+function setUp(initial: string[]) {
+  let features = initial
+  const application = {
+    accessibilityFeatures: () => features,
+    setAccessibilityFeatures: vi.fn((next: string[]) => {
+      features = next
+    }),
+  }
+  return { application, own: new OwnAccessibility(application, () => {}), features: () => features }
+}
+
+test('the tree is exposed while a confirmation is up, and then as it was', () => {
+  const { own, features, application } = setUp(['html', 'webContents'])
+  own.follow({ paused: { confirmRunId: 'run-1' } })
+  own.hold()
+  expect(features()).toEqual(['html', 'webContents', 'nativeAPIs', 'extendedProperties'])
+  own.follow({})
+  expect(application.setAccessibilityFeatures).toHaveBeenCalledTimes(1)
+  own.follow({ paused: {} })
+  own.release()
+  expect(features()).toEqual(['html', 'webContents'])
+})
+
+test('what someone else set meanwhile stays', () => {
+  const { own, features, application } = setUp([])
+  own.hold()
+  application.setAccessibilityFeatures(['screenReader'])
+  own.follow({ paused: null })
+  expect(features()).toEqual(['screenReader'])
+})

@@ -1,0 +1,61 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { registerStealthWindow, withStealth } from './stealth.ts'
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => void vi.useRealTimers())
+
+function enrol() {
+  let hidden = false
+  let closed = () => {}
+  registerStealthWindow({
+    isDestroyed: () => false,
+    setContentProtection: (on) => {
+      hidden = on
+    },
+    on: (_event, listener) => {
+      closed = listener
+      return () => {}
+    },
+  })
+  return { hidden: () => hidden, close: () => closed() }
+}
+
+test("Jarn's windows stay out of pictures until the last capture is done, however it ends", async () => {
+  const window = enrol()
+  const first = Promise.withResolvers<string>()
+  const second = Promise.withResolvers<string>()
+  const captures = [withStealth(() => first.promise), withStealth(() => second.promise)]
+  expect(window.hidden()).toBe(true)
+  const late = enrol()
+  expect(late.hidden()).toBe(true)
+  first.resolve('picture')
+  expect(await captures[0]).toBe('picture')
+  expect(window.hidden()).toBe(true)
+  second.reject(new Error('no sources'))
+  await expect(captures[1]).rejects.toThrow('no sources')
+  expect([window.hidden(), late.hidden()]).toEqual([false, false])
+  window.close()
+  late.close()
+})
+
+test('a capture that never ends does not hide the windows for good, nor disturb the next one', async () => {
+  const warn = vi.spyOn(console, 'warn').mockReturnValue()
+  const window = enrol()
+  const stuck = Promise.withResolvers<void>()
+  const next = Promise.withResolvers<void>()
+  const capture = withStealth(() => stuck.promise)
+  vi.advanceTimersByTime(10_000)
+  expect(window.hidden()).toBe(false)
+  expect(warn.mock.calls).toEqual([
+    ['[jarn-desktop] stealth: capture never settled after 10s (depth=1) — force-clearing content protection'],
+  ])
+
+  const following = withStealth(() => next.promise)
+  stuck.resolve()
+  await capture
+  expect(window.hidden()).toBe(true)
+  next.resolve()
+  await following
+  expect(window.hidden()).toBe(false)
+  warn.mockRestore()
+})

@@ -1,0 +1,26 @@
+import { IPC_DOMAIN } from '../shared/ipc.ts'
+import type { SignInProvider } from '../shared/ipc-account.ts'
+import type { IpcClient } from './client.ts'
+
+export function accountMembers({ invokeOp, onDomainEvent }: IpcClient) {
+  const { auth } = IPC_DOMAIN
+  return {
+    /** Null when signed out. */
+    getSession: () => invokeOp(auth, 'jarn:auth:session'),
+    getConfig: () => invokeOp(auth, 'jarn:auth:config'),
+    getDeviceId: () => invokeOp(auth, 'jarn:auth:deviceId'),
+    openSignIn: () => invokeOp(auth, 'jarn:auth:openSignIn'),
+    signInWithPassword: (email: string, password: string) =>
+      invokeOp(auth, 'jarn:auth:signInWithPassword', email, password),
+    signUpWithPassword: (email: string, password: string) =>
+      invokeOp(auth, 'jarn:auth:signUpWithPassword', email, password),
+    signInWithProvider: (provider: SignInProvider) =>
+      invokeOp(auth, 'jarn:auth:signInWithProvider', provider),
+    cancelProviderSignIn: () => invokeOp(auth, 'jarn:auth:cancelProviderSignIn'),
+    sendPasswordReset: (email: string) => invokeOp(auth, 'jarn:auth:sendPasswordReset', email),
+    resendConfirmation: (email: string) => invokeOp(auth, 'jarn:auth:resendConfirmation', email),
+    signOut: () => invokeOp(auth, 'jarn:auth:signOut'),
+    onAuthChanged: (callback: (signedIn: boolean) => void) =>
+      onDomainEvent(auth, 'jarn:authChanged', callback),
+  }
+}

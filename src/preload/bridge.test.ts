@@ -1,0 +1,86 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { registerDomainOn, registerDomainOp } from '../main/ipc/domain-channels.ts'
+import { emitDomainEvent } from '../main/ipc/domain-events.ts'
+import { createMessageLink } from '../main/ipc/message-link.ts'
+import { formatBootArgs } from '../shared/boot-args.ts'
+import { IPC_DOMAIN } from '../shared/ipc.ts'
+import { type BridgeObjects, installBridge } from './bridge.ts'
+
+afterEach(() => vi.unstubAllGlobals())
+
+/** A page whose root element comes only after the bridge has begun, as in the web engine. */
+function openPage(bootArguments: string[] = []) {
+  const root = { dataset: {} as Record<string, string> }
+  const document = { documentElement: null as typeof root | null, readyState: 'loading' }
+  let changed = () => {}
+  vi.stubGlobal('document', document)
+  vi.stubGlobal('window', { addEventListener: vi.fn() })
+  vi.stubGlobal(
+    'MutationObserver',
+    class {
+      constructor(callback: (changes: unknown[], observer: unknown) => void) {
+        changed = () => callback([], this)
+      }
+      observe() {}
+      disconnect() {}
+    },
+  )
+  const link = createMessageLink()
+  const { page, endpoint, exposed } = link.connectPage(bootArguments)
+  return {
+    messages: link.messages,
+    page,
+    root,
+    install() {
+      installBridge(endpoint)
+      document.documentElement = root
+      changed()
+      return exposed as BridgeObjects
+    },
+  }
+}
+
+test('a page shows the theme of its window at once, then the one in force', async () => {
+  const setup = { active: false, stage: 0, stageName: 'intro' } as const
+  const boot = formatBootArgs({ theme: 'light', sentryEnabled: true, signedIn: null, setup })
+  const { messages, page, root, install } = openPage(boot)
+  registerDomainOp(messages, IPC_DOMAIN.settings, 'jarn:theme:get', () => 'dark')
+
+  expect(install().jarnSentry.enabled).toBe(true)
+  expect(root.dataset.theme).toBe('light')
+  await vi.waitFor(() => expect(root.dataset.theme).toBe('dark'))
+  emitDomainEvent(page, IPC_DOMAIN.settings, 'jarn:themeChanged', 'light')
+  expect(root.dataset.theme).toBe('light')
+})
+
+test('a request for diagnostics is always answered', async () => {
+  const { messages, page, install } = openPage()
+  const replies: unknown[] = []
+  registerDomainOn(messages, IPC_DOMAIN.memory, 'jarn:diag:collect:reply', (_event, reply) =>
+    replies.push(reply),
+  )
+  const { jarn } = install()
+  const stop = jarn.onDiagCollect(async (askIds) => askIds.map((id) => `about ${id}`))
+  const ask = (request: object) =>
+    emitDomainEvent(page, IPC_DOMAIN.memory, 'jarn:diag:collect', request as never)
+  ask({ reqId: 'r1', askIds: ['a', 'b'] })
+  ask({ askIds: 'a' })
+  await vi.waitFor(() => expect(replies).toHaveLength(2))
+  stop()
+  jarn.onDiagCollect(() => {
+    throw new Error('no ring')
+  })
+  ask({ reqId: 3, askIds: [] })
+  await vi.waitFor(() => expect(replies).toHaveLength(3))
+  expect(replies).toEqual([
+    { reqId: 'r1', detail: ['about a', 'about b'] },
+    { reqId: '', detail: [] },
+    { reqId: '3', detail: {} },
+  ])
+})
+
+test('a report without ticks sends nothing of any ask', async () => {
+  const { messages, install } = openPage()
+  registerDomainOp(messages, IPC_DOMAIN.memory, 'jarn:diag:submit', (_event, options) => options as never)
+  expect(await install().jarn.submitDiagReport()).toEqual({ note: '', userSaidInstead: '', include: [] })
+})

@@ -1,0 +1,37 @@
+import { IPC_DOMAIN, type TraceContext } from '../shared/ipc.ts'
+import type {
+  ClockAlignment,
+  ClockProbe,
+  DiagReportOptions,
+  TrackRequest,
+} from '../shared/ipc-diagnostics.ts'
+import type { IpcClient } from './client.ts'
+
+export function diagnosticsMembers({ invoke, invokeOp, sendOp, onDomainEvent, setTraceContext }: IpcClient) {
+  const { memory } = IPC_DOMAIN
+  return {
+    traceContext: (context: TraceContext | null) => setTraceContext(context),
+    traceClock: (probe: ClockProbe) => invoke('jarn:trace:clock', probe),
+    traceClockAlign: (report: ClockAlignment) => invoke('jarn:trace:clockAlign', report),
+    traceSpans: (batch: unknown) => invoke('jarn:trace:spans', batch),
+    track: (request: TrackRequest) => sendOp(memory, 'jarn:track', request),
+    /** Answers with the raw values that this page keeps of the asks. */
+    onDiagCollect: (callback: (askIds: string[]) => unknown) =>
+      onDomainEvent(memory, 'jarn:diag:collect', async ({ reqId, askIds }) => {
+        let detail: unknown = {}
+        try {
+          detail = await callback(Array.isArray(askIds) ? askIds : [])
+        } catch {
+          // The main process waits for an answer, even an empty one.
+        }
+        sendOp(memory, 'jarn:diag:collect:reply', { reqId: String(reqId ?? ''), detail })
+      }),
+    prepareDiagReport: () => invokeOp(memory, 'jarn:diag:prepare'),
+    submitDiagReport: (options: Partial<DiagReportOptions> = {}) =>
+      invokeOp(memory, 'jarn:diag:submit', {
+        note: options.note ?? '',
+        userSaidInstead: options.userSaidInstead ?? '',
+        include: Array.isArray(options.include) ? options.include : [],
+      }),
+  }
+}

@@ -1,0 +1,10 @@
+import { IPC_DOMAIN } from '../shared/ipc.ts'
+import type { PrivacyGateSettings } from '../shared/ipc-settings.ts'
+import type { IpcClient } from './client.ts'
+
+export function createJarnPrivacy({ invokeOp }: IpcClient) {
+  return {
+    /** Gives the switches in force. */
+    set: (patch: Partial<PrivacyGateSettings>) => invokeOp(IPC_DOMAIN.settings, 'jarn:privacy:set', patch),
+  }
+}

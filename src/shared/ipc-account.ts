@@ -1,0 +1,61 @@
+/** What pages are told about the signed-in user; never a token. */
+export interface SessionInfo {
+  email: string | null
+  userId: string
+  expiresAt: string
+}
+
+export type AuthErrorCode =
+  | 'invalid_input'
+  | 'network'
+  | 'rate_limited'
+  | 'not_confirmed'
+  | 'invalid_credentials'
+  | 'exists'
+  | 'other'
+  | 'cancelled'
+  | 'timeout'
+
+export interface AuthResult {
+  ok: boolean
+  session?: SessionInfo
+  /** The account waits for the link in its e-mail. */
+  needsConfirm?: boolean
+  /** Words for the user. */
+  error?: string
+  code?: AuthErrorCode
+}
+
+export interface MailResult {
+  ok: boolean
+  error?: string
+}
+
+export type SignInProvider = 'google' | 'apple'
+
+/** The part of the configuration that pages may know. */
+export interface PageConfig {
+  supabaseUrl: string
+  /** "prod" for production. */
+  supabaseEnv: string
+  devBuild: boolean
+}
+
+declare module './ipc.ts' {
+  interface IpcOps {
+    'jarn:auth:session': () => SessionInfo | null
+    'jarn:auth:config': () => PageConfig
+    'jarn:auth:deviceId': () => string
+    'jarn:auth:openSignIn': () => void
+    'jarn:auth:signInWithPassword': (email: string, password: string) => AuthResult
+    'jarn:auth:signUpWithPassword': (email: string, password: string) => AuthResult
+    'jarn:auth:signInWithProvider': (provider: SignInProvider) => AuthResult
+    'jarn:auth:cancelProviderSignIn': () => void
+    'jarn:auth:sendPasswordReset': (email: string) => MailResult
+    'jarn:auth:resendConfirmation': (email: string) => MailResult
+    'jarn:auth:signOut': () => void
+  }
+  interface IpcEvents {
+    'jarn:authChanged': (signedIn: boolean) => void
+  }
+}

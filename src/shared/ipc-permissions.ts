@@ -1,0 +1,52 @@
+/** One permission in the system's own words. */
+export type PermissionStatus = 'granted' | 'denied' | 'restricted' | 'not-determined' | 'unknown'
+
+export type PermissionValue = 'granted' | 'denied' | 'unknown'
+
+export interface PermissionState {
+  screenRecording: PermissionValue
+  accessibility: PermissionValue
+  automation: string
+  microphone: PermissionValue
+  inputMonitoring: PermissionValue
+  /** Present while capturing fails although it is granted: the line to show. */
+  screenCaptureError?: string
+}
+
+/** The permissions as the onboarding pages see them. */
+export interface PermissionGrants {
+  mic: boolean
+  screen: boolean
+  ax: boolean
+  input: boolean
+  micStatus: PermissionStatus
+  screenStatus: PermissionStatus
+  /** Granted, but live only after a restart. */
+  screenNeedsRelaunch: boolean
+  /** Whether the native helper answered. */
+  nativeProbe: boolean
+}
+
+export type PermissionPane = 'screen' | 'ax' | 'automation' | 'mic' | 'input'
+
+declare module './ipc.ts' {
+  interface IpcOps {
+    'jarn:permissions:state': () => PermissionState
+    'jarn:permissions:recheck': () => PermissionState
+    'jarn:permissions:openPane': (pane: PermissionPane) => { ok: boolean }
+    'jarn:permissions:dismissCard': () => void
+    /** Quits and reopens, since some grants only reach a fresh process. */
+    'jarn:permissions:relaunch': () => void
+    'jarn:permissions:grants': () => PermissionGrants
+    'jarn:permissions:requestMic': () => { granted: boolean }
+    'jarn:permissions:requestScreen': () => unknown
+    'jarn:permissions:requestAx': () => unknown
+    /** `available` is false when the system's prompt can't be raised. */
+    'jarn:permissions:requestInput': () => { granted: boolean; available: boolean }
+    /** The lines that waited for the island; from now on they come as events. */
+    'jarn:notices:take': () => string[]
+  }
+  interface IpcEvents {
+    'island:notice': (line: string) => void
+  }
+}
