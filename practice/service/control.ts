@@ -1,0 +1,37 @@
+import type { LoggedRequest, Mail, Outage, RecordKind, ServiceRecord } from './protocol.ts'
+
+/** Drives a running service: its outages, and what it saw. */
+export function controlService(port: number) {
+  async function call(method: string, path: string, body?: object) {
+    const address = `http://127.0.0.1:${port}/control/${path}`
+    const reply = await fetch(address, { method, body: body && JSON.stringify(body) })
+    if (!reply.ok) throw new Error(`The service refused ${method} ${address}: ${await reply.text()}`)
+    return reply
+  }
+  const read = async <T>(path: string): Promise<T> => (await call('GET', path)).json() as Promise<T>
+
+  return {
+    /** Outages of one path are met in the order in which they were begun. */
+    async begin(outage: Outage) {
+      await call('POST', 'outages', outage)
+    },
+    /** Ends the outages of one path, or all. */
+    async end(path?: string) {
+      await call('DELETE', `outages${path ? `?${new URLSearchParams({ path })}` : ''}`)
+    },
+    async expireAccessTokens() {
+      await call('DELETE', 'access-tokens')
+    },
+    /** Oldest first. */
+    requests: () => read<LoggedRequest[]>('requests'),
+    /** Newest first. */
+    mail: () => read<Mail[]>('mail'),
+    /** Newest first; `name` finds any part of a name. */
+    records: (search: { kind?: RecordKind; name?: string } = {}) =>
+      read<ServiceRecord[]>(`records?${new URLSearchParams(search)}`),
+    /** Ends every outage and forgets the requests that came. What is stored stays. */
+    async reset() {
+      await call('POST', 'reset')
+    },
+  }
+}

@@ -1,0 +1,9 @@
+import { json, readJson, withKey } from '../../endpoint.ts'
+import { RecoverRequest } from '../../protocol.ts'
+
+/** The reply never tells whether the address has an account. */
+export const POST = withKey((call, { accounts, mailbox }) => {
+  const user = accounts.find(readJson(call, RecoverRequest).email)
+  if (user) mailbox.sendPasswordReset(user)
+  return json({})
+})

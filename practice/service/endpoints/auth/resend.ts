@@ -1,0 +1,9 @@
+import { json, readJson, withKey } from '../../endpoint.ts'
+import { ResendRequest } from '../../protocol.ts'
+
+/** The reply never tells whether the address has an account. */
+export const POST = withKey((call, { accounts, mailbox }) => {
+  const user = accounts.find(readJson(call, ResendRequest).email)
+  if (user && !user.email_confirmed_at) mailbox.sendConfirmation(user)
+  return json({})
+})

@@ -1,0 +1,3 @@
+import { json, signedIn } from '../../endpoint.ts'
+
+export const GET = signedIn(({ session }) => json(session.user))

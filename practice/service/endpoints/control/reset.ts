@@ -1,0 +1,8 @@
+import { control } from '../../endpoint.ts'
+
+/** Ends every outage and forgets the requests that came. What is stored stays. */
+export const POST = control((_call, { outages, requests }) => {
+  outages.end()
+  requests.clear()
+  return { status: 204 }
+})

@@ -1,0 +1,9 @@
+import { answerInLines, MEGABYTE, readJson, withKey } from '../../endpoint.ts'
+import { plainAnswer } from '../../plain-answer.ts'
+import { type AnswerReply, AskRequest } from '../../protocol.ts'
+
+export const POST = withKey((call, service) => {
+  const answer = plainAnswer(readJson(call, AskRequest).ask)
+  const reply: AnswerReply = { success: true, title: 'Practice answer', answer, say: answer, sections: [] }
+  return answerInLines(call, service, answer, reply)
+}, 20 * MEGABYTE)

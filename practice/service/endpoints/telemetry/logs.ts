@@ -1,0 +1,19 @@
+import { json, MEGABYTE, open, readJson } from '../../endpoint.ts'
+import { LogBatch } from '../../protocol.ts'
+import { Refusal } from '../../refusal.ts'
+
+export const POST = open((call, { records, settings }) => {
+  if (call.headers.authorization !== `Bearer ${settings.analyticsKey}`)
+    throw new Refusal(401, 'unknown_project', 'Unknown project key')
+  for (const { scopeLogs } of readJson(call, LogBatch).resourceLogs)
+    for (const { body, severityText, attributes } of scopeLogs.flatMap(({ logRecords }) => logRecords)) {
+      const facts = Object.fromEntries(attributes.map(({ key, value }) => [key, value.stringValue]))
+      records.keep({
+        kind: 'log',
+        name: body.stringValue,
+        person: facts.posthogDistinctId,
+        body: { severity: severityText, ...facts },
+      })
+    }
+  return json({})
+}, 10 * MEGABYTE)

@@ -1,0 +1,29 @@
+import type { Outage } from './protocol.ts'
+
+const covers = (pattern: string, path: string) =>
+  pattern.endsWith('*') ? path.startsWith(pattern.slice(0, -1)) : path === pattern
+
+/** The faults that the service was told to show. */
+export function createOutages() {
+  let outages: Outage[] = []
+  return {
+    begin(outage: Outage) {
+      outages.push({ ...outage })
+    },
+
+    /** The outage that this request meets, if any: the one begun first goes first. */
+    meet(path: string): Outage | undefined {
+      const outage = outages.find((each) => covers(each.path, path))
+      if (outage?.times !== undefined && --outage.times <= 0)
+        outages = outages.filter((each) => each !== outage)
+      return outage
+    },
+
+    /** Ends those of one path, or all. */
+    end(path?: string) {
+      outages = path === undefined ? [] : outages.filter((each) => each.path !== path)
+    },
+  }
+}
+
+export type Outages = ReturnType<typeof createOutages>
