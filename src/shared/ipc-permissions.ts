@@ -29,6 +29,30 @@ export interface PermissionGrants {
 
 export type PermissionPane = 'screen' | 'ax' | 'automation' | 'mic' | 'input'
 
+/** The permissions that a permission card can ask for. */
+export type PermissionId = 'screen' | 'ax' | 'mic'
+
+export interface MissingPermission {
+  id: PermissionId
+  name: string
+  /** What it is needed for. */
+  why: string
+  /** "prompt" where the system still asks by itself. */
+  action: 'settings' | 'prompt'
+}
+
+/** The island's permission card. */
+export interface PermissionCardPayload {
+  missing: MissingPermission[]
+  automation: boolean
+  /** Why the card came up; may be empty. */
+  reason: string
+  relaunch: boolean
+  relaunchFor: 'mic' | 'screen'
+  /** The browser whose pages Jarn would like to run scripts in. */
+  pageJs: { app: string } | null
+}
+
 declare module './ipc.ts' {
   interface IpcOps {
     'jarn:permissions:state': () => PermissionState

@@ -1,0 +1,80 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { AppWindow } from '../../../platform/windows.ts'
+import { announceConsentPrompt, announceIfPromptVisible, setPromptVisibleProbe } from './consent-notice.ts'
+import { startFakeSystem } from './fake-system.ts'
+import { IslandNoticeQueue, MAX_QUEUED, postIslandNotice } from './island-notices.ts'
+
+let log: ReturnType<typeof vi.spyOn>
+beforeEach(() => {
+  log = vi.spyOn(console, 'log').mockImplementation(() => {})
+})
+afterEach(() => vi.restoreAllMocks())
+
+test('lines wait for the page of the island, also for the one that replaces it', () => {
+  const sent: unknown[] = []
+  let receives = true
+  const openWindow = (id: number) =>
+    ({
+      isDestroyed: () => false,
+      page: {
+        id,
+        isDestroyed: () => false,
+        canReceive: () => receives,
+        send: (_channel: string, { args }: { args: string[] }) => sent.push(`${id}: ${args[0]}`),
+      },
+    }) as unknown as AppWindow
+  let window: AppWindow | null = null
+  const notices = new IslandNoticeQueue(() => window)
+
+  for (const line of [' Saved. ', 'Saved.', '  ']) notices.post(line)
+  window = openWindow(1)
+  notices.post('Early.')
+  expect(notices.take(1)).toEqual(['Saved.', 'Early.'])
+  notices.post('Now.')
+  notices.post('Now.')
+  receives = false
+  notices.post('While it loads.')
+  receives = true
+  window = openWindow(2)
+  notices.post('To the next.')
+  expect(sent).toEqual(['1: Now.', '1: Now.'])
+  expect(notices.take(2)).toEqual(['While it loads.', 'To the next.'])
+  expect(notices.take(2)).toEqual([])
+})
+
+test('the newest lines are kept when too many wait', () => {
+  const notices = new IslandNoticeQueue(() => null)
+  for (let n = 0; n <= MAX_QUEUED; n++) notices.post(`${n}`)
+  expect(notices.take(1)).toHaveLength(MAX_QUEUED)
+  notices.post('a')
+  expect(notices.take(1)).toEqual(['a'])
+})
+
+test('a page gets what was posted before it came, then each new line', async () => {
+  postIslandNotice('Jarn is already running.')
+  const { pages } = startFakeSystem()
+  const heard: string[] = []
+  pages.island.onNotice((line) => heard.push(line))
+  expect(await pages.island.takeNotices()).toEqual(['Jarn is already running.'])
+  postIslandNotice('Welcome back.')
+  expect(heard).toEqual(['Welcome back.'])
+})
+
+test('the user hears once that the system asks about something', async () => {
+  const post = vi.fn()
+  expect(announceConsentPrompt('your Documents folder', post)).toBe(true)
+  expect(announceConsentPrompt(' Your documents folder ', post)).toBe(false)
+  expect(announceConsentPrompt('  ', post)).toBe(false)
+  expect(post).toHaveBeenCalledOnce()
+
+  expect(await announceIfPromptVisible('your Desktop folder', post)).toBe(false)
+  expect(log).toHaveBeenLastCalledWith(
+    '[jarn-desktop] permissions: your Desktop folder read is slow but no macOS dialog is up; no notice',
+  )
+  setPromptVisibleProbe(async () => true)
+  post.mockImplementation(() => {
+    throw new Error('no island')
+  })
+  expect(await announceIfPromptVisible('your Desktop folder', post)).toBe(true)
+  expect(post).toHaveBeenCalledTimes(2)
+})

@@ -1,0 +1,63 @@
+import type { AppWindow } from '../../../platform/windows.ts'
+import { IPC_DOMAIN } from '../../../shared/ipc.ts'
+import { emitDomainEvent } from '../../ipc/domain-events.ts'
+
+export interface StepAsideDeps {
+  liveWindow(): AppWindow | null
+  getIslandWindow(): AppWindow | null
+  getOverlayWindow(): AppWindow | null
+  stopRingTracker(): void
+  hlClear(reason: string): void
+  cancelWorkspacePicker(): void
+  hideSettingsPointer(): void
+  setOutlineCompanionPosition(window: AppWindow | null, position: null): void
+  setCoachRingActive(active: boolean): void
+  /** Ends the overlay's snow and its pending hide; false when there was none. */
+  stopSnow(): boolean
+  exitTextInputMode(window: AppWindow): void
+  setCharacterEngaged(window: AppWindow, engaged: boolean): void
+}
+
+function existing(window: AppWindow | null): AppWindow | null {
+  return window && !window.isDestroyed() ? window : null
+}
+
+function letThrough(window: AppWindow): void {
+  window.setClickThrough(true, true)
+  window.setFocusable(false)
+}
+
+/** Takes everything of Jarn's off the screen, so that the user can work in System Settings. */
+export function stepAside(deps: StepAsideDeps): void {
+  const character = existing(deps.liveWindow())
+  emitDomainEvent(character, IPC_DOMAIN.island, 'notch:close', { userInitiated: true })
+
+  deps.stopRingTracker()
+  deps.hlClear('permissions-settings')
+  deps.cancelWorkspacePicker()
+  deps.hideSettingsPointer()
+  deps.setOutlineCompanionPosition(character, null)
+  deps.setCoachRingActive(false)
+
+  const overlay = existing(deps.getOverlayWindow())
+  if (overlay) {
+    letThrough(overlay)
+    if (deps.stopSnow()) {
+      emitDomainEvent(overlay, IPC_DOMAIN.overlay, 'overlay:snow', { action: 'stop', active: false })
+    }
+    emitDomainEvent(overlay, IPC_DOMAIN.overlay, 'overlay:ringHide')
+    emitDomainEvent(overlay, IPC_DOMAIN.overlay, 'overlay:char', null)
+    overlay.hide()
+  }
+  if (character) {
+    deps.exitTextInputMode(character)
+    deps.setCharacterEngaged(character, false)
+    letThrough(character)
+    character.hide()
+  }
+  const island = existing(deps.getIslandWindow())
+  if (island) {
+    letThrough(island)
+    island.hide()
+  }
+}

@@ -1,0 +1,67 @@
+import type { ChildProcess } from 'node:child_process'
+
+/** How long a helper has to end by itself. */
+export const HELPER_KILL_GRACE_MS = 1500
+
+export type HelperChildren = ReturnType<typeof createHelperChildren>
+
+const isRunning = ({ pid, exitCode, signalCode }: ChildProcess) =>
+  pid !== undefined && exitCode === null && signalCode === null
+
+function signal(child: ChildProcess, name: 'SIGTERM' | 'SIGKILL'): void {
+  try {
+    child.kill(name)
+  } catch {
+    // It has ended, or the system doesn't let go of it.
+  }
+}
+
+/** Keeps every long-lived helper process, so that none outlives Jarn. */
+export function createHelperChildren() {
+  /** Their labels, by child. */
+  const children = new Map<ChildProcess, string>()
+  let shutdownReason: string | undefined
+
+  return {
+    trackHelperChild<Child extends ChildProcess>(child: Child, label: string): Child {
+      // A child may also report an error while it goes on running.
+      const forget = () => {
+        if (!isRunning(child)) children.delete(child)
+      }
+      child.on('exit', forget)
+      child.on('error', forget)
+      if (shutdownReason === undefined) {
+        children.set(child, label)
+      } else {
+        console.warn(
+          `[jarn-desktop] helper-children: ${label} spawned after shutdown began (${shutdownReason}), killing it`,
+        )
+        signal(child, 'SIGKILL')
+      }
+      return child
+    },
+
+    /** Ends them all and refuses new ones from now on; gives how many there were. */
+    killAllHelperChildren(
+      reason: string,
+      { hard = false, graceMs = HELPER_KILL_GRACE_MS }: { hard?: boolean; graceMs?: number } = {},
+    ): number {
+      shutdownReason ??= reason
+      const running = [...children].filter(([child]) => isRunning(child))
+      if (running.length === 0) return 0
+      const name = hard ? 'SIGKILL' : 'SIGTERM'
+      const labels = running.map(([, label]) => label).join(', ')
+      console.log(`[jarn-desktop] helper-children: ${name} to ${running.length} (${labels}) on ${reason}`)
+      for (const [child] of running) signal(child, name)
+      if (!hard) {
+        setTimeout(() => {
+          for (const [child] of running) if (isRunning(child)) signal(child, 'SIGKILL')
+        }, graceMs).unref()
+      }
+      return running.length
+    },
+
+    /** Owners of helper processes start none once this is true. */
+    helperShutdownBegun: () => shutdownReason !== undefined,
+  }
+}
