@@ -1,0 +1,66 @@
+import { mkdir, rm, writeFile } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
+import { renameOver } from '../storage/atomic-files.ts'
+import { chromeEventsOf } from './export.ts'
+import { type LiveTrace, tracing } from './state.ts'
+
+/** The spans of one delay share one write. */
+export const FLUSH_MS = 5000
+export const SESSION_FLUSH_MS = 60_000
+
+/** Asks for the trace to be written: at once, or when the spans that follow have come in as well. */
+export function scheduleFlush(trace: LiveTrace, now: boolean): void {
+  if (tracing.folder === undefined) return
+  if (now) {
+    clearTimeout(trace.timer)
+    trace.timer = undefined
+    void flushTrace(trace)
+    return
+  }
+  trace.timer ??= setTimeout(
+    () => {
+      trace.timer = undefined
+      void flushTrace(trace)
+    },
+    trace.kind === 'session' ? SESSION_FLUSH_MS : FLUSH_MS,
+  ).unref()
+}
+
+/** Writes the trace as it is now; never fails. */
+export function flushTrace(trace: LiveTrace): Promise<void> {
+  const { folder } = tracing
+  if (folder === undefined) return Promise.resolve()
+  const { revision } = trace
+  const text = JSON.stringify(chromeEventsOf(trace))
+  const path = join(folder, `${trace.askId}.json`)
+  trace.queue = trace.queue.then(async () => {
+    try {
+      await replaceFile(path, text)
+      trace.writtenRevision = revision
+    } catch (error) {
+      warnOnce(error)
+    }
+  })
+  return trace.queue
+}
+
+async function replaceFile(path: string, text: string): Promise<void> {
+  const temp = `${path}.${process.pid}.tmp`
+  await mkdir(dirname(path), { recursive: true, mode: 0o700 })
+  try {
+    await writeFile(temp, text, { mode: 0o600 })
+    await renameOver(temp, path)
+  } catch (error) {
+    await rm(temp, { force: true }).catch(() => undefined)
+    throw error
+  }
+}
+
+function warnOnce(error: unknown): void {
+  if (tracing.writeFailed) return
+  tracing.writeFailed = true
+  console.warn(
+    '[jarn-trace] trace write failed; traces stay in memory:',
+    error instanceof Error ? error.message : String(error),
+  )
+}

@@ -1,0 +1,70 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { acceptClockReport } from './clock.ts'
+import { record } from './spans.ts'
+import { SESSION_TRACE_ID, startTracing } from './state.ts'
+import { getTrace, heldTraces, onTraceLive, SESSION_SPAN_CAP, TRACE_RING, TRACE_SPAN_CAP } from './store.ts'
+
+beforeEach(() => startTracing({}))
+
+const keepIn = (askId: string, name = 'perception.ax', args = {}) => record(name, { ms: 1, askId, args })
+
+test('the oldest ask makes room for a new one and never comes back', () => {
+  for (let n = 0; n <= TRACE_RING; n++) keepIn(`ask${n}`)
+  expect(heldTraces().map(({ askId }) => askId)).toEqual(
+    Array.from({ length: TRACE_RING }, (_, n) => `ask${n + 1}`),
+  )
+  expect(keepIn('ask0')).toBeNull()
+  expect([getTrace('ask0'), getTrace('../ask'), getTrace('')]).toEqual([null, null, null])
+})
+
+test('an ask that grows too long keeps the spans that tell its course', () => {
+  keepIn('long', 'route.model')
+  for (let n = 2; n < TRACE_SPAN_CAP; n++) keepIn('long')
+  const heard: string[] = []
+  onTraceLive(({ name }) => heard.push(name))
+  expect(getTrace('long')).toMatchObject({ capped: false, dropped: 0 })
+  expect([keepIn('long'), keepIn('long')]).toEqual([null, null])
+  keepIn('long', 'ask', { outcome: 'gave_up' })
+  const trace = getTrace('long')
+  expect(trace?.spans.map(({ name }) => name)).toEqual(['route.model', 'ask'])
+  expect(trace).toMatchObject({
+    capped: true,
+    recorded: TRACE_SPAN_CAP + 1,
+    dropped: TRACE_SPAN_CAP,
+    ended: true,
+    outcome: 'gave_up',
+  })
+  expect(heard).toEqual(['perception.ax', 'ask'])
+})
+
+test('the session drops its oldest spans and goes on', () => {
+  for (let n = 0; n <= SESSION_SPAN_CAP; n++) keepIn(SESSION_TRACE_ID)
+  const tenth = SESSION_SPAN_CAP / 10
+  expect(getTrace(SESSION_TRACE_ID)).toMatchObject({
+    recorded: SESSION_SPAN_CAP + 1,
+    dropped: tenth,
+    capped: false,
+  })
+  expect(getTrace(SESSION_TRACE_ID)?.spans).toHaveLength(SESSION_SPAN_CAP + 1 - tenth)
+})
+
+test('the root window is moved onto this clock only when the offset is known well', () => {
+  const rootStart = (askId: string) => {
+    record('ask', { ms: 10, startMs: 1000, askId })
+    return getTrace(askId)?.rootStartUs
+  }
+  expect(rootStart('unaligned')).toBe(1_000_000)
+  acceptClockReport({ offsetMs: 3, uncertaintyMs: 20 })
+  expect(rootStart('vague')).toBe(1_000_000)
+  acceptClockReport({ offsetMs: 3, uncertaintyMs: 1 })
+  expect(rootStart('aligned')).toBe(1_003_000)
+})
+
+test('a listener that fails keeps no span from its trace', () => {
+  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
+  onTraceLive(() => {
+    throw new Error('not listening')
+  })
+  expect(keepIn('ask1')).not.toBeNull()
+  expect(warn).toHaveBeenCalledOnce()
+})

@@ -1,0 +1,32 @@
+export type TraceArgs = Record<string, unknown>
+
+/** A finished span. Its times are microseconds since the epoch in the clock of the process that measured it. */
+export interface TraceSpan {
+  name: string
+  /** The ask's id, or the session trace's. */
+  trace: string
+  id: string
+  /** May be a span of another process. */
+  parent?: string
+  lane: string
+  loop?: string
+  ts: number
+  dur?: number
+  /** A complete span ("X") when absent; else an instant, or the start or end of a flow. */
+  ph?: 'X' | 'i' | 's' | 'f'
+  args?: TraceArgs
+  /** Only on the two ends of a flow. */
+  flowId?: string
+  /** The times were worked out from another party's report, at this offset within the measured window. */
+  remote?: { offsetMs: number }
+}
+
+/** What a page sends. */
+export type TraceSpanBatch = TraceSpan[] | { spans: TraceSpan[]; clock?: { epochMs: number } }
+
+const TRACE_ID = /^[\w-]{1,64}$/
+
+/** Ids become file names. */
+export function validTraceId(id: unknown): id is string {
+  return typeof id === 'string' && TRACE_ID.test(id)
+}
