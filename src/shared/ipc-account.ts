@@ -5,6 +5,9 @@ export interface SessionInfo {
   expiresAt: string
 }
 
+/** "expired-offline": the session ran out while the auth service could not be reached. */
+export type SessionLifecycle = 'signed-in' | 'expired-offline' | 'signed-out'
+
 export type AuthErrorCode =
   | 'invalid_input'
   | 'network'
@@ -43,7 +46,7 @@ export interface PageConfig {
 
 declare module './ipc.ts' {
   interface IpcOps {
-    'jarn:auth:session': () => SessionInfo | null
+    'jarn:auth:session': () => (SessionInfo & { lifecycle: SessionLifecycle }) | null
     'jarn:auth:config': () => PageConfig
     'jarn:auth:deviceId': () => string
     'jarn:auth:openSignIn': () => void

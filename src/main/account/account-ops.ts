@@ -1,0 +1,64 @@
+import type { MessageEndpoint } from '../../platform/messages.ts'
+import { IPC_DOMAIN } from '../../shared/ipc.ts'
+import type { PageConfig, SignInProvider } from '../../shared/ipc-account.ts'
+import { type DesktopConfig, supabaseEnvOf } from '../app/configuration.ts'
+import { registerDomainOp } from '../ipc/domain-channels.ts'
+import type { SupabaseAuth } from './auth-client.ts'
+import { sessionLifecycle, toInfo } from './session.ts'
+
+export interface AccountOpsDeps {
+  messages: MessageEndpoint
+  config: DesktopConfig
+  auth: SupabaseAuth
+  /** Whether this is a development build. */
+  devBuild: boolean
+  getDeviceId(): Promise<string>
+  openSignIn(why: string): unknown
+}
+
+const text = (value: unknown) => (typeof value === 'string' ? value : '')
+
+/** What pages may know and do of the account; tokens never leave the main process. */
+export function registerAccountOps({
+  messages,
+  config: { supabaseUrl },
+  auth: account,
+  devBuild,
+  getDeviceId,
+  openSignIn,
+}: AccountOpsDeps): void {
+  const { auth } = IPC_DOMAIN
+  const backend = supabaseEnvOf(supabaseUrl)
+  const pageConfig: PageConfig = {
+    supabaseUrl,
+    supabaseEnv: backend === 'production' ? 'prod' : backend,
+    devBuild,
+  }
+
+  registerDomainOp(messages, auth, 'jarn:auth:session', async () => {
+    const session = await account.getCurrentSession().catch(() => null)
+    return session && { ...toInfo(session), lifecycle: sessionLifecycle(session, Date.now()) }
+  })
+  registerDomainOp(messages, auth, 'jarn:auth:config', () => pageConfig)
+  registerDomainOp(messages, auth, 'jarn:auth:deviceId', () => getDeviceId().catch(() => ''))
+  registerDomainOp(messages, auth, 'jarn:auth:openSignIn', () => {
+    openSignIn('page')
+  })
+  registerDomainOp(messages, auth, 'jarn:auth:signInWithPassword', (_event, email, password) =>
+    account.signInWithPassword(text(email), text(password)),
+  )
+  registerDomainOp(messages, auth, 'jarn:auth:signUpWithPassword', (_event, email, password) =>
+    account.signUpWithPassword(text(email), text(password)),
+  )
+  registerDomainOp(messages, auth, 'jarn:auth:signInWithProvider', (_event, provider) =>
+    account.signInWithProvider(provider as SignInProvider),
+  )
+  registerDomainOp(messages, auth, 'jarn:auth:cancelProviderSignIn', () => account.cancelProviderSignIn())
+  registerDomainOp(messages, auth, 'jarn:auth:sendPasswordReset', (_event, email) =>
+    account.sendPasswordReset(text(email)),
+  )
+  registerDomainOp(messages, auth, 'jarn:auth:resendConfirmation', (_event, email) =>
+    account.resendConfirmation(text(email)),
+  )
+  registerDomainOp(messages, auth, 'jarn:auth:signOut', () => account.signOut())
+}

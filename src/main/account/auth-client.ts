@@ -1,0 +1,333 @@
+import type { Application } from '../../platform/application.ts'
+import type { AuthResult, MailResult, SessionLifecycle, SignInProvider } from '../../shared/ipc-account.ts'
+import { explainRefusal, PASSWORD_MIN_LENGTH, PASSWORD_TOO_SHORT } from './auth-refusals.ts'
+import { AuthReplayBreaker } from './auth-replay.ts'
+import { type BrowserSignInDeps, DesktopAuthProvider, type SignInMethod } from './browser-sign-in.ts'
+import { type BrowserTabDeps, closeFrontmostBrowserTab } from './browser-tab.ts'
+import { getUserInfo, SIGN_IN_REQUEST_TIMEOUT_MS } from './oauth.ts'
+import { authorizeWithProvider } from './provider-sign-in.ts'
+import { RefreshUnavailable, refreshSession } from './refresh.ts'
+import { RefreshOutage } from './refresh-outage.ts'
+import {
+  mayBelongTo,
+  readJson,
+  readTokenReply,
+  type StoredSession,
+  sessionFrom,
+  sessionLifecycle,
+  type TokenReply,
+  toInfo,
+} from './session.ts'
+
+export interface AuthClientDeps extends BrowserSignInDeps, BrowserTabDeps {
+  os: BrowserSignInDeps['os'] & BrowserTabDeps['os']
+  application: Pick<Application, 'focus' | 'version'>
+  /** The maker's web site, without a slash at its end. */
+  siteUrl: string
+  /** Remembers a sign-up that waits for the link in its e-mail; never fails. */
+  rememberDesktopSignupCandidate(userId: string, started: number, finished: number): Promise<void>
+  /** Puts one line on the island. */
+  notice(line: string): void
+  now?(): number
+  /** From 0 up to 1. */
+  random?(): number
+}
+
+const NEAR_EXPIRY_MS = 60_000
+/** A token handed out for a replay and refused this soon was never good. */
+const REPLAY_REFUSAL_WINDOW_MS = 60_000
+const PROACTIVE_LEAD_MS = 5 * 60_000
+/** Spreads the refreshes of one account's computers. */
+const PROACTIVE_JITTER_MS = 2 * 60_000
+const PROACTIVE_IDLE_MS = 30 * 60_000
+const PROACTIVE_MIN_MS = 1000
+/** The browser may ask for the sign-in's last page again. */
+const LISTENER_LINGER_MS = 2 * 60_000
+
+const UNREACHABLE = 'Could not reach Jarn. Check your connection and try again.'
+const MISSING_INPUT: AuthResult = {
+  ok: false,
+  error: 'Enter your email and password.',
+  code: 'invalid_input',
+}
+
+type Answer = { ok: true; reply: Record<string, unknown> } | (AuthResult & { ok: false })
+
+/** The one owner of the signed-in session: signs in, keeps the session good and hands out its token. */
+export class SupabaseAuth extends DesktopAuthProvider {
+  readonly #deps: AuthClientDeps
+  readonly #now: () => number
+  readonly #random: () => number
+  readonly #breaker: AuthReplayBreaker
+  readonly #outage: RefreshOutage
+  /** By the refresh token that they spend. */
+  readonly #refreshes = new Map<string, Promise<StoredSession | null>>()
+  #lastReplay: { token: string; at: number } | undefined
+  #proactive: { timer?: unknown } | undefined
+  #providerAttempt: AbortController | undefined
+
+  constructor(deps: AuthClientDeps) {
+    super(deps)
+    this.#deps = deps
+    this.#now = deps.now ?? Date.now
+    this.#random = deps.random ?? Math.random
+    this.#breaker = new AuthReplayBreaker(this.#now, deps.notice)
+    this.#outage = new RefreshOutage({ now: this.#now, random: this.#random })
+  }
+
+  /** The session, refreshed when it is about to end; kept as it is while the auth service can't be reached. */
+  async getCurrentSession(): Promise<StoredSession | null> {
+    const session = await this.sessions.read()
+    if (!session || !this.#needsRefresh(session) || this.#outage.waitMs > 0) return session
+    return this.refreshShared(session).catch(() => this.sessions.read())
+  }
+
+  async lifecycleState(): Promise<SessionLifecycle> {
+    return sessionLifecycle(await this.getCurrentSession(), this.#now())
+  }
+
+  /**
+   * A token for the one replay of a call that the backend refused with 401; null when there is none to be had.
+   */
+  async refreshAfterUnauthorized(rejected: string): Promise<string | null> {
+    if (this.#breaker.isOpen()) return null
+    if (this.#lastReplay?.token === rejected) {
+      const { at } = this.#lastReplay
+      this.#lastReplay = undefined
+      if (this.#now() - at < REPLAY_REFUSAL_WINDOW_MS) {
+        this.#breaker.trip()
+        return null
+      }
+    }
+    const session = await this.sessions.read()
+    const isOld = session?.access_token !== rejected
+    const fresh = session && (isOld ? session : await this.refreshShared(session).catch(() => null))
+    // After a change of account, the refused call was somebody else's.
+    if (!fresh || !mayBelongTo(rejected, fresh.user)) return null
+    this.#lastReplay = { token: fresh.access_token, at: this.#now() }
+    return fresh.access_token
+  }
+
+  /** One refresh for all who ask; gives the session that counts afterwards, and fails when there was no verdict. */
+  async refreshShared(session: StoredSession): Promise<StoredSession | null> {
+    if (!this.sessions.holds(session)) return this.sessions.read()
+    const { refresh_token: spent } = session
+    let refresh = this.#refreshes.get(spent)
+    if (!refresh) {
+      refresh = this.#refresh(session).finally(() => this.#refreshes.delete(spent))
+      this.#refreshes.set(spent, refresh)
+    }
+    return refresh
+  }
+
+  /** Keeps the token fresh ahead of the calls that need it. */
+  startProactiveRefresh(): void {
+    this.stopProactiveRefresh()
+    this.#proactive = {}
+    void this.#scheduleProactive(this.#proactive)
+  }
+
+  stopProactiveRefresh(): void {
+    this.timers.clearTimeout(this.#proactive?.timer)
+    this.#proactive = undefined
+  }
+
+  /** Stores the session of a sign-in's token reply. */
+  async persistSession(reply: TokenReply, flowStartedAt?: number): Promise<StoredSession> {
+    const user = reply.user ?? (await getUserInfo(this.#deps.config, reply.access_token))
+    const session: StoredSession = { ...sessionFrom(reply, user, this.#now()), flow: 'gotrue' }
+    await this.startSession(session, flowStartedAt)
+    return session
+  }
+
+  override async startSession(session: StoredSession, flowStartedAt?: number): Promise<void> {
+    await super.startSession(session, flowStartedAt)
+    this.#breaker.reset()
+    this.#outage.noteRecovered()
+  }
+
+  async signInWithPassword(email: string, password: string): Promise<AuthResult> {
+    const credentials = { email: email.trim(), password }
+    if (!credentials.email || !password) return MISSING_INPUT
+    const answer = await this.#ask('token?grant_type=password', credentials)
+    return answer.ok ? this.#enter(answer.reply, 'password') : answer
+  }
+
+  async signUpWithPassword(email: string, password: string): Promise<AuthResult> {
+    const started = this.#now()
+    const credentials = { email: email.trim(), password }
+    if (!credentials.email || !password) return MISSING_INPUT
+    if (password.length < PASSWORD_MIN_LENGTH)
+      return { ok: false, error: PASSWORD_TOO_SHORT, code: 'invalid_input' }
+    const answer = await this.#ask('signup', credentials)
+    if (!answer.ok) return answer
+    const { reply } = answer
+    if (reply.access_token) return this.#enter(reply, 'signup', started)
+    const userId = (reply.user as { id?: unknown } | undefined)?.id ?? reply.id
+    if (typeof userId === 'string')
+      void this.#deps.rememberDesktopSignupCandidate(userId, started, this.#now())
+    return { ok: true, needsConfirm: true }
+  }
+
+  sendPasswordReset(email: string): Promise<MailResult> {
+    const page = encodeURIComponent(`${this.#deps.siteUrl}/reset-password`)
+    return this.#requestMail(`recover?redirect_to=${page}`, email)
+  }
+
+  resendConfirmation(email: string): Promise<MailResult> {
+    return this.#requestMail('resend', email, { type: 'signup' })
+  }
+
+  /** The user signs in on the provider's own page, in their own browser. */
+  async signInWithProvider(provider: SignInProvider): Promise<AuthResult> {
+    const started = this.#now()
+    if (provider !== 'google' && provider !== 'apple')
+      return { ok: false, error: 'That sign-in option is unavailable.' }
+    this.cancelProviderSignIn()
+    const attempt = new AbortController()
+    this.#providerAttempt = attempt
+    try {
+      const answer = await authorizeWithProvider(provider, attempt, { ...this.#deps, timers: this.timers })
+      const tabClosed = closeFrontmostBrowserTab(answer.page, this.#deps)
+      const session = await this.#exchangePkce(answer.code, answer.verifier, started, attempt.signal)
+      this.timers.setTimeout(() => attempt.abort(), LISTENER_LINGER_MS)
+      // Not before: the key press that closes the tab is for the application in front.
+      tabClosed.then(() => this.#deps.application.focus()).catch(() => {})
+      this.#deps.onSignedIn(provider)
+      return { ok: true, session: toInfo(session) }
+    } catch (error) {
+      const { aborted, reason } = attempt.signal
+      attempt.abort()
+      if (aborted && reason === 'cancelled')
+        return { ok: false, error: 'Sign-in was cancelled.', code: 'cancelled' }
+      console.warn(
+        `[jarn-auth] sign-in with ${provider} did not complete: ${(error as Error).message ?? error}`,
+      )
+      const result: AuthResult = { ok: false, error: 'Sign-in did not complete. Please try again.' }
+      return aborted ? { ...result, code: 'timeout' } : result
+    }
+  }
+
+  cancelProviderSignIn(): void {
+    this.#providerAttempt?.abort('cancelled')
+    this.#providerAttempt = undefined
+  }
+
+  async #exchangePkce(
+    code: string,
+    verifier: string,
+    flowStartedAt: number,
+    signal: AbortSignal,
+  ): Promise<StoredSession> {
+    const response = await this.#post('token?grant_type=pkce', { auth_code: code, code_verifier: verifier })
+    if (!response.ok) throw new Error('pkce-exchange-failed')
+    const reply = readTokenReply(await readJson(response))
+    signal.throwIfAborted()
+    return this.persistSession(reply, flowStartedAt)
+  }
+
+  #post = (path: string, body: object, timeoutMs = SIGN_IN_REQUEST_TIMEOUT_MS): Promise<Response> => {
+    const { config, application } = this.#deps
+    return fetch(`${config.supabaseUrl}/auth/v1/${path}`, {
+      method: 'POST',
+      headers: {
+        apikey: config.supabaseAnonKey,
+        authorization: `Bearer ${config.supabaseAnonKey}`,
+        'content-type': 'application/json',
+        'user-agent': `Jarn-Desktop/${application.version}`,
+      },
+      body: JSON.stringify(body),
+      signal: AbortSignal.timeout(timeoutMs),
+    })
+  }
+
+  /** What the auth service replies, or why not in words for the user. */
+  async #ask(path: string, body: object): Promise<Answer> {
+    let response: Response
+    try {
+      response = await this.#post(path, body)
+    } catch {
+      return { ok: false, error: UNREACHABLE, code: 'network' }
+    }
+    const reply = (await readJson(response)) as Record<string, unknown> | null
+    if (!response.ok) return { ok: false, ...explainRefusal(response.status, reply) }
+    // A network that wants its own sign-in first answers too, but with a page.
+    return reply ? { ok: true, reply } : { ok: false, error: UNREACHABLE, code: 'network' }
+  }
+
+  async #enter(reply: unknown, method: SignInMethod, flowStartedAt?: number): Promise<AuthResult> {
+    try {
+      const session = await this.persistSession(readTokenReply(reply), flowStartedAt)
+      this.#deps.onSignedIn(method)
+      return { ok: true, session: toInfo(session) }
+    } catch (error) {
+      console.warn(`[jarn-auth] the sign-in could not be kept: ${(error as Error).message}`)
+      return { ok: false, error: UNREACHABLE }
+    }
+  }
+
+  async #requestMail(path: string, address: string, more = {}): Promise<MailResult> {
+    const email = address.trim()
+    if (!email) return { ok: false, error: 'Enter your email above first.' }
+    const answer = await this.#ask(path, { ...more, email })
+    return answer.ok ? { ok: true } : { ok: false, error: answer.error }
+  }
+
+  /** A minute ahead of the end, but for sessions from the consent page: those are used up to it. */
+  #needsRefresh({ expires_at, flow }: StoredSession): boolean {
+    const left = Date.parse(expires_at) - this.#now()
+    return flow === 'gotrue' ? !(left >= NEAR_EXPIRY_MS) : left < 0
+  }
+
+  async #refresh(session: StoredSession): Promise<StoredSession | null> {
+    try {
+      const { config } = this.#deps
+      const fresh = await refreshSession(session, { config, post: this.#post, now: this.#now })
+      this.#outage.noteRecovered()
+      if (await this.sessions.renew(session, fresh)) {
+        console.log('[jarn-auth] session refresh ok')
+        void this.#deps.recordDesktopAuth(fresh.user)
+      }
+    } catch (error) {
+      if (error instanceof RefreshUnavailable) {
+        this.#outage.noteUnreachable(error)
+        throw error
+      }
+      // After a change of account, the refusal is of no one's concern.
+      if (this.sessions.holds(session)) {
+        const { message } = error as Error
+        console.warn(
+          `[jarn-auth] session refresh refused (${message || 'unknown'}); the session is dead, signing out`,
+        )
+        await this.signOut()
+      }
+    }
+    return this.sessions.read()
+  }
+
+  async #scheduleProactive(run: { timer?: unknown }): Promise<void> {
+    let delay = PROACTIVE_IDLE_MS
+    try {
+      const session = await this.sessions.read()
+      delay = this.#untilProactive(session)
+      if (session && delay <= 0) {
+        const next = await this.refreshShared(session).catch(() => this.sessions.read())
+        delay = this.#untilProactive(next)
+        // A token of a few minutes is never far enough from its end.
+        if (next && delay <= 0) delay = (Date.parse(next.expires_at) - this.#now()) / 2
+      }
+    } catch {
+      // The next round tries again.
+    }
+    if (this.#proactive !== run) return
+    const wait = Math.min(Math.max(delay, PROACTIVE_MIN_MS), PROACTIVE_IDLE_MS)
+    run.timer = this.timers.setTimeout(() => void this.#scheduleProactive(run), wait)
+  }
+
+  #untilProactive(session: StoredSession | null): number {
+    if (session?.flow !== 'gotrue') return PROACTIVE_IDLE_MS
+    const lead = PROACTIVE_LEAD_MS + Math.round(this.#random() * PROACTIVE_JITTER_MS)
+    const due = Date.parse(session.expires_at) - lead - this.#now()
+    return Math.max(due || 0, this.#outage.waitMs)
+  }
+}

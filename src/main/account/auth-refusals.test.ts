@@ -1,0 +1,17 @@
+import { expect, it } from 'vitest'
+import { explainRefusal } from './auth-refusals.ts'
+
+it.each([
+  [429, { msg: 'Invalid login credentials' }, 'rate_limited', /^Too many attempts/],
+  [400, { error_code: 'over_email_send_rate_limit' }, 'rate_limited', /^Too many attempts/],
+  [400, { error: 'invalid_grant', error_description: 'Email not confirmed' }, 'not_confirmed', /^Confirm/],
+  [400, { error: 'invalid_grant' }, 'invalid_credentials', /doesn't match/],
+  [422, { error_code: 'user_already_exists' }, 'exists', /^You already have an account/],
+  [422, { msg: 'Already sent' }, 'other', /^Something went wrong/],
+  [422, { error_code: 'weak_password', msg: 'It is easy to guess' }, 'other', /data leak/],
+  [422, { message: 'Use at least 12 characters' }, 'other', /at least 8 characters/],
+  [400, { error_code: 'validation_failed' }, 'other', /^That email looks invalid/],
+  [500, null, 'other', /^Something went wrong/],
+])('words a refusal with %i and %j', (status, body, code, error) => {
+  expect(explainRefusal(status, body)).toEqual({ code, error: expect.stringMatching(error) })
+})

@@ -1,0 +1,56 @@
+import type { AuthErrorCode } from '../../shared/ipc-account.ts'
+
+export const PASSWORD_MIN_LENGTH = 8
+export const PASSWORD_TOO_SHORT = `Use a password with at least ${PASSWORD_MIN_LENGTH} characters.`
+const PASSWORD_LEAKED = 'That password is too easy to guess, or was part of a data leak. Choose another one.'
+
+/** What the auth service says of a refusal: its code and its message, in lower case. */
+interface Refusal {
+  status: number
+  code: string
+  says(...words: string[]): boolean
+}
+
+/** The first row that fits counts. */
+const REFUSALS: [AuthErrorCode, string, (refusal: Refusal) => boolean][] = [
+  [
+    'rate_limited',
+    'Too many attempts. Wait a moment and try again.',
+    ({ status, says }) => status === 429 || says('rate', 'too many'),
+  ],
+  [
+    'not_confirmed',
+    'Confirm your email first. Check your inbox for the link.',
+    ({ says }) => says('email_not_confirmed', 'not confirmed'),
+  ],
+  [
+    'invalid_credentials',
+    "That email or password doesn't match. Try again.",
+    ({ says }) => says('invalid_credentials', 'invalid login', 'invalid_grant'),
+  ],
+  [
+    'exists',
+    'You already have an account. Try signing in instead.',
+    ({ code, says }) => says('already') && (says('registered', 'exists') || code.includes('user_already')),
+  ],
+  ['other', PASSWORD_LEAKED, ({ says }) => says('known to be weak', 'pwned', 'easy to guess')],
+  ['other', PASSWORD_TOO_SHORT, ({ says }) => says('weak_password', 'at least', 'password')],
+  [
+    'other',
+    'That email looks invalid. Double-check it and try again.',
+    ({ says }) => says('validation', 'invalid'),
+  ],
+  ['other', 'Something went wrong. Please try again.', () => true],
+]
+
+/** A refusal of the auth service as a code for the page and words for the user. */
+export function explainRefusal(status: number, body: unknown): { code: AuthErrorCode; error: string } {
+  const reply = (body ?? {}) as Record<string, unknown>
+  const first = (...fields: string[]) =>
+    String(fields.map((field) => reply[field]).find(Boolean) ?? '').toLowerCase()
+  const code = first('error_code', 'error')
+  const message = first('msg', 'error_description', 'message')
+  const says = (...words: string[]) => words.some((word) => code.includes(word) || message.includes(word))
+  const [name, error] = REFUSALS.find(([, , fits]) => fits({ status, code, says }))!
+  return { code: name, error }
+}

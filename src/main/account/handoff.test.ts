@@ -1,0 +1,105 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { serviceForTests } from '../../../practice/service/test-service.ts'
+import { createHandoff, type HandoffDeps } from './handoff.ts'
+import { configOf, createTestClient, PASSWORD } from './test-client.ts'
+
+const service = serviceForTests()
+
+beforeEach(() => {
+  for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+})
+afterEach(() => vi.restoreAllMocks())
+
+/** Signs in on the web site; gives the token of the link that leads to the application. */
+async function webSignIn(email: string): Promise<string> {
+  await service.signUp(email)
+  const page = await service.call('/site', {
+    body: new URLSearchParams({ action: 'sign in', email, password: PASSWORD, news: 'on' }),
+  })
+  return /token=([\w-]+)/.exec(await page.text())![1]!
+}
+
+function setUp(changes: Partial<HandoffDeps> = {}) {
+  const client = createTestClient(service.port)
+  const deps = {
+    config: configOf(service.port),
+    auth: client.auth,
+    onSignedIn: vi.fn(),
+    confirmSwitch: vi.fn<HandoffDeps['confirmSwitch']>(async () => true),
+    consentRevision: () => 7,
+    recordMarketingConsent: vi.fn(async () => {}),
+    syncAnalyticsIdentity: async () => {},
+    trackSignedInAfterIdentity: vi.fn(),
+    recordFirstTouch: vi.fn(),
+    pickAdAttribution: () => ({ utm_source: 'poster' }),
+    track: vi.fn(),
+  }
+  const handoff = createHandoff()
+  handoff.initHandoff({ ...deps, ...changes })
+  return { ...client, handoff, deps }
+}
+
+const emailOf = async ({ auth }: ReturnType<typeof setUp>) => (await auth.getCurrentSession())?.user.email
+
+it('asks before a link signs anyone in, but for the account that is signed in already', async () => {
+  const app = setUp()
+  const { handoff, deps } = app
+  const agree = deps.confirmSwitch
+  agree.mockResolvedValueOnce(false)
+  await handoff.completeHandoff(await webSignIn('ada@example.com'), {})
+  expect(await emailOf(app)).toBeUndefined()
+
+  const visit = { utm_source: 'poster' }
+  await handoff.completeHandoff(await webSignIn('ada@example.com'), visit)
+  expect(await emailOf(app)).toBe('ada@example.com')
+  expect(deps.recordMarketingConsent.mock.calls).toEqual([['granted', 7]])
+  expect(deps.onSignedIn).toHaveBeenCalledTimes(1)
+  await vi.waitFor(() =>
+    expect(deps.track.mock.calls).toEqual([
+      ['desktop_activated', { source: 'web_handoff', has_attribution: true, utm_source: 'poster' }],
+    ]),
+  )
+  await handoff.completeHandoff(await webSignIn('ada@example.com'), {}, true)
+  expect(deps.recordMarketingConsent.mock.lastCall).toEqual(['denied', 7])
+
+  const ada = { id: expect.any(String), email: 'ada@example.com' }
+  expect(agree.mock.calls).toEqual([
+    [null, ada],
+    [null, ada],
+  ])
+  agree.mockRejectedValueOnce(new Error('no window'))
+  await handoff.completeHandoff(await webSignIn('bob@example.com'), {})
+  expect(agree.mock.lastCall).toEqual([ada, { ...ada, email: 'bob@example.com' }])
+  expect(await emailOf(app)).toBe('ada@example.com')
+})
+
+it('ends the session of a link that it turns down', async () => {
+  const claims = vi.spyOn(globalThis, 'fetch')
+  const app = setUp({ confirmSwitch: async () => false })
+  await app.handoff.completeHandoff(await webSignIn('ada@example.com'), {})
+  const logout = claims.mock.calls.find(([address]) => String(address).includes('/logout'))!
+  const { authorization } = logout[1]!.headers as Record<string, string>
+  const token = authorization!.replace('Bearer ', '')
+  expect((await service.call('/auth/v1/user', { token })).status).toBe(401)
+})
+
+it('refuses while it can not tell whose session it would replace', async () => {
+  const app = setUp()
+  vi.spyOn(app.auth.sessions, 'isUnreadable').mockResolvedValue(true)
+  await app.handoff.completeHandoff(await webSignIn('ada@example.com'), {})
+  expect(app.deps.confirmSwitch).not.toHaveBeenCalled()
+  expect(await emailOf(app)).toBeUndefined()
+})
+
+it('signs in by the browser when a link can not be claimed, and lets waiters go first', async () => {
+  const app = setUp()
+  const signIn = vi.spyOn(app.auth, 'signIn').mockRejectedValue(new Error('no browser'))
+  await service.control.begin({ path: '/functions/v1/desktop-session-claim', delayMs: 50 })
+  await app.handoff.whenHandoffClaimSettled()
+  const claim = app.handoff.completeHandoff('used before', {})
+  await app.handoff.whenHandoffClaimSettled(1)
+  expect(signIn).not.toHaveBeenCalled()
+  await app.handoff.whenHandoffClaimSettled()
+  await claim
+  expect(signIn).toHaveBeenCalledTimes(1)
+})

@@ -1,0 +1,193 @@
+import type { DesktopConfig } from '../app/configuration.ts'
+import { type InstallAttribution, sanitizeAttribution } from './attribution.ts'
+import type { SupabaseAuth } from './auth-client.ts'
+import { readJson, type StoredSession } from './session.ts'
+
+export interface HandoffAccount {
+  id: string
+  email?: string
+}
+
+type Consent = 'granted' | 'denied'
+
+/** What analytics does with a sign-in that began on the web site. */
+export interface ActivationDeps {
+  /** Identifies the signed-in user as one who came by a hand-off; never fails. */
+  syncAnalyticsIdentity(): Promise<unknown>
+  trackSignedInAfterIdentity(identity: Promise<unknown>, properties: { method: 'handoff' }): void
+  recordFirstTouch(attribution: InstallAttribution): void
+  pickAdAttribution(attribution: InstallAttribution): Record<string, string>
+  track(event: string, properties: Record<string, unknown>): void
+}
+
+export interface HandoffDeps extends ActivationDeps {
+  config: DesktopConfig
+  auth: Pick<SupabaseAuth, 'sessions' | 'startSession' | 'signIn'>
+  onSignedIn(): void
+  /**
+   * Asks the user whether to sign in as `next`; `current` is null when nobody is signed in. Any web page can
+   * hold a link that leads here, so the question names the account.
+   */
+  confirmSwitch: (current: HandoffAccount | null, next: HandoffAccount) => Promise<boolean>
+  consentRevision(): number
+  recordMarketingConsent(value: Consent, expectedRevision: number): Promise<unknown>
+}
+
+interface Claim {
+  access_token: string
+  refresh_token: string
+  expires_at?: unknown
+  user: HandoffAccount
+  marketing_consent?: unknown
+}
+
+const SETTLE_WAIT_MS = 10_000
+const FALLBACK_LIFETIME_S = 3600
+
+async function claimSession(
+  { supabaseUrl, supabaseAnonKey }: DesktopConfig,
+  token: string,
+  attribution: InstallAttribution | undefined,
+): Promise<Claim> {
+  const response = await fetch(`${supabaseUrl}/functions/v1/desktop-session-claim`, {
+    method: 'POST',
+    headers: {
+      'content-type': 'application/json',
+      apikey: supabaseAnonKey,
+      authorization: `Bearer ${supabaseAnonKey}`,
+    },
+    body: JSON.stringify({ token, attribution }),
+  })
+  if (!response.ok) throw new Error(`desktop-session-claim → ${response.status}`)
+  const claim = (await readJson(response)) as Partial<Claim> | null
+  if (!claim?.access_token || !claim.refresh_token || !claim.user?.id)
+    throw new Error('desktop-session-claim: malformed response')
+  return claim as Claim
+}
+
+/** Ends the claimed session at the auth service, and none of the account's others. */
+async function revoke({ supabaseUrl, supabaseAnonKey }: DesktopConfig, { access_token }: Claim) {
+  await fetch(`${supabaseUrl}/auth/v1/logout?scope=local`, {
+    method: 'POST',
+    headers: { apikey: supabaseAnonKey, authorization: `Bearer ${access_token}` },
+  }).catch(() => {})
+}
+
+function sessionOf({ access_token, refresh_token, expires_at, user }: Claim): StoredSession {
+  const known = typeof expires_at === 'number' && expires_at > 0
+  const seconds = known ? expires_at : Math.floor(Date.now() / 1000) + FALLBACK_LIFETIME_S
+  return {
+    access_token,
+    refresh_token,
+    expires_at: new Date(seconds * 1000).toISOString(),
+    user: { id: user.id, email: user.email },
+    flow: 'gotrue',
+  }
+}
+
+export async function recordActivation(
+  deps: ActivationDeps,
+  attribution: InstallAttribution | undefined,
+): Promise<void> {
+  try {
+    const identity = deps.syncAnalyticsIdentity()
+    deps.trackSignedInAfterIdentity(identity, { method: 'handoff' })
+    await identity
+    if (attribution) deps.recordFirstTouch(attribution)
+    const ads = attribution ? deps.pickAdAttribution(attribution) : {}
+    deps.track('desktop_activated', {
+      source: 'web_handoff',
+      has_attribution: Object.keys(ads).length > 0,
+      ...ads,
+    })
+  } catch {
+    // The user is signed in all the same.
+  }
+}
+
+/** Goes on in the application with a sign-in that the user made on the web site. */
+export function createHandoff() {
+  const ready = Promise.withResolvers<HandoffDeps>()
+  let claims = 0
+  let waiters: (() => void)[] = []
+
+  async function claim(
+    token: string,
+    attributionFields: unknown,
+    denyMarketing: boolean,
+    settle: () => void,
+  ): Promise<void> {
+    const deps = await ready.promise
+    const { config, auth } = deps
+    try {
+      const attribution = sanitizeAttribution(attributionFields)
+      const revision = deps.consentRevision()
+      const claimed = await claimSession(config, token, attribution)
+
+      const refuse = async (why: string) => {
+        console.warn(`[jarn-desktop] ${why}`)
+        settle()
+        await revoke(config, claimed)
+      }
+      const current = await auth.sessions.read().catch(() => null)
+      if (!current && (await auth.sessions.isUnreadable()))
+        return await refuse(
+          'handoff refused: a saved session could not be read, so the account it would replace is unknown',
+        )
+      if (current?.user.id !== claimed.user.id) {
+        const account = ({ id, email }: HandoffAccount) => ({ id, email })
+        const next = account(claimed.user)
+        const agreed = await deps.confirmSwitch(current && account(current.user), next).catch(() => false)
+        if (!agreed)
+          return await refuse(
+            current
+              ? 'handoff for another account declined; the current session stays'
+              : 'handoff declined; nobody is signed in',
+          )
+      }
+
+      await auth.startSession(sessionOf(claimed))
+      const consent = denyMarketing ? 'denied' : claimed.marketing_consent
+      if (consent === 'granted' || consent === 'denied')
+        await deps.recordMarketingConsent(consent, revision).catch(() => {})
+      settle()
+      deps.onSignedIn()
+      void recordActivation(deps, attribution)
+    } catch (error) {
+      settle()
+      console.error('[jarn-desktop] handoff claim failed, falling back to signIn():', error)
+      await auth.signIn().catch((failure) => {
+        console.error('[jarn-desktop] fallback signIn failed', failure)
+      })
+    }
+  }
+
+  return {
+    /** Claims wait for this. */
+    initHandoff: (deps: HandoffDeps) => ready.resolve(deps),
+
+    /** Takes the one-time token of a hand-off link; never fails. */
+    async completeHandoff(token: string, attribution: unknown, denyMarketing = false): Promise<void> {
+      claims += 1
+      let settled = false
+      const settle = () => {
+        if (settled) return
+        settled = true
+        claims -= 1
+        if (claims > 0) return
+        for (const release of waiters) release()
+        waiters = []
+      }
+      await claim(token, attribution, denyMarketing, settle).finally(settle)
+    },
+
+    /** Resolves when no claim is under way, or the time is up. */
+    async whenHandoffClaimSettled(timeoutMs = SETTLE_WAIT_MS): Promise<void> {
+      if (claims === 0) return
+      const { promise, resolve } = Promise.withResolvers<void>()
+      waiters.push(resolve)
+      setTimeout(resolve, timeoutMs).unref()
+      await promise
+    },
+  }
+}

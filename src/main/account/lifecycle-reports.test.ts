@@ -1,0 +1,57 @@
+import { afterEach, expect, it, vi } from 'vitest'
+import { serviceForTests } from '../../../practice/service/test-service.ts'
+import { createLifecycleReports, type LifecycleOptions } from './lifecycle-reports.ts'
+import { configOf, createTestClient, createTestStorage, PASSWORD } from './test-client.ts'
+
+const service = serviceForTests()
+
+afterEach(() => vi.restoreAllMocks())
+
+it('reports a sign-up from its first step, and events only for the user they belong to', async () => {
+  vi.spyOn(console, 'log').mockImplementation(() => {})
+  const storage = createTestStorage()
+  const reports = createLifecycleReports(storage)
+  const { auth } = createTestClient(service.port, { storage })
+  const queue = {
+    initialize: vi.fn(async () => {}),
+    captureSignup: vi.fn(async () => {}),
+    flush: async () => {},
+  }
+  let send!: Parameters<LifecycleOptions['createQueue']>[0]
+  await reports.recordDesktopAuth({ id: 'too early' }, 1)
+  await reports.initializeDesktopLifecycle({
+    config: configOf(service.port),
+    auth,
+    createQueue(given) {
+      send = given
+      return queue
+    },
+    readMarketingConsent: async () => 'denied',
+    consentSettled: () => Promise.reject(new Error()),
+  })
+
+  await reports.rememberDesktopSignupCandidate('ada', 10, 20)
+  await reports.recordDesktopAuth({ id: 'ada', created_at: 'then' })
+  await reports.recordDesktopAuth({ id: 'bob' }, 30, 40)
+  await reports.recordDesktopAuth({ id: 'bob' })
+  expect(queue.captureSignup.mock.calls).toEqual([
+    [{ id: 'ada', created_at: 'then' }, 10, 20],
+    [{ id: 'bob', created_at: undefined }, 30, 40],
+  ])
+
+  const event = {
+    event_name: 'desktop_first_launch',
+    event_id: 'launch-1',
+    client_id: '1.2',
+    occurred_at: new Date().toISOString(),
+    app_version: '1.2.3',
+  }
+  expect(await send(event)).toEqual({ accepted: false })
+  const { user } = await service.signUp('ada@example.com')
+  await auth.signInWithPassword('ada@example.com', PASSWORD)
+  expect(await send({ ...event, user_id: 'another' })).toEqual({ accepted: false })
+  await service.control.expireAccessTokens()
+  expect(await send({ ...event, user_id: user.id })).toEqual({ accepted: true, event_id: 'launch-1' })
+  const [kept] = await service.control.records({ name: 'desktop_first_launch' })
+  expect(kept).toMatchObject({ person: user.id, body: { marketing_consent: 'denied' } })
+})

@@ -1,0 +1,114 @@
+import type { DesktopConfig } from '../app/configuration.ts'
+import type { SealedKeyValueStore } from '../storage/sealed-key-value-store.ts'
+import { storedAttributionId } from './attribution.ts'
+import type { SupabaseAuth } from './auth-client.ts'
+import { postEdge } from './auth-replay.ts'
+import type { AuthUser } from './session.ts'
+
+const CANDIDATE_KEY = 'jarn_signup_candidate'
+const FLUSH_EVERY_MS = 5 * 60_000
+const SEND_TIMEOUT_MS = 10_000
+
+/** A sign-up that waits for the link in its e-mail; times in ms. */
+interface SignupCandidate {
+  userId: string
+  started: number
+  finished: number
+}
+
+export interface LifecycleEvent {
+  event_name: string
+  event_id: string
+  user_id?: string
+}
+
+type Send = (event: LifecycleEvent) => Promise<{ accepted: boolean; event_id?: string }>
+
+/** Keeps the events until they are acknowledged; its operations never fail. */
+export interface LifecycleQueue {
+  initialize(): Promise<void>
+  captureSignup(
+    user: { id: string; created_at?: string },
+    flowStartedAt: number,
+    flowFinishedAt: number,
+  ): Promise<void>
+  flush(): Promise<void>
+}
+
+export interface LifecycleOptions {
+  config: DesktopConfig
+  auth: Pick<SupabaseAuth, 'getCurrentSession' | 'refreshAfterUnauthorized'>
+  createQueue(send: Send): LifecycleQueue
+  readMarketingConsent(): Promise<'granted' | 'denied'>
+  /** Settles once the user's choice at the first start is known. */
+  consentSettled?(): Promise<unknown>
+}
+
+/** Tells the backend of the install's first start and of the sign-ups made in it. */
+export function createLifecycleReports(storage: Pick<SealedKeyValueStore, 'get' | 'set'>) {
+  let queue: LifecycleQueue | undefined
+  let flushes: NodeJS.Timeout | undefined
+
+  return {
+    async initializeDesktopLifecycle({
+      config,
+      auth,
+      createQueue,
+      readMarketingConsent,
+      consentSettled,
+    }: LifecycleOptions): Promise<void> {
+      clearInterval(flushes)
+      const send: Send = async (event) => {
+        await consentSettled?.().catch(() => {})
+        const session = await auth.getCurrentSession()
+        if (!session || (event.user_id !== undefined && event.user_id !== session.user.id))
+          return { accepted: false }
+        const [marketing_consent, attribution_id] = await Promise.all([
+          readMarketingConsent(),
+          storedAttributionId(storage),
+        ])
+        const reply = await postEdge(
+          {
+            ...config,
+            getAccessToken: async () => session.access_token,
+            refresh: (rejected) => auth.refreshAfterUnauthorized(rejected),
+            timeoutMs: SEND_TIMEOUT_MS,
+          },
+          'desktop-lifecycle',
+          { ...event, marketing_consent, attribution_id },
+        )
+        if (reply === 'signed_out' || reply.status < 200 || reply.status > 299) return { accepted: false }
+        const { status, event_id } = reply.json
+        return { accepted: status === 'recorded', event_id: String(event_id) }
+      }
+      try {
+        queue = createQueue(send)
+        await queue.initialize()
+        void queue.flush()
+        flushes = setInterval(() => void queue?.flush(), FLUSH_EVERY_MS).unref()
+      } catch {
+        // The next start tries again.
+      }
+    },
+
+    /** Hears of every stored session: the first one after a sign-up completes it. */
+    async recordDesktopAuth(user: AuthUser, started?: number, finished = Date.now()): Promise<void> {
+      if (!queue) return
+      try {
+        const candidate = (await storage.get(CANDIDATE_KEY)) as SignupCandidate | undefined
+        const flow = candidate?.userId === user.id ? candidate : { started, finished }
+        const { id, created_at } = user
+        if (flow.started !== undefined)
+          await queue.captureSignup({ id, created_at }, flow.started, flow.finished)
+        await queue.flush()
+      } catch {
+        // Signing in goes on without it.
+      }
+    },
+
+    async rememberDesktopSignupCandidate(userId: string, started: number, finished: number): Promise<void> {
+      const candidate: SignupCandidate = { userId, started, finished }
+      await storage.set(CANDIDATE_KEY, candidate).catch(() => {})
+    },
+  }
+}

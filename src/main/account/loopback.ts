@@ -1,0 +1,37 @@
+import { once } from 'node:events'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { FAILED_HTML } from './completion-pages.ts'
+
+export interface LoopbackOptions {
+  /** Closes the listener. */
+  signal: AbortSignal
+  /** What the browser shows after `accept` took what it came back with. */
+  page: string
+  accept(answer: URLSearchParams): boolean
+  /** A free one when 0. */
+  port?: number
+}
+
+/** Waits on this machine for the browser that comes back from a sign-in; gives the address to send it to. */
+export async function listenLoopback({ signal, page, accept, port = 0 }: LoopbackOptions): Promise<string> {
+  const server = createServer((request, response) => {
+    // A connection that is kept open would keep the listener open too.
+    response.setHeader('connection', 'close')
+    try {
+      const { pathname, searchParams } = new URL(request.url ?? '/', 'http://127.0.0.1')
+      if (pathname !== '/callback') {
+        response.writeHead(404).end()
+        return
+      }
+      const body = accept(searchParams) ? page : FAILED_HTML
+      response.writeHead(200, { 'content-type': 'text/html; charset=utf-8' }).end(body)
+    } catch {
+      response.writeHead(500).end()
+    }
+  })
+  server.unref()
+  server.listen({ host: '127.0.0.1', port, signal })
+  await once(server, 'listening', { signal })
+  return `http://127.0.0.1:${(server.address() as AddressInfo).port}/callback`
+}

@@ -1,0 +1,46 @@
+import type { DesktopConfig } from '../app/configuration.ts'
+import { postOAuthToken } from './oauth.ts'
+import { expiresAtFromToken, readJson, readTokenReply, type StoredSession } from './session.ts'
+
+const REFRESH_TIMEOUT_MS = 10_000
+const TOO_MANY_REQUESTS = 429
+
+/** The refresh reached no verdict: the session may be as good as before. */
+export class RefreshUnavailable extends Error {}
+
+export interface RefreshDeps {
+  config: DesktopConfig
+  /** Posts JSON to a path of the auth service. */
+  post(path: string, body: object, timeoutMs: number): Promise<Response>
+  now(): number
+}
+
+/** Spends the session's refresh token. Fails with `RefreshUnavailable`, or otherwise when it is refused. */
+export async function refreshSession(
+  session: StoredSession,
+  { config, post, now }: RefreshDeps,
+): Promise<StoredSession> {
+  const { refresh_token } = session
+  const request =
+    session.flow === 'gotrue'
+      ? post('token?grant_type=refresh_token', { refresh_token }, REFRESH_TIMEOUT_MS)
+      : postOAuthToken(config, { grant_type: 'refresh_token', refresh_token }, REFRESH_TIMEOUT_MS)
+  const response = await request.catch((error) => {
+    throw new RefreshUnavailable(error?.message || 'network')
+  })
+  if (response.status >= 500 || response.status === TOO_MANY_REQUESTS)
+    throw new RefreshUnavailable(`auth server ${response.status}`)
+  if (!response.ok) throw new Error(`refresh-failed HTTP ${response.status}`)
+  const reply = await readJson(response)
+    .then(readTokenReply)
+    .catch(() => {
+      throw new RefreshUnavailable('body')
+    })
+  return {
+    ...session,
+    access_token: reply.access_token,
+    refresh_token: reply.refresh_token ?? refresh_token,
+    expires_at: expiresAtFromToken(reply, now()),
+    user: reply.user ?? session.user,
+  }
+}

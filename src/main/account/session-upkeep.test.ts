@@ -1,0 +1,214 @@
+import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { serviceForTests } from '../../../practice/service/test-service.ts'
+import { configureKeyValueStores, openKeyValueStore } from '../storage/key-value-store.ts'
+import { SealedKeyValueStore } from '../storage/sealed-key-value-store.ts'
+import { postEdge } from './auth-replay.ts'
+import { configOf, createTestClient, keychain, PASSWORD, submitPage } from './test-client.ts'
+
+const service = serviceForTests()
+const REFRESHES = ['/auth/v1/token?grant_type=refresh_token', '/auth/v1/oauth/token']
+const HOUR_MS = 3_600_000
+
+let log: unknown[][]
+beforeEach(() => {
+  log = []
+  for (const level of ['log', 'warn', 'error'] as const)
+    vi.spyOn(console, level).mockImplementation((...line) => void log.push(line))
+})
+afterEach(() => vi.restoreAllMocks())
+
+type Client = ReturnType<typeof createTestClient>
+
+async function signIn({ auth }: Client, email = 'ada@example.com') {
+  await service.signUp(email)
+  await auth.signInWithPassword(email, PASSWORD)
+  return (await auth.getCurrentSession())!
+}
+
+async function signInByBrowser({ auth, deps }: Client) {
+  await service.signUp('ada@example.com')
+  deps.os.openAddress.mockImplementation(async (address) => {
+    const fields = { action: 'sign in', email: 'ada@example.com', password: PASSWORD }
+    auth.handleCallbackUrl(await submitPage(address, fields))
+  })
+  return auth.signIn()
+}
+
+const countRefreshes = async () => {
+  const requests = await service.control.requests()
+  return requests.filter(({ path }) => REFRESHES.includes(path)).length
+}
+
+it('keeps the user signed in over a restart, and no token readable on the disk or in the log', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'jarn-account-'))
+  configureKeyValueStores(folder)
+  const launch = () => {
+    const store = openKeyValueStore('jarn-desktop')
+    return createTestClient(service.port, { storage: new SealedKeyValueStore({ store, secrets: keychain }) })
+  }
+  const session = await signIn(launch())
+  const next = launch()
+  expect(await next.auth.getCurrentSession()).toEqual(session)
+  next.clock.now += HOUR_MS
+  const refreshed = (await next.auth.getCurrentSession())!
+
+  const disk = readdirSync(folder).map((name) => readFileSync(join(folder, name), 'utf8'))
+  for (const { access_token, refresh_token } of [session, refreshed])
+    for (const secret of [access_token, refresh_token])
+      expect(JSON.stringify([disk, log, service.log])).not.toContain(secret)
+  rmSync(folder, { recursive: true })
+})
+
+describe.each([
+  ['a password', signIn],
+  ['consent in the browser', signInByBrowser],
+])('a session from %s', (_name, enter) => {
+  it('is refreshed once for all who ask', async () => {
+    const client = createTestClient(service.port)
+    const old = await enter(client)
+    await service.control.reset()
+    client.clock.now += 2 * HOUR_MS
+    const sessions = await Promise.all(Array.from({ length: 20 }, () => client.auth.getCurrentSession()))
+    expect(new Set(sessions.map((session) => session?.access_token)).size).toBe(1)
+    expect(sessions[0]).toMatchObject({ user: { email: 'ada@example.com' } })
+    expect(sessions[0]?.refresh_token).not.toBe(old.refresh_token)
+    expect(await countRefreshes()).toBe(1)
+  })
+
+  it('lets twenty refused calls succeed after one refresh and one replay each', async () => {
+    const client = createTestClient(service.port)
+    await enter(client)
+    await service.control.reset()
+    await service.control.expireAccessTokens()
+    const call = () =>
+      postEdge(
+        {
+          ...configOf(service.port),
+          getAccessToken: async () => (await client.auth.getCurrentSession())?.access_token,
+          refresh: (rejected) => client.auth.refreshAfterUnauthorized(rejected),
+        },
+        'desktop-signup-attribution',
+        { attribution: {}, source: 'desktop' },
+      )
+    const replies = await Promise.all(Array.from({ length: 20 }, call))
+    expect(replies).toEqual(Array(20).fill({ status: 200, json: { ok: true } }))
+    expect(await countRefreshes()).toBe(1)
+    expect(await service.control.requests()).toHaveLength(41)
+  })
+
+  it.each([503, 429])('outlives an auth service that answers %i', async (answer) => {
+    const client = createTestClient(service.port)
+    const { auth, clock } = client
+    const session = await enter(client)
+    await service.control.reset()
+    for (const path of REFRESHES) await service.control.begin({ path, answer })
+    clock.now += 2 * HOUR_MS
+    expect(await auth.getCurrentSession()).toEqual(session)
+    expect(await auth.lifecycleState()).toBe('expired-offline')
+    expect(await countRefreshes()).toBe(1)
+    expect(await auth.refreshAfterUnauthorized(session.access_token)).toBeNull()
+    expect(await countRefreshes()).toBe(2)
+
+    await service.control.end()
+    clock.now += 30_000
+    expect(await auth.lifecycleState()).toBe('signed-in')
+    expect(log.filter(([line]) => String(line).includes('unreachable'))).toHaveLength(1)
+  })
+})
+
+it('signs out once when the refresh is refused', async () => {
+  const client = createTestClient(service.port)
+  const { auth, deps, clock } = client
+  const { access_token: token } = await signIn(client)
+  await service.call('/auth/v1/logout', { method: 'POST', token })
+  clock.now += HOUR_MS
+  expect(await Promise.all([auth.getCurrentSession(), auth.refreshAfterUnauthorized(token)])).toEqual([
+    null,
+    null,
+  ])
+  expect([deps.onSignedOut, deps.resetAnalytics].map((told) => told.mock.calls.length)).toEqual([1, 1])
+  expect(await createTestClient(service.port, { storage: deps.storage }).auth.getCurrentSession()).toBeNull()
+})
+
+it.each([undefined, 400])(
+  'forgets a refresh that ends after a change of account (answer %s)',
+  async (answer) => {
+    const client = createTestClient(service.port)
+    const { auth, clock, deps } = client
+    const old = await signIn(client)
+    await service.control.begin({ path: REFRESHES[0]!, answer, delayMs: 400, times: 1 })
+
+    clock.now += HOUR_MS
+    const requests = vi.spyOn(globalThis, 'fetch')
+    const readers = [auth.getCurrentSession(), auth.refreshAfterUnauthorized(old.access_token)]
+    await vi.waitFor(() => expect(requests).toHaveBeenCalled())
+    await auth.signOut()
+    const next = await signIn(client, 'bob@example.com')
+    // The old account's call must not be sent again with the new one's token.
+    expect(await Promise.all(readers)).toEqual([next, null])
+    expect(await auth.refreshAfterUnauthorized(old.access_token)).toBeNull()
+    expect(await auth.getCurrentSession()).toEqual(next)
+    expect(deps.onSignedOut).toHaveBeenCalledTimes(1)
+  },
+)
+
+it('keeps a refreshed session that can not be stored, and stores it later', async () => {
+  const client = createTestClient(service.port)
+  const { auth, clock, deps } = client
+  await signIn(client)
+  const failing = vi.spyOn(deps.storage, 'set').mockRejectedValue(new Error('EIO'))
+  clock.now += HOUR_MS
+  const session = await auth.getCurrentSession()
+  expect(session?.expires_at).toBe(new Date(clock.now + HOUR_MS).toISOString())
+  failing.mockRestore()
+  await auth.getCurrentSession()
+  expect(await createTestClient(service.port, { storage: deps.storage }).auth.getCurrentSession()).toEqual(
+    session,
+  )
+})
+
+it('stops refreshing while even fresh tokens are refused, and says so once', async () => {
+  const client = createTestClient(service.port)
+  const { auth, clock, deps } = client
+  const { access_token: first } = await signIn(client)
+  clock.now += 1000
+  const second = await auth.refreshAfterUnauthorized(first)
+  expect(second).toEqual(expect.any(String))
+  expect(await auth.refreshAfterUnauthorized(second!)).toBeNull()
+  expect(await auth.refreshAfterUnauthorized(first)).toBeNull()
+  expect(await countRefreshes()).toBe(1)
+  expect(deps.notice).toHaveBeenCalledTimes(1)
+
+  clock.now += HOUR_MS / 4
+  expect(await auth.refreshAfterUnauthorized(second!)).toEqual(expect.any(String))
+})
+
+it('refreshes some minutes ahead of the end, and goes on after an outage', async () => {
+  const client = createTestClient(service.port)
+  const { auth, clock, timers } = client
+  await signIn(client)
+  const nextWait = async () => {
+    await vi.waitFor(() => expect(timers).toHaveLength(1))
+    return timers[0]!.ms / 60_000
+  }
+  const passTime = () => {
+    const [timer] = timers.splice(0)
+    clock.now += timer!.ms
+    timer!.run()
+  }
+  auth.startProactiveRefresh()
+  expect(await nextWait()).toBe(30)
+  passTime()
+  expect(await nextWait()).toBe(25)
+  await service.control.begin({ path: REFRESHES[0]!, answer: 500 })
+  passTime()
+  expect(await nextWait()).toBeCloseTo(1 / 6)
+  await service.control.end()
+  passTime()
+  expect(await nextWait()).toBe(30)
+  auth.stopProactiveRefresh()
+  expect(timers).toHaveLength(0)
+})

@@ -1,0 +1,90 @@
+import type { SessionInfo, SessionLifecycle } from '../../shared/ipc-account.ts'
+
+/** The auth service's user, as it words it. */
+export interface AuthUser {
+  id: string
+  email?: string
+  created_at?: string
+  user_metadata?: { full_name?: string; name?: string; given_name?: string }
+  [field: string]: unknown
+}
+
+export interface StoredSession {
+  access_token: string
+  /** Good for one refresh. */
+  refresh_token: string
+  /** ISO time by this machine's clock. */
+  expires_at: string
+  user: AuthUser
+  /** Absent when an OAuth client's consent in the browser began the session: its refreshes go elsewhere. */
+  flow?: 'gotrue'
+}
+
+export interface TokenReply {
+  access_token: string
+  refresh_token?: string
+  expires_in?: unknown
+  user?: AuthUser
+}
+
+const FALLBACK_LIFETIME_S = 3600
+
+export function readTokenReply(value: unknown): TokenReply {
+  const reply = value as Partial<TokenReply> | null
+  if (!reply || typeof reply.access_token !== 'string' || !reply.access_token)
+    throw new Error('the reply holds no access token')
+  return reply as TokenReply
+}
+
+/** A reply that is no JSON reads as null: what the parser says of it could quote a token. */
+export const readJson = (response: Response): Promise<unknown> => response.json().catch(() => null)
+
+function readClaims(token: string): Record<string, unknown> {
+  try {
+    return JSON.parse(Buffer.from(token.split('.')[1] ?? '', 'base64url').toString()) ?? {}
+  } catch {
+    return {}
+  }
+}
+
+function numberClaim(token: string, name: string): number | null {
+  const value = readClaims(token)[name]
+  return typeof value === 'number' && Number.isFinite(value) ? value : null
+}
+
+export const jwtExpSeconds = (token: string) => numberClaim(token, 'exp')
+export const jwtIatSeconds = (token: string) => numberClaim(token, 'iat')
+
+/** Counted from the receipt, so that a wrong clock on this machine doesn't shift it. */
+export function expiresAtFromToken({ access_token, expires_in }: TokenReply, now: number): string {
+  let seconds = Number(expires_in)
+  if (!Number.isFinite(seconds) || seconds <= 0) {
+    const [issued, expires] = [jwtIatSeconds(access_token), jwtExpSeconds(access_token)]
+    seconds = issued !== null && expires !== null && expires > issued ? expires - issued : FALLBACK_LIFETIME_S
+  }
+  return new Date(now + seconds * 1000).toISOString()
+}
+
+export function sessionFrom(reply: TokenReply, user: AuthUser, now: number): StoredSession {
+  return {
+    access_token: reply.access_token,
+    refresh_token: reply.refresh_token ?? '',
+    expires_at: expiresAtFromToken(reply, now),
+    user,
+  }
+}
+
+/** False only when the token says that it is another user's. */
+export function mayBelongTo(token: string, user: AuthUser): boolean {
+  const { sub } = readClaims(token)
+  return sub === undefined || sub === user.id
+}
+
+export function toInfo({ user, expires_at }: StoredSession): SessionInfo {
+  return { email: user.email ?? null, userId: user.id, expiresAt: expires_at }
+}
+
+export function sessionLifecycle(session: StoredSession | null, now: number): SessionLifecycle {
+  if (!session) return 'signed-out'
+  return Date.parse(session.expires_at) <= now ? 'expired-offline' : 'signed-in'
+}

@@ -1,0 +1,35 @@
+import { afterEach, expect, it, vi } from 'vitest'
+import { createOpenSignIn, createSignedOutGate } from './sign-in-prompt.ts'
+
+afterEach(() => vi.restoreAllMocks())
+
+const fail = () => {
+  throw new Error('no window')
+}
+
+it.each([
+  [{}, 'notch'],
+  [{ setupActive: () => true }, 'onboarding'],
+  [{ notchAvailable: () => false }, 'onboarding'],
+  [{ notchAvailable: fail }, 'onboarding'],
+  [{ showNotchSignIn: fail }, 'onboarding'],
+])('opens the sign-in where it can be seen: %o', (changes, place) => {
+  vi.spyOn(console, 'log').mockImplementation(() => {})
+  const openOnboardingWindow = vi.fn()
+  const surfaces = { setupActive: () => false, notchAvailable: () => true, showNotchSignIn: () => {} }
+  expect(createOpenSignIn({ ...surfaces, openOnboardingWindow, ...changes })('test')).toBe(place)
+  expect(openOnboardingWindow.mock.calls).toEqual(place === 'notch' ? [] : [[0]])
+})
+
+it('asks a signed-out user once in a while, and again at once when the prompt failed', () => {
+  let now = 0
+  const open = vi.fn()
+  const gate = createSignedOutGate({ open, now: () => now, windowMs: 1000 })
+  open.mockImplementationOnce(fail)
+  expect([gate('a'), gate('b'), gate('c')]).toEqual([false, true, false])
+  now = 999
+  expect(gate('d')).toBe(false)
+  now = 1000
+  expect(gate('e')).toBe(true)
+  expect(open.mock.calls.flat()).toEqual(['a', 'b', 'e'])
+})
