@@ -1,0 +1,128 @@
+import { mkdtempSync, readdirSync, readFileSync, rmSync, type write, writeFileSync, writeSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { onPersistence, type PersistenceEvent } from '../storage/persistence-events.ts'
+import { formatLine, LogFile, type LogFileOptions } from './log-file.ts'
+
+let folder: string
+let path: string
+let now: number
+const complaints: string[] = []
+const events: PersistenceEvent[] = []
+onPersistence((event) => events.push(event))
+
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'jarn-log-'))
+  path = join(folder, 'logs', 'a.log')
+  now = Date.parse('2025-01-31T09:15:02.123Z')
+  complaints.length = 0
+  events.length = 0
+})
+
+afterEach(() => rmSync(folder, { recursive: true }))
+
+const logFile = (options?: Partial<LogFileOptions>) =>
+  new LogFile({ path, now: () => now, complain: (line) => complaints.push(line), ...options })
+const read = (file = path) => readFileSync(file, 'utf8')
+
+/** A disk that has room for so many bytes and is done at once. */
+function disk(room = Number.POSITIVE_INFINITY) {
+  const put = (file: number, data: Buffer, start: number, length: number, _: null, done: Done) => {
+    const fits = Math.min(length, state.room)
+    state.room -= fits
+    if (fits > 0) done(null, writeSync(file, data, start, fits))
+    else done(Object.assign(new Error('no space left'), { code: 'ENOSPC' }), 0)
+  }
+  const state = { room, write: put as typeof write }
+  return state
+}
+type Done = (error: Error | null, count: number) => void
+
+test('a line is one line, whatever it says', () => {
+  expect(formatLine(now, 'renderer:overlay', 'warning', 'one\r\n    at two\n\nthree')).toBe(
+    '2025-01-31T09:15:02.123Z [renderer:overlay] warning: one | at two | three\n',
+  )
+})
+
+test('lines are in the file in their order, the last ones when the process ends', async () => {
+  const log = logFile()
+  const lines = Array.from({ length: 20_000 }, (_, i) => `line ${i}\n`)
+  for (const line of lines.slice(0, 10_000)) log.append(line)
+  await wait(1)
+  for (const line of lines.slice(10_000)) log.append(line)
+  log.flush()
+  expect(read()).toBe(lines.join(''))
+  await wait(20)
+  log.append('later\n')
+  log.flush()
+  expect(read()).toBe(`${lines.join('')}later\n`)
+})
+
+test('a file that has its size makes room for a new one, and the oldest goes', () => {
+  const log = logFile({ maxBytes: 1000, write: disk().write })
+  for (let i = 0; i < 60; i++) log.append(`${i} ${'x'.repeat(96)}\n`)
+  expect(readdirSync(join(folder, 'logs')).sort()).toEqual(['a.1.log', 'a.2.log', 'a.3.log', 'a.log'])
+  expect(read().split('\n')[0]).toBe(
+    '2025-01-31T09:15:02.123Z [main] info: [jarn-desktop] log rotated (size) — cap 0MB, keeping 3 rotated file(s)',
+  )
+  const kept = ['a.3.log', 'a.2.log', 'a.1.log', 'a.log']
+    .map((name) => read(join(folder, 'logs', name)))
+    .join('')
+  const numbers = [...kept.matchAll(/^(\d+) x/gm)].map((match) => Number(match[1]))
+  expect(numbers).toEqual(Array.from({ length: numbers.length }, (_, i) => 60 - numbers.length + i))
+})
+
+test('a file that is too large at the start is put aside first', () => {
+  logFile().flush()
+  writeFileSync(path, 'x'.repeat(3 * 1024 * 1024))
+  const log = logFile({ maxBytes: 2 * 1024 * 1024 })
+  expect(log.rotatedAtStart).toBe(
+    '[jarn-desktop] log rotated at startup (3MB) — cap 2MB, keeping 3 rotated file(s)',
+  )
+  expect([read().length, read(join(folder, 'logs', 'a.1.log')).length]).toEqual([0, 3 * 1024 * 1024])
+})
+
+test('a full disk loses no line, also when it is still full at the next attempt', async () => {
+  const small = disk(11)
+  const log = logFile({ write: small.write })
+  log.append('first\n')
+  log.append('second\n')
+  log.append('third\n')
+  now += 7000
+  log.append('fourth\n')
+  expect(read()).toBe('first\nsecon')
+
+  small.room = 1000
+  now += 5000
+  log.append('fifth\n')
+  expect(read().split('\n')).toEqual([
+    'first',
+    'secon',
+    '2025-01-31T09:15:14.123Z [main] info: [jarn-logger] log writes resumed after 12s (ENOSPC); 3 held line(s) follow',
+    'second',
+    'third',
+    'fourth',
+    'fifth',
+    '',
+  ])
+  const complaint = '[jarn-logger] write failed (ENOSPC); retrying on a later log line'
+  expect(complaints).toEqual([complaint, complaint])
+  const failure = { store: 'log', ok: false, diskFull: true, code: 'ENOSPC', path }
+  await vi.waitFor(() =>
+    expect(events).toEqual([failure, failure, { store: 'log', ok: true, diskFull: false, path }]),
+  )
+})
+
+test('what is held has a limit, and the log says what it lost', async () => {
+  rmSync(folder, { recursive: true })
+  writeFileSync(folder, 'a file where the folder should be')
+  const log = logFile()
+  for (let i = 0; i < 5007; i++) log.append(`line ${i}\n`)
+  rmSync(folder)
+  log.flush()
+  const [note, oldest] = read().split('\n')
+  expect(note).toContain('after 0s (ENOTDIR); 5000 held line(s) follow, 7 older line(s) were dropped')
+  expect(oldest).toBe('line 7')
+})

@@ -1,0 +1,30 @@
+import { redactSecretShapes } from '../../shared/scrub-shapes.ts'
+import { formatLine, type LogFile } from './log-file.ts'
+import { createLevelFilter, RepeatGate } from './log-filters.ts'
+import { shipLogLine } from './log-shipping.ts'
+import { noteMainActivity } from './main-thread-watchdog.ts'
+
+export interface LogWriterDeps {
+  file: Pick<LogFile, 'append'>
+  /** Gives a diagnostics line without what must not be written of it; undefined drops the line. */
+  scrubDiagLine: (message: string) => string | undefined
+  now?: () => number
+}
+
+/** The one way of every line into the log. */
+export function createLogWriter({ file, scrubDiagLine, now = Date.now }: LogWriterDeps) {
+  const levelOf = createLevelFilter()
+  const repeats = new RepeatGate()
+  return (source: string, rawLevel: string, message: string): void => {
+    const level = levelOf(rawLevel, message)
+    if (level === undefined) return
+    const text = scrubDiagLine(redactSecretShapes(message))
+    if (text === undefined) return
+    noteMainActivity(`[${source}] ${text}`)
+    const at = now()
+    for (const line of repeats.pass({ source, level, text }, at)) {
+      shipLogLine(line.source, line.level, line.text)
+      file.append(formatLine(at, line.source, line.level, line.text))
+    }
+  }
+}

@@ -1,0 +1,72 @@
+import { execFile } from 'node:child_process'
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { promisify } from 'node:util'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { describeProcessAge } from './log.ts'
+
+let folder: string
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'jarn-log-'))
+})
+afterEach(() => rmSync(folder, { recursive: true }))
+
+/** Runs a script in a process of its own, with the log started; gives the lines without their times. */
+async function logOf(script: string): Promise<string[]> {
+  const module = JSON.stringify(new URL('./log.ts', import.meta.url).href)
+  const start = `
+    const { initFileLogging, attachRendererLogging } = await import(${module})
+    initFileLogging({
+      folder: ${JSON.stringify(folder)}, version: '1.2.3', scrubDiagLine: (text) => text,
+      logAppLaunch: () => console.log('launched'), pruneDiagBundles() {},
+    })`
+  await promisify(execFile)(process.execPath, ['--input-type=module', '-e', `${start}\n${script}`])
+  return readFileSync(join(folder, 'jarn-desktop.log'), 'utf8')
+    .trimEnd()
+    .split('\n')
+    .map((line) => line.replace(/^\S+ /, ''))
+}
+
+test('the console of the main process and of its pages is in the log up to the last line', async () => {
+  const lines = await logOf(`
+    let hear
+    attachRendererLogging({ page: { on: (_, listener) => { hear = listener } } }, 'overlay')
+    hear({ level: 'warning', message: 'slow', line: 7, source: 'overlay.js' })
+    hear({ message: 'plain', line: 8, source: 'overlay.js' })
+    console.warn('two', { parts: [1, 2] }, 3)
+    process.on('exit', () => console.log('bye'))
+    for (let i = 0; i < 3000; i++) console.log('line', i)
+    process.exit(0)`)
+  expect(lines.slice(0, 5)).toEqual([
+    '[main] info: === jarn-desktop started (v1.2.3) ===',
+    '[main] log: launched',
+    '[renderer:overlay] warning: slow (overlay.js:7)',
+    '[renderer:overlay] log: plain (overlay.js:8)',
+    '[main] warn: two { parts: [ 1, 2 ] } 3',
+  ])
+  expect(lines.slice(5)).toEqual([
+    ...Array.from({ length: 3000 }, (_, i) => `[main] log: line ${i}`),
+    '[main] log: bye',
+  ])
+})
+
+test('failures that nobody caught are logged, and the process goes on', async () => {
+  const lines = await logOf(`
+    const refuse = () => Promise.reject(Object.assign(new Error('refused'), { code: 'ECONNRESET' }))
+    refuse(); refuse()
+    setTimeout(() => { throw new Error('broken') })
+    setTimeout(() => console.log('still here'), 20)`)
+  expect(lines.slice(2)).toEqual([
+    expect.stringMatching(/^\[main\] warn: unhandledRejection class=network: Error: refused \| at refuse /),
+    expect.stringMatching(/^\[main\] error: uncaughtException: Error: broken \| at /),
+    '[main] log: still here',
+  ])
+})
+
+test('the age of the process is told in hours and minutes', () => {
+  vi.spyOn(process, 'uptime').mockReturnValue(3 * 3600 + 7 * 60 + 12.9)
+  vi.spyOn(Date, 'now').mockReturnValue(Date.parse('2025-01-31T12:07:12.500Z'))
+  expect(describeProcessAge()).toBe(`pid ${process.pid}, started 2025-01-31T09:00:00.500Z (up 3h07m)`)
+  vi.restoreAllMocks()
+})

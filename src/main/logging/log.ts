@@ -1,0 +1,117 @@
+import { join } from 'node:path'
+import { inspect } from 'node:util'
+import { reportPersistence } from '../storage/persistence-events.ts'
+import { LogFile } from './log-file.ts'
+import { createLogWriter } from './log-writer.ts'
+import { classifyRejection, rejectionHead } from './rejections.ts'
+
+export interface FileLoggingDeps {
+  /** The platform's folder for this application's logs. */
+  folder: string
+  version: string
+  scrubDiagLine: (message: string) => string | undefined
+  logAppLaunch: () => void
+  pruneDiagBundles: () => void
+}
+
+const CONSOLE_LEVELS = ['log', 'info', 'warn', 'error'] as const
+
+let file: LogFile | undefined
+let writeLine: ReturnType<typeof createLogWriter> | undefined
+let exiting = false
+
+/** The console itself, which does not lead back into the log. */
+const complain = console.error.bind(console)
+
+const seenRejections = new Set<string>()
+
+function format(part: unknown): string {
+  return typeof part === 'string' ? part : inspect(part, { depth: 4, breakLength: Number.POSITIVE_INFINITY })
+}
+
+function write(source: string, level: string, message: string): void {
+  try {
+    writeLine?.(source, level, message)
+    if (exiting) flushLog()
+  } catch (error) {
+    complain('[jarn-logger] a line could not be logged:', error)
+  }
+}
+
+/** Opens the log file and mirrors the console into it. Without a file, the console is all there is. */
+export function initFileLogging(deps: FileLoggingDeps): void {
+  process.on('uncaughtException', (error) => console.error(`uncaughtException: ${format(error)}`))
+  process.on('unhandledRejection', handleUnhandledRejection)
+  process.on('exit', () => {
+    exiting = true
+    flushLog()
+  })
+  try {
+    file = new LogFile({ path: join(deps.folder, 'jarn-desktop.log'), complain })
+    writeLine = createLogWriter({ file, scrubDiagLine: deps.scrubDiagLine })
+    write('main', 'info', `=== jarn-desktop started (v${deps.version}) ===`)
+    if (file.rotatedAtStart) write('main', 'info', file.rotatedAtStart)
+    for (const level of CONSOLE_LEVELS) {
+      const print = console[level].bind(console)
+      console[level] = (...parts: unknown[]) => {
+        print(...parts)
+        write('main', level, parts.map(format).join(' '))
+      }
+    }
+    deps.logAppLaunch()
+    deps.pruneDiagBundles()
+  } catch (error) {
+    complain('[jarn-logger] the log did not start:', error)
+  }
+}
+
+/** Logs a rejection that nobody handled, the first time that it comes. */
+export function handleUnhandledRejection(reason: unknown): void {
+  const kind = classifyRejection(reason)
+  const signature = `${kind}|${rejectionHead(reason).slice(0, 200)}`
+  if (seenRejections.has(signature)) return
+  seenRejections.add(signature)
+  console[kind === 'network' ? 'warn' : 'error'](`unhandledRejection class=${kind}: ${format(reason)}`)
+  if (kind === 'disk-full') {
+    reportPersistence({ store: 'main-process', ok: false, diskFull: true, code: 'ENOSPC' })
+  }
+}
+
+export interface ConsoleMessage {
+  level?: string
+  message: string
+  line: number
+  source: string
+}
+
+interface LoggedWindow {
+  page: { on(event: 'console', listener: (message: ConsoleMessage) => void): unknown }
+}
+
+/** Mirrors the console of a window's page into the log. */
+export function attachRendererLogging(window: LoggedWindow, name: string): void {
+  try {
+    window.page.on('console', ({ level = 'log', message, line, source }) =>
+      write(`renderer:${name}`, level, `${message} (${source}:${line})`),
+    )
+  } catch (error) {
+    complain(`[jarn-logger] the console of ${name} is not logged:`, error)
+  }
+}
+
+/** Puts every line that was logged so far on the disk before it returns. Runs by itself when the process exits. */
+export function flushLog(): void {
+  file?.flush()
+}
+
+export function getLogPath(): string | undefined {
+  return file?.path
+}
+
+export function describeProcessAge(): string {
+  const seconds = Math.floor(process.uptime())
+  const minutes = Math.floor(seconds / 60)
+  const started = new Date(Date.now() - seconds * 1000).toISOString()
+  const up = `${Math.floor(minutes / 60)}h${String(minutes % 60).padStart(2, '0')}m`
+  return `pid ${process.pid}, started ${started} (up ${up})`
+}

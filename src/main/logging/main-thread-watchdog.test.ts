@@ -1,0 +1,114 @@
+import { execFile } from 'node:child_process'
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { promisify } from 'node:util'
+import { describe, expect, test } from 'vitest'
+import { judgeTick, type TickFacts } from './watchdog-worker.ts'
+
+describe('judgeTick', () => {
+  const quiet: TickFacts = {
+    now: 1_000_000,
+    beatAt: 999_000,
+    workerGapMs: 1000,
+    baselineAt: 0,
+    reportedMs: 0,
+    tickMs: 1000,
+    stallMs: 5000,
+    repeatAtMs: 30_000,
+  }
+  const silent = (ms: number) => ({ beatAt: quiet.now - ms })
+
+  test.each<[string, Partial<TickFacts>, ReturnType<typeof judgeTick>]>([
+    ['a main thread that beats', {}, { kind: 'ok', recoveredFromMs: 0 }],
+    ['an hour of sleep', { ...silent(3_600_000), workerGapMs: 3_600_000 }, { kind: 'suspend' }],
+    [
+      'the first tick after a sleep',
+      { ...silent(3_601_000), baselineAt: quiet.now - 1000 },
+      { kind: 'ok', recoveredFromMs: 0 },
+    ],
+    ['a block', silent(5000), { kind: 'stall', stalledMs: 5000, report: true }],
+    [
+      'a block that began before the last sleep',
+      { ...silent(60_000), baselineAt: quiet.now - 6000 },
+      { kind: 'stall', stalledMs: 6000, report: true },
+    ],
+    [
+      'the same block',
+      { ...silent(6000), reportedMs: 5000 },
+      { kind: 'stall', stalledMs: 6000, report: false },
+    ],
+    [
+      'a long block',
+      { ...silent(30_000), reportedMs: 5000 },
+      { kind: 'stall', stalledMs: 30_000, report: true },
+    ],
+    [
+      'a very long block',
+      { ...silent(90_000), reportedMs: 30_000 },
+      { kind: 'stall', stalledMs: 90_000, report: false },
+    ],
+    [
+      'a reported block during which the machine slept',
+      { ...silent(90_000), reportedMs: 5000, baselineAt: quiet.now - 1000 },
+      { kind: 'stall', stalledMs: 1000, report: false },
+    ],
+    ['the end of a block', { reportedMs: 5000 }, { kind: 'ok', recoveredFromMs: 5000 }],
+  ])('%s', (_, facts, verdict) => {
+    expect(judgeTick({ ...quiet, ...facts })).toEqual(verdict)
+  })
+})
+
+/** The log of a process whose main thread does this and then lives on for a moment. */
+async function logOf(block: string): Promise<string[]> {
+  const folder = mkdtempSync(join(tmpdir(), 'jarn-watchdog-'))
+  const logPath = join(folder, 'a.log')
+  const module = JSON.stringify(new URL('./main-thread-watchdog.ts', import.meta.url).href)
+  const script = `
+    const { startMainThreadWatchdog, noteMainActivity } = await import(${module})
+    const options = { logPath: ${JSON.stringify(logPath)}, tickMs: 250, stallMs: 1000, repeatAtMs: 60_000 }
+    if (startMainThreadWatchdog({ logPath: undefined })) throw new Error('started without a log')
+    if (!startMainThreadWatchdog(options) || !startMainThreadWatchdog(options)) throw new Error('not started')
+    const pause = (ms) => new Promise((done) => setTimeout(done, ms))
+    await pause(300)
+    ${block}
+    await pause(1500)`
+  try {
+    await promisify(execFile)(process.execPath, ['--input-type=module', '-e', script])
+    return readFileSync(logPath, 'utf8')
+      .trimEnd()
+      .split('\n')
+      .map((line) => line.replace(/^\S+ /, ''))
+  } finally {
+    rmSync(folder, { recursive: true })
+  }
+}
+
+describe.concurrent('a blocked main thread', { timeout: 30_000 }, () => {
+  test('is reported with its last words and the loop that it is in', async () => {
+    const lines = await logOf(`
+      noteMainActivity('[main] one\\n\\tthing  more')
+      function spin() { const end = Date.now() + 2500; while (Date.now() < end); }
+      spin()`)
+    expect(lines).toEqual([
+      expect.stringMatching(
+        /^\[main-watchdog\] error: main thread BLOCKED for \ds \(the worker ran on time, so not a sleep\)\. Last thing main logged: \[main\] one thing more$/,
+      ),
+      expect.stringMatching(/^\[main-watchdog\] error: main thread stack spin \[eval1\]:\d+:\d+ <- /),
+      expect.stringMatching(
+        /^\[main-watchdog\] warn: main thread answered again after a block of at least \ds$/,
+      ),
+    ])
+  })
+
+  test('in a native call gives no stack, and runs on after it', async () => {
+    const lines = await logOf(`
+      const { execFileSync } = await import('node:child_process')
+      execFileSync(process.execPath, ['-e', 'setTimeout(() => {}, 3500)'])`)
+    expect(lines.map((line) => line.replace(/\d+s/g, 'Ns'))).toEqual([
+      '[main-watchdog] error: main thread BLOCKED for Ns (the worker ran on time, so not a sleep). Last thing main logged: (nothing logged yet)',
+      '[main-watchdog] error: main thread gave no stack within Ns of a block of Ns, so it is inside a native call (a synchronous system or library call), not a loop',
+      '[main-watchdog] warn: main thread answered again after a block of at least Ns',
+    ])
+  })
+})

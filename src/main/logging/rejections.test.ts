@@ -1,0 +1,20 @@
+import { expect, test } from 'vitest'
+import { classifyRejection } from './rejections.ts'
+
+const failure = (code: string, message = 'failed') => Object.assign(new Error(message), { code })
+
+test.each([
+  ['disk-full', failure('ENOSPC')],
+  ['disk-full', failure('EDQUOT')],
+  ['disk-full', 'write: No space left on device'],
+  ['network', failure('ECONNREFUSED')],
+  ['network', failure('UND_ERR_SOCKET')],
+  ['network', new TypeError('fetch failed')],
+  ['network', new DOMException('The operation was aborted', 'TimeoutError')],
+  ['programming', new TypeError('x')],
+  ['programming', new Error('Cannot read properties of undefined')],
+  ['other', new Error('no such window')],
+  ['other', undefined],
+])('a rejection is of the class %s: %s', (kind, reason) => {
+  expect(classifyRejection(reason)).toBe(kind)
+})

@@ -1,0 +1,99 @@
+import { describe, expect, test } from 'vitest'
+import { maskScreenSecrets } from './scrub-screen.ts'
+import { entropicKey, redactSecretShapes } from './scrub-shapes.ts'
+
+const JWT = 'eyJhbGciOiJIUzI1NiJ9.eyJzdWIiOiIxMjM0NTY3ODkwIn0.dozjgNryP4J3jVmNHl0w5N_XgL0n3I9PlFUP0THsR8U'
+const PEM = '-----BEGIN RSA PRIVATE KEY-----\nMIIEow==\nabc\n-----END RSA PRIVATE KEY-----'
+
+describe('redactSecretShapes', () => {
+  test.each([
+    ['a private key', `before ${PEM} after`, 'before [private-key-redacted] after'],
+    ['a private key that was cut off', 'x -----BEGIN PRIVATE KEY-----\nMIIEow', 'x [private-key-redacted]'],
+    ['a web token', `got ${JWT}, kept`, 'got [token-redacted], kept'],
+    ['an authorisation header', 'Authorization: Bearer abcdef', 'Authorization: Bearer [token-redacted]'],
+    ['a quoted header', '"authorization":"Basic dXNlcjpw"', '"authorization":"Basic [token-redacted]"'],
+    ['a credential by its scheme', 'sent Bearer a1b2c3d4e5', 'sent Bearer [token-redacted]'],
+    ['vendor keys', 'sk-proj-abcdefghijklmnop ghp_0123456789abcdef', '[key-redacted] [key-redacted]'],
+    ['an assignment', 'API_KEY=abc123 DEBUG=1', 'API_KEY=[redacted] DEBUG=1'],
+    ['a query', 'https://x.test/?access_token=abc&page=1', 'https://x.test/?access_token=[redacted]&page=1'],
+    ['a JSON value with a quote in it', '{"password":"a\\"b c","n":1}', '{"password":"[redacted]","n":1}'],
+    [
+      'JSON within JSON',
+      '"{\\"password\\":\\"a\\\\\\"b\\",\\"n\\":1}"',
+      '"{\\"password\\":\\"[redacted]\\",\\"n\\":1}"',
+    ],
+    ['a value without its closing quote', "secret: 'one two\nthree", "secret: '[redacted]\nthree"],
+    ['a password in an address', 'postgres://me:p@ss@db.test/x', 'postgres://me:[redacted]@db.test/x'],
+    ['hexadecimal digits', `id ${'0a1b'.repeat(16)}.`, 'id [hex-redacted].'],
+    ['a base64 key', 'key aB3dE5fG7hJ9kL1mN3pQ5r==', 'key [key-redacted]'],
+    ['a generated token', 'got x7Kp2Qz9Lm4Vt8Rw1Yb6Nc3Hd5', 'got [key-redacted]'],
+  ])('masks %s', (_, text, masked) => {
+    expect(redactSecretShapes(text)).toBe(masked)
+  })
+
+  test.each([
+    '',
+    'a basic understanding of JavaScript; the token expired, 500 tokens left',
+    'clientSecret=set (40 chars), token: none, { password: undefined }',
+    'frame fr_0123456789abcdef0123456789abcdef, ask 550e8400-e29b-41d4-a716-446655440000',
+    'at watchRendererProcessGone2 (/Applications/Jarn.app/Contents/Resources/app.asar/out/main/chunk-B2SuLEVF.js:12:4)',
+    'Screenshot-2025-12-24-at-10-31-22-ARM64.png',
+    'x'.repeat(5000),
+  ])('leaves %j alone', (text) => {
+    expect(redactSecretShapes(text)).toBe(text)
+  })
+})
+
+test('a generated key differs from a name that mixes cases and digits', () => {
+  expect(entropicKey('q8Zt3Lw0Xn5Rk7Vb2Mj9')).toBe(true)
+  expect(entropicKey('applicationDidFinishLaunchingWithOptions2')).toBe(false)
+})
+
+// Each text tempts a pattern to begin again at every character and to look ahead to the end.
+const HOSTILE = [
+  'a',
+  'aB3',
+  '0a1b',
+  ' ',
+  '\n',
+  'eyJ',
+  'eyJaaaaaaaa.',
+  '-----BEGIN PRIVATE KEY-----',
+  '-----BEGIN AAAA ',
+  'Bearer ',
+  'authorization: ',
+  'sk-',
+  'SG.aaaaaaaaaaaaaaaa',
+  'password=',
+  'password="',
+  'password="\\',
+  'token: \\"',
+  "secret='a ",
+  '://a:',
+  'https://',
+  'Password Aa1!',
+  'password ',
+  'a@',
+  'a.',
+  '/Users/a b ',
+]
+
+describe.each([
+  ['redactSecretShapes', redactSecretShapes],
+  ['maskScreenSecrets', maskScreenSecrets],
+])('%s', (_, mask) => {
+  const time = (text: string) => {
+    const start = performance.now()
+    mask(text)
+    return performance.now() - start
+  }
+
+  test.each(HOSTILE)('takes time in proportion to the length of text made of %j', (unit) => {
+    const text = unit.repeat(Math.ceil(2 ** 20 / unit.length))
+    const part = text.slice(0, text.length / 16)
+    const reference = Math.max(1, Math.min(time(part), time(part), time(part)))
+    // Work that grows with the square would take 256 times as long. A busy machine gets more than one try.
+    const inProportion = () => time(text) < 80 * reference
+    expect(inProportion() || inProportion() || inProportion()).toBe(true)
+  })
+})

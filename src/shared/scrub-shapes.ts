@@ -1,0 +1,114 @@
+// Every pattern here is applied to text that others wrote, of any length. A run of characters is therefore
+// entered only at its start (the lookbehinds), and nothing that can fail stands behind a nested repetition:
+// the work stays in proportion to the length of the text.
+
+export const PEM_BLOCK =
+  /-----BEGIN [A-Z0-9 ]{0,40}PRIVATE KEY(?: BLOCK)?-----[\s\S]*?(?:-----END [A-Z0-9 ]{0,40}PRIVATE KEY(?: BLOCK)?-----|$)/g
+
+export const JWT = /(?<![\w-])eyJ[\w-]{8,}(?:\.[\w-]{2,}){2,4}/g
+
+const VENDOR_KEYS = [
+  String.raw`sk-[\w-]{16,}`,
+  String.raw`[rs]k_(?:live|test)_\w{6,}`,
+  String.raw`whsec_\w{8,}`,
+  String.raw`gh[opsru]_\w{10,}`,
+  String.raw`github_pat_\w{10,}`,
+  String.raw`gl(?:pat|dt|rt)-[\w-]{12,}`,
+  String.raw`xox[abeoprs]-[\w-]{8,}`,
+  String.raw`xapp-[\w-]{8,}`,
+  'A(?:KIA|SIA)[A-Z0-9]{16}',
+  String.raw`AIza[\w-]{30,}`,
+  String.raw`GOCSPX-[\w-]{20,}`,
+  String.raw`ya29\.[\w-]{16,}`,
+  String.raw`1//0[\w-]{20,}`,
+  String.raw`SG\.[\w-]{16,}\.[\w-]{16,}`,
+  String.raw`sb_secret_\w{10,}`,
+  String.raw`(?:sbp|npm|hf|r8|gsk|phx|figd|nvapi|shpat|shpss|dop_v1|lin_api|ntn|secret|xai|pplx|tvly|pypi)[_-][A-Za-z0-9]{20,}[\w-]*`,
+]
+export const VENDOR_KEY = new RegExp(`(?<![A-Za-z0-9])(?:${VENDOR_KEYS.join('|')})`, 'g')
+
+const AUTH_SCHEME =
+  /(?<![\w-])(?:(authorization\\*["']?[ \t]{0,3}[:=][ \t]{0,3}\\*["']?)(bearer|basic|digest|dpop|negotiate|token|apikey|aws4-hmac-sha256)|(bearer|basic|dpop))[ \t]+([^\s"'\\,;<>]+)/gi
+
+/** Tells a credential from the word that follows "basic" or "bearer" in a sentence. */
+const CREDENTIAL = /^(?=.{8})(?:.*[\d=]|.*[a-z][A-Z].*[a-z][A-Z])/
+
+const SECRET_NAME =
+  'pass(?:word|wd|phrase|code)|pwd|secret|token|credentials?|cookie|(?:api|access|private|secret|signing|encryption)[_ -]?key'
+
+const SECRET_VALUE = [
+  // A quoted value reaches to its closing quote, or to the end of a line that lacks one.
+  String.raw`(")(?:[^"\\\n]+|\\.)*`,
+  String.raw`(')(?:[^'\\\n]+|\\.)*`,
+  String.raw`(\\+")(?:[^"\\\n]+|\\{2,}"?|\\(?!"))*`,
+  // What is said of a secret is no secret.
+  String.raw`(?!(?:true|false|null|undefined|none|nil|set|unset|yes|no|missing|absent|empty|[{[])(?![^\s,;)\]}"']))[^\s"',;&<>]+`,
+]
+const SECRET_FIELD = new RegExp(
+  String.raw`((?:${SECRET_NAME})(?:\\*["'])?[ \t]{0,3}(?:=>|[:=])[ \t]{0,3})(?:${SECRET_VALUE.join('|')})`,
+  'gi',
+)
+
+const SECRET_KEY = new RegExp(`(?:${SECRET_NAME})$`, 'i')
+
+const LINK_PASSWORD = /(:\/\/[^\s:/@"'<>]*:)[^\s/"'<>]+(?=@)/g
+
+export const LONG_HEX = /(?:(?<!\w)|(?<=\b0x))(?=\d*[a-f])(?=[a-f]*\d)[\da-f]{32,}(?!\w)/gi
+
+const BASE64_KEY = /(?<![\w+/-])(?:[A-Za-z0-9+/]{22,}={1,2}|[A-Za-z0-9+/]{40})(?![\w+/=-])/g
+
+const ENTROPIC_TOKEN = /(?<![\w-])[\w-]{24,}/g
+
+const kindOf = (code: number) =>
+  code >= 48 && code <= 57 ? 1 : code >= 65 && code <= 90 ? 2 : code >= 97 && code <= 122 ? 3 : 0
+
+/** Whether a run of letters and digits changes between cases and digits as often as only a random one does. */
+export function entropicKey(run: string): boolean {
+  const seen = [false, false, false, false]
+  let length = 0
+  let changes = 0
+  let last = 0
+  for (let i = 0; i < run.length; i++) {
+    const kind = kindOf(run.charCodeAt(i))
+    if (kind === 0) continue
+    if (last !== 0 && kind !== last) changes++
+    seen[kind] = true
+    last = kind
+    length++
+  }
+  return Boolean(seen[1] && seen[2] && seen[3]) && changes >= 0.35 * length
+}
+
+/** Whether a field of this name holds a secret. */
+export function isSecretName(name: string): boolean {
+  return SECRET_KEY.test(name)
+}
+
+export function maskAuthorization(text: string, mark: string): string {
+  return text.replace(AUTH_SCHEME, (all, header, named, scheme, credential) => {
+    if (header) return `${header}${named} ${mark}`
+    return CREDENTIAL.test(credential) ? `${scheme} ${mark}` : all
+  })
+}
+
+export function maskSecretFields(text: string, mark: string): string {
+  return text
+    .replace(SECRET_FIELD, (_, label, double = '', single = '', escaped = '') =>
+      [label, double, single, escaped, mark].join(''),
+    )
+    .replace(LINK_PASSWORD, `$1${mark}`)
+}
+
+export function maskRandomKeys(text: string, mark: string): string {
+  const mask = (run: string) => (entropicKey(run) ? mark : run)
+  return text.replace(BASE64_KEY, mask).replace(ENTROPIC_TOKEN, mask)
+}
+
+/** The text without private keys, tokens, keys and the values of secret fields. */
+export function redactSecretShapes(text: string): string {
+  if (!text) return text
+  let clean = text.replace(PEM_BLOCK, '[private-key-redacted]').replace(JWT, '[token-redacted]')
+  clean = maskAuthorization(clean, '[token-redacted]').replace(VENDOR_KEY, '[key-redacted]')
+  clean = maskSecretFields(clean, '[redacted]').replace(LONG_HEX, '[hex-redacted]')
+  return maskRandomKeys(clean, '[key-redacted]')
+}

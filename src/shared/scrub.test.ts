@@ -1,0 +1,69 @@
+import { describe, expect, test } from 'vitest'
+import { isToken, MAX_DEPTH, MAX_ITEMS, MAX_KEYS, redactText, scrubBag, scrubValue } from './scrub.ts'
+
+describe('redactText', () => {
+  test.each([
+    ['', ''],
+    ["open '/Users/anna/Library/Application Support/Jarn/a.json' failed", "open '~/[path-redacted]' failed"],
+    ['at run (file:///Users/anna/app/main.js:12:4)', 'at run (file://~/[path-redacted]:12:4)'],
+    ['/home/anna/notes.txt and ~/Desktop/plan.pdf', '~/[path-redacted] and ~/[path-redacted]'],
+    ['C:\\Users\\Anna Lee\\AppData\\x.log:3', '~\\[path-redacted]:3'],
+    ['{"path":"C:\\\\Users\\\\anna\\\\x"}', '{"path":"~\\[path-redacted]"}'],
+    ['C:/Users/anna/x', '~\\[path-redacted]'],
+    ['https://jarn.test/home/page', 'https://jarn.test/home/page'],
+    ['/private/var/folders/zz/abc/T/shot.png gone', '[tmp-path-redacted] gone'],
+    ['mail jörg.o+x@mail.example.com, not react@19.3.1', 'mail [email-redacted], not react@19.3.1'],
+    ['src="data:image/png;base64,iVBORw0KGgo=" alt', 'src="[image-data-redacted]" alt'],
+    [`blob ${'aB3+'.repeat(50)}`, 'blob [binary-data-redacted]'],
+  ])('%j becomes %j', (text, clean) => {
+    expect(redactText(text)).toBe(clean)
+  })
+
+  test('tells the length of text that is too long instead of cutting it', () => {
+    expect(redactText('x'.repeat(2000), 1024)).toBe('[redacted-2000-chars]')
+    expect(redactText('many words '.repeat(10_000))).toBe('[redacted-110000-chars]')
+    expect(redactText(`${'/Users/anna/'.repeat(200)} is gone`, 40)).toBe('~/[path-redacted] is gone')
+  })
+})
+
+test('an identifier is told from what somebody said', () => {
+  expect(['updater.error', 'jarn@1.2.0', '[redacted-130-chars]', 'Cmd+Alt+J'].every(isToken)).toBe(true)
+  expect(['', 'two words', '秘密の文章です', "it's"].some(isToken)).toBe(false)
+})
+
+test('a record keeps only small facts', () => {
+  const facts = {
+    exitCode: 1,
+    packaged: true,
+    reason: 'crashed',
+    detail: 'two words',
+    ratio: Number.POSITIVE_INFINITY,
+    missing: null,
+    run: () => 1,
+    pixels: new Uint8Array(9),
+    password: 'hunter2',
+    'anna@mail.example.com': 1,
+    items: Array.from({ length: MAX_ITEMS + 3 }, (_, i) => i),
+  }
+  expect(scrubBag(facts)).toEqual({
+    exitCode: 1,
+    packaged: true,
+    reason: 'crashed',
+    pixels: '[binary-omitted]',
+    password: '[redacted]',
+    '[email-redacted]': 1,
+    items: [...Array(MAX_ITEMS).keys(), '[+3-more]'],
+  })
+  expect(scrubBag({ detail: 'two words' }, 100, 0, false)).toEqual({ detail: 'two words' })
+  expect(scrubBag('text')).toEqual({})
+  const wide = Object.fromEntries(Array.from({ length: MAX_KEYS + 9 }, (_, i) => [`k${i}`, i]))
+  expect(Object.keys(scrubBag(wide))).toHaveLength(MAX_KEYS)
+})
+
+test('values that lie too deep are left out, also in circles', () => {
+  const circle: Record<string, unknown> = { n: 1 }
+  circle.again = circle
+  let value = scrubValue(circle, 100, 0, true) as Record<string, unknown>
+  for (let depth = 1; depth < MAX_DEPTH; depth++) value = value.again as Record<string, unknown>
+  expect(value).toEqual({ n: 1, again: '[nested]' })
+})
