@@ -44,6 +44,8 @@ export interface Application {
   requestSingleInstanceLock(identity: Record<string, unknown>): boolean
   /** Registers this application for links of the scheme; a development start names its runtime's command. */
   registerScheme(scheme: string, command?: { executable: string; args: string[] }): boolean
+  /** Whether the system hands links of the scheme to this application. */
+  handlesScheme(scheme: string): boolean
   /** Brings the application forward, taking focus from others. */
   focus(): void
   /** Quits through the events; `exit` ends the process at once, without them. */

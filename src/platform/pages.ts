@@ -4,8 +4,17 @@ export interface ProcessGone {
   exitCode: number
 }
 
+export interface ConsoleMessage {
+  level: 'debug' | 'info' | 'warning' | 'error'
+  message: string
+  line: number
+  source: string
+}
+
 export interface PageEvents {
   loaded: () => void
+  /** What the page writes to its console. */
+  console: (message: ConsoleMessage) => void
   /** The page's process ended; the window stays. */
   'process-gone': (details: ProcessGone) => void
   destroyed: () => void

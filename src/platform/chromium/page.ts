@@ -1,5 +1,145 @@
 import type { PageEndpoint } from '../page-endpoint.ts'
+import type { BridgeSettings } from './bridge-script.ts'
+import { decode, encode } from './codec.ts'
+
+// The page's scripts share this world and can patch whatever is built in, to read what passes or to speak for
+// the bridge. So everything that is used after they began is a copy taken here, called through `apply`; tables
+// have no prototype, and no list is spread or iterated.
+const { apply } = Reflect
+const { freeze } = Object
+const NativePromise = Promise
+const NativeError = Error
+const { addEventListener } = EventTarget.prototype
+const { send } = WebSocket.prototype
+const readData = Object.getOwnPropertyDescriptor(MessageEvent.prototype, 'data')!.get!
+const table = <T>(): Record<string | number, T> => Object.create(null)
+
+const goneText = 'the main process has gone'
+
+const tasks = scheduler
+const { postTask } = tasks
+const soon = { __proto__: null, priority: 'user-blocking' }
+
+/** What the script around the bridge hands to it. */
+declare const jarnBridge: BridgeSettings
+
+interface Call {
+  resolve(value: unknown): void
+  reject(error: Error): void
+}
 
 export function createChromiumPage(): PageEndpoint {
-  throw new Error('not built yet')
+  const { secret, port, bootArguments, systemName } = jarnBridge
+  const calls = table<Call>()
+  const listeners = table<Record<number, (...args: unknown[]) => void>>()
+  let lastId = 0
+
+  // A page of the development server speaks to the same place as one of our own.
+  const host = location.port === `${port}` ? location.host : `localhost:${port}`
+  const socket = new WebSocket(`ws://${host}/`)
+  const early = table<string>()
+  let earlyCount = 0
+  let state: 'opening' | 'open' | 'closed' = 'opening'
+
+  function say(message: unknown[]) {
+    const text = encode(message)
+    if (state === 'open') apply(send, socket, [text])
+    else if (state === 'opening') early[earlyCount++] = text
+  }
+
+  function ask(kind: string, ...rest: unknown[]) {
+    return new NativePromise<unknown>((resolve, reject) => {
+      if (state === 'closed') throw new NativeError(goneText)
+      const id = ++lastId
+      say([kind, id, rest[0], rest[1]])
+      calls[id] = { resolve, reject }
+    })
+  }
+
+  function take(text: string) {
+    const message = decode(text) as unknown[]
+    const [kind, first, second] = [message[0], message[1] as string | number, message[2]]
+    if (kind === 'tell') {
+      const heard = listeners[first]
+      for (const id in heard) apply(heard[id as never] as () => void, undefined, second as unknown[])
+      return
+    }
+    const call = calls[first]
+    delete calls[first]
+    if (kind === 'answer') call?.resolve(second)
+    else call?.reject(new NativeError(second as string))
+  }
+
+  apply(addEventListener, socket, [
+    'open',
+    () => {
+      state = 'open'
+      apply(send, socket, [secret])
+      for (let i = 0; i < earlyCount; i++) apply(send, socket, [early[i]])
+    },
+  ])
+  // Page code that runs within the socket's own events would find the socket in `window.event`.
+  apply(addEventListener, socket, [
+    'message',
+    (event: MessageEvent) => {
+      const text = apply(readData, event, [])
+      apply(postTask, tasks, [() => take(text), soon])
+    },
+  ])
+  apply(addEventListener, socket, [
+    'close',
+    () => {
+      state = 'closed'
+      apply(postTask, tasks, [
+        () => {
+          for (const id in calls) calls[id]!.reject(new NativeError(goneText))
+        },
+      ])
+    },
+  ])
+
+  guardMicrophone(() => ask('permission', 'media') as Promise<boolean>)
+
+  return {
+    bootArguments,
+    systemName,
+    invoke: (channel, ...args) => ask('call', channel, args),
+    send: (channel, ...args) => say(['tell', channel, args]),
+    on(channel, listener) {
+      const id = ++lastId
+      listeners[channel] ??= table()
+      listeners[channel][id] = listener
+      return () => {
+        delete listeners[channel]![id]
+      }
+    },
+    expose(name, api) {
+      Object.defineProperty(globalThis, name, { value: sealed(api), enumerable: true })
+    },
+    fixZoom() {
+      const keepSize = (event: WheelEvent) => {
+        // Pinching arrives as a turned wheel with this key.
+        if (event.ctrlKey) event.preventDefault()
+      }
+      addEventListener.call(window, 'wheel', keepSize as EventListener, { passive: false, capture: true })
+    },
+  }
+}
+
+/** A copy that can't be changed and whose functions show nothing of those behind them. */
+function sealed(value: unknown): unknown {
+  if (typeof value === 'function') return freeze((...args: unknown[]) => apply(value, undefined, args))
+  if (typeof value !== 'object' || value === null) return value
+  if (Array.isArray(value)) return freeze(value.map(sealed))
+  return freeze(Object.fromEntries(Object.entries(value).map(([name, field]) => [name, sealed(field)])))
+}
+
+/** The engine lets every page of Jarn listen; the main process decides which one may. */
+function guardMicrophone(mayListen: () => Promise<boolean>) {
+  const { getUserMedia } = MediaDevices.prototype
+  const NativeException = DOMException
+  MediaDevices.prototype.getUserMedia = async function (constraints) {
+    if (!(await mayListen())) throw new NativeException('Permission denied', 'NotAllowedError')
+    return apply(getUserMedia, this, [constraints])
+  }
 }

@@ -1,5 +1,102 @@
+import { join } from 'node:path'
+import build from '../../../package.json' with { type: 'json' }
+import type { ApplicationEvents } from '../application.ts'
 import type { Platform } from '../platform.ts'
+import { createApplication } from './application.ts'
+import { createEvents } from './events.ts'
+import { images } from './images.ts'
+import { connectMac, type Mac } from './mac.ts'
+import { createMenus } from './menus.ts'
+import { createMessages } from './messages.ts'
+import { createNetwork } from './network.ts'
+import { createOperatingSystem } from './operating-system.ts'
+import { createPageAddresses } from './page-addresses.ts'
+import { createPageServer } from './page-server.ts'
+import { createPermissions } from './permissions.ts'
+import { createPower } from './power.ts'
+import { createScreen } from './screen.ts'
+import { createSecrets } from './secrets.ts'
+import { readSettings, type Settings } from './settings.ts'
+import { createShortcuts } from './shortcuts.ts'
+import { createUpdateClient, installedVersion } from './updates.ts'
+import { createWindows } from './windows.ts'
 
+/** Jarn on plain Node, with a practice Mac around it that runs in a process of its own. */
 export async function createChromiumPlatform(): Promise<Platform> {
-  throw new Error('not built yet')
+  const socketPath = process.env.JARN_PRACTICE_SOCKET
+  if (!socketPath) return end('Jarn needs a practice Mac here: "npm start" starts both.')
+  const mac = await connectMac(socketPath, () => end('The practice Mac has ended, and Jarn with it.')).catch(
+    () => end('Jarn can\'t reach its practice Mac: "npm start" starts both.'),
+  )
+  const joined = mac.join()
+  const platform = assemble(mac, joined, readSettings(process.env, process.argv[1]!, socketPath))
+  await joined
+  return platform
+}
+
+function end(reason: string): never {
+  console.error(reason)
+  process.exit(1)
+}
+
+function assemble(mac: Mac, joined: Promise<void>, settings: Settings): Platform {
+  const { macFolder, system } = settings
+  const events = createEvents<ApplicationEvents>()
+  const pages = join(settings.build, 'renderer')
+  const server = createPageServer(pages, join(settings.userData, 'page-port'))
+  const messages = createMessages()
+  const permissions = createPermissions(mac)
+  const windows = createWindows({
+    mac,
+    server,
+    addresses: createPageAddresses(pages, () => server.port),
+    messages,
+    permissions,
+    events,
+    bridgeFile: join(settings.build, 'preload', 'chromium.cjs'),
+    systemName: system,
+  })
+  const application = createApplication({
+    mac,
+    settings,
+    name: build.productName,
+    version: installedVersion(macFolder, build.version),
+    events,
+    windows: windows.all,
+    joined,
+    prepare: server.listen,
+  })
+  return {
+    os: createOperatingSystem(mac, system),
+    application,
+    windows,
+    messages: messages.endpoint,
+    screen: createScreen(mac),
+    images,
+    clipboard: {
+      readText: () => mac.call('readClipboard'),
+      writeText: (text) => mac.call('writeClipboard', { text }),
+    },
+    dialogs: { showMessage: (box) => mac.call('showMessage', box) },
+    menus: createMenus(mac),
+    shortcuts: createShortcuts(mac),
+    power: createPower(mac),
+    loginItem: {
+      read: () => ({ openAtLogin: mac.state.openAtLogin, wasOpenedAtLogin: false }),
+      write(on) {
+        mac.state.openAtLogin = on
+        mac.tell('setOpenAtLogin', { on })
+      },
+    },
+    secrets: createSecrets(join(macFolder, 'secrets.key'), settings.secretsAvailable),
+    permissions,
+    network: createNetwork(mac),
+    updates: createUpdateClient({
+      application,
+      systemName: system,
+      resources: settings.resources,
+      feed: settings.updateFeed,
+      folder: macFolder,
+    }),
+  }
 }

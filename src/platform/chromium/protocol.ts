@@ -1,6 +1,6 @@
 import type { MessageBox } from '../dialogs.ts'
 import type { MenuRow } from '../menus.ts'
-import type { NavigationKind, ProcessGone } from '../pages.ts'
+import type { ConsoleMessage, NavigationKind, ProcessGone } from '../pages.ts'
 import type { Display, Point, Rectangle } from '../screen.ts'
 import type { WindowLevel } from '../windows.ts'
 
@@ -17,6 +17,7 @@ export interface FrameState {
   /** Null for a window that stacks among the practice apps' windows. */
   onTop: { level: WindowLevel; relative: number } | null
   clickThrough: boolean
+  /** The Mac gives the pointer's moves to the click-through page as real mouse events; the host does nothing. */
   forwardMoves: boolean
   focusable: boolean
   /** Left out of captures. */
@@ -24,6 +25,12 @@ export interface FrameState {
   /** Ordinary windows get a title bar from the Mac. */
   titleBar: boolean
   shadow: boolean
+  /** White lies behind what the page leaves unpainted, unless this is set. */
+  transparent?: boolean
+  /** Takes clicks and keys without making Jarn the front app. */
+  panel?: boolean
+  /** While hidden the page goes on painting, as it does when a window doesn't throttle its hidden page. */
+  paintsHidden?: boolean
 }
 
 export type PermissionId = 'microphone' | 'screen' | 'accessibility' | 'input' | 'automation'
@@ -33,12 +40,15 @@ export type PermissionWord = 'granted' | 'denied' | 'restricted' | 'not-determin
 export interface MacState {
   systemVersion: string
   displays: Display[]
+  /** Told at every move, also over Jarn's own frames. */
   pointer: Point
   /** When a person last touched the keyboard or the pointer, in milliseconds since 1970. */
   lastInputAt: number
   permissions: Record<PermissionId, PermissionWord>
   openAtLogin: boolean
   locked: boolean
+  /** Chords that the Mac or a practice app holds, written as the Mac's own shortcuts are ("Alt+Space"). */
+  takenShortcuts?: string[]
 }
 
 /** A menu without its functions: an item is named by its place in the list. */
@@ -49,8 +59,16 @@ export type MenuRowShown =
 
 /** What Jarn's main process asks of the practice Mac. */
 export interface MacCalls {
-  /** The first call. `tools` are the system tools that the Mac answers through `toolCommand`. */
+  /**
+   * The first call. `tools` are the system tools that the Mac answers through `toolCommand`: this command is
+   * run with the tool and its arguments behind it. Jarn keeps its own files beside the Mac's socket.
+   */
   join(who: { pid: number }): { state: MacState; tools: string[]; toolCommand: string[] }
+  /**
+   * `bridge` is a script that runs in the frame's own document before the page's scripts, in their world, each
+   * time a document comes. It asks the host before it lets a page near the microphone, so its frame may use that
+   * from every site ("microphone *"); a frame without one (an outside page) gets neither microphone nor camera.
+   */
   createFrame(frame: { id: number; bridge: string | null; state: FrameState }): void
   changeFrame(change: { id: number; state: Partial<FrameState> }): void
   /** Answers once the document has loaded; fails when it can't. */
@@ -65,12 +83,20 @@ export interface MacCalls {
   showMessage(box: MessageBox): number
   /** The place of the row that was chosen; null when the menu was left. */
   popUpMenu(menu: { rows: MenuRowShown[] }): number | null
-  setTray(tray: { rows: MenuRowShown[]; toolTip: string; image: string | null } | null): void
+  /** A template is drawn in the colour of the menu bar's text. */
+  setTray(
+    tray: { rows: MenuRowShown[]; toolTip: string; image: string | null; template?: boolean } | null,
+  ): void
   registerShortcut(shortcut: { keys: string }): boolean
   unregisterShortcut(shortcut: { keys: string }): void
   readClipboard(): string
   writeClipboard(clip: { text: string }): void
   openAddress(link: { address: string }): void
+  /** From now on the headers of what frames request from addresses with this beginning go through `requestHeaders`. */
+  watchRequests(addresses: { prefix: string }): void
+  clearCaches(): void
+  /** What menus, dialogs and title bars look like, and what pages learn as the preferred colour scheme. */
+  setTheme(look: { theme: 'dark' | 'light' }): void
   askPermission(asked: { permission: PermissionId }): PermissionWord
   setOpenAtLogin(wish: { on: boolean }): void
   /** Starts Jarn again once its process has ended. */
@@ -89,8 +115,15 @@ export interface HostCalls {
   frameGone(frame: { id: number; details: ProcessGone }): void
   /** Whether the frame may move to another document. */
   frameNavigates(move: { id: number; address: string; kind: NavigationKind }): boolean
+  /** The frame's address changed, by a new document or within one. */
   frameNavigated(frame: { id: number; address: string }): void
+  /** A document has loaded, whoever asked for it. */
+  frameLoaded(frame: { id: number }): void
+  /** The frame's page wrote to its console, or the engine did for it (an error that nobody caught). */
+  frameConsole(said: { id: number; message: ConsoleMessage }): void
   frameRefused(asked: { id: number; what: 'window' | 'guest'; address: string }): void
+  /** The headers that a watched request goes out with. */
+  requestHeaders(request: { address: string; headers: Record<string, string> }): Record<string, string>
   trayChosen(row: { index: number }): void
   shortcutPressed(shortcut: { keys: string }): void
   /** A link of a scheme that Jarn serves was opened on the Mac. */
@@ -113,6 +146,7 @@ export interface HelperCalls {
 export interface PersonCalls {
   movePointer(to: Point): void
   click(at: Point & { button?: 'left' | 'right'; count?: number }): void
+  drag(path: { from: Point; to: Point }): void
   typeText(text: { text: string }): void
   /** A chord such as "cmd+shift+k" or "enter". */
   pressKeys(chord: { keys: string }): void

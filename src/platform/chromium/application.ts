@@ -1,0 +1,115 @@
+import { mkdirSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Application, ApplicationEvents } from '../application.ts'
+import type { AppWindow } from '../windows.ts'
+import type { Events } from './events.ts'
+import type { Mac } from './mac.ts'
+import type { Settings } from './settings.ts'
+import { takeInstanceLock } from './single-instance.ts'
+
+export interface ApplicationDeps {
+  mac: Mac
+  settings: Settings
+  name: string
+  version: string
+  events: Events<ApplicationEvents>
+  windows: () => AppWindow[]
+  /** When the Mac's state is there. */
+  joined: Promise<void>
+  /** What must be there before the first window. */
+  prepare: () => Promise<void>
+}
+
+const isLinkScheme = (scheme: string) => scheme === 'jarn'
+
+export function createApplication(deps: ApplicationDeps): Application {
+  const { mac, settings, events } = deps
+  const logs = join(settings.userData, 'logs')
+  mkdirSync(logs, { recursive: true, mode: 0o700 })
+
+  let ready = false
+  let quitting = false
+  let locked: boolean | undefined
+  const switches = new Map<string, string>()
+  let accessibilityFeatures: string[] = []
+
+  const becomingReady = new Promise<void>((resolve) => {
+    async function getReady() {
+      if (quitting) return
+      await deps.prepare()
+      ready = true
+      resolve()
+    }
+    // Whoever gets this platform registers its listeners in the same turn.
+    void deps.joined.then(() => setImmediate(getReady))
+  })
+
+  async function quit() {
+    if (quitting) return
+    quitting = true
+    events.emit('before-quit')
+    await new Promise(setImmediate)
+    for (const window of deps.windows()) window.destroy()
+    events.emit('will-quit')
+    events.emit('quit')
+    await Promise.race([mac.leave(), new Promise((resolve) => setTimeout(resolve, 1000))])
+    process.exit(0)
+  }
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, quit)
+
+  events.on('window-created', (window) => {
+    const look = () => {
+      if (!quitting && deps.windows().length === 0) events.emit('all-windows-closed')
+    }
+    // Whoever hears that a window closed may open the next one.
+    window.on('closed', () => queueMicrotask(look))
+  })
+
+  mac.answer({
+    async openLink({ address }) {
+      await becomingReady
+      events.emit('open-url', address)
+    },
+  })
+
+  return {
+    name: deps.name,
+    version: deps.version,
+    packaged: settings.packaged,
+    runtime: `Node ${process.versions.node}`,
+    paths: {
+      application: settings.application,
+      resources: settings.resources,
+      executable: process.execPath,
+      userData: settings.userData,
+      logs,
+    },
+    isReady: () => ready,
+    whenReady: () => becomingReady,
+    on: events.on,
+    requestSingleInstanceLock(identity) {
+      locked ??= takeInstanceLock(settings.userData, { argv: process.argv, identity }, async (launch) => {
+        await becomingReady
+        events.emit('second-instance', launch.argv, launch.identity)
+      })
+      return locked
+    },
+    // The practice Mac opens the links of this scheme, and of no other, in the Jarn that runs.
+    registerScheme: isLinkScheme,
+    handlesScheme: isLinkScheme,
+    focus() {
+      const visible = deps.windows().filter((window) => window.isVisible())
+      if (!visible.some((window) => window.isFocused())) visible.at(-1)?.focus()
+    },
+    quit: () => void quit(),
+    exit: (code) => process.exit(code),
+    relaunch: () => mac.tell('relaunch'),
+    engineSwitch: (name) => switches.get(name) ?? '',
+    setEngineSwitch: (name, value) => void switches.set(name, value),
+    accessibilityFeatures: () => accessibilityFeatures,
+    setAccessibilityFeatures: (features) => {
+      accessibilityFeatures = features
+    },
+    setTheme: (theme) => mac.tell('setTheme', { theme }),
+  }
+}

@@ -1,0 +1,39 @@
+import type { MenuRow, Menus } from '../menus.ts'
+import type { Mac } from './mac.ts'
+
+function choose(row: MenuRow | undefined): void {
+  if (row?.kind === 'item') row.click?.()
+  if (row?.kind === 'checkbox') row.click(!row.checked)
+}
+
+export function createMenus(mac: Mac): Menus {
+  let trayRows: MenuRow[] = []
+  mac.answer({ trayChosen: ({ index }) => choose(trayRows[index]) })
+  return {
+    async popUp(rows) {
+      // The functions stay here: JSON leaves them out.
+      const index = await mac.call('popUpMenu', { rows })
+      if (index !== null) choose(rows[index])
+    },
+    createTray(image) {
+      let toolTip = ''
+      const icon = image && Buffer.from(image.png).toString('base64')
+      const show = () => mac.tell('setTray', { rows: trayRows, toolTip, image: icon })
+      show()
+      return {
+        setMenu(rows) {
+          trayRows = rows
+          show()
+        },
+        setToolTip(text) {
+          toolTip = text
+          show()
+        },
+        destroy() {
+          trayRows = []
+          mac.tell('setTray', null)
+        },
+      }
+    },
+  }
+}

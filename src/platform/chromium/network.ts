@@ -1,0 +1,21 @@
+import type { Network } from '../network.ts'
+import type { Mac } from './mac.ts'
+
+type Change = Parameters<Network['changeRequestHeaders']>[1]
+
+export function createNetwork(mac: Mac): Network {
+  const changes: { prefix: string; change: Change }[] = []
+  mac.answer({
+    requestHeaders: ({ address, headers }) =>
+      changes
+        .filter(({ prefix }) => address.startsWith(prefix))
+        .reduce((changed, { change }) => change(changed), headers),
+  })
+  return {
+    changeRequestHeaders(prefix, change) {
+      changes.push({ prefix, change })
+      mac.tell('watchRequests', { prefix })
+    },
+    clearCaches: () => mac.call('clearCaches'),
+  }
+}

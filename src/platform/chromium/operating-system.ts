@@ -1,0 +1,26 @@
+import { spawn } from 'node:child_process'
+import { homedir } from 'node:os'
+import { posix, win32 } from 'node:path'
+import { runTool } from '../electron/run-tool.ts'
+import type { OperatingSystem, SystemName } from '../operating-system.ts'
+import type { Mac } from './mac.ts'
+
+export function createOperatingSystem(mac: Mac, name: SystemName): OperatingSystem {
+  /** The Mac's own tools run through the command that it named, as real processes. */
+  function commandFor(tool: string, args: readonly string[]): [string, readonly string[]] {
+    if (!mac.tools.includes(tool)) return [tool, args]
+    const [command, ...before] = mac.toolCommand
+    return [command!, [...before, tool, ...args]]
+  }
+  return {
+    name,
+    get version() {
+      return mac.state.systemVersion
+    },
+    path: name === 'win32' ? win32 : posix,
+    homeFolder: homedir(),
+    run: (tool, args, options) => runTool(...commandFor(tool, args), options),
+    spawn: (tool, args, options = {}) => spawn(...commandFor(tool, args), { ...options, shell: false }),
+    openAddress: (address) => mac.call('openAddress', { address }),
+  }
+}

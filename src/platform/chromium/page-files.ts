@@ -1,0 +1,49 @@
+import { readFile, realpath } from 'node:fs/promises'
+import type { IncomingMessage, ServerResponse } from 'node:http'
+import { extname, join, sep } from 'node:path'
+
+const types: Record<string, string> = {
+  '.css': 'text/css; charset=utf-8',
+  '.gif': 'image/gif',
+  '.html': 'text/html; charset=utf-8',
+  '.jpg': 'image/jpeg',
+  '.js': 'text/javascript; charset=utf-8',
+  '.json': 'application/json',
+  '.mp3': 'audio/mpeg',
+  '.mp4': 'video/mp4',
+  '.ogg': 'audio/ogg',
+  '.png': 'image/png',
+  '.svg': 'image/svg+xml',
+  '.ttf': 'font/ttf',
+  '.wasm': 'application/wasm',
+  '.wav': 'audio/wav',
+  '.webm': 'video/webm',
+  '.webp': 'image/webp',
+  '.woff2': 'font/woff2',
+}
+
+/** Answers with a file of the folder; whatever lies outside it does not exist. */
+export async function servePageFile(folder: string, request: IncomingMessage, response: ServerResponse) {
+  const refuse = (status: number) => response.writeHead(status).end()
+  if (request.method !== 'GET' && request.method !== 'HEAD') return refuse(405)
+  try {
+    const { pathname } = new URL(request.url ?? '/', 'http://localhost')
+    // Links are followed first, so that none of them leads out.
+    const [root, file] = await Promise.all([
+      realpath(folder),
+      realpath(join(folder, decodeURIComponent(pathname))),
+    ])
+    if (!file.startsWith(root + sep)) return refuse(404)
+    const content = await readFile(file)
+    response.writeHead(200, {
+      'content-type': types[extname(file)] ?? 'application/octet-stream',
+      'content-length': content.length,
+      // The next build may serve other files under the same address.
+      'cache-control': 'no-store',
+      'x-content-type-options': 'nosniff',
+    })
+    response.end(request.method === 'HEAD' ? undefined : content)
+  } catch {
+    refuse(404)
+  }
+}

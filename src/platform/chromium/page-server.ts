@@ -1,0 +1,125 @@
+import { randomInt } from 'node:crypto'
+import { once } from 'node:events'
+import { readFileSync, writeFileSync } from 'node:fs'
+import { createServer, type IncomingMessage, type Server } from 'node:http'
+import type { Duplex } from 'node:stream'
+import { type WebSocket, WebSocketServer } from 'ws'
+import { decode, encode } from './codec.ts'
+import { servePageFile } from './page-files.ts'
+
+/** The connection of one document's bridge, which ends with the document. */
+export interface PageConnection {
+  send(message: unknown[]): void
+  close(): void
+}
+
+/** A window that waits for the bridge of its document. */
+export interface ExpectedPage {
+  /** The one origin that its document may have. */
+  origin(): string | undefined
+  /** Gives the functions that take the page's messages and its end. */
+  connected(connection: PageConnection): { take(message: unknown[]): void; closed(): void }
+}
+
+export interface PageServer {
+  /** Known once it listens. */
+  readonly port: number
+  listen(): Promise<void>
+  /** The window whose bridge holds this secret. */
+  expect(secret: string, page: ExpectedPage): void
+  forget(secret: string): void
+}
+
+const PROOF_TIMEOUT_MS = 5000
+
+/**
+ * Serves the built pages and carries their messages, for this machine only. What pages store belongs to their
+ * address, so the port stays the same from one start to the next; `portFile` remembers it.
+ */
+export function createPageServer(folder: string, portFile: string): PageServer {
+  const expected = new Map<string, ExpectedPage>()
+  const sockets = new WebSocketServer({ noServer: true, perMessageDeflate: false })
+  let port = 0
+
+  const isOurHost = (host: string | undefined) => host?.endsWith(`.localhost:${port}`)
+
+  function makeServer(): Server {
+    const server = createServer((request, response) => {
+      // Another name that leads here would give a page of the web our origin's rights.
+      if (isOurHost(request.headers.host)) void servePageFile(folder, request, response)
+      else response.writeHead(404).end()
+    })
+    server.on('upgrade', (request: IncomingMessage, stream: Duplex, head: Buffer) => {
+      const { origin } = request.headers
+      const known = [...expected.values()].some((page) => page.origin() === origin)
+      if (!origin || !known) stream.destroy()
+      else sockets.handleUpgrade(request, stream, head, (socket) => awaitProof(socket, origin))
+    })
+    return server
+  }
+
+  function awaitProof(socket: WebSocket, origin: string) {
+    const timer = setTimeout(() => socket.terminate(), PROOF_TIMEOUT_MS)
+    socket.on('error', () => socket.terminate())
+    socket.once('message', (secret) => {
+      clearTimeout(timer)
+      const page = expected.get(String(secret))
+      if (page?.origin() !== origin) {
+        socket.terminate()
+        return
+      }
+      const ends = page.connected({
+        send: (message) => socket.send(encode(message)),
+        close: () => socket.terminate(),
+      })
+      socket.on('message', (text) => ends.take(decode(String(text)) as unknown[]))
+      socket.on('close', ends.closed)
+    })
+  }
+
+  async function tryPort(wanted: number): Promise<boolean> {
+    const servers: Server[] = []
+    // A page's name leads to both addresses, and whoever held the other one could answer in our place.
+    for (const host of ['127.0.0.1', '::1']) {
+      const server = makeServer()
+      try {
+        server.listen(wanted, host)
+        await once(server, 'listening')
+        servers.push(server)
+      } catch (error) {
+        const { code } = error as NodeJS.ErrnoException
+        if (host === '::1' && (code === 'EADDRNOTAVAIL' || code === 'EAFNOSUPPORT')) continue
+        for (const other of servers) other.close()
+        if (code === 'EADDRINUSE') return false
+        throw error
+      }
+    }
+    port = wanted
+    return true
+  }
+
+  return {
+    get port() {
+      return port
+    },
+    async listen() {
+      const before = Number(readIfThere(portFile))
+      if (before && (await tryPort(before))) return
+      if (before)
+        console.warn(`port ${before} is taken: this time the pages start without what they had stored`)
+      // Below the ports that the system gives to outgoing connections.
+      while (!(await tryPort(randomInt(20_000, 32_000))));
+      if (!before) writeFileSync(portFile, String(port))
+    },
+    expect: (secret, page) => void expected.set(secret, page),
+    forget: (secret) => void expected.delete(secret),
+  }
+}
+
+function readIfThere(file: string): string | undefined {
+  try {
+    return readFileSync(file, 'utf8')
+  } catch {
+    return undefined
+  }
+}

@@ -1,0 +1,170 @@
+import type { ApplicationEvents } from '../application.ts'
+import type { NavigationKind, Page, PageEvents } from '../pages.ts'
+import { createEvents, type Events } from './events.ts'
+import type { Mac } from './mac.ts'
+import type { MessageHub } from './messages.ts'
+import { type PageAddresses, pickHost } from './page-addresses.ts'
+import type { PageConnection, PageServer } from './page-server.ts'
+import type { Answers } from './peer.ts'
+import type { AnswersPages } from './permissions.ts'
+import type { HostCalls } from './protocol.ts'
+
+export interface PageDeps {
+  mac: Mac
+  server: PageServer
+  addresses: PageAddresses
+  messages: MessageHub
+  permissions: AnswersPages
+  events: Events<ApplicationEvents>
+}
+
+type FrameCalls = Pick<
+  Answers<HostCalls>,
+  'frameNavigates' | 'frameNavigated' | 'frameLoaded' | 'frameConsole' | 'frameGone' | 'frameRefused'
+>
+
+/** The page in one frame of the practice Mac: what the application sees of it, and what its window does with it. */
+export interface FramePage {
+  readonly page: Page
+  /** The name of the site that it is served from; none before the first load. */
+  host(): string | undefined
+  load(address: string, takenHosts: readonly string[]): Promise<void>
+  /** What the Mac says of the frame. */
+  readonly calls: FrameCalls
+  destroy(): void
+}
+
+const BRIDGE_TIMEOUT_MS = 10_000
+
+/** `secret` is null for a page without a bridge. */
+export function createFramePage(id: number, secret: string | null, deps: PageDeps): FramePage {
+  const { mac, server, addresses, messages, permissions } = deps
+  const events = createEvents<PageEvents>()
+  let host: string | undefined
+  let origin: string | undefined
+  let address = ''
+  let destroyed = false
+  let loaded = false
+  let connection: PageConnection | undefined
+  let bridged = Promise.withResolvers<void>()
+  let allow: (address: string, kind: NavigationKind) => boolean = () => true
+  const refusedListeners: ((what: 'window' | 'guest', address: string) => void)[] = []
+
+  async function answer(to: PageConnection, id: unknown, work: () => Promise<unknown>) {
+    try {
+      to.send(['answer', id, await work()])
+    } catch (error) {
+      to.send(['failure', id, error instanceof Error ? error.message : String(error)])
+    }
+  }
+
+  function connected(next: PageConnection) {
+    connection?.close()
+    connection = next
+    bridged.resolve()
+    return {
+      take([kind, ...rest]: unknown[]) {
+        if (connection !== next) return
+        if (kind === 'tell') {
+          const [channel, args] = rest as [string, unknown[]]
+          messages.tell(page, channel, args)
+        } else if (kind === 'call') {
+          const [call, channel, args] = rest as [number, string, unknown[]]
+          void answer(next, call, () => messages.call(page, channel, args))
+        } else if (kind === 'permission') {
+          const [call, permission] = rest as [number, string]
+          void answer(next, call, () => permissions.ask(page, permission))
+        }
+      },
+      closed() {
+        if (connection === next) leaveDocument()
+      },
+    }
+  }
+  if (secret) server.expect(secret, { origin: () => origin, connected })
+
+  function leaveDocument() {
+    loaded = false
+    if (!connection) return
+    connection.close()
+    connection = undefined
+    bridged = Promise.withResolvers()
+  }
+
+  /** Whoever hears that a page has loaded may send it messages. */
+  async function whenBridged() {
+    if (!secret || connection) return
+    let timer: NodeJS.Timeout | undefined
+    const late = new Promise<never>((_resolve, reject) => {
+      const text = `${address} has loaded, but its bridge did not start`
+      timer = setTimeout(() => reject(new Error(text)), BRIDGE_TIMEOUT_MS)
+    })
+    await Promise.race([bridged.promise, late]).finally(() => clearTimeout(timer))
+  }
+
+  const page: Page = {
+    id,
+    address: () => address,
+    isDestroyed: () => destroyed,
+    canReceive: () => (secret ? connection !== undefined : loaded),
+    send: (channel, ...args) => connection?.send(['tell', channel, args]),
+    run: (script) => mac.call('runInFrame', { id, script }),
+    capture: async () => Buffer.from(await mac.call('captureFrame', { id }), 'base64'),
+    reload() {
+      leaveDocument()
+      mac.tell('reloadFrame', { id })
+    },
+    setAudioMuted: (muted) => mac.tell('muteFrame', { id, muted }),
+    on: events.on,
+    judgeNavigation(judge) {
+      allow = judge
+    },
+    onRefused: (listener) => void refusedListeners.push(listener),
+  }
+
+  return {
+    page,
+    host: () => host,
+    async load(wanted, takenHosts) {
+      if (destroyed) throw new Error('the window has gone')
+      const next = pickHost(wanted, takenHosts)
+      const served = addresses.served(wanted, next)
+      const [document, place] = wanted.split('#')
+      const stays = place !== undefined && document === address.split('#')[0]
+      if (!stays) leaveDocument()
+      host = next
+      origin = new URL(served).origin
+      address = wanted
+      await mac.call('loadFrame', { id, address: served })
+      await whenBridged()
+    },
+    calls: {
+      frameNavigates: (move) => allow(addresses.reported(move.address), move.kind),
+      frameNavigated(frame) {
+        address = addresses.reported(frame.address)
+      },
+      async frameLoaded() {
+        await whenBridged().catch((error) => console.warn(error.message))
+        loaded = true
+        events.emit('loaded')
+      },
+      frameConsole: ({ message }) =>
+        events.emit('console', { ...message, source: addresses.reported(message.source) }),
+      frameGone({ details }) {
+        leaveDocument()
+        events.emit('process-gone', details)
+        deps.events.emit('page-process-gone', page, details)
+      },
+      frameRefused({ what, address }) {
+        for (const listener of refusedListeners) listener(what, address)
+      },
+    },
+    destroy() {
+      if (secret) server.forget(secret)
+      leaveDocument()
+      bridged.resolve()
+      destroyed = true
+      events.emit('destroyed')
+    },
+  }
+}

@@ -1,0 +1,91 @@
+import { spawn } from 'node:child_process'
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, it, onTestFinished } from 'vitest'
+import { eventually, startFakeMac } from './fake-mac.ts'
+
+/** Runs a main process of its own, with `jarn` as its platform. */
+async function launch(script: string, socketPath: string | undefined) {
+  const build = mkdtempSync(join(tmpdir(), 'jarn-build-'))
+  onTestFinished(() => rmSync(build, { recursive: true }))
+  mkdirSync(join(build, 'main'))
+  const entry = join(build, 'main', 'entry.ts')
+  writeFileSync(
+    entry,
+    `import { createChromiumPlatform } from '${import.meta.dirname}/platform.ts'
+     const jarn = await createChromiumPlatform()
+     ${script}`,
+  )
+  const child = spawn(process.execPath, [entry], {
+    env: { ...process.env, JARN_PRACTICE_SOCKET: socketPath },
+  })
+  const output: string[] = []
+  child.stdout.on('data', (text) => output.push(String(text)))
+  child.stderr.on('data', (text) => output.push(String(text)))
+  const code = new Promise<number | null>((resolve) => child.on('close', resolve))
+  return { child, output, ended: async () => ({ code: await code, output: output.join('') }) }
+}
+
+it('ends with one sentence when there is no practice Mac, or none any more', async () => {
+  const mac = await startFakeMac()
+  onTestFinished(mac.close)
+  const none = await launch('', undefined)
+  const unreachable = await launch('', join(mac.folder, 'nobody'))
+  const left = await launch(`await jarn.application.whenReady(); console.log('here')`, mac.socketPath)
+  await eventually(() => left.output.join('')).toBe('here\n')
+  mac.close()
+  expect(await none.ended()).toEqual({
+    code: 1,
+    output: 'Jarn needs a practice Mac here: "npm start" starts both.\n',
+  })
+  expect(await unreachable.ended()).toEqual({
+    code: 1,
+    output: 'Jarn can\'t reach its practice Mac: "npm start" starts both.\n',
+  })
+  expect(await left.ended()).toEqual({
+    code: 1,
+    output: 'here\nThe practice Mac has ended, and Jarn with it.\n',
+  })
+})
+
+it('asks to be started again though it ends at once', async () => {
+  const mac = await startFakeMac()
+  onTestFinished(mac.close)
+  const jarn = await launch(`jarn.application.relaunch(); jarn.application.exit(3)`, mac.socketPath)
+  expect(await jarn.ended()).toEqual({ code: 3, output: '' })
+  await eventually(() => mac.told.map(([method]) => method)).toContain('relaunch')
+})
+
+it('quits through its events when the system ends it', async () => {
+  const mac = await startFakeMac()
+  onTestFinished(mac.close)
+  const jarn = await launch(
+    `for (const event of ['before-quit', 'will-quit', 'quit']) jarn.application.on(event, () => console.log(event))
+     await jarn.application.whenReady()
+     console.log('ready')`,
+    mac.socketPath,
+  )
+  await eventually(() => jarn.output.join('')).toBe('ready\n')
+  jarn.child.kill('SIGTERM')
+  expect(await jarn.ended()).toEqual({ code: 0, output: 'ready\nbefore-quit\nwill-quit\nquit\n' })
+})
+
+it('hands over the links that started it once it is ready', async () => {
+  const mac = await startFakeMac({
+    join() {
+      setImmediate(() => mac.host().tell('openLink', { address: 'jarn://open' }))
+      return { state: { displays: [] } as never, tools: ['/usr/bin/tool'], toolCommand: ['echo', 'ran'] }
+    },
+  })
+  onTestFinished(mac.close)
+  const jarn = await launch(
+    `jarn.application.on('open-url', async (address) => {
+       console.log(address, jarn.application.isReady())
+       console.log((await jarn.os.run('/usr/bin/tool', ['$(id)'])).stdout)
+       jarn.application.quit()
+     })`,
+    mac.socketPath,
+  )
+  expect(await jarn.ended()).toEqual({ code: 0, output: 'jarn://open true\nran /usr/bin/tool $(id)\n\n' })
+})

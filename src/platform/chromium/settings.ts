@@ -1,0 +1,43 @@
+import { existsSync, mkdirSync } from 'node:fs'
+import { dirname, join, resolve } from 'node:path'
+import type { SystemName } from '../operating-system.ts'
+
+/** What this host is told by its environment, and the folders that follow from it. */
+export interface Settings {
+  /** The folder that holds `main`, `preload` and `renderer`. */
+  build: string
+  application: string
+  resources: string
+  userData: string
+  /** What belongs to the practice Mac and not to one user data folder: its key store and installed updates. */
+  macFolder: string
+  system: SystemName
+  packaged: boolean
+  secretsAvailable: boolean
+  /** The address of the update feed, in place of the one in "app-update.yml". */
+  updateFeed: string | undefined
+}
+
+export function readSettings(environment: NodeJS.ProcessEnv, entry: string, socketPath: string): Settings {
+  const build = dirname(dirname(entry))
+  const application = folderWith('package.json', build) ?? build
+  const macFolder = join(dirname(socketPath), 'jarn')
+  const userData = resolve(environment.JARN_USER_DATA ?? join(macFolder, 'user-data'))
+  for (const folder of [macFolder, userData]) mkdirSync(folder, { recursive: true, mode: 0o700 })
+  return {
+    build,
+    application,
+    resources: environment.JARN_RESOURCES ?? join(application, 'resources'),
+    userData,
+    macFolder,
+    system: (environment.JARN_SYSTEM as SystemName | undefined) ?? 'darwin',
+    packaged: environment.JARN_PACKAGED === '1',
+    secretsAvailable: environment.JARN_SECRETS !== 'off',
+    updateFeed: environment.JARN_UPDATE_FEED,
+  }
+}
+
+function folderWith(file: string, from: string): string | undefined {
+  if (existsSync(join(from, file))) return from
+  return dirname(from) === from ? undefined : folderWith(file, dirname(from))
+}
