@@ -7,6 +7,7 @@ import { createJarnIsland } from './jarn-island.ts'
 import { createJarnModelTier } from './jarn-model-tier.ts'
 import { createJarnOnboarding } from './jarn-onboarding.ts'
 import { createJarnPrivacy } from './jarn-privacy.ts'
+import { createJarnUpdate } from './jarn-update.ts'
 import { followTheme } from './theme.ts'
 
 /** Every page gets all of them and uses those that it needs. */
@@ -17,6 +18,7 @@ function createBridgeObjects(client: IpcClient, page: PageEndpoint, sentryEnable
     jarnOnboarding: createJarnOnboarding(client),
     jarnPrivacy: createJarnPrivacy(client),
     jarnModelTier: createJarnModelTier(client),
+    jarnUpdate: createJarnUpdate(client),
     jarnSentry: { enabled: sentryEnabled },
   }
 }

@@ -3,6 +3,7 @@ import type {
   ClockAlignment,
   ClockProbe,
   DiagReportOptions,
+  PageFailure,
   TrackRequest,
 } from '../shared/ipc-diagnostics.ts'
 import type { IpcClient } from './client.ts'
@@ -15,6 +16,9 @@ export function diagnosticsMembers({ invoke, invokeOp, sendOp, onDomainEvent, se
     traceClockAlign: (report: ClockAlignment) => invoke('jarn:trace:clockAlign', report),
     traceSpans: (batch: unknown) => invoke('jarn:trace:spans', batch),
     track: (request: TrackRequest) => sendOp(memory, 'jarn:track', request),
+    /** Sets properties of the user's analytics profile. */
+    setUserProps: (properties: Record<string, unknown>) => sendOp(memory, 'jarn:track:person', properties),
+    reportFailure: (failure: PageFailure) => sendOp(memory, 'jarn:failure', failure),
     /** Answers with the raw values that this page keeps of the asks. */
     onDiagCollect: (callback: (askIds: string[]) => unknown) =>
       onDomainEvent(memory, 'jarn:diag:collect', async ({ reqId, askIds }) => {

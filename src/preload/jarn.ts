@@ -1,5 +1,6 @@
 import type { PageEndpoint } from '../platform/page-endpoint.ts'
 import { IPC_DOMAIN } from '../shared/ipc.ts'
+import type { ProjectContribution, VerdictRequest } from '../shared/ipc-registry.ts'
 import type { Theme } from '../shared/ipc-settings.ts'
 import { accountMembers } from './account.ts'
 import { backendMembers } from './backend.ts'
@@ -7,8 +8,8 @@ import type { IpcClient } from './client.ts'
 import { diagnosticsMembers } from './diagnostics.ts'
 
 export function createJarn(client: IpcClient, platform: PageEndpoint['systemName']) {
-  const { invoke, invokeOp, onDomainEvent } = client
-  const { loop, settings } = IPC_DOMAIN
+  const { invoke, invokeOp, sendOp, onDomainEvent } = client
+  const { loop, permissions, ptt, settings, workspaces } = IPC_DOMAIN
   return {
     platform,
     ...accountMembers(client),
@@ -25,5 +26,19 @@ export function createJarn(client: IpcClient, platform: PageEndpoint['systemName
     frontmostAppInfo: () => invokeOp(loop, 'jarn:frontmostAppInfo'),
     prepareInput: (intent: string) => invoke('jarn:prepareInput', intent),
     getAppIcon: (key: string) => invokeOp(loop, 'jarn:appIcon', key),
+    /** How long nobody has touched anything. */
+    systemIdleSeconds: () => invokeOp(loop, 'jarn:systemIdleSeconds'),
+    userInputIdle: () => invokeOp(loop, 'jarn:userInputIdle'),
+    writeClipboardText: (text: string) => invoke('jarn:writeClipboardText', text),
+    verdict: (request: VerdictRequest) => invoke('jarn:verdict', request),
+    contributeProject: (contribution: ProjectContribution) =>
+      invokeOp(workspaces, 'jarn:project:contribute', contribution),
+
+    getShortcut: () => invokeOp(ptt, 'jarn:shortcut:get'),
+    /** To be called with the error's name when the microphone did not open. */
+    reportMicFailure: (code: string) => invokeOp(permissions, 'jarn:mic:failed', code),
+    /** Opens the character's menu at the pointer. */
+    openCharacterMenu: () => sendOp(settings, 'jarn:character:menu'),
+    onHideCharacter: (callback: () => void) => onDomainEvent(settings, 'jarn:hideCharacter', callback),
   }
 }

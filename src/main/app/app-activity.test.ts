@@ -1,0 +1,31 @@
+import { expect, it, vi } from 'vitest'
+import { createAppActivity } from './app-activity.ts'
+import { fakeApplication, fakeWindow } from './fakes.ts'
+
+it('hears the user come back to any window, old or new, or to none', () => {
+  vi.spyOn(console, 'warn').mockReturnValue()
+  const { application, emit } = fakeApplication()
+  const [old, fresh] = [fakeWindow(), fakeWindow()]
+  let activate = () => {}
+  const onAppActive = createAppActivity({
+    application,
+    windows: { all: () => [old.window] },
+    onActivated(listener) {
+      activate = listener
+    },
+  })
+  const back = vi.fn()
+  onAppActive(() => {
+    throw new Error('a broken listener')
+  })
+  const stop = onAppActive(back)
+  emit('window-created', fresh.window)
+  old.emit('focus')
+  fresh.emit('focus')
+  activate()
+  expect(back).toHaveBeenCalledTimes(3)
+  stop()
+  activate()
+  expect(back).toHaveBeenCalledTimes(3)
+  vi.restoreAllMocks()
+})

@@ -1,0 +1,194 @@
+import { mkdtempSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join, posix } from 'node:path'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { images } from '../../platform/chromium/images.ts'
+import type { MenuRow } from '../../platform/menus.ts'
+import { createIpcClient } from '../../preload/client.ts'
+import { createJarn } from '../../preload/jarn.ts'
+import { noteSignedIn } from '../ipc/boot-snapshot.ts'
+import { createMessageLink } from '../ipc/message-link.ts'
+import { configureKeyValueStores, openKeyValueStore } from '../storage/key-value-store.ts'
+import { type CharacterMenuDeps, createCharacterMenu } from './character-menu.ts'
+import { fakeWindow } from './fakes.ts'
+import { startIslandNotices } from './permissions/island-notices.ts'
+import { createTray } from './tray.ts'
+
+beforeEach(() => {
+  for (const level of ['log', 'warn'] as const) vi.spyOn(console, level).mockReturnValue()
+  configureKeyValueStores(mkdtempSync(join(tmpdir(), 'jarn-menu-')))
+})
+afterEach(() => vi.restoreAllMocks())
+
+const labels = (rows: MenuRow[]) => rows.map((row) => (row.kind === 'separator' ? '-' : row.label))
+
+function setUp(changes: Partial<CharacterMenuDeps> = {}) {
+  const link = createMessageLink()
+  const character = fakeWindow({ link })
+  const page = createJarn(createIpcClient(character.endpoint), 'darwin')
+  const state = { signedIn: true, armed: undefined as string | undefined, clipboard: ' tidy this up ' }
+  let shown: MenuRow[] = []
+  const paths = { application: '/app', resources: '/res' }
+  const platform = {
+    application: { quit: vi.fn(), paths },
+    clipboard: {
+      readText: async () => state.clipboard,
+      async writeText(text: string) {
+        state.clipboard = text
+      },
+    },
+    images: { ...images, fromFile: () => null },
+    menus: {
+      popUp(rows: MenuRow[]) {
+        shown = rows
+      },
+      createTray: () => ({
+        setMenu(rows: MenuRow[]) {
+          shown = rows
+        },
+        setToolTip() {},
+        destroy() {},
+      }),
+    },
+    messages: link.messages,
+    os: { name: 'darwin', path: posix },
+  } as never
+  const runEnhance = vi.fn(async () => ({ success: true, text: 'Tidy the desktop.' }))
+  const deps = {
+    platform,
+    auth: { getCurrentSession: async () => (state.signedIn ? ({} as never) : null), signOut: vi.fn() },
+    shutdown: { noteQuitPath: vi.fn() },
+    triggers: { getArmedTrigger: () => state.armed, labelOf: (trigger: string) => `the ${trigger} key` },
+    getCharacterWindow: () => character.window,
+    openSignIn: vi.fn(),
+    enableMicrophone: vi.fn(async () => {}),
+    runEnhance,
+    typeText: vi.fn(async () => ({ ok: false, error: 'input-unavailable' })),
+    isTaskRecentlyActive: () => false,
+    ...changes,
+  }
+  const menu = createCharacterMenu(deps)
+  const settle = () => new Promise(setImmediate)
+  return {
+    ...deps,
+    runEnhance,
+    platform: platform as { application: { quit: ReturnType<typeof vi.fn> } },
+    menu,
+    state,
+    character,
+    page,
+    settle,
+    shown: () => shown,
+    async popUp() {
+      page.openCharacterMenu()
+      await settle()
+      return labels(shown)
+    },
+    async choose(label: string) {
+      const row = shown.find((candidate) => candidate.kind === 'item' && candidate.label === label)
+      if (row?.kind !== 'item') throw new Error(`no "${label}"`)
+      row.click?.()
+      await settle()
+    },
+  }
+}
+
+it('offers on the character what can be done now', async () => {
+  const { popUp, state, isTaskRecentlyActive } = setUp()
+  const rows = (first: string, account: string, ...more: string[]) => [
+    first,
+    'Enhance from clipboard',
+    'Enable microphone…',
+    '-',
+    account,
+    '-',
+    ...more,
+    'Quit Jarn',
+  ]
+  expect(await popUp()).toEqual(rows('Hey Jarn', 'Sign out', 'Hide Jarn'))
+  Object.assign(state, { signedIn: false, armed: 'fn' })
+  openKeyValueStore('jarn-desktop').set('characterId', 'none')
+  expect(await popUp()).toEqual(rows('Hey Jarn (hold the fn key)', 'Sign in with Jarn'))
+  expect(isTaskRecentlyActive()).toBe(false)
+
+  const busy = setUp({ isTaskRecentlyActive: () => true })
+  openKeyValueStore('jarn-desktop').delete('characterId')
+  expect(await busy.popUp()).toEqual(rows('Hey Jarn', 'Sign out'))
+})
+
+it('starts an ask on the character, or the sign-in', async () => {
+  const { popUp, choose, state, character, openSignIn } = setUp()
+  const heard: string[] = []
+  createIpcClient(character.endpoint).onDomainEvent('jarn:domain:island', 'guide:start', () =>
+    heard.push('start'),
+  )
+  await popUp()
+  state.signedIn = false
+  await choose('Hey Jarn')
+  expect(openSignIn).toHaveBeenCalledWith('hey jarn')
+  expect([heard, character.window.isVisible()]).toEqual([[], false])
+  state.signedIn = true
+  await choose('Hey Jarn')
+  expect([heard, character.window.isVisible()]).toEqual([['start'], true])
+})
+
+it('leaves an improved prompt on the clipboard when it can’t be typed', async () => {
+  const { popUp, choose, state, runEnhance, typeText } = setUp()
+  await popUp()
+  runEnhance.mockResolvedValueOnce({ success: false, text: '' })
+  await choose('Enhance from clipboard')
+  expect(state.clipboard).toBe(' tidy this up ')
+  await choose('Enhance from clipboard')
+  expect(runEnhance).toHaveBeenLastCalledWith(expect.objectContaining({ idea: 'tidy this up' }))
+  expect(typeText).toHaveBeenCalledWith('Tidy the desktop.')
+  expect(state.clipboard).toBe('Tidy the desktop.')
+  state.clipboard = ' \n'
+  await choose('Enhance from clipboard')
+  expect(runEnhance).toHaveBeenCalledTimes(2)
+})
+
+it('hides the character and says how it comes back', async () => {
+  const notices = startIslandNotices(() => null)
+  notices.take(0)
+  const { popUp, choose, page } = setUp()
+  const hide = vi.fn()
+  page.onHideCharacter(hide)
+  await popUp()
+  await choose('Hide Jarn')
+  expect(hide).toHaveBeenCalledOnce()
+  expect(notices.take(0)).toHaveLength(1)
+})
+
+it('keeps the tray’s menu up to date, and quits from it', async () => {
+  const { platform, menu, shown, choose, shutdown, state } = setUp()
+  let wish = true
+  const loginItem = {
+    loginItemRow: (rebuild: () => void): MenuRow[] => [
+      {
+        kind: 'checkbox',
+        label: 'At login',
+        checked: wish,
+        click(checked) {
+          wish = checked
+          rebuild()
+        },
+      },
+    ],
+  }
+  const openNotch = vi.fn()
+  noteSignedIn(false)
+  const rebuild = createTray({ platform: platform as never, menu, loginItem, openNotch })
+  expect(labels(shown())).toContain('Sign in with Jarn')
+  noteSignedIn(true)
+  state.armed = 'fn'
+  rebuild()
+  expect(labels(shown())).toEqual(expect.arrayContaining(['Hey Jarn (hold the fn key)', 'Sign out']))
+  const box = shown().find((row) => row.kind === 'checkbox')
+  box?.click(false)
+  expect(shown().find((row) => row.kind === 'checkbox')?.checked).toBe(false)
+  await choose('Open Jarn')
+  expect(openNotch).toHaveBeenCalledOnce()
+  await choose('Quit Jarn')
+  expect(shutdown.noteQuitPath).toHaveBeenCalledWith('tray_quit')
+  expect(platform.application.quit).toHaveBeenCalledOnce()
+})

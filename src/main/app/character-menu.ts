@@ -1,0 +1,129 @@
+import type { MenuRow } from '../../platform/menus.ts'
+import type { Platform } from '../../platform/platform.ts'
+import type { AppWindow } from '../../platform/windows.ts'
+import { IPC_DOMAIN } from '../../shared/ipc.ts'
+import type { SupabaseAuth } from '../account/auth-client.ts'
+import { registerDomainOn } from '../ipc/domain-channels.ts'
+import { emitDomainEvent } from '../ipc/domain-events.ts'
+import { openKeyValueStore } from '../storage/key-value-store.ts'
+import { postIslandNotice } from './permissions/island-notices.ts'
+import { runSteps } from './run-steps.ts'
+import type { PttTriggers } from './shortcut-query.ts'
+import type { Shutdown } from './shutdown.ts'
+
+export interface PromptRequest {
+  idea: string
+  options: { style: 'detailed'; includeUI: boolean; includeSteps: boolean; includeTech: boolean }
+}
+
+export interface CharacterMenuDeps {
+  platform: Pick<Platform, 'application' | 'clipboard' | 'menus' | 'messages'>
+  auth: Pick<SupabaseAuth, 'getCurrentSession' | 'signOut'>
+  shutdown: Pick<Shutdown, 'noteQuitPath'>
+  triggers: Pick<PttTriggers, 'getArmedTrigger' | 'labelOf'>
+  getCharacterWindow(): AppWindow | null
+  openSignIn(why: string): unknown
+  enableMicrophone(): Promise<void>
+  /** Improves a prompt. */
+  runEnhance(request: PromptRequest): Promise<{ success: boolean; text?: string }>
+  /** Types into the application in front. */
+  typeText(text: string): Promise<{ ok: boolean; error?: string }>
+  isTaskRecentlyActive(): boolean
+}
+
+export type CharacterMenu = ReturnType<typeof createCharacterMenu>
+
+function characterIsHidden(): boolean {
+  try {
+    return openKeyValueStore('jarn-desktop').get('characterId') === 'none'
+  } catch {
+    return false
+  }
+}
+
+/** What the user can choose on the character, most of it also in the tray. */
+export function createCharacterMenu(deps: CharacterMenuDeps) {
+  const { auth, triggers, getCharacterWindow } = deps
+  const { application, clipboard, menus, messages } = deps.platform
+  const { island, settings } = IPC_DOMAIN
+
+  const readSession = () => auth.getCurrentSession().catch(() => null)
+  const item = (label: string, choose: () => unknown): MenuRow => ({
+    kind: 'item',
+    label,
+    click: () => runSteps(`the menu's "${label}"`, choose),
+  })
+
+  async function startHeyJarn(): Promise<void> {
+    if (!(await readSession())) {
+      deps.openSignIn('hey jarn')
+      return
+    }
+    const window = getCharacterWindow()
+    if (!window) return
+    if (!window.isVisible()) window.showInactive()
+    emitDomainEvent(window, island, 'guide:start')
+  }
+
+  async function enhanceFromClipboard(): Promise<void> {
+    const idea = (await clipboard.readText()).trim()
+    if (!idea) return
+    const options = { style: 'detailed', includeUI: true, includeSteps: false, includeTech: false } as const
+    const { success, text } = await deps.runEnhance({ idea, options })
+    if (!success || !text) return
+    await clipboard.writeText(text)
+    const typed = await deps.typeText(text)
+    if (!typed.ok) {
+      console.log('[jarn-desktop] enhanceFromClipboard: type failed, left on clipboard:', typed.error)
+    }
+  }
+
+  function hideCharacter(): void {
+    emitDomainEvent(getCharacterWindow(), settings, 'jarn:hideCharacter')
+    postIslandNotice('Jarn’s character is hidden. Choose one in your profile to bring it back.')
+  }
+
+  /** The rows that both menus begin with; `menu` names the one that is open. */
+  function actionRows(signedIn: boolean, menu: 'context menu' | 'tray'): MenuRow[] {
+    // Only a key that the monitor has confirmed is sure to work.
+    const armed = triggers.getArmedTrigger()
+    return [
+      item(armed ? `Hey Jarn (hold ${triggers.labelOf(armed)})` : 'Hey Jarn', startHeyJarn),
+      item('Enhance from clipboard', enhanceFromClipboard),
+      item('Enable microphone…', deps.enableMicrophone),
+      { kind: 'separator' },
+      signedIn
+        ? item('Sign out', () => auth.signOut())
+        : item('Sign in with Jarn', () => deps.openSignIn(menu)),
+    ]
+  }
+
+  function quitRow(path: 'menu_quit' | 'tray_quit'): MenuRow {
+    return item('Quit Jarn', () => {
+      deps.shutdown.noteQuitPath(path)
+      application.quit()
+    })
+  }
+
+  async function popCharacterMenu(): Promise<void> {
+    const signedIn = (await readSession()) !== null
+    const window = getCharacterWindow()
+    if (!window) return
+    const canHide = !deps.isTaskRecentlyActive() && !characterIsHidden()
+    menus.popUp(
+      [
+        ...actionRows(signedIn, 'context menu'),
+        { kind: 'separator' },
+        ...(canHide ? [item('Hide Jarn', hideCharacter)] : []),
+        quitRow('menu_quit'),
+      ],
+      window,
+    )
+  }
+
+  registerDomainOn(messages, settings, 'jarn:character:menu', () =>
+    runSteps('the character menu', popCharacterMenu),
+  )
+
+  return { actionRows, quitRow }
+}

@@ -1,0 +1,86 @@
+import type { Application } from '../../platform/application.ts'
+import type { AppWindow } from '../../platform/windows.ts'
+import { bringForward } from './character-window.ts'
+import { createLinkAttribution, type LinkAttributionDeps } from './link-attribution.ts'
+import { runSteps } from './run-steps.ts'
+
+/** The scheme of the links that lead to Jarn. */
+export const PROTOCOL = 'jarn'
+const LINK_START = `${PROTOCOL}://`
+const LOGGED_LENGTH = 60
+
+/** The link that a launch was made for: Windows hands links over as arguments. */
+export function linkAmong(argv: readonly string[]): string | undefined {
+  return argv.find((argument) => argument.startsWith(LINK_START))
+}
+
+/** Has the system hand Jarn's links to this build. */
+export function registerScheme(
+  application: Pick<Application, 'packaged' | 'paths' | 'registerScheme'>,
+): void {
+  const { packaged, paths } = application
+  // A start from the sources runs a shell that has to be told what to open.
+  const command = packaged ? undefined : { executable: paths.executable, args: [paths.application] }
+  application.registerScheme(PROTOCOL, command)
+}
+
+export interface DeepLinksDeps extends LinkAttributionDeps {
+  application: Pick<Application, 'focus'>
+  isOnboardingOpen(): boolean
+  /** Without a step it brings the open window forward. */
+  openOnboardingWindow(): void
+  /** Ends a stay in System Settings; true when that brought the permission card back. */
+  resumePermissionCardAfterSettings(): boolean
+  /** The character window, built again when it is gone; null before the first one. */
+  liveCharacter(): AppWindow | null
+  completeHandoff(token: string, attribution: unknown, denyMarketing: boolean): Promise<void>
+  /** Takes the answer to a sign-in in the browser, once there is an account client. */
+  handleCallbackUrl(link: string): unknown
+}
+
+/** Gives the dispatcher of the links that the system hands over. Any web page can hold one. */
+export function createDeepLinks(deps: DeepLinksDeps) {
+  const attribution = createLinkAttribution(deps)
+  const comeForward = () => runSteps('a link', deps.application.focus)
+  const bringOnboardingForward = () => {
+    if (deps.isOnboardingOpen()) deps.openOnboardingWindow()
+  }
+
+  function handOff(link: URLSearchParams): void {
+    const token = link.get('token')
+    const denyMarketing = link.get('marketing_consent') === 'denied'
+    if (token) void deps.completeHandoff(token, attribution.parse(link), denyMarketing)
+    attribution.recordConsent(link)
+    comeForward()
+  }
+
+  function open(link: URLSearchParams): void {
+    attribution.recordOpen(link)
+    attribution.recordConsent(link)
+    if (!deps.resumePermissionCardAfterSettings()) bringForward(deps.liveCharacter())
+    comeForward()
+    bringOnboardingForward()
+  }
+
+  return function handleDeeplink(rawUrl = ''): void {
+    // What follows the path may be a secret.
+    const shown = rawUrl.split(/[?#]/, 1)[0]!.slice(0, LOGGED_LENGTH)
+    console.log(`[jarn-desktop] deeplink received: ${shown || '(none)'}`)
+    if (!rawUrl.startsWith(LINK_START)) return
+    const leadsTo = (place: string) => rawUrl.startsWith(`${LINK_START}${place}`)
+    const parameters = URL.parse(rawUrl)?.searchParams ?? new URLSearchParams()
+
+    if (leadsTo('oauth/success')) {
+      comeForward()
+      bringOnboardingForward()
+    } else if (leadsTo('auth/handoff')) {
+      attribution.ingest(parameters)
+      handOff(parameters)
+    } else if (leadsTo('open')) {
+      attribution.ingest(parameters)
+      open(parameters)
+    } else {
+      deps.handleCallbackUrl(rawUrl)
+    }
+  }
+}

@@ -1,0 +1,28 @@
+import { posix } from 'node:path'
+import { expect, it } from 'vitest'
+import { isPackagedDevBuild } from './development-build.ts'
+
+it.each([
+  ['com.jarn.desktop', 'Jarn', 'Jarn', false],
+  ['com.jarn.desktop.dev', 'Jarn', 'Jarn', true],
+  ['com.jarn.desktop', 'Jarn Dev', 'Jarn', true],
+  ['com.jarn.desktop', 'Jarn', 'Jarn Dev', false],
+  ['com.example.other', 'Other', ' Jarn Dev ', true],
+  [undefined, undefined, 'Jarn Test', true],
+  [undefined, undefined, 'Jarn', false],
+])('judges a build with the id %s, shown as %s and named %s', (id, shown, name, development) => {
+  const list = `<key>CFBundleIdentifier</key><string>${id}</string><key>CFBundleDisplayName</key><string>${shown}</string>`
+  const build = {
+    application: {
+      name,
+      packaged: true,
+      paths: { executable: '/A/Jarn.app/Contents/MacOS/Jarn', resources: '/A/Jarn.app/Contents/Resources' },
+    },
+    os: { name: 'darwin', path: posix } as const,
+    readFile(path: string) {
+      if (!id || path !== '/A/Jarn.app/Contents/Info.plist') throw new Error('missing')
+      return list
+    },
+  }
+  expect(isPackagedDevBuild(build)).toBe(development)
+})

@@ -1,0 +1,105 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { reportError } from '../logging/error-reports.ts'
+import { fakeWindow } from './fakes.ts'
+import {
+  createFirstRun,
+  FIRST_RUN_DELAY_MS,
+  type FirstRunDeps,
+  ONBOARDING_SECOND_CHANCE_MS,
+  resumeStepFrom,
+} from './first-run.ts'
+
+vi.mock('../logging/error-reports.ts', () => ({ reportError: vi.fn() }))
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue()
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+  vi.clearAllMocks()
+})
+
+it.each([
+  [undefined, 0, false],
+  [null, 0, false],
+  [2.9, 2, false],
+  [4, 4, false],
+  [7, 4, true],
+  [-0.5, 0, true],
+  ['3', 0, true],
+  [Number.NaN, 0, true],
+])('resumes from a stored step of %s at step %i', (saved, step, warns) => {
+  expect(resumeStepFrom(saved)).toBe(step)
+  expect(console.warn).toHaveBeenCalledTimes(warns ? 1 : 0)
+})
+
+function setUp(stored: Record<string, unknown>, plan: 'none' | 'wizard' | 'stage' = 'wizard') {
+  const state = { open: false, failures: 0 }
+  const character = fakeWindow()
+  const deps = {
+    store: {
+      async get(key: string) {
+        if (stored[key] instanceof Error) throw stored[key]
+        return stored[key]
+      },
+      set: async () => {},
+    },
+    packaged: true,
+    getCharacterWindow: () => character.window,
+    ensureCharacterFollow: vi.fn(),
+    runFirstRun: vi.fn<FirstRunDeps['runFirstRun']>(async ({ openStage }) => {
+      if (plan === 'stage') openStage()
+      return { kind: plan }
+    }),
+    openStage: vi.fn(),
+    setStageCharacterGetter: vi.fn(),
+    openOnboardingWindow: vi.fn(),
+    isOnboardingOpen: () => state.open,
+    onboardingFailureCount: () => state.failures,
+  }
+  return { ...deps, state, character, firstRun: createFirstRun(deps) }
+}
+
+it('opens the setup where the user left it, and once more if it could not come up', async () => {
+  const { firstRun, openOnboardingWindow, state } = setUp({ onboardingStep: 2 })
+  firstRun.armFirstRun()
+  await vi.advanceTimersByTimeAsync(FIRST_RUN_DELAY_MS)
+  expect(openOnboardingWindow.mock.calls).toEqual([[2]])
+  state.failures += 1
+  await vi.advanceTimersByTimeAsync(ONBOARDING_SECOND_CHANCE_MS)
+  expect(openOnboardingWindow.mock.calls).toEqual([[2], [2]])
+  expect(reportError).toHaveBeenCalledOnce()
+  state.failures += 1
+  await vi.advanceTimersByTimeAsync(10 * ONBOARDING_SECOND_CHANCE_MS)
+  expect(openOnboardingWindow).toHaveBeenCalledTimes(2)
+})
+
+it('leaves a setup alone that the user closed', async () => {
+  const { firstRun, openOnboardingWindow } = setUp({ onboardingCompleted: new Error('unreadable') })
+  firstRun.armFirstRun()
+  await vi.advanceTimersByTimeAsync(FIRST_RUN_DELAY_MS + ONBOARDING_SECOND_CHANCE_MS)
+  expect(openOnboardingWindow.mock.calls).toEqual([[0]])
+})
+
+it('lets the stage have the character', async () => {
+  const { firstRun, character, openStage, ensureCharacterFollow, openOnboardingWindow } = setUp({}, 'stage')
+  firstRun.armFirstRun()
+  await vi.advanceTimersByTimeAsync(FIRST_RUN_DELAY_MS)
+  expect(character.window.isVisible()).toBe(true)
+  expect(ensureCharacterFollow).toHaveBeenCalledWith(character.window)
+  expect(openStage).toHaveBeenCalledOnce()
+  expect(openOnboardingWindow).not.toHaveBeenCalled()
+})
+
+it.each([
+  [{ onboardingCompleted: true }, false, []],
+  [{ onboardingStep: 3 }, true, [[]]],
+  [{ onboardingStep: 3 }, false, [[3]]],
+])('resumes the setup for %j, open: %s', async (stored, open, calls) => {
+  const { firstRun, openOnboardingWindow, state } = setUp(stored)
+  state.open = open
+  await firstRun.resumeOnboarding('a second launch')
+  expect(openOnboardingWindow.mock.calls).toEqual(calls)
+})

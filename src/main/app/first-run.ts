@@ -1,0 +1,136 @@
+import type { AppWindow } from '../../platform/windows.ts'
+import { reportError } from '../logging/error-reports.ts'
+import type { SealedKeyValueStore } from '../storage/sealed-key-value-store.ts'
+
+/** The steps of the older setup window. */
+export const ONBOARDING_STEP_COUNT = 5
+/** The application settles first: setup is the least of what a launch has to do. */
+export const FIRST_RUN_DELAY_MS = 1500
+/** The setup window takes this long to fail for good. */
+export const ONBOARDING_SECOND_CHANCE_MS = 30_000
+
+type Store = Pick<SealedKeyValueStore, 'get' | 'set'>
+
+export interface FirstRunChoice {
+  store: Store
+  /** Opens the setup stage, with the character on it. */
+  openStage(): void
+}
+
+export interface FirstRunDeps {
+  store: Store
+  packaged: boolean
+  getCharacterWindow(): AppWindow | null
+  ensureCharacterFollow(window: AppWindow): void
+  /** Decides what a new user meets, and opens it when that is the stage. */
+  runFirstRun(choice: FirstRunChoice, why: 'launch'): Promise<{ kind: 'none' | 'wizard' | 'stage' }>
+  openStage(): void
+  setStageCharacterGetter(getWindow: () => AppWindow | null): void
+  /** Without a step it brings the open window forward. */
+  openOnboardingWindow(step?: number): void
+  isOnboardingOpen(): boolean
+  onboardingFailureCount(): number
+}
+
+/** The step to go on with, from what an earlier run has stored. */
+export function resumeStepFrom(saved: unknown): number {
+  if (typeof saved !== 'number' || !Number.isFinite(saved)) {
+    if (saved !== undefined && saved !== null) {
+      console.warn(
+        `[jarn-desktop] onboarding: stored step is not a usable number (${typeof saved} ${saved}) — starting at the top`,
+      )
+    }
+    return 0
+  }
+  const step = Math.floor(saved)
+  const last = ONBOARDING_STEP_COUNT - 1
+  if (step < 0) {
+    console.warn(`[jarn-desktop] onboarding: stored step ${step} is negative — starting at the top`)
+    return 0
+  }
+  if (step > last) {
+    console.warn(
+      `[jarn-desktop] onboarding: stored step ${step} is past the end of this flow (0..${last}) — it was written by a longer flow; resuming on the last step (${last}) rather than the first`,
+    )
+    return last
+  }
+  return step
+}
+
+/** Brings a user who has not finished the setup back to it. */
+export function createFirstRun(deps: FirstRunDeps) {
+  const { store, isOnboardingOpen, openOnboardingWindow, onboardingFailureCount } = deps
+
+  async function readProgress() {
+    const read = (key: string) => store.get(key).catch(() => undefined)
+    const [completed, saved] = await Promise.all([read('onboardingCompleted'), read('onboardingStep')])
+    return { completed: completed === true, saved }
+  }
+
+  const firstRunDeps: FirstRunChoice = {
+    store,
+    openStage() {
+      deps.setStageCharacterGetter(deps.getCharacterWindow)
+      const character = deps.getCharacterWindow()
+      if (character) {
+        if (!character.isVisible()) character.showInactive()
+        deps.ensureCharacterFollow(character)
+      }
+      deps.openStage()
+    },
+  }
+
+  /** A window that could not come up takes itself down, and gets one more try. */
+  function giveSecondChance(step: number, failuresBefore: number): void {
+    if (isOnboardingOpen() || onboardingFailureCount() === failuresBefore) return
+    console.warn('[jarn-desktop] onboarding: setup could not run and was torn down — reopening once')
+    reportError('onboarding window failed and was torn down at first-run launch', {
+      where: 'onboarding.never_appeared',
+      level: 'warning',
+      data: { step, packaged: deps.packaged },
+    })
+    openOnboardingWindow(step)
+  }
+
+  async function openAtLaunch(): Promise<void> {
+    try {
+      const { completed, saved } = await readProgress()
+      if (completed) {
+        console.log('[jarn-desktop] onboarding: already completed — not opening')
+        return
+      }
+      const plan = await deps.runFirstRun(firstRunDeps, 'launch')
+      if (plan.kind !== 'wizard') return
+      const step = resumeStepFrom(saved)
+      console.log(
+        `[jarn-desktop] onboarding: not completed — opening at step ${step}${step > 0 ? ' (resumed)' : ''}`,
+      )
+      const failures = onboardingFailureCount()
+      openOnboardingWindow(step)
+      setTimeout(giveSecondChance, ONBOARDING_SECOND_CHANCE_MS, step, failures).unref()
+    } catch (error) {
+      console.error('[jarn-desktop] onboarding: failed to open at startup —', error)
+      reportError(error, 'onboarding.startup_open_failed')
+    }
+  }
+
+  return {
+    /** Looks at the setup once, a while after the launch. */
+    armFirstRun(): void {
+      setTimeout(openAtLaunch, FIRST_RUN_DELAY_MS).unref()
+    },
+
+    async resumeOnboarding(why: string): Promise<void> {
+      const { completed, saved } = await readProgress()
+      if (completed) return
+      if (isOnboardingOpen()) {
+        console.log(`[jarn-desktop] onboarding: ${why} — setup is already open, bringing it forward`)
+        openOnboardingWindow()
+        return
+      }
+      const step = resumeStepFrom(saved)
+      console.log(`[jarn-desktop] onboarding: ${why} — reopening setup at step ${step}`)
+      openOnboardingWindow(step)
+    },
+  }
+}

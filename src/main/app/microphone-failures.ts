@@ -1,0 +1,52 @@
+import type { Platform } from '../../platform/platform.ts'
+import { IPC_DOMAIN } from '../../shared/ipc.ts'
+import { registerDomainOp } from '../ipc/domain-channels.ts'
+import { reportError } from '../logging/error-reports.ts'
+import type { PermissionServices } from './permissions/permissions.ts'
+
+export interface MicrophoneFailureDeps {
+  platform: Pick<Platform, 'application' | 'messages' | 'os'>
+  permissions: Pick<
+    PermissionServices,
+    'micStatusToken' | 'surfaceMicPermissionCard' | 'surfaceMicStaleGrantCard'
+  >
+}
+
+/** The name of a page's error; it goes into reports, so nothing else may pass. */
+const ERROR_NAME = /^[A-Za-z]{0,64}$/
+
+/** Takes a page's word that the microphone did not open, and offers the user what helps. */
+export function registerMicrophoneFailures({ platform, permissions }: MicrophoneFailureDeps): void {
+  const { application, messages, os } = platform
+
+  registerDomainOp(messages, IPC_DOMAIN.permissions, 'jarn:mic:failed', (_event, code) => {
+    const errName = typeof code === 'string' && ERROR_NAME.test(code) ? code : 'unknown'
+    const osStatus = permissions.micStatusToken()
+    const report = (message: string, where: string) =>
+      reportError(message, { where, data: { osStatus, errName, packaged: application.packaged } })
+
+    if (osStatus === 'granted' && os.name === 'win32') {
+      console.warn(
+        `[jarn-desktop] mic capture FAILED while Windows reports microphone consent "granted" (${errName}) — this is a DEVICE failure (no input device, or another app holds it exclusively), not a permission one.`,
+      )
+      report(
+        'microphone capture failed while Windows reports consent granted',
+        'mic.capture_failed_device_win32',
+      )
+      return { ok: true, surfaced: false }
+    }
+    if (osStatus === 'granted') {
+      console.warn(
+        `[jarn-desktop] mic capture FAILED while macOS reports "granted" (${errName}) — the grant landed after this process started. Offering Quit & Reopen.`,
+      )
+      report(
+        'microphone capture failed while macOS reports the grant as granted',
+        'mic.capture_failed_despite_grant',
+      )
+      return { ok: true, surfaced: permissions.surfaceMicStaleGrantCard() }
+    }
+    console.warn(`[jarn-desktop] mic capture FAILED (${errName}) — OS microphone status is "${osStatus}".`)
+    report('microphone capture failed in the renderer', 'mic.capture_failed')
+    return { ok: true, surfaced: permissions.surfaceMicPermissionCard() }
+  })
+}

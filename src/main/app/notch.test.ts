@@ -1,0 +1,53 @@
+import { expect, it } from 'vitest'
+import { createIpcClient } from '../../preload/client.ts'
+import { IPC_DOMAIN } from '../../shared/ipc.ts'
+import { fakeWindow } from './fakes.ts'
+import { createOpenNotch, type NotchDeps } from './notch.ts'
+
+function setUp(changes: Partial<NotchDeps> = {}) {
+  const did: string[] = []
+  const island = fakeWindow()
+  const character = fakeWindow()
+  const client = createIpcClient(island.endpoint)
+  for (const ev of ['island:compose', 'island:expand'])
+    client.onDomainEvent(IPC_DOMAIN.island, ev, () => did.push(ev))
+  createIpcClient(character.endpoint).onDomainEvent(IPC_DOMAIN.voice, 'realtime:prewarm', () =>
+    did.push('prewarm'),
+  )
+  let shown = () => {}
+  createOpenNotch({
+    track: (_event, { source }) => did.push(String(source)),
+    signedOutOwnsPress: () => false,
+    setupActive: () => false,
+    resumePermissionCardAfterSettings: () => false,
+    getIslandWindow: () => island.window,
+    getCharacterWindow: () => character.window,
+    showIsland: () => did.push('show') > 0,
+    setIslandMode: (mode) => did.push(`mode ${mode}`),
+    getIslandRestingMode: () => 'panel',
+    whenIslandShown(run) {
+      shown = run
+    },
+    rememberFrontmostBeforeFocus: async () => did.push('remember'),
+    ...changes,
+  })()
+  return { did, island, shown: () => shown() }
+}
+
+it('opens the notch for typing, and takes the focus only once it is there', () => {
+  const { did, island, shown } = setUp()
+  const before = ['tray_notch', 'island:compose', 'show', 'prewarm', 'mode panel', 'remember']
+  expect(did).toEqual(before)
+  expect(island.window.focus).not.toHaveBeenCalled()
+  shown()
+  expect(island.window.focus).toHaveBeenCalledOnce()
+  expect(did).toEqual([...before, 'island:expand'])
+})
+
+it.each([
+  ['a user who is signed out', { signedOutOwnsPress: () => true }, ['tray_notch', 'show']],
+  ['a permission card that waits', { resumePermissionCardAfterSettings: () => true }, ['tray_notch']],
+  ['no island', { getIslandWindow: () => null }, ['tray_notch', 'show', 'prewarm']],
+])('does less for %s', (_, changes, did) => {
+  expect(setUp(changes).did).toEqual(did)
+})

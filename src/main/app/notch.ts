@@ -1,0 +1,53 @@
+import type { AppWindow } from '../../platform/windows.ts'
+import { IPC_DOMAIN } from '../../shared/ipc.ts'
+import { emitDomainEvent } from '../ipc/domain-events.ts'
+import { runSteps } from './run-steps.ts'
+
+export interface NotchDeps {
+  track(event: string, properties: Record<string, unknown>): void
+  /** Whether a press of someone who is signed out leads to the sign-in card, given whether setup runs. */
+  signedOutOwnsPress(setupActive: boolean): boolean
+  setupActive(): boolean
+  /** Ends a stay in System Settings; true when that brought the permission card back. */
+  resumePermissionCardAfterSettings(): boolean
+  getIslandWindow(): AppWindow | null
+  getCharacterWindow(): AppWindow | null
+  /** True when this revealed a hidden island. `force` marks a gesture of the user's. */
+  showIsland(options: { reason: string; force: boolean }): boolean
+  setIslandMode(mode: string): unknown
+  getIslandRestingMode(): string
+  whenIslandShown(run: () => void): void
+  /** Notes which application to give the focus back to. */
+  rememberFrontmostBeforeFocus(): Promise<unknown>
+}
+
+/** Gives the way to summon the island from the tray. */
+export function createOpenNotch(deps: NotchDeps) {
+  const { island, voice } = IPC_DOMAIN
+  const getIsland = () => {
+    const window = deps.getIslandWindow()
+    return window && !window.isDestroyed() ? window : null
+  }
+  const show = () => deps.showIsland({ reason: 'tray', force: true })
+
+  return function openNotch(): void {
+    deps.track('app_summoned', { source: 'tray_notch' })
+    if (deps.signedOutOwnsPress(deps.setupActive())) {
+      show()
+      return
+    }
+    if (deps.resumePermissionCardAfterSettings()) return
+
+    emitDomainEvent(getIsland(), island, 'island:compose')
+    const revealed = show()
+    emitDomainEvent(deps.getCharacterWindow(), voice, 'realtime:prewarm')
+    if (!getIsland()) return
+    if (revealed) deps.setIslandMode(deps.getIslandRestingMode())
+    runSteps('opening the notch', deps.rememberFrontmostBeforeFocus)
+    deps.whenIslandShown(() => {
+      const window = getIsland()
+      window?.focus()
+      emitDomainEvent(window, island, 'island:expand')
+    })
+  }
+}

@@ -1,0 +1,177 @@
+import { mkdtempSync, readdirSync, readFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import type { SystemName } from '../../platform/operating-system.ts'
+import { configureKeyValueStores, openKeyValueStore } from '../storage/key-value-store.ts'
+import { createExitMarkers } from './exit-markers.ts'
+import { fakeApplication, fakeWindow } from './fakes.ts'
+import { onBeforeQuit, registerQuitHandlers } from './quit-handlers.ts'
+import { createRelaunch } from './relaunch.ts'
+import { createShutdown } from './shutdown.ts'
+
+let userData: string
+beforeEach(() => {
+  for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue()
+  userData = mkdtempSync(join(tmpdir(), 'jarn-quit-'))
+  configureKeyValueStores(userData)
+})
+afterEach(() => vi.restoreAllMocks())
+
+const notes = () =>
+  readdirSync(join(userData, 'exit-markers')).map((name) =>
+    JSON.parse(readFileSync(join(userData, 'exit-markers', name), 'utf8')),
+  )
+
+function startApplication(system: SystemName) {
+  const steps: string[] = []
+  const note =
+    (step: string) =>
+    (...args: unknown[]) => {
+      steps.push(
+        [step, ...args.map((arg) => (typeof arg === 'string' ? arg : JSON.stringify(arg)))].join(' '),
+      )
+    }
+  const { application, emit } = fakeApplication()
+  const events = { on: () => () => {} }
+  const shutdown = createShutdown({ platform: { application, power: events, updates: events } as never })
+  const markers = createExitMarkers({ userData, version: '1.4.0' })
+  markers.openExitMarker()
+  const windows: ReturnType<typeof fakeWindow>[] = []
+  const onExit = vi.spyOn(process, 'on').mockReturnValue(process)
+  const state = { onboardingOpen: false }
+  shutdown.watchShutdownAndSleep()
+  registerQuitHandlers({
+    platform: {
+      application,
+      os: { name: system, spawn: note('spawn') } as never,
+      shortcuts: { unregisterAll: note('shortcuts') } as never,
+      windows: { all: () => windows.map(({ window }) => window) } as never,
+    },
+    shutdown,
+    markers,
+    track: (event, { quit_path }) => note('track')(event, quit_path),
+    killAllHelperChildren(reason, options) {
+      note('helpers')(reason, ...(options ? [options] : []))
+      throw new Error('a helper that can’t be killed')
+    },
+    killTaskProcesses: note('tasks'),
+    removeDebugServerToken: note('debug token'),
+    stopDailyClipboardHistory: note('stop history'),
+    clearDailyClipboardHistory: note('clear history'),
+    stopPttMonitor: note('ptt'),
+    stopPttScouts: note('scouts'),
+    destroyAllOverlayWindows: note('overlays'),
+    getIslandWindow: () => null,
+    isOnboardingOpen: () => state.onboardingOpen,
+  })
+  function openWindow(visible: boolean) {
+    const opened = fakeWindow({ visible })
+    windows.push(opened)
+    emit('window-created', opened.window)
+    return {
+      ...opened,
+      close() {
+        windows.splice(windows.indexOf(opened), 1)
+        opened.window.destroy()
+      },
+    }
+  }
+  return {
+    application,
+    emit,
+    shutdown,
+    markers,
+    steps,
+    state,
+    openWindow,
+    exit() {
+      for (const [event, listener] of onExit.mock.calls) if (event === 'exit') listener()
+    },
+  }
+}
+
+it('leaves nothing behind, whatever fails on the way out', () => {
+  const { application, emit, shutdown, steps, exit } = startApplication('darwin')
+  onBeforeQuit(application, 'phone-companion', async () => {
+    throw new Error('no phone')
+  })
+  onBeforeQuit(application, 'onboarding-stage', () => steps.push('stage'))
+  shutdown.noteQuitPath('menu_quit')
+  shutdown.noteQuitPath('windows_closed')
+  emit('before-quit')
+  emit('will-quit')
+  emit('quit')
+  exit()
+  expect(steps).toEqual([
+    'helpers before-quit',
+    'tasks before-quit',
+    'stage',
+    'track app_closed menu_quit',
+    'debug token',
+    'shortcuts',
+    'stop history',
+    'clear history',
+    'ptt',
+    'scouts',
+    'helpers will-quit',
+    'tasks will-quit',
+    'overlays',
+    expect.stringMatching(/^spawn \/bin\/sh /),
+    'helpers process-exit {"hard":true}',
+    'tasks process-exit',
+  ])
+  expect(notes()).toEqual([expect.objectContaining({ quitPath: 'menu_quit' })])
+})
+
+it.each([
+  { system: 'darwin', quits: 0, path: 'other' },
+  { system: 'win32', quits: 1, path: 'windows_closed' },
+] as const)('answers the last window’s closing on $system', ({ system, quits, path }) => {
+  const { application, emit, shutdown } = startApplication(system)
+  emit('all-windows-closed')
+  expect(application.quit).toHaveBeenCalledTimes(quits)
+  expect(shutdown.notedQuitPath()).toBe(path)
+})
+
+it.each([
+  { name: 'nothing else is on the screen', quits: 1 },
+  { name: 'the character shows', character: true, quits: 0 },
+  { name: 'setup opened another window', onboardingOpen: true, quits: 0 },
+  { name: 'the user has been through it', completed: true, quits: 0 },
+  { name: 'a Mac keeps its menu bar', system: 'darwin' as const, quits: 0 },
+  { name: 'Jarn quits already', quitting: true, quits: 0 },
+])('closing the setup quits on Windows only when the user is left with nothing: $name', (given) => {
+  const { application, emit, shutdown, state, openWindow } = startApplication(given.system ?? 'win32')
+  if (given.completed) openKeyValueStore('jarn-desktop').set('onboardingCompleted', true)
+  openWindow(given.character ?? false)
+  const setup = openWindow(true)
+  state.onboardingOpen = given.onboardingOpen ?? false
+  if (given.quitting) emit('before-quit')
+  setup.close()
+  expect(application.quit).toHaveBeenCalledTimes(given.quits)
+  if (given.quits) expect(shutdown.notedQuitPath()).toBe('setup_closed')
+})
+
+it('reopens without the quit events, and the next launch still knows of a clean end', () => {
+  const { application, shutdown, markers } = startApplication('darwin')
+  const killTaskProcesses = vi.fn()
+  const disarmInstallOnQuit = vi.fn()
+  const relaunchJarn = createRelaunch({
+    application,
+    shutdown,
+    markers,
+    markStageQuitting() {
+      throw new Error('no stage')
+    },
+    killTaskProcesses,
+    disarmInstallOnQuit,
+  })
+  relaunchJarn('permission')
+  expect(notes()).toEqual([expect.objectContaining({ quitPath: 'relaunch' })])
+  expect(shutdown.isAppShuttingDown()).toBe(true)
+  expect(killTaskProcesses).toHaveBeenCalledWith('relaunch')
+  expect(disarmInstallOnQuit).toHaveBeenCalledBefore(vi.mocked(application.relaunch))
+  expect(application.relaunch).toHaveBeenCalledBefore(vi.mocked(application.exit))
+  expect(application.exit).toHaveBeenCalledWith(0)
+})

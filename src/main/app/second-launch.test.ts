@@ -1,0 +1,85 @@
+import { posix, win32 } from 'node:path'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { fakeWindow } from './fakes.ts'
+import { startIslandNotices } from './permissions/island-notices.ts'
+import { createSecondLaunchHandler, instanceIdentity, secondLaunchNotice } from './second-launch.ts'
+
+beforeEach(() => {
+  for (const level of ['log', 'warn'] as const) vi.spyOn(console, level).mockReturnValue()
+})
+afterEach(() => vi.restoreAllMocks())
+
+const mac = { name: 'darwin', path: posix } as const
+const windows = { name: 'win32', path: win32 } as const
+const self = { bundle: '/Applications/Jarn.app', version: '1.4.0' }
+const another = (version: string) =>
+  `Another copy of Jarn${version} in the Downloads folder tried to open. This one, version 1.4.0 in the Applications folder, keeps running. Quit it to use the other.`
+
+it.each([
+  ['the same copy', self, mac, 'Jarn is already running (version 1.4.0).'],
+  ['the same copy in other letters', { ...self, bundle: '/applications/jarn.app/' }, mac, /already running/],
+  ['a copy that says nothing', undefined, mac, /already running/],
+  ['a copy without a place', { bundle: '', version: '2' }, mac, /already running/],
+  ['a copy elsewhere', { bundle: '/Users/ada/Downloads/Jarn.app', version: '1.4.0' }, mac, another('')],
+  [
+    'an older copy',
+    { bundle: '/Users/ada/Downloads/Jarn.app', version: '1.3.9' },
+    mac,
+    another(' version 1.3.9'),
+  ],
+  [
+    'a copy that was never moved',
+    { bundle: '/Volumes/Jarn/Jarn.app', version: '2' },
+    mac,
+    /in another disk tried/,
+  ],
+  ['the same copy on Windows', self, windows, ''],
+])('has words for %s', (_, other, system, expected) => {
+  const line = secondLaunchNotice(self, other, system)
+  if (typeof expected === 'string') expect(line).toBe(expected)
+  else expect(line).toMatch(expected)
+})
+
+it.each([
+  ['/Applications/Jarn.app/Contents/MacOS/Jarn', mac, '/Applications/Jarn.app'],
+  ['/opt/node/bin/node', mac, '/opt/node/bin'],
+  ['C:\\Programs\\Jarn\\Jarn.exe', windows, 'C:\\Programs\\Jarn'],
+])('knows its own place by %s', (executable, system, bundle) => {
+  expect(instanceIdentity('1', executable, system).bundle).toBe(bundle)
+})
+
+function setUp() {
+  const notices = startIslandNotices(() => null)
+  notices.take(0)
+  const character = fakeWindow()
+  const deps = {
+    os: mac,
+    self,
+    showIsland: vi.fn(() => {
+      throw new Error('no island')
+    }),
+    liveCharacter: () => character.window,
+    resumeOnboarding: vi.fn(async () => {}),
+    handleDeeplink: vi.fn(),
+  }
+  return { ...deps, notices, character, launch: createSecondLaunchHandler(deps) }
+}
+
+it('answers a second launch with what is there, even without an island', () => {
+  const { launch, notices, character, resumeOnboarding, handleDeeplink } = setUp()
+  launch(['/Applications/Jarn.app/Contents/MacOS/Jarn'], self)
+  expect(notices.take(0)).toEqual(['Jarn is already running (version 1.4.0).'])
+  expect(character.window.isVisible()).toBe(true)
+  expect(character.window.focus).toHaveBeenCalled()
+  expect(resumeOnboarding).toHaveBeenCalledOnce()
+  expect(handleDeeplink).not.toHaveBeenCalled()
+})
+
+it('takes a launch that carries a link as the link alone', () => {
+  const { launch, notices, character, showIsland, resumeOnboarding, handleDeeplink } = setUp()
+  launch(['Jarn.exe', '--flag', 'jarn://oauth/callback?code=1'], self)
+  expect(handleDeeplink.mock.calls).toEqual([['jarn://oauth/callback?code=1']])
+  expect(notices.take(0)).toEqual([])
+  expect(character.window.isVisible()).toBe(false)
+  for (const call of [showIsland, resumeOnboarding]) expect(call).not.toHaveBeenCalled()
+})

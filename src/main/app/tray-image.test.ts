@@ -1,0 +1,17 @@
+import { posix } from 'node:path'
+import { expect, it } from 'vitest'
+import { images } from '../../platform/chromium/images.ts'
+import { trayIconCandidates, trayImage } from './tray-image.ts'
+
+it('always has a picture for the tray', () => {
+  const application = { paths: { application: '/work/app', resources: '/res' } } as never
+  const platform = { application, images, os: { name: 'darwin', path: posix } as never }
+  expect(trayIconCandidates(platform)).toEqual([
+    '/res/app.asar.unpacked/resources/trayTemplate.png',
+    '/work/app/resources/trayTemplate.png',
+    '/work/resources/trayTemplate.png',
+    '/res/resources/trayTemplate.png',
+    '/res/trayTemplate.png',
+  ])
+  expect(trayImage(platform)).toMatchObject({ width: 18, height: 18, template: true })
+})

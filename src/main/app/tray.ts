@@ -1,0 +1,31 @@
+import type { Platform } from '../../platform/platform.ts'
+import { signedInSync } from '../ipc/boot-snapshot.ts'
+import type { CharacterMenu } from './character-menu.ts'
+import type { LoginItem } from './login-item.ts'
+import { runSteps } from './run-steps.ts'
+import { trayImage } from './tray-image.ts'
+
+export interface TrayDeps {
+  platform: Pick<Platform, 'application' | 'images' | 'menus' | 'os'>
+  menu: CharacterMenu
+  loginItem: Pick<LoginItem, 'loginItemRow'>
+  openNotch(): void
+}
+
+/** Puts Jarn into the menu bar. The function that it gives draws the menu anew, for when what it says has changed. */
+export function createTray({ platform, menu, loginItem, openNotch }: TrayDeps): () => void {
+  const tray = platform.menus.createTray(trayImage(platform))
+
+  function rebuild(): void {
+    tray.setMenu([
+      { kind: 'item', label: 'Open Jarn', click: () => runSteps('the tray', openNotch) },
+      ...menu.actionRows(signedInSync() === true, 'tray'),
+      ...loginItem.loginItemRow(rebuild),
+      menu.quitRow('tray_quit'),
+    ])
+  }
+
+  tray.setToolTip('Jarn')
+  rebuild()
+  return rebuild
+}

@@ -1,0 +1,59 @@
+import type { AppWindow, Windows } from '../../platform/windows.ts'
+import { IPC_DOMAIN } from '../../shared/ipc.ts'
+import { readJson } from '../account/session.ts'
+import type { DesktopConfig } from '../app/configuration.ts'
+import { runSteps } from '../app/run-steps.ts'
+import { noteSignedIn } from './boot-snapshot.ts'
+import { emitToWindows } from './domain-events.ts'
+
+const REFLECT_TIMEOUT_MS = 25_000
+
+export interface AuthBroadcastDeps {
+  windows: Pick<Windows, 'all'>
+  getIslandWindow(): AppWindow | null
+  getCharacterWindow(): AppWindow | null
+  /** Makes roadmap work that was begun for another account count for nothing. */
+  raiseRoadmapAuthGeneration(): void
+  setRealtimeVocabulary(words: string[]): void
+  /** Has the memory reload for the new account. */
+  memoryAccountChanged(): Promise<unknown>
+  bringSetupFront(reason: string): void
+}
+
+/** Gives the way to tell all of Jarn that the user signed in or out. */
+export function createAuthBroadcast(deps: AuthBroadcastDeps) {
+  return function broadcastAuth(signedIn: boolean): void {
+    noteSignedIn(signedIn)
+    runSteps(
+      'a change of the account',
+      deps.raiseRoadmapAuthGeneration,
+      () => deps.setRealtimeVocabulary([]),
+      deps.memoryAccountChanged,
+    )
+    const first = [deps.getIslandWindow(), deps.getCharacterWindow()].filter((window) => window !== null)
+    const windows = new Set([...first, ...deps.windows.all()])
+    emitToWindows(windows, IPC_DOMAIN.auth, 'jarn:authChanged', signedIn)
+    if (signedIn) runSteps('a change of the account', () => deps.bringSetupFront('signed in'))
+  }
+}
+
+/** Gives the memory's call of the backend, which fails when no answer comes. */
+export function createReflectFetch(config: Pick<DesktopConfig, 'supabaseUrl' | 'supabaseAnonKey'>) {
+  return async function reflectFetch(
+    accessToken: string,
+    body: unknown,
+  ): Promise<{ status: number; body: unknown }> {
+    const backend = config.supabaseUrl.replace(/\/$/, '')
+    const response = await fetch(`${backend}/functions/v1/desktop-user-reflect`, {
+      method: 'POST',
+      headers: {
+        'Content-Type': 'application/json',
+        apikey: config.supabaseAnonKey,
+        Authorization: `Bearer ${accessToken}`,
+      },
+      body: JSON.stringify(body),
+      signal: AbortSignal.timeout(REFLECT_TIMEOUT_MS),
+    })
+    return { status: response.status, body: await readJson(response) }
+  }
+}

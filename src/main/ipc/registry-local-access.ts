@@ -1,0 +1,33 @@
+import type { OperatingSystem } from '../../platform/operating-system.ts'
+import type { AppWindow } from '../../platform/windows.ts'
+import { IPC_DOMAIN } from '../../shared/ipc.ts'
+import { emitDomainEvent } from './domain-events.ts'
+
+const OPEN_TIMEOUT_MS = 5000
+
+export interface LocalAccessHooksDeps {
+  os: Pick<OperatingSystem, 'name' | 'run'>
+  /** The user's choice to let Jarn read messages; null without local sources. */
+  readMessagesChoice(): { on: boolean } | null
+  getCharacterWindow(): AppWindow | null
+  /** The name of the event that tells of a grant. */
+  grantedEvent: string
+}
+
+/** What the access to calendars, reminders, contacts and messages needs of the shell. */
+export function createLocalAccessHooks(deps: LocalAccessHooksDeps) {
+  const { os } = deps
+  return {
+    /** Whether the page of System Settings opened. */
+    async openSettings(address: string): Promise<boolean> {
+      if (os.name !== 'darwin') return false
+      return os.run('/usr/bin/open', [address], { timeoutMs: OPEN_TIMEOUT_MS }).then(
+        ({ code }) => code === 0,
+        () => false,
+      )
+    },
+    messagesRead: () => ({ enabled: deps.readMessagesChoice()?.on === true }),
+    send: (event: unknown) =>
+      emitDomainEvent(deps.getCharacterWindow(), IPC_DOMAIN.connectors, deps.grantedEvent, event),
+  }
+}

@@ -1,0 +1,14 @@
+import { IPC_DOMAIN } from '../shared/ipc.ts'
+import type { UpdaterState } from '../shared/ipc-updates.ts'
+import type { IpcClient } from './client.ts'
+
+export function createJarnUpdate({ invokeOp, onDomainEvent }: IpcClient) {
+  const { settings } = IPC_DOMAIN
+  return {
+    /** The state comes once the page has loaded, and with every change. */
+    onState: (callback: (state: UpdaterState) => void) =>
+      onDomainEvent(settings, 'jarn:update:state', callback),
+    accept: () => invokeOp(settings, 'jarn:update:accept'),
+    dismiss: () => invokeOp(settings, 'jarn:update:dismiss'),
+  }
+}

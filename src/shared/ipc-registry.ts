@@ -1,0 +1,84 @@
+/** The keys that Jarn listens to. */
+export interface ShortcutInfo {
+  /** The push-to-talk key that the user chose. */
+  trigger: string
+  /** The one that is known to work. */
+  armedTrigger: string | null
+  /** The words for the armed key, else for the chosen one. */
+  accelerator: string
+  isDefault: boolean
+  /** Whether anything listens for it. */
+  active: boolean
+  /** Whether this keyboard has ever sent the fn key. */
+  fnObserved: boolean
+  characterHotkey: { accelerator: string; registered: boolean }
+}
+
+export interface MicFailureResult {
+  ok: true
+  /** Whether the user was shown a card about it. */
+  surfaced: boolean
+}
+
+export interface ClipboardWriteResult {
+  ok: boolean
+  /** Whether reading the clipboard gave the same text. */
+  verified: boolean
+  error?: string
+}
+
+export interface VerdictRequest {
+  battery: string
+  input: unknown
+  askId?: string
+  stepId?: string
+  mode?: 'shadow'
+}
+
+export interface UserIdle {
+  /** -1 when unknown. */
+  idleMs: number
+  source: 'tap' | 'os' | 'none'
+}
+
+export interface ProjectProvenance {
+  source: 'user' | 'observation' | 'import' | 'static'
+  /** In ms; now when missing. */
+  at?: number
+  /** Who or what made the claim. */
+  feeder?: string
+  device?: string
+}
+
+/** One claim about one of the user's projects. */
+export interface ProjectContribution {
+  names?: string[]
+  brand?: string
+  domains?: string[]
+  repo?: object
+  host?: object
+  db?: object
+  analytics?: { provider: string; dashboardUrl?: string }[]
+  originTool?: string
+  folder?: string
+  confirmedByUser?: true
+  provenance: ProjectProvenance
+}
+
+declare module './ipc.ts' {
+  interface IpcOps {
+    'jarn:shortcut:get': () => ShortcutInfo
+    /** Takes the name of the error with which the microphone did not open. */
+    'jarn:mic:failed': (code: string) => MicFailureResult
+    'jarn:character:menu': () => void
+    'jarn:writeClipboardText': (text: string) => ClipboardWriteResult
+    'jarn:verdict': (request: VerdictRequest) => unknown
+    /** -1 when unknown. */
+    'jarn:systemIdleSeconds': () => number
+    'jarn:userInputIdle': () => UserIdle
+    'jarn:project:contribute': (contribution: ProjectContribution) => { ok: boolean }
+  }
+  interface IpcEvents {
+    'jarn:hideCharacter': () => void
+  }
+}
