@@ -4,8 +4,13 @@ import type { PermissionId, PermissionWord } from '../../../src/platform/chromiu
 export interface PracticeWindow {
   readonly element: HTMLElement
   setTitle(title: string): void
+  /** Brings the window before the others and gives it the keyboard. */
+  show(): void
+  /** Closes without asking; `element` leaves the page. */
   close(): void
 }
+
+export type Appearance = 'light' | 'dark' | 'auto'
 
 export interface PracticeWindowOptions {
   title: string
@@ -25,6 +30,11 @@ export interface MacForApps {
   openAddress(address: string): void
   permissions(): Record<PermissionId, PermissionWord>
   setPermission(permission: PermissionId, word: PermissionWord): void
+  /** Whether Jarn starts when the person logs in. */
+  openAtLogin(): boolean
+  setOpenAtLogin(on: boolean): void
+  appearance(): Appearance
+  setAppearance(appearance: Appearance): void
   /** Called when a permission, or anything else that the settings show, changed. */
   onStateChange(listener: () => void): () => void
 }

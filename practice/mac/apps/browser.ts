@@ -1,0 +1,199 @@
+import { addressOf, siteAddress } from './address.ts'
+import { appIcon, element, iconButton, oneWindow } from './element.ts'
+import { files, homeFolder, nameOf } from './file-tree.ts'
+import type { MacForApps, PracticeApp } from './practice-app.ts'
+
+interface Tab {
+  frame: HTMLIFrameElement
+  title: string
+  /** The addresses it showed; `at` is the one it shows. */
+  history: string[]
+  at: number
+}
+
+/** What the practice sites' pages tell the browser. */
+interface PageMessage {
+  kind: 'shown' | 'download' | 'open' | 'new-tab'
+  address: string
+  title?: string
+}
+
+const startPage = siteAddress('start')
+
+function openBrowser(mac: MacForApps) {
+  const tabs: Tab[] = []
+  let current: Tab
+
+  const strip = element('div', { role: 'tablist', ariaLabel: 'Tabs', className: 'tabs' })
+  const address = element('input', {
+    type: 'text',
+    ariaLabel: 'Address',
+    placeholder: 'Search or enter an address',
+    autocomplete: 'off',
+    spellcheck: false,
+  })
+  const pages = element('div', { className: 'pages' })
+  const status = element('p', { role: 'status', className: 'status', hidden: true })
+  const back = iconButton('back', 'Back', () => step(-1))
+  const forward = iconButton('forward', 'Forward', () => step(1))
+
+  function load(tab: Tab, to: string) {
+    // Replacing keeps the tabs out of the history of the page that holds them all.
+    const within = tab.frame.contentWindow
+    if (within) within.location.replace(to)
+    else tab.frame.src = to
+  }
+
+  function go(tab: Tab, to: string) {
+    if (!/^(https?|about):/.test(to)) {
+      mac.openAddress(to)
+      return
+    }
+    arrive(tab, to, new URL(to).host)
+    load(tab, to)
+  }
+
+  /** Notes where a tab is, also when its page went there by itself. */
+  function arrive(tab: Tab, at: string, title: string) {
+    if (tab.history[tab.at] !== at) {
+      tab.history.splice(tab.at + 1, Infinity, at)
+      tab.at = tab.history.length - 1
+    }
+    tab.title = title
+    tab.frame.title = title
+    show()
+  }
+
+  function step(by: number) {
+    const to = current.history[current.at + by]
+    if (!to) return
+    current.at += by
+    load(current, to)
+    show()
+  }
+
+  function openTab(to: string) {
+    const frame = element('iframe', { title: 'New tab' })
+    // A page in a tab may do what pages do, but not take the whole screen's place.
+    frame.setAttribute('sandbox', 'allow-scripts allow-same-origin allow-forms allow-modals')
+    const tab: Tab = { frame, title: 'New tab', history: [], at: -1 }
+    tabs.push(tab)
+    pages.append(frame)
+    current = tab
+    go(tab, to)
+  }
+
+  function closeTab(tab: Tab) {
+    const at = tabs.indexOf(tab)
+    tabs.splice(at, 1)
+    tab.frame.remove()
+    if (tabs.length === 0) {
+      window.close()
+      return
+    }
+    if (tab === current) current = tabs[at] ?? tabs[at - 1]!
+    show()
+  }
+
+  function show() {
+    strip.replaceChildren(
+      ...tabs.map((tab) =>
+        element(
+          'div',
+          { className: tab === current ? 'tab current' : 'tab', role: 'presentation' },
+          element(
+            'button',
+            {
+              type: 'button',
+              role: 'tab',
+              ariaSelected: String(tab === current),
+              onclick: () => {
+                current = tab
+                show()
+              },
+            },
+            tab.title,
+          ),
+          iconButton('close', `Close ${tab.title}`, () => closeTab(tab)),
+        ),
+      ),
+      iconButton('plus', 'New tab', () => {
+        openTab(startPage)
+        address.select()
+      }),
+    )
+    for (const { frame } of tabs) frame.hidden = frame !== current.frame
+    const at = current.history[current.at] ?? ''
+    if (document.activeElement !== address)
+      address.value = at === startPage ? '' : at.replace(/^http:\/\//, '')
+    back.disabled = current.at <= 0
+    forward.disabled = current.at >= current.history.length - 1
+    window.setTitle(current.title)
+  }
+
+  async function download(from: string) {
+    const name = decodeURIComponent(nameOf(new URL(from).pathname))
+    const path = files.freeName(`${homeFolder}/Downloads/${name}`)
+    const answer = await fetch(from).catch(() => undefined)
+    if (answer?.ok) files.write(path, await answer.text())
+    status.hidden = false
+    status.textContent = answer?.ok ? `${nameOf(path)} is in Downloads.` : `${name} could not be downloaded.`
+    setTimeout(() => {
+      status.hidden = true
+    }, 6000)
+  }
+
+  function hear(event: MessageEvent<PageMessage | null>) {
+    const tab = tabs.find(({ frame }) => frame.contentWindow === event.source)
+    if (!tab || !event.data) return
+    const { kind, address, title } = event.data
+    if (kind === 'shown') arrive(tab, address, title || new URL(address).host)
+    else if (kind === 'download') void download(address)
+    else if (kind === 'new-tab') openTab(address)
+    else if (kind === 'open') mac.openAddress(address)
+  }
+
+  const bar = element(
+    'form',
+    { className: 'address-bar' },
+    back,
+    forward,
+    iconButton('reload', 'Reload', () => load(current, current.history[current.at]!)),
+    address,
+  )
+  bar.addEventListener('submit', (event) => {
+    event.preventDefault()
+    address.blur()
+    go(current, addressOf(address.value))
+  })
+  address.addEventListener('focus', () => address.select())
+
+  const content = element('div', { className: 'practice-app browser' }, strip, bar, pages, status)
+  const window = mac.openWindow({ title: 'Browser', width: 860, height: 580, content })
+  const listen = (event: MessageEvent<PageMessage | null>) =>
+    content.isConnected ? hear(event) : globalThis.removeEventListener('message', listen)
+  globalThis.addEventListener('message', listen)
+  return { window, openTab, closeTab: () => closeTab(current), address, tabs }
+}
+
+const theBrowser = oneWindow(openBrowser)
+
+export const browser: PracticeApp = {
+  name: 'Browser',
+  bundleId: 'practice.browser',
+  icon: appIcon(
+    '#4a63c4',
+    '<g fill="none" stroke="#fff" stroke-width="3"><circle cx="32" cy="32" r="17"/><path d="M15 32h34M32 15c-12 10-12 24 0 34M32 15c12 10 12 24 0 34"/></g>',
+  ),
+  menus: (mac) => ({
+    File: [
+      { label: 'New Tab', keys: 'cmd+t', run: () => theBrowser(mac).openTab(startPage) },
+      { label: 'Close Tab', keys: 'cmd+w', run: () => theBrowser(mac).closeTab() },
+      { label: 'Open Address', keys: 'cmd+l', run: () => theBrowser(mac).address.focus() },
+    ],
+  }),
+  open(mac, address) {
+    const open = theBrowser(mac)
+    if (address || open.tabs.length === 0) open.openTab(addressOf(address ?? ''))
+  },
+}

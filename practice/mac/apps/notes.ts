@@ -1,0 +1,166 @@
+import { appIcon, element, icon, iconButton, oneWindow, selectableRows } from './element.ts'
+import type { MacForApps, PracticeApp } from './practice-app.ts'
+
+interface Note {
+  text: string
+  changed: Date
+}
+
+const note = (text: string): Note => ({ text, changed: new Date() })
+const notes = [
+  note('Shopping\nBread\nOat milk\nLemons\nTwo light bulbs'),
+  note('Ideas for the garden\nPlant the beans behind the shed, where it is warm until evening.'),
+  note('Call with Mara\nShe can take the dog in June.\nAsk about the spare key.'),
+  note('Books to read\nThe long winter\nA field guide to mosses'),
+]
+const titleOf = (text: string) => text.trim().split('\n')[0] || 'New note'
+
+function openNotes(mac: MacForApps) {
+  let current = notes[0]
+  let deleted: { note: Note; at: number } | undefined
+
+  const list = element('div', { role: 'grid', className: 'rows', ariaLabel: 'Notes' })
+  const text = element('textarea', { ariaLabel: 'Note', spellcheck: false })
+  const state = element('span', { className: 'quiet', role: 'status' })
+  const saveButton = element('button', { type: 'button', className: 'primary', onclick: save }, 'Save')
+  const unsaved = () => current !== undefined && text.value !== current.text
+
+  function showList() {
+    const focused = list.contains(document.activeElement)
+    list.replaceChildren(
+      ...notes.map((shown) =>
+        element(
+          'div',
+          { role: 'row', ariaSelected: String(shown === current), tabIndex: shown === current ? 0 : -1 },
+          element(
+            'div',
+            { role: 'gridcell' },
+            element('strong', {}, titleOf(shown.text)),
+            element(
+              'span',
+              {},
+              shown.changed.toLocaleTimeString([], { hour: '2-digit', minute: '2-digit' }),
+              ' ',
+              shown.text.trim().split('\n')[1] ?? '',
+            ),
+          ),
+          element(
+            'div',
+            { role: 'gridcell' },
+            iconButton('bin', `Delete ${titleOf(shown.text)}`, () => remove(shown)),
+          ),
+        ),
+      ),
+    )
+    if (focused) list.querySelector<HTMLElement>('[aria-selected="true"]')?.focus()
+  }
+
+  function showState() {
+    text.disabled = !current
+    saveButton.disabled = !unsaved()
+    state.textContent = !current ? 'No note' : unsaved() ? 'Not saved' : 'Saved'
+  }
+
+  function edit(shown: Note | undefined) {
+    current = shown
+    text.value = shown?.text ?? ''
+    showState()
+  }
+
+  function save() {
+    if (!current || !unsaved()) return
+    Object.assign(current, note(text.value))
+    showList()
+    showState()
+  }
+
+  /** Answers whether the note may be left. */
+  async function settleChanges() {
+    if (!unsaved()) return true
+    const answer = await mac.alert({
+      message: `Do you want to save the changes to “${titleOf(text.value)}”?`,
+      detail: 'They are lost if you don’t save them.',
+      buttons: ['Save', 'Don’t Save', 'Cancel'],
+    })
+    if (answer === 0) save()
+    return answer !== 2
+  }
+
+  async function go(to: Note) {
+    if (to === current) return
+    if (await settleChanges()) edit(to)
+    showList()
+  }
+
+  async function create() {
+    if (!(await settleChanges())) return
+    notes.unshift(note(''))
+    edit(notes[0])
+    showList()
+    text.focus()
+  }
+
+  function remove(removed: Note) {
+    const at = notes.indexOf(removed)
+    deleted = { note: removed, at }
+    notes.splice(at, 1)
+    if (removed === current) edit(notes[at] ?? notes[at - 1])
+    showList()
+  }
+
+  function undoDelete() {
+    if (!deleted) return
+    notes.splice(deleted.at, 0, deleted.note)
+    deleted = undefined
+    showList()
+  }
+
+  selectableRows(list, (row) => {
+    const chosen = notes[[...list.children].indexOf(row)]
+    if (chosen) void go(chosen)
+  })
+  list.addEventListener('keydown', (event) => {
+    const onRow = (event.target as HTMLElement).role === 'row'
+    if (onRow && current && (event.key === 'Backspace' || event.key === 'Delete')) remove(current)
+  })
+  text.addEventListener('input', showState)
+
+  const content = element(
+    'div',
+    { className: 'practice-app notes' },
+    element(
+      'aside',
+      {},
+      element(
+        'header',
+        {},
+        element('button', { type: 'button', onclick: () => void create() }, icon('plus'), 'New note'),
+      ),
+      list,
+    ),
+    element('main', {}, element('header', {}, state, saveButton), text),
+  )
+  const window = mac.openWindow({ title: 'Notes', width: 680, height: 440, content, mayClose: settleChanges })
+  edit(current)
+  showList()
+  return { window, create, save, undoDelete }
+}
+
+const theNotes = oneWindow(openNotes)
+
+export const notesApp: PracticeApp = {
+  name: 'Notes',
+  bundleId: 'practice.notes',
+  icon: appIcon(
+    '#e6b93c',
+    '<rect x="16" y="14" width="32" height="37" rx="4" fill="#fff"/><path d="M22 24h20M22 32h20M22 40h12" stroke="#c99a1c" stroke-width="3" stroke-linecap="round"/>',
+  ),
+  menus: (mac) => ({
+    File: [
+      { label: 'New Note', keys: 'cmd+n', run: () => void theNotes(mac).create() },
+      { label: 'Save', keys: 'cmd+s', run: () => theNotes(mac).save() },
+    ],
+    Edit: [{ label: 'Undo Delete', run: () => theNotes(mac).undoDelete() }],
+  }),
+  open: (mac) => void theNotes(mac),
+}

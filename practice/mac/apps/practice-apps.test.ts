@@ -1,0 +1,158 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import type { Socket } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { duplexPair } from 'node:stream'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { connectPeer, type Peer } from '../../../src/platform/chromium/peer.ts'
+import type {
+  HelperCalls,
+  HostCalls,
+  MacCalls,
+  PersonCalls,
+} from '../../../src/platform/chromium/protocol.ts'
+import { type Chromium, launchChromium } from '../chromium/launch.ts'
+import { createScreenReader, type ScreenElement } from '../helper/accessibility.ts'
+import type { JarnLauncher } from '../jarn.ts'
+import { startMac } from '../mac.ts'
+
+type MacSide = PersonCalls & MacCalls & HelperCalls
+
+// The apps are worked as a person works them, and read as an accessibility client reads them.
+const folder = mkdtempSync(join(tmpdir(), 'jarn-apps-'))
+let chromium: Chromium
+let readScreen: ReturnType<typeof createScreenReader>
+let mac: Peer<MacSide>
+const openLink = vi.fn()
+
+vi.setConfig({ testTimeout: 30_000 })
+
+beforeAll(async () => {
+  chromium = launchChromium({ folder, headless: true, environment: process.env })
+  const { devtools } = chromium
+  devtools.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
+    if (targetInfo.type === 'page') readScreen ??= createScreenReader({ devtools, screen: sessionId })
+  })
+  const jarn = { runs: () => true } as JarnLauncher
+  const { connect } = await startMac({ devtools, folder, jarn, shutDown: () => {} })
+  const [ours, theirs] = duplexPair()
+  connect(theirs as Socket)
+  mac = connectPeer<Pick<HostCalls, 'openLink' | 'stateChanged'>, MacSide>(ours, {
+    openLink,
+    stateChanged: () => {},
+  })
+  await mac.call('join', { pid: process.pid })
+}, 30_000)
+
+afterAll(async () => {
+  chromium?.kill()
+  await chromium?.ended
+  rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
+})
+
+const soon = <T>(check: () => T | Promise<T>) => vi.waitFor(check, { timeout: 10_000, interval: 20 })
+
+/** Waits for an element of the front window, or of the desktop around the windows. */
+function find(role: string, name: string | RegExp): Promise<ScreenElement> {
+  return soon(async () => {
+    const { windows, desktop } = await readScreen()
+    const found = [...(windows[0]?.elements ?? []), ...desktop].find(
+      (element) =>
+        element.role === role && (typeof name === 'string' ? element.name === name : name.test(element.name)),
+    )
+    if (!found) throw new Error(`there is no ${role} ${name} in front`)
+    return found
+  })
+}
+
+async function press(role: string, name: string | RegExp) {
+  const { x, y, width, height } = (await find(role, name)).bounds
+  await mac.call('click', { x: x + width / 2, y: y + height / 2 })
+}
+
+async function type(text: string, keys?: string) {
+  await mac.call('typeText', { text })
+  if (keys) await mac.call('pressKeys', { keys })
+}
+
+test('the dock opens every app', async () => {
+  for (const app of ['Files', 'Browser', 'Notes', 'Chat', 'Calculator', 'Terminal', 'Settings']) {
+    await press('button', app)
+    await soon(async () => expect((await readScreen()).windows[0]?.app).toBe(app))
+  }
+})
+
+test('a note that isn’t saved asks before its window closes, and deleted ones are gone', async () => {
+  await mac.call('openApp', { name: 'Notes' })
+  await press('button', 'Delete Call with Mara')
+  await press('textbox', 'Note')
+  await type('Honey')
+  await press('button', 'Close')
+  await press('button', 'Cancel')
+  expect((await find('textbox', 'Note')).value).toContain('Honey')
+  await press('button', 'Close')
+  await press('button', 'Save')
+  await soon(async () => expect((await readScreen()).windows.map(({ app }) => app)).not.toContain('Notes'))
+
+  await mac.call('openApp', { name: 'Notes' })
+  expect((await find('textbox', 'Note')).value).toContain('Honey')
+  expect((await readScreen()).windows[0]?.elements.map(({ name }) => name)).not.toContain(
+    'Delete Call with Mara',
+  )
+})
+
+test('the browser shows sites in tabs; a wrong password is refused, and Jarn’s links reach Jarn', async () => {
+  await mac.call('openAddress', { address: 'http://account.localhost/' })
+  await press('textbox', 'E-mail address')
+  await type('robin@example.com')
+  await press('textbox', 'Password')
+  await type('guess', 'enter')
+  await find('text', /This password is not right/)
+  await press('textbox', 'Password')
+  await type('lantern', 'enter')
+  await find('heading', 'Welcome back')
+
+  await press('button', 'New tab')
+  await press('link', 'Open Jarn')
+  await soon(() => expect(openLink).toHaveBeenCalledWith({ address: 'jarn://open' }))
+  await press('tab', 'Your Meadow account')
+  await find('heading', 'Welcome back')
+  await press('button', 'Back')
+  await find('heading', 'Sign in to Meadow')
+})
+
+test('what is downloaded is a file, which can be renamed and is there for the terminal', async () => {
+  await mac.call('openAddress', { address: 'http://library.localhost/' })
+  await press('link', 'Download Tide table')
+  await find('text', 'Tide table.csv is in Downloads.')
+  await mac.call('openApp', { name: 'Files' })
+  await press('button', 'Downloads')
+  await press('row', /^Tide table.csv/)
+  await press('button', 'Rename')
+  await type('Water', 'enter')
+  await find('row', /^Water.csv/)
+  await mac.call('openApp', { name: 'Terminal' })
+  await type('cat Downloads/Water.csv', 'enter')
+  await find('text', /day,high water,low water/)
+})
+
+test('the settings open at the pane that an address names, and their switches count', async () => {
+  await mac.call('openAddress', {
+    address: 'x-apple.systempreferences:com.apple.preference.security?Privacy_ScreenCapture',
+  })
+  await find('heading', 'Screen Recording')
+  expect(await find('switch', 'Jarn')).toMatchObject({ checked: false })
+  await press('switch', 'Jarn')
+  await soon(async () => expect((await mac.call('permissionStates')).screen).toBe('granted'))
+  expect(await find('switch', 'Jarn')).toMatchObject({ checked: true })
+})
+
+test('a message is sent and answered', async () => {
+  await mac.call('openApp', { name: 'Chat' })
+  await press('option', /^Tomas/)
+  await press('textbox', 'Message')
+  await type('On its way')
+  await press('button', 'Send')
+  await find('text', 'On its way')
+  await find('text', 'Thanks, got it.')
+})

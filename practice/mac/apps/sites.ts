@@ -1,0 +1,91 @@
+import { readFile } from 'node:fs/promises'
+import type { IncomingMessage, ServerResponse } from 'node:http'
+import { extname, join } from 'node:path'
+
+const folder = join(import.meta.dirname, 'sites')
+const types: Record<string, string> = {
+  '.html': 'text/html; charset=utf-8',
+  '.css': 'text/css; charset=utf-8',
+  '.js': 'text/javascript; charset=utf-8',
+  '.csv': 'text/csv; charset=utf-8',
+  '.json': 'application/json',
+  '.txt': 'text/plain; charset=utf-8',
+}
+
+/** The practice browser's sites: "shop" is served at shop.localhost, so each has an origin of its own. */
+export const siteNames = ['start', 'shop', 'journal', 'account', 'library']
+
+const practicePassword = 'lantern'
+/** Kept here, as browsers may refuse storage to a page in a frame. */
+let basket = '{}'
+
+interface Answer {
+  status: number
+  type: string
+  body: string | Buffer
+}
+
+/** Answers requests for the practice browser's sites; false when the request is for another host. */
+export function serveSite(request: IncomingMessage, response: ServerResponse): boolean {
+  const [, site, port = ''] = /^([a-z]+)\.localhost(:\d+)?$/.exec(request.headers.host ?? '') ?? []
+  if (!site || !siteNames.includes(site)) return false
+  answer(site, port, request)
+    .catch((error): Answer => ({ status: 500, type: '.txt', body: String(error) }))
+    .then(({ status, type, body }) => {
+      response.writeHead(status, {
+        'content-type': types[type] ?? 'application/octet-stream',
+        'cache-control': 'no-store',
+        // The browser's own page fetches what a person downloads.
+        'access-control-allow-origin': '*',
+      })
+      response.end(body)
+    })
+  return true
+}
+
+async function answer(site: string, port: string, request: IncomingMessage): Promise<Answer> {
+  const address = new URL(request.url ?? '/', `http://${site}.localhost`)
+  const page = async (name: string, values: Record<string, string> = {}, status = 200): Promise<Answer> => {
+    const html = await readFile(join(folder, site, `${name}.html`), 'utf8')
+    return { status, type: '.html', body: fill(html, { port, ...values }) }
+  }
+
+  if (site === 'account' && request.method === 'POST' && address.pathname === '/sign-in') {
+    const form = new URLSearchParams(await bodyOf(request))
+    const email = form.get('email') ?? ''
+    if (form.get('password') === practicePassword) return page('welcome', { email })
+    return page('index', { email, error: 'This password is not right. Try again.' }, 401)
+  }
+  if (site === 'shop' && address.pathname === '/basket.json') {
+    if (request.method === 'PUT') basket = await bodyOf(request)
+    return { status: 200, type: '.json', body: basket }
+  }
+  // Sites are flat folders: a name with a slash or a leading dot is no page of theirs.
+  const name = decodeURIComponent(address.pathname.slice(1)) || 'index'
+  if (!/^\w[\w -]*(\.\w+)?$/.test(name)) return notFound
+  const type = extname(name)
+  if (!type) return page(name).catch(() => notFound)
+  const own = readFile(join(folder, site, name))
+  const body = await own.catch(() => readFile(join(folder, name))).catch(() => null)
+  return body ? { status: 200, type, body } : notFound
+}
+
+const notFound: Answer = { status: 404, type: '.txt', body: 'There is no such page on this site.' }
+
+async function bodyOf(request: IncomingMessage) {
+  let text = ''
+  for await (const chunk of request) {
+    text += chunk
+    if (text.length > 100_000) throw new Error('the form is too long')
+  }
+  return text
+}
+
+/** Puts values where a page names them in braces; a name without a value leaves nothing. */
+function fill(html: string, values: Record<string, string>) {
+  return html.replace(/\{\{(\w+)\}\}/g, (_, name) => escapeHtml(values[name] ?? ''))
+}
+
+function escapeHtml(text: string) {
+  return text.replace(/[&<>"']/g, (character) => `&#${character.charCodeAt(0)};`)
+}

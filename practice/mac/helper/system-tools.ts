@@ -1,0 +1,185 @@
+import { existsSync } from 'node:fs'
+import { readFile, writeFile } from 'node:fs/promises'
+import { pathToFileURL } from 'node:url'
+import { runScript } from '../chromium/screen-page.ts'
+import { isIntact, readSignature, sign } from './code-signature.ts'
+import type { MacForHelper } from './deps.ts'
+import { type PropertyValue, parsePropertyList } from './property-list.ts'
+
+export interface ToolRun {
+  code: number
+  stdout: string
+  stderr: string
+}
+
+type Tool = (mac: MacForHelper, args: string[], input: string) => Promise<ToolRun>
+
+const says = (stdout: string): ToolRun => ({ code: 0, stdout, stderr: '' })
+const fails = (stderr: string, code = 1): ToolRun => ({ code, stdout: '', stderr: `${stderr}\n` })
+
+/** Splits arguments into options, some with a value, and the rest. */
+function readArguments(args: string[], withValue: string[]) {
+  const options = new Map<string, string>()
+  const rest: string[] = []
+  for (let at = 0; at < args.length; at++) {
+    const arg = args[at]!
+    if (withValue.includes(arg)) options.set(arg, args[++at] ?? '')
+    else if (arg.startsWith('-') && arg !== '-') options.set(arg, '')
+    else rest.push(arg)
+  }
+  return { options, rest }
+}
+
+const open: Tool = async (mac, args) => {
+  // What follows is for the app itself, and the practice apps take no arguments.
+  const end = args.indexOf('--args')
+  const { options, rest } = readArguments(end < 0 ? args : args.slice(0, end), ['-a', '-b'])
+  const app = options.get('-b') ?? options.get('-a')
+  if (app !== undefined) {
+    try {
+      await mac.openApp(app)
+    } catch {
+      return fails(`Unable to find an application named “${app}”.`)
+    }
+  }
+  if (app === undefined && rest.length === 0)
+    return fails('Usage: open [-g] [-a app] [-b bundle id] [address …]')
+  for (const what of rest) {
+    const isAddress = /^[a-z][\w+.-]*:/i.test(what)
+    if (!isAddress && !existsSync(what)) return fails(`The file ${what} does not exist.`)
+    try {
+      await mac.openAddress(isAddress ? what : pathToFileURL(what).href)
+    } catch {
+      return fails(`No application knows how to open ${what}.`)
+    }
+  }
+  return says('')
+}
+
+/** What the Mac does for the exact scripts that it knows, by their source. */
+const scripts = new Map<string, (mac: MacForHelper, args: string[]) => Promise<string>>()
+
+const osascript: Tool = async (mac, args, input) => {
+  const lines: string[] = []
+  let at = 0
+  for (; args[at]?.startsWith('-') && args[at] !== '-'; at += 2)
+    if (args[at] === '-e') lines.push(args[at + 1] ?? '')
+  const file = lines.length === 0 ? args[at++] : undefined
+  const source =
+    lines.length > 0 ? lines.join('\n') : !file || file === '-' ? input : await readFile(file, 'utf8')
+  const script = scripts.get(source.trim())
+  if (!script) return fails(`The practice Mac does not know this script: ${source.trim().split('\n')[0]}`)
+  return says(`${await script(mac, args.slice(at))}\n`)
+}
+
+const codesign: Tool = async (_, args) => {
+  const { options, rest } = readArguments(args, ['-s', '--sign', '--entitlements'])
+  const has = (pattern: RegExp) => [...options.keys()].some((option) => pattern.test(option))
+  const [path] = rest
+  if (!path || !has(/^(-s|--sign|-v+|--verify|-d\w*|--display)$/)) {
+    return fails('Usage: codesign --verify|--display|--sign identity path', 2)
+  }
+  if (!existsSync(path)) return fails(`${path}: No such file or directory`)
+  if (has(/^(-s|--sign)$/)) {
+    await sign(path)
+    return says('')
+  }
+  const signature = await readSignature(path)
+  if (!signature) return fails(`${path}: code object is not signed at all`)
+  if (!has(/^(-d|--display)/)) {
+    const intact = await isIntact(path, signature)
+    return intact ? says('') : fails(`${path}: invalid signature (the code has been changed)`)
+  }
+  // The real tool describes code on its error output.
+  const lines = [
+    `Executable=${path}`,
+    `Identifier=${signature.identifier}`,
+    `CDHash=${signature.digest.slice(0, 40)}`,
+  ]
+  return { ...says(''), stderr: `${lines.join('\n')}\n` }
+}
+
+function rawText(value: PropertyValue): string {
+  if (value instanceof Date) return value.toISOString().replace('.000', '')
+  if (value instanceof Uint8Array) return Buffer.from(value).toString('base64')
+  if (Array.isArray(value)) return String(value.length)
+  return typeof value === 'object' ? Object.keys(value).join('\n') : String(value)
+}
+
+function jsonText(value: PropertyValue): string {
+  return JSON.stringify(value, function (this: Record<string, unknown>, key) {
+    const part = this[key]
+    if (part instanceof Date || part instanceof Uint8Array)
+      throw new Error('dates and data have no JSON form')
+    return typeof part === 'bigint' ? Number(part) : part
+  })
+}
+
+const plutil: Tool = async (_, args, input) => {
+  const [action, ...after] = args
+  const keyPath = action === '-extract' ? after.shift() : undefined
+  const format = after.shift()
+  const { options, rest } = readArguments(after, ['-o'])
+  const [path] = rest
+  const target = options.get('-o') ?? (format === 'raw' ? '-' : undefined)
+  if (
+    !/^-(convert|extract)$/.test(action ?? '') ||
+    !path ||
+    !target ||
+    !/^(json|xml1|raw)$/.test(format ?? '')
+  ) {
+    return fails('Usage: plutil -convert json|xml1 -o - file, or plutil -extract key json|raw -o - file')
+  }
+  try {
+    const xml = path === '-' ? input : await readFile(path, 'utf8')
+    let value = parsePropertyList(xml)
+    for (const key of keyPath?.split('.') ?? []) {
+      const within = value as { [key: string]: PropertyValue }
+      if (typeof value !== 'object' || !Object.hasOwn(within, key)) {
+        return fails(`${path}: Could not extract value, error: No value at that key path: ${keyPath}`)
+      }
+      value = within[key]!
+    }
+    if (format === 'xml1' && keyPath) return fails('plutil can extract as json or raw only')
+    const text = format === 'raw' ? `${rawText(value)}\n` : format === 'json' ? jsonText(value) : xml
+    if (target === '-') return says(text)
+    await writeFile(target, text)
+    return says('')
+  } catch (error) {
+    return fails(`${path}: ${(error as Error).message}`)
+  }
+}
+
+const swVers: Tool = async (mac, args) => {
+  const facts = { ProductName: 'macOS', ProductVersion: mac.state().systemVersion, BuildVersion: 'practice' }
+  const asked = args[0]?.replace(/^-+/, '').toLowerCase()
+  if (!asked)
+    return says(
+      Object.entries(facts)
+        .map(([name, value]) => `${name}:\t\t${value}\n`)
+        .join(''),
+    )
+  const found = Object.entries(facts).find(([name]) => name.toLowerCase() === asked)
+  return found ? says(`${found[1]}\n`) : fails(`sw_vers does not know ${args[0]}`)
+}
+
+const defaults: Tool = async ({ devtools, screen }, args) => {
+  const [action, domain = '', key] = args
+  if (action !== 'read' || !key) return fails('Usage: defaults read domain key')
+  const look = `(({ colorScheme }) =>
+    colorScheme === 'dark' || (colorScheme !== 'light' && matchMedia('(prefers-color-scheme: dark)').matches)
+  )(document.documentElement.style)`
+  const asksLook = /^(-g|-globalDomain|NSGlobalDomain)$/.test(domain) && key === 'AppleInterfaceStyle'
+  // As on a real Mac, the key is there only while the look is dark.
+  if (asksLook && (await runScript(devtools, screen, look))) return says('Dark\n')
+  return fails(`The domain/default pair of (${domain}, ${key}) does not exist`)
+}
+
+export const systemTools: Record<string, Tool> = {
+  '/usr/bin/open': open,
+  '/usr/bin/osascript': osascript,
+  '/usr/bin/codesign': codesign,
+  '/usr/bin/plutil': plutil,
+  '/usr/bin/sw_vers': swVers,
+  '/usr/bin/defaults': defaults,
+}
