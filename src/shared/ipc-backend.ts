@@ -20,6 +20,32 @@ export const EDGE_PROXY_IPC = {
   guideAbort: 'jarn:edge:guideAbort',
 } as const
 
+/** The tiers of models among which the user chooses. */
+export const VALID_TIERS = ['fast', 'balanced', 'best'] as const
+export type ModelTier = (typeof VALID_TIERS)[number]
+
+// What a computer turn can announce that it wants, and the function then honours or ignores.
+/** The function may clear older tool results itself. */
+export const CAP_SERVER_CLEARS = 'serverClears1'
+/** The second format of the list of accessibility elements. */
+export const CAP_AX_V2 = 'ax2'
+export const CAP_FINISH_CHECK = 'finishCheck1'
+export const CAP_AX_CHAIN = 'axChain1'
+export const CAP_FIND_COMMAND = 'findCommand1'
+/** Screenshots are uploaded once and then named. */
+export const CAP_FRAME_REFS = 'frameRefs1'
+export const CAP_STAGE_TIMINGS = 'stageTimings1'
+/** An application that isn't running is launched. */
+export const CAP_LAUNCH_ANY = 'launchAny1'
+/** A deletion that the ask wants is confirmed once in the application. */
+export const CAP_CONFIRM_DESTRUCTIVE = 'confirmDestructive1'
+/** The list of accessibility elements tells each row's state. */
+export const CAP_AX_ROW_STATE = 'axRowState1'
+/** The newer schemas of the tools. */
+export const CAP_V1_TOOLS = 'v1Tools1'
+/** Actions in the pages of a browser. */
+export const CAP_BROWSER_BRIDGE = 'browserBridge1'
+
 export interface EdgeCallRequest {
   body: Record<string, unknown>
   /** Names the call for an abort; at most 64 characters. */

@@ -1,0 +1,21 @@
+/** Lets a page stop its calls by the ids that it gave them. A newer call of the same id stops the older one. */
+export function createAbortableCalls() {
+  const running = new Map<unknown, AbortController>()
+  return {
+    async run<T>(id: string, call: (signal: AbortSignal) => Promise<T>): Promise<T> {
+      const controller = new AbortController()
+      running.get(id)?.abort()
+      running.set(id, controller)
+      try {
+        return await call(controller.signal)
+      } finally {
+        if (running.get(id) === controller) running.delete(id)
+      }
+    },
+    /** Whether there was such a call. */
+    abort(id: unknown): boolean {
+      running.get(id)?.abort()
+      return running.has(id)
+    },
+  }
+}

@@ -1,0 +1,28 @@
+/** Settles as the promise does, or fails with the signal's reason as soon as that aborts. */
+export function untilAborted<T>(promise: Promise<T>, signal: AbortSignal): Promise<T> {
+  return new Promise((resolve, reject) => {
+    const stop = () => reject(signal.reason)
+    if (signal.aborted) stop()
+    else signal.addEventListener('abort', stop, { once: true })
+    promise.then(resolve, reject).finally(() => signal.removeEventListener('abort', stop))
+  })
+}
+
+export interface CallLimit {
+  signal: AbortSignal
+  /** Undefined while neither the time nor the caller has ended the call. */
+  endedBy(): 'timeout' | 'aborted' | undefined
+}
+
+/** Joins a call's time limit with its caller's own signal. */
+export function limitCall(timeoutMs?: number, caller?: AbortSignal): CallLimit {
+  const deadline = timeoutMs === undefined ? undefined : AbortSignal.timeout(timeoutMs)
+  const signal = AbortSignal.any([caller, deadline].filter((each) => each !== undefined))
+  return {
+    signal,
+    endedBy() {
+      if (!signal.aborted) return undefined
+      return signal.reason === deadline?.reason ? 'timeout' : 'aborted'
+    },
+  }
+}

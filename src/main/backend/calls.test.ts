@@ -1,0 +1,102 @@
+import { once } from 'node:events'
+import { createServer, type RequestListener } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { serviceForTests } from '../../../practice/service/test-service.ts'
+import { configOf, createTestClient, PASSWORD } from '../account/test-client.ts'
+import { createEdgeAccess } from './call-frame.ts'
+import { callEdgeJson, type EdgeCallSpec, LOOP_SPEC } from './calls.ts'
+
+const service = serviceForTests()
+const ANSWER: EdgeCallSpec = { fn: 'desktop-answer', timeoutMs: 5000, maxReplyBytes: 1_000_000 }
+const ASK = { body: { ask: 'What is on today?' } }
+const REFRESH = '/auth/v1/token?grant_type=refresh_token'
+
+beforeEach(() => void vi.spyOn(console, 'log').mockImplementation(() => {}))
+afterEach(() => vi.restoreAllMocks())
+
+async function signIn() {
+  await service.signUp('ada@example.com')
+  const { auth } = createTestClient(service.port)
+  await auth.signInWithPassword('ada@example.com', PASSWORD)
+  await service.control.reset()
+  return createEdgeAccess(configOf(service.port), auth)
+}
+
+const signedOut = (port = service.port) => ({ ...configOf(port), getAccessToken: async () => null })
+
+it('lets twenty refused calls succeed after one refresh and one replay each', async () => {
+  const access = await signIn()
+  await service.control.expireAccessTokens()
+  const replies = await Promise.all(Array.from({ length: 20 }, () => callEdgeJson(ASK, access, {}, ANSWER)))
+  expect(replies.filter(({ ok, body }) => ok && body?.success)).toHaveLength(20)
+  const requests = await service.control.requests()
+  expect(requests.filter(({ path }) => path === REFRESH)).toHaveLength(1)
+  expect(requests.filter(({ status }) => status === 401)).toHaveLength(20)
+  expect(requests).toHaveLength(41)
+})
+
+it('calls as nobody when the session can not be read', async () => {
+  const access = { ...signedOut(), getAccessToken: () => Promise.reject(new Error('EIO')) }
+  expect(await callEdgeJson(ASK, access, {}, ANSWER)).toMatchObject({ ok: true, status: 200 })
+  expect(await service.control.requests()).toMatchObject([{ user: false }])
+})
+
+it('hands on the first words before the last are written', async () => {
+  const words: { text: string; atMs: number }[] = []
+  const onDelta = (text: string) => {
+    words.push({ text, atMs: performance.now() })
+    throw new Error('a listener that fails')
+  }
+  const reply = await callEdgeJson(ASK, signedOut(), { onDelta }, LOOP_SPEC)
+  expect(reply).toMatchObject({ ok: true, status: 200, body: { model: 'practice' } })
+  expect(JSON.parse(words.map(({ text }) => text).join(''))).toEqual(reply.body?.plan)
+  expect(words.at(-1)!.atMs - words[0]!.atMs).toBeGreaterThan(100)
+})
+
+it.each([
+  [{ answer: 503 }, { status: 503, body: { kind: 'unexpected_failure' } }],
+  [
+    { answer: 429, retryAfterMs: 2000 },
+    { status: 429, retryAfterMs: 2000 },
+  ],
+  [{ answer: 'cut' as const }, { status: 0, body: null, error: 'network' }],
+  [{ answer: 'nothing' as const }, { status: 0, body: null, error: 'timeout' }],
+])('tells what went wrong: %j', async (outage, reply) => {
+  await service.control.begin({ path: '/functions/v1/desktop-answer', ...outage })
+  const timeoutMs = outage.answer === 'nothing' ? 200 : 5000
+  const result = await callEdgeJson(ASK, signedOut(), {}, { ...ANSWER, timeoutMs })
+  expect(result).toMatchObject({ ok: false, ...reply })
+})
+
+it('sends nothing without a backend', async () => {
+  const access = { ...signedOut(), supabaseUrl: '' }
+  expect(await callEdgeJson(ASK, access, {}, ANSWER)).toMatchObject({ status: 0, error: 'not-configured' })
+})
+
+async function serve(answer: RequestListener) {
+  const server = createServer(answer).listen(0, '127.0.0.1')
+  await once(server, 'listening')
+  return { server, access: signedOut((server.address() as AddressInfo).port) }
+}
+
+it('closes the connection when the caller stops the call', async () => {
+  const caller = new AbortController()
+  const { server, access } = await serve((_request, response) => {
+    response.writeHead(200, { 'content-type': 'application/x-ndjson' }).write('{"d":"One"}\n')
+    response.on('close', () => server.close())
+  })
+  const closed = once(server, 'close')
+  const options = { signal: caller.signal, onDelta: () => caller.abort() }
+  expect(await callEdgeJson(ASK, access, options, ANSWER)).toMatchObject({ status: 0, error: 'aborted' })
+  await closed
+})
+
+it('knows the sign-in page of a network from the backend', async () => {
+  const { server, access } = await serve((_request, response) => {
+    response.writeHead(200, { 'content-type': 'text/html; charset=utf-8' }).end('<h1>Welcome</h1>')
+  })
+  const reply = await callEdgeJson(ASK, access, {}, ANSWER)
+  expect(reply).toMatchObject({ ok: false, status: 200, body: null, captivePortal: true })
+  server.close()
+})

@@ -1,0 +1,107 @@
+import type { EdgeBridgeResult, EdgeCallRequest } from '../../shared/ipc-backend.ts'
+import { discard, type EdgeClientDeps, fetchAuthed, modelTierHeaders } from './call-frame.ts'
+import { limitCall } from './call-limit.ts'
+import { edgeEndpoint } from './function-address.ts'
+import { readJsonObject, readNdjsonReply } from './reply-text.ts'
+
+export interface EdgeCallSpec {
+  /** The function's path, such as "desktop-loop/loop". */
+  fn: string
+  timeoutMs: number
+  maxReplyBytes: number
+}
+
+const MAX_REPLY_BYTES = 8_000_000
+
+export const LOOP_SPEC: EdgeCallSpec = {
+  fn: 'desktop-loop/loop',
+  timeoutMs: 60_000,
+  maxReplyBytes: MAX_REPLY_BYTES,
+}
+export const LEARN_SPEC: EdgeCallSpec = {
+  fn: 'desktop-loop/learn',
+  timeoutMs: 30_000,
+  maxReplyBytes: MAX_REPLY_BYTES,
+}
+
+export interface EdgeCallOptions {
+  signal?: AbortSignal
+  /** The caller's signal ends the call in time: the function's own time limit is left out. */
+  ownDeadline?: boolean
+  /** Hears the answer's text piece by piece while it is written. */
+  onDelta?(text: string): void
+}
+
+export interface EdgeReply extends EdgeBridgeResult {
+  ms: number
+  /** How long the backend asks to wait before the next call. */
+  retryAfterMs?: number
+}
+
+const noAnswer = (error: string): EdgeBridgeResult => ({ ok: false, status: 0, body: null, error })
+
+/** Whether a network that wants its own sign-in first answered in the backend's place. */
+function isCaptivePortal({ ok, status, headers, redirected, url }: Response, endpoint: string): boolean {
+  if (!ok && status !== 511) return false
+  if (/text\/html/i.test(headers.get('content-type') ?? '')) return true
+  const host = redirected && URL.parse(url)?.hostname
+  return Boolean(host) && host !== new URL(endpoint).hostname
+}
+
+function readRetryAfter({ headers }: Response): number | undefined {
+  const seconds = Number.parseFloat(headers.get('retry-after') ?? '')
+  return seconds >= 0 ? seconds * 1000 : undefined
+}
+
+async function readAnswer(
+  response: Response,
+  endpoint: string,
+  maxBytes: number,
+  onDelta: EdgeCallOptions['onDelta'],
+): Promise<Omit<EdgeReply, 'ms'>> {
+  const { status } = response
+  if (isCaptivePortal(response, endpoint)) {
+    discard(response)
+    return { ok: false, status, body: null, captivePortal: true }
+  }
+  if (response.headers.get('content-type')?.includes('application/x-ndjson')) {
+    const answer = await readNdjsonReply(response, maxBytes, onDelta)
+    if (!answer) return noAnswer('incomplete')
+    return { ok: answer.status >= 200 && answer.status < 300 && answer.body !== null, ...answer }
+  }
+  const body = await readJsonObject(response, maxBytes)
+  const retryAfterMs = readRetryAfter(response)
+  return {
+    ok: response.ok && body !== null,
+    status,
+    body,
+    ...(retryAfterMs !== undefined && { retryAfterMs }),
+  }
+}
+
+/** Calls a function of the backend as whoever is signed in; never fails. */
+export async function callEdgeJson(
+  { body, model }: EdgeCallRequest,
+  deps: EdgeClientDeps,
+  { signal, ownDeadline, onDelta }: EdgeCallOptions,
+  { fn, timeoutMs, maxReplyBytes }: EdgeCallSpec,
+): Promise<EdgeReply> {
+  const began = performance.now()
+  const limit = limitCall(ownDeadline ? undefined : timeoutMs, signal)
+  const call = async () => {
+    const endpoint = edgeEndpoint(deps.supabaseUrl, fn)
+    if (!endpoint || !deps.supabaseAnonKey) return noAnswer('not-configured')
+    const response = await fetchAuthed(deps, endpoint, {
+      headers: {
+        'Content-Type': 'application/json',
+        Accept: onDelta ? 'application/x-ndjson, application/json' : 'application/json',
+        ...modelTierHeaders(model),
+      },
+      body: JSON.stringify(body),
+      signal: limit.signal,
+    })
+    return readAnswer(response, endpoint, maxReplyBytes, onDelta)
+  }
+  const result = await call().catch(() => noAnswer(limit.endedBy() ?? 'network'))
+  return { ...result, ms: Math.round(performance.now() - began) }
+}

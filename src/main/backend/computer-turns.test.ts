@@ -1,0 +1,168 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { serviceForTests } from '../../../practice/service/test-service.ts'
+import { configOf, createTestClient, PASSWORD } from '../account/test-client.ts'
+import { createEdgeAccess } from './call-frame.ts'
+import { type ComputerTurnDeps, createComputerTurnClient } from './computer-turns.ts'
+import { createFrameStore } from './frame-store.ts'
+
+const service = serviceForTests()
+const PATH = '/functions/v1/desktop-computer-turn'
+
+beforeEach(() => void vi.spyOn(console, 'log').mockImplementation(() => {}))
+afterEach(() => vi.restoreAllMocks())
+
+interface Sent {
+  headers: Record<string, string>
+  body: Record<string, unknown>
+  bytes: number
+}
+
+/** The client of a signed-in user, and what it sends. */
+async function createClient(changes: Partial<ComputerTurnDeps> = {}) {
+  await service.signUp('ada@example.com')
+  const { auth } = createTestClient(service.port)
+  await auth.signInWithPassword('ada@example.com', PASSWORD)
+  const sent: Sent[] = []
+  const frames = createFrameStore()
+  const client = createComputerTurnClient({
+    ...createEdgeAccess(configOf(service.port), auth),
+    frames,
+    fetchImpl(input, init) {
+      const body = String(init?.body)
+      sent.push({
+        headers: init?.headers as Record<string, string>,
+        body: JSON.parse(body),
+        bytes: body.length,
+      })
+      return fetch(input, init)
+    },
+    ...changes,
+  })!
+  const putScreenshot = (megabytes = 0.01) => {
+    const bytes = Buffer.alloc(megabytes * 1_000_000, `screenshot ${sent.length}`)
+    bytes.writeUInt32BE(0x89504e47)
+    return frames.putFrame(bytes, { askId: 'ask' })
+  }
+  return { client, sent, frames, putScreenshot }
+}
+
+const asking = (...ids: string[]) => ({
+  messages: [{ role: 'user', content: ids.map((id) => ({ type: 'frame', id })) }],
+})
+
+it('sends a large screenshot once and refers to it afterwards', async () => {
+  const { client, sent, putScreenshot } = await createClient()
+  expect(await client.turn(asking())).toMatchObject({ success: true, edgeCaps: { frameRefs: true } })
+  const screenshot = putScreenshot(4)
+  client.prepareFrame(screenshot)
+  for (let turn = 0; turn < 3; turn++)
+    expect(await client.turn(asking(screenshot))).toMatchObject({
+      success: true,
+      frames: { inline: 0, refs: 1, stubs: 0 },
+      timings: { model: 0 },
+    })
+  expect(sent.map(({ bytes }) => bytes > 2000)).toEqual([false, true, false, false, false])
+})
+
+it('sends the pictures themselves when the backend has forgotten them', async () => {
+  const { client, sent, frames, putScreenshot } = await createClient()
+  await client.turn(asking())
+  const screenshot = putScreenshot()
+  await client.turn(asking(screenshot))
+  expect(await client.releaseFrames([frames.liveReference(screenshot)!.ref, ''])).toBe(1)
+  expect(await client.releaseFrames([])).toBe(0)
+  sent.length = 0
+  expect(await client.turn(asking(screenshot))).toMatchObject({
+    success: true,
+    frames: { inline: 1, refs: 0 },
+  })
+  expect(sent).toHaveLength(2)
+  await client.turn(asking(screenshot, putScreenshot()))
+  expect(sent).toHaveLength(3)
+})
+
+it('uploads nothing more once an upload was forbidden', async () => {
+  const { client, sent, putScreenshot } = await createClient({ getAccessToken: async () => null })
+  await client.turn({ ...asking(), distinctId: 'device', userId: 'someone' })
+  expect(sent[0]!.body).toMatchObject({ distinctId: 'device' })
+  expect(sent[0]!.body).not.toHaveProperty('userId')
+  for (const frame of [putScreenshot(), putScreenshot()])
+    expect(await client.turn(asking(frame))).toMatchObject({ success: true, frames: { inline: 1 } })
+  expect(sent.map(({ body }) => 'frames' in body)).toEqual([false, true, false, false])
+})
+
+it('announces the turn, and who asks by the token alone', async () => {
+  const { client, sent } = await createClient()
+  const request = {
+    ...asking(),
+    caps: ['axChain1', 'v1Tools1', 'unheardOf1'],
+    config: true,
+    distinctId: 'device',
+    auth_user_id: 'someone',
+    askId: 'ask-1',
+    site: '',
+  }
+  const headers = { model: 'best', claudeModel: 'claude\r\nx: y' }
+  const texts: string[] = []
+  const reply = await client.stream(request, { headers, onText: (_delta, full) => texts.push(full) })
+  expect(reply).toMatchObject({ success: true, stopReason: 'end_turn', edgeCaps: { frameRefs: true } })
+  expect(texts.length).toBeGreaterThan(5)
+  expect(reply.content).toEqual([{ type: 'text', text: texts.at(-1) }])
+
+  const [{ body, headers: given }] = sent as [Sent]
+  expect(Object.keys(body).sort()).toEqual(['askId', 'caps', 'messages', 'site', 'v1Tools'])
+  expect(body.caps).toEqual(expect.arrayContaining(['axChain1', 'v1Tools1', 'frameRefs1', 'launchAny1']))
+  expect(body.caps).not.toContain('unheardOf1')
+  expect(given).toMatchObject({ 'x-jarn-model': 'best', 'x-jarn-ask': 'ask-1', Accept: 'text/event-stream' })
+  expect(given).not.toHaveProperty('x-jarn-claude-model')
+})
+
+it.each([
+  [
+    { answer: 429, retryAfterMs: 2000 },
+    { status: 429, kind: 'over_request_rate_limit', retryAfterMs: 2000 },
+  ],
+  [{ answer: 'nothing' as const }, { status: 0, timedOut: true }],
+  [{ answer: 'cut' as const }, { status: 0, kind: 'network' }],
+])('tells how a turn failed: %j', async (outage, failure) => {
+  const { client } = await createClient()
+  await service.control.begin({ path: PATH, ...outage })
+  const timeoutMs = outage.answer === 'nothing' ? 200 : 5000
+  expect(await client.turn(asking(), { timeoutMs })).toMatchObject({ success: false, ...failure })
+})
+
+it('stops a streamed turn for its caller', async () => {
+  const { client } = await createClient()
+  const caller = new AbortController()
+  const reply = await client.stream(asking(), { signal: caller.signal, onText: () => caller.abort() })
+  expect(reply).toMatchObject({
+    success: false,
+    aborted: true,
+    streamFailed: true,
+    content: [{ text: expect.stringMatching(/^This/) }],
+  })
+})
+
+it('reads no more of an answer than it can hold', async () => {
+  const { client } = await createClient({ fetchImpl: async () => new Response(' '.repeat(8_000_001)) })
+  expect(await client.turn(asking())).toMatchObject({ success: false, kind: 'reply_too_large' })
+  expect(await client.plan({})).toEqual({ status: 0, body: {}, error: 'reply_too_large' })
+})
+
+it('plans, verifies and generates in single calls', async () => {
+  const { client, sent } = await createClient()
+  for (const mode of ['plan', 'verify', 'generate'] as const)
+    expect(await client[mode]({ ask: 'Hello', userId: 'x' })).toMatchObject({
+      status: 200,
+      body: { success: true },
+    })
+  expect(sent[0]!.body).toEqual({ ask: 'Hello', mode: 'plan', stream: false })
+  await service.control.begin({ path: PATH, answer: 'nothing' })
+  expect(await client.plan({}, { timeoutMs: 50 })).toEqual({ status: 0, body: {}, error: 'timeout' })
+})
+
+it('has no client without a backend', () => {
+  const deps = { ...configOf(1), frames: createFrameStore(), getAccessToken: async () => null }
+  expect(createComputerTurnClient({ ...deps, supabaseUrl: '' })).toBeNull()
+  expect(createComputerTurnClient({ ...deps, supabaseAnonKey: '' })).toBeNull()
+})

@@ -1,0 +1,48 @@
+import {
+  ANSWER_ABORT_CHANNEL,
+  ANSWER_CALL_CHANNEL,
+  type EdgeCallRequest,
+  ROUTE_ABORT_CHANNEL,
+  ROUTE_CALL_CHANNEL,
+  ROUTE_WARM_CHANNEL,
+} from '../../shared/ipc-backend.ts'
+import type { EdgeClientDeps } from './call-frame.ts'
+import type { EdgeCallSpec } from './calls.ts'
+import { createEdgeJsonClient, type EdgeJsonClient } from './function-client.ts'
+import type { HandleChannel } from './page-channel.ts'
+
+const MAX_REPLY_BYTES = 2_000_000
+const ROUTE_SPEC: EdgeCallSpec = { fn: 'desktop-intent', timeoutMs: 20_000, maxReplyBytes: MAX_REPLY_BYTES }
+const ANSWER_NEXT_SPEC: EdgeCallSpec = {
+  fn: 'desktop-answer-next',
+  timeoutMs: 60_000,
+  maxReplyBytes: MAX_REPLY_BYTES,
+}
+
+const readRequest = (request: unknown) => Object(request) as EdgeCallRequest
+
+/** Lets pages ask the router what an ask is. Gives the client, for the main process's own calls. */
+export function registerRouteIpc(handle: HandleChannel, deps: EdgeClientDeps): EdgeJsonClient {
+  const router = createEdgeJsonClient(deps, ROUTE_SPEC)
+  handle(ROUTE_CALL_CHANNEL, (_event, request) => router.call(readRequest(request)))
+  handle(ROUTE_WARM_CHANNEL, () => router.warm())
+  handle(ROUTE_ABORT_CHANNEL, (_event, requestId) => router.abort(requestId))
+  return router
+}
+
+export interface AnswerIpcDeps extends EdgeClientDeps {
+  answers: Pick<EdgeJsonClient, 'call' | 'abort'>
+  /** Whether the debug server staged this ask: then, once, the next version of the function answers it. */
+  takeStagingGrant(request: EdgeCallRequest): boolean
+}
+
+/** Lets pages have an ask answered. */
+export function registerAnswerIpc(handle: HandleChannel, deps: AnswerIpcDeps): void {
+  const { answers, takeStagingGrant } = deps
+  const staged = createEdgeJsonClient(deps, ANSWER_NEXT_SPEC)
+  handle(ANSWER_CALL_CHANNEL, (_event, given) => {
+    const request = readRequest(given)
+    return (takeStagingGrant(request) ? staged : answers).call(request)
+  })
+  handle(ANSWER_ABORT_CHANNEL, (_event, requestId) => answers.abort(requestId) || staged.abort(requestId))
+}

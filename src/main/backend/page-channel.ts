@@ -1,0 +1,50 @@
+import type { MessageEvent } from '../../platform/messages.ts'
+import type { IpcOps } from '../../shared/ipc.ts'
+import { type AuthedRequest, type EdgeClientDeps, fetchAuthed } from './call-frame.ts'
+import { limitCall } from './call-limit.ts'
+import { functionAddress } from './function-address.ts'
+import { asObject, type JsonObject } from './json.ts'
+
+type Answer<Channel extends keyof IpcOps> = ReturnType<IpcOps[Channel]>
+
+/** The message endpoint's `handle`, for the plain channels that are listed. What pages send is for the handler to check. */
+export type HandleChannel = <Channel extends keyof IpcOps>(
+  channel: Channel,
+  handler: (event: MessageEvent, ...args: unknown[]) => Answer<Channel> | Promise<Answer<Channel>>,
+) => void
+
+export type PageProxy = ReturnType<typeof createPageProxy>
+
+/** Passes calls of pages on to the backend's functions, with the user's token, which no page ever has. */
+export function createPageProxy(handle: HandleChannel, deps: EdgeClientDeps) {
+  const addressOf = (path: string) => functionAddress(deps.supabaseUrl, path)
+
+  function send(path: string, timeoutMs: number, request: Partial<AuthedRequest>): Promise<Response> {
+    const { signal } = limitCall(timeoutMs, request.signal)
+    return fetchAuthed(deps, addressOf(path), { ...request, signal })
+  }
+
+  return {
+    addressOf,
+    send,
+    sendJson(path: string, timeoutMs: number, body: object, request: Partial<AuthedRequest> = {}) {
+      const headers = { 'Content-Type': 'application/json', ...request.headers }
+      return send(path, timeoutMs, { ...request, headers, body: JSON.stringify(body) })
+    },
+    /** `noAnswer` is what the page gets when there is no backend or it can't be reached: the call never fails. */
+    serve<Channel extends keyof IpcOps>(
+      channel: Channel,
+      noAnswer: Answer<Channel>,
+      answer: (request: JsonObject) => Promise<Answer<Channel>>,
+    ): void {
+      handle(channel, async (_event, request) => {
+        if (!deps.supabaseUrl) return noAnswer
+        try {
+          return await answer(asObject(request) ?? {})
+        } catch {
+          return noAnswer
+        }
+      })
+    },
+  }
+}

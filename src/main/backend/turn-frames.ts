@@ -1,0 +1,105 @@
+import { untilAborted } from './call-limit.ts'
+import type { FrameStore, StoredFrame, UploadFrame } from './frame-store.ts'
+import { asObject } from './json.ts'
+
+/** Stands for a stored screenshot in a message, until the message is sent. */
+export interface FrameBlock {
+  type: 'frame'
+  /** The frame store's id. */
+  id: string
+}
+
+export interface TurnMessage {
+  role: string
+  /** Blocks in the model's format, or a plain text. */
+  content: unknown
+}
+
+/** In how many places frames went out as pictures, as references and as stubs. */
+export interface FrameSendCounts {
+  inline: number
+  refs: number
+  stubs: number
+}
+
+export interface FramePlacement {
+  frames: FrameStore
+  /** Absent while the backend takes no references. */
+  upload?: UploadFrame
+  uploadWaitMs: number
+  /** Characters of Base64 that the pictures of one request may have together. */
+  budget: number
+  signal: AbortSignal
+}
+
+const FRAME_STUB_TEXT = '[An earlier screenshot was here.]'
+const STUB = { type: 'text', text: FRAME_STUB_TEXT }
+
+/** Changes every frame block, those inside tool results too. */
+function mapFrames(content: unknown, change: (id: string) => unknown): unknown {
+  if (!Array.isArray(content)) return content
+  return content.map((block) => {
+    const { type, id, content: inner } = asObject(block) ?? {}
+    if (type === 'frame' && typeof id === 'string') return change(id)
+    return type === 'tool_result' ? { ...block, content: mapFrames(inner, change) } : block
+  })
+}
+
+/**
+ * Puts the screenshots into the messages: as a reference to an uploaded copy, as a picture, or as a stub when
+ * neither can be had. A frame keeps its form from turn to turn, so that the model's cache of the conversation holds.
+ */
+export async function placeFrames(
+  messages: TurnMessage[],
+  { frames, upload, uploadWaitMs, budget, signal }: FramePlacement,
+): Promise<{ messages: TurnMessage[]; counts: FrameSendCounts }> {
+  const counts: FrameSendCounts = { inline: 0, refs: 0, stubs: 0 }
+  const uses = new Map<string, number>()
+  for (const { content } of messages) mapFrames(content, (id) => uses.set(id, (uses.get(id) ?? 0) + 1))
+  if (uses.size === 0) return { messages, counts }
+
+  if (upload) {
+    const unsent = [...uses.keys()].filter((id) => !frames.sentAs(id))
+    const uploads = Promise.all(unsent.map((id) => frames.ensureReference(id, upload)))
+    const wait = AbortSignal.any([signal, AbortSignal.timeout(uploadWaitMs)])
+    // What comes later serves later turns.
+    await untilAborted(uploads, wait).catch(() => {})
+    signal.throwIfAborted()
+  }
+
+  const placed = new Map<string, { form: keyof FrameSendCounts; block: object }>()
+  const pictures: StoredFrame[] = []
+  for (const id of uses.keys()) {
+    const sentAs = frames.sentAs(id)
+    if (sentAs === 'gone') continue
+    const reference = upload && sentAs !== 'inline' && frames.liveReference(id)
+    const frame = frames.resolveFrame(id)
+    if (reference) {
+      const source = { type: 'frame_ref', ref: reference.ref }
+      placed.set(id, { form: 'refs', block: { type: 'image', source } })
+      frames.markSent(id, 'ref')
+    } else if (frame) pictures.push(frame)
+  }
+
+  const weigh = ({ id, base64 }: StoredFrame) => base64.length * uses.get(id)!
+  let weight = pictures.reduce((sum, frame) => sum + weigh(frame), 0)
+  // Well below the budget, so that not every turn loses one more.
+  if (weight > budget)
+    while (pictures.length > 1 && weight > budget * 0.75) weight -= weigh(pictures.shift()!)
+  for (const { id, mediaType, base64 } of pictures) {
+    const source = { type: 'base64', media_type: mediaType, data: base64 }
+    placed.set(id, { form: 'inline', block: { type: 'image', source } })
+    frames.markSent(id, 'inline')
+  }
+  for (const id of uses.keys()) if (!placed.has(id)) frames.markSent(id, 'gone')
+
+  const place = (id: string) => {
+    const { form, block } = placed.get(id) ?? { form: 'stubs', block: STUB }
+    counts[form] += 1
+    return block
+  }
+  return {
+    messages: messages.map((message) => ({ ...message, content: mapFrames(message.content, place) })),
+    counts,
+  }
+}

@@ -1,0 +1,133 @@
+import { asObject, type JsonObject, parseJson } from './json.ts'
+import { ReplyTooLarge, textLines } from './reply-text.ts'
+
+export interface TurnObservers {
+  /** Each piece of the answer's first text, and that text so far. */
+  onText?(delta: string, full: string): void
+  /**
+   * The start and the end of each block; the end of the message comes as "message_stop" at index -1. The time
+   * counts from the answer's first byte.
+   */
+  onBlock?(index: number, type: string, name: string | undefined, atMs: number, phase: 'start' | 'stop'): void
+}
+
+/** The function's own event among those of the model: what a whole answer says beside the message. */
+const META_EVENT = 'jarn_meta'
+
+async function* readEvents(response: Response, maxBytes: number) {
+  let name = ''
+  let data = ''
+  for await (const line of textLines(response, maxBytes)) {
+    if (line.startsWith('event:')) name = line.slice('event:'.length).trim()
+    else if (line.startsWith('data:')) data += line.slice('data:'.length)
+    else if (line.trim() === '') {
+      const event = asObject(parseJson(data))
+      if (event) yield { name, event }
+      name = ''
+      data = ''
+    }
+  }
+}
+
+const text = (value: unknown) => (typeof value === 'string' ? value : '')
+
+/** Puts the model's message together from its events. */
+function createMessage({ onText, onBlock }: TurnObservers) {
+  const began = performance.now()
+  const blocks = new Map<number, JsonObject>()
+  /** Texts of the tools' inputs, which are JSON only once their blocks end. */
+  const inputs = new Map<number, string>()
+  let observed: number | undefined
+  let model: unknown
+  let usage: JsonObject = {}
+  let stopReason: unknown
+  let whole = false
+
+  /** What an observer fails with is its own affair. */
+  function tell(observer: () => void): void {
+    try {
+      observer()
+    } catch {
+      // The answer is read to its end.
+    }
+  }
+
+  function tellBlock(index: number, { type, name }: JsonObject, phase: 'start' | 'stop'): void {
+    const atMs = Math.round(performance.now() - began)
+    tell(() => onBlock?.(index, text(type), typeof name === 'string' ? name : undefined, atMs, phase))
+  }
+
+  function addDelta(index: number, block: JsonObject, delta: JsonObject): void {
+    if (delta.type === 'text_delta') {
+      const full = text(block.text) + text(delta.text)
+      block.text = full
+      observed ??= index
+      if (index === observed) tell(() => onText?.(text(delta.text), full))
+    } else if (delta.type === 'input_json_delta')
+      inputs.set(index, text(inputs.get(index)) + text(delta.partial_json))
+    else if (delta.type === 'thinking_delta') block.thinking = text(block.thinking) + text(delta.thinking)
+    else if (delta.type === 'signature_delta') block.signature = delta.signature
+  }
+
+  function endBlock(index: number, block: JsonObject): void {
+    if (block.type === 'tool_use') {
+      const input = text(inputs.get(index)).trim()
+      block.input = input ? (parseJson(input) ?? block.input) : {}
+    }
+    tellBlock(index, block, 'stop')
+  }
+
+  return {
+    add(type: unknown, event: JsonObject): void {
+      const index = Number(event.index)
+      const block = blocks.get(index)
+      if (type === 'message_start') {
+        const message = asObject(event.message)
+        model = message?.model
+        usage = { ...usage, ...asObject(message?.usage) }
+      } else if (type === 'content_block_start') {
+        const started = { ...asObject(event.content_block) }
+        blocks.set(index, started)
+        tellBlock(index, started, 'start')
+      } else if (type === 'content_block_delta') {
+        if (block) addDelta(index, block, asObject(event.delta) ?? {})
+      } else if (type === 'content_block_stop') {
+        if (block) endBlock(index, block)
+      } else if (type === 'message_delta') {
+        usage = { ...usage, ...asObject(event.usage) }
+        stopReason = asObject(event.delta)?.stop_reason ?? stopReason
+      } else if (type === 'message_stop') {
+        whole = true
+        tellBlock(-1, { type }, 'stop')
+      } else if (type === 'error') throw new Error('anthropic stream error event')
+    },
+    read(): JsonObject {
+      const content = [...blocks].sort(([a], [b]) => a - b).map(([, block]) => block)
+      return { success: whole, content, stopReason, model, usage, ...(!whole && { streamFailed: true }) }
+    },
+  }
+}
+
+/**
+ * Gives the message in the form of a whole answer, or as much of it as came. Fails only when it is longer than
+ * the cap.
+ */
+export async function readTurnStream(
+  response: Response,
+  maxBytes: number,
+  observers: TurnObservers,
+): Promise<JsonObject> {
+  const message = createMessage(observers)
+  let meta: JsonObject = {}
+  try {
+    for await (const { name, event } of readEvents(response, maxBytes)) {
+      if (name === META_EVENT) meta = event
+      else message.add(event.type ?? name, event)
+    }
+  } catch (error) {
+    if (error instanceof ReplyTooLarge) throw error
+    const failure = { success: false, streamFailed: true, message: (error as Error).message }
+    return { ...meta, ...message.read(), ...failure }
+  }
+  return { ...meta, ...message.read() }
+}
