@@ -23,6 +23,80 @@ export interface TrackRequest {
   props?: Record<string, unknown>
 }
 
+/** A failure as a page tells of it; what the error-reporting service needs besides is not known there. */
+export interface PageFailure {
+  surface: string
+  /** The failure site; absent for what nobody caught. */
+  where?: string
+  level: 'fatal' | 'error' | 'warning' | 'log' | 'info' | 'debug'
+  /** The name of the error; absent when it was reported in words. */
+  name?: string
+  message: string
+  stack?: string
+  data?: Record<string, unknown>
+  breadcrumbs: PageBreadcrumb[]
+}
+
+export interface PageBreadcrumb {
+  message: string
+  level: PageFailure['level']
+  /** In seconds since the epoch. */
+  timestamp: number
+  data?: Record<string, unknown>
+}
+
+export interface SpokenLine {
+  kind: string
+  text: string
+  /** Whether the live voice line said it. */
+  viaRealtime: boolean
+}
+
+/** The raw values behind an ask. They leave the page only for a report in which the user ticks them. */
+export interface AskDetail {
+  askId: string
+  /** In ms since the epoch. */
+  at: number
+  source: string
+  askText: string
+  spoken: SpokenLine[]
+  route?: string
+  routeReason?: string
+  /** What was known before the ask began. */
+  preActivation?: unknown
+  /** The app in front at each turn. */
+  frontmostByTurn: string[]
+  /** What was clicked and typed. */
+  trace: unknown[]
+  context?: { frontmost?: string; [field: string]: unknown }
+  /** A JPEG data URI. */
+  screenshot?: string
+}
+
+/** Something that may go with a report, for the user to tick. */
+export interface DiagReportItem {
+  id: string
+  kind: 'ask-text' | 'spoken' | 'trace' | 'screenshot' | 'user-said'
+  label: string
+  /** ISO time. */
+  at: string
+  askId: string
+  defaultOn: boolean
+  thumbnail?: string
+}
+
+/** What the user sees before they send a report. */
+export interface DiagReportPreview {
+  summary: string
+  events: number
+  windowMinutes: number
+  /** What no report ever carries. */
+  excluded: readonly string[]
+  contents: DiagReportItem[]
+  /** What goes in any case. */
+  bundle: unknown
+}
+
 export interface DiagReportOptions {
   note: string
   userSaidInstead: string
@@ -48,7 +122,10 @@ declare module './ipc.ts' {
     'jarn:trace:clockAlign': (report: ClockAlignment) => unknown
     'jarn:trace:spans': (batch: unknown) => { accepted: number; dropped: number }
     'jarn:track': (request: TrackRequest) => void
+    'jarn:track:person': (properties: Record<string, unknown>) => void
+    'jarn:failure': (failure: PageFailure) => void
     'jarn:diag:collect:reply': (reply: { reqId: string; detail: unknown }) => void
+    'jarn:diag:prepare': () => DiagReportPreview
     'jarn:diag:submit': (options: DiagReportOptions) => DiagReportResult
   }
   interface IpcEvents {

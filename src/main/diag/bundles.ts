@@ -1,6 +1,7 @@
 import { mkdirSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { DIAG_SCHEMA_VERSION } from '../../shared/diag.ts'
+import { askEnds } from './ask-ends.ts'
 import { recentDiagEvents } from './events.ts'
 import type { DiagEvent } from './scrub-event.ts'
 
@@ -32,20 +33,12 @@ export interface DiagBundle {
 
 const numberOr0 = (value: unknown) => (typeof value === 'number' ? value : 0)
 
-/** An ask that is dropped before its first turn says nothing about the ask that it replaced. */
-const isDiscarded = (end: DiagEvent) => end.outcome === 'aborted' && numberOr0(end.turns) === 0
-
 function percentile(sorted: readonly number[], share: number): number | null {
   return sorted[Math.ceil(sorted.length * share) - 1] ?? null
 }
 
 export function summarizeEvents(events: readonly DiagEvent[]): AskSummary {
-  const ends = new Map<string, DiagEvent>()
-  for (const event of events) {
-    const id = String(event.id ?? '')
-    if (event.e === 'ask.end' && id !== '' && !(isDiscarded(event) && ends.has(id))) ends.set(id, event)
-  }
-  const asks = Array.from(ends, ([id, end]) => ({
+  const asks = Array.from(askEnds(events), ([id, end]) => ({
     id,
     wallMs: numberOr0(end.wallMs),
     outcome: String(end.outcome ?? ''),

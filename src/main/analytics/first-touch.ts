@@ -1,0 +1,33 @@
+import { ANALYTICS_KEYS, type AnalyticsStorage, onceConfigured, remember, withAnalytics } from './client.ts'
+import { setUserPropsOnce } from './person.ts'
+import { AD_ATTRIBUTION_KEYS, STRING_MAX, scrub } from './properties.ts'
+
+type Attribution = Record<string, string>
+
+/** The part of an attribution that tells of a campaign. */
+export function pickAdAttribution(attribution: Readonly<Record<string, unknown>>): Attribution {
+  const fits = (value: unknown) => typeof value === 'string' && value !== '' && value.length <= STRING_MAX
+  const kept = AD_ATTRIBUTION_KEYS.filter((key) => fits(attribution[key]))
+  return Object.fromEntries(kept.map((key) => [key, String(attribution[key])]))
+}
+
+/** Takes in what led the user here. The first campaign counts, and stays with all that follows. */
+export function setAttribution(attribution: Readonly<Record<string, unknown>>): void {
+  const campaign = pickAdAttribution(attribution)
+  if (Object.keys(campaign).length === 0) return
+  onceConfigured(() =>
+    withAnalytics((client) => {
+      if (Object.keys(client.firstTouch).length === 0) remember(client, { firstTouch: campaign })
+      Object.assign(client.superProps, scrub(client.firstTouch))
+      setUserPropsOnce(client.firstTouch)
+    }),
+  )
+}
+
+/** The first campaign as it is stored; undefined without one. */
+export async function storedFirstTouch(
+  storage: Pick<AnalyticsStorage, 'get'>,
+): Promise<Attribution | undefined> {
+  const stored = await storage.get(ANALYTICS_KEYS.firstTouch)
+  return typeof stored === 'object' && stored !== null ? (stored as Attribution) : undefined
+}

@@ -1,0 +1,50 @@
+import { expect, it, vi } from 'vitest'
+import { createTestStorage } from '../account/test-client.ts'
+import {
+  consentRevision,
+  readMarketingConsent,
+  recordMarketingConsent,
+  saveMarketingConsents,
+} from './marketing-consent.ts'
+
+const KEY = 'jarn_marketing_consent'
+
+it.each([
+  [undefined, 'granted'],
+  [{ value: 'granted' }, 'granted'],
+  [{ value: 'denied' }, 'denied'],
+  [{ value: 'yes' }, 'denied'],
+  ['granted', 'denied'],
+])('reads the stored choice %j as %s', async (stored, consent) => {
+  const storage = createTestStorage()
+  await storage.set(KEY, stored)
+  expect(await readMarketingConsent(storage)).toBe(consent)
+})
+
+it('lets no earlier grant undo a denial', async () => {
+  const storage = createTestStorage()
+  const revision = consentRevision(storage)
+  const denied = recordMarketingConsent(storage, 'denied')
+  await recordMarketingConsent(storage, 'granted', revision)
+  expect(await readMarketingConsent(storage)).toBe('denied')
+  await denied
+  await recordMarketingConsent(storage, 'granted', consentRevision(storage))
+  expect(await readMarketingConsent(storage)).toBe('granted')
+  expect(await storage.get(KEY)).toEqual({ value: 'granted', at: expect.stringMatching(/Z$/) })
+})
+
+it('holds a denial until it is stored', async () => {
+  vi.useFakeTimers()
+  const storage = createTestStorage()
+  const set = vi.spyOn(storage, 'set').mockRejectedValue(new Error('EIO'))
+  await recordMarketingConsent(storage, 'denied')
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(set.mock.calls.length).toBeGreaterThan(1)
+  expect(await readMarketingConsent(storage)).toBe('denied')
+  expect(await storage.has(KEY)).toBe(false)
+  set.mockRestore()
+  saveMarketingConsents()
+  expect(await readMarketingConsent(storage)).toBe('denied')
+  expect(await storage.get(KEY)).toMatchObject({ value: 'denied' })
+  vi.useRealTimers()
+})

@@ -1,0 +1,81 @@
+import { RetryTimer } from '../storage/retry-timer.ts'
+import type { AnalyticsStorage } from './client.ts'
+
+const MARKETING_CONSENT_KEY = 'jarn_marketing_consent'
+
+export type MarketingConsent = 'granted' | 'denied'
+type Storage = Pick<AnalyticsStorage, 'get' | 'set'>
+
+/** Writes the user's latest choice until it is stored. */
+class ConsentWriter {
+  /** Counts the choices. */
+  revision = 0
+  /** The latest choice while it is not stored for sure. */
+  unsaved: { value: MarketingConsent; at: string } | undefined
+  /** Settles when the writes so far have run. */
+  written = Promise.resolve()
+  readonly #storage: Storage
+  readonly #retry = new RetryTimer(() => void this.write())
+
+  constructor(storage: Storage) {
+    this.#storage = storage
+  }
+
+  write(): Promise<void> {
+    this.written = this.written.then(async () => {
+      const choice = this.unsaved
+      if (!choice) return
+      try {
+        await this.#storage.set(MARKETING_CONSENT_KEY, choice)
+        if (this.unsaved === choice) this.unsaved = undefined
+        this.#retry.succeeded()
+      } catch {
+        this.#retry.schedule()
+      }
+    })
+    return this.written
+  }
+}
+
+const writers = new Map<Storage, ConsentWriter>()
+
+function writerOf(storage: Storage): ConsentWriter {
+  const writer = writers.get(storage) ?? new ConsentWriter(storage)
+  writers.set(storage, writer)
+  return writer
+}
+
+/** Changes with every choice; 0 before the first of this run. */
+export const consentRevision = (storage: Storage): number => writerOf(storage).revision
+
+/** Records the choice. A grant that was given before a later choice, as its revision tells, is dropped. */
+export async function recordMarketingConsent(
+  storage: Storage,
+  value: MarketingConsent,
+  expectedRevision?: number,
+): Promise<void> {
+  const writer = writerOf(storage)
+  if (value === 'granted' && expectedRevision !== undefined && expectedRevision !== writer.revision) return
+  writer.revision += 1
+  writer.unsaved = { value, at: new Date().toISOString() }
+  await writer.write()
+}
+
+/** Whether the user may be advertised to. Whatever is not clear is a no; only who was never asked says yes. */
+export async function readMarketingConsent(storage: Storage): Promise<MarketingConsent> {
+  const writer = writerOf(storage)
+  await writer.written
+  const { revision } = writer
+  try {
+    const stored = (await storage.get(MARKETING_CONSENT_KEY)) as { value?: unknown } | null | undefined
+    if (writer.unsaved || writer.revision !== revision) return 'denied'
+    return stored === undefined || stored?.value === 'granted' ? 'granted' : 'denied'
+  } catch {
+    return 'denied'
+  }
+}
+
+/** The last attempt of this run at choices that could not be stored. */
+export function saveMarketingConsents(): void {
+  for (const writer of writers.values()) void writer.write()
+}

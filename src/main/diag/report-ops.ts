@@ -1,0 +1,44 @@
+import { randomUUID } from 'node:crypto'
+import type { MessageEndpoint } from '../../platform/messages.ts'
+import { IPC_DOMAIN } from '../../shared/ipc.ts'
+import { registerDomainOn, registerDomainOp } from '../ipc/domain-channels.ts'
+import { emitDomainEvent, type WindowTarget } from '../ipc/domain-events.ts'
+import { createDiagReports, type DiagReportDeps } from './report.ts'
+import type { AskDetails } from './report-contents.ts'
+
+const DETAIL_WAIT_MS = 10_000
+
+export interface DiagReportOpsDeps extends Omit<DiagReportDeps, 'getDetail'> {
+  messages: MessageEndpoint
+  getCharacterWindow(): WindowTarget | null
+}
+
+/** Lets the island prepare a problem report and send it. */
+export function registerDiagReportOps({ messages, getCharacterWindow, ...deps }: DiagReportOpsDeps): void {
+  const { memory } = IPC_DOMAIN
+  const waiting = new Map<string, (details: AskDetails) => void>()
+
+  function getDetail(askIds: string[]): Promise<AskDetails> {
+    const window = getCharacterWindow()
+    if (!window || window.isDestroyed()) return Promise.resolve({})
+    const reqId = randomUUID()
+    const { promise, resolve } = Promise.withResolvers<AskDetails>()
+    waiting.set(reqId, resolve)
+    const timer = setTimeout(() => resolve({}), DETAIL_WAIT_MS).unref()
+    emitDomainEvent(window, memory, 'jarn:diag:collect', { reqId, askIds })
+    return promise.finally(() => {
+      clearTimeout(timer)
+      waiting.delete(reqId)
+    })
+  }
+
+  registerDomainOn(messages, memory, 'jarn:diag:collect:reply', (_event, reply) => {
+    const { reqId, detail } = (reply ?? {}) as { reqId?: string; detail?: AskDetails }
+    waiting.get(String(reqId))?.(detail ?? {})
+  })
+  const { prepareDiagReport, submitDiagReport } = createDiagReports({ ...deps, getDetail })
+  registerDomainOp(messages, memory, 'jarn:diag:prepare', () => prepareDiagReport())
+  registerDomainOp(messages, memory, 'jarn:diag:submit', (_event, options) =>
+    submitDiagReport(typeof options === 'object' && options !== null ? options : {}),
+  )
+}

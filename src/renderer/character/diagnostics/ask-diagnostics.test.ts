@@ -1,0 +1,179 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { DIAG_TAG } from '../../../shared/diag.ts'
+import type { TrackRequest } from '../../../shared/ipc-diagnostics.ts'
+import {
+  askCounters,
+  currentAskId,
+  diagAskEnd,
+  diagAskStart,
+  diagLaneAsk,
+  diagNote,
+  diagRoute,
+  diagRouteIfUnset,
+  diagRungCursor,
+  lastAskEndProps,
+  lastAskFlags,
+  noteAbortCause,
+  noteAsk,
+} from './ask-diagnostics.ts'
+import { type AskCounters, flagsOf, freshCounters } from './ask-flags.ts'
+import { askShapes, configureAskShapes } from './ask-shapes.ts'
+import { routeSloCheck } from './route-objective.ts'
+
+let events: Record<string, unknown>[]
+const tracked: TrackRequest[] = []
+const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.stubGlobal('window', {
+    jarn: { track: (request: TrackRequest) => tracked.push(request), onDiagCollect: () => {} },
+  })
+  vi.spyOn(console, 'log').mockImplementation((line: string) => {
+    const event = JSON.parse(line.slice(DIAG_TAG.length))
+    if (!event.e.startsWith('ia.')) events.push(event)
+  })
+  events = []
+  tracked.length = 0
+  warn.mockClear()
+  return () => {
+    diagAskEnd('done')
+    vi.unstubAllGlobals()
+    vi.useRealTimers()
+  }
+})
+
+test('an ask is told from its start to its end', () => {
+  const id = diagAskStart('realtime-tool', 'reply to her mail')
+  expect(currentAskId()).toMatch(/^[\da-f]{8}$/)
+  diagRouteIfUnset('connector', 'gmail-guess')
+  vi.advanceTimersByTime(700)
+  diagRoute('connector', 'gmail-reply')
+  vi.advanceTimersByTime(300)
+  diagRoute('teach', 'changed')
+  diagRouteIfUnset('chat', 'late')
+  diagNote('ptt.head.gap', 40)
+  askCounters().spentTurns += 3
+  noteAsk({ effectVerified: true })
+  diagAskEnd('done', { wallMs: 5, clicks: 2 }, { askId: 'another' })
+  diagAskEnd('done', { wallMs: 5, clicks: 2, shots: Number.NaN }, { askId: id })
+  diagAskEnd('error')
+
+  expect(events).toEqual([
+    { e: 'ask.start', id, source: 'realtime-tool', chars: 17, shapes: [], _t: 'reply to her mail' },
+    { e: 'ask.route', id, route: 'connector', reason: 'gmail-guess' },
+    { e: 'ask.route', id, route: 'connector', reason: 'gmail-reply', verdictMs: 700 },
+    { e: 'ask.route', id, route: 'teach', reason: 'changed' },
+    { e: 'note', id, kind: 'ptt.head.gap', n: 40 },
+    { e: 'ask.end', id, outcome: 'done', turns: 3, wallMs: 1000, clicks: 2, flags: [] },
+    { e: 'ask.outcome', id, ...lastAskEndProps() },
+  ])
+  expect(tracked).toEqual([{ event: 'ask_ended', props: lastAskEndProps() }])
+  expect(lastAskEndProps()).toEqual({
+    ask_id: id,
+    route: 'teach',
+    reason_code: 'changed',
+    outcome: 'done',
+    lane: 'realtime',
+    turns: 3,
+    wall_ms: 1000,
+    task_category: 'teach',
+    task_family: 'learn',
+    task_category_source: 'route',
+    done_basis: 'effect_verified',
+  })
+})
+
+test('a new ask ends the open one, which knows why', () => {
+  const first = diagAskStart('voice', 'one')
+  noteAbortCause('user_new_ask')
+  const second = diagAskStart('typed', 'two')
+  expect(events.map(({ e, id, outcome }) => [e, id, outcome])).toEqual([
+    ['ask.start', first, undefined],
+    ['ask.end', first, 'superseded'],
+    ['ask.outcome', first, 'superseded'],
+    ['ask.start', second, undefined],
+  ])
+  expect(lastAskEndProps()).toMatchObject({ abort_cause: 'user_new_ask' })
+  diagRungCursor('memory')
+  noteAsk({ errorClass: 'planner', endErrorClass: 'network', guardKind: 'secret' })
+  askCounters().routeTimeout = true
+  diagAskEnd('gave_up', { errorClass: 'step', errorKind: 'x1' })
+  expect(lastAskEndProps()).toMatchObject({
+    reason_code: 'memory',
+    error_class: 'network',
+    error_kind: 'x1',
+    give_up_class: 'guard_blocked',
+  })
+  expect(lastAskFlags()).toEqual(['route-timeout'])
+})
+
+test('a lane follows an ask beside the controller, and no longer than it is alone', () => {
+  const lane = diagLaneAsk('voice', 'build my site', 'background-project', 'app-fast-path')
+  expect(diagLaneAsk('voice', 'and this', 'x', 'y')).toBeUndefined()
+  const next = diagAskStart('voice', 'what time is it')
+  lane?.end('done')
+  expect(currentAskId()).toBe(next)
+})
+
+test.each<[Partial<AskCounters & { wallMs: number }>, string[]]>([
+  [{}, []],
+  [{ wallMs: 30_000, openMenus: 2, longestWaitMs: 7999, waitTurns: 1, screenshotOnlyTurns: 2 }, []],
+  [
+    {
+      wallMs: 30_001,
+      openMenus: 3,
+      waitTurns: 2,
+      screenshotOnlyTurns: 3,
+      perceptionReplaced: 1,
+      parrotedBeats: 1,
+    },
+    ['slow', 'menu-hunting', 'long-waits', 'screenshot-only-turns', 'perception-narration', 'parroted-beat'],
+  ],
+  [{ longestWaitMs: 8000, unsubmittedTypes: 1 }, ['long-waits', 'unsubmitted-typed-prompt']],
+  [{ route: 'teach', verdictMs: 4000 }, []],
+  [{ route: 'teach', verdictMs: 4001 }, ['slow-teach']],
+  [
+    { route: 'chat', verdictMs: 1501, focusRefusal: 'jarn-frontmost' },
+    ['focus-jarn-frontmost', 'slow-verdict'],
+  ],
+  [
+    { openMenus: Number.NaN, focusRefusal: 'jarn-frontmost-after-retry' },
+    ['focus-jarn-frontmost-after-retry'],
+  ],
+])('%j is flagged %j', (counters, flags) => {
+  expect(flagsOf({ wallMs: 0, ...freshCounters(), ...counters })).toEqual(flags)
+})
+
+test('slow routes are warned of once in a while', () => {
+  const check = (verdictMs: number, route: string, at: number) => routeSloCheck(verdictMs, route, at)
+  expect([check(1500, 'chat', 0), check(Number.NaN, 'chat', 0)]).toEqual([false, false])
+  expect([
+    check(1600.4, 'chat', 0),
+    check(2000, 'chat', 59_999),
+    check(2000, 'Open my bank', 60_000),
+  ]).toEqual([true, true, true])
+  expect(warn.mock.calls).toEqual([
+    ['[jarn-slo] route verdict ms=1600 slo=1500 route=chat breached'],
+    ['[jarn-slo] route verdict ms=2000 slo=1500 route=other breached (+1 more since the last alert)'],
+  ])
+  diagAskStart('voice', 'teach me')
+  vi.advanceTimersByTime(3_600_000)
+  diagRoute('teach', 'asked')
+  expect(warn).toHaveBeenCalledTimes(2)
+})
+
+test('the shapes of an ask are those that were found before a test failed', () => {
+  const never = () => false
+  configureAskShapes({
+    arithmetic: (ask) => ask.includes('+'),
+    clock: never,
+    media: () => 'play',
+    explanation: () => {
+      throw new Error('no')
+    },
+    close: never,
+    open: () => true,
+  })
+  expect(askShapes('1 + 1')).toEqual(['arithmetic', 'media'])
+})
