@@ -12,6 +12,8 @@ export interface ApplicationEvents {
   'second-instance': (argv: string[], identity: unknown) => void
   /** The system hands over a link of a registered scheme. */
   'open-url': (address: string) => void
+  /** The application came to the front. */
+  activated: () => void
   'before-quit': () => void
   'will-quit': () => void
   quit: () => void

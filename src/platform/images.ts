@@ -12,4 +12,6 @@ export interface Images {
   fromFile(path: string): SystemImage | null
   /** Null when the bytes are no PNG. */
   fromPng(png: Uint8Array, options?: { scaleFactor?: number; template?: boolean }): SystemImage | null
+  /** What the system shows for a file or an application, as PNG; null when it has nothing. */
+  fileIcon(path: string): Promise<Uint8Array | null>
 }

@@ -1,4 +1,6 @@
 export interface Network {
+  /** Whether this machine is connected to any network. */
+  isOnline(): boolean
   /** Changes the headers of what pages request, for addresses that begin with `prefix`. */
   changeRequestHeaders(
     prefix: string,

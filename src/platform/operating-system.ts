@@ -33,6 +33,8 @@ export interface OperatingSystem {
   run(tool: string, args: readonly string[], options?: ToolOptions): Promise<ToolResult>
   /** Starts a program and leaves it to the caller. */
   spawn(tool: string, args: readonly string[], options?: SpawnOptions): ChildProcess
+  /** Whether some application opens links of the scheme ("https"). */
+  hasApplicationFor(scheme: string): boolean
   /** Opens an address in its default application; rejects when nothing takes it. */
   openAddress(address: string): Promise<void>
 }

@@ -38,6 +38,8 @@ export interface Page {
   capture(): Promise<Uint8Array>
   reload(): void
   setAudioMuted(muted: boolean): void
+  /** Opens or closes the engine's own tools for this page, where the host has them. */
+  toggleDeveloperTools(): void
   on<E extends keyof PageEvents>(event: E, listener: PageEvents[E]): () => void
   /** Decides each move to another document; a page without a judge may go anywhere. */
   judgeNavigation(allow: (address: string, kind: NavigationKind) => boolean): void

@@ -1,4 +1,4 @@
-import { closeSync, fstatSync, openSync, readdirSync, readSync, statSync } from 'node:fs'
+import { closeSync, openSync, readdirSync, readSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import type { OperatingSystem } from '../../platform/operating-system.ts'
 import { type DesktopConfig, type Environment, supabaseEnvOf } from './configuration.ts'
@@ -70,12 +70,12 @@ export async function maybeDevAutoSignIn(
 /** The end of a file; undefined when there is nothing to read. */
 export function readTailBytes(filePath: string, maxBytes: number): Uint8Array | undefined {
   try {
-    if (!statSync(filePath).isFile()) return undefined
+    const found = statSync(filePath)
+    if (!found.isFile()) return undefined
     const file = openSync(filePath, 'r')
     try {
-      const { size } = fstatSync(file)
-      const tail = Buffer.alloc(Math.min(size, maxBytes))
-      const read = readSync(file, tail, 0, tail.length, size - tail.length)
+      const tail = Buffer.alloc(Math.min(found.size, maxBytes))
+      const read = readSync(file, tail, 0, tail.length, found.size - tail.length)
       return read > 0 ? tail.subarray(0, read) : undefined
     } finally {
       closeSync(file)
@@ -92,7 +92,9 @@ export function findLatestLoopDir(userDataPath: string): string | undefined {
     const folders = readdirSync(loop, { withFileTypes: true })
       .filter((entry) => entry.isDirectory())
       .map((entry) => join(loop, entry.name))
-    const changedAt = new Map(folders.map((path) => [path, statSync(path).mtimeMs]))
+    const changedAt = new Map(
+      folders.map((path) => [path, statSync(path, { throwIfNoEntry: false })?.mtimeMs ?? 0]),
+    )
     return folders.sort((a, b) => changedAt.get(b)! - changedAt.get(a)!)[0]
   } catch {
     return undefined

@@ -14,14 +14,9 @@ const publicDefaults = {
   oauthClientId: 'public-client',
   posthogKey: 'public-posthog',
   posthogHost: 'https://analytics.example',
+  sentryDsn: 'https://public@errors.example/1',
 }
-const load = (environment: Environment, locked = false) =>
-  loadConfig({
-    locked,
-    environment,
-    publicDefaults,
-    resolveSentryDsn: (env) => env.JARN_SENTRY_DSN ?? '',
-  })
+const load = (environment: Environment, locked = false) => loadConfig({ locked, environment, publicDefaults })
 
 beforeEach(() => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
@@ -61,7 +56,7 @@ it.each<[string, Environment, boolean, Partial<ReturnType<typeof load>>]>([
       JARN_SENTRY_DSN: 'https://evil.example',
     },
     true,
-    { ...publicDefaults, oauthRedirectUri: 'jarn://oauth/callback', sentryDsn: '' },
+    { ...publicDefaults, oauthRedirectUri: 'jarn://oauth/callback' },
   ],
 ])('loads %s', (_, environment, locked, expected) => {
   expect(load(environment, locked)).toMatchObject(expected)
@@ -80,7 +75,7 @@ it('describes the configuration without any key', () => {
     'supabase env=custom ref=devref url=https://devref.supabase.co (from env), anonKey=set (21 chars) (built-in default)',
     'oauth clientId=set (6 chars) (from env), clientSecret=set (4 chars), redirect=jarn://oauth/callback',
     'posthog key=set (14 chars) host=set (25 chars)',
-    'sentry OFF — dsn=UNSET (built-in default)',
+    'sentry ON — dsn=set (31 chars) (built-in default)',
   ])
 })
 

@@ -12,10 +12,7 @@ export interface DesktopConfig {
 }
 
 export type Environment = Record<string, string | undefined>
-export type PublicDefaults = Pick<
-  DesktopConfig,
-  'supabaseUrl' | 'supabaseAnonKey' | 'oauthClientId' | 'posthogKey' | 'posthogHost'
->
+export type PublicDefaults = Omit<DesktopConfig, 'oauthClientSecret' | 'oauthRedirectUri'>
 
 // Whoever builds a release gives its services by these names.
 const build: Environment = (import.meta as { env?: Environment }).env ?? {}
@@ -25,6 +22,7 @@ const PUBLIC_DEFAULTS: PublicDefaults = {
   oauthClientId: build.MAIN_VITE_OAUTH_CLIENT_ID ?? 'jarn-desktop',
   posthogKey: build.MAIN_VITE_POSTHOG_KEY ?? '',
   posthogHost: build.MAIN_VITE_POSTHOG_HOST ?? '',
+  sentryDsn: build.MAIN_VITE_SENTRY_DSN ?? '',
 }
 
 /** What a release never takes from its environment, so that nobody can point a user's Jarn elsewhere. */
@@ -47,7 +45,6 @@ export const LOCKED_OVERRIDES: readonly string[] = [
 export interface ConfigurationSource {
   /** Whether this is a release, which ignores the overrides. */
   locked: boolean
-  resolveSentryDsn(environment: Environment): string
   environment?: Environment
   publicDefaults?: PublicDefaults
 }
@@ -62,7 +59,6 @@ function localService(environment: Environment): Pick<DesktopConfig, 'supabaseUr
 
 export function loadConfig({
   locked,
-  resolveSentryDsn,
   environment = process.env,
   publicDefaults = PUBLIC_DEFAULTS,
 }: ConfigurationSource): DesktopConfig {
@@ -81,7 +77,7 @@ export function loadConfig({
     posthogKey: (env.JARN_POSTHOG_KEY || defaults.posthogKey).trim(),
     posthogHost: (env.JARN_POSTHOG_HOST || defaults.posthogHost).trim(),
     oauthRedirectUri: (env.JARN_OAUTH_REDIRECT_URI || 'jarn://oauth/callback').trim(),
-    sentryDsn: resolveSentryDsn(env).trim(),
+    sentryDsn: (env.JARN_SENTRY_DSN || defaults.sentryDsn).trim(),
   }
   const missing = [
     !config.supabaseUrl && 'JARN_SUPABASE_URL',

@@ -90,6 +90,15 @@ it('leaves one note of a clean end, which names the first reason', () => {
   expect(next.takeCleanExits()).toEqual([])
 })
 
+it('notes a clean end also when its marker can not be removed', () => {
+  const markers = processOf(10)
+  markers.openExitMarker()
+  rmSync(join(userData, 'exit-markers', 'running-10.json'))
+  mkdirSync(join(userData, 'exit-markers', 'running-10.json'))
+  markers.closeExitMarker('menu_quit')
+  expect(processOf(11).takeCleanExits()).toMatchObject([{ quitPath: 'menu_quit' }])
+})
+
 it('knows a later crash as one after the end was called off', () => {
   const markers = processOf(10)
   markers.openExitMarker()

@@ -75,6 +75,12 @@ function oneOf<T extends string>(list: readonly T[], value: unknown, otherwise: 
   return list.find((known) => known === value) ?? otherwise
 }
 
+function removeQuietly(path: string): void {
+  try {
+    rmSync(path, { force: true })
+  } catch {}
+}
+
 /** The file's record; undefined when it does not hold one. */
 function readRecord(path: string): Record<string, unknown> | undefined {
   try {
@@ -165,11 +171,11 @@ export function createExitMarkers({
     marker = undefined
     clearInterval(timer)
     timer = undefined
+    removeQuietly(markerPath)
+    if (!ending) return
+    closed = ending
+    const note: CleanExitNote = { startedAt: ending.startedAt, closedAt: now(), quitPath }
     try {
-      rmSync(markerPath, { force: true })
-      if (!ending) return
-      closed = ending
-      const note: CleanExitNote = { startedAt: ending.startedAt, closedAt: now(), quitPath }
       writeFileAtomicSync(notePath, JSON.stringify(note), { mkdir: false, mode: FILE_MODE })
     } catch {}
   }
@@ -198,9 +204,7 @@ export function createExitMarkers({
     /** For an end that was called off, such as an update that did not install: the run goes on. */
     reopenExitMarker(): void {
       if (marker || !closed) return
-      try {
-        rmSync(notePath, { force: true })
-      } catch {}
+      removeQuietly(notePath)
       start({ ...closed, seenAt: now(), state: 'running' })
     },
 

@@ -1,5 +1,111 @@
 import type { Platform } from '../../platform/platform.ts'
+import { createHandoff } from '../account/handoff.ts'
+import { pickAdAttribution, setAttribution } from '../analytics/first-touch.ts'
+import { recordMarketingConsent } from '../analytics/marketing-consent.ts'
+import { track } from '../analytics/track.ts'
+import { setWebDistinctId } from '../analytics/web-visitor.ts'
+import { createHelper } from '../desktop/helper/install.ts'
+import { removeDebugServerToken } from '../diag/debug-server.ts'
+import type { Jarn } from '../jarn.ts'
+import { notYet } from '../not-yet.ts'
+import { configureAtomicFiles } from '../storage/atomic-files.ts'
+import { configureKeyValueStores } from '../storage/key-value-store.ts'
+import { loadDotenv } from './configuration-env-file.ts'
+import { createDeepLinks, linkAmong, registerScheme } from './deep-links.ts'
+import { mergeDisableFeatures } from './engine-features.ts'
+import { createExitMarkers } from './exit-markers.ts'
+import { acquireSingleInstanceLock } from './instance-lock.ts'
+import { registerQuitHandlers } from './quit-handlers.ts'
+import { becomeReady } from './ready.ts'
+import { createRelaunch } from './relaunch.ts'
+import { warnOfRunningInstance } from './runtime-banner.ts'
+import { createSecondLaunchHandler, instanceIdentity } from './second-launch.ts'
+import { createShutdown } from './shutdown.ts'
 
+/** The first code that runs. What must not wait until the application is ready happens here, in this order. */
 export function startJarn(platform: Platform): void {
-  void platform.application.whenReady()
+  const { application, os } = platform
+  const { paths, packaged, version } = application
+  const envFile = loadDotenv({ packaged, appPath: paths.application })
+  mergeDisableFeatures(application)
+  const launch = { application, envFile, logPath: os.path.join(paths.logs, 'jarn-desktop.log') }
+  const self = instanceIdentity(version, paths.executable, os)
+  if (!acquireSingleInstanceLock({ application, identity: self })) {
+    warnOfRunningInstance(launch)
+    application.quit()
+    return
+  }
+
+  configureAtomicFiles(os)
+  configureKeyValueStores(paths.userData)
+  const shutdown = createShutdown({ platform })
+  shutdown.watchShutdownAndSleep()
+  const exitMarkers = createExitMarkers({ userData: paths.userData, version })
+  const handoff = createHandoff()
+  const { setup, tasks, ptt, daily, overlay } = notYet
+  const jarn = {
+    ...notYet,
+    platform,
+    launch,
+    shutdown,
+    exitMarkers,
+    handoff,
+    helper: createHelper(platform),
+    relaunchJarn: createRelaunch({
+      application,
+      shutdown,
+      markers: exitMarkers,
+      ...setup,
+      ...tasks,
+      disarmInstallOnQuit: () => jarn.updates?.disarmInstallOnQuit(),
+    }),
+  } as Partial<Jarn> as Jarn // The installers add the rest before anything asks for it.
+
+  const handleDeeplink = createDeepLinks({
+    application,
+    ...setup,
+    resumePermissionCardAfterSettings: () => jarn.permissions.resumePermissionCardAfterSettings(),
+    liveCharacter: () => jarn.surfaces.liveCharacter(),
+    completeHandoff: handoff.completeHandoff,
+    handleCallbackUrl: (link) => jarn.account?.auth.handleCallbackUrl(link),
+    setAttribution,
+    setWebDistinctId,
+    recordFirstTouch: setAttribution,
+    pickAdAttribution,
+    track,
+    recordMarketingConsent: (value) => recordMarketingConsent(jarn.store, value),
+  })
+  application.on(
+    'second-instance',
+    createSecondLaunchHandler({
+      os,
+      self,
+      showIsland: (options) => jarn.surfaces.showIsland(options),
+      liveCharacter: () => jarn.surfaces.liveCharacter(),
+      resumeOnboarding: (why) => jarn.resumeOnboarding(why),
+      handleDeeplink,
+    }),
+  )
+  application.on('open-url', handleDeeplink)
+  registerScheme(application)
+  void application.whenReady().then(async () => {
+    await becomeReady(jarn)
+    // Windows starts Jarn with the link among the arguments.
+    const link = linkAmong(process.argv)
+    if (link) handleDeeplink(link)
+  })
+  registerQuitHandlers({
+    platform,
+    shutdown,
+    markers: exitMarkers,
+    track,
+    killAllHelperChildren: jarn.helper.killAllHelperChildren,
+    removeDebugServerToken,
+    getIslandWindow: () => jarn.surfaces?.getIslandWindow() ?? null,
+    ...setup,
+    ...tasks,
+    ...ptt,
+    ...daily,
+    ...overlay,
+  })
 }

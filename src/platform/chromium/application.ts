@@ -57,7 +57,18 @@ export function createApplication(deps: ApplicationDeps): Application {
   }
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, quit)
 
+  let active = false
   events.on('window-created', (window) => {
+    window.on('focus', () => {
+      if (!active) events.emit('activated')
+      active = true
+    })
+    window.on('blur', () =>
+      // The focus may only be on its way to another of these windows.
+      setImmediate(() => {
+        active = deps.windows().some((other) => other.isFocused())
+      }),
+    )
     const look = () => {
       if (!quitting && deps.windows().length === 0) events.emit('all-windows-closed')
     }

@@ -29,4 +29,6 @@ export const images: Images = {
     }
   },
   fromPng: (png, options) => fromPng(png, options?.scaleFactor, options?.template),
+  // The practice apps are no files.
+  fileIcon: async () => null,
 }

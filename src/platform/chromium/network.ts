@@ -1,3 +1,4 @@
+import { networkInterfaces } from 'node:os'
 import type { Network } from '../network.ts'
 import type { Mac } from './mac.ts'
 
@@ -12,6 +13,8 @@ export function createNetwork(mac: Mac): Network {
         .reduce((changed, { change }) => change(changed), headers),
   })
   return {
+    isOnline: () =>
+      Object.values(networkInterfaces()).some((addresses) => addresses?.some(({ internal }) => !internal)),
     changeRequestHeaders(prefix, change) {
       changes.push({ prefix, change })
       mac.tell('watchRequests', { prefix })

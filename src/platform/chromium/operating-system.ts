@@ -21,6 +21,7 @@ export function createOperatingSystem(mac: Mac, name: SystemName): OperatingSyst
     homeFolder: homedir(),
     run: (tool, args, options) => runTool(...commandFor(tool, args), options),
     spawn: (tool, args, options = {}) => spawn(...commandFor(tool, args), { ...options, shell: false }),
+    hasApplicationFor: (scheme) => ['http', 'https', 'jarn'].includes(scheme),
     openAddress: (address) => mac.call('openAddress', { address }),
   }
 }

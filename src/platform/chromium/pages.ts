@@ -115,6 +115,8 @@ export function createFramePage(id: number, secret: string | null, deps: PageDep
       mac.tell('reloadFrame', { id })
     },
     setAudioMuted: (muted) => mac.tell('muteFrame', { id, muted }),
+    // Chromium's own tools show the practice screen with all its frames.
+    toggleDeveloperTools() {},
     on: events.on,
     judgeNavigation(judge) {
       allow = judge

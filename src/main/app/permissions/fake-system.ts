@@ -103,6 +103,7 @@ export function startFakeSystem(options: FakeSystemOptions = {}) {
         homeFolder: '/Users/ada',
         run,
         spawn: vi.fn(),
+        hasApplicationFor: () => true,
         openAddress: async (address) => {
           if (!open(address)) throw new Error('nothing opens it')
         },

@@ -1,0 +1,68 @@
+import { type ChildProcess, spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { connect } from 'node:net'
+import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { connectPeer, type Peer } from '../src/platform/chromium/peer.ts'
+import type { PersonCalls } from '../src/platform/chromium/protocol.ts'
+
+/** Somebody in front of the practice Mac. */
+export type Person = Peer<PersonCalls>
+
+const START_TIMEOUT_MS = 30_000
+const POLL_MS = 50
+
+/** Sits down at the practice Mac that runs in the folder; undefined when none does. */
+export async function sitDown(folder: string): Promise<Person | undefined> {
+  const socket = connect(join(folder, 'practice.sock'))
+  try {
+    await once(socket, 'connect')
+  } catch {
+    return undefined
+  }
+  return connectPeer<object, PersonCalls>(socket, {})
+}
+
+export interface PracticeOptions {
+  folder: string
+  /** The command that starts Jarn. */
+  jarn: string
+  headless?: boolean
+  /** 0 takes a free one. */
+  servicePort?: number
+  environment?: NodeJS.ProcessEnv
+}
+
+/** Starts a practice world of its own; it ends with `shutDown`, or when the process is told to end. */
+export function startPractice(options: PracticeOptions): ChildProcess {
+  const { folder, jarn, headless = false, servicePort, environment } = options
+  const args = [join(import.meta.dirname, 'start.ts'), '--folder', folder, '--jarn', jarn]
+  if (headless) args.push('--headless')
+  if (servicePort !== undefined) args.push('--service-port', String(servicePort))
+  return spawn(process.execPath, args, {
+    stdio: ['ignore', 'inherit', 'inherit'],
+    env: { ...process.env, ...environment },
+  })
+}
+
+/** Waits until a page of Jarn's shows something. */
+export async function untilPainted(person: Person, page: string): Promise<void> {
+  const shown = 'document.querySelector("#root")?.childElementCount > 0'
+  const deadline = Date.now() + START_TIMEOUT_MS
+  while (!(await person.call('runInPage', { page, script: shown }).catch(() => false))) {
+    if (Date.now() > deadline) throw new Error(`Jarn's page ${page} shows nothing.`)
+    await sleep(POLL_MS)
+  }
+}
+
+/** Sits down as soon as the world that was just started lets anybody in. */
+export async function sitDownWhenReady(folder: string, world: ChildProcess): Promise<Person> {
+  const deadline = Date.now() + START_TIMEOUT_MS
+  while (world.exitCode === null && Date.now() < deadline) {
+    const person = await sitDown(folder)
+    if (person) return person
+    await sleep(POLL_MS)
+  }
+  world.kill()
+  throw new Error('The practice Mac did not start.')
+}

@@ -1,0 +1,85 @@
+import { getDeviceId } from '../analytics/device-id.ts'
+import { pickAdAttribution, setAttribution } from '../analytics/first-touch.ts'
+import { reset } from '../analytics/identity.ts'
+import { consentRevision, recordMarketingConsent } from '../analytics/marketing-consent.ts'
+import { syncAnalyticsIdentity, trackSignedInAfterIdentity } from '../analytics/sign-in.ts'
+import { track } from '../analytics/track.ts'
+import { createConfirmSwitch } from '../app/account-access.ts'
+import { postIslandNotice } from '../app/permissions/island-notices.ts'
+import { createAuthBroadcast } from '../ipc/registry-account.ts'
+import type { Jarn } from '../jarn.ts'
+import { registerAccountOps } from './account-ops.ts'
+import { SupabaseAuth } from './auth-client.ts'
+import { createLifecycleReports } from './lifecycle-reports.ts'
+import { createOpenSignIn } from './sign-in-prompt.ts'
+
+export type Account = ReturnType<typeof createAccount>
+
+function createAccount(jarn: Jarn) {
+  const { platform, config, store, surfaces, setup, apps, input } = jarn
+  const { application, os, windows } = platform
+  const lifecycle = createLifecycleReports(store)
+  const broadcastAuth = createAuthBroadcast({
+    ...surfaces,
+    ...setup,
+    ...jarn.roadmap,
+    ...jarn.speech,
+    ...jarn.memory,
+    windows,
+  })
+  const siteUrl = process.env.JARN_SITE_URL || `${config.supabaseUrl}/site`
+  const auth: SupabaseAuth = new SupabaseAuth({
+    ...lifecycle,
+    config,
+    storage: store,
+    os,
+    application,
+    siteUrl,
+    handlesScheme: application.handlesScheme,
+    onSignedIn(method) {
+      broadcastAuth(true)
+      trackSignedInAfterIdentity(syncAnalyticsIdentity(auth, config, method), { method })
+    },
+    onSignedOut: () => broadcastAuth(false),
+    resetAnalytics: reset,
+    notice: postIslandNotice,
+    frontmostApp: async () => (await apps.getFrontmostAppInfo()).name,
+    frontmostBrowserUrl: apps.frontmostBrowserUrl,
+    pressKeyCombo: input.pressKeyCombo,
+  })
+  const openSignIn = createOpenSignIn({ ...surfaces, ...setup, setupActive: () => setup.state().active })
+  return { auth, lifecycle, broadcastAuth, openSignIn, siteUrl }
+}
+
+export function installAccount(jarn: Jarn): void {
+  const { platform, config, store } = jarn
+  const { application, dialogs, messages } = platform
+  jarn.account = createAccount(jarn)
+  const { auth, broadcastAuth, openSignIn, siteUrl } = jarn.account
+  registerAccountOps({
+    messages,
+    config,
+    auth,
+    devBuild: !application.packaged,
+    getDeviceId: () => getDeviceId(store),
+    openSignIn,
+  })
+  jarn.handoff.initHandoff({
+    config,
+    auth,
+    onSignedIn: () => broadcastAuth(true),
+    confirmSwitch: createConfirmSwitch({ dialogs, siteUrl }),
+    consentRevision: () => consentRevision(store),
+    recordMarketingConsent: (value, expected) => recordMarketingConsent(store, value, expected),
+    syncAnalyticsIdentity: () => syncAnalyticsIdentity(auth, config, 'handoff'),
+    trackSignedInAfterIdentity,
+    recordFirstTouch: setAttribution,
+    pickAdAttribution,
+    track,
+  })
+  auth.startProactiveRefresh()
+  void auth.getCurrentSession().then(
+    (session) => broadcastAuth(session !== null),
+    () => {},
+  )
+}

@@ -1,0 +1,63 @@
+import { setPermissionsProfile } from '../../analytics/permissions-profile.ts'
+import { track } from '../../analytics/track.ts'
+import type { Jarn } from '../../jarn.ts'
+import { reportError } from '../../logging/error-reports.ts'
+import { devRendererUrl } from '../../surfaces/dev-renderer.ts'
+import { createAppActivity } from '../app-activity.ts'
+import {
+  createMediaPermissionRequestHandler,
+  createMicDeniedNote,
+  isOwnAppPage,
+} from './microphone-requests.ts'
+import { installPermissions } from './permissions.ts'
+
+const MEDIA_PERMISSIONS = ['media', 'mediaKeySystem', 'microphone', 'audioCapture', 'videoCapture']
+
+export function installPermissionServices(jarn: Jarn): void {
+  const { platform, helper, surfaces, setup, overlay, character, ptt, relaunchJarn } = jarn
+  const { application, os, permissions, windows } = platform
+  const services = installPermissions({
+    platform,
+    helper,
+    ...surfaces,
+    ...setup,
+    ...overlay,
+    ...character,
+    ...ptt,
+    axBinaryPath: helper.axBinaryPath,
+    liveWindow: surfaces.getCharacterWindow,
+    reportError,
+    relaunchJarn,
+    setPermissionsProfile,
+    onAppActive: createAppActivity({
+      application,
+      windows,
+      onActivated: (listener) => application.on('activated', listener),
+    }),
+  })
+  jarn.permissions = services
+  services.scheduleLaunchPermissionHealth()
+
+  const devUrl = devRendererUrl(process.env, application.packaged)
+  const isMedia = (permission: string) => MEDIA_PERMISSIONS.includes(permission)
+  const owns = (address: string) => isOwnAppPage(address, application.paths.application, devUrl)
+  permissions.decide(
+    createMediaPermissionRequestHandler({
+      isMedia,
+      owns: (page) => owns(page.address()),
+      allow: (permission) => !isMedia(permission) || services.micStatusToken() === 'granted',
+      noteDenied: createMicDeniedNote({
+        system: os.name,
+        packaged: application.packaged,
+        status: services.micStatusToken,
+        track,
+        surfaceCard: () => void services.surfaceMicPermissionCard(),
+      }),
+      pendingMicPrompt: services.pendingMicPrompt,
+    }),
+    (page, permission) =>
+      page !== null &&
+      owns(page.address()) &&
+      (!isMedia(permission) || services.micStatusToken() === 'granted'),
+  )
+}

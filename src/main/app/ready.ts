@@ -1,0 +1,46 @@
+import { installAccount } from '../account/install.ts'
+import { installAnalytics } from '../analytics/install.ts'
+import { installBackend } from '../backend/install.ts'
+import { installHelper } from '../desktop/helper/install.ts'
+import { installDiagnostics } from '../diag/install.ts'
+import { installChannels } from '../ipc/install.ts'
+import { installRegistry } from '../ipc/registry.ts'
+import type { Installer, Jarn } from '../jarn.ts'
+import { reportError } from '../logging/error-reports.ts'
+import { installLogging } from '../logging/install.ts'
+import { installStorage } from '../storage/install.ts'
+import { installSurfaces } from '../surfaces/install.ts'
+import { installBanner } from './install-banner.ts'
+import { installFirstRun } from './install-first-run.ts'
+import { installMenus } from './install-menus.ts'
+import { installPermissionServices } from './permissions/install.ts'
+
+/** What is set up once the application is ready, a line an area, each after those that it needs. */
+const installers: readonly Installer[] = [
+  installLogging,
+  installStorage,
+  installBanner,
+  installChannels,
+  installSurfaces,
+  installHelper,
+  installAccount,
+  installAnalytics,
+  installPermissionServices,
+  installBackend,
+  installDiagnostics,
+  installRegistry,
+  installMenus,
+  installFirstRun,
+]
+
+export async function becomeReady(jarn: Jarn): Promise<void> {
+  for (const install of installers) {
+    try {
+      await install(jarn)
+    } catch (error) {
+      // The other areas still serve the user.
+      console.error(`[jarn-desktop] ${install.name} failed:`, error)
+      reportError(error, { where: 'startup.install_failed', data: { installer: install.name } })
+    }
+  }
+}

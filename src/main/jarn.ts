@@ -1,0 +1,39 @@
+import type { Platform } from '../platform/platform.ts'
+import type { createHandoff } from './account/handoff.ts'
+import type { Account } from './account/install.ts'
+import type { DesktopConfig } from './app/configuration.ts'
+import type { ExitMarkers } from './app/exit-markers.ts'
+import type { LoginItem } from './app/login-item.ts'
+import type { PermissionServices } from './app/permissions/permissions.ts'
+import type { LaunchFacts } from './app/runtime-banner.ts'
+import type { Shutdown } from './app/shutdown.ts'
+import type { Helper } from './desktop/helper/install.ts'
+import type { NotYet } from './not-yet.ts'
+import type { SealedKeyValueStore } from './storage/sealed-key-value-store.ts'
+import type { Surfaces } from './surfaces/install.ts'
+
+/**
+ * What the areas of the main process have of each other: each area's installer adds its field. Modules never
+ * take this record: an installer hands them the functions that they need, and looks up at the time of the call
+ * what a later installer adds.
+ */
+export interface Jarn extends NotYet {
+  readonly platform: Platform
+  readonly launch: LaunchFacts
+  readonly shutdown: Shutdown
+  readonly exitMarkers: ExitMarkers
+  readonly handoff: ReturnType<typeof createHandoff>
+  relaunchJarn(why: string): void
+  resumeOnboarding(why: string): Promise<void>
+  loginItem: LoginItem
+  updates?: { disarmInstallOnQuit(): void }
+  config: DesktopConfig
+  /** Settings, small state and, sealed, the account's secrets. */
+  store: SealedKeyValueStore
+  helper: Helper
+  surfaces: Surfaces
+  account: Account
+  permissions: PermissionServices
+}
+
+export type Installer = (jarn: Jarn) => unknown

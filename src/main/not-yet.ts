@@ -1,0 +1,99 @@
+import type { AppWindow } from '../platform/windows.ts'
+import type { PttHealth } from '../shared/ptt-notice.ts'
+
+/**
+ * What the areas that aren't built yet answer: one honest neutral answer an operation. Whoever builds an area
+ * deletes its lines here and adds its field to `Jarn`.
+ */
+export const notYet = {
+  /** The application in front, other applications and their windows. */
+  apps: {
+    getFrontmostAppInfo: async () => ({ name: '', bundle: '', appKey: '' }),
+    resolveUserFrontmostApp: async () => null,
+    isJarnApp: () => false,
+    frontmostBrowserUrl: async () => '',
+    rememberFrontmostBeforeFocus: async () => {},
+  },
+  /** Keys and text for other applications. */
+  input: {
+    typeText: async () => ({ ok: false, error: 'input-unavailable' }),
+    pressKeyCombo: async () => ({ ok: false, error: 'input-unavailable' }),
+    userInputIdle: (osIdleSeconds: number | null) => ({
+      idleMs: osIdleSeconds === null ? -1 : osIdleSeconds * 1000,
+      source: 'os' as const,
+    }),
+  },
+  /** Push-to-talk. */
+  ptt: {
+    stopPttMonitor() {},
+    stopPttScouts() {},
+    pttHeld: () => false,
+    getPttHealth: (): PttHealth => ({ alive: false, reason: 'starting' }),
+    pttMonitorAlive: () => false,
+    fnEverObserved: () => false,
+    shouldReportDeadShortcut: () => false,
+    /** Nobody else speaks or listens, so playback always gets the voice. */
+    voiceSlot: {
+      currentVoiceSlot: () => ({ owner: 'idle', slotGenId: 0 }),
+      acquireVoiceSlot: () => ({ granted: true, slotGenId: 0 }),
+      releaseVoiceSlot() {},
+      isVoiceSlotChunkValid: () => true,
+    },
+    triggers: {
+      getPttTrigger: () => 'fn',
+      getArmedTrigger: () => undefined,
+      labelOf: (trigger: string) => trigger,
+      tokenOf: (trigger: string) => trigger,
+      defaultTrigger: 'fn',
+    },
+  },
+  /** Rings, pointers and everything else that is drawn over the screen. */
+  overlay: {
+    destroyAllOverlayWindows() {},
+    getOverlayWindow: (): AppWindow | null => null,
+    stopRingTracker() {},
+    hlClear() {},
+    cancelWorkspacePicker() {},
+    hideSettingsPointer() {},
+    setCoachRingActive() {},
+    stopSnow: () => false,
+  },
+  /** What the character will do beside standing there. */
+  character: {
+    ensureCharacterFollow() {},
+    setOutlineCompanionPosition() {},
+    exitTextInputMode() {},
+    setCharacterEngaged() {},
+    isTaskRecentlyActive: () => false,
+  },
+  /** The first-run setup. Without it, nobody waits to be taken through it. */
+  setup: {
+    state: () => ({ active: false, stage: 0, stageName: 'intro' as const }),
+    isOnboardingOpen: () => false,
+    openOnboardingWindow() {},
+    onboardingFailureCount: () => 0,
+    runFirstRun: async () => ({ kind: 'none' as const }),
+    openStage() {},
+    setStageCharacterGetter() {},
+    markStageQuitting() {},
+    bringSetupFront() {},
+  },
+  tasks: {
+    killTaskProcesses() {},
+    taskRunning: () => false,
+    backgroundBusy: () => false,
+  },
+  daily: {
+    stopDailyClipboardHistory() {},
+    clearDailyClipboardHistory() {},
+  },
+  /** Improves prompts for coding tools. */
+  enhance: {
+    runEnhance: async () => ({ success: false }),
+  },
+  roadmap: { raiseRoadmapAuthGeneration() {} },
+  speech: { setRealtimeVocabulary() {} },
+  memory: { memoryAccountChanged: async () => {} },
+}
+
+export type NotYet = typeof notYet
