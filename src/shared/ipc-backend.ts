@@ -63,6 +63,8 @@ export interface EdgeBridgeResult {
   error?: string
   /** A captive portal's login page answered in the backend's place. */
   captivePortal?: boolean
+  /** How long the backend asks to wait before the next call. */
+  retryAfterMs?: number
 }
 
 export interface SpeechRequest {

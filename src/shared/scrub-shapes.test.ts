@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest'
+import { redactText } from './scrub.ts'
 import { maskScreenSecrets } from './scrub-screen.ts'
 import { entropicKey, redactSecretShapes } from './scrub-shapes.ts'
 
@@ -15,6 +16,7 @@ describe('redactSecretShapes', () => {
     ['a credential by its scheme', 'sent Bearer a1b2c3d4e5', 'sent Bearer [token-redacted]'],
     ['vendor keys', 'sk-proj-abcdefghijklmnop ghp_0123456789abcdef', '[key-redacted] [key-redacted]'],
     ['an assignment', 'API_KEY=abc123 DEBUG=1', 'API_KEY=[redacted] DEBUG=1'],
+    ['a cookie', 'Cookie: sid=abc; user=def\nAccept: */*', 'Cookie: [redacted]\nAccept: */*'],
     ['a query', 'https://x.test/?access_token=abc&page=1', 'https://x.test/?access_token=[redacted]&page=1'],
     ['a JSON value with a quote in it', '{"password":"a\\"b c","n":1}', '{"password":"[redacted]","n":1}'],
     [
@@ -69,31 +71,31 @@ const HOSTILE = [
   'password="\\',
   'token: \\"',
   "secret='a ",
+  'cookie: a&',
   '://a:',
   'https://',
   'Password Aa1!',
   'password ',
   'a@',
   'a.',
+  'data:a/a;',
   '/Users/a b ',
+  'C:\\Users\\a b ',
 ]
 
 describe.each([
-  ['redactSecretShapes', redactSecretShapes],
-  ['maskScreenSecrets', maskScreenSecrets],
-])('%s', (_, mask) => {
-  const time = (text: string) => {
-    const start = performance.now()
-    mask(text)
-    return performance.now() - start
-  }
-
+  { name: 'redactSecretShapes', mask: redactSecretShapes, length: 2 ** 19 },
+  { name: 'maskScreenSecrets', mask: maskScreenSecrets, length: 2 ** 19 },
+  // It does not search longer text.
+  { name: 'redactText', mask: redactText, length: 2 ** 16 },
+])('$name', ({ mask, length }) => {
   test.each(HOSTILE)('takes time in proportion to the length of text made of %j', (unit) => {
-    const text = unit.repeat(Math.ceil(2 ** 20 / unit.length))
-    const part = text.slice(0, text.length / 16)
-    const reference = Math.max(1, Math.min(time(part), time(part), time(part)))
-    // Work that grows with the square would take 256 times as long. A busy machine gets more than one try.
-    const inProportion = () => time(text) < 80 * reference
-    expect(inProportion() || inProportion() || inProportion()).toBe(true)
+    const text = unit.repeat(length / unit.length)
+    // The time of this thread alone: how busy the machine is does not count.
+    const before = process.threadCpuUsage()
+    mask(text)
+    const { user, system } = process.threadCpuUsage(before)
+    // About 0.1 when all is well; work that grows with the square takes hundreds.
+    expect((user + system) / length).toBeLessThan(4)
   })
 })

@@ -41,6 +41,8 @@ const SECRET_VALUE = [
   String.raw`(")(?:[^"\\\n]+|\\.)*`,
   String.raw`(')(?:[^'\\\n]+|\\.)*`,
   String.raw`(\\+")(?:[^"\\\n]+|\\{2,}"?|\\(?!"))*`,
+  // A cookie's value goes on behind its semicolons.
+  String.raw`(?<=cookie: ?)[^\s"',;&<>=]+=[^"'\n]+`,
   // What is said of a secret is no secret.
   String.raw`(?!(?:true|false|null|undefined|none|nil|set|unset|yes|no|missing|absent|empty|[{[])(?![^\s,;)\]}"']))[^\s"',;&<>]+`,
 ]

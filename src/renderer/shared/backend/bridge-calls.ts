@@ -1,0 +1,48 @@
+import type { EdgeBridgeResult, EdgeCallRequest } from '../../../shared/ipc-backend.ts'
+import { untilAborted } from '../../../shared/until-aborted.ts'
+import type { EdgeResponse } from './edge-call.ts'
+
+/** One of the bridge's ways to a function of the backend. */
+export interface EdgeBridge {
+  call(request: EdgeCallRequest): Promise<EdgeBridgeResult>
+  abort(requestId: string): Promise<boolean>
+}
+
+/** The main process's answer as one of a page's own calls; throws when the backend gave none. */
+export function routeBridgeResponse(result: EdgeBridgeResult): EdgeResponse {
+  const { status, body, error = 'no-reply', captivePortal, retryAfterMs } = result
+  if (!(status >= 100)) {
+    if (error === 'timeout') throw new DOMException('Request deadline exceeded', 'TimeoutError')
+    if (error === 'aborted') throw new DOMException('Stopped', 'AbortError')
+    throw new TypeError(`route bridge: ${error}`)
+  }
+  const headers = new Headers({ 'Content-Type': captivePortal ? 'text/html' : 'application/json' })
+  if (retryAfterMs !== undefined) headers.set('Retry-After', String(retryAfterMs / 1000))
+  return {
+    // Another good status means that something else answered than the function.
+    ok: status === 200,
+    status,
+    headers,
+    redirected: false,
+    url: '',
+    json: async () => body ?? undefined,
+    text: async () => (body ? JSON.stringify(body) : ''),
+  }
+}
+
+/** Makes one attempt; an abort ends it in the main process too. */
+export async function postEdge(
+  bridge: EdgeBridge,
+  request: Omit<EdgeCallRequest, 'requestId'>,
+  signal: AbortSignal,
+): Promise<EdgeResponse> {
+  signal.throwIfAborted()
+  const requestId = crypto.randomUUID()
+  const stop = () => void bridge.abort(requestId).catch(() => {})
+  signal.addEventListener('abort', stop, { once: true })
+  try {
+    return routeBridgeResponse(await untilAborted(bridge.call({ ...request, requestId }), signal))
+  } finally {
+    signal.removeEventListener('abort', stop)
+  }
+}

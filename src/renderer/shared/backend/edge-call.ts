@@ -1,0 +1,109 @@
+import { isCaptivePortalResponse } from '../../../shared/captive-portal.ts'
+import { classifyEdgeFailure, EDGE_RETRY_POLICY, type EdgeFailureClass } from './edge-failure.ts'
+import { type NetworkState, networkState } from './network-state.ts'
+
+/** One attempt's answer; a page's own fetch gives the same. */
+export interface EdgeResponse {
+  ok: boolean
+  status: number
+  headers: { get(name: string): string | null }
+  redirected: boolean
+  /** The address that answered in the end; may be empty. */
+  url: string
+  json(): Promise<unknown>
+  text(): Promise<string>
+}
+
+export interface EdgeCallOutcome {
+  ok: boolean
+  /** Absent on success. */
+  cls?: EdgeFailureClass
+  /** The last attempt's answer, if one came. */
+  response?: EdgeResponse
+  /** What the last attempt threw. */
+  error?: unknown
+  attempts: number
+  replayed: boolean
+}
+
+export interface EdgeCallOptions {
+  /** Makes one attempt; `token` is there once a refresh gave one. */
+  send(attempt: number, token?: string): Promise<EdgeResponse>
+  state?: NetworkState
+  now?: () => number
+  sleep?(ms: number): Promise<unknown>
+  signal?: AbortSignal
+  /** Only for callers that hold the user's token themselves. */
+  refreshToken?(): Promise<string | undefined>
+  /** In ms since the epoch. It keeps waits short; to cut an attempt off is up to `send`. */
+  deadlineAt?: number
+}
+
+const MAX_WAIT_MS = 5000
+/** What an attempt needs at least. */
+const DEADLINE_MARGIN_MS = 250
+
+const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
+
+/** The wait that the backend asks for; the header's form with a date is not read. */
+function retryAfterMs(response: EdgeResponse | undefined): number | undefined {
+  const seconds = Number.parseFloat(response?.headers.get('retry-after') ?? '')
+  return seconds >= 0 ? seconds * 1000 : undefined
+}
+
+/** Calls the backend, and again after failures that may pass. */
+export async function runEdgeCall({
+  send,
+  state = networkState,
+  now = Date.now,
+  sleep = wait,
+  signal,
+  refreshToken,
+  deadlineAt = Number.POSITIVE_INFINITY,
+}: EdgeCallOptions): Promise<EdgeCallOutcome> {
+  const retries: Partial<Record<EdgeFailureClass, number>> = {}
+  let attempts = 0
+  let replayed = false
+  let token: string | undefined
+
+  while (true) {
+    const answer: Pick<EdgeCallOutcome, 'response' | 'error'> = {}
+    try {
+      answer.response = await send(attempts, token)
+    } catch (error) {
+      answer.error = error
+    }
+    attempts += 1
+    const { response, error } = answer
+
+    if (response?.ok) {
+      if (isCaptivePortalResponse(response)) {
+        state.reportCaptivePortal()
+        return { ok: false, cls: 'offline', response, attempts, replayed }
+      }
+      state.reportSuccess()
+      return { ok: true, response, attempts, replayed }
+    }
+
+    const cls = classifyEdgeFailure({ status: response?.status, error, callerAborted: signal?.aborted })
+    state.reportFailure(cls)
+    const failure = () => ({ ok: false, cls, ...answer, attempts, replayed })
+    if (cls === 'aborted') return failure()
+
+    const policy = EDGE_RETRY_POLICY[cls]
+    if (policy.refreshAndReplay && !replayed && refreshToken) {
+      replayed = true
+      token = await refreshToken().catch(() => undefined)
+      if (!token) return failure()
+      continue
+    }
+
+    const used = retries[cls] ?? 0
+    if (used >= policy.retries) return failure()
+    const waitMs = Math.min(retryAfterMs(response) ?? policy.backoffMs, MAX_WAIT_MS)
+    if (now() + waitMs + DEADLINE_MARGIN_MS > deadlineAt) return failure()
+    retries[cls] = used + 1
+    if (waitMs > 0) await sleep(waitMs)
+    if (signal?.aborted) return { ok: false, cls: 'aborted', attempts, replayed }
+  }
+}

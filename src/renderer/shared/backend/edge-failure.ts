@@ -1,0 +1,100 @@
+/** Why a call of the backend failed, as far as it matters for what to do next. */
+export type EdgeFailureClass =
+  /** The caller stopped the call. */
+  | 'aborted'
+  /** The backend refused the user's token. */
+  | 'auth'
+  | 'rate-limit'
+  | 'timeout'
+  | 'server'
+  /** The backend refused the request itself. */
+  | 'client'
+  /** An answer came that can't be used. */
+  | 'bad-response'
+  /** No answer came at all. */
+  | 'offline'
+
+export interface EdgeRetryPolicy {
+  /** How many further attempts failures of this class may buy within one call. */
+  retries: number
+  /** The wait before such an attempt when the backend names none. */
+  backoffMs: number
+  /** Whether a fresh token is tried first. */
+  refreshAndReplay: boolean
+  /** Whether such a failure tells that the way to the backend is impaired. */
+  networkSignal: boolean
+}
+
+const NEVER_AGAIN: EdgeRetryPolicy = {
+  retries: 0,
+  backoffMs: 0,
+  refreshAndReplay: false,
+  networkSignal: false,
+}
+
+export const EDGE_RETRY_POLICY: Readonly<Record<EdgeFailureClass, EdgeRetryPolicy>> = {
+  aborted: NEVER_AGAIN,
+  auth: { ...NEVER_AGAIN, refreshAndReplay: true },
+  'rate-limit': { ...NEVER_AGAIN, retries: 1, backoffMs: 1500 },
+  // The user has waited long enough.
+  timeout: { ...NEVER_AGAIN, networkSignal: true },
+  server: { ...NEVER_AGAIN, retries: 1, backoffMs: 400, networkSignal: true },
+  client: NEVER_AGAIN,
+  'bad-response': { ...NEVER_AGAIN, retries: 1, backoffMs: 200 },
+  offline: { ...NEVER_AGAIN, retries: 1, backoffMs: 300, networkSignal: true },
+}
+
+export interface EdgeFailure {
+  /** Of the HTTP answer, when one came. */
+  status?: number
+  /** The answer's JSON. */
+  body?: unknown
+  /** What was thrown when no answer came. */
+  error?: unknown
+  callerAborted?: boolean
+}
+
+const TIMEOUT_WORDS = /time ?out|timed ?out/i
+const UNREADABLE_WORDS = /unexpected token|json/i
+
+function statusWord(body: unknown): string {
+  const { status, error, code } = Object(body)
+  return String(status ?? error ?? code ?? '').toLowerCase()
+}
+
+export function classifyEdgeFailure({
+  status = 0,
+  body,
+  error,
+  callerAborted,
+}: EdgeFailure): EdgeFailureClass {
+  if (callerAborted) return 'aborted'
+  if (status === 401 || status === 403) return 'auth'
+  if (status === 429 || status === 529 || /^rate[_-]limited$/.test(statusWord(body))) return 'rate-limit'
+  if (status === 408 || status === 504) return 'timeout'
+  if (status >= 500) return 'server'
+  if (status >= 400) return 'client'
+  if (status >= 200 && status < 300) return 'bad-response'
+
+  const { name, message = String(error) } = Object(error)
+  if (name === 'TimeoutError' || TIMEOUT_WORDS.test(message)) return 'timeout'
+  if (name === 'AbortError') return 'aborted'
+  if (name === 'SyntaxError' || UNREADABLE_WORDS.test(message)) return 'bad-response'
+  return 'offline'
+}
+
+const SPOKEN_LINES: Readonly<Record<EdgeFailureClass, string>> = {
+  offline: "I can't reach the internet right now.",
+  timeout: 'That took too long to come back, so I stopped waiting.',
+  server: "Jarn's servers had a problem with that one.",
+  'rate-limit': "Jarn's servers are busy right now.",
+  auth: 'You need to sign in to Jarn again.',
+  'bad-response': 'I got a reply I could not read.',
+  client: 'That request did not go through.',
+  aborted: '',
+}
+
+/** What to say to the user; empty when nothing is to be said. */
+export function spokenFailureLine(cls: EdgeFailureClass): string {
+  return SPOKEN_LINES[cls]
+}

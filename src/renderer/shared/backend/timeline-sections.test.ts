@@ -1,0 +1,114 @@
+import { expect, test } from 'vitest'
+import {
+  answerScreenSection,
+  type CurrentScreen,
+  earlierNowSection,
+  formatEntry,
+  privateSkipNote,
+  type TimelineEntry,
+} from './timeline-sections.ts'
+
+const MINUTE = 60_000
+const now = new Date(2026, 2, 9, 14, 30).getTime()
+const entry = (id: string, minutesAgo: number, more: Partial<TimelineEntry> = {}): TimelineEntry => {
+  const at = now - minutesAgo * MINUTE
+  return { id, at, lastSeen: at, seen: 1, app: 'Notes', ...more }
+}
+
+test.each<[TimelineEntry, string]>([
+  [{ ...entry('a', 0.5), app: undefined }, '[14:29, 30 s ago] id=a ?'],
+  [
+    entry('b', 90, {
+      seen: 3,
+      lastSeen: now - MINUTE,
+      window: `My \n list${'.'.repeat(80)}`,
+      url: 'docs.example/a',
+      change: 'new: Save',
+      digest: ['Buy  milk', 'x'.repeat(70), 'left out'],
+    }),
+    `[13:00, 2 h ago, seen 3x until 14:29] id=b Notes "My list${'.'.repeat(63)}" (docs.example/a) | change: new: Save | shows: Buy milk; ${'x'.repeat(60)}`,
+  ],
+])('describes a state of the screen', (state, expected) => {
+  expect(formatEntry(state, now, 2)).toBe(expected)
+})
+
+test('tells how the screen came to be as it is, in the space that there is', () => {
+  const digest = Array.from({ length: 6 }, (_, index) => `item ${index}`)
+  const entries = [
+    entry('old', 20),
+    entry('a', 3, { digest }),
+    entry('b', 2, { digest }),
+    entry('c', 0, { digest }),
+  ]
+  const [head, ...lines] = earlierNowSection(entries, now).split('\n')
+  expect(head).toMatch(/^EARLIER -> NOW \(.*"this" or "that".*\):$/)
+  expect(lines.map((line) => line.replace(/ Notes.*/, ''))).toEqual([
+    '- [14:27, 3 min ago] id=a',
+    '- [14:28, 2 min ago] id=b',
+    'NOW [14:30, 0 s ago] id=c',
+  ])
+  const tight = earlierNowSection(entries, now, { maxChars: head!.length + 150 })
+  expect(tight.split('\n').slice(1)).toEqual([
+    '- [14:28, 2 min ago] id=b Notes | shows: item 0; item 1; item 2',
+    'NOW [14:30, 0 s ago] id=c Notes | shows: item 0; item 1; item 2',
+  ])
+  expect(earlierNowSection(entries, now, { maxChars: head!.length + 20 })).toBe('')
+  expect(earlierNowSection(entries.slice(-1), now)).toBe('')
+})
+
+const screen: CurrentScreen = {
+  app: 'Safari',
+  title: 'Prices',
+  url: 'https://shop.example/a?q=1',
+  at: now - MINUTE,
+}
+
+test.each<[string, CurrentScreen | undefined, boolean, string]>([
+  [
+    'a screenshot',
+    screen,
+    true,
+    'CURRENT SCREEN: the attached screenshot, captured at 14:29 (1 min ago), front window Safari "Prices" (shop.example/a). Describe what is on screen now from that screenshot only.',
+  ],
+  [
+    'a screenshot of which nothing is known',
+    undefined,
+    true,
+    'CURRENT SCREEN: the attached screenshot, captured for this ask. Describe what is on screen now from that screenshot only.',
+  ],
+  [
+    'a screenshot of one window',
+    { ...screen, url: undefined, via: 'window', front: 'Mail', covered: true },
+    true,
+    'CURRENT SCREEN: the attached screenshot is ONE window, not the whole display: the Safari "Prices" window the user asked about, captured on its own at 14:29 (1 min ago); Mail is in front and covers it on screen. Describe that window from the screenshot only.',
+  ],
+  [
+    'no screenshot',
+    { app: 'Safari', at: now },
+    false,
+    'CURRENT SCREEN: no screenshot is attached to this ask (the front window is Safari). Do not describe any EARLIER entry below as what is on screen now; say you could not see the screen.',
+  ],
+])('tells an answer what it sees: %s', (_, current, attached, expected) => {
+  expect(answerScreenSection(current, attached, '', now)).toBe(expected)
+  const earlier = `${earlierNowSection([entry('a', 3), entry('b', 0)], now)}\n\n${privateSkipNote({ at: now }, now)}`
+  const [, head, a, b, skipped] = answerScreenSection(current, attached, earlier, now).split('\n')
+  expect(head).toMatch(/^EARLIER SCREENS/)
+  expect([a, b]).toEqual([
+    expect.stringMatching(/^- .*id=a/),
+    expect.stringMatching(attached ? /^NOW / : /^- /),
+  ])
+  expect(skipped).toMatch(/^PRIVATE WINDOW/)
+  expect(answerScreenSection(current, attached, earlier, now, 400)).toBe(expected)
+})
+
+test.each([
+  [{ at: now - 30_000, app: 'Chr<o>me 2' }, 'in Chrome 2 was in front about 1 minute ago.'],
+  [{ at: now - 3 * MINUTE, app: '<>' }, 'in the browser was in front about 3 minutes ago.'],
+  [{ at: now + 1 }, ''],
+  [{ at: now - 60 * MINUTE }, ''],
+  [undefined, ''],
+])('explains why a private window has no history: %o', (skip, expected) => {
+  const note = privateSkipNote(skip, now)
+  if (expected) expect(note).toContain(expected)
+  else expect(note).toBe('')
+})

@@ -1,0 +1,19 @@
+import { createSavedUrls } from './saved-urls.ts'
+import { createToolPrefs } from './tool-prefs.ts'
+import { createUserGoal } from './user-goal.ts'
+import { createUserSettings, type UserSettingsDeps } from './user-settings.ts'
+import { createVibeMemory, type VibeMemoryDeps } from './vibe-memory.ts'
+
+/** What the user chose and the backend keeps, for all machines of the account. Nothing here ever throws. */
+export function createUserChoices(deps: VibeMemoryDeps & UserSettingsDeps) {
+  const memory = createVibeMemory(deps)
+  return Object.freeze({
+    ...createUserSettings(memory, deps),
+    ...createSavedUrls(memory),
+    ...createUserGoal(memory),
+    ...createToolPrefs(memory),
+    bindGoalAccountEpoch: memory.bindAccountEpoch,
+  })
+}
+
+export type UserChoices = ReturnType<typeof createUserChoices>

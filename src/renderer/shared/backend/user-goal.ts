@@ -1,0 +1,78 @@
+import { validItems, z } from './schema.ts'
+import { isFresh, type VibeMemory } from './vibe-memory.ts'
+
+export interface GoalStep {
+  text: string
+  done: boolean
+}
+
+export interface UserGoal {
+  objective: string
+  status: string
+  steps: GoalStep[]
+  /** From 0 to `total`. */
+  done: number
+  total: number
+}
+
+const text = z.string().min(1)
+const count = z.number().optional().catch(undefined)
+const GoalReply = z.object({
+  goal: z
+    .object({
+      objective: text,
+      status: text.catch('active'),
+      steps: validItems(z.object({ text, done: z.boolean().catch(false) })),
+      done: count,
+      total: count,
+    })
+    .transform(({ steps, done = 0, total = steps.length, ...goal }): UserGoal => {
+      const all = Math.max(0, Math.trunc(total))
+      return { ...goal, steps, total: all, done: Math.min(Math.max(0, Math.trunc(done)), all) }
+    })
+    .nullable(),
+})
+
+/** What the user works towards at present; null when that is nothing. */
+export function createUserGoal(memory: VibeMemory) {
+  const goal = memory.remember<UserGoal | null>()
+  let inFlight: { version: string; reply: Promise<UserGoal | null> } | undefined
+
+  function refreshGoal(): Promise<UserGoal | null> {
+    const { version } = goal
+    if (inFlight?.version === version) return inFlight.reply
+    const reply = memory
+      .refresh(goal, { route: '/goal' }, (body) => GoalReply.safeParse(body).data?.goal)
+      .then((known) => known ?? null)
+      .finally(() => {
+        if (inFlight?.reply === reply) inFlight = undefined
+      })
+    inFlight = { version, reply }
+    return reply
+  }
+  const warmUserGoal = () => {
+    if (!isFresh(goal)) void refreshGoal()
+  }
+
+  return {
+    refreshGoal,
+    /** Asks the backend ahead of need. */
+    warmUserGoal,
+    peekUserGoalForTests: (): UserGoal | null => goal.last?.value ?? null,
+    /** What is known is given at once, and refreshed for the next time. */
+    async fetchUserGoalForTests(): Promise<UserGoal | null> {
+      if (!goal.last?.value && !isFresh(goal)) return refreshGoal()
+      warmUserGoal()
+      return goal.last?.value ?? null
+    },
+
+    async setUserGoalForTests(objective: string, steps?: GoalStep[]): Promise<boolean> {
+      const body = {
+        objective: objective.trim(),
+        steps: steps?.map((step) => ({ ...step, text: step.text.trim() })).filter((step) => step.text),
+      }
+      if (!body.objective) return false
+      return Object(await memory.change(goal, { route: '/set_goal', body })).ok === true
+    },
+  }
+}

@@ -1,0 +1,125 @@
+import type { EdgeProxyResult } from '../../../shared/ipc-backend.ts'
+import { bounded } from './request-scope.ts'
+
+/** Whom the backend answers; the main process proves it. */
+export interface BackendIdentity {
+  /** The user's model tier; empty when none. */
+  model: string
+}
+
+export interface VibeRequest {
+  /** Below the function's own path. */
+  route: '' | '/urls' | '/save_url' | '/goal' | '/set_goal'
+  body?: unknown
+}
+
+export interface VibeMemoryDeps {
+  /** The bridge's; absent in a page without it. */
+  vibeMemory?(request: VibeRequest): Promise<EdgeProxyResult>
+  resolveIdentity(): Promise<BackendIdentity | undefined>
+  /** Calls back after each sign-in and sign-out. */
+  onAuthChanged(callback: () => void): unknown
+}
+
+/** How long an answer is used again. */
+const CACHE_MS = 5000
+const VIBE_TIMEOUT_MS = 4000
+
+/** What the backend last said of one thing. It counts for one account, and until the thing is changed. */
+export interface Remembered<T> {
+  readonly last: { value: T; at: number } | undefined
+  /** Another one after every change of the account or the thing: an answer to an earlier call is out of date. */
+  readonly version: string
+  /** Does nothing when that version isn't in force any more. */
+  keep(value: T, at: number, version: string): void
+  forget(): void
+}
+
+type Parse<T> = (body: unknown) => T | undefined
+
+export type VibeMemory = ReturnType<typeof createVibeMemory>
+
+/** The backend's function that keeps the user's choices. */
+export function createVibeMemory({ vibeMemory, resolveIdentity, onAuthChanged }: VibeMemoryDeps) {
+  let authChanges = 0
+  let accountEpoch: () => number = () => 0
+  onAuthChanged(() => {
+    authChanges += 1
+  })
+
+  function accountEpochNow(): number {
+    try {
+      const epoch = accountEpoch()
+      return Number.isFinite(epoch) ? epoch : 0
+    } catch {
+      return 0
+    }
+  }
+
+  function remember<T>(): Remembered<T> {
+    let changes = 0
+    let kept: { value: T; at: number; version: string } | undefined
+    const version = () => [authChanges, accountEpochNow(), changes].join()
+    return {
+      get version() {
+        return version()
+      },
+      get last() {
+        return kept?.version === version() ? kept : undefined
+      },
+      keep(value, at, askedVersion) {
+        if (askedVersion === version()) kept = { value, at, version: askedVersion }
+      },
+      forget() {
+        changes += 1
+      },
+    }
+  }
+
+  /** Gives the answer's body; undefined when nobody could be asked or the call failed. */
+  async function call(request: VibeRequest): Promise<unknown> {
+    const reply = await bounded(
+      async () => (await resolveIdentity()) && vibeMemory?.(request),
+      VIBE_TIMEOUT_MS,
+    )
+    // The page of a captive portal comes with a good status too, but without JSON.
+    return reply?.ok ? (reply.body ?? undefined) : undefined
+  }
+
+  /** Gives what was heard last when nothing comes that can be read. */
+  async function refresh<T>(
+    memory: Remembered<T>,
+    request: VibeRequest,
+    parse: Parse<T>,
+  ): Promise<T | undefined> {
+    const { version } = memory
+    const at = Date.now()
+    const value = parse(await call(request))
+    if (value !== undefined) memory.keep(value, at, version)
+    return memory.last?.value
+  }
+
+  return {
+    remember,
+    call,
+    refresh,
+    async read<T>(memory: Remembered<T>, request: VibeRequest, parse: Parse<T>): Promise<T | undefined> {
+      return isFresh(memory) ? memory.last?.value : refresh(memory, request, parse)
+    },
+    async change(memory: Remembered<unknown>, request: VibeRequest): Promise<unknown> {
+      memory.forget()
+      const reply = await call(request)
+      // Who asked meanwhile may have heard how it was before.
+      memory.forget()
+      return reply
+    },
+    /** Has the account followed by a number of the page's own too, which changes with it. */
+    bindAccountEpoch(read: () => number): void {
+      accountEpoch = read
+    },
+  }
+}
+
+export function isFresh({ last }: Remembered<unknown>): boolean {
+  return last !== undefined && Date.now() - last.at < CACHE_MS
+}
