@@ -31,7 +31,7 @@ export default defineConfig({
       outDir: `${outFolder}/renderer`,
       rollupOptions: {
         input: Object.fromEntries(
-          ['index', 'island', 'overlay'].map((page) => [page, `src/renderer/${page}.html`]),
+          ['index', 'island', 'overlay', 'update'].map((page) => [page, `src/renderer/${page}.html`]),
         ),
       },
     },

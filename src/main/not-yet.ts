@@ -70,6 +70,7 @@ export const notYet = {
   setup: {
     state: () => ({ active: false, stage: 0, stageName: 'intro' as const }),
     isOnboardingOpen: () => false,
+    onboardingDone: async () => true,
     openOnboardingWindow() {},
     onboardingFailureCount: () => 0,
     runFirstRun: async () => ({ kind: 'none' as const }),

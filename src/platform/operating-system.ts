@@ -7,8 +7,8 @@ export interface ToolOptions {
   timeoutMs?: number
   /** More output than this ends the tool and fails the run. */
   maxBytes?: number
-  /** Variables set for this run only, on top of the process's own. */
-  environment?: Record<string, string>
+  /** Variables for this run only, on top of the process's own; undefined takes one away. */
+  environment?: Record<string, string | undefined>
   input?: string
 }
 

@@ -7,6 +7,7 @@ export interface UpdateRelease {
 
 export interface UpdateEvents {
   'update-available': (release: UpdateRelease) => void
+  'download-progress': (progress: { percent: number }) => void
   'update-downloaded': (release: UpdateRelease) => void
   error: (error: Error & { code?: string }) => void
   /** The application is about to quit in order to install. */
@@ -21,6 +22,8 @@ export interface UpdateClient {
   check(): Promise<void>
   /** Failures also arrive as the error event. */
   download(): Promise<void>
+  /** Where downloads are kept until they are installed. */
+  downloadFolder(): string
   quitAndInstall(): void
   /** Arms the installation at quit, where the system needs that. */
   armInstallOnQuit(): void

@@ -1,10 +1,24 @@
 import { IPC_DOMAIN } from '../shared/ipc.ts'
 import type { PermissionPane } from '../shared/ipc-permissions.ts'
+import type { IslandMode, IslandState, NotchInsets } from '../shared/ipc-surfaces.ts'
 import type { IpcClient } from './client.ts'
 
-export function createJarnIsland({ invokeOp, onDomainEvent }: IpcClient) {
+export function createJarnIsland({ invokeOp, sendOp, onDomainEvent }: IpcClient) {
   const { island, permissions, ptt } = IPC_DOMAIN
   return {
+    onUpdate: (callback: (change: Partial<IslandState>) => void) =>
+      onDomainEvent(island, 'island:update', callback),
+    onShown: (callback: (gesture: boolean) => void) => onDomainEvent(island, 'island:shown', callback),
+    onLeaving: (callback: (leaving: boolean) => void) => onDomainEvent(island, 'island:leaving', callback),
+    onSafeArea: (callback: (safeArea: NotchInsets) => void) =>
+      onDomainEvent(island, 'island:safeArea', callback),
+    /** To be called once the page listens to the events above: they then tell how things stand. */
+    listening: () => sendOp(island, 'jarn:island:listening'),
+    /** Asks for a window of this height; gives the height that the page gets. */
+    setMode: (mode: IslandMode, height?: number) => invokeOp(island, 'jarn:island:setMode', mode, height),
+    /** Clicks reach the island only while the pointer is over it. */
+    pointerOver: (over: boolean) => sendOp(island, 'jarn:island:pointerOver', over),
+
     getPermissions: () => invokeOp(permissions, 'jarn:permissions:state'),
     recheckPermissions: () => invokeOp(permissions, 'jarn:permissions:recheck'),
     openPermission: (pane: PermissionPane) => invokeOp(permissions, 'jarn:permissions:openPane', pane),

@@ -4,16 +4,18 @@ import type { ProjectContribution, VerdictRequest } from '../shared/ipc-registry
 import type { Theme } from '../shared/ipc-settings.ts'
 import { accountMembers } from './account.ts'
 import { backendMembers } from './backend.ts'
+import { characterMembers } from './character.ts'
 import type { IpcClient } from './client.ts'
 import { diagnosticsMembers } from './diagnostics.ts'
 
 export function createJarn(client: IpcClient, platform: PageEndpoint['systemName']) {
-  const { invoke, invokeOp, sendOp, onDomainEvent } = client
+  const { invoke, invokeOp, onDomainEvent } = client
   const { loop, permissions, ptt, settings, workspaces } = IPC_DOMAIN
   return {
     platform,
     ...accountMembers(client),
     ...backendMembers(client),
+    ...characterMembers(client),
     ...diagnosticsMembers(client),
 
     /** Null until the user first picks one. */
@@ -37,8 +39,5 @@ export function createJarn(client: IpcClient, platform: PageEndpoint['systemName
     getShortcut: () => invokeOp(ptt, 'jarn:shortcut:get'),
     /** To be called with the error's name when the microphone did not open. */
     reportMicFailure: (code: string) => invokeOp(permissions, 'jarn:mic:failed', code),
-    /** Opens the character's menu at the pointer. */
-    openCharacterMenu: () => sendOp(settings, 'jarn:character:menu'),
-    onHideCharacter: (callback: () => void) => onDomainEvent(settings, 'jarn:hideCharacter', callback),
   }
 }

@@ -14,6 +14,7 @@ import { installBanner } from './install-banner.ts'
 import { installFirstRun } from './install-first-run.ts'
 import { installMenus } from './install-menus.ts'
 import { installPermissionServices } from './permissions/install.ts'
+import { installUpdates } from './updates/install.ts'
 
 /** What is set up once the application is ready, a line an area, each after those that it needs. */
 const installers: readonly Installer[] = [
@@ -31,6 +32,7 @@ const installers: readonly Installer[] = [
   installRegistry,
   installMenus,
   installFirstRun,
+  installUpdates,
 ]
 
 export async function becomeReady(jarn: Jarn): Promise<void> {

@@ -70,6 +70,16 @@ export function createUpdateClient(deps: UpdateDeps): UpdateClient {
     return feedRelease.parse(parse(await response.text()))
   }
 
+  const tellProgress = (total: number) =>
+    async function* (chunks: AsyncIterable<Uint8Array>) {
+      let received = 0
+      for await (const chunk of chunks) {
+        received += chunk.byteLength
+        if (total) events.emit('download-progress', { percent: (received / total) * 100 })
+        yield chunk
+      }
+    }
+
   async function fetchRelease(release: z.infer<typeof feedRelease>) {
     const kind = systemName === 'darwin' ? '.zip' : '.exe'
     const file = release.files.find(({ url }) => url.endsWith(kind)) ?? release.files[0]!
@@ -82,8 +92,10 @@ export function createUpdateClient(deps: UpdateDeps): UpdateClient {
       if (!response.ok || !response.body) {
         throw failure(`HTTP_ERROR_${response.status}`, `the update can't be downloaded: ${response.status}`)
       }
+      const total = file.size ?? Number(response.headers.get('content-length'))
       await pipeline(
         Readable.fromWeb(response.body as ReadableStream),
+        tellProgress(total),
         createWriteStream(`${path}.part`, { mode: 0o600 }),
       )
       if (!(await isFile(`${path}.part`, file))) {
@@ -121,6 +133,7 @@ export function createUpdateClient(deps: UpdateDeps): UpdateClient {
       })
       return downloading
     },
+    downloadFolder: () => downloads,
     quitAndInstall() {
       if (!downloaded) {
         events.emit('error', failure('ERR_UPDATER_NO_DOWNLOAD', 'no update has been downloaded'))

@@ -1,0 +1,100 @@
+import type { Platform } from '../../../platform/platform.ts'
+import type { AppWindow } from '../../../platform/windows.ts'
+import { IPC_DOMAIN } from '../../../shared/ipc.ts'
+import type { UpdaterState } from '../../../shared/ipc-updates.ts'
+import { bootAdditionalArguments } from '../../ipc/boot-snapshot.ts'
+import { emitDomainEvent } from '../../ipc/domain-events.ts'
+import { devRendererUrl } from '../../surfaces/dev-renderer.ts'
+import { forceFirstPaintOnWin32 } from '../../surfaces/first-paint.ts'
+import type { PageGuard } from '../../surfaces/page-guard.ts'
+
+/** The page leaves room around its card for the shadow. */
+const BANNER_W = 528
+const BANNER_H = 136
+const BANNER_TOP_GAP = 4
+
+const PAGE_FILE = 'update.html'
+
+export interface BannerWindowDeps {
+  platform: Pick<Platform, 'application' | 'os' | 'screen' | 'windows'>
+  hardenPageContents: PageGuard['hardenPageContents']
+}
+
+export type UpdateBanner = ReturnType<typeof createUpdateBanner>
+
+/** The small window that tells of updates, above everything and without ever taking the focus. */
+export function createUpdateBanner({ platform, hardenPageContents }: BannerWindowDeps) {
+  const { application, os, screen, windows } = platform
+  let bannerWindow: AppWindow | undefined
+  let lastState: UpdaterState | undefined
+
+  function broadcast(state: UpdaterState | undefined): void {
+    lastState = state
+    if (state) emitDomainEvent(bannerWindow, IPC_DOMAIN.settings, 'jarn:update:state', state)
+  }
+
+  /** Goes to the display that the user looks at. */
+  function positionTopCenter(window: AppWindow): void {
+    try {
+      const { workArea } = screen.displayNearest(screen.pointer())
+      window.setBounds({
+        x: Math.round(workArea.x + (workArea.width - BANNER_W) / 2),
+        y: Math.round(workArea.y + BANNER_TOP_GAP),
+        width: BANNER_W,
+        height: BANNER_H,
+      })
+    } catch {
+      window.center()
+    }
+  }
+
+  function ensureBanner(): AppWindow {
+    if (bannerWindow && !bannerWindow.isDestroyed()) return bannerWindow
+    const window = windows.create({
+      width: BANNER_W,
+      height: BANNER_H,
+      show: false,
+      frame: false,
+      transparent: true,
+      // The page draws it: not every system gives a transparent window one.
+      shadow: false,
+      panel: true,
+      skipTaskbar: true,
+      resizable: false,
+      movable: false,
+      minimizable: false,
+      maximizable: false,
+      fullscreenable: false,
+      page: { bootArguments: bootAdditionalArguments() },
+    })
+    bannerWindow = window
+    window.setAlwaysOnTop(true, 'screen-saver')
+    window.setVisibleOnAllWorkspaces(true)
+    hardenPageContents(window.page, { name: 'update-banner' })
+    window.page.on('loaded', () => broadcast(lastState))
+    // What is left of it would lie over the screen unseen.
+    window.page.on('process-gone', window.destroy)
+    window.on('ready-to-show', () => {
+      positionTopCenter(window)
+      window.showInactive()
+    })
+    window.on('closed', () => {
+      if (bannerWindow === window) bannerWindow = undefined
+    })
+    void forceFirstPaintOnWin32(window, 'update-banner', os.name)
+    const devUrl = devRendererUrl(process.env, application.packaged)
+    window.load(devUrl ? `${devUrl}/${PAGE_FILE}` : windows.pageAddress(PAGE_FILE)).catch((error) => {
+      console.warn('[updater] the banner could not be loaded:', error)
+      window.destroy()
+    })
+    return window
+  }
+
+  return {
+    broadcast,
+    /** The window shows itself as soon as its page has painted. */
+    showBanner: () => void ensureBanner(),
+    /** Banners are rare: none is kept for the next time. */
+    hideBanner: () => bannerWindow?.destroy(),
+  }
+}

@@ -1,0 +1,26 @@
+import { track } from '../../analytics/track.ts'
+import type { KeyValueStore } from '../../storage/key-value-store.ts'
+
+const LAST_RUN_VERSION_KEY = 'lastRunVersion'
+
+/** The version that ran last, until the running one is recorded; empty when none is known. */
+export function lastRunVersion(store: Pick<KeyValueStore, 'get'>): string {
+  try {
+    const version = store.get(LAST_RUN_VERSION_KEY)
+    return typeof version === 'string' ? version : ''
+  } catch {
+    return ''
+  }
+}
+
+/** Records the running version; to be called once, at launch. */
+export function trackVersionChange(store: Pick<KeyValueStore, 'get' | 'set'>, running: string): void {
+  const previous = lastRunVersion(store)
+  if (previous === running) return
+  if (previous) track('app_updated', { from: previous, to: running })
+  try {
+    store.set(LAST_RUN_VERSION_KEY, running)
+  } catch {
+    // The next launch records it.
+  }
+}
