@@ -38,9 +38,9 @@ declare module './ipc.ts' {
 
     'jarn:character:pointerOver': (over: boolean) => void
     'jarn:character:press': () => void
-    /** The pointer drags the character, which it took hold of at this place. */
-    'jarn:character:drag': (grip: PagePoint) => void
-    'jarn:character:drop': () => void
+    /** The pointer took hold of the character at this place and may drag it, until it is released. */
+    'jarn:character:hold': (grip: PagePoint) => void
+    'jarn:character:release': () => void
     'jarn:character:hide': () => void
   }
   interface IpcEvents {

@@ -1,5 +1,7 @@
+import { asObject } from '../../shared/json.ts'
 import type { DesktopConfig } from '../app/configuration.ts'
 import type { SealedKeyValueStore } from '../storage/sealed-key-value-store.ts'
+import { postFunction } from './edge-post.ts'
 import { readJson } from './session.ts'
 
 export const ATTRIBUTION_KEYS = [
@@ -25,10 +27,10 @@ const LOOKUP_TIMEOUT_MS = 10_000
 export type InstallAttribution = Partial<Record<(typeof ATTRIBUTION_KEYS)[number], string>>
 
 export function sanitizeAttribution(input: unknown): InstallAttribution | undefined {
-  if (typeof input !== 'object' || input === null || Array.isArray(input)) return undefined
+  const fields = asObject(input) ?? {}
   const kept: InstallAttribution = {}
   for (const key of ATTRIBUTION_KEYS) {
-    const value = (input as Record<string, unknown>)[key]
+    const value = fields[key]
     const text = typeof value === 'string' ? value.trim() : ''
     if (!text || (key === 'ph_did' && !WEB_DISTINCT_ID_RE.test(text))) continue
     kept[key] = text.slice(0, ATTRIBUTION_MAX_CHARS)
@@ -53,13 +55,13 @@ export interface InstallLookupDeps {
 
 /** Asks once per install, before anyone signs in, which visit of the web site it came from. */
 export async function lookupInstallAttribution({
-  config: { supabaseUrl, supabaseAnonKey },
+  config,
   storage,
   signedIn,
   setAttribution,
   setWebDistinctId,
 }: InstallLookupDeps): Promise<'failed' | 'already_done' | 'signed_in' | 'none' | 'found'> {
-  if (!supabaseUrl || !supabaseAnonKey) return 'failed'
+  if (!config.supabaseUrl || !config.supabaseAnonKey) return 'failed'
   const keep = (key: string, value: unknown) => storage.set(key, value).catch(() => {})
   try {
     if ((await storage.get(LOOKUP_DONE_KEY)) === true) return 'already_done'
@@ -67,17 +69,13 @@ export async function lookupInstallAttribution({
       await keep(LOOKUP_DONE_KEY, true)
       return 'signed_in'
     }
-    const response = await fetch(`${supabaseUrl}/functions/v1/desktop-install-attribution`, {
-      method: 'POST',
-      headers: {
-        'content-type': 'application/json',
-        apikey: supabaseAnonKey,
-        authorization: `Bearer ${supabaseAnonKey}`,
-      },
-      body: JSON.stringify({ action: 'lookup' }),
-      signal: AbortSignal.timeout(LOOKUP_TIMEOUT_MS),
-    })
-    const reply = (await readJson(response)) as Record<string, unknown> | null
+    const response = await postFunction(
+      config,
+      'desktop-install-attribution',
+      { action: 'lookup' },
+      { timeoutMs: LOOKUP_TIMEOUT_MS },
+    )
+    const reply = await readJson(response)
     if (!response.ok || reply?.ok !== true) return 'failed'
     await keep(LOOKUP_DONE_KEY, true)
 

@@ -1,12 +1,13 @@
 import type { Application } from '../../platform/application.ts'
 import type { AuthResult, MailResult, SessionLifecycle, SignInProvider } from '../../shared/ipc-account.ts'
+import type { JsonObject } from '../../shared/json.ts'
 import { explainRefusal, PASSWORD_MIN_LENGTH, PASSWORD_TOO_SHORT } from './auth-refusals.ts'
 import { AuthReplayBreaker } from './auth-replay.ts'
 import { type BrowserSignInDeps, DesktopAuthProvider, type SignInMethod } from './browser-sign-in.ts'
 import { type BrowserTabDeps, closeFrontmostBrowserTab } from './browser-tab.ts'
 import { getUserInfo, SIGN_IN_REQUEST_TIMEOUT_MS } from './oauth.ts'
 import { authorizeWithProvider } from './provider-sign-in.ts'
-import { RefreshUnavailable, refreshSession } from './refresh.ts'
+import { RefreshRefused, refreshSession } from './refresh.ts'
 import { RefreshOutage } from './refresh-outage.ts'
 import {
   mayBelongTo,
@@ -51,7 +52,7 @@ const MISSING_INPUT: AuthResult = {
   code: 'invalid_input',
 }
 
-type Answer = { ok: true; reply: Record<string, unknown> } | (AuthResult & { ok: false })
+type Answer = { ok: true; reply: JsonObject } | (AuthResult & { ok: false })
 
 /** The one owner of the signed-in session: signs in, keeps the session good and hands out its token. */
 export class SupabaseAuth extends DesktopAuthProvider {
@@ -249,13 +250,13 @@ export class SupabaseAuth extends DesktopAuthProvider {
     } catch {
       return { ok: false, error: UNREACHABLE, code: 'network' }
     }
-    const reply = (await readJson(response)) as Record<string, unknown> | null
+    const reply = await readJson(response)
     if (!response.ok) return { ok: false, ...explainRefusal(response.status, reply) }
     // A network that wants its own sign-in first answers too, but with a page.
     return reply ? { ok: true, reply } : { ok: false, error: UNREACHABLE, code: 'network' }
   }
 
-  async #enter(reply: unknown, method: SignInMethod, flowStartedAt?: number): Promise<AuthResult> {
+  async #enter(reply: JsonObject, method: SignInMethod, flowStartedAt?: number): Promise<AuthResult> {
     try {
       const session = await this.persistSession(readTokenReply(reply), flowStartedAt)
       this.#deps.onSignedIn(method)
@@ -289,15 +290,14 @@ export class SupabaseAuth extends DesktopAuthProvider {
         void this.#deps.recordDesktopAuth(fresh.user)
       }
     } catch (error) {
-      if (error instanceof RefreshUnavailable) {
-        this.#outage.noteUnreachable(error)
+      if (!(error instanceof RefreshRefused)) {
+        this.#outage.noteUnreachable(error as Error)
         throw error
       }
       // After a change of account, the refusal is of no one's concern.
       if (this.sessions.holds(session)) {
-        const { message } = error as Error
         console.warn(
-          `[jarn-auth] session refresh refused (${message || 'unknown'}); the session is dead, signing out`,
+          `[jarn-auth] session refresh refused (${error.message}); the session is dead, signing out`,
         )
         await this.signOut()
       }

@@ -38,7 +38,7 @@ const REFUSALS: [AuthErrorCode, string, (refusal: Refusal) => boolean][] = [
   [
     'other',
     'That email looks invalid. Double-check it and try again.',
-    ({ says }) => says('validation', 'invalid'),
+    ({ says }) => says('validation', 'invalid', 'unable to validate email'),
   ],
   ['other', 'Something went wrong. Please try again.', () => true],
 ]

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { serviceForTests } from '../../../practice/service/test-service.ts'
-import { configOf, createTestClient, PASSWORD, submitPage } from './test-client.ts'
+import { configOf, createTestClient, openedPage, PASSWORD, submitPage } from './test-client.ts'
 
 const service = serviceForTests()
 const consent = { action: 'sign in', email: 'ada@example.com', password: PASSWORD }
@@ -11,13 +11,9 @@ beforeEach(async () => {
 })
 afterEach(() => vi.restoreAllMocks())
 
-/** Starts a sign-in and gives the page that it opens. */
-async function start({ auth, deps }: ReturnType<typeof createTestClient>) {
-  const signIn = auth.signIn()
-  signIn.catch(() => {})
-  const calls = deps.os.openAddress.mock.calls.length
-  await vi.waitFor(() => expect(deps.os.openAddress).toHaveBeenCalledTimes(calls + 1))
-  return { signIn, page: deps.os.openAddress.mock.lastCall![0] }
+async function start(client: ReturnType<typeof createTestClient>) {
+  const signIn = client.auth.signIn()
+  return { signIn, page: await openedPage(client, signIn) }
 }
 
 it('takes only the link that the browser it sent off comes back with', async () => {

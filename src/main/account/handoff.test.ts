@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { serviceForTests } from '../../../practice/service/test-service.ts'
 import { createHandoff, type HandoffDeps } from './handoff.ts'
-import { configOf, createTestClient, PASSWORD } from './test-client.ts'
+import { configOf, createTestClient, eventually, PASSWORD } from './test-client.ts'
 
 const service = serviceForTests()
 
@@ -54,7 +54,7 @@ it('asks before a link signs anyone in, but for the account that is signed in al
   expect(await emailOf(app)).toBe('ada@example.com')
   expect(deps.recordMarketingConsent.mock.calls).toEqual([['granted', 7]])
   expect(deps.onSignedIn).toHaveBeenCalledTimes(1)
-  await vi.waitFor(() =>
+  await eventually(() =>
     expect(deps.track.mock.calls).toEqual([
       ['desktop_activated', { source: 'web_handoff', has_attribution: true, utm_source: 'poster' }],
     ]),

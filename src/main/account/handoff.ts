@@ -1,7 +1,8 @@
 import type { DesktopConfig } from '../app/configuration.ts'
 import { type InstallAttribution, sanitizeAttribution } from './attribution.ts'
 import type { SupabaseAuth } from './auth-client.ts'
-import { readJson, type StoredSession } from './session.ts'
+import { postFunction } from './edge-post.ts'
+import { FALLBACK_LIFETIME_S, readJson, type StoredSession } from './session.ts'
 
 export interface HandoffAccount {
   id: string
@@ -42,22 +43,13 @@ interface Claim {
 }
 
 const SETTLE_WAIT_MS = 10_000
-const FALLBACK_LIFETIME_S = 3600
 
 async function claimSession(
-  { supabaseUrl, supabaseAnonKey }: DesktopConfig,
+  config: DesktopConfig,
   token: string,
   attribution: InstallAttribution | undefined,
 ): Promise<Claim> {
-  const response = await fetch(`${supabaseUrl}/functions/v1/desktop-session-claim`, {
-    method: 'POST',
-    headers: {
-      'content-type': 'application/json',
-      apikey: supabaseAnonKey,
-      authorization: `Bearer ${supabaseAnonKey}`,
-    },
-    body: JSON.stringify({ token, attribution }),
-  })
+  const response = await postFunction(config, 'desktop-session-claim', { token, attribution })
   if (!response.ok) throw new Error(`desktop-session-claim → ${response.status}`)
   const claim = (await readJson(response)) as Partial<Claim> | null
   if (!claim?.access_token || !claim.refresh_token || !claim.user?.id)

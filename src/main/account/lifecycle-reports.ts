@@ -2,7 +2,7 @@ import type { DesktopConfig } from '../app/configuration.ts'
 import type { SealedKeyValueStore } from '../storage/sealed-key-value-store.ts'
 import { storedAttributionId } from './attribution.ts'
 import type { SupabaseAuth } from './auth-client.ts'
-import { postEdge } from './auth-replay.ts'
+import { postEdge } from './edge-post.ts'
 import type { AuthUser } from './session.ts'
 
 const CANDIDATE_KEY = 'jarn_signup_candidate'

@@ -57,7 +57,7 @@ export function postOAuthToken(
 }
 
 async function refusalText(response: Response, fields: string[], fallback: string): Promise<string> {
-  const reply = (await readJson(response)) as Record<string, unknown> | null
+  const reply = await readJson(response)
   return String(fields.map((field) => reply?.[field]).find(Boolean) ?? fallback)
 }
 

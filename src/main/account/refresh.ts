@@ -5,8 +5,8 @@ import { expiresAtFromToken, readJson, readTokenReply, type StoredSession } from
 const REFRESH_TIMEOUT_MS = 10_000
 const TOO_MANY_REQUESTS = 429
 
-/** The refresh reached no verdict: the session may be as good as before. */
-export class RefreshUnavailable extends Error {}
+/** The session is over. After any other failure of a refresh it may be as good as before. */
+export class RefreshRefused extends Error {}
 
 export interface RefreshDeps {
   config: DesktopConfig
@@ -15,27 +15,19 @@ export interface RefreshDeps {
   now(): number
 }
 
-/** Spends the session's refresh token. Fails with `RefreshUnavailable`, or otherwise when it is refused. */
+/** Spends the session's refresh token. */
 export async function refreshSession(
   session: StoredSession,
   { config, post, now }: RefreshDeps,
 ): Promise<StoredSession> {
   const { refresh_token } = session
-  const request =
-    session.flow === 'gotrue'
-      ? post('token?grant_type=refresh_token', { refresh_token }, REFRESH_TIMEOUT_MS)
-      : postOAuthToken(config, { grant_type: 'refresh_token', refresh_token }, REFRESH_TIMEOUT_MS)
-  const response = await request.catch((error) => {
-    throw new RefreshUnavailable(error?.message || 'network')
-  })
+  const response = await (session.flow === 'gotrue'
+    ? post('token?grant_type=refresh_token', { refresh_token }, REFRESH_TIMEOUT_MS)
+    : postOAuthToken(config, { grant_type: 'refresh_token', refresh_token }, REFRESH_TIMEOUT_MS))
   if (response.status >= 500 || response.status === TOO_MANY_REQUESTS)
-    throw new RefreshUnavailable(`auth server ${response.status}`)
-  if (!response.ok) throw new Error(`refresh-failed HTTP ${response.status}`)
-  const reply = await readJson(response)
-    .then(readTokenReply)
-    .catch(() => {
-      throw new RefreshUnavailable('body')
-    })
+    throw new Error(`auth server ${response.status}`)
+  if (!response.ok) throw new RefreshRefused(`refresh-failed HTTP ${response.status}`)
+  const reply = readTokenReply(await readJson(response))
   return {
     ...session,
     access_token: reply.access_token,

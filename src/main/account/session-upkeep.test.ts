@@ -5,8 +5,8 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { serviceForTests } from '../../../practice/service/test-service.ts'
 import { configureKeyValueStores, openKeyValueStore } from '../storage/key-value-store.ts'
 import { SealedKeyValueStore } from '../storage/sealed-key-value-store.ts'
-import { postEdge } from './auth-replay.ts'
-import { configOf, createTestClient, keychain, PASSWORD, submitPage } from './test-client.ts'
+import { postEdge } from './edge-post.ts'
+import { configOf, createTestClient, eventually, keychain, PASSWORD, submitPage } from './test-client.ts'
 
 const service = serviceForTests()
 const REFRESHES = ['/auth/v1/token?grant_type=refresh_token', '/auth/v1/oauth/token']
@@ -139,14 +139,21 @@ it.each([undefined, 400])(
     const client = createTestClient(service.port)
     const { auth, clock, deps } = client
     const old = await signIn(client)
-    await service.control.begin({ path: REFRESHES[0]!, answer, delayMs: 400, times: 1 })
+    if (answer) await service.control.begin({ path: REFRESHES[0]!, answer, times: 1 })
+    const accountChanged = Promise.withResolvers<void>()
+    const plainFetch = fetch
+    vi.spyOn(globalThis, 'fetch').mockImplementationOnce(async (...request) => {
+      const reply = await plainFetch(...request)
+      await accountChanged.promise
+      return reply
+    })
 
     clock.now += HOUR_MS
-    const requests = vi.spyOn(globalThis, 'fetch')
     const readers = [auth.getCurrentSession(), auth.refreshAfterUnauthorized(old.access_token)]
-    await vi.waitFor(() => expect(requests).toHaveBeenCalled())
+    await eventually(() => expect(fetch).toHaveBeenCalled())
     await auth.signOut()
     const next = await signIn(client, 'bob@example.com')
+    accountChanged.resolve()
     // The old account's call must not be sent again with the new one's token.
     expect(await Promise.all(readers)).toEqual([next, null])
     expect(await auth.refreshAfterUnauthorized(old.access_token)).toBeNull()
@@ -191,7 +198,7 @@ it('refreshes some minutes ahead of the end, and goes on after an outage', async
   const { auth, clock, timers } = client
   await signIn(client)
   const nextWait = async () => {
-    await vi.waitFor(() => expect(timers).toHaveLength(1))
+    await eventually(() => expect(timers).toHaveLength(1))
     return timers[0]!.ms / 60_000
   }
   const passTime = () => {

@@ -1,4 +1,5 @@
 import type { SessionInfo, SessionLifecycle } from '../../shared/ipc-account.ts'
+import { asObject, type JsonObject } from '../../shared/json.ts'
 
 /** The auth service's user, as it words it. */
 export interface AuthUser {
@@ -27,17 +28,18 @@ export interface TokenReply {
   user?: AuthUser
 }
 
-const FALLBACK_LIFETIME_S = 3600
+export const FALLBACK_LIFETIME_S = 3600
 
-export function readTokenReply(value: unknown): TokenReply {
-  const reply = value as Partial<TokenReply> | null
-  if (!reply || typeof reply.access_token !== 'string' || !reply.access_token)
+export function readTokenReply(reply: JsonObject | null): TokenReply {
+  if (typeof reply?.access_token !== 'string' || !reply.access_token)
     throw new Error('the reply holds no access token')
-  return reply as TokenReply
+  return reply as JsonObject & TokenReply
 }
 
-/** A reply that is no JSON reads as null: what the parser says of it could quote a token. */
-export const readJson = (response: Response): Promise<unknown> => response.json().catch(() => null)
+/** A reply that is no JSON object reads as null: what the parser says of it could quote a token. */
+export async function readJson(response: Response): Promise<JsonObject | null> {
+  return asObject(await response.json().catch(() => null))
+}
 
 function readClaims(token: string): Record<string, unknown> {
   try {

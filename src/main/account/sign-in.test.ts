@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { serviceForTests } from '../../../practice/service/test-service.ts'
 import { listenLoopback } from './loopback.ts'
-import { createTestClient, PASSWORD, submitPage } from './test-client.ts'
+import { createTestClient, eventually, openedPage, PASSWORD, submitPage } from './test-client.ts'
 
 const service = serviceForTests({ confirmMail: true })
 const ADA = 'ada@example.com'
@@ -69,12 +69,9 @@ describe('with a password', () => {
 describe('with a provider', () => {
   const answer = { action: 'continue', email: ADA, name: 'Ada Hale' }
 
-  /** Starts a sign-in and gives the page that it opens. */
-  async function start({ auth, deps }: ReturnType<typeof createTestClient>, provider: 'google' | 'apple') {
-    const calls = deps.os.openAddress.mock.calls.length
-    const result = auth.signInWithProvider(provider)
-    await vi.waitFor(() => expect(deps.os.openAddress).toHaveBeenCalledTimes(calls + 1))
-    return { result, page: deps.os.openAddress.mock.lastCall![0] }
+  async function start(client: ReturnType<typeof createTestClient>, provider: 'google' | 'apple') {
+    const result = client.auth.signInWithProvider(provider)
+    return { result, page: await openedPage(client, result) }
   }
 
   it('ends in the application, with only the page of the sign-in closed', async () => {
@@ -85,7 +82,7 @@ describe('with a provider', () => {
     deps.frontmostBrowserUrl.mockResolvedValue(back)
     expect(await (await fetch(back)).text()).toContain("You're signed in")
     expect(await result).toMatchObject({ ok: true, session: { email: ADA } })
-    await vi.waitFor(() => expect(deps.application.focus).toHaveBeenCalled())
+    await eventually(() => expect(deps.application.focus).toHaveBeenCalled())
     expect(deps.pressKeyCombo.mock.calls).toEqual([['cmd+w']])
     expect(deps.onSignedIn.mock.calls).toEqual([['google']])
     expect(await auth.getCurrentSession()).toMatchObject({
@@ -106,7 +103,7 @@ describe('with a provider', () => {
     client.deps.frontmostBrowserUrl.mockResolvedValue('https://example.com/a-letter-half-written')
     await fetch(await submitPage(page, answer))
     expect(await result).toMatchObject({ ok: true })
-    await vi.waitFor(() => expect(client.deps.application.focus).toHaveBeenCalled())
+    await eventually(() => expect(client.deps.application.focus).toHaveBeenCalled())
     expect(client.deps.pressKeyCombo).not.toHaveBeenCalled()
   })
 

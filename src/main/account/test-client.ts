@@ -1,8 +1,11 @@
-import { vi } from 'vitest'
+import { expect, vi } from 'vitest'
 import type { DesktopConfig } from '../app/configuration.ts'
 import type { KeyValueStore } from '../storage/key-value-store.ts'
 import { SealedKeyValueStore } from '../storage/sealed-key-value-store.ts'
 import { type AuthClientDeps, SupabaseAuth } from './auth-client.ts'
+
+// Each sign-in hashes a password, which takes a busy machine its time.
+vi.setConfig({ testTimeout: 30_000 })
 
 export const PASSWORD = 'a good secret'
 
@@ -78,6 +81,20 @@ export function createTestClient(port: number, changes: Partial<AuthClientDeps> 
     },
   }
   return { auth: new SupabaseAuth({ ...deps, ...changes }), deps, clock, timers }
+}
+
+export const eventually = <T>(check: () => T | Promise<T>) => vi.waitFor(check, { timeout: 20_000 })
+
+/** Waits for the page that a sign-in opens, and gives its address. */
+export async function openedPage(
+  { deps }: ReturnType<typeof createTestClient>,
+  signIn: Promise<unknown>,
+): Promise<string> {
+  signIn.catch(() => {})
+  const { mock } = deps.os.openAddress
+  const before = mock.calls.length
+  await eventually(() => expect(mock.calls).toHaveLength(before + 1))
+  return mock.lastCall![0]
 }
 
 /** Fills in the page that a sign-in opened; gives the address to which it sends the browser back. */

@@ -1,7 +1,7 @@
 import { VALID_TIERS } from '../../shared/ipc-backend.ts'
+import { untilAborted } from '../../shared/until-aborted.ts'
 import type { SupabaseAuth } from '../account/auth-client.ts'
 import type { DesktopConfig } from '../app/configuration.ts'
-import { untilAborted } from './call-limit.ts'
 
 export const CLIENT_VERSION_HEADER = 'x-jarn-client-version'
 const UNAUTHORIZED = 401

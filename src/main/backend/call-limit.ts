@@ -1,13 +1,3 @@
-/** Settles as the promise does, or fails with the signal's reason as soon as that aborts. */
-export function untilAborted<T>(promise: Promise<T>, signal: AbortSignal): Promise<T> {
-  return new Promise((resolve, reject) => {
-    const stop = () => reject(signal.reason)
-    if (signal.aborted) stop()
-    else signal.addEventListener('abort', stop, { once: true })
-    promise.then(resolve, reject).finally(() => signal.removeEventListener('abort', stop))
-  })
-}
-
 export interface CallLimit {
   signal: AbortSignal
   /** Undefined while neither the time nor the caller has ended the call. */

@@ -1,3 +1,4 @@
+import { isCaptivePortalResponse } from '../../shared/captive-portal.ts'
 import type { EdgeBridgeResult, EdgeCallRequest } from '../../shared/ipc-backend.ts'
 import { discard, type EdgeClientDeps, fetchAuthed, modelTierHeaders } from './call-frame.ts'
 import { limitCall } from './call-limit.ts'
@@ -34,19 +35,9 @@ export interface EdgeCallOptions {
 
 export interface EdgeReply extends EdgeBridgeResult {
   ms: number
-  /** How long the backend asks to wait before the next call. */
-  retryAfterMs?: number
 }
 
 const noAnswer = (error: string): EdgeBridgeResult => ({ ok: false, status: 0, body: null, error })
-
-/** Whether a network that wants its own sign-in first answered in the backend's place. */
-function isCaptivePortal({ ok, status, headers, redirected, url }: Response, endpoint: string): boolean {
-  if (!ok && status !== 511) return false
-  if (/text\/html/i.test(headers.get('content-type') ?? '')) return true
-  const host = redirected && URL.parse(url)?.hostname
-  return Boolean(host) && host !== new URL(endpoint).hostname
-}
 
 function readRetryAfter({ headers }: Response): number | undefined {
   const seconds = Number.parseFloat(headers.get('retry-after') ?? '')
@@ -58,9 +49,9 @@ async function readAnswer(
   endpoint: string,
   maxBytes: number,
   onDelta: EdgeCallOptions['onDelta'],
-): Promise<Omit<EdgeReply, 'ms'>> {
+): Promise<EdgeBridgeResult> {
   const { status } = response
-  if (isCaptivePortal(response, endpoint)) {
+  if (isCaptivePortalResponse(response, new URL(endpoint).hostname)) {
     discard(response)
     return { ok: false, status, body: null, captivePortal: true }
   }

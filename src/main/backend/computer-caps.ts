@@ -12,7 +12,7 @@ import {
   CAP_STAGE_TIMINGS,
   CAP_V1_TOOLS,
 } from '../../shared/ipc-backend.ts'
-import { asObject, type JsonObject } from './json.ts'
+import { asObject, type JsonObject } from '../../shared/json.ts'
 
 /** What only some turns want: their callers announce it. */
 export const CALLERS_CAPS: readonly string[] = [

@@ -1,9 +1,9 @@
+import { asObject, type JsonObject } from '../../shared/json.ts'
+import { untilAborted } from '../../shared/until-aborted.ts'
 import type { SealedKeyValueStore } from '../storage/sealed-key-value-store.ts'
 import { type EdgeClientDeps, edgeAuthHeaders } from './call-frame.ts'
-import { untilAborted } from './call-limit.ts'
 import { CLIENT_CAPS, type EdgeCaps, isWithin, noEdgeCaps, parseEdgeCaps } from './computer-caps.ts'
 import { functionAddress } from './function-address.ts'
-import { asObject, type JsonObject } from './json.ts'
 import { readJsonObject } from './reply-text.ts'
 
 /** How the backend wants computer use to run. */
@@ -125,7 +125,7 @@ export function createComputerConfigCache(deps: ComputerConfigDeps) {
     async freshWithin(ms: number): Promise<ServerComputerConfig> {
       const justFailed = !running && now() - failedAt < FRESH_RETRY_AFTER_FAILURE_MS
       if (!edgeCaps && !justFailed)
-        await untilAborted(refresh(true), AbortSignal.timeout(Math.max(ms, 0))).catch(() => {})
+        await untilAborted(refresh(true), AbortSignal.timeout(Math.max(Math.round(ms), 0))).catch(() => {})
       return config
     },
     /** Whether the backend ever answered. */

@@ -27,6 +27,7 @@ async function createClient(changes: Partial<ComputerTurnDeps> = {}) {
   const client = createComputerTurnClient({
     ...createEdgeAccess(configOf(service.port), auth),
     frames,
+    frameUploadWaitMs: 60_000,
     fetchImpl(input, init) {
       const body = String(init?.body)
       sent.push({
@@ -79,6 +80,16 @@ it('sends the pictures themselves when the backend has forgotten them', async ()
   expect(sent).toHaveLength(2)
   await client.turn(asking(screenshot, putScreenshot()))
   expect(sent).toHaveLength(3)
+})
+
+it('sends the pictures themselves as soon as an upload is forbidden', async () => {
+  const { client, putScreenshot } = await createClient()
+  await client.turn(asking())
+  const uploaded = putScreenshot()
+  expect(await client.turn(asking(uploaded))).toMatchObject({ frames: { refs: 1 } })
+  await service.control.begin({ path: PATH, answer: 403, times: 1 })
+  const both = asking(uploaded, putScreenshot())
+  expect(await client.turn(both)).toMatchObject({ success: true, frames: { inline: 2, refs: 0 } })
 })
 
 it('uploads nothing more once an upload was forbidden', async () => {

@@ -1,7 +1,9 @@
 import { CAP_FRAME_REFS } from '../../shared/ipc-backend.ts'
+import type { JsonObject } from '../../shared/json.ts'
 import { validTraceId } from '../../shared/trace-catalog/span.ts'
+import { untilAborted } from '../../shared/until-aborted.ts'
 import { type EdgeClientDeps, fetchAuthed, modelTierHeaders } from './call-frame.ts'
-import { limitCall, untilAborted } from './call-limit.ts'
+import { limitCall } from './call-limit.ts'
 import {
   type AppliedEdit,
   CALLERS_CAPS,
@@ -16,7 +18,6 @@ import {
 } from './computer-caps.ts'
 import type { FrameReference, FrameStore, StoredFrame } from './frame-store.ts'
 import { edgeEndpoint } from './function-address.ts'
-import type { JsonObject } from './json.ts'
 import { ReplyTooLarge, readJsonObject } from './reply-text.ts'
 import { type FrameSendCounts, placeFrames, type TurnMessage } from './turn-frames.ts'
 import { readTurnStream, type TurnObservers } from './turn-stream.ts'
@@ -189,7 +190,8 @@ export function createComputerTurnClient(deps: ComputerTurnDeps) {
       const maxBodyBytes = edgeCaps().maxBodyBytes ?? DEFAULT_MAX_BODY_BYTES
       const { messages, counts } = await placeFrames(request.messages, {
         frames,
-        upload: takesRefs() ? (frame) => uploadFrame(frame, limit.signal) : undefined,
+        takesRefs,
+        upload: (frame) => uploadFrame(frame, limit.signal),
         uploadWaitMs: frameUploadWaitMs,
         budget: Math.max(MIN_PICTURE_BUDGET, maxBodyBytes - BODY_HEADROOM_BYTES),
         signal: limit.signal,

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { serviceForTests } from '../../../practice/service/test-service.ts'
 import { backendMembers } from '../../preload/backend.ts'
 import { createIpcClient } from '../../preload/client.ts'
-import { configOf, createTestClient, PASSWORD } from '../account/test-client.ts'
+import { configOf, createTestClient, eventually, PASSWORD } from '../account/test-client.ts'
 import { createMessageLink } from '../ipc/message-link.ts'
 import { createEdgeAccess } from './call-frame.ts'
 import { type EdgeProxyDeps, registerEdgeProxyIpc } from './page-proxy.ts'
@@ -85,7 +85,7 @@ it('is silent while the user talks', async () => {
   const { edge, voiceSlot, sent } = await connect()
   await service.control.begin({ path: path('tts'), delayMs: 500 })
   const speech = edge.tts({ text: 'Hello' })
-  await vi.waitFor(() => expect(sent).toHaveBeenCalled())
+  await eventually(() => expect(sent).toHaveBeenCalled())
   voiceSlot.acquireVoiceSlot('ptt_mic')
   expect(await speech).toEqual({ ok: false, status: 409 })
   expect(await edge.tts({ text: 'Hello' })).toEqual({ ok: false, status: 409 })
@@ -216,4 +216,11 @@ it('sends a refused call once more with a fresh token, and a public one not agai
   await service.control.reset()
   expect(await stranger.edge.sttToken()).toEqual({ token: '' })
   expect(await service.control.requests()).toMatchObject([{ status: 401 }])
+})
+
+it('touches no settings while the session can not be read', async () => {
+  const getAccessToken = () => Promise.reject(new Error('the keychain is locked'))
+  const { edge, sent } = await connect({ signedIn: false, getAccessToken })
+  expect(await edge.vibeMemory({ route: '', body: { screenCapture: false } })).toMatchObject({ ok: false })
+  expect(sent).not.toHaveBeenCalled()
 })

@@ -1,7 +1,7 @@
 import { EDGE_PROXY_IPC } from '../../shared/ipc-backend.ts'
+import { asObject, parseJson } from '../../shared/json.ts'
 import { createAbortableCalls } from './abortable-calls.ts'
-import { edgeAuthHeaders, modelTierHeaders } from './call-frame.ts'
-import { asObject, parseJson } from './json.ts'
+import { modelTierHeaders } from './call-frame.ts'
 import { createPageProxy, type HandleChannel } from './page-channel.ts'
 import { registerSpeechProxy, type SpeechProxyDeps } from './page-speech.ts'
 
@@ -23,15 +23,15 @@ async function readAnswer(response: Response) {
 
 /** Lets pages use the backend's functions beside the router and the answers. */
 export function registerEdgeProxyIpc(handle: HandleChannel, deps: EdgeProxyDeps): void {
-  const { supabaseAnonKey, getAccessToken, getDeviceId } = deps
+  const { getAccessToken, getDeviceId } = deps
   const proxy = createPageProxy(handle, deps)
   const { serve, send, sendJson } = proxy
   registerSpeechProxy(handle, proxy, deps)
 
   /** Whoever is signed out has their choices kept for the device. */
   async function deviceOfSignedOut(): Promise<string> {
-    const { Authorization } = await edgeAuthHeaders(supabaseAnonKey, getAccessToken)
-    return Authorization === `Bearer ${supabaseAnonKey}` ? getDeviceId().catch(() => '') : ''
+    // A session that can't be read fails the call: its user's choices are not the device's.
+    return (await getAccessToken()) ? '' : getDeviceId().catch(() => '')
   }
   const noAnswer = { ok: false, status: 0, body: null }
   serve(EDGE_PROXY_IPC.vibeMemory, noAnswer, async ({ route, body }) => {
@@ -64,7 +64,7 @@ export function registerEdgeProxyIpc(handle: HandleChannel, deps: EdgeProxyDeps)
 
   const guides = createAbortableCalls()
   serve(EDGE_PROXY_IPC.guide, { ...noAnswer, error: 'not-configured' }, ({ requestId, body }) =>
-    guides.run(typeof requestId === 'string' ? requestId : String(Date.now()), async (signal) => {
+    guides.run(typeof requestId === 'string' ? requestId : crypto.randomUUID(), async (signal) => {
       try {
         return await readAnswer(await sendJson('extension-guide', GUIDE_TIMEOUT_MS, Object(body), { signal }))
       } catch (error) {

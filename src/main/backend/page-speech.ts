@@ -1,6 +1,6 @@
 import { EDGE_PROXY_IPC, type VoiceClipResult } from '../../shared/ipc-backend.ts'
+import { asObject } from '../../shared/json.ts'
 import type { EdgeClientDeps } from './call-frame.ts'
-import { asObject } from './json.ts'
 import type { HandleChannel, PageProxy } from './page-channel.ts'
 
 /** The one voice slot, which push-to-talk, the live voice line and playback share. Each grant has a new number. */

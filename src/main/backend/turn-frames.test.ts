@@ -13,6 +13,8 @@ function put(): string {
   })
 }
 
+const noUpload: UploadFrame = () => Promise.reject(new Error('no references are taken'))
+
 const message = (...ids: string[]): TurnMessage => ({
   role: 'user',
   content: ids.map((id) => ({ type: 'frame', id })),
@@ -23,7 +25,14 @@ async function place(
   { upload, budget = 1000 }: { upload?: UploadFrame; budget?: number },
 ) {
   const signal = new AbortController().signal
-  const placed = await placeFrames(messages, { frames, upload, uploadWaitMs: 50, budget, signal })
+  const placed = await placeFrames(messages, {
+    frames,
+    takesRefs: () => Boolean(upload),
+    upload: upload ?? noUpload,
+    uploadWaitMs: 50,
+    budget,
+    signal,
+  })
   const forms = (content: unknown): unknown[] =>
     (content as { type: string; content?: unknown; source?: { type: string } }[]).map((block) =>
       block.type === 'tool_result' ? forms(block.content) : (block.source?.type ?? block.type),
@@ -40,6 +49,8 @@ it('leaves messages without frames alone', async () => {
   ]
   const { messages: sent, counts } = await placeFrames(messages, {
     frames,
+    takesRefs: () => false,
+    upload: noUpload,
     uploadWaitMs: 50,
     budget: 0,
     signal: new AbortController().signal,
@@ -84,6 +95,7 @@ it('does not wait long for an upload, and sends nothing for a turn that was stop
   const frame = put()
   const stopped = placeFrames([message(frame)], {
     frames,
+    takesRefs: () => true,
     upload: never,
     uploadWaitMs: 5000,
     budget: 1000,

@@ -1,6 +1,6 @@
-import { untilAborted } from './call-limit.ts'
+import { asObject } from '../../shared/json.ts'
+import { untilAborted } from '../../shared/until-aborted.ts'
 import type { FrameStore, StoredFrame, UploadFrame } from './frame-store.ts'
-import { asObject } from './json.ts'
 
 /** Stands for a stored screenshot in a message, until the message is sent. */
 export interface FrameBlock {
@@ -24,8 +24,9 @@ export interface FrameSendCounts {
 
 export interface FramePlacement {
   frames: FrameStore
-  /** Absent while the backend takes no references. */
-  upload?: UploadFrame
+  /** Whether the backend takes references now; an upload that it forbids ends that. */
+  takesRefs(): boolean
+  upload: UploadFrame
   uploadWaitMs: number
   /** Characters of Base64 that the pictures of one request may have together. */
   budget: number
@@ -51,14 +52,14 @@ function mapFrames(content: unknown, change: (id: string) => unknown): unknown {
  */
 export async function placeFrames(
   messages: TurnMessage[],
-  { frames, upload, uploadWaitMs, budget, signal }: FramePlacement,
+  { frames, takesRefs, upload, uploadWaitMs, budget, signal }: FramePlacement,
 ): Promise<{ messages: TurnMessage[]; counts: FrameSendCounts }> {
   const counts: FrameSendCounts = { inline: 0, refs: 0, stubs: 0 }
   const uses = new Map<string, number>()
   for (const { content } of messages) mapFrames(content, (id) => uses.set(id, (uses.get(id) ?? 0) + 1))
   if (uses.size === 0) return { messages, counts }
 
-  if (upload) {
+  if (takesRefs()) {
     const unsent = [...uses.keys()].filter((id) => !frames.sentAs(id))
     const uploads = Promise.all(unsent.map((id) => frames.ensureReference(id, upload)))
     const wait = AbortSignal.any([signal, AbortSignal.timeout(uploadWaitMs)])
@@ -67,12 +68,13 @@ export async function placeFrames(
     signal.throwIfAborted()
   }
 
+  const refsOn = takesRefs()
   const placed = new Map<string, { form: keyof FrameSendCounts; block: object }>()
   const pictures: StoredFrame[] = []
   for (const id of uses.keys()) {
     const sentAs = frames.sentAs(id)
     if (sentAs === 'gone') continue
-    const reference = upload && sentAs !== 'inline' && frames.liveReference(id)
+    const reference = refsOn && sentAs !== 'inline' && frames.liveReference(id)
     const frame = frames.resolveFrame(id)
     if (reference) {
       const source = { type: 'frame_ref', ref: reference.ref }

@@ -1,4 +1,4 @@
-import { asObject, type JsonObject, parseJson } from './json.ts'
+import { asObject, type JsonObject, parseJson } from '../../shared/json.ts'
 import { ReplyTooLarge, textLines } from './reply-text.ts'
 
 export interface TurnObservers {

@@ -1,4 +1,7 @@
+import { IPC_DOMAIN } from '../../shared/ipc.ts'
 import type { Jarn } from '../jarn.ts'
+import { setPrivacyGate } from '../storage/privacy-gate.ts'
+import { registerDomainOp } from './domain-channels.ts'
 import { registerAppIcons } from './registry-app-icon.ts'
 import { registerFrontApp } from './registry-front-app.ts'
 
@@ -7,5 +10,8 @@ export function installRegistry(jarn: Jarn): void {
   const { platform, apps, input } = jarn
   const { images, messages, os, power } = platform
   registerAppIcons({ messages, os, fileIcon: images.fileIcon })
+  registerDomainOp(messages, IPC_DOMAIN.settings, 'jarn:privacy:set', (_event, patch) =>
+    setPrivacyGate(Object(patch)),
+  )
   registerFrontApp({ messages, power, apps, userInputIdle: input.userInputIdle })
 }

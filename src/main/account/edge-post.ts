@@ -1,0 +1,48 @@
+import type { JsonObject } from '../../shared/json.ts'
+import type { DesktopConfig } from '../app/configuration.ts'
+import { functionAddress } from '../backend/function-address.ts'
+import { callWithAuthReplay, type RefreshToken, UNAUTHORIZED, UnauthorizedError } from './auth-replay.ts'
+import { readJson } from './session.ts'
+
+type Backend = Pick<DesktopConfig, 'supabaseUrl' | 'supabaseAnonKey'>
+
+/** Posts to a function of the backend; without a token as an install to which nobody is signed in. */
+export function postFunction(
+  { supabaseUrl, supabaseAnonKey }: Backend,
+  name: string,
+  body: object,
+  { token = supabaseAnonKey, timeoutMs }: { token?: string; timeoutMs?: number } = {},
+): Promise<Response> {
+  return fetch(functionAddress(supabaseUrl, name), {
+    method: 'POST',
+    headers: {
+      'content-type': 'application/json',
+      apikey: supabaseAnonKey,
+      authorization: `Bearer ${token}`,
+    },
+    body: JSON.stringify(body),
+    signal: timeoutMs === undefined ? undefined : AbortSignal.timeout(timeoutMs),
+  })
+}
+
+export interface EdgePostDeps extends Backend {
+  getAccessToken(): Promise<string | null | undefined>
+  refresh?: RefreshToken
+  timeoutMs?: number
+}
+
+/** Calls a backend function for the signed-in user, and never for anybody else. */
+export async function postEdge(
+  { getAccessToken, refresh = async () => null, timeoutMs, ...backend }: EdgePostDeps,
+  name: string,
+  body: object,
+): Promise<'signed_out' | { status: number; json: JsonObject }> {
+  const current = await getAccessToken().catch(() => null)
+  if (!current) return 'signed_out'
+  const post = async (token: string) => {
+    const response = await postFunction(backend, name, body, { token, timeoutMs })
+    if (response.status === UNAUTHORIZED) throw new UnauthorizedError(`${name} refused the token`)
+    return { status: response.status, json: (await readJson(response)) ?? {} }
+  }
+  return callWithAuthReplay(post, current, refresh)
+}

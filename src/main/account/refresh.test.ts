@@ -1,0 +1,39 @@
+import { expect, it } from 'vitest'
+import { RefreshRefused, refreshSession } from './refresh.ts'
+import type { StoredSession } from './session.ts'
+import { configOf } from './test-client.ts'
+
+const SESSION: StoredSession = {
+  access_token: 'old',
+  refresh_token: 'spent',
+  expires_at: new Date(0).toISOString(),
+  user: { id: 'ada' },
+  flow: 'gotrue',
+}
+
+const refresh = (body: string, status = 200) =>
+  refreshSession(SESSION, {
+    config: configOf(1),
+    post: async () => new Response(body, { status }),
+    now: () => 0,
+  })
+
+it('keeps what the reply leaves out', async () => {
+  const expires_at = new Date(60_000).toISOString()
+  expect(await refresh('{"access_token":"new","expires_in":60}')).toEqual({
+    ...SESSION,
+    access_token: 'new',
+    expires_at,
+  })
+})
+
+it.each([
+  ['the sign-in page of a network', '<p>Welcome to our hotel</p>', 200, false],
+  ['a reply without a token', '{}', 200, false],
+  ['too many requests', '{}', 429, false],
+  ['a refresh token that was spent', '{"error_code":"refresh_token_already_used"}', 400, true],
+])('tells the end of the session from other failures: %s', async (_name, body, status, refused) => {
+  const error = await refresh(body, status).catch((failure) => failure)
+  expect(error).toBeInstanceOf(Error)
+  expect(error instanceof RefreshRefused).toBe(refused)
+})
