@@ -1,8 +1,8 @@
 import { spawn } from 'node:child_process'
 import { homedir } from 'node:os'
 import { posix, win32 } from 'node:path'
-import { runTool } from '../electron/run-tool.ts'
 import type { OperatingSystem, SystemName } from '../operating-system.ts'
+import { runTool } from '../run-tool.ts'
 import type { Mac } from './mac.ts'
 
 export function createOperatingSystem(mac: Mac, name: SystemName): OperatingSystem {

@@ -1,5 +1,46 @@
 import type { Platform } from '../platform.ts'
+import type { AppWindow } from '../windows.ts'
+import { createApplication } from './application.ts'
+import { createClipboard } from './clipboard.ts'
+import { createDialogs } from './dialogs.ts'
+import { createImages } from './images.ts'
+import { createLoginItem } from './login-item.ts'
+import { createMenus } from './menus.ts'
+import { createMessages } from './messages.ts'
+import { createNetwork } from './network.ts'
+import { createOperatingSystem } from './operating-system.ts'
+import { createPermissions } from './permissions.ts'
+import { createPower } from './power.ts'
+import { createScreen } from './screen.ts'
+import { createSecrets } from './secrets.ts'
+import { createShortcuts } from './shortcuts.ts'
+import { createUpdateClient } from './update-client.ts'
+import { createWindows } from './windows.ts'
 
+/** The product's host. What needs the application to be ready says so when it is called too early. */
 export function createElectronPlatform(): Platform {
-  throw new Error('not built yet')
+  const windowListeners = new Set<(window: AppWindow) => void>()
+  return {
+    os: createOperatingSystem(),
+    application: createApplication((listener) => {
+      windowListeners.add(listener)
+      return () => windowListeners.delete(listener)
+    }),
+    windows: createWindows((window) => {
+      for (const listener of windowListeners) listener(window)
+    }),
+    messages: createMessages(),
+    screen: createScreen(),
+    images: createImages(),
+    clipboard: createClipboard(),
+    dialogs: createDialogs(),
+    menus: createMenus(),
+    shortcuts: createShortcuts(),
+    power: createPower(),
+    loginItem: createLoginItem(),
+    secrets: createSecrets(),
+    permissions: createPermissions(),
+    network: createNetwork(),
+    updates: createUpdateClient(),
+  }
 }

@@ -1,0 +1,31 @@
+import { deepEqual, equal } from 'node:assert/strict'
+import { once } from 'node:events'
+import type { Platform } from '../platform.ts'
+import { type Check, event } from './check.ts'
+
+const SECOND = '--second-instance'
+
+/** What the second process of the lock's check does in place of the suite. */
+export function isSecondInstance({ application }: Platform): boolean {
+  if (!process.argv.includes(SECOND)) return false
+  application.exit(application.requestSingleInstanceLock({ name: 'second', list: [1] }) ? 1 : 0)
+  return true
+}
+
+export const applicationChecks: Check[] = [
+  {
+    name: 'a second instance is refused and heard of',
+    async run({ platform: { application, os } }) {
+      equal(application.requestSingleInstanceLock({ name: 'first' }), true)
+      const refused = event('the second instance is refused', (listener: (...args: unknown[]) => void) =>
+        application.on('second-instance', listener),
+      )
+      const command = [...process.execArgv, ...process.argv.slice(1), SECOND]
+      const second = os.spawn(process.execPath, command, { stdio: 'inherit' })
+      deepEqual(await once(second, 'exit'), [0, null])
+      const [argv, identity] = await refused
+      equal((argv as string[]).includes(SECOND), true)
+      deepEqual(identity, { name: 'second', list: [1] })
+    },
+  },
+]

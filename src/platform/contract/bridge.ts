@@ -1,0 +1,20 @@
+import type { PageEndpoint } from '../page-endpoint.ts'
+
+/** Gives the page's scripts the whole endpoint, so that the checks can work it from the main process. */
+export function installContractBridge(page: PageEndpoint, crash: () => void = () => {}): void {
+  const heard: unknown[][] = []
+  let stop = () => {}
+  page.fixZoom()
+  page.expose('contract', {
+    systemName: page.systemName,
+    bootArguments: page.bootArguments,
+    invoke: page.invoke,
+    send: page.send,
+    listen(channel: string) {
+      stop = page.on(channel, (...args) => heard.push(args))
+    },
+    stop: () => stop(),
+    heard: () => heard,
+    crash,
+  })
+}

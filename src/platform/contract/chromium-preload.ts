@@ -1,0 +1,4 @@
+import { createChromiumPage } from '../chromium/page.ts'
+import { installContractBridge } from './bridge.ts'
+
+installContractBridge(createChromiumPage())

@@ -1,0 +1,4 @@
+import { createElectronPlatform } from '../electron/platform.ts'
+import { runContract } from './run.ts'
+
+void runContract(createElectronPlatform(), (page) => page.run('contract.crash()'))

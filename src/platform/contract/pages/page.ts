@@ -1,0 +1,3 @@
+import { shape } from '../shape.ts'
+
+Object.assign(window, { shape })

@@ -1,0 +1,90 @@
+import { deepEqual, equal, match, notEqual, rejects, throws } from 'node:assert/strict'
+import { once } from 'node:events'
+import type { OperatingSystem, ToolOptions } from '../operating-system.ts'
+import type { Check } from './check.ts'
+
+/** Node's own program; Electron's is one too when it is told so. */
+const asNode = { ELECTRON_RUN_AS_NODE: '1' }
+const runScript = (os: OperatingSystem, script: string, options: ToolOptions = {}) =>
+  os.run(process.execPath, ['-e', script], { ...options, environment: { ...asNode, ...options.environment } })
+
+export const systemChecks: Check[] = [
+  {
+    name: 'a program is run to its end',
+    async run({ platform: { os } }) {
+      deepEqual(
+        await runScript(
+          os,
+          `process.stdin.on('data', (text) => process.stdout.write(text + process.env.EXTRA))
+           process.stdin.on('end', () => { console.error('é'); process.exitCode = 3 })`,
+          { input: 'in,', environment: { EXTRA: '$(id)' } },
+        ),
+        { code: 3, stdout: 'in,$(id)', stderr: 'é\n' },
+      )
+      deepEqual(await runScript(os, `process.stdin.destroy()`, { input: 'x'.repeat(1_000_000) }), {
+        code: 0,
+        stdout: '',
+        stderr: '',
+      })
+      const endless = `setInterval(() => process.stdout.write('x'.repeat(1000)))`
+      await rejects(runScript(os, endless, { maxBytes: 10_000 }), {
+        code: 'ERR_CHILD_PROCESS_STDIO_MAXBUFFER',
+      })
+      await rejects(runScript(os, endless, { timeoutMs: 300 }), { code: 'ETIMEDOUT' })
+      await rejects(os.run(os.path.join(os.homeFolder, 'no such program'), []), { code: 'ENOENT' })
+    },
+  },
+  {
+    name: 'a program can be started and left to its caller',
+    async run({ platform: { os } }) {
+      const child = os.spawn(process.execPath, ['-e', 'process.exitCode = Number(process.argv[1])', '7'], {
+        env: { ...process.env, ...asNode },
+      })
+      deepEqual(await once(child, 'exit'), [7, null])
+    },
+  },
+  {
+    name: "paths follow the system's rules",
+    async run({ platform: { os, application } }) {
+      equal(os.path.join('a', '..', 'b', 'c'), os.name === 'win32' ? 'b\\c' : 'b/c')
+      for (const path of [os.homeFolder, ...Object.values(application.paths)]) {
+        equal(os.path.isAbsolute(path), true, path)
+      }
+      match(os.version, /^\d+\./)
+    },
+  },
+  {
+    name: 'secrets are sealed and come back',
+    async run({ platform: { secrets } }) {
+      if (!secrets.available()) return 'this machine has no secure storage'
+      const text = 'a secret: “é😀”'
+      const sealed = secrets.seal(text)
+      equal(Buffer.from(sealed).includes('secret'), false)
+      equal(secrets.unseal(new Uint8Array(sealed)), text)
+      throws(() => secrets.unseal(new TextEncoder().encode('never sealed')))
+      return undefined
+    },
+  },
+  {
+    name: 'text goes to the clipboard and back',
+    async run({ platform: { clipboard } }) {
+      const before = await clipboard.readText()
+      await clipboard.writeText('two\nlines “é😀”')
+      equal(await clipboard.readText(), 'two\nlines “é😀”')
+      await clipboard.writeText(before)
+    },
+  },
+  {
+    name: 'the displays are known',
+    async run({ platform: { screen } }) {
+      const primary = screen.primaryDisplay()
+      equal(screen.displays().filter(({ id }) => id === primary.id).length, 1)
+      const { bounds, workArea } = primary
+      equal(workArea.x >= bounds.x && workArea.y >= bounds.y, true)
+      equal(workArea.x + workArea.width <= bounds.x + bounds.width, true)
+      equal(workArea.y + workArea.height <= bounds.y + bounds.height, true)
+      deepEqual(screen.displayNearest({ x: bounds.x + 1, y: bounds.y + 1 }), primary)
+      notEqual(screen.displayNearest(screen.pointer()), undefined)
+    },
+  },
+]

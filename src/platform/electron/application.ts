@@ -1,0 +1,111 @@
+import { mkdirSync } from 'node:fs'
+import { resolve } from 'node:path'
+import { app, BrowserWindow, nativeTheme } from 'electron'
+import type { Application, ApplicationEvents } from '../application.ts'
+import type { AppWindow } from '../windows.ts'
+import { listen, type Subscriptions } from './listen.ts'
+import { pageOf } from './pages.ts'
+
+/** `onWindowCreated` tells of the windows that this host makes. */
+export function createApplication(
+  onWindowCreated: (listener: (window: AppWindow) => void) => () => void,
+): Application {
+  // A copy that runs beside the installed application keeps its files apart from it.
+  const userData = process.env.JARN_USER_DATA
+  if (userData) {
+    mkdirSync(userData, { recursive: true })
+    app.setPath('userData', resolve(userData))
+    app.setAppLogsPath(resolve(userData, 'logs'))
+  }
+
+  // While nobody hears this event, Electron quits with the last window.
+  app.on('window-all-closed', () => {})
+
+  const events: Subscriptions<ApplicationEvents> = {
+    'second-instance': (listener) =>
+      listen(app, 'second-instance', (_event, argv, _folder, identity) => listener(argv, identity)),
+    'open-url': (listener) =>
+      listen(app, 'open-url', (event, address) => {
+        event.preventDefault()
+        listener(address)
+      }),
+    activated: hearActivation,
+    'before-quit': (listener) => listen(app, 'before-quit', () => listener()),
+    'will-quit': (listener) => listen(app, 'will-quit', () => listener()),
+    quit: (listener) => listen(app, 'quit', () => listener()),
+    'all-windows-closed': (listener) => listen(app, 'window-all-closed', () => listener()),
+    'window-created': onWindowCreated,
+    'page-process-gone': (listener) =>
+      listen(app, 'render-process-gone', (_event, contents, { reason, exitCode }) => {
+        const page = pageOf(contents)
+        if (page) listener(page, { reason, exitCode })
+      }),
+    'child-process-gone': (listener) =>
+      listen(app, 'child-process-gone', (_event, { type, reason, exitCode, serviceName }) =>
+        listener({ type, reason, exitCode, serviceName }),
+      ),
+  }
+
+  /** Windows finds a registration only by the command that it was made with. */
+  const commands = new Map<string, { executable: string; args: string[] }>()
+  const ownCommand = { executable: process.execPath, args: [] }
+
+  return {
+    name: app.name,
+    version: app.getVersion(),
+    packaged: app.isPackaged,
+    runtime: `Electron ${process.versions.electron}`,
+    paths: {
+      application: app.getAppPath(),
+      resources: process.resourcesPath,
+      executable: app.getPath('exe'),
+      userData: app.getPath('userData'),
+      logs: app.getPath('logs'),
+    },
+    isReady: () => app.isReady(),
+    whenReady: () => app.whenReady(),
+    on: (event, listener) => events[event](listener),
+    requestSingleInstanceLock: (identity) => app.requestSingleInstanceLock(identity),
+    registerScheme(scheme, command = ownCommand) {
+      commands.set(scheme, command)
+      return app.setAsDefaultProtocolClient(scheme, command.executable, command.args)
+    },
+    handlesScheme(scheme) {
+      const { executable, args } = commands.get(scheme) ?? ownCommand
+      return app.isDefaultProtocolClient(scheme, executable, args)
+    },
+    focus: () => app.focus({ steal: true }),
+    quit: () => app.quit(),
+    exit: (code) => app.exit(code),
+    relaunch: () => app.relaunch(),
+    engineSwitch: (name) => app.commandLine.getSwitchValue(name),
+    setEngineSwitch: (name, value) => app.commandLine.appendSwitch(name, value),
+    accessibilityFeatures: () => app.getAccessibilitySupportFeatures(),
+    setAccessibilityFeatures: (features) => app.setAccessibilitySupportFeatures(features),
+    setTheme: (theme) => {
+      nativeTheme.themeSource = theme
+    },
+  }
+}
+
+/** A Mac tells when the application comes forward; elsewhere it does with the first of its windows. */
+function hearActivation(listener: () => void): () => void {
+  if (process.platform === 'darwin') return listen(app, 'did-become-active', () => listener())
+  const isActive = () => BrowserWindow.getFocusedWindow() !== null
+  let active = isActive()
+  const stops = [
+    listen(app, 'browser-window-focus', () => {
+      if (!active) listener()
+      active = true
+    }),
+    // The focus may only be on its way to another window of ours.
+    listen(app, 'browser-window-blur', () =>
+      setImmediate(() => {
+        active = isActive()
+      }),
+    ),
+  ]
+  return () => {
+    for (const stop of stops) stop()
+  }
+}

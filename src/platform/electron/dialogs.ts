@@ -1,0 +1,21 @@
+import { dialog } from 'electron'
+import type { Dialogs } from '../dialogs.ts'
+
+export function createDialogs(): Dialogs {
+  return {
+    async showMessage({ type, message, detail, buttons, defaultButton, cancelButton }) {
+      const { response } = await dialog.showMessageBox({
+        type,
+        message,
+        detail: detail ?? '',
+        buttons,
+        defaultId: defaultButton ?? 0,
+        // Without one, Electron takes a button named "Cancel" or "No", and else the first, to mean closing.
+        ...(cancelButton === undefined ? {} : { cancelId: cancelButton }),
+        // Windows would turn buttons with longer names into links.
+        noLink: true,
+      })
+      return response
+    },
+  }
+}

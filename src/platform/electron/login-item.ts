@@ -1,0 +1,20 @@
+import { app } from 'electron'
+import type { LoginItem } from '../login-item.ts'
+
+export function createLoginItem(): LoginItem {
+  const windows = process.platform === 'win32'
+  // Windows keeps a registration for each command line.
+  const command = windows ? { path: process.execPath, args: [] } : {}
+  return {
+    read() {
+      const settings = app.getLoginItemSettings(command)
+      return {
+        // Windows leaves the registration in place when the person switches it off in its settings.
+        openAtLogin: settings.openAtLogin && (!windows || settings.executableWillLaunchAtLogin),
+        status: settings.status,
+        wasOpenedAtLogin: Boolean(settings.wasOpenedAtLogin),
+      }
+    },
+    write: (openAtLogin) => app.setLoginItemSettings({ ...command, openAtLogin }),
+  }
+}

@@ -1,0 +1,24 @@
+import { EventEmitter } from 'node:events'
+import { expect, it, vi } from 'vitest'
+
+const wire = vi.hoisted(() => ({ handlers: new Map<string, (...args: unknown[]) => unknown>() }))
+vi.mock('electron', () => ({
+  ipcMain: { handle: (channel: string, handler: () => unknown) => wire.handlers.set(channel, handler) },
+  ipcRenderer: Object.assign(new EventEmitter(), {
+    invoke: async (channel: string, ...args: unknown[]) =>
+      structuredClone(await wire.handlers.get(channel)!({ sender: {} }, ...structuredClone(args))),
+  }),
+}))
+
+it('carries a call between both ends, and the words of its failure', async () => {
+  const messages = (await import('./messages.ts')).createMessages()
+  const page = (await import('./page.ts')).createElectronPage()
+  messages.handle('echo', (_event, ...args) => args)
+  messages.handle('nothing', () => undefined)
+  messages.handle('fails', async () => {
+    throw new RangeError('no, “é”')
+  })
+  expect(await page.invoke('echo', undefined, { a: undefined })).toStrictEqual([undefined, { a: undefined }])
+  expect(await page.invoke('nothing')).toBeUndefined()
+  await expect(page.invoke('fails')).rejects.toThrow(/^no, “é”$/)
+})

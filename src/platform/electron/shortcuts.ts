@@ -1,0 +1,10 @@
+import { globalShortcut } from 'electron'
+import type { Shortcuts } from '../shortcuts.ts'
+
+export function createShortcuts(): Shortcuts {
+  return {
+    register: (keys, pressed) => globalShortcut.register(keys, pressed),
+    unregister: (keys) => globalShortcut.unregister(keys),
+    unregisterAll: () => globalShortcut.unregisterAll(),
+  }
+}

@@ -1,0 +1,78 @@
+import type { EventEmitter } from 'node:events'
+import { createRequire } from 'node:module'
+import { autoUpdater as systemUpdater } from 'electron'
+import type { UpdateClient } from '../update-client.ts'
+import { listen } from './listen.ts'
+
+/** What is used of electron-updater, which reads the feed, downloads and starts the installation. */
+export interface FeedClient extends EventEmitter {
+  autoDownload: boolean
+  autoInstallOnAppQuit: boolean
+  disableWebInstaller: boolean
+  checkForUpdates(): Promise<{ downloadPromise?: Promise<unknown> | null } | null>
+  downloadUpdate(): Promise<unknown>
+  quitAndInstall(): void
+  /** Comes with the first download. */
+  downloadedUpdateHelper?: { cacheDirForPendingUpdate: string } | null
+  /** These two are there on Windows only. */
+  addQuitHandler?(): void
+  verifyUpdateCodeSignature?: (publishers: string[], path: string) => Promise<string | null>
+}
+
+// It reads the application's configuration as soon as it is there, so it is loaded by the first use.
+const load = (): FeedClient => createRequire(import.meta.url)('electron-updater').autoUpdater
+
+export function createUpdateClient(loadClient = load): UpdateClient {
+  let loaded: FeedClient | undefined
+  const client = () => {
+    if (!loaded) {
+      loaded = loadClient()
+      loaded.autoDownload = false
+      loaded.autoInstallOnAppQuit = false
+      loaded.disableWebInstaller = true
+    }
+    return loaded
+  }
+  // The system's updater tells of the quit on Windows too, where the client speaks for it.
+  const source = (event: string): [EventEmitter, string] =>
+    event === 'quitting-to-install' ? [systemUpdater, 'before-quit-for-update'] : [client(), event]
+
+  return {
+    get autoDownload() {
+      return client().autoDownload
+    },
+    set autoDownload(on) {
+      client().autoDownload = on
+    },
+    get autoInstallOnQuit() {
+      return client().autoInstallOnAppQuit
+    },
+    set autoInstallOnQuit(on) {
+      client().autoInstallOnAppQuit = on
+    },
+    async check() {
+      const result = await client().checkForUpdates()
+      // A download that began by itself tells of its failure by the error event.
+      result?.downloadPromise?.catch(() => {})
+    },
+    async download() {
+      await client().downloadUpdate()
+    },
+    // Without a folder no file counts as a download.
+    downloadFolder: () => client().downloadedUpdateHelper?.cacheDirForPendingUpdate ?? '',
+    quitAndInstall: () => client().quitAndInstall(),
+    armInstallOnQuit() {
+      // On a Mac the system's updater has to fetch the update from the client before it can install it.
+      if (process.platform === 'darwin') systemUpdater.checkForUpdates()
+      else client().addQuitHandler?.()
+    },
+    verifyInstaller(check) {
+      if (process.platform === 'win32') client().verifyUpdateCodeSignature = check
+    },
+    on: (event, listener) => listen(...source(event), listener),
+    emit(event, ...args) {
+      const [emitter, name] = source(event)
+      emitter.emit(name, ...args)
+    },
+  }
+}

@@ -1,0 +1,136 @@
+import { EventEmitter } from 'node:events'
+import { beforeEach, expect, it, vi } from 'vitest'
+import type { WindowOptions } from '../windows.ts'
+import { readBootArguments } from './boot-arguments.ts'
+
+/** Electron's window as far as the adapter's own rules need it: it throws once it is destroyed. */
+class FakeWindow extends EventEmitter {
+  static last: FakeWindow
+  id = 1
+  destroyed = false
+  onScreen = false
+  webContents = Object.assign(new EventEmitter(), {
+    id: 7,
+    crashed: false,
+    mainFrame: { detached: false, isDestroyed: () => false } as object | null,
+    isDestroyed: () => this.destroyed,
+    isCrashed: () => this.webContents.crashed,
+    setWindowOpenHandler() {},
+    send: vi.fn(),
+  })
+  setBounds = vi.fn()
+  setResizable = vi.fn()
+  options: Record<string, unknown> & { webPreferences: Record<string, unknown> }
+  constructor(options: FakeWindow['options']) {
+    super()
+    this.options = options
+    FakeWindow.last = this
+  }
+  private ifAlive<T>(value: T): T {
+    if (this.destroyed) throw new TypeError('Object has been destroyed')
+    return value
+  }
+  isDestroyed = () => this.destroyed
+  isVisible = () => this.ifAlive(this.onScreen)
+  isResizable = () => this.ifAlive(false)
+  getBounds = () => this.ifAlive({ x: 1, y: 2, width: 30, height: 40 })
+  show = () => this.ifAlive(undefined)
+  hide = () => this.ifAlive(undefined)
+  destroy() {
+    this.destroyed = true
+  }
+}
+
+vi.mock('electron', () => ({ BrowserWindow: FakeWindow }))
+const { createWindows } = await import('./windows.ts')
+
+const page = { bootArguments: ['--a', 'b "c"', '', 'é 100%'] }
+const create = (options: Partial<WindowOptions> = {}) => {
+  const window = createWindows(() => {}).create({ width: 300, height: 200, page, ...options })
+  return { window, native: FakeWindow.last }
+}
+
+beforeEach(() => vi.clearAllMocks())
+
+it('tells Electron only what was asked for, in whole numbers', () => {
+  const { native } = create({ width: 99.6, frame: undefined, x: undefined })
+  expect(native.options).toMatchObject({ width: 100, height: 200 })
+  for (const name of ['frame', 'x', 'hasShadow', 'backgroundColor'])
+    expect(native.options).not.toHaveProperty(name)
+  expect(native.options.webPreferences).toMatchObject({
+    sandbox: true,
+    contextIsolation: true,
+    nodeIntegration: false,
+  })
+  expect(
+    readBootArguments(['app', ...(native.options.webPreferences.additionalArguments as string[])]),
+  ).toEqual(page.bootArguments)
+  const { preload } = create({ page: { bootArguments: [], bridge: false } }).native.options.webPreferences
+  expect(preload).toBeUndefined()
+})
+
+it('counts a window as visible from the moment it is shown', () => {
+  const { window, native } = create({ show: false })
+  expect(window.isVisible()).toBe(false)
+  window.show()
+  expect(window.isVisible()).toBe(true)
+  native.onScreen = true
+  native.emit('show')
+  native.onScreen = false
+  native.emit('minimize')
+  expect(window.isVisible()).toBe(false)
+})
+
+it('resizes a window that a person cannot resize, and keeps it so', () => {
+  const { window, native } = create({ resizable: false })
+  window.setBounds({ x: 5.4 })
+  expect(native.setBounds).toHaveBeenLastCalledWith({ x: 5, y: 2, width: 30, height: 40 })
+  expect(native.setResizable).not.toHaveBeenCalled()
+  window.setBounds({ width: 50 })
+  expect(native.setResizable.mock.calls).toEqual([[true], [false]])
+})
+
+it('takes no harm from late calls', () => {
+  const { window, native } = create()
+  window.destroy()
+  window.show()
+  window.setBounds({ x: 5 })
+  window.page.send('news')
+  expect([window.isVisible(), window.bounds()]).toEqual([false, { x: 1, y: 2, width: 30, height: 40 }])
+  expect(native.setBounds).not.toHaveBeenCalled()
+  expect(native.webContents.send).not.toHaveBeenCalled()
+})
+
+it.each([
+  [
+    'crashed',
+    (contents: FakeWindow['webContents']) => {
+      contents.crashed = true
+    },
+  ],
+  [
+    'between two documents',
+    (contents: FakeWindow['webContents']) => {
+      contents.mainFrame = null
+    },
+  ],
+  [
+    'in a detached frame',
+    (contents: FakeWindow['webContents']) => {
+      contents.mainFrame = { detached: true, isDestroyed: () => false }
+    },
+  ],
+  [
+    'in an unknown state',
+    (contents: FakeWindow['webContents']) => {
+      contents.isCrashed = () => {
+        throw new Error()
+      }
+    },
+  ],
+])('a page %s receives nothing', (_state, change) => {
+  const { window, native } = create()
+  expect(window.page.canReceive()).toBe(true)
+  change(native.webContents)
+  expect(window.page.canReceive()).toBe(false)
+})

@@ -1,0 +1,129 @@
+import { pathToFileURL } from 'node:url'
+import { BrowserWindow, type BrowserWindowConstructorOptions } from 'electron'
+import type { Rectangle } from '../screen.ts'
+import type { AppWindow, WindowEvents, WindowOptions, Windows } from '../windows.ts'
+import { writeBootArguments } from './boot-arguments.ts'
+import { builtFile } from './built-files.ts'
+import { listen } from './listen.ts'
+import { createPage } from './pages.ts'
+import { whileAlive } from './while-alive.ts'
+
+/** `created` hears of each window before its creator does. */
+export function createWindows(created: (window: AppWindow) => void): Windows {
+  const windows = new Set<AppWindow>()
+  return {
+    create(options) {
+      const window = adapt(new BrowserWindow(nativeOptions(options)), options.show !== false)
+      windows.add(window)
+      window.on('closed', () => windows.delete(window))
+      created(window)
+      return window
+    },
+    all: () => [...windows].filter((window) => !window.isDestroyed()),
+    pageAddress: (file) => pathToFileURL(builtFile('renderer', file)).href,
+  }
+}
+
+function nativeOptions({ page, panel, shadow, ...options }: WindowOptions) {
+  const native: BrowserWindowConstructorOptions = {
+    ...options,
+    ...whole(options),
+    hasShadow: shadow,
+    backgroundColor: options.transparent ? '#00000000' : undefined,
+    // Without a title bar to reach, a window may cover the menu bar.
+    enableLargerThanScreen: options.frame === false,
+    ...(panel && process.platform === 'darwin' ? { type: 'panel', acceptFirstMouse: true } : {}),
+    webPreferences: present({
+      contextIsolation: true,
+      nodeIntegration: false,
+      sandbox: true,
+      preload: page.bridge === false ? undefined : builtFile('preload', 'electron.cjs'),
+      additionalArguments: page.bridge === false ? undefined : [writeBootArguments(page.bootArguments)],
+      backgroundThrottling: page.throttleWhenHidden,
+      autoplayPolicy:
+        page.playWithoutGesture === false ? 'document-user-activation-required' : 'no-user-gesture-required',
+    }),
+  }
+  return present(native)
+}
+
+/** Electron reads a key that is there as set: `frame: undefined` would make a window without a frame. */
+function present<T extends object>(options: T): T {
+  return Object.fromEntries(Object.entries(options).filter(([, value]) => value !== undefined)) as T
+}
+
+/** Electron takes no broken numbers: a window would get a size of Electron's own. */
+function whole({ x, y, width, height }: Partial<Rectangle>): Partial<Rectangle> {
+  const round = (value?: number) => (value === undefined ? undefined : Math.round(value))
+  return present({ x: round(x), y: round(y), width: round(width), height: round(height) })
+}
+
+/** On some systems Electron's "moved" and "resized" leave out what the application does itself. */
+const nativeEvents: Partial<Record<keyof WindowEvents, string>> = { moved: 'move', resized: 'resize' }
+
+function adapt(native: BrowserWindow, shown: boolean): AppWindow {
+  const alive = whileAlive(native)
+  // macOS counts a window as visible once it is on the screen, which is a moment after it was shown.
+  let appearing = shown
+  for (const event of ['show', 'hide', 'minimize']) {
+    listen(native, event, () => {
+      appearing = false
+    })
+  }
+
+  let lastBounds = native.getBounds()
+  function bounds() {
+    if (!native.isDestroyed()) lastBounds = native.getBounds()
+    return lastBounds
+  }
+
+  return {
+    id: native.id,
+    page: createPage(native.webContents),
+    async load(address) {
+      await native.loadURL(address)
+    },
+    isDestroyed: () => native.isDestroyed(),
+    isVisible: () => !native.isDestroyed() && (appearing || native.isVisible()),
+    isFocused: () => !native.isDestroyed() && native.isFocused(),
+    show: alive(() => {
+      appearing = !native.isVisible()
+      native.show()
+    }),
+    showInactive: alive(() => {
+      appearing = !native.isVisible()
+      native.showInactive()
+    }),
+    hide: alive(() => {
+      appearing = false
+      native.hide()
+    }),
+    focus: alive(() => native.focus()),
+    close: alive(() => native.close()),
+    destroy: alive(() => native.destroy()),
+    bounds,
+    setBounds: alive((change) => {
+      const now = bounds()
+      const wanted = { ...now, ...whole(change) }
+      // A window that a person can't resize keeps its size against the application too.
+      const fixed = !native.isResizable() && (wanted.width !== now.width || wanted.height !== now.height)
+      if (fixed) native.setResizable(true)
+      native.setBounds(wanted)
+      if (fixed) native.setResizable(false)
+    }),
+    center: alive(() => native.center()),
+    setAlwaysOnTop: alive((on, level = 'floating', relative = 0) =>
+      native.setAlwaysOnTop(on, level, relative),
+    ),
+    setVisibleOnAllWorkspaces: alive((on) =>
+      // Without the last option the Dock icon would come and go, and every window flash.
+      native.setVisibleOnAllWorkspaces(on, { visibleOnFullScreen: on, skipTransformProcessType: true }),
+    ),
+    setClickThrough: alive((on, forwardMoves = false) =>
+      native.setIgnoreMouseEvents(on, { forward: forwardMoves }),
+    ),
+    setFocusable: alive((on) => native.setFocusable(on)),
+    setContentProtection: alive((on) => native.setContentProtection(on)),
+    on: (event, listener) => listen(native, nativeEvents[event] ?? event, () => listener()),
+  }
+}

@@ -1,0 +1,34 @@
+import { execFile } from 'node:child_process'
+import type { ToolOptions, ToolResult } from './operating-system.ts'
+
+/** Runs a program without a shell, so that no argument is ever read as a command. */
+export function runTool(
+  tool: string,
+  args: readonly string[],
+  options: ToolOptions = {},
+): Promise<ToolResult> {
+  return new Promise((resolve, reject) => {
+    const child = execFile(
+      tool,
+      args,
+      {
+        timeout: options.timeoutMs,
+        maxBuffer: options.maxBytes ?? Number.POSITIVE_INFINITY,
+        env: { ...process.env, ...options.environment },
+        // A tool may ignore a gentler signal, and its caller would wait for ever.
+        killSignal: 'SIGKILL',
+        windowsHide: true,
+      },
+      (error, stdout, stderr) => {
+        const code = error?.code ?? null
+        if (typeof code === 'string') reject(error)
+        else if (error?.killed) {
+          reject(Object.assign(new Error(`${tool} ran out of time`), { code: 'ETIMEDOUT' }))
+        } else resolve({ code: error ? code : 0, stdout, stderr })
+      },
+    )
+    // Many tools end without reading all that they are given.
+    child.stdin?.on('error', () => {})
+    child.stdin?.end(options.input)
+  })
+}
