@@ -6,6 +6,8 @@ export interface DevTools {
   /** Calls a method of the browser, or of one page or frame when its session is named. */
   // biome-ignore lint/suspicious/noExplicitAny: the browser's own protocol; each caller knows the answer's shape.
   send(method: string, params?: Fields, session?: string): Promise<any>
+  /** Calls without waiting. Nobody hears of a failure: the page has gone meanwhile, or Chromium has. */
+  tell(method: string, params?: Fields, session?: string): void
   // biome-ignore lint/suspicious/noExplicitAny: as above.
   on(event: string, listener: (params: any, session: string | undefined) => void): () => void
 }
@@ -19,6 +21,7 @@ export function connectDevTools(to: Writable, from: Readable): DevTools {
   const listeners = new Map<string, Set<(params: unknown, session: string | undefined) => void>>()
   let nextId = 1
   let pending = ''
+  let ended = false
 
   function take(text: string) {
     const message = JSON.parse(text)
@@ -40,18 +43,23 @@ export function connectDevTools(to: Writable, from: Readable): DevTools {
   })
   to.on('error', () => {})
   from.on('close', () => {
+    ended = true
     for (const call of waiting.values()) call.reject(new Error(`${call.method}: Chromium has ended`))
     waiting.clear()
   })
 
+  function send(method: string, params: Fields = {}, session?: string) {
+    if (ended) return Promise.reject(new Error(`${method}: Chromium has ended`))
+    const id = nextId++
+    return new Promise((resolve, reject) => {
+      waiting.set(id, { resolve, reject, method })
+      to.write(`${JSON.stringify({ id, method, params, sessionId: session })}\0`)
+    })
+  }
+
   return {
-    send(method, params = {}, session) {
-      const id = nextId++
-      return new Promise((resolve, reject) => {
-        waiting.set(id, { resolve, reject, method })
-        to.write(`${JSON.stringify({ id, method, params, sessionId: session })}\0`)
-      })
-    },
+    send,
+    tell: (method, params, session) => void send(method, params, session).catch(() => {}),
     on(event, listener) {
       const those = listeners.get(event) ?? new Set()
       listeners.set(event, those.add(listener))

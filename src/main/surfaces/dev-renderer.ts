@@ -14,7 +14,7 @@ export function isLoopbackRendererUrl(value: string): boolean {
     ['http:', 'https:'].includes(url.protocol) &&
     url.username === '' &&
     url.password === '' &&
-    LOOPBACK_HOSTS.includes(url.hostname.toLowerCase())
+    LOOPBACK_HOSTS.includes(url.hostname)
   )
 }
 

@@ -45,7 +45,10 @@ function createSurfaces(jarn: Jarn) {
         {
           platform,
           hardenPageContents: guard.hardenPageContents,
-          onPressed: () => island.showIsland({ reason: 'character', force: true }),
+          onPressed() {
+            if (!jarn.permissions.resumePermissionCardAfterSettings())
+              island.showIsland({ reason: 'character', force: true })
+          },
         },
         onRendererGone,
       ),

@@ -70,6 +70,7 @@ export function startFakeSystem(options: FakeSystemOptions = {}) {
   const { messages, connectPage } = createMessageLink()
   const client = connectPage()
   function createWindow(name: string): AppWindow {
+    let visible = true
     const note =
       (step: string) =>
       (...args: unknown[]) =>
@@ -77,9 +78,17 @@ export function startFakeSystem(options: FakeSystemOptions = {}) {
     const window: Partial<AppWindow> = {
       page: { ...client.page, send: (_channel, event) => note((event as { ev: string }).ev)() },
       isDestroyed: () => false,
+      isVisible: () => visible,
       setClickThrough: note('click-through'),
       setFocusable: note('focusable'),
-      hide: note('hide'),
+      hide() {
+        visible = false
+        note('hide')()
+      },
+      showInactive() {
+        visible = true
+        note('show')()
+      },
     }
     return window as AppWindow
   }

@@ -11,8 +11,6 @@ import {
 } from './microphone-requests.ts'
 import { installPermissions } from './permissions.ts'
 
-const MEDIA_PERMISSIONS = ['media', 'mediaKeySystem', 'microphone', 'audioCapture', 'videoCapture']
-
 export function installPermissionServices(jarn: Jarn): void {
   const { platform, helper, surfaces, setup, overlay, character, ptt, relaunchJarn } = jarn
   const { application, os, permissions, windows } = platform
@@ -39,13 +37,14 @@ export function installPermissionServices(jarn: Jarn): void {
   services.scheduleLaunchPermissionHealth()
 
   const devUrl = devRendererUrl(process.env, application.packaged)
-  const isMedia = (permission: string) => MEDIA_PERMISSIONS.includes(permission)
+  const isMedia = (permission: string) => permission === 'media'
+  const allow = (permission: string) => !isMedia(permission) || services.micStatusToken() === 'granted'
   const owns = (address: string) => isOwnAppPage(address, application.paths.application, devUrl)
   permissions.decide(
     createMediaPermissionRequestHandler({
       isMedia,
       owns: (page) => owns(page.address()),
-      allow: (permission) => !isMedia(permission) || services.micStatusToken() === 'granted',
+      allow,
       noteDenied: createMicDeniedNote({
         system: os.name,
         packaged: application.packaged,
@@ -55,9 +54,6 @@ export function installPermissionServices(jarn: Jarn): void {
       }),
       pendingMicPrompt: services.pendingMicPrompt,
     }),
-    (page, permission) =>
-      page !== null &&
-      owns(page.address()) &&
-      (!isMedia(permission) || services.micStatusToken() === 'granted'),
+    (page, permission) => page !== null && owns(page.address()) && allow(permission),
   )
 }

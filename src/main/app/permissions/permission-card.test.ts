@@ -143,8 +143,10 @@ test("the card's button leads to System Settings, and coming back with the permi
   expect(surfacePermissionCard({ scope: ['ax', 'screen'] })).toBe(true)
   await vi.advanceTimersByTimeAsync(A_WHILE_MS)
   expect(island.permission).toBeNull()
+  steps.length = 0
   becomeActive()
   expect(rows()).toEqual(['screen'])
+  expect(steps.slice(0, 2)).toEqual(['character show', 'island show'])
   await vi.advanceTimersByTimeAsync(0)
   expect([rows(), retry.mock.calls.length]).toEqual([['screen'], 0])
 
@@ -195,11 +197,14 @@ test('a page that cannot be opened brings the card straight back', async () => {
   expect(steps).toEqual([])
 })
 
-test('a stay in System Settings without a card leaves later cards their own rechecks', async () => {
+test('a stay in System Settings without a card brings the windows back and leaves later cards their own rechecks', async () => {
   const fake = await start()
   const { surfacePermissionCard, refreshPermissionState, pages, island, deny } = fake
   await pages.onboarding.openPane('automation')
+  await pages.onboarding.openPane('input')
+  fake.steps.length = 0
   expect(fake.resumePermissionCardAfterSettings()).toBe(false)
+  expect(fake.steps).toEqual(['character show', 'island show'])
   deny('ax')
   await refreshPermissionState(true)
   expect(surfacePermissionCard()).toBe(true)
@@ -234,8 +239,12 @@ test('a recheck looks whether the screen can really be captured, unless the user
 })
 
 test('Automation is suggested once in general and once for each application, and the suggestion goes by itself', async () => {
-  const { surfaceAutomationSoftPrompt, noteAutomation, dismissPermissionCard, island } = await start()
+  const fake = await start()
+  const { surfaceAutomationSoftPrompt, noteAutomation, dismissPermissionCard, island } = fake
   expect(surfaceAutomationSoftPrompt('click')).toBe(true)
+  // The click on its button reaches the card first.
+  fake.becomeActive()
+  await vi.advanceTimersByTimeAsync(0)
   expect(island.permission).toMatchObject({ missing: [], automation: true, relaunch: false })
   expect(surfaceAutomationSoftPrompt('click', 'Safari')).toBe(false)
   await vi.advanceTimersByTimeAsync(A_WHILE_MS)

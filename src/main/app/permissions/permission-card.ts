@@ -5,6 +5,7 @@ import type {
   PermissionId,
   PermissionPane,
 } from '../../../shared/ipc-permissions.ts'
+import { runSteps } from '../run-steps.ts'
 import type { OpenedPane } from './permission-panes.ts'
 import { DEFAULT_SCOPE, type PermissionStates } from './permission-state.ts'
 
@@ -68,6 +69,8 @@ export function createPermissionCard(deps: PermissionCardDeps) {
 
   /** The user was sent to System Settings; the card waits for their return. */
   let settingsHandoff = false
+  /** Bring back the windows that made room for System Settings. */
+  const comeBack: (() => void)[] = []
   let paneOpening = false
   let settingsHandoffRevision = 0
   /** Only a look that the user's return or press asks for counts after a hand-off. */
@@ -188,6 +191,7 @@ export function createPermissionCard(deps: PermissionCardDeps) {
   function resumePermissionCardAfterSettings(): boolean {
     if (!settingsHandoff) return false
     settingsHandoff = false
+    runSteps('coming back from System Settings', ...comeBack.splice(0))
     if (card === null) {
       awaitingSettingsRecheck = false
       return false
@@ -208,14 +212,15 @@ export function createPermissionCard(deps: PermissionCardDeps) {
     /** To be called when Jarn becomes the active application: the user may have been to System Settings. */
     recheckOnReturn(): void {
       // Jarn's windows pass the focus around while they make room for the settings.
-      if (paneOpening) return
-      if (!resumePermissionCardAfterSettings() && card) void recheckAndUpdate(true)
+      if (paneOpening || resumePermissionCardAfterSettings()) return
+      // A click on the card gives Jarn the focus too: a mere suggestion must not vanish under it.
+      if (card && missingFor(card).length > 0) void recheckAndUpdate(true)
     },
 
-    /** Sends the user to System Settings, with Jarn's windows out of the way. */
+    /** Sends the user to System Settings. `prepareWindows` takes Jarn's windows out of the way, and gives the way back. */
     async openPermissionSettingsHandoff(
       pane: PermissionPane,
-      prepareWindows: () => void,
+      prepareWindows: () => () => void,
     ): Promise<{ ok: boolean }> {
       settingsHandoff = true
       settingsHandoffRevision += 1
@@ -226,7 +231,7 @@ export function createPermissionCard(deps: PermissionCardDeps) {
       let result: OpenedPane = { opened: false, exact: false }
       try {
         updateIsland({ permission: null })
-        prepareWindows()
+        comeBack.push(prepareWindows())
         result = await deps.launchPermissionPane(pane)
       } catch (error) {
         console.warn(`[jarn-desktop] permissions: System Settings could not be opened for ${pane}`, error)

@@ -28,7 +28,8 @@ export interface PermissionIpcDeps {
   askMicOnUserGesture: MicrophonePrompt['askMicOnUserGesture']
   requestScreenPermission(): Promise<unknown>
   readPermissionGrants(): Promise<PermissionGrants>
-  stepAside(): void
+  /** Gives the way to bring Jarn's windows back. */
+  stepAside(): () => void
   relaunchJarn(why: string): void
 }
 

@@ -16,6 +16,7 @@ export interface StepAsideDeps {
   stopSnow(): boolean
   exitTextInputMode(window: AppWindow): void
   setCharacterEngaged(window: AppWindow, engaged: boolean): void
+  showIsland(options: { reason: string }): unknown
 }
 
 function existing(window: AppWindow | null): AppWindow | null {
@@ -27,9 +28,15 @@ function letThrough(window: AppWindow): void {
   window.setFocusable(false)
 }
 
-/** Takes everything of Jarn's off the screen, so that the user can work in System Settings. */
-export function stepAside(deps: StepAsideDeps): void {
+/**
+ * Takes everything of Jarn's off the screen, so that the user can work in System Settings; gives the way to bring
+ * back the windows that stood there.
+ */
+export function stepAside(deps: StepAsideDeps): () => void {
   const character = existing(deps.liveWindow())
+  const island = existing(deps.getIslandWindow())
+  const characterStood = character?.isVisible()
+  const islandStood = island?.isVisible()
   emitDomainEvent(character, IPC_DOMAIN.island, 'notch:close', { userInitiated: true })
 
   deps.stopRingTracker()
@@ -55,9 +62,12 @@ export function stepAside(deps: StepAsideDeps): void {
     letThrough(character)
     character.hide()
   }
-  const island = existing(deps.getIslandWindow())
   if (island) {
     letThrough(island)
     island.hide()
+  }
+  return () => {
+    if (characterStood) existing(deps.liveWindow())?.showInactive()
+    if (islandStood) deps.showIsland({ reason: 'back from System Settings' })
   }
 }

@@ -56,10 +56,12 @@ test('a lost execute bit is put back at launch and when a start fails for it', (
   rmSync(path)
 
   const { noteHelperExecFailure, helperState, helperQuiet } = setUp({ mode: 0o644 })
+  noteHelperExecFailure('ENOENT')
   expect(noteHelperExecFailure('EACCES')).toBe(true)
   expect([isExecutable(path), helperState(), helperQuiet()]).toEqual([true, 'ok', false])
   expect(lines()).toEqual([
     `[jarn-helper] helper had lost its executable bit; restored it (${path})`,
+    expect.stringContaining('helper cannot run (ENOENT)'),
     `[jarn-helper] helper spawn hit EACCES; restored the executable bit (${path})`,
   ])
   // The bit is there, so something else forbids the start.

@@ -144,6 +144,7 @@ export function createHelperHealth(deps: HelperHealthDeps): HelperHealth {
       if (code === 'EACCES' && path && os.name !== 'win32' && repair(path)) {
         console.warn(`[jarn-helper] helper spawn hit EACCES; restored the executable bit (${path})`)
         state = 'ok'
+        quietUntil = 0
         return true
       }
       state = UNRUNNABLE[code]!

@@ -1,0 +1,85 @@
+import { type AttendantOrders, attend } from '../screen/attendant.ts'
+import type { DocumentNews } from '../screen/calls.ts'
+import type { Chord } from '../screen/keys.ts'
+import type { DevTools } from './devtools.ts'
+
+const worldName = 'mac'
+
+export interface Attendants {
+  /** Puts one beside each document of the session, from its next document on. */
+  attend(session: string, orders: Omit<AttendantOrders, 'shortcuts'>): void
+  leave(session: string): void
+  setTakesKeyboard(session: string, takesKeyboard: boolean): void
+  /** Chords that are kept from every page. */
+  setShortcuts(shortcuts: Chord[]): void
+}
+
+/** The Mac's own scripts beside every document on the screen; `hear` gets what they tell. */
+export function createAttendants(
+  devtools: DevTools,
+  hear: (session: string, news: DocumentNews) => void,
+): Attendants {
+  interface Attended {
+    orders: Omit<AttendantOrders, 'shortcuts'>
+    /** The worlds of its living documents. */
+    contexts: Set<number>
+    script?: string
+  }
+  const sessions = new Map<string, Attended>()
+  let shortcuts: Chord[] = []
+
+  async function install(session: string, attended: Attended) {
+    const orders = JSON.stringify({ ...attended.orders, shortcuts })
+    const source = `globalThis.attendant = (${attend})(${orders})`
+    const script = { source, worldName }
+    const added = devtools
+      .send('Page.addScriptToEvaluateOnNewDocument', script, session)
+      .catch(() => undefined)
+    if (attended.script) {
+      devtools.tell('Page.removeScriptToEvaluateOnNewDocument', { identifier: attended.script }, session)
+    }
+    attended.script = (await added)?.identifier
+  }
+
+  /** Scripts for documents to come, and word to the attendants that are there. */
+  function update(session: string, attended: Attended) {
+    void install(session, attended)
+    const expression = `attendant(${JSON.stringify({ ...attended.orders, shortcuts })})`
+    for (const contextId of attended.contexts)
+      devtools.tell('Runtime.evaluate', { expression, contextId }, session)
+  }
+
+  devtools.on('Runtime.executionContextCreated', ({ context }, session) => {
+    if (context.name === worldName) sessions.get(session ?? '')?.contexts.add(context.id)
+  })
+  devtools.on('Runtime.executionContextDestroyed', ({ executionContextId }, session) => {
+    sessions.get(session ?? '')?.contexts.delete(executionContextId)
+  })
+  devtools.on('Runtime.executionContextsCleared', (_, session) => {
+    sessions.get(session ?? '')?.contexts.clear()
+  })
+  devtools.on('Runtime.bindingCalled', ({ name, payload }, session) => {
+    if (name === 'tellMac' && session) hear(session, JSON.parse(payload))
+  })
+
+  return {
+    attend(session, orders) {
+      const attended: Attended = { orders, contexts: new Set() }
+      sessions.set(session, attended)
+      devtools.tell('Runtime.enable', {}, session)
+      devtools.tell('Runtime.addBinding', { name: 'tellMac', executionContextName: worldName }, session)
+      void install(session, attended)
+    },
+    leave: (session) => void sessions.delete(session),
+    setTakesKeyboard(session, takesKeyboard) {
+      const attended = sessions.get(session)
+      if (!attended || attended.orders.takesKeyboard === takesKeyboard) return
+      attended.orders.takesKeyboard = takesKeyboard
+      update(session, attended)
+    },
+    setShortcuts(next) {
+      shortcuts = next
+      for (const [session, attended] of sessions) update(session, attended)
+    },
+  }
+}

@@ -1,0 +1,47 @@
+import type { Point } from '../../../src/platform/screen.ts'
+import type { DevTools } from './devtools.ts'
+import type { Frame } from './frame.ts'
+
+const outside = { x: -1, y: -1 }
+
+/** Lets the pages of click-through frames see the pointer that passes over them. */
+export function forwardPointer(devtools: DevTools, frames: Iterable<Frame>) {
+  /** What each page was told last. Only the latest move waits while one is under way. */
+  const told = new WeakMap<Frame, { at: Point; busy: boolean; next?: Point }>()
+
+  function placeIn({ state }: Frame, { x, y }: Point): Point {
+    const { bounds, visible, forwardMoves } = state
+    const within = { x: x - bounds.x, y: y - bounds.y }
+    const inside = within.x >= 0 && within.y >= 0 && within.x < bounds.width && within.y < bounds.height
+    return visible && forwardMoves && inside ? within : outside
+  }
+
+  async function tell(frame: Frame, place: Point) {
+    const state = told.get(frame) ?? { at: outside, busy: false }
+    told.set(frame, state)
+    if (state.busy) {
+      state.next = place
+      return
+    }
+    if (!frame.session || (place.x === state.at.x && place.y === state.at.y)) return
+    state.busy = true
+    state.at = place
+    await devtools
+      .send('Input.dispatchMouseEvent', { type: 'mouseMoved', ...place }, frame.session)
+      .catch(() => {})
+    state.busy = false
+    const { next } = state
+    state.next = undefined
+    if (next) void tell(frame, next)
+  }
+
+  return {
+    moved(pointer: Point) {
+      for (const frame of frames) {
+        if (frame.state.clickThrough) void tell(frame, placeIn(frame, pointer))
+        // The others feel the pointer themselves.
+        else told.delete(frame)
+      }
+    },
+  }
+}

@@ -1,0 +1,61 @@
+import { expect, it } from 'vitest'
+import type { DevTools } from './devtools.ts'
+import { createInput, type Who } from './input.ts'
+
+function setUp() {
+  const sent: Record<string, unknown>[] = []
+  const acted: Who[] = []
+  const devtools: DevTools = {
+    async send(method, params, session) {
+      sent.push({ method: method.replace('Input.', ''), ...params, session })
+    },
+    tell: () => {},
+    on: () => () => {},
+  }
+  const input = createInput({ devtools, screen: 'screen', acted: (who) => acted.push(who) })
+  return { input, sent, acted }
+}
+
+it('types what keys can type, and puts the rest in as it is', async () => {
+  const { input, sent } = setUp()
+  await input.typeText('jarn', 'a?\r\n👩‍🚀')
+  expect(sent.filter(({ type }) => type !== 'keyUp')).toMatchObject([
+    { type: 'keyDown', key: 'a', code: 'KeyA', text: 'a', modifiers: 0 },
+    { type: 'keyDown', key: '?', code: 'Slash', text: '?', modifiers: 8 },
+    { type: 'keyDown', key: 'Enter', code: 'Enter', text: '\r' },
+    { method: 'insertText', text: '👩‍🚀' },
+  ])
+})
+
+it.each([
+  ['cmd+a', 'a', ['selectAll']],
+  ['cmd+shift+left', 'ArrowLeft', ['moveToBeginningOfLineAndModifySelection']],
+  ['alt+backspace', 'Backspace', ['deleteWordBackward']],
+  ['ctrl+a', 'a', []],
+])('does with %s in a text what a Mac does, and types nothing', async (chord, key, commands) => {
+  const { input, sent } = setUp()
+  await input.pressKeys('person', chord)
+  expect(sent[0]).toMatchObject({ type: 'rawKeyDown', key, commands, text: undefined })
+})
+
+it('keeps a button held while it drags', async () => {
+  const { input, sent } = setUp()
+  await input.pressButton('person', { x: 1, y: 1 })
+  await input.movePointer('person', { x: 5, y: 5 })
+  await input.releaseButton('person', { x: 5, y: 5 })
+  expect(sent.map(({ type, button, buttons }) => [type, button, buttons])).toEqual([
+    ['mouseMoved', undefined, 0],
+    ['mousePressed', 'left', 1],
+    ['mouseMoved', 'left', 1],
+    ['mouseReleased', 'left', 0],
+  ])
+})
+
+it('knows its own events from those of a real device', async () => {
+  const { input, acted } = setUp()
+  const before = Date.now()
+  await input.click('jarn', { x: 1, y: 1 })
+  expect(acted).toEqual(['jarn'])
+  expect(input.caused(before)).toBe(true)
+  expect(input.caused(Date.now() + 1)).toBe(false)
+})

@@ -1,0 +1,100 @@
+import { spawn } from 'node:child_process'
+import { accessSync, constants, mkdirSync } from 'node:fs'
+import { delimiter, join } from 'node:path'
+import type { Readable, Writable } from 'node:stream'
+import { connectDevTools, type DevTools } from './devtools.ts'
+
+export const screenSize = { width: 1440, height: 900 }
+
+export interface Chromium {
+  devtools: DevTools
+  /** Resolves when it has ended, for whatever reason. */
+  ended: Promise<void>
+  /** Ends it at once, with all its processes. */
+  kill(): void
+}
+
+function findChromium(environment: NodeJS.ProcessEnv): string {
+  const candidates = environment.JARN_CHROMIUM
+    ? [environment.JARN_CHROMIUM]
+    : (environment.PATH ?? '').split(delimiter).map((folder) => join(folder, 'chromium'))
+  const found = candidates.find((path) => {
+    try {
+      accessSync(path, constants.X_OK)
+      return true
+    } catch {
+      return false
+    }
+  })
+  if (!found)
+    throw new Error(
+      environment.JARN_CHROMIUM
+        ? `There is no Chromium at ${environment.JARN_CHROMIUM}, which JARN_CHROMIUM names.`
+        : 'Chromium can’t be found: install it, or name its program in JARN_CHROMIUM.',
+    )
+  return found
+}
+
+export interface ChromiumOptions {
+  /** Its own folder for everything that it keeps. */
+  folder: string
+  headless: boolean
+  environment: NodeJS.ProcessEnv
+}
+
+/** Starts Chromium with one empty page. It ends by itself when this process does, since its pipe closes then. */
+export function launchChromium({ folder, headless, environment }: ChromiumOptions): Chromium {
+  mkdirSync(folder, { recursive: true, mode: 0o700 })
+  const { width, height } = screenSize
+  const blank = 'data:text/html,<title>Practice Mac</title>'
+  const child = spawn(
+    findChromium(environment),
+    [
+      '--remote-debugging-pipe',
+      `--user-data-dir=${folder}`,
+      ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+      ...(headless ? ['--headless', `--screen-info={${width}x${height}}`, '--hide-scrollbars'] : []),
+      `--window-size=${width},${height}`,
+      // Nothing of its own goes to the network.
+      '--disable-background-networking',
+      '--disable-component-update',
+      '--disable-default-apps',
+      '--disable-domain-reliability',
+      '--disable-extensions',
+      '--disable-quic',
+      '--disable-sync',
+      '--no-first-run',
+      '--no-default-browser-check',
+      // Nor does it put notes of its own over the screen.
+      '--test-type',
+      '--hide-crash-restore-bubble',
+      '--password-store=basic',
+      // Jarn's pages draw with WebGL, on machines without a graphics card too.
+      '--enable-unsafe-swiftshader',
+      // Frames behave like windows: they may play sound at once and are not slowed down when covered.
+      '--autoplay-policy=no-user-gesture-required',
+      '--disable-backgrounding-occluded-windows',
+      '--disable-renderer-backgrounding',
+      ...(headless ? ['--use-fake-device-for-media-stream', '--mute-audio'] : []),
+      headless ? blank : `--app=${blank}`,
+    ],
+    // A group of its own: a Ctrl+C in the terminal reaches us alone, and we can end all of it.
+    { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'], detached: true, env: environment },
+  )
+  const ended = new Promise<void>((resolve) => {
+    child.once('exit', () => resolve())
+    child.once('error', () => resolve())
+  })
+  return {
+    devtools: connectDevTools(child.stdio[3] as Writable, child.stdio[4] as Readable),
+    ended,
+    kill() {
+      if (child.pid === undefined) return
+      try {
+        process.kill(-child.pid, 'SIGKILL')
+      } catch {
+        // It has ended already.
+      }
+    },
+  }
+}

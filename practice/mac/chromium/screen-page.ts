@@ -1,0 +1,98 @@
+import type { Answers } from '../../../src/platform/chromium/peer.ts'
+import type { ScreenCalls, ScreenNews } from '../screen/calls.ts'
+import type { DevTools } from './devtools.ts'
+
+const permissions = [
+  'audioCapture',
+  'clipboardReadWrite',
+  'clipboardSanitizedWrite',
+  'displayCapture',
+  'notifications',
+  'speakerSelection',
+  'videoCapture',
+]
+
+export interface ScreenPage {
+  readonly session: string
+  call<M extends keyof ScreenCalls>(
+    method: M,
+    ...args: Parameters<Answers<ScreenCalls>[M]>
+  ): Promise<ReturnType<ScreenCalls[M]>>
+  /** Calls without waiting. */
+  tell<M extends keyof ScreenCalls>(method: M, ...args: Parameters<Answers<ScreenCalls>[M]>): void
+}
+
+/** A script in a page threw this. */
+class ScriptError extends Error {}
+
+/** Runs a script in the page and gives its value; a script that throws fails the call. */
+export async function runScript(devtools: DevTools, session: string, expression: string): Promise<unknown> {
+  const { result, exceptionDetails } = await devtools.send(
+    'Runtime.evaluate',
+    { expression, awaitPromise: true, returnByValue: true, userGesture: true },
+    session,
+  )
+  if (!exceptionDetails) return result.value
+  const { exception, text } = exceptionDetails
+  throw new ScriptError(exception?.description ?? String(exception?.value ?? text))
+}
+
+/** A script that ends once its page has painted that many times. */
+export const afterFrames = (count: number) => `(async () => {
+  for (let frame = 0; frame < ${count}; frame++) await new Promise(requestAnimationFrame)
+})()`
+
+/** Connects with the page that the screen will be, and sizes it. `open` loads its address. */
+export async function connectScreenPage(
+  devtools: DevTools,
+  size: { width: number; height: number },
+  hear: (news: ScreenNews) => void,
+) {
+  const { targetInfos } = await devtools.send('Target.getTargets')
+  const target = targetInfos.find((info: { type: string }) => info.type === 'page')
+  const { sessionId: session } = await devtools.send('Target.attachToTarget', {
+    targetId: target.targetId,
+    flatten: true,
+  })
+  devtools.on('Runtime.bindingCalled', ({ name, payload }, from) => {
+    if (from === session && name === 'tellScreenNews') hear(JSON.parse(payload))
+  })
+  devtools.on('Runtime.exceptionThrown', ({ exceptionDetails }, from) => {
+    if (from !== session) return
+    console.error(`[practice mac] ${exceptionDetails.exception?.description ?? exceptionDetails.text}`)
+  })
+  // The size without the window's own frame, whose height nobody knows beforehand.
+  const sized = devtools
+    .send('Browser.getWindowForTarget', {}, session)
+    .then(({ windowId }) => devtools.send('Browser.setContentsSize', { windowId, ...size }))
+  devtools.tell('Runtime.enable', {}, session)
+  devtools.tell('Runtime.addBinding', { name: 'tellScreenNews' }, session)
+  devtools.tell('Page.enable', {}, session)
+
+  const call: ScreenPage['call'] = (method, ...args) =>
+    runScript(devtools, session, `practiceScreen.${method}(${JSON.stringify(args[0] ?? null)})`) as never
+  const page: ScreenPage = {
+    session,
+    call,
+    tell: (method, ...args) =>
+      void call(method, ...args).catch((error) => {
+        // Otherwise Chromium has ended, which is heard of elsewhere.
+        if (error instanceof ScriptError) console.error(`[practice mac] ${method}: ${error.message}`)
+      }),
+  }
+  return {
+    page,
+    async open(address: string) {
+      devtools.tell('Emulation.setFocusEmulationEnabled', { enabled: true }, session)
+      // Chromium asks nobody: what pages may use is decided before they come to ask it.
+      devtools.tell('Browser.grantPermissions', { permissions })
+      const { errorText } = await devtools.send('Page.navigate', { url: address }, session)
+      if (errorText) throw new Error(`The screen of the practice Mac could not be loaded: ${errorText}`)
+      const loaded = `new Promise((done) => {
+        if (document.readyState === 'complete') done()
+        else addEventListener('load', () => done())
+      })`
+      await Promise.all([runScript(devtools, session, loaded), sized])
+    },
+  }
+}

@@ -1,0 +1,60 @@
+import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, it } from 'vitest'
+import { createJarnLauncher } from './jarn.ts'
+
+let folder: string
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'jarn '))
+})
+afterEach(() => rmSync(folder, { recursive: true }))
+
+/** A Jarn that notes each start, and ends when it is told to or when it should be relaunched. */
+function setUp(program: string) {
+  const file = join(folder, 'jarn.mjs')
+  const log = join(folder, 'log')
+  writeFileSync(
+    file,
+    `import { appendFileSync, existsSync } from 'node:fs'
+    const note = () => appendFileSync(process.env.LOG, JSON.stringify([process.pid, ...process.argv.slice(2)]) + '\\n')
+    ${program}`,
+  )
+  const jarn = createJarnLauncher({
+    command: `"${process.execPath}" "${file}"`,
+    environment: { ...process.env, LOG: log },
+  })
+  const starts = () =>
+    existsSync(log)
+      ? readFileSync(log, 'utf8')
+          .split('\n')
+          .filter(Boolean)
+          .map((line) => JSON.parse(line))
+      : []
+  return { jarn, starts }
+}
+
+const patience = { timeout: 4000 }
+
+it('starts Jarn again with the same arguments once it has ended', async () => {
+  const { jarn, starts } = setUp('setTimeout(note, 100); setInterval(() => {}, 1000)')
+  const args = ['a b', '$(touch x)', "'"]
+  const pid = jarn.launch(args)
+  await expect.poll(starts, patience).toEqual([[pid, ...args]])
+  jarn.relaunchAfter(pid)
+  jarn.quit()
+  await expect.poll(starts, patience).toEqual([
+    [pid, ...args],
+    [expect.any(Number), ...args],
+  ])
+  await jarn.end()
+  expect(jarn.runs()).toBe(false)
+})
+
+it('ends a Jarn that will not end by itself', async () => {
+  const { jarn, starts } = setUp(`process.on('SIGTERM', () => {}); setInterval(() => {}, 1000); note()`)
+  const pid = jarn.launch()
+  await expect.poll(starts, patience).toHaveLength(1)
+  await jarn.end()
+  expect(() => process.kill(pid, 0)).toThrow()
+})

@@ -1,0 +1,199 @@
+import type { Socket } from 'node:net'
+import { connectPeer, type Peer } from '../../src/platform/chromium/peer.ts'
+import type { HelperCalls, HostCalls, MacCalls, PersonCalls } from '../../src/platform/chromium/protocol.ts'
+import type { Point } from '../../src/platform/screen.ts'
+import { serveSite } from './apps/sites.ts'
+import { createAttendants } from './chromium/attendants.ts'
+import type { DevTools } from './chromium/devtools.ts'
+import { createFrames, type Frames } from './chromium/frames.ts'
+import { createInput, type Input } from './chromium/input.ts'
+import { screenSize } from './chromium/launch.ts'
+import { createPictures, type Pictures } from './chromium/pictures.ts'
+import { connectScreenPage, type ScreenPage } from './chromium/screen-page.ts'
+import { createHelperAnswers, toolCommand, tools } from './helper/answers.ts'
+import { createHosts, type Hosts } from './hosts.ts'
+import type { JarnLauncher } from './jarn.ts'
+import { answerJarn } from './jarn-answers.ts'
+import { servePages } from './page-server.ts'
+import { createPermissions, type Permissions } from './permissions.ts'
+import { answerPerson } from './person-answers.ts'
+import type { DocumentNews, PageOwner, ScreenNews } from './screen/calls.ts'
+import { createShortcuts, type Shortcuts } from './shortcuts.ts'
+import { keepState, type MacFacts, type StateKeeper } from './state.ts'
+
+export interface MacDeps {
+  devtools: DevTools
+  /** What the Mac remembers is kept here. */
+  folder: string
+  jarn: JarnLauncher
+  /** Ends the practice world. */
+  shutDown(): void
+}
+
+type Host = Peer<HostCalls>
+
+/** What the answers to Jarn and to the person stand on. */
+export interface MacParts extends MacDeps {
+  state: StateKeeper
+  screen: ScreenPage
+  hosts: Hosts
+  frames: Frames
+  pictures: Pictures
+  permissions: Permissions
+  shortcuts: Shortcuts
+  input: Input
+  tools: readonly string[]
+  toolCommand: readonly string[]
+  openAddress(address: string): Promise<void>
+  openApp(app: string): Promise<void>
+  /** Whose page has felt the pointer last. */
+  pointedOwner(): PageOwner
+  setTray(host: Host, tray: Parameters<MacCalls['setTray']>[0]): void
+}
+
+/** What the screen shows of the Mac's state. */
+const shownOf = ({ permissions, openAtLogin, locked, asleep, appearance }: Partial<MacFacts>) => ({
+  permissions,
+  openAtLogin,
+  locked,
+  asleep,
+  appearance,
+})
+
+/** The practice Mac: its screen is up when this resolves. */
+export async function startMac(deps: MacDeps) {
+  const { devtools, jarn } = deps
+  // Chromium still starts: the pages are made ready meanwhile.
+  const address = servePages(serveSite)
+  const state = keepState(deps.folder, screenSize)
+  const hosts = createHosts(jarn)
+  let trayOwner: Host | undefined
+  /** Where the screen's page lies on the real display, whose coordinates real events have. */
+  let origin: Point = { x: 0, y: 0 }
+
+  const { page: screen, open } = await connectScreenPage(devtools, screenSize, hearScreen)
+  const attendants = createAttendants(devtools, hearDocument)
+  const shortcuts = createShortcuts(attendants.setShortcuts)
+  const frames = createFrames({ devtools, screen, attendants, openAddress })
+  const pictures = createPictures(devtools, screen)
+  const permissions = createPermissions(state, screen)
+  const input = createInput({
+    devtools,
+    screen: screen.session,
+    acted(who, pointer) {
+      pointed(pointer)
+      if (who === 'person') state.change({ lastInputAt: Date.now() })
+    },
+  })
+
+  function pointed(pointer: Point | null) {
+    if (!pointer) return
+    state.change({ pointer })
+    frames.pointerMoved(pointer)
+  }
+
+  async function openAddress(link: string) {
+    if (/^jarn:/i.test(link)) hosts.openLink(link)
+    else if (!(await screen.call('openAddress', { address: link }))) throw new Error(`no app opens ${link}`)
+  }
+
+  async function openApp(name: string) {
+    if (!(await screen.call('openApp', { name }))) throw new Error(`there is no app ${name}`)
+  }
+
+  function hearScreen(news: ScreenNews) {
+    if (news.kind === 'screen') {
+      const { size, workArea, scaleFactor, dark } = news
+      origin = news.origin
+      const bounds = { x: 0, y: 0, ...size }
+      state.change({ displays: [{ id: 1, bounds, workArea, scaleFactor, builtIn: true }] })
+      frames.setScreenIsDark(dark)
+    } else if (news.kind === 'state') state.change(news.change)
+    else if (news.kind === 'permission') permissions.set(news.permission, news.word)
+    else if (news.kind === 'tray-chosen') trayOwner?.tell('trayChosen', { index: news.index })
+    else if (news.kind === 'link') openAddress(news.address).catch(showFailure)
+    else if (news.kind === 'quit-jarn') jarn.quit()
+    else frames.hearScreen(news)
+  }
+
+  const showFailure = ({ message }: Error) =>
+    screen.tell('showMessage', { type: 'warning', message, buttons: ['OK'] })
+
+  /** Whose page has felt the pointer last. */
+  let pointedOwner: PageOwner = 'screen'
+  let isUp = false
+  function hearDocument(session: string, news: DocumentNews) {
+    if (!isUp) return
+    if (news.kind === 'shortcut') shortcuts.pressed(news.chord)
+    else if (news.kind === 'chord') screen.tell('pressChord', news.chord)
+    else if (news.kind !== 'input') frames.hear(session, news)
+    else if (!frames.at(session)?.state.clickThrough) {
+      const { pointer, at } = news
+      if (pointer)
+        pointedOwner = session === screen.session ? 'screen' : (frames.at(session)?.number ?? 'site')
+      if (input.caused(at)) return
+      state.change({ lastInputAt: Math.round(at) })
+      pointed(pointer && { x: pointer.x - origin.x, y: pointer.y - origin.y })
+    }
+  }
+
+  const helper = createHelperAnswers({
+    devtools,
+    screen: screen.session,
+    input,
+    state: state.facts,
+    askPermission: permissions.ask,
+    openAddress,
+    openApp,
+  })
+  attendants.attend(screen.session, { role: 'screen', takesKeyboard: true })
+  await open(await address)
+  isUp = true
+
+  state.onChange((change) => {
+    const { asleep, appearance, ...mirrored } = change
+    if (Object.keys(mirrored).length > 0) hosts.tellAll('stateChanged', mirrored)
+    if (asleep !== undefined) hosts.tellAll('power', { event: asleep ? 'suspend' : 'resume' })
+    const shown = shownOf(change)
+    if (Object.values(shown).some((value) => value !== undefined)) screen.tell('show', shown)
+  })
+  await screen.call('show', shownOf(state.facts()))
+
+  const parts: MacParts = {
+    ...deps,
+    screen,
+    state,
+    hosts,
+    frames,
+    pictures,
+    permissions,
+    shortcuts,
+    input,
+    tools,
+    toolCommand,
+    openAddress,
+    openApp,
+    pointedOwner: () => pointedOwner,
+    setTray(host, tray) {
+      if (!tray && host !== trayOwner) return
+      trayOwner = tray ? host : undefined
+      screen.tell('setTray', tray)
+    },
+  }
+  const person = answerPerson(parts)
+
+  return {
+    connect(socket: Socket) {
+      const host: Host = connectPeer<MacCalls & HelperCalls & PersonCalls, HostCalls>(
+        socket,
+        { ...helper, ...person, ...answerJarn(() => host, parts) },
+        () => {
+          hosts.forget(host)
+          frames.forget(host)
+          shortcuts.forget(host)
+          parts.setTray(host, null)
+        },
+      )
+    },
+  }
+}

@@ -1,0 +1,63 @@
+import { once } from 'node:events'
+import { readdirSync, readFileSync } from 'node:fs'
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
+import { stripTypeScriptTypes } from 'node:module'
+import type { AddressInfo } from 'node:net'
+import { extname, join } from 'node:path'
+
+/** Jarn's pages and the practice sites are on other hosts, so that each has a process of its own. */
+const screenHost = 'mac.localhost'
+const start = '/screen/index.html'
+
+const types: Record<string, string> = {
+  '.html': 'text/html; charset=utf-8',
+  '.css': 'text/css; charset=utf-8',
+  '.ts': 'text/javascript; charset=utf-8',
+}
+
+/** All that the screen's page loads, by its path: the sources beside this file that are no tests and no Node code. */
+export function readPageFiles(): Map<string, string> {
+  const files = new Map<string, string>()
+  for (const folder of ['screen', 'apps']) {
+    for (const name of readdirSync(join(import.meta.dirname, folder))) {
+      if (!types[extname(name)] || name.endsWith('.test.ts')) continue
+      const source = readFileSync(join(import.meta.dirname, folder, name), 'utf8')
+      if (/ from 'node:/.test(source)) continue
+      files.set(`/${folder}/${name}`, name.endsWith('.ts') ? stripTypeScriptTypes(source) : source)
+    }
+  }
+  // The first picture waits for all of this, so it comes in few steps: the styles within the page, and the
+  // modules side by side instead of one level of imports after the other.
+  const head = [...files].map(([path, text]) => {
+    if (path.endsWith('.css')) return `<style>${text}</style>`
+    return path.endsWith('.ts') ? `<link rel="modulepreload" href="${path}" />` : ''
+  })
+  files.set(
+    start,
+    files.get(start)!.replace('</head>', () => `${head.join('')}</head>`),
+  )
+  return files
+}
+
+/**
+ * Serves the screen's page and answers with its address. `other` answers requests for other hosts; it says
+ * false when it has no such host.
+ */
+export async function servePages(
+  other: (request: IncomingMessage, response: ServerResponse) => boolean,
+): Promise<string> {
+  const files = readPageFiles()
+  const server = createServer((request, response) => {
+    const url = URL.parse(request.url ?? '/', `http://${request.headers.host}`)
+    const file = url?.hostname === screenHost ? files.get(url.pathname) : undefined
+    if (url && file !== undefined) {
+      response.writeHead(200, { 'content-type': types[extname(url.pathname)], 'cache-control': 'no-store' })
+      response.end(file)
+    } else if (url?.hostname === screenHost || !other(request, response)) {
+      response.writeHead(404).end()
+    }
+  })
+  server.listen(0, '127.0.0.1')
+  await once(server, 'listening')
+  return `http://${screenHost}:${(server.address() as AddressInfo).port}${start}`
+}

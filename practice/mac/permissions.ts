@@ -1,0 +1,35 @@
+import type { PermissionId, PermissionWord } from '../../src/platform/chromium/protocol.ts'
+import type { ScreenPage } from './chromium/screen-page.ts'
+import type { StateKeeper } from './state.ts'
+
+/** The person gives these in the system's prompt itself; the others only in the settings. */
+const givenInPrompt: PermissionId[] = ['microphone', 'automation']
+
+export function createPermissions(state: StateKeeper, screen: ScreenPage) {
+  const asking = new Map<PermissionId, Promise<PermissionWord>>()
+
+  function set(permission: PermissionId, word: PermissionWord): PermissionWord {
+    state.change({ permissions: { ...state.facts().permissions, [permission]: word } })
+    return word
+  }
+
+  return {
+    set,
+    /** Raises the system's prompt where it has never asked; otherwise answers at once. */
+    async ask(permission: PermissionId): Promise<PermissionWord> {
+      const word = state.facts().permissions[permission]
+      const open = asking.get(permission)
+      if (open) return open
+      if (word !== 'not-determined') return word
+      const answer = screen.call('askPermission', { permission })
+      if (!givenInPrompt.includes(permission)) return set(permission, 'denied')
+      const asked = answer
+        .then((allowed) => set(permission, allowed ? 'granted' : 'denied'))
+        .finally(() => asking.delete(permission))
+      asking.set(permission, asked)
+      return asked
+    },
+  }
+}
+
+export type Permissions = ReturnType<typeof createPermissions>

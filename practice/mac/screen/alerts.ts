@@ -1,0 +1,110 @@
+import type { PermissionId } from '../../../src/platform/chromium/protocol.ts'
+import { element, type IconName, icon } from '../apps/element.ts'
+import { type DeskWindow, levels, stackAt } from './desk.ts'
+
+export interface AlertText {
+  message: string
+  detail?: string
+  buttons: string[]
+  /** What Return presses and what Escape answers. */
+  defaultButton?: number
+  cancelButton?: number
+  /** An SVG document. */
+  icon?: string
+}
+
+/** Shows an alert in the middle of the screen or over a window; answers the index of the pressed button. */
+export function showAlert(place: HTMLElement, text: AlertText, level: number, blocked?: HTMLElement) {
+  const { message, detail, buttons, defaultButton = 0 } = text
+  const cancelButton = text.cancelButton ?? buttons.indexOf('Cancel')
+  const before = document.activeElement as HTMLElement | null
+  if (blocked) blocked.inert = true
+  return new Promise<number>((resolve) => {
+    const answer = (index: number) => {
+      cover.remove()
+      if (blocked) blocked.inert = false
+      if (before?.isConnected) before.focus({ preventScroll: true })
+      resolve(index)
+    }
+    const row = buttons.map((label, index) =>
+      element(
+        'button',
+        {
+          type: 'button',
+          className: index === defaultButton ? 'primary' : '',
+          onclick: () => answer(index),
+        },
+        label,
+      ),
+    )
+    const picture = element('div', { className: 'alert-icon', ariaHidden: 'true' })
+    picture.innerHTML = text.icon ?? ''
+    const box = element(
+      'div',
+      { role: 'alertdialog', ariaModal: 'true', ariaLabel: message, className: 'alert', tabIndex: -1 },
+      picture,
+      element('h2', {}, message),
+      element('p', {}, detail ?? ''),
+      // The default button stands last, where the hand goes first.
+      element('div', { className: 'alert-buttons' }, ...row.reverse()),
+    )
+    const cover = element('div', { className: 'alert-cover' }, box)
+    cover.style.zIndex = stackAt(level)
+    cover.addEventListener('keydown', (event) => {
+      if (event.key === 'Escape' && cancelButton >= 0) answer(cancelButton)
+      event.stopPropagation()
+    })
+    place.append(cover)
+    const first = row.find((button) => button.className === 'primary') ?? box
+    first.focus()
+  })
+}
+
+/** An alert that keeps a window's own content from being used until it is answered. */
+export const showSheet = (window: DeskWindow, text: AlertText) =>
+  showAlert(window.element, text, levels.alert, window.content)
+
+const prompts: Record<PermissionId, { sign: IconName; message: string; detail: string; pane?: string }> = {
+  microphone: {
+    sign: 'microphone',
+    message: '“Jarn” would like to use the microphone.',
+    detail: 'Jarn listens so that you can talk to it.',
+  },
+  automation: {
+    sign: 'arrows',
+    message: '“Jarn” would like to control other apps.',
+    detail: 'It can then read their documents and do in them what you ask for.',
+  },
+  screen: {
+    sign: 'desk',
+    message: '“Jarn” would like to see this screen.',
+    detail: 'Allow it in the settings, under Privacy & Security.',
+    pane: 'Privacy_ScreenCapture',
+  },
+  accessibility: {
+    sign: 'person',
+    message: '“Jarn” would like to control this Mac using accessibility features.',
+    detail: 'Allow it in the settings, under Privacy & Security.',
+    pane: 'Privacy_Accessibility',
+  },
+  input: {
+    sign: 'keyboard',
+    message: '“Jarn” would like to notice the keys that you press in any app.',
+    detail: 'Allow it in the settings, under Privacy & Security.',
+    pane: 'Privacy_ListenEvent',
+  },
+}
+
+/** The system's question; some permissions are given only in the settings, which it can open. */
+export async function askPermission(
+  screen: HTMLElement,
+  permission: PermissionId,
+  openAddress: (address: string) => void,
+): Promise<boolean> {
+  const { sign, pane, ...text } = prompts[permission]
+  const buttons = pane ? ['Open Settings', 'Deny'] : ['Allow', 'Don’t Allow']
+  const agreed =
+    (await showAlert(screen, { ...text, buttons, icon: icon(sign).innerHTML }, levels.prompt)) === 0
+  if (agreed && pane) openAddress(`x-apple.systempreferences:com.apple.preference.security?${pane}`)
+  return agreed && !pane
+}

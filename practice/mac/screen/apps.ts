@@ -1,0 +1,190 @@
+import type { PermissionId, PermissionWord } from '../../../src/platform/chromium/protocol.ts'
+import type { Rectangle } from '../../../src/platform/screen.ts'
+import type { MacForApps, MenuCommand, PracticeApp } from '../apps/practice-app.ts'
+import { showSheet } from './alerts.ts'
+import type { ShownState } from './calls.ts'
+import type { Desk, DeskWindow } from './desk.ts'
+
+/** Process ids of the apps: no kernel gives out ids this high, so no signal meets a real process. */
+const FIRST_APP_PID = 2 ** 22 + 1
+
+/** Which app opens the addresses of a scheme. */
+const openers: Record<string, string> = {
+  http: 'practice.browser',
+  https: 'practice.browser',
+  'x-apple.systempreferences': 'com.apple.systempreferences',
+}
+
+/** Places for new windows, as parts of the room that they leave free to the right and below. */
+const places = [
+  [0.2, 0.3],
+  [0.75, 0.55],
+  [0.45, 0.15],
+  [0.1, 0.8],
+  [0.9, 0.2],
+  [0.55, 0.85],
+]
+
+export interface AppsDeps {
+  apps: readonly PracticeApp[]
+  desk: Desk
+  workArea(): Rectangle
+  state: ShownState
+  setPermission(permission: PermissionId, word: PermissionWord): void
+  change(change: Partial<Omit<ShownState, 'permissions'>>): void
+  /** Hands a link to Jarn. */
+  openInJarn(address: string): void
+  /** Something shows an address that nobody opens. */
+  refuse(address: string): void
+}
+
+export interface Apps {
+  /** Opens an app, or brings it forward, by its name or bundle id; false when there is none. */
+  open(name: string): boolean
+  openAddress(address: string): boolean
+  /** The menus of an app, its own first. */
+  menus(name: string): Record<string, MenuCommand[]>
+  isRunning(app: PracticeApp): boolean
+  /** Called when an app started or ended. */
+  onRunningChange(listener: () => void): void
+  stateChanged(): void
+}
+
+export function createApps(deps: AppsDeps): Apps {
+  const { apps, desk, state } = deps
+  const stateListeners = new Set<() => void>()
+  const runningListeners = new Set<() => void>()
+  const running = new Set<PracticeApp>()
+  const macs = new Map<PracticeApp, MacForApps>()
+  const asks = new WeakMap<DeskWindow, () => boolean | Promise<boolean>>()
+  let opened = 0
+
+  const find = (name: string) => apps.find((app) => app.name === name || app.bundleId === name)
+  const windowsOf = (app: PracticeApp) => desk.windows().filter((window) => window.owner === app.name)
+
+  function setRunning(app: PracticeApp, runs: boolean) {
+    if (running.has(app) === runs) return
+    if (runs) running.add(app)
+    else running.delete(app)
+    for (const listener of runningListeners) listener()
+  }
+
+  async function closeWindow(window: DeskWindow) {
+    const ask = asks.get(window)
+    if (ask && !(await ask())) return false
+    window.remove()
+    return true
+  }
+
+  async function quit(app: PracticeApp) {
+    for (const window of windowsOf(app).toReversed()) if (!(await closeWindow(window))) return
+    setRunning(app, false)
+  }
+
+  /** Each window stands where the ones before it leave much to see. */
+  function placeFor(width: number, height: number): Rectangle {
+    const area = deps.workArea()
+    const [right = 0, down = 0] = places[opened++ % places.length] ?? []
+    return {
+      x: Math.round(area.x + Math.max(0, area.width - width) * right),
+      y: Math.round(area.y + Math.max(0, area.height - height) * down),
+      width,
+      height,
+    }
+  }
+
+  function macFor(app: PracticeApp): MacForApps {
+    return {
+      openWindow({ title, width, height, content, mayClose }) {
+        const window = desk.add({
+          owner: app.name,
+          title,
+          bounds: placeFor(width, height),
+          content,
+          close: () => void closeWindow(window),
+        })
+        window.element.dataset.pid = String(FIRST_APP_PID + apps.indexOf(app))
+        if (mayClose) asks.set(window, mayClose)
+        setRunning(app, true)
+        window.focus()
+        return {
+          element: window.element,
+          setTitle: window.setTitle,
+          show: window.focus,
+          close: window.remove,
+        }
+      },
+      async alert(text) {
+        const window = windowsOf(app).at(-1)
+        if (!window) throw new Error(`${app.name} has no window for its alert`)
+        window.focus()
+        return showSheet(window, { ...text, icon: app.icon })
+      },
+      openAddress: (address) => {
+        if (!openAddress(address)) deps.refuse(address)
+      },
+      permissions: () => state.permissions,
+      setPermission: deps.setPermission,
+      openAtLogin: () => state.openAtLogin,
+      setOpenAtLogin: (openAtLogin) => deps.change({ openAtLogin }),
+      appearance: () => state.appearance,
+      setAppearance: (appearance) => deps.change({ appearance }),
+      onStateChange(listener) {
+        stateListeners.add(listener)
+        return () => stateListeners.delete(listener)
+      },
+    }
+  }
+  for (const app of apps) macs.set(app, macFor(app))
+
+  function openAddress(address: string): boolean {
+    const scheme = /^([a-z][a-z\d+.-]*):/i.exec(address)?.[1]?.toLowerCase() ?? ''
+    if (scheme === 'jarn') {
+      deps.openInJarn(address)
+      return true
+    }
+    const app = find(openers[scheme] ?? '')
+    app?.open(macs.get(app)!, address)
+    return app !== undefined
+  }
+
+  return {
+    open(name) {
+      const app = find(name)
+      if (!app) return false
+      const front = windowsOf(app).at(-1)
+      if (front) front.focus()
+      else app.open(macs.get(app)!)
+      return true
+    },
+    openAddress,
+    menus(name) {
+      const app = find(name)
+      if (!app) return {}
+      const own = app.menus?.(macs.get(app)!) ?? {}
+      const taken = Object.values(own)
+        .flat()
+        .some((command) => command.keys === 'cmd+w')
+      const front = () => windowsOf(app).at(-1)
+      return {
+        [app.name]: [
+          {
+            label: 'Close Window',
+            keys: taken ? 'cmd+shift+w' : 'cmd+w',
+            run: () => {
+              const window = front()
+              if (window) void closeWindow(window)
+            },
+          },
+          { label: `Quit ${app.name}`, keys: 'cmd+q', run: () => void quit(app) },
+        ],
+        ...own,
+      }
+    },
+    isRunning: (app) => running.has(app),
+    onRunningChange: (listener) => void runningListeners.add(listener),
+    stateChanged() {
+      for (const listener of stateListeners) listener()
+    },
+  }
+}

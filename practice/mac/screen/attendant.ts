@@ -1,0 +1,108 @@
+import type { DocumentNews } from './calls.ts'
+import type { Chord } from './keys.ts'
+
+export interface AttendantOrders {
+  /** Whose document this is: the screen's own page, one of Jarn's windows, or another page on the screen. */
+  role: 'screen' | 'jarn' | 'site'
+  /** A press in a window that takes no keyboard leaves the keyboard where it is. */
+  takesKeyboard: boolean
+  shortcuts: Chord[]
+}
+
+declare const tellMac: (news: string) => void
+
+/**
+ * Runs in a world of its own beside every document on the screen, where no page sees it. It is handed over as
+ * its own source, so it refers to nothing outside itself. Returns what takes new orders.
+ */
+export function attend(orders: AttendantOrders) {
+  const tell = (news: DocumentNews) => tellMac(JSON.stringify(news))
+  const listen = <E extends keyof WindowEventMap>(type: E, heard: (event: WindowEventMap[E]) => void) =>
+    addEventListener(type, heard, { capture: true, passive: false })
+
+  const at = (event: Event) => performance.timeOrigin + event.timeStamp
+  const pointed = (event: MouseEvent) =>
+    tell({ kind: 'input', at: at(event), pointer: { x: event.screenX, y: event.screenY } })
+  listen('mousemove', pointed)
+  listen('wheel', pointed)
+  listen('mousedown', (event) => {
+    pointed(event)
+    if (orders.role !== 'jarn') return
+    tell({ kind: 'pressed' })
+    // Sliders, lists and what can be dragged work only when a press does all that it usually does.
+    const needed = 'input[type=range], select, [draggable=true]'
+    if (!orders.takesKeyboard && !(event.target as Element).closest?.(needed)) event.preventDefault()
+  })
+
+  listen('keydown', (event) => {
+    tell({ kind: 'input', at: at(event), pointer: null })
+    const { code, metaKey: meta, ctrlKey: ctrl, altKey: alt, shiftKey: shift } = event
+    const shortcut = orders.shortcuts.find(
+      (keys) =>
+        keys.code === code &&
+        keys.shift === shift &&
+        keys.alt === alt &&
+        // Keyboards without a command key have control in its place.
+        ((keys.meta === meta && keys.ctrl === ctrl) || (keys.meta && !keys.ctrl && !meta && ctrl)),
+    )
+    if (shortcut) {
+      event.preventDefault()
+      event.stopImmediatePropagation()
+      if (!event.repeat) tell({ kind: 'shortcut', chord: shortcut })
+    } else if (orders.role === 'site' && (meta || ctrl)) {
+      tell({ kind: 'chord', chord: { code, meta, ctrl, alt, shift } })
+    }
+  })
+  listen('focus', (event) => {
+    if (event.target === window) tell({ kind: 'focused' })
+  })
+
+  // Frames within Jarn's pages are part of them.
+  if (orders.role === 'jarn' && parent === top) {
+    const prefersDark = matchMedia('(prefers-color-scheme: dark)')
+    let dark: boolean | undefined
+    const tellLook = () => {
+      const own = getComputedStyle(document.documentElement).colorScheme
+      const named = document.querySelector<HTMLMetaElement>('meta[name=color-scheme]')?.content ?? ''
+      const schemes = own === 'normal' ? named : own
+      const now = schemes.includes('dark') && (prefersDark.matches || !schemes.includes('light'))
+      if (now !== dark) tell({ kind: 'look', dark: now })
+      dark = now
+    }
+    prefersDark.addEventListener('change', tellLook)
+
+    // No guest page ever starts here: its element is one that means nothing.
+    const seen = new WeakSet<Element>()
+    const findGuests = () => {
+      for (const guest of document.getElementsByTagName('webview')) {
+        const address = guest.getAttribute('src')
+        if (!address || seen.has(guest)) continue
+        seen.add(guest)
+        tell({ kind: 'guest', address })
+      }
+    }
+
+    document.addEventListener('DOMContentLoaded', () => {
+      tellLook()
+      new MutationObserver(tellLook).observe(document.documentElement, { attributes: true })
+      findGuests()
+      new MutationObserver(findGuests).observe(document, { childList: true, subtree: true })
+    })
+    listen('load', () => {
+      tellLook()
+      const painted = () => tell({ kind: 'painted' })
+      // A page outside the screen is never painted, so the wait has an end.
+      const late = setTimeout(painted, 300)
+      requestAnimationFrame(() =>
+        requestAnimationFrame(() => {
+          clearTimeout(late)
+          painted()
+        }),
+      )
+    })
+  }
+
+  return (next: AttendantOrders) => {
+    orders = next
+  }
+}

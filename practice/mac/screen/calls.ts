@@ -1,0 +1,98 @@
+import type {
+  FrameState,
+  MacCalls,
+  MacState,
+  MenuRowShown,
+  PermissionId,
+  PermissionWord,
+} from '../../../src/platform/chromium/protocol.ts'
+import type { MessageBox } from '../../../src/platform/dialogs.ts'
+import type { Point, Rectangle } from '../../../src/platform/screen.ts'
+import type { Appearance } from '../apps/practice-app.ts'
+import type { Chord } from './keys.ts'
+
+/** What the screen shows of the Mac's state. */
+export interface ShownState extends Pick<MacState, 'permissions' | 'openAtLogin' | 'locked'> {
+  appearance: Appearance
+  asleep: boolean
+}
+
+/** What a picture is to show: everything but the protected windows, or one frame's page alone. */
+export type Pose = { without: 'protected' } | { only: number } | null
+
+/**
+ * What the Mac's process has the screen's page do. A `frame` is one of Jarn's windows, numbered over all the
+ * Jarns that are connected.
+ */
+export interface ScreenCalls {
+  show(change: Partial<ShownState>): void
+  addFrame(frame: { frame: number; microphone: boolean; state: FrameState }): void
+  changeFrame(change: { frame: number; state: Partial<FrameState> }): void
+  removeFrame(gone: { frame: number }): void
+  focusFrame(wish: { frame: number }): void
+  raiseFrame(pressed: { frame: number }): void
+  /** What the frame's document says of itself. */
+  frameIs(fact: { frame: number } & Partial<FrameFacts>): void
+  /** Finds the frame that has the keyboard, as the screen's own page sees it. */
+  findFocused(): number | null
+  /** Gives the keyboard once more to what has it, as the screen's own page sees it. */
+  focusAgain(): void
+  /** Another document has the keyboard now: that of a frame, or one in an app's window. */
+  focusMoved(to: { frame: number | null }): void
+  /** Whose page lies at a point: one of Jarn's frames, a page in an app's window, or the screen's own. */
+  ownerAt(point: Point): PageOwner
+  setTheme(look: { theme: 'dark' | 'light' }): void
+  showMessage(box: MessageBox): number
+  popUpMenu(menu: { rows: MenuRowShown[]; at: Point }): number | null
+  setTray(tray: Parameters<MacCalls['setTray']>[0]): void
+  /** Answers whether the person allowed it. */
+  askPermission(asked: { permission: PermissionId }): boolean
+  /** Both answer whether there is an app for it. */
+  openAddress(link: { address: string }): boolean
+  openApp(app: { name: string }): boolean
+  /** A chord that was pressed where the screen's page doesn't hear it. */
+  pressChord(chord: Chord): void
+  readClipboard(): string
+  writeClipboard(clip: { text: string }): void
+  /** Answers where in a picture the wanted part now lies. */
+  pose(pose: Pose): Rectangle
+}
+
+export type PageOwner = number | 'site' | 'screen'
+
+export interface FrameFacts {
+  /** The page has painted for the first time. */
+  painted: boolean
+  /** It draws on a dark ground. A frame is see-through only while its element says the same. */
+  dark: boolean
+  crashed: boolean
+}
+
+/** What happens on the screen's page and the Mac's process must know. */
+export type ScreenNews =
+  | {
+      kind: 'screen'
+      size: { width: number; height: number }
+      workArea: Rectangle
+      origin: Point
+      scaleFactor: number
+      dark: boolean
+    }
+  | { kind: 'frame-moved'; frame: number; bounds: Rectangle }
+  | { kind: 'frame-closed'; frame: number }
+  | { kind: 'tray-chosen'; index: number }
+  | { kind: 'permission'; permission: PermissionId; word: PermissionWord }
+  | { kind: 'state'; change: Partial<Omit<ShownState, 'permissions'>> }
+  | { kind: 'link'; address: string }
+  | { kind: 'quit-jarn' }
+
+/** What the attendants tell that stand beside every document on the screen. */
+export type DocumentNews =
+  | { kind: 'input'; at: number; pointer: Point | null }
+  | { kind: 'shortcut'; chord: Chord }
+  | { kind: 'chord'; chord: Chord }
+  | { kind: 'focused' }
+  | { kind: 'pressed' }
+  | { kind: 'look'; dark: boolean }
+  | { kind: 'painted' }
+  | { kind: 'guest'; address: string }

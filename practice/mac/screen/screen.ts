@@ -1,0 +1,166 @@
+import type { Answers } from '../../../src/platform/chromium/peer.ts'
+import type { Rectangle } from '../../../src/platform/screen.ts'
+import { element } from '../apps/element.ts'
+import { practiceApps } from '../apps/practice-apps.ts'
+import { askPermission, showAlert } from './alerts.ts'
+import { createApps } from './apps.ts'
+import type { ScreenCalls, ScreenNews, ShownState } from './calls.ts'
+import { createDesk, levels, stackAt } from './desk.ts'
+import { fillDock } from './dock.ts'
+import { createFrames } from './frames.ts'
+import { openMenu } from './menu.ts'
+import { createMenuBar } from './menu-bar.ts'
+
+declare global {
+  /** Reaches the Mac's process. */
+  var tellScreenNews: (news: string) => void
+  var practiceScreen: Answers<ScreenCalls>
+}
+
+const tell = (news: ScreenNews) => tellScreenNews(JSON.stringify(news))
+const byId = (id: string) => document.getElementById(id)!
+const screen = byId('screen')
+const dark = matchMedia('(prefers-color-scheme: dark)')
+
+const state: ShownState = {
+  permissions: {
+    microphone: 'not-determined',
+    screen: 'not-determined',
+    accessibility: 'not-determined',
+    input: 'not-determined',
+    automation: 'not-determined',
+  },
+  openAtLogin: false,
+  locked: false,
+  appearance: 'auto',
+  asleep: false,
+}
+const change = (changed: Partial<Omit<ShownState, 'permissions'>>) => tell({ kind: 'state', change: changed })
+
+function workArea(): Rectangle {
+  const top = byId('menu-bar').offsetHeight
+  const bottom = byId('dock').offsetTop - 4
+  return { x: 0, y: top, width: innerWidth, height: bottom - top }
+}
+
+let frontApp = ''
+const desk = createDesk({
+  screen,
+  workArea,
+  front(owner) {
+    if (owner !== frontApp) setFront(owner)
+  },
+})
+const frames = createFrames({ desk, tell })
+const apps = createApps({
+  apps: practiceApps,
+  desk,
+  workArea,
+  state,
+  setPermission: (permission, word) => tell({ kind: 'permission', permission, word }),
+  change,
+  openInJarn: (address) => tell({ kind: 'link', address }),
+  refuse: (address) =>
+    void showAlert(
+      screen,
+      { message: `No app opens “${address.slice(0, 80)}”.`, buttons: ['OK'] },
+      levels.alert,
+    ),
+})
+const menuBar = createMenuBar({
+  screen,
+  bar: byId('menu-bar'),
+  systemMenu: [
+    { label: 'Sleep', run: () => change({ asleep: true }) },
+    { label: 'Lock Screen', run: () => change({ locked: true }) },
+  ],
+  trayChosen: (index) => tell({ kind: 'tray-chosen', index }),
+})
+
+function setFront(name: string) {
+  frontApp = name
+  const own = apps.menus(name)
+  const jarn = { Jarn: [{ label: 'Quit Jarn', keys: 'cmd+q', run: () => tell({ kind: 'quit-jarn' }) }] }
+  menuBar.setMenus(name === 'Jarn' ? jarn : own)
+}
+setFront(practiceApps[0]?.name ?? '')
+fillDock(byId('dock'), practiceApps, apps)
+
+addEventListener(
+  'keydown',
+  (event) => {
+    if (menuBar.press(event)) event.preventDefault()
+  },
+  true,
+)
+
+const cover = element('button', { type: 'button', className: 'screen-cover' })
+cover.style.zIndex = stackAt(levels.cover)
+cover.addEventListener('click', () => change({ asleep: false, locked: false }))
+
+function showState(changed: Partial<ShownState>) {
+  Object.assign(state, changed)
+  const scheme = { auto: 'light dark', light: 'light', dark: 'dark' }[state.appearance]
+  document.documentElement.style.colorScheme = scheme
+  cover.classList.toggle('asleep', state.asleep)
+  cover.textContent = state.asleep ? '' : 'Click to unlock'
+  cover.ariaLabel = state.asleep ? 'Wake' : 'Unlock'
+  if (state.asleep || state.locked) screen.append(cover)
+  else cover.remove()
+  apps.stateChanged()
+  tellScreen()
+}
+
+function tellScreen() {
+  tell({
+    kind: 'screen',
+    size: { width: innerWidth, height: innerHeight },
+    workArea: workArea(),
+    origin: {
+      x: window.screenX + Math.round((outerWidth - innerWidth) / 2),
+      y: window.screenY + outerHeight - innerHeight,
+    },
+    scaleFactor: devicePixelRatio,
+    dark: state.appearance === 'auto' ? dark.matches : state.appearance === 'dark',
+  })
+}
+addEventListener('resize', tellScreen)
+dark.addEventListener('change', tellScreen)
+
+globalThis.practiceScreen = {
+  show: showState,
+  addFrame: ({ frame, microphone, state }) => frames.add(frame, microphone, state),
+  changeFrame: ({ frame, state }) => frames.change(frame, state),
+  removeFrame: ({ frame }) => frames.remove(frame),
+  focusFrame: ({ frame }) => frames.focus(frame),
+  raiseFrame: ({ frame }) => frames.raise(frame),
+  frameIs: ({ frame, ...facts }) => frames.learn(frame, facts),
+  findFocused: () => frames.of(document.activeElement),
+  focusAgain() {
+    const focused = document.activeElement as HTMLElement
+    focused.blur()
+    focused.focus({ preventScroll: true })
+  },
+  focusMoved({ frame }) {
+    frames.setFocused(frame)
+    // The page hears of a focus in another process a little later than that process.
+    if (frame === null) setTimeout(desk.activateFocused, 50)
+  },
+  ownerAt({ x, y }) {
+    const element = document.elementFromPoint(x, y)
+    return frames.of(element) ?? (element instanceof HTMLIFrameElement ? 'site' : 'screen')
+  },
+  setTheme: ({ theme }) => screen.style.setProperty('--jarn-scheme', theme),
+  showMessage: (box) => showAlert(screen, box, levels.alert),
+  popUpMenu: ({ rows, at }) => openMenu(screen, rows, at),
+  setTray: menuBar.setTray,
+  askPermission: ({ permission }) => askPermission(screen, permission, apps.openAddress),
+  openAddress: ({ address }) => apps.openAddress(address),
+  openApp: ({ name }) => apps.open(name),
+  pressChord({ code, meta, ctrl, alt, shift }) {
+    menuBar.press({ code, metaKey: meta, ctrlKey: ctrl, altKey: alt, shiftKey: shift })
+  },
+  readClipboard: () => navigator.clipboard.readText(),
+  writeClipboard: ({ text }) => navigator.clipboard.writeText(text),
+  pose: (pose) => frames.pose(screen, pose),
+}

@@ -1,0 +1,52 @@
+import { once } from 'node:events'
+import { chmodSync, renameSync, rmSync } from 'node:fs'
+import { connect, createServer, type Server, type Socket } from 'node:net'
+
+/** Names longer than this can't be a socket's on every system. */
+const MAX_PATH_BYTES = 103
+
+async function answers(path: string): Promise<boolean> {
+  const socket = connect(path)
+  try {
+    await once(socket, 'connect')
+    return true
+  } catch {
+    return false
+  } finally {
+    socket.destroy()
+  }
+}
+
+/** Listens on a socket that only this user can reach. Fails when somebody listens there already. */
+export async function listenPrivately(path: string, connected: (socket: Socket) => void): Promise<Server> {
+  if (Buffer.byteLength(path) > MAX_PATH_BYTES) {
+    throw new Error(
+      `The folder's name is too long for a socket: ${path} has more than ${MAX_PATH_BYTES} bytes.`,
+    )
+  }
+  const taken = () => new Error(`A practice Mac runs already at ${path}.`)
+  for (;;) {
+    const server = createServer(connected)
+    try {
+      server.listen(path)
+      await once(server, 'listening')
+      chmodSync(path, 0o600)
+      return server
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code !== 'EADDRINUSE') throw error
+    }
+    if (await answers(path)) throw taken()
+    // Left by one that was killed. It is looked at again once it is aside: another start may have been quicker.
+    const aside = `${path}.${process.pid}`
+    try {
+      renameSync(path, aside)
+    } catch {
+      continue
+    }
+    if (await answers(aside)) {
+      renameSync(aside, path)
+      throw taken()
+    }
+    rmSync(aside, { force: true })
+  }
+}

@@ -1,0 +1,107 @@
+// Starts the practice world: a Mac drawn by Chromium, the local service, and Jarn among them.
+import { chmodSync, mkdirSync } from 'node:fs'
+import type { Socket } from 'node:net'
+import { join, resolve } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { parseArgs } from 'node:util'
+import { launchChromium } from './mac/chromium/launch.ts'
+import { createJarnLauncher } from './mac/jarn.ts'
+import { listenPrivately } from './mac/socket.ts'
+
+/** How long Chromium may take to write down what its pages keep. */
+const CLOSE_TIMEOUT_MS = 3000
+
+// Node says at every start that its translation of TypeScript, which the pages need, is new.
+process.removeAllListeners('warning')
+process.on('warning', (warning) => {
+  if (warning.name !== 'ExperimentalWarning') console.warn(warning)
+})
+
+/** What must be ended with this process, the latest first. */
+const endings: (() => unknown)[] = []
+let ending = false
+
+async function end(code: number, reason?: string): Promise<void> {
+  if (ending) return
+  ending = true
+  if (reason) console.error(reason)
+  for (const stop of endings.toReversed()) await stop()
+  process.exit(code)
+}
+
+function readOptions() {
+  const { values } = parseArgs({
+    options: {
+      folder: { type: 'string' },
+      headless: { type: 'boolean', default: false },
+      jarn: { type: 'string' },
+      'service-port': { type: 'string', default: '47810' },
+    },
+  })
+  const port = Number(values['service-port'])
+  if (!values.folder || !Number.isInteger(port) || port < 0 || port > 65535) {
+    throw new Error(
+      'Usage: node practice/start.ts --folder FOLDER [--headless] [--jarn "COMMAND"] [--service-port 47810]',
+    )
+  }
+  return { ...values, folder: resolve(values.folder), port }
+}
+
+async function start(): Promise<void> {
+  const { folder, port, headless, jarn: command } = readOptions()
+  mkdirSync(folder, { recursive: true, mode: 0o700 })
+  chmodSync(folder, 0o700)
+
+  // Who comes before the Mac is up waits for it.
+  const waiting: Socket[] = []
+  let connect: (socket: Socket) => void = (socket) => waiting.push(socket)
+  const socketPath = join(folder, 'practice.sock')
+  const door = await listenPrivately(socketPath, (socket) => {
+    socket.on('error', () => socket.destroy())
+    connect(socket)
+  })
+  endings.push(() => door.close())
+
+  const { env } = process
+  const chromium = launchChromium({
+    folder: join(folder, 'chromium'),
+    headless: headless || !(env.DISPLAY || env.WAYLAND_DISPLAY),
+    environment: env,
+  })
+  process.on('exit', chromium.kill)
+  chromium.ended.then(() => end(1, 'Chromium has ended, and the practice Mac with it.'))
+  endings.push(async () => {
+    chromium.devtools.tell('Browser.close')
+    await Promise.race([chromium.ended, sleep(CLOSE_TIMEOUT_MS)])
+  })
+
+  // The rest of the code is loaded while Chromium starts.
+  const { startService } = await import('./service/service.ts')
+  const service = await startService({ port, folder: join(folder, 'service') })
+  endings.push(service.close)
+  const jarn = createJarnLauncher({
+    command,
+    environment: {
+      ...env,
+      JARN_PRACTICE_SOCKET: socketPath,
+      JARN_SERVICE_URL: `http://127.0.0.1:${service.port}`,
+      JARN_AX_PATH: join(import.meta.dirname, 'mac/helper/jarn-ax'),
+    },
+  })
+  process.on('exit', jarn.kill)
+  endings.push(jarn.end)
+  if (command) jarn.launch()
+
+  const { startMac } = await import('./mac/mac.ts')
+  const mac = await startMac({
+    devtools: chromium.devtools,
+    folder,
+    jarn,
+    shutDown: () => void setImmediate(end, 0),
+  })
+  connect = mac.connect
+  for (const socket of waiting) connect(socket)
+}
+
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => end(0))
+start().catch((error) => end(1, error.message))
