@@ -9,9 +9,9 @@ export function characterMembers({ sendOp, onDomainEvent }: IpcClient) {
     /** Clicks reach the character only while the pointer is over it. */
     characterPointerOver: (over: boolean) => sendOp(settings, 'jarn:character:pointerOver', over),
     pressCharacter: () => sendOp(settings, 'jarn:character:press'),
-    dragCharacter: (grip: PagePoint) => sendOp(settings, 'jarn:character:drag', grip),
-    /** Ends a drag; the character stays there. */
-    dropCharacter: () => sendOp(settings, 'jarn:character:drop'),
+    /** Lets the pointer drag the character by this place until it is released. */
+    holdCharacter: (grip: PagePoint) => sendOp(settings, 'jarn:character:hold', grip),
+    releaseCharacter: () => sendOp(settings, 'jarn:character:release'),
     /** Opens the character's menu at the pointer. */
     openCharacterMenu: () => sendOp(settings, 'jarn:character:menu'),
     hideCharacter: () => sendOp(settings, 'jarn:character:hide'),

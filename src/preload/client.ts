@@ -7,6 +7,7 @@ import type {
   OpResult,
   TraceContext,
 } from '../shared/ipc.ts'
+import { isPlainObject } from '../shared/json.ts'
 
 type EventListener = (...args: unknown[]) => void
 
@@ -27,17 +28,10 @@ export interface IpcClient {
   setTraceContext(context: TraceContext | null): void
 }
 
-function isPlainRecord(value: unknown): value is Record<string, unknown> {
-  if (typeof value !== 'object' || value === null || Array.isArray(value)) return false
-  const prototype = Object.getPrototypeOf(value)
-  // The page's plain objects have another Object.prototype than the bridge's.
-  return prototype === null || Object.getPrototypeOf(prototype) === null
-}
-
 /** Marks the first argument with the context, or takes an old mark off it. */
 export function stampTrace(args: readonly unknown[], context: TraceContext | null): readonly unknown[] {
   const [first, ...rest] = args
-  if (!isPlainRecord(first)) return args
+  if (!isPlainObject(first)) return args
   if (context) return [{ ...first, _trace: context }, ...rest]
   if (!Object.hasOwn(first, '_trace')) return args
   const { _trace, ...clean } = first

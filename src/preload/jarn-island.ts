@@ -18,6 +18,8 @@ export function createJarnIsland({ invokeOp, sendOp, onDomainEvent }: IpcClient)
     setMode: (mode: IslandMode, height?: number) => invokeOp(island, 'jarn:island:setMode', mode, height),
     /** Clicks reach the island only while the pointer is over it. */
     pointerOver: (over: boolean) => sendOp(island, 'jarn:island:pointerOver', over),
+    /** Gives the keyboard back to where the user had it. */
+    releaseKeyboard: () => sendOp(island, 'jarn:island:releaseKeyboard'),
 
     getPermissions: () => invokeOp(permissions, 'jarn:permissions:state'),
     recheckPermissions: () => invokeOp(permissions, 'jarn:permissions:recheck'),

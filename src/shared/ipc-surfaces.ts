@@ -35,6 +35,8 @@ declare module './ipc.ts' {
     'jarn:island:setMode': (mode: IslandMode, height?: number) => number | undefined
     /** Whether the pointer is over what the page shows. Elsewhere clicks go through the window. */
     'jarn:island:pointerOver': (over: boolean) => void
+    /** Gives the keyboard back to where the user had it. */
+    'jarn:island:releaseKeyboard': () => void
 
     'jarn:character:pointerOver': (over: boolean) => void
     'jarn:character:press': () => void

@@ -71,7 +71,7 @@ const HOSTILE = [
   'password="\\',
   'token: \\"',
   "secret='a ",
-  'cookie: a&',
+  'cookie:a&',
   '://a:',
   'https://',
   'Password Aa1!',
@@ -84,18 +84,22 @@ const HOSTILE = [
 ]
 
 describe.each([
-  { name: 'redactSecretShapes', mask: redactSecretShapes, length: 2 ** 19 },
-  { name: 'maskScreenSecrets', mask: maskScreenSecrets, length: 2 ** 19 },
-  // It does not search longer text.
-  { name: 'redactText', mask: redactText, length: 2 ** 16 },
-])('$name', ({ mask, length }) => {
-  test.each(HOSTILE)('takes time in proportion to the length of text made of %j', (unit) => {
-    const text = unit.repeat(length / unit.length)
-    // The time of this thread alone: how busy the machine is does not count.
+  ['redactSecretShapes', redactSecretShapes],
+  ['maskScreenSecrets', maskScreenSecrets],
+  ['redactText', redactText],
+])('%s', (_, mask) => {
+  /** The milliseconds that this thread worked: how busy the machine is does not count. */
+  const time = (text: string) => {
     const before = process.threadCpuUsage()
     mask(text)
     const { user, system } = process.threadCpuUsage(before)
-    // About 0.1 when all is well; work that grows with the square takes hundreds.
-    expect((user + system) / length).toBeLessThan(4)
+    return (user + system) / 1000
+  }
+
+  test.each(HOSTILE)('takes time in proportion to the length of text made of %j', (unit) => {
+    const text = unit.repeat(2 ** 20 / unit.length)
+    // Work that grows with the square takes seconds for the short text or for the long one, all other about 0.1 s.
+    expect(time(text.slice(0, 2 ** 16))).toBeLessThan(200)
+    expect(time(text)).toBeLessThan(2000)
   })
 })

@@ -56,41 +56,15 @@ function storedPosition(): Point | undefined {
   }
 }
 
-/** Makes the window that the character lives in and loads its page; nobody sees it until it is shown. */
-export function createCharacterWindow(deps: CharacterWindowDeps, onRendererGone: () => void): AppWindow {
-  const { messages, screen, windows } = deps.platform
+/** Does what the user does to the character: clicks reach it, and a press that moves drags it. */
+function answerPage(
+  { platform: { messages, screen }, onPressed }: CharacterWindowDeps,
+  window: AppWindow,
+): void {
   const { settings } = IPC_DOMAIN
-  const window = windows.create({
-    title: 'Jarn',
-    ...clampToDisplay(screen, storedPosition() ?? defaultRestingPos(screen)),
-    width: COLLAPSED_EDGE,
-    height: COLLAPSED_EDGE,
-    show: false,
-    frame: false,
-    transparent: true,
-    shadow: false,
-    panel: true,
-    focusable: false,
-    skipTaskbar: true,
-    resizable: false,
-    minimizable: false,
-    maximizable: false,
-    fullscreenable: false,
-    // The page also speaks and listens while the character is hidden.
-    page: { bootArguments: bootAdditionalArguments(), throttleWhenHidden: false },
-  })
-  registerStealthWindow(window)
-  window.setAlwaysOnTop(true, 'screen-saver')
-  window.setVisibleOnAllWorkspaces(true)
-  window.setClickThrough(true, true)
-
   const stayOnDisplay = () => window.setBounds(clampToDisplay(screen, window.bounds()))
   const stopFollowingDisplays = screen.on('displays-changed', stayOnDisplay)
   window.on('closed', stopFollowingDisplays)
-  for (const event of ['show', 'hide'] as const) {
-    window.on(event, () => emitDomainEvent(window, settings, 'jarn:characterVisible', window.isVisible()))
-  }
-
   registerDomainOn(messages, settings, 'jarn:character:pointerOver', (_event, over) =>
     window.setClickThrough(over !== true, true),
   )
@@ -123,11 +97,45 @@ export function createCharacterWindow(deps: CharacterWindowDeps, onRendererGone:
   registerDomainOn(messages, settings, 'jarn:character:press', () => {
     if (!dragged) {
       emitDomainEvent(window, settings, 'jarn:character:greet')
-      deps.onPressed()
+      onPressed()
     }
     dragged = false
   })
   registerDomainOn(messages, settings, 'jarn:character:hide', () => window.hide())
+}
+
+/** Makes the window that the character lives in and loads its page; nobody sees it until it is shown. */
+export function createCharacterWindow(deps: CharacterWindowDeps, onRendererGone: () => void): AppWindow {
+  const { screen, windows } = deps.platform
+  const { settings } = IPC_DOMAIN
+  const window = windows.create({
+    title: 'Jarn',
+    ...clampToDisplay(screen, storedPosition() ?? defaultRestingPos(screen)),
+    width: COLLAPSED_EDGE,
+    height: COLLAPSED_EDGE,
+    show: false,
+    frame: false,
+    transparent: true,
+    shadow: false,
+    panel: true,
+    focusable: false,
+    skipTaskbar: true,
+    resizable: false,
+    minimizable: false,
+    maximizable: false,
+    fullscreenable: false,
+    // The page also speaks and listens while the character is hidden.
+    page: { bootArguments: bootAdditionalArguments(), throttleWhenHidden: false },
+  })
+  registerStealthWindow(window)
+  window.setAlwaysOnTop(true, 'screen-saver')
+  window.setVisibleOnAllWorkspaces(true)
+  window.setClickThrough(true, true)
+
+  for (const event of ['show', 'hide'] as const) {
+    window.on(event, () => emitDomainEvent(window, settings, 'jarn:characterVisible', window.isVisible()))
+  }
+  answerPage(deps, window)
 
   deps.hardenPageContents(window.page, { name: 'character', recreate: onRendererGone })
   loadOwnPage(deps.platform, window, 'index.html').catch((error) =>

@@ -27,7 +27,7 @@ function createSurfaces(jarn: Jarn) {
   application.on('page-process-gone', guard.onRenderProcessGone)
   application.on('child-process-gone', (details) => {
     guard.onChildProcessGone(details)
-    onChildProcessGoneForAudio(details, { invalidateOutput() {}, windows: windows.all })
+    onChildProcessGoneForAudio(details, { ...jarn.audio, windows: windows.all })
   })
 
   const accessibility = new OwnAccessibility(application, console.log)

@@ -73,6 +73,9 @@ export function createIsland(deps: IslandDeps) {
     return height
   }
 
+  const pushSafeArea = () =>
+    emitDomainEvent(getIslandWindow(), island, 'island:safeArea', notchInsets(pickDisplay(), os.name))
+
   function setIslandMode(mode: string, height?: number): number | undefined {
     if (!isIslandMode(mode)) return undefined
     if (mode !== currentMode || height !== undefined) currentHeight = height
@@ -129,7 +132,7 @@ export function createIsland(deps: IslandDeps) {
     pendingShow = undefined
     applyBounds(window)
     pushSafeArea()
-    // Both are taken away while the user is in System Settings.
+    // The way to System Settings takes it away.
     window.setFocusable(true)
     window.showInactive()
     console.log(`[jarn-island] shown (${reason})`)
@@ -160,9 +163,6 @@ export function createIsland(deps: IslandDeps) {
     if (getIslandWindow()?.isVisible()) run()
     else whenShown.push(run)
   }
-
-  const pushSafeArea = () =>
-    emitDomainEvent(getIslandWindow(), island, 'island:safeArea', notchInsets(pickDisplay(), os.name))
 
   screen.on('displays-changed', () => {
     const window = getIslandWindow()

@@ -1,3 +1,9 @@
 import { createRoot } from 'react-dom/client'
+import { initSentryRenderer } from '../shared/analytics/error-reporting.ts'
+import { Character } from './character.tsx'
+import { installDiagDetailBridge } from './diagnostics/detail-ring.ts'
 
-createRoot(document.getElementById('root')!).render(<p>Jarn</p>)
+initSentryRenderer('character')
+installDiagDetailBridge()
+
+createRoot(document.getElementById('root')!).render(<Character jarn={window.jarn} />)

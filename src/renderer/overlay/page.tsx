@@ -1,3 +1,3 @@
-import { createRoot } from 'react-dom/client'
+import { initSentryRenderer } from '../shared/analytics/error-reporting.ts'
 
-createRoot(document.getElementById('root')!).render(<p>Jarn overlay</p>)
+initSentryRenderer('overlay')

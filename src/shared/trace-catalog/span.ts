@@ -21,6 +21,11 @@ export interface TraceSpan {
   remote?: { offsetMs: number }
 }
 
+/** Whether a span may begin at this time, or last this long. */
+export function isSpanTime(value: unknown): value is number {
+  return typeof value === 'number' && value >= 0 && value < Number.POSITIVE_INFINITY
+}
+
 /** What a page sends. */
 export type TraceSpanBatch = TraceSpan[] | { spans: TraceSpan[]; clock?: { epochMs: number } }
 

@@ -166,9 +166,9 @@ test('slow routes are warned of once in a while', () => {
 test('the shapes of an ask are those that were found before a test failed', () => {
   const never = () => false
   configureAskShapes({
-    arithmetic: (ask) => ask.includes('+'),
-    clock: never,
     media: () => 'play',
+    clock: never,
+    arithmetic: (ask) => ask.includes('+'),
     explanation: () => {
       throw new Error('no')
     },

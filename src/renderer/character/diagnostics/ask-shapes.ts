@@ -1,12 +1,7 @@
-/** In this order. */
-export interface ShapeTests {
-  arithmetic(ask: string): unknown
-  clock(ask: string): unknown
-  media(ask: string): unknown
-  explanation(ask: string): unknown
-  close(ask: string): unknown
-  open(ask: string): unknown
-}
+/** The order in which an ask's shapes are told. */
+const SHAPES = ['arithmetic', 'clock', 'media', 'explanation', 'close', 'open'] as const
+
+export type ShapeTests = Record<(typeof SHAPES)[number], (ask: string) => unknown>
 
 let tests: Partial<ShapeTests> = {}
 
@@ -19,7 +14,7 @@ export function configureAskShapes(given: ShapeTests): void {
 export function askShapes(ask: string): string[] {
   const shapes: string[] = []
   try {
-    for (const [shape, test] of Object.entries(tests)) if (test(ask)) shapes.push(shape)
+    for (const shape of SHAPES) if (tests[shape]?.(ask)) shapes.push(shape)
   } catch {
     // The shapes so far stand.
   }

@@ -1,4 +1,5 @@
 import { isCaptivePortalResponse } from '../../../shared/captive-portal.ts'
+import { untilAborted } from '../../../shared/until-aborted.ts'
 import { classifyEdgeFailure, EDGE_RETRY_POLICY, type EdgeFailureClass } from './edge-failure.ts'
 import { type NetworkState, networkState } from './network-state.ts'
 
@@ -57,7 +58,7 @@ export async function runEdgeCall({
   state = networkState,
   now = Date.now,
   sleep = wait,
-  signal,
+  signal = new AbortController().signal,
   refreshToken,
   deadlineAt = Number.POSITIVE_INFINITY,
 }: EdgeCallOptions): Promise<EdgeCallOutcome> {
@@ -85,7 +86,7 @@ export async function runEdgeCall({
       return { ok: true, response, attempts, replayed }
     }
 
-    const cls = classifyEdgeFailure({ status: response?.status, error, callerAborted: signal?.aborted })
+    const cls = classifyEdgeFailure({ status: response?.status, error, callerAborted: signal.aborted })
     state.reportFailure(cls)
     const failure = () => ({ ok: false, cls, ...answer, attempts, replayed })
     if (cls === 'aborted') return failure()
@@ -103,7 +104,7 @@ export async function runEdgeCall({
     const waitMs = Math.min(retryAfterMs(response) ?? policy.backoffMs, MAX_WAIT_MS)
     if (now() + waitMs + DEADLINE_MARGIN_MS > deadlineAt) return failure()
     retries[cls] = used + 1
-    if (waitMs > 0) await sleep(waitMs)
-    if (signal?.aborted) return { ok: false, cls: 'aborted', attempts, replayed }
+    if (waitMs > 0) await untilAborted(sleep(waitMs), signal).catch(() => {})
+    if (signal.aborted) return { ok: false, cls: 'aborted', attempts, replayed }
   }
 }

@@ -45,10 +45,10 @@ function toBase64(blob: Blob): Promise<string> {
 
 export async function canvasDownscale(base64: string, maxChars: number): Promise<string | undefined> {
   try {
-    const type = base64.startsWith('iVBORw') ? 'image/png' : 'image/jpeg'
-    const image = await createImageBitmap(
-      new Blob([Uint8Array.from(atob(base64), (char) => char.charCodeAt(0))], { type }),
-    )
+    const image = new Image()
+    // Whether it is a PNG or a JPEG, the browser sees from the bytes.
+    image.src = `data:image/png;base64,${base64}`
+    await image.decode()
     let scale = Math.min(1, Math.sqrt(maxChars / base64.length) * 0.95)
     for (let attempt = 0; attempt < DOWNSCALE_TRIES; attempt++, scale *= 0.8) {
       const width = Math.max(1, Math.round(image.width * scale))

@@ -1,7 +1,5 @@
 import { untilAborted } from '../../../shared/until-aborted.ts'
 
-export { untilAborted as waitForRequest }
-
 export interface RequestBounds {
   budgetMs: number
   /** In ms since the epoch. */

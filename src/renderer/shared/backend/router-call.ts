@@ -3,7 +3,7 @@ import { redactUrl } from '../../../shared/redact.ts'
 import { trace } from '../trace/tracer.ts'
 import { type EdgeBridge, postEdge } from './bridge-calls.ts'
 import { type EdgeResponse, runEdgeCall } from './edge-call.ts'
-import type { EdgeFailureClass } from './edge-failure.ts'
+import { classifyEdgeFailure, type EdgeFailureClass } from './edge-failure.ts'
 import { fitIntentScreenshot, learnIntentScreenshotCap } from './intent-screenshot.ts'
 import { networkState } from './network-state.ts'
 import { createRequestScope, type RequestBounds } from './request-scope.ts'
@@ -109,7 +109,8 @@ export function createRouterCall(deps: RouterCallDeps) {
         )
         if (!outcome.ok) return fail(outcome.cls)
         const reply = Object(await outcome.response?.json())
-        return reply.success === true ? parseRoute(reply, deps.isSettingsPane) : fail('bad-response')
+        if (reply.success === true) return parseRoute(reply, deps.isSettingsPane)
+        return fail(classifyEdgeFailure({ status: outcome.response?.status, body: reply }))
       } catch (error) {
         if (!scope.signal.aborted) throw error
         return fail(signal?.aborted ? 'aborted' : 'timeout')

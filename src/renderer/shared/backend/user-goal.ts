@@ -30,7 +30,8 @@ const GoalReply = z.object({
       const all = Math.max(0, Math.trunc(total))
       return { ...goal, steps, total: all, done: Math.min(Math.max(0, Math.trunc(done)), all) }
     })
-    .nullable(),
+    .nullable()
+    .catch(null),
 })
 
 /** What the user works towards at present; null when that is nothing. */

@@ -37,7 +37,7 @@ const SettingsRow = z.object({
   screen_capture_enabled: flag,
   ax_control_enabled: flag,
 })
-const SettingsReply = z.object({ settings: SettingsRow.catch(() => SettingsRow.parse({})) })
+const SettingsReply = z.object({ settings: SettingsRow })
 
 /** A switch whose value is missing or can't be read stays as it was. */
 function readSettings(body: unknown, before: Switches): UserSettings | undefined {

@@ -1,0 +1,161 @@
+import { expect, test, vi } from 'vitest'
+import type { AuthResult, MailResult } from '../../../shared/ipc-account.ts'
+import { createSignIn, type SignInBridge } from './sign-in.ts'
+import { confirmWaitingNote, formatAuthError } from './wording.ts'
+
+const email = 'ada@example.com'
+const session = { email, userId: 'u1', expiresAt: '2030-01-01' }
+const signedIn: AuthResult = { ok: true, session }
+const unknown: AuthResult = { ok: false, code: 'invalid_credentials', error: 'Wrong email or password.' }
+
+function setUp(bridge: Partial<SignInBridge> = {}) {
+  const reports: unknown[] = []
+  const onSignedIn = vi.fn()
+  const cancelProviderSignIn = vi.fn(() => Promise.reject(new Error('nothing waits')))
+  const signIn = createSignIn({
+    bridge: {
+      signInWithPassword: async () => signedIn,
+      signUpWithPassword: async () => signedIn,
+      signInWithProvider: async () => signedIn,
+      cancelProviderSignIn,
+      ...bridge,
+    },
+    onSignedIn,
+    trackStarted: (method) => reports.push(method),
+    trackFailed: (method, code) => reports.push(`${method}: ${code}`),
+  })
+  return { signIn, reports, onSignedIn, cancelProviderSignIn }
+}
+
+test.each<[string, AuthResult, AuthResult | undefined, object, string[]]>([
+  ['a known account', signedIn, undefined, { error: '', note: '' }, ['password']],
+  ['an unknown one, which is made', unknown, signedIn, { error: '', note: '' }, ['password']],
+  [
+    'one that is made and waits for its link',
+    unknown,
+    { ok: true, needsConfirm: true },
+    { note: confirmWaitingNote(email, true), awaitingConfirmation: true },
+    ['password'],
+  ],
+  [
+    'one that still waits',
+    { ok: false, code: 'not_confirmed', error: 'Confirm your email first. Check your inbox for the link.' },
+    undefined,
+    { error: '', note: confirmWaitingNote(email, false), awaitingConfirmation: true },
+    ['password'],
+  ],
+  [
+    'a wrong password',
+    unknown,
+    { ok: false, code: 'exists', error: 'You already have an account. Try signing in instead.' },
+    {
+      error:
+        "That email already has an account, but the password doesn't match. Try again, or click Forgot password.",
+    },
+    ['password', 'password: exists'],
+  ],
+  [
+    'no connection',
+    { ok: false, code: 'network', error: 'Could not reach Jarn. Check your connection and try again.' },
+    undefined,
+    { error: "Can't connect to Jarn. Check your Wi-Fi, then try again." },
+    ['password', 'password: network'],
+  ],
+])('one press signs in with %s', async (_what, signInResult, signUpResult, shown, reported) => {
+  const signUpWithPassword = vi.fn(async () => signUpResult!)
+  const { signIn, reports, onSignedIn } = setUp({
+    signInWithPassword: async () => signInResult,
+    signUpWithPassword,
+  })
+  const isSignedIn = await signIn.runPasswordAuth(email, 'engine1843')
+  expect(signIn.getState()).toMatchObject({ busy: null, ...shown })
+  expect(reports).toEqual(reported)
+  expect(signUpWithPassword).toHaveBeenCalledTimes(signUpResult ? 1 : 0)
+  expect(isSignedIn).toBe((signUpResult ?? signInResult) === signedIn)
+  expect(onSignedIn.mock.calls).toEqual(isSignedIn ? [[email]] : [])
+})
+
+test('only the latest attempt counts', async () => {
+  const google = Promise.withResolvers<AuthResult>()
+  const apple = Promise.withResolvers<AuthResult>()
+  const { signIn, reports, onSignedIn, cancelProviderSignIn } = setUp({
+    signInWithProvider: (provider) => (provider === 'google' ? google : apple).promise,
+  })
+  const first = signIn.social('google')
+  expect(await signIn.social('google')).toBe(false)
+  const second = signIn.social('apple')
+  expect(cancelProviderSignIn).toHaveBeenCalledTimes(2)
+  google.resolve({ ok: false, code: 'cancelled', error: 'Sign-in did not complete. Please try again.' })
+  expect(await first).toBe(false)
+  expect(signIn.getState()).toMatchObject({ busy: 'apple', error: '' })
+  apple.resolve({ ok: true })
+  expect(await second).toBe(true)
+  expect(reports).toEqual(['google', 'google: cancelled', 'apple'])
+  expect(onSignedIn.mock.calls).toEqual([[null]])
+  expect(signIn.getState().busy).toBeNull()
+})
+
+test.each<[string, () => Promise<AuthResult>, string, string]>([
+  ['gives up', async () => ({ ok: false, code: 'cancelled', error: 'Cancelled.' }), '', 'google: cancelled'],
+  [
+    'is too slow',
+    async () => ({ ok: false, code: 'timeout' }),
+    "Sign-in didn't finish. Try again.",
+    'google: timeout',
+  ],
+  [
+    'meets a fault',
+    () => Promise.reject(new Error('gone')),
+    "Sign-in didn't finish. Try again.",
+    'google: unknown',
+  ],
+])('a user who %s in the browser may try again', async (_what, signInWithProvider, error, report) => {
+  const { signIn, reports } = setUp({ signInWithProvider })
+  expect(await signIn.social('google')).toBe(false)
+  expect(signIn.getState()).toMatchObject({ busy: null, error })
+  expect(reports).toEqual(['google', report])
+})
+
+test('a forgotten password is reset by e-mail', async () => {
+  const answer = Promise.withResolvers<MailResult>()
+  const sendPasswordReset = vi.fn(() => answer.promise)
+  const { signIn } = setUp({ sendPasswordReset })
+  await signIn.forgot('  ')
+  expect(signIn.getState().error).toBe('Type your email above first, then click Forgot password.')
+  const sent = signIn.forgot(` ${email} `)
+  await signIn.forgot(email)
+  answer.resolve({ ok: true })
+  await sent
+  expect(sendPasswordReset.mock.calls).toEqual([[email]])
+  expect(signIn.getState()).toMatchObject({
+    error: '',
+    note: `We sent a reset link to ${email}. Open it, then come back here.`,
+    resetting: false,
+  })
+
+  const { signIn: offline } = setUp({ sendPasswordReset: () => Promise.reject(new Error('gone')) })
+  await offline.forgot(email)
+  expect(offline.getState().error).toBe("Couldn't send the reset email. Try again in a moment.")
+})
+
+test('the link of a new account can be sent again', async () => {
+  const { signIn } = setUp({ resendConfirmation: async () => ({ ok: true }) })
+  await signIn.resend(' ')
+  expect(signIn.getState().error).toBe('Type your email above first.')
+  await signIn.resend(email)
+  expect(signIn.getState()).toMatchObject({
+    error: '',
+    note: "Sent again. If it's not in your inbox, check Spam or Promotions.",
+    resending: false,
+  })
+
+  const { signIn: without } = setUp()
+  await without.resend(email)
+  expect(without.getState().error).toBe("Couldn't send the email. Check your Wi-Fi and try again.")
+})
+
+test('words that the form has none for are shown as they are', () => {
+  expect(formatAuthError('  The account is locked. ')).toBe('The account is locked.')
+  expect(formatAuthError(' ', 'Try again.')).toBe('Try again.')
+  expect(formatAuthError()).toMatch(/^Something went wrong on our end\..* email \S+@\S+\.$/)
+})
