@@ -146,7 +146,7 @@ export async function startMac(deps: MacDeps) {
     openAddress,
     openApp,
   })
-  attendants.attend(screen.session, { role: 'screen', takesKeyboard: true })
+  await attendants.attend(screen.session, { role: 'screen', takesKeyboard: true })
   await open(await address)
   isUp = true
 

@@ -4,7 +4,7 @@ import type { Point } from '../../src/platform/screen.ts'
 import { afterFrames, runScript } from './chromium/screen-page.ts'
 import type { MacParts } from './mac.ts'
 
-const MAX_FRAMES = 50
+const MAX_MOVES = 50
 
 /** What a stand-in for the person in front of the Mac can do and see. */
 export function answerPerson(mac: MacParts): Answers<PersonCalls> {
@@ -12,33 +12,17 @@ export function answerPerson(mac: MacParts): Answers<PersonCalls> {
 
   const shown = (frames: number) => runScript(devtools, screen.session, afterFrames(frames))
 
-  /** Chromium learns a little late what the screen's page has changed. A page that hangs never follows. */
-  async function until(isSettled: () => boolean, help: (frame: number) => Promise<void> | undefined) {
-    for (let frame = 1; frame <= MAX_FRAMES; frame++) {
-      await help(frame)
-      await shown(1)
-      if (isSettled()) return
-    }
-  }
-
-  /** Points at what the screen shows: the page that lies there must have felt the pointer. */
+  /**
+   * Points at what the screen shows. Chromium learns a little late what lies where, so the pointer moves until
+   * the right page has felt it; one that hangs never does.
+   */
   async function aim(at: Point) {
     const owner = await screen.call('ownerAt', at)
-    await until(
-      () => mac.pointedOwner() === owner,
-      () => input.movePointer('person', at),
-    )
-  }
-
-  /** Waits until the keyboard is where the screen shows it. */
-  async function lookAtCursor() {
-    await shown(2)
-    const frame = await screen.call('findFocused')
-    await until(
-      () => frames.focused() === frame,
-      // Two moves of the focus close together can leave Chromium with the first of them.
-      (wait) => (wait % 10 === 0 ? screen.call('focusAgain') : undefined),
-    )
+    for (let move = 0; move < MAX_MOVES; move++) {
+      await input.movePointer('person', at)
+      await shown(1)
+      if (mac.pointedOwner() === owner) return
+    }
   }
 
   return {
@@ -55,11 +39,11 @@ export function answerPerson(mac: MacParts): Answers<PersonCalls> {
       await input.releaseButton('person', to)
     },
     async typeText({ text }) {
-      await lookAtCursor()
+      await shown(3)
       await input.typeText('person', text)
     },
     async pressKeys({ keys }) {
-      await lookAtCursor()
+      await shown(3)
       await input.pressKeys('person', keys)
     },
     picture: () => mac.pictures.whole(),

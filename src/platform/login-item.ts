@@ -8,6 +8,6 @@ export interface LoginItemSettings {
 export interface LoginItem {
   /** Throws when the system can't tell. */
   read(): LoginItemSettings
-  /** On a Mac the application is opened hidden. Throws when the system refuses. */
+  /** Throws when the system refuses. */
   write(openAtLogin: boolean): void
 }

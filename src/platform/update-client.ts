@@ -10,6 +10,8 @@ export interface UpdateEvents {
   'download-progress': (progress: { percent: number }) => void
   'update-downloaded': (release: UpdateRelease) => void
   error: (error: Error & { code?: string }) => void
+  /** What the client notes of its work, for the log. */
+  note: (level: 'log' | 'warn', message: string) => void
   /** The application is about to quit in order to install. */
   'quitting-to-install': () => void
 }
@@ -20,7 +22,7 @@ export interface UpdateClient {
   autoInstallOnQuit: boolean
   /** Rejects when the check failed. */
   check(): Promise<void>
-  /** Failures also arrive as the error event. */
+  /** Throws when it can't begin; what fails later also arrives as the error event. */
   download(): Promise<void>
   /** Where downloads are kept until they are installed. */
   downloadFolder(): string

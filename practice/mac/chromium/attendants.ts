@@ -6,8 +6,11 @@ import type { DevTools } from './devtools.ts'
 const worldName = 'mac'
 
 export interface Attendants {
-  /** Puts one beside each document of the session, from its next document on. */
-  attend(session: string, orders: Omit<AttendantOrders, 'shortcuts'>): void
+  /**
+   * Puts one beside each document of the session, from its next document on; that one must not be on its way
+   * before this is done.
+   */
+  attend(session: string, orders: Omit<AttendantOrders, 'shortcuts'>): Promise<void>
   leave(session: string): void
   setTakesKeyboard(session: string, takesKeyboard: boolean): void
   /** Chords that are kept from every page. */
@@ -68,7 +71,7 @@ export function createAttendants(
       sessions.set(session, attended)
       devtools.tell('Runtime.enable', {}, session)
       devtools.tell('Runtime.addBinding', { name: 'tellMac', executionContextName: worldName }, session)
-      void install(session, attended)
+      return install(session, attended)
     },
     leave: (session) => void sessions.delete(session),
     setTakesKeyboard(session, takesKeyboard) {

@@ -73,7 +73,7 @@ export function createFrames({ devtools, screen, attendants, openAddress }: Fram
   devtools.on('Target.attachedToTarget', ({ targetInfo, sessionId }, parent) => {
     if (parent !== screen.session) return
     const frame = frameOf(targetInfo.targetId)
-    attendants.attend(sessionId, {
+    void attendants.attend(sessionId, {
       role: frame ? 'jarn' : 'site',
       takesKeyboard: frame?.state.focusable ?? true,
     })
@@ -272,8 +272,6 @@ export function createFrames({ devtools, screen, attendants, openAddress }: Fram
     watchHeaders: requests.watchHeaders,
     pointerMoved: forwarding.moved,
     at: frameAt,
-    /** The number of the frame whose document has the keyboard. */
-    focused: () => focused?.number ?? null,
     find,
     runInPage: (page: string, script: string) => runScript(devtools, sessionOf(showing(page)), script),
     /** Ends the process behind a page. The call itself is never answered. */

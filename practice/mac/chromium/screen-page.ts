@@ -68,6 +68,8 @@ export async function connectScreenPage(
   devtools.tell('Runtime.enable', {}, session)
   devtools.tell('Runtime.addBinding', { name: 'tellScreenNews' }, session)
   devtools.tell('Page.enable', {}, session)
+  // The screen keeps the focus while the person looks at another window of the real display.
+  devtools.tell('Emulation.setFocusEmulationEnabled', { enabled: true }, session)
 
   const call: ScreenPage['call'] = (method, ...args) =>
     runScript(devtools, session, `practiceScreen.${method}(${JSON.stringify(args[0] ?? null)})`) as never
@@ -83,7 +85,6 @@ export async function connectScreenPage(
   return {
     page,
     async open(address: string) {
-      devtools.tell('Emulation.setFocusEmulationEnabled', { enabled: true }, session)
       // Chromium asks nobody: what pages may use is decided before they come to ask it.
       devtools.tell('Browser.grantPermissions', { permissions })
       const { errorText } = await devtools.send('Page.navigate', { url: address }, session)

@@ -35,8 +35,6 @@ export interface ScreenCalls {
   frameIs(fact: { frame: number } & Partial<FrameFacts>): void
   /** Finds the frame that has the keyboard, as the screen's own page sees it. */
   findFocused(): number | null
-  /** Gives the keyboard once more to what has it, as the screen's own page sees it. */
-  focusAgain(): void
   /** Another document has the keyboard now: that of a frame, or one in an app's window. */
   focusMoved(to: { frame: number | null }): void
   /** Whose page lies at a point: one of Jarn's frames, a page in an app's window, or the screen's own. */

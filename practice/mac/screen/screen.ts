@@ -136,11 +136,6 @@ globalThis.practiceScreen = {
   raiseFrame: ({ frame }) => frames.raise(frame),
   frameIs: ({ frame, ...facts }) => frames.learn(frame, facts),
   findFocused: () => frames.of(document.activeElement),
-  focusAgain() {
-    const focused = document.activeElement as HTMLElement
-    focused.blur()
-    focused.focus({ preventScroll: true })
-  },
   focusMoved({ frame }) {
     frames.setFocused(frame)
     // The page hears of a focus in another process a little later than that process.

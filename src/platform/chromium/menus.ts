@@ -18,7 +18,8 @@ export function createMenus(mac: Mac): Menus {
     createTray(image) {
       let toolTip = ''
       const icon = image && Buffer.from(image.png).toString('base64')
-      const show = () => mac.tell('setTray', { rows: trayRows, toolTip, image: icon })
+      const show = () =>
+        mac.tell('setTray', { rows: trayRows, toolTip, image: icon, template: image?.template })
       show()
       return {
         setMenu(rows) {

@@ -1,5 +1,5 @@
 import { mkdirSync } from 'node:fs'
-import { resolve } from 'node:path'
+import { join, resolve } from 'node:path'
 import { app, BrowserWindow, nativeTheme } from 'electron'
 import type { Application, ApplicationEvents } from '../application.ts'
 import type { AppWindow } from '../windows.ts'
@@ -10,8 +10,9 @@ import { pageOf } from './pages.ts'
 export function createApplication(
   onWindowCreated: (listener: (window: AppWindow) => void) => () => void,
 ): Application {
-  // A copy that runs beside the installed application keeps its files apart from it.
-  const userData = process.env.JARN_USER_DATA
+  // A start from the sources has another service, which would end the installed application's account.
+  const apart = app.isPackaged ? undefined : join(app.getPath('appData'), `${app.name} Development`)
+  const userData = process.env.JARN_USER_DATA ?? apart
   if (userData) {
     mkdirSync(userData, { recursive: true })
     app.setPath('userData', resolve(userData))

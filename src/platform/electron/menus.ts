@@ -1,28 +1,28 @@
-import { BrowserWindow, Menu, type MenuItemConstructorOptions, Tray } from 'electron'
+import { app, BrowserWindow, Menu, type MenuItemConstructorOptions, Tray } from 'electron'
 import type { MenuRow, Menus } from '../menus.ts'
 import { nativeOf } from './images.ts'
 
 function native(row: MenuRow): MenuItemConstructorOptions {
   if (row.kind === 'separator') return { type: 'separator' }
-  const { label, enabled = true } = row
+  const { enabled = true } = row
+  // A single "&" would mark the next letter as a key.
+  const label = row.label.replaceAll('&', '&&')
   if (row.kind === 'item') return { label, enabled, click: () => row.click?.() }
   return { type: 'checkbox', label, enabled, checked: row.checked, click: (item) => row.click(item.checked) }
 }
 
 const menuOf = (rows: MenuRow[]) => Menu.buildFromTemplate(rows.map(native))
 
-export function createMenus(): Menus {
-  // The runtime's own menu offers reloading and zooming the pages. A Mac takes the keys for editing from a menu.
+/** The runtime's own menu offers to reload and zoom the pages. A Mac takes the keys for editing from a menu. */
+function setApplicationMenu(): void {
+  const roles = ['appMenu', 'fileMenu', 'editMenu', 'windowMenu'] as const
   Menu.setApplicationMenu(
-    process.platform === 'darwin'
-      ? Menu.buildFromTemplate([
-          { role: 'appMenu' },
-          { role: 'fileMenu' },
-          { role: 'editMenu' },
-          { role: 'windowMenu' },
-        ])
-      : null,
+    process.platform === 'darwin' ? Menu.buildFromTemplate(roles.map((role) => ({ role }))) : null,
   )
+}
+
+export function createMenus(): Menus {
+  void app.whenReady().then(setApplicationMenu)
   // A tray icon that nothing refers to is collected, and leaves the menu bar.
   const trays = new Set<Tray>()
 

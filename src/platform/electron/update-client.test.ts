@@ -9,6 +9,7 @@ function fakeClient(): FeedClient {
     autoDownload: true,
     autoInstallOnAppQuit: true,
     disableWebInstaller: false,
+    logger: console,
     checkForUpdates: async () => ({ downloadPromise: Promise.reject(new Error('cut off')) }),
     downloadUpdate: async () => [],
     quitAndInstall() {},
@@ -35,6 +36,10 @@ it('loads the client with its first use, and downloads and installs nothing unas
     autoInstallOnAppQuit: false,
     disableWebInstaller: true,
   })
+  const note = vi.fn()
+  updates.on('note', note)
+  client.logger?.info('Checking for update')
+  expect(note.mock.calls).toEqual([['log', 'Checking for update']])
   const release = { version: '1.4.0' }
   updates.emit('update-downloaded', release)
   expect(downloaded.mock.calls[0]?.[0]).toBe(release)

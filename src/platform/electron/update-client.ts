@@ -9,6 +9,7 @@ export interface FeedClient extends EventEmitter {
   autoDownload: boolean
   autoInstallOnAppQuit: boolean
   disableWebInstaller: boolean
+  logger: { info(message: unknown): void; warn(message: unknown): void; error(message: unknown): void } | null
   checkForUpdates(): Promise<{ downloadPromise?: Promise<unknown> | null } | null>
   downloadUpdate(): Promise<unknown>
   quitAndInstall(): void
@@ -24,13 +25,17 @@ const load = (): FeedClient => createRequire(import.meta.url)('electron-updater'
 
 export function createUpdateClient(loadClient = load): UpdateClient {
   let loaded: FeedClient | undefined
-  const client = () => {
-    if (!loaded) {
-      loaded = loadClient()
-      loaded.autoDownload = false
-      loaded.autoInstallOnAppQuit = false
-      loaded.disableWebInstaller = true
-    }
+  function client(): FeedClient {
+    if (loaded) return loaded
+    const feedClient = loadClient()
+    const note = (level: 'log' | 'warn') => (message: unknown) =>
+      void feedClient.emit('note', level, String(message))
+    loaded = Object.assign(feedClient, {
+      autoDownload: false,
+      autoInstallOnAppQuit: false,
+      disableWebInstaller: true,
+      logger: { info: note('log'), warn: note('warn'), error: note('warn') },
+    })
     return loaded
   }
   // The system's updater tells of the quit on Windows too, where the client speaks for it.
@@ -55,9 +60,10 @@ export function createUpdateClient(loadClient = load): UpdateClient {
       // A download that began by itself tells of its failure by the error event.
       result?.downloadPromise?.catch(() => {})
     },
-    async download() {
-      await client().downloadUpdate()
-    },
+    download: () =>
+      client()
+        .downloadUpdate()
+        .then(() => {}),
     // Without a folder no file counts as a download.
     downloadFolder: () => client().downloadedUpdateHelper?.cacheDirForPendingUpdate ?? '',
     quitAndInstall: () => client().quitAndInstall(),

@@ -18,8 +18,8 @@ class FakeWindow extends EventEmitter {
     setWindowOpenHandler() {},
     send: vi.fn(),
   })
+  inTaskbar = false
   setBounds = vi.fn()
-  setResizable = vi.fn()
   options: Record<string, unknown> & { webPreferences: Record<string, unknown> }
   constructor(options: FakeWindow['options']) {
     super()
@@ -32,10 +32,14 @@ class FakeWindow extends EventEmitter {
   }
   isDestroyed = () => this.destroyed
   isVisible = () => this.ifAlive(this.onScreen)
-  isResizable = () => this.ifAlive(false)
   getBounds = () => this.ifAlive({ x: 1, y: 2, width: 30, height: 40 })
   show = () => this.ifAlive(undefined)
   hide = () => this.ifAlive(undefined)
+  // As on Windows.
+  setFocusable = (on: boolean) => this.setSkipTaskbar(!on)
+  setSkipTaskbar(skip: boolean) {
+    this.inTaskbar = !skip
+  }
   destroy() {
     this.destroyed = true
   }
@@ -81,13 +85,11 @@ it('counts a window as visible from the moment it is shown', () => {
   expect(window.isVisible()).toBe(false)
 })
 
-it('resizes a window that a person cannot resize, and keeps it so', () => {
-  const { window, native } = create({ resizable: false })
-  window.setBounds({ x: 5.4 })
-  expect(native.setBounds).toHaveBeenLastCalledWith({ x: 5, y: 2, width: 30, height: 40 })
-  expect(native.setResizable).not.toHaveBeenCalled()
-  window.setBounds({ width: 50 })
-  expect(native.setResizable.mock.calls).toEqual([[true], [false]])
+it('keeps a window out of the taskbar, also once it may have the focus again', () => {
+  const { window, native } = create({ skipTaskbar: true })
+  window.setFocusable(false)
+  window.setFocusable(true)
+  expect(native.inTaskbar).toBe(false)
 })
 
 it('takes no harm from late calls', () => {

@@ -13,7 +13,7 @@ export function createWindows(created: (window: AppWindow) => void): Windows {
   const windows = new Set<AppWindow>()
   return {
     create(options) {
-      const window = adapt(new BrowserWindow(nativeOptions(options)), options.show !== false)
+      const window = adapt(new BrowserWindow(nativeOptions(options)), options)
       windows.add(window)
       window.on('closed', () => windows.delete(window))
       created(window)
@@ -61,10 +61,10 @@ function whole({ x, y, width, height }: Partial<Rectangle>): Partial<Rectangle> 
 /** On some systems Electron's "moved" and "resized" leave out what the application does itself. */
 const nativeEvents: Partial<Record<keyof WindowEvents, string>> = { moved: 'move', resized: 'resize' }
 
-function adapt(native: BrowserWindow, shown: boolean): AppWindow {
+function adapt(native: BrowserWindow, { show = true, skipTaskbar = false }: WindowOptions): AppWindow {
   const alive = whileAlive(native)
   // macOS counts a window as visible once it is on the screen, which is a moment after it was shown.
-  let appearing = shown
+  let appearing = show
   for (const event of ['show', 'hide', 'minimize']) {
     listen(native, event, () => {
       appearing = false
@@ -102,15 +102,7 @@ function adapt(native: BrowserWindow, shown: boolean): AppWindow {
     close: alive(() => native.close()),
     destroy: alive(() => native.destroy()),
     bounds,
-    setBounds: alive((change) => {
-      const now = bounds()
-      const wanted = { ...now, ...whole(change) }
-      // A window that a person can't resize keeps its size against the application too.
-      const fixed = !native.isResizable() && (wanted.width !== now.width || wanted.height !== now.height)
-      if (fixed) native.setResizable(true)
-      native.setBounds(wanted)
-      if (fixed) native.setResizable(false)
-    }),
+    setBounds: alive((change) => native.setBounds(whole(change))),
     center: alive(() => native.center()),
     setAlwaysOnTop: alive((on, level = 'floating', relative = 0) =>
       native.setAlwaysOnTop(on, level, relative),
@@ -122,7 +114,11 @@ function adapt(native: BrowserWindow, shown: boolean): AppWindow {
     setClickThrough: alive((on, forwardMoves = false) =>
       native.setIgnoreMouseEvents(on, { forward: forwardMoves }),
     ),
-    setFocusable: alive((on) => native.setFocusable(on)),
+    setFocusable: alive((on) => {
+      native.setFocusable(on)
+      // Windows puts what can have the focus into the taskbar.
+      if (on && skipTaskbar) native.setSkipTaskbar(true)
+    }),
     setContentProtection: alive((on) => native.setContentProtection(on)),
     on: (event, listener) => listen(native, nativeEvents[event] ?? event, () => listener()),
   }
