@@ -1,14 +1,5 @@
 import { NESTED } from './scrub.ts'
-import {
-  isSecretName,
-  JWT,
-  LONG_HEX,
-  maskAuthorization,
-  maskRandomKeys,
-  maskSecretFields,
-  PEM_BLOCK,
-  VENDOR_KEY,
-} from './scrub-shapes.ts'
+import { isSecretName, JWT, LONG_HEX, maskSecrets, VENDOR_KEY } from './scrub-shapes.ts'
 
 /** Stands where a text that was read from the screen had a secret. */
 export const HIDDEN_SECRET = '[hidden-secret]'
@@ -23,14 +14,12 @@ const STRONG_PASSWORD = /(?<!\S)(?=\S*[a-z])(?=\S*[A-Z])(?=\S*\d)\S{8,64}(?!\S)/
 /** Words, names with a number, versions, dates, addresses and file names. */
 const PLAIN_TOKEN =
   /^[("']*(?:[A-Za-z]+[\d.,-]*|v?\d[\d.,:/-]*[A-Za-z]{0,4}|[\w.+-]+@[\w.-]+|[\w-]+\.[a-z]{2,5}|\[.*\])[)"'.,:;!?]*$/
-const ID_KEY = /^(?:id|uuid|guid)$|[a-z\d]I[dD]$|[_-](?:id|ID)$/
+/** The name of a field that holds an id. */
+export const ID_KEY = /^(?:id|uuid|guid)$|[a-z\d]I[dD]$|[_-](?:id|ID)$/
 
 /** Masks a text without links; `credentials` tells that it comes from a page of passwords or keys. */
 function maskPart(text: string, credentials: boolean): string {
-  let masked = text.replace(PEM_BLOCK, HIDDEN_SECRET).replace(JWT, HIDDEN_SECRET)
-  masked = maskAuthorization(masked, HIDDEN_SECRET).replace(VENDOR_KEY, HIDDEN_SECRET)
-  masked = maskSecretFields(maskRandomKeys(masked, HIDDEN_SECRET), HIDDEN_SECRET)
-  masked = masked.replace(LABEL_LINE, `$1${HIDDEN_SECRET}`)
+  const masked = maskSecrets(text, HIDDEN_SECRET).replace(LABEL_LINE, `$1${HIDDEN_SECRET}`)
   if (!credentials) return masked
   // Forty digits name a commit, not a key.
   return masked

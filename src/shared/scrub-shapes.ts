@@ -2,7 +2,7 @@
 // entered only at its start (the lookbehinds), and nothing that can fail stands behind a nested repetition:
 // the work stays in proportion to the length of the text.
 
-export const PEM_BLOCK =
+const PEM_BLOCK =
   /-----BEGIN [A-Z0-9 ]{0,40}PRIVATE KEY(?: BLOCK)?-----[\s\S]*?(?:-----END [A-Z0-9 ]{0,40}PRIVATE KEY(?: BLOCK)?-----|$)/g
 
 export const JWT = /(?<![\w-])eyJ[\w-]{8,}(?:\.[\w-]{2,}){2,4}/g
@@ -86,7 +86,7 @@ export function isSecretName(name: string): boolean {
   return SECRET_KEY.test(name)
 }
 
-export function maskAuthorization(text: string, mark: string): string {
+function maskAuthorization(text: string, mark: string): string {
   return text.replace(AUTH_SCHEME, (all, header, named, scheme, credential) => {
     if (header) return `${header}${named} ${mark}`
     return CREDENTIAL.test(credential) ? `${scheme} ${mark}` : all
@@ -101,9 +101,16 @@ export function maskSecretFields(text: string, mark: string): string {
     .replace(LINK_PASSWORD, `$1${mark}`)
 }
 
-export function maskRandomKeys(text: string, mark: string): string {
+function maskRandomKeys(text: string, mark: string): string {
   const mask = (run: string) => (entropicKey(run) ? mark : run)
   return text.replace(BASE64_KEY, mask).replace(ENTROPIC_TOKEN, mask)
+}
+
+/** The text with the same mark for every private key, token, key and value of a secret field. */
+export function maskSecrets(text: string, mark: string): string {
+  let masked = text.replace(PEM_BLOCK, mark).replace(JWT, mark)
+  masked = maskAuthorization(masked, mark).replace(VENDOR_KEY, mark)
+  return maskSecretFields(maskRandomKeys(masked, mark), mark)
 }
 
 /** The text without private keys, tokens, keys and the values of secret fields. */

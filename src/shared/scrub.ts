@@ -12,18 +12,18 @@ export const MAX_ITEMS = 20
 export const MAX_DEPTH = 4
 export const NESTED = '[nested]'
 
-const DATA_URI = /data:[\w.+-]+\/[\w.+-]+(?:;[\w.+=-]+)*,[^\s"'\\<>)]*/gi
+export const DATA_URI = /data:[\w.+-]+\/[\w.+-]+(?:;[\w.+=-]+)*,[^\s"'\\<>)]*/gi
 const BASE64_RUN = /(?<![\w+/-])[A-Za-z0-9+/]{128,}={0,2}/g
-const EMAIL = /(?<![\p{L}\p{N}._%+-])[\p{L}\p{N}._%+-]+@(?:[\p{L}\p{N}-]+\.)+\p{L}{2,}/gu
+export const EMAIL = /(?<![\p{L}\p{N}._%+-])[\p{L}\p{N}._%+-]+@(?:[\p{L}\p{N}-]+\.)+\p{L}{2,}/gu
 
 // A blank belongs to a path when a folder's name goes on behind it ("Application Support/").
 const POSIX_REST = String.raw`(?:[^\s"'<>|:;()]+| (?=(?:[\w.-]+ ){0,2}[\w.-]+/))*`
-const POSIX_HOME_PATH = new RegExp(
+export const POSIX_HOME_PATH = new RegExp(
   String.raw`(?<![\w.~-]|\b[A-Za-z]:)(?:/System/Volumes/Data)?(?:/(?:Users|home)/[^\s/"'<>|:;()]|~/)${POSIX_REST}`,
   'g',
 )
 const DARWIN_TMP_PATH = new RegExp(`(?:/private)?/var/folders/${POSIX_REST}`, 'g')
-const WIN_HOME_PATH =
+export const WIN_HOME_PATH =
   /(?<![A-Za-z])[a-z]:[\\/]{1,2}Users[\\/]{1,2}(?:[^\s"'<>|:;()]+| (?=(?:[\w.-]+ ){0,2}[\w.-]+[\\/]))*/gi
 
 const TOKEN = /^[\w.:,/\\@+~#%=$*()[\]-]+$/

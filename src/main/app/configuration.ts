@@ -110,6 +110,12 @@ export function supabaseEnvOf(url: string, production = PUBLIC_DEFAULTS.supabase
   return ['127.0.0.1', 'localhost', '[::1]'].includes(host) ? 'local' : 'custom'
 }
 
+/** The maker's web site, without a slash at its end. A service that is not the users' own has one beside it. */
+export function siteUrlOf(url: string): string {
+  const site = supabaseEnvOf(url) === 'production' ? build.MAIN_VITE_SITE_URL : undefined
+  return site || `${url}/site`
+}
+
 /** The reference of a hosted project; empty for any other address. */
 export function supabaseRefOf(url: string): string {
   return /^([a-z0-9-]+)\.supabase\.co$/.exec(URL.parse(url)?.hostname ?? '')?.[1] ?? ''

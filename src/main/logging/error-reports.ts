@@ -32,11 +32,6 @@ let listening = false
 
 const environment = (packaged: boolean) => (packaged ? 'production' : 'development')
 
-/** The error-reporting address of this build's surroundings. Builds ship without one of their own. */
-export function resolveSentryDsn(variables: Record<string, string | undefined> = process.env): string {
-  return variables.JARN_SENTRY_DSN?.trim() ?? ''
-}
-
 export function initSentryMain(settings: ErrorReportingOptions): void {
   options = settings
   if (settings.dsn) {

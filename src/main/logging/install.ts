@@ -1,13 +1,12 @@
 import { captureExceptionEvent, currentDistinctId, personAttrs } from '../analytics/track.ts'
 import { loadConfig } from '../app/configuration.ts'
-import { isReleaseLocked } from '../app/configuration-release.ts'
 import { logAppLaunch } from '../diag/app-launch.ts'
 import { pruneDiagBundles } from '../diag/bundles.ts'
 import { scrubDiagLine } from '../diag/events.ts'
 import type { Jarn } from '../jarn.ts'
-import { startTracing } from '../trace/state.ts'
+import { startTracing, tracing } from '../trace/state.ts'
 import { initSentryMain } from './error-reports.ts'
-import { initFileLogging } from './log.ts'
+import { getLogPath, initFileLogging } from './log.ts'
 import { configurePostHogLogs } from './log-shipping.ts'
 import { startMainThreadWatchdog } from './main-thread-watchdog.ts'
 
@@ -15,8 +14,7 @@ import { startMainThreadWatchdog } from './main-thread-watchdog.ts'
 export function installLogging(jarn: Jarn): void {
   const { application, os } = jarn.platform
   const { paths, version, packaged } = application
-  const locked = isReleaseLocked(jarn.platform)
-  jarn.config = loadConfig({ locked })
+  jarn.config = loadConfig({ locked: jarn.locked })
   const { sentryDsn, posthogKey, posthogHost } = jarn.config
   initSentryMain({
     dsn: sentryDsn,
@@ -25,7 +23,7 @@ export function installLogging(jarn: Jarn): void {
     contexts: { os: { name: os.name, version: os.version }, runtime: { name: application.runtime } },
     captureExceptionEvent,
   })
-  startTracing({ logs: paths.logs })
+  startTracing({ logs: paths.logs, strict: !packaged })
   initFileLogging({
     folder: paths.logs,
     version,
@@ -33,16 +31,13 @@ export function installLogging(jarn: Jarn): void {
     logAppLaunch: () => logAppLaunch(jarn.platform),
     pruneDiagBundles: () => pruneDiagBundles(paths.logs),
   })
-  startMainThreadWatchdog({ logPath: jarn.launch.logPath })
-  configurePostHogLogs(
-    posthogKey
-      ? {
-          token: posthogKey,
-          apiHost: posthogHost,
-          serviceVersion: version,
-          osName: os.name,
-          personAttributes: () => personAttrs(currentDistinctId()),
-        }
-      : undefined,
-  )
+  startMainThreadWatchdog({ logPath: getLogPath() })
+  configurePostHogLogs({
+    token: posthogKey,
+    apiHost: posthogHost,
+    serviceVersion: version,
+    launchId: tracing.sessionId,
+    osName: os.name,
+    personAttributes: () => personAttrs(currentDistinctId()),
+  })
 }

@@ -1,4 +1,13 @@
-import { mkdtempSync, readdirSync, readFileSync, rmSync, type write, writeFileSync, writeSync } from 'node:fs'
+import {
+  appendFileSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  type write,
+  writeFileSync,
+  writeSync,
+} from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
@@ -58,6 +67,14 @@ test('lines are in the file in their order, the last ones when the process ends'
   log.append('later\n')
   log.flush()
   expect(read()).toBe(`${lines.join('')}later\n`)
+})
+
+test('the end of the process does not take lines of another thread for its own', () => {
+  const log = logFile({ write: (() => {}) as unknown as typeof write })
+  appendFileSync(path, 'from a worker\n')
+  log.append('last\n')
+  log.flush()
+  expect(read()).toBe('from a worker\nlast\n')
 })
 
 test('a file that has its size makes room for a new one, and the oldest goes', () => {

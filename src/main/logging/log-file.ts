@@ -68,8 +68,8 @@ export class LogFile {
   readonly #now: () => number
   readonly #write: typeof write
   readonly #held: Buffer[] = []
-  /** What is being written: the first lines of `#held`. */
-  #batch: Buffer | undefined
+  /** What is being written: the first lines of `#held`. The file then ends at `end`, other threads' lines included. */
+  #batch: { data: Buffer; end: number } | undefined
   #file: number | undefined
   #size = 0
   #retryAfter = 0
@@ -113,10 +113,9 @@ export class LogFile {
     try {
       if (last) {
         // Another thread is writing it, and goes on while this one waits.
-        const size = this.#size + last.length
         const deadline = performance.now() + LAST_WRITE_WAIT_MS
-        while (fstatSync(this.#file).size < size && performance.now() < deadline);
-        if (fstatSync(this.#file).size >= size) this.#settle(last.length)
+        while (fstatSync(this.#file).size < last.end && performance.now() < deadline);
+        if (fstatSync(this.#file).size >= last.end) this.#settle(last.data.length)
       }
       const rest = Buffer.concat(this.#held)
       for (let done = 0; done < rest.length; ) done += writeSync(this.#file, rest, done)
@@ -154,15 +153,21 @@ export class LogFile {
 
   #writeNext(): void {
     if (this.#batch || this.#file === undefined || this.#held.length === 0) return
-    this.#batch = Buffer.concat(this.#held.slice(0, BATCH_LINES))
-    this.#writeFrom(this.#file, this.#batch, 0)
+    const data = Buffer.concat(this.#held.slice(0, BATCH_LINES))
+    try {
+      this.#batch = { data, end: fstatSync(this.#file).size + data.length }
+    } catch (error) {
+      this.#fail(error, 'unknown')
+      return
+    }
+    this.#writeFrom(this.#file, data, 0)
   }
 
-  #writeFrom(file: number, batch: Buffer, start: number): void {
-    this.#write(file, batch, start, batch.length - start, null, (error, count) => {
-      if (this.#batch !== batch) return
+  #writeFrom(file: number, data: Buffer, start: number): void {
+    this.#write(file, data, start, data.length - start, null, (error, count) => {
+      if (this.#batch?.data !== data) return
       const done = start + (error ? 0 : count)
-      if (!error && done < batch.length) return this.#writeFrom(file, batch, done)
+      if (!error && done < data.length) return this.#writeFrom(file, data, done)
       this.#batch = undefined
       this.#settle(done)
       if (error) return this.#fail(error, 'unknown')

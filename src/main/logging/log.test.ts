@@ -33,19 +33,17 @@ test('the console of the main process and of its pages is in the log up to the l
     let hear
     attachRendererLogging({ page: { on: (_, listener) => { hear = listener } } }, 'overlay')
     hear({ level: 'warning', message: 'slow', line: 7, source: 'overlay.js' })
-    hear({ message: 'plain', line: 8, source: 'overlay.js' })
     console.warn('two', { parts: [1, 2] }, 3)
     process.on('exit', () => console.log('bye'))
     for (let i = 0; i < 3000; i++) console.log('line', i)
     process.exit(0)`)
-  expect(lines.slice(0, 5)).toEqual([
+  expect(lines.slice(0, 4)).toEqual([
     '[main] info: === jarn-desktop started (v1.2.3) ===',
     '[main] log: launched',
     '[renderer:overlay] warning: slow (overlay.js:7)',
-    '[renderer:overlay] log: plain (overlay.js:8)',
     '[main] warn: two { parts: [ 1, 2 ] } 3',
   ])
-  expect(lines.slice(5)).toEqual([
+  expect(lines.slice(4)).toEqual([
     ...Array.from({ length: 3000 }, (_, i) => `[main] log: line ${i}`),
     '[main] log: bye',
   ])

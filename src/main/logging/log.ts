@@ -1,5 +1,6 @@
 import { join } from 'node:path'
 import { inspect } from 'node:util'
+import type { AppWindow } from '../../platform/windows.ts'
 import { reportPersistence } from '../storage/persistence-events.ts'
 import { LogFile } from './log-file.ts'
 import { createLogWriter } from './log-writer.ts'
@@ -12,6 +13,11 @@ export interface FileLoggingDeps {
   scrubDiagLine: (message: string) => string | undefined
   logAppLaunch: () => void
   pruneDiagBundles: () => void
+}
+
+/** Known before the log is open: a launch that ends at once names it too. */
+export function logPathIn(folder: string): string {
+  return join(folder, 'jarn-desktop.log')
 }
 
 const CONSOLE_LEVELS = ['log', 'info', 'warn', 'error'] as const
@@ -47,7 +53,7 @@ export function initFileLogging(deps: FileLoggingDeps): void {
     flushLog()
   })
   try {
-    file = new LogFile({ path: join(deps.folder, 'jarn-desktop.log'), complain })
+    file = new LogFile({ path: logPathIn(deps.folder), complain })
     writeLine = createLogWriter({ file, scrubDiagLine: deps.scrubDiagLine })
     write('main', 'info', `=== jarn-desktop started (v${deps.version}) ===`)
     if (file.rotatedAtStart) write('main', 'info', file.rotatedAtStart)
@@ -77,21 +83,10 @@ export function handleUnhandledRejection(reason: unknown): void {
   }
 }
 
-export interface ConsoleMessage {
-  level?: string
-  message: string
-  line: number
-  source: string
-}
-
-interface LoggedWindow {
-  page: { on(event: 'console', listener: (message: ConsoleMessage) => void): unknown }
-}
-
 /** Mirrors the console of a window's page into the log. */
-export function attachRendererLogging(window: LoggedWindow, name: string): void {
+export function attachRendererLogging({ page }: Pick<AppWindow, 'page'>, name: string): void {
   try {
-    window.page.on('console', ({ level = 'log', message, line, source }) =>
+    page.on('console', ({ level, message, line, source }) =>
       write(`renderer:${name}`, level, `${message} (${source}:${line})`),
     )
   } catch (error) {
@@ -104,6 +99,7 @@ export function flushLog(): void {
   file?.flush()
 }
 
+/** The live file; undefined while there is none. */
 export function getLogPath(): string | undefined {
   return file?.path
 }

@@ -59,53 +59,52 @@ describe('judgeTick', () => {
   })
 })
 
-/** The log of a process whose main thread does this and then lives on for a moment. */
+/** The log of a process whose main thread does this and then lives on until the log says that it does. */
 async function logOf(block: string): Promise<string[]> {
   const folder = mkdtempSync(join(tmpdir(), 'jarn-watchdog-'))
   const logPath = join(folder, 'a.log')
   const module = JSON.stringify(new URL('./main-thread-watchdog.ts', import.meta.url).href)
   const script = `
+    const { existsSync, readFileSync } = await import('node:fs')
     const { startMainThreadWatchdog, noteMainActivity } = await import(${module})
-    const options = { logPath: ${JSON.stringify(logPath)}, tickMs: 250, stallMs: 1000, repeatAtMs: 60_000 }
+    const logPath = ${JSON.stringify(logPath)}
+    const options = { logPath, tickMs: 250, stallMs: 1000, repeatAtMs: 60_000 }
     if (startMainThreadWatchdog({ logPath: undefined })) throw new Error('started without a log')
     if (!startMainThreadWatchdog(options) || !startMainThreadWatchdog(options)) throw new Error('not started')
-    const pause = (ms) => new Promise((done) => setTimeout(done, ms))
-    await pause(300)
+    const deadline = Date.now() + 20_000
+    const logged = (text) => Date.now() > deadline || (existsSync(logPath) && readFileSync(logPath, 'utf8').includes(text))
     ${block}
-    await pause(1500)`
+    while (!logged('answered again')) await new Promise((done) => setTimeout(done, 50))`
   try {
     await promisify(execFile)(process.execPath, ['--input-type=module', '-e', script])
     return readFileSync(logPath, 'utf8')
       .trimEnd()
       .split('\n')
-      .map((line) => line.replace(/^\S+ /, ''))
+      .map((line) => line.replace(/^\S+ /, '').replace(/\b\d+s\b/g, 'Ns'))
   } finally {
     rmSync(folder, { recursive: true })
   }
 }
 
-describe.concurrent('a blocked main thread', { timeout: 30_000 }, () => {
+describe.concurrent('a blocked main thread', { timeout: 40_000 }, () => {
   test('is reported with its last words and the loop that it is in', async () => {
     const lines = await logOf(`
       noteMainActivity('[main] one\\n\\tthing  more')
-      function spin() { const end = Date.now() + 2500; while (Date.now() < end); }
+      function spin() { while (!logged('main thread stack')); }
       spin()`)
     expect(lines).toEqual([
-      expect.stringMatching(
-        /^\[main-watchdog\] error: main thread BLOCKED for \ds \(the worker ran on time, so not a sleep\)\. Last thing main logged: \[main\] one thing more$/,
-      ),
-      expect.stringMatching(/^\[main-watchdog\] error: main thread stack spin \[eval1\]:\d+:\d+ <- /),
-      expect.stringMatching(
-        /^\[main-watchdog\] warn: main thread answered again after a block of at least \ds$/,
-      ),
+      '[main-watchdog] error: main thread BLOCKED for Ns (the worker ran on time, so not a sleep). Last thing main logged: [main] one thing more',
+      expect.stringMatching(/^\[main-watchdog\] error: main thread stack .*\bspin \[eval1\]:\d+:\d+ <- /),
+      '[main-watchdog] warn: main thread answered again after a block of at least Ns',
     ])
   })
 
   test('in a native call gives no stack, and runs on after it', async () => {
     const lines = await logOf(`
       const { execFileSync } = await import('node:child_process')
-      execFileSync(process.execPath, ['-e', 'setTimeout(() => {}, 3500)'])`)
-    expect(lines.map((line) => line.replace(/\d+s/g, 'Ns'))).toEqual([
+      const look = 'for i in $(seq 200); do grep -qs "gave no stack" "$0" && exit; sleep 0.1; done'
+      execFileSync('/bin/sh', ['-c', look, logPath])`)
+    expect(lines).toEqual([
       '[main-watchdog] error: main thread BLOCKED for Ns (the worker ran on time, so not a sleep). Last thing main logged: (nothing logged yet)',
       '[main-watchdog] error: main thread gave no stack within Ns of a block of Ns, so it is inside a native call (a synchronous system or library call), not a loop',
       '[main-watchdog] warn: main thread answered again after a block of at least Ns',

@@ -20,11 +20,12 @@ let lines: string[]
 let passes: BudgetReason[]
 const log: string[] = []
 
-const noSuchFolder = () => Object.assign(new Error('no such folder'), { code: 'ENOENT' })
+const TAKEN_OUT = -1
 /** Volumes by the folder that they are mounted on. */
 function statfs(path: string) {
   const bytes = free[path]
-  if (bytes === undefined) throw noSuchFolder()
+  if (bytes === undefined) throw Object.assign(new Error('no such folder'), { code: 'ENOENT' })
+  if (bytes === TAKEN_OUT) throw Object.assign(new Error('no such device'), { code: 'ENXIO' })
   return { bavail: bytes / 1000, bsize: 1000 }
 }
 const install = () =>
@@ -100,16 +101,19 @@ it('reminds only a new task, after a quiet time', () => {
   expect(lines).toHaveLength(2)
 })
 
-it('does not take the space of another volume for the one that ran low', () => {
-  const monitor = install()
-  free['/usb'] = GB
-  expect(diskPreflightForTask('/usb/project', 'build it')?.low).toBe(true)
-  expect(diskPreflightForTask('/data/project', 'build it')?.low).toBe(false)
-  expect(monitor.isLow).toBe(true)
-  free['/usb'] = 10 * GB
-  diskPreflightForTask('/data/project', 'build it')
-  expect(monitor.isLow).toBe(false)
-})
+it.each([10 * GB, TAKEN_OUT])(
+  'does not take the space of another volume for the one that ran low: %d',
+  (later) => {
+    const monitor = install()
+    free['/usb'] = GB
+    expect(diskPreflightForTask('/usb/project', 'build it')?.low).toBe(true)
+    expect(diskPreflightForTask('/data/project', 'build it')?.low).toBe(false)
+    expect(monitor.isLow).toBe(true)
+    free['/usb'] = later
+    diskPreflightForTask('/data/project', 'build it')
+    expect(monitor.isLow).toBe(false)
+  },
+)
 
 it('does not run a task again whose project filled the disk, unless it makes space', async () => {
   const monitor = install()

@@ -110,8 +110,10 @@ export class DiskPressureMonitor {
   /** The check may have looked at another volume, so the ones that matter are measured here. */
   #closeEpisode(): void {
     if (this.#lowPath === undefined || this.#failingStores.size > 0) return
-    const volumes = [this.dataPath, this.#lowPath].map((path) => freeBytesAt(path, this.#statfs) ?? 0)
-    const freeBytes = Math.min(...volumes)
+    const dataBytes = freeBytesAt(this.dataPath, this.#statfs)
+    if (dataBytes === undefined) return
+    // The volume that ran low may have been taken out.
+    const freeBytes = Math.min(dataBytes, freeBytesAt(this.#lowPath, this.#statfs) ?? dataBytes)
     if (freeBytes < this.#threshold + LOW_DISK_RECOVER_MARGIN_BYTES) return
     this.#lowPath = undefined
     this.#log(`[jarn-disk] space is back (${formatGb(freeBytes)} free)`)

@@ -17,7 +17,7 @@ export function installStorage(jarn: Jarn): void {
   })
   configurePrivacyGate({ folder: userData, notice: postIslandNotice })
   const unclean = describeUncleanExit(jarn.exitMarkers.openExitMarker())
-  if (unclean) console.warn(unclean)
+  if (unclean) console.warn(`[jarn-desktop] ${unclean}`)
   for (const note of jarn.exitMarkers.takeCleanExits()) console.log('[jarn-desktop] clean exit:', note)
   installDiskPressure({
     path: userData,
