@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { redactTyped, redactUrl } from './redact.ts'
+import { redactTyped, redactUrl, scrubCodeLine, scrubVerdictString } from './redact.ts'
 
 test.each([
   ['', '0 chars'],
@@ -10,6 +10,8 @@ test.each([
   ['sk-0123456789abcdef0123', '23 chars [redacted]'],
   ['open /Users/ada/notes.txt', '25 chars [redacted]'],
   ['zY8kQ2mN4pR6tV1xB3cD', '20 chars [redacted]'],
+  ['4111 1111 1111 1111', '19 chars [redacted]'],
+  ['my password: hunter2', '20 chars [redacted]'],
   ['GITHUB2024ISSUESANDMORE', '23 chars "GITHUB2024ISSUESANDMORE"'],
 ])('describes typed text: %s', (text, expected) => {
   expect(redactTyped(text)).toBe(expected)
@@ -25,7 +27,7 @@ test.each([
   ['data:image/png;base64,iVBORw0', '[redacted]'],
   ['file:///Users/ada/notes.txt', '20 chars [redacted]'],
   ['https://viewer.example/%2FUsers%2Fada', '29 chars [redacted]'],
-  ['C:\\Users\\ada\\notes.txt', '20 chars [redacted]'],
+  ['C:\\Users\\ada\\notes.txt', '22 chars [redacted]'],
   ['https://example.com/home/settings', 'example.com/home/settings'],
   ['https://example.com/how-to-build-a-house-in-2024', 'example.com/how-to-build-a-house-in-2024'],
   [`https://example.com/files/${HEX}/view`, 'example.com/files/[redacted]/view'],
@@ -40,7 +42,41 @@ test.each([
   ['notes password=hunter2', 'notes password [redacted]'],
   ['call 415-555-0134 now', 'call [redacted] now'],
   ['card 4111 1111 1111 1111', 'card [redacted]'],
+  ['shop.example:8080/cart?id=1', 'shop.example:8080/cart'],
+  ['tel:+41 44 123 45 67', 'tel [redacted]'],
+  ['password: hunter2', 'password [redacted]'],
   ['b'.repeat(80), 'b'.repeat(60)],
 ])('reduces an address to what may be told: %s', (address, expected) => {
   expect(redactUrl(address)).toBe(expected)
+})
+
+test.each([
+  ['Reply to all', '', undefined],
+  ['Order 1700000000000, 12 of 1 234 567 items, 2026-03-09 14:05', '', undefined],
+  ['https://example.com/a?q=1', 'pageHref', 'example.com/a'],
+  ['see https://example.com/a?q=1 and <http://b.example/>', '', 'see example.com/a and <b.example>'],
+  ['from ada@example.com', '', '20 chars [redacted]'],
+  ['logo data:image/png;base64,iVBORw0, done', '', 'logo [redacted] done'],
+  ['card 4111-1111-1111-1111, SSN 078-05-1120', '', 'card [redacted], SSN [redacted]'],
+  ['call (415) 555-0134 or +41 44 123 45 67', '', 'call [redacted] or [redacted]'],
+  ['PIN token: 4821, sent with Bearer abcDefGhi', '', 'PIN token: [redacted], sent with Bearer [redacted]'],
+])('keeps of a text from the screen what is not private: %s', (text, key, expected = text) => {
+  expect(scrubVerdictString(text, key)).toBe(expected)
+})
+
+test.each([
+  ['do shell script "curl https://a.example/?x;rm -rf ~"', 'do shell script "curl a.example;rm -rf ~"'],
+  [
+    "fetch('https://a.example/x?t=1&u=2').then(() => app.quit())",
+    "fetch('a.example/x').then(() => app.quit())",
+  ],
+  ['curl https://a.example/?x&rm -rf /home/ada/notes', 'curl a.example&rm -rf ~/notes'],
+  ['open POSIX file "/Users/ada lovelace/my notes.txt"', 'open POSIX file "~/my notes.txt"'],
+  ['mail(to: "ada@example.com", apiKey = "a b")', 'mail(to: "[email]", apiKey = "[redacted]")'],
+  [
+    `use ${'aB3'.repeat(12)} in ${'long_identifier_2'.repeat(3)}`,
+    `use [redacted] in ${'long_identifier_2'.repeat(3)}`,
+  ],
+])('shows what a line of code does, without secrets: %s', (line, expected) => {
+  expect(scrubCodeLine(line)).toBe(expected)
 })

@@ -1,21 +1,35 @@
 // What the user typed, saw or visited is described with these before it leaves the process.
 
 import { oneLine } from './one-line.ts'
-import { entropicKey, isSecretName, JWT, VENDOR_KEY } from './scrub-shapes.ts'
+import { DATA_URI, EMAIL, POSIX_HOME_PATH, WIN_HOME_PATH } from './scrub.ts'
+import { entropicKey, JWT, maskSecretFields, maskSecrets, VENDOR_KEY } from './scrub-shapes.ts'
 
-const REDACTED = '[redacted]'
+export const REDACTED = '[redacted]'
 const TYPED_PREVIEW = 40
 const MAX_UNPARSED_URL = 60
 
-const EMAIL = /(?<![\w.%+-])[\w.%+-]+@(?:[\w-]+\.)+[a-z]{2,}/i
-const HOME_PATH = /(?<![\w.~-])(?:\/(?:Users|home)\/[^\s/]|~\/)|(?<![a-z])[a-z]:[\\/]+Users[\\/]/i
-const MIXED_RUN = /(?<![A-Za-z\d])(?=[A-Z\d]*[a-z])(?=[a-z\d]*[A-Z])(?=[A-Za-z]*\d)[A-Za-z\d]{20,}/
+/** A run of so many letters and digits with capitals, small letters and digits among them. */
+const mixedRun = (min: number) =>
+  new RegExp(
+    String.raw`(?<![A-Za-z\d])(?=[A-Z\d]*[a-z])(?=[a-z\d]*[A-Z])(?=[A-Za-z]*\d)[A-Za-z\d]{${min},}`,
+    'g',
+  )
+const SECRET_SHAPES = [EMAIL, JWT, VENDOR_KEY, POSIX_HOME_PATH, WIN_HOME_PATH, mixedRun(20)]
 
-const SECRET_TOKEN = new RegExp(`${JWT.source}|${VENDOR_KEY.source}`)
-const ASSIGNMENT = /(?<![\w-])([\w-]+)[ \t]?[=:][ \t]?[^\s&;,=]+/g
-const DATA_IMAGE_URL = /data:image\//i
-const CARD_OR_SSN_IN_TEXT = /(?<!\d)(?:\d[ -]?){12,18}\d(?!\d)|(?<!\d)\d{3}-\d{2}-\d{4}(?!\d)/g
-const PHONE_SHAPE = /(?<![\w+])(?:\+?\d{1,3}[ .-]?)?(?:\(\d{3}\)|\d{3})[ .-]?\d{3}[ .-]\d{4}(?!\d)/g
+/** A payment card's number or a social-security number. */
+export const SENSITIVE_VALUE_SHAPE = /(?<!\d)(?:(?:\d[ -]?){13,18}\d|\d{3}-\d{2}-\d{4})(?!\d)/
+const CARD_OR_SSN_IN_TEXT = new RegExp(SENSITIVE_VALUE_SHAPE, 'g')
+const PHONE_SHAPE =
+  /(?<![\w+])(?:\+\d(?:[ ().-]{0,2}\d){7,14}|(?:1[ .-]?)?(?:\(\d{3}\)|\d{3})[ .-]?\d{3}[ .-]\d{4})(?!\d)/g
+
+/** Whatever is hidden has one of these; most labels of a screen have none. */
+const MAY_HIDE = /[\d@/\\:=_-]|[a-z][A-Z]|[A-Z]{16}/
+const WEB_ADDRESS = /https?:\/\/[^\s"<>]+/gi
+/** In code, what follows the address is code and must stay: "&" belongs to it only between two fields. */
+const WEB_ADDRESS_IN_CODE = /https?:\/\/(?:[^\s"'`<>()[\]{};|\\&]|&(?=[\w.%-]+=))+/gi
+const HOME_PREFIX =
+  /(?<![\w.~-])(?:\/(?:Users|home)\/|[a-z]:[\\/]{1,2}Users[\\/]{1,2})(?:[^\s\\/"'`<>|:;()]| (?=[\w.-]+[\\/]))+/gi
+const LONG_TOKEN = mixedRun(32)
 
 /** In an address, only its start or the name of the folder of all users tells a home folder from a page. */
 const URL_HOME_PATH = /^\/?(?:home|~)\/[^/]|(?:^|[\\/])Users[\\/][^\\/]/
@@ -30,11 +44,11 @@ const ROUTE_SECRET_SEGMENT = /^(?=.*(?:\d|[a-z][A-Z]))[\w.~=-]{6,}$/
 
 /** Whether a value looks like a key, a password or something personal. */
 export function looksSecret(text: string): boolean {
-  return [EMAIL, SECRET_TOKEN, HOME_PATH, MIXED_RUN].some((pattern) => text.search(pattern) >= 0)
+  return SECRET_SHAPES.some((shape) => text.search(shape) >= 0)
 }
 
-function maskAssignments(text: string): string {
-  return text.replace(ASSIGNMENT, (all, name) => (isSecretName(name) ? `${name} ${REDACTED}` : all))
+function maskPrivate(text: string): string {
+  return maskSecrets(text, REDACTED).replace(CARD_OR_SSN_IN_TEXT, REDACTED).replace(PHONE_SHAPE, REDACTED)
 }
 
 const withoutText = ({ length }: string) => `${length} chars ${REDACTED}`
@@ -42,7 +56,7 @@ const withoutText = ({ length }: string) => `${length} chars ${REDACTED}`
 /** Describes typed text by its length and its beginning. */
 export function redactTyped(text: string): string {
   if (!text) return '0 chars'
-  if (looksSecret(text)) return withoutText(text)
+  if (looksSecret(text) || maskPrivate(text) !== text) return withoutText(text)
   const line = oneLine(text)
   const preview = line.slice(0, TYPED_PREVIEW).replaceAll('"', "'")
   return `${text.length} chars "${preview}${line.length > TYPED_PREVIEW ? '…' : ''}"`
@@ -61,10 +75,11 @@ const isHomePath = (path: string) => URL_HOME_PATH.test(path) || URL_HOME_PATH.t
 /** `previous` is the segment before it, as it stands in the address. */
 export function isSecretUrlSegment(segment: string, previous = ''): boolean {
   if (!segment || segment === REDACTED) return false
-  const holdsSecret = (text: string) => maskAssignments(text) !== text || looksSecret(text)
+  const decoded = decodeUrlSegment(segment)
+  const holdsSecret = (text: string) => maskSecretFields(text, '') !== text || looksSecret(text)
   return (
     holdsSecret(segment) ||
-    holdsSecret(decodeUrlSegment(segment)) ||
+    (decoded !== segment && holdsSecret(decoded)) ||
     HEX_SECRET_SEGMENT.test(segment) ||
     LONG_TOKEN_SEGMENT.test(segment) ||
     (ENTROPY_TOKEN_SEGMENT.test(segment) && entropicKey(segment)) ||
@@ -87,15 +102,35 @@ export function scrubUrlHostPath(hostPath: string): string {
 /** An address as host and path, without the segments that look secret. */
 export function redactUrl(address: string): string {
   const trimmed = address.trim()
-  if (DATA_IMAGE_URL.test(trimmed)) return REDACTED
+  if (trimmed.search(DATA_URI) >= 0) return REDACTED
   const url = URL.parse(trimmed)
-  if (url) return scrubUrlHostPath(`${url.host}${url.pathname}`.replace(/\/$/, ''))
+  // "shop.example:8080/cart" and "password: x" parse too, as addresses without a host.
+  if (url && (url.host || url.pathname.startsWith('/')))
+    return scrubUrlHostPath(`${url.host}${url.pathname}`.replace(/\/$/, ''))
 
   const text = trimmed.replace(/[?#].*$/s, '').trim()
   if (isHomePath(text)) return withoutText(text)
   if (looksSecret(text)) return redactTyped(text)
-  return maskAssignments(scrubUrlHostPath(text))
-    .replace(CARD_OR_SSN_IN_TEXT, REDACTED)
-    .replace(PHONE_SHAPE, REDACTED)
+  return maskPrivate(scrubUrlHostPath(text))
+    .replace(/[ \t]*[=:][ \t]*(?=\[redacted\])/g, ' ')
     .slice(0, MAX_UNPARSED_URL)
+}
+
+/** A text from the screen as it may leave the process; `key` names the field that it came from. */
+export function scrubVerdictString(text: string, key = ''): string {
+  if (/url|href/i.test(key)) return redactUrl(text)
+  if (!MAY_HIDE.test(text)) return text
+  const clean = text.replace(DATA_URI, REDACTED)
+  if (looksSecret(clean)) return withoutText(clean)
+  return maskPrivate(clean.replace(WEB_ADDRESS, (address) => redactUrl(address)))
+}
+
+/** A line of code that may leave the process, and still tells what it does. */
+export function scrubCodeLine(line: string): string {
+  const clean = line
+    .replace(DATA_URI, REDACTED)
+    .replace(WEB_ADDRESS_IN_CODE, (address) => redactUrl(address))
+    .replace(HOME_PREFIX, '~')
+    .replace(EMAIL, '[email]')
+  return maskSecrets(clean, REDACTED).replace(LONG_TOKEN, REDACTED)
 }

@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import { redactUrl, scrubCodeLine, scrubVerdictString } from './redact.ts'
+import { scrubCodeLine, scrubVerdictString } from './redact.ts'
 import { redactText } from './scrub.ts'
 import { maskScreenSecrets } from './scrub-screen.ts'
 import { entropicKey, redactSecretShapes } from './scrub-shapes.ts'
@@ -90,7 +90,6 @@ describe.each([
   ['redactText', redactText],
   ['scrubVerdictString', scrubVerdictString],
   ['scrubCodeLine', scrubCodeLine],
-  ['redactUrl', redactUrl],
 ])('%s', (_, mask) => {
   /** The milliseconds that this thread worked: how busy the machine is does not count. */
   const time = (text: string) => {

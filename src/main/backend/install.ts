@@ -1,6 +1,7 @@
+import { createSignedOutGate } from '../account/sign-in-prompt.ts'
 import { getDeviceId } from '../analytics/device-id.ts'
 import type { Jarn } from '../jarn.ts'
-import { createEdgeAccess, setClientAppVersion } from './call-frame.ts'
+import { createEdgeAccess, type EdgeClientDeps, setClientAppVersion } from './call-frame.ts'
 import type { EdgeCallSpec } from './calls.ts'
 import { installDeviceAttribution, installMainFetchDeviceAttribution } from './device-header.ts'
 import { createEdgeJsonClient } from './function-client.ts'
@@ -15,18 +16,31 @@ export function installBackend(jarn: Jarn): void {
   const { messages, network, application } = platform
   setClientAppVersion(application.version)
   let deviceId = ''
-  void getDeviceId(store).then((id) => {
-    deviceId = id
-  })
+  getDeviceId(store).then(
+    (id) => {
+      deviceId = id
+    },
+    (error) => console.warn('[jarn-desktop] backend calls go without a device id:', error),
+  )
   installDeviceAttribution(network, config.supabaseUrl, () => deviceId)
   installMainFetchDeviceAttribution(config.supabaseUrl, () => deviceId)
 
   const access = createEdgeAccess(config, account.auth)
-  registerRouteIpc(messages.handle, access)
-  registerAnswerIpc(messages.handle, {
+  const signedOutGate = createSignedOutGate({ open: account.openSignIn, log: console.log })
+  /** For what the user asks: whoever is signed out is led to the sign-in. */
+  const askAccess: EdgeClientDeps = {
     ...access,
-    answers: createEdgeJsonClient(access, ANSWER_SPEC),
-    takeStagingGrant: () => false,
+    async getAccessToken() {
+      const token = await access.getAccessToken()
+      if (!token) signedOutGate('ask')
+      return token
+    },
+  }
+  registerRouteIpc(messages.handle, askAccess)
+  registerAnswerIpc(messages.handle, {
+    ...askAccess,
+    answers: createEdgeJsonClient(askAccess, ANSWER_SPEC),
+    ...jarn.stagedAnswers,
   })
   registerEdgeProxyIpc(messages.handle, {
     ...access,

@@ -57,7 +57,10 @@ test('replays once with a fresh token', async () => {
 
 test('stops when its caller does, also during a wait', async () => {
   const stop = new AbortController()
-  const sleep = async () => stop.abort()
+  const sleep = () => {
+    stop.abort()
+    return new Promise(() => {})
+  }
   const { outcome } = await call([answer(500)], { signal: stop.signal, sleep })
   expect(outcome).toEqual({ ok: false, cls: 'aborted', attempts: 1, replayed: false })
   const aborted = await call([answer(500)], { signal: stop.signal })

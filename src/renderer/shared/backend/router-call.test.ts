@@ -97,9 +97,18 @@ test('goes on without a screenshot that the router finds too large', async () =>
   ])
 })
 
+const BUSY = { ok: true, status: 200, body: { success: false, error: 'rate_limited' } }
+
 test.each<[string, Partial<RouterCallDeps>, string, number | undefined, string | undefined]>([
   ['the backend fails', {}, 'Hello', 500, 'server'],
   ['the user is signed out', { resolveIdentity: async () => undefined }, 'Hello', undefined, 'auth'],
+  [
+    'the router has too much to do',
+    { route: { call: async () => BUSY, abort: async () => true } },
+    'Hello',
+    undefined,
+    'rate-limit',
+  ],
   ['nothing was asked', {}, ' ', undefined, undefined],
 ])('tells why there is no answer: %s', async (_, changes, ask, answer, expected) => {
   const { callRouteEdge, routeFailureClass } = openPage(changes)

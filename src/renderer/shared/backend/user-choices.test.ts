@@ -98,17 +98,33 @@ test('keeps what each account chose, and never shows it to another', async () =>
 
 test('leaves everything as it was when an answer is missing or can not be read', async () => {
   vi.useFakeTimers()
-  const known = { ...NEVER_CHOSEN, autopilot: true, screenCapture: false }
+  const known = { ...NEVER_CHOSEN, character: 'fox', autopilot: true, screenCapture: false }
   const choices = openPageWith(
-    { settings: { autopilot: true, screen_capture_enabled: false, ax_control_enabled: 'yes' } },
+    {
+      settings: {
+        character: 'fox',
+        autopilot: true,
+        screen_capture_enabled: false,
+        ax_control_enabled: 'yes',
+      },
+    },
     undefined,
     null,
-    { settings: { autopilot: 1, screen_capture_enabled: 'true', model_tier: 'huge', voice_style: 'loud' } },
+    { message: 'Try again' },
+    {
+      settings: {
+        character: 'fox',
+        autopilot: 1,
+        screen_capture_enabled: 'true',
+        model_tier: 'huge',
+        voice_style: 'loud',
+      },
+    },
   )
   await choices.fetchUserSettings()
   expect(await choices.fetchUserSettings()).toEqual(known)
   expect(choices.sent).toHaveLength(1)
-  for (let read = 2; read <= 4; read++) {
+  for (let read = 2; read <= 5; read++) {
     vi.advanceTimersByTime(5000)
     expect(await choices.fetchUserSettings()).toEqual(known)
     expect(choices.sent).toHaveLength(read)
@@ -167,7 +183,9 @@ test.each([
   [{ objective: '' }, null],
   [null, null],
 ])('reads the goal %o', async (goal, expected) => {
-  const read = await openPageWith({ goal }).refreshGoal()
+  const { refreshGoal } = openPageWith({ goal: { objective: 'before' } }, { goal })
+  await refreshGoal()
+  const read = await refreshGoal()
   if (expected) expect(read).toMatchObject(expected)
   else expect(read).toBeNull()
 })

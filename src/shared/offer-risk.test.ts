@@ -1,0 +1,37 @@
+import { expect, test } from 'vitest'
+import { classifyOfferRisk, codingAgentRecipient } from './offer-risk.ts'
+
+test.each([
+  ['Summarise the emails I got today', 'safe', ''],
+  ['Draft an email to Ana', 'safe', ''],
+  ['Go to order history and open the last message', 'safe', ''],
+  ['Find the files that were deleted', 'safe', ''],
+  ['Order more printer paper', 'money', 'order'],
+  ['Put it in the cart, then proceed to checkout', 'money', 'checkout'],
+  ['Send $50 to Ana', 'money', 'checkout'],
+  ['Write the summary and email it to the team', 'send', 'email'],
+  ['I’ll reply to Ana', 'send', 'reply'],
+  ['Fix the typo and deploy the site', 'publish', 'deploy'],
+  ['Move the old drafts to the trash', 'destructive', 'trash'],
+  ['Please empty the recycle bin', 'destructive', 'empty'],
+  ['Tidy up by deleting duplicates, then send a report', 'destructive', 'deleting'],
+  ['Send a report, then delete the drafts', 'send', 'send'],
+  ['Send this task to Claude Code', 'safe', ''],
+  ['Send the log and the trace to Codex', 'safe', ''],
+  ['Message Claude: the tests in the repo fail', 'safe', ''],
+  ['Message Claude that dinner is at eight', 'send', 'message'],
+  ['Send the bug to Codex and delete the branch', 'send', 'send'],
+  ['Email Bob the results and tell codex to fix the bug', 'send', 'email'],
+  ['Send the bug to Codex and send Bob the invoice', 'send', 'send'],
+])('judges what an offer would do: %s', (text, risk, word) => {
+  expect(classifyOfferRisk(text)).toEqual({ risk, word })
+})
+
+test.each([
+  ['ask Claude  Code to fix it', 'claude'],
+  ['give this to the Codex CLI', 'codex'],
+  ['tell Claude I am late', ''],
+  ['tell Claude about the bug', 'claude'],
+])('knows a coding agent from a person: %s', (text, agent) => {
+  expect(codingAgentRecipient(text)).toBe(agent)
+})

@@ -1,0 +1,75 @@
+export interface OfferRisk {
+  risk: 'safe' | 'money' | 'send' | 'publish' | 'destructive'
+  /** The word that decided; empty when nothing did. */
+  word: string
+}
+
+const MONEY = 'buy order pay purchase subscribe donate book reserve renew checkout'.split(' ')
+const SEND = 'send email mail message text reply respond forward share invite submit'.split(' ')
+const PUBLISH = 'publish post tweet upload deploy release broadcast'.split(' ')
+const CLEARING = 'remove clear discard wipe reset drop destroy format revoke terminate cancel'.split(' ')
+
+/** Where the name of an action may stand: at the start of a clause, or behind a word that asks for it. */
+const HEAD = String.raw`(?:^|[.,;:!?\n("“*•]|(?<!\w)-|\b(?:and|then|to|or|please|now|just|also|you|i|we|me|let['’]s|will|i['’]ll|can|should|must)\b)\s*`
+/** "Order history" and "text editor" name a thing. */
+const NOT_A_THING = String.raw`(?!\s+(?:app|box|boxes|button|details?|editor|fields?|files?|folders?|history|id|list|notes|number|of|office|page|prices?|reviews?|settings|size|status|tab|threads?|view|window)\b)`
+
+const NEXT_DESTRUCTIVE_RE = new RegExp(
+  `${HEAD}(${CLEARING.join('|')}|empty (?:the |my )?(?:recycle )?(?:trash|bin))\\b${NOT_A_THING}|\\b(to (?:the |my )?(?:recycle )?(?:trash|bin))\\b`,
+  'i',
+)
+/** These mean the same wherever they stand. */
+const ANYWHERE_RE =
+  /\b(delet(?:e|es|ing)|eras(?:e|es|ing)|uninstall(?:s|ing)?|overwrit(?:e|es|ing)|deactivat(?:e|es|ing)|unsubscrib(?:e|es|ing))\b/i
+const MONEY_PHRASE_RE =
+  /\b(?:plac(?:e|ing) (?:an?|the|my|your) (?:order|bid|bet)|complet(?:e|ing) (?:the|my|your) (?:order|purchase|payment|booking|checkout)|(?:proceed|go|continue) to (?:the )?checkout|check ?out (?:the |my |your )?(?:cart|basket|order)|(?:send|transfer|wire|tip) (?:[\w'.-]+ ){0,3}(?:money|[$€£]\s?\d|\d[\d.,]* ?(?:dollars?|euros?|pounds?|francs?|usd|eur|gbp|chf)\b))/i
+const VERB_RE = new RegExp(`${HEAD}(${[...MONEY, ...SEND, ...PUBLISH].join('|')})\\b${NOT_A_THING}`, 'gi')
+
+const AGENT = String.raw`(claude(?:\s+code)?|codex(?:\s+cli)?)\b`
+const AGENT_RECIPIENT_RE = new RegExp(
+  String.raw`\b(?:ask|tell|message|text|prompt|send|give|hand)\s+${AGENT}|\bto\s+(?:the\s+)?${AGENT}`,
+  'i',
+)
+const CODING_CONTEXT_RE =
+  /\b(?:coding|codebase|source code|git|repo(?:sitory)?|pull request|bugs?|refactor(?:ing)?|(?:unit|failing) tests?|stack trace|compiler|typescript|javascript|python)\b/i
+/** Of "and", only one that goes on with the same thing is none. */
+const CLAUSE_END = /[,;.!?\n]|\b(?:then|and(?!\s+(?:an?|the|my|your|its|this|that|these|those)\b))\b/i
+
+/** The coding agent that a text hands work to; empty when none. Claude may be a person: `about` must tell. */
+export function codingAgentRecipient(text: string, about = text): string {
+  const [, told, receives] = AGENT_RECIPIENT_RE.exec(text) ?? []
+  const name = (told ?? receives ?? '').toLowerCase().replace(/\s+/g, ' ')
+  if (name === 'claude' && !CODING_CONTEXT_RE.test(about)) return ''
+  return name.split(' ')[0]!
+}
+
+function destructiveWord(phrase: string): string {
+  const words = phrase.toLowerCase().split(' ')
+  return words[0] === 'to' ? words.at(-1)! : words[0]!
+}
+
+/** How risky it is to do at once what an offer or a task says. */
+export function classifyOfferRisk(text: string): OfferRisk {
+  const next = NEXT_DESTRUCTIVE_RE.exec(text)
+  const anywhere = ANYWHERE_RE.exec(text)
+  const paying = MONEY_PHRASE_RE.exec(text)
+  const hits = [
+    ...(next ? [{ at: next.index, word: destructiveWord(next[1] ?? next[2]!) }] : []),
+    ...(anywhere ? [{ at: anywhere.index, word: anywhere[1]!.toLowerCase() }] : []),
+    ...(paying ? [{ at: paying.index, word: 'checkout' }] : []),
+    ...[...text.matchAll(VERB_RE)].map(({ 0: all, 1: verb = '', index }) => ({
+      at: index + all.length - verb.length,
+      word: verb.toLowerCase(),
+    })),
+  ]
+  const first = hits.toSorted((one, other) => one.at - other.at)[0]
+  if (!first) return { risk: 'safe', word: '' }
+  const { at, word } = first
+  if (MONEY.includes(word)) return { risk: 'money', word }
+  if (PUBLISH.includes(word)) return { risk: 'publish', word }
+  if (!SEND.includes(word)) return { risk: 'destructive', word }
+  // To hand work to a coding agent sends nothing to a person, as long as it is the agent that gets it.
+  const clause = text.slice(at).split(CLAUSE_END, 1)[0]!
+  const toAgent = hits.length === 1 && codingAgentRecipient(clause, text) !== ''
+  return toAgent ? { risk: 'safe', word: '' } : { risk: 'send', word }
+}

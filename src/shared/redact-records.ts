@@ -1,0 +1,150 @@
+// What becomes of records about the screen and the input before they leave the process or reach a file.
+
+import { isPlainObject, type JsonObject } from './json.ts'
+import { REDACTED, redactTyped, SENSITIVE_VALUE_SHAPE, scrubVerdictString } from './redact.ts'
+import { ID_KEY } from './scrub-screen.ts'
+import { isSecretName, JWT, VENDOR_KEY } from './scrub-shapes.ts'
+
+const STATE_MAX_DEPTH = 12
+
+const IMAGE_FIELD = /(?:image|screenshot|thumbnail|picture)(?:s|data|url|base64)*$/i
+/** The id of a stored screenshot, which tells nothing of what it shows. */
+const VETTED_IMAGE_REF = /^fr_[\da-f]{32}$/
+
+/** The label, id or name of a field whose value is nobody's business. */
+export const SENSITIVE_FIELD_LABEL = new RegExp(
+  [
+    'pass(?:word|wd|phrase|code)|secret|credential|social security|maiden name|date of birth',
+    String.raw`(?:card|account|routing|passport|licen[cs]e|tax|insurance)[\s_-]*(?:number|num|no|id)(?![a-z])`,
+    String.raw`(?:security|verification|authentication|one[\s_-]?time|recovery|backup)[\s_-]*(?:code|answer)`,
+    String.raw`(?:api|access|private)[\s_-]*(?:key|token)`,
+    '(?<![a-z])(?:pin|ssn|cvv|cvc|csc|otp|iban|dob)(?![a-z])',
+  ].join('|'),
+  'i',
+)
+const SENSITIVE_VALUE_FIELD = /^(?:(?:current)?value|text|content)$/i
+const SECURE_ROLE = /secure|password/i
+const SECURE_ELEMENT_TEXTS = /^(?:label|value|text|placeholder|title|description|content)$/i
+
+/** A run in the shadow decides nothing: what the user keeps, copied or selected stays here. */
+const SHADOW_DROPPED_FIELDS = new Set(['memory', 'selection', 'clipboard'])
+
+/** Whether the record is of a password field. macOS tells so by the subrole alone. */
+function isSecureElement({ role, subrole, tag, ax }: JsonObject): boolean {
+  const state = isPlainObject(ax) ? [ax.role, ax.subrole] : []
+  return [role, subrole, tag, ...state].some((kind) => typeof kind === 'string' && SECURE_ROLE.test(kind))
+}
+
+/**
+ * A copy of a state for the judge outside, always the same text for the same state. Throws "state-depth",
+ * "state-number" or "state-type" for what can't be sent.
+ */
+export function scrubVerdictState(value: unknown, shadow = false, key = '', depth = 0): unknown {
+  if (depth > STATE_MAX_DEPTH) throw new Error('state-depth')
+  if (isSecretName(key)) return REDACTED
+  if (value === null || value === undefined) return null
+  if (typeof value === 'boolean') return value
+  if (typeof value === 'number') {
+    if (!Number.isFinite(value)) throw new Error('state-number')
+    return value
+  }
+  if (IMAGE_FIELD.test(key))
+    return typeof value === 'string' && VETTED_IMAGE_REF.test(value) ? value : REDACTED
+  if (typeof value === 'string') return scrubVerdictString(value, key)
+  if (Array.isArray(value)) return value.map((item) => scrubVerdictState(item, shadow, key, depth + 1))
+  if (typeof value !== 'object') throw new Error('state-type')
+
+  const record = value as JsonObject
+  const secure = isSecureElement(record)
+  const sensitive = SENSITIVE_FIELD_LABEL.test([record.label, record.id, record.name].join(' '))
+  const isHidden = (name: string, item: unknown) =>
+    (secure && SECURE_ELEMENT_TEXTS.test(name)) ||
+    (SENSITIVE_VALUE_FIELD.test(name) &&
+      typeof item === 'string' &&
+      item !== '' &&
+      (sensitive || SENSITIVE_VALUE_SHAPE.test(item)))
+  return Object.fromEntries(
+    Object.keys(record)
+      .filter((name) => record[name] !== undefined && !(shadow && SHADOW_DROPPED_FIELDS.has(name)))
+      .sort()
+      .map((name) => {
+        const item = record[name]
+        return [name, isHidden(name, item) ? REDACTED : scrubVerdictState(item, shadow, name, depth + 1)]
+      }),
+  )
+}
+
+const JOURNAL_MAX_ELEMENTS = 200
+const JOURNAL_MAX_ARRAY = 100
+const JOURNAL_MAX_TEXT = 4000
+/** Longer text is not searched; its rest is left out. */
+const PRE_SCRUB_CAP = 20_000
+
+const IMAGE_BLOCK = new Set<unknown>(['image', 'image_url', 'input_image'])
+const DROPPED = new Set(['_trace', 'headers', 'signature'])
+const BLOB = /^(?:data:[^,\s]*,)?[\w+/=-]{256,}$/
+const SAFE_ID = /^[\w.:-]{1,80}$/
+const TYPING = new Set<unknown>(['type', 'ax_type', 'fill_node'])
+
+const isTypeAction = ({ type, action, op, name }: JsonObject) =>
+  [type, action, op, name].some((word) => TYPING.has(word))
+
+/** Ids are as random as keys are, but a key by its form is no id. */
+const isSafeId = (text: string) =>
+  SAFE_ID.test(text) && [JWT, VENDOR_KEY].every((shape) => text.search(shape) < 0)
+
+function scrubString(text: string, key: string): string | undefined {
+  if (BLOB.test(text)) return undefined
+  if (ID_KEY.test(key) && isSafeId(text)) return text
+  // Of a secret that the cut goes through, nothing may stay: its first half would not be recognised.
+  const searched =
+    text.length > PRE_SCRUB_CAP ? text.slice(0, PRE_SCRUB_CAP).replace(/(?<!\S)\S*$/, '') : text
+  const clean = scrubVerdictString(searched, key)
+  return clean.length > JOURNAL_MAX_TEXT ? `${clean.slice(0, JOURNAL_MAX_TEXT)}…` : clean
+}
+
+function redactTypedText(text: unknown, depth: number): unknown {
+  if (typeof text === 'string') return redactTyped(text)
+  if (!isPlainObject(text) || typeof text.value !== 'string') return redactValue(text, 'text', depth)
+  return { ...redactRecord({ ...text, value: undefined }, depth), value: redactTyped(text.value) }
+}
+
+function redactRecord(
+  record: JsonObject,
+  depth: number,
+  typing = isTypeAction(record),
+): JsonObject | undefined {
+  if (depth > STATE_MAX_DEPTH) return undefined
+  const secure = isSecureElement(record)
+  const kept: JsonObject = {}
+  for (const [key, value] of Object.entries(record)) {
+    if (value === undefined || DROPPED.has(key)) continue
+    if (IMAGE_FIELD.test(key) && typeof value !== 'number' && typeof value !== 'boolean') continue
+    let clean: unknown
+    if (isSecretName(key) || (secure && (key === 'value' || key === 'text'))) clean = REDACTED
+    else if (typing && key === 'text') clean = redactTypedText(value, depth + 1)
+    // The model's call of a tool has what it types one level below the tool's name.
+    else if (typing && key === 'input' && isPlainObject(value)) clean = redactRecord(value, depth + 1, true)
+    else clean = redactValue(value, key, depth + 1)
+    if (clean !== undefined) kept[key] = clean
+  }
+  const { elements, elementsDropped } = record
+  if (Array.isArray(elements) && elements.length > JOURNAL_MAX_ELEMENTS) {
+    const before = typeof elementsDropped === 'number' ? elementsDropped : 0
+    kept.elementsDropped = elements.length - JOURNAL_MAX_ELEMENTS + before
+  }
+  return kept
+}
+
+/** A copy of a journal's record as it may be written; undefined when nothing may be. */
+export function redactValue(value: unknown, key = '', depth = 0): unknown {
+  if (depth > STATE_MAX_DEPTH) return undefined
+  if (typeof value === 'string') return scrubString(value, key)
+  if (typeof value === 'number') return Number.isFinite(value) ? value : null
+  if (value === null || typeof value === 'boolean') return value
+  if (Array.isArray(value)) {
+    const items = value.slice(0, key === 'elements' ? JOURNAL_MAX_ELEMENTS : JOURNAL_MAX_ARRAY)
+    return items.map((item) => redactValue(item, key, depth + 1)).filter((item) => item !== undefined)
+  }
+  return isPlainObject(value) && !IMAGE_BLOCK.has(value.type) ? redactRecord(value, depth) : undefined
+}
