@@ -2,10 +2,10 @@ import type { Platform } from '../../platform/platform.ts'
 import type { Point, Screen } from '../../platform/screen.ts'
 import type { AppWindow } from '../../platform/windows.ts'
 import { IPC_DOMAIN } from '../../shared/ipc.ts'
-import { bootAdditionalArguments } from '../ipc/boot-snapshot.ts'
 import { registerDomainOn } from '../ipc/domain-channels.ts'
 import { emitDomainEvent } from '../ipc/domain-events.ts'
 import { openKeyValueStore } from '../storage/key-value-store.ts'
+import { createFloatingWindow } from './floating-window.ts'
 import { loadOwnPage } from './own-page.ts'
 import type { PageGuard } from './page-guard.ts'
 import { registerStealthWindow } from './stealth.ts'
@@ -108,28 +108,16 @@ function answerPage(
 export function createCharacterWindow(deps: CharacterWindowDeps, onRendererGone: () => void): AppWindow {
   const { screen, windows } = deps.platform
   const { settings } = IPC_DOMAIN
-  const window = windows.create({
+  const window = createFloatingWindow(windows, {
     title: 'Jarn',
     ...clampToDisplay(screen, storedPosition() ?? defaultRestingPos(screen)),
     width: COLLAPSED_EDGE,
     height: COLLAPSED_EDGE,
-    show: false,
-    frame: false,
-    transparent: true,
-    shadow: false,
-    panel: true,
     focusable: false,
-    skipTaskbar: true,
-    resizable: false,
-    minimizable: false,
-    maximizable: false,
-    fullscreenable: false,
     // The page also speaks and listens while the character is hidden.
-    page: { bootArguments: bootAdditionalArguments(), throttleWhenHidden: false },
+    page: { throttleWhenHidden: false },
   })
   registerStealthWindow(window)
-  window.setAlwaysOnTop(true, 'screen-saver')
-  window.setVisibleOnAllWorkspaces(true)
   window.setClickThrough(true, true)
 
   for (const event of ['show', 'hide'] as const) {

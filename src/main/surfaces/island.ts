@@ -4,10 +4,10 @@ import type { AppWindow } from '../../platform/windows.ts'
 import { IPC_DOMAIN } from '../../shared/ipc.ts'
 import type { IslandMode, IslandState } from '../../shared/ipc-surfaces.ts'
 import { runSteps } from '../app/run-steps.ts'
-import { bootAdditionalArguments } from '../ipc/boot-snapshot.ts'
 import { registerDomainOn, registerDomainOp } from '../ipc/domain-channels.ts'
 import { emitDomainEvent } from '../ipc/domain-events.ts'
 import { attachRendererLogging } from '../logging/log.ts'
+import { createFloatingWindow } from './floating-window.ts'
 import { isIslandMode, notchInsets, placeIsland } from './island-geometry.ts'
 import { loadOwnPage } from './own-page.ts'
 import type { PageGuard } from './page-guard.ts'
@@ -86,27 +86,12 @@ export function createIsland(deps: IslandDeps) {
 
   function createIslandWindow(): AppWindow {
     measured = false
-    const window = windows.create({
+    const window = createFloatingWindow(windows, {
       title: 'Jarn island',
       ...placeIsland(pickDisplay(), currentMode, currentHeight).bounds,
-      show: false,
-      frame: false,
-      transparent: true,
-      // The page draws it, around the island and not around the window.
-      shadow: false,
-      panel: true,
-      skipTaskbar: true,
-      resizable: false,
-      movable: false,
-      minimizable: false,
-      maximizable: false,
-      fullscreenable: false,
-      page: { bootArguments: bootAdditionalArguments() },
     })
     islandWindow = window
     attachRendererLogging(window, 'island')
-    window.setAlwaysOnTop(true, 'screen-saver')
-    window.setVisibleOnAllWorkspaces(true)
     window.setClickThrough(true, true)
     window.on('hide', () => emitDomainEvent(window, island, 'island:leaving', false))
     window.on('closed', () => {

@@ -1,6 +1,5 @@
 import { useCallback, useEffect, useReducer, useRef, useState } from 'react'
 import type { NotchInsets } from '../../shared/ipc-surfaces.ts'
-import { trackSignInFailed, trackTyped } from '../shared/analytics/track.ts'
 import type { SignInMethod } from '../shared/sign-in/sign-in.ts'
 import { SignInForm } from '../shared/sign-in/sign-in-form.tsx'
 import { followAttention, followIsland, followSession } from './follow.ts'
@@ -11,8 +10,6 @@ import { useNotices } from './use-notices.ts'
 import { atStart, nextView } from './view.ts'
 
 export type IslandProps = Pick<Window, 'jarn' | 'jarnIsland' | 'jarnOnboarding'>
-
-const trackStarted = (method: SignInMethod) => trackTyped('sign_in_started', { method })
 
 /** The strip at the top of the screen, and the card that hangs open under it. */
 export function Island({ jarn, jarnIsland, jarnOnboarding }: IslandProps) {
@@ -35,7 +32,6 @@ export function Island({ jarn, jarnIsland, jarnOnboarding }: IslandProps) {
 
   const onSignedIn = useCallback(
     (email: string | null) => {
-      tell({ kind: 'session', signedIn: true })
       addNotice(email ? `You’re signed in as ${email}.` : 'You’re signed in.')
     },
     [addNotice],
@@ -51,11 +47,13 @@ export function Island({ jarn, jarnIsland, jarnOnboarding }: IslandProps) {
       jarnIsland={jarnIsland}
     >
       <Strip view={view} signingIn={signingIn} onPress={() => tell({ kind: 'strip pressed' })} />
-      {notice && (
-        <p key={notice} className="notice" role="status">
-          {notice}
-        </p>
-      )}
+      <div role="status">
+        {notice && (
+          <p key={notice} className="notice">
+            {notice}
+          </p>
+        )}
+      </div>
       {card === 'permission' && permission && (
         <PermissionCard
           card={permission}
@@ -69,12 +67,7 @@ export function Island({ jarn, jarnIsland, jarnOnboarding }: IslandProps) {
         <section ref={signInCard} className="card" aria-label="Sign in" hidden={card !== 'sign-in'}>
           <h1>Sign in to Jarn</h1>
           <p className="reason">New here? This makes your account as well.</p>
-          <SignInForm
-            onSignedIn={onSignedIn}
-            trackStarted={trackStarted}
-            trackFailed={trackSignInFailed}
-            onBusy={setSigningIn}
-          />
+          <SignInForm onSignedIn={onSignedIn} onBusy={setSigningIn} />
         </section>
       )}
     </Pill>

@@ -46,6 +46,7 @@ export function PermissionCard({ card, jarnIsland, requestMic, addNotice }: Perm
   }
 
   async function recheck(): Promise<void> {
+    if (checking) return
     setChecking(true)
     setUnchanged(false)
     try {
@@ -95,7 +96,7 @@ export function PermissionCard({ card, jarnIsland, requestMic, addNotice }: Perm
           {offersNothing ? 'Done' : 'Not now'}
         </button>
         {missing.length > 0 && (
-          <button type="button" disabled={checking} onClick={recheck}>
+          <button type="button" aria-disabled={checking} onClick={recheck}>
             {checking ? 'Checking' : unchanged ? 'Still off. Recheck' : 'Recheck'}
           </button>
         )}

@@ -1,8 +1,10 @@
 import { useEffect, useState, useSyncExternalStore } from 'react'
 import { AppleMark, GoogleMark } from './provider-marks.tsx'
-import { createSignIn, type SignInDeps, type SignInMethod } from './sign-in.ts'
+import { createSignIn, type SignInMethod } from './sign-in.ts'
 
-export interface SignInFormProps extends Pick<SignInDeps, 'onSignedIn' | 'trackStarted' | 'trackFailed'> {
+export interface SignInFormProps {
+  /** Must stay the same function. */
+  onSignedIn(email: string | null): void
   /** Hears which attempt is under way. */
   onBusy?(busy: SignInMethod | null): void
 }
@@ -12,13 +14,17 @@ const PROVIDERS = [
   { provider: 'apple', name: 'Apple', Mark: AppleMark },
 ] as const
 
-/** Signs the user in, or makes their account. The functions that it is given must stay the same. */
-export function SignInForm({ onBusy, ...deps }: SignInFormProps) {
-  const [signIn] = useState(() => createSignIn({ bridge: window.jarn, ...deps }))
+/**
+ * Signs the user in, or makes their account. A button that is at work isn't disabled, since it would lose the
+ * keyboard: another press does nothing.
+ */
+export function SignInForm({ onSignedIn, onBusy }: SignInFormProps) {
+  const [signIn] = useState(() => createSignIn({ bridge: window.jarn, onSignedIn }))
   const state = useSyncExternalStore(signIn.subscribe, signIn.getState)
   const [email, setEmail] = useState('')
   const [password, setPassword] = useState('')
-  const { busy, error, note, awaitingConfirmation } = state
+  const { busy, error, note, awaitingConfirmation, resending, resetting } = state
+  const inBrowser = busy === 'google' || busy === 'apple'
 
   useEffect(() => onBusy?.(busy), [onBusy, busy])
 
@@ -46,17 +52,31 @@ export function SignInForm({ onBusy, ...deps }: SignInFormProps) {
         ))}
       </div>
 
-      {busy === null || busy === 'password' ? (
-        <p className="or">or</p>
-      ) : (
-        <p className="waiting" role="status">
-          <span className="spinner" />
-          Finish signing in in your browser.
-          <button type="button" className="link" onClick={signIn.cancelWaitingProvider}>
+      <div className={inBrowser ? 'waiting' : 'or'}>
+        <p role="status">
+          {inBrowser && (
+            <>
+              <span className="spinner" />
+              Finish in your browser.
+            </>
+          )}
+        </p>
+        {inBrowser ? (
+          <button
+            type="button"
+            className="link"
+            onClick={({ currentTarget }) => {
+              signIn.cancelWaitingProvider()
+              // The button goes, and the keyboard would go with it.
+              currentTarget.form?.querySelector('input')?.focus()
+            }}
+          >
             Cancel
           </button>
-        </p>
-      )}
+        ) : (
+          'or'
+        )}
+      </div>
 
       <input
         type="email"
@@ -80,39 +100,28 @@ export function SignInForm({ onBusy, ...deps }: SignInFormProps) {
         onChange={(event) => setPassword(event.target.value)}
       />
 
-      {error && (
-        <p className="error" role="alert">
-          {error}
-        </p>
-      )}
-      {note && (
-        <p className="note" role="status">
-          {note}
-        </p>
-      )}
+      <p className="error" role="alert">
+        {error}
+      </p>
+      <p role="status">{note}</p>
 
-      <button type="submit" className="main" disabled={busy === 'password'}>
+      <button type="submit" className="main" aria-disabled={busy === 'password'}>
         {busy === 'password' && <span className="spinner" />}
         {busy === 'password' ? 'One moment' : 'Continue'}
       </button>
 
       <div className="aids">
-        <button
-          type="button"
-          className="link"
-          disabled={state.resetting}
-          onClick={() => signIn.forgot(email)}
-        >
-          Forgot password
+        <button type="button" className="link" aria-disabled={resetting} onClick={() => signIn.forgot(email)}>
+          {resetting ? 'Sending' : 'Forgot password'}
         </button>
         {awaitingConfirmation && (
           <button
             type="button"
             className="link"
-            disabled={state.resending}
+            aria-disabled={resending}
             onClick={() => signIn.resend(email)}
           >
-            Send the link again
+            {resending ? 'Sending' : 'Send the link again'}
           </button>
         )}
       </div>

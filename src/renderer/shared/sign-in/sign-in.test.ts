@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import type { AuthResult, MailResult } from '../../../shared/ipc-account.ts'
 import { createSignIn, type SignInBridge } from './sign-in.ts'
 import { confirmWaitingNote, formatAuthError } from './wording.ts'
@@ -8,8 +8,13 @@ const session = { email, userId: 'u1', expiresAt: '2030-01-01' }
 const signedIn: AuthResult = { ok: true, session }
 const unknown: AuthResult = { ok: false, code: 'invalid_credentials', error: 'Wrong email or password.' }
 
+afterEach(() => void vi.unstubAllGlobals())
+
 function setUp(bridge: Partial<SignInBridge> = {}) {
-  const reports: unknown[] = []
+  const reports: string[] = []
+  const track = ({ event, props }: { event: string; props: Record<string, string> }) =>
+    reports.push([event, ...Object.values(props)].join(' '))
+  vi.stubGlobal('window', { jarn: { track } })
   const onSignedIn = vi.fn()
   const cancelProviderSignIn = vi.fn(() => Promise.reject(new Error('nothing waits')))
   const signIn = createSignIn({
@@ -21,28 +26,24 @@ function setUp(bridge: Partial<SignInBridge> = {}) {
       ...bridge,
     },
     onSignedIn,
-    trackStarted: (method) => reports.push(method),
-    trackFailed: (method, code) => reports.push(`${method}: ${code}`),
   })
   return { signIn, reports, onSignedIn, cancelProviderSignIn }
 }
 
-test.each<[string, AuthResult, AuthResult | undefined, object, string[]]>([
-  ['a known account', signedIn, undefined, { error: '', note: '' }, ['password']],
-  ['an unknown one, which is made', unknown, signedIn, { error: '', note: '' }, ['password']],
+test.each<[string, AuthResult | undefined, AuthResult | undefined, object, string?]>([
+  ['a known account', signedIn, undefined, { error: '', note: '' }],
+  ['an unknown one, which is made', unknown, signedIn, { error: '', note: '' }],
   [
     'one that is made and waits for its link',
     unknown,
     { ok: true, needsConfirm: true },
     { note: confirmWaitingNote(email, true), awaitingConfirmation: true },
-    ['password'],
   ],
   [
     'one that still waits',
     { ok: false, code: 'not_confirmed', error: 'Confirm your email first. Check your inbox for the link.' },
     undefined,
     { error: '', note: confirmWaitingNote(email, false), awaitingConfirmation: true },
-    ['password'],
   ],
   [
     'a wrong password',
@@ -52,24 +53,26 @@ test.each<[string, AuthResult, AuthResult | undefined, object, string[]]>([
       error:
         "That email already has an account, but the password doesn't match. Try again, or click Forgot password.",
     },
-    ['password', 'password: exists'],
+    'exists',
   ],
   [
     'no connection',
     { ok: false, code: 'network', error: 'Could not reach Jarn. Check your connection and try again.' },
     undefined,
     { error: "Can't connect to Jarn. Check your Wi-Fi, then try again." },
-    ['password', 'password: network'],
+    'network',
   ],
-])('one press signs in with %s', async (_what, signInResult, signUpResult, shown, reported) => {
+  ['a fault', undefined, undefined, { error: formatAuthError() }, 'unknown'],
+])('one press signs in with %s', async (_what, signInResult, signUpResult, shown, failure) => {
   const signUpWithPassword = vi.fn(async () => signUpResult!)
   const { signIn, reports, onSignedIn } = setUp({
-    signInWithPassword: async () => signInResult,
+    signInWithPassword: async () => signInResult ?? Promise.reject(new Error('gone')),
     signUpWithPassword,
   })
   const isSignedIn = await signIn.runPasswordAuth(email, 'engine1843')
   expect(signIn.getState()).toMatchObject({ busy: null, ...shown })
-  expect(reports).toEqual(reported)
+  const failed = failure ? [`sign_in_failed password ${failure}`] : []
+  expect(reports).toEqual(['sign_in_started password', ...failed])
   expect(signUpWithPassword).toHaveBeenCalledTimes(signUpResult ? 1 : 0)
   expect(isSignedIn).toBe((signUpResult ?? signInResult) === signedIn)
   expect(onSignedIn.mock.calls).toEqual(isSignedIn ? [[email]] : [])
@@ -90,30 +93,29 @@ test('only the latest attempt counts', async () => {
   expect(signIn.getState()).toMatchObject({ busy: 'apple', error: '' })
   apple.resolve({ ok: true })
   expect(await second).toBe(true)
-  expect(reports).toEqual(['google', 'google: cancelled', 'apple'])
+  expect(reports).toEqual([
+    'sign_in_started google',
+    'sign_in_failed google cancelled',
+    'sign_in_started apple',
+  ])
   expect(onSignedIn.mock.calls).toEqual([[null]])
   expect(signIn.getState().busy).toBeNull()
 })
 
 test.each<[string, () => Promise<AuthResult>, string, string]>([
-  ['gives up', async () => ({ ok: false, code: 'cancelled', error: 'Cancelled.' }), '', 'google: cancelled'],
+  ['gives up', async () => ({ ok: false, code: 'cancelled', error: 'Cancelled.' }), '', 'cancelled'],
   [
     'is too slow',
     async () => ({ ok: false, code: 'timeout' }),
     "Sign-in didn't finish. Try again.",
-    'google: timeout',
+    'timeout',
   ],
-  [
-    'meets a fault',
-    () => Promise.reject(new Error('gone')),
-    "Sign-in didn't finish. Try again.",
-    'google: unknown',
-  ],
-])('a user who %s in the browser may try again', async (_what, signInWithProvider, error, report) => {
+  ['meets a fault', () => Promise.reject(new Error('gone')), "Sign-in didn't finish. Try again.", 'unknown'],
+])('a user who %s in the browser may try again', async (_what, signInWithProvider, error, code) => {
   const { signIn, reports } = setUp({ signInWithProvider })
   expect(await signIn.social('google')).toBe(false)
   expect(signIn.getState()).toMatchObject({ busy: null, error })
-  expect(reports).toEqual(['google', report])
+  expect(reports).toEqual(['sign_in_started google', `sign_in_failed google ${code}`])
 })
 
 test('a forgotten password is reset by e-mail', async () => {

@@ -1,4 +1,5 @@
-import type { AuthResult, SignInProvider } from '../../../shared/ipc-account.ts'
+import type { AuthResult, MailResult, SignInProvider } from '../../../shared/ipc-account.ts'
+import { trackSignInFailed, trackTyped } from '../analytics/track.ts'
 import { type ResendBridge, resendConfirmationEmail } from './resend.ts'
 import { confirmWaitingNote, formatAuthError } from './wording.ts'
 
@@ -20,23 +21,19 @@ export interface SignInBridge extends ResendBridge {
   signUpWithPassword(email: string, password: string): Promise<AuthResult>
   signInWithProvider(provider: SignInProvider): Promise<AuthResult>
   cancelProviderSignIn?(): Promise<unknown>
-  sendPasswordReset?(email: string): Promise<{ ok: boolean; error?: string }>
+  sendPasswordReset?(email: string): Promise<MailResult>
 }
 
 export interface SignInDeps {
   bridge: SignInBridge
   onSignedIn(email: string | null): void
-  trackStarted(method: SignInMethod): void
-  trackFailed(method: SignInMethod, code: string): void
 }
-
-export type SignIn = ReturnType<typeof createSignIn>
 
 const RESET_NOT_SENT = "Couldn't send the reset email. Try again in a moment."
 const NOT_FINISHED = "Sign-in didn't finish. Try again."
 
 /** What the form does and shows. Of several attempts only the latest counts. */
-export function createSignIn({ bridge, onSignedIn, trackStarted, trackFailed }: SignInDeps) {
+export function createSignIn({ bridge, onSignedIn }: SignInDeps) {
   let state: SignInState = {
     busy: null,
     error: '',
@@ -61,8 +58,8 @@ export function createSignIn({ bridge, onSignedIn, trackStarted, trackFailed }: 
   function beginAttempt(kind: SignInMethod): () => boolean {
     attempt += 1
     const mine = attempt
-    if (state.busy && state.busy !== 'password') trackFailed(state.busy, 'cancelled')
-    trackStarted(kind)
+    if (state.busy && state.busy !== 'password') trackSignInFailed(state.busy, 'cancelled')
+    trackTyped('sign_in_started', { method: kind })
     cancelWaitingProvider()
     change({ busy: kind, error: '', note: '' })
     return () => mine === attempt
@@ -74,7 +71,7 @@ export function createSignIn({ bridge, onSignedIn, trackStarted, trackFailed }: 
   }
 
   function fail(kind: SignInMethod, { code, error }: Partial<AuthResult>, fallback?: string): false {
-    trackFailed(kind, code ?? 'unknown')
+    trackSignInFailed(kind, code ?? 'unknown')
     if (code !== 'cancelled') change({ error: formatAuthError(error, fallback) })
     return false
   }

@@ -1,0 +1,32 @@
+import type { AppWindow, WindowOptions, Windows } from '../../platform/windows.ts'
+import { bootAdditionalArguments } from '../ipc/boot-snapshot.ts'
+
+export interface FloatingWindowOptions extends Omit<WindowOptions, 'page'> {
+  page?: Omit<WindowOptions['page'], 'bootArguments'>
+}
+
+/** Makes a hidden window for above everything, on every workspace, of which only what its page draws is seen. */
+export function createFloatingWindow(
+  windows: Pick<Windows, 'create'>,
+  { page, ...options }: FloatingWindowOptions,
+): AppWindow {
+  const window = windows.create({
+    show: false,
+    frame: false,
+    transparent: true,
+    // The page draws it around what is seen, and not around the window.
+    shadow: false,
+    panel: true,
+    skipTaskbar: true,
+    resizable: false,
+    movable: false,
+    minimizable: false,
+    maximizable: false,
+    fullscreenable: false,
+    ...options,
+    page: { ...page, bootArguments: bootAdditionalArguments() },
+  })
+  window.setAlwaysOnTop(true, 'screen-saver')
+  window.setVisibleOnAllWorkspaces(true)
+  return window
+}
