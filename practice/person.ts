@@ -31,16 +31,18 @@ export interface PracticeOptions {
   /** 0 takes a free one. */
   servicePort?: number
   environment?: NodeJS.ProcessEnv
+  /** An open file for what the world and Jarn print; otherwise it goes where this process prints. */
+  output?: number
 }
 
 /** Starts a practice world of its own; it ends with `shutDown`, or when the process is told to end. */
 export function startPractice(options: PracticeOptions): ChildProcess {
-  const { folder, jarn, headless = false, servicePort, environment } = options
+  const { folder, jarn, headless = false, servicePort, environment, output = 'inherit' } = options
   const args = [join(import.meta.dirname, 'start.ts'), '--folder', folder, '--jarn', jarn]
   if (headless) args.push('--headless')
   if (servicePort !== undefined) args.push('--service-port', String(servicePort))
   return spawn(process.execPath, args, {
-    stdio: ['ignore', 'inherit', 'inherit'],
+    stdio: ['ignore', output, output],
     env: { ...process.env, ...environment },
   })
 }

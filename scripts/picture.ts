@@ -1,9 +1,11 @@
 // Writes a picture of the practice Mac with Jarn on it: of the one that runs, or of one started for it.
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
-import { homedir, tmpdir } from 'node:os'
+import { once } from 'node:events'
+import { mkdirSync, mkdtempSync, openSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
 import { dirname, join, resolve } from 'node:path'
 import { type Person, sitDown, sitDownWhenReady, startPractice, untilPainted } from '../practice/person.ts'
-import { build, ensureChromium, projectRoot } from './prepare.ts'
+import { jarnCommand, practiceFolder } from './practice.ts'
+import { build, ensureChromium, giveUp } from './prepare.ts'
 
 const file = resolve(process.argv[2] ?? 'pictures/screen.png')
 
@@ -14,22 +16,29 @@ async function take(person: Person): Promise<void> {
   console.log(file)
 }
 
-const running = await sitDown(process.env.JARN_PRACTICE_FOLDER ?? join(homedir(), '.jarn-practice'))
-if (running) {
-  await take(running)
-  running.close()
-} else {
+async function takeOfNewWorld(): Promise<void> {
   ensureChromium()
   build()
   const folder = mkdtempSync(join(tmpdir(), 'jarn-picture-'))
-  const jarn = `"${process.execPath}" "${join(projectRoot, 'out/main/chromium.js')}"`
-  const world = startPractice({ folder, jarn, headless: true, servicePort: 0 })
-  const ended = new Promise((done) => world.on('exit', done))
-  try {
-    await take(await sitDownWhenReady(folder, world))
-  } finally {
+  const printed = join(folder, 'printed.txt')
+  const output = openSync(printed, 'w')
+  const world = startPractice({ folder, jarn: jarnCommand, headless: true, servicePort: 0, output })
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
+    process.on(signal, () => {
+      world.kill()
+      process.exit(1)
+    })
+  }
+  const ended = once(world, 'exit')
+  const failed = ended.then(() => Promise.reject(new Error(readFileSync(printed, 'utf8').trim())))
+  await Promise.race([sitDownWhenReady(folder, world).then(take), failed]).finally(async () => {
     world.kill()
     await ended
-    rmSync(folder, { recursive: true, force: true })
-  }
+  })
+  // After a failure it stays: it may tell why.
+  rmSync(folder, { recursive: true, force: true })
 }
+
+const running = await sitDown(practiceFolder)
+await (running ? take(running) : takeOfNewWorld()).catch((error) => giveUp(error.message))
+running?.close()

@@ -8,6 +8,7 @@ import type { PermissionServices } from './app/permissions/permissions.ts'
 import type { LaunchFacts } from './app/runtime-banner.ts'
 import type { Shutdown } from './app/shutdown.ts'
 import type { Helper } from './desktop/helper/install.ts'
+import type { KeptHandlers } from './ipc/kept-handlers.ts'
 import type { NotYet } from './not-yet.ts'
 import type { SealedKeyValueStore } from './storage/sealed-key-value-store.ts'
 import type { Surfaces } from './surfaces/install.ts'
@@ -20,12 +21,16 @@ import type { Surfaces } from './surfaces/install.ts'
 export interface Jarn extends NotYet {
   readonly platform: Platform
   readonly launch: LaunchFacts
+  /** Whether this is a release, which its environment can't lead elsewhere. */
+  readonly locked: boolean
   readonly shutdown: Shutdown
   readonly exitMarkers: ExitMarkers
   readonly handoff: ReturnType<typeof createHandoff>
   relaunchJarn(why: string): void
   resumeOnboarding(why: string): Promise<void>
   loginItem: LoginItem
+  /** For when something has changed that the tray's menu names. */
+  redrawTray?(): void
   updates?: { disarmInstallOnQuit(): void }
   config: DesktopConfig
   /** Settings, small state and, sealed, the account's secrets. */
@@ -34,6 +39,7 @@ export interface Jarn extends NotYet {
   surfaces: Surfaces
   account: Account
   permissions: PermissionServices
+  keptHandlers: KeptHandlers
 }
 
 export type Installer = (jarn: Jarn) => unknown

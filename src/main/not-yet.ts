@@ -1,4 +1,5 @@
 import type { AppWindow } from '../platform/windows.ts'
+import type { UserIdle } from '../shared/ipc-registry.ts'
 import type { PttHealth } from '../shared/ptt-notice.ts'
 
 /**
@@ -18,10 +19,10 @@ export const notYet = {
   input: {
     typeText: async () => ({ ok: false, error: 'input-unavailable' }),
     pressKeyCombo: async () => ({ ok: false, error: 'input-unavailable' }),
-    userInputIdle: (osIdleSeconds: number | null) => ({
-      idleMs: osIdleSeconds === null ? -1 : osIdleSeconds * 1000,
-      source: 'os' as const,
-    }),
+    userInputIdle: (osIdleSeconds: number | null): UserIdle =>
+      osIdleSeconds === null
+        ? { idleMs: -1, source: 'none' }
+        : { idleMs: osIdleSeconds * 1000, source: 'os' },
   },
   /** Push-to-talk. */
   ptt: {
@@ -58,6 +59,7 @@ export const notYet = {
     setCoachRingActive() {},
     stopSnow: () => false,
   },
+  audio: { invalidateOutput() {} },
   /** What the character will do beside standing there. */
   character: {
     ensureCharacterFollow() {},
@@ -69,6 +71,8 @@ export const notYet = {
   /** The first-run setup. Without it, nobody waits to be taken through it. */
   setup: {
     state: () => ({ active: false, stage: 0, stageName: 'intro' as const }),
+    isLiveSetupReplay: () => false,
+    getStageWindow: (): AppWindow | null => null,
     isOnboardingOpen: () => false,
     onboardingDone: async () => true,
     openOnboardingWindow() {},
@@ -92,6 +96,8 @@ export const notYet = {
   enhance: {
     runEnhance: async () => ({ success: false }),
   },
+  /** Answers that a developer has prepared. */
+  stagedAnswers: { takeStagingGrant: () => false },
   roadmap: { raiseRoadmapAuthGeneration() {} },
   speech: { setRealtimeVocabulary() {} },
   memory: { memoryAccountChanged: async () => {} },

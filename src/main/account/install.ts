@@ -5,6 +5,9 @@ import { consentRevision, recordMarketingConsent } from '../analytics/marketing-
 import { syncAnalyticsIdentity, trackSignedInAfterIdentity } from '../analytics/sign-in.ts'
 import { track } from '../analytics/track.ts'
 import { createConfirmSwitch } from '../app/account-access.ts'
+import { siteUrlOf } from '../app/configuration.ts'
+import { maybeDevAutoSignIn } from '../app/configuration-developer.ts'
+import { isDevBuild } from '../app/development-build.ts'
 import { postIslandNotice } from '../app/permissions/island-notices.ts'
 import { createAuthBroadcast } from '../ipc/registry-account.ts'
 import type { Jarn } from '../jarn.ts'
@@ -26,8 +29,9 @@ function createAccount(jarn: Jarn) {
     ...jarn.speech,
     ...jarn.memory,
     windows,
+    redrawTray: () => jarn.redrawTray?.(),
   })
-  const siteUrl = process.env.JARN_SITE_URL || `${config.supabaseUrl}/site`
+  const siteUrl = siteUrlOf(config.supabaseUrl)
   const auth: SupabaseAuth = new SupabaseAuth({
     ...lifecycle,
     config,
@@ -52,15 +56,15 @@ function createAccount(jarn: Jarn) {
 }
 
 export function installAccount(jarn: Jarn): void {
-  const { platform, config, store } = jarn
-  const { application, dialogs, messages } = platform
+  const { platform, config, store, locked } = jarn
+  const { dialogs, messages, os } = platform
   jarn.account = createAccount(jarn)
   const { auth, broadcastAuth, openSignIn, siteUrl } = jarn.account
   registerAccountOps({
     messages,
     config,
     auth,
-    devBuild: !application.packaged,
+    devBuild: isDevBuild(platform),
     getDeviceId: () => getDeviceId(store),
     openSignIn,
   })
@@ -82,4 +86,10 @@ export function installAccount(jarn: Jarn): void {
     (session) => broadcastAuth(session !== null),
     () => {},
   )
+  void maybeDevAutoSignIn(config, {
+    os,
+    locked,
+    hasSession: async () => (await auth.getCurrentSession()) !== null,
+    signIn: (email, password) => auth.signInWithPassword(email, password),
+  })
 }

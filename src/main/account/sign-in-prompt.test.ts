@@ -1,5 +1,6 @@
 import { afterEach, expect, it, vi } from 'vitest'
-import { createOpenSignIn, createSignedOutGate } from './sign-in-prompt.ts'
+import { noteSignedIn } from '../ipc/boot-snapshot.ts'
+import { createOpenSignIn, createSignedOutGate, signedOutOwnsPress } from './sign-in-prompt.ts'
 
 afterEach(() => vi.restoreAllMocks())
 
@@ -32,4 +33,11 @@ it('asks a signed-out user once in a while, and again at once when the prompt fa
   now = 1000
   expect(gate('e')).toBe(true)
   expect(open.mock.calls.flat()).toEqual(['a', 'b', 'e'])
+})
+
+it('sends a signed-out user who calls for Jarn to the sign-in, but never out of the setup', () => {
+  noteSignedIn(false)
+  expect([signedOutOwnsPress(false), signedOutOwnsPress(true)]).toEqual([true, false])
+  noteSignedIn(true)
+  expect(signedOutOwnsPress(false)).toBe(false)
 })

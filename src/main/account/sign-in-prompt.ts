@@ -1,4 +1,9 @@
-import { noteSignedIn } from '../ipc/boot-snapshot.ts'
+import { noteSignedIn, signedInSync } from '../ipc/boot-snapshot.ts'
+
+/** Whether a call for Jarn leads to the sign-in card before anything else. The setup has a sign-in of its own. */
+export function signedOutOwnsPress(setupActive: boolean): boolean {
+  return signedInSync() === false && !setupActive
+}
 
 export interface OpenSignInDeps {
   /** Whether the first-run setup is under way. */

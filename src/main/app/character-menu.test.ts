@@ -156,7 +156,7 @@ it('hides the character and says how it comes back', async () => {
   await popUp()
   await choose('Hide Jarn')
   expect(hide).toHaveBeenCalledOnce()
-  expect(notices.take(0)).toHaveLength(1)
+  expect(notices.take(0)).toEqual([expect.stringContaining('Control+Option+J')])
 })
 
 it('keeps the tray’s menu up to date, and quits from it', async () => {

@@ -6,6 +6,7 @@ import type { SupabaseAuth } from '../account/auth-client.ts'
 import { registerDomainOn } from '../ipc/domain-channels.ts'
 import { emitDomainEvent } from '../ipc/domain-events.ts'
 import { openKeyValueStore } from '../storage/key-value-store.ts'
+import { HOTKEY } from './character-keys.ts'
 import { postIslandNotice } from './permissions/island-notices.ts'
 import { runSteps } from './run-steps.ts'
 import type { PttTriggers } from './shortcut-query.ts'
@@ -17,7 +18,7 @@ export interface PromptRequest {
 }
 
 export interface CharacterMenuDeps {
-  platform: Pick<Platform, 'application' | 'clipboard' | 'menus' | 'messages'>
+  platform: Pick<Platform, 'application' | 'clipboard' | 'menus' | 'messages' | 'os'>
   auth: Pick<SupabaseAuth, 'getCurrentSession' | 'signOut'>
   shutdown: Pick<Shutdown, 'noteQuitPath'>
   triggers: Pick<PttTriggers, 'getArmedTrigger' | 'labelOf'>
@@ -44,7 +45,7 @@ function characterIsHidden(): boolean {
 /** What the user can choose on the character, most of it also in the tray. */
 export function createCharacterMenu(deps: CharacterMenuDeps) {
   const { auth, triggers, getCharacterWindow } = deps
-  const { application, clipboard, menus, messages } = deps.platform
+  const { application, clipboard, menus, messages, os } = deps.platform
   const { island, settings } = IPC_DOMAIN
 
   const readSession = () => auth.getCurrentSession().catch(() => null)
@@ -80,7 +81,8 @@ export function createCharacterMenu(deps: CharacterMenuDeps) {
 
   function hideCharacter(): void {
     emitDomainEvent(getCharacterWindow(), settings, 'jarn:hideCharacter')
-    postIslandNotice('Jarn’s character is hidden. Choose one in your profile to bring it back.')
+    const keys = os.name === 'darwin' ? HOTKEY.replace('Alt', 'Option') : HOTKEY
+    postIslandNotice(`Jarn’s character is hidden. Press ${keys} to bring it back.`)
   }
 
   /** The rows that both menus begin with; `menu` names the one that is open. */

@@ -30,3 +30,8 @@ export function isPackagedDevBuild(build: PackagedBuild): boolean {
   if (id === DEVELOPMENT_ID || DEVELOPMENT_NAMES.includes(readDisplayName(build) ?? '')) return true
   return id !== RELEASE_ID && DEVELOPMENT_NAMES.includes(build.application.name.trim())
 }
+
+/** Whether this build is for developers, as a start from the sources always is. */
+export function isDevBuild(build: PackagedBuild): boolean {
+  return !build.application.packaged || isPackagedDevBuild(build)
+}

@@ -35,16 +35,20 @@ it.each([
   expect(console.warn).toHaveBeenCalledTimes(warns ? 1 : 0)
 })
 
-function setUp(stored: Record<string, unknown>, plan: 'none' | 'wizard' | 'stage' = 'wizard') {
+function setUp(
+  { completed = false, step }: { completed?: boolean | Error; step?: number },
+  plan: 'none' | 'wizard' | 'stage' = 'wizard',
+) {
   const state = { open: false, failures: 0 }
   const character = fakeWindow()
   const deps = {
     store: {
-      async get(key: string) {
-        if (stored[key] instanceof Error) throw stored[key]
-        return stored[key]
-      },
+      get: async (key: string) => (key === 'onboardingStep' ? step : undefined),
       set: async () => {},
+    },
+    async onboardingDone() {
+      if (completed instanceof Error) throw completed
+      return completed
     },
     packaged: true,
     getCharacterWindow: () => character.window,
@@ -63,7 +67,7 @@ function setUp(stored: Record<string, unknown>, plan: 'none' | 'wizard' | 'stage
 }
 
 it('opens the setup where the user left it, and once more if it could not come up', async () => {
-  const { firstRun, openOnboardingWindow, state } = setUp({ onboardingStep: 2 })
+  const { firstRun, openOnboardingWindow, state } = setUp({ step: 2 })
   firstRun.armFirstRun()
   await vi.advanceTimersByTimeAsync(FIRST_RUN_DELAY_MS)
   expect(openOnboardingWindow.mock.calls).toEqual([[2]])
@@ -77,7 +81,7 @@ it('opens the setup where the user left it, and once more if it could not come u
 })
 
 it('leaves a setup alone that the user closed', async () => {
-  const { firstRun, openOnboardingWindow } = setUp({ onboardingCompleted: new Error('unreadable') })
+  const { firstRun, openOnboardingWindow } = setUp({ completed: new Error('unreadable') })
   firstRun.armFirstRun()
   await vi.advanceTimersByTimeAsync(FIRST_RUN_DELAY_MS + ONBOARDING_SECOND_CHANCE_MS)
   expect(openOnboardingWindow.mock.calls).toEqual([[0]])
@@ -94,11 +98,11 @@ it('lets the stage have the character', async () => {
 })
 
 it.each([
-  [{ onboardingCompleted: true }, false, []],
-  [{ onboardingStep: 3 }, true, [[]]],
-  [{ onboardingStep: 3 }, false, [[3]]],
-])('resumes the setup for %j, open: %s', async (stored, open, calls) => {
-  const { firstRun, openOnboardingWindow, state } = setUp(stored)
+  [{ completed: true }, false, []],
+  [{ step: 3 }, true, [[]]],
+  [{ step: 3 }, false, [[3]]],
+])('resumes the setup for %j, open: %s', async (progress, open, calls) => {
+  const { firstRun, openOnboardingWindow, state } = setUp(progress)
   state.open = open
   await firstRun.resumeOnboarding('a second launch')
   expect(openOnboardingWindow.mock.calls).toEqual(calls)

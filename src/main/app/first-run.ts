@@ -22,6 +22,8 @@ export interface FirstRunDeps {
   packaged: boolean
   getCharacterWindow(): AppWindow | null
   ensureCharacterFollow(window: AppWindow): void
+  /** Whether the user has been through the setup. */
+  onboardingDone(): Promise<boolean>
   /** Decides what a new user meets, and opens it when that is the stage. */
   runFirstRun(choice: FirstRunChoice, why: 'launch'): Promise<{ kind: 'none' | 'wizard' | 'stage' }>
   openStage(): void
@@ -62,9 +64,11 @@ export function createFirstRun(deps: FirstRunDeps) {
   const { store, isOnboardingOpen, openOnboardingWindow, onboardingFailureCount } = deps
 
   async function readProgress() {
-    const read = (key: string) => store.get(key).catch(() => undefined)
-    const [completed, saved] = await Promise.all([read('onboardingCompleted'), read('onboardingStep')])
-    return { completed: completed === true, saved }
+    const [completed, saved] = await Promise.all([
+      deps.onboardingDone().catch(() => false),
+      store.get('onboardingStep').catch(() => undefined),
+    ])
+    return { completed, saved }
   }
 
   const firstRunDeps: FirstRunChoice = {

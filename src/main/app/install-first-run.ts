@@ -12,7 +12,7 @@ export async function installFirstRun(jarn: Jarn): Promise<void> {
     packaged: platform.application.packaged,
   })
   jarn.resumeOnboarding = firstRun.resumeOnboarding
-  surfaces.openCharacter(true)
+  surfaces.openCharacter(await setup.onboardingDone().catch(() => false))
   surfaces.showIsland({ reason: 'start' })
   firstRun.armFirstRun()
 }

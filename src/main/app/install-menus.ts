@@ -1,3 +1,4 @@
+import { signedOutOwnsPress } from '../account/sign-in-prompt.ts'
 import { track } from '../analytics/track.ts'
 import type { Jarn } from '../jarn.ts'
 import { toggleCharacter } from '../surfaces/character-window.ts'
@@ -38,7 +39,7 @@ export function installMenus(jarn: Jarn): void {
     openSignIn: account.openSignIn,
     enableMicrophone: createEnableMicrophone({ platform, triggers, permissions }),
   })
-  createTray({
+  jarn.redrawTray = createTray({
     platform,
     menu,
     loginItem: jarn.loginItem,
@@ -46,7 +47,7 @@ export function installMenus(jarn: Jarn): void {
       ...surfaces,
       ...apps,
       track,
-      signedOutOwnsPress: () => false,
+      signedOutOwnsPress,
       setupActive: () => setup.state().active,
       resumePermissionCardAfterSettings: permissions.resumePermissionCardAfterSettings,
     }),

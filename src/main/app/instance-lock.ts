@@ -50,9 +50,9 @@ export function acquireSingleInstanceLock({
     return !Number.isInteger(holder) || holder <= 0 || isAlive(holder)
   }
   while (isHeld() && now() - startedAt < EXIT_WAIT_MS) sleep(LOOK_EVERY_MS)
+  const waitedMs = now() - startedAt
 
   const granted = application.requestSingleInstanceLock({ ...identity })
-  const waitedMs = now() - startedAt
   if (granted && waitedMs >= LOOK_EVERY_MS) {
     console.log(
       `[jarn-desktop] single-instance lock acquired after waiting ${waitedMs}ms — the previous instance was still exiting (relaunch or macOS "Quit & Reopen")`,

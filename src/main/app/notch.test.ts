@@ -23,6 +23,7 @@ function setUp(changes: Partial<NotchDeps> = {}) {
     getIslandWindow: () => island.window,
     getCharacterWindow: () => character.window,
     showIsland: () => did.push('show') > 0,
+    showNotchSignIn: () => did.push('sign-in card'),
     setIslandMode: (mode) => did.push(`mode ${mode}`),
     getIslandRestingMode: () => 'panel',
     whenIslandShown(run) {
@@ -45,7 +46,7 @@ it('opens the notch for typing, and takes the focus only once it is there', () =
 })
 
 it.each([
-  ['a user who is signed out', { signedOutOwnsPress: () => true }, ['tray_notch', 'show']],
+  ['a user who is signed out', { signedOutOwnsPress: () => true }, ['tray_notch', 'sign-in card']],
   ['a permission card that waits', { resumePermissionCardAfterSettings: () => true }, ['tray_notch']],
   ['no island', { getIslandWindow: () => null }, ['tray_notch', 'show', 'prewarm']],
 ])('does less for %s', (_, changes, did) => {

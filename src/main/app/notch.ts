@@ -14,6 +14,8 @@ export interface NotchDeps {
   getCharacterWindow(): AppWindow | null
   /** True when this revealed a hidden island. `force` marks a gesture of the user's. */
   showIsland(options: { reason: string; force: boolean }): boolean
+  /** Shows the island with the sign-in card. */
+  showNotchSignIn(): void
   setIslandMode(mode: string): unknown
   getIslandRestingMode(): string
   whenIslandShown(run: () => void): void
@@ -28,18 +30,17 @@ export function createOpenNotch(deps: NotchDeps) {
     const window = deps.getIslandWindow()
     return window && !window.isDestroyed() ? window : null
   }
-  const show = () => deps.showIsland({ reason: 'tray', force: true })
 
   return function openNotch(): void {
     deps.track('app_summoned', { source: 'tray_notch' })
     if (deps.signedOutOwnsPress(deps.setupActive())) {
-      show()
+      deps.showNotchSignIn()
       return
     }
     if (deps.resumePermissionCardAfterSettings()) return
 
     emitDomainEvent(getIsland(), island, 'island:compose')
-    const revealed = show()
+    const revealed = deps.showIsland({ reason: 'tray', force: true })
     emitDomainEvent(deps.getCharacterWindow(), voice, 'realtime:prewarm')
     if (!getIsland()) return
     if (revealed) deps.setIslandMode(deps.getIslandRestingMode())

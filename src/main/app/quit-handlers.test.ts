@@ -3,7 +3,6 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { SystemName } from '../../platform/operating-system.ts'
-import { configureKeyValueStores, openKeyValueStore } from '../storage/key-value-store.ts'
 import { createExitMarkers } from './exit-markers.ts'
 import { fakeApplication, fakeWindow } from './fakes.ts'
 import { onBeforeQuit, registerQuitHandlers } from './quit-handlers.ts'
@@ -14,7 +13,6 @@ let userData: string
 beforeEach(() => {
   for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue()
   userData = mkdtempSync(join(tmpdir(), 'jarn-quit-'))
-  configureKeyValueStores(userData)
 })
 afterEach(() => vi.restoreAllMocks())
 
@@ -39,7 +37,7 @@ function startApplication(system: SystemName) {
   markers.openExitMarker()
   const windows: ReturnType<typeof fakeWindow>[] = []
   const onExit = vi.spyOn(process, 'on').mockReturnValue(process)
-  const state = { onboardingOpen: false }
+  const state = { onboardingOpen: false, onboardingDone: async () => false }
   shutdown.watchShutdownAndSleep()
   registerQuitHandlers({
     platform: {
@@ -64,6 +62,7 @@ function startApplication(system: SystemName) {
     destroyAllOverlayWindows: note('overlays'),
     getIslandWindow: () => null,
     isOnboardingOpen: () => state.onboardingOpen,
+    onboardingDone: () => state.onboardingDone(),
   })
   function openWindow(visible: boolean) {
     const opened = fakeWindow({ visible })
@@ -138,17 +137,19 @@ it.each([
   { name: 'nothing else is on the screen', quits: 1 },
   { name: 'the character shows', character: true, quits: 0 },
   { name: 'setup opened another window', onboardingOpen: true, quits: 0 },
-  { name: 'the user has been through it', completed: true, quits: 0 },
+  { name: 'the user has been through it', completed: async () => true, quits: 0 },
+  { name: 'nobody can tell', completed: () => Promise.reject(new Error('unreadable')), quits: 0 },
   { name: 'a Mac keeps its menu bar', system: 'darwin' as const, quits: 0 },
   { name: 'Jarn quits already', quitting: true, quits: 0 },
-])('closing the setup quits on Windows only when the user is left with nothing: $name', (given) => {
+])('closing the setup quits on Windows only when the user is left with nothing: $name', async (given) => {
   const { application, emit, shutdown, state, openWindow } = startApplication(given.system ?? 'win32')
-  if (given.completed) openKeyValueStore('jarn-desktop').set('onboardingCompleted', true)
+  if (given.completed) state.onboardingDone = given.completed
   openWindow(given.character ?? false)
   const setup = openWindow(true)
   state.onboardingOpen = given.onboardingOpen ?? false
   if (given.quitting) emit('before-quit')
   setup.close()
+  await new Promise(setImmediate)
   expect(application.quit).toHaveBeenCalledTimes(given.quits)
   if (given.quits) expect(shutdown.notedQuitPath()).toBe('setup_closed')
 })
@@ -157,6 +158,7 @@ it('reopens without the quit events, and the next launch still knows of a clean 
   const { application, shutdown, markers } = startApplication('darwin')
   const killTaskProcesses = vi.fn()
   const disarmInstallOnQuit = vi.fn()
+  const closeAnalytics = vi.fn()
   const relaunchJarn = createRelaunch({
     application,
     shutdown,
@@ -166,12 +168,14 @@ it('reopens without the quit events, and the next launch still knows of a clean 
     },
     killTaskProcesses,
     disarmInstallOnQuit,
+    closeAnalytics,
   })
   relaunchJarn('permission')
   expect(notes()).toEqual([expect.objectContaining({ quitPath: 'relaunch' })])
   expect(shutdown.isAppShuttingDown()).toBe(true)
   expect(killTaskProcesses).toHaveBeenCalledWith('relaunch')
   expect(disarmInstallOnQuit).toHaveBeenCalledBefore(vi.mocked(application.relaunch))
+  expect(closeAnalytics).toHaveBeenCalledOnce()
   expect(application.relaunch).toHaveBeenCalledBefore(vi.mocked(application.exit))
   expect(application.exit).toHaveBeenCalledWith(0)
 })

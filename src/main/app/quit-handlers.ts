@@ -3,7 +3,6 @@ import type { Platform } from '../../platform/platform.ts'
 import type { AppWindow } from '../../platform/windows.ts'
 import { describeProcessAge } from '../logging/log.ts'
 import { flushDurableFiles } from '../storage/durable-file.ts'
-import { openKeyValueStore } from '../storage/key-value-store.ts'
 import { flushTraces } from '../trace/store.ts'
 import type { ExitMarkers } from './exit-markers.ts'
 import { armExitWatchdog } from './exit-watchdog.ts'
@@ -26,20 +25,13 @@ export interface QuitHandlersDeps {
   destroyAllOverlayWindows(): unknown
   getIslandWindow(): AppWindow | null
   isOnboardingOpen(): boolean
+  /** Whether the user has been through the setup. */
+  onboardingDone(): Promise<boolean>
 }
 
 /** Runs the hook when Jarn begins to quit, after those that were registered before it. */
 export function onBeforeQuit(application: Pick<Application, 'on'>, name: string, hook: () => unknown): void {
   application.on('before-quit', () => runSteps(`the quit hook "${name}"`, hook))
-}
-
-/** A store that can't be read never ends the application. */
-function onboardingCompleted(): boolean {
-  try {
-    return openKeyValueStore('jarn-desktop').get('onboardingCompleted') === true
-  } catch {
-    return true
-  }
 }
 
 /** Makes every way out a clean one. The neighbours' functions are called only when the time comes. */
@@ -49,9 +41,10 @@ export function registerQuitHandlers(deps: QuitHandlersDeps): void {
   const onWindows = os.name === 'win32'
 
   /** Windows has no menu bar from which a user who closed the setup could go on. */
-  function maybeQuitAfterFirstRunClose(): void {
-    if (!onWindows || shutdown.isAppShuttingDown()) return
-    if (onboardingCompleted() || deps.isOnboardingOpen()) return
+  async function maybeQuitAfterFirstRunClose(): Promise<void> {
+    // An answer that fails never ends the application.
+    if (!onWindows || (await deps.onboardingDone().catch(() => true))) return
+    if (shutdown.isAppShuttingDown() || deps.isOnboardingOpen()) return
     if (windows.all().some((window) => window.isVisible())) return
     console.log(
       '[jarn-desktop] win32: first-run setup was closed and nothing is on screen — quitting rather than leaving a tray-only process',
@@ -68,7 +61,6 @@ export function registerQuitHandlers(deps: QuitHandlersDeps): void {
       () => markers.noteExitState('quit_requested'),
       () => deps.killAllHelperChildren('before-quit'),
       () => deps.killTaskProcesses('before-quit'),
-      flushTraces,
     )
   })
 
@@ -103,6 +95,7 @@ export function registerQuitHandlers(deps: QuitHandlersDeps): void {
       () => deps.killAllHelperChildren('process-exit', { hard: true }),
       () => deps.killTaskProcesses('process-exit'),
       flushDurableFiles,
+      flushTraces,
     ),
   )
 
@@ -119,6 +112,6 @@ export function registerQuitHandlers(deps: QuitHandlersDeps): void {
   application.on('window-created', (window) => {
     shutdown.destroyWindowCreatedDuringShutdown(window)
     markers.closeMarkerOnSessionEnd(window, os.name)
-    window.on('closed', maybeQuitAfterFirstRunClose)
+    window.on('closed', () => void maybeQuitAfterFirstRunClose())
   })
 }

@@ -12,6 +12,8 @@ export interface RelaunchDeps {
   /** Ends the processes of all background tasks at once. */
   killTaskProcesses(reason: string): unknown
   disarmInstallOnQuit(): void
+  /** Leaves to the next run what analytics has not sent yet. */
+  closeAnalytics(): void
 }
 
 /** Gives the one way to quit and reopen Jarn. The process ends at once, without the quit events. */
@@ -25,6 +27,7 @@ export function createRelaunch(deps: RelaunchDeps) {
       () => deps.markers.closeExitMarker('relaunch'),
       () => deps.killTaskProcesses('relaunch'),
       deps.disarmInstallOnQuit,
+      deps.closeAnalytics,
       deps.application.relaunch,
     )
     deps.application.exit(0)

@@ -18,8 +18,8 @@ export function createShutdown({ platform: { application, power, updates }, now 
   let quitting = false
   let installingUpdate = false
   let quitPath: QuitPath | undefined
-  let suspendedAt: number | undefined
-  let resumedAt: number | undefined
+  let asleep = false
+  let wokeAt = Number.NEGATIVE_INFINITY
   const calledOffHooks: (() => void)[] = []
 
   const isAppShuttingDown = () => quitting || installingUpdate
@@ -53,11 +53,11 @@ export function createShutdown({ platform: { application, power, updates }, now 
         async () => {
           await application.whenReady()
           power.on('suspend', () => {
-            suspendedAt = now()
-            resumedAt = undefined
+            asleep = true
           })
           power.on('resume', () => {
-            resumedAt = now()
+            asleep = false
+            wokeAt = now()
           })
         },
       )
@@ -107,8 +107,8 @@ export function createShutdown({ platform: { application, power, updates }, now 
     /** What the end of one of Jarn's own processes means. */
     processGoneDisposition(reason: string, at = now()): 'ignore' | 'after_sleep' | 'report' {
       if (isAppShuttingDown()) return 'ignore'
-      if (reason !== 'killed' || suspendedAt === undefined) return 'report'
-      return resumedAt === undefined || at - resumedAt <= AFTER_SLEEP_WINDOW_MS ? 'after_sleep' : 'report'
+      const fromSleep = reason === 'killed' && (asleep || at - wokeAt <= AFTER_SLEEP_WINDOW_MS)
+      return fromSleep ? 'after_sleep' : 'report'
     },
   }
 }

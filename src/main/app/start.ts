@@ -2,15 +2,18 @@ import type { Platform } from '../../platform/platform.ts'
 import { createHandoff } from '../account/handoff.ts'
 import { pickAdAttribution, setAttribution } from '../analytics/first-touch.ts'
 import { recordMarketingConsent } from '../analytics/marketing-consent.ts'
+import { closeAnalytics } from '../analytics/start.ts'
 import { track } from '../analytics/track.ts'
 import { setWebDistinctId } from '../analytics/web-visitor.ts'
 import { createHelper } from '../desktop/helper/install.ts'
 import { removeDebugServerToken } from '../diag/debug-server.ts'
 import type { Jarn } from '../jarn.ts'
+import { logPathIn } from '../logging/log.ts'
 import { notYet } from '../not-yet.ts'
 import { configureAtomicFiles } from '../storage/atomic-files.ts'
 import { configureKeyValueStores } from '../storage/key-value-store.ts'
 import { loadDotenv } from './configuration-env-file.ts'
+import { isReleaseLocked } from './configuration-release.ts'
 import { createDeepLinks, linkAmong, registerScheme } from './deep-links.ts'
 import { mergeDisableFeatures } from './engine-features.ts'
 import { createExitMarkers } from './exit-markers.ts'
@@ -28,7 +31,7 @@ export function startJarn(platform: Platform): void {
   const { paths, packaged, version } = application
   const envFile = loadDotenv({ packaged, appPath: paths.application })
   mergeDisableFeatures(application)
-  const launch = { application, envFile, logPath: os.path.join(paths.logs, 'jarn-desktop.log') }
+  const launch = { application, envFile, logPath: logPathIn(paths.logs) }
   const self = instanceIdentity(version, paths.executable, os)
   if (!acquireSingleInstanceLock({ application, identity: self })) {
     warnOfRunningInstance(launch)
@@ -47,6 +50,7 @@ export function startJarn(platform: Platform): void {
     ...notYet,
     platform,
     launch,
+    locked: isReleaseLocked(platform),
     shutdown,
     exitMarkers,
     handoff,
@@ -58,6 +62,7 @@ export function startJarn(platform: Platform): void {
       ...setup,
       ...tasks,
       disarmInstallOnQuit: () => jarn.updates?.disarmInstallOnQuit(),
+      closeAnalytics,
     }),
   } as Partial<Jarn> as Jarn // The installers add the rest before anything asks for it.
 
@@ -75,25 +80,23 @@ export function startJarn(platform: Platform): void {
     track,
     recordMarketingConsent: (value) => recordMarketingConsent(jarn.store, value),
   })
-  application.on(
-    'second-instance',
-    createSecondLaunchHandler({
-      os,
-      self,
-      showIsland: (options) => jarn.surfaces.showIsland(options),
-      liveCharacter: () => jarn.surfaces.liveCharacter(),
-      resumeOnboarding: (why) => jarn.resumeOnboarding(why),
-      handleDeeplink,
-    }),
-  )
-  application.on('open-url', handleDeeplink)
-  registerScheme(application)
-  void application.whenReady().then(async () => {
-    await becomeReady(jarn)
-    // Windows starts Jarn with the link among the arguments.
-    const link = linkAmong(process.argv)
-    if (link) handleDeeplink(link)
+  const handleSecondLaunch = createSecondLaunchHandler({
+    os,
+    self,
+    showIsland: (options) => jarn.surfaces.showIsland(options),
+    liveCharacter: () => jarn.surfaces.liveCharacter(),
+    resumeOnboarding: (why) => jarn.resumeOnboarding(why),
+    handleDeeplink,
   })
+  // A Mac hands over the link that Jarn was started for before anything stands.
+  const onceReady = (run: () => void) => void ready.then(run)
+  application.on('second-instance', (argv, identity) => onceReady(() => handleSecondLaunch(argv, identity)))
+  application.on('open-url', (link) => onceReady(() => handleDeeplink(link)))
+  registerScheme(application)
+  const ready = application.whenReady().then(() => becomeReady(jarn))
+  // Windows has it among the arguments.
+  const link = linkAmong(process.argv)
+  if (link) onceReady(() => handleDeeplink(link))
   registerQuitHandlers({
     platform,
     shutdown,

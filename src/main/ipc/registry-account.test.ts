@@ -17,6 +17,7 @@ it('tells every window once that the account changed, whatever fails', () => {
     )
   gone.window.destroy()
   const bringSetupFront = vi.fn()
+  const trayShows: unknown[] = []
   const broadcastAuth = createAuthBroadcast({
     windows: { all: () => [setup, gone, character, island].map(({ window }) => window) },
     getIslandWindow: () => island.window,
@@ -27,6 +28,7 @@ it('tells every window once that the account changed, whatever fails', () => {
     },
     memoryAccountChanged: async () => {},
     bringSetupFront,
+    redrawTray: () => trayShows.push(signedInSync()),
   })
   broadcastAuth(false)
   expect([heard.splice(0), signedInSync()]).toEqual([
@@ -37,6 +39,7 @@ it('tells every window once that the account changed, whatever fails', () => {
   broadcastAuth(true)
   expect([heard.length, signedInSync()]).toEqual([3, true])
   expect(bringSetupFront).toHaveBeenCalledWith('signed in')
+  expect(trayShows).toEqual([false, true])
   warn.mockRestore()
 })
 

@@ -18,6 +18,8 @@ export interface AuthBroadcastDeps {
   /** Has the memory reload for the new account. */
   memoryAccountChanged(): Promise<unknown>
   bringSetupFront(reason: string): void
+  /** The tray's menu offers to sign in or out. */
+  redrawTray(): void
 }
 
 /** Gives the way to tell all of Jarn that the user signed in or out. */
@@ -29,6 +31,7 @@ export function createAuthBroadcast(deps: AuthBroadcastDeps) {
       deps.raiseRoadmapAuthGeneration,
       () => deps.setRealtimeVocabulary([]),
       deps.memoryAccountChanged,
+      deps.redrawTray,
     )
     const first = [deps.getIslandWindow(), deps.getCharacterWindow()].filter((window) => window !== null)
     const windows = new Set([...first, ...deps.windows.all()])

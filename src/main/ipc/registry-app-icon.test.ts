@@ -1,6 +1,7 @@
 import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import sharp from 'sharp'
 import { expect, it, vi } from 'vitest'
 import { createIpcClient } from '../../preload/client.ts'
 import { createJarn } from '../../preload/jarn.ts'
@@ -26,16 +27,19 @@ function setUp({ iconName = 'Pad', converts = true } = {}) {
     return answer('')
   })
   const { messages, connectPage } = createMessageLink()
-  const fileIcon = vi.fn(async (): Promise<Uint8Array | null> => Buffer.from('the system’s'))
-  registerAppIcons({ messages, os: { homeFolder, run }, fileIcon })
+  const small = sharp({ create: { width: 32, height: 32, channels: 4, background: 'red' } }).png()
+  registerAppIcons({ messages, os: { homeFolder, run }, fileIcon: () => small.toBuffer() })
   const jarn = createJarn(createIpcClient(connectPage().endpoint), 'darwin')
   return {
     bundle,
     run,
-    fileIcon,
     async icon(key: string) {
       const url = await jarn.getAppIcon(key)
-      return url && Buffer.from(url.replace('data:image/png;base64,', ''), 'base64').toString()
+      if (!url) return url
+      const png = Buffer.from(url.replace('data:image/png;base64,', ''), 'base64')
+      if (png.toString().startsWith('png of')) return png.toString()
+      const { width, height } = await sharp(png).metadata()
+      return `the system’s, ${width} × ${height}`
     },
   }
 }
@@ -54,8 +58,8 @@ it('finds an application by its name, path or bundle id, and looks once for each
 
 it.each([
   ['the usual file when it names none', { iconName: '' }, 'png of /Contents/Resources/AppIcon.icns'],
-  ['the system’s when none can be read', { converts: false }, 'the system’s'],
-  ['nothing from outside its own folder', { iconName: '../../secret.icns' }, 'the system’s'],
+  ['the system’s when none can be read', { converts: false }, 'the system’s, 128 × 128'],
+  ['nothing from outside its own folder', { iconName: '../../secret.icns' }, 'the system’s, 128 × 128'],
 ])('shows an application’s icon: %s', async (_, given, expected) => {
   expect(await setUp(given).icon('Pad')).toBe(expected)
 })

@@ -2,6 +2,7 @@ import { existsSync } from 'node:fs'
 import { readFile, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { basename, join } from 'node:path'
+import type { Images } from '../../platform/images.ts'
 import type { MessageEndpoint } from '../../platform/messages.ts'
 import type { OperatingSystem } from '../../platform/operating-system.ts'
 import { IPC_DOMAIN } from '../../shared/ipc.ts'
@@ -15,8 +16,7 @@ const BUNDLE_ID = /^[A-Za-z0-9-]+(\.[A-Za-z0-9-]+)+$/
 export interface AppIconsDeps {
   messages: MessageEndpoint
   os: Pick<OperatingSystem, 'homeFolder' | 'run'>
-  /** The system's own icon of a file, as PNG of this size; null when it has none. */
-  fileIcon(path: string, sizePx: number): Promise<Uint8Array | null>
+  fileIcon: Images['fileIcon']
 }
 
 const pngUrl = (png: Uint8Array) => `data:image/png;base64,${Buffer.from(png).toString('base64')}`
@@ -83,8 +83,10 @@ export function registerAppIcons({ messages, os, fileIcon }: AppIconsDeps): void
       const icon = await convert(file)
       if (icon) return icon
     }
-    const png = await fileIcon(bundle, SIZE_PX)
-    return png && png.length > 0 ? pngUrl(png) : null
+    const small = await fileIcon(bundle)
+    if (!small?.length) return null
+    const { default: sharp } = await import('sharp')
+    return pngUrl(await sharp(small).resize(SIZE_PX, SIZE_PX).png().toBuffer())
   }
 
   registerDomainOp(messages, IPC_DOMAIN.loop, 'jarn:appIcon', (_event, asked) => {

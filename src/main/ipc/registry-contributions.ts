@@ -1,18 +1,15 @@
 import type { MessageEndpoint } from '../../platform/messages.ts'
 import { IPC_DOMAIN } from '../../shared/ipc.ts'
 import type { ProjectContribution, ProjectProvenance } from '../../shared/ipc-registry.ts'
+import { asObject } from '../../shared/json.ts'
 import { registerDomainOp } from './domain-channels.ts'
 
 const NAMES_MAX = 20
 const ANALYTICS_MAX = 12
 const SOURCES = ['user', 'observation', 'import', 'static'] as const
 
-type Fields = Record<string, unknown>
-
-const isRecord = (value: unknown): value is Fields =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
 const text = (value: unknown) => (typeof value === 'string' ? value : undefined)
-const record = (value: unknown) => (isRecord(value) ? value : undefined)
+const record = (value: unknown) => asObject(value) ?? undefined
 
 function names(value: unknown): string[] | undefined {
   if (!Array.isArray(value)) return undefined
@@ -22,7 +19,8 @@ function names(value: unknown): string[] | undefined {
 function analytics(value: unknown): ProjectContribution['analytics'] {
   if (!Array.isArray(value)) return undefined
   return value
-    .filter(isRecord)
+    .map(asObject)
+    .filter((item) => item !== null)
     .map(({ provider, dashboardUrl }) => ({
       provider: String(provider || ''),
       ...(typeof dashboardUrl === 'string' && { dashboardUrl }),
@@ -44,10 +42,10 @@ function present<T extends object>(fields: T): T {
 }
 
 /** What may be taken of a page's claim about a project; null refuses it. */
-export function cleanContribution(sent: unknown, now = Date.now()): ProjectContribution | null {
-  if (!isRecord(sent)) return null
-  const from = provenance(sent.provenance, now)
-  if (!from) return null
+export function cleanContribution(value: unknown, now = Date.now()): ProjectContribution | null {
+  const sent = asObject(value)
+  const from = provenance(sent?.provenance, now)
+  if (!sent || !from) return null
   return present<ProjectContribution>({
     names: names(sent.names),
     brand: text(sent.brand),

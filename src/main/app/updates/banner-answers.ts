@@ -30,7 +30,6 @@ export function registerBannerAnswers(deps: BannerAnswersDeps): void {
     }
     if (failure === 'apply') {
       await updater.tryAgain()
-      if (status.state.phase === 'idle') hideBanner()
       return
     }
     if (failure === 'install') status.setState({ phase: 'downloaded', failure: undefined })

@@ -67,9 +67,20 @@ test('each new page gets the state in force, then every change', () => {
     const heard: string[] = []
     createJarnUpdate(createIpcClient(endpoint)).onState(({ phase }) => heard.push(phase))
     emitPage('loaded')
-    banner.broadcast({ phase: 'error', backgroundWork: false })
+    banner.broadcast({ phase: 'error', failure: 'apply', backgroundWork: false })
     expect(heard).toEqual([made.length === 1 ? 'downloaded' : 'error', 'error'])
     end()
   }
   expect(made).toHaveLength(3)
+})
+
+test('a banner that has nothing left to say goes, and the next one is a new window', () => {
+  const { banner, made } = createBanner()
+  for (const state of [{ phase: 'idle' }, { phase: 'error' }] as const) {
+    banner.broadcast({ phase: 'downloading', backgroundWork: false })
+    banner.showBanner()
+    banner.broadcast({ ...state, backgroundWork: false })
+    expect(made.at(-1)!.window.isDestroyed()).toBe(true)
+  }
+  expect(made).toHaveLength(2)
 })

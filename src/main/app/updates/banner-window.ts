@@ -4,16 +4,14 @@ import { IPC_DOMAIN } from '../../../shared/ipc.ts'
 import type { UpdaterState } from '../../../shared/ipc-updates.ts'
 import { bootAdditionalArguments } from '../../ipc/boot-snapshot.ts'
 import { emitDomainEvent } from '../../ipc/domain-events.ts'
-import { devRendererUrl } from '../../surfaces/dev-renderer.ts'
 import { forceFirstPaintOnWin32 } from '../../surfaces/first-paint.ts'
+import { loadOwnPage } from '../../surfaces/own-page.ts'
 import type { PageGuard } from '../../surfaces/page-guard.ts'
 
 /** The page leaves room around its card for the shadow. */
 const BANNER_W = 528
 const BANNER_H = 136
 const BANNER_TOP_GAP = 4
-
-const PAGE_FILE = 'update.html'
 
 export interface BannerWindowDeps {
   platform: Pick<Platform, 'application' | 'os' | 'screen' | 'windows'>
@@ -24,13 +22,18 @@ export type UpdateBanner = ReturnType<typeof createUpdateBanner>
 
 /** The small window that tells of updates, above everything and without ever taking the focus. */
 export function createUpdateBanner({ platform, hardenPageContents }: BannerWindowDeps) {
-  const { application, os, screen, windows } = platform
+  const { os, screen, windows } = platform
   let bannerWindow: AppWindow | undefined
-  let lastState: UpdaterState | undefined
+  let state: UpdaterState | undefined
 
-  function broadcast(state: UpdaterState | undefined): void {
-    lastState = state
+  function sendState(): void {
     if (state) emitDomainEvent(bannerWindow, IPC_DOMAIN.settings, 'jarn:update:state', state)
+  }
+
+  /** Banners are rare: none is kept for the next time. */
+  function hideBanner(): void {
+    bannerWindow?.destroy()
+    bannerWindow = undefined
   }
 
   /** Goes to the display that the user looks at. */
@@ -48,8 +51,9 @@ export function createUpdateBanner({ platform, hardenPageContents }: BannerWindo
     }
   }
 
-  function ensureBanner(): AppWindow {
-    if (bannerWindow && !bannerWindow.isDestroyed()) return bannerWindow
+  /** The window shows itself as soon as its page has painted. */
+  function showBanner(): void {
+    if (bannerWindow) return
     const window = windows.create({
       width: BANNER_W,
       height: BANNER_H,
@@ -71,7 +75,7 @@ export function createUpdateBanner({ platform, hardenPageContents }: BannerWindo
     window.setAlwaysOnTop(true, 'screen-saver')
     window.setVisibleOnAllWorkspaces(true)
     hardenPageContents(window.page, { name: 'update-banner' })
-    window.page.on('loaded', () => broadcast(lastState))
+    window.page.on('loaded', sendState)
     // What is left of it would lie over the screen unseen.
     window.page.on('process-gone', window.destroy)
     window.on('ready-to-show', () => {
@@ -82,19 +86,21 @@ export function createUpdateBanner({ platform, hardenPageContents }: BannerWindo
       if (bannerWindow === window) bannerWindow = undefined
     })
     void forceFirstPaintOnWin32(window, 'update-banner', os.name)
-    const devUrl = devRendererUrl(process.env, application.packaged)
-    window.load(devUrl ? `${devUrl}/${PAGE_FILE}` : windows.pageAddress(PAGE_FILE)).catch((error) => {
+    loadOwnPage(platform, window, 'update.html').catch((error) => {
       console.warn('[updater] the banner could not be loaded:', error)
       window.destroy()
     })
-    return window
   }
 
   return {
-    broadcast,
-    /** The window shows itself as soon as its page has painted. */
-    showBanner: () => void ensureBanner(),
-    /** Banners are rare: none is kept for the next time. */
-    hideBanner: () => bannerWindow?.destroy(),
+    showBanner,
+    hideBanner,
+
+    /** Takes every new state; a banner that has nothing left to say goes. */
+    broadcast(next: UpdaterState): void {
+      state = next
+      if (next.phase === 'idle' || (next.phase === 'error' && !next.failure)) hideBanner()
+      else sendState()
+    },
   }
 }

@@ -14,7 +14,7 @@ const CHECK_EVERY_MS = 4 * 60 * 60_000
 const GATE_TICK_MS = 5000
 
 export interface UpdatesDeps
-  extends Omit<UpdaterDeps, 'status' | 'ledger' | 'banner'>,
+  extends Omit<UpdaterDeps, 'status' | 'ledger' | 'showBanner'>,
     Pick<BannerWindowDeps, 'hardenPageContents'> {
   platform: Platform
   gate: GateProbes
@@ -34,10 +34,10 @@ export function initUpdater(deps: UpdatesDeps): { disarmInstallOnQuit(): void } 
   const banner = createUpdateBanner(deps)
   const status = createUpdateStatus(banner.broadcast)
   const ledger = openLedger(store)
-  const updater = createUpdater({ ...deps, status, ledger, banner })
+  const { showBanner, hideBanner } = banner
+  const updater = createUpdater({ ...deps, status, ledger, showBanner })
   const { installNow, check, disarmInstallOnQuit } = updater
   const { idleSeconds } = power
-  const { showBanner, hideBanner } = banner
   const { installBlocker, updaterGateTick } = createInstallGate({
     status,
     gate,

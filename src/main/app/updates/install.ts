@@ -3,7 +3,6 @@ import { initUpdater } from './init-updater.ts'
 
 export function installUpdates(jarn: Jarn): void {
   const { platform, shutdown, exitMarkers, surfaces, setup, tasks, ptt, account } = jarn
-  const { updates } = platform
   jarn.updates = initUpdater({
     platform,
     shutdown,
@@ -17,7 +16,5 @@ export function installUpdates(jarn: Jarn): void {
       onboardingDone: setup.onboardingDone,
     },
     manualDownloadUrl: `${account.siteUrl}/download`,
-    onDownloadProgress: (listener) => updates.on('download-progress', ({ percent }) => listener(percent)),
-    downloadFolder: updates.downloadFolder,
   })
 }

@@ -1,13 +1,13 @@
 import { expect, test, vi } from 'vitest'
-import type { ToolResult } from '../../../platform/operating-system.ts'
-import { checkInstallerSignature, type SignatureTools } from './installer-signature.ts'
+import type { OperatingSystem, ToolResult } from '../../../platform/operating-system.ts'
+import { checkInstallerSignature } from './installer-signature.ts'
 
 const cacheDir = 'C:\\Users\\Ada\\AppData\\Local\\jarn-updater\\pending'
 const installer = `${cacheDir}\\Jarn Setup 1.4.0.exe`
 const publishers = ['Example Corp', 'O=Example']
 
 function createTools(answer: Partial<ToolResult> | Error) {
-  const run = vi.fn<SignatureTools['run']>(async () => {
+  const run = vi.fn<OperatingSystem['run']>(async () => {
     if (answer instanceof Error) throw answer
     return { code: 0, stdout: '', stderr: '', ...answer }
   })

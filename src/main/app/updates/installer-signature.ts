@@ -1,6 +1,6 @@
 import { win32 } from 'node:path'
 import { z } from 'zod'
-import type { ToolOptions, ToolResult } from '../../../platform/operating-system.ts'
+import type { OperatingSystem } from '../../../platform/operating-system.ts'
 import { publisherMatches } from './distinguished-name.ts'
 import { INSTALLER_FILE_NAME } from './feed-files.ts'
 
@@ -11,17 +11,8 @@ export interface SignatureVerdict {
   transient: boolean
 }
 
-export interface SignatureTools {
-  /** A variable that is undefined is taken out of the tool's environment. */
-  run(
-    tool: string,
-    args: readonly string[],
-    options?: Omit<ToolOptions, 'environment'> & { environment?: Record<string, string | undefined> },
-  ): Promise<ToolResult>
-}
-
 export interface SignatureCheck {
-  os: SignatureTools
+  os: Pick<OperatingSystem, 'run'>
   /** The folder that the update client downloads into. */
   cacheDir: string
   environment?: Record<string, string | undefined>

@@ -25,7 +25,7 @@ interface ResourceEntry {
 async function createReader(file: FileHandle) {
   const { size } = await file.stat()
   return async (position: number, length: number): Promise<Buffer> => {
-    if (position < 0 || length < 0 || position + length > size) throw new Error('out of range')
+    if (position + length > size) throw new Error('out of range')
     const { buffer, bytesRead } = await file.read(Buffer.alloc(length), 0, length, position)
     if (bytesRead !== length) throw new Error('short read')
     return buffer

@@ -58,7 +58,7 @@ function launch({
     download: vi.fn(async () => {}),
     quitAndInstall: vi.fn(),
     armInstallOnQuit: vi.fn(),
-    downloadFolder: () => '',
+    downloadFolder: () => 'C:\\updates',
     verifyInstaller: (check: typeof judge) => {
       judge = check
     },
@@ -67,16 +67,11 @@ function launch({
   const paths = { resources: folder, executable } as never
   const { application, emit } = fakeApplication({ version, paths })
   const status = createUpdateStatus(() => {})
-  const banner = { showBanner: vi.fn(), hideBanner: vi.fn() }
+  const showBanner = vi.fn()
   const markers = { closeExitMarker: vi.fn(), reopenExitMarker: vi.fn() }
   const run = vi.fn(async () => ({ code: 1, stdout: '', stderr: '' }))
-  let progress = (_percent: number) => {}
   const updater = createUpdater({
     platform: { application, updates: client, os: { name: system, spawn: spawn as never, run } },
-    onDownloadProgress: (listener) => {
-      progress = listener
-    },
-    downloadFolder: () => 'C:\\updates',
     manualDownloadUrl: 'https://jarn.example/download',
     status,
     ledger: openLedger({
@@ -86,7 +81,7 @@ function launch({
         return { ok: true } as never
       },
     }),
-    banner,
+    showBanner,
     markers,
     shutdown: { updateInstallFailedAppStaysUp: () => false },
   })
@@ -95,12 +90,12 @@ function launch({
   return {
     client,
     status,
-    banner,
+    showBanner,
     markers,
     store,
     updater,
     quit: () => emit('before-quit'),
-    progress: (percent: number) => progress(percent),
+    progress: (percent: number) => client.emit('download-progress', { percent }),
     judge: (path: string) => judge(['Example Corp'], path),
     fail: (message: string, code?: string) =>
       client.emit('error', Object.assign(new Error(message), { code })),
@@ -327,6 +322,38 @@ test.each<[string, Launch, string]>([
   expect(console.log).toHaveBeenCalledExactlyOnceWith(`[updater] ${why}; update checks are off`)
 })
 
+test('passing network errors are reported once, when nothing else happens for long', async () => {
+  vi.useFakeTimers()
+  const { client, updater, fail } = launch()
+  const failForHours = async (hours: number) => {
+    for (let hour = 0; hour < hours; hour++) {
+      fail('net::ERR_CONNECTION_RESET')
+      await vi.advanceTimersByTimeAsync(60 * 60_000)
+    }
+  }
+  client.check.mockRejectedValue(new Error('net::ERR_CONNECTION_RESET'))
+  await failForHours(4)
+  client.check.mockResolvedValue()
+  await updater.check()
+  client.check.mockRejectedValue(new Error('net::ERR_CONNECTION_RESET'))
+  await failForHours(4)
+  expect(reportError).not.toHaveBeenCalled()
+  await failForHours(4)
+  expect(reportError).toHaveBeenCalledExactlyOnceWith(expect.any(Error), {
+    where: 'updater.error',
+    data: expect.objectContaining({ transient: true, failures: 5, streakMin: 240 }),
+  })
+})
+
+test('what the client notes is logged once', () => {
+  const { client } = launch()
+  const newer = 'Update for version 1.3.9 is not available (latest version: 1.3.8, downgrade is disallowed).'
+  for (let check = 0; check < 2; check++) client.emit('note', 'log', newer)
+  expect(console.log).toHaveBeenCalledExactlyOnceWith(
+    `[updater] ${newer} (running a newer build than the feed; nothing to do)`,
+  )
+})
+
 test('a feed where nothing is published is not asked again', async () => {
   const { client, updater, status } = launch()
   const missing = Object.assign(new Error('no latest.yml'), { code: 'ERR_UPDATER_CHANNEL_FILE_NOT_FOUND' })
@@ -365,13 +392,13 @@ test('an update that never takes effect is given up, and the user told once', as
 })
 
 test('a required update is there at once, whatever the user said before', async () => {
-  const { status, banner, store, offer, fail, finishDownload } = launch()
+  const { status, showBanner, store, offer, fail, finishDownload } = launch()
   offer({ version: '1.4.0', minimumVersion: '1.4.0' })
   fail('fetch failed')
-  expect([status.state.phase, banner.hideBanner.mock.calls.length]).toEqual(['needed', 0])
+  expect(status.state.phase).toBe('needed')
   status.dismissed = true
   await finishDownload({ version: '1.4.0' })
   expect(status.state).toMatchObject({ phase: 'downloaded', required: true })
-  expect(banner.showBanner).toHaveBeenCalledOnce()
+  expect(showBanner).toHaveBeenCalledOnce()
   expect(store.size).toBe(1)
 })

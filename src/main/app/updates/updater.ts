@@ -6,7 +6,7 @@ import { reportError } from '../../logging/error-reports.ts'
 import { feedFileMissingError, isTransientNetworkError } from './feed-errors.ts'
 import { updateFileRefusal } from './feed-files.ts'
 import { createInstallation, type InstallationDeps } from './installation.ts'
-import { checkInstallerSignature, type SignatureTools } from './installer-signature.ts'
+import { checkInstallerSignature } from './installer-signature.ts'
 import { checkDownloadedInstaller } from './installer-versions.ts'
 import { checkDownloadedBundle } from './mac-bundle.ts'
 import { TransientNetworkStreak } from './network-streak.ts'
@@ -35,22 +35,18 @@ const REFUSED_DOWNLOAD_CODES = [INVALID_SIGNATURE, 'ERR_CHECKSUM_MISMATCH']
 
 export interface UpdaterDeps extends Omit<InstallationDeps, 'isChecked'> {
   platform: Pick<Platform, 'application' | 'updates'> & {
-    os: Pick<Platform['os'], 'name' | 'spawn'> & SignatureTools
+    os: Pick<Platform['os'], 'name' | 'run' | 'spawn'>
   }
-  /** Hears how much of a download is there, in percent. */
-  onDownloadProgress(listener: (percent: number) => void): unknown
-  /** The folder that the update client downloads into. */
-  downloadFolder(): string
   /** The page for those who have to update by hand. */
   manualDownloadUrl: string
-  banner: { showBanner(): void; hideBanner(): void }
+  showBanner(): void
 }
 
 export type Updater = ReturnType<typeof createUpdater>
 
 /** Finds, fetches and installs new versions. Nothing is installed that was not checked first. */
 export function createUpdater(deps: UpdaterDeps) {
-  const { status, banner } = deps
+  const { status } = deps
   const { application, os, updates } = deps.platform
   const { readLedger, saveLedger } = deps.ledger
   const { version: running, packaged, paths } = application
@@ -134,14 +130,20 @@ export function createUpdater(deps: UpdaterDeps) {
   /** There is nothing to fetch. */
   function settle(): void {
     retryAttempt = 0
+    networkStreak.succeed()
     if (status.state.failure) setUnlessNeeded({ phase: 'error' })
     else setUnlessNeeded({ phase: 'idle', version: undefined, manual: undefined })
   }
 
   function startDownload(): void {
     downloadActivityAt = Date.now()
-    // Its failure arrives as the error event.
-    updates.download().catch(() => {})
+    try {
+      // What fails later arrives as the error event.
+      updates.download().catch(() => {})
+    } catch (error) {
+      downloadActivityAt = 0
+      console.warn('[updater] download failed to start:', (error as Error).message)
+    }
   }
 
   function onAvailable(release: UpdateRelease): void {
@@ -287,11 +289,11 @@ export function createUpdater(deps: UpdaterDeps) {
       })
     }
     setState({ phase: 'downloaded', version, failure: undefined, manual: undefined, percent: undefined })
-    if (needed) banner.showBanner()
+    if (needed) deps.showBanner()
     else if (!status.dismissed && (version === undefined || dismissedVersion !== version)) requestBanner()
   }
 
-  function onProgress(percent: number): void {
+  function onProgress({ percent }: { percent: number }): void {
     downloadActivityAt = Date.now()
     const whole = Math.round(percent)
     if (whole === status.state.percent) return
@@ -347,10 +349,7 @@ export function createUpdater(deps: UpdaterDeps) {
         report('check_or_download', { transient: true, failures, streakMin })
       }
     }
-    if (phase !== 'needed') {
-      setState({ phase: 'error', failure: undefined, percent: undefined })
-      banner.hideBanner()
-    }
+    setUnlessNeeded({ phase: 'error', failure: undefined, percent: undefined })
     scheduleRetry()
   }
 
@@ -358,8 +357,10 @@ export function createUpdater(deps: UpdaterDeps) {
   async function tryAgain(): Promise<void> {
     applyFailedVersion = undefined
     applyErrorsMuted = false
-    setState({ phase: 'idle', failure: undefined })
+    setState({ phase: 'checking', failure: undefined })
     await check()
+    // There may have been no check.
+    if (!checking && status.state.phase === 'checking') settle()
   }
 
   return {
@@ -379,9 +380,10 @@ export function createUpdater(deps: UpdaterDeps) {
       updates.on('update-available', onAvailable)
       updates.on('update-downloaded', onDownloaded)
       updates.on('error', onError)
-      deps.onDownloadProgress(onProgress)
+      updates.on('download-progress', onProgress)
+      updates.on('note', onceLine)
       updates.verifyInstaller(async (publishers, path) => {
-        const cacheDir = deps.downloadFolder()
+        const cacheDir = updates.downloadFolder()
         const { reason, transient } = await checkInstallerSignature(publishers, path, { os, cacheDir })
         lastSignatureTransient = transient
         return reason

@@ -1,0 +1,51 @@
+import { afterEach, expect, it, vi } from 'vitest'
+import { reportError } from '../logging/error-reports.ts'
+import { createCharacterKeys, HOTKEY } from './character-keys.ts'
+import { fakeWindow } from './fakes.ts'
+
+vi.mock('../logging/error-reports.ts', () => ({ reportError: vi.fn() }))
+afterEach(() => vi.restoreAllMocks())
+
+it('summons the character with its keys, and says when another application has them', () => {
+  const warn = vi.spyOn(console, 'warn').mockReturnValue()
+  const { window } = fakeWindow()
+  const pressed = new Map<string, () => void>()
+  let taken = false
+  const toggleCharacter = vi.fn()
+  const track = vi.fn()
+  const keys = createCharacterKeys({
+    platform: {
+      application: { packaged: true } as never,
+      shortcuts: {
+        register(chord, run) {
+          if (taken || pressed.has(chord)) return false
+          pressed.set(chord, run)
+          return true
+        },
+        unregister: (chord) => void pressed.delete(chord),
+        unregisterAll() {},
+      },
+    },
+    getCharacterWindow: () => window,
+    toggleCharacter,
+    toggleDeveloperTools() {},
+    track,
+  })
+  keys.registerDeveloperToolsKeys()
+  expect([keys.registerCharacterHotkey('launch'), keys.registerCharacterHotkey('again')]).toEqual([
+    true,
+    true,
+  ])
+  expect([...pressed.keys()]).toEqual([HOTKEY])
+  pressed.get(HOTKEY)?.()
+  expect(toggleCharacter).toHaveBeenCalledWith(window)
+  expect(track).toHaveBeenCalledWith('app_summoned', { source: 'hotkey_character' })
+
+  taken = true
+  expect([keys.registerCharacterHotkey('wake'), keys.characterHotkeyRegistered()]).toEqual([false, false])
+  expect(warn).toHaveBeenCalledOnce()
+  expect(reportError).toHaveBeenCalledWith(
+    expect.any(String),
+    expect.objectContaining({ where: 'hotkey.character.register' }),
+  )
+})

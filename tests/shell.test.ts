@@ -1,0 +1,34 @@
+import { expect, it } from 'vitest'
+import { untilPainted } from '../practice/person.ts'
+import { jarnForTests, soon } from './jarn.ts'
+
+const jarn = jarnForTests()
+
+it('runs once, and tells who starts it again', async () => {
+  const [main] = jarn.running()
+  await jarn.person.call('launchJarn', {})
+  await soon(jarn.island).toContain('Jarn is already running')
+  await soon(jarn.running).toEqual([main])
+  expect(jarn.printed()).toContain('JARN IS ALREADY RUNNING')
+})
+
+it('brings the character back when its page dies', async () => {
+  await jarn.person.call('crashPage', { page: 'index.html' })
+  await soon(jarn.log).toContain('character: rebuilt after a dead renderer')
+  await untilPainted(jarn.person, 'index.html')
+})
+
+it('knows at the next launch that it was killed', async () => {
+  const [main] = jarn.running()
+  process.kill(main!, 'SIGKILL')
+  await soon(jarn.running).toEqual([])
+  await jarn.start()
+  await soon(jarn.log).toContain('ended WITHOUT a clean quit')
+})
+
+it('leaves nothing behind when it quits, and follows the link that it is then started for', async () => {
+  await jarn.quit()
+  await jarn.browse('jarn://auth/handoff?marketing_consent=denied')
+  await soon(() => jarn.read('jarn-desktop.json')).toMatch(/"jarn_marketing_consent": .*"denied"/)
+  await soon(jarn.log).toContain("quitPath: 'tray_quit'")
+})
