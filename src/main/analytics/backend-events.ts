@@ -1,3 +1,4 @@
+import { postFunction } from '../account/edge-post.ts'
 import type { StoredSession } from '../account/session.ts'
 import type { DesktopConfig } from '../app/configuration.ts'
 import type { AnalyticsStorage } from './client.ts'
@@ -16,7 +17,7 @@ export interface BackendEvent {
 
 /** Reports a fact that the maker's own backend counts. Never fails; a fact that doesn't arrive is lost. */
 export async function trackEvent({
-  config: { supabaseUrl, supabaseAnonKey },
+  config,
   eventName,
   authUserId = null,
   accessToken,
@@ -24,20 +25,13 @@ export async function trackEvent({
   properties = {},
 }: BackendEvent): Promise<void> {
   try {
-    const response = await fetch(`${supabaseUrl.replace(/\/$/, '')}/functions/v1/extension-track-event`, {
-      method: 'POST',
-      headers: {
-        'Content-Type': 'application/json',
-        apikey: supabaseAnonKey,
-        Authorization: `Bearer ${accessToken || supabaseAnonKey}`,
-      },
-      body: JSON.stringify({
-        eventName,
-        authUserId,
-        distinct_id: distinctId || authUserId || 'anonymous-desktop',
-        properties,
-      }),
-    })
+    const distinct_id = distinctId || authUserId || 'anonymous-desktop'
+    const response = await postFunction(
+      config,
+      'extension-track-event',
+      { eventName, authUserId, distinct_id, properties },
+      { token: accessToken || undefined },
+    )
     await response.body?.cancel()
     if (!response.ok) console.warn(`[jarn/shared] trackEvent ${eventName} → ${response.status}`)
   } catch {

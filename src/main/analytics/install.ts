@@ -7,10 +7,11 @@ import { createDesktopLifecycle } from './lifecycle-queue.ts'
 import { readMarketingConsent } from './marketing-consent.ts'
 import { registerPageEvents } from './page-events.ts'
 import { registerPageFailures } from './page-failures.ts'
+import { syncAnalyticsIdentity } from './sign-in.ts'
 import { closeAnalytics, configureAnalytics } from './start.ts'
 import { setWebDistinctId } from './web-visitor.ts'
 
-export function installAnalytics(jarn: Jarn): void {
+export async function installAnalytics(jarn: Jarn): Promise<void> {
   const { platform, config, store, account, setup } = jarn
   const { application, messages, os } = platform
   const { version, packaged } = application
@@ -26,34 +27,33 @@ export function installAnalytics(jarn: Jarn): void {
       getDeviceId: () => getDeviceId(store),
     }),
     isLiveSetupActive: () => setup.state().active,
-    isLiveSetupReplay: () => false,
+    isLiveSetupReplay: setup.isLiveSetupReplay,
   })
   registerPageFailures(messages)
 
-  async function begin(): Promise<void> {
-    // An install's first launch is told by what analytics has not stored yet.
-    await lifecycle.initializeDesktopLifecycle({
-      config,
-      auth,
-      createQueue: (send) =>
-        createDesktopLifecycle({
-          storage: store,
-          now: Date.now,
-          uuid: () => crypto.randomUUID(),
-          appVersion: version,
-          send,
-        }),
-      readMarketingConsent: () => readMarketingConsent(store),
-      consentSettled: () => jarn.handoff.whenHandoffClaimSettled(),
-    })
-    await configureAnalytics({ config, storage: store, version, packaged, osName: os.name })
-    await lookupInstallAttribution({
-      config,
-      storage: store,
-      signedIn: async () => (await auth.getCurrentSession()) !== null,
-      setAttribution,
-      setWebDistinctId,
-    })
-  }
-  begin().catch((error) => console.warn('[jarn-desktop] analytics did not start:', error))
+  // An install's first launch is told by what analytics has not stored yet.
+  await lifecycle.initializeDesktopLifecycle({
+    config,
+    auth,
+    createQueue: (send) =>
+      createDesktopLifecycle({
+        storage: store,
+        now: Date.now,
+        uuid: () => crypto.randomUUID(),
+        appVersion: version,
+        send,
+      }),
+    readMarketingConsent: () => readMarketingConsent(store),
+    consentSettled: () => jarn.handoff.whenHandoffClaimSettled(),
+  })
+  // What the installers that follow track is counted from here on, whenever the stored state is read.
+  void configureAnalytics({ config, storage: store, version, packaged, osName: os.name })
+  void syncAnalyticsIdentity(auth, config)
+  void lookupInstallAttribution({
+    config,
+    storage: store,
+    signedIn: async () => (await auth.getCurrentSession()) !== null,
+    setAttribution,
+    setWebDistinctId,
+  })
 }

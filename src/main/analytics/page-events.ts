@@ -2,6 +2,7 @@ import type { MessageEndpoint } from '../../platform/messages.ts'
 import type { EventProperties } from '../../shared/analytics-events.ts'
 import { type AskRoute, askRouteOf } from '../../shared/ask-words.ts'
 import { IPC_DOMAIN } from '../../shared/ipc.ts'
+import { asObject } from '../../shared/json.ts'
 import { registerDomainOn } from '../ipc/domain-channels.ts'
 import type { BackendReports } from './backend-events.ts'
 import type { AnalyticsStorage } from './client.ts'
@@ -51,9 +52,6 @@ const firstAskOutcome = (outcome: unknown) =>
     Object.hasOwn(FIRST_ASK_OUTCOMES, outcome) &&
     FIRST_ASK_OUTCOMES[outcome]) ||
   'failed'
-
-const isRecord = (value: unknown): value is EventProperties =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
 
 /** Takes the analytics of the pages, and all that hangs on them. */
 export function registerPageEvents(deps: PageEventsDeps): void {
@@ -105,10 +103,11 @@ export function registerPageEvents(deps: PageEventsDeps): void {
   }
 
   registerDomainOn(messages, IPC_DOMAIN.memory, 'jarn:track', (_event, request) => {
-    const { event, props } = isRecord(request) ? request : {}
-    if (typeof event === 'string' && event !== '') trackPageEvent(event, isRecord(props) ? props : {})
+    const { event, props } = asObject(request) ?? {}
+    if (typeof event === 'string' && event !== '') trackPageEvent(event, asObject(props) ?? {})
   })
-  registerDomainOn(messages, IPC_DOMAIN.memory, 'jarn:track:person', (_event, props) => {
-    if (isRecord(props)) setUserProps(props)
+  registerDomainOn(messages, IPC_DOMAIN.memory, 'jarn:track:person', (_event, given) => {
+    const props = asObject(given)
+    if (props) setUserProps(props)
   })
 }

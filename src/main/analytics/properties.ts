@@ -35,7 +35,7 @@ function scrubProperty(key: string, value: unknown): unknown {
   if (typeof value === 'boolean') return value
   if (typeof value === 'number') return Number.isFinite(value) ? value : undefined
   if (typeof value === 'string') {
-    if (value.length > STRING_MAX) return undefined
+    if (value === '' || value.length > STRING_MAX) return undefined
     if (isToken(value) || PROSE_OK_KEYS.has(key)) return isHarmless(value) ? value : undefined
     refuseProse(key)
   }

@@ -1,4 +1,5 @@
 import { storedAttributionId } from '../account/attribution.ts'
+import { postFunction } from '../account/edge-post.ts'
 import type { DesktopConfig } from '../app/configuration.ts'
 import type { AnalyticsStorage } from './client.ts'
 import { storedFirstTouch } from './first-touch.ts'
@@ -15,26 +16,22 @@ export interface SignupAttributionOptions {
 
 /** Tells the backend, once per install, what led the account to it. */
 export async function reportSignupAttribution({
-  config: { supabaseUrl, supabaseAnonKey },
+  config,
   storage,
   accessToken,
 }: SignupAttributionOptions): Promise<'sent' | 'already_sent' | 'no_attribution' | 'failed'> {
-  if (!accessToken || !supabaseUrl) return 'failed'
+  if (!accessToken || !config.supabaseUrl) return 'failed'
   try {
     if ((await storage.get(SENT_KEY)) === true) return 'already_sent'
     const attribution = await storedFirstTouch(storage)
     const aid = await storedAttributionId(storage)
     if (!attribution && aid === undefined) return 'no_attribution'
-    const response = await fetch(`${supabaseUrl}/functions/v1/${SIGNUP_ATTRIBUTION_FUNCTION}`, {
-      method: 'POST',
-      headers: {
-        'Content-Type': 'application/json',
-        apikey: supabaseAnonKey,
-        Authorization: `Bearer ${accessToken}`,
-      },
-      body: JSON.stringify({ attribution: attribution ?? {}, source: 'desktop', aid }),
-      signal: AbortSignal.timeout(SEND_TIMEOUT_MS),
-    })
+    const response = await postFunction(
+      config,
+      SIGNUP_ATTRIBUTION_FUNCTION,
+      { attribution: attribution ?? {}, source: 'desktop', aid },
+      { token: accessToken, timeoutMs: SEND_TIMEOUT_MS },
+    )
     if (!response.ok) return 'failed'
     await storage.set(SENT_KEY, true).catch(() => {})
     return 'sent'

@@ -32,6 +32,7 @@ it.each([
 
 it('says once which property holds free text', () => {
   for (const words of ['two words', 'or three words', ['two words']]) scrub({ nickname: words })
+  scrub({ reason: '' })
   expect(warn.mock.calls).toEqual([['[jarn-analytics] property "nickname" dropped: it holds free text']])
 })
 

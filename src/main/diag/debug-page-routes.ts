@@ -1,4 +1,5 @@
 import type { AppWindow } from '../../platform/windows.ts'
+import { asObject, parseJson } from '../../shared/json.ts'
 import type { DebugReply, DebugRoute, DebugRoutes } from './debug-server.ts'
 
 const STORAGE_KEY = /^[\w.:-]{1,64}$/
@@ -13,14 +14,7 @@ export interface DebugPageRoutesDeps {
 const refuse = (status: number, error: string): DebugReply => ({ status, body: { ok: false, error } })
 
 /** The fields of a body; one that is no JSON has none. */
-export function readFields(body: string): Record<string, unknown> {
-  try {
-    const fields = JSON.parse(body)
-    return typeof fields === 'object' && fields !== null ? fields : {}
-  } catch {
-    return {}
-  }
-}
+const readFields = (body: string) => asObject(parseJson(body)) ?? {}
 
 const pageOf = (window: AppWindow | null) =>
   window && !window.isDestroyed() && !window.page.isDestroyed() ? window.page : undefined

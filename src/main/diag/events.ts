@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto'
 import { DIAG_TAG } from '../../shared/diag.ts'
+import { asObject, parseJson } from '../../shared/json.ts'
 import { openKeyValueStore } from '../storage/key-value-store.ts'
 import { type DiagEvent, redactDiagEvent } from './scrub-event.ts'
 
@@ -62,13 +63,8 @@ export function extractJsonObject(text: string, from: number): string | undefine
 }
 
 function readEvent(text: string, from: number): DiagEvent | undefined {
-  const json = extractJsonObject(text, from)
-  if (json === undefined) return undefined
-  try {
-    return redactDiagEvent(JSON.parse(json), { salt: diagSalt(), includeText: diagTextEnabled() })
-  } catch {
-    return undefined
-  }
+  const raw = asObject(parseJson(extractJsonObject(text, from) ?? ''))
+  return raw ? redactDiagEvent(raw, { salt: diagSalt(), includeText: diagTextEnabled() }) : undefined
 }
 
 /**

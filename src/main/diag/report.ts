@@ -4,6 +4,7 @@ import { redactSecretShapes } from '../../shared/scrub-shapes.ts'
 import type { StoredSession } from '../account/session.ts'
 import { currentDistinctId } from '../analytics/track.ts'
 import type { DesktopConfig } from '../app/configuration.ts'
+import { functionAddress } from '../backend/function-address.ts'
 import { reportError } from '../logging/error-reports.ts'
 import { type DiagBundle, diagBundle } from './bundles.ts'
 import {
@@ -23,7 +24,7 @@ import {
   USER_SAID_ID,
 } from './report-contents.ts'
 
-const DIAG_REPORT_PATH = '/functions/v1/desktop-problem-report'
+const DIAG_REPORT_FUNCTION = 'desktop-problem-report'
 const DIAG_NOTE_MAX = 2000
 const DIAG_PREPARED_TTL_MS = 10 * 60_000
 const REASON_MAX = 64
@@ -160,7 +161,7 @@ export function createDiagReports(deps: DiagReportDeps) {
     if (tooLarge) return { ok: false, ...sent, error: 'too-large' }
     let response: Response
     try {
-      response = await fetch(`${config.supabaseUrl.replace(/\/$/, '')}${DIAG_REPORT_PATH}`, {
+      response = await fetch(functionAddress(config.supabaseUrl, DIAG_REPORT_FUNCTION), {
         method: 'POST',
         headers: {
           'Content-Type': 'application/json',

@@ -1,5 +1,6 @@
+import { parseJson } from '../../shared/json.ts'
 import { preciseNowMs } from '../../shared/precise-clock.ts'
-import { type TraceArgs, validTraceId } from '../../shared/trace-catalog/span.ts'
+import { isSpanTime, type TraceArgs, validTraceId } from '../../shared/trace-catalog/span.ts'
 import { currentDiagAskId, recentDiagEvents } from '../diag/events.ts'
 import { currentContext } from './context.ts'
 import { record, type SpanMeasure, type SpanParent } from './spans.ts'
@@ -71,12 +72,7 @@ function readOpening(askId: string): number {
 
 function parseSpanLine(line: string): unknown {
   const text = line.trim()
-  if (!text.startsWith('{') || !text.includes('"span"')) return undefined
-  try {
-    return JSON.parse(text)
-  } catch {
-    return undefined
-  }
+  return text.startsWith('{') && text.includes('"span"') ? parseJson(text) : undefined
 }
 
 /**
@@ -89,7 +85,7 @@ export function adoptHelperLine(
 ): boolean {
   const value = typeof line === 'string' ? parseSpanLine(line) : line
   const { span: name, dur, t, ...rest } = Object(value) as Record<string, unknown>
-  if (typeof name !== 'string' || typeof dur !== 'number' || !(dur >= 0)) return false
+  if (typeof name !== 'string' || !isSpanTime(dur)) return false
   const args: TraceArgs = {}
   for (const [key, arg] of Object.entries(rest)) if (typeof arg !== 'object') args[key] = arg
   const measure: SpanMeasure = { ms: dur, args, parent }

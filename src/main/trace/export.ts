@@ -5,7 +5,7 @@ import {
   TRACE_LOOP_ORDER,
   TRACE_LOOPS,
 } from '../../shared/trace-catalog/lanes.ts'
-import { type TraceArgs, type TraceSpan, validTraceId } from '../../shared/trace-catalog/span.ts'
+import { isSpanTime, type TraceArgs, type TraceSpan, validTraceId } from '../../shared/trace-catalog/span.ts'
 import { type LiveTrace, tracing } from './state.ts'
 
 /** An event of the Trace Event Format. */
@@ -28,8 +28,6 @@ export interface ChromeEvent {
 const FORMAT_VERSION = 1
 const PHASES = new Set(['X', 'i', 's', 'f'])
 
-const notNegative = (value: unknown) => Number.isFinite(value) && (value as number) >= 0
-
 function numberOf(numbers: Readonly<Record<string, number>>, name: string | undefined): number | undefined {
   return name !== undefined && Object.hasOwn(numbers, name) ? numbers[name] : undefined
 }
@@ -48,10 +46,10 @@ export function traceToChrome(span: TraceSpan, origin: number): ChromeEvent | nu
   const { ph = 'X', dur, flowId } = span
   const isFlow = ph === 's' || ph === 'f'
   const ts = span.ts - origin
-  if (!definition || pid === undefined || !PHASES.has(ph) || !notNegative(ts)) return null
+  if (!definition || pid === undefined || !PHASES.has(ph) || !isSpanTime(ts)) return null
   if (!validTraceId(span.trace) || !validTraceId(span.id)) return null
   if (span.parent !== undefined && !validTraceId(span.parent)) return null
-  if ((dur !== undefined && !notNegative(dur)) || (isFlow && !validTraceId(flowId))) return null
+  if ((dur !== undefined && !isSpanTime(dur)) || (isFlow && !validTraceId(flowId))) return null
 
   const args: TraceArgs = { ...span.args, traceId: span.trace, spanId: span.id }
   if (span.parent !== undefined) args.parentSpanId = span.parent

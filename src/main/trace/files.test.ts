@@ -5,7 +5,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { FLUSH_MS } from './files.ts'
 import { record } from './spans.ts'
 import { startTracing } from './state.ts'
-import { flushTraces, getTrace, TRACE_RING } from './store.ts'
+import { flushTraces, getTrace, heldTraces, TRACE_RING } from './store.ts'
 
 let logs: string
 let folder: string
@@ -18,7 +18,7 @@ beforeEach(() => {
 })
 
 afterEach(async () => {
-  await flushTraces()
+  await Promise.all(heldTraces().map(({ queue }) => queue))
   startTracing({})
   vi.useRealTimers()
   rmSync(logs, { recursive: true })
@@ -50,7 +50,7 @@ test('the spans of one delay share one write; the end of the ask is written at o
   expect(written('ask1')).toHaveLength(4)
 })
 
-test('a trace that could not be written is written with the next flush', async () => {
+test('the end of the process writes what could not be written before, or waits for more', async () => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
   writeFileSync(join(logs, 'traces'), 'in the way')
   keepIn('ask1', 'ask')
@@ -60,10 +60,11 @@ test('a trace that could not be written is written with the next flush', async (
     ['[jarn-trace] trace write failed; traces stay in memory:', expect.stringContaining('traces')],
   ])
   rmSync(join(logs, 'traces'))
-  await flushTraces()
-  expect([written('ask1'), written('ask2')]).toEqual([['ask'], ['ask']])
+  keepIn('ask3')
+  flushTraces()
+  expect([written('ask1'), written('ask2'), written('ask3')]).toEqual([['ask'], ['ask'], ['perception.ax']])
   rmSync(folder, { recursive: true })
-  await flushTraces()
+  flushTraces()
   expect(readdirSync(join(logs, 'traces'))).toEqual([])
 })
 

@@ -1,6 +1,6 @@
 import { mkdir, rm, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
-import { renameOver } from '../storage/atomic-files.ts'
+import { renameOver, writeFileAtomicSync } from '../storage/atomic-files.ts'
 import { chromeEventsOf } from './export.ts'
 import { type LiveTrace, tracing } from './state.ts'
 
@@ -26,22 +26,39 @@ export function scheduleFlush(trace: LiveTrace, now: boolean): void {
   ).unref()
 }
 
+/** The trace's file as it should be now; undefined when traces stay in memory. */
+function fileOf(trace: LiveTrace): { path: string; text: string } | undefined {
+  const { folder } = tracing
+  if (folder === undefined) return undefined
+  return { path: join(folder, `${trace.askId}.json`), text: JSON.stringify(chromeEventsOf(trace)) }
+}
+
 /** Writes the trace as it is now; never fails. */
 export function flushTrace(trace: LiveTrace): Promise<void> {
-  const { folder } = tracing
-  if (folder === undefined) return Promise.resolve()
   const { revision } = trace
-  const text = JSON.stringify(chromeEventsOf(trace))
-  const path = join(folder, `${trace.askId}.json`)
+  const file = fileOf(trace)
+  if (!file) return Promise.resolve()
   trace.queue = trace.queue.then(async () => {
     try {
-      await replaceFile(path, text)
+      await replaceFile(file.path, file.text)
       trace.writtenRevision = revision
     } catch (error) {
       warnOnce(error)
     }
   })
   return trace.queue
+}
+
+/** `flushTrace` for the end of the process, which waits for nobody. */
+export function flushTraceSync(trace: LiveTrace): void {
+  const file = fileOf(trace)
+  if (!file) return
+  try {
+    writeFileAtomicSync(file.path, file.text, { flush: false })
+    trace.writtenRevision = trace.revision
+  } catch (error) {
+    warnOnce(error)
+  }
 }
 
 async function replaceFile(path: string, text: string): Promise<void> {

@@ -35,9 +35,9 @@ test('what a page asks for continues the page’s span', async () => {
 
   client.setTraceContext({ askId: 'ask1', spanId: 'p1' })
   expect(await client.invokeOp(IPC_DOMAIN.loop, 'test:look', { deep: 1 }, 'now')).toBe(3)
-  expect(await client.invoke('jarn:verdict', { battery: 'lane' })).toBe('p1')
+  expect(await client.invoke('jarn:verdict', { battery: 'lane', input: 'x' })).toBe('p1')
   await expect(client.invoke('test:fail', {})).rejects.toThrow('no')
-  expect(given).toEqual([[{ deep: 1 }], [{ deep: 1 }, 'now'], { battery: 'lane' }])
+  expect(given).toEqual([[{ deep: 1 }], [{ deep: 1 }, 'now'], { battery: 'lane', input: 'x' }])
 
   const spans = getTrace('ask1')?.spans ?? []
   const transport = spans[2]

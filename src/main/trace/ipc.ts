@@ -1,5 +1,6 @@
 import type { MessageEndpoint, MessageHandler } from '../../platform/messages.ts'
 import type { TraceContext } from '../../shared/ipc.ts'
+import { isPlainObject } from '../../shared/json.ts'
 import { preciseNowMs } from '../../shared/precise-clock.ts'
 import { validTraceId } from '../../shared/trace-catalog/span.ts'
 import { acceptClockReport, answerClockPing } from './clock.ts'
@@ -16,12 +17,6 @@ const TRACE_IPC = {
 
 /** Channels whose handlers record the whole call under a name of their own. */
 const UNSPANNED_IPC: ReadonlySet<string> = new Set(['jarn:verdict', 'jarn:prepareInput', 'jarn:computerTurn'])
-
-function isPlainObject(value: unknown): value is Record<string, unknown> {
-  if (typeof value !== 'object' || value === null) return false
-  const prototype = Object.getPrototypeOf(value)
-  return prototype === null || Object.getPrototypeOf(prototype) === null
-}
 
 function readContext(value: unknown): TraceContext | undefined {
   const { askId, spanId } = Object(value) as Partial<TraceContext>
@@ -41,7 +36,7 @@ export function extractTraceContext(args: readonly unknown[]): { context?: Trace
   return { args: [...args] }
 }
 
-/** Ends the arrow that a viewer draws from the caller's span to the work that it asked for. */
+/** Marks where the caller's span reached this process. */
 function keepFlowEnd({ askId, spanId }: TraceContext): void {
   const trace = tracing.enabled ? getTrace(askId) : null
   if (!trace) return

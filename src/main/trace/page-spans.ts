@@ -2,7 +2,7 @@ import { CAP_ENUM } from '../../shared/diag.ts'
 import { redactText } from '../../shared/scrub.ts'
 import { type TraceDefinition, traceDefinition } from '../../shared/trace-catalog/catalog.ts'
 import { TRACE_LANES, TRACE_LOOPS } from '../../shared/trace-catalog/lanes.ts'
-import { type TraceSpan, validTraceId } from '../../shared/trace-catalog/span.ts'
+import { isSpanTime, type TraceSpan, validTraceId } from '../../shared/trace-catalog/span.ts'
 import { acceptBatchClock } from './clock.ts'
 import { redactTraceArgs } from './redact.ts'
 import { SESSION_TRACE_ID, tracing } from './state.ts'
@@ -12,7 +12,6 @@ import { getTrace, keep } from './store.ts'
 export const WIRE_BATCH_MAX = 1000
 
 const record = (value: unknown): Record<string, unknown> => Object(value)
-const notNegative = (value: unknown): value is number => Number.isFinite(value) && (value as number) >= 0
 
 /** Takes the spans that a page sends into the traces of their asks. */
 export function ingestWireSpans(batch: unknown): { accepted: number; dropped: number } {
@@ -37,12 +36,12 @@ function readSpan(value: unknown): TraceSpan | undefined {
   if (typeof name !== 'string') return undefined
   const definition = definitionFor(name)
   if (!definition || !validTraceId(trace) || trace === SESSION_TRACE_ID || !validTraceId(id)) return undefined
-  if ((parent !== undefined && !validTraceId(parent)) || !notNegative(ts)) return undefined
+  if ((parent !== undefined && !validTraceId(parent)) || !isSpanTime(ts)) return undefined
 
   const span: TraceSpan = { name, trace, id, lane: definition.lane, loop: definition.loop, ts }
   if (parent !== undefined) span.parent = parent
   if (ph === 'X') {
-    if (!notNegative(dur)) return undefined
+    if (!isSpanTime(dur)) return undefined
     span.dur = dur
   } else if (ph === 's' || ph === 'f') {
     if (!validTraceId(flowId)) return undefined

@@ -3,7 +3,7 @@ import type { TraceContext } from '../../shared/ipc.ts'
 import { preciseNowMs } from '../../shared/precise-clock.ts'
 import { redactText } from '../../shared/scrub.ts'
 import { traceDefinition } from '../../shared/trace-catalog/catalog.ts'
-import type { TraceArgs, TraceSpan } from '../../shared/trace-catalog/span.ts'
+import { isSpanTime, type TraceArgs, type TraceSpan } from '../../shared/trace-catalog/span.ts'
 import { currentContext, run } from './context.ts'
 import { redactTraceArgs } from './redact.ts'
 import { newSpanId, type SpanHandle, tracing } from './state.ts'
@@ -163,7 +163,7 @@ export function span<T>(
 /** Keeps a span that was measured elsewhere; null when it is not traced. */
 export function record(name: string, measure: SpanMeasure): SpanHandle | null {
   const { ms, args, remote } = measure
-  if (!(ms >= 0 && ms < Number.POSITIVE_INFINITY)) return null
+  if (!isSpanTime(ms)) return null
   const startMs = measure.startMs ?? (measure.endMs ?? preciseNowMs()) - ms
   const span = open(name, undefined, { ...measure, ts: startMs * 1000 })
   if (!span) return null

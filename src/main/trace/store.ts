@@ -2,7 +2,7 @@ import { preciseNowMs } from '../../shared/precise-clock.ts'
 import { traceKeptWhenCapped } from '../../shared/trace-catalog/catalog.ts'
 import { type TraceSpan, validTraceId } from '../../shared/trace-catalog/span.ts'
 import { pageShiftUs } from './clock.ts'
-import { flushTrace, scheduleFlush } from './files.ts'
+import { flushTrace, flushTraceSync, scheduleFlush } from './files.ts'
 import { type LiveTrace, SESSION_TRACE_ID, type TraceListener, tracing } from './state.ts'
 
 /** Asks held in memory. */
@@ -71,9 +71,9 @@ export function heldTraces(): LiveTrace[] {
   return [...(tracing.session ? [tracing.session] : []), ...tracing.traces.values()]
 }
 
-/** Writes what no file holds yet. */
-export async function flushTraces(): Promise<void> {
-  await Promise.all(heldTraces().filter(isUnwritten).map(flushTrace))
+/** Writes what no file holds yet, before it returns: for the end of the process. */
+export function flushTraces(): void {
+  for (const trace of heldTraces()) if (isUnwritten(trace)) flushTraceSync(trace)
 }
 
 /** Takes a finished span into a trace; false when the trace has grown too long for it. */

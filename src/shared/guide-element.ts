@@ -1,0 +1,84 @@
+/** In screen points, from the top left of the primary display. */
+export interface ElementBox {
+  x: number
+  y: number
+  w: number
+  h: number
+}
+
+/** What an element is known by to whoever gave it. */
+export interface ElementTarget {
+  source?: 'ax' | 'dom' | 'text'
+  id?: string
+  pid?: number
+  windowId?: number
+  /** The address of the page that the element belongs to. */
+  document?: string
+  selector?: string
+}
+
+/** How far an element is scrolled, in percent; an axis is absent where it doesn't scroll. */
+export interface ScrollPosition {
+  v?: number
+  h?: number
+}
+
+/** What the system's accessibility tree says of an element beside its name and value. */
+export interface ElementFacts {
+  role?: string
+  subrole?: string
+  /** The button that Return presses. */
+  isDefault?: boolean
+  checked?: boolean | 'mixed'
+  selected?: boolean
+  expanded?: boolean
+  scroll?: ScrollPosition
+  keys?: string
+  /** A dialog lies over it. */
+  blocked?: boolean
+  url?: string
+  /** It lies in another application's window, or in one of Jarn's own. */
+  elsewhere?: 'app' | 'jarn'
+}
+
+/** An element's state as the model is told of it; text that nobody else may see was left out. */
+export interface AxRowState {
+  checked?: boolean | 'mixed'
+  selected?: true
+  expanded?: true
+  scroll?: ScrollPosition
+  keys?: string
+  blocked?: true
+  value?: string
+}
+
+/** One element of a numbered list of what is on the screen. */
+export interface GuideElement {
+  index: number
+  label: string
+  tag: string
+  bbox: ElementBox
+  /** The box to ring, where that isn't `bbox`. */
+  highlightBbox?: ElementBox
+  inViewport: boolean
+  enabled?: boolean
+  value?: string
+  ax?: ElementFacts
+  state?: AxRowState
+  target?: ElementTarget
+  /** Names the same element in the next list, too. */
+  handleId?: string
+  rowId?: string
+  pid?: number
+  role?: string
+  /** "pixel": text that was read from the picture, with no element behind it. */
+  source?: 'ax' | 'pixel'
+  pixelId?: string
+  confidence?: number
+}
+
+/** The tags of what can only be read. */
+export const AX_TEXT_TAGS: ReadonlySet<string> = new Set(['text', 'statictext', 'heading', 'paragraph'])
+
+/** The most characters of a control's label. The texts of a window are kept whole. */
+export const CONTROL_LABEL_MAX = 120
