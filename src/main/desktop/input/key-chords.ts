@@ -11,7 +11,7 @@ export interface NormalizedChord {
   key: string
 }
 
-const MODIFIER_ALIASES = new Map<string, Modifier>([
+export const MODIFIER_ALIASES: ReadonlyMap<string, Modifier> = new Map<string, Modifier>([
   ...MOD_ORDER.map((name) => [name, name] as const),
   ['command', 'cmd'],
   ['super', 'cmd'],
@@ -20,6 +20,11 @@ const MODIFIER_ALIASES = new Map<string, Modifier>([
   ['option', 'alt'],
   ['opt', 'alt'],
 ])
+
+/** As Windows' helper takes them: a PC's keyboard has the Control key where a Mac's has "cmd". */
+export function win32Modifiers(modifiers: readonly Modifier[]): Modifier[] {
+  return [...new Set(modifiers.map((name) => (name === 'cmd' ? 'ctrl' : name)))]
+}
 
 /** The words for the Windows key, which is never pressed. */
 export const WINDOWS_KEY_TOKENS: ReadonlySet<string> = new Set([

@@ -1,0 +1,36 @@
+import type { GuideElement } from '../../../shared/guide-element.ts'
+import { asObject } from '../../../shared/json.ts'
+import { oneLine } from '../../../shared/one-line.ts'
+import { scrubVerdictString } from '../../../shared/redact.ts'
+
+const ROLE_MAX = 40
+/** No more of a label is looked through for secrets. */
+const LABEL_READ_MAX = 400
+export const CLICK_RECEIPT_LABEL_MAX = 120
+
+/** What a click landed on, as it may be recorded. */
+export interface ClickReceipt {
+  /** In small letters: "axbutton". */
+  role: string
+  label: string
+}
+
+/** Undefined for what has no role. */
+export function clickReceiptFrom(raw: unknown): ClickReceipt | undefined {
+  const { role, label } = asObject(raw) ?? {}
+  if (typeof role !== 'string') return undefined
+  const word = role
+    .toLowerCase()
+    .replace(/[^a-z\d_-]/g, '')
+    .slice(0, ROLE_MAX)
+  const line = typeof label === 'string' ? oneLine(label, LABEL_READ_MAX) : ''
+  return word ? { role: word, label: scrubVerdictString(line).slice(0, CLICK_RECEIPT_LABEL_MAX) } : undefined
+}
+
+/** The receipt of an element that was seen before it was acted on. */
+export function clickReceiptFromRow(element: GuideElement | undefined): ClickReceipt | undefined {
+  return (
+    element &&
+    clickReceiptFrom({ role: element.ax?.role ?? element.role ?? element.tag, label: element.label })
+  )
+}

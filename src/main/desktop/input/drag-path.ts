@@ -1,0 +1,80 @@
+import type { Point, Rectangle } from '../../../platform/screen.ts'
+
+/** The most points of a drag that was led over the displays. */
+const ROUTED_POINTS_MAX = 512
+
+export function validDragPath(path: readonly Point[]): boolean {
+  return path.length >= 2 && path.every(({ x, y }) => Number.isFinite(x) && Number.isFinite(y))
+}
+
+export function displayAt<Display extends Rectangle>(
+  { x, y }: Point,
+  displays: readonly Display[],
+): Display | undefined {
+  return displays.find(
+    (area) => x >= area.x && x < area.x + area.width && y >= area.y && y < area.y + area.height,
+  )
+}
+
+export function segmentLeavesDisplays(a: Point, b: Point, displays: readonly Rectangle[]): boolean {
+  const [dx, dy] = [b.x - a.x, b.y - a.y]
+  const steps = Math.min(4000, Math.max(32, Math.ceil(Math.hypot(dx, dy) / 2)))
+  for (let step = 1; step < steps; step++) {
+    const at = { x: a.x + (dx * step) / steps, y: a.y + (dy * step) / steps }
+    if (!displayAt(at, displays)) return true
+  }
+  return false
+}
+
+/** The value moved into what two spans share; undefined when they share nothing. */
+function within(value: number, start1: number, length1: number, start2: number, length2: number) {
+  const first = Math.max(start1, start2)
+  const last = Math.min(start1 + length1, start2 + length2) - 1
+  return first <= last ? Math.min(last, Math.max(first, value)) : undefined
+}
+
+/** A point on either side of the edge that two displays share, as near to a point as can be. */
+export function bridge(from: Rectangle, to: Rectangle, near: Point): [Point, Point] | undefined {
+  const y = within(near.y, from.y, from.height, to.y, to.height)
+  if (y !== undefined && from.x + from.width === to.x)
+    return [
+      { x: to.x - 2, y },
+      { x: to.x + 1, y },
+    ]
+  if (y !== undefined && to.x + to.width === from.x)
+    return [
+      { x: from.x + 1, y },
+      { x: from.x - 2, y },
+    ]
+  const x = within(near.x, from.x, from.width, to.x, to.width)
+  if (x !== undefined && from.y + from.height === to.y)
+    return [
+      { x, y: to.y - 2 },
+      { x, y: to.y + 1 },
+    ]
+  if (x !== undefined && to.y + to.height === from.y)
+    return [
+      { x, y: from.y + 1 },
+      { x, y: from.y - 2 },
+    ]
+  return undefined
+}
+
+/** Leads a drag over the edges that displays share; null when it can't be made. */
+export function routeDragAcrossDisplays(
+  points: readonly Point[],
+  displays: readonly Rectangle[],
+): readonly Point[] | null {
+  if (displays.length === 0 || points.length < 2) return points
+  const route: Point[] = []
+  let before: { point: Point; display: Rectangle } | undefined
+  for (const point of points) {
+    const display = displayAt(point, displays)
+    if (!display) return null
+    if (before && before.display !== display && segmentLeavesDisplays(before.point, point, displays))
+      route.push(...(bridge(before.display, display, point) ?? []))
+    route.push(point)
+    before = { point, display }
+  }
+  return route.length <= ROUTED_POINTS_MAX ? route : null
+}

@@ -1,0 +1,62 @@
+import { expect, test, vi } from 'vitest'
+import { HelperRunError } from '../helper/run-result.ts'
+import { createInputCancel } from './input-cancel.ts'
+
+function setUp() {
+  const runHelper = vi.fn(async () => ({ stdout: '{"ok":true}', stderr: '' }))
+  const cancelQueuedInput = vi.fn()
+  return { runHelper, cancelQueuedInput, cancel: createInputCancel({ runHelper, cancelQueuedInput }) }
+}
+
+test('a run’s signal stops input, until that run ends or the next one begins', () => {
+  const { cancel, cancelQueuedInput } = setUp()
+  const run = new AbortController()
+  const end = cancel.setActiveInputSignal(run.signal)
+  const signal = cancel.inputSignal()
+  run.abort()
+  expect(cancelQueuedInput).toHaveBeenCalledWith('signal-abort')
+  expect(cancel.isInputAborted()).toBe(true)
+
+  const endNext = cancel.setActiveInputSignal(new AbortController().signal)
+  expect(cancel.isInputAborted()).toBe(false)
+  // What the first run had begun must not come back to life.
+  expect(signal.aborted).toBe(true)
+
+  cancel.cancelSynthInput()
+  end()
+  expect(cancel.isInputAborted()).toBe(true)
+  endNext()
+  expect(cancel.isInputAborted()).toBe(false)
+})
+
+test('a run that was stopped before it began sends nothing, and one that has ended stops nothing', () => {
+  const { cancel, cancelQueuedInput } = setUp()
+  const run = new AbortController()
+  cancel.setActiveInputSignal(run.signal)()
+  run.abort()
+  expect(cancel.isInputAborted()).toBe(false)
+  cancel.setActiveInputSignal(run.signal)
+  expect(cancel.isInputAborted()).toBe(true)
+  expect(cancelQueuedInput.mock.calls).toEqual([['pre-aborted']])
+})
+
+test('a stop ends every wait at once', async () => {
+  const { cancel } = setUp()
+  const waits = Promise.all([cancel.sleep(60_000), cancel.sleep(60_000)])
+  cancel.cancelSynthInput()
+  await waits
+  await cancel.sleep(60_000)
+})
+
+test('a stop lets the mouse button go, also when the first release is lost', async () => {
+  const { cancel, runHelper } = setUp()
+  cancel.cancelSynthInput()
+  expect(runHelper).not.toHaveBeenCalled()
+
+  runHelper.mockRejectedValueOnce(new HelperRunError('dropped', { code: 'ABORT_ERR' }))
+  cancel.trackMouseButton(true)
+  cancel.cancelSynthInput()
+  cancel.cancelSynthInput()
+  await vi.waitFor(() => expect(runHelper).toHaveBeenCalledTimes(2))
+  expect(runHelper.mock.calls).toEqual(Array(2).fill([['mouse_up', 'left'], { timeout: expect.any(Number) }]))
+})

@@ -1,0 +1,86 @@
+import { setTimeout as wait } from 'node:timers/promises'
+import type { RunHelper } from '../helper/run-result.ts'
+
+const RELEASE_TIMEOUT_MS = 4000
+/** The helper may be ending, or drop the release with the input that a stop drops. */
+const RELEASE_ATTEMPTS = 3
+const RELEASE_RETRY_MS = 50
+
+export interface InputCancelDeps {
+  /** Drops the input that waits in the helper. */
+  cancelQueuedInput(reason: string): unknown
+  runHelper: RunHelper
+}
+
+export type InputCancel = ReturnType<typeof createInputCancel>
+
+/** One stop for everything that Jarn does with the pointer and the keyboard. */
+export function createInputCancel({ cancelQueuedInput, runHelper }: InputCancelDeps) {
+  let stop = new AbortController()
+  /** The run whose input is in flight. */
+  let bound: object | undefined
+  let trackedMouseButtonDown = false
+
+  /** Allows input again. What was stopped stays so: it has the signal of its time. */
+  function rearmSynthInput(): void {
+    if (stop.signal.aborted) stop = new AbortController()
+  }
+
+  /** Lets the mouse button go, also while input is stopped. */
+  async function releaseTrackedInputsBestEffort(): Promise<void> {
+    if (!trackedMouseButtonDown) return
+    trackedMouseButtonDown = false
+    let failure: unknown
+    for (let attempt = 0; attempt < RELEASE_ATTEMPTS; attempt++) {
+      try {
+        await runHelper(['mouse_up', 'left'], { timeout: RELEASE_TIMEOUT_MS })
+        return
+      } catch (error) {
+        failure = error
+        await wait(RELEASE_RETRY_MS, undefined, { ref: false })
+      }
+    }
+    console.warn('[jarn-input] the mouse button may still be down:', failure)
+  }
+
+  function cancelSynthInput(reason = 'stop'): void {
+    cancelQueuedInput(reason)
+    stop.abort()
+    void releaseTrackedInputsBestEffort()
+  }
+
+  return {
+    rearmSynthInput,
+    cancelSynthInput,
+    releaseTrackedInputsBestEffort,
+
+    /** Lets the run's signal stop the input that follows; the answer ends that. */
+    setActiveInputSignal(signal?: AbortSignal): () => void {
+      const binding = {}
+      bound = binding
+      rearmSynthInput()
+      const cancel = () => cancelSynthInput('signal-abort')
+      if (signal?.aborted) cancelSynthInput('pre-aborted')
+      else signal?.addEventListener('abort', cancel, { once: true })
+      return () => {
+        signal?.removeEventListener('abort', cancel)
+        if (bound !== binding) return
+        bound = undefined
+        rearmSynthInput()
+      }
+    },
+
+    isInputAborted: () => stop.signal.aborted,
+    /** Aborted by the next stop. An operation takes it once, when it begins. */
+    inputSignal: () => stop.signal,
+
+    /** Ends at once when input is stopped. */
+    sleep: (ms: number): Promise<void> =>
+      wait(ms, undefined, { signal: stop.signal, ref: false }).catch(() => {}),
+
+    /** A stop lets the button go while this is so. */
+    trackMouseButton(down: boolean): void {
+      trackedMouseButtonDown = down
+    },
+  }
+}

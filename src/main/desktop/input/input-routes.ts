@@ -1,0 +1,104 @@
+import type { OperatingSystem } from '../../../platform/operating-system.ts'
+import type { AxBackend } from '../helper/ax-backend.ts'
+import type { AxRpcReply } from '../helper/daemon-protocol.ts'
+import { HelperRunError, type RunHelper } from '../helper/run-result.ts'
+import { noteClickReceipt } from './action-scope.ts'
+import type { InputCancel } from './input-cancel.ts'
+import { type AxRunReply, failedAxRun, normalizeAxReply } from './run-reply.ts'
+
+const AX_TIMEOUT_MS = 4000
+
+export interface InputRoutesDeps {
+  os: Pick<OperatingSystem, 'name'>
+  cancel: Pick<InputCancel, 'inputSignal'>
+  axBinaryPath(): string | null
+  /** Whether the user lets Jarn work other applications. */
+  axControlAllowed(): boolean
+  runHelper: RunHelper
+  macBackend(): Pick<AxBackend, 'input'>
+  now?(): number
+}
+
+export type InputRoutes = ReturnType<typeof createInputRoutes>
+
+/** The roads to the user's desktop, and the gate before them. */
+export function createInputRoutes(deps: InputRoutesDeps) {
+  const { os, cancel, axBinaryPath, axControlAllowed, runHelper, macBackend, now = Date.now } = deps
+  let acting = 0
+  let lastSynthInputAt = 0
+
+  /** The Mac's daemon, Windows' helper, or no way to the desktop at all. */
+  function inputRoute(): 'daemon' | 'helper' | undefined {
+    if (os.name === 'darwin') return 'daemon'
+    return os.name === 'win32' && axBinaryPath() ? 'helper' : undefined
+  }
+
+  /** Does an operation when input is allowed; `failure` is the word for one that throws without a message. */
+  async function perform<Reply extends AxRunReply>(
+    failure: string,
+    work: () => Promise<Reply>,
+  ): Promise<Reply | AxRunReply> {
+    const signal = cancel.inputSignal()
+    if (signal.aborted) return { ok: false, error: 'aborted' }
+    if (!axControlAllowed()) return { ok: false, error: 'input-unavailable' }
+    acting++
+    lastSynthInputAt = now()
+    try {
+      return await work()
+    } catch (error) {
+      const message = error instanceof Error ? error.message : ''
+      return { ok: false, error: signal.aborted ? 'aborted' : message || failure }
+    } finally {
+      acting--
+      lastSynthInputAt = now()
+    }
+  }
+
+  return {
+    perform,
+    inputRoute,
+
+    /** Carries input over this system's road; `failure` is the word for one that fails without a message. */
+    async byRoute(
+      failure: string,
+      onMac: (input: AxBackend['input']) => Promise<AxRpcReply>,
+      onWindows?: () => Promise<AxRunReply>,
+    ): Promise<AxRunReply> {
+      const route = inputRoute()
+      if (route === 'daemon') return daemonReply(await onMac(macBackend().input), failure)
+      if (route === 'helper' && onWindows) return onWindows()
+      return { ok: false, error: 'input-unavailable' }
+    },
+
+    /** Whether an operation is under way. */
+    synthInputHot: () => acting > 0,
+    lastSynthInputAt: () => lastSynthInputAt,
+
+    /** Runs one command of the helper; the first of its words is the verb. */
+    runAx: (args: readonly string[], timeoutMs = AX_TIMEOUT_MS): Promise<AxRunReply> =>
+      perform('ax-spawn-failed', async () => {
+        if (!axBinaryPath()) return { ok: false, error: 'ax-missing' }
+        const signal = cancel.inputSignal()
+        const [verb = ''] = args
+        try {
+          const options = { timeout: timeoutMs, signal, allowed: axControlAllowed }
+          const { stdout } = await runHelper(args, options)
+          return noted(normalizeAxReply(verb, JSON.parse(stdout.trim() || '{}')))
+        } catch (error) {
+          const stopped = signal.aborted || (error instanceof HelperRunError && error.code === 'ABORT_ERR')
+          return stopped ? { ok: false, error: 'aborted' } : failedAxRun(error, verb)
+        }
+      }),
+  }
+}
+
+/** What the Mac's daemon answered to input. */
+export function daemonReply(reply: AxRpcReply, failure: string): AxRunReply {
+  if (!reply.ok) return { ok: false, error: reply.error.message || failure }
+  return noted(normalizeAxReply('', { ...reply.result, ok: true }))
+}
+
+function noted(reply: AxRunReply): AxRunReply {
+  if (reply.ok && reply.hit) noteClickReceipt(reply.hit)
+  return reply
+}

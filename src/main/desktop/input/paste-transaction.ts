@@ -1,0 +1,153 @@
+import type { Clipboard, Clips } from '../../../platform/clipboard.ts'
+import type { PasteReceipt } from './paste-receipt.ts'
+import type { PasteboardBridge, PasteboardState } from './pasteboard-bridge.ts'
+
+/** Applications read the clipboard some time after the keys. */
+const PASTE_SETTLE_MS = 500
+const PASTE_SETTLE_POLL_MS = 40
+/** From the keys, for an application that hasn't shown the text yet. */
+const SLOW_CONSUME_MAX_MS = 2500
+const SLOW_CONSUME_POLL_MS = 150
+
+const FORMS = ['text', 'html', 'rtf', 'image'] as const
+
+/** What a Mac calls the forms that are written back. */
+const KEPT_NATIVE_TYPES = new Set([
+  'public.utf8-plain-text',
+  'public.utf16-plain-text',
+  'public.utf16-external-plain-text',
+  'com.apple.traditional-mac-plain-text',
+  'NSStringPboardType',
+  'public.html',
+  'Apple HTML pasteboard type',
+  'public.rtf',
+  'NeXT Rich Text Format v1.0 pasteboard type',
+  'public.png',
+  'Apple PNG pasteboard type',
+  'public.tiff',
+  'NeXT TIFF v4.0 pasteboard type',
+  'public.file-url',
+  'NSFilenamesPboardType',
+  'com.apple.icns',
+])
+/** Second names of other types. */
+const ALIAS_TYPE = /^(?:dyn\.|CorePasteboardFlavorType )/
+
+function nativeTypesLossy(types: readonly string[] = []): boolean {
+  return types.some((type) => !KEPT_NATIVE_TYPES.has(type) && !ALIAS_TYPE.test(type))
+}
+
+/** Whether the text came into the field between two looks at it. */
+function fieldVerdict(
+  before: PasteboardState | null,
+  now: PasteboardState | null,
+): PasteReceipt['fieldVerified'] {
+  if (!now || now.field === 'unreadable') return 'unreadable'
+  if (now.field === 'absent') return 'no'
+  if (before?.field === 'absent') return 'yes'
+  const grown = before?.field === 'contains' && now.occurrences! > before.occurrences!
+  return grown ? 'yes' : 'unproven'
+}
+
+export interface PasteDeps {
+  clipboard: Clipboard
+  bridge: PasteboardBridge
+  /** Presses the keys that paste; fails when they weren't pressed. */
+  pressPaste(): Promise<void>
+}
+
+interface PasteResult {
+  ok: boolean
+  error?: string
+  receipt: PasteReceipt
+}
+
+const sleep = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
+const messageOf = (error: unknown, fallback: string) => (error instanceof Error && error.message) || fallback
+
+/** Pastes the text, and puts back what the user had copied unless they have copied something else since. */
+export async function pasteOnce(text: string, deps: PasteDeps): Promise<PasteResult> {
+  const { clipboard, bridge } = deps
+  const field = { fieldText: text }
+  let kept: Clips & { lossy?: boolean }
+  let before: PasteboardState | null
+  try {
+    ;[kept, before] = await Promise.all([clipboard.read(), bridge.state({ ...field, types: true })])
+    await clipboard.writeText(text)
+  } catch (error) {
+    const receipt: PasteReceipt = {
+      inputDispatched: 'no',
+      clipboardConsumed: 'unknown',
+      fieldVerified: 'unreadable',
+      clipboardRestore: 'not-written',
+    }
+    return { ok: false, error: messageOf(error, 'clipboard-write-failed'), receipt }
+  }
+
+  const owning = bridge.state()
+  const pressedAt = performance.now()
+  const error = await deps.pressPaste().then(
+    () => undefined,
+    (failure) => messageOf(failure, 'paste-failed'),
+  )
+  const owned = await owning
+
+  const settledAt = performance.now() + PASTE_SETTLE_MS
+  const settleStepMs = before && before.field !== 'unreadable' ? PASTE_SETTLE_POLL_MS : PASTE_SETTLE_MS
+  let count = owned?.changeCount
+  let current: PasteboardState | null = null
+  let verdict: PasteReceipt['fieldVerified']
+  let ours: boolean
+  // A stop doesn't shorten these waits: an application that is still to paste would get what is put back.
+  do {
+    // A timer may end a trifle early.
+    const settling = performance.now() < settledAt - 1
+    await sleep(settling ? settleStepMs : SLOW_CONSUME_POLL_MS)
+    current = (await bridge.state(field)) ?? current
+    count ??= current?.changeCount
+    verdict = fieldVerdict(before, current)
+    ours = (!current || current.changeCount === count) && (await holds(clipboard, text))
+  } while (
+    performance.now() < settledAt - 1
+      ? verdict !== 'yes'
+      : ours &&
+        error === undefined &&
+        (verdict === 'no' || verdict === 'unproven') &&
+        performance.now() - pressedAt < SLOW_CONSUME_MAX_MS - SLOW_CONSUME_POLL_MS
+  )
+
+  const receipt: PasteReceipt = {
+    inputDispatched: error === undefined ? 'yes' : 'unknown',
+    clipboardConsumed: verdict === 'yes' ? 'yes' : 'unknown',
+    fieldVerified: verdict,
+    clipboardRestore: 'user-copied',
+    ...((kept.lossy || nativeTypesLossy(before?.types)) && { lossy: true }),
+    settleMs: Math.round(performance.now() - pressedAt),
+    ...(!owned && { ownership: 'text-only' }),
+  }
+  // Where the count after the write is unknown, that write must be all that has changed since the first look.
+  const proven = owned || (current ? current.changeCount - 1 === before?.changeCount : !before)
+  if (ours && proven) Object.assign(receipt, await restore(clipboard, kept))
+  else if (ours) receipt.clipboardRestore = 'ownership-unproven'
+  return error === undefined ? { ok: true, receipt } : { ok: false, error, receipt }
+}
+
+/** Whether the clipboard still holds the text; Windows ends lines in its own way. */
+async function holds(clipboard: Clipboard, text: string): Promise<boolean> {
+  const held = await clipboard.readText().catch(() => null)
+  return held?.replaceAll('\r\n', '\n') === text.replaceAll('\r\n', '\n')
+}
+
+async function restore(
+  clipboard: Clipboard,
+  { lossy: _, ...clips }: Clips & { lossy?: boolean },
+): Promise<Pick<PasteReceipt, 'clipboardRestore' | 'restoredFormats'>> {
+  try {
+    await clipboard.write(clips)
+    const forms = FORMS.filter((form) => clips[form] !== undefined)
+    return { clipboardRestore: 'restored', restoredFormats: clips.files ? ['files'] : forms }
+  } catch (error) {
+    console.warn('[jarn-input] what the user had copied could not be put back:', error)
+    return { clipboardRestore: 'failed' }
+  }
+}

@@ -1,0 +1,81 @@
+import { beforeAll, expect, test, vi } from 'vitest'
+import { macForTests } from '../../../../practice/mac/test-mac.ts'
+import type { Point } from '../../../platform/screen.ts'
+import type { InputCancel } from './input-cancel.ts'
+import { createPointer } from './pointer.ts'
+import { createTargetedPointer } from './targeted-pointer.ts'
+import { inputOnMac } from './test-input-on-mac.ts'
+
+const mac = macForTests()
+let pointer: ReturnType<typeof createPointer>
+let targeted: ReturnType<typeof createTargetedPointer>
+let cancel: InputCancel
+
+beforeAll(async () => {
+  const input = await inputOnMac(mac)
+  cancel = input.cancel
+  pointer = createPointer({ ...input, screen: { pointer: () => ({ x: 0, y: 0 }) } })
+  targeted = createTargetedPointer({ ...input, perform: input.routes.perform })
+  await mac.person.call('openApp', { name: 'Notes' })
+})
+
+const pointerAt = async (): Promise<Point> =>
+  (await mac.person.call('join', { pid: process.pid })).state.pointer
+
+/** Where the note's text is, and how much of it is selected. */
+const note = () =>
+  mac.person.call('run', {
+    script: `(() => {
+      const field = document.querySelector('[data-app=Notes] textarea')
+      const { x, y } = field.getBoundingClientRect()
+      const selected = field.selectionEnd - field.selectionStart
+      return { x: x + 20, y: y + 20, focused: document.activeElement === field, selected }
+    })()`,
+  }) as Promise<Point & { focused: boolean; selected: number }>
+
+test('clicks with the pointer, and without it', async () => {
+  const { x, y } = await note()
+  expect(await targeted.hitAt({ x, y })).toMatchObject({ role: 'AXTextArea' })
+  const before = await pointerAt()
+  expect(await targeted.pidClickAt({ x, y }, 'left')).toMatchObject({ ok: true, cursorMoved: false })
+  expect(await pointerAt()).toEqual(before)
+
+  expect(await pointer.clickAt({ x, y })).toMatchObject({ ok: true, hit: { role: 'axtextarea' } })
+  expect([await pointerAt(), (await note()).focused]).toEqual([{ x, y }, true])
+})
+
+/** Selected text would be dragged away instead. */
+async function noteWithoutSelection() {
+  const { x, y } = await note()
+  await pointer.clickAt({ x: x + 300, y: y + 80 })
+  return note()
+}
+
+test('a stop in the middle of a drag halts the pointer, and nothing is dragged on', async () => {
+  const { x, y } = await noteWithoutSelection()
+  const end = { x: x + 380, y: y + 60 }
+  const path = Array.from({ length: 60 }, (_, leg) => (leg % 2 ? end : { x, y }))
+  const drag = pointer.dragTo({ x, y }, end, path)
+  await vi.waitFor(async () => expect((await pointerAt()).y).toBeLessThan(end.y), 5000)
+  cancel.cancelSynthInput()
+  expect(await drag).toEqual({ ok: false, error: 'aborted' })
+
+  cancel.rearmSynthInput()
+  await pointer.moveMouseTo({ x: x + 300, y })
+  const { selected } = await note()
+  await pointer.moveMouseTo({ x, y: y + 80 })
+  expect((await note()).selected).toBe(selected)
+  expect(await pointerAt()).toEqual({ x, y: y + 80 })
+})
+
+test('a stop lets go of a button that was only pressed', async () => {
+  const { x, y } = await noteWithoutSelection()
+  expect(await pointer.mouseDownAt({ x, y })).toMatchObject({ ok: true })
+  await pointer.moveMouseTo({ x: x + 100, y })
+  const { selected } = await note()
+  expect(selected).toBeGreaterThan(0)
+  cancel.cancelSynthInput()
+  cancel.rearmSynthInput()
+  await pointer.moveMouseTo({ x, y })
+  expect((await note()).selected).toBe(selected)
+})

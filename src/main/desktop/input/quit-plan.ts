@@ -1,0 +1,72 @@
+import { normalizeCombo } from './key-chords.ts'
+
+interface App {
+  name: string
+  bundle: string
+}
+
+/** What to do instead of pressing a blocked chord. */
+export type ChordPlan = { kind: 'quit-app'; app: string; bundle: string } | { kind: 'remap'; combo: 'cmd+w' }
+
+export interface BlockedChordContext {
+  /** What the user asked for. */
+  ask: string
+  front: App
+  runOpenedFrontWindow: boolean
+}
+
+const REFUSES_QUIT = /\b(?:don't|dont|do not|never|without)\s+(?:quit|exit|close|kill)\b/
+const QUIT_VERB = /\b(?:quit|exit|close|kill)\s+/g
+const QUITS_IT = /\b(?:quit|exit)\s+(?:it|this|that|the app|this app|the application)\b/
+const CLAUSE_END =
+  /^(?:\s+(?:app|application))?(?:\s+(?:completely|entirely|fully))?(?:\s*(?:$|[.,!?;:])|\s+(?:and|then|now|please|too|for me|right now|as well|so|because|before|after)\b)/
+
+/** Whether the user asks to quit the application. */
+export function askQuitsApp(ask: string, appName: string): boolean {
+  const said = ask.toLowerCase().replace(/[‘’]/g, "'")
+  const name = appName.trim().toLowerCase()
+  if (!name || REFUSES_QUIT.test(said)) return false
+  const named = [...said.matchAll(QUIT_VERB)].some((verb) => {
+    const rest = said.slice(verb.index + verb[0].length)
+    return [rest, rest.replace(/^the\s+/, '')].some(
+      (what) => what.startsWith(name) && CLAUSE_END.test(what.slice(name.length)),
+    )
+  })
+  return named || QUITS_IT.test(said)
+}
+
+/** What the blocked "cmd+q" is to be instead; undefined when it stays refused. */
+export function blockedChordPlan(combo: string, context: BlockedChordContext): ChordPlan | undefined {
+  if (normalizeCombo(combo)?.signature !== 'cmd+q') return undefined
+  const { ask, front, runOpenedFrontWindow } = context
+  if (askQuitsApp(ask, front.name)) return { kind: 'quit-app', app: front.name, bundle: front.bundle }
+  if (/\b(?:quit|exit)\b/i.test(ask)) return undefined
+  return runOpenedFrontWindow ? { kind: 'remap', combo: 'cmd+w' } : undefined
+}
+
+interface ListedWindow {
+  /** 0 when it isn't known. */
+  id: number
+  app: string
+  bundle?: string
+  onScreen?: boolean
+  /** 0 for the front-most. */
+  z?: number
+}
+
+/** Whether the front window of the application wasn't there yet when the run started. */
+export function frontWindowOpenedByRun(
+  windows: readonly ListedWindow[],
+  front: App,
+  startIds: ReadonlySet<number>,
+): boolean {
+  if (startIds.size === 0 || !front.name) return false
+  const same = (one: string, other: string) => one.toLowerCase() === other.toLowerCase()
+  const [top] = windows
+    .filter(({ app, bundle, onScreen }) => {
+      if (onScreen === false) return false
+      return front.bundle && bundle ? same(bundle, front.bundle) : same(app, front.name)
+    })
+    .sort((one, other) => (one.z ?? 0) - (other.z ?? 0))
+  return Boolean(top?.id) && !startIds.has(top!.id)
+}

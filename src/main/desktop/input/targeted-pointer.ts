@@ -1,0 +1,125 @@
+import { z } from 'zod'
+import type { Point } from '../../../platform/screen.ts'
+import type { ElementBox } from '../../../shared/guide-element.ts'
+import { asObject, parseJson } from '../../../shared/json.ts'
+import { place } from '../helper/ax-operations.ts'
+import type { RunHelper } from '../helper/run-result.ts'
+import { noteClickReceipt } from './action-scope.ts'
+import type { InputRoutes } from './input-routes.ts'
+import { type ClickKind, type ScrollDirection, wheelClicks } from './pointer.ts'
+import { HelperReply, helperFlag, helperNumber, helperText } from './run-reply.ts'
+
+const ACT_TIMEOUT_MS = 4000
+const SCROLL_TO_TIMEOUT_MS = 3000
+const HIT_TIMEOUT_MS = 1500
+
+const TargetedReply = HelperReply.extend({
+  /** How the event reached the process. */
+  delivery: helperText(),
+  pid: helperNumber,
+  windowId: helperNumber,
+  settleMs: helperNumber,
+  decoy: helperFlag,
+  /** An element has exactly the text that was asked for. */
+  exact: helperFlag,
+})
+/** What became of an act on an application that left the user's pointer alone. */
+export type TargetedReply = { ok: boolean } & z.output<typeof TargetedReply>
+
+const HitReply = z.object({
+  ok: z.literal(true),
+  role: z.string().catch(''),
+  label: z.string().catch(''),
+  pid: helperNumber,
+  x: helperNumber,
+  y: helperNumber,
+  w: helperNumber,
+  h: helperNumber,
+})
+
+export interface PointHit {
+  role: string
+  label: string
+  pid?: number
+  frame?: ElementBox
+}
+
+export interface TargetedPointerDeps {
+  perform: InputRoutes['perform']
+  axBinaryPath(): string | null
+  axControlAllowed(): boolean
+  /** One run of the helper: an application that hangs must not hold up other input. */
+  runHelperOnce: RunHelper
+}
+
+const heldFlag = (mods: string) => {
+  const names = mods.replace(/\s/g, '').toLowerCase().replaceAll('+', ',')
+  return names ? [`--mods=${names}`] : []
+}
+
+/** Clicks and scrolls that go to the application under a point, not through the user's pointer. */
+export function createTargetedPointer(deps: TargetedPointerDeps) {
+  const { perform, axBinaryPath, axControlAllowed, runHelperOnce } = deps
+
+  async function run(
+    name: string,
+    args: readonly string[],
+    timeout = ACT_TIMEOUT_MS,
+  ): Promise<TargetedReply> {
+    if (!axBinaryPath()) return { ok: false, error: 'ax-missing' }
+    const { stdout } = await runHelperOnce(args, { timeout })
+    const raw: unknown = JSON.parse(stdout.trim() || '{}')
+    const reply = asObject(raw) ?? {}
+    const facts = TargetedReply.parse(reply)
+    if (reply.ok === true) return { ...facts, ok: true }
+    // A helper that doesn't know the command prints a list.
+    const failure = Array.isArray(raw) ? 'unsupported' : 'failed'
+    return { ...facts, ok: false, error: facts.error ?? `${name}-${failure}` }
+  }
+
+  return {
+    pidClickAt(point: Point, kind: ClickKind, mods = ''): Promise<TargetedReply> {
+      const args = ['pidclick', ...place(point), kind, ...heldFlag(mods)]
+      return perform('pid-click-spawn-failed', async () => {
+        const reply = await run('pid-click', args)
+        if (reply.ok && reply.hit) noteClickReceipt(reply.hit)
+        return reply
+      })
+    },
+
+    pidScrollAt(point: Point, direction: ScrollDirection, amount: number, mods = ''): Promise<TargetedReply> {
+      const how = [`--dir=${direction}`, `--amount=${wheelClicks(amount)}`, ...heldFlag(mods)]
+      return perform('pid-scroll-spawn-failed', () =>
+        run('pid-scroll', ['pidscroll', ...place(point), ...how]),
+      )
+    },
+
+    /** Brings the element with the text into view. */
+    scrollToTextIn(pid: number, text: string): Promise<TargetedReply> {
+      const wanted = text.trim()
+      return perform('scroll-to-spawn-failed', async () =>
+        pid > 0 && wanted
+          ? run('scroll-to', ['scrollto', String(pid), wanted], SCROLL_TO_TIMEOUT_MS)
+          : { ok: false, error: 'usage' },
+      )
+    },
+
+    /** The element at the point; null when that can't be told. */
+    async hitAt(point: Point): Promise<PointHit | null> {
+      if (!axControlAllowed() || !axBinaryPath()) return null
+      const asked = runHelperOnce(['hittest', ...place(point)], { timeout: HIT_TIMEOUT_MS })
+      const { data } = HitReply.safeParse(
+        parseJson(
+          await asked.then(
+            ({ stdout }) => stdout,
+            () => '',
+          ),
+        ),
+      )
+      if (!data) return null
+      const { role, label, pid, x, y, w, h } = data
+      const all = x !== undefined && y !== undefined && w !== undefined && h !== undefined
+      return { role, label, pid, ...(all ? { frame: { x, y, w, h } } : {}) }
+    },
+  }
+}

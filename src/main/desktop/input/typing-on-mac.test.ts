@@ -1,0 +1,103 @@
+import { beforeAll, expect, test, vi } from 'vitest'
+import { macForTests } from '../../../../practice/mac/test-mac.ts'
+import { createClipboard } from '../../../platform/chromium/clipboard.ts'
+import type { Clipboard } from '../../../platform/clipboard.ts'
+import { createFocusedElementReader } from '../accessibility/focused-element.ts'
+import { typingVerdict } from '../accessibility/typing-verdict.ts'
+import { createChordGuard } from './chord-guard.ts'
+import { createKeyPresses } from './key-presses.ts'
+import { nativePasteboardBridge } from './pasteboard-bridge.ts'
+import { createPointer } from './pointer.ts'
+import { inputOnMac } from './test-input-on-mac.ts'
+import { createTyping } from './typing.ts'
+
+const mac = macForTests()
+let typing: ReturnType<typeof createTyping>
+let keys: ReturnType<typeof createKeyPresses>
+let clipboard: Clipboard
+let readFocusedElement: ReturnType<typeof createFocusedElementReader>
+
+beforeAll(async () => {
+  const input = await inputOnMac(mac)
+  clipboard = createClipboard(mac.person)
+  keys = createKeyPresses({
+    ...input,
+    guardChord: createChordGuard('darwin'),
+    snapFrontWindow: async () => ({ ok: false }),
+  })
+  typing = createTyping({
+    ...input,
+    clipboard,
+    keys,
+    bridge: nativePasteboardBridge(input),
+    clickAt: createPointer({ ...input, screen: { pointer: () => ({ x: 0, y: 0 }) } }).clickAt,
+    getLastUserFrontmostApp: () => null,
+  })
+  readFocusedElement = createFocusedElementReader({
+    ...input,
+    readHelper: async (args, options) => (await input.runHelper(args, options)).stdout,
+  })
+})
+
+/** Where an element of the front app is, and what it holds. */
+async function find(tag: string, label: string) {
+  return vi.waitFor(async () => {
+    const { elements } = await mac.ask(['dump', '--budget-ms=2000'])
+    const found = elements.find(
+      (row: { tag: string; label: string }) => row.tag === tag && row.label === label,
+    )
+    expect(found, label).toBeDefined()
+    return { at: { x: found.x + found.w / 2, y: found.y + found.h / 2 }, value: found.value as string }
+  })
+}
+
+const image = Buffer.from(
+  'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mP8z8DwHwAFBQIAX8jx0gAAAABJRU5ErkJggg==',
+  'base64',
+)
+
+test('pastes a sentence into a note, and the copied picture or files are there again', async () => {
+  await mac.person.call('openApp', { name: 'Notes' })
+  const { at } = await find('textarea', 'Note')
+  const sentence = 'Bring a lamp – “the small one”.'
+  await mac.person.call('copy', { image: image.toString('base64') })
+  expect(await typing.focusAndPaste(at, sentence, { replace: true })).toMatchObject({
+    ok: true,
+    insertion: { fieldVerified: 'yes', restoredFormats: ['image'] },
+    evidence:
+      'paste delivered; the field shows the text; clipboard restored. Nothing was sent or submitted by the paste itself.',
+  })
+  expect((await find('textarea', 'Note')).value).toBe(sentence)
+  expect((await clipboard.read()).image).toBeDefined()
+
+  const files = ['/Users/practice/one.txt', '/Users/practice/two.txt']
+  await mac.person.call('copy', { files })
+  expect(await typing.pasteText(sentence)).toMatchObject({ insertion: { restoredFormats: ['files'] } })
+  expect((await find('textarea', 'Note')).value).toBe(sentence + sentence)
+  expect((await clipboard.read()).files).toEqual(files)
+})
+
+test('types and presses keys', async () => {
+  const { at } = await find('textarea', 'Note')
+  await typing.focusAndPaste(at, 'Zebra', { replace: true })
+  expect(await typing.typeText(' two\n--three é', { keyDelayMs: 5 })).toMatchObject({ ok: true })
+  expect(await keys.pressKeyCombo('cmd+a')).toMatchObject({ ok: true })
+  expect(await keys.pressKeyComboOpen('é')).toMatchObject({ ok: true })
+  expect((await find('textarea', 'Note')).value).toBe('é')
+})
+
+test('leaves a password field to the user, and its text out of the log', async () => {
+  const secret = 'correct horse'
+  const logs = (['log', 'warn', 'error'] as const).map((level) => vi.spyOn(console, level).mockReturnValue())
+  await mac.person.call('openAddress', { address: 'http://account.localhost/' })
+  const { at } = await find('textfield', 'Password')
+  const page = { host: 'account.localhost', path: '/', ask: '' }
+  const beforeInput = async () => {
+    const verdict = typingVerdict(await readFocusedElement(), 'Browser', page, { appHadTextFocus: true })
+    return verdict.ok ? null : verdict
+  }
+  await mac.person.call('click', at)
+  for (const insert of [typing.typeText, typing.pasteText])
+    expect(await insert(secret, { beforeInput })).toMatchObject({ ok: false, reason: 'secure-field' })
+  expect(JSON.stringify(logs.flatMap((log) => log.mock.calls))).not.toContain(secret)
+})

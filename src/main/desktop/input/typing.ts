@@ -1,0 +1,155 @@
+import type { Clipboard } from '../../../platform/clipboard.ts'
+import type { Point } from '../../../platform/screen.ts'
+import type { FocusedElement } from '../accessibility/focused-element.ts'
+import { withClipboardBorrow } from './clipboard-borrow.ts'
+import type { InputCancel } from './input-cancel.ts'
+import type { InputRoutes } from './input-routes.ts'
+import { textForTarget } from './insertion-text.ts'
+import { normalizeCombo } from './key-chords.ts'
+import type { KeyPresses } from './key-presses.ts'
+import { describeInsertion } from './paste-receipt.ts'
+import { pasteOnce } from './paste-transaction.ts'
+import type { PasteboardBridge } from './pasteboard-bridge.ts'
+import type { AxRunReply } from './run-reply.ts'
+import { win32TypeTextViaAx } from './windows-typing.ts'
+
+const DEFAULT_KEY_DELAY_MS = 4
+/** Fields that complete what is typed fall behind fast keys. */
+const AUTOCOMPLETE_KEY_DELAY_MS = 45
+const MAX_KEY_DELAY_MS = 250
+const FOCUS_SETTLE_MS = 120
+const SELECT_SETTLE_MS = 40
+
+const AUTOCOMPLETE_KINDS = ['axcombobox', 'axsearchfield', 'combobox', 'searchbox']
+
+/** How long to wait between the keys that go to the element. */
+export function keyDelayFor(
+  focused: Pick<FocusedElement, 'role' | 'subrole' | 'autocomplete'> | null,
+): number {
+  const completes =
+    focused?.autocomplete ||
+    [focused?.role, focused?.subrole].some((kind) => kind && AUTOCOMPLETE_KINDS.includes(kind.toLowerCase()))
+  return completes ? AUTOCOMPLETE_KEY_DELAY_MS : DEFAULT_KEY_DELAY_MS
+}
+
+export interface InsertionOptions {
+  /** What `keyDelayFor` gives; without it the system's own pace. */
+  keyDelayMs?: number
+  /** Asked right before any input is sent. A refusal becomes the operation's reply. */
+  beforeInput?(): AxRunReply | null | undefined | Promise<AxRunReply | null | undefined>
+}
+
+export interface TypingDeps {
+  clipboard: Clipboard
+  cancel: Pick<InputCancel, 'inputSignal' | 'sleep'>
+  routes: InputRoutes
+  keys: Pick<KeyPresses, 'pressChord' | 'win32ChordRung'>
+  bridge: PasteboardBridge
+  clickAt(point: Point): Promise<AxRunReply>
+  /** The application that the user works in. */
+  getLastUserFrontmostApp(): { name: string; appKey: string } | null
+}
+
+const refused = (error: string): AxRunReply => ({ ok: false, error })
+const PASTE = normalizeCombo('cmd+v')!
+const SELECT_ALL = normalizeCombo('cmd+a')!
+
+/** Brings text into the field that has the keyboard. */
+export function createTyping(deps: TypingDeps) {
+  const { clipboard, cancel, routes, keys, bridge, getLastUserFrontmostApp } = deps
+  const { byRoute, inputRoute, perform, runAx } = routes
+
+  function forInsertion(text: string, where: string): string {
+    const app = getLastUserFrontmostApp()
+    const fitting = textForTarget(text, app)
+    if (fitting !== text)
+      console.log(
+        `[jarn-input] ${where}: collapsed newline(s) for the terminal target "${app?.name ?? ''}" — a line break there would have run the command`,
+      )
+    return fitting
+  }
+
+  /** What typing and pasting have in common before the first key. */
+  async function insert(
+    where: 'typeText' | 'pasteText',
+    failure: string,
+    text: string,
+    { beforeInput }: InsertionOptions,
+    work: (text: string, signal: AbortSignal) => Promise<AxRunReply>,
+  ): Promise<AxRunReply> {
+    if (!text) return refused('empty')
+    return perform(failure, async () => {
+      if (!inputRoute()) return refused('input-unavailable')
+      const signal = cancel.inputSignal()
+      const fitting = forInsertion(text, where)
+      if (!fitting) return refused('empty')
+      const refusal = await beforeInput?.()
+      if (signal.aborted) return refused('aborted')
+      return refusal ?? work(fitting, signal)
+    })
+  }
+
+  async function pressPaste(signal: AbortSignal): Promise<void> {
+    const { ok, error } = signal.aborted ? refused('aborted') : await keys.pressChord(PASTE)
+    if (!ok) throw new Error(error || 'paste-chord-failed')
+  }
+
+  const pasteText = (text: string, options: InsertionOptions = {}): Promise<AxRunReply> =>
+    insert('pasteText', 'paste-failed', text, options, (fitting, signal) =>
+      withClipboardBorrow(async () => {
+        if (signal.aborted) return refused('aborted')
+        const paste = { clipboard, bridge, pressPaste: () => pressPaste(signal) }
+        const { receipt, ...result } = await pasteOnce(fitting, paste)
+        return { ...result, insertion: receipt, evidence: describeInsertion(receipt) }
+      }),
+    )
+
+  return {
+    pasteText,
+
+    typeText: (text: string, options: InsertionOptions = {}): Promise<AxRunReply> =>
+      insert('typeText', 'type-failed', text, options, (fitting, signal) => {
+        const { keyDelayMs = 0 } = options
+        const delay =
+          keyDelayMs > 0 && Number.isFinite(keyDelayMs) ? Math.min(MAX_KEY_DELAY_MS, keyDelayMs) : 0
+        return byRoute(
+          'type-failed',
+          (input) => input.typeText(fitting, delay),
+          () =>
+            win32TypeTextViaAx(fitting, {
+              runAx,
+              pressChord: keys.win32ChordRung,
+              isAborted: () => signal.aborted,
+            }),
+        )
+      }),
+
+    /** Clicks into a field and pastes; `replace` puts the text in the place of what the field held. */
+    async focusAndPaste(
+      point: Point,
+      text: string,
+      { replace, ...options }: InsertionOptions & { replace?: boolean } = {},
+    ): Promise<AxRunReply> {
+      if (!text) return refused('empty')
+      return perform('paste-failed', async () => {
+        const signal = cancel.inputSignal()
+        const ask = async () =>
+          (await options.beforeInput?.()) ?? (signal.aborted ? refused('aborted') : undefined)
+        const refusal = await ask()
+        if (refusal) return refusal
+        const clicked = await deps.clickAt(point)
+        if (!clicked.ok) return clicked
+        await cancel.sleep(FOCUS_SETTLE_MS)
+        if (replace) {
+          const held = await ask()
+          if (held) return held
+          const selected = await keys.pressChord(SELECT_ALL)
+          // The text would go between the old one, and look as if it had replaced it.
+          if (!selected.ok) return selected
+          await cancel.sleep(SELECT_SETTLE_MS)
+        }
+        return signal.aborted ? refused('aborted') : pasteText(text, options)
+      })
+    },
+  }
+}

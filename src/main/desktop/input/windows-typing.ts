@@ -1,0 +1,36 @@
+import type { InputRoutes } from './input-routes.ts'
+import { type NormalizedChord, win32CharToChord } from './key-chords.ts'
+import type { AxRunReply } from './run-reply.ts'
+
+const TYPE_BASE_MS = 4000
+const TYPE_MS_A_CHARACTER = 20
+const TYPE_MAX_MS = 15_000
+const KEYS_MAX_CHARS = 64
+
+/** What a helper answers that doesn't know how to type yet. */
+const OLDER_HELPER = ['ax typeraw exited 2', 'unknown-command', 'ax-failed', 'ax-spawn-failed', 'usage']
+
+export interface WindowsTypingDeps {
+  runAx: InputRoutes['runAx']
+  pressChord(chord: NormalizedChord): Promise<AxRunReply>
+  isAborted(): boolean
+}
+
+/** Types through Windows' helper, with an older one key by key or by its way into the focused field. */
+export async function win32TypeTextViaAx(text: string, deps: WindowsTypingDeps): Promise<AxRunReply> {
+  const timeoutMs = Math.min(TYPE_MAX_MS, TYPE_BASE_MS + TYPE_MS_A_CHARACTER * text.length)
+  const typed = await deps.runAx(['typeraw', text], timeoutMs)
+  if (typed.ok) return typed
+  if (deps.isAborted()) return { ok: false, error: 'aborted' }
+  if (!OLDER_HELPER.includes(typed.error ?? '')) return typed
+
+  const chords = [...text.replace(/\r\n?/g, '\n')].map(win32CharToChord)
+  if (chords.length > KEYS_MAX_CHARS || chords.includes(undefined))
+    return deps.runAx(['typefocus', text], timeoutMs)
+  for (const chord of chords) {
+    if (deps.isAborted()) return { ok: false, error: 'aborted' }
+    const pressed = await deps.pressChord(chord!)
+    if (!pressed.ok) return pressed
+  }
+  return { ok: true, method: 'keys-fallback', via: 'input' }
+}
