@@ -33,6 +33,7 @@ it('does what was chosen in a menu and in the tray', async () => {
       ],
       toolTip: '',
       image: 'AQ==',
+      template: false,
     },
   ])
 })

@@ -1,4 +1,5 @@
 import type { Duplex } from 'node:stream'
+import { readMessages } from './read-messages.ts'
 
 type Calls = object
 type Parameter<C, M extends keyof C> = C[M] extends (...args: infer A) => unknown ? A : never
@@ -26,7 +27,6 @@ export function connectPeer<Ours extends Calls, Theirs extends Calls>(
 ): Peer<Theirs> {
   const waiting = new Map<number, { resolve(value: unknown): void; reject(error: Error): void }>()
   let nextId = 1
-  let pending = ''
 
   const write = (line: Line) => {
     if (stream.writable) stream.write(`${JSON.stringify(line)}\n`)
@@ -54,12 +54,7 @@ export function connectPeer<Ours extends Calls, Theirs extends Calls>(
     else call?.reject(new Error(line.error))
   }
 
-  stream.setEncoding('utf8')
-  stream.on('data', (chunk: string) => {
-    const lines = (pending + chunk).split('\n')
-    pending = lines.pop() ?? ''
-    for (const line of lines) take(JSON.parse(line))
-  })
+  readMessages(stream, '\n', (line) => take(JSON.parse(line)))
   stream.on('error', () => stream.destroy())
   stream.on('close', () => {
     for (const call of waiting.values()) call.reject(new Error('the other side has gone'))

@@ -3,6 +3,7 @@ import build from '../../../package.json' with { type: 'json' }
 import type { ApplicationEvents } from '../application.ts'
 import type { Platform } from '../platform.ts'
 import { createApplication } from './application.ts'
+import { createClipboard } from './clipboard.ts'
 import { createEvents } from './events.ts'
 import { images } from './images.ts'
 import { connectMac, type Mac } from './mac.ts'
@@ -73,10 +74,7 @@ function assemble(mac: Mac, joined: Promise<void>, settings: Settings): Platform
     messages: messages.endpoint,
     screen: createScreen(mac),
     images,
-    clipboard: {
-      readText: () => mac.call('readClipboard'),
-      writeText: (text) => mac.call('writeClipboard', { text }),
-    },
+    clipboard: createClipboard(mac),
     dialogs: { showMessage: (box) => mac.call('showMessage', box) },
     menus: createMenus(mac),
     shortcuts: createShortcuts(mac),

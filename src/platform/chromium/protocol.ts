@@ -1,5 +1,6 @@
 import type { MessageBox } from '../dialogs.ts'
 import type { MenuRow } from '../menus.ts'
+import type { SystemName } from '../operating-system.ts'
 import type { ConsoleMessage, NavigationKind, ProcessGone } from '../pages.ts'
 import type { Display, Point, Rectangle } from '../screen.ts'
 import type { WindowLevel } from '../windows.ts'
@@ -57,6 +58,17 @@ export type MenuRowShown =
   | { kind: 'separator' }
   | Omit<Extract<MenuRow, { kind: 'checkbox' }>, 'click'>
 
+/** One copied thing in the forms that it has. */
+export interface Clips {
+  text?: string
+  html?: string
+  rtf?: string
+  /** PNG. */
+  image?: string
+  /** Paths of copied files. */
+  files?: string[]
+}
+
 /** What Jarn's main process asks of the practice Mac. */
 export interface MacCalls {
   /**
@@ -91,6 +103,9 @@ export interface MacCalls {
   unregisterShortcut(shortcut: { keys: string }): void
   readClipboard(): string
   writeClipboard(clip: { text: string }): void
+  readClips(): Clips
+  /** All forms at once, as one thing; none empties the clipboard. */
+  writeClips(clips: Clips): void
   openAddress(link: { address: string }): void
   /** From now on the headers of what frames request from addresses with this beginning go through `requestHeaders`. */
   watchRequests(addresses: { prefix: string }): void
@@ -133,13 +148,39 @@ export interface HostCalls {
 
 /** What the native helper and the system's tools ask of the practice Mac, each from a process of its own. */
 export interface HelperCalls {
-  permissionStates(): Record<PermissionId, PermissionWord>
-  requestPermission(asked: { permission: PermissionId }): PermissionWord
   runTool(run: { tool: string; args: string[]; input: string }): {
     code: number
     stdout: string
     stderr: string
   }
+  /**
+   * Runs one of the helper's commands: its word and arguments, as the helper's caller gave them. `input` is what
+   * the caller wrote to the helper. With a fault the helper is to break off: at once, or within its answer.
+   */
+  runCommand(asked: { id: number; args: string[]; input?: string; system: SystemName }): {
+    reply: unknown
+    fault?: 'die' | 'half'
+  }
+  /** Stops a command of this connection at its next step. */
+  cancelCommand(command: { id: number }): void
+  /** From now on this connection hears what happens on the Mac. */
+  watchMac(): void
+}
+
+/** What the practice Mac tells a helper that watches it. */
+export interface WatcherCalls {
+  appCameForward(app: { name: string; bundle: string; pid: number; at: number }): void
+  /** `pid` is the process whose window got the input. */
+  personActed(input: { kind: 'pointer' | 'key'; at: number; pid: number }): void
+}
+
+/** How the helper can fail at a command. "late" answers after a while, "half" breaks off within the answer. */
+export interface HelperFault {
+  /** The command's word ("dump", "daemon"). */
+  command: string
+  how: 'hang' | 'die' | 'late' | 'half' | null
+  /** How late. */
+  ms?: number
 }
 
 /** What stands in for a person in front of the practice Mac: tests and the picture command. */
@@ -155,6 +196,12 @@ export interface PersonCalls {
   setPermission(change: { permission: PermissionId; word: PermissionWord }): void
   setPower(event: { event: 'suspend' | 'resume' }): void
   openApp(app: { name: string }): void
+  /** Puts something on the clipboard, as a person does who copies it. */
+  copy(clips: Clips): void
+  /** Another app's alert, over whatever is in front; answers the index of the pressed button. */
+  showAlert(alert: { app: string; message: string; buttons: string[] }): number
+  /** From now on the native helper fails at a command; null ends that. */
+  breakHelper(fault: HelperFault): void
   /** A script in the screen's own page, for looking at the practice apps. */
   run(script: { script: string }): unknown
   /** A script in the page of one of Jarn's windows, found by its file name ("island.html"). */

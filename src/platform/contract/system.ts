@@ -8,6 +8,9 @@ const asNode = { ELECTRON_RUN_AS_NODE: '1' }
 const runScript = (os: OperatingSystem, script: string, options: ToolOptions = {}) =>
   os.run(process.execPath, ['-e', script], { ...options, environment: { ...asNode, ...options.environment } })
 
+/** A PNG of a single pixel. */
+const dot = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mP8z8DwHwAFBQIAX8jx0gAAAABJRU5ErkJggg=='
+
 export const systemChecks: Check[] = [
   {
     name: 'a program is run to its end',
@@ -66,12 +69,32 @@ export const systemChecks: Check[] = [
     },
   },
   {
-    name: 'text goes to the clipboard and back',
-    async run({ platform: { clipboard } }) {
-      const before = await clipboard.readText()
-      await clipboard.writeText('two\nlines “é😀”')
-      equal(await clipboard.readText(), 'two\nlines “é😀”')
-      await clipboard.writeText(before)
+    name: 'what is copied goes to the clipboard and back',
+    async run({ platform: { application, clipboard, images } }) {
+      const { lossy: _, ...before } = await clipboard.read()
+      try {
+        await clipboard.writeText('two\nlines “é😀”')
+        equal(await clipboard.readText(), 'two\nlines “é😀”')
+
+        const rtf = '{\\rtf1 {\\b bold}}'
+        await clipboard.write({ text: 'bold', html: '<b>bold</b>', rtf })
+        const { text, html, rtf: rich, files } = await clipboard.read()
+        deepEqual([text, rich, files], ['bold', rtf, undefined])
+        match(html!, /<b>bold<\/b>/)
+
+        await clipboard.write({ image: Buffer.from(dot, 'base64') })
+        const picture = await clipboard.read()
+        deepEqual([picture.text, images.fromPng(picture.image!)?.width], [undefined, 1])
+
+        const copied = [application.paths.application, application.paths.userData]
+        await clipboard.write({ files: copied })
+        deepEqual((await clipboard.read()).files, copied)
+
+        await clipboard.write({})
+        deepEqual(await clipboard.read(), {})
+      } finally {
+        await clipboard.write(before)
+      }
     },
   },
   {

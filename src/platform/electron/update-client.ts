@@ -9,7 +9,7 @@ export interface FeedClient extends EventEmitter {
   autoDownload: boolean
   autoInstallOnAppQuit: boolean
   disableWebInstaller: boolean
-  logger: { info(message: unknown): void; warn(message: unknown): void; error(message: unknown): void } | null
+  logger: { info(message: unknown): void; warn(message: unknown): void; error(): void } | null
   checkForUpdates(): Promise<{ downloadPromise?: Promise<unknown> | null } | null>
   downloadUpdate(): Promise<unknown>
   quitAndInstall(): void
@@ -34,7 +34,8 @@ export function createUpdateClient(loadClient = load): UpdateClient {
       autoDownload: false,
       autoInstallOnAppQuit: false,
       disableWebInstaller: true,
-      logger: { info: note('log'), warn: note('warn'), error: note('warn') },
+      // Errors are told by their event.
+      logger: { info: note('log'), warn: note('warn'), error() {} },
     })
     return loaded
   }
@@ -60,10 +61,10 @@ export function createUpdateClient(loadClient = load): UpdateClient {
       // A download that began by itself tells of its failure by the error event.
       result?.downloadPromise?.catch(() => {})
     },
-    download: () =>
-      client()
-        .downloadUpdate()
-        .then(() => {}),
+    download() {
+      const download = client().downloadUpdate()
+      return download.then(() => {})
+    },
     // Without a folder no file counts as a download.
     downloadFolder: () => client().downloadedUpdateHelper?.cacheDirForPendingUpdate ?? '',
     quitAndInstall: () => client().quitAndInstall(),
