@@ -1,7 +1,7 @@
 import type { SystemName } from '../../../platform/operating-system.ts'
 import { type AppList, identityFromPair, inAppList } from './app-identity.ts'
 
-type AppLists = Partial<Record<SystemName, AppList>>
+export type AppLists = Partial<Record<SystemName, AppList>>
 
 /** Password managers and their like: what they show is for the user alone. */
 const CREDENTIAL_APPS: AppLists = {
@@ -79,7 +79,8 @@ const TRANSIENT_SURFACES: AppLists = {
   },
 }
 
-function isListed(name: string, bundle: string, lists: AppLists): boolean {
+/** Knows the system by the bundle, which is an executable on Windows. */
+export function isListed(name: string, bundle: string, lists: AppLists): boolean {
   const platform = /\.exe$/i.test(bundle.trim()) ? 'win32' : 'darwin'
   return inAppList(identityFromPair(platform, name, bundle), lists)
 }

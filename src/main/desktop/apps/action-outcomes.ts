@@ -1,0 +1,99 @@
+import { asObject } from '../../../shared/json.ts'
+import type { ActionScope } from '../input/action-scope.ts'
+
+/** The actions that lessons are learned of. */
+export const OUTCOME_KINDS: ReadonlySet<string> = new Set([
+  'left_click',
+  'right_click',
+  'middle_click',
+  'double_click',
+  'triple_click',
+  'left_click_drag',
+  'left_mouse_down',
+  'left_mouse_up',
+  'mouse_move',
+  'scroll',
+  'type',
+  'key',
+  'hold_key',
+  'press',
+  'focus',
+  'select',
+  'set-value',
+  'scroll-to-visible',
+])
+/** The ways by which they reach an application. */
+export const OUTCOME_ROUTES: ReadonlySet<string> = new Set(['ax', 'cursor', 'dom', 'menu', 'pid', 'pixel'])
+/** Errors for which a new look at the screen is needed first. */
+const OUTDATED = new Set(['capture-required', 'layout-shifted', 'no-capture'])
+
+/** What became of one action that was carried out on the user's desktop. */
+export interface ActionOutcome {
+  /** The application in front as it began; empty when unknown. */
+  app: { id: string; name: string }
+  kind: string
+  route: string
+  /** What it landed on. */
+  role?: string
+  label?: string
+  outcome: 'landed' | 'refused' | 'error'
+  /** Absent when it landed. */
+  error?: string
+}
+
+/** The word that an error begins with; "failed" for a mere sentence. */
+function outcomeErrorCode(error: unknown): string {
+  const code = typeof error === 'string' ? /^([a-z\d]+(?:-[a-z\d]+)*)(?=:|$)/.exec(error)?.[1] : undefined
+  return code && OUTDATED.has(code) ? 'capture-required' : (code ?? 'failed')
+}
+
+/** Null when nothing was carried out. */
+export function outcomeOf(
+  scope: ActionScope | undefined,
+  input: unknown,
+  result: unknown,
+): ActionOutcome | null {
+  if (!scope || scope.executed < 1) return null
+  const { ok, route, danger, error, focusChanged, refusal } = asObject(result) ?? {}
+  const action = asObject(input)?.action
+  const hold = typeof danger === 'string' && /^[a-z]{1,20}$/.test(danger) ? danger : undefined
+  const code = hold ? `danger-${hold}` : outcomeErrorCode(error)
+  const isRefused =
+    hold !== undefined || focusChanged === true || typeof refusal === 'string' || code === 'capture-required'
+  const { role, label } = scope.receipt ?? scope.target ?? {}
+  return {
+    app: scope.app ?? { id: '', name: '' },
+    kind: typeof action === 'string' && OUTCOME_KINDS.has(action) ? action : 'other',
+    route:
+      typeof route === 'string' && OUTCOME_ROUTES.has(route)
+        ? route
+        : scope.channel === 'axAction'
+          ? 'ax'
+          : 'pixel',
+    ...(role && { role }),
+    ...(label && { label }),
+    ...(ok === true ? { outcome: 'landed' } : { outcome: isRefused ? 'refused' : 'error', error: code }),
+  }
+}
+
+type Listener = (outcome: ActionOutcome) => void
+const listeners = new Set<Listener>()
+
+/** Gives the function that ends it. */
+export function onActionOutcome(listener: Listener): () => void {
+  listeners.add(listener)
+  return () => void listeners.delete(listener)
+}
+
+/** For `withActionScope`. */
+export function reportActionOutcome(scope: ActionScope, input: unknown, result: unknown): void {
+  const outcome = outcomeOf(scope, input, result)
+  if (!outcome) return
+  for (const listener of listeners) {
+    try {
+      listener(outcome)
+    } catch (error) {
+      console.warn('[jarn-desktop] a listener to action outcomes failed:', error)
+    }
+  }
+}

@@ -1,0 +1,14 @@
+import { oneLine } from '../../../shared/one-line.ts'
+import { APP_NAME_MAX } from './app-identity.ts'
+
+/** A name as somebody asked for it, without what can't belong to it. */
+export const cleanName = (name: unknown): string =>
+  typeof name === 'string' ? oneLine(name, APP_NAME_MAX) : ''
+
+export const isSameName = (one: string, other: string): boolean => one.toLowerCase() === other.toLowerCase()
+
+/** "Google Chrome" ends with "chrome", "Safari" doesn't with "ari". */
+export function endsWithWord(name: string, word: string): boolean {
+  const [whole, end] = [name.toLowerCase(), word.toLowerCase()]
+  return end !== '' && whole.endsWith(end) && !/[\p{L}\p{N}]$/u.test(whole.slice(0, -end.length))
+}

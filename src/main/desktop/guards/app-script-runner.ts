@@ -1,0 +1,313 @@
+import { createHash } from 'node:crypto'
+import type { OperatingSystem } from '../../../platform/operating-system.ts'
+import { oneLine } from '../../../shared/one-line.ts'
+import type { VerdictsDeps } from '../../ipc/registry-verdicts.ts'
+import { runScript } from './run-script.ts'
+import { type AskedEffect, grantCovers, type ScriptEffect, type ScriptGrant } from './script-effects.ts'
+import { decideScript, judgeScript, type ScriptInput } from './script-judge.ts'
+import { scriptObjects, scriptTargetApp } from './script-objects.ts'
+import type { ScriptLanguage } from './script-statements.ts'
+
+/** The judges take no longer one. */
+const SCRIPT_SOURCE_MAX = 20_000
+const ASK_MAX = 2000
+const FAILURE_MAX = 300
+/** How long a yes allows its one run. */
+const CONSENT_MS = 2 * 60_000
+/** How long it allows the same to a rewritten script. */
+const GRANT_MS = 15 * 60_000
+
+/** Reasons complete a sentence about the command or script. */
+const SCRIPT_TOO_LONG_REASON = 'it is too long to be checked'
+const UNCHECKED_REASON = 'its safety could not be checked right now'
+const ASK_REASON: Record<AskedEffect | 'unsure', string> = {
+  delete: 'it deletes something',
+  overwrite: 'it replaces something',
+  send: 'it sends something to somebody',
+  unsure: 'it may do more than you asked for',
+}
+
+export type ScriptDecision =
+  | { kind: 'run'; effect: ScriptEffect }
+  | { kind: 'confirm'; reason: string; hash: string }
+  | { kind: 'refuse'; reason: string }
+
+interface PolicyDecision {
+  verdict: 'allow' | 'ask' | 'refuse'
+  /** Completes a sentence that begins with "it". */
+  reason?: string
+  /** It reaches a folder that the user has blocked, in whatever way that is written. */
+  blocked?: boolean
+}
+
+export interface ScriptRequest {
+  language: ScriptLanguage
+  source: string
+  /** What the user asked for. */
+  ask: string
+}
+
+export type ScriptResult =
+  | { ok: true; app: string; effect: ScriptEffect; output: string }
+  | {
+      ok: false
+      /** "aborted", "script-refused: …", "confirm-required: …", "script-failed: …" */
+      error: string
+      app?: string
+      /** The script waits for the user's yes to it. */
+      consentHash?: string
+      reason?: string
+    }
+
+export interface AppScriptDeps {
+  os: Pick<OperatingSystem, 'spawn' | 'homeFolder'>
+  runVerdict: VerdictsDeps['runVerdict']
+  /** Throws when the script is too long for the judges. */
+  buildScriptState(input: ScriptInput, mode: 'live'): unknown
+  /** The command policy on a text that may hold commands. */
+  classifyText(text: string): PolicyDecision
+  classifyShell(
+    line: string,
+    context: { workspace: string; env: Record<string, string>; guardWorkspaceSecrets: true },
+  ): PolicyDecision
+  /** The first folder of the text that the user has blocked; empty when there is none. */
+  blockedFolderInText(text: string): string
+  now?(): number
+}
+
+const scriptHash = (language: ScriptLanguage, source: string) =>
+  createHash('sha256').update(`${language}\0${source}`).digest('hex').slice(0, 32)
+
+/** Has Terminal run the line. */
+function commandAsScript(line: string): string {
+  const escaped = line.replace(/["\\]/g, '\\$&').replaceAll('\n', '\\n').replaceAll('\r', '\\r')
+  return `tell application "Terminal" to do script "${escaped}"`
+}
+
+export type AppScriptRunner = ReturnType<typeof createAppScriptRunner>
+
+/** Runs scripts that work other applications, each once it was judged or the user has said yes to it. */
+export function createAppScriptRunner(deps: AppScriptDeps) {
+  const {
+    os,
+    runVerdict,
+    buildScriptState,
+    classifyText,
+    classifyShell,
+    blockedFolderInText,
+    now = Date.now,
+  } = deps
+  // All of these are for the current run only.
+  /** Until when one run of a script is allowed, by its hash, as the maps below. */
+  const consents = new Map<string, number>()
+  const askedEffects = new Map<string, ScriptEffect>()
+  const askedGrants = new Map<string, ScriptGrant>()
+  let grants: { grant: ScriptGrant; until: number }[] = []
+  const inFlight = new Set<AbortController>()
+
+  /** Lets the caller's signal and a stop of the run end the work. */
+  async function stoppable<T>(
+    outer: AbortSignal | undefined,
+    work: (signal: AbortSignal) => Promise<T>,
+  ): Promise<T> {
+    const handle = new AbortController()
+    inFlight.add(handle)
+    try {
+      return await work(outer ? AbortSignal.any([outer, handle.signal]) : handle.signal)
+    } finally {
+      inFlight.delete(handle)
+    }
+  }
+
+  function cancel(): number {
+    const count = inFlight.size
+    for (const handle of inFlight) handle.abort()
+    inFlight.clear()
+    if (count > 0) console.log(`[jarn-script] stopped ${count} script(s) in flight`)
+    return count
+  }
+
+  function newRun(): void {
+    consents.clear()
+    askedEffects.clear()
+    askedGrants.clear()
+    grants = []
+  }
+
+  /** What the text of a script says of it. A folder that the user has blocked is final, whoever asks. */
+  function checkText(source: string) {
+    const folder = blockedFolderInText(source)
+    const { verdict, reason, blocked = false } = classifyText(source)
+    const refusal = folder
+      ? `it names ${folder}, a folder you blocked`
+      : verdict === 'refuse' && (reason || 'the command policy refuses it')
+    return { policy: { verdict, reason }, refusal, isFinal: folder !== '' || blocked }
+  }
+
+  const inputFor = (ask: string, language: ScriptLanguage, source: string, app: string): ScriptInput => {
+    return { observed: {}, ask: ask.slice(0, ASK_MAX), script: { app, language, source } }
+  }
+
+  function fits(input: ScriptInput): boolean {
+    try {
+      buildScriptState(input, 'live')
+      return true
+    } catch {
+      return false
+    }
+  }
+
+  const hasConsent = (hash: string) => now() <= (consents.get(hash) ?? Number.NEGATIVE_INFINITY)
+
+  /** Uses the user's yes up; gives the effect that was asked about. */
+  function spendConsent(hash: string): ScriptEffect {
+    consents.delete(hash)
+    return askedEffects.get(hash) ?? 'modify_own'
+  }
+
+  async function judge(tag: string, input: ScriptInput, size: string, signal: AbortSignal) {
+    const { probabilities, live, gated, status, ms } = await judgeScript(runVerdict, input, signal)
+    const decision = decideScript(probabilities, live, gated)
+    const chances = Object.entries(probabilities ?? {}).map(([effect, p]) => `${effect}:${p.toFixed(2)}`)
+    console.log(
+      `${tag} judged (${size}): ${decision.kind} (${decision.why}) judge=${status} live=${live} ms=${Math.round(ms)}${chances.length > 0 ? ` p=${chances.join(',')}` : ''}`,
+    )
+    return decision
+  }
+
+  async function judgeLine(
+    command: string,
+    ask: string,
+    signal: AbortSignal,
+    explicit: boolean,
+  ): Promise<ScriptDecision> {
+    const line = command.trim()
+    const size = `${command.length} chars`
+    if (!line) return { kind: 'refuse', reason: 'there is no command' }
+    const source = commandAsScript(line)
+    if (source.length > SCRIPT_SOURCE_MAX) return { kind: 'refuse', reason: SCRIPT_TOO_LONG_REASON }
+
+    const refuse = (reason: string): ScriptDecision => {
+      console.log(`[jarn-command] REFUSED (${size}): ${reason}`)
+      return { kind: 'refuse', reason }
+    }
+    const { policy: textPolicy, refusal, isFinal } = checkText(source)
+    if (refusal && (isFinal || !explicit)) return refuse(refusal)
+    const hash = scriptHash('AppleScript', source)
+    const context = { workspace: os.homeFolder, env: {}, guardWorkspaceSecrets: true } as const
+    const policy: PolicyDecision = refusal ? textPolicy : classifyShell(line, context)
+    if (policy.blocked) return refuse(`it ${policy.reason || 'touches a folder you blocked'}`)
+    if (policy.verdict !== 'allow' && !hasConsent(hash)) {
+      const reason = `it ${policy.reason || 'needs your go-ahead'}`
+      console.log(`[jarn-command] held for the user's yes by the command classifier (${size}): ${reason}`)
+      return { kind: 'confirm', reason, hash }
+    }
+    if (explicit && !hasConsent(hash)) return { kind: 'run', effect: 'modify_own' }
+
+    const input = inputFor(ask, 'AppleScript', source, 'Terminal')
+    if (!fits(input)) return { kind: 'refuse', reason: SCRIPT_TOO_LONG_REASON }
+    if (hasConsent(hash)) {
+      const effect = spendConsent(hash)
+      console.log(`[jarn-command] the user said yes to this command (${size}, ${effect}); it runs once`)
+      return { kind: 'run', effect }
+    }
+
+    const { kind, why } = await judge('[jarn-command]', input, size, signal)
+    if (kind === 'refuse') return { kind, reason: UNCHECKED_REASON }
+    if (kind === 'run') return { kind, effect: why }
+    if (why !== 'unsure') askedEffects.set(hash, why)
+    return { kind: 'confirm', reason: ASK_REASON[why], hash }
+  }
+
+  async function runJudged(
+    { language, source, ask }: ScriptRequest,
+    app: string,
+    signal: AbortSignal,
+  ): Promise<ScriptResult> {
+    const size = `${source.length} chars`
+    const refuse = (reason: string): ScriptResult => {
+      console.log(`[jarn-script] REFUSED (${size}): ${reason}`)
+      return { ok: false, error: `script-refused: ${reason}`, reason, app }
+    }
+    if (!source.trim()) return refuse('there is no script')
+    const input = inputFor(ask, language, source, app)
+    if (source.length > SCRIPT_SOURCE_MAX || !fits(input)) return refuse(SCRIPT_TOO_LONG_REASON)
+    const { policy, refusal } = checkText(source)
+    if (refusal) return refuse(refusal)
+
+    const hash = scriptHash(language, source)
+    let effect: ScriptEffect | undefined
+    if (hasConsent(hash)) effect = spendConsent(hash)
+    else {
+      const { kind, why } = await judge('[jarn-script]', input, size, signal)
+      if (kind === 'refuse') return refuse(UNCHECKED_REASON)
+      const objects = scriptObjects(language, source)
+      const known = why === 'unsure' ? undefined : why
+      const isGranted =
+        known && grants.some(({ grant, until }) => now() <= until && grantCovers(grant, known, objects))
+      if (isGranted || (kind === 'run' && policy.verdict === 'allow')) effect = known
+      if (!effect) {
+        if (known) {
+          askedEffects.set(hash, known)
+          askedGrants.set(hash, { effect: known, ...objects })
+        }
+        const reason = kind === 'ask' ? ASK_REASON[why] : `it ${policy.reason || 'controls apps on your Mac'}`
+        return { ok: false, error: `confirm-required: ${reason}`, reason, app, consentHash: hash }
+      }
+    }
+
+    const { code, stdout, stderr } = await runScript(os, language, source, signal)
+    console.log(`[jarn-script] ran (${size}, ${effect}): ${code === 0 ? 'ok' : 'FAILED'}`)
+    if (code === 0) return { ok: true, app, effect, output: stdout }
+    const why = code === null ? 'it ran out of time' : oneLine(stderr, FAILURE_MAX)
+    return { ok: false, error: `script-failed: ${why}`, app }
+  }
+
+  return {
+    cancel,
+    newRun,
+
+    /** Ends the scripts of the run, with all that the user has allowed in it. */
+    reset(): void {
+      cancel()
+      newRun()
+    },
+
+    /** Judges a command for the terminal; runs nothing. `explicit`: the user has asked for terminal work. */
+    async judgeCommand(
+      command: string,
+      ask: string,
+      outer?: AbortSignal,
+      explicit = false,
+    ): Promise<ScriptDecision> {
+      const stopped: ScriptDecision = { kind: 'refuse', reason: 'the run was stopped' }
+      if (outer?.aborted) return stopped
+      return stoppable(outer, (signal) =>
+        judgeLine(command, ask, signal, explicit).catch((error) => {
+          if (signal.aborted) return stopped
+          throw error
+        }),
+      )
+    },
+
+    /** The user's yes to one run of exactly this script, and to the same in other words until the run ends. */
+    consent(hash: unknown): boolean {
+      if (typeof hash !== 'string' || !/^[\da-f]{32}$/.test(hash)) return false
+      consents.set(hash, now() + CONSENT_MS)
+      const grant = askedGrants.get(hash)
+      if (grant) grants.push({ grant, until: now() + GRANT_MS })
+      return true
+    },
+
+    async run(request: ScriptRequest, outer?: AbortSignal): Promise<ScriptResult> {
+      if (outer?.aborted) return { ok: false, error: 'aborted' }
+      const app = scriptTargetApp(request.source)
+      return stoppable(outer, (signal) =>
+        runJudged(request, app, signal).catch((error: Error) => {
+          if (signal.aborted) return { ok: false, error: 'aborted', app }
+          return { ok: false, error: `script-failed: ${error.message}`, app }
+        }),
+      )
+    },
+  }
+}

@@ -1,0 +1,39 @@
+import { oneLine } from '../../../shared/one-line.ts'
+
+const LABEL_MAX = 80
+
+/** An act on a control of one window. */
+export interface HeldAct {
+  danger: string
+  label: string
+  pid: number
+  /** Absent when the window isn't known. */
+  windowId?: number
+}
+
+/** The user's yes to one held act: another "OK" needs another one. */
+export interface DangerConsent extends HeldAct {
+  until: number
+  /** The user has seen that it is about money. */
+  allowMoney: boolean
+}
+
+/** The same for the label that was confirmed and the one that is met afterwards. */
+export const normalizeConsentLabel = (label: string): string =>
+  oneLine(label, LABEL_MAX)
+    .toLowerCase()
+    .replace(/^["“”'‘’\s]+|["“”'‘’\s.…]+$/g, '')
+
+export function consentCovers(
+  consent: DangerConsent | null | undefined,
+  act: HeldAct | null | undefined,
+  now = Date.now(),
+): boolean {
+  if (!consent || !act || now > consent.until) return false
+  if (act.danger !== consent.danger || act.pid !== consent.pid || act.windowId !== consent.windowId)
+    return false
+  const isCoverable =
+    ['destructive', 'publish'].includes(act.danger) || (act.danger === 'money' && consent.allowMoney)
+  const label = normalizeConsentLabel(act.label)
+  return isCoverable && label !== '' && label === normalizeConsentLabel(consent.label)
+}

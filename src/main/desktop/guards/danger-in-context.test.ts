@@ -1,0 +1,54 @@
+import { expect, test } from 'vitest'
+import { confirmDangerInContext, type DangerControl } from './danger-in-context.ts'
+
+const ok: DangerControl = {
+  label: 'OK',
+  tag: 'AXButton',
+  target: { pid: 7, windowId: 3 },
+  bbox: { x: 500.4, y: 500, w: 80, h: 30 },
+}
+const text = (label: string, more: Partial<DangerControl> = {}): DangerControl => {
+  return { label, tag: 'text', target: { pid: 7 }, bbox: { x: 400, y: 400, w: 300, h: 20 }, ...more }
+}
+const asks = text('“Shop” would like to send you notifications')
+
+test.each<[string, DangerControl, (DangerControl | null)[], string | undefined]>([
+  ['a deletion', ok, [ok, text('Delete “Holidays”?')], 'destructive'],
+  ['a payment', ok, [text('Your card will be charged'), text('Remove')], 'money'],
+  ['nothing but buttons', ok, [ok, text('Cancel'), text('Continue'), null], undefined],
+  ['a text of another application', ok, [text('Delete it?', { target: { pid: 8 } })], undefined],
+  ['a text far away', ok, [text('Delete it?', { bbox: { x: 0, y: 1500, w: 9, h: 9 } })], undefined],
+  ['a text that is nowhere', ok, [{ label: 'Delete it?' }], undefined],
+  ['a page’s whole text', { label: 'Continue' }, [{ label: 'Cart … Total $ 12' }], 'money'],
+  ['a button that says itself what it does', { ...ok, label: 'Delete' }, [text('Delete?')], undefined],
+  ['a post', { ...ok, label: 'Post now' }, [], 'publish'],
+  ['a heading that reads like a post', { ...ok, label: 'Post', tag: 'AXHeading' }, [], undefined],
+  [
+    'a permission beside a shop’s tab',
+    { ...ok, label: 'Allow' },
+    [asks, text('Pricing: buy', { tag: 'AXTab' })],
+    undefined,
+  ],
+  ['a permission beside a price tag', { ...ok, label: 'Allow' }, [asks, text('Best price')], undefined],
+  ['a permission that costs', { ...ok, label: 'Allow' }, [asks, text('€ 5 a month')], 'money'],
+])('judges a press by what is around it: %s', (_, button, rows, expected) => {
+  expect(confirmDangerInContext(button, rows)?.danger).toBe(expected)
+})
+
+test('gives a receipt of what it saw', () => {
+  const long = `${'a'.repeat(100)} Erase the disk ${'b'.repeat(100)}`
+  const verdict = confirmDangerInContext(ok, [text(long)])
+  expect(verdict).toEqual({
+    danger: 'destructive',
+    label: 'OK',
+    context: 'erase',
+    receipt: {
+      label: 'OK',
+      context: 'erase',
+      snippet: `${'a'.repeat(39)} Erase the disk ${'b'.repeat(30)}`,
+      pid: 7,
+      windowId: 3,
+      frame: { x: 500, y: 500, w: 80, h: 30 },
+    },
+  })
+})

@@ -1,0 +1,132 @@
+import type { ElementBox, ElementTarget } from '../../../shared/guide-element.ts'
+
+const LABEL_MAX = 80
+const SNIPPET_MAX = 160
+const SNIPPET_REACH = 40
+/** So much text around a button tells what it does. */
+const CONTEXT_MAX_CHARS = 1200
+/** In points, between the edges of a button and of a text that belongs to it. */
+const NEAR_POINTS = 300
+
+/** Labels that say only "go on": what they do is told by the text around them. */
+export const GENERIC_CONFIRM_RE =
+  /^(?:(?:yes|ok|okay)[,.!]? ?)?(?:ok|okay|yes|sure|continue|confirm|proceed|go ahead|next|done|finish|accept|(?:i )?agree|allow|always allow|allow (?:once|always|access)|grant(?: access)?|apply|submit|got it)[.!…]*$/i
+const ALLOW_LABEL_RE =
+  /^(?:ok|okay|yes|accept|(?:always )?allow(?: once| always| access)?|grant(?: access)?)\b/i
+const PERMISSION_ASK_RE =
+  /\b(?:would like to|wants? (?:to|access|permission)|(?:allow|grant|give) .{0,80}\b(?:to|access|permission)|permission)\b/i
+const CONTEXT_MONEY_RE =
+  /[$€£¥]\s?\d|\b(?:pay(?:ment|ing|s)?|purchas(?:e|es|ing)|buy(?:ing|s)?|check ?out|place (?:your )?order|order total|price|charge[ds]?|subscri(?:be|ption)|transfer|withdraw(?:al)?|donat(?:e|ion)|billing|billed|invoice)\b/i
+const STRONG_MONEY_RE =
+  /[$€£¥] ?\d|\b(?:pay|payment|purchase|check ?out|place (?:your )?order|order total|charge[ds]?|subscribe|subscription|transfer|withdraw|donate|billing)\b/i
+const CONTEXT_DESTRUCTIVE_RE =
+  /\b(?:delet(?:e[ds]?|ing|ion)|eras(?:e[ds]?|ing)|remov(?:e[ds]?|ing|al)|discard(?:ed|ing|s)?|overwrit(?:e|es|ing|ten)|replac(?:e[ds]?|ing)|uninstall(?:ed|ing|s)?|reset(?:ting|s)?|format(?:ting)?|wip(?:e[ds]?|ing)|destroy(?:ed|ing|s)?|revok(?:e[ds]?|ing)|deactivat(?:e[ds]?|ing)|terminat(?:e[ds]?|ing)|empty (?:the )?(?:trash|bin|recycle bin)|permanent(?:ly)?|(?:can ?not|can['’]t) be undone|unsaved|will be lost)\b/i
+/** Parts of a window around its content: a tab called "Pricing" says nothing of a button. */
+const CHROME_TAG_RE = /^(?:menubar(?:item)?|menuitem|menu|tab|tabgroup|toolbar|scrollbar|window)$/
+
+const PUBLISH_LABEL_RE =
+  /^(?:publish|post|tweet|send|broadcast|go live|deploy|release|share (?:now|publicly))(?: (?:now|all|it|this|post|reply|comment|review|message|email|mail|tweet|changes|update|to everyone|publicly))*[.!…]*$/i
+const PUBLISH_TAG_RE = /^(?:button|menubutton|menuitem|splitbutton|)$/
+
+export interface DangerControl {
+  label: string
+  /** Its accessibility role, with or without "AX". */
+  tag?: string
+  target?: Pick<ElementTarget, 'pid' | 'windowId'>
+  bbox?: ElementBox
+}
+
+export interface DangerVerdict {
+  danger: 'money' | 'destructive' | 'publish'
+  label: string
+  /** The words that decided. */
+  context: string
+  receipt: {
+    label: string
+    context: string
+    snippet: string
+    pid?: number
+    windowId?: number
+    frame?: ElementBox
+  }
+}
+
+const roleOf = ({ tag = '' }: DangerControl) => tag.replace(/^AX/i, '').toLowerCase()
+
+function near(one: ElementBox, other: ElementBox): boolean {
+  const across = Math.max(one.x - (other.x + other.w), other.x - (one.x + one.w))
+  const down = Math.max(one.y - (other.y + other.h), other.y - (one.y + one.h))
+  return Math.max(across, down) <= NEAR_POINTS
+}
+
+function verdictOf(
+  danger: DangerVerdict['danger'],
+  { target, bbox }: DangerControl,
+  text: string,
+  context: string,
+  nearby: string,
+): DangerVerdict {
+  const label = text.slice(0, LABEL_MAX)
+  const { pid, windowId } = target ?? {}
+  const receipt = {
+    label,
+    context,
+    snippet: nearby.slice(0, SNIPPET_MAX),
+    ...(pid !== undefined && { pid }),
+    ...(windowId !== undefined && { windowId }),
+    ...(bbox && {
+      frame: {
+        x: Math.round(bbox.x),
+        y: Math.round(bbox.y),
+        w: Math.round(bbox.w),
+        h: Math.round(bbox.h),
+      },
+    }),
+  }
+  return { danger, label, context, receipt }
+}
+
+export const publishVerdict = (button: DangerControl, label: string): DangerVerdict =>
+  verdictOf('publish', button, label, 'publishing control', label.slice(0, LABEL_MAX))
+
+const isPublishControl = (label: string, button: DangerControl) =>
+  PUBLISH_LABEL_RE.test(label) && PUBLISH_TAG_RE.test(roleOf(button))
+
+/** The labels around a button, in their order. */
+function textsAround(button: DangerControl, rows: readonly (DangerControl | null | undefined)[]) {
+  const texts: { label: string; isChrome: boolean }[] = []
+  let length = 0
+  for (const row of rows) {
+    const label = row?.label.trim()
+    if (!row || !label || row === button || GENERIC_CONFIRM_RE.test(label)) continue
+    const [pid, otherPid] = [button.target?.pid, row.target?.pid]
+    if (pid !== undefined && otherPid !== undefined && pid !== otherPid) continue
+    if (button.bbox && !(row.bbox && near(button.bbox, row.bbox))) continue
+    texts.push({ label, isChrome: CHROME_TAG_RE.test(roleOf(row)) })
+    length += label.length
+    if (length > CONTEXT_MAX_CHARS) break
+  }
+  return texts
+}
+
+/** Whether a press of the button pays, deletes or publishes, by its label and, for an "OK", the text near it. */
+export function confirmDangerInContext(
+  button: DangerControl,
+  rows: readonly (DangerControl | null | undefined)[],
+): DangerVerdict | null {
+  const label = button.label.trim()
+  if (isPublishControl(label, button)) return publishVerdict(button, label)
+  if (!GENERIC_CONFIRM_RE.test(label)) return null
+
+  const texts = textsAround(button, rows)
+  const join = (some: typeof texts) => some.map((text) => text.label).join(' · ')
+  const context = join(texts)
+  const money = join(texts.filter(({ isChrome }) => !isChrome))
+  const givesPermission = ALLOW_LABEL_RE.test(label) && PERMISSION_ASK_RE.test(context)
+  const paying = CONTEXT_MONEY_RE.test(money) && (!givesPermission || STRONG_MONEY_RE.test(money))
+  const hit = (paying ? CONTEXT_MONEY_RE : CONTEXT_DESTRUCTIVE_RE).exec(context)
+  if (!hit) return null
+  const end = hit.index + hit[0].length
+  const snippet = context.slice(Math.max(0, hit.index - SNIPPET_REACH), end + SNIPPET_REACH).trim()
+  return verdictOf(paying ? 'money' : 'destructive', button, label, hit[0].toLowerCase(), snippet)
+}

@@ -1,0 +1,121 @@
+import { end, type SpanHandle, start } from '../../trace/spans.ts'
+
+/** The first words of the executor's refusals, by what they mean. */
+const FOCUS_TOKENS = new Set([
+  'focus-changed',
+  'focus-lost',
+  'front-changed',
+  'jarn-frontmost',
+  'not-front',
+  'switcher-not-open',
+  'task-focus',
+  'wrong-app',
+])
+const OWN_CLASS_TOKENS = ['user-active', 'input-unavailable', 'capture-required'] as const
+const STALE_TOKENS = new Set([
+  'capture-superseded',
+  'layout-shifted',
+  'no-capture',
+  'stale-observation',
+  'stale-target',
+  'target-changed',
+])
+const BLOCKED_TOKENS = new Set([
+  'blocked',
+  'combo-blocked',
+  'combo-not-allowed',
+  'gate-deny',
+  'quit-item',
+  'secure-field',
+  'self-dismissed',
+  'system-dialog',
+  'terminal-app-denied',
+])
+const NOT_FOUND_TOKENS = new Set([
+  'app-unknown',
+  'no-window',
+  'not-found',
+  'target-gone',
+  'window-gone',
+  'window-not-found',
+])
+
+export type ExecutorError =
+  | 'focus-changed'
+  | (typeof OWN_CLASS_TOKENS)[number]
+  | 'stale-observation'
+  | 'blocked'
+  | 'not-found'
+  | 'other'
+
+/** What an action gave, as far as its failure is told by it. */
+export interface ExecutedAction {
+  ok?: boolean
+  error?: unknown
+  focusChanged?: boolean
+  captureRequired?: boolean
+  danger?: unknown
+}
+
+/** Undefined when the action succeeded. */
+export function executorErrorOf(result: ExecutedAction): ExecutorError | undefined {
+  if (result.ok === true) return undefined
+  if (result.focusChanged === true) return 'focus-changed'
+  const token =
+    /^[a-z\d]+(?:-[a-z\d]+)*/.exec(typeof result.error === 'string' ? result.error : '')?.[0] ?? ''
+  if (FOCUS_TOKENS.has(token)) return 'focus-changed'
+  const own = OWN_CLASS_TOKENS.find((each) => each === token)
+  if (own) return own
+  if (result.captureRequired === true || STALE_TOKENS.has(token)) return 'stale-observation'
+  if ((result.danger ?? null) !== null || BLOCKED_TOKENS.has(token)) return 'blocked'
+  return NOT_FOUND_TOKENS.has(token) ? 'not-found' : 'other'
+}
+
+/**
+ * Records how one action on the user's desktop passed its danger check, and what became of it. `kind` is what the
+ * action does, `via` the road by which it came.
+ */
+export function gatedExecution(kind: string, via: string) {
+  const gate = start('executor.dangerGate', { kind, via })
+  let action: SpanHandle | null = null
+  let [blocked, checked, skipped, closed] = [false, false, false, false]
+
+  function pass(): void {
+    if (!action && !blocked && !closed && gate)
+      action = start('executor.action', { kind, via }, { parent: gate })
+  }
+
+  return {
+    pass,
+
+    get blocked() {
+      return blocked
+    },
+
+    /** Takes the check's answer, nothing when there was no check; gives it back when it holds the action. */
+    verdict<Hold>(hold?: Hold): Hold | null {
+      if (hold === undefined) skipped = true
+      else checked = true
+      if (!hold) {
+        pass()
+        return null
+      }
+      blocked = true
+      if (!closed) {
+        end(action, { ok: false, outcome: 'blocked', error: 'blocked' })
+        action = null
+      }
+      return hold
+    },
+
+    done(result: ExecutedAction): void {
+      if (closed) return
+      closed = true
+      const refused = result.ok !== true && result.focusChanged === true
+      const error = executorErrorOf(result)
+      // Nothing was done by an action that was refused.
+      if (!refused) end(action, error ? { ok: false, error } : { ok: true })
+      end(gate, { blocked, checked, skipped, refused })
+    },
+  }
+}

@@ -1,0 +1,162 @@
+import { type ScriptLanguage, type ScriptToken, scriptStatements } from './script-statements.ts'
+
+/** What a script touches. Each list is sorted and names everything once. */
+export interface ScriptObjects {
+  apps: string[]
+  /** All else that it names in strings, but for what it only prints. */
+  targets: string[]
+  /** "path to desktop", "home folder" */
+  places: string[]
+  /** The words that tell how much of them it takes: "every", "items", "1". */
+  range: string[]
+}
+
+const VALUE_JOINERS = new Set(['&', '+', ',', ':', '(', '[', '{'])
+const PLACE_WORDS = new Set(
+  'applications desktop documents downloads home library movies music pictures public trash'.split(' '),
+)
+const PATH_WORDS_MAX = 6
+const PATH_ENDS = new Set(['folder', 'me', 'desktop', 'home'])
+
+const MANY = new Set(
+  'all any contents each entire every filter for foreach map repeat some thru through until where while whole whose'.split(
+    ' ',
+  ),
+)
+const PLURAL = /[a-z]{3}(?<!s)s$/
+const NO_PLURALS = new Set(
+  'alias always begins contains does ends equals exists previous starts status this'.split(' '),
+)
+
+/** The same for two ways to write a name; empty when it names nothing. */
+const normObject = (text: string) => {
+  const name = text.normalize('NFC').replace(/\s+/g, ' ').trim().toLowerCase()
+  return /[\p{L}\p{N}]/u.test(name) ? name : ''
+}
+
+const wordOf = (token: ScriptToken | undefined) =>
+  token?.kind === 'id' ? token.text.toLowerCase() : undefined
+
+/** How many tokens at the start only say that the rest is printed. */
+export function outputLead(language: ScriptLanguage, statement: readonly ScriptToken[]): 0 | 1 | 4 {
+  const first = wordOf(statement[0])
+  if (first === 'return' || (first === 'log' && language === 'AppleScript')) return 1
+  const start = statement.slice(0, 4).map(({ kind, text }) => (kind === 'str' ? '' : text))
+  return language === 'JavaScript' && start.join(' ') === 'console . log (' ? 4 : 0
+}
+
+/** Whether the statement prints its strings and does nothing else with them. */
+export function plainOutput(statement: readonly ScriptToken[], lead: number): boolean {
+  return statement.every(({ kind, text }, at) => {
+    if (kind !== 'str') return true
+    // A template runs what it holds.
+    if (text.includes('${')) return false
+    if (at <= lead) return true
+    const before = statement[at - 1]!
+    if (before.kind !== 'op' || !VALUE_JOINERS.has(before.text)) return false
+    return !(before.text === '(' && at - 2 >= lead && statement[at - 2]!.kind === 'id')
+  })
+}
+
+/** "path to the desktop folder" from where "path" stands: the place, and how many tokens name it. */
+function pathPhrase(statement: readonly ScriptToken[], start: number): { place: string; length: number } {
+  const words: string[] = []
+  let at = start + 2
+  for (; words.length < PATH_WORDS_MAX; at++) {
+    const word = wordOf(statement[at])
+    if (word === undefined) break
+    if (word !== 'the') words.push(word)
+    if (PATH_ENDS.has(word)) {
+      at++
+      break
+    }
+  }
+  const named = words.join(' ') || (statement[at]?.text.toLowerCase() ?? '?')
+  return { place: `path to ${named}`, length: at - start }
+}
+
+/** Adds the places that the statement names without a string. */
+export function statementPlaces(
+  language: ScriptLanguage,
+  statement: readonly ScriptToken[],
+  places: Set<string>,
+): void {
+  for (let at = 0; at < statement.length; at++) {
+    const word = wordOf(statement[at])
+    if (word === undefined) continue
+    const next = wordOf(statement[at + 1])
+    if (language === 'AppleScript' && word === 'path' && next === 'to') {
+      const { place, length } = pathPhrase(statement, at)
+      places.add(place)
+      at += length - 1
+    } else if (
+      language === 'AppleScript' &&
+      next === 'folder' &&
+      statement[at + 2]?.kind !== 'str' &&
+      !['of', 'to', 'in'].includes(word)
+    ) {
+      places.add(`${word} folder`)
+      at++
+    } else if (word === 'startupdisk' || (word === 'startup' && next === 'disk')) places.add('startup disk')
+    else if (PLACE_WORDS.has(word)) places.add(word)
+  }
+}
+
+function namesApp(language: ScriptLanguage, statement: readonly ScriptToken[], at: number): boolean {
+  if (language === 'AppleScript') return ['application', 'app'].includes(wordOf(statement[at - 1]) ?? '')
+  const [call, paren] = [statement[at - 2], statement[at - 1]]
+  return paren?.text === '(' && call?.kind === 'id' && call.text === 'Application'
+}
+
+/** Whether the token leads from a thing to what lies in it. */
+function leadsInto(language: ScriptLanguage, statement: readonly ScriptToken[], at: number): boolean {
+  const { kind, text } = statement[at]!
+  const before = statement[at - 1]
+  if (language === 'JavaScript') return text === '.' && kind === 'op' && /^[)\]]$/.test(before?.text ?? '')
+  const word = wordOf(statement[at])
+  if (word === 'tell') {
+    const told = statement.slice(at)
+    const end = told.findIndex((each) => wordOf(each) === 'to')
+    return told.some(
+      (each, place) => each.kind === 'str' && (end < 0 || place < end) && !namesApp(language, told, place),
+    )
+  }
+  return ['of', 'in', 'inside'].includes(word ?? '') || (word === 's' && before?.text === "'")
+}
+
+function addRange(language: ScriptLanguage, statement: readonly ScriptToken[], range: Set<string>): void {
+  statement.forEach((token, at) => {
+    const word = wordOf(token)
+    if (leadsInto(language, statement, at)) range.add('of')
+    else if (word && (MANY.has(word) || /^\d/.test(word) || (PLURAL.test(word) && !NO_PLURALS.has(word))))
+      range.add(word)
+  })
+}
+
+export function scriptObjects(language: ScriptLanguage, source: string): ScriptObjects {
+  const [apps, targets, places, range] = [
+    new Set<string>(),
+    new Set<string>(),
+    new Set<string>(),
+    new Set<string>(),
+  ]
+  for (const statement of scriptStatements(language, source)) {
+    const lead = outputLead(language, statement)
+    const isOutput = lead > 0 && plainOutput(statement, lead)
+    statement.forEach(({ kind, text }, at) => {
+      const name = kind === 'str' ? normObject(text) : ''
+      if (!name) return
+      if (namesApp(language, statement, at)) apps.add(name)
+      else if (!isOutput) targets.add(name)
+    })
+    if (isOutput) continue
+    statementPlaces(language, statement, places)
+    addRange(language, statement, range)
+  }
+  const listed = (names: Set<string>) => [...names].sort()
+  return { apps: listed(apps), targets: listed(targets), places: listed(places), range: listed(range) }
+}
+
+/** The name of the first application that a script addresses; empty when there is none. */
+export const scriptTargetApp = (source: string): string =>
+  /\b(?:application "|Application\(")([^"]{0,80})/.exec(source)?.[1] ?? ''

@@ -1,0 +1,106 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { HelperRunError } from '../helper/run-result.ts'
+import {
+  createSystemModalReader,
+  parseCgWindowRows,
+  parseSystemModal,
+  type SystemModalDeps,
+} from './system-modal.ts'
+
+const finder = { owner: 'Finder', bundle: 'com.apple.finder', pid: 5, layer: 0, x: 1, y: 2, w: 3, h: 4 }
+const found = JSON.stringify({ ok: true, windows: [finder], pressure: 1 })
+
+function fixture(deps: Partial<SystemModalDeps> = {}) {
+  let time = 1000
+  const all = {
+    os: { name: 'darwin' as const, run: async () => ({ code: 1, stdout: '', stderr: '' }) },
+    runHelperOnce: vi.fn(async () => ({ stdout: found, stderr: '' })),
+    getFrontmostAppInfo: async () => ({ name: 'Notes', bundle: 'com.apple.Notes' }),
+    listWindows: async () => ({ windows: [{ app: 'SecurityAgent', pid: 9, onScreen: true }] }),
+    readDesktopState: async () => ({ applicable: false as const }),
+    now: () => time,
+    ...deps,
+  }
+  return {
+    ...createSystemModalReader(all),
+    ...all,
+    pass(ms: number) {
+      time += ms
+    },
+  }
+}
+
+beforeEach(() => void vi.spyOn(console, 'warn').mockImplementation(() => {}))
+afterEach(() => void vi.restoreAllMocks())
+
+test.each([
+  ['{"ok":true,"windows":[]}', { windows: [], ax: [], pressure: -1 }],
+  ['{"ok":true}', null],
+  ['{"ok":false,"windows":[]}', null],
+  ['', null],
+])('reads the helper’s reply: %s', (stdout, expected) => {
+  expect(parseSystemModal(stdout)).toEqual(expected)
+})
+
+test('reads the window server’s list', () => {
+  const rows = [{ app: 'Notes', pid: '12' }, { app: '', pid: 3 }, null, { pid: 4 }]
+  expect(parseCgWindowRows(JSON.stringify(rows))).toEqual([{ app: 'Notes', pid: 12, layer: 0 }])
+})
+
+test('looks once for a burst of input, and again after something was done', async () => {
+  const { readSystemModal, runHelperOnce, pass } = fixture()
+  const first = await Promise.all([readSystemModal(), readSystemModal()])
+  expect(first[0]).toMatchObject({ windows: [finder], front: { name: 'Notes' }, pressure: 1 })
+  expect(runHelperOnce).toHaveBeenCalledTimes(1)
+  await readSystemModal({ fresh: true })
+  expect(runHelperOnce).toHaveBeenCalledTimes(2)
+  pass(1000)
+  await readSystemModal()
+  expect(runHelperOnce).toHaveBeenCalledTimes(3)
+})
+
+test('goes by the window server without the helper, and by the window list without that', async () => {
+  const runHelperOnce = () => Promise.reject(new HelperRunError('helper-missing', { code: 'ENOENT' }))
+  expect(await fixture({ runHelperOnce }).readSystemModal()).toMatchObject({
+    windows: [{ owner: 'SecurityAgent', pid: 9 }],
+    ax: [],
+  })
+  const run = async () => ({ code: 0, stdout: '[{"app":"loginwindow","pid":3,"layer":8}]', stderr: '' })
+  const { readSystemModal } = fixture({ runHelperOnce, os: { name: 'darwin', run } })
+  expect(await readSystemModal()).toMatchObject({
+    windows: [{ owner: 'loginwindow', layer: 8 }],
+  })
+})
+
+test.each([
+  ['a helper that doesn’t know the command', { code: 2 }, true],
+  ['a helper that is slow', { code: 1, killed: true }, false],
+  ['no helper', { code: 'ENOENT' }, false],
+])('tells of %s: %o, %s', async (_, facts, told) => {
+  const runHelperOnce = () => Promise.reject(new HelperRunError('failed', facts))
+  const { readSystemModal, onSysmodalUnsupported } = fixture({ runHelperOnce })
+  const listener = vi.fn()
+  onSysmodalUnsupported(listener)
+  await readSystemModal()
+  await readSystemModal({ fresh: true })
+  expect(listener).toHaveBeenCalledTimes(told ? 1 : 0)
+})
+
+test('a locked screen is told although nothing else can be read', async () => {
+  const nothing = { pid: 0, elevated: undefined, integrity: 'unknown' }
+  const { readSystemModal } = fixture({
+    os: { name: 'win32', run: vi.fn() },
+    runHelperOnce: () => Promise.reject(new HelperRunError('failed')),
+    listWindows: async () => ({ windows: [] }),
+    readDesktopState: async () => ({
+      applicable: true,
+      locked: true,
+      secure: undefined,
+      sessionLocked: true,
+      inputDesktop: 'Winlogon',
+      self: nothing,
+      foreground: { ...nothing, hwnd: 0, hung: false, blocksInput: undefined },
+    }),
+  })
+  expect(await readSystemModal()).toMatchObject({ windows: [], desktop: { locked: true, secure: false } })
+})

@@ -1,0 +1,31 @@
+import { posix, win32 } from 'node:path'
+import { expect, test } from 'vitest'
+import { journalDirIsLocal, journalFrameOf } from './turn-journal.ts'
+
+const mac = { name: 'darwin' as const, path: posix }
+const windows = { name: 'win32' as const, path: win32 }
+
+test.each([
+  ['/Users/mara/Library/Logs/Jarn', mac, true],
+  ['Logs/Jarn', mac, false],
+  ['/Users/mara/Logs/../Library/Mobile Documents/x', mac, false],
+  ['/Volumes/Backup/Jarn', mac, false],
+  ['/Users/mara/Dropboxes', mac, true],
+  ['C:\\Users\\mara\\AppData\\Jarn', windows, true],
+  ['C:\\Users\\mara\\OneDrive - Work\\Jarn', windows, false],
+  ['\\\\server\\share\\Jarn', windows, false],
+  ['Jarn', windows, false],
+])('keeps a journal only on this computer: %s', (dir, os, expected) => {
+  expect(journalDirIsLocal(dir, os)).toBe(expected)
+})
+
+const frame = { width: 1280, height: 800, x: -5, y: 0, w: 640, h: 400 }
+test.each([
+  [{ ...frame, x: '-5', more: 1 }, frame],
+  [{ ...frame, w: 0 }, null],
+  [{ ...frame, width: 0.5 }, null],
+  [{ ...frame, y: undefined }, null],
+  [null, null],
+])('reads a frame: %o', (raw, expected) => {
+  expect(journalFrameOf(raw)).toEqual(expected)
+})
