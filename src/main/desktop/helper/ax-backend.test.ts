@@ -1,0 +1,115 @@
+import { expect, test, vi } from 'vitest'
+import { type AxBackend, type AxPolicy, createAxBackend } from './ax-backend.ts'
+import type { MacDaemonClient } from './mac-daemon-client.ts'
+import { createWinDaemonBackend } from './windows-backend.ts'
+
+const at = { x: 10.5, y: -2.5 }
+const rect = { x: 0, y: 25, w: 800, h: 600 }
+
+function setUp(policy: Partial<AxPolicy> = {}) {
+  const call = vi.fn<MacDaemonClient['call']>(async (_path, lane) => ({ ok: true, ms: 1, lane, result: {} }))
+  const mac = createAxBackend({
+    client: { call },
+    axBinaryPath: () => 'jarn-ax',
+    policy: {
+      axControlAllowed: () => true,
+      screenCaptureAllowed: () => true,
+      accessibilityTrusted: () => true,
+      inputSignal: () => undefined,
+      ...policy,
+    },
+  })
+  return { mac, call }
+}
+
+test.each<[string, (backend: AxBackend) => unknown, object?]>([
+  ['1 clickat 11 -2 left', ({ input }) => input.click(at)],
+  ['1 modifier_click 11 -2 none left 2', ({ input }) => input.click(at, 'left', 2)],
+  ['1 modifier_click 11 -2 cmd+shift right 1', ({ input }) => input.click(at, 'right', 1, ['cmd', 'shift'])],
+  ['1 left_click_drag 11 -2 0 25 left', ({ input }) => input.drag([at, rect])],
+  ['1 mouse_up left', ({ input }) => input.mouseUp()],
+  ['1 scrollby 11 -2 0 -90 none', ({ input }) => input.scroll(at, 0, -90)],
+  ['1 typeraw --delay-ms=30 --a b', ({ input }) => input.typeText('--a b', 30)],
+  ['0 hittest 11 -2', ({ ax }) => ax.hitTest(at)],
+  ['1 axsemantic 11 -2 set-value 5', ({ ax }) => ax.axSemantic(at, 'set-value', '5')],
+  ['3 axfind', ({ ax }) => ax.axFind({ text: 'Save' }), { text: 'Save' }],
+  ['3 listwindows --no-ax-probe', ({ app }) => app.listWindows(false)],
+  ['1 movewindow 7 0 25 800 600 1 2 3 4', ({ app }) => app.moveWindow(7, rect, { x: 1, y: 2, w: 3, h: 4 })],
+  ['1 raisewindow --pid=7 --x=0 --y=25 --w=800 --h=600', ({ app }) => app.raiseWindow(7, undefined, rect)],
+  ['0 pbstate --types --field', ({ app }) => app.pbState({ types: true, fieldText: 'a' }), { text: 'a' }],
+])('the Mac is asked: %s', async (expected, operate, input) => {
+  const { mac, call } = setUp()
+  await operate(mac)
+  const [, lane, method, params] = call.mock.lastCall!
+  const asked = params as { args: string[]; input?: string }
+  expect(`${lane} ${asked.args.join(' ')}`).toBe(expected)
+  expect(method).toBe(asked.args[0])
+  expect(asked.input && JSON.parse(asked.input)).toEqual(input)
+})
+
+test('input is refused before it reaches the Mac', async () => {
+  const stopped = AbortSignal.abort()
+  const reasonOf = async (policy: Partial<AxPolicy>, point = at) => {
+    const { mac, call } = setUp(policy)
+    const reply = await mac.input.click(point)
+    expect(call).not.toHaveBeenCalled()
+    return !reply.ok && [reply.error.reason, reply.error.message]
+  }
+  const no = () => false
+  expect(await reasonOf({ inputSignal: () => stopped, axControlAllowed: no })).toEqual(['aborted', 'aborted'])
+  expect(await reasonOf({ axControlAllowed: no })).toEqual(['permission_denied', 'input-unavailable'])
+  expect(await reasonOf({ accessibilityTrusted: no })).toEqual(['permission_denied', 'input-unavailable'])
+  expect(await reasonOf({}, { x: Number.NaN, y: 1 })).toEqual(['invalid_params', 'Invalid coordinate'])
+  expect(await reasonOf({ layoutCheck: () => 'moved' })).toEqual(['stale_target', 'moved'])
+})
+
+test('a stop ends the input that is under way, and never keeps a button down', async () => {
+  const stop = new AbortController()
+  const { mac, call } = setUp({ inputSignal: () => stop.signal })
+  await mac.input.drag([at, rect])
+  expect(call.mock.lastCall![4]!.signal).toBe(stop.signal)
+  stop.abort()
+  expect(await mac.input.mouseUp(at)).toMatchObject({ ok: true })
+  expect(call.mock.lastCall![4]!.signal).toBeUndefined()
+})
+
+test('who may not read other apps reads none of their elements', async () => {
+  const { mac, call } = setUp({ axControlAllowed: () => false, screenCaptureAllowed: () => false })
+  const allowed = async (ask: () => unknown) => {
+    await ask()
+    return call.mock.lastCall![4]!.allowed?.() ?? true
+  }
+  expect(await allowed(mac.ax.focusedElement)).toBe(false)
+  expect(await allowed(() => mac.app.appTabs(1))).toBe(false)
+  expect(await allowed(mac.capture.captureFrame)).toBe(false)
+  expect(await allowed(mac.app.frontApp)).toBe(true)
+})
+
+test("Windows' operations are command lines, checked before they are sent", async () => {
+  let allowed = true
+  const run = vi.fn(async (_path: string, _args: readonly string[]) => ({ stdout: '{}', stderr: '' }))
+  const windows = createWinDaemonBackend({ run }, 'jarn-ax-win.exe', () => allowed)
+  await windows.input.click(at, 'left', 2)
+  await windows.app.closeWindow(3, 7, true)
+  await windows.ax.typeAt(at, 'hello', ['--row-tag=textfield'])
+  expect(run.mock.calls.map(([, args]) => args.join(' '))).toEqual([
+    'modifier_click 11 -2 none left 2',
+    'closewindow 3 7 --asked',
+    'typeat 11 -2 --row-tag=textfield hello',
+  ])
+  await expect(windows.input.drag([at, { x: 1, y: Number.POSITIVE_INFINITY }])).rejects.toThrow(
+    'invalid coordinates',
+  )
+  allowed = false
+  await expect(windows.app.windowState(3, 7, 'minimize')).rejects.toThrow('ax control disabled')
+  expect(run).toHaveBeenCalledTimes(3)
+  await windows.ax.focusedElement()
+  run.mockRejectedValue(Object.assign(new Error('late'), { reason: 'timeout' }))
+  await windows.app.frontApp().catch(() => {})
+  expect(windows.spans.slice(-2)).toMatchObject([
+    { lane: 0, method: 'focused', ok: true },
+    { lane: 0, method: 'frontapp', ok: false, reason: 'timeout' },
+  ])
+  for (let time = 0; time < 200; time++) await windows.app.frontApp().catch(() => {})
+  expect(windows.spans).toHaveLength(200)
+})

@@ -1,0 +1,160 @@
+import {
+  type Asked,
+  createOperations,
+  createRecorder,
+  isPlace,
+  type Point,
+  place,
+  type Rect,
+  typingTimeoutMs,
+  whole,
+  wordsOf,
+} from './ax-operations.ts'
+import { laneForAxCommand } from './command-lanes.ts'
+import type { AxRpcReply } from './daemon-protocol.ts'
+import { failedReply, type MacDaemonClient } from './mac-daemon-client.ts'
+import type { CommandWord, HelperInputs } from './protocol.ts'
+
+/** What the backend may do. It asks each time, so that a change takes effect at once. */
+export interface AxPolicy {
+  /** The user's switch for reading and working other applications. */
+  axControlAllowed(): boolean
+  screenCaptureAllowed(): boolean
+  /** Whether the Mac lets Jarn do that. */
+  accessibilityTrusted(): boolean
+  /** Aborted by a stop; it also ends the input that the helper is at. */
+  inputSignal(): AbortSignal | undefined
+  /** What has moved at the point since it was looked at. */
+  layoutCheck?(at: Point): string | undefined
+}
+
+export interface AxBackendDeps {
+  client: Pick<MacDaemonClient, 'call'>
+  axBinaryPath(): string | null
+  policy: AxPolicy
+}
+
+/** For a dialog that stays open to be told of in time. */
+const DIALOG_ANSWER_MS = 1000
+
+/** These read what other applications show. */
+const elementReads: ReadonlySet<CommandWord> = new Set<CommandWord>([
+  'apptabs',
+  'axfind',
+  'dump',
+  'focused',
+  'hittest',
+  'selection',
+  'terminaltext',
+  'textmarkers',
+])
+
+export type AxBackend = ReturnType<typeof createAxBackend>
+
+/** The Mac helper's operations over its daemon. They never reject. */
+export function createAxBackend({ client, axBinaryPath, policy }: AxBackendDeps) {
+  function refusal([word]: Asked['line'], at: readonly Point[]): AxRpcReply | undefined {
+    // A button that is down must come up, all the more after a stop.
+    if (word !== 'mouse_up' && policy.inputSignal()?.aborted) return failedReply(1, 'aborted', 'aborted')
+    if (!policy.axControlAllowed() || !policy.accessibilityTrusted())
+      return failedReply(1, 'permission_denied', 'input-unavailable')
+    if (!at.every(isPlace)) return failedReply(1, 'invalid_params', 'Invalid coordinate')
+    const moved = at.map((point) => policy.layoutCheck?.(point)).find(Boolean)
+    return moved ? failedReply(1, 'stale_target', moved) : undefined
+  }
+
+  function allowedFor(word: CommandWord, acts: boolean): (() => boolean) | undefined {
+    if (acts || elementReads.has(word)) return policy.axControlAllowed
+    return laneForAxCommand(word) === 2 ? policy.screenCaptureAllowed : undefined
+  }
+
+  const { record, spans } = createRecorder()
+  const ask = record(async (asked): Promise<AxRpcReply> => {
+    const { line, at, options = {}, input } = asked
+    const [word] = line
+    const lane = laneForAxCommand(word) ?? 0
+    const refused = at && refusal(line, at)
+    if (refused) return refused
+    const helperPath = axBinaryPath()
+    if (!helperPath) return failedReply(lane, 'unavailable', 'ax-missing')
+    const params = { args: wordsOf(asked), ...(input ? { input: JSON.stringify(input) } : {}) }
+    return client.call(helperPath, lane, word, params, {
+      signal: options.signal ?? (at && word !== 'mouse_up' ? policy.inputSignal() : undefined),
+      allowed: allowedFor(word, at !== undefined),
+      timeoutMs: options.timeout,
+    })
+  })
+
+  const both = createOperations(ask)
+  return {
+    ...both,
+    spans,
+
+    input: {
+      ...both.input,
+      /** Up and left are above 0; 30 are a notch of the wheel. */
+      scroll: (at: Point, dx: number, dy: number, modifiers: readonly string[] = []) =>
+        ask({
+          line: ['scrollby', ...place(at), whole(dx), whole(dy), modifiers.join('+') || 'none'],
+          at: [at],
+        }),
+      /** 0 is the helper's own pace. */
+      typeText: (text: string, delayMs = 0) =>
+        ask({
+          line: delayMs > 0 ? ['typeraw', `--delay-ms=${whole(delayMs)}`, text] : ['typeraw', text],
+          at: [],
+          options: { timeout: typingTimeoutMs(text, delayMs) },
+        }),
+    },
+
+    ax: {
+      ...both.ax,
+      selection: () => ask({ line: ['selection'] }),
+      terminalText: (pid: number) => ask({ line: ['terminaltext', `${pid}`] }),
+      axSemantic: (at: Point, operation: string, argument?: string) =>
+        ask({ line: ['axsemantic', ...place(at), operation, argument], at: [at] }),
+      axFind: (query: HelperInputs['axfind'], signal?: AbortSignal) =>
+        ask({ line: ['axfind'], input: query, options: signal ? { signal } : {} }),
+      textMarkers: (of: HelperInputs['textmarkers'], signal?: AbortSignal) =>
+        ask({ line: ['textmarkers'], input: of, options: signal ? { signal } : {} }),
+      dialogFile: (request: HelperInputs['dialogfile'], signal?: AbortSignal) => {
+        const { op, timeoutMs } = request
+        return ask({
+          line: ['dialogfile'],
+          input: request,
+          ...(op === 'inspect' ? {} : { at: [] }),
+          options: {
+            ...(signal ? { signal } : {}),
+            ...(timeoutMs ? { timeout: timeoutMs + DIALOG_ANSWER_MS } : {}),
+          },
+        })
+      },
+    },
+
+    app: {
+      ...both.app,
+      listWindows: (probe = true) => ask({ line: ['listwindows', probe ? undefined : '--no-ax-probe'] }),
+      displays: () => ask({ line: ['displays'] }),
+      /** `from` is the window's present frame, which tells it from the process's others. */
+      moveWindow: (pid: number, to: Rect, from?: Rect) =>
+        ask({ line: ['movewindow', `${pid}`, ...sides(to), ...(from ? sides(from) : [])] }),
+      raiseWindow: (pid: number, id?: number, from?: Rect) => {
+        const place =
+          from && (['x', 'y', 'w', 'h'] as const).map((side) => `--${side}=${from[side]}` as const)
+        const number = id === undefined ? [] : [`--id=${id}` as const]
+        return ask({ line: ['raisewindow', `--pid=${pid}`, ...number, ...(place ?? [])] })
+      },
+      leaveFullscreen: (pid: number) => ask({ line: ['leavefullscreen', `--pid=${pid}`] }),
+      appTabs: (pid: number) => ask({ line: ['apptabs', `${pid}`] }),
+      pbState: ({ types = false, fieldText }: { types?: boolean; fieldText?: string } = {}) => {
+        const asksField = fieldText !== undefined
+        return ask({
+          line: ['pbstate', types ? '--types' : undefined, asksField ? '--field' : undefined],
+          ...(asksField ? { input: { text: fieldText } } : {}),
+        })
+      },
+    },
+  }
+}
+
+const sides = ({ x, y, w, h }: Rect) => [x, y, w, h].map((side) => `${side}` as const)

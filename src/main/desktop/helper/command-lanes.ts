@@ -1,0 +1,91 @@
+import type { AxRpcRequest, Lane } from './daemon-protocol.ts'
+import type { CommandWord } from './protocol.ts'
+
+/** Input and heavy reads: done one after the other. */
+export const isInTurn = (lane: Lane): boolean => lane === 1 || lane === 3
+
+/** What a helper that stays is asked. Anything else is run in a process of its own. */
+const lanes: { readonly [Word in CommandWord]?: Lane } = {
+  apptabs: 0,
+  audiomute: 0,
+  audiovol: 0,
+  desktopstate: 0,
+  displays: 0,
+  focused: 0,
+  frontapp: 0,
+  frontwindow: 0,
+  hittest: 0,
+  pbstate: 0,
+  runningapps: 0,
+  selection: 0,
+  terminaltext: 0,
+  url: 0,
+
+  axsemantic: 1,
+  clickat: 1,
+  closewindow: 1,
+  dialogfile: 1,
+  hold_key: 1,
+  keys: 1,
+  leavefullscreen: 1,
+  left_click_drag: 1,
+  modifier_click: 1,
+  mouse_down: 1,
+  mouse_move: 1,
+  mouse_up: 1,
+  movewindow: 1,
+  pressat: 1,
+  raise: 1,
+  raisewindow: 1,
+  scrollat: 1,
+  scrollby: 1,
+  typeat: 1,
+  typefocus: 1,
+  typeraw: 1,
+  windowstate: 1,
+
+  capture_frame: 2,
+  capture_region: 2,
+  capture_status: 2,
+
+  axfind: 3,
+  browserurls: 3,
+  dump: 3,
+  listwindows: 3,
+  ocr: 3,
+  textmarkers: 3,
+  windows: 3,
+}
+
+/** Input that a stop drops while it waits. A button that is let go isn't among them: it must never stay down. */
+const droppable: ReadonlySet<string> = new Set<CommandWord>([
+  'axsemantic',
+  'clickat',
+  'hold_key',
+  'keys',
+  'left_click_drag',
+  'modifier_click',
+  'mouse_down',
+  'mouse_move',
+  'pressat',
+  'scrollat',
+  'scrollby',
+  'typeat',
+  'typefocus',
+  'typeraw',
+])
+
+export const isInputCommand = (word: string): boolean => droppable.has(word)
+
+/** Undefined for a command that a helper that stays isn't asked. */
+export const laneForAxCommand = (word: string): Lane | undefined =>
+  Object.hasOwn(lanes, word) ? lanes[word as CommandWord] : undefined
+
+/** A command line as the daemon's request. */
+export function mapCliArgsToRpc(
+  args: readonly string[],
+): Pick<AxRpcRequest, 'lane' | 'method' | 'params'> | null {
+  const word = args[0] ?? ''
+  const lane = laneForAxCommand(word)
+  return lane === undefined ? null : { lane, method: word as CommandWord, params: { args } }
+}

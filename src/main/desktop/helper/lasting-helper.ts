@@ -1,0 +1,29 @@
+import type { ChildProcess } from 'node:child_process'
+import type { JsonObject } from '../../../shared/json.ts'
+import { type LineLimit, readJsonLines } from './json-lines.ts'
+
+export interface HelperEnd {
+  /** "exit code=1 signal=null", "error spawn EACCES" */
+  why: string
+  code: number | null
+}
+
+/** Reads what a helper that stays prints, and tells once how it ended. Its input and output are pipes. */
+export function followHelper(
+  child: ChildProcess,
+  onLine: (line: JsonObject) => void,
+  onEnd: (end: HelperEnd) => void,
+  limit?: LineLimit,
+): void {
+  let ended = false
+  const end = (why: string, code: number | null) => {
+    if (ended) return
+    ended = true
+    onEnd({ why, code })
+  }
+  child.on('exit', (code, signal) => end(`exit code=${code} signal=${signal}`, code))
+  child.on('error', ({ message }) => end(`error ${message}`, null))
+  // A helper that has gone takes no more; its end is told above.
+  child.stdin?.on('error', () => {})
+  if (child.stdout) readJsonLines(child.stdout, onLine, limit)
+}

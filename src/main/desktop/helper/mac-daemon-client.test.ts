@@ -1,0 +1,151 @@
+import { type ChildProcess, spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { Lane } from './daemon-protocol.ts'
+import { type CallOptions, createMacDaemonClient } from './mac-daemon-client.ts'
+
+const helper = join(import.meta.dirname, 'fake-helper.ts')
+const endings: (() => void)[] = []
+let warn: ReturnType<typeof vi.spyOn>
+beforeEach(() => {
+  warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
+})
+afterEach(() => {
+  for (const end of endings.splice(0)) end()
+  vi.restoreAllMocks()
+})
+
+function setUp(timeouts = {}) {
+  const fault = { now: '' }
+  const children: ChildProcess[] = []
+  const spawnDaemon = vi.fn((path: string, args: string[]) => {
+    const env = { ...process.env, FAKE_HELPER_FAULT: fault.now }
+    const child = spawn(process.execPath, [path, ...args], { env, stdio: ['pipe', 'pipe', 'inherit'] })
+    children.push(child)
+    return child
+  })
+  const client = createMacDaemonClient({
+    spawnDaemon,
+    shuttingDown: () => false,
+    readyTimeoutMs: 20_000,
+    ...timeouts,
+  })
+  endings.push(client.stop)
+  const ask = (lane: Lane, args: string[], options?: CallOptions) =>
+    client.call(helper, lane, 'focused', { args }, { timeoutMs: 20_000, ...options })
+  /** What the daemon has been asked, without these questions. */
+  async function heard() {
+    const reply = await ask(0, ['frontapp'])
+    const requests = (reply.ok ? reply.result.heard : []) as { method: string; params: object }[]
+    return requests.slice(0, -1)
+  }
+  return { client, ask, heard, spawnDaemon, children, fault }
+}
+
+test('one daemon answers all, each when it is done', async () => {
+  const { ask, spawnDaemon } = setUp()
+  const order: string[] = []
+  const replies = await Promise.all(
+    ['slow', 'now', 'refuse'].map((word) => ask(2, [word]).finally(() => order.push(word))),
+  )
+  expect(spawnDaemon).toHaveBeenCalledOnce()
+  expect(order.at(-1)).toBe('slow')
+  expect(replies).toEqual([
+    { ok: true, lane: 2, ms: expect.any(Number), result: { ok: true, line: ['slow'] } },
+    { ok: true, lane: 2, ms: expect.any(Number), result: { ok: true, line: ['now'] } },
+    {
+      ok: false,
+      lane: 2,
+      ms: expect.any(Number),
+      error: { code: -32000, reason: 'unavailable', message: 'Daemon error' },
+    },
+  ])
+  expect(replies[0]!.ms).toBeGreaterThan(100)
+})
+
+test('who gives up has the daemon stop input and heavy reads', async () => {
+  const { ask, heard } = setUp()
+  await ask(0, ['warm'])
+  const stop = new AbortController()
+  const asked = ([0, 1, 2, 3] as const).map((lane) => ask(lane, ['hang'], { timeoutMs: 60 }))
+  const stopped = ask(1, ['hang'], { signal: stop.signal })
+  await sleep(10)
+  stop.abort()
+  expect(await stopped).toMatchObject({ ok: false, error: { reason: 'aborted', message: 'aborted' } })
+  for (const reply of await Promise.all(asked)) {
+    const error = { reason: 'timeout', message: 'focused timed out after 60ms' }
+    expect(reply).toMatchObject({ ok: false, error })
+  }
+  const requests = await heard()
+  // The first was the warm-up; the others came in the order of their lanes.
+  const cancels = requests.filter(({ method }) => method === 'cancel').map(({ params }) => params)
+  expect(cancels).toEqual([{ targetId: 6 }, { targetId: 3 }, { targetId: 5 }])
+})
+
+test('nothing is sent for who may not ask, or asks no more', async () => {
+  const { ask, heard, spawnDaemon } = setUp()
+  const aborted = { reason: 'aborted', message: 'aborted' }
+  const refused = { reason: 'permission_denied', message: 'input-unavailable' }
+  expect(await ask(1, ['a'], { signal: AbortSignal.abort() })).toMatchObject({ error: aborted })
+  expect(await ask(1, ['b'], { allowed: () => false })).toMatchObject({ error: refused })
+  expect(spawnDaemon).not.toHaveBeenCalled()
+
+  // While the daemon starts, all of this may change.
+  const stop = new AbortController()
+  const answers = [true, false]
+  const early = ask(1, ['c'], { signal: stop.signal })
+  const changed = ask(1, ['d'], { allowed: () => answers.shift()! })
+  stop.abort()
+  expect(await early).toMatchObject({ error: aborted })
+  expect(await changed).toMatchObject({ error: refused })
+  expect(await heard()).toEqual([])
+})
+
+test('a daemon that dies fails what it was asked, and the next question has a new one', async () => {
+  const { ask, spawnDaemon, children } = setUp()
+  await ask(0, ['warm'])
+  const [hanging, , dying] = await Promise.all([ask(0, ['hang']), ask(3, ['hang']), ask(1, ['die'])])
+  for (const reply of [hanging, dying]) expect(reply).toMatchObject({ error: { reason: 'child_exit' } })
+  expect(await ask(0, ['again'])).toMatchObject({ ok: true })
+  children[1]!.kill('SIGKILL')
+  await once(children[1]!, 'exit')
+  expect(await ask(0, ['again'])).toMatchObject({ ok: true })
+  expect(spawnDaemon).toHaveBeenCalledTimes(3)
+})
+
+test('a daemon that says nothing any more is replaced; one that only takes long is not', async () => {
+  const { ask, spawnDaemon, children } = setUp({ silenceTimeoutMs: 600 })
+  await ask(0, ['warm'])
+  const slow = ask(0, ['hang'], { timeoutMs: 700 })
+  while ((await Promise.race([slow, ask(0, ['fine'])])).ok) await sleep(20)
+  expect(spawnDaemon).toHaveBeenCalledOnce()
+
+  children[0]!.kill('SIGSTOP')
+  expect(await ask(0, ['x'], { timeoutMs: 700 })).toMatchObject({ error: { reason: 'timeout' } })
+  expect(await ask(0, ['again'])).toMatchObject({ ok: true })
+  expect(spawnDaemon).toHaveBeenCalledTimes(2)
+  await vi.waitFor(() => expect(children[0]!.signalCode).toBe('SIGKILL'), { timeout: 10_000 })
+})
+
+test('who waits for a daemon that never gets ready has an answer in time', async () => {
+  const { ask, fault } = setUp({ readyTimeoutMs: 500 })
+  fault.now = 'daemon mute'
+  const [short, long] = await Promise.all([ask(0, ['x'], { timeoutMs: 50 }), ask(0, ['x'])])
+  expect(short).toMatchObject({ error: { reason: 'timeout' } })
+  expect(long).toMatchObject({ error: { reason: 'unavailable', message: 'Daemon unavailable' } })
+  expect(warn.mock.calls).toEqual([['[jarn-desktop] ax-daemon-mac startup timed out after 500ms']])
+})
+
+test('a daemon that never starts is given up, until somebody wants it back', async () => {
+  const { ask, client, fault, spawnDaemon } = setUp()
+  fault.now = 'daemon crash'
+  for (let time = 0; time < 6; time++) await ask(0, ['x'])
+  expect(warn.mock.lastCall).toEqual(['[jarn-desktop] ax-daemon-mac parked: 5 starts failed'])
+  expect(spawnDaemon).toHaveBeenCalledTimes(5)
+  fault.now = ''
+  expect(await ask(0, ['x'])).toMatchObject({ error: { reason: 'unavailable' } })
+  client.unpark()
+  expect(await ask(0, ['x'])).toMatchObject({ ok: true })
+})

@@ -1,0 +1,320 @@
+import type { ChildProcess } from 'node:child_process'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { connect, type Socket } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { asObject, type JsonObject } from '../../../shared/json.ts'
+import { isInTurn } from './command-lanes.ts'
+import type { AxRpcError, AxRpcReply, AxRpcRequest, Lane } from './daemon-protocol.ts'
+import {
+  type DaemonSupervisorEvent,
+  initialDaemonSupervisorState,
+  reduceDaemonSupervisor,
+} from './daemon-supervisor.ts'
+import { readJsonLines } from './json-lines.ts'
+import { followHelper } from './lasting-helper.ts'
+
+const DEFAULT_READY_TIMEOUT_MS = 5000
+const DEFAULT_RPC_TIMEOUT_MS = 5000
+const CANCEL_QUEUED_TIMEOUT_MS = 500
+/** Nothing was asked: there is no daemon. */
+export const DAEMON_UNAVAILABLE = 'Daemon unavailable'
+/** A daemon that has been asked and says nothing at all for so long won't answer any more. */
+const SILENCE_TIMEOUT_MS = 10_000
+
+export interface MacDaemonDeps {
+  /** Starts the helper with its input and output as pipes. */
+  spawnDaemon(helperPath: string, args: string[]): ChildProcess
+  shuttingDown(): boolean
+  readyTimeoutMs?: number
+  silenceTimeoutMs?: number
+}
+
+export interface CallOptions {
+  signal?: AbortSignal | undefined
+  /** Asked right before the request is sent. */
+  allowed?: (() => boolean) | undefined
+  /** For the whole call, the daemon's start included. */
+  timeoutMs?: number | undefined
+}
+
+export type MacDaemonClient = ReturnType<typeof createMacDaemonClient>
+
+interface Daemon {
+  helperPath: string
+  generation: number
+  child: ChildProcess
+  /** Holds its socket, and nobody else may look into it. */
+  folder: string
+  socket?: Socket
+  ready: boolean
+  /** Whether it became ready. */
+  started: PromiseWithResolvers<boolean>
+}
+
+interface Pending {
+  lane: Lane
+  queuedAt: number
+  settle(reply: AxRpcReply): void
+}
+
+export const failedReply = (
+  lane: Lane,
+  reason: string,
+  message: string,
+  ms = 0,
+): AxRpcReply & { ok: false } => ({ ok: false, ms, lane, error: { code: -32000, reason, message } })
+
+const elapsed = (since: number) => Math.round((performance.now() - since) * 100) / 100
+
+/** Starts the Mac's helper daemon when it is first needed, and asks it over its socket. */
+export function createMacDaemonClient(deps: MacDaemonDeps) {
+  const { spawnDaemon, shuttingDown } = deps
+  const { readyTimeoutMs = DEFAULT_READY_TIMEOUT_MS, silenceTimeoutMs = SILENCE_TIMEOUT_MS } = deps
+  let supervisor = initialDaemonSupervisorState
+  let manualUnpark = false
+  let daemon: Daemon | undefined
+  let lastId = 0
+  /** Since when the daemon owes an answer and says nothing. */
+  let silentSince: number | undefined
+  const pending = new Map<number, Pending>()
+  const watchers = new Set<(event: JsonObject) => void>()
+
+  function supervise(event: DaemonSupervisorEvent): boolean {
+    const { state, effects } = reduceDaemonSupervisor(supervisor, event)
+    supervisor = state
+    for (const effect of effects) {
+      if (effect.type === 'parked') console.warn(`[jarn-desktop] ax-daemon-mac parked: ${effect.reason}`)
+    }
+    return effects.some(({ type }) => type === 'spawn')
+  }
+
+  function failPending(reason: string, message: string): void {
+    for (const { lane, queuedAt, settle } of [...pending.values()])
+      settle(failedReply(lane, reason, message, elapsed(queuedAt)))
+  }
+
+  function tearDown(): void {
+    if (!daemon) return
+    const { child, folder, socket, started } = daemon
+    daemon = undefined
+    socket?.destroy()
+    child.kill()
+    rmSync(folder, { recursive: true, force: true })
+    started.resolve(false)
+  }
+
+  /** The next call starts another daemon. */
+  function lose(lost: Daemon, message: string, code: number | null): void {
+    if (lost !== daemon) return
+    tearDown()
+    supervise({ type: 'child_exit', instanceGenId: lost.generation, code })
+    failPending('child_exit', message)
+  }
+
+  function stop(): void {
+    tearDown()
+    supervise({ type: 'stop' })
+    failPending('aborted', 'Daemon stopped')
+  }
+
+  function connectTo(of: Daemon, path: string): void {
+    const socket = connect(path)
+    of.socket = socket
+    socket.on('error', () => lose(of, 'socket error', 1))
+    socket.on('close', () => lose(of, 'socket closed', 1))
+    readJsonLines(socket, (line) => {
+      if (of !== daemon) return
+      take(of, line)
+      silentSince = pending.size > 0 ? performance.now() : undefined
+    })
+  }
+
+  function take(from: Daemon, { id, method, params, ms, lane, result, error }: JsonObject): void {
+    const facts = asObject(params)
+    if (method === 'daemon.ready' && facts) {
+      from.ready = true
+      supervise({ type: 'ready', instanceGenId: from.generation })
+      from.started.resolve(true)
+    } else if (method === 'watch.event' && facts) {
+      for (const watcher of watchers) {
+        try {
+          watcher(facts)
+        } catch (failure) {
+          console.warn('[jarn-desktop] ax-daemon-mac: a watcher failed:', failure)
+        }
+      }
+    } else if (typeof id === 'number') {
+      const asked = pending.get(id)
+      if (!asked) return
+      const about = {
+        ms: typeof ms === 'number' ? ms : elapsed(asked.queuedAt),
+        lane: typeof lane === 'number' ? (lane as Lane) : asked.lane,
+      }
+      const failure = asObject(error)
+      asked.settle(
+        failure
+          ? { ok: false, ...about, error: errorOf(failure) }
+          : { ok: true, ...about, result: (result ?? {}) as JsonObject },
+      )
+    }
+  }
+
+  async function start(helperPath: string): Promise<boolean> {
+    if (daemon && daemon.helperPath !== helperPath) stop()
+    const spawns = supervise({ type: 'start', manualUnpark })
+    manualUnpark = false
+    if (!spawns) return false
+
+    const generation = supervisor.instanceGenId
+    let folder: string | undefined
+    let child: ChildProcess
+    try {
+      folder = mkdtempSync(join(tmpdir(), `jarn-ax-${process.pid}-`))
+      const path = join(folder, 'daemon.sock')
+      child = spawnDaemon(helperPath, ['daemon', `--socket=${path}`, `--parent-pid=${process.pid}`])
+    } catch (error) {
+      console.warn(`[jarn-desktop] ax-daemon-mac spawn failed: ${(error as Error).message}`)
+      if (folder) rmSync(folder, { recursive: true, force: true })
+      supervise({ type: 'child_exit', instanceGenId: generation, code: null })
+      return false
+    }
+
+    silentSince = undefined
+    const started = Promise.withResolvers<boolean>()
+    const starting: Daemon = { helperPath, generation, child, folder, ready: false, started }
+    daemon = starting
+    followHelper(
+      child,
+      ({ method, params }) => {
+        const facts = asObject(params)
+        if (method !== 'daemon.ready' || !facts || starting.socket || starting !== daemon) return
+        const { socket } = facts
+        connectTo(starting, typeof socket === 'string' && socket ? socket : join(folder, 'daemon.sock'))
+      },
+      ({ why, code }) =>
+        lose(starting, why.startsWith('error') ? 'daemon process error' : `daemon exited (${code})`, code),
+    )
+    const timer = setTimeout(() => {
+      console.warn(`[jarn-desktop] ax-daemon-mac startup timed out after ${readyTimeoutMs}ms`)
+      lose(starting, 'socket ready timeout', null)
+    }, readyTimeoutMs).unref()
+    return started.promise.finally(() => clearTimeout(timer))
+  }
+
+  /** Whether a daemon of this helper is there to be asked; starts one where there is none. */
+  function ensureStarted(helperPath: string): Promise<boolean> {
+    if (daemon?.helperPath === helperPath) return daemon.started.promise
+    return shuttingDown() ? Promise.resolve(false) : start(helperPath)
+  }
+
+  function send(request: Omit<AxRpcRequest, 'jsonrpc' | 'id'>): number {
+    const id = ++lastId
+    silentSince ??= performance.now()
+    daemon?.socket?.write(`${JSON.stringify({ jsonrpc: '2.0', id, ...request })}\n`)
+    return id
+  }
+
+  /** Never rejects. */
+  function call(
+    helperPath: string,
+    lane: Lane,
+    method: AxRpcRequest['method'],
+    params: AxRpcRequest['params'] = {},
+    { signal, allowed, timeoutMs: wantedMs }: CallOptions = {},
+  ): Promise<AxRpcReply> {
+    const timeoutMs = wantedMs && wantedMs > 0 ? wantedMs : DEFAULT_RPC_TIMEOUT_MS
+    const queuedAt = performance.now()
+    const refusal = () =>
+      signal?.aborted
+        ? failedReply(lane, 'aborted', 'aborted', elapsed(queuedAt))
+        : allowed && !allowed()
+          ? failedReply(lane, 'permission_denied', 'input-unavailable', elapsed(queuedAt))
+          : undefined
+    const refused = refusal()
+    if (refused) return Promise.resolve(refused)
+
+    const { promise, resolve } = Promise.withResolvers<AxRpcReply>()
+    let settled = false
+    let id: number | undefined
+    function settle(reply: AxRpcReply): void {
+      settled = true
+      clearTimeout(timer)
+      signal?.removeEventListener('abort', abort)
+      if (id !== undefined) pending.delete(id)
+      resolve(reply)
+    }
+    function giveUp(reason: string, message: string): void {
+      // Others wait behind it.
+      if (id !== undefined && isInTurn(lane)) send({ lane: 0, method: 'cancel', params: { targetId: id } })
+      settle(failedReply(lane, reason, message, elapsed(queuedAt)))
+    }
+    const abort = () => giveUp('aborted', 'aborted')
+    const timer = setTimeout(() => {
+      giveUp('timeout', `${method} timed out after ${timeoutMs}ms`)
+      const silentMs = performance.now() - (silentSince ?? Number.POSITIVE_INFINITY)
+      if (daemon && silentMs > silenceTimeoutMs) {
+        console.warn('[jarn-desktop] ax-daemon-mac stopped answering; the next call starts another')
+        daemon.child.kill('SIGKILL')
+        lose(daemon, 'daemon stopped answering', null)
+      }
+    }, timeoutMs).unref()
+    signal?.addEventListener('abort', abort, { once: true })
+
+    void ensureStarted(helperPath).then(() => {
+      if (settled) return
+      const late = refusal()
+      if (late) settle(late)
+      else if (!daemon?.ready) settle(failedReply(lane, 'unavailable', DAEMON_UNAVAILABLE))
+      else if (!daemon.socket?.writable) settle(failedReply(lane, 'child_exit', 'Socket write failed'))
+      else {
+        const left = Math.max(1, Math.round(timeoutMs - (performance.now() - queuedAt)))
+        id = send({ lane, method, params, timeoutMs: left })
+        pending.set(id, { lane, queuedAt, settle })
+      }
+    })
+    return promise
+  }
+
+  return {
+    call,
+    ensureStarted,
+
+    /** Drops the input that the daemon hasn't begun; gives how much that was. */
+    async cancelQueuedLane1(): Promise<number> {
+      if (!daemon?.ready) return 0
+      const reply = await call(
+        daemon.helperPath,
+        0,
+        'cancel_queued',
+        {},
+        { timeoutMs: CANCEL_QUEUED_TIMEOUT_MS },
+      )
+      const count = reply.ok ? reply.result.cancelledCount : 0
+      return typeof count === 'number' ? count : 0
+    },
+
+    /** Hears what the daemon watches; the answer ends that. */
+    onWatchEvent(watcher: (event: JsonObject) => void): () => void {
+      watchers.add(watcher)
+      return () => watchers.delete(watcher)
+    },
+
+    /** The next call may start a daemon again that was given up. */
+    unpark(): void {
+      manualUnpark = true
+    },
+
+    stop,
+  }
+}
+
+function errorOf({ code, reason, message, data }: JsonObject): AxRpcError {
+  const facts = asObject(data)
+  return {
+    code: typeof code === 'number' ? code : -32000,
+    reason: typeof reason === 'string' ? reason : 'unavailable',
+    message: typeof message === 'string' ? message : 'Daemon error',
+    ...(facts ? { data: facts } : {}),
+  }
+}

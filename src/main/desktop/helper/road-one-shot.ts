@@ -1,0 +1,27 @@
+import type { HelperJob } from './helper-job.ts'
+import type { HelperRunError } from './run-result.ts'
+import type { Road, WindowsServerDeps } from './windows-server.ts'
+
+/** Each job in a process of its own, one after the other. */
+export function createOneShotRoad({ runOnce }: WindowsServerDeps): Road {
+  let last = Promise.resolve()
+
+  async function work(job: HelperJob): Promise<void> {
+    if (!job.send()) return
+    const { helperPath, args, maxBuffer } = job
+    await runOnce(helperPath, args, { timeout: job.timeLeftMs(), maxBuffer }).then(job.succeed, (error) =>
+      job.fail(error as HelperRunError),
+    )
+  }
+
+  return {
+    mode: 'one-shot',
+    take(job) {
+      last = last.then(() => work(job))
+    },
+    // The run has the job's own time, and ends with it.
+    timedOut() {},
+    aborted() {},
+    prewarm() {},
+  }
+}

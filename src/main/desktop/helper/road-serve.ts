@@ -1,0 +1,137 @@
+import type { ChildProcess } from 'node:child_process'
+import type { JsonObject } from '../../../shared/json.ts'
+import {
+  type DaemonSupervisorEvent,
+  initialDaemonSupervisorState,
+  reduceDaemonSupervisor,
+} from './daemon-supervisor.ts'
+import { type HelperJob, notRun, runOf, timedOut } from './helper-job.ts'
+import { followHelper } from './lasting-helper.ts'
+import { HelperRunError } from './run-result.ts'
+import { MAX_LINE_CHARS, READY_TIMEOUT_MS, SERVE_START_FAILURES } from './server-limits.ts'
+import type { Road, RoadEvents, WindowsServerDeps } from './windows-server.ts'
+
+/** One process that takes jobs on its standard input, one at a time. */
+export function createServeRoad(deps: WindowsServerDeps, events: RoadEvents): Road {
+  const { spawn, shuttingDown, readyTimeoutMs = READY_TIMEOUT_MS } = deps
+  let supervisor = initialDaemonSupervisorState
+  let helperPath = ''
+  let child: ChildProcess | undefined
+  let readyTimer: NodeJS.Timeout | undefined
+  const jobs = new Map<string, HelperJob>()
+
+  function supervise(event: DaemonSupervisorEvent): void {
+    const { state, effects } = reduceDaemonSupervisor(supervisor, event, SERVE_START_FAILURES)
+    supervisor = state
+    for (const effect of effects) {
+      if (effect.type === 'spawn') start(state.instanceGenId)
+      else if (effect.type === 'kill_child') child?.kill('SIGKILL')
+      else if (effect.type === 'dispatch') write(jobs.get(effect.id)!)
+      else if (effect.type === 'schedule_restart') startWhenNeeded()
+      else {
+        console.warn(
+          `[jarn-desktop] ax-serve: serve is not available (${effect.reason}); helper calls run one process each, one at a time`,
+        )
+        events.closed()
+      }
+    }
+  }
+
+  const active = () => jobs.get(supervisor.inFlightId ?? '')
+  const isCurrent = (generation: number) =>
+    generation === supervisor.instanceGenId && ['starting', 'ready'].includes(supervisor.status)
+
+  function startWhenNeeded(): void {
+    if (supervisor.queuedIds.length > 0 && !shuttingDown()) supervise({ type: 'start' })
+  }
+
+  function start(instanceGenId: number): void {
+    const gone = (why: string, code: number | null) => {
+      if (!isCurrent(instanceGenId)) return
+      clearTimeout(readyTimer)
+      const interrupted = active()
+      const when = supervisor.status === 'ready' ? '' : ' before ready'
+      console.warn(`[jarn-desktop] ax-serve: helper gone (${why})${when}`)
+      events.restarted()
+      supervise({ type: 'child_exit', instanceGenId, code })
+      interrupted?.fail(
+        new HelperRunError(`jarn-ax-win serve exited during ${interrupted.word}`, { code: code || 1 }),
+      )
+    }
+    readyTimer = setTimeout(() => {
+      child?.kill('SIGKILL')
+      gone(`not ready within ${readyTimeoutMs}ms`, null)
+    }, readyTimeoutMs).unref()
+    try {
+      child = spawn(helperPath, ['serve'])
+    } catch (error) {
+      gone(`spawn threw: ${(error as Error).message}`, null)
+      return
+    }
+    const take = (line: JsonObject) => {
+      if (!isCurrent(instanceGenId)) return
+      if (line.ready === true) {
+        clearTimeout(readyTimer)
+        supervise({ type: 'ready', instanceGenId })
+      } else if (String(line.id) === supervisor.inFlightId) active()?.answer(runOf(line, 1))
+    }
+    const tooLong = () => {
+      if (!isCurrent(instanceGenId)) return
+      const job = active()
+      drop('reply too long')
+      job?.fail(
+        new HelperRunError('jarn-ax-win reply too long', { code: 'ERR_CHILD_PROCESS_STDIO_MAXBUFFER' }),
+      )
+      startWhenNeeded()
+    }
+    followHelper(child, take, ({ why, code }) => gone(why, code), { maxChars: MAX_LINE_CHARS, tooLong })
+  }
+
+  function drop(why: string): void {
+    clearTimeout(readyTimer)
+    console.warn(`[jarn-desktop] ax-serve: helper stopped (${why})`)
+    events.restarted()
+    supervise({ type: 'stop' })
+  }
+
+  function write(job: HelperJob): void {
+    if (job.send()) child?.stdin?.write(`${JSON.stringify({ id: job.id, args: job.args })}\n`)
+  }
+
+  return {
+    mode: 'serve',
+    take(job) {
+      if (shuttingDown()) {
+        job.fail(notRun(job, 'app is quitting', 'stopped'))
+        return
+      }
+      const id = String(job.id)
+      jobs.set(id, job)
+      job.onSettled = () => {
+        jobs.delete(id)
+        if (id !== supervisor.inFlightId) supervise({ type: 'abort_queued', id })
+        else supervise({ type: 'request_settled', id, instanceGenId: supervisor.instanceGenId })
+      }
+      if (job.helperPath !== helperPath) {
+        if (isCurrent(supervisor.instanceGenId)) drop('helper path changed')
+        helperPath = job.helperPath
+      }
+      supervise({ type: 'enqueue', id })
+      startWhenNeeded()
+    },
+    timedOut(job) {
+      console.warn(`[jarn-desktop] ax-serve: helper stopped (${job.word} passed ${job.timeoutMs}ms)`)
+      events.restarted()
+      const { instanceGenId } = supervisor
+      supervise({ type: 'request_timeout', id: String(job.id), instanceGenId })
+      job.fail(timedOut(job, true))
+      // The next job finds a process that waits for it.
+      if (!shuttingDown()) supervise({ type: 'start' })
+    },
+    aborted() {},
+    prewarm(path) {
+      helperPath = path
+      if (!shuttingDown()) supervise({ type: 'start' })
+    },
+  }
+}

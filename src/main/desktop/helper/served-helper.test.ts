@@ -1,0 +1,108 @@
+import { type ChildProcess, spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { beforeAll, describe, expect, test, vi } from 'vitest'
+import { macForTests } from '../../../../practice/mac/test-mac.ts'
+import type { SystemName } from '../../../platform/operating-system.ts'
+import { runTool } from '../../../platform/run-tool.ts'
+import { createServedHelper } from './served-helper.ts'
+
+const mac = macForTests()
+const children: ChildProcess[] = []
+
+function setUp(name: SystemName, { serves = true } = {}) {
+  const environment = { ...mac.environment, JARN_SYSTEM: name, TMPDIR: mac.folder }
+  const run = vi.fn((tool: string, args: readonly string[], options = {}) =>
+    runTool(tool, args, { ...options, environment }),
+  )
+  const helper = createServedHelper({
+    os: {
+      name,
+      run,
+      spawn: (tool, args, options = {}) =>
+        spawn(tool, args, { ...options, env: { ...process.env, ...environment } }),
+    },
+    axBinaryPath: () => mac.helperPath,
+    trackHelperChild(child) {
+      children.push(child)
+      mac.atEnd(() => child.kill('SIGKILL'))
+      return child
+    },
+    helperShutdownBegun: () => false,
+    policy: {
+      axControlAllowed: () => true,
+      screenCaptureAllowed: () => true,
+      accessibilityTrusted: () => true,
+      inputSignal: () => undefined,
+    },
+    serves,
+  })
+  mac.atEnd(helper.getMacDaemonStack().client.stop)
+  const ask = async (...args: string[]) => JSON.parse((await helper.runHelper(args)).stdout)
+  return { ...helper, ask, run }
+}
+
+beforeAll(async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  await mac.person.call('setPermission', { permission: 'accessibility', word: 'granted' })
+  await mac.person.call('openApp', { name: 'Notes' })
+})
+
+describe.each<[SystemName, object]>([
+  ['darwin', { ok: true, name: 'Notes', bundle: 'practice.notes' }],
+  ['win32', { ok: true, name: 'Notes', exe: 'Notes.exe' }],
+])('on %s', (system, notes) => {
+  test('a helper that stays answers, however often it is ended', async () => {
+    const { ask, run, startAxServe } = setUp(system)
+    startAxServe()
+    expect(await ask('frontapp')).toMatchObject(notes)
+    children.at(-1)!.kill('SIGKILL')
+    await once(children.at(-1)!, 'exit')
+    expect(await ask('frontapp')).toMatchObject(notes)
+    expect(run).not.toHaveBeenCalled()
+  })
+
+  test('a command that hangs fails in its time, and the others go on', async () => {
+    const { ask, runHelper } = setUp(system)
+    await ask('frontapp')
+    await mac.person.call('breakHelper', { command: 'dump', how: 'hang' })
+    const dump = runHelper(['dump'], { timeout: 300 })
+    expect(await ask('frontapp')).toMatchObject(notes)
+    await expect(dump).rejects.toMatchObject({ reason: 'timeout' })
+    await mac.person.call('breakHelper', { command: 'dump', how: null })
+    expect(await ask('dump')).toEqual(expect.arrayContaining([expect.objectContaining({ label: 'Note' })]))
+  })
+
+  test('without a helper that stays, each command has a process of its own', async () => {
+    const { ask, run, axServed } = setUp(system, { serves: false })
+    expect(axServed(mac.helperPath, ['frontapp'])).toBeNull()
+    expect(await ask('frontapp')).toMatchObject(notes)
+    expect(run).toHaveBeenCalledOnce()
+  })
+
+  test('a daemon that never starts keeps nobody from the helper', async () => {
+    await mac.person.call('breakHelper', { command: 'daemon', how: 'die' })
+    const { ask } = setUp(system)
+    expect(await ask('frontapp')).toMatchObject(notes)
+    await mac.person.call('breakHelper', { command: 'daemon', how: null })
+  })
+})
+
+test('commands with more to read than their words are never served', async () => {
+  const { runHelper, run, axServed } = setUp('darwin')
+  expect(axServed(mac.helperPath, ['menu'])).toBeNull()
+  const { stdout } = await runHelper(['pbstate', '--field'], { input: '{"text":"x"}' })
+  expect(JSON.parse(stdout)).toMatchObject({ ok: true, field: expect.any(String) })
+  expect(run).toHaveBeenCalledOnce()
+})
+
+test('the Mac is worked by typed operations', async () => {
+  const { backend } = setUp('darwin').getMacDaemonStack()
+  const found = await backend.ax.axFind({ text: 'Note', role: 'textarea' })
+  const [field] = (found.ok ? found.result.elements : []) as { x: number; y: number; w: number; h: number }[]
+  const centre = { x: field!.x + field!.w / 2, y: field!.y + field!.h / 2 }
+  expect(await backend.input.click(centre)).toMatchObject({ ok: true })
+  expect(await backend.input.typeText('--delay-ms=5 is text too')).toMatchObject({ ok: true })
+  expect(await backend.ax.focusedElement()).toMatchObject({
+    result: { label: 'Note', value: expect.stringContaining('--delay-ms=5 is text too') },
+  })
+})
