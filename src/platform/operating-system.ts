@@ -10,6 +10,8 @@ export interface ToolOptions {
   /** Variables for this run only, on top of the process's own; undefined takes one away. */
   environment?: Record<string, string | undefined>
   input?: string
+  /** Ends the tool; the run then fails with the code "ABORT_ERR". */
+  signal?: AbortSignal
 }
 
 export interface ToolResult {

@@ -15,6 +15,7 @@ export function runTool(
         timeout: options.timeoutMs,
         maxBuffer: options.maxBytes ?? Number.POSITIVE_INFINITY,
         env: { ...process.env, ...options.environment },
+        signal: options.signal,
         // A tool may ignore a gentler signal, and its caller would wait for ever.
         killSignal: 'SIGKILL',
         windowsHide: true,

@@ -20,6 +20,7 @@ export async function runHelperProcess(
       timeoutMs: timeout,
       ...(maxBuffer ? { maxBytes: maxBuffer } : {}),
       ...(input === undefined ? {} : { input }),
+      ...(signal ? { signal } : {}),
     })
     .catch((error: NodeJS.ErrnoException) => {
       const killed = error.code === 'ETIMEDOUT'

@@ -1,0 +1,147 @@
+import type { ChildProcess } from 'node:child_process'
+import { randomUUID } from 'node:crypto'
+import type { OperatingSystem } from '../../../platform/operating-system.ts'
+import { asObject, type JsonObject } from '../../../shared/json.ts'
+import type { HelperChildren } from '../helper/helper-children.ts'
+import { followHelper } from '../helper/lasting-helper.ts'
+import type { ControlRequest, ControlResults } from '../helper/stream-protocol.ts'
+
+const WATCH_REPLAY_TIMEOUT_MS = 2000
+const MAX_PENDING_CHARS = 1024 * 1024
+
+/** What the helper answered, of which nothing is sure. */
+export type ControlReply<Kind extends ControlRequest['kind']> = {
+  status?: string
+  reason?: string
+} & Partial<ControlResults[Kind]>
+
+/** Null: the request never reached a helper, or had no result. "ended": the helper ended before it answered. */
+export type ControlAnswer<Kind extends ControlRequest['kind']> =
+  ControlReply<Kind> | 'timeout' | 'ended' | null
+
+/** A line of the helper's own ("user-input"), or what becomes of the watch when the helper is replaced. */
+export type ControlEvent = JsonObject & { event: string }
+
+export interface ControlHelperDeps extends Pick<HelperChildren, 'trackHelperChild' | 'helperShutdownBegun'> {
+  os: Pick<OperatingSystem, 'spawn'>
+  axBinaryPath(): string | null
+}
+
+export type ControlHelper = ReturnType<typeof createControlHelper>
+
+/** Keeps the helper that works in windows behind the user's back, and the watch for the user coming to them. */
+export function createControlHelper(deps: ControlHelperDeps) {
+  const { os, axBinaryPath, trackHelperChild, helperShutdownBegun } = deps
+  type Answer = ControlAnswer<ControlRequest['kind']>
+
+  let current: ChildProcess | undefined
+  const waiting = new Map<string, (answer: Answer) => void>()
+  const listeners = new Set<(event: ControlEvent) => void>()
+  /** The processes in which the user's own input is told. */
+  let watched: readonly number[] = []
+
+  function tell(event: ControlEvent): void {
+    for (const listener of listeners) listener(event)
+  }
+
+  function stopHelper(reason: 'timeout' | 'ended'): void {
+    const child = current
+    current = undefined
+    const unanswered = [...waiting.values()]
+    waiting.clear()
+    for (const answer of unanswered) answer(reason)
+    if (!child) return
+    if (reason === 'timeout') child.once('exit', ensureHelper)
+    // It may hang so badly that it doesn't hear anything gentler.
+    child.kill('SIGKILL')
+    if (watched.length > 0) tell({ event: 'watch-lost', pids: watched })
+  }
+
+  function routeLine(line: JsonObject): void {
+    const { id, event, result } = line
+    if (typeof id === 'string') waiting.get(id)?.(asObject(result))
+    else if (id === undefined && typeof event === 'string') tell({ ...line, event })
+  }
+
+  function ensureHelper(): ChildProcess | undefined {
+    if (current) return current
+    const helperPath = axBinaryPath()
+    if (!helperPath || helperShutdownBegun()) return undefined
+    const child = trackHelperChild(
+      os.spawn(helperPath, ['control'], { stdio: ['pipe', 'pipe', 'ignore'], windowsHide: true }),
+      'ax-control',
+    )
+    const ended = () => {
+      if (child === current) stopHelper('ended')
+    }
+    const onLine = (line: JsonObject) => {
+      if (child === current) routeLine(line)
+    }
+    followHelper(child, onLine, ended, { maxChars: MAX_PENDING_CHARS, tooLong: ended })
+    // It couldn't be started.
+    if (child.pid === undefined) return undefined
+    current = child
+    if (watched.length > 0) void replayWatch(child)
+    return child
+  }
+
+  function send(
+    child: ChildProcess,
+    request: ControlRequest,
+    timeoutMs: number,
+    onTimeout: (answer: (answer: Answer) => void) => void,
+  ): Promise<Answer> {
+    return new Promise((resolve) => {
+      const id = randomUUID()
+      const answer = (given: Answer) => {
+        clearTimeout(timer)
+        waiting.delete(id)
+        resolve(given)
+      }
+      const timer = setTimeout(() => onTimeout(answer), timeoutMs).unref()
+      waiting.set(id, answer)
+      child.stdin!.write(`${JSON.stringify({ id, request })}\n`, (error) => {
+        if (error && child === current) stopHelper('ended')
+      })
+    })
+  }
+
+  /** A new helper knows nothing of what the one before it watched. */
+  async function replayWatch(child: ChildProcess): Promise<void> {
+    const pids = [...watched]
+    const answer = await send(child, { kind: 'control-watch', pids }, WATCH_REPLAY_TIMEOUT_MS, (give) =>
+      give(null),
+    )
+    const { status, tap: taps } = (asObject(answer) ?? {}) as ControlReply<'control-watch'>
+    const tap = status === 'ok' && taps === true
+    console.log(
+      `[jarn-control] helper restarted; watch re-sent pids=${pids.join(',')} tap=${tap}${tap ? '' : ' (intervention detection is off)'}`,
+    )
+    tell({ event: 'watch-replayed', pids, tap })
+  }
+
+  async function ask(request: ControlRequest, timeoutMs: number): Promise<Answer> {
+    const pids = request.kind === 'control-watch' ? request.pids : undefined
+    if (pids) {
+      // A helper that starts now is told the new list only.
+      watched = []
+      if (pids.length === 0 && !current) return { status: 'ok', tap: false, syntheticFocus: false }
+    }
+    const child = ensureHelper()
+    if (pids) watched = pids
+    return child ? send(child, request, timeoutMs, () => stopHelper('timeout')) : null
+  }
+
+  return {
+    ask: ask as <Request extends ControlRequest>(
+      request: Request,
+      timeoutMs: number,
+    ) => Promise<ControlAnswer<Request['kind']>>,
+
+    /** Answers with what ends it. */
+    onEvent(listener: (event: ControlEvent) => void): () => void {
+      listeners.add(listener)
+      return () => void listeners.delete(listener)
+    },
+  }
+}

@@ -1,0 +1,41 @@
+import { oneLine } from '../../../shared/one-line.ts'
+import { clearsViewOnly } from '../apps/clears-view.ts'
+import { labelIsDangerous } from './dangerous-labels.ts'
+
+const MAX_DEPTH = 8
+const MAX_TITLE = 200
+
+/** "Exit Full Screen" and the like quit nothing. */
+const QUIT_TITLE_RE =
+  /^(?:quit|force quit|log ?out|sign ?out|shut ?down|restart|sleep|lock screen)\b|^exit\b(?!.*\b(?:screen|mode|view|preview|presentation|slide ?show|group)\b)/i
+
+function cleanTitle(title: unknown): string {
+  if (typeof title !== 'string') return ''
+  const trimmed = title.trim()
+  const clean = /\p{Cc}/u.test(trimmed) ? '' : oneLine(trimmed)
+  return clean.length <= MAX_TITLE ? clean : ''
+}
+
+/** The titles from the menu bar down to a command, in one form; null when they can't be such a path. */
+export function cleanMenuPath(path: unknown): string[] | null {
+  if (!Array.isArray(path) || path.length < 2 || path.length > MAX_DEPTH) return null
+  const titles = path.map(cleanTitle)
+  return titles.every(Boolean) ? titles : null
+}
+
+export function menuPathIsDangerous(path: readonly string[]): boolean {
+  if (path.some(labelIsDangerous)) return true
+  // A view may be cleared, unless its menu says that more than a view goes.
+  const judged = clearsViewOnly(path.at(-1) ?? '') ? path.slice(0, -1) : path
+  return labelIsDangerous(judged.join(' '))
+}
+
+/** Why a menu command is never pressed, as far as its titles tell. */
+export function menuPathRefusal(path: readonly string[]): 'quit-item' | 'dangerous-item' | null {
+  if (QUIT_TITLE_RE.test(oneLine(path.at(-1) ?? ''))) return 'quit-item'
+  return menuPathIsDangerous(path) ? 'dangerous-item' : null
+}
+
+/** The same for all ways to write the path of a command. */
+export const pathKey = (path: readonly string[]): string =>
+  JSON.stringify(path.map((title) => oneLine(title.replace(/(?:…|\.{3})\s*$/, '')).toLowerCase()))

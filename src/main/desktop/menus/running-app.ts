@@ -1,0 +1,43 @@
+import type { SystemName } from '../../../platform/operating-system.ts'
+
+const SNAPSHOT_MAX_AGE_MS = 2000
+
+export interface RunningAppDeps {
+  os: { name: SystemName }
+  /** On a Mac. */
+  runningAppsDetailed(options: {
+    fresh: boolean
+  }): Promise<readonly { name: string; pid: number; bundle?: string }[]>
+  /** On Windows; the executables' names are without ".exe". */
+  winDesktopSnapshot(
+    maxAgeMs: number,
+  ): Promise<{ apps: readonly { name: string; exe: string; pid: number }[] } | null>
+}
+
+/** Whether a value can be the number of a process, or of a window. */
+export const isPid = (value: unknown): value is number => Number.isSafeInteger(value) && (value as number) > 0
+
+/** Gives the name and the bundle id (on Windows the executable) of a process's app; both are empty when unknown. */
+export function createRunningAppLookup({ os, runningAppsDetailed, winDesktopSnapshot }: RunningAppDeps) {
+  const nobody = { name: '', bundle: '' }
+
+  async function onMac(pid: number, fresh: boolean) {
+    const app = (await runningAppsDetailed({ fresh })).find((each) => each.pid === pid)
+    return app && { name: app.name, bundle: app.bundle ?? '' }
+  }
+
+  async function onWindows(pid: number) {
+    const app = (await winDesktopSnapshot(SNAPSHOT_MAX_AGE_MS))?.apps.find((each) => each.pid === pid)
+    return app && { name: app.name, bundle: app.exe && `${app.exe}.exe` }
+  }
+
+  return async function appOf(pid: number): Promise<{ name: string; bundle: string }> {
+    try {
+      const app =
+        os.name === 'win32' ? await onWindows(pid) : ((await onMac(pid, false)) ?? (await onMac(pid, true)))
+      return app ?? nobody
+    } catch {
+      return nobody
+    }
+  }
+}

@@ -1,0 +1,31 @@
+import { normText } from './control-names.ts'
+
+/** A control that an application's documentation names. */
+export interface PackControl {
+  label: string
+}
+
+const wordsOf = (text: string) => normText(text).split(' ').filter(Boolean)
+
+/** How well the label of a control agrees with that of a documented one: 0 to 1. */
+export function labelJoin(learned: string, pack: string): number {
+  const [own, documented] = [wordsOf(learned), wordsOf(pack)]
+  if (own.length === 0 || documented.length === 0) return 0
+  if (own.join(' ') === documented.join(' ')) return 1
+  const hold = (words: string[], others: string[]) => others.every((word) => words.includes(word))
+  if (hold(own, documented) && own.length <= documented.length + 2) return 0.8
+  return own.length >= 2 && hold(documented, own) ? 0.6 : 0
+}
+
+/** The label of the documented control that one of the texts agrees with best. */
+export function joinPackControl(
+  texts: readonly string[],
+  controls: readonly PackControl[],
+): string | undefined {
+  const scored = controls.map(({ label }) => ({
+    label,
+    score: Math.max(0, ...texts.map((text) => labelJoin(text, label))),
+  }))
+  const [best] = scored.filter(({ score }) => score > 0).toSorted((one, other) => other.score - one.score)
+  return best?.label
+}

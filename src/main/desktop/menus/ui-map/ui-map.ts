@@ -1,0 +1,174 @@
+import type { SystemName } from '../../../../platform/operating-system.ts'
+import type { JsonObject } from '../../../../shared/json.ts'
+import { oneLine } from '../../../../shared/one-line.ts'
+import type { Frame, HelperInputs } from '../../helper/protocol.ts'
+import type { RunHelper } from '../../helper/run-result.ts'
+import { requestHelper } from '../helper-requests.ts'
+import { setNewest } from '../newest.ts'
+import { isPid } from '../running-app.ts'
+import { groupKind, groupName, isNamedChrome, isUnnamedChrome, roleTag } from './control-names.ts'
+import {
+  cleanUiMapKey,
+  learnedControl,
+  relativeFrame,
+  type UiMapControl,
+  type UiMapKey,
+} from './learned-control.ts'
+import { joinPackControl, type PackControl } from './pack-controls.ts'
+import { readScanReply, type UiMapScan, type UiMapScanRow } from './scan-reply.ts'
+import type { UiMapStore } from './ui-map-store.ts'
+
+const UI_MAP_SCAN_TIMEOUT_MS = 6000
+const LAST_SCANS_MAX = 8
+const ERROR_MAX = 40
+
+export interface UiMapDeps {
+  os: { name: SystemName }
+  runHelperOnce: RunHelper
+  axControlAllowed(): boolean
+  /** Both are empty when the process isn't known. */
+  appOf(pid: number): Promise<{ name: string; bundle: string }>
+  /** Empty when unknown. */
+  appVersion(bundleId: string): Promise<string>
+  /** What the documentation of the application has for a label. */
+  packControls(app: string, label: string): readonly PackControl[]
+  store: UiMapStore
+  now?(): number
+}
+
+export interface FoundControl {
+  /** Counts in this scan only. */
+  id: number
+  /** Empty when it has no name. */
+  label: string
+  role: string
+  group: string
+  groupKind: string
+  order: number
+  rel: Frame
+  frame: Frame
+  unnamed: boolean
+  pack?: string
+  identifier?: string
+  enabled?: false
+}
+
+export type UiMapScanResult =
+  | {
+      ok: true
+      app: string
+      bundleId: string
+      version: string
+      windowClass: string
+      controls: FoundControl[]
+      /** Everything that is known of this version of the application. */
+      learned: UiMapControl[]
+      partial: boolean
+    }
+  | { ok: false; error: string; controls: []; learned: [] }
+
+/** What the last look at a process found. A tooltip scan names its rows. */
+export interface LastScan extends UiMapScan {
+  at: number
+  app: string
+  /** Absent when nothing can be learned of the application. */
+  key: UiMapKey | undefined
+}
+
+type Answer = { reply: JsonObject } | { error: string }
+
+/** Finds the buttons and fields around the content of applications' windows, and remembers where they are. */
+export function createUiMap(deps: UiMapDeps) {
+  const { os, runHelperOnce, axControlAllowed, appOf, appVersion, packControls, store, now = Date.now } = deps
+  const lastScans = new Map<number, LastScan>()
+
+  async function askHelper(
+    request: HelperInputs['uimap'],
+    timeout: number,
+    allowed = axControlAllowed,
+  ): Promise<Answer> {
+    const answer = await requestHelper(runHelperOnce, 'uimap', request, { timeout, allowed })
+    if (typeof answer === 'string') return { error: answer }
+    if (answer?.ok === true) return { reply: answer }
+    const error = typeof answer?.error === 'string' ? answer.error.slice(0, ERROR_MAX) : ''
+    return { error: error || 'helper-failed' }
+  }
+
+  const versionOf = (bundleId: string) => appVersion(bundleId).catch(() => '')
+
+  /** What the documentation calls the control that the texts are about. */
+  const packLabel = (app: string, label: string, help = '') =>
+    app ? joinPackControl([label, help], packControls(app, label)) : undefined
+
+  function look(row: UiMapScanRow, { window }: UiMapScan, app: string, at: number) {
+    const { id, role, group, frame, enabled, identifier } = row
+    const named = isNamedChrome(row, window.title ?? '')
+    const rel = relativeFrame(frame, window.frame)
+    if (!rel || !(named || isUnnamedChrome(row))) return undefined
+    const label = named ? oneLine(row.label) : ''
+    const pack = named ? packLabel(app, label, row.help) : undefined
+    const control: FoundControl = {
+      id,
+      label,
+      role: roleTag(role),
+      group: groupName(group.label, window.title),
+      groupKind: groupKind(group),
+      order: row.order,
+      rel,
+      frame,
+      unnamed: !named,
+      ...(pack && { pack }),
+      ...(named && identifier && { identifier }),
+      ...(enabled === false && { enabled }),
+    }
+    return { control, learned: named ? learnedControl(row, window, label, 'ax', pack, at) : undefined }
+  }
+
+  return {
+    askHelper,
+    packLabel,
+    lastScan: (pid: number) => lastScans.get(pid),
+
+    async uiMapScanBridge({ pid }: { pid?: unknown }): Promise<UiMapScanResult> {
+      const refuse = (error: string): UiMapScanResult => ({ ok: false, error, controls: [], learned: [] })
+      if (!isPid(pid)) return refuse('invalid-request')
+      if (os.name !== 'darwin') return refuse('unsupported-platform')
+      if (!axControlAllowed()) return refuse('ax-control-off')
+      const { name: app, bundle: bundleId } = await appOf(pid)
+      const version = bundleId && (await versionOf(bundleId))
+
+      const answer = await askHelper({ op: 'scan', pid }, UI_MAP_SCAN_TIMEOUT_MS)
+      if ('error' in answer) return refuse(answer.error)
+      const scan = readScanReply(answer.reply)
+      if (!scan) return refuse('no-window')
+      const at = now()
+      const { window, rows, partial } = scan
+      const windowClass = window.subrole ?? window.role
+      const key = cleanUiMapKey({ bundleId, version, windowClass })
+      const found = rows.flatMap((row) => look(row, scan, app, at) ?? [])
+      const controls = found.map(({ control }) => control)
+      const named = found.flatMap(({ learned }) => learned ?? [])
+      const recorded = key ? store.record(key, named) : 0
+      setNewest(lastScans, pid, { ...scan, at, app, key }, LAST_SCANS_MAX)
+      console.log(
+        `[jarn-uimap] scan pid=${pid} rows=${rows.length} chrome=${named.length} unnamed=${controls.length - named.length} recorded=${recorded}${partial ? ' partial' : ''}`,
+      )
+      const learned = key ? store.controlsFor(key) : []
+      return { ok: true, app, bundleId, version, windowClass, controls, learned, partial }
+    },
+
+    /** What is known of a process's application without a look at it. */
+    async uiMapLearnedBridge({
+      pid,
+    }: {
+      pid?: unknown
+    }): Promise<{ ok: true; learned: UiMapControl[]; app: string } | { ok: false; learned: [] }> {
+      const isAsked = isPid(pid) && os.name === 'darwin' && axControlAllowed()
+      const { name: app, bundle: bundleId } = isAsked ? await appOf(pid) : { name: '', bundle: '' }
+      if (!bundleId) return { ok: false, learned: [] }
+      return { ok: true, learned: store.controlsFor({ bundleId, version: await versionOf(bundleId) }), app }
+    },
+  }
+}
+
+export type UiMap = ReturnType<typeof createUiMap>
