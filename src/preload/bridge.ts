@@ -8,6 +8,7 @@ import { createJarnModelTier } from './jarn-model-tier.ts'
 import { createJarnOnboarding } from './jarn-onboarding.ts'
 import { createJarnPrivacy } from './jarn-privacy.ts'
 import { createJarnUpdate } from './jarn-update.ts'
+import { createJarnWindows } from './jarn-windows.ts'
 import { followTheme } from './theme.ts'
 
 /** Every page gets all of them and uses those that it needs. */
@@ -19,6 +20,7 @@ function createBridgeObjects(client: IpcClient, page: PageEndpoint, sentryEnable
     jarnPrivacy: createJarnPrivacy(client),
     jarnModelTier: createJarnModelTier(client),
     jarnUpdate: createJarnUpdate(client),
+    jarnWindows: createJarnWindows(client),
     jarnSentry: { enabled: sentryEnabled },
   }
 }

@@ -6,6 +6,7 @@ import { accountMembers } from './account.ts'
 import { backendMembers } from './backend.ts'
 import { characterMembers } from './character.ts'
 import type { IpcClient } from './client.ts'
+import { desktopMembers } from './desktop.ts'
 import { diagnosticsMembers } from './diagnostics.ts'
 
 export function createJarn(client: IpcClient, platform: PageEndpoint['systemName']) {
@@ -16,6 +17,7 @@ export function createJarn(client: IpcClient, platform: PageEndpoint['systemName
     ...accountMembers(client),
     ...backendMembers(client),
     ...characterMembers(client),
+    ...desktopMembers(client),
     ...diagnosticsMembers(client),
 
     /** Null until the user first picks one. */

@@ -1,0 +1,31 @@
+import type { OperatingSystem } from '../../../platform/operating-system.ts'
+import { asObject, type JsonObject, parseJson } from '../../../shared/json.ts'
+import type { CommandLine } from '../helper/protocol.ts'
+import { HelperRunError, type RunHelper } from '../helper/run-result.ts'
+
+export interface AskHelperDeps {
+  os: Pick<OperatingSystem, 'name'>
+  runHelper: RunHelper
+  runHelperOnce: RunHelper
+}
+
+/** Gives the helper's reply, a refusal too; null when there is none. */
+export type AskHelper = (command: CommandLine, timeoutMs: number) => Promise<JsonObject | null>
+
+export function createAskHelper({ os, runHelper, runHelperOnce }: AskHelperDeps): AskHelper {
+  return async (command, timeoutMs) => {
+    const words = (command as readonly (string | undefined)[]).filter((word) => word !== undefined)
+    const options = { timeout: timeoutMs }
+    try {
+      const { stdout } = await runHelper(words, options).catch((error) => {
+        // The Mac's daemon is lost or busy. A window that is moved or raised twice is where it should be.
+        if (os.name === 'darwin' && error instanceof HelperRunError && error.reason)
+          return runHelperOnce(words, options)
+        throw error
+      })
+      return asObject(parseJson(stdout))
+    } catch {
+      return null
+    }
+  }
+}

@@ -1,0 +1,46 @@
+import type { OperatingSystem } from '../../../platform/operating-system.ts'
+import type { ServedHelper } from '../helper/served-helper.ts'
+import { type AppWindowsDeps, createAppWindows } from './app-windows.ts'
+import { createAskHelper } from './ask-helper.ts'
+import { createFullScreen, type FullScreenDeps } from './full-screen.ts'
+import { summonWindowHere } from './summon-window.ts'
+import { createTiling } from './tiling.ts'
+import { visibleWindowCounts } from './visible-windows.ts'
+import { createWindowChanges } from './window-changes.ts'
+import { createWindowFrames } from './window-frames.ts'
+import { createWindowGeometry } from './window-geometry.ts'
+import { createWindowLists, type WindowListDeps } from './window-list.ts'
+
+export interface DesktopWindowsDeps
+  extends Pick<ServedHelper, 'runHelper' | 'runHelperOnce'>,
+    Pick<WindowListDeps, 'screen' | 'axBinaryPath' | 'screenCaptureAllowed' | 'isDeskDisplayId' | 'now'>,
+    Pick<FullScreenDeps, 'axControlAllowed' | 'isLiveSetupActive' | 'runningAppsDetailed'>,
+    Pick<AppWindowsDeps, 'sleep'> {
+  os: Pick<OperatingSystem, 'name' | 'run'>
+}
+
+export type DesktopWindows = ReturnType<typeof createDesktopWindows>
+
+/** The windows of the user's applications: seen, moved, raised and tiled. */
+export function createDesktopWindows(deps: DesktopWindowsDeps) {
+  const askHelper = createAskHelper(deps)
+  const { forgetWindows, ...lists } = createWindowLists({ ...deps, askHelper })
+  const shared = { ...deps, ...lists, askHelper, forgetWindows }
+  const { changeOnWindows, ...changes } = createWindowChanges(shared)
+  const { registerWindowGeometryProvider, ...frames } = createWindowFrames(shared)
+
+  return {
+    ...lists,
+    ...changes,
+    ...createAppWindows({ ...shared, changeOnWindows }),
+    ...createTiling({ ...shared, ...changes }),
+    ...frames,
+    leaveFullscreen: createFullScreen(shared),
+    visibleWindowCounts: (apps: readonly string[]) => visibleWindowCounts(apps, lists.listWindows),
+    summonWindowHere: (app: string, folder?: string) => summonWindowHere(deps.os, app, folder),
+
+    /** From now on workspaces place windows by the shared list, and no longer by a run of the helper each. */
+    installWorkspaceGeometry: () =>
+      registerWindowGeometryProvider(createWindowGeometry({ ...lists, ...changes })),
+  }
+}

@@ -1,0 +1,31 @@
+import type { Point, Rectangle } from '../../../platform/screen.ts'
+import type { Frame } from '../../../shared/ipc-windows.ts'
+
+const SIDES = ['x', 'y', 'w', 'h'] as const
+
+export const frameOf = ({ x, y, width: w, height: h }: Rectangle): Frame => ({ x, y, w, h })
+
+export const sidesOf = (frame: Partial<Frame>): (number | undefined)[] => SIDES.map((side) => frame[side])
+
+export const sameFrame = (one: Frame, other: Frame): boolean =>
+  SIDES.every((side) => one[side] === other[side])
+
+/** Whether a window can have the frame. */
+export const isFrame = (frame: Partial<Frame>): frame is Frame =>
+  sidesOf(frame).every(Number.isFinite) && frame.w! >= 1 && frame.h! >= 1
+
+export const centreOf = ({ x, y, w, h }: Frame): Point => ({ x: x + w / 2, y: y + h / 2 })
+
+export function centreDistance(one: Frame, other: Frame): number {
+  const [a, b] = [centreOf(one), centreOf(other)]
+  return Math.hypot(a.x - b.x, a.y - b.y)
+}
+
+/** The first of those that are nearest to the frame. */
+export const nearest = <Display extends { bounds: Frame }>(
+  frame: Frame,
+  displays: readonly Display[],
+): Display | undefined =>
+  displays.toSorted(
+    (one, other) => centreDistance(one.bounds, frame) - centreDistance(other.bounds, frame),
+  )[0]

@@ -1,0 +1,31 @@
+import { z } from 'zod'
+import type { MessageEndpoint } from '../../../platform/messages.ts'
+import { IPC_DOMAIN } from '../../../shared/ipc.ts'
+import { asObject } from '../../../shared/json.ts'
+import { registerDomainOp } from '../../ipc/domain-channels.ts'
+import type { DesktopWindows } from './desktop-windows.ts'
+
+const number = z.number().catch(Number.NaN)
+const Sides = z.object({ x: number, y: number, w: number, h: number })
+const Target = Sides.extend({ pid: number, id: number })
+
+/** What isn't a number makes the move refuse. */
+const read = <Value>(type: z.ZodType<Value>, value: unknown): Value => type.parse(asObject(value) ?? {})
+
+export function registerWindowLayoutIpc(
+  messages: MessageEndpoint,
+  {
+    listWindows,
+    tileTwoWindows,
+    moveWindow,
+  }: Pick<DesktopWindows, 'listWindows' | 'tileTwoWindows' | 'moveWindow'>,
+): void {
+  const { workspaces } = IPC_DOMAIN
+  registerDomainOp(messages, workspaces, 'jarn:windows:list', () => listWindows())
+  registerDomainOp(messages, workspaces, 'jarn:windows:tile', (_event, app) =>
+    tileTwoWindows(typeof app === 'string' ? app : ''),
+  )
+  registerDomainOp(messages, workspaces, 'jarn:windows:move', (_event, target, to) =>
+    moveWindow(read(Target, target), read(Sides, to)),
+  )
+}

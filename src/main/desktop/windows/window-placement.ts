@@ -1,0 +1,93 @@
+import type { DisplayIdentity, Frame } from '../../../shared/ipc-windows.ts'
+import { placeableDisplays } from './display-identity.ts'
+import type { DisplayMatch, SavedDisplay } from './display-match.ts'
+import { centreOf, sameFrame, sidesOf } from './frame.ts'
+
+const clamp = (value: number, least: number, most: number) => Math.max(least, Math.min(value, most))
+const atLeast1 = (side: number) => Math.max(1, side)
+
+export function holdsPoint(frame: Frame, { x, y }: { x: number; y: number }): boolean {
+  return x >= frame.x && x < frame.x + frame.w && y >= frame.y && y < frame.y + frame.h
+}
+
+function overlap(one: Frame, other: Frame): number {
+  const width = Math.min(one.x + one.w, other.x + other.w) - Math.max(one.x, other.x)
+  const height = Math.min(one.y + one.h, other.y + other.h) - Math.max(one.y, other.y)
+  return width > 0 && height > 0 ? width * height : 0
+}
+
+/** The display that holds a window. */
+export function displayForFrame(
+  frame: Frame & { display?: number },
+  displays: readonly DisplayIdentity[],
+): DisplayIdentity | undefined {
+  const placeable = placeableDisplays(displays)
+  const holding =
+    placeable.find(({ id }) => id === frame.display) ??
+    placeable.find(({ bounds }) => holdsPoint(bounds, centreOf(frame)))
+  if (holding) return holding
+  const areas = placeable.map(({ bounds }) => overlap(bounds, frame))
+  const largest = Math.max(0, ...areas)
+  return largest > 0 ? placeable[areas.indexOf(largest)] : undefined
+}
+
+/** The frame within the area: moved as little as it takes, smaller where it must be, never larger. */
+export function fitFrame(frame: Frame, area: Frame): Frame {
+  const scale = Math.min(area.w / atLeast1(frame.w), area.h / atLeast1(frame.h), 1)
+  const w = clamp(Math.round(frame.w * scale), 1, area.w)
+  const h = clamp(Math.round(frame.h * scale), 1, area.h)
+  return {
+    x: Math.round(clamp(frame.x, area.x, area.x + area.w - w)),
+    y: Math.round(clamp(frame.y, area.y, area.y + area.h - h)),
+    w,
+    h,
+  }
+}
+
+/** The frame as parts of the area, each from 0 to 1. */
+export function relativeFrame(frame: Frame, area: Frame): Frame {
+  const part = (length: number, of: number) => clamp(length / atLeast1(of), 0, 1)
+  return {
+    x: part(frame.x - area.x, area.w),
+    y: part(frame.y - area.y, area.h),
+    w: part(frame.w, area.w),
+    h: part(frame.h, area.h),
+  }
+}
+
+export const isRelativeFrame = (rel: Frame | undefined): rel is Frame =>
+  rel !== undefined &&
+  sidesOf(rel).every((part) => Number.isFinite(part) && part! >= 0 && part! <= 1) &&
+  rel.w > 0 &&
+  rel.h > 0
+
+export interface PlacedFrame {
+  frame: Frame
+  /** It isn't where it was, since the display isn't what it was. */
+  remapped: boolean
+}
+
+/** Where a window that was saved on one display lands on another, or on the same one today. */
+export function placeWindow(
+  want: Frame & { rel?: Frame },
+  saved: SavedDisplay | undefined,
+  target: Pick<DisplayIdentity, 'bounds' | 'workArea'>,
+  how: DisplayMatch['how'] | 'primary',
+): PlacedFrame {
+  const { x, y, w, h, rel } = want
+  const { workArea: area } = target
+  const isSame =
+    saved && sameFrame(saved, target.bounds) && (!saved.workArea || sameFrame(saved.workArea, area))
+  if (how !== 'primary' && isSame) return { frame: { x, y, w, h }, remapped: false }
+
+  // Without the display that it was on, only the window's size still says something.
+  const from = saved ? (saved.workArea ?? saved) : { ...area, x, y }
+  const parts = isRelativeFrame(rel) ? rel : relativeFrame(want, from)
+  const frame = {
+    x: area.x + parts.x * area.w,
+    y: area.y + parts.y * area.h,
+    w: atLeast1(parts.w * area.w),
+    h: atLeast1(parts.h * area.h),
+  }
+  return { frame: fitFrame(frame, area), remapped: true }
+}
