@@ -1,7 +1,14 @@
 import type { Socket } from 'node:net'
 import { connectPeer, type Peer } from '../../src/platform/chromium/peer.ts'
-import type { HelperCalls, HostCalls, MacCalls, PersonCalls } from '../../src/platform/chromium/protocol.ts'
+import type {
+  HelperCalls,
+  HostCalls,
+  MacCalls,
+  PersonCalls,
+  WatcherCalls,
+} from '../../src/platform/chromium/protocol.ts'
 import type { Point } from '../../src/platform/screen.ts'
+import { type Aim, createAim } from './aim.ts'
 import { serveSite } from './apps/sites.ts'
 import { createAttendants } from './chromium/attendants.ts'
 import type { DevTools } from './chromium/devtools.ts'
@@ -10,7 +17,7 @@ import { createInput, type Input } from './chromium/input.ts'
 import { screenSize } from './chromium/launch.ts'
 import { createPictures, type Pictures } from './chromium/pictures.ts'
 import { connectScreenPage, type ScreenPage } from './chromium/screen-page.ts'
-import { createHelperAnswers, toolCommand, tools } from './helper/answers.ts'
+import { createHelper, type Helper, toolCommand, tools } from './helper/answers.ts'
 import { createHosts, type Hosts } from './hosts.ts'
 import type { JarnLauncher } from './jarn.ts'
 import { answerJarn } from './jarn-answers.ts'
@@ -19,7 +26,7 @@ import { createPermissions, type Permissions } from './permissions.ts'
 import { answerPerson } from './person-answers.ts'
 import type { DocumentNews, PageOwner, ScreenNews } from './screen/calls.ts'
 import { createShortcuts, type Shortcuts } from './shortcuts.ts'
-import { keepState, type MacFacts, type StateKeeper } from './state.ts'
+import { builtInDisplay, keepState, type MacFacts, mirroredOf, type StateKeeper } from './state.ts'
 
 export interface MacDeps {
   devtools: DevTools
@@ -42,12 +49,12 @@ export interface MacParts extends MacDeps {
   permissions: Permissions
   shortcuts: Shortcuts
   input: Input
+  aim: Aim
+  helper: Helper
   tools: readonly string[]
   toolCommand: readonly string[]
   openAddress(address: string): Promise<void>
   openApp(app: string): Promise<void>
-  /** Whose page has felt the pointer last. */
-  pointedOwner(): PageOwner
   setTray(host: Host, tray: Parameters<MacCalls['setTray']>[0]): void
 }
 
@@ -81,10 +88,14 @@ export async function startMac(deps: MacDeps) {
     devtools,
     screen: screen.session,
     acted(who, pointer) {
-      pointed(pointer)
-      if (who === 'person') state.change({ lastInputAt: Date.now() })
+      if (who !== 'behind') pointed(pointer)
+      if (who === 'person') personActed(Date.now(), pointer)
     },
   })
+
+  function personActed(at: number, pointer: Point | null) {
+    state.change({ lastInputAt: at, lastInputKind: pointer ? 'pointer' : 'key' })
+  }
 
   function pointed(pointer: Point | null) {
     if (!pointer) return
@@ -106,9 +117,10 @@ export async function startMac(deps: MacDeps) {
       const { size, workArea, scaleFactor, dark } = news
       origin = news.origin
       const bounds = { x: 0, y: 0, ...size }
-      state.change({ displays: [{ id: 1, bounds, workArea, scaleFactor, builtIn: true }] })
+      state.change({ displays: [{ ...builtInDisplay, bounds, workArea, scaleFactor }] })
       frames.setScreenIsDark(dark)
     } else if (news.kind === 'state') state.change(news.change)
+    else if (news.kind === 'front') state.change({ frontApp: news.app })
     else if (news.kind === 'permission') permissions.set(news.permission, news.word)
     else if (news.kind === 'tray-chosen') trayOwner?.tell('trayChosen', { index: news.index })
     else if (news.kind === 'link') openAddress(news.address).catch(showFailure)
@@ -132,16 +144,21 @@ export async function startMac(deps: MacDeps) {
       if (pointer)
         pointedOwner = session === screen.session ? 'screen' : (frames.at(session)?.number ?? 'site')
       if (input.caused(at)) return
-      state.change({ lastInputAt: Math.round(at) })
+      personActed(Math.round(at), pointer)
       pointed(pointer && { x: pointer.x - origin.x, y: pointer.y - origin.y })
     }
   }
 
-  const helper = createHelperAnswers({
+  const aim = createAim({ devtools, screen, input, pointedOwner: () => pointedOwner })
+  const helper = createHelper({
     devtools,
-    screen: screen.session,
+    screen,
+    pictures,
     input,
+    aim,
     state: state.facts,
+    onChange: state.onChange,
+    jarnPid: hosts.firstPid,
     askPermission: permissions.ask,
     openAddress,
     openApp,
@@ -151,7 +168,8 @@ export async function startMac(deps: MacDeps) {
   isUp = true
 
   state.onChange((change) => {
-    const { asleep, appearance, ...mirrored } = change
+    const { asleep } = change
+    const mirrored = mirroredOf(change)
     if (Object.keys(mirrored).length > 0) hosts.tellAll('stateChanged', mirrored)
     if (asleep !== undefined) hosts.tellAll('power', { event: asleep ? 'suspend' : 'resume' })
     const shown = shownOf(change)
@@ -169,11 +187,12 @@ export async function startMac(deps: MacDeps) {
     permissions,
     shortcuts,
     input,
+    aim,
+    helper,
     tools,
     toolCommand,
     openAddress,
     openApp,
-    pointedOwner: () => pointedOwner,
     setTray(host, tray) {
       if (!tray && host !== trayOwner) return
       trayOwner = tray ? host : undefined
@@ -184,16 +203,17 @@ export async function startMac(deps: MacDeps) {
 
   return {
     connect(socket: Socket) {
-      const host: Host = connectPeer<MacCalls & HelperCalls & PersonCalls, HostCalls>(
-        socket,
-        { ...helper, ...person, ...answerJarn(() => host, parts) },
-        () => {
-          hosts.forget(host)
-          frames.forget(host)
-          shortcuts.forget(host)
-          parts.setTray(host, null)
-        },
-      )
+      const ours = helper.answer(() => host)
+      const host: Peer<HostCalls & WatcherCalls> = connectPeer<
+        MacCalls & HelperCalls & PersonCalls,
+        HostCalls & WatcherCalls
+      >(socket, { ...ours.answers, ...person, ...answerJarn(() => host, parts) }, () => {
+        ours.close()
+        hosts.forget(host)
+        frames.forget(host)
+        shortcuts.forget(host)
+        parts.setTray(host, null)
+      })
     },
   }
 }

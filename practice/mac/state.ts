@@ -1,24 +1,28 @@
 import { readFileSync, renameSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { MacState } from '../../src/platform/chromium/protocol.ts'
-import type { ShownState } from './screen/calls.ts'
+import { firstState, type ShownState } from './screen/calls.ts'
 
 /** What the Mac remembers between two starts. */
-type Kept = Pick<ShownState, 'permissions' | 'openAtLogin' | 'appearance'>
+const keptOf = ({ permissions, openAtLogin, appearance }: ShownState) => ({
+  permissions,
+  openAtLogin,
+  appearance,
+})
 
-const atFirst: Kept = {
-  permissions: {
-    microphone: 'not-determined',
-    screen: 'not-determined',
-    accessibility: 'not-determined',
-    input: 'not-determined',
-    automation: 'not-determined',
-  },
-  openAtLogin: false,
-  appearance: 'auto',
+export type MacFacts = MacState &
+  Omit<ShownState, keyof MacState> & {
+    /** The name of the app in front. */
+    frontApp: string
+    /** What the person last touched. */
+    lastInputKind: 'pointer' | 'key'
+  }
+
+/** What Jarn learns of a change. */
+export function mirroredOf<T extends Partial<MacFacts>>(facts: T) {
+  const { appearance, asleep, frontApp, lastInputKind, ...mirrored } = facts
+  return mirrored
 }
-
-export type MacFacts = MacState & Omit<ShownState, keyof MacState>
 
 export interface StateKeeper {
   facts(): MacFacts
@@ -27,25 +31,25 @@ export interface StateKeeper {
   onChange(listener: (change: Partial<MacFacts>) => void): void
 }
 
+/** The only one there is. */
+export const builtInDisplay = { id: 1, label: 'Built-in Display', builtIn: true }
+
 export function keepState(folder: string, size: { width: number; height: number }): StateKeeper {
   const file = join(folder, 'mac.json')
   const bounds = { x: 0, y: 0, ...size }
   const facts: MacFacts = {
     systemVersion: '15.5',
-    displays: [{ id: 1, bounds, workArea: bounds, scaleFactor: 1, builtIn: true }],
+    displays: [{ ...builtInDisplay, bounds, workArea: bounds, scaleFactor: 1 }],
     pointer: { x: size.width / 2, y: size.height / 2 },
     lastInputAt: Date.now(),
-    locked: false,
-    asleep: false,
+    frontApp: '',
+    lastInputKind: 'pointer',
     ...read(file),
   }
   const listeners: ((change: Partial<MacFacts>) => void)[] = []
 
   function save() {
-    const { permissions, openAtLogin, appearance } = facts
-    writeFileSync(`${file}.part`, JSON.stringify({ permissions, openAtLogin, appearance }, null, 2), {
-      mode: 0o600,
-    })
+    writeFileSync(`${file}.part`, JSON.stringify(keptOf(facts), null, 2), { mode: 0o600 })
     renameSync(`${file}.part`, file)
   }
 
@@ -59,7 +63,7 @@ export function keepState(folder: string, size: { width: number; height: number 
       )
       if (Object.keys(changed).length === 0) return
       Object.assign(facts, changed)
-      if (Object.keys(atFirst).some((name) => name in changed)) save()
+      if (Object.keys(keptOf(facts)).some((name) => name in changed)) save()
       for (const listener of listeners) listener(changed)
     },
     onChange: (listener) => void listeners.push(listener),
@@ -67,11 +71,11 @@ export function keepState(folder: string, size: { width: number; height: number 
 }
 
 /** A file that was cut short or edited badly counts as none. */
-function read(file: string): Kept {
+function read(file: string): ShownState {
   try {
     const kept = JSON.parse(readFileSync(file, 'utf8'))
-    return { ...atFirst, ...kept, permissions: { ...atFirst.permissions, ...kept.permissions } }
+    return { ...firstState, ...kept, permissions: { ...firstState.permissions, ...kept.permissions } }
   } catch {
-    return atFirst
+    return firstState
   }
 }

@@ -10,6 +10,8 @@ export interface Rectangle extends Point {
 
 export interface Display {
   id: number
+  /** As the system names it to people. */
+  label: string
   bounds: Rectangle
   /** The bounds without the menu bar and the dock or taskbar. */
   workArea: Rectangle

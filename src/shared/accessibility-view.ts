@@ -53,7 +53,7 @@ function controlLine({ index, tag, label, enabled, state }: ViewElement): string
   return `[${index}] ${oneLine(tag)}${name && ` "${name}"`}${enabled === false ? ' (disabled)' : ''}${axRowStateText(state)}`.trim()
 }
 
-export function axViewOf(elements: readonly ViewElement[]): AxView {
+export function axViewOf(elements: readonly ViewElement[] = []): AxView {
   const controls = elements.filter(({ tag }) => !AX_TEXT_TAGS.has(tag))
   const texts = elements.filter(({ tag }) => AX_TEXT_TAGS.has(tag))
   return {

@@ -31,8 +31,58 @@ const SHADOW_DROPPED_FIELDS = new Set(['memory', 'selection', 'clipboard'])
 
 /** Whether the record is of a password field. macOS tells so by the subrole alone. */
 function isSecureElement({ role, subrole, tag, ax }: JsonObject): boolean {
-  const state = isPlainObject(ax) ? [ax.role, ax.subrole] : []
-  return [role, subrole, tag, ...state].some((kind) => typeof kind === 'string' && SECURE_ROLE.test(kind))
+  const isSecure = (kind: unknown) => typeof kind === 'string' && SECURE_ROLE.test(kind)
+  if (isSecure(role) || isSecure(subrole) || isSecure(tag)) return true
+  return isPlainObject(ax) && (isSecure(ax.role) || isSecure(ax.subrole))
+}
+
+/** What the name of a field tells of what it holds. */
+interface FieldKind {
+  name: string
+  secret: boolean
+  image: boolean
+  /** What an element says, or what somebody wrote into it. */
+  elementText: boolean
+  value: boolean
+}
+
+/** The records of a screen have thousands of fields, and few names. */
+const fieldKinds = new Map<string, FieldKind>()
+const MAX_FIELD_KINDS = 1000
+
+function fieldKindOf(name: string): FieldKind {
+  const known = fieldKinds.get(name)
+  if (known) return known
+  const kind = {
+    name,
+    secret: isSecretName(name),
+    image: IMAGE_FIELD.test(name),
+    elementText: SECURE_ELEMENT_TEXTS.test(name),
+    value: SENSITIVE_VALUE_FIELD.test(name),
+  }
+  if (fieldKinds.size >= MAX_FIELD_KINDS) fieldKinds.clear()
+  fieldKinds.set(name, kind)
+  return kind
+}
+
+function isHidden(record: JsonObject, item: unknown, { elementText, value }: FieldKind): boolean {
+  if (elementText && isSecureElement(record)) return true
+  if (!value || typeof item !== 'string' || item === '') return false
+  const { label, id, name } = record
+  return SENSITIVE_VALUE_SHAPE.test(item) || SENSITIVE_FIELD_LABEL.test([label, id, name].join(' '))
+}
+
+/** The names of a record's fields in order. A record has few, and for those `sort` takes longer than this. */
+function sortedNames(record: JsonObject): string[] {
+  const names = Object.keys(record)
+  if (names.length > 32) return names.sort()
+  for (let at = 1; at < names.length; at++) {
+    const name = names[at]!
+    let place = at
+    for (; place > 0 && names[place - 1]! > name; place--) names[place] = names[place - 1]!
+    names[place] = name
+  }
+  return names
 }
 
 /**
@@ -40,38 +90,32 @@ function isSecureElement({ role, subrole, tag, ax }: JsonObject): boolean {
  * "state-number" or "state-type" for what can't be sent.
  */
 export function scrubVerdictState(value: unknown, shadow = false, key = '', depth = 0): unknown {
+  return scrubField(value, fieldKindOf(key), shadow, depth)
+}
+
+function scrubField(value: unknown, kind: FieldKind, shadow: boolean, depth: number): unknown {
   if (depth > STATE_MAX_DEPTH) throw new Error('state-depth')
-  if (isSecretName(key)) return REDACTED
+  if (kind.secret) return REDACTED
   if (value === null || value === undefined) return null
   if (typeof value === 'boolean') return value
   if (typeof value === 'number') {
     if (!Number.isFinite(value)) throw new Error('state-number')
     return value
   }
-  if (IMAGE_FIELD.test(key))
-    return typeof value === 'string' && VETTED_IMAGE_REF.test(value) ? value : REDACTED
-  if (typeof value === 'string') return scrubVerdictString(value, key)
-  if (Array.isArray(value)) return value.map((item) => scrubVerdictState(item, shadow, key, depth + 1))
+  if (kind.image) return typeof value === 'string' && VETTED_IMAGE_REF.test(value) ? value : REDACTED
+  if (typeof value === 'string') return scrubVerdictString(value, kind.name)
+  if (Array.isArray(value)) return value.map((item) => scrubField(item, kind, shadow, depth + 1))
   if (typeof value !== 'object') throw new Error('state-type')
 
   const record = value as JsonObject
-  const secure = isSecureElement(record)
-  const sensitive = SENSITIVE_FIELD_LABEL.test([record.label, record.id, record.name].join(' '))
-  const isHidden = (name: string, item: unknown) =>
-    (secure && SECURE_ELEMENT_TEXTS.test(name)) ||
-    (SENSITIVE_VALUE_FIELD.test(name) &&
-      typeof item === 'string' &&
-      item !== '' &&
-      (sensitive || SENSITIVE_VALUE_SHAPE.test(item)))
-  return Object.fromEntries(
-    Object.keys(record)
-      .filter((name) => record[name] !== undefined && !(shadow && SHADOW_DROPPED_FIELDS.has(name)))
-      .sort()
-      .map((name) => {
-        const item = record[name]
-        return [name, isHidden(name, item) ? REDACTED : scrubVerdictState(item, shadow, name, depth + 1)]
-      }),
-  )
+  const clean: JsonObject = {}
+  for (const name of sortedNames(record)) {
+    const item = record[name]
+    if (item === undefined || (shadow && SHADOW_DROPPED_FIELDS.has(name))) continue
+    const field = fieldKindOf(name)
+    clean[name] = isHidden(record, item, field) ? REDACTED : scrubField(item, field, shadow, depth + 1)
+  }
+  return clean
 }
 
 const JOURNAL_MAX_ELEMENTS = 200

@@ -65,6 +65,20 @@ test.each([
 })
 
 test.each([
+  'xoxb-abcdefgh',
+  'whsec_abcdefgh',
+  'AKIAABCDEFGHIJKLMNOP',
+  'eyJabcdefgh.ab.cd',
+  'basic dXNlcjpwdw==',
+  'pwd=x',
+  '{"cookie" : "a"}',
+  '078-05-1120',
+  '~/notes',
+])('finds a secret that stands alone: %s', (text) => {
+  expect(scrubVerdictString(text)).toContain('[redacted]')
+})
+
+test.each([
   ['do shell script "curl https://a.example/?x;rm -rf ~"', 'do shell script "curl a.example;rm -rf ~"'],
   [
     "fetch('https://a.example/x?t=1&u=2').then(() => app.quit())",

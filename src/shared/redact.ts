@@ -2,7 +2,7 @@
 
 import { oneLine } from './one-line.ts'
 import { DATA_URI, EMAIL, POSIX_HOME_PATH, WIN_HOME_PATH } from './scrub.ts'
-import { entropicKey, JWT, maskSecretFields, maskSecrets, VENDOR_KEY } from './scrub-shapes.ts'
+import { entropicKey, JWT, maskSecretFields, maskSecrets, SECRET_NAME, VENDOR_KEY } from './scrub-shapes.ts'
 
 export const REDACTED = '[redacted]'
 const TYPED_PREVIEW = 40
@@ -22,8 +22,31 @@ const CARD_OR_SSN_IN_TEXT = new RegExp(SENSITIVE_VALUE_SHAPE, 'g')
 const PHONE_SHAPE =
   /(?<![\w+])(?:\+\d(?:[ ().-]{0,2}\d){7,14}|(?:1[ .-]?)?(?:\(\d{3}\)|\d{3})[ .-]?\d{3}[ .-]\d{4})(?!\d)/g
 
-/** Whatever is hidden has one of these; most labels of a screen have none. */
-const MAY_HIDE = /[\d@/\\:=_-]|[a-z][A-Z]|[A-Z]{16}/
+// Most texts of a screen hide nothing, and these tell so sooner than a search for all that there could be.
+
+const WORD = /^[A-Za-z]{0,15}$/
+/** Marks of addresses, paths, secrets by name, telephones, payment cards and private keys. */
+const PRIVATE_MARK = new RegExp(
+  [
+    String.raw`[@/\\+]|-----`,
+    String.raw`[:=](?<=(?:${SECRET_NAME}|authorization)\\*["']?[ \t]{0,3}.)`,
+    String.raw`\d(?:[ -]?\d){8}|\d\d[ .-]\d{4}`,
+  ].join('|'),
+  'i',
+)
+const CREDENTIAL_WORD = /\b(?:bearer|basic|dpop)[ \t]/i
+/** Random runs have capitals, small letters and digits. */
+const RANDOM_SIGNS = [/\d/, /[a-z]/, /[A-Z]/, /(?<![\w-])[\w-]{20}/]
+/** The keys of vendors begin with a word of their own, most of them set off. */
+const KEY_BEGINNING = /[_.-][\w-]{8}|A[KS]IA|AIza|eyJ/
+
+function mayHide(text: string): boolean {
+  if (WORD.test(text)) return false
+  if (PRIVATE_MARK.test(text) || CREDENTIAL_WORD.test(text)) return true
+  if (RANDOM_SIGNS.every((sign) => sign.test(text))) return true
+  return KEY_BEGINNING.test(text) && (text.search(JWT) >= 0 || text.search(VENDOR_KEY) >= 0)
+}
+
 const WEB_ADDRESS = /https?:\/\/[^\s"<>]+/gi
 /** In code, what follows the address is code and must stay: "&" belongs to it only between two fields. */
 const WEB_ADDRESS_IN_CODE = /https?:\/\/(?:[^\s"'`<>()[\]{};|\\&]|&(?=[\w.%-]+=))+/gi
@@ -119,7 +142,7 @@ export function redactUrl(address: string): string {
 /** A text from the screen as it may leave the process; `key` names the field that it came from. */
 export function scrubVerdictString(text: string, key = ''): string {
   if (/url|href/i.test(key)) return redactUrl(text)
-  if (!MAY_HIDE.test(text)) return text
+  if (!mayHide(text)) return text
   const clean = text.replace(DATA_URI, REDACTED)
   if (looksSecret(clean)) return withoutText(clean)
   return maskPrivate(clean.replace(WEB_ADDRESS, (address) => redactUrl(address)))

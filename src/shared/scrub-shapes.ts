@@ -33,7 +33,7 @@ const AUTH_SCHEME =
 /** Tells a credential from the word that follows "basic" or "bearer" in a sentence. */
 const CREDENTIAL = /^(?=.{8})(?:.*[\d=]|.*[a-z][A-Z].*[a-z][A-Z])/
 
-const SECRET_NAME =
+export const SECRET_NAME =
   'pass(?:word|wd|phrase|code)|pwd|secret|token|credentials?|cookie|(?:api|access|private|secret|signing|encryption)[_ -]?key'
 
 const SECRET_VALUE = [

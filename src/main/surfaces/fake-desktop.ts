@@ -13,6 +13,7 @@ export const laptop: Display = {
   workArea: { x: 0, y: 38, width: 1440, height: 790 },
   scaleFactor: 2,
   builtIn: true,
+  label: 'Built-in Display',
 }
 
 /** For tests: displays, a pointer, and windows whose pages speak to the main process. */

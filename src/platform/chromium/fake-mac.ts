@@ -16,6 +16,7 @@ const state: MacState = {
       workArea: { x: 0, y: 20, width: 1000, height: 700 },
       scaleFactor: 2,
       builtIn: true,
+      label: 'Built-in Display',
     },
   ],
   pointer: { x: 0, y: 0 },

@@ -2,8 +2,9 @@ import { desktopCapturer, type Display as NativeDisplay, screen } from 'electron
 import type { Display, Screen } from '../screen.ts'
 import { listen } from './listen.ts'
 
-const display = ({ id, bounds, workArea, scaleFactor, internal }: NativeDisplay): Display => ({
+const display = ({ id, bounds, workArea, scaleFactor, internal, label }: NativeDisplay): Display => ({
   id,
+  label,
   bounds,
   workArea,
   scaleFactor,

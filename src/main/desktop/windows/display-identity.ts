@@ -3,9 +3,6 @@ import type { Display } from '../../../platform/screen.ts'
 import type { DisplayIdentity, Frame } from '../../../shared/ipc-windows.ts'
 import { frameOf, sameFrame } from './frame.ts'
 
-/** A display as the shell knows it. */
-export type ShellDisplay = Display & { label?: string }
-
 const UUID_MAX = 64
 const NAME_MAX = 80
 
@@ -68,7 +65,7 @@ export function deriveDisplayKey(marks: DisplayMarks): string {
   return label || (width && height) ? `${label}|${width}x${height}` : ''
 }
 
-function identityOf(display: ShellDisplay, primary: boolean, row?: HelperDisplayRow): DisplayIdentity {
+function identityOf(display: Display, primary: boolean, row?: HelperDisplayRow): DisplayIdentity {
   const marks = {
     uuid: row?.uuid ?? '',
     vendor: row?.vendor ?? 0,
@@ -90,13 +87,13 @@ function identityOf(display: ShellDisplay, primary: boolean, row?: HelperDisplay
 }
 
 /** Without what the helper knows. */
-export const osDisplayIdentity = (display: ShellDisplay, primary: boolean): DisplayIdentity =>
+export const osDisplayIdentity = (display: Display, primary: boolean): DisplayIdentity =>
   identityOf(display, primary)
 
 /** The shell's displays with what the helper's rows add to them. */
 export function joinDisplays(
   rows: unknown,
-  displays: readonly ShellDisplay[],
+  displays: readonly Display[],
   primaryId = (displays.find(({ bounds }) => bounds.x === 0 && bounds.y === 0) ?? displays[0])?.id,
 ): { displays: DisplayIdentity[]; joinedByBounds: number } {
   const free = new Set(
@@ -104,7 +101,7 @@ export function joinDisplays(
   )
   let joinedByBounds = 0
 
-  function rowOf({ id, bounds }: ShellDisplay): HelperDisplayRow | undefined {
+  function rowOf({ id, bounds }: Display): HelperDisplayRow | undefined {
     const fits = (row: HelperDisplayRow) => sameFrame(row.bounds, frameOf(bounds))
     const named = [...free].find((row) => row.id === id)
     if (named && fits(named)) return named

@@ -12,6 +12,7 @@ export const display = (id: number, x: number, width: number, height: number): D
   bounds: { x, y: 0, width, height },
   workArea: { x, y: 25, width, height: height - 25 },
   scaleFactor: 2,
+  label: '',
   builtIn: id === 1,
 })
 

@@ -1,0 +1,168 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { SystemName } from '../../../platform/operating-system.ts'
+import { HelperRunError } from '../helper/run-result.ts'
+import { AX_CONTROL_CAP } from './completeness.ts'
+import { createDumpReader, looksLikeLazyBrowserShell, windowRowsAround } from './dump-reader.ts'
+import { AX_DUMP_BUDGET_MS, HUNG_APP_BUDGET_MS, HUNG_APP_MS } from './hung-apps.ts'
+
+let log: ReturnType<typeof vi.spyOn>
+beforeEach(() => {
+  log = vi.spyOn(console, 'log').mockImplementation(() => {})
+})
+afterEach(() => vi.restoreAllMocks())
+
+const NOTE = { tag: 'textarea', label: 'Note', value: 'Milk', x: 10, y: 20, w: 300, h: 200 }
+
+function setUp({ system = 'darwin' as SystemName, trusted = true } = {}) {
+  const clock = { now: 1000 }
+  const readHelper = vi.fn(async (_args: readonly string[], _options: object) =>
+    JSON.stringify({ ok: true, elements: [NOTE], partial: false, ms: 40 }),
+  )
+  const { elementsAtDetailed } = createDumpReader({
+    os: { name: system },
+    readHelper,
+    accessibilityTrusted: () => trusted,
+    isBrowser: (app) => app === 'Browser',
+    pointer: () => ({ x: 0, y: 0 }),
+    now: () => clock.now,
+  })
+  return { elementsAtDetailed, readHelper, clock }
+}
+
+const asked = ({ readHelper }: ReturnType<typeof setUp>) => readHelper.mock.lastCall![0].slice(3)
+
+test('reads an element with its box, value and target', async () => {
+  const { elementsAtDetailed, readHelper } = setUp()
+  const target = { source: 'ax', id: '5:1', pid: 7 }
+  const far = { tag: 'button', label: 'x'.repeat(200), x: 5, y: 5, w: 0, h: 10, win: 1, target }
+  const windows = [{ pid: 7 }, { pid: 8 }]
+  readHelper.mockResolvedValue(JSON.stringify({ elements: [NOTE, far], partial: true, ms: 900, windows }))
+  expect(await elementsAtDetailed()).toEqual({
+    elements: [
+      {
+        index: 0,
+        tag: 'textarea',
+        label: 'Note',
+        value: 'Milk',
+        bbox: { x: 10, y: 20, w: 300, h: 200 },
+        inViewport: true,
+      },
+      {
+        index: 1,
+        tag: 'button',
+        label: 'x'.repeat(120),
+        bbox: { x: 5, y: 5, w: 0, h: 10 },
+        inViewport: false,
+        target,
+        ax: { elsewhere: 'app' },
+      },
+    ],
+    partial: true,
+    ms: 900,
+    completeness: { complete: false, reasons: ['deadline'], omissionsReported: false },
+  })
+  expect(log.mock.calls).toEqual([['[jarn-ax-dump] ok=1 ms=0 rows=2 partial=1 via=front platform=darwin']])
+})
+
+test.each([
+  ['darwin', { focusedWindow: true, textMax: 500 }, ['--focused-window', '--text-max=500'], 'focused-window'],
+  ['darwin', { pid: 12, hwnd: 7 }, ['--pid=12'], 'pid'],
+  ['win32', { pid: 12, hwnd: 7, textMax: 500 }, ['--hwnd=7'], 'hwnd'],
+  ['win32', { pid: -1 }, [], 'front'],
+] as const)('aims the read on %s by %o', async (system, options, args, via) => {
+  const desk = setUp({ system })
+  await desk.elementsAtDetailed(options)
+  expect(asked(desk)).toEqual(args)
+  expect(log.mock.lastCall?.[0]).toContain(`via=${via} platform=${system}`)
+})
+
+test('gives an application that hung less time, until it answers or a while has passed', async () => {
+  const { elementsAtDetailed, readHelper, clock } = setUp()
+  const budget = () => readHelper.mock.lastCall![0][1]
+  const normal = `--budget-ms=${AX_DUMP_BUDGET_MS}`
+  const short = `--budget-ms=${HUNG_APP_BUDGET_MS}`
+  const hang = () => {
+    readHelper.mockRejectedValueOnce(new HelperRunError('too late', { killed: true }))
+    return expect(elementsAtDetailed({ frontApp: 'Mail' })).rejects.toThrow('too late')
+  }
+  await hang()
+  expect(budget()).toBe(normal)
+  expect(log.mock.lastCall?.[0]).toContain('ok=0 ms=0 rows=0 partial=0')
+  await elementsAtDetailed({ frontApp: 'Notes', quiet: true })
+  expect(budget()).toBe(normal)
+  await elementsAtDetailed({ frontApp: Promise.resolve(' mail '), quiet: true })
+  expect(budget()).toBe(short)
+  await elementsAtDetailed({ frontApp: 'Mail', quiet: true })
+  expect(budget()).toBe(normal)
+  await hang()
+  clock.now += HUNG_APP_MS
+  await elementsAtDetailed({ frontApp: 'Mail', quiet: true })
+  expect(budget()).toBe(normal)
+  expect(log).toHaveBeenCalledTimes(2)
+})
+
+test('looks again at a window whose content was only built for the first look', async () => {
+  const { elementsAtDetailed, readHelper } = setUp()
+  const shell = JSON.stringify([{ tag: 'button', label: 'Back' }])
+  readHelper.mockResolvedValueOnce(shell)
+  const { elements, completeness } = await elementsAtDetailed({ frontApp: 'Browser' })
+  expect([elements[0]?.label, completeness.complete]).toEqual(['Note', true])
+  readHelper.mockResolvedValue(shell)
+  expect(await elementsAtDetailed({ frontApp: 'Browser' })).toMatchObject({
+    elements: [{ label: 'Back' }],
+    completeness: { reasons: ['tree-unhealthy'] },
+  })
+})
+
+test('tells a window without elements from one that may not be read', async () => {
+  const empty = '{"elements":[],"partial":false}'
+  const allowed = setUp()
+  allowed.readHelper.mockResolvedValue(empty)
+  expect(await allowed.elementsAtDetailed()).toMatchObject({ elements: [], completeness: { complete: true } })
+  const refused = setUp({ trusted: false })
+  refused.readHelper.mockResolvedValue(empty)
+  await expect(refused.elementsAtDetailed()).rejects.toThrow('not-trusted')
+})
+
+test('keeps the rows around the pointer when there are too many', async () => {
+  const { elementsAtDetailed, readHelper } = setUp()
+  const cells = Array.from({ length: AX_CONTROL_CAP + 2 }, (_, at) => {
+    return { tag: 'cell', label: `${at}`, x: 0, y: 20 * (AX_CONTROL_CAP + 2 - at), w: 10, h: 10 }
+  })
+  readHelper.mockResolvedValue(
+    JSON.stringify([...cells, { tag: 'text', label: 'Total', x: 0, y: 0, w: 1, h: 1 }]),
+  )
+  const { elements, completeness } = await elementsAtDetailed()
+  expect([elements.length, elements[0]?.label, elements.at(-1)?.label]).toEqual([
+    AX_CONTROL_CAP + 1,
+    '2',
+    'Total',
+  ])
+  expect(completeness.reasons).toEqual(['node-cap'])
+})
+
+test('counts a line down as further than a word along the line', () => {
+  const at = (label: string, x: number, y: number) => ({ label, x, y, w: 0, h: 0 })
+  const rows = [at('below', 0, 10), { label: 'nowhere' }, at('along', 39, 0), at('as far', 0, -10)]
+  const kept = (cap: number, anchor?: object) => windowRowsAround(rows, cap, anchor).map(({ label }) => label)
+  expect(kept(1, { x: 0, y: 0 })).toEqual(['along'])
+  expect(kept(2, { x: 0, y: 0 })).toEqual(['below', 'along'])
+  expect(kept(2)).toEqual(['below', 'nowhere'])
+  expect(kept(9, { x: 0, y: 0 })).toHaveLength(4)
+})
+
+test.each([
+  [[], true, false],
+  [['button', 'text'], true, true],
+  [['button', 'text'], false, false],
+  [['button'], false, true],
+  [['button', 'webarea'], true, false],
+  [Array<string>(20).fill('button'), false, false],
+])('tells whether rows %o are a mere frame (browser: %s)', (tags, browser, expected) => {
+  expect(
+    looksLikeLazyBrowserShell(
+      tags.map((tag) => ({ tag })),
+      browser,
+    ),
+  ).toBe(expected)
+})

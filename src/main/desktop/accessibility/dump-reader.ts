@@ -1,0 +1,186 @@
+import { setTimeout as sleep } from 'node:timers/promises'
+import type { OperatingSystem } from '../../../platform/operating-system.ts'
+import type { Point } from '../../../platform/screen.ts'
+import { AX_TEXT_TAGS, CONTROL_LABEL_MAX, type GuideElement } from '../../../shared/guide-element.ts'
+import type { HelperRunError } from '../helper/run-result.ts'
+import { AX_CONTROL_CAP, AX_TEXT_ROW_CAP, type AxCompleteness, axCompleteness } from './completeness.ts'
+import { type AxDump, parseAxDump } from './dump.ts'
+import type { ReadHelper } from './helper-reads.ts'
+import { type DumpClock, HungApps } from './hung-apps.ts'
+import { type AxDumpRow, type AxDumpWindow, axRowElsewhere, axWinRowFields } from './row-fields.ts'
+
+const MAX_DUMP_BYTES = 8 * 1024 * 1024
+/** Windows with fewer rows than this may not have built their content yet. */
+const SPARSE_MAX_ROWS = 6
+const SPARSE_MAX_BROWSER_ROWS = 40
+/** A browser begins to build its tree when somebody first asks for it. */
+const LAZY_SHELL_WAIT_MS = 250
+
+export interface DumpReaderDeps {
+  os: Pick<OperatingSystem, 'name'>
+  readHelper: ReadHelper
+  /** Whether the system lets Jarn read other applications. */
+  accessibilityTrusted(): boolean
+  isBrowser(app: string): boolean
+  /** Where the pointer is: of too many rows, those around it are kept. */
+  pointer(): Point
+  now?(): number
+}
+
+export interface DumpOptions {
+  /** Reads the focused or front window only. */
+  focusedWindow?: boolean
+  pid?: number
+  /** A window's handle, on Windows. */
+  hwnd?: number
+  /** The most text that the helper gives, on a Mac. */
+  textMax?: number
+  /** Writes no line to the log. */
+  quiet?: boolean
+  /** The name of the application that is read. */
+  frontApp?: string | Promise<string>
+}
+
+export interface DumpRead {
+  elements: GuideElement[]
+  partial: boolean
+  ms: number
+  completeness: AxCompleteness
+}
+
+const OWN_PID = process.pid
+
+const isText = ({ tag = '' }: AxDumpRow) => AX_TEXT_TAGS.has(tag)
+const isId = (value: number | undefined): value is number => Number.isInteger(value) && value! > 0
+const coordinate = (value: unknown) => (typeof value === 'number' && Number.isFinite(value) ? value : 0)
+
+/** The rows nearest to the anchor, in their order. A line further down is further away than a word on the line. */
+export function windowRowsAround(
+  rows: readonly AxDumpRow[],
+  cap: number,
+  anchor?: Partial<Point>,
+): AxDumpRow[] {
+  const { x, y } = anchor ?? {}
+  if (rows.length <= cap || !Number.isFinite(x) || !Number.isFinite(y)) return rows.slice(0, cap)
+  const away = (start = Number.NaN, size = Number.NaN, to: number) => {
+    const distance = Math.abs(start + size / 2 - to)
+    return Number.isFinite(distance) ? distance : Number.POSITIVE_INFINITY
+  }
+  const distances = rows.map((row) => 4 * away(row.y, row.h, y!) + away(row.x, row.w, x!))
+  const ranked = [...rows.keys()].sort((a, b) =>
+    distances[a] === distances[b] ? a - b : distances[a]! - distances[b]!,
+  )
+  return ranked
+    .slice(0, cap)
+    .sort((a, b) => a - b)
+    .map((index) => rows[index]!)
+}
+
+/** Whether the rows are only a window's frame, whose content the application hasn't built yet. */
+export function looksLikeLazyBrowserShell(rows: readonly AxDumpRow[], browser: boolean): boolean {
+  if (rows.length === 0 || rows.length >= (browser ? SPARSE_MAX_BROWSER_ROWS : SPARSE_MAX_ROWS)) return false
+  if (rows.some(({ tag }) => tag === 'textarea' || tag === 'webarea')) return false
+  return browser || !rows.some(isText)
+}
+
+function elementOf(row: AxDumpRow, index: number, windows: AxDumpWindow[] | undefined): GuideElement {
+  const { tag = '', label = '', target } = row
+  const element: GuideElement = {
+    index,
+    label: isText(row) ? label : label.slice(0, CONTROL_LABEL_MAX),
+    tag,
+    bbox: { x: coordinate(row.x), y: coordinate(row.y), w: coordinate(row.w), h: coordinate(row.h) },
+    inViewport: coordinate(row.w) > 0 && coordinate(row.h) > 0,
+    ...axWinRowFields(row),
+  }
+  if (target?.source === 'ax') element.target = target
+  const elsewhere = axRowElsewhere(row, windows, OWN_PID)
+  if (elsewhere) element.ax = { ...element.ax, elsewhere }
+  return element
+}
+
+const axDumpArgs = ({ budgetMs, totalMs }: DumpClock) => [
+  'dump',
+  `--budget-ms=${budgetMs}`,
+  `--total-ms=${totalMs}`,
+]
+
+export function createDumpReader(deps: DumpReaderDeps) {
+  const { os, readHelper, accessibilityTrusted, isBrowser, pointer, now = Date.now } = deps
+  const hungApps = new HungApps(now)
+
+  async function dump(options: DumpOptions, app: string): Promise<AxDump & { ms: number }> {
+    const { focusedWindow, pid, hwnd, textMax, quiet } = options
+    const clock = hungApps.clockFor(app)
+    const aim = os.name === 'win32' && isId(hwnd) ? 'hwnd' : isId(pid) ? 'pid' : undefined
+    const args = [
+      ...axDumpArgs(clock),
+      ...(focusedWindow ? ['--focused-window'] : []),
+      ...(aim ? [`--${aim}=${options[aim]}`] : []),
+      ...(os.name === 'darwin' && textMax ? [`--text-max=${textMax}`] : []),
+    ]
+    const started = now()
+    const log = (ok: boolean, rows = 0, partial = false) => {
+      if (quiet) return
+      const via = aim ?? (focusedWindow ? 'focused-window' : 'front')
+      console.log(
+        `[jarn-ax-dump] ok=${Number(ok)} ms=${now() - started} rows=${rows} partial=${Number(partial)} via=${via} platform=${os.name}`,
+      )
+    }
+    try {
+      const limits = { timeout: clock.killMs, maxBuffer: MAX_DUMP_BYTES }
+      const read = parseAxDump(await readHelper(args, limits))
+      // Without that, the helper sees an empty window.
+      if (read.rows.length === 0 && !accessibilityTrusted()) throw new Error('not-trusted')
+      const ms = read.ms ?? now() - started
+      if (ms < clock.totalMs) hungApps.clear(app)
+      else hungApps.mark(app)
+      log(true, read.rows.length, read.partial)
+      return { ...read, ms }
+    } catch (error) {
+      if ((error as HelperRunError).killed) hungApps.mark(app)
+      log(false)
+      throw error
+    }
+  }
+
+  /** Reads again when the first look only made the application build its content. */
+  async function wholeDump(options: DumpOptions, app: string) {
+    const browser = isBrowser(app)
+    const first = await dump(options, app)
+    if (!looksLikeLazyBrowserShell(first.rows, browser)) return first
+    await sleep(LAZY_SHELL_WAIT_MS)
+    const second = await dump(options, app).catch(() => first)
+    if (!looksLikeLazyBrowserShell(second.rows, browser)) return second
+    return { ...second, incomplete: [...(second.incomplete ?? []), 'tree-unhealthy'] }
+  }
+
+  return {
+    /** Reads the elements of the application in front, or of the one named. Rejects when they can't be read. */
+    async elementsAtDetailed(options: DumpOptions = {}): Promise<DumpRead> {
+      const app = await Promise.resolve(options.frontApp).catch(() => '')
+      const { rows, partial, ms, incomplete, omitted, windows } = await wholeDump(
+        options,
+        app || `${options.pid ?? ''}`,
+      )
+      const texts = rows.filter(isText)
+      const controls = rows.filter((row) => !isText(row))
+      const kept = new Set([
+        ...windowRowsAround(controls, AX_CONTROL_CAP, pointer()),
+        ...windowRowsAround(texts, AX_TEXT_ROW_CAP, pointer()),
+      ])
+      return {
+        elements: rows.filter((row) => kept.has(row)).map((row, index) => elementOf(row, index, windows)),
+        partial,
+        ms,
+        completeness: axCompleteness({
+          partial,
+          incomplete,
+          omitted,
+          controls: controls.length,
+          textRows: texts.length,
+        }),
+      }
+    },
+  }
+}

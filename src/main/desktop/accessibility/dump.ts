@@ -1,0 +1,78 @@
+import { AX_TEXT_TAGS } from '../../../shared/guide-element.ts'
+import { asObject } from '../../../shared/json.ts'
+import { oneLine } from '../../../shared/one-line.ts'
+import { type AxDumpRow, type AxDumpWindow, axRowUrl, isSecretRow } from './row-fields.ts'
+
+export interface AxDump {
+  /** The enabled rows. */
+  rows: AxDumpRow[]
+  /** The helper stopped before it had seen everything. */
+  partial: boolean
+  ms: number | null
+  visited: number | null
+  /** The helper's own words for why rows are missing. */
+  incomplete?: unknown[]
+  /** How many rows the helper left out, by kind. */
+  omitted?: Record<string, unknown>
+  /** The front window first. */
+  windows?: AxDumpWindow[]
+}
+
+const finite = (value: unknown) => (typeof value === 'number' && Number.isFinite(value) ? value : null)
+
+export function windowsOf(list: unknown): AxDumpWindow[] | undefined {
+  if (!Array.isArray(list)) return undefined
+  return list.filter(asObject).map(({ role, pid, rows, status, partial, modal, blocked, id, owned }) => ({
+    role: typeof role === 'string' ? role : '',
+    ...(Number.isInteger(pid) && pid > 0 && { pid }),
+    rows: finite(rows) ?? 0,
+    status: typeof status === 'string' ? status : '',
+    partial: partial === true,
+    ...(modal === true && { modal }),
+    ...(blocked === true && { blocked }),
+    ...((finite(id) ?? 0) > 0 && { id }),
+    ...(typeof owned === 'boolean' && { owned }),
+  }))
+}
+
+/** What a single line of text never matches: other blanks than spaces, or nothing but spaces. */
+const NO_TEXT_LINE = /[^\S ]|^ *$/
+
+/** A name for a row whose label is no line of text; undefined when the row has none to give. */
+function axRowLabel(row: AxDumpRow): string | undefined {
+  const label = typeof row.label === 'string' ? oneLine(row.label) : ''
+  if (label || isSecretRow(row)) return label || undefined
+  if (AX_TEXT_TAGS.has(row.tag ?? '') && typeof row.value === 'string') return oneLine(row.value) || undefined
+  return row.tag === 'link' ? axRowUrl(row) : undefined
+}
+
+function withLabel(row: AxDumpRow): AxDumpRow {
+  if (typeof row.label === 'string' && !NO_TEXT_LINE.test(row.label)) return row
+  const label = axRowLabel(row)
+  return label === undefined ? row : { ...row, label }
+}
+
+function rowsOf(list: unknown): AxDumpRow[] {
+  if (!Array.isArray(list)) return []
+  return list.filter((row) => asObject(row) && row.enabled !== false).map(withLabel)
+}
+
+/** Reads the helper's reply in either form. Throws when it is no JSON, or tells of a failure. */
+export function parseAxDump(stdout: string): AxDump {
+  const reply: unknown = JSON.parse(stdout.trim() || '[]')
+  if (Array.isArray(reply)) return { rows: rowsOf(reply), partial: false, ms: null, visited: null }
+  const { ok, error, elements, partial, ms, visited, incomplete, omitted, windows } = asObject(reply) ?? {}
+  // Taken for an empty window, a refusal would make the reader think that nothing is there.
+  if (ok === false) throw new Error(typeof error === 'string' ? error : 'dump-failed')
+  const counts = asObject(omitted)
+  const listed = windowsOf(windows)
+  return {
+    rows: rowsOf(elements),
+    partial: partial === true,
+    ms: finite(ms),
+    visited: finite(visited),
+    ...(Array.isArray(incomplete) && { incomplete }),
+    ...(counts && { omitted: counts }),
+    ...(listed && { windows: listed }),
+  }
+}

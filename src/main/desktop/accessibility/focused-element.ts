@@ -1,0 +1,63 @@
+import type { SystemName } from '../../../platform/operating-system.ts'
+import { asObject, parseJson } from '../../../shared/json.ts'
+import type { ReadHelper } from './helper-reads.ts'
+
+const FOCUSED_TIMEOUT_MS = 800
+/** The first look at an application's elements takes longer on Windows. */
+const FOCUSED_TIMEOUT_WIN_MS = 1500
+
+/** What has the keyboard. */
+export interface FocusedElement {
+  /** Nothing has it. */
+  none: boolean
+  role: string
+  subrole: string
+  /** It offers to complete what is typed. */
+  autocomplete: boolean
+  editable?: boolean
+  label?: string
+  in_dialog?: boolean
+  /** Never a password. */
+  value?: string
+}
+
+const COMPLETES = /^\s*(?:list|both|inline)\s*$/i
+
+/** macOS marks a password field by its subrole; browsers say it in the role. */
+export function isPasswordField({ role, subrole }: Pick<FocusedElement, 'role' | 'subrole'>): boolean {
+  return /securetextfield/i.test(`${role} ${subrole}`)
+}
+
+const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
+
+/** Reads the helper's reply; null when it is none, or tells of a failure. */
+export function parseFocusedReply(stdout: string): FocusedElement | null {
+  const reply = asObject(parseJson(stdout))
+  if (reply?.ok !== true) return null
+  if (reply.none === true) return { none: true, role: '', subrole: '', autocomplete: false }
+  const { autocomplete, editable, label, in_dialog, value } = reply
+  const kind = { role: textOf(reply.role), subrole: textOf(reply.subrole) }
+  return {
+    none: false,
+    ...kind,
+    autocomplete: COMPLETES.test(textOf(autocomplete)),
+    ...(typeof editable === 'boolean' && { editable }),
+    ...(textOf(label) && { label: textOf(label) }),
+    ...(typeof in_dialog === 'boolean' && { in_dialog }),
+    ...(typeof value === 'string' && !isPasswordField(kind) && { value }),
+  }
+}
+
+/** Gives a function that tells what has the keyboard; null when that can't be told. */
+export function createFocusedElementReader({
+  os,
+  readHelper,
+}: {
+  os: { name: SystemName }
+  readHelper: ReadHelper
+}) {
+  const timeout = os.name === 'win32' ? FOCUSED_TIMEOUT_WIN_MS : FOCUSED_TIMEOUT_MS
+  return async function readFocusedElement(): Promise<FocusedElement | null> {
+    return parseFocusedReply(await readHelper(['focused'], { timeout }).catch(() => ''))
+  }
+}

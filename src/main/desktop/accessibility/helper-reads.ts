@@ -1,0 +1,64 @@
+import { HelperRunError, type RunHelper } from '../helper/run-result.ts'
+
+export interface HelperReadsDeps {
+  /** By the helper that stays, where it knows the command, and else by a run of its own. */
+  runHelper: RunHelper
+  runHelperOnce: RunHelper
+  /** The user's switch for reading and operating apps. */
+  axControlAllowed(): boolean
+}
+
+/** Gives what the helper printed; rejects when it couldn't be asked. */
+export type ReadHelper = (
+  args: readonly string[],
+  options: { timeout: number; maxBuffer?: number },
+) => Promise<string>
+
+/** Asks the native helper what is on the screen. Reading twice does no harm, so a helper that died is asked again. */
+export function createReadHelper({
+  runHelper,
+  runHelperOnce,
+  axControlAllowed: allowed,
+}: HelperReadsDeps): ReadHelper {
+  return async (args, options) => {
+    if (!allowed()) throw new Error('input-unavailable')
+    try {
+      return (await runHelper(args, { ...options, allowed })).stdout
+    } catch (error) {
+      const gone =
+        error instanceof HelperRunError && ['child_exit', 'unavailable'].includes(error.reason ?? '')
+      if (!gone || !allowed()) throw error
+      return (await runHelperOnce(args, options)).stdout
+    }
+  }
+}
+
+export const isHelperMissing = (error: unknown) => error instanceof HelperRunError && error.code === 'ENOENT'
+
+/** How a run of the helper ended, for an error report. */
+export interface HelperExitFacts extends Record<string, unknown> {
+  subcommand: string
+  /** The exit status, or the word for why it didn't start. */
+  code: string
+  signal: string
+  /** It ran out of time: another fault than a helper that ends by itself. */
+  killed: boolean
+  elapsedMs: number
+}
+
+export function axExitFacts(
+  error: unknown,
+  subcommand: string,
+  elapsedMs: number,
+  extra: Record<string, unknown> = {},
+): HelperExitFacts {
+  const { code, signal, killed } = (error ?? {}) as Partial<HelperRunError>
+  return {
+    subcommand,
+    code: typeof code === 'number' || typeof code === 'string' ? String(code) : 'none',
+    signal: signal || 'none',
+    killed: killed === true,
+    elapsedMs,
+    ...extra,
+  }
+}

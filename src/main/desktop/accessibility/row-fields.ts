@@ -1,0 +1,106 @@
+import { pctOf } from '../../../shared/accessibility-view.ts'
+import { AX_TEXT_TAGS, type ElementFacts } from '../../../shared/guide-element.ts'
+import { oneLine } from '../../../shared/one-line.ts'
+import type { HelperElement } from '../helper/protocol.ts'
+
+const AX_URL_MAX = 300
+const AX_VALUE_MAX = 1000
+const AX_KEYS_MAX = 40
+
+/** An element as the native helper prints it. Apps write the texts, so any of them may say anything. */
+export type AxDumpRow = Partial<HelperElement>
+
+export interface AxDumpWindow {
+  role: string
+  pid?: number
+  rows: number
+  status: string
+  partial: boolean
+  modal?: true
+  blocked?: true
+  /** The window's handle on Windows. */
+  id?: number
+  /** It belongs to the window in front, even when another process has it. */
+  owned?: boolean
+}
+
+const SECURE_KIND = /secure|password/i
+const SECRET_LABEL = /pass(?:word|wd|code|phrase)/i
+const WEB_SCHEME = /^https?:\/\//i
+/** The pages of browsers and systems themselves, which say nothing of the user. */
+const SAFE_APP_URL_SCHEME = /^(?:about|brave|chrome|edge|ms-settings|x-apple\.systempreferences):[\w./:-]*$/i
+
+/** Whether the row is a password's: macOS tells so by the subrole, some apps by the label alone. */
+export function isSecretRow({ tag, role, subrole, label }: AxDumpRow): boolean {
+  return [tag, role, subrole].some((kind) => kind && SECURE_KIND.test(kind)) || SECRET_LABEL.test(label ?? '')
+}
+
+/** The address that a row carries, without what could open a door: log-ins, queries and fragments. */
+export function axRowUrl(row: AxDumpRow): string | undefined {
+  if (typeof row.url !== 'string' || isSecretRow(row)) return undefined
+  const address = row.url.replace(/\p{Cc}/gu, '').trim()
+  if (!WEB_SCHEME.test(address))
+    return SAFE_APP_URL_SCHEME.test(address) ? address.slice(0, AX_URL_MAX) : undefined
+  const url = URL.parse(address)
+  return url ? `${url.origin}${url.pathname}`.slice(0, AX_URL_MAX) : undefined
+}
+
+/** What a control holds. A text's words are its label already. */
+export function axRowValue(row: AxDumpRow): string | undefined {
+  if (typeof row.value !== 'string' || AX_TEXT_TAGS.has(row.tag ?? '') || isSecretRow(row)) return undefined
+  return oneLine(row.value, AX_VALUE_MAX) || undefined
+}
+
+/** "1" for on, "0" for off and "2" for half, as a Mac has it for its own controls. */
+function toggleCode({ tag, checked, selected }: AxDumpRow): string | undefined {
+  if (checked === 'mixed') return '2'
+  const on = checked ?? (tag === 'radio' ? selected : undefined)
+  return typeof on === 'boolean' ? String(Number(on)) : undefined
+}
+
+function scrollOf({ scroll }: AxDumpRow): ElementFacts['scroll'] {
+  const [v, h] = [pctOf(scroll?.v), pctOf(scroll?.h)]
+  if (v === undefined && h === undefined) return undefined
+  return { ...(v !== undefined && { v }), ...(h !== undefined && { h }) }
+}
+
+function stateOf(row: AxDumpRow): ElementFacts | undefined {
+  const { role, subrole, isDefault, expanded, selected, keys, blocked } = row
+  const ax: ElementFacts = {}
+  if (role) ax.role = role
+  if (subrole) ax.subrole = subrole
+  if (isDefault === true) ax.isDefault = true
+  if (typeof expanded === 'boolean') ax.expanded = expanded
+  if (selected === true) ax.selected = true
+  const scroll = row.scroll && scrollOf(row)
+  if (scroll) ax.scroll = scroll
+  const shortcut = typeof keys === 'string' && keys.replace(/\s/g, '').toLowerCase().slice(0, AX_KEYS_MAX)
+  if (shortcut) ax.keys = shortcut
+  if (blocked === true) ax.blocked = true
+  const url = axRowUrl(row)
+  if (url) ax.url = url
+  return Object.keys(ax).length > 0 ? ax : undefined
+}
+
+/** The value and the state of an element; each is absent when there is nothing to say. */
+export function axWinRowFields(row: AxDumpRow): { value?: string; ax?: ElementFacts } {
+  const value = axRowValue(row) ?? (isSecretRow(row) ? undefined : toggleCode(row))
+  const ax = stateOf(row)
+  return { ...(value && { value }), ...(ax && { ax }) }
+}
+
+/** Tells a row of another application's window ("app") or of Jarn's own ("jarn") from those of the front one. */
+export function axRowElsewhere(
+  row: AxDumpRow,
+  windows: readonly AxDumpWindow[] | undefined,
+  ownPid?: number,
+): 'app' | 'jarn' | undefined {
+  if (!windows?.length) return undefined
+  const index = Number.isInteger(row.win) && row.win! >= 0 ? row.win! : 0
+  const window = windows[index]
+  if (!window) return 'app'
+  if (ownPid !== undefined && window.pid === ownPid) return 'jarn'
+  const front = windows[0]!.pid
+  if (index === 0 || window.owned || !window.pid || !front) return undefined
+  return window.pid === front ? undefined : 'app'
+}

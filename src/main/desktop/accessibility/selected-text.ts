@@ -1,0 +1,153 @@
+import { randomUUID } from 'node:crypto'
+import { setTimeout as sleep } from 'node:timers/promises'
+import type { Clipboard, Clips } from '../../../platform/clipboard.ts'
+import type { OperatingSystem } from '../../../platform/operating-system.ts'
+import { asObject } from '../../../shared/json.ts'
+import type { ErrorContext } from '../../logging/error-reports.ts'
+import { withClipboardBorrow } from '../input/clipboard-borrow.ts'
+import { axExitFacts, isHelperMissing, type ReadHelper } from './helper-reads.ts'
+
+const SELECTION_KILL_MS = 1200
+const SELECTION_MAX_BYTES = 4 * 1024 * 1024
+/** The longest that an application may take to copy, and how often that is looked after. */
+const SELECTION_COPY_SETTLE_MS = 300
+const COPY_LOOK_MS = 20
+const SELECTION_ACTIVATE_SETTLE_MS = 150
+const ACTIVATE_TIMEOUT_MS = 4000
+const OSASCRIPT = '/usr/bin/osascript'
+
+/** Brings the process with the id given as the first argument to the front. */
+export const BRING_TO_FRONT_SCRIPT = `on run argv
+  tell application "System Events"
+    set frontmost of (first process whose unix id is ((item 1 of argv) as integer)) to true
+  end tell
+end run`
+
+interface App {
+  name: string
+  bundle: string
+}
+
+export interface SelectedTextDeps {
+  os: Pick<OperatingSystem, 'name' | 'run'>
+  readHelper: ReadHelper
+  axControlAllowed(): boolean
+  clipboard: Clipboard
+  /** Presses the keys that copy; false when they weren't sent. */
+  synthCopyKeystroke(): Promise<boolean>
+  getFrontmostAppInfo(): Promise<App>
+  isJarnApp(name: string, bundle: string): boolean
+  /** The last application of the user's own that was in front. */
+  getLastUserFrontmostApp(): App | null
+  pidOfRunningApp(name: string): Promise<number | null>
+  reportError(error: string, context: ErrorContext): void
+  now?(): number
+}
+
+export interface SelectedTextOptions {
+  /** False never copies. */
+  clipboardFallback?: boolean
+  /** Lets the copy bring the user's application back to the front. */
+  allowActivate?: boolean
+}
+
+export function createSelectedTextReader(deps: SelectedTextDeps) {
+  const { os, readHelper, clipboard, now = Date.now } = deps
+
+  async function getSelectedTextViaAX(): Promise<string> {
+    const started = now()
+    try {
+      const options = { timeout: SELECTION_KILL_MS, maxBuffer: SELECTION_MAX_BYTES }
+      const reply = asObject(JSON.parse((await readHelper(['selection'], options)).trim() || '{}'))
+      return typeof reply?.text === 'string' && !reply.error ? reply.text : ''
+    } catch (error) {
+      if (!isHelperMissing(error)) {
+        deps.reportError('jarn-ax helper exited abnormally on a selection read', {
+          where: 'ax.selection.helper_exit',
+          level: 'warning',
+          data: axExitFacts(error, 'selection', now() - started, { killMs: SELECTION_KILL_MS }),
+        })
+      }
+      return ''
+    }
+  }
+
+  /** False when the copy would be of Jarn's own window. */
+  async function ensureUserAppFrontmost(allowActivate: boolean): Promise<boolean> {
+    try {
+      const front = await deps.getFrontmostAppInfo()
+      if (!front.name || !deps.isJarnApp(front.name, front.bundle)) return true
+      const app = allowActivate ? deps.getLastUserFrontmostApp() : null
+      if (!app) return false
+      const pid = await deps.pidOfRunningApp(app.name)
+      if (!pid) {
+        console.log(
+          `[jarn-a11y] selection copy skipped — "${app.name}" is no longer running (never launching it to read a selection)`,
+        )
+        return false
+      }
+      const brought = await os
+        .run(OSASCRIPT, ['-e', BRING_TO_FRONT_SCRIPT, String(pid)], { timeoutMs: ACTIVATE_TIMEOUT_MS })
+        .then(
+          ({ code }) => code === 0,
+          () => false,
+        )
+      console.log(
+        `[jarn-a11y] selection copy — re-activated "${app.name}" (pid ${pid}) → ${brought ? 'ok' : 'FAILED'}`,
+      )
+      if (brought) await sleep(SELECTION_ACTIVATE_SETTLE_MS)
+      return brought
+    } catch {
+      return true
+    }
+  }
+
+  async function putBack(kept: Clips, ours: string): Promise<void> {
+    try {
+      // What the user has copied since then is theirs.
+      if ((await clipboard.readText()) === ours) await clipboard.write(kept)
+    } catch {
+      // The selection is still worth having.
+    }
+  }
+
+  async function copySelection(): Promise<string> {
+    const { lossy, ...kept } = await clipboard.read()
+    // What can't be put back is worth more than the selection.
+    if (lossy) return ''
+    const sentinel = `__jarn_sel_${now()}_${randomUUID()}__`
+    /** What this copy has put there, as it was seen last. */
+    let ours = sentinel
+    try {
+      await clipboard.writeText(sentinel)
+      if (!(await deps.synthCopyKeystroke())) return ''
+      for (let waited = 0; waited < SELECTION_COPY_SETTLE_MS && (!ours || ours === sentinel); ) {
+        await sleep(COPY_LOOK_MS)
+        waited += COPY_LOOK_MS
+        ours = await clipboard.readText()
+      }
+      return ours === sentinel ? '' : ours
+    } finally {
+      await putBack(kept, ours)
+    }
+  }
+
+  /** Copies what is selected, and leaves on the clipboard what the user had there. */
+  async function captureSelectionViaClipboard(allowActivate: boolean): Promise<string> {
+    if (!(await ensureUserAppFrontmost(allowActivate))) return ''
+    return withClipboardBorrow(copySelection).catch(() => '')
+  }
+
+  return {
+    getSelectedTextViaAX,
+    ensureUserAppFrontmost,
+    captureSelectionViaClipboard,
+    /** The text that the user has selected; empty when there is none, or it can't be read. */
+    async getSelectedText({ clipboardFallback, allowActivate }: SelectedTextOptions = {}): Promise<string> {
+      if (!deps.axControlAllowed()) return ''
+      const text = await getSelectedTextViaAX()
+      if (text || os.name !== 'darwin' || clipboardFallback === false) return text
+      return captureSelectionViaClipboard(allowActivate === true)
+    },
+  }
+}

@@ -1,0 +1,136 @@
+import type { ObservedElement } from './observed-element.ts'
+
+const MAX_ENTRIES = 4096
+
+/** What a handle stands for. */
+export interface StableHandleRecord {
+  pid: number
+  handleId: string
+  /** What the element was recognised by: an id of its own, or else its looks and its order among its like. */
+  nativeId: string
+  role?: string
+  label?: string
+  identifier?: string
+  /** The captures in which it was there first and last, counted through all processes. */
+  firstSeen: number
+  lastSeen: number
+}
+
+export interface RegisteredElement extends ObservedElement {
+  runtimeId?: string
+  identifier?: string
+}
+
+const keyOf = (pid: number, handleId: string) => `${pid}:${handleId}`
+const nativeKeyOf = (pid: number, nativeId: string) => `${pid}\0${nativeId}`
+const pidOf = (pid: number, { target }: RegisteredElement) =>
+  Number.isFinite(target?.pid) ? target!.pid! : pid
+const nativeIdOf = ({ handleId, runtimeId, target }: RegisteredElement) => handleId || runtimeId || target?.id
+
+/** Whether an id is only a signature, which another element has as soon as this one is gone. */
+export const isSignature = (nativeId: string) => /^(?:sig|ident):/.test(nativeId)
+
+function signatureOf({ identifier, role, tag, label }: RegisteredElement): string {
+  return identifier ? `ident:${identifier}` : `sig:${role ?? tag ?? 'el'}:${label ?? ''}`
+}
+
+/** Names an element that has no id of its own. */
+export function fallbackSignature(element: RegisteredElement, ordinal?: number): string {
+  const base = signatureOf(element)
+  const { x, y, index } = element
+  if (Number.isFinite(ordinal)) return `${base}#${ordinal}`
+  if (Number.isFinite(x) && Number.isFinite(y)) return `${base}@${Math.round(x!)},${Math.round(y!)}`
+  return Number.isFinite(index) ? `${base}@idx:${Math.trunc(index!)}` : base
+}
+
+/** Gives each element an id that the same element has in the next capture, too. */
+export class StableHandleRegistry {
+  readonly maxEntries: number
+  readonly #byKey = new Map<string, StableHandleRecord>()
+  readonly #byNative = new Map<string, StableHandleRecord>()
+  #nextSlot = 1
+  #captures = 0
+
+  constructor(maxEntries = MAX_ENTRIES) {
+    this.maxEntries = maxEntries
+  }
+
+  get size(): number {
+    return this.#byKey.size
+  }
+
+  registerElement(
+    ownPid: number,
+    element: RegisteredElement,
+    { ordinal }: { ordinal?: number } = {},
+  ): string {
+    const pid = pidOf(ownPid, element)
+    const { handleId: own, role = element.tag, label, identifier } = element
+    const nativeId = nativeIdOf(element) || fallbackSignature(element, ordinal)
+    const known = this.#recordOf(pid, own, nativeId)
+    if (known) {
+      known.lastSeen = this.#captures
+      return known.handleId
+    }
+
+    const handleId = own || `sh_${pid}_${this.#nextSlot++}`
+    const record: StableHandleRecord = {
+      pid,
+      handleId,
+      nativeId,
+      ...(role && { role }),
+      ...(label && { label }),
+      ...(identifier && { identifier }),
+      firstSeen: this.#captures,
+      lastSeen: this.#captures,
+    }
+    this.#byKey.set(keyOf(pid, handleId), record)
+    this.#byNative.set(nativeKeyOf(pid, nativeId), record)
+    if (this.#byKey.size > this.maxEntries) this.#forget(this.#byKey.keys().next().value!)
+    return handleId
+  }
+
+  /** The ids of a capture's elements, in their order. */
+  registerElements(pid: number, rows: readonly RegisteredElement[]): string[] {
+    this.#captures++
+    const counts = new Map<string, number>()
+    return rows.map((row) => {
+      if (nativeIdOf(row)) return this.registerElement(pid, row)
+      const looks = nativeKeyOf(pidOf(pid, row), signatureOf(row))
+      const ordinal = counts.get(looks) ?? 0
+      counts.set(looks, ordinal + 1)
+      return this.registerElement(pid, row, { ordinal })
+    })
+  }
+
+  resolve(pid: number, handleId: string): StableHandleRecord | null {
+    return this.#byKey.get(keyOf(pid, handleId)) ?? null
+  }
+
+  /** What is known of an element that has an id of its own. */
+  find(ownPid: number, element: RegisteredElement): StableHandleRecord | undefined {
+    return this.#recordOf(pidOf(ownPid, element), element.handleId, element.target?.id ?? '')
+  }
+
+  /** Forgets a process's elements. */
+  invalidate(pid: number): void {
+    for (const [key, record] of this.#byKey) if (record.pid === pid) this.#forget(key)
+  }
+
+  clear(): void {
+    this.#byKey.clear()
+    this.#byNative.clear()
+  }
+
+  /** By the handle first: a capture's elements carry theirs, and are registered again with them. */
+  #recordOf(pid: number, handleId: string | undefined, nativeId: string): StableHandleRecord | undefined {
+    const own = handleId ? this.#byKey.get(keyOf(pid, handleId)) : undefined
+    return own ?? this.#byNative.get(nativeKeyOf(pid, nativeId))
+  }
+
+  #forget(key: string): void {
+    const { pid, nativeId } = this.#byKey.get(key)!
+    this.#byKey.delete(key)
+    this.#byNative.delete(nativeKeyOf(pid, nativeId))
+  }
+}

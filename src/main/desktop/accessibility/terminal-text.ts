@@ -1,0 +1,95 @@
+import type { SystemName } from '../../../platform/operating-system.ts'
+import { asObject } from '../../../shared/json.ts'
+import type { ErrorContext } from '../../logging/error-reports.ts'
+import { axExitFacts, isHelperMissing, type ReadHelper } from './helper-reads.ts'
+
+const TERMINAL_TEXT_KILL_MS = 2500
+const TERMINAL_TEXT_MAX_BYTES = 256 * 1024
+const TEXT_MAX = 12_000
+const TITLE_MAX = 300
+
+export interface TerminalText {
+  /** The end of what the terminal shows. */
+  text: string
+  title: string
+  /** "accessibility" when there is text. */
+  source: '' | 'accessibility'
+  truncated: boolean
+  /** The terminal that was read. */
+  app?: string
+  /** Why there is no text. */
+  error?: string
+}
+
+export interface TerminalTextDeps {
+  os: { name: SystemName }
+  readHelper: ReadHelper
+  axControlAllowed(): boolean
+  runningAppsDetailed(): Promise<{ name: string; pid: number }[]>
+  reportError(error: unknown, context: ErrorContext): void
+  now?(): number
+}
+
+const TERMINAL_APP_NAMES: ReadonlySet<string> = new Set(
+  'terminal iterm iterm2 warp ghostty kitty alacritty wezterm hyper tabby rio'.split(' '),
+)
+
+/** The terminal that a text names, each with the names that its application goes by. */
+const HINTS: readonly [RegExp, string[]][] = [
+  [/^\s*terminal\s*$|\b(?:apple|macos|mac)\s+terminal\b/, ['terminal']],
+  [/\biterm2?\b/, ['iterm', 'iterm2']],
+  [/\bwarp\b/, ['warp']],
+  [/\bghostty\b/, ['ghostty']],
+  [/\bkitty\b/, ['kitty']],
+  [/\balacritty\b/, ['alacritty']],
+  [/\bwezterm\b/, ['wezterm']],
+]
+
+const nameOf = ({ name }: { name: string }) => name.trim().toLowerCase()
+const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
+const nothing = (error: string): TerminalText => ({
+  text: '',
+  title: '',
+  source: '',
+  truncated: false,
+  error,
+})
+
+/** Gives a function for the text of the terminal that runs, or of the one that the hint names. */
+export function createTerminalTextReader(deps: TerminalTextDeps) {
+  const { os, readHelper, axControlAllowed, runningAppsDetailed, reportError, now = Date.now } = deps
+
+  return async function getTerminalText(appHint = ''): Promise<TerminalText> {
+    if (os.name !== 'darwin' || !axControlAllowed()) return nothing('unavailable')
+    const running = await runningAppsDetailed().catch(() => [])
+    const terminals = running.filter((app) => TERMINAL_APP_NAMES.has(nameOf(app)))
+    const named = HINTS.find(([pattern]) => pattern.test(appHint.toLowerCase()))?.[1]
+    const candidates = terminals.filter((app) => !named || named.includes(nameOf(app)))
+    const [terminal] = candidates
+    if (!terminal) return nothing(named ? 'named-terminal-not-running' : 'no-terminal')
+    if (candidates.length > 1) return nothing('ambiguous-terminal')
+
+    const started = now()
+    try {
+      const args = ['terminaltext', String(terminal.pid)]
+      const options = { timeout: TERMINAL_TEXT_KILL_MS, maxBuffer: TERMINAL_TEXT_MAX_BYTES }
+      const reply = asObject(JSON.parse((await readHelper(args, options)).trim() || '{}')) ?? {}
+      const text = textOf(reply.text).slice(-TEXT_MAX)
+      return {
+        text,
+        title: textOf(reply.title).slice(0, TITLE_MAX),
+        source: text && reply.source === 'accessibility' ? 'accessibility' : '',
+        truncated: reply.truncated === true,
+        app: terminal.name,
+        ...(textOf(reply.error) && { error: textOf(reply.error) }),
+      }
+    } catch (error) {
+      if (isHelperMissing(error)) return nothing('helper-unavailable')
+      reportError('jarn-ax helper exited abnormally on a terminal text read', {
+        where: 'a11y.terminaltext',
+        data: axExitFacts(error, 'terminaltext', now() - started),
+      })
+      return nothing('read-failed')
+    }
+  }
+}
