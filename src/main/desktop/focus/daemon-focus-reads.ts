@@ -1,0 +1,34 @@
+import type { AxBackend } from '../helper/ax-backend.ts'
+import type { DaemonFocusReads } from './focus-cache.ts'
+import { focusOwnerWindow, type WindowRow } from './focus-owner.ts'
+
+const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
+
+export interface DaemonFocusReadsDeps {
+  /** Asks the Mac's helper that stays. */
+  macBackend(): { app: Pick<AxBackend['app'], 'frontApp' | 'listWindows'> }
+  selfPid: number
+}
+
+/** The reads of the focus without starting a process. */
+export function createDaemonFocusReads({ macBackend, selfPid }: DaemonFocusReadsDeps): DaemonFocusReads {
+  return {
+    async frontmost() {
+      const reply = await macBackend().app.frontApp()
+      if (!reply.ok) return undefined
+      const [name, bundle] = [textOf(reply.result.name), textOf(reply.result.bundle)]
+      return name || bundle ? { name, bundle } : undefined
+    },
+
+    async windowOwner(front) {
+      const reply = await macBackend().app.listWindows(false)
+      if (!reply.ok || !Array.isArray(reply.result.windows)) return undefined
+      return focusOwnerWindow(
+        reply.result.windows as WindowRow[],
+        front,
+        selfPid,
+        reply.result.titles === true,
+      )
+    },
+  }
+}

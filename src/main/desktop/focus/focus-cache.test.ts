@@ -1,0 +1,145 @@
+import { beforeEach, expect, test } from 'vitest'
+import { type DaemonFocusReads, FocusCache } from './focus-cache.ts'
+import type { WindowOwner } from './focus-owner.ts'
+import type { PerceptionFront } from './front-store.ts'
+import type { AppRef } from './same-app.ts'
+
+const NOTES = { name: 'Notes', bundle: 'com.apple.Notes' }
+const WINDOW = { pid: 7, windowId: 1 }
+
+/** What the stream has told, and what the system would say. */
+let store: PerceptionFront | null
+let system: { front: AppRef; owner: WindowOwner | null }
+let asked: string[]
+let now: number
+let cache: FocusCache
+
+function useCache(more: { enabled?: boolean; daemonReads?: DaemonFocusReads } = {}) {
+  const { enabled = true, ...others } = more
+  cache = new FocusCache({
+    enabled: () => enabled,
+    store: () => store && { ...store },
+    now: () => now,
+    ...others,
+  })
+}
+
+beforeEach(() => {
+  const stored = { app: 'Notes', bundle: '', pid: 7, lastInputAt: 500, inputAvailable: true, seq: 1 }
+  store = stored
+  system = { front: NOTES, owner: WINDOW }
+  asked = []
+  now = 1000
+  useCache()
+})
+
+/** Reads as a focus read does, and gives what the system was asked. */
+async function read(during: Partial<Record<'front' | 'owner', () => void>> = {}): Promise<string> {
+  asked = []
+  const { frontmost, windowOwner } = cache.read({
+    async frontmost() {
+      asked.push('front')
+      during.front?.()
+      return system.front
+    },
+    async windowOwner() {
+      asked.push('owner')
+      during.owner?.()
+      return system.owner
+    },
+  })
+  const front = await frontmost()
+  expect(front).toEqual(system.front)
+  expect(await windowOwner(front)).toEqual(system.owner)
+  return asked.join(' ')
+}
+
+/** Until the system has confirmed the store. */
+async function warmUp() {
+  await read()
+  now += 50
+  expect(await read()).toBe('')
+}
+
+test('the system is asked once, and not again while nothing happens', async () => {
+  expect(await read()).toBe('front owner')
+  now += 50
+  expect(await read()).toBe('')
+  expect(cache.stats()).toMatchObject({ frontHits: 1, frontSpawns: 1, ownerHits: 1, ownerSpawns: 1 })
+  now += 1000
+  expect(await read()).toBe('owner')
+  expect(cache.stats().misses).toEqual({ cold: 2, aged: 1 })
+})
+
+test('after a key press the system is asked until the front has settled', async () => {
+  await warmUp()
+  store!.lastInputAt = 1040
+  now += 50
+  expect(await read()).toBe('front owner')
+  now += 300
+  expect(await read()).toBe('front owner')
+  now += 300
+  expect(await read()).toBe('front owner')
+  now += 50
+  expect(await read()).toBe('')
+})
+
+test('an action costs a new look, also one that happens during a read', async () => {
+  await warmUp()
+  cache.noteAction()
+  expect(await read()).toBe('front owner')
+  now += 50
+  expect(await read()).toBe('')
+  cache.invalidate()
+  expect(await read({ owner: () => cache.noteAction() })).toBe('front owner')
+  now += 50
+  expect(await read({ front: () => cache.noteAction() })).toBe('front owner')
+  now += 50
+  expect(await read()).toBe('front')
+})
+
+test('a store that lags behind the system isn’t trusted', async () => {
+  await warmUp()
+  cache.invalidate()
+  system = { front: { name: 'Chat', bundle: 'chat' }, owner: { pid: 8, windowId: 2 } }
+  expect(await read()).toBe('front owner')
+  now += 50
+  expect(await read()).toBe('front owner')
+  store = { ...store!, app: 'Chat', pid: 8 }
+  now += 50
+  await read()
+  now += 50
+  expect(await read()).toBe('')
+})
+
+test('an app that the stream brings forward is asked about until its bundle is known', async () => {
+  await warmUp()
+  system = { front: { name: 'Tool', bundle: '' }, owner: { pid: 8, windowId: 2 } }
+  store = { ...store!, app: 'Tool', pid: 8 }
+  now += 50
+  expect(await read()).toBe('front owner')
+  expect(cache.stats().misses['unknown-app']).toBe(1)
+  now += 50
+  expect(await read()).toBe('')
+})
+
+test('without news of input, the helper that stays answers both, and its “no window” is final', async () => {
+  const daemonReads = { frontmost: async () => NOTES, windowOwner: async () => system.owner }
+  useCache({ daemonReads })
+  store!.inputAvailable = false
+  expect(await read()).toBe('')
+  system.owner = null
+  expect(await read()).toBe('')
+  useCache({
+    daemonReads: { frontmost: () => Promise.reject(new Error('gone')), windowOwner: async () => undefined },
+  })
+  expect(await read()).toBe('front owner')
+})
+
+test('a cache that is off, or without a store, asks each time', async () => {
+  useCache({ enabled: false })
+  for (let each = 0; each < 3; each++) expect(await read()).toBe('front owner')
+  useCache()
+  store = null
+  for (let each = 0; each < 3; each++) expect(await read()).toBe('front owner')
+})

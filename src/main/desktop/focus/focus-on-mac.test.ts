@@ -1,0 +1,178 @@
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { macForTests } from '../../../../practice/mac/test-mac.ts'
+import type { ToolOptions } from '../../../platform/operating-system.ts'
+import { createHelperChildren } from '../helper/helper-children.ts'
+import { inputOnMac } from '../input/test-input-on-mac.ts'
+import { ComputerFocusGuard } from './computer-focus-guard.ts'
+import { createDaemonFocusReads } from './daemon-focus-reads.ts'
+import { enforceTaskFocus } from './enforce-task-focus.ts'
+import { FocusCache } from './focus-cache.ts'
+import { FocusGuardController, spawnFocusGuard } from './focus-guard-helper.ts'
+import { focusOwnerWindow } from './focus-owner.ts'
+import { readFocusState } from './focus-state.ts'
+import { createFrontApps, type FrontApps } from './front-apps.ts'
+import { TaskFocusPin } from './task-focus-pin.ts'
+
+const mac = macForTests()
+let input: Awaited<ReturnType<typeof inputOnMac>>
+let apps: FrontApps
+
+beforeAll(async () => {
+  vi.spyOn(console, 'log').mockImplementation(() => {})
+  input = await inputOnMac(mac)
+  const os = {
+    name: 'darwin' as const,
+    run: (tool: string, args: readonly string[], { input: text = '' }: ToolOptions = {}) =>
+      mac.person.call('runTool', { tool, args: [...args], input: text }),
+  }
+  apps = createFrontApps({
+    ...input,
+    os,
+    isJarnApp: (name) => name === 'Jarn',
+    listWindows: () => input.runHelper(['listwindows']).then(({ stdout }) => JSON.parse(stdout)),
+    cachedAppVersion: () => '',
+  })
+})
+beforeEach(async () => {
+  for (const name of ['Chat', 'Notes']) await mac.person.call('openApp', { name })
+})
+
+const front = async () => (await apps.getFrontmostAppInfo({ quiet: true })).name
+
+/** As a person does it: by the app's picture in the dock. */
+async function goTo(app: string) {
+  const script = `(({ x, y }) => ({ x: x + 20, y: y + 20 }))(document.querySelector('#dock [aria-label=${app}]').getBoundingClientRect())`
+  await mac.person.call('click', (await mac.person.call('run', { script })) as { x: number; y: number })
+  await vi.waitFor(async () => expect(await front()).toBe(app))
+}
+
+test('Jarn knows who is in front, who runs, and where the user was', async () => {
+  expect(await apps.getFrontmostAppInfo({ quiet: true })).toEqual({
+    name: 'Notes',
+    bundle: 'practice.notes',
+    appKey: '',
+  })
+  expect(await apps.runningApps()).toEqual(expect.arrayContaining(['Notes', 'Chat']))
+  expect((await apps.userAppsByRecency()).slice(0, 2)).toEqual(['Notes', 'Chat'])
+  expect(await apps.resolveUserFrontmostApp()).toMatchObject({ name: 'Notes', source: 'snapshot' })
+})
+
+test('Windows’ helper tells the same in one answer', async () => {
+  const runHelper = async (args: readonly string[]) => {
+    const { stdout } = await mac.run([...args], { environment: { JARN_SYSTEM: 'win32' } })
+    return { stdout, stderr: '' }
+  }
+  const { getFrontmostAppInfo, runningApps } = createFrontApps({
+    os: { name: 'win32', run: () => Promise.reject(new Error('no such tool')) },
+    runHelper,
+    runHelperOnce: runHelper,
+    isJarnApp: () => false,
+    listWindows: async () => ({ windows: [] }),
+    cachedAppVersion: () => '',
+  })
+  expect(await getFrontmostAppInfo({ quiet: true })).toMatchObject({ name: 'Notes', bundle: 'notes.exe' })
+  expect((await runningApps()).slice(0, 2)).toEqual(['Notes', 'Chat'])
+})
+
+test('the helper that stays tells the focus without a process of its own', async () => {
+  const reads = createDaemonFocusReads({ ...input, selfPid: process.pid })
+  const app = { name: 'Notes', bundle: 'practice.notes' }
+  expect(await reads.frontmost()).toEqual(app)
+  const { windows } = await mac.ask(['listwindows'])
+  const { pid, id: windowId } = windows[0]
+  expect(await reads.windowOwner(app)).toEqual({ pid, windowId })
+  expect(await reads.windowOwner({ name: 'Nothing', bundle: '' })).toBeNull()
+})
+
+test('what Jarn is typing appears nowhere once the user has gone to another app', async () => {
+  const idle = () => ({ source: 'none', idleMs: -1 }) as const
+  const guard = new ComputerFocusGuard({ idle, now: Date.now })
+  const cache = new FocusCache({ enabled: () => true, store: () => null })
+  const readFocus = () =>
+    readFocusState({
+      guard,
+      ...cache.read({
+        frontmost: () => apps.getFrontmostAppInfo({ quiet: true }),
+        async windowOwner(app) {
+          const { windows, titles } = await mac.ask(['listwindows', '--no-ax-probe'])
+          return focusOwnerWindow(windows, app, process.pid, titles)
+        },
+      }),
+      isJarn: ({ name }) => name === 'Jarn',
+      handOff: async () => null,
+      pause: async () => {},
+      log: () => {},
+    })
+  const pin = new TaskFocusPin()
+  pin.arm('write the shopping list')
+
+  /** Types as a run does: only what both guards let pass. */
+  async function type(text: string) {
+    const refusal =
+      (await guard.check('look', async () => (await readFocus()).owner)) ??
+      (await enforceTaskFocus({
+        pin,
+        textInput: true,
+        guarded: true,
+        frontmost: () => apps.getFrontmostAppInfo({ quiet: true }),
+        activate: async () => {},
+        isJarn: () => false,
+        wait: async () => {},
+        once: {},
+        log: () => {},
+      }))
+    if (!refusal) await input.runHelper(['typeraw', text])
+    return refusal
+  }
+  const isShown = async (text: string) => {
+    const windows = await Promise.all(
+      (await apps.runningAppsDetailed()).map(({ pid }) => mac.run(['dump', `--pid=${pid}`])),
+    )
+    return windows.some(({ stdout }) => stdout.includes(text))
+  }
+
+  const seen = await readFocus()
+  expect(seen).toMatchObject({ name: 'Notes', bundle: 'practice.notes' })
+  guard.recordObservation('look', seen.owner!)
+  pin.observe({ name: 'Notes', bundle: 'practice.notes' })
+  expect(await type('Twelve eggs')).toBeNull()
+  expect(await isShown('Twelve eggs')).toBe(true)
+
+  await goTo('Chat')
+  expect(await type('and some milk')).toMatchObject({ ok: false, refusal: 'wrong-window' })
+  expect(await isShown('some milk')).toBe(false)
+  // Even a new look at the chat makes it no place for the task's text.
+  guard.recordObservation('look', (await readFocus()).owner!)
+  expect(await type('and some milk')).toMatchObject({ ok: false, focusChanged: true })
+  expect(await isShown('some milk')).toBe(false)
+})
+
+test('an app that keeps coming forward during a task is sent back, and one that the user goes to stays', async () => {
+  const children = createHelperChildren()
+  const guard = new FocusGuardController({
+    spawn: () => spawnFocusGuard({ ...input, ...children }),
+    selfPids: () => [process.pid],
+  })
+  mac.atEnd(() => guard.stop())
+  const events: string[] = []
+  guard.onEvent(({ event }) => events.push(event))
+  const told = (event: string, times = 1) =>
+    vi.waitFor(() => expect(events.filter((each) => each === event)).toHaveLength(times))
+
+  guard.arm('run')
+  await told('armed')
+  for (const times of [1, 2, 3]) {
+    await mac.person.call('openApp', { name: 'Chat' })
+    await told('refront', times)
+    expect(await front()).toBe('Notes')
+  }
+  await goTo('Chat')
+  await told('accept')
+  expect(await front()).toBe('Chat')
+
+  guard.intendedRaise()
+  await mac.person.call('openApp', { name: 'Notes' })
+  await told('accept', 2)
+  expect(await front()).toBe('Notes')
+  guard.stop()
+})

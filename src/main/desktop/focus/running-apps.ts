@@ -1,0 +1,97 @@
+import type { OperatingSystem } from '../../../platform/operating-system.ts'
+import { asObject, parseJson } from '../../../shared/json.ts'
+import type { RunHelper } from '../helper/run-result.ts'
+import { canonicalBrowserApp } from './browsers.ts'
+import type { WindowsDesktop } from './windows-desktop.ts'
+
+const CACHE_MS = 5000
+const CACHE_MS_WIN = 3000
+const HELPER_TIMEOUT_MS = 2000
+const SCRIPT_TIMEOUT_MS = 3000
+const BUNDLE_MAX = 120
+
+/** Prints a line for each application that isn't only in the background: its process id, a colon and its name. */
+export const OSA_RUNNING_DETAIL = `set found to ""
+tell application "System Events"
+  repeat with anApp in (application processes whose background only is false)
+    set found to found & (unix id of anApp) & ":" & (displayed name of anApp) & linefeed
+  end repeat
+end tell
+return found`
+
+export interface RunningApp {
+  name: string
+  pid: number
+  /** Where the Mac's helper told it. */
+  bundle?: string
+}
+
+const isPid = (pid: number) => Number.isFinite(pid) && pid > 0
+
+function parseHelperApps(stdout: string): RunningApp[] {
+  const rows = parseJson(stdout)
+  return (Array.isArray(rows) ? rows : []).flatMap((row) => {
+    const { name, pid, bundle } = asObject(row) ?? {}
+    const app = { name: typeof name === 'string' ? name.trim() : '', pid: Number(pid) }
+    const id = typeof bundle === 'string' ? bundle.trim().slice(0, BUNDLE_MAX) : ''
+    return app.name && isPid(app.pid) ? [{ ...app, ...(id && { bundle: id }) }] : []
+  })
+}
+
+function parseScriptApps(stdout: string): RunningApp[] {
+  return stdout.split('\n').flatMap((line) => {
+    const [, digits, name = ''] = /^\s*(\d+)\s*:(.*)$/.exec(line) ?? []
+    const app = { name: name.trim(), pid: Number(digits) }
+    return app.name && isPid(app.pid) ? [app] : []
+  })
+}
+
+export interface RunningAppsDeps extends Pick<WindowsDesktop, 'winDesktopSnapshot'> {
+  os: Pick<OperatingSystem, 'name' | 'run'>
+  runHelperOnce: RunHelper
+  now(): number
+}
+
+/** The applications that a person could switch to. Nothing here fails: what can't be read is an empty list. */
+export function createRunningApps({ os, runHelperOnce, winDesktopSnapshot, now }: RunningAppsDeps) {
+  let kept: { at: number; apps: RunningApp[] } | undefined
+
+  async function onWindows(): Promise<RunningApp[]> {
+    const snapshot = await winDesktopSnapshot(CACHE_MS_WIN)
+    const apps = new Map<string, RunningApp>()
+    for (const { name, pid } of snapshot?.apps ?? [])
+      if (!apps.has(name.toLowerCase())) apps.set(name.toLowerCase(), { name, pid })
+    return [...apps.values()]
+  }
+
+  async function onMac(): Promise<RunningApp[] | null> {
+    const { stdout } = await runHelperOnce(['runningapps'], { timeout: HELPER_TIMEOUT_MS }).catch(() => ({
+      stdout: '',
+    }))
+    const apps = parseHelperApps(stdout)
+    if (apps.length > 0) return apps
+    const script = await os
+      .run('/usr/bin/osascript', ['-e', OSA_RUNNING_DETAIL], { timeoutMs: SCRIPT_TIMEOUT_MS })
+      .catch(() => null)
+    return script?.code === 0 ? parseScriptApps(script.stdout) : null
+  }
+
+  async function runningAppsDetailed({ fresh = false } = {}): Promise<RunningApp[]> {
+    if (os.name === 'win32') return onWindows()
+    if (os.name !== 'darwin') return []
+    if (!fresh && kept && now() - kept.at < CACHE_MS) return kept.apps
+    const apps = await onMac()
+    if (apps) kept = { at: now(), apps }
+    return apps ?? []
+  }
+
+  const runningApps = async (): Promise<string[]> => (await runningAppsDetailed()).map(({ name }) => name)
+
+  return {
+    runningAppsDetailed,
+    runningApps,
+    async runningBrowsers(): Promise<string[]> {
+      return [...new Set((await runningApps()).map(canonicalBrowserApp).filter(Boolean))]
+    },
+  }
+}

@@ -1,0 +1,19 @@
+import { canonicalBrowserApp } from './browsers.ts'
+
+/** An application as a front read names it; `bundle` is the executable on Windows. One of the two may be empty. */
+export interface AppRef {
+  name: string
+  bundle: string
+}
+
+const nameKey = (name: string) => (canonicalBrowserApp(name) || name.trim()).toLowerCase()
+
+/** Compares bundles where both have one, and otherwise names. An unknown application is like no other. */
+export function sameApp(one: AppRef | null | undefined, other: AppRef | null | undefined): boolean {
+  if (!one || !other) return false
+  if (one.bundle && other.bundle) return one.bundle.toLowerCase() === other.bundle.toLowerCase()
+  return one.name.trim() !== '' && nameKey(one.name) === nameKey(other.name)
+}
+
+/** Empty when nothing is known of it. */
+export const labelOf = (app: AppRef | null): string => app?.name || app?.bundle || ''

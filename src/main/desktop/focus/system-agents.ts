@@ -1,0 +1,48 @@
+/** What the system itself puts in front for a moment: nobody works in these. */
+const SYSTEM_AGENT_NAMES: ReadonlySet<string> = new Set([
+  'control center',
+  'control centre',
+  'coreservicesuiagent',
+  'dock',
+  'loginwindow',
+  'notification center',
+  'notification centre',
+  'screensaverengine',
+  'securityagent',
+  'spotlight',
+  'systemuiserver',
+  'universalaccessauthwarn',
+  'usernotificationcenter',
+  'windowmanager',
+  'window server',
+])
+
+const SYSTEM_AGENT_BUNDLES: ReadonlySet<string> = new Set([
+  'com.apple.controlcenter',
+  'com.apple.dock',
+  'com.apple.loginwindow',
+  'com.apple.notificationcenterui',
+  'com.apple.screensaver.engine',
+  'com.apple.spotlight',
+  'com.apple.systemuiserver',
+  'com.apple.universalaccessauthwarn',
+  'com.apple.usernotificationcenter',
+  'com.apple.windowmanager',
+  'lockapp.exe',
+  'logonui.exe',
+  'searchapp.exe',
+  'searchhost.exe',
+  'shellexperiencehost.exe',
+  'shellhost.exe',
+  'startmenuexperiencehost.exe',
+  'textinputhost.exe',
+])
+
+export function isSystemAgentApp(name: string, bundle: string): boolean {
+  const id = bundle.trim().toLowerCase()
+  return (
+    SYSTEM_AGENT_NAMES.has(name.trim().toLowerCase()) ||
+    SYSTEM_AGENT_BUNDLES.has(id) ||
+    (id.startsWith('com.apple.') && id.endsWith('agent'))
+  )
+}

@@ -1,0 +1,97 @@
+import type { OperatingSystem } from '../../../platform/operating-system.ts'
+import type { FrontmostAppInfo } from '../../../shared/ipc-apps.ts'
+import type { DesktopWindow } from '../../../shared/ipc-windows.ts'
+import { mapToAppKey } from './app-keys.ts'
+import { isSystemAgentApp } from './system-agents.ts'
+import { exeBundle } from './windows-desktop.ts'
+
+/** How long the application that was last seen in front counts as the one that the user is in. */
+const SNAPSHOT_TTL_MS = 30_000
+const RECOVERED_GUESS_TTL_MS = 10_000
+const LSAPPINFO_TIMEOUT_MS = 1500
+
+/** "activation" is the system's order of use; "window-stack" and "stale" are guesses. */
+export type UserAppSource = 'snapshot' | 'activation' | 'window-stack' | 'stale'
+
+export interface UserApp extends FrontmostAppInfo {
+  source: UserAppSource
+}
+
+/** Only an application that the user is known to have been in may be brought to the front for them. */
+export const userAppSourceIsKnown = (source: UserAppSource): boolean =>
+  source === 'snapshot' || source === 'activation'
+
+/** Reads `ASN:0x0-0x1001-"Google_Chrome": …`, the application that was used last coming first. */
+const parseVisibleProcessList = (stdout: string): string[] =>
+  [...stdout.matchAll(/"([^"]+)"/g)].map(([, name]) => name!.replaceAll('_', ' '))
+
+export interface UserAppDeps {
+  os: Pick<OperatingSystem, 'name' | 'run'>
+  isJarnApp(name: string, bundle: string): boolean
+  listWindows(options: { quiet: true }): Promise<{ windows: readonly DesktopWindow[] }>
+  now(): number
+}
+
+/** Remembers and finds the application that the user works in while one of Jarn's own windows is in front. */
+export function createUserApp({ os, isJarnApp, listWindows, now }: UserAppDeps) {
+  let last: { at: number; app: FrontmostAppInfo } | undefined
+  let recovered: { at: number; app: UserApp } | undefined
+
+  const isUserApp = (name: string, bundle: string) =>
+    name !== '' && !isJarnApp(name, bundle) && !isSystemAgentApp(name, bundle)
+
+  async function userAppsByRecency(): Promise<string[]> {
+    if (os.name !== 'darwin') return []
+    const list = await os
+      .run('/usr/bin/lsappinfo', ['visibleProcessList'], { timeoutMs: LSAPPINFO_TIMEOUT_MS })
+      .catch(() => null)
+    return list?.code === 0 ? parseVisibleProcessList(list.stdout).filter((name) => isUserApp(name, '')) : []
+  }
+
+  async function firstUserAppInZOrder(): Promise<{ name: string; bundle: string } | undefined> {
+    const { windows } = await listWindows({ quiet: true }).catch(() => ({ windows: [] }))
+    return windows
+      .filter(({ onScreen, overlay }) => onScreen && !overlay)
+      .map(({ app, bundle, exe = '' }) => ({ name: app, bundle: bundle ?? exeBundle(exe) }))
+      .find(({ name, bundle }) => isUserApp(name, bundle))
+  }
+
+  function recover(source: UserAppSource, name: string, bundle: string, how: string): UserApp {
+    const why = last ? 'stale' : 'empty'
+    console.log(`[jarn-frontmost] pre-focus snapshot was ${why} — ${how}`)
+    const app: UserApp = { name, bundle, appKey: mapToAppKey(name, bundle), source }
+    recovered = { at: now(), app }
+    return app
+  }
+
+  async function resolveUserFrontmostApp(): Promise<UserApp | null> {
+    if (last && now() - last.at < SNAPSHOT_TTL_MS) return { ...last.app, source: 'snapshot' }
+    if (recovered && now() - recovered.at < RECOVERED_GUESS_TTL_MS) return recovered.app
+    const [latest] = await userAppsByRecency()
+    if (latest) {
+      const how = `"${latest}" is the last active app (the system's activation order)`
+      return recover('activation', latest, '', how)
+    }
+    const top = await firstUserAppInZOrder()
+    if (top) {
+      const how = `recovered "${top.name}" from the window stack (a guess: context only, never activated)`
+      return recover('window-stack', top.name, top.bundle, how)
+    }
+    return last ? { ...last.app, source: 'stale' } : null
+  }
+
+  return {
+    /** Takes what a front read has seen. */
+    noteFront(app: FrontmostAppInfo): void {
+      if (isUserApp(app.name, app.bundle)) last = { at: now(), app }
+    },
+    getLastUserFrontmostApp: (): FrontmostAppInfo | null => last?.app ?? null,
+    resolveUserFrontmostApp,
+    /** The user's application, unless it would be a guess. */
+    async knownUserFrontmostApp(): Promise<UserApp | null> {
+      const app = await resolveUserFrontmostApp()
+      return app && userAppSourceIsKnown(app.source) ? app : null
+    },
+    userAppsByRecency,
+  }
+}

@@ -1,0 +1,157 @@
+import type { SystemName } from '../../../platform/operating-system.ts'
+import { asObject, type JsonObject, parseJson } from '../../../shared/json.ts'
+import { oneLine } from '../../../shared/one-line.ts'
+import { isHelperMissing } from '../accessibility/helper-reads.ts'
+import { APP_NAME_MAX } from '../apps/app-identity.ts'
+import type { RunHelper } from '../helper/run-result.ts'
+
+const WIN_SNAPSHOT_TTL_MS = 1000
+/** A failed read is answered with what was there this long ago. */
+const WIN_SNAPSHOT_STALE_FALLBACK_MS = 10_000
+const WIN_RUNNINGAPPS_TIMEOUT_MS = 3000
+const MAX_WIN_APPS = 60
+
+/** Programs whose own description isn't what people call them, by their file names. */
+const WIN_HOST_PROCESS_NAMES: ReadonlyMap<string, string> = new Map([
+  ['cmd', 'Command Prompt'],
+  ['explorer', 'File Explorer'],
+  ['mmc', 'Management Console'],
+  ['msedge', 'Microsoft Edge'],
+  ['mspaint', 'Paint'],
+  ['powershell', 'Windows PowerShell'],
+  ['pwsh', 'PowerShell'],
+  ['systemsettings', 'Settings'],
+  ['taskmgr', 'Task Manager'],
+  ['windowsterminal', 'Windows Terminal'],
+])
+
+export interface WinAppRow {
+  /** The name by which the application can be opened. */
+  name: string
+  /** Its executable in small letters, without ".exe". */
+  exe: string
+  pid: number
+}
+
+export interface WinDesktopSnapshot {
+  /** Without a name when no application is in front. */
+  front: WinAppRow
+  /** The one in front comes first. */
+  apps: WinAppRow[]
+}
+
+const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
+const withoutExe = (file: string) => file.replace(/\.exe$/i, '')
+
+/** A name as Windows gives it, without invisible characters and the file's ending. */
+const cleanWinAppName = (name: string) =>
+  withoutExe(oneLine(name.replace(/\p{Cf}/gu, ''), APP_NAME_MAX)).trim()
+
+const winLaunchableAppName = (name: string, exe: string) =>
+  cleanWinAppName(WIN_HOST_PROCESS_NAMES.get(exe.toLowerCase()) || name || exe)
+
+/** Applications of a Mac that show their windows on the Windows that runs within it. */
+const isCoherenceMacApp = (name: string) => /\(mac\)$/i.test(name)
+
+/** The executable as a bundle, the way it stands in a `FrontmostAppInfo`. */
+export const exeBundle = (exe: string): string => exe && `${withoutExe(exe)}.exe`
+
+function parseWinApp(row: JsonObject | null): WinAppRow | null {
+  const exe = withoutExe(textOf(row?.exe)).toLowerCase()
+  const name = winLaunchableAppName(textOf(row?.name), exe)
+  const pid = Math.floor(Number(row?.pid))
+  const isApp = name && pid > 0 && Number.isFinite(pid) && !isCoherenceMacApp(name)
+  return isApp ? { name, exe, pid } : null
+}
+
+/** Reads what the helper prints: the applications, or a record that also names the one in front. */
+function parseSnapshot(stdout: string): WinDesktopSnapshot | null {
+  const reply = parseJson(stdout)
+  if (reply === undefined) return null
+  const rows = Array.isArray(reply) ? reply : asObject(reply)?.apps
+  const front = parseWinApp(asObject(asObject(reply)?.front))
+  const apps = new Map<number, WinAppRow>()
+  if (front) apps.set(front.pid, front)
+  for (const row of Array.isArray(rows) ? rows : []) {
+    if (apps.size >= MAX_WIN_APPS) break
+    const app = parseWinApp(asObject(row))
+    if (app && !apps.has(app.pid)) apps.set(app.pid, app)
+  }
+  return { front: front ?? { name: '', exe: '', pid: 0 }, apps: [...apps.values()] }
+}
+
+export interface WindowsDesktopDeps {
+  os: { name: SystemName }
+  runHelper: RunHelper
+  now(): number
+}
+
+export type WindowsDesktop = ReturnType<typeof createWindowsDesktop>
+
+/** The applications that have windows on a Windows desktop, read once for all who ask at about the same time. */
+export function createWindowsDesktop({ os, runHelper, now }: WindowsDesktopDeps) {
+  let kept: { at: number; snapshot: WinDesktopSnapshot } | undefined
+  let reading: Promise<WinDesktopSnapshot | null> | undefined
+  let failureLogged = false
+
+  async function read(): Promise<WinDesktopSnapshot | null> {
+    let stdout: string
+    try {
+      ;({ stdout } = await runHelper(['runningapps'], { timeout: WIN_RUNNINGAPPS_TIMEOUT_MS }))
+    } catch (error) {
+      if (!failureLogged && !isHelperMissing(error)) {
+        failureLogged = true
+        console.warn(
+          '[jarn-frontmost] win32: jarn-ax-win runningapps is unavailable — frontmost falls back to frontapp and running-apps resolves []',
+        )
+      }
+      return null
+    }
+    if (!stdout.trim()) return null
+    failureLogged = false
+    const snapshot = parseSnapshot(stdout)
+    if (snapshot) kept = { at: now(), snapshot }
+    return snapshot
+  }
+
+  function startWinSnapshot(): Promise<WinDesktopSnapshot | null> {
+    reading ??= read().finally(() => {
+      reading = undefined
+    })
+    return reading
+  }
+
+  return {
+    /** 0 takes a fresh one or none. */
+    async winDesktopSnapshot(maxAgeMs = WIN_SNAPSHOT_TTL_MS): Promise<WinDesktopSnapshot | null> {
+      if (os.name !== 'win32') return null
+      const keptSince = (ms: number) => (maxAgeMs > 0 && kept && now() - kept.at <= ms ? kept.snapshot : null)
+      return keptSince(maxAgeMs) ?? (await startWinSnapshot()) ?? keptSince(WIN_SNAPSHOT_STALE_FALLBACK_MS)
+    },
+
+    /** Has a snapshot there before anybody asks; the first read takes longest. */
+    primeWinDesktopSnapshot(): void {
+      if (os.name !== 'win32' || kept || reading) return
+      setImmediate(async () => {
+        const startedAt = now()
+        const snapshot = await startWinSnapshot()
+        const found = snapshot
+          ? `${snapshot.apps.length} app(s) visible`
+          : 'UNAVAILABLE (frontmost stays empty, running-apps stays [])'
+        console.log(
+          `[jarn-frontmost] win32: desktop snapshot warmed via jarn-ax-win in ${Math.round(now() - startedAt)}ms — ${found}`,
+        )
+      }).unref()
+    },
+
+    /** What the helper alone says is in front. */
+    async winFrontAppViaHelper(timeoutMs: number): Promise<{ name: string; exe: string } | null> {
+      const { stdout } = await runHelper(['frontapp'], { timeout: timeoutMs }).catch(() => ({ stdout: '' }))
+      const reply = asObject(parseJson(stdout))
+      if (reply?.ok !== true) return null
+      const exe = withoutExe(textOf(reply.exe))
+      const name = winLaunchableAppName(textOf(reply.name).trim(), exe)
+      return name ? { name, exe } : null
+    },
+  }
+}
