@@ -39,4 +39,6 @@ export interface OperatingSystem {
   hasApplicationFor(scheme: string): boolean
   /** Opens an address in its default application; rejects when nothing takes it. */
   openAddress(address: string): Promise<void>
+  /** Opens a file or folder in its default application; rejects with the system's words when nothing takes it. */
+  openPath(path: string): Promise<void>
 }

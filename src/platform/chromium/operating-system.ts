@@ -12,6 +12,7 @@ export function createOperatingSystem(mac: Mac, name: SystemName): OperatingSyst
     const [command, ...before] = mac.toolCommand
     return [command!, [...before, tool, ...args]]
   }
+  const run: OperatingSystem['run'] = (tool, args, options) => runTool(...commandFor(tool, args), options)
   return {
     name,
     get version() {
@@ -19,9 +20,13 @@ export function createOperatingSystem(mac: Mac, name: SystemName): OperatingSyst
     },
     path: name === 'win32' ? win32 : posix,
     homeFolder: homedir(),
-    run: (tool, args, options) => runTool(...commandFor(tool, args), options),
+    run,
     spawn: (tool, args, options = {}) => spawn(...commandFor(tool, args), { ...options, shell: false }),
     hasApplicationFor: (scheme) => ['http', 'https', 'jarn'].includes(scheme),
     openAddress: (address) => mac.call('openAddress', { address }),
+    async openPath(path) {
+      const { code, stderr } = await run('/usr/bin/open', [path])
+      if (code !== 0) throw new Error(stderr.trim())
+    },
   }
 }

@@ -15,5 +15,9 @@ export function createOperatingSystem(): OperatingSystem {
     spawn: (tool, args, options = {}) => spawn(tool, args, { windowsHide: true, ...options }),
     hasApplicationFor: (scheme) => app.getApplicationNameForProtocol(`${scheme}://`) !== '',
     openAddress: (address) => shell.openExternal(address),
+    async openPath(file) {
+      const refusal = await shell.openPath(file)
+      if (refusal) throw new Error(refusal)
+    },
   }
 }

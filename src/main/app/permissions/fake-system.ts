@@ -113,6 +113,7 @@ export function startFakeSystem(options: FakeSystemOptions = {}) {
         run,
         spawn: vi.fn(),
         hasApplicationFor: () => true,
+        openPath: vi.fn(),
         openAddress: async (address) => {
           if (!open(address)) throw new Error('nothing opens it')
         },

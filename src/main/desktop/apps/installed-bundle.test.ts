@@ -3,7 +3,7 @@ import { readFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { createInstalledBundleInfo, installedBundleDeps, plistString } from './installed-bundle.ts'
+import { createInstalledBundleInfo, installedBundleDeps } from './installed-bundle.ts'
 
 const plist = (entries: Record<string, string>) =>
   `<plist><dict>${Object.entries(entries).map(([key, value]) => `<key>${key}</key>\n  <string>${value}</string>`)}</dict></plist>`
@@ -61,10 +61,4 @@ test('keeps what it has found, and what it hasn’t, for a while', async () => {
   expect(await bundleInfo('Later')).toBeNull()
   time = 3_600_000
   expect(await bundleInfo('Later')).toMatchObject({ name: 'Later' })
-})
-
-test('reads only the text that belongs to the key', () => {
-  const xml = '<key>CFBundleNameX</key><string>no</string><key>CFBundleName</key><true/><string>no</string>'
-  expect(plistString(xml, 'CFBundleName')).toBe('')
-  expect(plistString(xml, 'CFBundle.*')).toBe('')
 })

@@ -2,6 +2,8 @@ import type { Dirent } from 'node:fs'
 import { readdir, stat } from 'node:fs/promises'
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
 import { cleanName, endsWithWord } from './app-names.ts'
+import { plistString } from './info-plist.ts'
+import { toolOutput } from './tool-output.ts'
 
 const BUNDLE_TTL_MS = 5 * 60_000
 const BUNDLE_CACHE_MAX = 200
@@ -10,32 +12,11 @@ const FOLDERS_MAX = 64
 const BUNDLES_MAX = 2000
 const PLIST_TIMEOUT_MS = 1500
 const PLIST_MAX_BYTES = 2 * 1024 * 1024
-const VALUE_MAX = 200
-
-const ENTITIES: Record<string, string> = {
-  '&lt;': '<',
-  '&gt;': '>',
-  '&amp;': '&',
-  '&quot;': '"',
-  '&apos;': "'",
-}
 
 /** What an application says of itself; one of the two may be empty. */
 export interface InstalledBundleInfo {
   id: string
   name: string
-}
-
-/** The text of a key in a property list; empty when there is none. */
-export function plistString(xml: string, key: string): string {
-  const element = `<key>${key}</key>`
-  const at = xml.indexOf(element)
-  const value =
-    at < 0 ? '' : (/^\s*<string>([^<]*)<\/string>/.exec(xml.slice(at + element.length))?.[1] ?? '')
-  return value
-    .replace(/&(?:lt|gt|amp|quot|apos);/g, (entity) => ENTITIES[entity]!)
-    .trim()
-    .slice(0, VALUE_MAX)
 }
 
 export interface InstalledBundleDeps {
@@ -72,10 +53,9 @@ export function installedBundleDeps(
         .slice(0, BUNDLES_MAX)
         .filter((entry) => entry.isDirectory() && isApp(entry.name))
         .map(({ name }) => name),
-    plistXml: async (path) => {
+    plistXml: (path) => {
       const options = { timeoutMs: PLIST_TIMEOUT_MS, maxBytes: PLIST_MAX_BYTES }
-      const { code, stdout } = await os.run('/usr/bin/plutil', ['-convert', 'xml1', '-o', '-', path], options)
-      return code === 0 ? stdout : ''
+      return toolOutput(os, '/usr/bin/plutil', ['-convert', 'xml1', '-o', '-', path], options)
     },
   }
 }

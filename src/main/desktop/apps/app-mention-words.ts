@@ -1,0 +1,137 @@
+// Patterns over a line in small letters, its words and itself set off by single blanks.
+
+/** The line is about what is on the screen, so that an app it takes something from isn't the one to work in. */
+export const DEICTIC_SURFACE_RE =
+  / (?:this|these|here|(?:that|current) (?:chat|dialog|document|email|field|form|message|page|screen|site|tab|thread|window)|on (?:my|the) screen) /
+
+/** The line has an app do something. */
+export const TOOL_VERB_RE =
+  / (?:activate|bring up|go (?:back )?to|launch|open|open up|pull up|reopen|start|switch (?:back )?to|use|using) /
+
+/** What comes before an app that something is only taken from. */
+export const SOURCE_LEAD_RE =
+  / (?:according to|as in|based on|from|like in|out of|with what s in) (?:(?:my|our|the) )?$/
+export const POSSESSIVE_SOURCE_LEAD_RE = / (?:her|his|my|our|their) $/
+
+/** What comes after the name of a tool for the command line, as in "docker compose". */
+export const CLI_PRODUCT_AFTER_RE = /^(?:api|cli|code|command line|compose|sdk)\b/
+
+/** Words between "open" and the app's name. */
+export const APP_FILLER_RE = / (?:apple|just|microsoft|my|now|quickly|up) $/
+export const APP_LEAD_RE =
+  / (?:close|hide|in|inside|into|launch|open|quit|reopen|restart|using|via|(?:back|go|jump|over|return|switch) to|(?:add|copy|export|move|paste|put|save|write)(?: [^ ]+){1,12} to|(?:call|join|meet|message|post|reply|send|talk|tell)(?: [^ ]+){0,12} on) $/
+
+/** Apps whose names people also say without meaning the app, with the short names below that are such words. */
+export const COMMON_WORD_APPS: ReadonlySet<string> = new Set([
+  'access',
+  'arc',
+  'automator',
+  'bear',
+  'books',
+  'box',
+  'brave',
+  'browser',
+  'calculator',
+  'calendar',
+  'camera',
+  'chat',
+  'chess',
+  'clock',
+  'console',
+  'contacts',
+  'craft',
+  'cursor',
+  'dictionary',
+  'drafts',
+  'edge',
+  'excel',
+  'files',
+  'fork',
+  'games',
+  'home',
+  'hyper',
+  'journal',
+  'keynote',
+  'linear',
+  'magnifier',
+  'mail',
+  'maps',
+  'messages',
+  'messenger',
+  'mirror',
+  'music',
+  'news',
+  'notes',
+  'notion',
+  'numbers',
+  'outlook',
+  'pages',
+  'paint',
+  'passwords',
+  'people',
+  'phone',
+  'photos',
+  'podcasts',
+  'preview',
+  'publisher',
+  'reminders',
+  'screenshot',
+  'settings',
+  'shortcuts',
+  'signal',
+  'sketch',
+  'spark',
+  'stickies',
+  'stocks',
+  'store',
+  'teams',
+  'things',
+  'tips',
+  'tower',
+  'transmit',
+  'warp',
+  'weather',
+  'word',
+  'zoom',
+])
+
+/** Before a common word they make the name of something else: a website, or no app at all. */
+export const QUALIFIERS: ReadonlySet<string> = new Set([
+  'amazon',
+  'android',
+  'discord',
+  'facebook',
+  'github',
+  'gmail',
+  'google',
+  'instagram',
+  'linkedin',
+  'meeting',
+  'proton',
+  'release',
+  'sticky',
+  'telegram',
+  'web',
+  'whatsapp',
+  'yahoo',
+  'youtube',
+])
+
+/** What people call apps for short. */
+export const APP_ALIASES: Record<string, string> = {
+  brave: 'brave browser',
+  chrome: 'google chrome',
+  edge: 'microsoft edge',
+  excel: 'microsoft excel',
+  iterm2: 'iterm',
+  onenote: 'microsoft onenote',
+  outlook: 'microsoft outlook',
+  powerpoint: 'microsoft powerpoint',
+  settings: 'system settings',
+  'system preferences': 'system settings',
+  teams: 'microsoft teams',
+  'vs code': 'visual studio code',
+  vscode: 'visual studio code',
+  word: 'microsoft word',
+  zoom: 'zoom us',
+}

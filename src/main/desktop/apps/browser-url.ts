@@ -1,0 +1,99 @@
+import type { OperatingSystem } from '../../../platform/operating-system.ts'
+import { asObject, parseJson } from '../../../shared/json.ts'
+import type { ReadHelper } from '../accessibility/helper-reads.ts'
+import { canonicalBrowserApp } from '../focus/browsers.ts'
+import { toolOutput } from './tool-output.ts'
+
+/** A person may open another page at any time. */
+const BROWSER_URL_CACHE_TTL_MS = 1500
+const SCRIPT_TIMEOUT_MS = 1500
+const HELPER_TIMEOUT_MS = 2500
+
+/** How the browsers that take scripts call the tab that shows. */
+const TAB_WORDS: Record<string, 'active' | 'current'> = {
+  Arc: 'active',
+  'Brave Browser': 'active',
+  Browser: 'active',
+  Chromium: 'active',
+  Comet: 'active',
+  'Google Chrome': 'active',
+  'Google Chrome Beta': 'active',
+  'Google Chrome Canary': 'active',
+  'Microsoft Edge': 'active',
+  Opera: 'active',
+  Orion: 'current',
+  Safari: 'current',
+  'Safari Technology Preview': 'current',
+  Vivaldi: 'active',
+}
+/** Browsers that aren't known by name. Of other apps the helper could only tell what their own pages show. */
+const BROWSER_LIKE = /browser|chrom|firefox|librewolf|waterfox/i
+
+/** Asks a browser for its address; one that isn't running is not started for it. */
+export const browserAddressScript = (browser: string, tab: 'active' | 'current'): string =>
+  `if application "${browser}" is running then tell application "${browser}" to get URL of ${tab} tab of front window`
+
+/** The text when it is a web address, and else an empty one. */
+export function validHttpUrl(value: unknown): string {
+  const text = typeof value === 'string' ? value.trim() : ''
+  return ['http:', 'https:'].includes(URL.parse(text)?.protocol ?? '') ? text : ''
+}
+
+export interface BrowserUrlDeps {
+  os: Pick<OperatingSystem, 'name' | 'run'>
+  readHelper: ReadHelper
+  now?(): number
+}
+
+/** Tells which page a browser shows. */
+export function createBrowserUrls({ os, readHelper, now = Date.now }: BrowserUrlDeps) {
+  /** By browser, also while they are being read. */
+  const reads = new Map<string, { url: Promise<string>; readAt?: number }>()
+  const keyOf = (app: string) => (canonicalBrowserApp(app) || app.trim()).toLowerCase()
+
+  async function viaScript(browser: string): Promise<string> {
+    const tab = os.name === 'darwin' ? TAB_WORDS[browser] : undefined
+    if (!tab) return ''
+    const args = ['-e', browserAddressScript(browser, tab)]
+    return validHttpUrl(await toolOutput(os, '/usr/bin/osascript', args, { timeoutMs: SCRIPT_TIMEOUT_MS }))
+  }
+
+  async function viaHelper(): Promise<string> {
+    const printed = await readHelper(['url'], { timeout: HELPER_TIMEOUT_MS }).catch(() => '')
+    const reply = asObject(parseJson(printed))
+    return reply?.ok === true ? validHttpUrl(reply.url) : ''
+  }
+
+  async function read(browser: string): Promise<string> {
+    const scripted = await viaScript(browser)
+    const url = scripted || (await viaHelper())
+    // The path may say what somebody reads.
+    if (url) console.log(`[jarn-desktop] browser url${scripted ? '' : ' (AX)'} → ${new URL(url).origin}`)
+    return url
+  }
+
+  return {
+    /** The address that the browser's front tab shows; empty when there is none. */
+    async frontmostBrowserUrl(app: string, { fresh = false } = {}): Promise<string> {
+      const browser = canonicalBrowserApp(app)
+      if (os.name === 'linux' || !(browser || BROWSER_LIKE.test(app))) return ''
+      const key = keyOf(app)
+      const known = fresh ? undefined : reads.get(key)
+      if (known && (known.readAt === undefined || now() - known.readAt < BROWSER_URL_CACHE_TTL_MS))
+        return known.url
+
+      const entry: { url: Promise<string>; readAt?: number } = { url: read(browser) }
+      reads.set(key, entry)
+      const url = await entry.url
+      entry.readAt = now()
+      if (!url && reads.get(key) === entry) reads.delete(key)
+      return url
+    },
+
+    /** For whoever has changed the tabs of a browser, or of any. */
+    invalidateBrowserUrlCache(app?: string): void {
+      if (app === undefined) reads.clear()
+      else reads.delete(keyOf(app))
+    },
+  }
+}

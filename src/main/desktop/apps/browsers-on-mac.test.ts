@@ -1,0 +1,51 @@
+import { beforeAll, expect, test } from 'vitest'
+import { macForTests } from '../../../../practice/mac/test-mac.ts'
+import { createReadHelper } from '../accessibility/helper-reads.ts'
+import { inputOnMac } from '../input/test-input-on-mac.ts'
+import { createBrowserTabs, currentTabIndex } from './browser-tabs.ts'
+import { createBrowserUrls } from './browser-url.ts'
+
+const mac = macForTests()
+const privacy = { screenCapture: true }
+const page = (site: string) => expect.stringMatching(new RegExp(`^http://${site}\\.localhost\\b`))
+let browsers: ReturnType<typeof createBrowserTabs> & ReturnType<typeof createBrowserUrls>
+
+beforeAll(async () => {
+  const input = await inputOnMac(mac)
+  const deps = {
+    ...input,
+    readHelper: createReadHelper(input),
+    screenCaptureAllowed: () => privacy.screenCapture,
+  }
+  browsers = { ...createBrowserTabs(deps), ...createBrowserUrls(deps) }
+  for (const site of ['journal', 'shop'])
+    await mac.person.call('openAddress', { address: `http://${site}.localhost/` })
+})
+
+test('brings a tab to the front by its title, and then knows its address', async () => {
+  const [strip] = await browsers.browserWindows()
+  expect(strip).toMatchObject({ app: 'Browser', url: page('shop'), frontmost: true })
+  expect(await browsers.frontmostBrowserUrl('Browser')).toEqual(page('shop'))
+  const [journal] = strip!.tabs.filter(({ selected }) => !selected)
+  const index = currentTabIndex(strip!.tabs, 5, journal!.title)!
+
+  expect(await browsers.focusBrowserTab(strip!.pid, strip!.window, index)).toEqual({
+    ok: true,
+    pressed: true,
+  })
+  browsers.invalidateBrowserUrlCache()
+  expect(await browsers.frontmostBrowserUrl('Browser')).toEqual(page('journal'))
+  expect(await browsers.openBrowserTabs()).toEqual([{ browser: 'Browser', url: page('journal') }])
+  expect(await browsers.focusBrowserTab(strip!.pid, 9, 0)).toEqual({
+    ok: false,
+    pressed: false,
+    error: 'window-not-found',
+  })
+})
+
+test('gives no titles while the screen may not be read', async () => {
+  privacy.screenCapture = false
+  const [strip] = await browsers.browserWindows()
+  expect(strip!.tabs.map(({ title }) => title)).toEqual(strip!.tabs.map(() => ''))
+  expect(strip!.tabs.length).toBeGreaterThan(1)
+})

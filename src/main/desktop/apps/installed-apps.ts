@@ -1,0 +1,92 @@
+import type { Dirent } from 'node:fs'
+import { readdir } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { OperatingSystem } from '../../../platform/operating-system.ts'
+import { plistFlag, readInfoPlistXml } from './info-plist.ts'
+
+export const INSTALLED_APPS_MAX = 500
+/** macOS keeps its own parts here, and a few applications for people. */
+const SYSTEM_SERVICE_APP_ROOTS: readonly string[] = [
+  '/System/Library/CoreServices',
+  '/System/Library/CoreServices/Applications',
+]
+/** Most of the system's property lists are packed, and each of these takes a process to read. */
+const PLISTS_AT_ONCE = 8
+
+const APP = '.app'
+const SHORTCUT = /\.(?:lnk|url|appref-ms)$/i
+/** What installers put beside the application in the Start menu. */
+export const NOT_AN_APP_RE =
+  /^(?:about|deinstall|help|remove|repair|uninstall|visit)\b|\b(?:change ?log|documentation|faq|help|home ?page|licen[cs]e|manual|read ?me|release notes|support|uninstall(?:er)?|user guide|web ?site|what['’]s new)$/i
+
+/** The folders of the Start menu: everybody's and this user's. */
+export function startMenuFolders(
+  { path, homeFolder }: Pick<OperatingSystem, 'path' | 'homeFolder'>,
+  env: NodeJS.ProcessEnv = process.env,
+): string[] {
+  const shared = env.ProgramData || env.PROGRAMDATA || 'C:\\ProgramData'
+  const own = env.APPDATA || path.join(env.USERPROFILE || homeFolder, 'AppData', 'Roaming')
+  return [shared, own].map((folder) => path.join(folder, 'Microsoft', 'Windows', 'Start Menu', 'Programs'))
+}
+
+/** The folders in which applications are installed. */
+export function installedAppRoots(
+  os: Pick<OperatingSystem, 'name' | 'path' | 'homeFolder'>,
+  env?: NodeJS.ProcessEnv,
+): string[] {
+  if (os.name === 'win32') return startMenuFolders(os, env)
+  const own = os.path.join(os.homeFolder, 'Applications')
+  return ['/Applications', own, '/System/Applications', ...SYSTEM_SERVICE_APP_ROOTS]
+}
+
+/** The parts of the system that people can't open say so, and what says nothing at all can't run. */
+const plistIsUserFacingApp = (xml: string) =>
+  xml !== '' && !plistFlag(xml, 'LSUIElement') && !plistFlag(xml, 'LSBackgroundOnly')
+
+export interface InstalledAppsDeps {
+  os: Pick<OperatingSystem, 'name' | 'run'>
+  /** Folders whose applications count only when they are for people; on a Mac. */
+  serviceRoots?: readonly string[]
+}
+
+/** The names of the applications in the folders, sorted. */
+export async function installedApps(
+  roots: readonly string[],
+  { os, serviceRoots = SYSTEM_SERVICE_APP_ROOTS }: InstalledAppsDeps,
+): Promise<string[]> {
+  const onWindows = os.name === 'win32'
+  const names = new Set<string>()
+  const entriesOf = (folder: string): Promise<Dirent[]> =>
+    readdir(folder, { withFileTypes: true }).catch(() => [])
+  const isApp = ({ name }: Dirent) => !onWindows && name.endsWith(APP)
+  const add = ({ name }: Dirent) => names.add(name.slice(0, -APP.length))
+
+  async function scanServices(folder: string) {
+    const apps = (await entriesOf(folder)).filter(isApp)
+    for (let at = 0; at < apps.length; at += PLISTS_AT_ONCE) {
+      const looks = apps.slice(at, at + PLISTS_AT_ONCE).map(async (app) => {
+        if (plistIsUserFacingApp((await readInfoPlistXml(join(folder, app.name), os)) ?? '')) add(app)
+      })
+      await Promise.all(looks)
+    }
+  }
+
+  async function scan(folder: string, depth: number): Promise<void> {
+    const looks = (await entriesOf(folder)).map(async (entry) => {
+      if (isApp(entry)) add(entry)
+      else if (entry.isDirectory()) {
+        if (depth > 0 && !entry.name.startsWith('.')) await scan(join(folder, entry.name), depth - 1)
+      } else if (onWindows && SHORTCUT.test(entry.name)) {
+        const name = entry.name.replace(SHORTCUT, '').trim()
+        if (name && !NOT_AN_APP_RE.test(name)) names.add(name)
+      }
+    })
+    await Promise.all(looks)
+  }
+
+  const scans = roots.map((root) =>
+    !onWindows && serviceRoots.includes(root) ? scanServices(root) : scan(root, onWindows ? 2 : 1),
+  )
+  await Promise.all(scans)
+  return [...names].sort((one, other) => one.localeCompare(other)).slice(0, INSTALLED_APPS_MAX)
+}

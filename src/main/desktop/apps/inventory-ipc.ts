@@ -1,0 +1,32 @@
+import type { MessageEndpoint } from '../../../platform/messages.ts'
+import type { SystemName } from '../../../platform/operating-system.ts'
+import { IPC_DOMAIN } from '../../../shared/ipc.ts'
+import type { DesktopInventory, OpenBrowserTab } from '../../../shared/ipc-desktop.ts'
+import { registerDomainOp } from '../../ipc/domain-channels.ts'
+import { emptyInventory } from './desktop-inventory.ts'
+import { type NamedAppWindowDeps, namedAppWindowHandler } from './named-app-window.ts'
+
+export interface InventoryIpcDeps extends NamedAppWindowDeps {
+  messages: MessageEndpoint
+  os: { name: SystemName }
+  desktopInventory(): Promise<DesktopInventory>
+  openBrowserTabs(): Promise<OpenBrowserTab[]>
+  frontmostBrowserUrl(app: string): Promise<string>
+  installedApps(): Promise<string[]>
+}
+
+/** Tells pages what is installed and what is open on the desktop. */
+export function registerInventoryIpc(deps: InventoryIpcDeps): void {
+  const { messages, os } = deps
+  const { workspaces } = IPC_DOMAIN
+  registerDomainOp(messages, workspaces, 'jarn:desktopInventory', () =>
+    deps.desktopInventory().catch(() => emptyInventory(os.name, 'inventory-failed')),
+  )
+  registerDomainOp(messages, workspaces, 'jarn:openBrowserTabs', () => deps.openBrowserTabs())
+  registerDomainOp(messages, workspaces, 'jarn:frontmostBrowserUrl', async () => {
+    const { name } = await deps.getFrontmostAppInfo({ quiet: true })
+    return deps.frontmostBrowserUrl(name)
+  })
+  registerDomainOp(messages, workspaces, 'jarn:installedApps', () => deps.installedApps())
+  registerDomainOp(messages, workspaces, 'jarn:namedAppWindow', namedAppWindowHandler(deps))
+}

@@ -1,0 +1,83 @@
+import { expect, test } from 'vitest'
+import { VOICE_ENVELOPE_HEAD } from '../../../shared/ask-turns.ts'
+import { agentNameMeansLiveSession, askNamedApp, namedAppIn } from './named-app.ts'
+
+const apps = [
+  'Chat',
+  'Claude',
+  'Docker',
+  'Figma',
+  'Google Chrome',
+  'Google Chrome Canary',
+  'Jarn Beta',
+  'Mail',
+  'Maps',
+  'Messages',
+  'Microsoft Word',
+  'Music',
+  'Notes',
+  'Slack',
+  'Terminal',
+  'VLC',
+  'Visual Studio Code',
+  'Zoom',
+  'zoom.us',
+]
+
+test.each([
+  ['Open Figma and draw a box', 'Figma'],
+  ['open FIGMA!', 'Figma'],
+  ['the figmatic thing', ''],
+  ['Pause VLC', ''],
+  ['close chrome', 'Google Chrome'],
+  ['open google chrome canary', 'Google Chrome Canary'],
+  ['put it into vs code', 'Visual Studio Code'],
+  ['tell Jarn Beta a joke', ''],
+  ['Copy the numbers to Slack, then open Figma', 'Slack'],
+  // A word that people also use without the app
+  ['open up my notes', 'Notes'],
+  ['add milk to notes', 'Notes'],
+  ['message Ada on zoom', 'Zoom'],
+  ['is the notes app open?', 'Notes'],
+  ['summarize my notes of the meeting', ''],
+  ['zoom in a little', ''],
+  ['in a word, what is it?', ''],
+  ['open word', 'Microsoft Word'],
+  ['open Google Maps', ''],
+  ['read the release notes in chrome', 'Google Chrome'],
+  // The tool for the command line
+  ['why does docker compose fail?', ''],
+  ['restart docker', 'Docker'],
+  // What is only typed, or only a source
+  ['type "open Figma" in Notes', 'Notes'],
+  ['write “ask Claude” in "Notes"', 'Notes'],
+  ['open "Figma"', 'Figma'],
+  ['fill in this form with the address from Slack', ''],
+  ['copy the address from Slack', 'Slack'],
+  ['answer this like my Figma says', ''],
+  // An agent that a terminal runs
+  ['tell Claude in the terminal to go on', 'Terminal'],
+  ['tell Claude to go on', 'Claude'],
+])('%s → %s', (line, app) => {
+  expect(namedAppIn(line, apps)).toBe(app)
+})
+
+test('a correction counts more than what was said first', () => {
+  const ask = (last: string) => `${VOICE_ENVELOPE_HEAD}\nOriginal: "Open Slack"\nCorrection: "${last}"`
+  expect(askNamedApp(ask('No, Figma'), apps)).toBe('Figma')
+  expect(askNamedApp(ask('And be quick'), apps)).toBe('Slack')
+})
+
+test.each([
+  ['Claude', 'iTerm ', true],
+  ['codex', 'iTerm', false],
+  ['Claude', 'Notes', false],
+  ['Figma', 'iTerm', false],
+  ['Claude', '', false],
+])('%s, said in %s, means the running session: %s', (app, userApp, means) => {
+  const sessions = [
+    { agent: 'claude-code', hostApp: 'iterm' },
+    { agent: 'claude-code', hostApp: '' },
+  ]
+  expect(agentNameMeansLiveSession(app, sessions, userApp)).toBe(means)
+})

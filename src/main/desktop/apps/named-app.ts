@@ -1,0 +1,118 @@
+import { userTurnsOfAsk } from '../../../shared/ask-turns.ts'
+import { isTerminalTarget } from '../focus/app-keys.ts'
+import {
+  APP_ALIASES,
+  APP_FILLER_RE,
+  APP_LEAD_RE,
+  CLI_PRODUCT_AFTER_RE,
+  COMMON_WORD_APPS,
+  DEICTIC_SURFACE_RE,
+  POSSESSIVE_SOURCE_LEAD_RE,
+  QUALIFIERS,
+  SOURCE_LEAD_RE,
+  TOOL_VERB_RE,
+} from './app-mention-words.ts'
+
+const NAME_MIN = 4
+const FILLERS_MAX = 3
+/** Jarn itself, by its own name and by that of the program that runs it from its sources. */
+const OWN_NAME = /jarn|electron/
+
+/** Coding agents that have an app of their own and also run in terminals. */
+const AGENTS: Record<string, string> = { claude: 'claude-code', codex: 'codex' }
+
+const QUOTED = /"[^"]*"|“[^”]*”/g
+const TYPING = /\b(?:comment|enter|insert|message|paste|post|reply|say|search|send|text|type|write)\b/i
+/** Before a quoted name, and never before quoted words that are to be typed. */
+const BEFORE_NAME = /\b(?:app|at|from|in|inside|into|launch|on|onto|open|quit|the|to|use|using|via)\s+$/i
+
+/** The line without what it only gives to be typed: 'write "open Chat" in Notes' is about Notes. */
+const withoutTypedContent = (line: string) =>
+  line.replace(QUOTED, (quoted, at: number) => {
+    const before = line.slice(0, at)
+    return TYPING.test(before) && !BEFORE_NAME.test(before) ? ' ' : quoted
+  })
+
+const words = (text: string) =>
+  text
+    .toLowerCase()
+    .replace(/[^\p{L}\p{N}]+/gu, ' ')
+    .trim()
+
+/** Whether a name stands for the app. `text` is a line in small letters, set off by blanks, with the name at `at`. */
+export function appMentionCounts(text: string, name: string, at: number): boolean {
+  const after = words(text.slice(at + name.length))
+  if (CLI_PRODUCT_AFTER_RE.test(after)) return false
+  if (!COMMON_WORD_APPS.has(name)) return true
+  let before = text.slice(0, at)
+  for (let fillers = 0; fillers < FILLERS_MAX; fillers++) before = before.replace(APP_FILLER_RE, ' ')
+  return APP_LEAD_RE.test(before) || /^app(?:lication)?\b/.test(after)
+}
+
+interface Mention {
+  app: string
+  at: number
+  length: number
+}
+
+/** "Ask Claude in my terminal" is about the terminal. */
+function terminalHostingNamedAgent(mentions: readonly Mention[]): Mention | undefined {
+  if (!mentions.some(({ app }) => Object.hasOwn(AGENTS, app.toLowerCase()))) return undefined
+  return mentions.find(({ app }) => isTerminalTarget(app, ''))
+}
+
+/** The one of the apps that a line names; empty when it names none. */
+export function namedAppIn(line: string, apps: readonly string[]): string {
+  const text = ` ${words(withoutTypedContent(line))} `
+  const deictic = DEICTIC_SURFACE_RE.test(text)
+  const usesTool = TOOL_VERB_RE.test(text)
+  const isSource = (lead: string) =>
+    SOURCE_LEAD_RE.test(lead) || (!usesTool && POSSESSIVE_SOURCE_LEAD_RE.test(lead))
+
+  const candidates = new Map(apps.map((app) => [words(app), app.trim()]))
+  for (const [alias, name] of Object.entries(APP_ALIASES)) {
+    const app = candidates.get(name)
+    if (app !== undefined && !candidates.has(alias)) candidates.set(alias, app)
+  }
+
+  const mentions: Mention[] = []
+  for (const [name, app] of candidates) {
+    if (name.length < NAME_MIN || OWN_NAME.test(name)) continue
+    for (let at = text.indexOf(` ${name} `); at >= 0; at = text.indexOf(` ${name} `, at + 1)) {
+      const lead = text.slice(0, at + 1)
+      const qualifier = / ([^ ]+) $/.exec(lead)?.[1] ?? ''
+      if (QUALIFIERS.has(qualifier) && !words(app).split(' ').includes(qualifier)) continue
+      if (!appMentionCounts(text, name, at + 1) || (deictic && isSource(lead))) continue
+      mentions.push({ app, at, length: name.length })
+      break
+    }
+  }
+  // "Chrome Canary" isn't Chrome.
+  const [first] = mentions.toSorted((one, other) => one.at - other.at || other.length - one.length)
+  return (terminalHostingNamedAgent(mentions) ?? first)?.app ?? ''
+}
+
+/** The one of the apps that an ask names; empty when it names none. What was said last counts most. */
+export function askNamedApp(ask: string, apps: readonly string[]): string {
+  for (const turn of userTurnsOfAsk(ask).toReversed()) {
+    const app = namedAppIn(turn, apps)
+    if (app) return app
+  }
+  return ''
+}
+
+/** Whether "Claude" or "Codex" means the session that runs in the app the user is in, and not the agent's own app. */
+export function agentNameMeansLiveSession(
+  app: string,
+  sessions: readonly { agent: string; hostApp: string }[],
+  userApp: string,
+): boolean {
+  const low = (name: string) => name.toLowerCase().trim()
+  const name = low(app)
+  const host = low(userApp)
+  return (
+    host !== '' &&
+    Object.hasOwn(AGENTS, name) &&
+    sessions.some((session) => session.agent === AGENTS[name] && low(session.hostApp) === host)
+  )
+}

@@ -1,0 +1,88 @@
+import { readdir } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { OperatingSystem } from '../../../platform/operating-system.ts'
+import { powerShellPath } from '../../../platform/power-shell.ts'
+import { startMenuFolders } from './installed-apps.ts'
+import { toolOutput } from './tool-output.ts'
+import { isCoherenceMacEntry } from './windows-app-names.ts'
+import { PRINT_UTF8 } from './windows-tools.ts'
+
+const WIN_START_MENU_TTL_MS = 60_000
+const FOLDER_LEVELS_MAX = 4
+const CATALOG_TIMEOUT_MS = 20_000
+const CATALOG_MAX_BYTES = 4 * 1024 * 1024
+const SHORTCUT = /\.(?:lnk|url)$/i
+
+const PS_START_APPS = `${PRINT_UTF8}Get-StartApps | ForEach-Object { $_.Name + '|' + $_.AppID }`
+
+export interface StartMenuShortcut {
+  name: string
+  path: string
+}
+
+export interface StartApp {
+  name: string
+  /** The application user model id, by which it is opened. */
+  aumid: string
+}
+
+export interface StartMenuDeps {
+  os: Pick<OperatingSystem, 'name' | 'path' | 'homeFolder' | 'run'>
+  folders?(): readonly string[]
+  now?(): number
+}
+
+async function shortcutsIn(folder: string, levels: number): Promise<StartMenuShortcut[]> {
+  const found: StartMenuShortcut[] = []
+  for (const entry of await readdir(folder, { withFileTypes: true }).catch(() => [])) {
+    const path = join(folder, entry.name)
+    if (entry.isDirectory()) {
+      if (levels > 0) found.push(...(await shortcutsIn(path, levels - 1)))
+    } else if (SHORTCUT.test(entry.name)) found.push({ name: entry.name.replace(SHORTCUT, ''), path })
+  }
+  return found.filter(({ name }) => !isCoherenceMacEntry(name))
+}
+
+function parseCatalog(printed: string): StartApp[] {
+  return printed
+    .split(/\r?\n/)
+    .map((line) => {
+      const [, name = '', aumid = ''] = /^([^|]+)\|(.+)$/.exec(line) ?? []
+      return { name: name.trim(), aumid: aumid.trim() }
+    })
+    .filter(({ name, aumid }) => name && aumid && !isCoherenceMacEntry(name))
+}
+
+/** Lists what the Start menu of Windows offers, with what opens it. */
+export function createStartMenu({ os, folders = () => startMenuFolders(os), now = Date.now }: StartMenuDeps) {
+  let shortcuts: { at: number; items: StartMenuShortcut[] } | undefined
+  let catalog: Promise<StartApp[]> | undefined
+
+  async function readCatalog(): Promise<StartApp[]> {
+    const args = ['-NoProfile', '-NonInteractive', '-ExecutionPolicy', 'Bypass', '-Command', PS_START_APPS]
+    const options = { timeoutMs: CATALOG_TIMEOUT_MS, maxBytes: CATALOG_MAX_BYTES }
+    const apps = parseCatalog(await toolOutput(os, powerShellPath(), args, options))
+    if (apps.length > 0) {
+      console.log(
+        `[jarn-desktop] win app catalogue: ${apps.length} apps (Coherence "(Mac)" entries excluded)`,
+      )
+    } else catalog = undefined
+    return apps
+  }
+
+  return {
+    async winStartMenuShortcuts(): Promise<StartMenuShortcut[]> {
+      if (shortcuts && now() - shortcuts.at < WIN_START_MENU_TTL_MS) return shortcuts.items
+      const items: StartMenuShortcut[] = []
+      for (const folder of folders()) items.push(...(await shortcutsIn(folder, FOLDER_LEVELS_MAX)))
+      shortcuts = { at: now(), items }
+      return items
+    },
+
+    /** Takes seconds the first time; kept for good once it has found any. */
+    winStartAppsCatalog(): Promise<StartApp[]> {
+      catalog ??= readCatalog()
+      return catalog
+    },
+  }
+}

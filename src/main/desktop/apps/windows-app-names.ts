@@ -1,0 +1,112 @@
+import { oneLine } from '../../../shared/one-line.ts'
+import { APP_NAME_MAX } from './app-identity.ts'
+import { NOT_AN_APP_RE } from './installed-apps.ts'
+
+/** A name from outside must not find what every object has. */
+const tableOf = <Value>(entries: Record<string, Value>): ReadonlyMap<string, Value> =>
+  new Map(Object.entries(entries))
+
+/** What people call an application, and the name that the tables below know it by. */
+export const WIN_APP_ALIASES = tableOf<string>({
+  'alarms and clock': 'clock',
+  brave: 'brave browser',
+  calc: 'calculator',
+  chrome: 'google chrome',
+  cmd: 'command prompt',
+  edge: 'microsoft edge',
+  explorer: 'file explorer',
+  files: 'file explorer',
+  finder: 'file explorer',
+  'microsoft excel': 'excel',
+  'microsoft onenote': 'onenote',
+  'microsoft outlook': 'outlook',
+  'microsoft paint': 'paint',
+  'microsoft photos': 'photos',
+  'microsoft powerpoint': 'powerpoint',
+  'microsoft word': 'word',
+  'mozilla firefox': 'firefox',
+  'ms paint': 'paint',
+  msedge: 'microsoft edge',
+  'power point': 'powerpoint',
+  'snip and sketch': 'snipping tool',
+  store: 'microsoft store',
+  'system preferences': 'settings',
+  'system settings': 'settings',
+  terminal: 'windows terminal',
+  'vs code': 'visual studio code',
+  vscode: 'visual studio code',
+  'windows explorer': 'file explorer',
+  'windows powershell': 'powershell',
+  'windows settings': 'settings',
+})
+
+/** Applications that open by an address of their own; all come with Windows. */
+export const WIN_APP_URIS = tableOf<string>({
+  calculator: 'calculator:',
+  camera: 'microsoft.windows.camera:',
+  clock: 'ms-clock:',
+  'microsoft store': 'ms-windows-store:',
+  photos: 'ms-photos:',
+  settings: 'ms-settings:',
+})
+
+/** Programs whose files are named otherwise than they are. */
+export const WIN_APP_EXES = tableOf<string[]>({
+  'brave browser': ['brave.exe'],
+  'command prompt': ['cmd.exe'],
+  'control panel': ['control.exe'],
+  excel: ['excel.exe'],
+  'file explorer': ['explorer.exe'],
+  firefox: ['firefox.exe'],
+  'google chrome': ['chrome.exe'],
+  'microsoft edge': ['msedge.exe'],
+  notepad: ['notepad.exe'],
+  onenote: ['onenote.exe'],
+  outlook: ['outlook.exe', 'olk.exe'],
+  paint: ['mspaint.exe'],
+  powerpoint: ['powerpnt.exe'],
+  powershell: ['powershell.exe'],
+  'snipping tool': ['snippingtool.exe'],
+  'task manager': ['taskmgr.exe'],
+  'visual studio code': ['code.exe'],
+  'windows terminal': ['wt.exe'],
+  word: ['winword.exe'],
+})
+
+/** A name as people write it, in small letters and without what isn't part of it. */
+export const winNormalizeAppName = (name: string): string =>
+  oneLine(name.replace(/["“”]/g, ' '), APP_NAME_MAX)
+    .toLowerCase()
+    .replace(/^(?:the|my) (?=\S)/, '')
+    .replace(/\.(?:exe|lnk)$/, '')
+    .replace(/(?<=\S) (?:app|application)$/, '')
+
+/** An application of the Mac that this Windows runs in: it would open there, out of sight. */
+export const isCoherenceMacEntry = (name: string): boolean => /\(mac\)\s*$/i.test(name)
+
+const plain = (name: string) =>
+  name
+    .toLowerCase()
+    .replace(/[^\p{L}\p{N}]+/gu, ' ')
+    .trim()
+
+/** The entry that is most likely meant: of the same name, else the shortest with the name's words together in it. */
+export function winBestNameMatch<Entry extends { name: string }>(
+  name: string,
+  entries: readonly Entry[],
+): Entry | undefined {
+  const wanted = plain(name)
+  if (!wanted) return undefined
+  const same = entries.find((entry) => plain(entry.name) === wanted)
+  if (same) return same
+  const words = ` ${wanted} `
+  const placeIn = (entry: Entry) => ` ${plain(entry.name)} `.indexOf(words)
+  // What remains of an application that is gone may be what removes it.
+  const [best] = entries
+    .filter((entry) => placeIn(entry) >= 0 && !NOT_AN_APP_RE.test(entry.name))
+    .toSorted(
+      (one, other) =>
+        Number(placeIn(one) > 0) - Number(placeIn(other) > 0) || one.name.length - other.name.length,
+    )
+  return best
+}

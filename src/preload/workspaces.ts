@@ -1,0 +1,47 @@
+import { IPC_DOMAIN } from '../shared/ipc.ts'
+import type { PickOffer } from '../shared/ipc-workspaces.ts'
+import type { AppKey, ReconnectChip, WorkspacePatch } from '../shared/workspaces.ts'
+import type { IpcClient } from './client.ts'
+
+/** What the character and the island's pages do with saved workspaces. */
+export function workspacesMembers({ invokeOp, onDomainEvent }: IpcClient) {
+  const { workspaces } = IPC_DOMAIN
+  return {
+    workspacesList: () => invokeOp(workspaces, 'jarn:workspaces:list'),
+    workspacesSave: (name: string, apps?: AppKey[]) =>
+      invokeOp(workspaces, 'jarn:workspaces:save', name, apps),
+    workspacesPreview: () => invokeOp(workspaces, 'jarn:workspaces:preview'),
+    workspacesDelete: (id: string) => invokeOp(workspaces, 'jarn:workspaces:delete', id),
+    workspacesUpdate: (id: string, patch: WorkspacePatch) =>
+      invokeOp(workspaces, 'jarn:workspaces:update', id, patch),
+    workspacesRecapture: (id: string) => invokeOp(workspaces, 'jarn:workspaces:recapture', id),
+    workspacesApplyGeometry: (id: string) => invokeOp(workspaces, 'jarn:workspaces:applyGeometry', id),
+    workspacesLeaveFullscreen: (apps: string[]) =>
+      invokeOp(workspaces, 'jarn:workspaces:leaveFullscreen', apps),
+    workspacesVisibleWindows: (apps: string[]) =>
+      invokeOp(workspaces, 'jarn:workspaces:visibleWindows', apps),
+    workspacesFolders: (id: string) => invokeOp(workspaces, 'jarn:workspaces:folders', id),
+    workspacesPick: () => invokeOp(workspaces, 'jarn:workspaces:pick'),
+    /** A display is back on which a workspace has windows; null once that is no longer so. */
+    onWorkspaceReconnect: (callback: (chip: ReconnectChip | null) => void) =>
+      onDomainEvent(workspaces, 'workspaces:reconnect', callback),
+  }
+}
+
+/** What the overlay's page needs to let the user choose windows. */
+export function workspacePickerMembers({ sendOp, onDomainEvent }: IpcClient) {
+  const { overlay } = IPC_DOMAIN
+  return {
+    onWorkspacePick: (callback: (offer: PickOffer) => void) =>
+      onDomainEvent(overlay, 'overlay:pick', callback),
+    onWorkspacePickSelection: (callback: (selection: { apps: AppKey[] }) => void) =>
+      onDomainEvent(overlay, 'overlay:pickSelection', callback),
+    onWorkspacePickHide: (callback: () => void) => onDomainEvent(overlay, 'overlay:pickHide', callback),
+    workspacePickToggle: (toggle: { key: AppKey; selected: boolean }) =>
+      sendOp(overlay, 'jarn:overlay:pickToggle', toggle),
+    workspacePickDone: (answer: { apps: AppKey[]; cancelled?: boolean }) =>
+      sendOp(overlay, 'jarn:overlay:pickDone', answer),
+    /** To be called once the page listens to the events above. */
+    overlayReady: () => sendOp(overlay, 'jarn:overlay:ready'),
+  }
+}
