@@ -35,8 +35,11 @@ test('reads an element with its box, value and target', async () => {
   const { elementsAtDetailed, readHelper } = setUp()
   const target = { source: 'ax', id: '5:1', pid: 7 }
   const far = { tag: 'button', label: 'x'.repeat(200), x: 5, y: 5, w: 0, h: 10, win: 1, target }
+  const nameless = { tag: 'slider', label: null }
   const windows = [{ pid: 7 }, { pid: 8 }]
-  readHelper.mockResolvedValue(JSON.stringify({ elements: [NOTE, far], partial: true, ms: 900, windows }))
+  readHelper.mockResolvedValue(
+    JSON.stringify({ elements: [NOTE, far, nameless], partial: true, ms: 900, windows }),
+  )
   expect(await elementsAtDetailed()).toEqual({
     elements: [
       {
@@ -56,12 +59,13 @@ test('reads an element with its box, value and target', async () => {
         target,
         ax: { elsewhere: 'app' },
       },
+      { index: 2, tag: 'slider', label: '', bbox: { x: 0, y: 0, w: 0, h: 0 }, inViewport: false },
     ],
     partial: true,
     ms: 900,
     completeness: { complete: false, reasons: ['deadline'], omissionsReported: false },
   })
-  expect(log.mock.calls).toEqual([['[jarn-ax-dump] ok=1 ms=0 rows=2 partial=1 via=front platform=darwin']])
+  expect(log.mock.calls).toEqual([['[jarn-ax-dump] ok=1 ms=0 rows=3 partial=1 via=front platform=darwin']])
 })
 
 test.each([
@@ -81,8 +85,8 @@ test('gives an application that hung less time, until it answers or a while has 
   const budget = () => readHelper.mock.lastCall![0][1]
   const normal = `--budget-ms=${AX_DUMP_BUDGET_MS}`
   const short = `--budget-ms=${HUNG_APP_BUDGET_MS}`
-  const hang = () => {
-    readHelper.mockRejectedValueOnce(new HelperRunError('too late', { killed: true }))
+  const hang = (facts: object = { killed: true }) => {
+    readHelper.mockRejectedValueOnce(new HelperRunError('too late', facts))
     return expect(elementsAtDetailed({ frontApp: 'Mail' })).rejects.toThrow('too late')
   }
   await hang()
@@ -94,11 +98,14 @@ test('gives an application that hung less time, until it answers or a while has 
   expect(budget()).toBe(short)
   await elementsAtDetailed({ frontApp: 'Mail', quiet: true })
   expect(budget()).toBe(normal)
+  await hang({ reason: 'timeout' })
+  await elementsAtDetailed({ frontApp: 'Mail', quiet: true })
+  expect(budget()).toBe(short)
   await hang()
   clock.now += HUNG_APP_MS
   await elementsAtDetailed({ frontApp: 'Mail', quiet: true })
   expect(budget()).toBe(normal)
-  expect(log).toHaveBeenCalledTimes(2)
+  expect(log).toHaveBeenCalledTimes(3)
 })
 
 test('looks again at a window whose content was only built for the first look', async () => {

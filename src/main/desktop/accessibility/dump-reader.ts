@@ -84,7 +84,8 @@ export function looksLikeLazyBrowserShell(rows: readonly AxDumpRow[], browser: b
 }
 
 function elementOf(row: AxDumpRow, index: number, windows: AxDumpWindow[] | undefined): GuideElement {
-  const { tag = '', label = '', target } = row
+  const { tag = '', target } = row
+  const label = typeof row.label === 'string' ? row.label : ''
   const element: GuideElement = {
     index,
     label: isText(row) ? label : label.slice(0, CONTROL_LABEL_MAX),
@@ -138,7 +139,9 @@ export function createDumpReader(deps: DumpReaderDeps) {
       log(true, read.rows.length, read.partial)
       return { ...read, ms }
     } catch (error) {
-      if ((error as HelperRunError).killed) hungApps.mark(app)
+      const { killed, reason } = error as Partial<HelperRunError>
+      // A helper that stays may outlive the read that took too long.
+      if (killed || reason === 'timeout') hungApps.mark(app)
       log(false)
       throw error
     }

@@ -15,6 +15,7 @@ test.each<[string, ObservedElement, ObservedElement[] | null, object]>([
   ['where it was', save, [row('x', 'x'), save], { kind: 'found', via: 'id', moved: false, index: 1 }],
   ['elsewhere', save, [row('a', 'Save', 50)], { kind: 'found', via: 'id', moved: true }],
   ['built anew', save, [row('b', 'Save')], { kind: 'found', via: 'role-label', moved: false }],
+  ['without an id by now', save, [{ ...save, target: { source: 'ax' } }], { via: 'role-label' }],
   ['another by now', save, [row('a', 'Delete')], { kind: 'gone', why: 'changed' }],
   ['one of two', save, [row('b', 'Save', 20), row('c', 'Save', 40)], { kind: 'gone', why: 'ambiguous' }],
   [
@@ -24,12 +25,13 @@ test.each<[string, ObservedElement, ObservedElement[] | null, object]>([
     { kind: 'found', moved: false },
   ],
   ['another application’s', save, [row('b', 'Save', 0, 8)], { kind: 'gone', why: 'missing' }],
+  ['gone while its like stays', row('a', 'x'), [row('x', 'x')], { kind: 'gone', why: 'missing' }],
   ['hidden', save, [{ ...save, bbox: { x: 0, y: 0, w: 0, h: 0 } }], { kind: 'gone', why: 'missing' }],
   ['nameless', row('a', ''), [row('b', '')], { kind: 'gone', why: 'missing' }],
   ['not in the tree', pixel, [], { kind: 'observed', index: 1 }],
   ['unwatched', save, null, { kind: 'observed', index: 1 }],
 ])('finds an element again that is %s', (_case, element, elements, verdict) => {
-  const observed = [row('x', 'x'), element]
+  const observed = [row('x', 'x'), element, { label: 'read from the picture' }]
   const live = elements && { elements, partial: false }
   expect(reanchorTarget({ rowId: 'a', index: 0, observed, live })).toMatchObject(verdict)
 })

@@ -61,8 +61,12 @@ export function reanchorTarget({
   if (sameId.length > 0 && !sameId.some(isAlike)) return { kind: 'gone', why: 'changed' }
 
   const pid = extractPidFromElement(row)
+  const observedIds = new Set(observed.map(({ target }) => target?.id))
+  // In the next row of a list is a "Delete", too.
+  const isOther = ({ target }: ObservedElement) =>
+    Boolean(target?.id && target.id !== rowId && observedIds.has(target.id))
   const isOwn = (each: ObservedElement) => !pid || (extractPidFromElement(each) ?? pid) === pid
-  const candidates = rows.filter((each) => isAlike(each) && isVisible(each) && isOwn(each))
+  const candidates = rows.filter((each) => isAlike(each) && isVisible(each) && isOwn(each) && !isOther(each))
   const pick = (from: ObservedElement[], via: 'id' | 'role-label'): ReanchorVerdict | undefined => {
     const found = from.length > 1 ? from.find((each) => sameBox(each, row)) : from[0]
     if (found)

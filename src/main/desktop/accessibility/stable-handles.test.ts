@@ -48,6 +48,7 @@ test('takes no element for another that says the same', async () => {
   expect(await find(capture('row 2').rows)).toEqual(AGAIN)
   expect(await find(capture('row 3', 'row 4').rows)).toEqual(AGAIN)
   expect(await find([button('Delete', id('row 5', 12))])).toEqual(AGAIN)
+  expect(await find([button('Delete', id('row 1', 12))])).toEqual(AGAIN)
   // The app has built its window anew.
   expect(await find(capture('row 5').rows)).toMatchObject({ ok: true, rowId: 'row 5' })
 })

@@ -1,4 +1,5 @@
 import type { ElementBox } from '../../../shared/guide-element.ts'
+import { setNewest } from '../../../shared/set-newest.ts'
 import {
   elementCenter,
   extractPidFromElement,
@@ -41,15 +42,23 @@ const CAPTURE_REQUIRED: CaptureRequired = { ok: false, error: 'capture-required'
 
 const labelOf = ({ label }: ObservedElement) => label?.trim() ?? ''
 
+function isOfProcess(element: ObservedElement, pid: number): boolean {
+  const owner = extractPidFromElement(element)
+  return !pid || !owner || owner === pid
+}
+
+/** Whether an element has the id that the handle was given for; those of two processes may be alike. */
+const hasNativeId = (element: ObservedElement, { pid, nativeId }: StableHandleRecord) =>
+  (element.target?.id === nativeId || element.rowId === nativeId) && isOfProcess(element, pid)
+
 /** Whether an element looks like the one that the handle was given to. */
 function isAlike(element: ObservedElement, { pid, role, label }: StableHandleRecord): boolean {
   const wanted = role?.toLowerCase()
   const { role: own, tag } = element
-  const owner = extractPidFromElement(element)
   return (
     labelOf(element) === (label?.trim() ?? '') &&
     (!wanted || [own, tag].some((kind) => kind?.toLowerCase() === wanted)) &&
-    (!pid || !owner || owner === pid)
+    isOfProcess(element, pid)
   )
 }
 
@@ -93,11 +102,7 @@ export function createStableHandles(sharedStableHandles = new StableHandleRegist
   const handlePidIndex = new Map<string, number>()
 
   function rememberHandlePid(handleId: string, pid: number): void {
-    if (!handleId || !Number.isFinite(pid)) return
-    handlePidIndex.delete(handleId)
-    handlePidIndex.set(handleId, pid)
-    if (handlePidIndex.size > MAX_HANDLE_PID_ENTRIES)
-      handlePidIndex.delete(handlePidIndex.keys().next().value!)
+    if (handleId && Number.isFinite(pid)) setNewest(handlePidIndex, handleId, pid, MAX_HANDLE_PID_ENTRIES)
   }
 
   function resolveHandleRecord(
@@ -141,15 +146,14 @@ export function createStableHandles(sharedStableHandles = new StableHandleRegist
   ): number {
     const byHandle = observed.findIndex((element) => element.handleId === handleId)
     if (byHandle >= 0 || !record) return byHandle
-    const { nativeId } = record
-    const byId = observed.findIndex(({ target, rowId }) => target?.id === nativeId || rowId === nativeId)
+    const byId = observed.findIndex((element) => hasNativeId(element, record))
     if (byId >= 0) return byId
     const alike = pickAlike(observed, record)
     return alike ? observed.indexOf(alike) : -1
   }
 
   function pickHit(hits: readonly ObservedElement[], handleId: string, record: StableHandleRecord) {
-    const byId = hits.find((hit) => hit.handleId === handleId || hit.target?.id === record.nativeId)
+    const byId = hits.find((hit) => hit.handleId === handleId || hasNativeId(hit, record))
     // With the limit reached, there may be more that look like it.
     if (byId || hits.length >= FIND_LIMIT) return byId
     return pickAlike(

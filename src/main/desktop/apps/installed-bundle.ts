@@ -1,6 +1,7 @@
 import type { Dirent } from 'node:fs'
 import { readdir, stat } from 'node:fs/promises'
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
+import { setNewest } from '../../../shared/set-newest.ts'
 import { cleanName, endsWithWord } from './app-names.ts'
 import { plistString } from './info-plist.ts'
 import { toolOutput } from './tool-output.ts'
@@ -100,9 +101,7 @@ export function createInstalledBundleInfo(deps: InstalledBundleDeps) {
     const known = cache.get(key)
     if (known && now() - known.at < BUNDLE_TTL_MS) return known.info
     const info = await lookUp(name)
-    const [first] = cache.keys()
-    if (first !== undefined && cache.size >= BUNDLE_CACHE_MAX) cache.delete(first)
-    cache.set(key, { at: now(), info })
+    setNewest(cache, key, { at: now(), info }, BUNDLE_CACHE_MAX)
     return info
   }
 }

@@ -194,19 +194,20 @@ export function createAppScriptRunner(deps: AppScriptDeps) {
     const { policy: textPolicy, refusal, isFinal } = checkText(source)
     if (refusal && (isFinal || !explicit)) return refuse(refusal)
     const hash = scriptHash('AppleScript', source)
+    const isConfirmed = hasConsent(hash)
     const context = { workspace: os.homeFolder, env: {}, guardWorkspaceSecrets: true } as const
     const policy: PolicyDecision = refusal ? textPolicy : classifyShell(line, context)
     if (policy.blocked) return refuse(`it ${policy.reason || 'touches a folder you blocked'}`)
-    if (policy.verdict !== 'allow' && !hasConsent(hash)) {
+    if (policy.verdict !== 'allow' && !isConfirmed) {
       const reason = `it ${policy.reason || 'needs your go-ahead'}`
       console.log(`[jarn-command] held for the user's yes by the command classifier (${size}): ${reason}`)
       return { kind: 'confirm', reason, hash }
     }
-    if (explicit && !hasConsent(hash)) return { kind: 'run', effect: 'modify_own' }
+    if (explicit && !isConfirmed) return { kind: 'run', effect: 'modify_own' }
 
     const input = inputFor(ask, 'AppleScript', source, 'Terminal')
     if (!fits(input)) return { kind: 'refuse', reason: SCRIPT_TOO_LONG_REASON }
-    if (hasConsent(hash)) {
+    if (isConfirmed) {
       const effect = spendConsent(hash)
       console.log(`[jarn-command] the user said yes to this command (${size}, ${effect}); it runs once`)
       return { kind: 'run', effect }

@@ -1,4 +1,5 @@
 import type { FocusedElement } from '../accessibility/focused-element.ts'
+import { sameApp } from '../focus/same-app.ts'
 import { normalizeCombo } from '../input/key-chords.ts'
 
 /** How long the field that a chord has opened may wait for its Return. */
@@ -19,12 +20,8 @@ export interface NavInput {
   at: number
 }
 
-const nameOf = (app: string) =>
-  app
-    .trim()
-    .toLowerCase()
-    .replace(/\.(?:app|exe)$/, '')
-const sameApp = (one: string, other: string) => nameOf(one) !== '' && nameOf(one) === nameOf(other)
+const isFor = (nav: NavInput, app: string) =>
+  sameApp({ name: nav.app, bundle: '' }, { name: app, bundle: '' })
 
 /** Keeps a chord's note while a name is typed after it; what else is done ends it. */
 export function noteNavInput(
@@ -36,7 +33,7 @@ export function noteNavInput(
 ): NavInput | null {
   const kind = action.toLowerCase()
   if (kind === 'key' && SWITCHER_CHORD_RE.test(normalizeCombo(text)?.signature ?? '')) return { app, at: now }
-  const goesOn = kind === 'type' && previous && sameApp(previous.app, app) && !/[\r\n]\s*$/.test(text)
+  const goesOn = kind === 'type' && previous && isFor(previous, app) && !/[\r\n]\s*$/.test(text)
   return goesOn ? previous : null
 }
 
@@ -53,7 +50,7 @@ export function isSearchFocus(focus: Focus): boolean {
 }
 
 const isOpen = (nav: NavInput | null, app: string, now: number): boolean =>
-  nav !== null && now - nav.at <= SWITCHER_OPEN_MS && sameApp(nav.app, app)
+  nav !== null && now - nav.at <= SWITCHER_OPEN_MS && isFor(nav, app)
 
 /** Whether a Return goes to a search or a switcher, where it sends nothing. */
 export function isNavigationReturn(

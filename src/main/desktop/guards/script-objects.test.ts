@@ -50,6 +50,13 @@ test.each<[string, string, string, boolean, ScriptEffect?]>([
   ['the folder for one file', 'delete file "a" of folder "b"', 'delete folder "b"', false],
   ['a folder’s folder for one file', 'delete file "a" of folder "b"', 'delete folder "b" of it', false],
   ['the folder that was told', 'tell folder "b" to delete item "a"', 'delete folder "b"', false],
+  [
+    'what a deletion gives back',
+    'delete file "a"',
+    'delete file "a"\nreturn (delete every item of home)',
+    false,
+  ],
+  ['a line that it prints', 'delete file "a"', 'delete file "a"\nreturn "Gone: " & count', true],
   ['another place', 'delete file "a"', 'delete file "a" of home', false],
   ['something milder', 'delete file "a"', 'open file "a"', true, 'modify_own'],
   ['something else that needs a yes', 'delete file "a"', 'mail file "a"', false, 'send'],

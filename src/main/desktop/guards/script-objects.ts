@@ -149,7 +149,7 @@ export function scriptObjects(language: ScriptLanguage, source: string): ScriptO
       if (namesApp(language, statement, at)) apps.add(name)
       else if (!isOutput) targets.add(name)
     })
-    if (isOutput) continue
+    // What is printed may be what a command gives back: "return (delete every item of home)".
     statementPlaces(language, statement, places)
     addRange(language, statement, range)
   }

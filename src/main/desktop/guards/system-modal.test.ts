@@ -49,10 +49,13 @@ test('reads the window server’s list', () => {
 
 test('looks once for a burst of input, and again after something was done', async () => {
   const { readSystemModal, runHelperOnce, pass } = fixture()
-  const first = await Promise.all([readSystemModal(), readSystemModal()])
+  const slow = readSystemModal()
+  pass(1000)
+  const first = await Promise.all([slow, readSystemModal()])
   expect(first[0]).toMatchObject({ windows: [finder], front: { name: 'Notes' }, pressure: 1 })
   expect(runHelperOnce).toHaveBeenCalledTimes(1)
   await readSystemModal({ fresh: true })
+  await readSystemModal()
   expect(runHelperOnce).toHaveBeenCalledTimes(2)
   pass(1000)
   await readSystemModal()

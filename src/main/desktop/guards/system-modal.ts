@@ -102,7 +102,7 @@ export type SystemModalReader = ReturnType<typeof createSystemModalReader>
 /** Looks for dialogs of the system, which input must not reach. */
 export function createSystemModalReader(deps: SystemModalDeps) {
   const { os, runHelperOnce, getFrontmostAppInfo, listWindows, readDesktopState, now = Date.now } = deps
-  let latest: { at: number; snapshot: Promise<SystemModalSnapshot | null> } | undefined
+  let latest: { snapshot: Promise<SystemModalSnapshot | null>; until: number } | undefined
   let tellUnsupported: (() => void) | undefined
   let logged = ''
 
@@ -180,11 +180,12 @@ export function createSystemModalReader(deps: SystemModalDeps) {
   return {
     /** Null when nothing can be told. `fresh`: something was just done about a dialog. */
     readSystemModal({ fresh = false } = {}): Promise<SystemModalSnapshot | null> {
-      if (!fresh && latest && now() - latest.at < RECENT_MS) return latest.snapshot
-      const own = { at: now(), snapshot: read() }
+      if (!fresh && latest && now() < latest.until) return latest.snapshot
+      const asked = now()
+      const own = { snapshot: read(), until: Number.POSITIVE_INFINITY }
       latest = own
       void own.snapshot.then((snapshot) => {
-        if (!snapshot && latest === own) latest = undefined
+        own.until = snapshot ? asked + RECENT_MS : 0
       })
       return own.snapshot
     },

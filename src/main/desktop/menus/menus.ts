@@ -1,12 +1,12 @@
 import type { SystemName } from '../../../platform/operating-system.ts'
 import { asObject, type JsonObject } from '../../../shared/json.ts'
+import { setNewest } from '../../../shared/set-newest.ts'
 import type { HelperInputs } from '../helper/protocol.ts'
 import type { RunHelper } from '../helper/run-result.ts'
 import { comboIsBlocked } from '../input/blocked-combos.ts'
 import { type HelperAnswer, requestHelper } from './helper-requests.ts'
 import { menuAppRefusal } from './menu-apps.ts'
 import { cleanMenuPath, menuPathRefusal, pathKey } from './menu-path.ts'
-import { setNewest } from './newest.ts'
 import { withPidLease } from './process-lease.ts'
 import { isPid } from './running-app.ts'
 

@@ -24,6 +24,8 @@ export interface TooltipScanDeps {
   axControlAllowed(): boolean
   /** Whether input may be sent now. */
   inputAllowed(): boolean
+  /** Aborted by every stop. */
+  inputSignal(): AbortSignal
   /** Takes the user's own pointer to the point, once the user is quiet. */
   borrow(point: Point): Promise<{ paused?: { error: string }; cursorLine?: string }>
   map: Pick<UiMap, 'askHelper' | 'packLabel' | 'lastScan'>
@@ -71,7 +73,7 @@ export function tooltipTargets(
 
 /** Gives a function that names the nameless controls of the last scan by hovering over them. */
 export function createTooltipScan(deps: TooltipScanDeps) {
-  const { os, axControlAllowed, inputAllowed, borrow, map, store, now = Date.now } = deps
+  const { os, axControlAllowed, inputAllowed, inputSignal, borrow, map, store, now = Date.now } = deps
   const allowed = () => axControlAllowed() && inputAllowed()
 
   return async function runTooltipScan({
@@ -95,12 +97,12 @@ export function createTooltipScan(deps: TooltipScanDeps) {
     if (!points[0])
       return refuse('nothing-to-read: those controls already have names, or are not in the last scan')
 
+    const signal = inputSignal()
     const { paused, cursorLine } = await borrow(points[0])
     if (paused) return refuse(paused.error)
     const answer = await map.askHelper(
       { op: 'tooltip', pid, points, perMs: TOOLTIP_SCAN_PER_MS, totalMs: TOOLTIP_SCAN_TOTAL_MS },
-      TOOLTIP_SCAN_TOTAL_MS + TOOLTIP_HELPER_SLACK_MS,
-      allowed,
+      { timeout: TOOLTIP_SCAN_TOTAL_MS + TOOLTIP_HELPER_SLACK_MS, signal, allowed },
     )
     if ('error' in answer) return refuse(answer.error)
 

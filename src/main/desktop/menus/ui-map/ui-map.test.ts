@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { configureKeyValueStores, openKeyValueStore } from '../../../storage/key-value-store.ts'
 import type { HelperInputs } from '../../helper/protocol.ts'
-import type { RunHelper } from '../../helper/run-result.ts'
+import { HelperRunError, type RunHelper } from '../../helper/run-result.ts'
 import { createTooltipScan, type TooltipScanDeps } from './tooltip-scan.ts'
 import { createUiMap } from './ui-map.ts'
 import { createUiMapStore } from './ui-map-store.ts'
@@ -46,7 +46,9 @@ const scan = {
 /** An application whose helper sees the scan above, and reads the tooltips that the test gives. */
 function fixture({ tooltips = [] as object[], reply = scan as object, bundle = 'org.editor', ...deps } = {}) {
   const asked: HelperInputs['uimap'][] = []
-  const runHelperOnce: RunHelper = async (_, { input = '' } = {}) => {
+  const stop = new AbortController()
+  const runHelperOnce: RunHelper = async (_, { input = '', signal } = {}) => {
+    if (signal?.aborted) throw new HelperRunError('aborted', { code: 'ABORT_ERR' })
     const request = JSON.parse(input)
     asked.push(request)
     const answer = request.op === 'scan' ? reply : { ok: true, results: tooltips, restored: true }
@@ -63,11 +65,12 @@ function fixture({ tooltips = [] as object[], reply = scan as object, bundle = '
     store: createUiMapStore(openKeyValueStore(`ui-map-${crypto.randomUUID()}`)),
     now: () => time.now,
     inputAllowed: () => true,
+    inputSignal: () => stop.signal,
     borrow: vi.fn<TooltipScanDeps['borrow']>(async () => ({ cursorLine: 'I borrow your pointer.' })),
     ...deps,
   }
   const map = createUiMap(all)
-  return { ...all, ...map, asked, time, runTooltipScan: createTooltipScan({ ...all, map }) }
+  return { ...all, ...map, asked, time, stop, runTooltipScan: createTooltipScan({ ...all, map }) }
 }
 
 test('finds the controls around a window’s content, and remembers those with names', async () => {
@@ -149,13 +152,18 @@ test('names controls by their tooltips, each once', async () => {
   expect(await runTooltipScan({ pid: 7, ids: [0, 1] })).toMatchObject({ ok: false, error: nothing })
 })
 
-test('leaves the user’s pointer alone without a fresh scan, or while the user has it', async () => {
-  const { uiMapScanBridge, runTooltipScan, borrow, asked, time } = fixture()
+test('leaves the user’s pointer alone without a fresh scan, while the user has it, or after a stop', async () => {
+  const { uiMapScanBridge, runTooltipScan, borrow, asked, time, stop } = fixture()
   const stale = { ok: false, error: 'no-fresh-scan: run find_command again first' }
   expect(await runTooltipScan({ pid: 7, ids: [1] })).toMatchObject(stale)
   await uiMapScanBridge({ pid: 7 })
   borrow.mockResolvedValueOnce({ paused: { error: 'user-active' } })
   expect(await runTooltipScan({ pid: 7, ids: [1] })).toMatchObject({ ok: false, error: 'user-active' })
+  borrow.mockImplementationOnce(async () => {
+    stop.abort()
+    return {}
+  })
+  expect(await runTooltipScan({ pid: 7, ids: [1] })).toMatchObject({ ok: false, error: 'aborted' })
   time.now += 60_000
   expect(await runTooltipScan({ pid: 7, ids: [1] })).toMatchObject(stale)
   expect(asked.map(({ op }) => op)).toEqual(['scan'])

@@ -1,10 +1,10 @@
 import type { SystemName } from '../../../../platform/operating-system.ts'
 import type { JsonObject } from '../../../../shared/json.ts'
 import { oneLine } from '../../../../shared/one-line.ts'
+import { setNewest } from '../../../../shared/set-newest.ts'
 import type { Frame, HelperInputs } from '../../helper/protocol.ts'
-import type { RunHelper } from '../../helper/run-result.ts'
+import type { AxRunOptions, RunHelper } from '../../helper/run-result.ts'
 import { requestHelper } from '../helper-requests.ts'
-import { setNewest } from '../newest.ts'
 import { isPid } from '../running-app.ts'
 import { groupKind, groupName, isNamedChrome, isUnnamedChrome, roleTag } from './control-names.ts'
 import {
@@ -84,10 +84,9 @@ export function createUiMap(deps: UiMapDeps) {
 
   async function askHelper(
     request: HelperInputs['uimap'],
-    timeout: number,
-    allowed = axControlAllowed,
+    options: Pick<AxRunOptions, 'timeout' | 'signal' | 'allowed'>,
   ): Promise<Answer> {
-    const answer = await requestHelper(runHelperOnce, 'uimap', request, { timeout, allowed })
+    const answer = await requestHelper(runHelperOnce, 'uimap', request, options)
     if (typeof answer === 'string') return { error: answer }
     if (answer?.ok === true) return { reply: answer }
     const error = typeof answer?.error === 'string' ? answer.error.slice(0, ERROR_MAX) : ''
@@ -137,7 +136,8 @@ export function createUiMap(deps: UiMapDeps) {
       const { name: app, bundle: bundleId } = await appOf(pid)
       const version = bundleId && (await versionOf(bundleId))
 
-      const answer = await askHelper({ op: 'scan', pid }, UI_MAP_SCAN_TIMEOUT_MS)
+      const limits = { timeout: UI_MAP_SCAN_TIMEOUT_MS, allowed: axControlAllowed }
+      const answer = await askHelper({ op: 'scan', pid }, limits)
       if ('error' in answer) return refuse(answer.error)
       const scan = readScanReply(answer.reply)
       if (!scan) return refuse('no-window')
