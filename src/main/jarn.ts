@@ -7,7 +7,10 @@ import type { LoginItem } from './app/login-item.ts'
 import type { PermissionServices } from './app/permissions/permissions.ts'
 import type { LaunchFacts } from './app/runtime-banner.ts'
 import type { Shutdown } from './app/shutdown.ts'
+import type { Apps } from './desktop/apps/install.ts'
 import type { Helper } from './desktop/helper/install.ts'
+import type { Input } from './desktop/input/install.ts'
+import type { Windows } from './desktop/windows/install.ts'
 import type { KeptHandlers } from './ipc/kept-handlers.ts'
 import type { NotYet } from './not-yet.ts'
 import type { SealedKeyValueStore } from './storage/sealed-key-value-store.ts'
@@ -36,6 +39,9 @@ export interface Jarn extends NotYet {
   /** Settings, small state and, sealed, the account's secrets. */
   store: SealedKeyValueStore
   helper: Helper
+  input: Input
+  windows: Windows
+  apps: Apps
   surfaces: Surfaces
   account: Account
   permissions: PermissionServices

@@ -1,5 +1,4 @@
 import type { AppWindow } from '../platform/windows.ts'
-import type { UserIdle } from '../shared/ipc-registry.ts'
 import type { PttHealth } from '../shared/ptt-notice.ts'
 
 /**
@@ -7,23 +6,6 @@ import type { PttHealth } from '../shared/ptt-notice.ts'
  * deletes its lines here and adds its field to `Jarn`.
  */
 export const notYet = {
-  /** The application in front, other applications and their windows. */
-  apps: {
-    getFrontmostAppInfo: async () => ({ name: '', bundle: '', appKey: '' }),
-    resolveUserFrontmostApp: async () => null,
-    isJarnApp: () => false,
-    frontmostBrowserUrl: async () => '',
-    rememberFrontmostBeforeFocus: async () => {},
-  },
-  /** Keys and text for other applications. */
-  input: {
-    typeText: async () => ({ ok: false, error: 'input-unavailable' }),
-    pressKeyCombo: async () => ({ ok: false, error: 'input-unavailable' }),
-    userInputIdle: (osIdleSeconds: number | null): UserIdle =>
-      osIdleSeconds === null
-        ? { idleMs: -1, source: 'none' }
-        : { idleMs: osIdleSeconds * 1000, source: 'os' },
-  },
   /** Push-to-talk. */
   ptt: {
     stopPttMonitor() {},
@@ -60,6 +42,12 @@ export const notYet = {
     stopSnow: () => false,
   },
   audio: { invalidateOutput() {} },
+  /** Pictures of the screen and what they must not show. */
+  perception: {
+    isSensitiveApp: () => true,
+    isPrivateWindow: () => true,
+    captureWindow: async () => null,
+  },
   /** What the character will do beside standing there. */
   character: {
     ensureCharacterFollow() {},
@@ -85,6 +73,7 @@ export const notYet = {
   },
   tasks: {
     killTaskProcesses() {},
+    isDeskDisplayId: () => false,
     taskRunning: () => false,
     backgroundBusy: () => false,
   },

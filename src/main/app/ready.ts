@@ -1,7 +1,10 @@
 import { installAccount } from '../account/install.ts'
 import { installAnalytics } from '../analytics/install.ts'
 import { installBackend } from '../backend/install.ts'
+import { installApps } from '../desktop/apps/install.ts'
 import { installHelper } from '../desktop/helper/install.ts'
+import { installInput } from '../desktop/input/install.ts'
+import { installWindows } from '../desktop/windows/install.ts'
 import { installDiagnostics } from '../diag/install.ts'
 import { installChannels } from '../ipc/install.ts'
 import { installRegistry } from '../ipc/registry.ts'
@@ -24,6 +27,9 @@ const installers: readonly Installer[] = [
   installChannels,
   installSurfaces,
   installHelper,
+  installInput,
+  installWindows,
+  installApps,
   installAccount,
   installAnalytics,
   installPermissionServices,

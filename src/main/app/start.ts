@@ -54,7 +54,7 @@ export function startJarn(platform: Platform): void {
     shutdown,
     exitMarkers,
     handoff,
-    helper: createHelper(platform),
+    helper: createHelper(platform, () => jarn.input.inputSignal()),
     relaunchJarn: createRelaunch({
       application,
       shutdown,

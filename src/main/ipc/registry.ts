@@ -1,20 +1,44 @@
 import { IPC_DOMAIN } from '../../shared/ipc.ts'
+import { registerInventoryIpc } from '../desktop/apps/inventory-ipc.ts'
+import { userInputIdleFrom } from '../desktop/focus/user-idle.ts'
+import { writeClipboardForUser } from '../desktop/input/user-copy.ts'
+import { registerWindowLayoutIpc } from '../desktop/windows/window-layout-ipc.ts'
 import type { Jarn } from '../jarn.ts'
 import { setPrivacyGate } from '../storage/privacy-gate.ts'
 import { registerDomainOp } from './domain-channels.ts'
 import { keepInvokeHandlers } from './kept-handlers.ts'
 import { registerAppIcons } from './registry-app-icon.ts'
 import { registerFrontApp } from './registry-front-app.ts'
+import { registerClipboardWrite } from './registry-input.ts'
 
 /** What answers pages on behalf of the whole application; the areas that are still to come add their lines here. */
 export function installRegistry(jarn: Jarn): void {
-  const { platform, apps, input } = jarn
-  const { images, messages, os, power } = platform
+  const { platform, apps, windows, surfaces, perception } = jarn
+  const { clipboard, images, messages, os, power } = platform
   registerAppIcons({ messages, os, fileIcon: images.fileIcon })
   registerDomainOp(messages, IPC_DOMAIN.settings, 'jarn:privacy:set', (_event, patch) =>
     setPrivacyGate(Object(patch)),
   )
+  registerClipboardWrite({
+    ...surfaces,
+    messages,
+    writeClipboardForUser: (text) => writeClipboardForUser(text, clipboard),
+  })
+  registerWindowLayoutIpc(messages, { ...windows, intendedRaise: () => apps.focusGuard.intendedRaise() })
+  registerInventoryIpc({
+    ...windows,
+    ...apps,
+    ...perception,
+    messages,
+    os,
+    installedApps: apps.installed.names,
+  })
   // What follows, the agent's tools can also ask without a page.
   jarn.keptHandlers = keepInvokeHandlers(messages)
-  registerFrontApp({ messages, power, apps, userInputIdle: input.userInputIdle })
+  registerFrontApp({
+    messages,
+    power,
+    apps,
+    userInputIdle: (idle) => userInputIdleFrom(null, idle, Date.now()),
+  })
 }

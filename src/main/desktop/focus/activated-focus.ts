@@ -25,7 +25,7 @@ export async function waitForActivatedFocus(
   attempts = ACTIVATION_ATTEMPTS,
 ): Promise<Reading & { reason?: 'changed' | 'timeout' }> {
   const deadline = now() + timeoutMs
-  let { front }: { front: AppRef } = { front: source }
+  let front = source
   let seen = false
   for (let attempt = 1; attempt <= attempts && now() < deadline; attempt++) {
     const reading = await read()

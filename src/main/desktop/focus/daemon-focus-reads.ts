@@ -1,8 +1,7 @@
 import type { AxBackend } from '../helper/ax-backend.ts'
 import type { DaemonFocusReads } from './focus-cache.ts'
 import { focusOwnerWindow, type WindowRow } from './focus-owner.ts'
-
-const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
+import { namedIn } from './same-app.ts'
 
 export interface DaemonFocusReadsDeps {
   /** Asks the Mac's helper that stays. */
@@ -15,9 +14,7 @@ export function createDaemonFocusReads({ macBackend, selfPid }: DaemonFocusReads
   return {
     async frontmost() {
       const reply = await macBackend().app.frontApp()
-      if (!reply.ok) return undefined
-      const [name, bundle] = [textOf(reply.result.name), textOf(reply.result.bundle)]
-      return name || bundle ? { name, bundle } : undefined
+      return reply.ok ? namedIn(reply.result) : null
     },
 
     async windowOwner(front) {

@@ -34,9 +34,11 @@ export interface FocusCacheStats {
   misses: Partial<Record<FocusMiss, number>>
 }
 
-/** Reads of the helper that stays; undefined when it has no answer, which null is for an owner. */
+/** Reads of the helper that stays. */
 export interface DaemonFocusReads {
-  frontmost(): Promise<AppRef | undefined>
+  /** Null when it has no answer. */
+  frontmost(): Promise<AppRef | null>
+  /** Undefined when it has no answer; null is one. */
   windowOwner(front: AppRef): Promise<WindowOwner | null | undefined>
 }
 
@@ -121,8 +123,8 @@ export class FocusCache {
     const actions = this.#actions
     const served =
       this.#lastFrontMiss === 'no-input-echo'
-        ? await this.#deps.daemonReads?.frontmost().catch(() => undefined)
-        : undefined
+        ? await this.#deps.daemonReads?.frontmost().catch(() => null)
+        : null
     const front = served ?? (await real.frontmost())
     if (this.#deps.enabled()) this.#resync(front, before, actions)
     return front

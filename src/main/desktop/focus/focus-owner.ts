@@ -1,4 +1,5 @@
 import type { DesktopWindow, Frame } from '../../../shared/ipc-windows.ts'
+import { isFrame, overlapArea } from '../windows/frame.ts'
 import type { AppRef } from './same-app.ts'
 
 /** How far a popover may stick out of its window, in points. */
@@ -61,14 +62,6 @@ function windowsOnOtherSpace(windows: readonly WindowRow[], front: AppRef, selfP
     ({ layer = 0, minimized }) => layer === 0 && !minimized,
   )
   return rows.length > 0 && !rows.some(isOnScreen)
-}
-
-const isFrame = ({ x, y, w, h }: Frame) => [x, y, w, h].every(Number.isFinite) && w > 0 && h > 0
-
-function overlapArea(one: Frame, other: Frame): number {
-  const w = Math.min(one.x + one.w, other.x + other.w) - Math.max(one.x, other.x)
-  const h = Math.min(one.y + one.h, other.y + other.h) - Math.max(one.y, other.y)
-  return Math.max(0, w) * Math.max(0, h)
 }
 
 const isAnchored = (row: Frame, base: Frame) =>

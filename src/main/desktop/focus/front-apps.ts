@@ -6,7 +6,7 @@ import { mapToAppKey } from './app-keys.ts'
 import { canonicalBrowserApp } from './browsers.ts'
 import { createFrontStore } from './front-store.ts'
 import { createRunningApps } from './running-apps.ts'
-import type { AppRef } from './same-app.ts'
+import { type AppRef, namedIn } from './same-app.ts'
 import { createUserApp, type UserAppDeps } from './user-app.ts'
 import { createWindowsDesktop, exeBundle } from './windows-desktop.ts'
 
@@ -53,12 +53,8 @@ export function createFrontApps(given: FrontAppsDeps) {
     const { stdout } = await runHelper(['frontapp'], { timeout: FRONTAPP_TIMEOUT_MS }).catch(() => ({
       stdout: '',
     }))
-    const { ok, name, bundle } = asObject(parseJson(stdout)) ?? {}
-    const front = {
-      name: typeof name === 'string' ? name : '',
-      bundle: typeof bundle === 'string' ? bundle : '',
-    }
-    return ok === true && (front.name || front.bundle) ? front : null
+    const reply = asObject(parseJson(stdout))
+    return reply?.ok === true ? namedIn(reply) : null
   }
 
   async function viaScript(): Promise<AppRef | null> {

@@ -25,6 +25,7 @@ async function restore(facts: Partial<RestoreTaskWindowDeps> & { rows?: WindowRo
   const did: string[] = []
   const lines: string[] = []
   let front = CHAT
+  let now = 0
   const result = await restoreTaskWindow({
     app: '',
     window,
@@ -42,7 +43,10 @@ async function restore(facts: Partial<RestoreTaskWindowDeps> & { rows?: WindowRo
       did.push(`activate ${target.name}`)
       if (comes) front = target
     },
-    wait: async () => {},
+    async wait(ms) {
+      now += ms
+    },
+    now: () => now,
     log: (line) => lines.push(line),
     ...more,
   })
@@ -99,4 +103,14 @@ test.each<[string, Parameters<typeof restore>[0], object]>([
   ['there is nothing to bring back', { window: null }, { kind: 'not-front', ...nothingDone }],
 ])('%s', async (_, facts, result) => {
   expect(await restore(facts)).toMatchObject(result)
+})
+
+test('looks that take long don’t make the wait for the app longer', async () => {
+  let now = 0
+  async function frontmost() {
+    now += 1500
+    return CHAT
+  }
+  expect(await restore({ comes: false, now: () => now, frontmost })).toMatchObject({ kind: 'not-front' })
+  expect(now).toBeLessThan(6000)
 })

@@ -30,13 +30,14 @@ export interface RestoreTaskWindowDeps {
   activate(target: AppRef): Promise<unknown>
   wait(ms: number): Promise<unknown>
   log(line: string): void
+  now?(): number
   confirmMs?: number
   pollMs?: number
 }
 
 /** Brings a task's window back to the front, unless the user has put it away or is busy elsewhere. */
 export async function restoreTaskWindow(deps: RestoreTaskWindowDeps): Promise<RestoreTaskWindowResult> {
-  const { selfPid, confirmMs = CONFIRM_MS, pollMs = POLL_MS } = deps
+  const { selfPid, now = Date.now, confirmMs = CONFIRM_MS, pollMs = POLL_MS } = deps
   const log = (line: string) => deps.log(`[jarn-focus] restore: ${line}`)
   const asked: AppRef = { name: deps.app.trim(), bundle: '' }
   const taskWindow = deps.window && (!asked.name || sameApp(deps.window, asked)) ? deps.window : null
@@ -85,7 +86,8 @@ export async function restoreTaskWindow(deps: RestoreTaskWindowDeps): Promise<Re
 
   const raised = row ? await deps.raise(row).catch(() => false) : false
   await deps.activate(target).catch(() => {})
-  for (let waited = 0; waited < confirmMs; waited += pollMs) {
+  const deadline = now() + confirmMs
+  while (now() < deadline) {
     await deps.wait(pollMs)
     if (!sameApp(await deps.frontmost(), target)) continue
     const part = row ? ` (window ${row.id}${raised ? ', raised' : ''})` : ''

@@ -1,6 +1,7 @@
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
 import { asObject, parseJson } from '../../../shared/json.ts'
 import type { RunHelper } from '../helper/run-result.ts'
+import { isPid } from '../menus/running-app.ts'
 import { canonicalBrowserApp } from './browsers.ts'
 import type { WindowsDesktop } from './windows-desktop.ts'
 
@@ -25,8 +26,6 @@ export interface RunningApp {
   /** Where the Mac's helper told it. */
   bundle?: string
 }
-
-const isPid = (pid: number) => Number.isFinite(pid) && pid > 0
 
 function parseHelperApps(stdout: string): RunningApp[] {
   const rows = parseJson(stdout)

@@ -6,6 +6,15 @@ export interface AppRef {
   bundle: string
 }
 
+/** The application that a reply of the native helper names; null when it names none. */
+export function namedIn({ name, bundle }: { name?: unknown; bundle?: unknown }): AppRef | null {
+  const app = {
+    name: typeof name === 'string' ? name : '',
+    bundle: typeof bundle === 'string' ? bundle : '',
+  }
+  return app.name || app.bundle ? app : null
+}
+
 const nameKey = (name: string) => (canonicalBrowserApp(name) || name.trim()).toLowerCase()
 
 /** Compares bundles where both have one, and otherwise names. An unknown application is like no other. */

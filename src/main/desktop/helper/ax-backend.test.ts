@@ -65,7 +65,8 @@ test('input is refused before it reaches the Mac', async () => {
 
 test('a stop ends the input that is under way, and never keeps a button down', async () => {
   const stop = new AbortController()
-  const { mac, call } = setUp({ inputSignal: () => stop.signal })
+  const layoutCheck = () => (stop.signal.aborted ? 'moved' : undefined)
+  const { mac, call } = setUp({ inputSignal: () => stop.signal, layoutCheck })
   await mac.input.drag([at, rect])
   expect(call.mock.lastCall![4]!.signal).toBe(stop.signal)
   stop.abort()
@@ -73,7 +74,7 @@ test('a stop ends the input that is under way, and never keeps a button down', a
   expect(call.mock.lastCall![4]!.signal).toBeUndefined()
 })
 
-test('who may not read other apps reads none of their elements', async () => {
+test('who may not work other apps reads none of their elements, and moves none of their windows', async () => {
   const { mac, call } = setUp({ axControlAllowed: () => false, screenCaptureAllowed: () => false })
   const allowed = async (ask: () => unknown) => {
     await ask()
@@ -81,6 +82,7 @@ test('who may not read other apps reads none of their elements', async () => {
   }
   expect(await allowed(mac.ax.focusedElement)).toBe(false)
   expect(await allowed(() => mac.app.appTabs(1))).toBe(false)
+  expect(await allowed(() => mac.app.moveWindow(7, rect))).toBe(false)
   expect(await allowed(mac.capture.captureFrame)).toBe(false)
   expect(await allowed(mac.app.frontApp)).toBe(true)
 })

@@ -36,14 +36,18 @@ export interface AxBackendDeps {
 
 /** For a dialog that stays open to be told of in time. */
 const DIALOG_ANSWER_MS = 1000
+const PASTEBOARD_TIMEOUT_MS = 1000
 
-/** These read what other applications show. */
-const elementReads: ReadonlySet<CommandWord> = new Set<CommandWord>([
+/** These look into other applications or change their windows, without the pointer or the keyboard. */
+const accessibilityCommands: ReadonlySet<CommandWord> = new Set<CommandWord>([
   'apptabs',
   'axfind',
   'dump',
   'focused',
   'hittest',
+  'leavefullscreen',
+  'movewindow',
+  'raisewindow',
   'selection',
   'terminaltext',
   'textmarkers',
@@ -54,17 +58,18 @@ export type AxBackend = ReturnType<typeof createAxBackend>
 /** The Mac helper's operations over its daemon. They never reject. */
 export function createAxBackend({ client, axBinaryPath, policy }: AxBackendDeps) {
   function refusal([word]: Asked['line'], at: readonly Point[]): AxRpcReply | undefined {
-    // A button that is down must come up, all the more after a stop.
-    if (word !== 'mouse_up' && policy.inputSignal()?.aborted) return failedReply(1, 'aborted', 'aborted')
+    // A button that is down must come up, all the more after a stop, and wherever the pointer is.
+    const releases = word === 'mouse_up'
+    if (!releases && policy.inputSignal()?.aborted) return failedReply(1, 'aborted', 'aborted')
     if (!policy.axControlAllowed() || !policy.accessibilityTrusted())
       return failedReply(1, 'permission_denied', 'input-unavailable')
     if (!at.every(isPlace)) return failedReply(1, 'invalid_params', 'Invalid coordinate')
-    const moved = at.map((point) => policy.layoutCheck?.(point)).find(Boolean)
+    const moved = !releases && at.map((point) => policy.layoutCheck?.(point)).find(Boolean)
     return moved ? failedReply(1, 'stale_target', moved) : undefined
   }
 
   function allowedFor(word: CommandWord, acts: boolean): (() => boolean) | undefined {
-    if (acts || elementReads.has(word)) return policy.axControlAllowed
+    if (acts || accessibilityCommands.has(word)) return policy.axControlAllowed
     return laneForAxCommand(word) === 2 ? policy.screenCaptureAllowed : undefined
   }
 
@@ -151,6 +156,7 @@ export function createAxBackend({ client, axBinaryPath, policy }: AxBackendDeps)
         return ask({
           line: ['pbstate', types ? '--types' : undefined, asksField ? '--field' : undefined],
           ...(asksField ? { input: { text: fieldText } } : {}),
+          options: { timeout: PASTEBOARD_TIMEOUT_MS },
         })
       },
     },

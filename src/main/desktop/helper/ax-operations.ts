@@ -6,7 +6,7 @@ import type { AxRunOptions } from './run-result.ts'
 const SPANS_MAX = 200
 /** What input takes beside its own length. */
 const INPUT_TIMEOUT_MS = 4000
-const DRAG_TIMEOUT_MS = 12_000
+export const DRAG_TIMEOUT_MS = 12_000
 const KEY_MS = 20
 
 export interface Point {

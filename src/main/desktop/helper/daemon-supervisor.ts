@@ -15,8 +15,7 @@ export interface DaemonSupervisorState {
 export type DaemonSupervisorEvent =
   /** `manualUnpark`: somebody asks for it, so that a parked helper gets another chance. */
   | { type: 'start'; manualUnpark?: boolean }
-  | { type: 'ready'; instanceGenId: number }
-  | { type: 'child_exit'; instanceGenId: number; code?: number | null }
+  | { type: 'ready' | 'child_exit'; instanceGenId: number }
   | { type: 'stop' }
   | { type: 'enqueue' | 'abort_queued'; id: string }
   | { type: 'request_timeout' | 'request_settled'; id: string; instanceGenId: number }

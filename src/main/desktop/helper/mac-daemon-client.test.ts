@@ -116,14 +116,19 @@ test('a daemon that dies fails what it was asked, and the next question has a ne
 })
 
 test('a daemon that says nothing any more is replaced; one that only takes long is not', async () => {
-  const { ask, spawnDaemon, children } = setUp({ silenceTimeoutMs: 600 })
+  const { ask, spawnDaemon, children } = setUp({ silenceTimeoutMs: 1000 })
   await ask(0, ['warm'])
-  const slow = ask(0, ['hang'], { timeoutMs: 700 })
+  const slow = ask(0, ['hang'], { timeoutMs: 1100 })
   while ((await Promise.race([slow, ask(0, ['fine'])])).ok) await sleep(20)
+  // It types a long text, and a look at the field meanwhile gets no answer.
+  void ask(1, ['hang'])
+  await sleep(1100)
+  expect(await ask(0, ['hang'], { timeoutMs: 50 })).toMatchObject({ error: { reason: 'timeout' } })
+  expect(await ask(0, ['fine'])).toMatchObject({ ok: true })
   expect(spawnDaemon).toHaveBeenCalledOnce()
 
   children[0]!.kill('SIGSTOP')
-  expect(await ask(0, ['x'], { timeoutMs: 700 })).toMatchObject({ error: { reason: 'timeout' } })
+  expect(await ask(0, ['x'], { timeoutMs: 1100 })).toMatchObject({ error: { reason: 'timeout' } })
   expect(await ask(0, ['again'])).toMatchObject({ ok: true })
   expect(spawnDaemon).toHaveBeenCalledTimes(2)
   await vi.waitFor(() => expect(children[0]!.signalCode).toBe('SIGKILL'), { timeout: 10_000 })

@@ -75,7 +75,8 @@ export function createMacDaemonClient(deps: MacDaemonDeps) {
   let manualUnpark = false
   let daemon: Daemon | undefined
   let lastId = 0
-  /** Since when the daemon owes an answer and says nothing. */
+  let heardAt = 0
+  /** Since when the daemon says nothing at all, although it owes an answer that is overdue. */
   let silentSince: number | undefined
   const pending = new Map<number, Pending>()
   const watchers = new Set<(event: JsonObject) => void>()
@@ -105,10 +106,10 @@ export function createMacDaemonClient(deps: MacDaemonDeps) {
   }
 
   /** The next call starts another daemon. */
-  function lose(lost: Daemon, message: string, code: number | null): void {
+  function lose(lost: Daemon, message: string): void {
     if (lost !== daemon) return
     tearDown()
-    supervise({ type: 'child_exit', instanceGenId: lost.generation, code })
+    supervise({ type: 'child_exit', instanceGenId: lost.generation })
     failPending('child_exit', message)
   }
 
@@ -121,12 +122,13 @@ export function createMacDaemonClient(deps: MacDaemonDeps) {
   function connectTo(of: Daemon, path: string): void {
     const socket = connect(path)
     of.socket = socket
-    socket.on('error', () => lose(of, 'socket error', 1))
-    socket.on('close', () => lose(of, 'socket closed', 1))
+    socket.on('error', () => lose(of, 'socket error'))
+    socket.on('close', () => lose(of, 'socket closed'))
     readJsonLines(socket, (line) => {
       if (of !== daemon) return
+      heardAt = performance.now()
+      silentSince = undefined
       take(of, line)
-      silentSince = pending.size > 0 ? performance.now() : undefined
     })
   }
 
@@ -151,10 +153,9 @@ export function createMacDaemonClient(deps: MacDaemonDeps) {
         ms: typeof ms === 'number' ? ms : elapsed(asked.queuedAt),
         lane: typeof lane === 'number' ? (lane as Lane) : asked.lane,
       }
-      const failure = asObject(error)
       asked.settle(
-        failure
-          ? { ok: false, ...about, error: errorOf(failure) }
+        error
+          ? { ok: false, ...about, error: errorOf(asObject(error) ?? {}) }
           : { ok: true, ...about, result: (result ?? {}) as JsonObject },
       )
     }
@@ -176,7 +177,7 @@ export function createMacDaemonClient(deps: MacDaemonDeps) {
     } catch (error) {
       console.warn(`[jarn-desktop] ax-daemon-mac spawn failed: ${(error as Error).message}`)
       if (folder) rmSync(folder, { recursive: true, force: true })
-      supervise({ type: 'child_exit', instanceGenId: generation, code: null })
+      supervise({ type: 'child_exit', instanceGenId: generation })
       return false
     }
 
@@ -193,11 +194,11 @@ export function createMacDaemonClient(deps: MacDaemonDeps) {
         connectTo(starting, typeof socket === 'string' && socket ? socket : join(folder, 'daemon.sock'))
       },
       ({ why, code }) =>
-        lose(starting, why.startsWith('error') ? 'daemon process error' : `daemon exited (${code})`, code),
+        lose(starting, why.startsWith('error') ? 'daemon process error' : `daemon exited (${code})`),
     )
     const timer = setTimeout(() => {
       console.warn(`[jarn-desktop] ax-daemon-mac startup timed out after ${readyTimeoutMs}ms`)
-      lose(starting, 'socket ready timeout', null)
+      lose(starting, 'socket ready timeout')
     }, readyTimeoutMs).unref()
     return started.promise.finally(() => clearTimeout(timer))
   }
@@ -210,7 +211,6 @@ export function createMacDaemonClient(deps: MacDaemonDeps) {
 
   function send(request: Omit<AxRpcRequest, 'jsonrpc' | 'id'>): number {
     const id = ++lastId
-    silentSince ??= performance.now()
     daemon?.socket?.write(`${JSON.stringify({ jsonrpc: '2.0', id, ...request })}\n`)
     return id
   }
@@ -252,11 +252,12 @@ export function createMacDaemonClient(deps: MacDaemonDeps) {
     const abort = () => giveUp('aborted', 'aborted')
     const timer = setTimeout(() => {
       giveUp('timeout', `${method} timed out after ${timeoutMs}ms`)
-      const silentMs = performance.now() - (silentSince ?? Number.POSITIVE_INFINITY)
-      if (daemon && silentMs > silenceTimeoutMs) {
+      // Long work is silent, too: only a question without its answer counts.
+      silentSince ??= Math.max(queuedAt, heardAt)
+      if (daemon && performance.now() - silentSince > silenceTimeoutMs) {
         console.warn('[jarn-desktop] ax-daemon-mac stopped answering; the next call starts another')
         daemon.child.kill('SIGKILL')
-        lose(daemon, 'daemon stopped answering', null)
+        lose(daemon, 'daemon stopped answering')
       }
     }, timeoutMs).unref()
     signal?.addEventListener('abort', abort, { once: true })

@@ -1,12 +1,11 @@
 import { expect, test } from 'vitest'
-import type { AxRpcError } from './daemon-protocol.ts'
-import type { MacDaemonClient } from './mac-daemon-client.ts'
+import type { AxRpcError, AxRpcReply } from './daemon-protocol.ts'
 import { createMacDaemonTransport } from './mac-daemon-transport.ts'
 
 const transportFor = (reply: { result: object } | { error: Partial<AxRpcError> }) =>
   createMacDaemonTransport({
-    call: async () => ({ ok: 'result' in reply, ms: 1, lane: 0, ...reply }),
-  } as unknown as MacDaemonClient)
+    call: async () => ({ ok: 'result' in reply, ms: 1, lane: 0, ...reply }) as AxRpcReply,
+  })
 
 test.each([
   ['dump', { elements: [1], partial: true }, '[1]'],

@@ -1,5 +1,5 @@
 import type { JsonObject } from '../../../shared/json.ts'
-import { laneForAxCommand, mapCliArgsToRpc } from './command-lanes.ts'
+import { mapCliArgsToRpc } from './command-lanes.ts'
 import type { AxRpcError } from './daemon-protocol.ts'
 import { DAEMON_UNAVAILABLE, type MacDaemonClient } from './mac-daemon-client.ts'
 import { type AxCliResult, type AxRunOptions, HelperRunError } from './run-result.ts'
@@ -14,12 +14,8 @@ export const isDaemonTransportFailure = ({ reason, message }: AxRpcError): boole
 export type MacDaemonTransport = ReturnType<typeof createMacDaemonTransport>
 
 /** Runs the helper's command lines over the daemon, answered as a run of the helper would. */
-export function createMacDaemonTransport(client: MacDaemonClient) {
+export function createMacDaemonTransport(client: Pick<MacDaemonClient, 'call'>) {
   return {
-    supportsCommand: (word: string) => laneForAxCommand(word) !== undefined,
-    prewarm: (helperPath: string) => void client.ensureStarted(helperPath),
-    cancelQueuedInput: (_reason: string) => client.cancelQueuedLane1(),
-
     async run(
       helperPath: string,
       args: readonly string[],

@@ -293,7 +293,10 @@ export interface HelperCommands {
   apptabs: Command<[pid: Digits], { ok: true; windows: { id?: number; title: string; tabs: HelperTab[] }[] }>
 
   // Reading elements and texts
-  /** Takes --budget-ms=, --total-ms=, --focused-window, --hwnd=, --pid= and --text-max=. */
+  /**
+   * Takes --budget-ms=, --total-ms=, --focused-window, --hwnd=, --pid= and --text-max=. A run without the first two
+   * prints the elements alone.
+   */
   dump: Command<`--${string}`[], HelperDump>
   focused: Command<
     [],

@@ -89,7 +89,7 @@ export function createDaemonRoad(deps: WindowsServerDeps, events: RoadEvents): R
   }
 
   function restartWhenNeeded(): void {
-    const [job] = queued
+    const job = [...queued].at(-1)
     if (job) scheduleRestart(job.helperPath)
   }
 
@@ -191,8 +191,8 @@ export function createDaemonRoad(deps: WindowsServerDeps, events: RoadEvents): R
         queued.delete(job)
         if (inFlight.delete(job.id)) sendNext()
       }
-      if (daemon && daemon.helperPath !== job.helperPath) drop(daemon, 'helper path changed')
       queued.add(job)
+      if (daemon && daemon.helperPath !== job.helperPath) drop(daemon, 'helper path changed')
       if (!daemon && !restartTimer) start(job.helperPath)
       else sendNext()
     },

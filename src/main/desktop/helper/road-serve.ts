@@ -11,6 +11,9 @@ import { HelperRunError } from './run-result.ts'
 import { MAX_LINE_CHARS, READY_TIMEOUT_MS, SERVE_START_FAILURES } from './server-limits.ts'
 import type { Road, RoadEvents, WindowsServerDeps } from './windows-server.ts'
 
+const exitedDuring = ({ word }: HelperJob, code: number | null = null) =>
+  new HelperRunError(`jarn-ax-win serve exited during ${word}`, { code: code || 1 })
+
 /** One process that takes jobs on its standard input, one at a time. */
 export function createServeRoad(deps: WindowsServerDeps, events: RoadEvents): Road {
   const { spawn, shuttingDown, readyTimeoutMs = READY_TIMEOUT_MS } = deps
@@ -53,10 +56,8 @@ export function createServeRoad(deps: WindowsServerDeps, events: RoadEvents): Ro
       const when = supervisor.status === 'ready' ? '' : ' before ready'
       console.warn(`[jarn-desktop] ax-serve: helper gone (${why})${when}`)
       events.restarted()
-      supervise({ type: 'child_exit', instanceGenId, code })
-      interrupted?.fail(
-        new HelperRunError(`jarn-ax-win serve exited during ${interrupted.word}`, { code: code || 1 }),
-      )
+      supervise({ type: 'child_exit', instanceGenId })
+      interrupted?.fail(exitedDuring(interrupted, code))
     }
     readyTimer = setTimeout(() => {
       child?.kill('SIGKILL')
@@ -77,21 +78,20 @@ export function createServeRoad(deps: WindowsServerDeps, events: RoadEvents): Ro
     }
     const tooLong = () => {
       if (!isCurrent(instanceGenId)) return
-      const job = active()
-      drop('reply too long')
-      job?.fail(
-        new HelperRunError('jarn-ax-win reply too long', { code: 'ERR_CHILD_PROCESS_STDIO_MAXBUFFER' }),
-      )
+      const code = 'ERR_CHILD_PROCESS_STDIO_MAXBUFFER'
+      drop('reply too long', new HelperRunError('jarn-ax-win reply too long', { code }))
       startWhenNeeded()
     }
     followHelper(child, take, ({ why, code }) => gone(why, code), { maxChars: MAX_LINE_CHARS, tooLong })
   }
 
-  function drop(why: string): void {
+  function drop(why: string, failure?: HelperRunError): void {
+    const interrupted = active()
     clearTimeout(readyTimer)
     console.warn(`[jarn-desktop] ax-serve: helper stopped (${why})`)
     events.restarted()
     supervise({ type: 'stop' })
+    interrupted?.fail(failure ?? exitedDuring(interrupted))
   }
 
   function write(job: HelperJob): void {

@@ -71,7 +71,7 @@ export function createServedHelper(deps: ServedHelperDeps) {
       if (served) return await served
     } catch (error) {
       // Only what nobody was asked yet: anything else may have been done, and must not be done twice.
-      if ((error as Error).message !== DAEMON_UNAVAILABLE) throw error
+      if ((error as Error).message !== DAEMON_UNAVAILABLE || shuttingDown()) throw error
     }
     const left = options.timeout && Math.max(1, Math.round(options.timeout - (performance.now() - startedAt)))
     return runHelperProcess(os, helperPath, args, { ...options, ...(left ? { timeout: left } : {}) })
@@ -86,13 +86,13 @@ export function createServedHelper(deps: ServedHelperDeps) {
     startAxServe(): void {
       const helperPath = axBinaryPath()
       if (!serves || !helperPath) return
-      if (os.name === 'darwin') transport.prewarm(helperPath)
+      if (os.name === 'darwin') void client.ensureStarted(helperPath)
       else if (os.name === 'win32') server.prewarm(helperPath)
     },
 
     /** Drops the input that waits in or before the helper. */
     cancelQueuedInput(reason: string): void {
-      if (os.name === 'darwin') void transport.cancelQueuedInput(reason)
+      if (os.name === 'darwin') void client.cancelQueuedLane1()
       else server.cancelQueuedInput(reason)
     },
 

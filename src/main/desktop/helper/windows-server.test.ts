@@ -174,6 +174,18 @@ test('where no daemon starts, one process serves; where none does either, each c
   })
 })
 
+test.each([
+  ['daemon stopped', []],
+  ['serve exited', ['daemon crash']],
+])('another helper takes over at once: %s', async (how, faults) => {
+  const { server, run } = setUp({ faults })
+  await run('keys a')
+  const running = run('keys hang')
+  const other = server.run(`${import.meta.dirname}/./fake-helper.ts`, ['keys', 'b'])
+  expect(await running).toBe(`jarn-ax-win ${how} during keys`)
+  expect(JSON.parse((await other).stdout).line).toEqual(['keys', 'b'])
+})
+
 test('nothing starts once Jarn quits, and nobody waits for a helper that never gets ready', async () => {
   const quitting = setUp({ quits: true })
   expect(await quitting.run('focused')).toBe('jarn-ax-win focused not run: app is quitting')

@@ -16,7 +16,7 @@ export function displayAt<Display extends Rectangle>(
   )
 }
 
-export function segmentLeavesDisplays(a: Point, b: Point, displays: readonly Rectangle[]): boolean {
+function segmentLeavesDisplays(a: Point, b: Point, displays: readonly Rectangle[]): boolean {
   const [dx, dy] = [b.x - a.x, b.y - a.y]
   const steps = Math.min(4000, Math.max(32, Math.ceil(Math.hypot(dx, dy) / 2)))
   for (let step = 1; step < steps; step++) {
@@ -34,7 +34,7 @@ function within(value: number, start1: number, length1: number, start2: number, 
 }
 
 /** A point on either side of the edge that two displays share, as near to a point as can be. */
-export function bridge(from: Rectangle, to: Rectangle, near: Point): [Point, Point] | undefined {
+function bridge(from: Rectangle, to: Rectangle, near: Point): [Point, Point] | undefined {
   const y = within(near.y, from.y, from.height, to.y, to.height)
   if (y !== undefined && from.x + from.width === to.x)
     return [

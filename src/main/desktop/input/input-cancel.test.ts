@@ -48,15 +48,16 @@ test('a stop ends every wait at once', async () => {
   await cancel.sleep(60_000)
 })
 
-test('a stop lets the mouse button go, also when the first release is lost', async () => {
+test('a stop lets the mouse button go, also when the first releases are lost or refused', async () => {
   const { cancel, runHelper } = setUp()
   cancel.cancelSynthInput()
   expect(runHelper).not.toHaveBeenCalled()
 
   runHelper.mockRejectedValueOnce(new HelperRunError('dropped', { code: 'ABORT_ERR' }))
+  runHelper.mockResolvedValueOnce({ stdout: '{"ok":false,"error":"input-blocked"}', stderr: '' })
   cancel.trackMouseButton(true)
   cancel.cancelSynthInput()
   cancel.cancelSynthInput()
-  await vi.waitFor(() => expect(runHelper).toHaveBeenCalledTimes(2))
-  expect(runHelper.mock.calls).toEqual(Array(2).fill([['mouse_up', 'left'], { timeout: expect.any(Number) }]))
+  await vi.waitFor(() => expect(runHelper).toHaveBeenCalledTimes(3))
+  expect(runHelper.mock.calls).toEqual(Array(3).fill([['mouse_up', 'left'], { timeout: expect.any(Number) }]))
 })

@@ -1,4 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises'
+import { asObject, parseJson } from '../../../shared/json.ts'
 import type { RunHelper } from '../helper/run-result.ts'
 
 const RELEASE_TIMEOUT_MS = 4000
@@ -33,12 +34,13 @@ export function createInputCancel({ cancelQueuedInput, runHelper }: InputCancelD
     let failure: unknown
     for (let attempt = 0; attempt < RELEASE_ATTEMPTS; attempt++) {
       try {
-        await runHelper(['mouse_up', 'left'], { timeout: RELEASE_TIMEOUT_MS })
-        return
+        const { stdout } = await runHelper(['mouse_up', 'left'], { timeout: RELEASE_TIMEOUT_MS })
+        if (asObject(parseJson(stdout))?.ok === true) return
+        failure = stdout
       } catch (error) {
         failure = error
-        await wait(RELEASE_RETRY_MS, undefined, { ref: false })
       }
+      await wait(RELEASE_RETRY_MS, undefined, { ref: false })
     }
     console.warn('[jarn-input] the mouse button may still be down:', failure)
   }

@@ -93,7 +93,7 @@ export function createInputRoutes(deps: InputRoutesDeps) {
 }
 
 /** What the Mac's daemon answered to input. */
-export function daemonReply(reply: AxRpcReply, failure: string): AxRunReply {
+function daemonReply(reply: AxRpcReply, failure: string): AxRunReply {
   if (!reply.ok) return { ok: false, error: reply.error.message || failure }
   return noted(normalizeAxReply('', { ...reply.result, ok: true }))
 }

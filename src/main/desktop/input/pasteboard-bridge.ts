@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import type { SystemName } from '../../../platform/operating-system.ts'
 import { parseJson } from '../../../shared/json.ts'
+import type { AxBackend } from '../helper/ax-backend.ts'
 import type { RunHelper } from '../helper/run-result.ts'
 import { helperNumber, whenValid } from './run-reply.ts'
 
@@ -29,24 +30,29 @@ export interface PasteboardBridgeDeps {
   os: { name: SystemName }
   /** Whether the user lets Jarn look into other applications. */
   axControlAllowed(): boolean
-  runHelper: RunHelper
+  macBackend(): { app: Pick<AxBackend['app'], 'pbState'> }
   runHelperOnce: RunHelper
 }
 
 /** What a Mac tells of its clipboard beyond what is on it. */
 export function nativePasteboardBridge(deps: PasteboardBridgeDeps): PasteboardBridge {
+  const { os, axControlAllowed, macBackend, runHelperOnce } = deps
+
   return {
-    async state({ fieldText, types } = {}) {
-      if (deps.os.name !== 'darwin') return null
-      const field = fieldText !== undefined && deps.axControlAllowed()
+    async state({ fieldText, types = false } = {}) {
+      if (os.name !== 'darwin') return null
+      const field = fieldText !== undefined && axControlAllowed() ? { fieldText } : undefined
+      const reply = await macBackend().app.pbState({ types, ...field })
+      const { data } = PasteboardState.safeParse(reply.ok && reply.result)
+      if (data) return data
+
       const args = ['pbstate', ...(types ? ['--types'] : []), ...(field ? ['--field'] : [])]
-      const input = field ? { input: JSON.stringify({ text: fieldText }) } : {}
-      const ask = async (run: RunHelper) => {
-        const options = { timeout: STATE_TIMEOUT_MS, maxBuffer: STATE_MAX_BYTES, ...input }
-        const reply = await run(args, options).catch(() => null)
-        return PasteboardState.safeParse(parseJson(reply?.stdout ?? '')).data ?? null
-      }
-      return (await ask(deps.runHelper)) ?? (await ask(deps.runHelperOnce))
+      const run = await runHelperOnce(args, {
+        timeout: STATE_TIMEOUT_MS,
+        maxBuffer: STATE_MAX_BYTES,
+        ...(field && { input: JSON.stringify({ text: fieldText }) }),
+      }).catch(() => null)
+      return PasteboardState.safeParse(parseJson(run?.stdout ?? '')).data ?? null
     },
   }
 }

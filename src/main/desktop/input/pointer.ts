@@ -1,6 +1,6 @@
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
 import type { Point, Screen } from '../../../platform/screen.ts'
-import { place } from '../helper/ax-operations.ts'
+import { DRAG_TIMEOUT_MS, place } from '../helper/ax-operations.ts'
 import { validDragPath } from './drag-path.ts'
 import type { InputCancel } from './input-cancel.ts'
 import type { InputRoutes } from './input-routes.ts'
@@ -18,7 +18,6 @@ const UNITS_A_CLICK = 30
 const AX_SCROLL_NOTCHES = 3
 const GLIDE_STEPS = 26
 const GLIDE_STEP_MS = 12
-const DRAG_TIMEOUT_MS = 12_000
 
 export type ClickKind = 'left' | 'right' | 'middle' | 'double' | 'triple'
 export type ScrollDirection = 'up' | 'down' | 'left' | 'right'

@@ -31,6 +31,7 @@ test.each<[verb: string, raw: unknown, reply: AxRunReply]>([
   ['keys', {}, { ok: false, error: 'ax-failed' }],
   ['keys', [], { ok: false, error: 'ax-failed' }],
   ['keys', { ok: 'yes', error: 'no-window' }, { ok: false, error: 'no-window' }],
+  ['keys', { ok: true, error: 'none' }, { ok: true }],
   ['pressat', { ok: true, verified: false }, { ok: true, verified: false }],
   [
     'typefocus',

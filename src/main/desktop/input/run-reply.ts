@@ -61,19 +61,19 @@ const VERIFIED_VERBS = new Set(['typeat', 'typefocus'])
 
 export function normalizeAxReply(verb: string, raw: unknown): AxRunReply {
   const reply = asObject(raw) ?? {}
-  const facts = HelperReply.parse(reply)
+  const { error, ...facts } = HelperReply.parse(reply)
   if (typeof reply.focused === 'boolean') Object.assign(facts, { fieldFocused: reply.focused })
-  if (reply.ok !== true) return { ...facts, ok: false, error: facts.error ?? 'ax-failed' }
+  if (reply.ok !== true) return { ...facts, ok: false, error: error ?? 'ax-failed' }
   if (facts.verified !== false || !VERIFIED_VERBS.has(verb)) return { ...facts, ok: true }
   return {
     ...facts,
     ok: false,
-    error: facts.error ?? 'text-not-applied',
+    error: error ?? 'text-not-applied',
     evidence: facts.evidence ?? 'keystrokes were sent but the target document text did not change',
   }
 }
 
-export function axRunError(error: unknown, verb: string): string {
+function axRunError(error: unknown, verb: string): string {
   const { killed, code }: Partial<HelperRunError> = error instanceof HelperRunError ? error : {}
   const name = `ax ${/^[a-z-]{1,20}$/.test(verb) ? verb : 'command'}`
   if (killed) return `${name} timed out`

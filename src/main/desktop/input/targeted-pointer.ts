@@ -108,14 +108,8 @@ export function createTargetedPointer(deps: TargetedPointerDeps) {
     async hitAt(point: Point): Promise<PointHit | null> {
       if (!axControlAllowed() || !axBinaryPath()) return null
       const asked = runHelperOnce(['hittest', ...place(point)], { timeout: HIT_TIMEOUT_MS })
-      const { data } = HitReply.safeParse(
-        parseJson(
-          await asked.then(
-            ({ stdout }) => stdout,
-            () => '',
-          ),
-        ),
-      )
+      const run = await asked.catch(() => null)
+      const { data } = HitReply.safeParse(parseJson(run?.stdout ?? ''))
       if (!data) return null
       const { role, label, pid, x, y, w, h } = data
       const all = x !== undefined && y !== undefined && w !== undefined && h !== undefined

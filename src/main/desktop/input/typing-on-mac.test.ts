@@ -90,13 +90,16 @@ test('leaves a password field to the user, and its text out of the log', async (
   const secret = 'correct horse'
   const logs = (['log', 'warn', 'error'] as const).map((level) => vi.spyOn(console, level).mockReturnValue())
   await mac.person.call('openAddress', { address: 'http://account.localhost/' })
-  const { at } = await find('textfield', 'Password')
+  // The page may still move while it loads.
+  await vi.waitFor(async () => {
+    await mac.person.call('click', (await find('textfield', 'Password')).at)
+    expect(await readFocusedElement()).toMatchObject({ label: 'Password' })
+  }, 5000)
   const page = { host: 'account.localhost', path: '/', ask: '' }
   const beforeInput = async () => {
     const verdict = typingVerdict(await readFocusedElement(), 'Browser', page, { appHadTextFocus: true })
     return verdict.ok ? null : verdict
   }
-  await mac.person.call('click', at)
   for (const insert of [typing.typeText, typing.pasteText])
     expect(await insert(secret, { beforeInput })).toMatchObject({ ok: false, reason: 'secure-field' })
   expect(JSON.stringify(logs.flatMap((log) => log.mock.calls))).not.toContain(secret)

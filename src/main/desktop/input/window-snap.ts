@@ -29,7 +29,7 @@ export interface WindowSnapDeps {
 }
 
 /** The half of the area that a window takes there; all of it for "up". */
-export function snapRect(direction: SnapDirection, { x, y, width, height }: Rectangle): Frame {
+function snapRect(direction: SnapDirection, { x, y, width, height }: Rectangle): Frame {
   const half = Math.floor(width / 2)
   if (direction === 'left') return { x, y, w: half, h: height }
   if (direction === 'right') return { x: x + half, y, w: width - half, h: height }

@@ -1,18 +1,15 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import type { DesktopWindow, WindowList } from '../../../shared/ipc-windows.ts'
 import type { JsonObject } from '../../../shared/json.ts'
-import type { AskHelper } from './ask-helper.ts'
-import { errorOf } from './window-changes.ts'
+import { errorOf, type WindowChanges } from './window-changes.ts'
 
 const WIN_RAISE_POLL_MS = 150
-const RAISE_TIMEOUT_MS = 2500
 /** An application may take its time over closing, or over asking whether to save. */
 const CLOSE_TIMEOUT_MS = 5000
 const PRESS_TIMEOUT_MS = 5000
 
-export interface AppWindowsDeps {
+export interface AppWindowsDeps extends Pick<WindowChanges, 'changeIfAllowed' | 'raiseById'> {
   listWindows(options: { fresh: true; quiet: true }): Promise<WindowList>
-  changeOnWindows: AskHelper
   sleep?(ms: number): Promise<unknown>
   now?(): number
 }
@@ -46,39 +43,33 @@ const plainName = (name: string) =>
 export const isVisible = ({ onScreen, minimized }: DesktopWindow): boolean => onScreen && !minimized
 
 /** The front-most visible window of an application. */
-export function pickWindowToRaise(
-  windows: readonly DesktopWindow[],
-  query: AppQuery,
-  selfPid: number,
-): DesktopWindow | null {
+function pickWindowToRaise(windows: readonly DesktopWindow[], query: AppQuery): DesktopWindow | null {
   const pid = Math.floor(query.pid ?? 0)
   const names = new Set(query.names?.map(plainName).filter(Boolean))
   const isMeant = (window: DesktopWindow) =>
     pid > 0 ? window.pid === pid : [window.app, window.exe ?? ''].some((name) => names.has(plainName(name)))
-  const found = windows.filter((window) => window.pid !== selfPid && isVisible(window) && isMeant(window))
+  const found = windows.filter((window) => window.pid !== process.pid && isVisible(window) && isMeant(window))
   return found.toSorted((one, other) => one.z - other.z)[0] ?? null
 }
 
 /** What is done to the windows of a whole application on Windows. */
 export function createAppWindows(deps: AppWindowsDeps) {
-  const { listWindows, changeOnWindows, sleep = pause, now = Date.now } = deps
+  const { listWindows, changeIfAllowed, raiseById, sleep = pause, now = Date.now } = deps
   /** The window that a close left open, by its application's name. */
   const savePromptWindows = new Map<string, Pick<DesktopWindow, 'id' | 'pid'>>()
 
   const list = () => listWindows({ fresh: true, quiet: true })
-  const raise = ({ id, pid }: DesktopWindow) =>
-    changeOnWindows(['raise', `${id}`, `${pid}`], RAISE_TIMEOUT_MS)
   const close = ({ id, pid }: DesktopWindow): Promise<JsonObject | null> =>
-    changeOnWindows(['closewindow', `${id}`, `${pid}`, '--asked'], CLOSE_TIMEOUT_MS)
+    changeIfAllowed(['closewindow', `${id}`, `${pid}`, '--asked'], CLOSE_TIMEOUT_MS)
 
   return {
     /** Brings an application forward as soon as it has a window. */
     async winRaiseAppWindow(query: AppQuery, waitMs: number): Promise<WinRaiseResult> {
       const startedAt = now()
       for (;;) {
-        const window = pickWindowToRaise((await list()).windows, query, process.pid)
+        const window = pickWindowToRaise((await list()).windows, query)
         if (window) {
-          const reply = await raise(window)
+          const reply = await raiseById(window)
           const waitedMs = now() - startedAt
           if (reply?.ok !== true) return { ok: false, error: errorOf(reply), waitedMs }
           const method = typeof reply.method === 'string' && reply.method ? reply.method : 'raise'
@@ -94,7 +85,7 @@ export function createAppWindows(deps: AppWindowsDeps) {
     async winCloseAppWindows(app: string, mode: 'quit' | 'window'): Promise<CloseOutcome> {
       const { ok, windows } = await list()
       if (!ok) return 'error'
-      const first = pickWindowToRaise(windows, { names: [app] }, process.pid)
+      const first = pickWindowToRaise(windows, { names: [app] })
       if (!first) return 'not-running'
       const targets =
         mode === 'quit' ? windows.filter((window) => window.pid === first.pid && isVisible(window)) : [first]
@@ -106,7 +97,7 @@ export function createAppWindows(deps: AppWindowsDeps) {
       }
       if (!open) return mode === 'quit' ? 'quit' : 'closed'
       savePromptWindows.set(plainName(app), open)
-      await raise(open)
+      await raiseById(open)
       return 'needs-you'
     },
 
@@ -122,7 +113,7 @@ export function createAppWindows(deps: AppWindowsDeps) {
         return { ok: false, outcome: 'no-prompt' }
       }
       const command = ['saveprompt', `${window.id}`, `${window.pid}`, choice] as const
-      const reply = await changeOnWindows([...command], PRESS_TIMEOUT_MS)
+      const reply = await changeIfAllowed([...command], PRESS_TIMEOUT_MS)
       const answered = reply?.ok === true
       const isGone = reply?.error === 'no-prompt'
       if (answered || isGone) savePromptWindows.delete(name)

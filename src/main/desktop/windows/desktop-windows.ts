@@ -26,14 +26,14 @@ export function createDesktopWindows(deps: DesktopWindowsDeps) {
   const askHelper = createAskHelper(deps)
   const { forgetWindows, ...lists } = createWindowLists({ ...deps, askHelper })
   const shared = { ...deps, ...lists, askHelper, forgetWindows }
-  const { changeOnWindows, ...changes } = createWindowChanges(shared)
+  const { changeIfAllowed, raiseById, ...changes } = createWindowChanges(shared)
   const { registerWindowGeometryProvider, ...frames } = createWindowFrames(shared)
 
   return {
     ...lists,
     ...changes,
-    ...createAppWindows({ ...shared, changeOnWindows }),
-    ...createTiling({ ...shared, ...changes }),
+    ...createAppWindows({ ...shared, changeIfAllowed, raiseById }),
+    ...createTiling({ ...shared, ...changes, raiseById }),
     ...frames,
     leaveFullscreen: createFullScreen(shared),
     visibleWindowCounts: (apps: readonly string[]) => visibleWindowCounts(apps, lists.listWindows),

@@ -32,9 +32,9 @@ const HelperDisplayRow = z
   .transform(({ x, y, w, h, ...row }) => ({ ...row, bounds: { x, y, w, h } }))
 
 /** What the native helper knows of a display beyond the shell. */
-export type HelperDisplayRow = z.output<typeof HelperDisplayRow>
+type HelperDisplayRow = z.output<typeof HelperDisplayRow>
 
-export const toHelperDisplayRow = (raw: unknown): HelperDisplayRow | null =>
+const toHelperDisplayRow = (raw: unknown): HelperDisplayRow | null =>
   HelperDisplayRow.safeParse(raw).data ?? null
 
 /** What a display is known again by. */

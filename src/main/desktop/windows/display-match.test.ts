@@ -61,6 +61,12 @@ test.each<[string, SavedDisplay[], DisplayIdentity[], Record<string, string | nu
     { 'at 1920': '2 label', 'at 0': '1 label' },
   ],
   [
+    'blanks around its label don’t make it another display',
+    [saved(1920, { label: 'Left ' })],
+    [today(1, 0, { label: 'Left ' }), today(2, 1920, { label: 'Right' })],
+    { 'at 1920': '1 label' },
+  ],
+  [
     'another size stands in only where there are as many displays as before',
     [saved(0, { w: 800 })],
     [today(1, 0), today(2, 0, { mirrorOf: 1 })],

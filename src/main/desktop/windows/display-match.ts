@@ -68,7 +68,8 @@ export function matchDisplays(
   )
   claim('label', ({ label, internal, bounds }, display) => {
     const sameSize = bounds.w === display.bounds.w && bounds.h === display.bounds.h
-    const sameLabel = !label || !display.label || label === display.label
+    const today = display.label.trim()
+    const sameLabel = !label || !today || label === today
     return sameSize && sameLabel && (internal === undefined || internal === display.internal)
   })
   const isKnown = (marks: Marks | DisplayIdentity) => marks.uuid !== '' || hasHardwareIdentity(marks)

@@ -14,9 +14,15 @@ export const sameFrame = (one: Frame, other: Frame): boolean =>
 export const isFrame = (frame: Partial<Frame>): frame is Frame =>
   sidesOf(frame).every(Number.isFinite) && frame.w! >= 1 && frame.h! >= 1
 
+export function overlapArea(one: Frame, other: Frame): number {
+  const w = Math.min(one.x + one.w, other.x + other.w) - Math.max(one.x, other.x)
+  const h = Math.min(one.y + one.h, other.y + other.h) - Math.max(one.y, other.y)
+  return Math.max(0, w) * Math.max(0, h)
+}
+
 export const centreOf = ({ x, y, w, h }: Frame): Point => ({ x: x + w / 2, y: y + h / 2 })
 
-export function centreDistance(one: Frame, other: Frame): number {
+function centreDistance(one: Frame, other: Frame): number {
   const [a, b] = [centreOf(one), centreOf(other)]
   return Math.hypot(a.x - b.x, a.y - b.y)
 }

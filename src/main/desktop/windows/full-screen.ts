@@ -29,17 +29,16 @@ export interface FullscreenLeaveResult {
 }
 
 /** The processes of the applications, with the names as asked for. One without windows counts where it runs. */
-export function pidsForApps(
+function pidsForApps(
   names: readonly string[],
   windows: readonly Pick<DesktopWindow, 'app' | 'pid'>[],
   running: readonly { name: string; pid: number }[],
-  selfPid: number,
 ): Map<number, string> {
   const pids = new Map<number, string>()
   const owners = windows.map(({ app, pid }) => ({ name: app, pid }))
   for (const name of namesOf(names)) {
     const fits = (app: { name: string; pid: number }) =>
-      app.pid > 0 && app.pid !== selfPid && isNamed(app.name, name)
+      app.pid > 0 && app.pid !== process.pid && isNamed(app.name, name)
     const shown = owners.filter(fits)
     for (const { pid } of shown.length > 0 ? shown : running.filter(fits))
       if (!pids.has(pid)) pids.set(pid, name)
@@ -68,7 +67,7 @@ export function createFullScreen(deps: FullScreenDeps) {
       listWindows({ fresh: true, quiet: true }),
       runningAppsDetailed().catch(() => []),
     ])
-    const targets = pidsForApps(names, windows, running, process.pid)
+    const targets = pidsForApps(names, windows, running)
     if (targets.size === 0) return result
 
     for (const [pid, name] of targets) {

@@ -49,7 +49,7 @@ export const SUMMON_RECIPES: readonly SummonRecipe[] = [
 ]
 
 /** What osascript is run with; undefined for an application that can't be asked for a window. */
-export function summonWindowCommand(app: string, folder = ''): string[] | undefined {
+function summonWindowCommand(app: string, folder = ''): string[] | undefined {
   const recipe = SUMMON_RECIPES.find(({ match }) => match.test(app.trim()))
   if (!recipe) return undefined
   const usable = folder.startsWith('/') && !/[\r\n\0]/.test(folder)

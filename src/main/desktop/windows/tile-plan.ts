@@ -1,4 +1,5 @@
 import type { DesktopWindow, Frame } from '../../../shared/ipc-windows.ts'
+import { isPid } from '../menus/running-app.ts'
 import { isVisible } from './app-windows.ts'
 
 /** Shorter names are part of too many others. */
@@ -31,8 +32,6 @@ export interface TileTarget {
   app?: string
 }
 
-const isNumber = (value: number | undefined): value is number => Number.isFinite(value) && value! > 0
-
 /** The window that the target names best: by its id, its process, its application, or else the front-most. */
 export function resolveTileTargetWindow(
   windows: readonly DesktopWindow[],
@@ -40,10 +39,10 @@ export function resolveTileTargetWindow(
 ): DesktopWindow | null {
   const front = (of: readonly DesktopWindow[]) => of.find(isVisible) ?? of[0] ?? null
   const named =
-    isNumber(windowId) &&
+    isPid(windowId) &&
     windows.find((window) => window.id === windowId && (pid === undefined || window.pid === pid))
   if (named) return named
-  const own = isNumber(pid) ? front(windows.filter((window) => window.pid === pid)) : null
+  const own = isPid(pid) ? front(windows.filter((window) => window.pid === pid)) : null
   if (own) return own
   if (!app) return front(windows)
   const name = pickTiledApp(app, windows)

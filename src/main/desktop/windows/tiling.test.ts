@@ -53,7 +53,7 @@ test.each<[TileTarget, number | undefined]>([
   expect(resolveTileTargetWindow(windows, target)?.id).toBe(id)
 })
 
-const moves = (asked: string[]) => asked.filter((line) => line.startsWith('movewindow'))
+const changes = (asked: string[]) => asked.filter((line) => /^(?:raise|move)/.test(line))
 const own: Row = { pid: process.pid, app: 'Jarn' }
 
 test('the two front windows of an application share the display that has most of them', async () => {
@@ -63,7 +63,9 @@ test('the two front windows of an application share the display that has most of
   const displays = [display(1, 0, 1511, 982), display(2, 1511, 2560, 1440), desk]
   const { tileTwoWindows, asked } = windowsForTests('darwin', rows, {}, displays)
   expect(await tileTwoWindows('')).toEqual({ ok: true, app: 'Notes', moved: 2, left: 1 })
-  expect(moves(asked)).toEqual([
+  expect(changes(asked)).toEqual([
+    'raise 8 7',
+    'raise 7 7',
     'movewindow 7 0 25 755 957 10 0 500 400',
     'movewindow 7 755 25 756 957 20 0 500 400',
   ])
@@ -71,6 +73,8 @@ test('the two front windows of an application share the display that has most of
 
 test.each<[string, Row[], object]>([
   ['one-window', [own, {}, { x: 1600 }], { app: 'Notes' }],
+  ['one-window', [{}, { minimized: true }, { onScreen: false }], { app: 'Notes' }],
+  ['one-window', [{ minimized: true }], { app: 'Notes' }],
   ['not-running', [own, own], { app: 'notes' }],
   ['fullscreen', [{}, { y: 1 }], { app: 'Notes', moved: 1 }],
 ])('two windows aren’t tiled: %s', async (error, rows, facts) => {
@@ -86,7 +90,7 @@ test('one window goes to a place on its own display', async () => {
     ...{ ok: true, ...about },
     targetRect: { x: 1511, y: 25, w: 2560, h: 707 },
   })
-  expect(moves(asked)).toEqual(['movewindow 7 1511 25 2560 707 1600 0 500 400'])
+  expect(changes(asked)).toEqual(['raise 42 7', 'movewindow 7 1511 25 2560 707 1600 0 500 400'])
   expect(await tileWindow({}, 'middle' as never)).toEqual({ ok: false, placement: 'middle', error: 'usage' })
   expect(await tileWindow({ app: 'Mail' }, 'top')).toMatchObject({ error: 'not-running' })
   settings.setup = true

@@ -6,6 +6,7 @@ import type {
   WindowList,
   WindowMoveResult,
 } from '../../../shared/ipc-windows.ts'
+import { isVisible } from './app-windows.ts'
 import { nearest } from './frame.ts'
 import {
   computeTileRect,
@@ -25,7 +26,7 @@ const AREA_MIN = 80
 
 export interface TilingDeps
   extends Pick<WindowLists, 'listWindows' | 'listDisplays' | 'withoutDeskDisplays' | 'withoutDeskWindows'>,
-    Pick<WindowChanges, 'moveWindow'> {
+    Pick<WindowChanges, 'moveWindow' | 'raiseById'> {
   isLiveSetupActive(): boolean
 }
 
@@ -41,7 +42,7 @@ export type WindowTileResult = WindowMoveResult & {
 /** Puts windows side by side, or one to a place on its display. */
 export function createTiling(deps: TilingDeps) {
   const { listWindows, listDisplays, withoutDeskDisplays, withoutDeskWindows } = deps
-  const { moveWindow, isLiveSetupActive } = deps
+  const { moveWindow, raiseById, isLiveSetupActive } = deps
 
   const readable = ({ ok, caps }: WindowList) => (ok ? undefined : (caps.reason ?? 'helper-failed'))
   const others = (windows: DesktopWindow[]) => windows.filter(({ pid }) => pid !== process.pid)
@@ -58,7 +59,7 @@ export function createTiling(deps: TilingDeps) {
   }
 
   return {
-    /** Gives the two front windows of an application a half of their display each. */
+    /** Gives the two front windows of an application a half of their display each, before all others. */
     async tileTwoWindows(query: string): Promise<TwoWindowTileResult> {
       const failed = (error: string, app = query) => ({ ok: false, app, moved: 0, left: 0, error })
       if (isLiveSetupActive()) return failed('setup-active')
@@ -70,27 +71,34 @@ export function createTiling(deps: TilingDeps) {
       if (!app) return failed('not-running')
 
       const byDisplay = Map.groupBy(
-        windows.filter((window) => window.app === app),
+        windows.filter((window) => window.app === app && isVisible(window)),
         ({ display }) => display,
       )
-      const [display, group] = [...byDisplay].toSorted(([, one], [, other]) => other.length - one.length)[0]!
+      const [group = []] = [...byDisplay.values()].toSorted((one, other) => other.length - one.length)
       const [first, second] = group
       if (!first || !second) return failed('one-window', app)
       const area = await workAreaFor(first, list, SHARED_AREA_MIN)
       if (!area) return failed('no-display', app)
 
       const halves = [computeTileRect(area, 'left'), computeTileRect(area, 'right')] as const
-      const results = await Promise.all([moveWindow(first, halves[0]), moveWindow(second, halves[1])])
+      // Windows of others may lie over them. The one in front is raised last, and so stays there.
+      const [, , ...results] = await Promise.all([
+        raiseById(second),
+        raiseById(first),
+        moveWindow(first, halves[0]),
+        moveWindow(second, halves[1]),
+      ])
       const moved = results.filter(({ ok }) => ok).length
       const left = group.length - 2
       const error = results.flatMap((result) => (result.ok ? [] : [result.error])).at(-1)
       const sizes = halves.map(({ w, h }) => `${w}x${h}`).join(' | ')
       console.log(
-        `[jarn-windows] tile ${app} → ${moved}/2 on display ${display} (${sizes}), ${left} left${error ? ` error=${error}` : ''}`,
+        `[jarn-windows] tile ${app} → ${moved}/2 on display ${first.display} (${sizes}), ${left} left${error ? ` error=${error}` : ''}`,
       )
       return { ok: moved === 2, app, moved, left, ...(error && { error }) }
     },
 
+    /** Puts a window to a place on its display, before all others. */
     async tileWindow(target: TileTarget, placement: WindowPlacement): Promise<WindowTileResult> {
       const failed = (error: string) => ({ ok: false as const, placement, error })
       if (!isPlacement(placement)) return failed('usage')
@@ -105,7 +113,8 @@ export function createTiling(deps: TilingDeps) {
       const area = await workAreaFor(window, list, AREA_MIN)
       if (!area) return { ok: false, error: 'no-display', ...about }
       const to = computeTileRect(area, placement)
-      const moved = await moveWindow(window, to)
+      // Of two at one place, a Mac moves the one in front.
+      const [, moved] = await Promise.all([raiseById(window), moveWindow(window, to)])
       console.log(
         `[jarn-windows] tileWindow ${window.app} placement=${placement} → ${moved.ok ? 'ok' : moved.error} target=${to.w}x${to.h}@${to.x},${to.y}`,
       )

@@ -1,4 +1,4 @@
-import type { DesktopWindow, WindowList } from '../../../shared/ipc-windows.ts'
+import type { WindowList } from '../../../shared/ipc-windows.ts'
 
 /** The names without blanks around them, and without empty ones. */
 export const namesOf = (apps: readonly string[]): string[] => apps.map((name) => name.trim()).filter(Boolean)
@@ -6,28 +6,20 @@ export const namesOf = (apps: readonly string[]): string[] => apps.map((name) =>
 export const isNamed = (app: string, name: string): boolean =>
   app.trim().toLowerCase() === name.trim().toLowerCase()
 
-/** How many windows of each application are on the screen, by the names as they were asked for. */
-export function countVisibleWindows(
-  names: readonly string[],
-  windows: readonly DesktopWindow[],
-  selfPid: number,
-): Record<string, number> {
-  const seen = windows.filter(({ pid, onScreen }) => pid > 0 && pid !== selfPid && onScreen)
-  return Object.fromEntries(
-    namesOf(names).map((name) => [name, seen.filter(({ app }) => isNamed(app, name)).length]),
-  )
-}
-
-/** Null when the windows can't be read. */
+/**
+ * How many windows of each application are on the screen, by the names as they were asked for; null when the windows
+ * can't be read.
+ */
 export async function visibleWindowCounts(
   apps: readonly string[],
   listWindows: (options: { fresh: true; quiet: true }) => Promise<WindowList>,
 ): Promise<Record<string, number> | null> {
-  if (namesOf(apps).length === 0) return {}
+  const names = namesOf(apps)
+  if (names.length === 0) return {}
   const { ok, windows } = await listWindows({ fresh: true, quiet: true })
   if (!ok) return null
-  const counts = countVisibleWindows(apps, windows, process.pid)
-  const told = Object.entries(counts).map(([name, count]) => `${name}=${count}`)
-  console.log(`[jarn-windows] visible: ${told.join(', ')}`)
-  return counts
+  const seen = windows.filter(({ pid, onScreen }) => pid !== process.pid && onScreen)
+  const counts = names.map((name) => [name, seen.filter(({ app }) => isNamed(app, name)).length] as const)
+  console.log(`[jarn-windows] visible: ${counts.map((count) => count.join('=')).join(', ')}`)
+  return Object.fromEntries(counts)
 }

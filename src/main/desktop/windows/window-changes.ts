@@ -24,7 +24,7 @@ export type Changed = { ok: true } | { ok: false; error: string }
 export type WindowChanges = ReturnType<typeof createWindowChanges>
 
 const digits = (value: number) => `${value}` as const
-export const errorOf = (reply: JsonObject | null): string =>
+export const errorOf = (reply: { error?: unknown } | null): string =>
   typeof reply?.error === 'string' && reply.error ? reply.error : 'helper-failed'
 
 function appliedFrame(reply: unknown): Frame {
@@ -56,8 +56,7 @@ export function createWindowChanges(deps: WindowChangesDeps) {
     return reply
   }
 
-  /** For the commands of Windows' helper. */
-  const changeOnWindows: AskHelper = async (command, timeoutMs) =>
+  const changeIfAllowed: AskHelper = async (command, timeoutMs) =>
     axControlAllowed() ? change(command, timeoutMs) : { ok: false, error: 'privacy-gate' }
 
   async function sendMove({ pid, id, ...from }: WindowTarget, to: Frame): Promise<JsonObject | null> {
@@ -102,11 +101,15 @@ export function createWindowChanges(deps: WindowChangesDeps) {
       return { ok: false, error: errorOf(reply) }
     },
 
-    changeOnWindows,
+    changeIfAllowed,
+
+    /** Gives the helper's reply. */
+    raiseById: ({ id, pid }: { id: number; pid: number }): Promise<JsonObject | null> =>
+      changeIfAllowed(['raise', digits(id), digits(pid)], RAISE_TIMEOUT_MS),
 
     /** On Windows: "minimize", "maximize", or another word for a window that is to be seen again. */
     async winWindowState(id: number, pid: number, state: string): Promise<Changed> {
-      const reply = await changeOnWindows(['windowstate', digits(id), digits(pid), state], STATE_TIMEOUT_MS)
+      const reply = await changeIfAllowed(['windowstate', digits(id), digits(pid), state], STATE_TIMEOUT_MS)
       if (reply?.ok !== true) return { ok: false, error: errorOf(reply) }
       const { minimized, maximized } = reply
       const done =

@@ -1,9 +1,10 @@
 import { z } from 'zod'
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
 import type { Frame } from '../../../shared/ipc-windows.ts'
-import { asObject, type JsonObject } from '../../../shared/json.ts'
+import { asObject } from '../../../shared/json.ts'
 import type { CommandLine } from '../helper/protocol.ts'
 import type { RunHelper } from '../helper/run-result.ts'
+import { isPid } from '../menus/running-app.ts'
 import { isFrame } from './frame.ts'
 import { type Changed, errorOf } from './window-changes.ts'
 
@@ -88,8 +89,6 @@ export function readBackFrame(reported: unknown): Frame | undefined {
   return isFrame(frame) ? frame : undefined
 }
 
-const isId = (value: number | undefined) => Number.isFinite(value) && value! > 0
-
 /** Lists, places and raises single windows. Nothing here rejects. */
 export function createWindowFrames(deps: WindowFramesDeps) {
   const { os, axBinaryPath, runHelperOnce, axControlAllowed, isLiveSetupActive, forgetWindows } = deps
@@ -109,7 +108,7 @@ export function createWindowFrames(deps: WindowFramesDeps) {
   }
 
   const changed = (reply: { ok?: unknown; error?: unknown } | null): Changed =>
-    reply?.ok === true ? { ok: true } : { ok: false, error: errorOf(reply as JsonObject | null) }
+    reply?.ok === true ? { ok: true } : { ok: false, error: errorOf(reply) }
   const failed = (): Changed => ({ ok: false, error: 'helper-failed' })
 
   return {
@@ -123,7 +122,7 @@ export function createWindowFrames(deps: WindowFramesDeps) {
     },
 
     async applyWindowFrame(target: FrameTarget, wanted: Frame): Promise<FrameResult> {
-      const refused = { ok: false, exact: false }
+      const refused: FrameResult = { ok: false, exact: false }
       const pid = Math.floor(target.pid)
       const index = Math.max(0, Math.floor(target.index || 0))
       const frame = {
@@ -136,7 +135,7 @@ export function createWindowFrames(deps: WindowFramesDeps) {
       if (provider) {
         const id = Number.isFinite(target.id) ? target.id : undefined
         const reply = await provider.setWindowFrame({ pid, index, id }, frame).catch(() => refused)
-        const { ok, exact, applied, error } = reply as FrameResult
+        const { ok, exact, applied, error } = reply
         return { ok, exact, applied: readBackFrame(applied), ...(!ok && error && { error }) }
       }
       if (latched) return refused
@@ -149,7 +148,7 @@ export function createWindowFrames(deps: WindowFramesDeps) {
 
     async raiseWindowFrame(target: FrameTarget, frame: Frame): Promise<Changed> {
       const { pid } = target
-      if (!isId(pid)) return { ok: false, error: 'usage' }
+      if (!isPid(pid)) return { ok: false, error: 'usage' }
       if (!isFrame(frame)) return { ok: false, error: 'invalid-rect' }
       if (provider) return provider.raiseWindow(target, frame).then(changed, failed)
       if (latched) return { ok: false, error: 'helper-missing' }
@@ -166,10 +165,10 @@ export function createWindowFrames(deps: WindowFramesDeps) {
     },
 
     async unminimizeWindowFrame({ pid, id }: FrameTarget): Promise<Changed> {
-      if (!isId(pid) || !isId(id)) return { ok: false, error: 'usage' }
-      if (provider?.unminimizeWindow) return provider.unminimizeWindow({ pid, id: id! }).then(changed, failed)
+      if (!isPid(pid) || !isPid(id)) return { ok: false, error: 'usage' }
+      if (provider?.unminimizeWindow) return provider.unminimizeWindow({ pid, id }).then(changed, failed)
       if (os.name !== 'darwin') return { ok: false, error: 'unsupported' }
-      const reply = await axJson(['unminimize', `--pid=${pid}`, `--id=${id!}`], CHANGE_TIMEOUT_MS, false)
+      const reply = await axJson(['unminimize', `--pid=${pid}`, `--id=${id}`], CHANGE_TIMEOUT_MS, false)
       forgetWindows()
       return changed(asObject(reply))
     },

@@ -1,19 +1,13 @@
 import type { DisplayIdentity, Frame } from '../../../shared/ipc-windows.ts'
 import { placeableDisplays } from './display-identity.ts'
 import type { DisplayMatch, SavedDisplay } from './display-match.ts'
-import { centreOf, sameFrame, sidesOf } from './frame.ts'
+import { centreOf, overlapArea, sameFrame, sidesOf } from './frame.ts'
 
 const clamp = (value: number, least: number, most: number) => Math.max(least, Math.min(value, most))
 const atLeast1 = (side: number) => Math.max(1, side)
 
-export function holdsPoint(frame: Frame, { x, y }: { x: number; y: number }): boolean {
+function holdsPoint(frame: Frame, { x, y }: { x: number; y: number }): boolean {
   return x >= frame.x && x < frame.x + frame.w && y >= frame.y && y < frame.y + frame.h
-}
-
-function overlap(one: Frame, other: Frame): number {
-  const width = Math.min(one.x + one.w, other.x + other.w) - Math.max(one.x, other.x)
-  const height = Math.min(one.y + one.h, other.y + other.h) - Math.max(one.y, other.y)
-  return width > 0 && height > 0 ? width * height : 0
 }
 
 /** The display that holds a window. */
@@ -26,7 +20,7 @@ export function displayForFrame(
     placeable.find(({ id }) => id === frame.display) ??
     placeable.find(({ bounds }) => holdsPoint(bounds, centreOf(frame)))
   if (holding) return holding
-  const areas = placeable.map(({ bounds }) => overlap(bounds, frame))
+  const areas = placeable.map(({ bounds }) => overlapArea(bounds, frame))
   const largest = Math.max(0, ...areas)
   return largest > 0 ? placeable[areas.indexOf(largest)] : undefined
 }
@@ -55,7 +49,7 @@ export function relativeFrame(frame: Frame, area: Frame): Frame {
   }
 }
 
-export const isRelativeFrame = (rel: Frame | undefined): rel is Frame =>
+const isRelativeFrame = (rel: Frame | undefined): rel is Frame =>
   rel !== undefined &&
   sidesOf(rel).every((part) => Number.isFinite(part) && part! >= 0 && part! <= 1) &&
   rel.w > 0 &&

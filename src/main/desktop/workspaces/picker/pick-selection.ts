@@ -1,0 +1,31 @@
+import type { PickTarget } from '../../../../shared/ipc-workspaces.ts'
+import { asObject } from '../../../../shared/json.ts'
+import type { AppKey } from '../../../../shared/workspaces.ts'
+
+const keyOf = (value: unknown): AppKey => (typeof value === 'string' ? value.trim().toLowerCase() : '')
+
+/** Takes an application into the selection or out of it; false when that changes nothing. */
+export function applyPickToggle(
+  selection: Set<AppKey>,
+  toggle: unknown,
+  targets: readonly PickTarget[],
+): boolean {
+  const { key: given, selected } = asObject(toggle) ?? {}
+  const key = keyOf(given)
+  if (!targets.some((target) => target.key === key)) return false
+  if (selected !== true) return selection.delete(key)
+  if (selection.has(key)) return false
+  selection.add(key)
+  return true
+}
+
+/** What was chosen of what was offered, each application once. */
+export function chosenApps(
+  lists: readonly (Iterable<unknown> | unknown)[],
+  targets: readonly PickTarget[],
+): { apps: AppKey[]; names: string[] } {
+  const offered = new Map(targets.map(({ key, app }) => [key, app]))
+  const keys = lists.flatMap((list) => (Array.isArray(list) || list instanceof Set ? [...list] : []))
+  const apps = [...new Set(keys.map(keyOf))].filter((key) => offered.has(key))
+  return { apps, names: apps.map((key) => offered.get(key)!) }
+}

@@ -1,0 +1,206 @@
+import type { MessageEndpoint, MessageEvent } from '../../../../platform/messages.ts'
+import type { OperatingSystem } from '../../../../platform/operating-system.ts'
+import type { Page } from '../../../../platform/pages.ts'
+import type { AppWindow } from '../../../../platform/windows.ts'
+import { IPC_DOMAIN } from '../../../../shared/ipc.ts'
+import type { WindowList } from '../../../../shared/ipc-windows.ts'
+import { asObject } from '../../../../shared/json.ts'
+import type { AppKey, WorkspacePickResult } from '../../../../shared/workspaces.ts'
+import { registerDomainOn } from '../../../ipc/domain-channels.ts'
+import { emitDomainEvent } from '../../../ipc/domain-events.ts'
+import { createJunkTest } from '../select-apps.ts'
+import { applyPickToggle, chosenApps } from './pick-selection.ts'
+import {
+  createPickSurfaces,
+  EXTRA_OVERLAY_LOAD_MS,
+  type PickSurface,
+  type PickSurfacesDeps,
+} from './pick-surfaces.ts'
+
+/** Nobody is still choosing after this time. */
+export const PICK_TTL_MS = 90_000
+
+export interface WindowPickerDeps extends Omit<PickSurfacesDeps, 'whenPageReady' | 'isJunkApp'> {
+  os: Pick<OperatingSystem, 'name'>
+  messages: MessageEndpoint
+  listWindows(options: { fresh: true }): Promise<WindowList>
+  /** The overlay that Jarn draws on; null while the application ends. */
+  ensureOverlayWindow(): AppWindow | null
+  isJarnApp(name: string, bundle: string): boolean
+}
+
+type Answer = Pick<WorkspacePickResult, 'apps' | 'names' | 'cancelledBy'>
+
+interface Run {
+  surfaces: PickSurface[]
+  selection: Set<AppKey>
+  answer: Promise<Answer>
+  end(answer: Answer): void
+}
+
+const overlayDomain = IPC_DOMAIN.overlay
+const cancelled = (by: WorkspacePickResult['cancelledBy']): Answer => ({
+  apps: [],
+  names: [],
+  cancelledBy: by,
+})
+const unavailable: WorkspacePickResult = { available: false, cancelled: false, apps: [], names: [] }
+
+/** Lets the user click the windows that belong to a workspace, on every display. */
+export function createWindowPicker(deps: WindowPickerDeps) {
+  const { os, messages, screen, listWindows, ensureOverlayWindow, destroyExtraOverlay, isJarnApp } = deps
+  const readyPages = new Set<number>()
+  const readyWaiters = new Set<() => void>()
+  let current: Run | null = null
+
+  /** Whether the page listens; one that said nothing in time counts as long as it is there. */
+  function whenPageReady(page: Page, limitMs: number): Promise<boolean> {
+    const isReady = () => readyPages.has(page.id) && page.canReceive()
+    if (isReady() || page.isDestroyed()) return Promise.resolve(!page.isDestroyed())
+    return new Promise((resolve) => {
+      function settle(ready: boolean) {
+        clearTimeout(timer)
+        readyWaiters.delete(look)
+        stopListening()
+        resolve(ready)
+      }
+      const look = () => {
+        if (isReady()) settle(true)
+      }
+      const timer = setTimeout(() => settle(page.canReceive() && page.address() !== ''), limitMs)
+      const stopListening = page.on('destroyed', () => settle(false))
+      readyWaiters.add(look)
+    })
+  }
+  const buildSurfaces = createPickSurfaces({ ...deps, isJunkApp: createJunkTest(isJarnApp), whenPageReady })
+
+  const targetsOf = ({ surfaces }: Run) => surfaces.flatMap(({ targets }) => targets)
+
+  function begin(overlay: AppWindow): Run & { own(window: AppWindow): void } {
+    const transients = new Set<AppWindow>()
+    const { promise: answer, resolve } = Promise.withResolvers<Answer>()
+    const stopListening = overlay.on('closed', () => run.end(cancelled('system')))
+    const deadline = setTimeout(() => run.end(cancelled('timeout')), PICK_TTL_MS)
+    deadline.unref()
+    const run = {
+      surfaces: [] as PickSurface[],
+      selection: new Set<AppKey>(),
+      answer,
+      /** The window goes with the run, or at once when that has ended. */
+      own(window: AppWindow) {
+        if (current === run) transients.add(window)
+        else destroyExtraOverlay(window)
+      },
+      end(given: Answer) {
+        if (current !== run) return
+        current = null
+        clearTimeout(deadline)
+        stopListening()
+        for (const window of transients) if (!window.isDestroyed()) destroyExtraOverlay(window)
+        if (!overlay.isDestroyed()) {
+          overlay.setClickThrough(true, true)
+          overlay.setFocusable(false)
+          emitDomainEvent(overlay, overlayDomain, 'overlay:pickHide')
+        }
+        resolve(given)
+      },
+    }
+    current = run
+    return run
+  }
+
+  function show({ surfaces }: Run): void {
+    const looked = screen.displayNearest(screen.pointer()).id
+    const focused =
+      surfaces.find(({ display }) => display.id === looked) ??
+      surfaces.find(({ transient }) => !transient) ??
+      surfaces[0]
+    for (const { window, targets, bar } of surfaces) {
+      window.setClickThrough(false)
+      window.setFocusable(true)
+      emitDomainEvent(window, overlayDomain, 'overlay:pick', { targets, bar, ttlMs: PICK_TTL_MS })
+    }
+    focused?.window.focus()
+  }
+
+  function logOffer(run: Run): void {
+    const targets = targetsOf(run)
+    const apps = new Set(targets.map(({ key }) => key)).size
+    console.log(
+      `[jarn-workspaces] picker: offering ${targets.length} window(s) across ${apps} app(s) on ${run.surfaces.length} display(s)`,
+    )
+    if (process.env.JARN_DEBUG !== '1') return
+    for (const { window, display, targets: shown } of run.surfaces) {
+      const { x, y, width, height } = window.bounds()
+      const places = shown.map((target) => `${target.app}:${target.w}x${target.h}@${target.x},${target.y}`)
+      console.log(
+        `[jarn-workspaces] picker geometry: ${display.label} (${display.scaleFactor}x) overlay ${width}x${height}@${x},${y} → ${places.join(' | ')}`,
+      )
+    }
+  }
+
+  registerDomainOn(messages, overlayDomain, 'jarn:overlay:ready', ({ sender }) => {
+    readyPages.add(sender.id)
+    for (const look of [...readyWaiters]) look()
+  })
+  /** The run, when the message comes from one of its pages. */
+  const runOf = ({ sender }: MessageEvent) =>
+    current?.surfaces.some(({ window }) => window.page.id === sender.id) ? current : null
+  registerDomainOn(messages, overlayDomain, 'jarn:overlay:pickToggle', (event, toggle) => {
+    const run = runOf(event)
+    if (!run || !applyPickToggle(run.selection, toggle, targetsOf(run))) return
+    for (const { window } of run.surfaces)
+      if (window.page.id !== event.sender.id)
+        emitDomainEvent(window, overlayDomain, 'overlay:pickSelection', { apps: [...run.selection] })
+  })
+  registerDomainOn(messages, overlayDomain, 'jarn:overlay:pickDone', (event, given) => {
+    const run = runOf(event)
+    const { apps, cancelled: isCancelled } = asObject(given) ?? {}
+    const chosen = run && chosenApps([apps, run.selection], targetsOf(run))
+    run?.end(isCancelled === true || !chosen?.apps.length ? cancelled('user') : chosen)
+  })
+
+  return {
+    /** Whatever keeps the choice from being offered makes it unavailable: everything is meant then. */
+    async runWorkspacePicker(): Promise<WorkspacePickResult> {
+      const overlay = os.name === 'darwin' ? ensureOverlayWindow() : null
+      if (!overlay) return unavailable
+      current?.end(cancelled('system'))
+      const run = begin(overlay)
+      try {
+        const { windows } = await listWindows({ fresh: true })
+        const isUp = windows.length > 0 && (await whenPageReady(overlay.page, EXTRA_OVERLAY_LOAD_MS))
+        if (isUp && current === run) {
+          if (!overlay.isVisible()) overlay.showInactive()
+          run.surfaces = await buildSurfaces(overlay, windows, run.own)
+          if (run.surfaces.length === 0)
+            console.log(
+              `[jarn-workspaces] picker: ${windows.length} window(s) listed, none paintable on the overlay → saving everything`,
+            )
+        }
+        if (current === run && run.surfaces.length === 0) {
+          run.end(cancelled('system'))
+          return unavailable
+        }
+        if (current === run) {
+          show(run)
+          logOffer(run)
+        }
+      } catch (error) {
+        console.warn('[jarn-workspaces] picker: could not be shown —', error)
+        run.end(cancelled('system'))
+        return unavailable
+      }
+      const { apps, names, cancelledBy } = await run.answer
+      const keys = process.env.JARN_DEBUG === '1' ? ` → ${apps.join(', ')}` : ''
+      console.log(
+        `[jarn-workspaces] picker: ${cancelledBy ? `cancelled (${cancelledBy})` : `${apps.length} app(s) chosen${keys}`}`,
+      )
+      const isCancelled = cancelledBy !== undefined
+      return { available: true, cancelled: isCancelled, apps, names, ...(isCancelled && { cancelledBy }) }
+    },
+
+    cancelWorkspacePicker: () => current?.end(cancelled('system')),
+    workspacePickerActive: () => current !== null,
+  }
+}

@@ -1,0 +1,45 @@
+import type { DisplayIdentity } from '../../../shared/ipc-windows.ts'
+import type { SavedWorkspace } from '../../../shared/workspaces.ts'
+import { matchDisplays, savedDisplayKey } from '../windows/display-match.ts'
+import type { RestoredWorkspace } from './workspaces.ts'
+
+/** The workspace that somebody has just opened is the one they work in. */
+const RECENT_RESTORE_MS = 12 * 60 * 60 * 1000
+
+export interface ReturningDisplay {
+  display: DisplayIdentity
+  /** All that are connected now. */
+  current: readonly DisplayIdentity[]
+}
+
+/** Whether a workspace has windows on the display, also when its key has changed since. */
+export function workspaceReferencesDisplay(
+  { apps, displays }: SavedWorkspace,
+  { display, current }: ReturningDisplay,
+): boolean {
+  const windows = apps.flatMap((app) => app.windows)
+  if (!display.key) return false
+  if (windows.some(({ displayKey }) => displayKey === display.key)) return true
+  const matches = matchDisplays(displays, current)
+  return displays.some((saved) => {
+    const key = savedDisplayKey(saved)
+    const isOn = (window: (typeof windows)[number]) =>
+      window.displayKey ? window.displayKey === key : window.display === saved.id
+    return matches.get(key)?.display.id === display.id && windows.some(isOn)
+  })
+}
+
+/** The workspace to offer now that the display is back. */
+export function pickReconnectWorkspace(
+  workspaces: readonly SavedWorkspace[],
+  returning: ReturningDisplay,
+  restored: RestoredWorkspace | undefined,
+  now: number,
+): SavedWorkspace | undefined {
+  const fitting = workspaces.filter((workspace) => workspaceReferencesDisplay(workspace, returning))
+  const recent = restored && now - restored.at <= RECENT_RESTORE_MS ? restored.id : undefined
+  return (
+    fitting.find(({ id }) => id === recent) ??
+    fitting.toSorted((one, other) => other.updatedAt - one.updatedAt)[0]
+  )
+}

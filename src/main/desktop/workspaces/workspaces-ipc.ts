@@ -1,0 +1,47 @@
+import type { MessageEndpoint } from '../../../platform/messages.ts'
+import { IPC_DOMAIN } from '../../../shared/ipc.ts'
+import type { WorkspacePickResult } from '../../../shared/workspaces.ts'
+import { registerDomainOp } from '../../ipc/domain-channels.ts'
+import type { DesktopWindows } from '../windows/desktop-windows.ts'
+import type { Workspaces } from './workspaces.ts'
+
+export interface WorkspacesIpcDeps extends Pick<DesktopWindows, 'leaveFullscreen' | 'visibleWindowCounts'> {
+  workspaces: Workspaces
+  runWorkspacePicker(): Promise<WorkspacePickResult>
+}
+
+const text = (value: unknown): string => (typeof value === 'string' ? value : '')
+const texts = (value: unknown): string[] =>
+  Array.isArray(value) ? value.filter((each) => typeof each === 'string') : []
+
+export function registerWorkspacesIpc(messages: MessageEndpoint, deps: WorkspacesIpcDeps): void {
+  const { workspaces: domain } = IPC_DOMAIN
+  const { workspaces, leaveFullscreen, visibleWindowCounts, runWorkspacePicker } = deps
+  registerDomainOp(messages, domain, 'jarn:workspaces:list', workspaces.listWorkspaces)
+  registerDomainOp(messages, domain, 'jarn:workspaces:preview', workspaces.previewWorkspaceApps)
+  registerDomainOp(messages, domain, 'jarn:workspaces:save', (_event, name, apps) =>
+    workspaces.saveWorkspace(text(name), texts(apps)),
+  )
+  registerDomainOp(messages, domain, 'jarn:workspaces:delete', (_event, id) => ({
+    ok: workspaces.deleteWorkspace(text(id)),
+  }))
+  registerDomainOp(messages, domain, 'jarn:workspaces:update', (_event, id, patch) =>
+    workspaces.updateWorkspace(text(id), patch),
+  )
+  registerDomainOp(messages, domain, 'jarn:workspaces:recapture', (_event, id) =>
+    workspaces.recaptureWorkspaceLayout(text(id)),
+  )
+  registerDomainOp(messages, domain, 'jarn:workspaces:applyGeometry', (_event, id) =>
+    workspaces.applyWorkspaceGeometry(text(id)),
+  )
+  registerDomainOp(messages, domain, 'jarn:workspaces:leaveFullscreen', (_event, apps) =>
+    leaveFullscreen(texts(apps)),
+  )
+  registerDomainOp(messages, domain, 'jarn:workspaces:visibleWindows', (_event, apps) =>
+    visibleWindowCounts(texts(apps)),
+  )
+  registerDomainOp(messages, domain, 'jarn:workspaces:folders', (_event, id) =>
+    workspaces.workspaceFolders(text(id)),
+  )
+  registerDomainOp(messages, domain, 'jarn:workspaces:pick', runWorkspacePicker)
+}
