@@ -7,9 +7,12 @@ import type { LoginItem } from './app/login-item.ts'
 import type { PermissionServices } from './app/permissions/permissions.ts'
 import type { LaunchFacts } from './app/runtime-banner.ts'
 import type { Shutdown } from './app/shutdown.ts'
+import type { Accessibility } from './desktop/accessibility/install.ts'
 import type { Apps } from './desktop/apps/install.ts'
+import type { Guards } from './desktop/guards/install.ts'
 import type { Helper } from './desktop/helper/install.ts'
 import type { Input } from './desktop/input/install.ts'
+import type { Menus } from './desktop/menus/install.ts'
 import type { Windows } from './desktop/windows/install.ts'
 import type { KeptHandlers } from './ipc/kept-handlers.ts'
 import type { NotYet } from './not-yet.ts'
@@ -42,6 +45,9 @@ export interface Jarn extends NotYet {
   input: Input
   windows: Windows
   apps: Apps
+  accessibility: Accessibility
+  menus: Menus
+  guards: Guards
   surfaces: Surfaces
   account: Account
   permissions: PermissionServices

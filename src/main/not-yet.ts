@@ -74,8 +74,14 @@ export const notYet = {
   tasks: {
     killTaskProcesses() {},
     isDeskDisplayId: () => false,
+    backgroundMutationEnabled: () => false,
     taskRunning: () => false,
     backgroundBusy: () => false,
+  },
+  /** What is known of each application beforehand. */
+  appKnowledge: {
+    appVersion: async () => '',
+    packControls: () => [],
   },
   daily: {
     stopDailyClipboardHistory() {},

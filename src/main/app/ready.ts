@@ -1,9 +1,12 @@
 import { installAccount } from '../account/install.ts'
 import { installAnalytics } from '../analytics/install.ts'
 import { installBackend } from '../backend/install.ts'
+import { installAccessibility } from '../desktop/accessibility/install.ts'
 import { installApps } from '../desktop/apps/install.ts'
+import { installGuards } from '../desktop/guards/install.ts'
 import { installHelper } from '../desktop/helper/install.ts'
 import { installInput } from '../desktop/input/install.ts'
+import { installMenuServices } from '../desktop/menus/install.ts'
 import { installWindows } from '../desktop/windows/install.ts'
 import { installDiagnostics } from '../diag/install.ts'
 import { installChannels } from '../ipc/install.ts'
@@ -30,6 +33,9 @@ const installers: readonly Installer[] = [
   installInput,
   installWindows,
   installApps,
+  installAccessibility,
+  installMenuServices,
+  installGuards,
   installAccount,
   installAnalytics,
   installPermissionServices,

@@ -5,6 +5,7 @@ import { agentNameMeansLiveSession, askNamedApp, namedAppIn } from './named-app.
 const apps = [
   'Chat',
   'Claude',
+  'Code',
   'Docker',
   'Figma',
   'Google Chrome',
@@ -16,11 +17,11 @@ const apps = [
   'Microsoft Word',
   'Music',
   'Notes',
+  'Rectangle',
   'Slack',
   'Terminal',
   'VLC',
   'Visual Studio Code',
-  'Zoom',
   'zoom.us',
 ]
 
@@ -31,16 +32,17 @@ test.each([
   ['Pause VLC', ''],
   ['close chrome', 'Google Chrome'],
   ['open google chrome canary', 'Google Chrome Canary'],
-  ['put it into vs code', 'Visual Studio Code'],
+  ['put it into vs code', 'Code'],
   ['tell Jarn Beta a joke', ''],
   ['Copy the numbers to Slack, then open Figma', 'Slack'],
   // A word that people also use without the app
   ['open up my notes', 'Notes'],
   ['add milk to notes', 'Notes'],
-  ['message Ada on zoom', 'Zoom'],
+  ['message Ada on zoom', 'zoom.us'],
   ['is the notes app open?', 'Notes'],
   ['summarize my notes of the meeting', ''],
   ['zoom in a little', ''],
+  ['fix the code and draw a rectangle', ''],
   ['in a word, what is it?', ''],
   ['open word', 'Microsoft Word'],
   ['open Google Maps', ''],
@@ -60,6 +62,13 @@ test.each([
   ['tell Claude to go on', 'Claude'],
 ])('%s → %s', (line, app) => {
   expect(namedAppIn(line, apps)).toBe(app)
+})
+
+test('an app that runs goes by the name it has then', () => {
+  for (const ask of ['open vs code', 'open visual studio code']) {
+    expect(namedAppIn(ask, ['Visual Studio Code'])).toBe('Visual Studio Code')
+    expect(namedAppIn(ask, ['Code', 'Visual Studio Code'])).toBe('Code')
+  }
 })
 
 test('a correction counts more than what was said first', () => {

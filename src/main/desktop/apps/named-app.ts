@@ -1,5 +1,6 @@
 import { userTurnsOfAsk } from '../../../shared/ask-turns.ts'
 import { isTerminalTarget } from '../focus/app-keys.ts'
+import { normText } from '../menus/ui-map/control-names.ts'
 import {
   APP_ALIASES,
   APP_FILLER_RE,
@@ -33,15 +34,9 @@ const withoutTypedContent = (line: string) =>
     return TYPING.test(before) && !BEFORE_NAME.test(before) ? ' ' : quoted
   })
 
-const words = (text: string) =>
-  text
-    .toLowerCase()
-    .replace(/[^\p{L}\p{N}]+/gu, ' ')
-    .trim()
-
 /** Whether a name stands for the app. `text` is a line in small letters, set off by blanks, with the name at `at`. */
 export function appMentionCounts(text: string, name: string, at: number): boolean {
-  const after = words(text.slice(at + name.length))
+  const after = normText(text.slice(at + name.length))
   if (CLI_PRODUCT_AFTER_RE.test(after)) return false
   if (!COMMON_WORD_APPS.has(name)) return true
   let before = text.slice(0, at)
@@ -63,16 +58,16 @@ function terminalHostingNamedAgent(mentions: readonly Mention[]): Mention | unde
 
 /** The one of the apps that a line names; empty when it names none. */
 export function namedAppIn(line: string, apps: readonly string[]): string {
-  const text = ` ${words(withoutTypedContent(line))} `
+  const text = ` ${normText(withoutTypedContent(line))} `
   const deictic = DEICTIC_SURFACE_RE.test(text)
   const usesTool = TOOL_VERB_RE.test(text)
   const isSource = (lead: string) =>
     SOURCE_LEAD_RE.test(lead) || (!usesTool && POSSESSIVE_SOURCE_LEAD_RE.test(lead))
 
-  const candidates = new Map(apps.map((app) => [words(app), app.trim()]))
+  const candidates = new Map(apps.map((app) => [normText(app), app.trim()]))
   for (const [alias, name] of Object.entries(APP_ALIASES)) {
     const app = candidates.get(name)
-    if (app !== undefined && !candidates.has(alias)) candidates.set(alias, app)
+    if (app !== undefined) candidates.set(alias, app)
   }
 
   const mentions: Mention[] = []
@@ -81,7 +76,7 @@ export function namedAppIn(line: string, apps: readonly string[]): string {
     for (let at = text.indexOf(` ${name} `); at >= 0; at = text.indexOf(` ${name} `, at + 1)) {
       const lead = text.slice(0, at + 1)
       const qualifier = / ([^ ]+) $/.exec(lead)?.[1] ?? ''
-      if (QUALIFIERS.has(qualifier) && !words(app).split(' ').includes(qualifier)) continue
+      if (QUALIFIERS.has(qualifier) && !normText(app).split(' ').includes(qualifier)) continue
       if (!appMentionCounts(text, name, at + 1) || (deictic && isSource(lead))) continue
       mentions.push({ app, at, length: name.length })
       break

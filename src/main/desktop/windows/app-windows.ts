@@ -43,13 +43,12 @@ const plainName = (name: string) =>
 export const isVisible = ({ onScreen, minimized }: DesktopWindow): boolean => onScreen && !minimized
 
 /** The front-most visible window of an application. */
-function pickWindowToRaise(windows: readonly DesktopWindow[], query: AppQuery): DesktopWindow | null {
-  const pid = Math.floor(query.pid ?? 0)
+function pickWindowToRaise(windows: readonly DesktopWindow[], query: AppQuery): DesktopWindow | undefined {
+  const { pid = 0 } = query
   const names = new Set(query.names?.map(plainName).filter(Boolean))
   const isMeant = (window: DesktopWindow) =>
     pid > 0 ? window.pid === pid : [window.app, window.exe ?? ''].some((name) => names.has(plainName(name)))
-  const found = windows.filter((window) => window.pid !== process.pid && isVisible(window) && isMeant(window))
-  return found.toSorted((one, other) => one.z - other.z)[0] ?? null
+  return windows.find((window) => window.pid !== process.pid && isVisible(window) && isMeant(window))
 }
 
 /** What is done to the windows of a whole application on Windows. */
