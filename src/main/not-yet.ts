@@ -34,6 +34,13 @@ export const notYet = {
   overlay: {
     destroyAllOverlayWindows() {},
     getOverlayWindow: (): AppWindow | null => null,
+    ensureOverlayWindow: (): AppWindow | null => null,
+    createPickOverlayWindow(): AppWindow {
+      throw new Error('There are no overlays yet')
+    },
+    destroyExtraOverlay(window: AppWindow) {
+      window.destroy()
+    },
     stopRingTracker() {},
     hlClear() {},
     cancelWorkspacePicker() {},
@@ -74,6 +81,8 @@ export const notYet = {
   tasks: {
     killTaskProcesses() {},
     isDeskDisplayId: () => false,
+    /** What the user develops at the moment. */
+    getActiveWorkContext: async () => ({ terminals: [] }),
     backgroundMutationEnabled: () => false,
     taskRunning: () => false,
     backgroundBusy: () => false,

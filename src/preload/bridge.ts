@@ -10,6 +10,7 @@ import { createJarnPrivacy } from './jarn-privacy.ts'
 import { createJarnUpdate } from './jarn-update.ts'
 import { createJarnWindows } from './jarn-windows.ts'
 import { followTheme } from './theme.ts'
+import { workspacePickerMembers } from './workspaces.ts'
 
 /** Every page gets all of them and uses those that it needs. */
 function createBridgeObjects(client: IpcClient, page: PageEndpoint, sentryEnabled: boolean) {
@@ -21,6 +22,7 @@ function createBridgeObjects(client: IpcClient, page: PageEndpoint, sentryEnable
     jarnModelTier: createJarnModelTier(client),
     jarnUpdate: createJarnUpdate(client),
     jarnWindows: createJarnWindows(client),
+    jarnOverlay: workspacePickerMembers(client),
     jarnSentry: { enabled: sentryEnabled },
   }
 }

@@ -8,6 +8,7 @@ import { characterMembers } from './character.ts'
 import type { IpcClient } from './client.ts'
 import { desktopMembers } from './desktop.ts'
 import { diagnosticsMembers } from './diagnostics.ts'
+import { workspacesMembers } from './workspaces.ts'
 
 export function createJarn(client: IpcClient, platform: PageEndpoint['systemName']) {
   const { invoke, invokeOp, onDomainEvent } = client
@@ -19,6 +20,7 @@ export function createJarn(client: IpcClient, platform: PageEndpoint['systemName
     ...characterMembers(client),
     ...desktopMembers(client),
     ...diagnosticsMembers(client),
+    ...workspacesMembers(client),
 
     /** Null until the user first picks one. */
     getTheme: () => invokeOp(settings, 'jarn:theme:get'),

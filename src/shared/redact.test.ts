@@ -33,6 +33,7 @@ test.each([
   [`https://example.com/files/${HEX}/view`, 'example.com/files/[redacted]/view'],
   ['https://example.com/by/ada%40example.com', 'example.com/by/[redacted]'],
   ['https://example.com/token=abc/x', 'example.com/[redacted]/x'],
+  ['https://example.com/key.ghp_0123456789abcdef/x', 'example.com/[redacted]/x'],
   ['https://example.com/reset/k3y9x2/now', 'example.com/reset/[redacted]/now'],
   ['https://example.com/chapter/k3y9x2', 'example.com/chapter/k3y9x2'],
   [
@@ -56,6 +57,7 @@ test.each([
   ['https://example.com/a?q=1', 'pageHref', 'example.com/a'],
   ['see https://example.com/a?q=1 and <http://b.example/>', '', 'see example.com/a and <b.example>'],
   ['from ada@example.com', '', '20 chars [redacted]'],
+  ['Delete key ghp_0123456789abcdef?', '', 'Delete key [redacted]?'],
   ['logo data:image/png;base64,iVBORw0, done', '', 'logo [redacted] done'],
   ['card 4111-1111-1111-1111, SSN 078-05-1120', '', 'card [redacted], SSN [redacted]'],
   ['call (415) 555-0134 or +41 44 123 45 67', '', 'call [redacted] or [redacted]'],

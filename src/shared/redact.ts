@@ -2,7 +2,7 @@
 
 import { oneLine } from './one-line.ts'
 import { DATA_URI, EMAIL, POSIX_HOME_PATH, WIN_HOME_PATH } from './scrub.ts'
-import { entropicKey, JWT, maskSecretFields, maskSecrets, SECRET_NAME, VENDOR_KEY } from './scrub-shapes.ts'
+import { entropicKey, JWT, maskSecrets, SECRET_NAME, VENDOR_KEY } from './scrub-shapes.ts'
 
 export const REDACTED = '[redacted]'
 const TYPED_PREVIEW = 40
@@ -14,7 +14,9 @@ const mixedRun = (min: number) =>
     String.raw`(?<![A-Za-z\d])(?=[A-Z\d]*[a-z])(?=[a-z\d]*[A-Z])(?=[A-Za-z]*\d)[A-Za-z\d]{${min},}`,
     'g',
   )
-const SECRET_SHAPES = [EMAIL, JWT, VENDOR_KEY, POSIX_HOME_PATH, WIN_HOME_PATH, mixedRun(20)]
+/** A text that merely has a key in it still tells something without the key. */
+const KEY_PREFIX = new RegExp(`^(?:${JWT.source}|${VENDOR_KEY.source})`)
+const SECRET_SHAPES = [EMAIL, KEY_PREFIX, POSIX_HOME_PATH, WIN_HOME_PATH, mixedRun(20)]
 
 /** A payment card's number or a social-security number. */
 export const SENSITIVE_VALUE_SHAPE = /(?<!\d)(?:(?:\d[ -]?){13,18}\d|\d{3}-\d{2}-\d{4})(?!\d)/
@@ -99,7 +101,7 @@ const isHomePath = (path: string) => URL_HOME_PATH.test(path) || URL_HOME_PATH.t
 export function isSecretUrlSegment(segment: string, previous = ''): boolean {
   if (!segment || segment === REDACTED) return false
   const decoded = decodeUrlSegment(segment)
-  const holdsSecret = (text: string) => maskSecretFields(text, '') !== text || looksSecret(text)
+  const holdsSecret = (text: string) => maskSecrets(text, '') !== text || looksSecret(text)
   return (
     holdsSecret(segment) ||
     (decoded !== segment && holdsSecret(decoded)) ||

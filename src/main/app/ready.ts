@@ -8,6 +8,7 @@ import { installHelper } from '../desktop/helper/install.ts'
 import { installInput } from '../desktop/input/install.ts'
 import { installMenuServices } from '../desktop/menus/install.ts'
 import { installWindows } from '../desktop/windows/install.ts'
+import { installWorkspaces } from '../desktop/workspaces/install.ts'
 import { installDiagnostics } from '../diag/install.ts'
 import { installChannels } from '../ipc/install.ts'
 import { installRegistry } from '../ipc/registry.ts'
@@ -36,6 +37,7 @@ const installers: readonly Installer[] = [
   installAccessibility,
   installMenuServices,
   installGuards,
+  installWorkspaces,
   installAccount,
   installAnalytics,
   installPermissionServices,

@@ -17,9 +17,9 @@ export const POSSESSIVE_SOURCE_LEAD_RE = / (?:her|his|my|our|their) $/
 export const CLI_PRODUCT_AFTER_RE = /^(?:api|cli|code|command line|compose|sdk)\b/
 
 /** Words between "open" and the app's name. */
-export const APP_FILLER_RE = / (?:apple|just|microsoft|my|now|quickly|up) $/
+export const APP_FILLER_RE = / (?:apple|just|microsoft|my|now|quickly) $/
 export const APP_LEAD_RE =
-  / (?:close|hide|in|inside|into|launch|open|quit|reopen|restart|using|via|(?:back|go|jump|over|return|switch) to|(?:add|copy|export|move|paste|put|save|write)(?: [^ ]+){1,12} to|(?:call|join|meet|message|post|reply|send|talk|tell)(?: [^ ]+){0,12} on) $/
+  / (?:close|hide|in|inside|into|launch|open|quit|reopen|restart|use|using|via|(?:bring|open|pull) up|(?:back|go|jump|over|return|switch) to|(?:add|copy|export|move|paste|put|save|write)(?: [^ ]+){1,12} to|(?:call|join|meet|message|post|reply|send|talk|tell)(?: [^ ]+){0,12} on) $/
 
 /** Apps whose names people also say without meaning the app, with the short names below that are such words. */
 export const COMMON_WORD_APPS: ReadonlySet<string> = new Set([

@@ -63,7 +63,7 @@ test('reads once for all who ask, until it grows old or somebody changes the tab
   expect(await Promise.all([stale, next, read()])).toContain('https://new.example/')
   expect(await read()).toBe('https://new.example/')
 
-  clock.now = 120_000
+  invalidateBrowserUrlCache('')
   answers.helper = '{"ok":false,"error":"no-url"}'
   expect([await read(), await read()]).toEqual(['', ''])
   expect(readHelper).toHaveBeenCalledTimes(6)

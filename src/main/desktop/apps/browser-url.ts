@@ -90,10 +90,10 @@ export function createBrowserUrls({ os, readHelper, now = Date.now }: BrowserUrl
       return url
     },
 
-    /** For whoever has changed the tabs of a browser, or of any. */
-    invalidateBrowserUrlCache(app?: string): void {
-      if (app === undefined) reads.clear()
-      else reads.delete(keyOf(app))
+    /** For whoever has changed the tabs of a browser, or of one that isn't known. */
+    invalidateBrowserUrlCache(app = ''): void {
+      if (app) reads.delete(keyOf(app))
+      else reads.clear()
     },
   }
 }

@@ -56,6 +56,7 @@ test('finds what the Start menu offers, but for what only comes with an applicat
     'Uninstall Paint.lnk',
     'Maker/Paint Help.url',
     'notes.txt',
+    'Safari (Mac).lnk',
     ' .lnk',
     'Old.lnk/Inside.lnk',
   ])

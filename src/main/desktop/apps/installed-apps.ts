@@ -3,8 +3,9 @@ import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
 import { plistFlag, readInfoPlistXml } from './info-plist.ts'
+import { isCoherenceMacEntry, NOT_AN_APP_RE } from './windows-app-names.ts'
 
-export const INSTALLED_APPS_MAX = 500
+const INSTALLED_APPS_MAX = 500
 /** macOS keeps its own parts here, and a few applications for people. */
 const SYSTEM_SERVICE_APP_ROOTS: readonly string[] = [
   '/System/Library/CoreServices',
@@ -15,9 +16,6 @@ const PLISTS_AT_ONCE = 8
 
 const APP = '.app'
 const SHORTCUT = /\.(?:lnk|url|appref-ms)$/i
-/** What installers put beside the application in the Start menu. */
-export const NOT_AN_APP_RE =
-  /^(?:about|deinstall|help|remove|repair|uninstall|visit)\b|\b(?:change ?log|documentation|faq|help|home ?page|licen[cs]e|manual|read ?me|release notes|support|uninstall(?:er)?|user guide|web ?site|what['’]s new)$/i
 
 /** The folders of the Start menu: everybody's and this user's. */
 export function startMenuFolders(
@@ -78,7 +76,7 @@ export async function installedApps(
         if (depth > 0 && !entry.name.startsWith('.')) await scan(join(folder, entry.name), depth - 1)
       } else if (onWindows && SHORTCUT.test(entry.name)) {
         const name = entry.name.replace(SHORTCUT, '').trim()
-        if (name && !NOT_AN_APP_RE.test(name)) names.add(name)
+        if (name && !NOT_AN_APP_RE.test(name) && !isCoherenceMacEntry(name)) names.add(name)
       }
     })
     await Promise.all(looks)

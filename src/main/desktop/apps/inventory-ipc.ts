@@ -1,5 +1,4 @@
 import type { MessageEndpoint } from '../../../platform/messages.ts'
-import type { SystemName } from '../../../platform/operating-system.ts'
 import { IPC_DOMAIN } from '../../../shared/ipc.ts'
 import type { DesktopInventory, OpenBrowserTab } from '../../../shared/ipc-desktop.ts'
 import { registerDomainOp } from '../../ipc/domain-channels.ts'
@@ -8,11 +7,9 @@ import { type NamedAppWindowDeps, namedAppWindowHandler } from './named-app-wind
 
 export interface InventoryIpcDeps extends NamedAppWindowDeps {
   messages: MessageEndpoint
-  os: { name: SystemName }
   desktopInventory(): Promise<DesktopInventory>
   openBrowserTabs(): Promise<OpenBrowserTab[]>
   frontmostBrowserUrl(app: string): Promise<string>
-  installedApps(): Promise<string[]>
 }
 
 /** Tells pages what is installed and what is open on the desktop. */

@@ -22,7 +22,7 @@ export interface WindowPicture {
 
 export interface NamedAppWindowDeps {
   os: { name: SystemName }
-  installedApps(): Promise<readonly string[]>
+  installedApps(): Promise<string[]>
   runningApps(): Promise<readonly string[]>
   listWindows(options: { quiet: true }): Promise<WindowList>
   getFrontmostAppInfo(options: { quiet: true }): Promise<{ name: string }>

@@ -37,6 +37,8 @@ test.each([
   ['Copy the numbers to Slack, then open Figma', 'Slack'],
   // A word that people also use without the app
   ['open up my notes', 'Notes'],
+  ['bring up notes', 'Notes'],
+  ['use Notes to write a list', 'Notes'],
   ['add milk to notes', 'Notes'],
   ['message Ada on zoom', 'zoom.us'],
   ['is the notes app open?', 'Notes'],

@@ -35,10 +35,9 @@ function setUp(name: SystemName, openBrowser = '') {
 
 test.each([
   [' ', 'empty'],
-  ...['C:\\a.txt', 'c:/a', '\\\\nas\\a', '~/a.pdf', '/Users/me/a.pdf', 'file:///etc/hosts'].map((path) => [
-    path,
-    'local-path: this is a file path, not a URL; open it as a file',
-  ]),
+  ...['C:\\a.txt', 'c:/a', '\\\\nas\\a', '~/a.pdf', '../a.pdf', '/Users/me/a.pdf', 'file:///etc/hosts'].map(
+    (path) => [path, 'local-path: this is a file path, not a URL; open it as a file'],
+  ),
   ['mailto:me@shop.example', 'bad-protocol'],
   ['javascript:alert()', 'bad-protocol'],
   ['shop .example', 'invalid-url'],

@@ -1,5 +1,6 @@
 import { once } from 'node:events'
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
+import { messageOf } from '../../../shared/message-of.ts'
 import { redactUrl, scrubVerdictString } from '../../../shared/redact.ts'
 import { canonicalBrowserApp } from '../focus/browsers.ts'
 import type { WindowsAppTarget } from './windows-apps.ts'
@@ -9,7 +10,7 @@ const APP_MAX = 120
 const OPEN_TIMEOUT_MS = 5000
 
 /** Paths of Windows, of its network, and of a Mac; two slashes begin an address without its scheme. */
-const LOCAL_PATH = /^(?:[a-z]:[\\/]|\\\\|~[\\/]|\/(?!\/)|file:)/i
+const LOCAL_PATH = /^(?:[a-z]:[\\/]|\\\\|(?:~|\.{1,2})[\\/]|\/(?!\/)|file:)/i
 /** What follows the colon of "localhost:8080" is a port. */
 const OTHER_SCHEME = /^(?!https?:\/\/)[a-z][a-z\d+-]*:(?!\d)/i
 
@@ -26,7 +27,6 @@ export interface UrlOpenerDeps {
   newWindowOpenCommand(browser: string, url: string): { file: string; args: string[] } | null
 }
 
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error))
 const log = (line: string) => console.log(`[jarn-desktop] openUrl${line}`)
 
 /** Opens links in the user's browser. */

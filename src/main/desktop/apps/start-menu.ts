@@ -5,7 +5,7 @@ import { powerShellPath } from '../../../platform/power-shell.ts'
 import { startMenuFolders } from './installed-apps.ts'
 import { toolOutput } from './tool-output.ts'
 import { isCoherenceMacEntry } from './windows-app-names.ts'
-import { PRINT_UTF8 } from './windows-tools.ts'
+import { powerShellArgs } from './windows-tools.ts'
 
 const WIN_START_MENU_TTL_MS = 60_000
 const FOLDER_LEVELS_MAX = 4
@@ -13,7 +13,7 @@ const CATALOG_TIMEOUT_MS = 20_000
 const CATALOG_MAX_BYTES = 4 * 1024 * 1024
 const SHORTCUT = /\.(?:lnk|url)$/i
 
-const PS_START_APPS = `${PRINT_UTF8}Get-StartApps | ForEach-Object { $_.Name + '|' + $_.AppID }`
+const PS_START_APPS = "Get-StartApps | ForEach-Object { $_.Name + '|' + $_.AppID }"
 
 export interface StartMenuShortcut {
   name: string
@@ -59,9 +59,8 @@ export function createStartMenu({ os, folders = () => startMenuFolders(os), now 
   let catalog: Promise<StartApp[]> | undefined
 
   async function readCatalog(): Promise<StartApp[]> {
-    const args = ['-NoProfile', '-NonInteractive', '-ExecutionPolicy', 'Bypass', '-Command', PS_START_APPS]
     const options = { timeoutMs: CATALOG_TIMEOUT_MS, maxBytes: CATALOG_MAX_BYTES }
-    const apps = parseCatalog(await toolOutput(os, powerShellPath(), args, options))
+    const apps = parseCatalog(await toolOutput(os, powerShellPath(), powerShellArgs(PS_START_APPS), options))
     if (apps.length > 0) {
       console.log(
         `[jarn-desktop] win app catalogue: ${apps.length} apps (Coherence "(Mac)" entries excluded)`,

@@ -22,7 +22,7 @@ test('reads together what is due, and keeps the old names when that fails', asyn
     if (fails) throw new Error('no')
     return {
       code: 0,
-      stdout: /tasklist/.test(tool) ? TASKS : 'Paint\r\n\r\n Notepad \r\nPaint\r\n',
+      stdout: /tasklist/.test(tool) ? TASKS : 'Paint\r\n\r\n Notepad \r\nPaint\r\nSafari (Mac)\r\n',
       stderr: '',
     }
   })

@@ -1,7 +1,8 @@
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
 import { powerShellPath } from '../../../platform/power-shell.ts'
 import { toolOutput } from './tool-output.ts'
-import { PRINT_UTF8, systemTool } from './windows-tools.ts'
+import { isCoherenceMacEntry } from './windows-app-names.ts'
+import { powerShellArgs, systemTool } from './windows-tools.ts'
 
 const PROCESS_TTL_MS = 20_000
 const START_APPS_TTL_MS = 10 * 60_000
@@ -22,6 +23,12 @@ export function parseTasklist(csv: string): string[] {
     PROCESSES_MAX,
   )
 }
+
+const parseStartApps = (printed: string) =>
+  uniqueUpTo(
+    printed.split(/\r?\n/).filter((name) => !isCoherenceMacEntry(name)),
+    START_APPS_MAX,
+  )
 
 const key = (name: string) => name.toLowerCase().replace(/[^\p{L}\p{N}]/gu, '')
 
@@ -46,6 +53,14 @@ export function trayApps(
   return found
 }
 
+interface ListRead {
+  ttlMs: number
+  timeoutMs: number
+  tool: string
+  args: readonly string[]
+  parse(printed: string): string[]
+}
+
 export interface WindowsAppListsDeps {
   os: Pick<OperatingSystem, 'name' | 'run'>
   now?(): number
@@ -53,14 +68,14 @@ export interface WindowsAppListsDeps {
 
 /** The names of what runs and of what the Start menu offers. Reading takes seconds, so nobody waits for it. */
 export function createWindowsAppLists({ os, now = Date.now }: WindowsAppListsDeps) {
-  const list = (ttlMs: number, print: () => Promise<string>, parse: (printed: string) => string[]) => {
+  const list = ({ ttlMs, timeoutMs, tool, args, parse }: ListRead) => {
     let names: string[] = []
     let readAt = Number.NEGATIVE_INFINITY
     return {
       names: () => names,
       isDue: () => now() - readAt > ttlMs,
       async read() {
-        const printed = await print()
+        const printed = await toolOutput(os, tool, args, { timeoutMs })
         if (!printed) return
         names = parse(printed)
         readAt = now()
@@ -68,28 +83,20 @@ export function createWindowsAppLists({ os, now = Date.now }: WindowsAppListsDep
     }
   }
 
-  const processes = list(
-    PROCESS_TTL_MS,
-    () =>
-      toolOutput(os, systemTool('tasklist.exe'), ['/FO', 'CSV', '/NH'], { timeoutMs: PROCESS_TIMEOUT_MS }),
-    parseTasklist,
-  )
-  const startApps = list(
-    START_APPS_TTL_MS,
-    () =>
-      toolOutput(
-        os,
-        powerShellPath(),
-        [
-          '-NoProfile',
-          '-NonInteractive',
-          '-Command',
-          `${PRINT_UTF8}Get-StartApps | ForEach-Object { $_.Name }`,
-        ],
-        { timeoutMs: START_APPS_TIMEOUT_MS },
-      ),
-    (printed) => uniqueUpTo(printed.split(/\r?\n/), START_APPS_MAX),
-  )
+  const processes = list({
+    ttlMs: PROCESS_TTL_MS,
+    timeoutMs: PROCESS_TIMEOUT_MS,
+    tool: systemTool('tasklist.exe'),
+    args: ['/FO', 'CSV', '/NH'],
+    parse: parseTasklist,
+  })
+  const startApps = list({
+    ttlMs: START_APPS_TTL_MS,
+    timeoutMs: START_APPS_TIMEOUT_MS,
+    tool: powerShellPath(),
+    args: powerShellArgs('Get-StartApps | ForEach-Object { $_.Name }'),
+    parse: parseStartApps,
+  })
   let refreshing: Promise<void> | undefined
 
   return {

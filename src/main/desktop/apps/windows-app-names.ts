@@ -1,6 +1,6 @@
 import { oneLine } from '../../../shared/one-line.ts'
+import { normText } from '../menus/ui-map/control-names.ts'
 import { APP_NAME_MAX } from './app-identity.ts'
-import { NOT_AN_APP_RE } from './installed-apps.ts'
 
 /** A name from outside must not find what every object has. */
 const tableOf = <Value>(entries: Record<string, Value>): ReadonlyMap<string, Value> =>
@@ -81,26 +81,24 @@ export const winNormalizeAppName = (name: string): string =>
     .replace(/\.(?:exe|lnk)$/, '')
     .replace(/(?<=\S) (?:app|application)$/, '')
 
+/** What installers put beside the application in the Start menu. */
+export const NOT_AN_APP_RE =
+  /^(?:about|deinstall|help|remove|repair|uninstall|visit)\b|\b(?:change ?log|documentation|faq|help|home ?page|licen[cs]e|manual|read ?me|release notes|support|uninstall(?:er)?|user guide|web ?site|what['’]s new)$/i
+
 /** An application of the Mac that this Windows runs in: it would open there, out of sight. */
 export const isCoherenceMacEntry = (name: string): boolean => /\(mac\)\s*$/i.test(name)
-
-const plain = (name: string) =>
-  name
-    .toLowerCase()
-    .replace(/[^\p{L}\p{N}]+/gu, ' ')
-    .trim()
 
 /** The entry that is most likely meant: of the same name, else the shortest with the name's words together in it. */
 export function winBestNameMatch<Entry extends { name: string }>(
   name: string,
   entries: readonly Entry[],
 ): Entry | undefined {
-  const wanted = plain(name)
+  const wanted = normText(name)
   if (!wanted) return undefined
-  const same = entries.find((entry) => plain(entry.name) === wanted)
+  const same = entries.find((entry) => normText(entry.name) === wanted)
   if (same) return same
   const words = ` ${wanted} `
-  const placeIn = (entry: Entry) => ` ${plain(entry.name)} `.indexOf(words)
+  const placeIn = (entry: Entry) => ` ${normText(entry.name)} `.indexOf(words)
   // What remains of an application that is gone may be what removes it.
   const [best] = entries
     .filter((entry) => placeIn(entry) >= 0 && !NOT_AN_APP_RE.test(entry.name))

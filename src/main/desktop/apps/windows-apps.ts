@@ -2,6 +2,7 @@ import { lstat } from 'node:fs/promises'
 import { win32 } from 'node:path'
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
 import { powerShellPath } from '../../../platform/power-shell.ts'
+import { messageOf } from '../../../shared/message-of.ts'
 import { createStartMenu, type StartMenuDeps } from './start-menu.ts'
 import { toolOutput } from './tool-output.ts'
 import {
@@ -12,7 +13,7 @@ import {
   winBestNameMatch,
   winNormalizeAppName,
 } from './windows-app-names.ts'
-import { explorerPath, systemTool } from './windows-tools.ts'
+import { explorerPath, powerShellArgs, systemTool } from './windows-tools.ts'
 
 const REGISTRY_TIMEOUT_MS = 3000
 const LAUNCH_TIMEOUT_MS = 8000
@@ -50,8 +51,6 @@ export interface WindowsAppsDeps extends StartMenuDeps {
   openPath(path: string): Promise<void>
   isThere?(path: string): Promise<boolean>
 }
-
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error))
 
 const winExpandEnv = (text: string) =>
   text.replace(/%([^%]+)%/g, (whole, name: string) => process.env[name] ?? whole)
@@ -147,10 +146,8 @@ export function createWindowsApps(deps: WindowsAppsDeps) {
     async winActivateRunning(target: string): Promise<boolean> {
       const name = target.trim().slice(0, TARGET_MAX)
       if (!name) return false
-      const args = ['-NoProfile', '-NonInteractive', '-ExecutionPolicy', 'Bypass', '-Command', PS_ACTIVATE]
-      const environment = { JARN_WIN_TARGET: name }
-      const run = os.run(powerShellPath(), args, { timeoutMs: ACTIVATE_TIMEOUT_MS, environment })
-      return run.then(
+      const options = { timeoutMs: ACTIVATE_TIMEOUT_MS, environment: { JARN_WIN_TARGET: name } }
+      return os.run(powerShellPath(), powerShellArgs(PS_ACTIVATE), options).then(
         ({ code }) => code === 0,
         () => false,
       )

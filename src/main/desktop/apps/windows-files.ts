@@ -3,7 +3,7 @@ import { win32 } from 'node:path'
 const PROGRAMS = 'appinstaller appx appxbundle com exe msi msix msixbundle msp pif scr'.split(' ')
 /** Scripts, and files that start something else or change the system as soon as they are opened. */
 const RUN_BY_OTHERS =
-  'application appref-ms bat chm cmd cpl diagcab gadget hta inf jar js jse lnk msc ps1 psd1 psm1 py pyw pyz reg scf sct settingcontent-ms shb shs url vb vbe vbs workflow ws wsc wsf wsh'.split(
+  'application appref-ms bat chm cmd cpl diagcab gadget hta inf jar js jse lnk msc ps1 psd1 psm1 py pyc pyw pyz reg scf sct settingcontent-ms shb shs url vb vbe vbs vsto website workflow ws wsc wsf wsh xll'.split(
     ' ',
   )
 

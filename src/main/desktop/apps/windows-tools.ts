@@ -7,5 +7,8 @@ export const systemTool = (file: string): string => win32.join(windowsFolder(), 
 
 export const explorerPath = (): string => win32.join(windowsFolder(), 'explorer.exe')
 
-/** Without this, names come in the signs of the console and lose their accents. */
-export const PRINT_UTF8 = '[Console]::OutputEncoding = [Text.Encoding]::UTF8; '
+/** Without the first statement, names come in the signs of the console and lose their accents. */
+export const powerShellArgs = (script: string): string[] => [
+  ...['-NoProfile', '-NonInteractive', '-ExecutionPolicy', 'Bypass', '-Command'],
+  `[Console]::OutputEncoding = [Text.Encoding]::UTF8; ${script}`,
+]

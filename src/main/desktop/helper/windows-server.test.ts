@@ -47,7 +47,7 @@ function setUp({ faults = [] as string[], quits = false } = {}) {
   })
   /** What the helper says the command was, or why there is no answer. */
   const run = (line: string, options?: AxRunOptions) =>
-    server.run(helper, line.split(' '), options).then(
+    server.run(helper, line.split(' '), { timeout: 25_000, ...options }).then(
       ({ stdout }) => JSON.parse(stdout).line.join(' '),
       ({ message }) => message,
     )

@@ -21,7 +21,7 @@ export function applyPickToggle(
 
 /** What was chosen of what was offered, each application once. */
 export function chosenApps(
-  lists: readonly (Iterable<unknown> | unknown)[],
+  lists: readonly unknown[],
   targets: readonly PickTarget[],
 ): { apps: AppKey[]; names: string[] } {
   const offered = new Map(targets.map(({ key, app }) => [key, app]))

@@ -28,6 +28,7 @@ function pickerForTests(windows: DesktopWindow[], displays = [laptop], more: Par
 
   function createOverlay({ width, height, x, y }: typeof laptop.bounds, isReady = true) {
     const created = platform.windows.create({ x, y, width, height, show: false, page: { bootArguments: [] } })
+    Object.assign(created.page, { address: () => 'file:///app/overlay.html' })
     const page: (typeof pages)[number] = workspacePickerMembers(desktop.windows.at(-1)!.client)
     page.onWorkspacePick((offer) => Object.assign(page, { offer, hidden: false }))
     page.onWorkspacePickSelection(({ apps }) => Object.assign(page, { selection: apps }))
@@ -127,6 +128,23 @@ test('a display without windows needs no overlay, and one whose overlay fails is
   void failing.runWorkspacePicker()
   await failing.offered()
   expect(failing.pages[0]!.offer!.targets).toMatchObject([{ app: 'Notes' }])
+})
+
+test('an overlay gets its windows once its page listens, and one that says nothing when time is up', async () => {
+  vi.useFakeTimers()
+  const picker = pickerForTests([window('Notes', 100), window('Mail', 1500)], [laptop, monitor], {
+    ensureOverlayWindow: () => guide,
+    createPickOverlayWindow: (bounds) => picker.createOverlay(bounds, false),
+  })
+  const guide = picker.createOverlay(laptop.bounds, false)
+  void picker.runWorkspacePicker()
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(picker.pages.map(({ offer }) => offer)).toEqual([undefined])
+  picker.pages[0]!.overlayReady()
+  await vi.advanceTimersByTimeAsync(3000)
+  expect(picker.pages[0]!.offer).toBeUndefined()
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(picker.pages.map(({ offer }) => offer?.targets[0]?.app)).toEqual(['Notes', 'Mail'])
 })
 
 test.each<[string, 'user' | 'timeout' | 'system', (picker: ReturnType<typeof pickerForTests>) => void]>([

@@ -1,6 +1,5 @@
 import type { MessageEndpoint, MessageEvent } from '../../../../platform/messages.ts'
 import type { OperatingSystem } from '../../../../platform/operating-system.ts'
-import type { Page } from '../../../../platform/pages.ts'
 import type { AppWindow } from '../../../../platform/windows.ts'
 import { IPC_DOMAIN } from '../../../../shared/ipc.ts'
 import type { WindowList } from '../../../../shared/ipc-windows.ts'
@@ -9,6 +8,7 @@ import type { AppKey, WorkspacePickResult } from '../../../../shared/workspaces.
 import { registerDomainOn } from '../../../ipc/domain-channels.ts'
 import { emitDomainEvent } from '../../../ipc/domain-events.ts'
 import { createJunkTest } from '../select-apps.ts'
+import { createPageReadiness } from './page-readiness.ts'
 import { applyPickToggle, chosenApps } from './pick-selection.ts'
 import {
   createPickSurfaces,
@@ -35,6 +35,9 @@ interface Run {
   surfaces: PickSurface[]
   selection: Set<AppKey>
   answer: Promise<Answer>
+  /** The window goes with the run, or at once when that has ended. */
+  own(window: AppWindow): void
+  /** Takes everything off the screen; a run that has ended stays as it is. */
   end(answer: Answer): void
 }
 
@@ -49,49 +52,28 @@ const unavailable: WorkspacePickResult = { available: false, cancelled: false, a
 /** Lets the user click the windows that belong to a workspace, on every display. */
 export function createWindowPicker(deps: WindowPickerDeps) {
   const { os, messages, screen, listWindows, ensureOverlayWindow, destroyExtraOverlay, isJarnApp } = deps
-  const readyPages = new Set<number>()
-  const readyWaiters = new Set<() => void>()
   let current: Run | null = null
 
-  /** Whether the page listens; one that said nothing in time counts as long as it is there. */
-  function whenPageReady(page: Page, limitMs: number): Promise<boolean> {
-    const isReady = () => readyPages.has(page.id) && page.canReceive()
-    if (isReady() || page.isDestroyed()) return Promise.resolve(!page.isDestroyed())
-    return new Promise((resolve) => {
-      function settle(ready: boolean) {
-        clearTimeout(timer)
-        readyWaiters.delete(look)
-        stopListening()
-        resolve(ready)
-      }
-      const look = () => {
-        if (isReady()) settle(true)
-      }
-      const timer = setTimeout(() => settle(page.canReceive() && page.address() !== ''), limitMs)
-      const stopListening = page.on('destroyed', () => settle(false))
-      readyWaiters.add(look)
-    })
-  }
+  const whenPageReady = createPageReadiness(messages)
   const buildSurfaces = createPickSurfaces({ ...deps, isJunkApp: createJunkTest(isJarnApp), whenPageReady })
 
   const targetsOf = ({ surfaces }: Run) => surfaces.flatMap(({ targets }) => targets)
 
-  function begin(overlay: AppWindow): Run & { own(window: AppWindow): void } {
+  function begin(overlay: AppWindow): Run {
     const transients = new Set<AppWindow>()
     const { promise: answer, resolve } = Promise.withResolvers<Answer>()
     const stopListening = overlay.on('closed', () => run.end(cancelled('system')))
     const deadline = setTimeout(() => run.end(cancelled('timeout')), PICK_TTL_MS)
     deadline.unref()
-    const run = {
-      surfaces: [] as PickSurface[],
-      selection: new Set<AppKey>(),
+    const run: Run = {
+      surfaces: [],
+      selection: new Set(),
       answer,
-      /** The window goes with the run, or at once when that has ended. */
-      own(window: AppWindow) {
+      own(window) {
         if (current === run) transients.add(window)
         else destroyExtraOverlay(window)
       },
-      end(given: Answer) {
+      end(given) {
         if (current !== run) return
         current = null
         clearTimeout(deadline)
@@ -139,10 +121,6 @@ export function createWindowPicker(deps: WindowPickerDeps) {
     }
   }
 
-  registerDomainOn(messages, overlayDomain, 'jarn:overlay:ready', ({ sender }) => {
-    readyPages.add(sender.id)
-    for (const look of [...readyWaiters]) look()
-  })
   /** The run, when the message comes from one of its pages. */
   const runOf = ({ sender }: MessageEvent) =>
     current?.surfaces.some(({ window }) => window.page.id === sender.id) ? current : null
@@ -160,6 +138,25 @@ export function createWindowPicker(deps: WindowPickerDeps) {
     run?.end(isCancelled === true || !chosen?.apps.length ? cancelled('user') : chosen)
   })
 
+  /** Puts the windows up for choice; false when there are none, or when the run ended meanwhile. */
+  async function offer(run: Run, overlay: AppWindow): Promise<boolean> {
+    const { windows } = await listWindows({ fresh: true })
+    if (windows.length === 0 || !(await whenPageReady(overlay.page, EXTRA_OVERLAY_LOAD_MS))) return false
+    if (current !== run) return false
+    if (!overlay.isVisible()) overlay.showInactive()
+    run.surfaces = await buildSurfaces(overlay, windows, run.own)
+    if (current !== run) return false
+    if (run.surfaces.length === 0) {
+      console.log(
+        `[jarn-workspaces] picker: ${windows.length} window(s) listed, none paintable on the overlay → saving everything`,
+      )
+      return false
+    }
+    show(run)
+    logOffer(run)
+    return true
+  }
+
   return {
     /** Whatever keeps the choice from being offered makes it unavailable: everything is meant then. */
     async runWorkspacePicker(): Promise<WorkspacePickResult> {
@@ -167,27 +164,11 @@ export function createWindowPicker(deps: WindowPickerDeps) {
       if (!overlay) return unavailable
       current?.end(cancelled('system'))
       const run = begin(overlay)
-      try {
-        const { windows } = await listWindows({ fresh: true })
-        const isUp = windows.length > 0 && (await whenPageReady(overlay.page, EXTRA_OVERLAY_LOAD_MS))
-        if (isUp && current === run) {
-          if (!overlay.isVisible()) overlay.showInactive()
-          run.surfaces = await buildSurfaces(overlay, windows, run.own)
-          if (run.surfaces.length === 0)
-            console.log(
-              `[jarn-workspaces] picker: ${windows.length} window(s) listed, none paintable on the overlay → saving everything`,
-            )
-        }
-        if (current === run && run.surfaces.length === 0) {
-          run.end(cancelled('system'))
-          return unavailable
-        }
-        if (current === run) {
-          show(run)
-          logOffer(run)
-        }
-      } catch (error) {
+      const isOffered = await offer(run, overlay).catch((error) => {
         console.warn('[jarn-workspaces] picker: could not be shown —', error)
+        return false
+      })
+      if (!isOffered && current === run) {
         run.end(cancelled('system'))
         return unavailable
       }

@@ -1,0 +1,48 @@
+import type { workspacesMembers } from '../../../preload/workspaces.ts'
+import type { DesktopInventory, OpenBrowserTab } from '../../../shared/ipc-desktop.ts'
+
+/** A question that waits on the island for its answer. */
+export interface HeldQuestion {
+  question: string
+  /** Empty for a question that isn't spoken. */
+  spoken: string
+  holdMs: number
+  /** Answers to press. */
+  choices?: string[]
+  /** The applications that it is about. */
+  members?: string[]
+}
+
+interface StepReply {
+  ok: boolean
+}
+
+/** What a command of the user's does and says while it runs. */
+export interface CommandHost {
+  platform: 'darwin' | 'win32'
+  /** True once the user has asked for something else. */
+  stale(): boolean
+  islandShow(): unknown
+  /** Shows what is being done. */
+  narrate(text: string): unknown
+  voice(line: string): unknown
+  /** Ends the ask with an answer. */
+  finish(message: string, ok: boolean): unknown
+  askQuestion(question: HeldQuestion): unknown
+
+  openApp(name: string): Promise<StepReply>
+  openUrl(url: string, app: string, options: { newWindow: boolean }): Promise<StepReply>
+  inputType(text: string): Promise<StepReply>
+  inputKey(chord: string): Promise<StepReply>
+  /** The name of the application in front. */
+  frontmostApp(): Promise<string>
+}
+
+/** What workspaces need of the bridge. Without an operation, they do without what it tells or does. */
+export type WorkspacesBridge = Partial<
+  ReturnType<typeof workspacesMembers> & {
+    desktopInventory(): Promise<DesktopInventory>
+    openBrowserTabs(): Promise<OpenBrowserTab[]>
+    getWorkContext(): Promise<{ terminals: { cwd: string }[] }>
+  }
+>

@@ -1,0 +1,85 @@
+import { expect, test } from 'vitest'
+import type { SavedWorkspace, WorkspaceApp, WorkspaceGeometryReport } from '../../../shared/workspaces.ts'
+import type { WorkspacesBridge } from './command-host.ts'
+import { openWorkspace } from './open-workspace.ts'
+import { bridgeForTests, hostForTests, testReport, testWindow, testWorkspace } from './test-restore.ts'
+
+const app = (name: string, role: WorkspaceApp['role'] = 'app', windows = 1): WorkspaceApp => ({
+  ...{ name, bundle: '', role, windows: Array(windows).fill(testWindow) },
+})
+
+async function open(saved: Partial<SavedWorkspace>, jarn: WorkspacesBridge, stale = () => false) {
+  const workspace = testWorkspace('Thesis', saved)
+  const { host, steps, told } = hostForTests({ stale })
+  await openWorkspace(workspace, host, { jarn: bridgeForTests([workspace], jarn), sleep: async () => {} })
+  return { steps, told }
+}
+
+test('only what isn’t there is opened, and each page in a window as before', async () => {
+  const [one, two, three] = ['https://example.org/1', 'https://example.org/2', 'https://example.org/3']
+  const { steps, told } = await open(
+    {
+      apps: [app('Notes'), app('Mail'), app('Safari', 'browser', 3), app('Firefox', 'browser')],
+      tabs: [
+        ...[one, two, three].map((url) => ({ browser: 'Safari', url })),
+        { browser: 'Firefox', url: one },
+        { browser: 'Firefox', url: three },
+      ],
+    },
+    {
+      workspacesVisibleWindows: async () => ({ Notes: 1, Mail: 0, Safari: 1, Firefox: 0 }),
+      openBrowserTabs: async () => [{ browser: 'Safari', url: 'http://www.example.org/1#top' }],
+    },
+  )
+  expect(steps).toEqual([
+    'app Mail',
+    `window ${two} in Safari`,
+    `window ${three} in Safari`,
+    `window ${one} in Firefox`,
+    `tab ${three} in Firefox`,
+  ])
+  expect(told).toEqual(['Your Thesis workspace is back: 2 apps and 5 tabs.'])
+})
+
+test.each<[string, (Partial<WorkspaceGeometryReport> | null)[], number, number | null]>([
+  ['until all windows are there', [{ applied: 0 }, { applied: 1 }, { applied: 2 }], 3, 2],
+  ['not for what is on another desktop', [{ applied: 1, missing: ['Mail'], otherSpace: ['Mail'] }], 1, 1],
+  ['twice at most without progress', [{ applied: 1 }, { applied: 1 }, { applied: 0 }], 3, 1],
+  ['not when nothing can be moved', [{ available: false, applied: 0 }], 1, null],
+  ['and keeps what it knows when nobody answers', [{ applied: 1 }, null], 2, 1],
+])('windows are placed again %s', async (_rule, reports, passes, applied) => {
+  let asked = 0
+  const { told } = await open(
+    { apps: [app('Notes'), app('Mail')] },
+    {
+      async workspacesApplyGeometry() {
+        const report = reports[asked++]
+        if (!report) throw new Error('No answer')
+        return testReport({ missing: ['Mail'], ...report })
+      },
+    },
+  )
+  expect(asked).toBe(passes)
+  expect(told[0]).toContain(
+    applied === null
+      ? 'I could not move the windows'
+      : applied === 2
+        ? 'Windows are back'
+        : `${applied} of 2 windows`,
+  )
+})
+
+test('a restore that was overtaken opens nothing more and says nothing', async () => {
+  let stale = false
+  const { steps, told } = await open(
+    { apps: [app('Notes')] },
+    {
+      async workspacesLeaveFullscreen() {
+        stale = true
+        return { left: 0, apps: [] }
+      },
+    },
+    () => stale,
+  )
+  expect([steps, told]).toEqual([[], []])
+})

@@ -1,0 +1,68 @@
+import type { SavedWorkspace } from '../../../shared/workspaces.ts'
+import { tabKey } from '../../../shared/workspaces-address.ts'
+import { boundedHost } from './bounded.ts'
+import type { CommandHost } from './command-host.ts'
+import { applyGeometryWhenSettled, leaveFullscreenFirst } from './restore-layout.ts'
+import { type RestoreTally, restoreSummary } from './restore-summary.ts'
+import { type RestoreDeps, restoreTerminals } from './restore-terminals.ts'
+import { liveTabKeys, visibleWindows } from './what-is-open.ts'
+
+/** Brings a workspace back: its applications, pages and terminals, and then their windows to their places. */
+export async function openWorkspace(
+  workspace: SavedWorkspace,
+  given: CommandHost,
+  deps: RestoreDeps,
+): Promise<void> {
+  const host = boundedHost(given)
+  const { apps, tabs, terminals } = workspace
+  const tally: RestoreTally = {
+    appsOpened: 0,
+    tabsOpened: 0,
+    terminalsOpened: 0,
+    terminalsSkipped: 0,
+    appsFailed: [],
+  }
+  host.narrate(`Opening your ${workspace.name} workspace…`)
+  await leaveFullscreenFirst(workspace, host, deps)
+  const [windowsOf, open] = await Promise.all([
+    visibleWindows(deps.jarn, [...apps.map(({ name }) => name), ...tabs.map(({ browser }) => browser)]),
+    liveTabKeys(deps.jarn),
+  ])
+
+  // Browsers come with their pages, and terminals with their folders.
+  const opened = apps.filter(
+    ({ name, role }) =>
+      !tabs.some(({ browser }) => browser === name) && !(role === 'terminal' && terminals.length > 0),
+  )
+  for (const { name } of opened) {
+    if (host.stale()) return
+    const isThere = Boolean(windowsOf(name))
+    if (!isThere) host.narrate(`Opening ${name}…`)
+    if (isThere || (await host.openApp(name)).ok) tally.appsOpened++
+    else tally.appsFailed.push(name)
+  }
+
+  const shown = new Map<string, number>()
+  for (const { browser, url } of tabs) {
+    if (host.stale()) return
+    const windows = shown.get(browser) ?? windowsOf(browser) ?? 0
+    // Pages in a window that can't be seen, on another desktop or minimized, are not back.
+    if (windows > 0 && open.has(tabKey(url))) {
+      tally.tabsOpened++
+      continue
+    }
+    const saved = apps.find(({ name }) => name === browser)?.windows.length ?? 0
+    const newWindow = windows < Math.max(1, saved)
+    host.narrate(`Opening ${new URL(url).hostname}…`)
+    if ((await host.openUrl(url, browser, { newWindow })).ok) {
+      tally.tabsOpened++
+      shown.set(browser, windows + (newWindow ? 1 : 0))
+    } else if (!tally.appsFailed.includes(browser)) tally.appsFailed.push(browser)
+  }
+
+  if (host.stale()) return
+  await restoreTerminals(workspace, host, tally, deps)
+  if (host.stale()) return
+  const report = await applyGeometryWhenSettled(workspace, host, deps)
+  if (!host.stale()) host.finish(restoreSummary(workspace, tally, report), true)
+}

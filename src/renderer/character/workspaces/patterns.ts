@@ -1,0 +1,125 @@
+/** The words by which asks for workspaces are known. Each pattern ignores case. */
+const pattern = (...parts: string[]) => new RegExp(parts.join(''), 'iu')
+const anyOf = (...words: string[]) => String.raw`\b(?:${words.join('|')})\b`
+
+export const STRICT_NOUN = `work[ -]?spaces?`
+export const NOUN = `(?:${STRICT_NOUN}|set[ -]?ups?)`
+
+/** What comes behind the noun when something else is meant than the workspace itself. */
+const ITSELF = String.raw`\b(?![ -]+(?:admins?|apps?|assistant|background|channels?|colou?rs?|documents?|files?|folders?|guide|icons?|instructions?|invites?|links?|members?|names?|notes?|owners?|pages?|preferences?|screens?|settings?|tabs?|themes?|url|wallpapers?|wizard)\b)`
+/** A word of a name. Names don't lead from one thing to another. */
+const WORD = String.raw`(?!(?:and|as|at|called|from|in|inside|into|named|on|onto|then|to|under|with)\b)[\p{L}\p{N}'’“”"&.+-]+`
+/** Says of no workspace which one it is. */
+const ANY_ONE = anyOf('current', 'entire', 'existing', 'new', 'open', 'present', 'whole')
+const WORDS = String.raw`(?:${WORD}\s+){0,6}?`
+
+export const SAVE_VERB = anyOf('save', 'capture', 'snapshot')
+const DELETE_VERB = anyOf('delete', 'remove', 'erase', 'discard', 'get rid of')
+const OPEN_VERB = anyOf(
+  ...['open(?: up)?', 'reopen', 'launch', 'load', 'restore', 'start(?: up)?', 'switch(?: over)? to'],
+  ...['bring (?:back|up)', 'pull up', 'put back', 'go (?:back )?to', 'set up', 'show(?: me)?', 'give me'],
+)
+const RESUME_VERB = anyOf(
+  ...['resume', 'continue(?: with)?', 'carry on with', 'return to', '(?:get|go|take me) back to'],
+  'pick up',
+)
+
+/** How people address Jarn before they say what they want. */
+export const DOOR_LEAD = String.raw`^(?:(?:hey|hi|ok|okay|yes|yeah|so|now|please|jarn)[\s,.!]+)*(?:(?:can|could|would|will) you\s+)?(?:(?:i would|i['’]d) like (?:you )?to\s+|i (?:want|need) (?:you )?to\s+|let['’]?s\s+)?(?:please\s+)?(?:go ahead and\s+)?(?:just\s+)?`
+
+/** Questions about workspaces, what somebody does not want, and what is saved elsewhere. */
+export const EXPLAIN_VETO_RE = pattern(
+  [
+    String.raw`^(?:how (?!many\b)|why\b|when\b|where\b|who\b|is\b|are\b|was\b|were\b|does\b|did\b|has\b|have\b|should\b)`,
+    String.raw`\bwhat(?:['’]s| is| are| was) (?:an? |the point of )?${NOUN}\b`,
+    anyOf('what (?:does|do|did|happens|would)'),
+    anyOf('explain', 'meaning of', 'difference between', 'tell me (?:about|how|why)'),
+    anyOf('do not', "don['’]?t", 'never', 'without', 'instead of', 'not yet'),
+    String.raw`\b(?:google|slack|notion|linear|microsoft|figma) ${STRICT_NOUN}\b`,
+    String.raw`${SAVE_VERB}.*\b(?:code|doc|document|file|image|link|message|note|page|pdf|photo|picture|screenshot)s? (?:in|inside|into|on|onto|to|under)\b`,
+  ].join('|'),
+)
+
+const LIST_VERB = anyOf(
+  'list',
+  'name',
+  'read',
+  'see',
+  'show',
+  'tell',
+  'what',
+  'which',
+  'how many',
+  'do i have',
+)
+export const LIST_RE = pattern(LIST_VERB, String.raw`.{0,40}\b(?:work[ -]?spaces|set[ -]?ups|any ${NOUN})\b`)
+export const LIST_QUESTION_RE = pattern(String.raw`\b(?:what|which|how many) ${NOUN}\b`)
+export const DELETE_RE = pattern(DELETE_VERB, String.raw`\s+(?:the\s+)?${WORDS}${NOUN}${ITSELF}`)
+export const OPEN_RE = pattern(OPEN_VERB, String.raw`\s+${WORDS}${NOUN}${ITSELF}`)
+export const POSSESSIVE_RE = pattern(
+  [
+    String.raw`\b(?:my|our|saved)\s+${WORDS}${NOUN}${ITSELF}`,
+    String.raw`\b(?:the|this|that)\s+${WORDS}${STRICT_NOUN}${ITSELF}`,
+    String.raw`\b${NOUN} (?:that )?(?:do )?(?:i|we)(?:['’]ve)? (?:have|saved|got)\b`,
+    String.raw`\b(?:i|we) (?:have|saved|got)\b.*\b${NOUN}\b`,
+  ].join('|'),
+)
+
+/** "save this as my mobile app workspace", "save my mobile app workspace" */
+export const SAVE_NAME_BEFORE_NOUN = pattern(
+  SAVE_VERB,
+  String.raw`(?:.*?\bas|\s+(?:my|our|the))\s+(?:${ANY_ONE}\s+)*(?!${ANY_ONE})`,
+  String.raw`((?:${WORD}\s+){0,6}?${WORD})\s+${NOUN}${ITSELF}`,
+)
+/** "save this workspace as mobile app", "save this as a workspace called mobile app" */
+export const SAVE_NAME_AFTER_AS = pattern(
+  SAVE_VERB,
+  String.raw`.{0,40}?\b(?:${STRICT_NOUN}|(?:my|our|this|that)\s+${WORDS}${NOUN})\b.{0,20}?\b(?:as|called|named)\s+`,
+  String.raw`((?:(?!\b(?:and|then) (?:then )?(?:close|open|play|quit|send|show|start|switch|tell|turn)\b).)+)`,
+)
+export const BARE_SAVE_RES = [
+  pattern(SAVE_VERB, String.raw`[^.?!]{0,40}\b${STRICT_NOUN}${ITSELF}`),
+  pattern(SAVE_VERB, String.raw`[^.?!]{0,30}\b(?:my|our|this|that|saved)\s[^.?!]{0,20}\b${NOUN}${ITSELF}`),
+]
+
+export const RESUME_RE = pattern(DOOR_LEAD, RESUME_VERB, String.raw`\s+(.+)$`)
+export const RESUME_VETO_RE = pattern(
+  anyOf(
+    ...['audio', 'book', 'call', 'chat', 'conversation', 'download', 'episode', 'film', 'game', 'meeting'],
+    ...['movie', 'music', 'playback', 'playing', 'podcast', 'recording', 'song', 'task', 'timer', 'tour'],
+    ...['upload', 'video', 'where (?:i|we) left off'],
+  ),
+)
+
+/** Without "my" or the noun, an application, a page or a file is meant at least as often. */
+export const LOOSE_OPEN_RE = pattern(
+  DOOR_LEAD,
+  anyOf('open(?: up)?', 'reopen', 'launch', 'load', 'restore', 'bring (?:back|up)', 'pull up', 'switch to'),
+  String.raw`\s+(?=(?:my|our)\s|.*\b${STRICT_NOUN}${ITSELF})`,
+  String.raw`(?!(?:my|our) (?:browser|calendar|camera|contacts|desktop|documents?|downloads?|e-?mails?|files?|inbox|mails?|messages|music|notes|photos|pictures|reminders|settings)\W*$)`,
+  '(.+)$',
+)
+/** More than one thing, or more to do with it; "research and design workspace" is one. */
+export const LOOSE_OPEN_COMPOUND_RE = pattern(
+  String.raw`[,;:]|\b(?:after|because|before|in|on|so|then|to|while|with)\b|\b(?:and|or)\b(?! ${WORD} ${NOUN}\W*$)`,
+)
+
+export const DOOR_LIST_RE = pattern(DOOR_LEAD, LIST_VERB, '[^,;:]*$')
+export const DOOR_HEAD_RE = pattern(
+  DOOR_LEAD,
+  `(?:${[SAVE_VERB, DELETE_VERB, OPEN_VERB, RESUME_VERB].join('|')})`,
+)
+
+/** What people add to a name that doesn't belong to it. */
+export const NAME_TRAILING_RE =
+  /[\s,.]+(?:(?:please|thanks|thank you|for me|for later|for now|right now|instead|ok|okay)[\s,.!]*)+$/i
+/** A lead-in before the name in a reply. */
+export const NAME_LEAD_RE =
+  /^(?:(?:um|uh|hmm|well|oh|ok|okay|yes|yeah|please|just)[\s,.]+)*(?:(?:(?:you can |let['’]?s |i['’]d )?(?:call|name) (?:it|this|that|them)|(?:the )?name(?: is|['’]s)|(?:it|that)(?:['’]?s| is)(?: called)?|i (?:mean|meant)|make it|how about|maybe)\s+)?/i
+export const NOT_A_NAME_RE = pattern(
+  String.raw`^(?:(?:no|nope|nah|yes|yeah|yep|ok|okay|sure|cancel|stop(?: it| that)?|never ?mind|forget it|nothing|no idea|skip|later|not now|wait|hello|hi|hey|thanks|thank you|what|that['’]?s (?:fine|ok|okay|it|all))(?:[\s,.!]+|$))+$`,
+  String.raw`|^(?:do not|don['’]?t|i don['’]?t|show me|tell me)\b`,
+  String.raw`|^(?:close|delete|find|open|play|quit|remove|search|send|start|turn|write)\s+\S`,
+)
+export const QUESTION_RE =
+  /\?\s*$|^(?:what|why|how(?! about)|when|where|who|which|can|could|do|does|did|is|are|should|would|will)\s/i

@@ -1,0 +1,57 @@
+import type { SavedWorkspace, WorkspaceGeometryReport } from '../../../shared/workspaces.ts'
+import { terminalAppOf } from '../../../shared/workspaces-terminals.ts'
+import { type BoundedHost, bounded, RESTORE_STEP_MS } from './bounded.ts'
+import type { RestoreDeps } from './restore-terminals.ts'
+
+const LEAVE_FULLSCREEN_SETTLE_MS = 1000
+/** Until applications that were just opened show their windows. */
+const GEOMETRY_SETTLE_MS = 1200
+const GEOMETRY_RETRY_MS = 1500
+const GEOMETRY_MAX_RETRIES = 6
+const FLAT_PASSES_MAX = 2
+
+/** Takes the workspace's applications out of full screen, since their windows can't be placed there. */
+export async function leaveFullscreenFirst(
+  { apps, terminals }: SavedWorkspace,
+  host: BoundedHost,
+  { jarn, sleep }: RestoreDeps,
+): Promise<void> {
+  const names = [
+    ...apps.map(({ name }) => name),
+    ...terminals.slice(0, 1).map(({ app }) => terminalAppOf(app)),
+  ]
+  if (names.length === 0) return
+  const reply = await bounded(jarn.workspacesLeaveFullscreen?.([...new Set(names)]), null)
+  if (!reply?.left) return
+  console.log(`[jarn-workspaces] left fullscreen: ${reply.apps.join(', ')}`)
+  if (!host.stale()) await sleep(LEAVE_FULLSCREEN_SETTLE_MS)
+}
+
+/** Puts the windows back, again while applications still start; null when nothing could tell what came of it. */
+export async function applyGeometryWhenSettled(
+  { id, apps }: SavedWorkspace,
+  host: BoundedHost,
+  { jarn, sleep }: RestoreDeps,
+): Promise<WorkspaceGeometryReport | null> {
+  const apply = () => bounded(jarn.workspacesApplyGeometry?.(id), null, 2 * RESTORE_STEP_MS)
+  if (apps.every(({ windows }) => windows.length === 0) || !jarn.workspacesApplyGeometry) return null
+  host.narrate('Putting your windows back…')
+  await sleep(GEOMETRY_SETTLE_MS)
+  if (host.stale()) return null
+
+  let report = await apply()
+  let flatPasses = 0
+  for (let pass = 0; report && !host.stale() && pass < GEOMETRY_MAX_RETRIES; pass++) {
+    const { available, wanted, applied, missing, otherSpace } = report
+    const isStarting = missing.some((app) => !otherSpace.includes(app))
+    if (!available || applied >= wanted || (!isStarting && otherSpace.length > 0)) break
+    await sleep(GEOMETRY_RETRY_MS)
+    if (host.stale()) break
+    const next = await apply()
+    if (!next) break
+    flatPasses = next.applied > applied ? 0 : flatPasses + 1
+    if (next.applied >= applied) report = next
+    if (flatPasses === FLAT_PASSES_MAX) break
+  }
+  return report
+}

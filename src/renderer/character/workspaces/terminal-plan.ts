@@ -1,0 +1,21 @@
+import type { WorkspaceTerminal } from '../../../shared/workspaces.ts'
+import { safeAbsoluteDir, type TerminalRecipe, terminalRecipe } from '../../../shared/workspaces-terminals.ts'
+
+export interface TerminalPlan extends TerminalRecipe {
+  /** The line that enters the folder. */
+  cd: string
+}
+
+/** A longer line would be cut, and leave a quote open. */
+const LINE_MAX = 900
+
+/** How a saved terminal is opened again; undefined when it can't be. */
+export function resolveWorkspaceTerminal(
+  { cwd, command }: WorkspaceTerminal,
+  platform: 'darwin' | 'win32',
+): TerminalPlan | undefined {
+  if (!safeAbsoluteDir(cwd, platform)) return undefined
+  const cd = `${platform === 'win32' ? 'Set-Location' : 'cd'} '${cwd}'`
+  if (cd.length > LINE_MAX) return undefined
+  return { cd, ...(terminalRecipe(command) ?? { run: '', say: '', tier: 'auto' }) }
+}

@@ -1,0 +1,72 @@
+import { expect, test } from 'vitest'
+import { isWholeWorkspaceCommand, matchWorkspaceAsk, workspaceIntentForVerdict } from './workspace-ask.ts'
+
+const save = (name: string) => ({ kind: 'save', name })
+const open = (query: string, strict: boolean) => ({ kind: 'open', query, strict })
+const remove = (query: string) => ({ kind: 'delete', query })
+const list = { kind: 'list' }
+
+test.each([
+  ['list my workspaces', list],
+  ['What workspaces do I have?', list],
+  ['how many setups are there', list],
+  ['save this as a workspace', save('')],
+  ['save my current windows as a workspace', save('')],
+  ['save this setup', save('')],
+  ['save this as my mobile app workspace', save('mobile app')],
+  ['Save these windows as a workspace called “Mobile App”, please', save('Mobile App')],
+  ['save my setup as mobile app', save('mobile app')],
+  ['open my mobile app workspace', open('mobile app', true)],
+  ['Hey Jarn, could you open up the mobile app workspace again, thanks', open('mobile app', true)],
+  ['open the workspace called mobile app', open('mobile app', true)],
+  ['open mobile app workspace', open('mobile app', false)],
+  ['open my mobile app stuff', open('mobile app stuff', false)],
+  ['get back to streaks dev', open('streaks dev', false)],
+  ['delete my mobile app workspace', remove('mobile app')],
+])('“%s” is a command for workspaces', (ask, intent) => {
+  expect(matchWorkspaceAsk(ask)).toEqual(intent)
+  expect(isWholeWorkspaceCommand(ask)).toBe(true)
+})
+
+test.each([
+  'what is a workspace?',
+  'how do I open my mobile app workspace',
+  'don’t delete my mobile app workspace',
+  'delete the file in my mobile app workspace',
+  'remove the background from my workspace photo',
+  'save this file to my Google workspace',
+  'save this document as workspace notes',
+  'open my workspace settings',
+  'open my email',
+  'open Slack',
+  'set up my printer',
+  'resume the video',
+  'close my workspace',
+  `save this as my workspace ${'x'.repeat(175)}`,
+])('“%s” is none', (ask) => {
+  expect(matchWorkspaceAsk(ask)).toBeUndefined()
+})
+
+test.each([
+  'open my mobile app workspace and play some music',
+  'open my mobile app workspace, then mail Ana',
+  'save this as my mobile app workspace and open Slack',
+  'save this workspace as mobile app and then close everything',
+  'I wonder whether to open my mobile app workspace',
+])('“%s” is more than a command for workspaces', (ask) => {
+  expect(matchWorkspaceAsk(ask)).toBeDefined()
+  expect(isWholeWorkspaceCommand(ask)).toBe(false)
+})
+
+test.each([
+  ['look', '', undefined, list],
+  ['answer', 'dev', undefined, undefined],
+  ['create', ' mobile  app ', undefined, save('mobile app')],
+  ['change', 'dev', undefined, undefined],
+  ['act', 'dev', undefined, open('dev', true)],
+  ['act', 'dev', 'open my development stuff', open('dev', true)],
+  ['act', 'dev', 'delete my development workspace', remove('dev')],
+  ['act', 'dev', 'save this setup', save('')],
+])('the router says "%s" of "%s", the words %j', (kind, name, ask, intent) => {
+  expect(workspaceIntentForVerdict(ask ? matchWorkspaceAsk(ask) : undefined, { kind, name })).toEqual(intent)
+})

@@ -1,0 +1,315 @@
+import type { AppKey, SavedWorkspace } from '../../../shared/workspaces.ts'
+import { listWords } from '../../../shared/workspaces-words.ts'
+import { listLine, notFoundLine, savedLine } from './answer-lines.ts'
+import { bounded } from './bounded.ts'
+import type { CommandHost, WorkspacesBridge } from './command-host.ts'
+import { openWorkspace } from './open-workspace.ts'
+import { NAME_LEAD_RE } from './patterns.ts'
+import { PENDING_NAME_MS, readPendingName } from './pending-name.ts'
+import {
+  isNameOnly,
+  MAX_WORKSPACE_CHOICES,
+  resolveLooseWorkspace,
+  resolveStrictWorkspace,
+  type WorkspaceResolution,
+} from './resolve-workspace.ts'
+import {
+  isWholeWorkspaceCommand,
+  matchWorkspaceAsk,
+  type WorkspaceIntent,
+  type WorkspaceVerdict,
+  workspaceIntentForVerdict,
+} from './workspace-ask.ts'
+import { cleanWorkspaceName } from './workspace-name.ts'
+
+const WINDOWS_LINE = 'Workspaces need a Mac for now, so I can neither save nor open one here.'
+
+export interface WorkspaceCommandsDeps {
+  jarn: WorkspacesBridge
+  now?(): number
+  sleep?(ms: number): Promise<unknown>
+}
+
+type Action = 'open' | 'delete'
+
+/** What the user was asked last and has not answered yet. */
+type Question =
+  | {
+      kind: 'name'
+      askedAt: number
+      reasks: number
+      /** Null for everything that is open. */
+      apps: AppKey[] | null
+      /** The names to show with the question. */
+      members: string[]
+    }
+  | { kind: 'which'; askedAt: number; candidates: SavedWorkspace[]; action: Action }
+
+type Picked = { kind: 'all' } | { kind: 'cancelled' } | { kind: 'chosen'; apps: AppKey[]; names: string[] }
+
+/** Lists, saves, opens and deletes workspaces as the user asks for it. */
+export function createWorkspaceCommands({
+  jarn,
+  now = Date.now,
+  sleep = (ms) => new Promise((resolve) => setTimeout(resolve, ms)),
+}: WorkspaceCommandsDeps) {
+  let question: Question | null = null
+
+  const loadWorkspaces = () => bounded(jarn.workspacesList?.(), [])
+
+  const isHeld = (kind: Question['kind']) =>
+    question?.kind === kind && now() - question.askedAt <= PENDING_NAME_MS
+
+  function askWhichWorkspace(
+    candidates: SavedWorkspace[],
+    host: CommandHost,
+    reason: string,
+    action: Action,
+  ): true {
+    const names = candidates.slice(0, MAX_WORKSPACE_CHOICES).map(({ name }) => name)
+    console.log(`[jarn-workspaces] ${reason}, asking which: ${names.join(' | ')}`)
+    question = { kind: 'which', askedAt: now(), candidates, action }
+    host.islandShow()
+    const either = listWords(names, 'or')
+    host.askQuestion({
+      ...(action === 'delete'
+        ? { question: 'Which workspace should I delete?', spoken: `Which one should I delete, ${either}?` }
+        : { question: 'Which workspace?', spoken: `Which one, ${either}?` }),
+      holdMs: PENDING_NAME_MS,
+      choices: names,
+    })
+    return true
+  }
+
+  async function listWorkspacesAsk(host: CommandHost): Promise<true> {
+    const saved = await loadWorkspaces()
+    if (host.stale()) return true
+    const told =
+      saved.length === 0
+        ? 'No workspaces saved yet.'
+        : saved.length === 1
+          ? 'You have one workspace.'
+          : `You have ${saved.length} workspaces.`
+    host.voice(told)
+    host.finish(listLine(saved), true)
+    return true
+  }
+
+  async function runWindowPicker(host: CommandHost): Promise<Picked> {
+    if (!jarn.workspacesPick) return { kind: 'all' }
+    host.narrate('Click the windows you want in this workspace, then press Enter.')
+    // The picker itself ends when nobody answers it.
+    const reply = await jarn.workspacesPick().catch(() => null)
+    if (!reply) return { kind: 'all' }
+    if (!reply.available) {
+      host.narrate('No window picker here, saving everything that is open…')
+      return { kind: 'all' }
+    }
+    const picked = reply.apps
+      .map((app, at) => ({ app, name: reply.names[at] || app }))
+      .filter(({ app }) => app)
+    if (reply.cancelled || picked.length === 0) return { kind: 'cancelled' }
+    return { kind: 'chosen', apps: picked.map(({ app }) => app), names: picked.map(({ name }) => name) }
+  }
+
+  async function performSave(name: string, host: CommandHost, apps: AppKey[] | null): Promise<true> {
+    host.narrate('Saving your workspace…')
+    if (!jarn.workspacesSave) {
+      host.finish('I cannot save workspaces in this build yet.', true)
+      return true
+    }
+    const reply = await jarn.workspacesSave(name, apps ?? undefined).catch(() => null)
+    if (host.stale()) return true
+    host.finish(
+      reply?.ok ? savedLine(reply.workspace) : `I could not save "${name}" just now. Try again in a moment.`,
+      true,
+    )
+    return true
+  }
+
+  const askName = (text: string, host: CommandHost, members: string[]) =>
+    host.askQuestion({ question: text, spoken: '', holdMs: PENDING_NAME_MS, members })
+
+  async function saveWorkspaceAsk(name: string, host: CommandHost): Promise<true> {
+    const picked = await runWindowPicker(host)
+    if (host.stale()) return true
+    if (picked.kind === 'cancelled') {
+      clearWorkspaceNamePending()
+      host.finish('Okay, I did not save anything.', true)
+      return true
+    }
+    const apps = picked.kind === 'chosen' ? picked.apps : null
+    if (name) return performSave(name, host, apps)
+    const members = picked.kind === 'chosen' ? picked.names : await bounded(jarn.workspacesPreview?.(), [])
+    if (host.stale()) return true
+    question = { kind: 'name', askedAt: now(), reasks: 0, apps, members }
+    askName('What should I call it?', host, members)
+    return true
+  }
+
+  async function openWorkspaceAsk(
+    query: string,
+    target: SavedWorkspace | null,
+    host: CommandHost,
+  ): Promise<true> {
+    if (target) {
+      await openWorkspace(target, host, { jarn, sleep })
+      return true
+    }
+    const saved = await loadWorkspaces()
+    if (host.stale()) return true
+    const [first, ...others] = saved
+    if (query || !first) host.finish(notFoundLine(query, saved), true)
+    else if (others.length === 0) await openWorkspace(first, host, { jarn, sleep })
+    else return askWhichWorkspace(saved, host, 'an ask to open a workspace names none', 'open')
+    return true
+  }
+
+  async function deleteWorkspaceAsk(
+    query: string,
+    target: SavedWorkspace | null,
+    host: CommandHost,
+  ): Promise<true> {
+    if (!target) {
+      const saved = await loadWorkspaces()
+      if (!host.stale()) host.finish(notFoundLine(query, saved), true)
+      return true
+    }
+    const reply = await bounded(jarn.workspacesDelete?.(target.id), null)
+    if (host.stale()) return true
+    host.voice(reply?.ok ? 'Deleted.' : 'I could not delete that.')
+    host.finish(
+      reply?.ok ? `Deleted "${target.name}".` : `I could not delete "${target.name}" just now.`,
+      true,
+    )
+    return true
+  }
+
+  function run(intent: WorkspaceIntent, target: SavedWorkspace | null, host: CommandHost): Promise<true> {
+    switch (intent.kind) {
+      case 'list':
+        return listWorkspacesAsk(host)
+      case 'save':
+        return saveWorkspaceAsk(intent.name, host)
+      case 'open':
+        return openWorkspaceAsk(intent.query, target, host)
+      case 'delete':
+        return deleteWorkspaceAsk(intent.query, target, host)
+    }
+  }
+
+  function resolve(
+    intent: WorkspaceIntent & { kind: Action },
+    saved: readonly SavedWorkspace[],
+  ): WorkspaceResolution {
+    if (intent.kind === 'open' && !intent.strict) return resolveLooseWorkspace(intent.query, saved)
+    const found = resolveStrictWorkspace(intent.query, saved)
+    // "Mobile 2" is close enough to "Mobile 1" to open it, but not to delete it.
+    const isOther =
+      intent.kind === 'delete' && found.kind === 'hit' && !isNameOnly(intent.query, found.workspace.name)
+    return isOther ? { kind: 'miss' } : found
+  }
+
+  function clearWorkspaceNamePending(): void {
+    if (question?.kind === 'name') question = null
+  }
+
+  return {
+    /**
+     * Takes an ask that is about workspaces; false leaves it to others. Behind the `door` stand only commands
+     * that say nothing else and fit one workspace.
+     */
+    async tryWorkspaceCommand(
+      ask: string,
+      host: CommandHost,
+      { verdict, door = false }: { verdict?: WorkspaceVerdict; door?: boolean } = {},
+    ): Promise<boolean> {
+      const reading = matchWorkspaceAsk(ask)
+      const intent = verdict ? workspaceIntentForVerdict(reading, verdict) : reading
+      if (!intent || (door && !isWholeWorkspaceCommand(ask, intent))) return false
+
+      let target: SavedWorkspace | null = null
+      if (intent.kind === 'open' || intent.kind === 'delete') {
+        const saved = await loadWorkspaces()
+        if (host.stale()) return true
+        const found = resolve(intent, saved)
+        const isLoose = intent.kind === 'open' && !intent.strict
+        if (found.kind !== 'hit' && (door || (isLoose && found.kind === 'miss'))) return false
+        if (found.kind === 'ambiguous') {
+          const { candidates } = found
+          const fits = isLoose ? `fits ${candidates.length}` : `ties ${candidates.length}`
+          const reason = `"${ask}" → ${intent.kind} query="${intent.query}" ${fits} workspaces`
+          return askWhichWorkspace(candidates, host, reason, intent.kind)
+        }
+        if (found.kind === 'hit') target = found.workspace
+      }
+
+      const named = target ? ` target="${target.name}"` : ''
+      const queried = 'query' in intent && intent.query ? ` query="${intent.query}"` : ''
+      console.log(`[jarn-workspaces] "${ask}" → ${intent.kind}${named}${queried}`)
+      host.islandShow()
+      if (host.platform === 'win32') {
+        host.voice('Workspaces need a Mac for now.')
+        host.finish(WINDOWS_LINE, true)
+        return true
+      }
+      return run(intent, target, host)
+    },
+
+    /** Takes what may be the name that was asked for. */
+    async tryWorkspaceNameReply(ask: string, makeHost: () => CommandHost): Promise<boolean> {
+      const held = question?.kind === 'name' ? question : null
+      const reply = readPendingName(ask, held, now())
+      if (!held || !reply || reply.kind === 'drop') {
+        clearWorkspaceNamePending()
+        return false
+      }
+      console.log(`[jarn-workspaces] pending name + "${ask}" → ${reply.kind}`)
+      const host = makeHost()
+      host.islandShow()
+      if (reply.kind === 'reask') {
+        question = { ...held, askedAt: now(), reasks: held.reasks + 1 }
+        askName('Say just the name, like "mobile app".', host, held.members)
+        return true
+      }
+      question = null
+      if (reply.kind === 'name') return performSave(reply.name, host, held.apps)
+      host.finish('Say "save this as my mobile app workspace" instead.', true)
+      return true
+    },
+
+    /** Takes the name of one of the workspaces that were offered, and nothing that only mentions it. */
+    async tryWorkspacePickReply(ask: string, makeHost: () => CommandHost): Promise<boolean> {
+      const held = isHeld('which') && question?.kind === 'which' ? question : null
+      if (question?.kind === 'which') question = null
+      if (!held || matchWorkspaceAsk(ask)) return false
+      const { candidates, action } = held
+      const said = cleanWorkspaceName(ask.replace(NAME_LEAD_RE, ''))
+      // "Phase one" may be a name; in "the blue one" only "blue" belongs to it.
+      const name = [said, said.replace(/ one$/i, '')].find((each) =>
+        candidates.some((workspace) => isNameOnly(each, workspace.name)),
+      )
+      if (!name) return false
+      const found = resolveStrictWorkspace(
+        name,
+        candidates.filter((workspace) => isNameOnly(name, workspace.name)),
+      )
+      if (found.kind === 'miss') return false
+      const host = makeHost()
+      if (found.kind === 'ambiguous')
+        return askWhichWorkspace(found.candidates, host, `"${ask}" fits several workspaces`, action)
+      const { workspace } = found
+      const deleting = action === 'delete' ? ' (delete)' : ''
+      console.log(`[jarn-workspaces] pending pick + "${ask}" → "${workspace.name}"${deleting}`)
+      host.islandShow()
+      return action === 'delete'
+        ? deleteWorkspaceAsk(name, workspace, host)
+        : openWorkspaceAsk(name, workspace, host)
+    },
+
+    workspaceNamePending: () => isHeld('name'),
+    workspacePickPending: () => isHeld('which'),
+    workspaceQuestionPending: () => isHeld('name') || isHeld('which'),
+    clearWorkspaceNamePending,
+  }
+}

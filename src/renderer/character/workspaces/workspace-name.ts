@@ -1,0 +1,23 @@
+import { MAX_NAME_LEN } from '../../../shared/workspaces.ts'
+import { NAME_TRAILING_RE, NOUN } from './patterns.ts'
+
+const LEADING_WORD = /^(?:my|our|the|a|an|this|that)\s/i
+const NOUN_AT_END = new RegExp(String.raw`\s${NOUN}$`, 'i')
+const NO_NAME = new RegExp(`^(?:(?:this|that) one|an?|the|my|our|it|this|that|one|here|${NOUN})$`, 'i')
+
+/** The name that somebody gave a workspace; empty when it is none. */
+export function cleanWorkspaceName(text: string): string {
+  const name = text
+    .replace(/[“”"']/g, '')
+    .trim()
+    .replace(NAME_TRAILING_RE, '')
+    .trim()
+    .replace(LEADING_WORD, '')
+    .trim()
+    .replace(NOUN_AT_END, '')
+    .trim()
+    .replace(/[.,;:!?]+$/, '')
+    .trim()
+    .replace(/\s+/g, ' ')
+  return name.length > MAX_NAME_LEN || NO_NAME.test(name) ? '' : name
+}
