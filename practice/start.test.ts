@@ -153,6 +153,16 @@ describe('the practice world', () => {
       'Chromium can’t be found',
     ],
     [
+      'a Chromium that ends at once',
+      () => start({ folder: `${folder}/d`, environment: { JARN_CHROMIUM: '/bin/false' } }),
+      'Chromium has ended, and the practice Mac with it',
+    ],
+    [
+      'a folder that can’t be made',
+      () => start({ folder: `${socketPath}/e` }),
+      'The practice Mac can’t keep its files in ',
+    ],
+    [
       'a taken port',
       () => start({ folder: `${folder}/c`, port: (pages.address() as AddressInfo).port }),
       'Port ',

@@ -1,5 +1,5 @@
 // Starts the practice world: a Mac drawn by Chromium, the local service, and Jarn among them.
-import { chmodSync, mkdirSync } from 'node:fs'
+import { accessSync, constants, mkdirSync } from 'node:fs'
 import type { Socket } from 'node:net'
 import { join, resolve } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
@@ -35,7 +35,7 @@ function readOptions() {
       folder: { type: 'string' },
       headless: { type: 'boolean', default: false },
       jarn: { type: 'string' },
-      'service-port': { type: 'string', default: '47810' },
+      'service-port': { type: 'string', default: process.env.JARN_SERVICE_PORT ?? '47810' },
     },
   })
   const port = Number(values['service-port'])
@@ -47,10 +47,21 @@ function readOptions() {
   return { ...values, folder: resolve(values.folder), port }
 }
 
+function prepareFolder(folder: string) {
+  try {
+    mkdirSync(folder, { recursive: true, mode: 0o700 })
+    accessSync(folder, constants.W_OK | constants.X_OK)
+  } catch (error) {
+    const { code } = error as NodeJS.ErrnoException
+    throw new Error(
+      `The practice Mac can’t keep its files in ${folder} (${code}): name another folder in JARN_PRACTICE_FOLDER.`,
+    )
+  }
+}
+
 async function start(): Promise<void> {
   const { folder, port, headless, jarn: command } = readOptions()
-  mkdirSync(folder, { recursive: true, mode: 0o700 })
-  chmodSync(folder, 0o700)
+  prepareFolder(folder)
 
   // Who comes before the Mac is up waits for it.
   const waiting: Socket[] = []
@@ -63,13 +74,16 @@ async function start(): Promise<void> {
   endings.push(() => door.close())
 
   const { env } = process
+  const hasDisplay = Boolean(env.DISPLAY || env.WAYLAND_DISPLAY)
   const chromium = launchChromium({
     folder: join(folder, 'chromium'),
-    headless: headless || !(env.DISPLAY || env.WAYLAND_DISPLAY),
+    headless: headless || !hasDisplay,
     environment: env,
   })
   process.on('exit', chromium.kill)
-  chromium.ended.then(() => end(1, 'Chromium has ended, and the practice Mac with it.'))
+  chromium.ended.then(() =>
+    end(1, `Chromium has ended, and the practice Mac with it; ${chromium.log} may say why.`),
+  )
   endings.push(async () => {
     chromium.devtools.tell('Browser.close')
     await Promise.race([chromium.ended, sleep(CLOSE_TIMEOUT_MS)])
@@ -101,6 +115,8 @@ async function start(): Promise<void> {
   })
   connect = mac.connect
   for (const socket of waiting) connect(socket)
+  if (!hasDisplay && !headless)
+    console.log('There is no display here: "npm run picture" shows the practice Mac.')
 }
 
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => end(0))

@@ -12,25 +12,27 @@ export function giveUp(sentence: string): never {
   process.exit(1)
 }
 
-function findsChromium(): boolean {
-  if (process.env.JARN_CHROMIUM) return existsSync(process.env.JARN_CHROMIUM)
-  return (process.env.PATH ?? '').split(':').some((folder) => existsSync(join(folder, 'chromium')))
+const onPath = (program: string) =>
+  (process.env.PATH ?? '').split(':').some((folder) => existsSync(join(folder, program)))
+
+/** Installs a program that is missing from the package of its name, where the system lets us. */
+export function ensureProgram(name: string, isThere = () => onPath(name), otherWay = ''): void {
+  if (isThere()) return
+  const isRoot = process.getuid?.() === 0
+  if (!isRoot || !existsSync('/usr/bin/apt-get'))
+    giveUp(`Jarn needs ${name} here: install it ("sudo apt-get install ${name}")${otherWay}.`)
+  console.log(`Installing ${name} …`)
+  const quiet = { stdio: 'ignore' as const, env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' } }
+  spawnSync('apt-get', ['update'], quiet)
+  spawnSync('apt-get', ['install', '-y', '--no-install-recommends', name], quiet)
+  if (!isThere())
+    giveUp(`${name} could not be installed: run "apt-get install ${name}" and see what it says.`)
 }
 
 /** The practice Mac's screen is drawn by Chromium, which comes with the system's packages. */
 export function ensureChromium(): void {
-  if (findsChromium()) return
-  const isRoot = process.getuid?.() === 0
-  if (!isRoot || !existsSync('/usr/bin/apt-get'))
-    giveUp(
-      'Jarn needs Chromium here: install it ("sudo apt-get install chromium"), or name it in JARN_CHROMIUM.',
-    )
-  console.log('Installing Chromium …')
-  const quiet = { stdio: 'ignore' as const, env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' } }
-  spawnSync('apt-get', ['update'], quiet)
-  spawnSync('apt-get', ['install', '-y', '--no-install-recommends', 'chromium'], quiet)
-  if (!findsChromium())
-    giveUp('Chromium could not be installed: run "apt-get install chromium" and see what it says.')
+  const named = process.env.JARN_CHROMIUM
+  ensureProgram('chromium', named ? () => existsSync(named) : undefined, ', or name it in JARN_CHROMIUM')
 }
 
 function* filesBelow(path: string): Generator<string> {
@@ -41,7 +43,7 @@ function* filesBelow(path: string): Generator<string> {
 /** Changes whenever a source file does; cheap, since it reads no file. */
 function sourceStamp(): string {
   const hash = createHash('sha256')
-  for (const start of ['src', 'electron.vite.config.ts', 'package-lock.json'])
+  for (const start of ['src', 'electron.vite.config.ts', 'package.json', 'package-lock.json'])
     for (const file of filesBelow(join(projectRoot, start))) {
       const { mtimeMs, size } = statSync(file)
       hash.update(`${file} ${mtimeMs} ${size}\n`)

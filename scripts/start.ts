@@ -36,8 +36,10 @@ async function startInElectron(): Promise<void> {
   }
   build()
   const service = await startService({ port: 47810, folder: join(practiceFolder, 'service') }).catch(
-    // Another start brought it up.
-    () => undefined,
+    (error) => {
+      // Where the port is taken, another start has brought it up.
+      if (error.cause?.code !== 'EADDRINUSE') giveUp(error.message)
+    },
   )
   const program = join(folder, 'dist', readFileSync(join(folder, 'path.txt'), 'utf8').trim())
   const jarn = spawn(program, [projectRoot, ...args], { stdio: 'inherit' })

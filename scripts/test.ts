@@ -1,14 +1,18 @@
 // Everything that must hold before a change lands: lint, types, the build, unit tests, end-to-end tests.
 import { spawnSync } from 'node:child_process'
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { mkdirSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
-import { build, ensureChromium, projectRoot } from './prepare.ts'
+import { build, ensureChromium, ensureProgram, projectRoot } from './prepare.ts'
 
 ensureChromium()
-const folder = mkdtempSync(join(tmpdir(), 'jarn-test-'))
+// A Mac opens the archives of updates with it.
+ensureProgram('unzip')
+// Within the project, where the packages that a build leaves out are found.
+const builds = join(projectRoot, 'out')
+mkdirSync(builds, { recursive: true })
+const folder = mkdtempSync(join(builds, 'test-'))
 const report = join(folder, 'report.json')
-const out = join(folder, 'out')
+const out = join(folder, 'build')
 
 function step(name: string, command: string, args: string[]): boolean {
   const started = Date.now()

@@ -50,11 +50,6 @@ it('makes an account whose address is confirmed by mail, and stays signed in wit
 
   await jarn.press('Jarn', 'index.html')
   await jarn.press('Continue', 'island.html')
-  const { writeFileSync } = await import('node:fs')
-  for (let i = 0; i < 4; i++) {
-    await sleep(400)
-    writeFileSync(`/tmp/e2e/s${i}.png`, await jarn.person.call('picture'), 'base64')
-  }
   await soon(jarn.island).toContain('Signed in')
 
   await jarn.quit()
@@ -84,12 +79,11 @@ it('signs out, and in again by the browser', async () => {
   await jarn.press('Sign out', '[role=menu]')
   await soon(jarn.island).toContain('Signed out')
   await jarn.press('Jarn', 'index.html')
-  await sleep(1000)
-  const { writeFileSync } = await import('node:fs')
-  writeFileSync('/tmp/e2e/c.png', await jarn.person.call('picture'), 'base64')
   await jarn.press('Continue with Google', 'island.html')
-  await sleep(3000)
-  writeFileSync('/tmp/e2e/d.png', await jarn.person.call('picture'), 'base64')
+  await soon(async () => {
+    await jarn.submitInBrowser()
+    return jarn.island()
+  }).toContain('Signed in')
 })
 
 it('keeps the user signed in while the service is away past the end of the token', async () => {

@@ -1,8 +1,8 @@
 import { execFileSync } from 'node:child_process'
 import { once } from 'node:events'
-import { existsSync, mkdtempSync, openSync, readFileSync, rmSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, openSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { afterAll, afterEach, beforeAll, expect, vi } from 'vitest'
 import { type Person, sitDownWhenReady, startPractice, untilPainted } from '../practice/person.ts'
 import { controlService } from '../practice/service/control.ts'
@@ -39,16 +39,19 @@ const findByName = (name: string, within: string) => `(async () => {
 
 export interface JarnOptions {
   environment?: NodeJS.ProcessEnv
+  /** Runs before Jarn does, when the service is there. */
+  prepare?(): void
 }
 
 /** A practice world with Jarn on it that the tests of a file share, with a person in front of it. */
-export function jarnForTests({ environment }: JarnOptions = {}) {
+export function jarnForTests({ environment, prepare }: JarnOptions = {}) {
   const folder = mkdtempSync(join(tmpdir(), 'jarn-test-'))
   const worldFolder = join(folder, 'world')
   const printed = join(folder, 'printed.txt')
   // Within the project, where the packages that a build leaves out are found.
   const out = process.env.JARN_OUT ?? join(projectRoot, 'out', `test-${process.pid}`)
-  const userData = environment?.JARN_USER_DATA ?? join(worldFolder, 'jarn', 'user-data')
+  const macFolder = join(worldFolder, 'jarn')
+  const userData = environment?.JARN_USER_DATA ?? join(macFolder, 'user-data')
   let person: Person
   let port = 0
   let closeService = async () => {}
@@ -60,9 +63,13 @@ export function jarnForTests({ environment }: JarnOptions = {}) {
       .split('\n')
       .filter((line) => line.includes(worldFolder) && !/^ *\d+ Z/.test(line))
 
+  const jarnProcesses = () => processes().filter((line) => line.includes(' JARN_AX_PATH='))
+
   const jarn = {
     /** Everything that this run leaves on the disk lies in here. */
     folder,
+    /** What the Mac keeps of Jarn outside its user data. */
+    macFolder,
     userData,
 
     /** Starts the service, or starts it again at its old address. */
@@ -71,7 +78,13 @@ export function jarnForTests({ environment }: JarnOptions = {}) {
       port = service.port
       closeService = service.close
     },
-    stopService: () => closeService(),
+    async stopService() {
+      await closeService()
+      closeService = async () => {}
+    },
+    get serviceAddress() {
+      return `http://127.0.0.1:${port}`
+    },
     get service() {
       return controlService(port)
     },
@@ -80,10 +93,13 @@ export function jarnForTests({ environment }: JarnOptions = {}) {
       return person
     },
     /** The process ids of Jarn, its helpers and whatever else it has started. */
-    running: () =>
-      processes()
-        .filter((line) => line.includes(' JARN_AX_PATH='))
-        .map((line) => Number.parseInt(line, 10)),
+    running: () => jarnProcesses().map((line) => Number.parseInt(line, 10)),
+    /** Ends Jarn's main process without a word to the person. */
+    kill(signal: NodeJS.Signals) {
+      const main = jarnProcesses().find((line) => line.includes('main/chromium.js'))
+      process.kill(Number.parseInt(main!, 10), signal)
+      return soon(jarn.running).toEqual([])
+    },
     async untilShown() {
       for (const page of ['index.html', 'island.html']) await untilPainted(person, page)
     },
@@ -108,24 +124,32 @@ export function jarnForTests({ environment }: JarnOptions = {}) {
     run: <T>(page: string, script: string) => person.call('runInPage', { page, script }) as Promise<T>,
     island: () => jarn.run<string>('island.html', 'document.body.innerText').catch(() => ''),
 
+    /** The titles of the windows that Jarn shows. */
+    shownWindows: () =>
+      person.call('run', {
+        script: `[...document.querySelectorAll('[data-app=Jarn]:not([inert]) > iframe')].map(({ title }) => title).sort()`,
+      }),
+
     /** Clicks what has this name, in one of Jarn's pages or in a part of the screen. */
     async press(name: string, place: string) {
       const title = WINDOWS[place]
+      const onScreen = <T>(script: string) => person.call('run', { script }) as Promise<T>
+      /** Of a window that is shown. */
+      const frame = `document.querySelector('[data-app=Jarn]:not([inert]) > iframe[title="${title}"]')`
       async function find(): Promise<Point | null> {
-        if (title === undefined) {
-          return (await person.call('run', { script: findByName(name, place) })) as Point | null
-        }
-        const [at, window] = await Promise.all([
-          jarn.run<Point | null>(place, findByName(name, 'body')),
-          person.call('run', {
-            script: `document.querySelector('iframe[title=${JSON.stringify(title)}]').getBoundingClientRect().toJSON()`,
-          }) as Promise<Point>,
-        ])
-        return at && { x: window.x + at.x, y: window.y + at.y }
+        if (title === undefined) return onScreen(findByName(name, place))
+        const at = await jarn.run<Point | null>(place, findByName(name, 'body'))
+        const window = await onScreen<Point | null>(`${frame}?.getBoundingClientRect().toJSON() ?? null`)
+        return at && window && { x: window.x + at.x, y: window.y + at.y }
       }
       const at = await vi.waitFor(async () => {
         const found = await find()
         if (!found) throw new Error(`There is no ${name} in ${place}.`)
+        if (title === undefined) return found
+        // Jarn's windows let clicks through until they have felt the pointer.
+        await person.call('movePointer', found)
+        const takesClicks = `document.elementFromPoint(${found.x}, ${found.y}) === ${frame}`
+        if (!(await onScreen(takesClicks))) throw new Error(`${place} takes no click on ${name}.`)
         return found
       }, PATIENCE)
       await person.call('click', at)
@@ -134,6 +158,13 @@ export function jarnForTests({ environment }: JarnOptions = {}) {
       await jarn.press(name, place)
       await person.call('pressKeys', { keys: 'cmd+a' })
       await person.call('typeText', { text })
+    },
+    /** Submits the form on the page that the practice browser shows, once it is there. */
+    async submitInBrowser() {
+      const page = `document.querySelector('[data-app=Browser] iframe:not([hidden])').getBoundingClientRect().toJSON()`
+      const { x, y } = (await person.call('run', { script: page })) as Point
+      await person.call('click', { x: x + 10, y: y + 10 })
+      for (const keys of ['tab', 'enter']) await person.call('pressKeys', { keys })
     },
     /** Goes to an address in the practice browser. */
     async browse(address: string) {
@@ -146,7 +177,7 @@ export function jarnForTests({ environment }: JarnOptions = {}) {
   beforeAll(async () => {
     if (!process.env.JARN_OUT) build(out)
     await jarn.startService()
-    const address = `http://127.0.0.1:${port}`
+    prepare?.()
     const world = startPractice({
       folder: worldFolder,
       jarn: `"${process.execPath}" "${join(out, 'main', 'chromium.js')}"`,
@@ -154,8 +185,8 @@ export function jarnForTests({ environment }: JarnOptions = {}) {
       servicePort: 0,
       output: openSync(printed, 'a'),
       environment: {
-        JARN_SUPABASE_URL: address,
-        JARN_POSTHOG_HOST: address,
+        JARN_SUPABASE_URL: jarn.serviceAddress,
+        JARN_POSTHOG_HOST: jarn.serviceAddress,
         JARN_POSTHOG_KEY: DEFAULT_SETTINGS.analyticsKey,
         ...environment,
       },
@@ -169,8 +200,14 @@ export function jarnForTests({ environment }: JarnOptions = {}) {
     await jarn.untilShown()
   })
 
-  afterEach(({ task }) => {
-    if (task.result?.state === 'fail') console.error(`What Jarn printed:\n${jarn.printed().slice(-10_000)}`)
+  afterEach(async ({ task }) => {
+    if (task.result?.state !== 'fail') return
+    const picture = join(projectRoot, 'pictures', `${task.name.replace(/\W+/g, '-')}.png`)
+    mkdirSync(dirname(picture), { recursive: true })
+    writeFileSync(picture, await person.call('picture'), 'base64')
+    console.error(
+      `${picture} shows the end of "${task.name}". Jarn printed:\n${jarn.printed().slice(-10_000)}`,
+    )
   })
 
   afterAll(async () => {

@@ -5,10 +5,9 @@ import { jarnForTests, soon } from './jarn.ts'
 const jarn = jarnForTests()
 
 it('runs once, and tells who starts it again', async () => {
-  const [main] = jarn.running()
-  await jarn.person.call('launchJarn', {})
+  const { pid } = await jarn.person.call('launchJarn', {})
   await soon(jarn.island).toContain('Jarn is already running')
-  await soon(jarn.running).toEqual([main])
+  await soon(jarn.running).not.toContain(pid)
   expect(jarn.printed()).toContain('JARN IS ALREADY RUNNING')
 })
 
@@ -18,10 +17,15 @@ it('brings the character back when its page dies', async () => {
   await untilPainted(jarn.person, 'index.html')
 })
 
+it('comes forward for a link, however well it was hidden', async () => {
+  await jarn.person.call('pressKeys', { keys: 'ctrl+alt+j' })
+  await soon(jarn.shownWindows).toEqual(['Jarn island'])
+  await jarn.browse('jarn://open')
+  await soon(jarn.shownWindows).toEqual(['Jarn', 'Jarn island'])
+})
+
 it('knows at the next launch that it was killed', async () => {
-  const [main] = jarn.running()
-  process.kill(main!, 'SIGKILL')
-  await soon(jarn.running).toEqual([])
+  await jarn.kill('SIGKILL')
   await jarn.start()
   await soon(jarn.log).toContain('ended WITHOUT a clean quit')
 })

@@ -18,6 +18,8 @@ export function createHosts(jarn: JarnLauncher) {
     },
     forget: (host: Host) => void joined.delete(host),
     pidOf: (host: Host) => joined.get(host)?.pid,
+    /** The process of the Jarn that has been there the longest. */
+    firstPid: () => [...joined.values()][0]?.pid,
     tellAll<M extends keyof HostCalls>(method: M, ...args: Parameters<Answers<HostCalls>[M]>) {
       for (const host of joined.keys()) host.tell(method, ...(args as never))
     },

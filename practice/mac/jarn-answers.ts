@@ -1,6 +1,7 @@
 import type { Answers, Peer } from '../../src/platform/chromium/peer.ts'
 import type { HostCalls, MacCalls } from '../../src/platform/chromium/protocol.ts'
 import type { MacParts } from './mac.ts'
+import { mirroredOf } from './state.ts'
 
 /** What one Jarn's main process gets when it asks the Mac. `host` is its own end of the connection. */
 export function answerJarn(host: () => Peer<HostCalls>, mac: MacParts): Answers<MacCalls> {
@@ -8,8 +9,7 @@ export function answerJarn(host: () => Peer<HostCalls>, mac: MacParts): Answers<
   return {
     join(who) {
       hosts.join(host(), who)
-      const { appearance, asleep, ...mirrored } = state.facts()
-      return { state: mirrored, tools: [...mac.tools], toolCommand: [...mac.toolCommand] }
+      return { state: mirroredOf(state.facts()), tools: [...mac.tools], toolCommand: [...mac.toolCommand] }
     },
     createFrame: (frame) => frames.create(host(), frame),
     changeFrame: ({ id, state: change }) => frames.change(host(), id, change),
@@ -39,6 +39,8 @@ export function answerJarn(host: () => Peer<HostCalls>, mac: MacParts): Answers<
     unregisterShortcut: ({ keys }) => shortcuts.unregister(host(), keys),
     readClipboard: () => screen.call('readClipboard'),
     writeClipboard: (clip) => screen.call('writeClipboard', clip),
+    readClips: () => screen.call('readClips'),
+    writeClips: (clips) => screen.call('writeClips', clips),
     openAddress: ({ address }) => mac.openAddress(address),
     watchRequests: ({ prefix }) => frames.watchHeaders(host(), prefix),
     clearCaches: () => devtools.send('Network.clearBrowserCache', {}, screen.session),

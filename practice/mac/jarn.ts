@@ -25,6 +25,7 @@ export interface JarnOptions {
 
 export function createJarnLauncher({ command, environment }: JarnOptions): JarnLauncher {
   const running = new Map<number, { process: ChildProcess; relaunch: boolean }>()
+  let ending = false
 
   function launch(args: string[] = []): number {
     if (!command) throw new Error('This practice Mac was started without a command for Jarn (--jarn).')
@@ -41,6 +42,8 @@ export function createJarnLauncher({ command, environment }: JarnOptions): JarnL
     child.once('exit', () => {
       running.delete(pid)
       if (entry.relaunch) launch(args)
+      else if (running.size === 0 && !ending)
+        console.log('Jarn has ended, and the practice Mac runs on: "npm start" opens Jarn again.')
     })
     return pid
   }
@@ -65,6 +68,7 @@ export function createJarnLauncher({ command, environment }: JarnOptions): JarnL
     runs: () => running.size > 0,
     quit: () => signal('SIGTERM'),
     async end() {
+      ending = true
       const ended = [...running.values()].map((entry) => {
         entry.relaunch = false
         return new Promise((resolve) => entry.process.once('exit', resolve))

@@ -16,7 +16,7 @@ const types: Record<string, string> = {
 }
 
 /** All that the screen's page loads, by its path: the sources beside this file that are no tests and no Node code. */
-export function readPageFiles(): Map<string, string> {
+function readPageFiles(): Map<string, string> {
   const files = new Map<string, string>()
   for (const folder of ['screen', 'apps']) {
     for (const name of readdirSync(join(import.meta.dirname, folder))) {
@@ -54,7 +54,7 @@ export async function servePages(
       response.writeHead(200, { 'content-type': types[extname(url.pathname)], 'cache-control': 'no-store' })
       response.end(file)
     } else if (url?.hostname === screenHost || !other(request, response)) {
-      response.writeHead(404).end()
+      response.writeHead(404, { 'content-type': 'text/plain' }).end('There is no such page.')
     }
   })
   server.listen(0, '127.0.0.1')

@@ -1,5 +1,5 @@
 import { once } from 'node:events'
-import { chmodSync, renameSync, rmSync } from 'node:fs'
+import { renameSync, rmSync } from 'node:fs'
 import { connect, createServer, type Server, type Socket } from 'node:net'
 
 /** Names longer than this can't be a socket's on every system. */
@@ -27,10 +27,12 @@ export async function listenPrivately(path: string, connected: (socket: Socket) 
   const taken = () => new Error(`A practice Mac runs already at ${path}.`)
   for (;;) {
     const server = createServer(connected)
+    // The socket is made within this call, and closed to other users from the start.
+    const before = process.umask(0o177)
+    server.listen(path)
+    process.umask(before)
     try {
-      server.listen(path)
       await once(server, 'listening')
-      chmodSync(path, 0o600)
       return server
     } catch (error) {
       if ((error as NodeJS.ErrnoException).code !== 'EADDRINUSE') throw error

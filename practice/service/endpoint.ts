@@ -5,6 +5,7 @@ import type { Accounts, Session } from './accounts.ts'
 import type { Sql } from './database.ts'
 import type { Mailbox } from './mailbox.ts'
 import type { Outages } from './outages.ts'
+import type { StreamLine } from './protocol.ts'
 import type { Records } from './records.ts'
 import { Refusal } from './refusal.ts'
 import type { RequestLog } from './request-log.ts'
@@ -129,9 +130,10 @@ export async function* paced(text: string, pauseMs: number): AsyncGenerator<stri
  */
 export function answerInLines(call: Call, service: Service, text: string, answer: object): Reply {
   if (!call.headers.accept?.includes('application/x-ndjson')) return json(answer)
+  const line = (piece: StreamLine) => `${JSON.stringify(piece)}\n`
   async function* lines() {
-    for await (const d of paced(text, service.settings.streamPauseMs)) yield `${JSON.stringify({ d })}\n`
-    yield `${JSON.stringify({ final: answer, status: 200 })}\n`
+    for await (const d of paced(text, service.settings.streamPauseMs)) yield line({ d })
+    yield line({ final: answer, status: 200 })
   }
   return { headers: { 'content-type': 'application/x-ndjson' }, body: lines() }
 }

@@ -85,3 +85,11 @@ export function page(title: string, content: Html, { status = 200, wide = false 
 
 export const message = (title: string, text: string, status = 200) =>
   page(title, html`<div class="card"><h1>${title}</h1><p>${text}</p></div>`, { status })
+
+/** Where the link of a mail leads that works no more. */
+export const deadLink = () =>
+  message(
+    'This link no longer works',
+    'It was used before, or it is too old. Ask for a new one in Jarn.',
+    410,
+  )

@@ -12,7 +12,7 @@ import { type Call, type Endpoint, json, type Method, type Reply, type Service }
 import { findEndpoint } from './endpoints.ts'
 import { createMailbox } from './mailbox.ts'
 import { createOutages } from './outages.ts'
-import type { Outage } from './protocol.ts'
+import type { AuthRefusal, Outage, ServiceRefusal } from './protocol.ts'
 import { createRecords } from './records.ts'
 import { Refusal } from './refusal.ts'
 import { createRequestLog, requestName } from './request-log.ts'
@@ -56,7 +56,10 @@ export async function startService(
   } catch (error) {
     database.close()
     if ((error as NodeJS.ErrnoException).code !== 'EADDRINUSE') throw error
-    throw new Error(`Port ${settings.port} is taken: end the program that uses it, or choose another port.`)
+    throw new Error(
+      `Port ${settings.port} is taken: end the program that uses it, or name another port in JARN_SERVICE_PORT.`,
+      { cause: error },
+    )
   }
   return {
     port: (server.address() as AddressInfo).port,
@@ -158,8 +161,8 @@ function refusalReply(path: string, { status, reason, message }: Refusal, outage
   const body = path.startsWith('/auth/v1/oauth/')
     ? { error: reason, error_description: message }
     : path.startsWith('/auth/')
-      ? { code: status, error_code: reason, msg: message }
-      : { success: false, error: reason, kind: reason, message, retryAfterMs }
+      ? ({ code: status, error_code: reason, msg: message } satisfies AuthRefusal)
+      : ({ success: false, error: reason, kind: reason, message, retryAfterMs } satisfies ServiceRefusal)
   const reply = json(body, status)
   if (retryAfterMs !== undefined) reply.headers!['retry-after'] = String(Math.ceil(retryAfterMs / 1000))
   return reply

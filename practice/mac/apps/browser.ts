@@ -1,4 +1,4 @@
-import { addressOf, siteAddress } from './address.ts'
+import { addressOf, shownAddress, siteAddress } from './address.ts'
 import { appIcon, element, iconButton, oneWindow } from './element.ts'
 import { files, homeFolder, nameOf } from './file-tree.ts'
 import type { MacForApps, PracticeApp } from './practice-app.ts'
@@ -9,13 +9,15 @@ interface Tab {
   /** The addresses it showed; `at` is the one it shows. */
   history: string[]
   at: number
+  /** The browser itself has sent the tab to its address. */
+  sent: boolean
 }
 
-/** What the practice sites' pages tell the browser. */
-interface PageMessage {
+/** What the browser is told of the page in a tab. */
+export interface PageMessage {
   kind: 'shown' | 'download' | 'open' | 'new-tab'
   address: string
-  title?: string
+  title: string
 }
 
 const startPage = siteAddress('start')
@@ -23,6 +25,8 @@ const startPage = siteAddress('start')
 function openBrowser(mac: MacForApps) {
   const tabs: Tab[] = []
   let current: Tab
+  /** What the person types at the address stays while the page moves on. */
+  let typing = false
 
   const strip = element('div', { role: 'tablist', ariaLabel: 'Tabs', className: 'tabs' })
   const address = element('input', {
@@ -38,6 +42,7 @@ function openBrowser(mac: MacForApps) {
   const forward = iconButton('forward', 'Forward', () => step(1))
 
   function load(tab: Tab, to: string) {
+    tab.sent = true
     // Replacing keeps the tabs out of the history of the page that holds them all.
     const within = tab.frame.contentWindow
     if (within) within.location.replace(to)
@@ -49,19 +54,23 @@ function openBrowser(mac: MacForApps) {
       mac.openAddress(to)
       return
     }
-    arrive(tab, to, new URL(to).host)
+    tab.history.splice(++tab.at, Infinity, to)
     load(tab, to)
+    entitle(tab, to)
   }
 
-  /** Notes where a tab is, also when its page went there by itself. */
-  function arrive(tab: Tab, at: string, title: string) {
-    if (tab.history[tab.at] !== at) {
-      tab.history.splice(tab.at + 1, Infinity, at)
-      tab.at = tab.history.length - 1
-    }
-    tab.title = title
-    tab.frame.title = title
+  function entitle(tab: Tab, at: string, title = '') {
+    tab.title = tab.frame.title = title || new URL(at).hostname
     show()
+  }
+
+  /** Notes where a page is: where the browser sent it or a redirect led, or where it went by itself. */
+  function arrive(tab: Tab, at: string, title: string) {
+    const isNew = !tab.sent && tab.history[tab.at] !== at
+    if (isNew) tab.history.splice(++tab.at, Infinity, at)
+    else tab.history[tab.at] = at
+    tab.sent = false
+    entitle(tab, at, title)
   }
 
   function step(by: number) {
@@ -76,11 +85,24 @@ function openBrowser(mac: MacForApps) {
     const frame = element('iframe', { title: 'New tab' })
     // A page in a tab may do what pages do, but not take the whole screen's place.
     frame.setAttribute('sandbox', 'allow-scripts allow-same-origin allow-forms allow-modals')
-    const tab: Tab = { frame, title: 'New tab', history: [], at: -1 }
+    const tab: Tab = { frame, title: 'New tab', history: [], at: -1, sent: false }
     tabs.push(tab)
     pages.append(frame)
     current = tab
+    typing = false
     go(tab, to)
+  }
+
+  function newTab() {
+    openTab(startPage)
+    address.focus()
+  }
+
+  function showTab(tab: Tab) {
+    current = tab
+    typing = false
+    show()
+    tab.frame.focus()
   }
 
   function closeTab(tab: Tab) {
@@ -91,8 +113,8 @@ function openBrowser(mac: MacForApps) {
       window.close()
       return
     }
-    if (tab === current) current = tabs[at] ?? tabs[at - 1]!
-    show()
+    if (tab === current) showTab(tabs[at] ?? tabs[at - 1]!)
+    else show()
   }
 
   function show() {
@@ -107,25 +129,22 @@ function openBrowser(mac: MacForApps) {
               type: 'button',
               role: 'tab',
               ariaSelected: String(tab === current),
-              onclick: () => {
-                current = tab
-                show()
-              },
+              onclick: () => showTab(tab),
             },
             tab.title,
           ),
           iconButton('close', `Close ${tab.title}`, () => closeTab(tab)),
         ),
       ),
-      iconButton('plus', 'New tab', () => {
-        openTab(startPage)
-        address.select()
-      }),
+      iconButton('plus', 'New tab', newTab),
     )
     for (const { frame } of tabs) frame.hidden = frame !== current.frame
     const at = current.history[current.at] ?? ''
-    if (document.activeElement !== address)
-      address.value = at === startPage ? '' : at.replace(/^http:\/\//, '')
+    const shown = at === startPage ? '' : shownAddress(at)
+    if (!typing && address.value !== shown) {
+      address.value = shown
+      if (document.activeElement === address) address.select()
+    }
     back.disabled = current.at <= 0
     forward.disabled = current.at >= current.history.length - 1
     window.setTitle(current.title)
@@ -147,7 +166,7 @@ function openBrowser(mac: MacForApps) {
     const tab = tabs.find(({ frame }) => frame.contentWindow === event.source)
     if (!tab || !event.data) return
     const { kind, address, title } = event.data
-    if (kind === 'shown') arrive(tab, address, title || new URL(address).host)
+    if (kind === 'shown') arrive(tab, address, title)
     else if (kind === 'download') void download(address)
     else if (kind === 'new-tab') openTab(address)
     else if (kind === 'open') mac.openAddress(address)
@@ -167,13 +186,19 @@ function openBrowser(mac: MacForApps) {
     go(current, addressOf(address.value))
   })
   address.addEventListener('focus', () => address.select())
+  address.addEventListener('input', () => {
+    typing = true
+  })
+  address.addEventListener('blur', () => {
+    typing = false
+  })
 
   const content = element('div', { className: 'practice-app browser' }, strip, bar, pages, status)
   const window = mac.openWindow({ title: 'Browser', width: 860, height: 580, content })
   const listen = (event: MessageEvent<PageMessage | null>) =>
     content.isConnected ? hear(event) : globalThis.removeEventListener('message', listen)
   globalThis.addEventListener('message', listen)
-  return { window, openTab, closeTab: () => closeTab(current), address, tabs }
+  return { window, openTab, newTab, closeTab: () => closeTab(current), address, tabs }
 }
 
 const theBrowser = oneWindow(openBrowser)
@@ -187,7 +212,7 @@ export const browser: PracticeApp = {
   ),
   menus: (mac) => ({
     File: [
-      { label: 'New Tab', keys: 'cmd+t', run: () => theBrowser(mac).openTab(startPage) },
+      { label: 'New Tab', keys: 'cmd+t', run: () => theBrowser(mac).newTab() },
       { label: 'Close Tab', keys: 'cmd+w', run: () => theBrowser(mac).closeTab() },
       { label: 'Open Address', keys: 'cmd+l', run: () => theBrowser(mac).address.focus() },
     ],

@@ -147,6 +147,10 @@ export function resolvePath(typed: string, from: string): string {
   return `/${parts.join('/')}`
 }
 
+export const fileAddress = (path: string) => `file://${path.split('/').map(encodeURIComponent).join('/')}`
+/** The path that a "file:" address names. */
+export const pathAt = (address: string) => resolvePath(decodeURIComponent(new URL(address).pathname), '/')
+
 /** The one tree that the file window, the terminal and the browser's downloads share. */
 export const files = new FileTree({
   Desktop: folder({ 'To do.txt': file('Call the plumber\nReturn the library books\nBuy stamps\n') }),

@@ -1,5 +1,5 @@
 import { appIcon, element, type IconName, icon, iconButton, oneWindow, selectableRows } from './element.ts'
-import { binFolder, type Entry, files, folderOf, homeFolder, nameOf } from './file-tree.ts'
+import { binFolder, type Entry, files, folderOf, homeFolder, nameOf, pathAt } from './file-tree.ts'
 import type { MacForApps, PracticeApp } from './practice-app.ts'
 
 const places: { label: string; path: string; icon: IconName }[] = [
@@ -241,12 +241,6 @@ function showText(mac: MacForApps, path: string) {
 
 const theFiles = oneWindow(openFiles)
 
-/** Shows a folder in the file window, a file in a window of its own. */
-export function openFile(mac: MacForApps, path: string) {
-  if (files.get(path).kind === 'folder') theFiles(mac).go(path)
-  else showText(mac, path)
-}
-
 export const filesApp: PracticeApp = {
   name: 'Files',
   bundleId: 'practice.files',
@@ -258,5 +252,13 @@ export const filesApp: PracticeApp = {
     File: [{ label: 'New Folder', keys: 'cmd+shift+n', run: () => theFiles(mac).makeFolder() }],
     Go: places.map(({ label, path }) => ({ label, run: () => theFiles(mac).go(path) })),
   }),
-  open: (mac) => void theFiles(mac),
+  /** Shows a folder in the file window, a file in a window of its own. */
+  open(mac, address) {
+    const path = address && pathAt(address)
+    if (path && files.get(path).kind === 'file') showText(mac, path)
+    else {
+      const open = theFiles(mac)
+      if (path) open.go(path)
+    }
+  },
 }

@@ -143,6 +143,7 @@ function openNotes(mac: MacForApps) {
   const window = mac.openWindow({ title: 'Notes', width: 680, height: 440, content, mayClose: settleChanges })
   edit(current)
   showList()
+  text.focus()
   return { window, create, save, undoDelete }
 }
 

@@ -1,9 +1,10 @@
 import { mkdtempSync, rmSync } from 'node:fs'
-import type { Socket } from 'node:net'
+import { createServer } from 'node:http'
+import type { AddressInfo, Socket } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { duplexPair } from 'node:stream'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { connectPeer, type Peer } from '../../../src/platform/chromium/peer.ts'
 import type {
   HelperCalls,
@@ -121,6 +122,32 @@ test('the browser shows sites in tabs; a wrong password is refused, and Jarn’s
   await find('heading', 'Sign in to Meadow')
 })
 
+test('the browser follows a page from outside, wherever it goes', async () => {
+  const server = createServer((request, response) => {
+    if (request.url === '/') response.writeHead(302, { location: '/door' }).end()
+    else
+      response
+        .setHeader('content-type', 'text/html')
+        .end(`<title>At ${request.url}</title><a href="/room">Go in</a>`)
+  })
+  await new Promise<void>((listening) => server.listen(0, '127.0.0.1', listening))
+  onTestFinished(() => void server.close())
+  const host = `127.0.0.1:${(server.address() as AddressInfo).port}`
+  const shows = (title: string, path: string) =>
+    soon(async () => {
+      await find('tab', title)
+      expect((await find('textbox', 'Address')).value).toBe(host + path)
+    })
+
+  await mac.call('openAddress', { address: `http://${host}/` })
+  await shows('At /door', '/door')
+  await press('link', 'Go in')
+  await shows('At /room', '/room')
+  await press('button', 'Back')
+  await shows('At /door', '/door')
+  expect(await find('button', 'Back')).toMatchObject({ enabled: false })
+})
+
 test('what is downloaded is a file, which can be renamed and is there for the terminal', async () => {
   await mac.call('openAddress', { address: 'http://library.localhost/' })
   await press('link', 'Download Tide table')
@@ -143,7 +170,10 @@ test('the settings open at the pane that an address names, and their switches co
   await find('heading', 'Screen Recording')
   expect(await find('switch', 'Jarn')).toMatchObject({ checked: false })
   await press('switch', 'Jarn')
-  await soon(async () => expect((await mac.call('permissionStates')).screen).toBe('granted'))
+  const asked = { id: 1, args: ['permcheck'], system: 'darwin' as const }
+  await soon(async () =>
+    expect((await mac.call('runCommand', asked)).reply).toMatchObject({ screen: 'granted' }),
+  )
   expect(await find('switch', 'Jarn')).toMatchObject({ checked: true })
 })
 

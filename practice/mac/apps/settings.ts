@@ -58,7 +58,7 @@ const appearances: { value: Appearance; label: string }[] = [
 type Pane = 'general' | 'appearance' | 'privacy' | PermissionId
 
 /** The pane that an "x-apple.systempreferences:" address asks for. */
-export function paneOf(address: string): Pane | undefined {
+function paneOf(address: string): Pane | undefined {
   const [, page, anchor] = /^x-apple\.systempreferences:([\w.-]*)\??(\w*)/.exec(address) ?? []
   if (!page?.startsWith('com.apple.') || !/security|privacy/i.test(page)) return undefined
   return permissionPanes.find((pane) => pane.anchor === anchor)?.permission ?? 'privacy'

@@ -13,7 +13,7 @@ const types: Record<string, string> = {
 }
 
 /** The practice browser's sites: "shop" is served at shop.localhost, so each has an origin of its own. */
-export const siteNames = ['start', 'shop', 'journal', 'account', 'library']
+const siteNames = ['start', 'shop', 'journal', 'account', 'library']
 
 const practicePassword = 'lantern'
 /** Kept here, as browsers may refuse storage to a page in a frame. */
@@ -47,7 +47,13 @@ async function answer(site: string, port: string, request: IncomingMessage): Pro
   const address = new URL(request.url ?? '/', `http://${site}.localhost`)
   const page = async (name: string, values: Record<string, string> = {}, status = 200): Promise<Answer> => {
     const html = await readFile(join(folder, site, `${name}.html`), 'utf8')
-    return { status, type: '.html', body: fill(html, { port, ...values }) }
+    let body = fill(html, { port, ...values })
+    // The styles come within the page: whoever reads where a link is can click there.
+    for (const [link, style = ''] of body.matchAll(/<link rel="stylesheet" href="\/(.+?)" \/>/g)) {
+      const text = await fileOf(site, style)
+      body = body.replace(link, () => `<style>${text}</style>`)
+    }
+    return { status, type: '.html', body }
   }
 
   if (site === 'account' && request.method === 'POST' && address.pathname === '/sign-in') {
@@ -65,10 +71,13 @@ async function answer(site: string, port: string, request: IncomingMessage): Pro
   if (!/^\w[\w -]*(\.\w+)?$/.test(name)) return notFound
   const type = extname(name)
   if (!type) return page(name).catch(() => notFound)
-  const own = readFile(join(folder, site, name))
-  const body = await own.catch(() => readFile(join(folder, name))).catch(() => null)
+  const body = await fileOf(site, name).catch(() => null)
   return body ? { status: 200, type, body } : notFound
 }
+
+/** A file of the site's own, or one that all have in common. */
+const fileOf = (site: string, name: string) =>
+  readFile(join(folder, site, name)).catch(() => readFile(join(folder, name)))
 
 const notFound: Answer = { status: 404, type: '.txt', body: 'There is no such page on this site.' }
 

@@ -1,14 +1,11 @@
 import { appIcon, element, oneWindow } from './element.ts'
-import { files, homeFolder } from './file-tree.ts'
-import { openFile } from './files.ts'
+import { fileAddress, files, homeFolder } from './file-tree.ts'
 import type { MacForApps, PracticeApp } from './practice-app.ts'
 import { createShell } from './shell.ts'
 
 function openTerminal(mac: MacForApps) {
-  const shell = createShell({
-    files,
-    open: (what) => (what.startsWith('/') ? openFile(mac, what) : mac.openAddress(what)),
-  })
+  const open = (what: string) => mac.openAddress(what.startsWith('/') ? fileAddress(what) : what)
+  const shell = createShell({ files, open })
   const lines: string[] = []
   let at = 0
 

@@ -1,4 +1,5 @@
 import type { Readable, Writable } from 'node:stream'
+import { readMessages } from '../../../src/platform/chromium/read-messages.ts'
 
 type Fields = Record<string, unknown>
 
@@ -20,7 +21,6 @@ export function connectDevTools(to: Writable, from: Readable): DevTools {
   >()
   const listeners = new Map<string, Set<(params: unknown, session: string | undefined) => void>>()
   let nextId = 1
-  let pending = ''
   let ended = false
 
   function take(text: string) {
@@ -35,12 +35,7 @@ export function connectDevTools(to: Writable, from: Readable): DevTools {
     else call?.resolve(message.result)
   }
 
-  from.setEncoding('utf8')
-  from.on('data', (chunk: string) => {
-    const messages = (pending + chunk).split('\0')
-    pending = messages.pop() ?? ''
-    for (const message of messages) take(message)
-  })
+  readMessages(from, '\0', take)
   to.on('error', () => {})
   from.on('close', () => {
     ended = true

@@ -1,19 +1,24 @@
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import type { DevTools } from './devtools.ts'
 import { createInput, type Who } from './input.ts'
 
-function setUp() {
+function setUp(answer?: () => Promise<unknown>) {
   const sent: Record<string, unknown>[] = []
   const acted: Who[] = []
+  const heard = new Map<string, () => void>()
   const devtools: DevTools = {
     async send(method, params, session) {
       sent.push({ method: method.replace('Input.', ''), ...params, session })
+      await answer?.()
     },
     tell: () => {},
-    on: () => () => {},
+    on(event, listener) {
+      heard.set(event, () => listener({}, 'screen'))
+      return () => {}
+    },
   }
   const input = createInput({ devtools, screen: 'screen', acted: (who) => acted.push(who) })
-  return { input, sent, acted }
+  return { input, sent, acted, heard }
 }
 
 it('types what keys can type, and puts the rest in as it is', async () => {
@@ -58,4 +63,14 @@ it('knows its own events from those of a real device', async () => {
   expect(acted).toEqual(['jarn'])
   expect(input.caused(before)).toBe(true)
   expect(input.caused(Date.now() + 1)).toBe(false)
+})
+
+it('goes on when a key has closed the page that had the keyboard', async () => {
+  const { input, heard, sent } = setUp(() => new Promise(() => {}))
+  const pressed = input.pressKeys('jarn', 'cmd+w')
+  for (const type of ['rawKeyDown', 'keyUp']) {
+    await vi.waitFor(() => expect(sent.at(-1)).toMatchObject({ type }))
+    heard.get('Target.detachedFromTarget')?.()
+  }
+  await pressed
 })

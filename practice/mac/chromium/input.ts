@@ -2,9 +2,14 @@ import type { Point } from '../../../src/platform/screen.ts'
 import { type Chord, type Key, keyAt, keyFor, parseChord } from '../screen/keys.ts'
 import type { DevTools } from './devtools.ts'
 
-/** Only what a person does counts as somebody being at the Mac. */
-export type Who = 'person' | 'jarn'
+/**
+ * Only what a person does counts as somebody being at the Mac. "behind" is Jarn where it leaves the pointer
+ * to the person: nobody hears that it was elsewhere.
+ */
+export type Who = 'person' | 'jarn' | 'behind'
 export type Button = 'left' | 'right' | 'middle'
+/** The keys that are held while something else is done. */
+export type Modifiers = Omit<Chord, 'code'>
 
 /** Real pointer and key events for whatever lies at the point or has the keyboard. */
 export interface Input {
@@ -12,11 +17,13 @@ export interface Input {
   pressButton(who: Who, at: Point, button?: Button, count?: number): Promise<void>
   releaseButton(who: Who, at: Point, button?: Button, count?: number): Promise<void>
   /** `count` 2 is a double click. */
-  click(who: Who, at: Point, button?: Button, count?: number): Promise<void>
-  scroll(who: Who, at: Point, by: Point): Promise<void>
+  click(who: Who, at: Point, button?: Button, count?: number, held?: Modifiers): Promise<void>
+  scroll(who: Who, at: Point, by: Point, held?: Modifiers): Promise<void>
   typeText(who: Who, text: string): Promise<void>
   /** A chord such as "cmd+shift+k" or "enter". */
   pressKeys(who: Who, chord: string): Promise<void>
+  /** Keeps the last key of the chord down until `during` has ended. */
+  holdKeys(who: Who, chord: string, during: () => Promise<unknown>): Promise<void>
 }
 
 export interface InputDeps {
@@ -29,7 +36,8 @@ export interface InputDeps {
 
 const buttonBits = { left: 1, right: 2, middle: 4 }
 const buttons = Object.keys(buttonBits) as Button[]
-const noModifiers: Omit<Chord, 'code'> = { meta: false, ctrl: false, alt: false, shift: false }
+export const noModifiers: Modifiers = { meta: false, ctrl: false, alt: false, shift: false }
+const bitsOf = ({ alt, ctrl, meta, shift }: Modifiers) => +alt + 2 * +ctrl + 4 * +meta + 8 * +shift
 
 /** What a Mac does with a chord in a text, in the engine's own words. */
 function editingCommands({ code, meta, ctrl, alt, shift }: Chord): string[] {
@@ -66,6 +74,16 @@ export function createInput({ devtools, screen, acted }: InputDeps): Input & {
   let endedAt = 0
   let held = 0
 
+  let pageGone = Promise.withResolvers<void>()
+  devtools.on('Target.detachedFromTarget', () => {
+    pageGone.resolve()
+    pageGone = Promise.withResolvers()
+  })
+
+  /** An event that closes the page which gets it (a tab's, say) is never answered. */
+  const send = (method: string, event: object) =>
+    Promise.race([devtools.send(`Input.${method}`, { ...event }, screen), pageGone.promise])
+
   async function act(who: Who, pointer: Point | null, events: () => Promise<unknown>) {
     under++
     acted(who, pointer)
@@ -78,32 +96,41 @@ export function createInput({ devtools, screen, acted }: InputDeps): Input & {
   }
 
   const mouse = (type: string, { x, y }: Point, more: object = {}) =>
-    devtools.send('Input.dispatchMouseEvent', { type, x, y, buttons: held, ...more }, screen)
+    send('dispatchMouseEvent', { type, x, y, buttons: held, ...more })
 
   /** Without the name of the held button a move would end the drag. */
   const move = (to: Point) =>
     mouse('mouseMoved', to, { button: buttons.find((name) => held & buttonBits[name]) })
 
-  async function pressAt(at: Point, button: Button, clickCount: number) {
+  async function pressAt(at: Point, button: Button, clickCount: number, modifiers = 0) {
     held |= buttonBits[button]
-    await mouse('mousePressed', at, { button, clickCount })
+    await mouse('mousePressed', at, { button, clickCount, modifiers })
   }
-  async function releaseAt(at: Point, button: Button, clickCount: number) {
+  async function releaseAt(at: Point, button: Button, clickCount: number, modifiers = 0) {
     held &= ~buttonBits[button]
-    await mouse('mouseReleased', at, { button, clickCount })
+    await mouse('mouseReleased', at, { button, clickCount, modifiers })
   }
 
-  async function strike(key: Key, held: Omit<Chord, 'code'>) {
+  async function strike(key: Key, held: Modifiers, during?: () => Promise<unknown>) {
     const { code, keyCode } = key
     const name = key.keys[held.shift ? 1 : 0]
     const typed = key.text ?? (name.length === 1 ? name : undefined)
     const text = held.meta || held.ctrl || held.alt ? undefined : typed
-    const modifiers = +held.alt + 2 * +held.ctrl + 4 * +held.meta + 8 * +held.shift
-    const event = { key: name, code, windowsVirtualKeyCode: keyCode, modifiers }
+    const event = { key: name, code, windowsVirtualKeyCode: keyCode, modifiers: bitsOf(held) }
     const commands = editingCommands({ code, ...held })
     const type = text === undefined ? 'rawKeyDown' : 'keyDown'
-    await devtools.send('Input.dispatchKeyEvent', { ...event, type, text, commands }, screen)
-    await devtools.send('Input.dispatchKeyEvent', { ...event, type: 'keyUp' }, screen)
+    await send('dispatchKeyEvent', { ...event, type, text, commands })
+    try {
+      await during?.()
+    } finally {
+      await send('dispatchKeyEvent', { ...event, type: 'keyUp' })
+    }
+  }
+
+  function strikeChord(who: Who, keys: string, during?: () => Promise<unknown>) {
+    const chord = parseChord(keys)
+    if (!chord) throw new Error(`“${keys}” names no key`)
+    return act(who, null, () => strike(keyAt(chord.code), chord, during))
   }
 
   return {
@@ -115,27 +142,25 @@ export function createInput({ devtools, screen, acted }: InputDeps): Input & {
         await pressAt(at, button, count)
       }),
     releaseButton: (who, at, button = 'left', count = 1) => act(who, at, () => releaseAt(at, button, count)),
-    click: (who, at, button = 'left', count = 1) =>
+    click: (who, at, button = 'left', count = 1, held = noModifiers) =>
       act(who, at, async () => {
         await move(at)
         for (let click = 1; click <= count; click++) {
-          await pressAt(at, button, click)
-          await releaseAt(at, button, click)
+          await pressAt(at, button, click, bitsOf(held))
+          await releaseAt(at, button, click, bitsOf(held))
         }
       }),
-    scroll: (who, at, by) => act(who, at, () => mouse('mouseWheel', at, { deltaX: by.x, deltaY: by.y })),
+    scroll: (who, at, by, held = noModifiers) =>
+      act(who, at, () => mouse('mouseWheel', at, { deltaX: by.x, deltaY: by.y, modifiers: bitsOf(held) })),
     typeText: (who, text) =>
       act(who, null, async () => {
         for (const { segment } of new Intl.Segmenter().segment(text.replaceAll('\r\n', '\n'))) {
           const known = segment === '\n' ? { key: keyAt('Enter'), shift: false } : keyFor(segment)
           if (known) await strike(known.key, { ...noModifiers, shift: known.shift })
-          else await devtools.send('Input.insertText', { text: segment }, screen)
+          else await send('insertText', { text: segment })
         }
       }),
-    pressKeys: async (who, keys) => {
-      const chord = parseChord(keys)
-      if (!chord) throw new Error(`“${keys}” names no key`)
-      await act(who, null, () => strike(keyAt(chord.code), chord))
-    },
+    pressKeys: async (who, keys) => strikeChord(who, keys),
+    holdKeys: async (who, keys, during) => strikeChord(who, keys, during),
   }
 }

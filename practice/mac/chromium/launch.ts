@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process'
-import { accessSync, constants, mkdirSync } from 'node:fs'
+import { accessSync, appendFileSync, closeSync, constants, mkdirSync, openSync, statSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
 import { connectDevTools, type DevTools } from './devtools.ts'
@@ -8,6 +8,8 @@ export const screenSize = { width: 1440, height: 900 }
 
 export interface Chromium {
   devtools: DevTools
+  /** The file with what it says of itself. */
+  log: string
   /** Resolves when it has ended, for whatever reason. */
   ended: Promise<void>
   /** Ends it at once, with all its processes. */
@@ -21,7 +23,7 @@ function findChromium(environment: NodeJS.ProcessEnv): string {
   const found = candidates.find((path) => {
     try {
       accessSync(path, constants.X_OK)
-      return true
+      return statSync(path).isFile()
     } catch {
       return false
     }
@@ -47,6 +49,8 @@ export function launchChromium({ folder, headless, environment }: ChromiumOption
   mkdirSync(folder, { recursive: true, mode: 0o700 })
   const { width, height } = screenSize
   const blank = 'data:text/html,<title>Practice Mac</title>'
+  const log = join(folder, 'output.log')
+  const output = openSync(log, 'w', 0o600)
   const child = spawn(
     findChromium(environment),
     [
@@ -79,14 +83,19 @@ export function launchChromium({ folder, headless, environment }: ChromiumOption
       headless ? blank : `--app=${blank}`,
     ],
     // A group of its own: a Ctrl+C in the terminal reaches us alone, and we can end all of it.
-    { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'], detached: true, env: environment },
+    { stdio: ['ignore', output, output, 'pipe', 'pipe'], detached: true, env: environment },
   )
+  closeSync(output)
   const ended = new Promise<void>((resolve) => {
     child.once('exit', () => resolve())
-    child.once('error', () => resolve())
+    child.once('error', ({ message }) => {
+      appendFileSync(log, `${message}\n`)
+      resolve()
+    })
   })
   return {
     devtools: connectDevTools(child.stdio[3] as Writable, child.stdio[4] as Readable),
+    log,
     ended,
     kill() {
       if (child.pid === undefined) return

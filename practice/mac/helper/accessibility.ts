@@ -1,11 +1,13 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { Rectangle } from '../../../src/platform/screen.ts'
 import type { DevTools } from '../chromium/devtools.ts'
-import type { MacForHelper } from './deps.ts'
 
 export interface ScreenElement {
-  /** The same for as long as the element lives: the DevTools session of its page, and its node there. */
+  /** The same for as long as the element lives. */
   id: string
+  /** The DevTools session of its page, and its node there. */
+  session: string
+  node: number
   /** An ARIA role, "text" for a text on its own, or "webarea" for a page in the browser. */
   role: string
   name: string
@@ -17,11 +19,26 @@ export interface ScreenElement {
   selected?: boolean
   expanded?: boolean
   checked?: boolean | 'mixed'
+  /** Text can be put in. */
+  editable?: true
+  multiline?: true
+  /** A password field: its value is never read. */
+  secure?: true
+  /** What return presses in its dialog or form. */
+  isDefault?: true
+  /** What a tooltip says of it. */
+  help?: string
+  /** How far its content is scrolled, in percent, along each way that it scrolls. */
+  scroll?: { v?: number; h?: number }
   /** In screen coordinates, also where it is scrolled out of sight. */
   bounds: Rectangle
+  visible: boolean
+  /** What holds it together with others. */
+  group: { role: string; name: string }
 }
 
 export interface ScreenWindow {
+  id: number
   app: string
   /** Null for a window that has no process of a practice app. */
   pid: number | null
@@ -53,23 +70,39 @@ interface Document {
   root: AccessibleNode | undefined
   nodes: Map<string, AccessibleNode>
   places: Map<number, Place>
+  /** How far it is scrolled, and its whole size, in pixels of the device. */
+  scrolled: number[]
 }
 
 interface Place {
   /** Within its document, in pixels of the device. */
   bounds: [number, number, number, number]
   paintOrder: number
+  /** It cuts off what reaches over its edges. */
+  clips: boolean
+  scroll?: ScreenElement['scroll']
+  secure: boolean
+  isDefault: boolean
+  help: string
   /** Where the element is a window: what the desktop wrote on it. */
-  window?: { app: string; pid: number | null }
+  window?: { id: number; app: string; pid: number | null }
 }
 
 const FRAME_TIMEOUT_MS = 1000
 
+const isStyled = `document.readyState === 'complete' ||
+  [...document.querySelectorAll('link[rel=stylesheet]')].every(({ sheet }) => sheet)`
+
 const roles: Record<string, string> = { StaticText: 'text', RootWebArea: 'webarea' }
 const neverElements = new Set(['InlineTextBox', 'ListMarker', 'LabelText', 'Iframe'])
+const groups = new Set(
+  'alertdialog banner complementary form grid group listbox log main navigation radiogroup region tablist toolbar'.split(
+    ' ',
+  ),
+)
 
 /** Reads everything on the screen as an accessibility client does, the pages in the practice browser among it. */
-export function createScreenReader({ devtools, screen }: Pick<MacForHelper, 'devtools' | 'screen'>) {
+export function createScreenReader({ devtools, screen }: { devtools: DevTools; screen: string }) {
   /** The frames with a process of their own, by their session. */
   const frames = new Map<string, { frameId: string; parent: string }>()
   devtools.on('Target.attachedToTarget', ({ sessionId, targetInfo }, parent) => {
@@ -77,6 +110,15 @@ export function createScreenReader({ devtools, screen }: Pick<MacForHelper, 'dev
       frames.set(sessionId, { frameId: targetInfo.targetId, parent })
   })
   devtools.on('Target.detachedFromTarget', ({ sessionId }) => frames.delete(sessionId))
+
+  /** A page that still waits for its styles shows nothing yet. */
+  async function readPage(session: string, inside: Map<string, Document>) {
+    const [document, { result }] = await Promise.all([
+      readDocuments(devtools, session, inside),
+      devtools.send('Runtime.evaluate', { expression: isStyled }, session),
+    ])
+    return result.value ? document : undefined
+  }
 
   return async function readScreen(): Promise<ScreenReading> {
     const inside = new Map<string, Document>()
@@ -87,7 +129,7 @@ export function createScreenReader({ devtools, screen }: Pick<MacForHelper, 'dev
         // A frame may go while it is read, and one that hangs doesn't keep the others from being read.
         const owner = devtools.send('DOM.getFrameOwner', { frameId }, parent).catch(() => null)
         const document = await Promise.race([
-          readDocuments(devtools, session, inside).catch(() => undefined),
+          readPage(session, inside).catch(() => undefined),
           sleep(FRAME_TIMEOUT_MS, undefined, { ref: false }),
         ])
         const node = (await owner)?.backendNodeId
@@ -103,20 +145,29 @@ export function createScreenReader({ devtools, screen }: Pick<MacForHelper, 'dev
 async function readDocuments(devtools: DevTools, session: string, inside: Map<string, Document>) {
   const { documents, strings } = await devtools.send(
     'DOMSnapshot.captureSnapshot',
-    { computedStyles: [], includePaintOrder: true },
+    { computedStyles: ['overflow-x', 'overflow-y'], includePaintOrder: true, includeDOMRects: true },
     session,
   )
   const read: Document[] = await Promise.all(
     // biome-ignore lint/suspicious/noExplicitAny: the protocol's snapshot of a document.
-    documents.map(async (snapshot: any): Promise<Document> => {
+    documents.map(async (snapshot: any, at: number): Promise<Document> => {
       const frameId = strings[snapshot.frameId]
-      const tree = await devtools.send('Accessibility.getFullAXTree', { frameId }, session)
+      const asked = devtools.send('Accessibility.getFullAXTree', { frameId }, session)
+      // A page within another may go meanwhile, and then nobody answers for it.
+      const late = sleep(FRAME_TIMEOUT_MS, { nodes: [] }, { ref: false })
+      const tree = await (at === 0 ? asked : Promise.race([asked.catch(() => late), late]))
       const nodes: AccessibleNode[] = tree.nodes
       return {
         session,
         root: nodes[0],
         nodes: new Map(nodes.map((node) => [node.nodeId, node])),
         places: placesOf(snapshot, strings),
+        scrolled: [
+          snapshot.scrollOffsetX ?? 0,
+          snapshot.scrollOffsetY ?? 0,
+          snapshot.contentWidth,
+          snapshot.contentHeight,
+        ],
       }
     }),
   )
@@ -134,69 +185,129 @@ function placesOf({ nodes, layout, scrollOffsetX = 0, scrollOffsetY = 0 }: any, 
   const places = new Map<number, Place>()
   for (const [entry, node] of layout.nodeIndex.entries()) {
     const [x, y, width, height] = layout.bounds[entry]
-    const place: Place = {
-      bounds: [x - scrollOffsetX, y - scrollOffsetY, width, height],
-      paintOrder: layout.paintOrders[entry],
-    }
     const attributes: number[] = nodes.attributes[node]
     const attribute = (name: string) => {
       const at = attributes.findIndex((text, index) => index % 2 === 0 && strings[text] === name)
       return at < 0 ? undefined : strings[attributes[at + 1]!]
     }
+    // What a document's own elements say of this is meant for the whole view.
+    const clips =
+      !/^(HTML|BODY)$/.test(strings[nodes.nodeName[node]]!) &&
+      layout.styles[entry].some((style: number) => strings[style] !== 'visible')
+    const place: Place = {
+      bounds: [x - scrollOffsetX, y - scrollOffsetY, width, height],
+      paintOrder: layout.paintOrders[entry],
+      clips,
+      scroll: clips ? scrollOf(layout.scrollRects[entry], layout.clientRects[entry]) : undefined,
+      secure: attribute('type') === 'password',
+      isDefault: /\bprimary\b/.test(attribute('class') ?? ''),
+      help: attribute('title') ?? '',
+    }
     const app = attribute('data-app')
-    if (app) place.window = { app, pid: Number(attribute('data-pid')) || null }
+    if (app) {
+      const [id, pid] = ['data-window', 'data-pid'].map((name) => Number(attribute(name)) || null)
+      place.window = { id: id ?? 0, app, pid: pid ?? null }
+    }
     places.set(nodes.backendNodeId[node], place)
   }
   return places
+}
+
+/** Undefined for what has nothing out of sight. */
+function scrollOf([left, top, wide, high]: number[] = [], [, , width, height]: number[] = []) {
+  const along = (at = 0, length = 0, seen = 0) =>
+    length > seen ? Math.round((100 * at) / (length - seen)) : undefined
+  const [v, h] = [along(top, high, height), along(left, wide, width)]
+  if (v === undefined && h === undefined) return undefined
+  return { ...(v === undefined ? {} : { v }), ...(h === undefined ? {} : { h }) }
+}
+
+/** What lies in both. */
+export function meet(a: Rectangle, b: Rectangle): Rectangle {
+  const [x, y] = [Math.max(a.x, b.x), Math.max(a.y, b.y)]
+  const width = Math.max(0, Math.min(a.x + a.width, b.x + b.width) - x)
+  const height = Math.max(0, Math.min(a.y + a.height, b.y + b.height) - y)
+  return { x, y, width, height }
 }
 
 function arrange(top: Document, inside: Map<string, Document>, ratio: number): ScreenReading {
   const windows: { window: ScreenWindow; paintOrder: number }[] = []
   const desktop: ScreenElement[] = []
 
-  /** `within` is the list for what is found; `said` the name of the element around it. */
-  function visit(
-    document: Document,
-    node: AccessibleNode,
-    origin: { x: number; y: number },
-    within: ScreenElement[],
-    said: string,
-  ) {
+  interface Around {
+    /** Where the document is shown. */
+    origin: Rectangle
+    /** The list for what is found. */
+    within: ScreenElement[]
+    /** The name of the element around it. */
+    said: string
+    group: ScreenElement['group']
+    /** What can be seen of it. */
+    clip: Rectangle
+  }
+
+  function visit(document: Document, node: AccessibleNode, around: Around) {
+    let { within, said, group, clip } = around
+    const { origin } = around
     const { session } = document
     const place = document.places.get(node.backendDOMNodeId ?? 0)
     const [x, y, width, height] = (place?.bounds ?? [0, 0, 0, 0]).map(
       (length) => length / ratio,
     ) as Place['bounds']
-    const bounds = { x: origin.x + x, y: origin.y + y, width, height }
+    // A page keeps its place while its content moves.
+    const isPage = document !== top && node === document.root
+    const bounds = isPage ? origin : { x: origin.x + x, y: origin.y + y, width, height }
+    const role = node.role?.value ?? ''
 
     if (document === top && place?.window) {
       within = []
       const window = { ...place.window, title: node.name?.value ?? '', bounds, elements: within }
       windows.push({ window, paintOrder: place.paintOrder })
     } else if (place && !node.ignored && node !== top.root) {
-      const element = elementOf(node, `${session}:${node.backendDOMNodeId}`, bounds)
+      const element = elementOf(node, place, session, bounds)
       const repeated = element?.role === 'text' && said.includes(element.name)
       if (element && !repeated) {
-        within.push(element)
+        const seen = meet(clip, bounds)
+        const page = element.role === 'webarea'
+        const scroll =
+          page && scrollOf(document.scrolled, [0, 0, origin.width * ratio, origin.height * ratio])
+        within.push({
+          ...element,
+          ...(scroll ? { scroll } : {}),
+          visible: seen.width > 0 && seen.height > 0,
+          group,
+        })
         said = element.name
       }
     }
+    if (groups.has(role) && !node.ignored) group = { role, name: node.name?.value ?? '' }
+    if (place?.clips) clip = meet(clip, bounds)
 
     const page = inside.get(`${session}:${node.backendDOMNodeId}`)
-    if (page?.root) visit(page, page.root, bounds, within, '')
+    if (page?.root) {
+      const inner = { origin: bounds, within, said: '', group, clip: meet(clip, bounds) }
+      visit(page, page.root, inner)
+    }
     for (const id of node.childIds ?? []) {
       const child = document.nodes.get(id)
-      if (child) visit(document, child, origin, within, said)
+      if (child) visit(document, child, { origin, within, said, group, clip })
     }
   }
 
-  if (top.root) visit(top, top.root, { x: 0, y: 0 }, desktop, '')
+  const all = { x: 0, y: 0, width: Infinity, height: Infinity }
+  const start = { origin: all, within: desktop, said: '', group: { role: '', name: '' }, clip: all }
+  if (top.root) visit(top, top.root, start)
   windows.sort((a, b) => b.paintOrder - a.paintOrder)
   return { windows: windows.map(({ window }) => window), desktop }
 }
 
 /** Undefined for what only holds others together. */
-function elementOf(node: AccessibleNode, id: string, bounds: Rectangle): ScreenElement | undefined {
+function elementOf(
+  node: AccessibleNode,
+  { secure, isDefault, help, scroll }: Place,
+  session: string,
+  bounds: Rectangle,
+): Omit<ScreenElement, 'visible' | 'group'> | undefined {
   const role = node.role?.value ?? ''
   const property = (name: string) => node.properties?.find((each) => each.name === name)?.value.value
   const name = node.name?.value ?? ''
@@ -209,16 +320,24 @@ function elementOf(node: AccessibleNode, id: string, bounds: Rectangle): ScreenE
       : { [name]: found === 'mixed' ? found : found === true || found === 'true' }
   }
   return {
-    id,
+    id: `${session}:${node.backendDOMNodeId}`,
+    session,
+    node: node.backendDOMNodeId ?? 0,
     role: roles[role] ?? role.toLowerCase(),
     name,
-    ...(value === undefined ? {} : { value: String(value) }),
+    ...(value === undefined || secure ? {} : { value: String(value) }),
     ...(property('url') ? { url: String(property('url')) } : {}),
     enabled: property('disabled') !== true,
     focused: role !== 'RootWebArea' && property('focused') === true,
     ...state('selected'),
     ...state('expanded'),
     ...state('checked'),
+    ...(property('editable') ? { editable: true } : {}),
+    ...(property('multiline') ? { multiline: true } : {}),
+    ...(secure ? { secure } : {}),
+    ...(isDefault ? { isDefault } : {}),
+    ...(help ? { help } : {}),
+    ...(scroll ? { scroll } : {}),
     bounds,
   }
 }

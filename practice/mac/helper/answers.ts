@@ -1,20 +1,132 @@
 import { join } from 'node:path'
-import type { HelperModule } from './deps.ts'
-import { systemTools } from './system-tools.ts'
+import { setTimeout as sleep } from 'node:timers/promises'
+import type { Answers, Peer } from '../../../src/platform/chromium/peer.ts'
+import type { HelperCalls, HelperFault, WatcherCalls } from '../../../src/platform/chromium/protocol.ts'
+import type { MacFacts } from '../state.ts'
+import { createBrowserCommands } from './commands/browsers.ts'
+import { type Asked, type Command, Refusal } from './commands/command.ts'
+import { createControl } from './commands/control.ts'
+import { createDialogCommands } from './commands/dialogs.ts'
+import { createElementCommands } from './commands/elements.ts'
+import { createKeyCommands } from './commands/keys.ts'
+import { createMenuCommands } from './commands/menus.ts'
+import { createPasteboardCommands } from './commands/pasteboard.ts'
+import { createPermissionCommands } from './commands/permissions.ts'
+import { createPictureCommands } from './commands/pictures.ts'
+import { createPointerCommands } from './commands/pointer.ts'
+import { createReads } from './commands/reads.ts'
+import { createTextCommands } from './commands/texts.ts'
+import { createUiMapCommands } from './commands/ui-map.ts'
+import { createWindowCommands } from './commands/windows.ts'
+import type { MacForHelper } from './deps.ts'
+import { createSight } from './sight.ts'
+import { runTool, systemTools } from './system-tools.ts'
 
-export const createHelperAnswers: HelperModule['createHelperAnswers'] = (mac) => ({
-  permissionStates: () => mac.state().permissions,
-  requestPermission: ({ permission }) => mac.askPermission(permission),
-  async runTool({ tool, args, input }) {
-    const run = Object.hasOwn(systemTools, tool) ? systemTools[tool] : undefined
-    if (!run) return { code: 127, stdout: '', stderr: `${tool}: the practice Mac has no such tool\n` }
-    return run(mac, args, input)
-  },
-})
+/** What anybody may ask; the rest needs the permission to control other apps. */
+const open = new Set(
+  'permcheck permrequest frontapp runningapps frontwindow windows listwindows windowframes displays pbstate sysmodal desktopstate capture_frame capture_region capture_status'.split(
+    ' ',
+  ),
+)
 
-export const tools: HelperModule['tools'] = Object.keys(systemTools)
+type Watcher = Peer<WatcherCalls>
 
-export const toolCommand: HelperModule['toolCommand'] = [
-  process.execPath,
-  join(import.meta.dirname, 'tool.ts'),
-]
+/** The system tools that `runTool` answers, by full path ("/usr/bin/open"). */
+export const tools: readonly string[] = Object.keys(systemTools)
+
+/**
+ * A command that runs one of them in a process of its own: the tool's path and its arguments follow.
+ * It finds the Mac by JARN_PRACTICE_SOCKET and gives back the tool's output and exit code.
+ */
+export const toolCommand: readonly string[] = [process.execPath, join(import.meta.dirname, 'program/tool.ts')]
+
+export function createHelper(mac: MacForHelper) {
+  const sight = createSight(mac)
+  const commands: Record<string, Command> = {
+    ...createPermissionCommands(mac),
+    ...createWindowCommands(mac, sight),
+    ...createReads(sight),
+    ...createPointerCommands(mac, sight),
+    ...createKeyCommands(mac, sight),
+    ...createElementCommands(mac, sight),
+    ...createPasteboardCommands(mac, sight),
+    ...createTextCommands(mac, sight),
+    ...createBrowserCommands(mac, sight),
+    ...createMenuCommands(mac, sight),
+    ...createDialogCommands(mac, sight),
+    ...createUiMapCommands(mac, sight),
+    ...createPictureCommands(mac, sight),
+    control: createControl(mac, sight),
+  }
+  const faults = new Map<string, HelperFault>()
+  const watchers = new Set<Watcher>()
+
+  async function tellWatchers({ frontApp, lastInputAt: at }: Partial<MacFacts>) {
+    if (at !== undefined) {
+      const { lastInputKind: kind, pointer } = mac.state()
+      const met = kind === 'pointer' ? (await sight.windowAt(pointer))?.app : await sight.front()
+      for (const watcher of watchers) watcher.tell('personActed', { kind, at, pid: met?.pid ?? 0 })
+    }
+    if (frontApp !== undefined) {
+      const { name, bundle, pid } = await sight.front()
+      for (const watcher of watchers) watcher.tell('appCameForward', { name, bundle, pid, at: Date.now() })
+    }
+  }
+
+  /** What was told last: a click must be heard of before the app that it brings forward. */
+  let told: Promise<unknown> = Promise.resolve()
+  mac.onChange((change) => {
+    if (watchers.size > 0) told = told.then(() => tellWatchers(change)).catch(() => {})
+  })
+
+  async function run(word: string, asked: Asked): Promise<object> {
+    const command = Object.hasOwn(commands, word) ? commands[word] : undefined
+    try {
+      if (!command) throw new Refusal('unknown-command')
+      asked.signal.throwIfAborted()
+      if (!open.has(word) && !sight.isTrusted()) throw new Refusal('not-trusted')
+      return await command(asked)
+    } catch (error) {
+      if (asked.signal.aborted) return { ok: false, error: 'aborted' }
+      const facts = error instanceof Refusal ? error.facts : {}
+      return { ok: false, error: (error as Error).message, ...facts }
+    }
+  }
+
+  return {
+    break(fault: HelperFault) {
+      if (fault.how) faults.set(fault.command, fault)
+      else faults.delete(fault.command)
+    },
+
+    /** What one process of the helper or a tool gets; `close` is for when it has gone. */
+    answer(peer: () => Watcher): { answers: Answers<HelperCalls>; close(): void } {
+      const running = new Map<number, AbortController>()
+      return {
+        answers: {
+          runTool: (asked) => runTool({ ...mac, sight }, asked),
+          async runCommand({ id, args: [word = '', ...args], input = '', system }) {
+            const { how, ms = 1000 } = faults.get(word) ?? {}
+            if (how === 'die') return { reply: {}, fault: how }
+            const controller = new AbortController()
+            const { signal } = controller
+            running.set(id, controller)
+            if (how === 'hang') await new Promise((resolve) => signal.addEventListener('abort', resolve))
+            if (how === 'late') await sleep(ms)
+            const reply = await run(word, { args, input, system, signal })
+            running.delete(id)
+            return how === 'half' ? { reply, fault: how } : { reply }
+          },
+          cancelCommand: ({ id }) => running.get(id)?.abort(),
+          watchMac: () => void watchers.add(peer()),
+        },
+        close() {
+          watchers.delete(peer())
+          for (const controller of running.values()) controller.abort()
+        },
+      }
+    },
+  }
+}
+
+export type Helper = ReturnType<typeof createHelper>

@@ -1,88 +1,294 @@
-import { spawn } from 'node:child_process'
-import { mkdtempSync, rmSync } from 'node:fs'
-import { createServer } from 'node:net'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
-import { text } from 'node:stream/consumers'
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import { connectPeer } from '../../../src/platform/chromium/peer.ts'
-import type { HelperCalls, PermissionWord } from '../../../src/platform/chromium/protocol.ts'
-import { toolCommand } from './answers.ts'
+import { beforeAll, expect, test, vi } from 'vitest'
+import { BRING_TO_FRONT_SCRIPT } from '../../../src/main/desktop/accessibility/selected-text.ts'
+import { browserAddressScript } from '../../../src/main/desktop/apps/browser-url.ts'
+import { OSA_SCRIPT } from '../../../src/main/desktop/focus/front-apps.ts'
+import { OSA_RUNNING_DETAIL } from '../../../src/main/desktop/focus/running-apps.ts'
+import { CG_WINDOWS_JXA } from '../../../src/main/desktop/guards/system-modal.ts'
+import type { PermissionId } from '../../../src/platform/chromium/protocol.ts'
+import { macForTests } from '../test-mac.ts'
+import { type Line, startDaemon } from './test-stream.ts'
 
-const folder = mkdtempSync(join(tmpdir(), 'jarn-helper-'))
-const path = join(folder, 'mac.sock')
-const permissions: Record<string, PermissionWord> = {
-  microphone: 'granted',
-  screen: 'denied',
-  accessibility: 'not-determined',
-  input: 'restricted',
-  automation: 'granted',
-}
-const mac = createServer((socket) => {
-  connectPeer<HelperCalls, object>(socket, {
-    permissionStates: () => permissions as ReturnType<HelperCalls['permissionStates']>,
-    requestPermission: ({ permission }) => permissions[permission]!,
-    runTool: ({ tool, args, input }) => ({ code: 3, stdout: `${tool} ${args}`, stderr: input }),
+const mac = macForTests()
+const [BROWSER, NOTES, CHAT, TERMINAL] = [4194306, 4194307, 4194308, 4194310]
+const soon = <T>(look: () => T | Promise<T>) => vi.waitFor(look, { timeout: 10_000, interval: 20 })
+const allow = (permission: PermissionId, word: 'granted' | 'denied') =>
+  mac.person.call('setPermission', { permission, word })
+
+/** Asks over a daemon, which takes no time. */
+let ask: (args: string[], input?: object) => Promise<Line>
+
+beforeAll(async () => {
+  const daemon = await startDaemon(mac)
+  ask = async (args, input) => {
+    const { result, error } = await daemon.ask(1, args, input)
+    return result ?? { ok: false, error: error.message, ...error.data }
+  }
+  await allow('accessibility', 'granted')
+  for (const name of ['Notes', 'Terminal']) await mac.person.call('openApp', { name })
+})
+
+/** Finds an element as Jarn does, by a look at its app's window. */
+function find(pid: number, role: string, text: string): Promise<Line> {
+  return soon(async () => {
+    const { elements } = await ask(['axfind'], { pid, role, text })
+    expect(elements).not.toEqual([])
+    const [{ x, y, w, h, ...row }] = elements
+    return { ...row, x: String(x + w / 2), y: String(y + h / 2) }
   })
-})
-beforeAll(() => new Promise<void>((listening) => mac.listen(path, listening)))
-afterAll(() => {
-  mac.close()
-  rmSync(folder, { recursive: true, force: true })
-})
-
-async function run(
-  [program = '', ...args]: readonly string[],
-  { socket = path, input }: { socket?: string; input?: string } = {},
-) {
-  const child = spawn(program, args, { env: { ...process.env, JARN_PRACTICE_SOCKET: socket } })
-  // Without input the pipe stays open, as many callers leave it.
-  if (input !== undefined) child.stdin.end(input)
-  const [stdout, stderr, code] = await Promise.all([
-    text(child.stdout),
-    text(child.stderr),
-    new Promise((resolve) => child.on('exit', resolve)),
-  ])
-  child.stdin.destroy()
-  return { code, stdout, stderr }
 }
 
-test.each([
+test.each<[string, unknown]>([
   [
-    ['permcheck'],
-    0,
-    { ok: true, mic: 'granted', screen: 'denied', ax: 'not-determined', input: 'restricted' },
+    'permcheck',
+    { ok: true, mic: 'not-determined', screen: 'not-determined', ax: 'granted', input: 'not-determined' },
   ],
-  [['permrequest', 'mic'], 0, { ok: true, granted: true, status: 'granted' }],
-  [['permrequest', 'ax'], 0, { ok: true, granted: false, status: 'not-determined' }],
-  [['permrequest', 'toString'], 2, { ok: false, error: 'permrequest takes one of mic, screen, ax, input' }],
-  [['dance'], 2, { ok: false, error: 'there is no command dance' }],
-])('jarn-ax %j', async (args, code, answer) => {
-  const result = await run([join(import.meta.dirname, 'jarn-ax'), ...args])
-  expect(result.code).toBe(code)
-  expect(
-    result.stdout
-      .trim()
-      .split('\n')
-      .map((line) => JSON.parse(line)),
-  ).toEqual([answer])
+  ['frontapp', { ok: true, name: 'Terminal', bundle: 'practice.terminal', pid: TERMINAL }],
+  ['runningapps', [{ name: 'Terminal' }, { name: 'Notes', bundle: 'practice.notes', pid: NOTES }]],
+  ['frontwindow', { w: 600, h: 380 }],
+  ['focused', { ok: true, role: 'AXTextField', label: 'Command line', editable: true }],
+  [
+    `dump --pid=${NOTES}`,
+    expect.arrayContaining([expect.objectContaining({ tag: 'textarea', label: 'Note' })]),
+  ],
+  [
+    `dump --pid=${NOTES} --total-ms=300`,
+    { partial: false, windows: [{ pid: NOTES, id: expect.any(Number) }] },
+  ],
+  ['displays', { displays: [{ builtin: true, x: 0, y: 0, w: 1440, h: 900, visible: { y: 38 } }] }],
+  ['raisewindow --pid=1', { ok: false, error: 'window-not-found' }],
+  ['terminaltext 1', { ok: false, error: 'no-window' }],
+])('one run of %s', async (line, answer) => {
+  const { code, stdout } = await mac.run(line.split(' '))
+  expect(code).toBe(0)
+  expect(JSON.parse(stdout)).toMatchObject(answer as object)
 })
 
-test('without a Mac the helper and the tools say so', async () => {
-  const socket = join(folder, 'nobody.sock')
-  const helper = await run([join(import.meta.dirname, 'jarn-ax'), 'permcheck'], { socket })
-  expect(helper).toMatchObject({ code: 1, stdout: expect.stringContaining('no practice Mac answers') })
-  const tool = await run([...toolCommand, '/usr/bin/open', 'jarn://open'], { socket })
-  expect(tool).toMatchObject({
-    code: 1,
-    stdout: '',
-    stderr: expect.stringContaining('no practice Mac answers'),
+test.each([['dance'], ['clickat 1'], ['windowstate x y'], ['permrequest toString']])(
+  '%s ends with 2, as what the helper does not know',
+  async (line) => {
+    expect(await mac.run(line.split(' '))).toMatchObject({
+      code: 2,
+      stdout: expect.stringContaining('"ok":false'),
+    })
+  },
+)
+
+test('without the permission it reads and does nothing, and titles need one of their own', async () => {
+  await allow('accessibility', 'denied')
+  expect(await mac.ask(['typeraw', 'x'])).toEqual({ ok: false, error: 'not-trusted' })
+  expect([await mac.ask(['dump']), await mac.ask(['dump', '--total-ms=9'])]).toEqual([
+    [],
+    { elements: [], partial: false },
+  ])
+  const titles = async () => (await mac.ask(['listwindows'])).windows.map(({ title }: Line) => title)
+  expect(await titles()).toEqual(['', ''])
+  await allow('screen', 'granted')
+  expect(await titles()).toEqual(['Terminal', 'Notes'])
+  await allow('accessibility', 'granted')
+})
+
+test('types, selects, scrolls and reads back in the app in front', async () => {
+  await ask(['typeraw', 'help\nwhoami\n'])
+  const { text } = await ask(['terminaltext', String(TERMINAL)])
+  expect(text).toMatch(/whoami\nrobin\nrobin ~ % $/)
+  await ask(['typeraw', '--delay-ms=1', 'one two'])
+  await ask(['keys', 'cmd+a'])
+  expect((await ask(['selection'])).text).toBe('one two')
+  expect(await ask(['typefocus', 'three'])).toMatchObject({ verified: true, focused: true })
+
+  const notes = await find(NOTES, 'row', 'Shopping')
+  expect(await ask(['clickat', notes.x, notes.y, 'left'])).toMatchObject({ hit: { role: 'AXCell' } })
+  expect((await ask(['frontapp'])).name).toBe('Notes')
+})
+
+test('knows a password field, and never what is in it', async () => {
+  await mac.person.call('openAddress', { address: 'http://account.localhost/' })
+  const field = await find(BROWSER, 'textfield', 'Password')
+  expect(field).toMatchObject({ tag: 'textfield', subrole: 'AXSecureTextField' })
+  await ask(['clickat', field.x, field.y])
+  await ask(['typeraw', 'sesame'])
+  const focused = await ask(['focused'])
+  expect(focused).toMatchObject({ subrole: 'AXSecureTextField', label: 'Password' })
+  const all = [
+    focused,
+    await ask(['dump']),
+    await ask(['hittest', field.x, field.y]),
+    await ask(['selection']),
+  ]
+  expect(JSON.stringify(all)).not.toMatch(/sesame|••/)
+  expect(await ask(['axsemantic', field.x, field.y, 'set-value', 'x'])).toMatchObject({
+    error: 'secure-field',
+  })
+  expect(await ask(['browsertabs'])).toMatchObject([{ frontmost: true, tabs: [{ selected: true }] }])
+})
+
+test('works another app while the pointer and the front stay with the person', async () => {
+  await mac.person.call('openApp', { name: 'Notes' })
+  await mac.person.call('movePointer', { x: 20, y: 600 })
+  const { x, y, label } = await find(NOTES, 'row', 'Books to read')
+  await mac.person.call('openApp', { name: 'Terminal' })
+  await ask(['movewindow', String(TERMINAL), '900', '100', '500', '300'])
+  expect(await ask(['pidclick', x, y, 'left'])).toMatchObject({
+    ok: true,
+    changed: true,
+    cursorMoved: false,
+  })
+  expect(await ask(['frontapp'])).toMatchObject({ name: 'Terminal' })
+  const { elements } = await ask(['dump', `--pid=${NOTES}`])
+  expect(elements).toContainEqual(expect.objectContaining({ label, selected: true }))
+  const { state } = await mac.person.call('join', { pid: process.pid })
+  expect(state.pointer).toEqual({ x: 20, y: 600 })
+})
+
+test('scrolls what lies at a point, and brings a text into view', async () => {
+  await mac.person.call('openAddress', { address: 'http://journal.localhost/' })
+  const { x, y } = await find(BROWSER, 'webarea', 'The village')
+  const scrolled = async () => (await find(BROWSER, 'webarea', 'The village')).scroll?.v
+  await soon(async () => expect(await scrolled()).toBe(0))
+  await ask(['scrollat', x, y, '-3'])
+  await soon(async () => expect(await scrolled()).toBeGreaterThan(0))
+  await ask(['scrollby', x, y, '0', '900', 'none'])
+  await soon(async () => expect(await scrolled()).toBe(0))
+  const scrollDown = () => ask(['pidscroll', x, y, '--dir=down', '--amount=30'])
+  expect(await scrollDown()).toMatchObject({ changed: true, verifiable: true, cursorMoved: false })
+  expect(await scrollDown()).toMatchObject({ changed: false, atEdge: true })
+  const before = await scrolled()
+  expect(await ask(['scrollto', String(BROWSER), 'a clock with ONE hand'])).toMatchObject({ changed: true })
+  expect(await scrolled()).toBeLessThan(before)
+})
+
+test('moves, minimizes and fills the screen with windows', async () => {
+  const listed = async () => (await ask(['listwindows'])).windows.find(({ pid }: Line) => pid === TERMINAL)
+  const { id } = await listed()
+  const frame = { x: 40, y: 60, w: 500, h: 320 }
+  const move = ['movewindow', String(TERMINAL), ...Object.values(frame).map(String)]
+  expect(await ask(move)).toMatchObject({ exact: true, applied: frame })
+  expect(await ask([...move, '1', '1', '500', '320'])).toMatchObject({ error: 'window-not-found' })
+
+  await ask(['menu'], { op: 'press', pid: TERMINAL, path: ['Window', 'Full Screen'] })
+  expect(await listed()).toMatchObject({ x: 0, y: 0, w: 1440, h: 900 })
+  expect(await ask(move)).toMatchObject({ error: 'fullscreen' })
+  expect(await ask(['leavefullscreen', `--pid=${TERMINAL}`])).toMatchObject({ left: 1 })
+  expect(await listed()).toMatchObject(frame)
+
+  await ask(['windowstate', String(id), String(TERMINAL), 'minimize'])
+  expect(await listed()).toMatchObject({ minimized: true, onScreen: false })
+  expect(await ask(['frontapp'])).not.toMatchObject({ name: 'Terminal' })
+  await ask(['unminimize', `--pid=${TERMINAL}`, `--id=${id}`])
+  expect(await listed()).toMatchObject({ minimized: false })
+})
+
+test('presses menus by their path, and answers the question that keeps a window open', async () => {
+  const menu = (request: object) => ask(['menu'], { pid: NOTES, ...request })
+  expect((await menu({ op: 'list' })).items).toContainEqual(
+    expect.objectContaining({ path: ['Notes', 'Quit Notes'], keys: 'cmd+q' }),
+  )
+  expect(await menu({ op: 'press', path: ['File', 'Open'] })).toMatchObject({
+    error: 'not-found',
+    missing: 'Open',
+  })
+  expect(await menu({ op: 'press', path: ['File', 'New Note'] })).toMatchObject({
+    pressed: true,
+    dialogsAfter: 0,
+  })
+  await ask(['typeraw', 'Draft'])
+  const { id } = (await ask(['listwindows'])).windows.find(({ pid }: Line) => pid === NOTES)
+  expect(await ask(['closewindow', String(id), String(NOTES)])).toEqual({ ok: true, closed: false })
+  expect(await ask(['saveprompt', String(id), String(NOTES), 'save'])).toEqual({ ok: true, closed: true })
+})
+
+test('maps an app’s own buttons and reads their tooltips', async () => {
+  const uimap = (request: object) => ask(['uimap'], { pid: BROWSER, ...request })
+  await mac.person.call('openAddress', { address: 'http://journal.localhost/' })
+  await find(BROWSER, 'link', 'The clock')
+  const { window, rows } = await uimap({ op: 'scan' })
+  expect(window).toMatchObject({ role: 'AXWindow', frame: { w: 860, h: 580 } })
+  const row = (label: string) => rows.find((each: Line) => each.label === label)
+  expect(row('Reload')).toMatchObject({ role: 'AXButton', labelSource: 'title', inContent: false })
+  expect(row('The clock')).toMatchObject({ role: 'AXLink', inContent: true })
+  const { x, y, w, h } = row('Reload').frame
+  const points = [{ x: x + w / 2, y: y + h / 2 }]
+  expect(await uimap({ op: 'tooltip', points, perMs: 10, totalMs: 5000 })).toMatchObject({
+    results: [{ i: 0, text: 'Reload', window: true }],
+    restored: true,
   })
 })
 
-test('a tool passes its arguments on, and its input only where it reads any', async () => {
-  const open = await run([...toolCommand, '/usr/bin/open', '-g', 'a b'])
-  expect(open).toEqual({ code: 3, stdout: '/usr/bin/open -g,a b', stderr: '' })
-  const script = await run([...toolCommand, '/usr/bin/osascript', '-', 'x'], { input: 'beep' })
-  expect(script).toEqual({ code: 3, stdout: '/usr/bin/osascript -,x', stderr: 'beep' })
+test('takes pictures of the screen and of a window where it may', async () => {
+  const { id } = (await ask(['listwindows'])).windows.find(({ pid }: Line) => pid === BROWSER)
+  expect(await ask(['capture_frame', '1', String(id)])).toMatchObject({ width: 860, height: 580 })
+  const { image } = await ask(['capture_region', '1', '0,0,40,20'])
+  expect(Buffer.from(image, 'base64').subarray(0, 3)).toEqual(Buffer.from([0xff, 0xd8, 0xff]))
+  await allow('screen', 'denied')
+  expect(await ask(['capture_frame'])).toEqual({ ok: false, error: 'screen-recording-denied' })
+})
+
+test('scripts tell apps what to do where the person allows it', async () => {
+  const run = (args: string[], input = '') =>
+    mac.person.call('runTool', { tool: '/usr/bin/osascript', args, input })
+  const bringForward = (pid: number) => run(['-e', BRING_TO_FRONT_SCRIPT, String(pid)])
+  await allow('automation', 'denied')
+  expect(await bringForward(TERMINAL)).toMatchObject({ code: 1, stderr: expect.stringContaining('(-1743)') })
+  await allow('automation', 'granted')
+  expect(await bringForward(TERMINAL)).toMatchObject({ code: 0 })
+  expect(await ask(['frontapp'])).toMatchObject({ name: 'Terminal' })
+  expect(await bringForward(1)).toMatchObject({ code: 1, stderr: expect.stringContaining('execution error') })
+
+  const said = async (...args: string[]) => (await run(args)).stdout.trim()
+  expect(await said('-e', OSA_SCRIPT)).toBe('Terminal, practice.terminal')
+  expect(await said('-e', OSA_RUNNING_DETAIL)).toContain(`${TERMINAL}:Terminal\n${BROWSER}:Browser`)
+  expect(await said('-e', browserAddressScript('Browser', 'active'))).toMatch(/^http:.*journal/)
+  await run(['-l', 'AppleScript', '-'], 'tell application "Browser" to quit')
+  expect(JSON.parse(await said('-l', 'JavaScript', '-e', CG_WINDOWS_JXA))).toEqual([
+    { app: 'Terminal', pid: TERMINAL, layer: 0 },
+  ])
+})
+
+test('tells another app’s alert from the windows below it', async () => {
+  const answer = mac.person.call('showAlert', {
+    app: 'Chat',
+    message: 'Mara calls',
+    buttons: ['Answer', 'Later'],
+  })
+  const { windows, ax } = await soon(async () => {
+    const reply = await ask(['sysmodal'])
+    expect(reply.ax).not.toEqual([])
+    return reply
+  })
+  expect(ax).toMatchObject([{ pid: CHAT, subrole: 'AXSystemDialog', title: 'Mara calls' }])
+  expect(windows[0]).toMatchObject({
+    owner: 'Chat',
+    bundle: 'practice.chat',
+    layer: 8,
+    x: ax[0].x,
+    y: ax[0].y,
+  })
+  const later = await find(CHAT, 'button', 'Later')
+  await ask(['pressat', later.x, later.y, '--row-tag=button', '--row-label=Later'])
+  expect(await answer).toBe(1)
+})
+
+test('counts every copy, and tells whether a text has arrived in the focused field', async () => {
+  await mac.person.call('openApp', { name: 'Terminal' })
+  const state = (text = '') => ask(['pbstate', '--types', '--field'], { text })
+  await mac.person.call('copy', { image: await mac.person.call('picture') })
+  const before = await state('Tea')
+  expect(before).toMatchObject({ types: ['public.png'], field: 'absent', occurrences: 0 })
+  const clips = await mac.person.call('readClips')
+
+  await mac.person.call('writeClipboard', { text: 'Tea' })
+  expect((await state()).changeCount).toBe(before.changeCount + 1)
+  await ask(['keys', 'cmd+v'])
+  await ask(['keys', 'cmd+v'])
+  expect(await state('Tea')).toMatchObject({
+    changeCount: before.changeCount + 1,
+    field: 'contains',
+    occurrences: 2,
+  })
+  await mac.person.call('writeClips', clips)
+  expect(await mac.person.call('readClips')).toEqual(clips)
+  await mac.person.call('copy', { files: ['/Users/robin/plan.txt'], rtf: '{\\rtf1 plan}' })
+  expect((await state()).types).toEqual(['public.utf8-plain-text', 'public.rtf', 'public.file-url'])
+  await mac.person.call('copy', { text: 'plan' })
+  expect(await mac.person.call('readClips')).toEqual({ text: 'plan' })
 })

@@ -1,21 +1,26 @@
-import type { Answers } from '../../../src/platform/chromium/peer.ts'
-import type {
-  HelperCalls,
-  MacState,
-  PermissionId,
-  PermissionWord,
-} from '../../../src/platform/chromium/protocol.ts'
+import type { PermissionId, PermissionWord } from '../../../src/platform/chromium/protocol.ts'
+import type { Point } from '../../../src/platform/screen.ts'
 import type { DevTools } from '../chromium/devtools.ts'
-import type { Input } from '../chromium/input.ts'
+import type { Input, Who } from '../chromium/input.ts'
+import type { Pictures } from '../chromium/pictures.ts'
+import type { ScreenPage } from '../chromium/screen-page.ts'
+import type { MacFacts } from '../state.ts'
+import type { Sight } from './sight.ts'
 
-/** What the Mac gives the answers to its native helper and its system tools. */
+/** What the Mac gives its native helper. */
 export interface MacForHelper {
   devtools: DevTools
-  /** The session of the screen's own page, which holds the practice apps' elements. */
-  screen: string
+  /** The screen's own page, which holds the practice apps' elements. */
+  screen: ScreenPage
+  pictures: Pictures
   /** The Mac's pointer and keyboard; the helper works them as "jarn". */
   input: Input
-  state(): MacState
+  /** Moves the pointer until what lies there feels it. */
+  aim(who: Who, at: Point): Promise<void>
+  state(): MacFacts
+  onChange(listener: (change: Partial<MacFacts>) => void): void
+  /** The process of Jarn, whose windows are on the screen. */
+  jarnPid(): number | undefined
   /** Raises the system's prompt where it has never asked; otherwise answers at once. */
   askPermission(permission: PermissionId): Promise<PermissionWord>
   /** Rejects when no app takes the address. */
@@ -24,14 +29,7 @@ export interface MacForHelper {
   openApp(app: string): Promise<void>
 }
 
-/** What answers.ts exports. */
-export interface HelperModule {
-  createHelperAnswers(mac: MacForHelper): Answers<HelperCalls>
-  /** The system tools that `runTool` answers, by full path ("/usr/bin/open"). */
-  tools: readonly string[]
-  /**
-   * A command that runs one of them in a process of its own: the tool's path and its arguments follow.
-   * It finds the Mac by JARN_PRACTICE_SOCKET and gives back the tool's output and exit code.
-   */
-  toolCommand: readonly string[]
+/** What the system's own tools get. */
+export interface MacForTools extends MacForHelper {
+  sight: Sight
 }

@@ -2,14 +2,14 @@ import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeEach, expect, test } from 'vitest'
-import { createHelperAnswers } from './answers.ts'
-import type { MacForHelper } from './deps.ts'
+import type { MacForTools } from './deps.ts'
+import { runTool } from './system-tools.ts'
 
 const folder = mkdtempSync(join(tmpdir(), 'jarn-tools-'))
 afterAll(() => rmSync(folder, { recursive: true, force: true }))
 
 let done: string[]
-const answers = createHelperAnswers({
+const mac = {
   state: () => ({ systemVersion: '15.5' }),
   async openApp(app: string) {
     if (app !== 'Notes') throw new Error('no such app')
@@ -19,9 +19,9 @@ const answers = createHelperAnswers({
     if (address.startsWith('odd:')) throw new Error('nobody opens it')
     done.push(address)
   },
-} as unknown as MacForHelper)
+} as unknown as MacForTools
 const run = (tool: string, args: string[], input = '') =>
-  answers.runTool({ tool: `/usr/bin/${tool}`, args, input })
+  runTool(mac, { tool: `/usr/bin/${tool}`, args, input })
 
 beforeEach(() => {
   done = []

@@ -3,7 +3,7 @@ import { readFile, writeFile } from 'node:fs/promises'
 import { pathToFileURL } from 'node:url'
 import { runScript } from '../chromium/screen-page.ts'
 import { isIntact, readSignature, sign } from './code-signature.ts'
-import type { MacForHelper } from './deps.ts'
+import type { MacForTools } from './deps.ts'
 import { type PropertyValue, parsePropertyList } from './property-list.ts'
 
 export interface ToolRun {
@@ -12,7 +12,7 @@ export interface ToolRun {
   stderr: string
 }
 
-type Tool = (mac: MacForHelper, args: string[], input: string) => Promise<ToolRun>
+type Tool = (mac: MacForTools, args: string[], input: string) => Promise<ToolRun>
 
 const says = (stdout: string): ToolRun => ({ code: 0, stdout, stderr: '' })
 const fails = (stderr: string, code = 1): ToolRun => ({ code, stdout: '', stderr: `${stderr}\n` })
@@ -56,9 +56,6 @@ const open: Tool = async (mac, args) => {
   return says('')
 }
 
-/** What the Mac does for the exact scripts that it knows, by their source. */
-const scripts = new Map<string, (mac: MacForHelper, args: string[]) => Promise<string>>()
-
 const osascript: Tool = async (mac, args, input) => {
   const lines: string[] = []
   let at = 0
@@ -67,9 +64,15 @@ const osascript: Tool = async (mac, args, input) => {
   const file = lines.length === 0 ? args[at++] : undefined
   const source =
     lines.length > 0 ? lines.join('\n') : !file || file === '-' ? input : await readFile(file, 'utf8')
-  const script = scripts.get(source.trim())
+  // Jarn's own sources are loaded only once they are needed.
+  const { findScript } = await import('./scripts.ts')
+  const script = findScript(source)
   if (!script) return fails(`The practice Mac does not know this script: ${source.trim().split('\n')[0]}`)
-  return says(`${await script(mac, args.slice(at))}\n`)
+  try {
+    return says(`${(await script(mac, args.slice(at))) ?? ''}\n`)
+  } catch (error) {
+    return fails(`execution error: ${(error as Error).message}`)
+  }
 }
 
 const codesign: Tool = async (_, args) => {
@@ -163,6 +166,15 @@ const swVers: Tool = async (mac, args) => {
   return found ? says(`${found[1]}\n`) : fails(`sw_vers does not know ${args[0]}`)
 }
 
+const lsappinfo: Tool = async ({ screen }, [action]) => {
+  if (action !== 'visibleProcessList') return fails('Usage: lsappinfo visibleProcessList')
+  const windows = await screen.call('listWindows')
+  const names = new Set(windows.filter(({ shown, alert }) => shown && !alert).map(({ app }) => app))
+  // The app that was used last comes first.
+  const processes = [...names].map((name, at) => `ASN:0x0-0x${at + 1}001-"${name.replaceAll(' ', '_')}":`)
+  return says(`${processes.join(' ')}\n`)
+}
+
 const defaults: Tool = async ({ devtools, screen }, args) => {
   const [action, domain = '', key] = args
   if (action !== 'read' || !key) return fails('Usage: defaults read domain key')
@@ -171,8 +183,17 @@ const defaults: Tool = async ({ devtools, screen }, args) => {
   )(document.documentElement.style)`
   const asksLook = /^(-g|-globalDomain|NSGlobalDomain)$/.test(domain) && key === 'AppleInterfaceStyle'
   // As on a real Mac, the key is there only while the look is dark.
-  if (asksLook && (await runScript(devtools, screen, look))) return says('Dark\n')
+  if (asksLook && (await runScript(devtools, screen.session, look))) return says('Dark\n')
   return fails(`The domain/default pair of (${domain}, ${key}) does not exist`)
+}
+
+/** Runs one of the system's tools, named by its full path. */
+export async function runTool(
+  mac: MacForTools,
+  { tool, args, input }: { tool: string; args: string[]; input: string },
+): Promise<ToolRun> {
+  const run = Object.hasOwn(systemTools, tool) ? systemTools[tool] : undefined
+  return run ? run(mac, args, input) : fails(`${tool}: the practice Mac has no such tool`, 127)
 }
 
 export const systemTools: Record<string, Tool> = {
@@ -181,5 +202,6 @@ export const systemTools: Record<string, Tool> = {
   '/usr/bin/codesign': codesign,
   '/usr/bin/plutil': plutil,
   '/usr/bin/sw_vers': swVers,
+  '/usr/bin/lsappinfo': lsappinfo,
   '/usr/bin/defaults': defaults,
 }

@@ -1,6 +1,7 @@
 import type { PermissionId } from '../../../src/platform/chromium/protocol.ts'
 import { element, type IconName, icon } from '../apps/element.ts'
-import { type DeskWindow, levels, stackAt } from './desk.ts'
+import { type DeskWindow, levels, newWindowId, stackAt } from './desk.ts'
+import { alertOwners } from './system-apps.ts'
 
 export interface AlertText {
   message: string
@@ -11,7 +12,21 @@ export interface AlertText {
   cancelButton?: number
   /** An SVG document. */
   icon?: string
+  /** Of an alert that is a window of its own: the app that shows it. */
+  owner?: string
 }
+
+/** An alert that stands on the screen by itself. */
+export interface AlertWindow {
+  id: number
+  owner: string
+  title: string
+  level: number
+  element: HTMLElement
+}
+const standing = new Set<AlertWindow>()
+/** The latest first. */
+export const alertWindows = () => [...standing].reverse()
 
 /** Shows an alert in the middle of the screen or over a window; answers the index of the pressed button. */
 export function showAlert(place: HTMLElement, text: AlertText, level: number, blocked?: HTMLElement) {
@@ -20,8 +35,10 @@ export function showAlert(place: HTMLElement, text: AlertText, level: number, bl
   const before = document.activeElement as HTMLElement | null
   if (blocked) blocked.inert = true
   return new Promise<number>((resolve) => {
+    let window: AlertWindow | undefined
     const answer = (index: number) => {
       cover.remove()
+      if (window) standing.delete(window)
       if (blocked) blocked.inert = false
       if (before?.isConnected) before.focus({ preventScroll: true })
       resolve(index)
@@ -48,6 +65,11 @@ export function showAlert(place: HTMLElement, text: AlertText, level: number, bl
       // The default button stands last, where the hand goes first.
       element('div', { className: 'alert-buttons' }, ...row.reverse()),
     )
+    if (text.owner) {
+      window = { id: newWindowId(), owner: text.owner, title: message, level, element: box }
+      Object.assign(box.dataset, { app: text.owner, window: window.id })
+      standing.add(window)
+    }
     const cover = element('div', { className: 'alert-cover' }, box)
     cover.style.zIndex = stackAt(level)
     cover.addEventListener('keydown', (event) => {
@@ -103,8 +125,8 @@ export async function askPermission(
 ): Promise<boolean> {
   const { sign, pane, ...text } = prompts[permission]
   const buttons = pane ? ['Open Settings', 'Deny'] : ['Allow', 'Don’t Allow']
-  const agreed =
-    (await showAlert(screen, { ...text, buttons, icon: icon(sign).innerHTML }, levels.prompt)) === 0
+  const alert = { ...text, buttons, icon: icon(sign).innerHTML, owner: alertOwners.prompt }
+  const agreed = (await showAlert(screen, alert, levels.prompt)) === 0
   if (agreed && pane) openAddress(`x-apple.systempreferences:com.apple.preference.security?${pane}`)
   return agreed && !pane
 }

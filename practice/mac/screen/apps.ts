@@ -4,12 +4,14 @@ import type { MacForApps, MenuCommand, PracticeApp } from '../apps/practice-app.
 import { showSheet } from './alerts.ts'
 import type { ShownState } from './calls.ts'
 import type { Desk, DeskWindow } from './desk.ts'
+import { systemApps } from './system-apps.ts'
 
 /** Process ids of the apps: no kernel gives out ids this high, so no signal meets a real process. */
 const FIRST_APP_PID = 2 ** 22 + 1
 
 /** Which app opens the addresses of a scheme. */
 const openers: Record<string, string> = {
+  file: 'practice.files',
   http: 'practice.browser',
   https: 'practice.browser',
   'x-apple.systempreferences': 'com.apple.systempreferences',
@@ -45,9 +47,18 @@ export interface Apps {
   /** The menus of an app, its own first. */
   menus(name: string): Record<string, MenuCommand[]>
   isRunning(app: PracticeApp): boolean
+  /** The apps and the parts of the system that may have windows. */
+  list(): AppFacts[]
   /** Called when an app started or ended. */
   onRunningChange(listener: () => void): void
   stateChanged(): void
+}
+
+export interface AppFacts {
+  name: string
+  bundleId: string
+  pid: number
+  running: boolean
 }
 
 export function createApps(deps: AppsDeps): Apps {
@@ -60,6 +71,8 @@ export function createApps(deps: AppsDeps): Apps {
   let opened = 0
 
   const find = (name: string) => apps.find((app) => app.name === name || app.bundleId === name)
+  const pidOf = (name: string) =>
+    FIRST_APP_PID + [...apps, ...systemApps].findIndex((each) => each.name === name)
   const windowsOf = (app: PracticeApp) => desk.windows().filter((window) => window.owner === app.name)
 
   function setRunning(app: PracticeApp, runs: boolean) {
@@ -103,7 +116,7 @@ export function createApps(deps: AppsDeps): Apps {
           content,
           close: () => void closeWindow(window),
         })
-        window.element.dataset.pid = String(FIRST_APP_PID + apps.indexOf(app))
+        window.element.dataset.pid = String(pidOf(app.name))
         if (mayClose) asks.set(window, mayClose)
         setRunning(app, true)
         window.focus()
@@ -179,9 +192,24 @@ export function createApps(deps: AppsDeps): Apps {
           { label: `Quit ${app.name}`, keys: 'cmd+q', run: () => void quit(app) },
         ],
         ...own,
+        Window: [
+          { label: 'Minimize', keys: 'cmd+m', run: () => front()?.minimize() },
+          {
+            label: 'Full Screen',
+            keys: 'ctrl+cmd+f',
+            run: () => front()?.setFullScreen(!front()?.fullScreen),
+          },
+        ],
       }
     },
     isRunning: (app) => running.has(app),
+    list: () => [
+      ...apps.map((app) => {
+        const { name, bundleId } = app
+        return { name, bundleId, pid: pidOf(name), running: running.has(app) }
+      }),
+      ...systemApps.map((app) => ({ ...app, pid: pidOf(app.name), running: false })),
+    ],
     onRunningChange: (listener) => void runningListeners.add(listener),
     stateChanged() {
       for (const listener of stateListeners) listener()

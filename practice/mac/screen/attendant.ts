@@ -1,3 +1,4 @@
+import type { PageMessage } from '../apps/browser.ts'
 import type { DocumentNews } from './calls.ts'
 import type { Chord } from './keys.ts'
 
@@ -99,6 +100,23 @@ export function attend(orders: AttendantOrders) {
           painted()
         }),
       )
+    })
+  }
+
+  // The browser can't look into the frame of a tab: it is told where the page is and what its links ask for.
+  if (orders.role === 'site' && parent === top && /^https?:/.test(location.href)) {
+    const tellBrowser = (kind: PageMessage['kind'], address: string) =>
+      parent.postMessage({ kind, address, title: document.title } satisfies PageMessage, '*')
+    document.addEventListener('DOMContentLoaded', () => tellBrowser('shown', location.href))
+    addEventListener('hashchange', () => tellBrowser('shown', location.href))
+    addEventListener('click', (event) => {
+      const link = (event.target as Element).closest?.<HTMLAnchorElement>('a[href]')
+      if (!link || event.defaultPrevented) return
+      if (link.hasAttribute('download')) tellBrowser('download', link.href)
+      else if (!/^https?:/.test(link.href)) tellBrowser('open', link.href)
+      else if (link.target === '_blank' || event.metaKey || event.ctrlKey) tellBrowser('new-tab', link.href)
+      else return
+      event.preventDefault()
     })
   }
 

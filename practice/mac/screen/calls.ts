@@ -1,4 +1,5 @@
 import type {
+  Clips,
   FrameState,
   MacCalls,
   MacState,
@@ -9,12 +10,28 @@ import type {
 import type { MessageBox } from '../../../src/platform/dialogs.ts'
 import type { Point, Rectangle } from '../../../src/platform/screen.ts'
 import type { Appearance } from '../apps/practice-app.ts'
+import type { AppFacts } from './apps.ts'
 import type { Chord } from './keys.ts'
 
 /** What the screen shows of the Mac's state. */
 export interface ShownState extends Pick<MacState, 'permissions' | 'openAtLogin' | 'locked'> {
   appearance: Appearance
   asleep: boolean
+}
+
+/** Of a Mac that was never used. */
+export const firstState: ShownState = {
+  permissions: {
+    microphone: 'not-determined',
+    screen: 'not-determined',
+    accessibility: 'not-determined',
+    input: 'not-determined',
+    automation: 'not-determined',
+  },
+  openAtLogin: false,
+  locked: false,
+  appearance: 'auto',
+  asleep: false,
 }
 
 /** What a picture is to show: everything but the protected windows, or one frame's page alone. */
@@ -52,8 +69,52 @@ export interface ScreenCalls {
   pressChord(chord: Chord): void
   readClipboard(): string
   writeClipboard(clip: { text: string }): void
+  readClips(): Clips
+  writeClips(clips: Clips): void
+  /** `changes` counts how often something was copied, by whomever. */
+  clipState(): { changes: number; types: string[] }
+  /** From front to back, the minimized ones too. */
+  listWindows(): ShownWindow[]
+  listApps(): AppFacts[]
+  /** Answers whether the window is still there. */
+  changeWindow(change: WindowChange): boolean
+  /** The paths of the commands in an app's menus, each with its keys. */
+  listMenus(of: { app: string }): { path: string[]; keys?: string }[]
+  /** Answers whether there is such a command. `behind` leaves the window in front that is there. */
+  runCommand(command: { app: string; path: string[]; behind?: true }): boolean
+  /** Shows an app's alert over the others; answers the index of the pressed button. */
+  showAlert(alert: { app: string; message: string; buttons: string[] }): number
   /** Answers where in a picture the wanted part now lies. */
   pose(pose: Pose): Rectangle
+}
+
+export interface ShownWindow {
+  id: number
+  app: string
+  /** Which of Jarn's windows it is. */
+  frame: number | null
+  title: string
+  bounds: Rectangle
+  level: number
+  minimized: boolean
+  fullScreen: boolean
+  zoomed: boolean
+  /** False for windows of Jarn's that are hidden or let clicks through. */
+  shown: boolean
+  /** It is an alert that stands by itself. */
+  alert: boolean
+}
+
+export interface WindowChange {
+  window: number
+  bounds?: Rectangle
+  minimized?: boolean
+  fullScreen?: boolean
+  zoomed?: boolean
+  /** Brings it forward and gives it the keyboard. */
+  focus?: true
+  /** The app may ask before it closes the window. */
+  close?: true
 }
 
 export type PageOwner = number | 'site' | 'screen'
@@ -76,6 +137,7 @@ export type ScreenNews =
       scaleFactor: number
       dark: boolean
     }
+  | { kind: 'front'; app: string }
   | { kind: 'frame-moved'; frame: number; bounds: Rectangle }
   | { kind: 'frame-closed'; frame: number }
   | { kind: 'tray-chosen'; index: number }

@@ -7,10 +7,15 @@ export const levels = {
   alert: 8,
   dock: 20,
   menuBar: 24,
+  /** Below the island, which the menu bar would dim. */
+  barMenu: 900,
   prompt: 1500,
   menu: 2000,
   cover: 3000,
 }
+
+let lastWindowId = 40
+export const newWindowId = () => ++lastWindowId
 
 export const stackAt = (level: number, place = 0) => String(level * 1000 + place)
 
@@ -27,9 +32,17 @@ export interface DeskWindowOptions {
 }
 
 export interface DeskWindow {
+  /** As the native helper names it; no other window of this run has it. */
+  readonly id: number
   readonly element: HTMLElement
   readonly owner: string
   readonly content: HTMLElement
+  readonly level: number
+  readonly shown: boolean
+  readonly minimized: boolean
+  readonly fullScreen: boolean
+  /** It fills the room between menu bar and dock. */
+  readonly zoomed: boolean
   bounds(): Rectangle
   setTitle(title: string): void
   setBounds(bounds: Rectangle): void
@@ -37,6 +50,13 @@ export interface DeskWindow {
   setLevel(level: number): void
   /** Windows that are not shown are passed over when the front changes. */
   setShown(shown: boolean): void
+  /** It comes back when it is focused. */
+  minimize(): void
+  setZoomed(on: boolean): void
+  /** While it is in front it covers the whole screen, and the menu bar and the dock are out of sight. */
+  setFullScreen(on: boolean): void
+  /** Does what the close button does; the app may ask first. */
+  close(): void
   raise(): void
   /** Brings it forward and gives it the keyboard. */
   focus(): void
@@ -64,15 +84,14 @@ export interface DeskDeps {
 }
 
 export function createDesk({ screen, workArea, front }: DeskDeps): Desk {
-  interface Entry extends DeskWindow {
-    level: number
-    shown: boolean
-    minimized: boolean
-  }
+  type Entry = { -readonly [K in keyof DeskWindow]: DeskWindow[K] }
   const stack: Entry[] = []
+  const foremost = () =>
+    stack.findLast((each) => each.shown && !each.minimized && each.level === levels.window)
 
   function restack() {
     for (const [place, window] of stack.entries()) window.element.style.zIndex = stackAt(window.level, place)
+    screen.classList.toggle('full-screen', foremost()?.fullScreen === true)
   }
 
   function activate(window: DeskWindow) {
@@ -88,7 +107,7 @@ export function createDesk({ screen, workArea, front }: DeskDeps): Desk {
   }
 
   function focusFront() {
-    const next = stack.findLast((each) => each.shown && !each.minimized && each.level === levels.window)
+    const next = foremost()
     if (next) next.focus()
     else screen.focus()
   }
@@ -96,7 +115,8 @@ export function createDesk({ screen, workArea, front }: DeskDeps): Desk {
   function add(options: DeskWindowOptions): DeskWindow {
     const { content, owner } = options
     let bounds = options.bounds
-    let beforeZoom: Rectangle | undefined
+    let beforeZoom = bounds
+    let beforeFullScreen = bounds
     let lastFocused: HTMLElement | undefined
 
     const button = (name: string, label: string, onclick: () => void) =>
@@ -109,12 +129,8 @@ export function createDesk({ screen, workArea, front }: DeskDeps): Desk {
         'span',
         { className: 'window-buttons' },
         button('close', 'Close', options.close),
-        button('minimize', 'Minimize', () => {
-          entry.minimized = true
-          root.hidden = true
-          focusFront()
-        }),
-        button('zoom', 'Zoom', zoom),
+        button('minimize', 'Minimize', () => entry.minimize()),
+        button('zoom', 'Zoom', switchZoom),
       ),
       title,
     )
@@ -124,7 +140,9 @@ export function createDesk({ screen, workArea, front }: DeskDeps): Desk {
       titleBar,
       content,
     )
+    const id = newWindowId()
     root.dataset.app = owner
+    root.dataset.window = String(id)
 
     function place(next: Rectangle) {
       bounds = next
@@ -136,25 +154,23 @@ export function createDesk({ screen, workArea, front }: DeskDeps): Desk {
       })
     }
 
-    function zoom() {
-      const to = beforeZoom ?? workArea()
-      beforeZoom = beforeZoom ? undefined : bounds
-      place(to)
-      options.moved?.(bounds)
+    function switchZoom() {
+      if (entry.fullScreen) entry.setFullScreen(false)
+      else entry.setZoomed(!entry.zoomed)
     }
 
     titleBar.addEventListener('dblclick', (event) => {
-      if (!(event.target as Element).closest('button')) zoom()
+      if (!(event.target as Element).closest('button')) switchZoom()
     })
     titleBar.addEventListener('pointerdown', (event) => {
-      if (event.button !== 0 || (event.target as Element).closest('button')) return
+      if (event.button !== 0 || entry.fullScreen || (event.target as Element).closest('button')) return
       const from = bounds
       const area = workArea()
       titleBar.setPointerCapture(event.pointerId)
       // A frame with a process of its own would take the pointer when it gets over it.
       screen.classList.add('dragging')
       titleBar.onpointermove = (move) => {
-        beforeZoom = undefined
+        entry.zoomed = false
         // A bit of the title bar always stays within reach.
         const x = from.x + move.clientX - event.clientX
         const y = from.y + move.clientY - event.clientY
@@ -177,18 +193,24 @@ export function createDesk({ screen, workArea, front }: DeskDeps): Desk {
     })
 
     const entry: Entry = {
+      id,
       element: root,
       owner,
       content,
       level: levels.window,
       shown: true,
       minimized: false,
+      fullScreen: false,
+      zoomed: false,
       bounds: () => bounds,
       setTitle(text) {
         title.textContent = text
         root.ariaLabel = text
       },
-      setBounds: place,
+      setBounds(to) {
+        if (JSON.stringify(to) !== JSON.stringify(bounds)) entry.zoomed = false
+        place(to)
+      },
       setTitleBar: (on) => {
         titleBar.hidden = !on
       },
@@ -198,6 +220,29 @@ export function createDesk({ screen, workArea, front }: DeskDeps): Desk {
       },
       setShown(shown) {
         entry.shown = shown
+      },
+      close: options.close,
+      minimize() {
+        entry.setFullScreen(false)
+        entry.minimized = true
+        root.hidden = true
+        focusFront()
+      },
+      setZoomed(on) {
+        if (on === entry.zoomed) return
+        if (on) beforeZoom = bounds
+        entry.zoomed = on
+        place(on ? workArea() : beforeZoom)
+        options.moved?.(bounds)
+      },
+      setFullScreen(on) {
+        if (on === entry.fullScreen) return
+        if (on) beforeFullScreen = bounds
+        entry.fullScreen = on
+        root.classList.toggle('fills-screen', on)
+        place(on ? { x: 0, y: 0, width: innerWidth, height: innerHeight } : beforeFullScreen)
+        options.moved?.(bounds)
+        restack()
       },
       raise() {
         stack.push(...stack.splice(stack.indexOf(entry), 1))
@@ -214,6 +259,7 @@ export function createDesk({ screen, workArea, front }: DeskDeps): Desk {
       remove() {
         const had = root.contains(document.activeElement)
         stack.splice(stack.indexOf(entry), 1)
+        restack()
         root.remove()
         if (had) focusFront()
       },

@@ -33,6 +33,8 @@ interface Frame {
   facts: FrameFacts
 }
 
+export type Frames = ReturnType<typeof createFrames>
+
 /** Jarn's windows: each a frame with a page of its own over the desktop. */
 export function createFrames({ desk, tell }: { desk: Desk; tell: (news: ScreenNews) => void }) {
   const frames = new Map<number, Frame>()

@@ -9,6 +9,7 @@ it.each([
   ['Alt+Space', { ...none, code: 'Space', alt: true }, '⌥Space'],
   ['ctrl++', { ...none, code: 'Equal', ctrl: true }, '⌃='],
   ['Return', { ...none, code: 'Enter' }, '↩'],
+  ['cmd+grave', { ...none, code: 'Backquote', meta: true }, '⌘`'],
   ['F5', { ...none, code: 'F5' }, 'F5'],
 ])('reads “%s” and shows it', (text, chord, signs) => {
   expect(parseChord(text)).toEqual(chord)

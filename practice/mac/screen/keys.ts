@@ -48,6 +48,7 @@ const allKeys: Key[] = [
   named('Escape', 27),
   named('Backspace', 8),
   named('Delete', 46),
+  named('Insert', 45),
   named('Home', 36),
   named('End', 35),
   named('PageUp', 33),
@@ -56,7 +57,7 @@ const allKeys: Key[] = [
   named('ArrowUp', 38),
   named('ArrowRight', 39),
   named('ArrowDown', 40),
-  ...range(12).map((n) => named(`F${n + 1}`, 112 + n)),
+  ...range(20).map((n) => named(`F${n + 1}`, 112 + n)),
 ]
 
 const otherNames: Record<string, string> = {
@@ -67,6 +68,7 @@ const otherNames: Record<string, string> = {
   right: 'arrowright',
   down: 'arrowdown',
   plus: '+',
+  grave: '`',
 }
 
 const modifiers: Record<string, 'meta' | 'ctrl' | 'alt' | 'shift'> = {

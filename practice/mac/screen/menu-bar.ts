@@ -37,10 +37,10 @@ export function createMenuBar({ screen, bar, systemMenu, trayChosen }: MenuBarDe
       open = button
       button.classList.add('open')
       // While a menu is open the titles stand above its cover, so that the pointer can go from one to the next.
-      bar.style.zIndex = stackAt(levels.menu, 1)
+      bar.style.zIndex = stackAt(levels.barMenu, 1)
       const { left, bottom } = button.getBoundingClientRect()
       const rows = commands.map(({ label, keys }): ShownRow => ({ kind: 'item', label, keys }))
-      const choice = await openMenu(screen, rows, { x: left, y: bottom + 1 })
+      const choice = await openMenu(screen, rows, { x: left, y: bottom + 1 }, levels.barMenu)
       button.classList.remove('open')
       if (open === button) {
         open = undefined
@@ -102,6 +102,10 @@ export function createMenuBar({ screen, bar, systemMenu, trayChosen }: MenuBarDe
       })
       tray.append(button)
     },
+    /** Closes a menu of the bar, as a press beside it does. */
+    closeMenu() {
+      if (open) closeMenu()
+    },
     /** Runs the command that the front app has for these keys; false when there is none. */
     press(event: Pick<KeyboardEvent, 'code' | 'metaKey' | 'ctrlKey' | 'altKey' | 'shiftKey'>): boolean {
       const command = Object.values(menus)
@@ -113,6 +117,7 @@ export function createMenuBar({ screen, bar, systemMenu, trayChosen }: MenuBarDe
             chord.code === event.code &&
             // Keyboards without a command key have control in its place.
             chord.meta === (event.metaKey || event.ctrlKey) &&
+            chord.ctrl === (event.metaKey && event.ctrlKey) &&
             chord.alt === event.altKey &&
             chord.shift === event.shiftKey
           )

@@ -10,12 +10,17 @@ export type ShownRow = MenuRowShown & { keys?: string }
 let closeOpen: (() => void) | undefined
 
 /** Opens a menu below a point; answers the place of the chosen row, or null when the menu was left. */
-export function openMenu(screen: HTMLElement, rows: ShownRow[], at: Point): Promise<number | null> {
+export function openMenu(
+  screen: HTMLElement,
+  rows: ShownRow[],
+  at: Point,
+  level: number = levels.menu,
+): Promise<number | null> {
   closeOpen?.()
   return new Promise((resolve) => {
     const list = element('div', { role: 'menu', className: 'menu' })
     const cover = element('div', { className: 'menu-cover' }, list)
-    cover.style.zIndex = stackAt(levels.menu)
+    cover.style.zIndex = stackAt(level)
 
     function close(choice: number | null) {
       cover.remove()

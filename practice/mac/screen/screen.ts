@@ -4,12 +4,15 @@ import { element } from '../apps/element.ts'
 import { practiceApps } from '../apps/practice-apps.ts'
 import { askPermission, showAlert } from './alerts.ts'
 import { createApps } from './apps.ts'
-import type { ScreenCalls, ScreenNews, ShownState } from './calls.ts'
+import { firstState, type ScreenCalls, type ScreenNews, type ShownState } from './calls.ts'
 import { createDesk, levels, stackAt } from './desk.ts'
 import { fillDock } from './dock.ts'
+import { createHelperSide } from './for-helper.ts'
 import { createFrames } from './frames.ts'
 import { openMenu } from './menu.ts'
 import { createMenuBar } from './menu-bar.ts'
+import { createPasteboard } from './pasteboard.ts'
+import { alertOwners } from './system-apps.ts'
 
 declare global {
   /** Reaches the Mac's process. */
@@ -22,19 +25,7 @@ const byId = (id: string) => document.getElementById(id)!
 const screen = byId('screen')
 const dark = matchMedia('(prefers-color-scheme: dark)')
 
-const state: ShownState = {
-  permissions: {
-    microphone: 'not-determined',
-    screen: 'not-determined',
-    accessibility: 'not-determined',
-    input: 'not-determined',
-    automation: 'not-determined',
-  },
-  openAtLogin: false,
-  locked: false,
-  appearance: 'auto',
-  asleep: false,
-}
+const state = { ...firstState }
 const change = (changed: Partial<Omit<ShownState, 'permissions'>>) => tell({ kind: 'state', change: changed })
 
 function workArea(): Rectangle {
@@ -52,6 +43,7 @@ const desk = createDesk({
   },
 })
 const frames = createFrames({ desk, tell })
+const pasteboard = createPasteboard()
 const apps = createApps({
   apps: practiceApps,
   desk,
@@ -63,7 +55,11 @@ const apps = createApps({
   refuse: (address) =>
     void showAlert(
       screen,
-      { message: `No app opens “${address.slice(0, 80)}”.`, buttons: ['OK'] },
+      {
+        message: `No app opens “${address.slice(0, 80)}”.`,
+        buttons: ['OK'],
+        owner: alertOwners.refusal,
+      },
       levels.alert,
     ),
 })
@@ -77,11 +73,13 @@ const menuBar = createMenuBar({
   trayChosen: (index) => tell({ kind: 'tray-chosen', index }),
 })
 
+const jarnMenus = { Jarn: [{ label: 'Quit Jarn', keys: 'cmd+q', run: () => tell({ kind: 'quit-jarn' }) }] }
+const menusOf = (app: string) => (app === 'Jarn' ? jarnMenus : apps.menus(app))
+
 function setFront(name: string) {
   frontApp = name
-  const own = apps.menus(name)
-  const jarn = { Jarn: [{ label: 'Quit Jarn', keys: 'cmd+q', run: () => tell({ kind: 'quit-jarn' }) }] }
-  menuBar.setMenus(name === 'Jarn' ? jarn : own)
+  menuBar.setMenus(menusOf(name))
+  tell({ kind: 'front', app: name })
 }
 setFront(practiceApps[0]?.name ?? '')
 fillDock(byId('dock'), practiceApps, apps)
@@ -133,7 +131,10 @@ globalThis.practiceScreen = {
   changeFrame: ({ frame, state }) => frames.change(frame, state),
   removeFrame: ({ frame }) => frames.remove(frame),
   focusFrame: ({ frame }) => frames.focus(frame),
-  raiseFrame: ({ frame }) => frames.raise(frame),
+  raiseFrame({ frame }) {
+    menuBar.closeMenu()
+    frames.raise(frame)
+  },
   frameIs: ({ frame, ...facts }) => frames.learn(frame, facts),
   findFocused: () => frames.of(document.activeElement),
   focusMoved({ frame }) {
@@ -146,7 +147,7 @@ globalThis.practiceScreen = {
     return frames.of(element) ?? (element instanceof HTMLIFrameElement ? 'site' : 'screen')
   },
   setTheme: ({ theme }) => screen.style.setProperty('--jarn-scheme', theme),
-  showMessage: (box) => showAlert(screen, box, levels.alert),
+  showMessage: (box) => showAlert(screen, { ...box, owner: 'Jarn' }, levels.alert),
   popUpMenu: ({ rows, at }) => openMenu(screen, rows, at),
   setTray: menuBar.setTray,
   askPermission: ({ permission }) => askPermission(screen, permission, apps.openAddress),
@@ -155,7 +156,11 @@ globalThis.practiceScreen = {
   pressChord({ code, meta, ctrl, alt, shift }) {
     menuBar.press({ code, metaKey: meta, ctrlKey: ctrl, altKey: alt, shiftKey: shift })
   },
+  readClips: pasteboard.read,
+  writeClips: pasteboard.write,
+  clipState: pasteboard.state,
   readClipboard: () => navigator.clipboard.readText(),
-  writeClipboard: ({ text }) => navigator.clipboard.writeText(text),
+  writeClipboard: ({ text }) => pasteboard.write({ text }),
+  ...createHelperSide({ screen, desk, frames, apps, menusOf }),
   pose: (pose) => frames.pose(screen, pose),
 }

@@ -7,6 +7,7 @@ import {
   NewAddress,
   NewGoal,
   type SettingsPatch,
+  type SettingsReply,
   type ToolsReply,
 } from '../../protocol.ts'
 import { Refusal } from '../../refusal.ts'
@@ -82,7 +83,7 @@ export const POST = withKey((call, service) => {
   const operation = readJson(call, ChoiceOperation)
   switch (operation.op) {
     case 'get_settings':
-      return json({ settings: choices.read('settings', {}) })
+      return json({ settings: choices.read('settings', {}) } satisfies SettingsReply)
     case 'set_settings':
       choices.write('settings', { ...choices.read('settings', {}), ...operation.patch })
       return json({ ok: true })

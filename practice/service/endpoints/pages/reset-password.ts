@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { refuseWeakPassword } from '../../accounts.ts'
 import { open, readForm } from '../../endpoint.ts'
-import { html, message, page } from '../../page.ts'
+import { deadLink, html, message, page } from '../../page.ts'
 import type { Refusal } from '../../refusal.ts'
 import { noteLine } from '../../sign-in-form.ts'
 
@@ -30,12 +30,7 @@ export const POST = open(async (call, { accounts, tickets }) => {
     return form(token, (error as Refusal).message)
   }
   const ticket = tickets.take('reset password', token)
-  if (!ticket)
-    return message(
-      'This link no longer works',
-      'It was used before, or it is too old. Ask for a new one in Jarn.',
-      410,
-    )
+  if (!ticket) return deadLink()
   accounts.confirm(ticket.userId)
   await accounts.changePassword(ticket.userId, password)
   return message('Your password is changed', 'Go back to Jarn and sign in with it.')

@@ -1,9 +1,10 @@
 import { json, signedIn } from '../../endpoint.ts'
+import type { UserRow } from '../../protocol.ts'
 import { selectRows } from '../../rows.ts'
 
 /** Everyone reads their own row only. */
 export const GET = signedIn(({ url, session }, { sql }) => {
   const rows = sql.all`SELECT id AS auth_user_id, email, created_at, desktop_first_used_at FROM users
-    WHERE id = ${session.user.id}`
+    WHERE id = ${session.user.id}` as unknown as UserRow[]
   return json(selectRows(rows, url.searchParams))
 })

@@ -1,0 +1,64 @@
+import { setTimeout as sleep } from 'node:timers/promises'
+import type { CommandWord, HelperReplies } from '../../../../src/main/desktop/helper/protocol.ts'
+import type { SystemName } from '../../../../src/platform/operating-system.ts'
+
+/** A command of the native helper, as its caller gave it. */
+export interface Asked {
+  /** What follows the command's word. */
+  args: readonly string[]
+  /** What the caller wrote to the helper. */
+  input: string
+  system: SystemName
+  /** Ends the command at its next step. */
+  signal: AbortSignal
+}
+
+export type Command<Reply = object> = (asked: Asked) => Reply | Promise<Reply>
+/** Some of the helper's commands, by their words. */
+export type Commands = { [Word in CommandWord]?: Command<HelperReplies[Word]> }
+
+/** The helper answers "ok: false" with this word, and with what else there is to say. */
+export class Refusal extends Error {
+  readonly facts: object
+  constructor(word: string, facts: object = {}) {
+    super(word)
+    this.facts = facts
+  }
+}
+
+export const pause = (ms: number, signal: AbortSignal) => sleep(ms, undefined, { signal })
+
+/** Splits arguments into options ("--name=value", or "--name" for true) and the rest. */
+export function readOptions(args: readonly string[]) {
+  const options: Record<string, string> = {}
+  const rest: string[] = []
+  for (const arg of args) {
+    const [, name, value = 'true'] = /^--([a-z-]+)(?:=(.*))?$/s.exec(arg) ?? []
+    if (name) options[name] = value
+    else rest.push(arg)
+  }
+  return { options, rest }
+}
+
+/** Reads numbers that must all be there. */
+export function numbersOf(args: readonly (string | undefined)[]): number[] {
+  const numbers = args.map((arg) => (arg?.trim() ? Number(arg) : Number.NaN))
+  if (!numbers.every(Number.isFinite)) throw new Refusal('usage')
+  return numbers
+}
+
+export function pointOf(args: readonly string[]) {
+  const [x, y] = numbersOf([args[0], args[1]])
+  return { x: x!, y: y! }
+}
+
+/** Reads the request that some commands take on their input. */
+export function requestOf<T>(input: string): T {
+  try {
+    const request = JSON.parse(input)
+    if (request && typeof request === 'object') return request
+  } catch {
+    // Said below.
+  }
+  throw new Refusal('usage')
+}

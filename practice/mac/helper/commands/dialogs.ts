@@ -1,0 +1,77 @@
+import type { HelperInputs } from '../../../../src/main/desktop/helper/protocol.ts'
+import type { MacForHelper } from '../deps.ts'
+import { callOn } from '../nodes.ts'
+import { flat, isOnScreen, type Sight } from '../sight.ts'
+import { type Commands, numbersOf, pause, Refusal, requestOf } from './command.ts'
+
+const CLOSE_SETTLE_MS = 150
+
+/** What the buttons of a question about unsaved changes say. */
+const answers: Record<string, RegExp> = {
+  save: /^save/i,
+  discard: /^(don.t save|delete|discard)/i,
+  cancel: /^cancel/i,
+}
+
+/** What the helper tells of dialogs, and of whatever else keeps input from an app. */
+export const createDialogCommands = (mac: MacForHelper, sight: Sight): Commands => ({
+  async sysmodal() {
+    const windows = (await sight.windows()).filter(isOnScreen)
+    const alerts = sight.isTrusted() ? windows.filter(({ alert }) => alert) : []
+    return {
+      ok: true,
+      windows: windows.map(({ app, level, bounds }) => {
+        return { owner: app.name, bundle: app.bundle, pid: app.pid, layer: level, ...flat(bounds) }
+      }),
+      ax: alerts.map(({ app, title, bounds }) => {
+        return { pid: app.pid, subrole: 'AXSystemDialog', title, ...flat(bounds) }
+      }),
+      pressure: 1,
+    }
+  },
+
+  async desktopstate({ args }) {
+    const { locked } = mac.state()
+    const front = await sight.front()
+    const own = { elevated: false, integrity: 'medium' }
+    const asked = /^--(hwnd|pid)=(\d+)$/.exec(args[0] ?? '')
+    const windows = await sight.windows()
+    const factsOf = (window = windows.find(({ app, shown }) => shown && app.pid === front.pid)) => {
+      return { hwnd: window?.id ?? 0, pid: window?.app.pid ?? 0, ...own, hung: false, blocksInput: false }
+    }
+    const target = windows.find(
+      ({ id, app }) => (asked?.[1] === 'hwnd' ? id : app.pid) === Number(asked?.[2]),
+    )
+    return {
+      ok: true,
+      locked,
+      secure: false,
+      sessionLocked: locked,
+      inputDesktop: locked ? 'Winlogon' : 'Default',
+      self: { pid: mac.jarnPid() ?? 0, ...own },
+      foreground: factsOf(),
+      ...(target ? { target: factsOf(target) } : {}),
+      ms: 1,
+    }
+  },
+
+  /** No practice app has a dialog that asks for a file. */
+  dialogfile({ input }) {
+    if (requestOf<HelperInputs['dialogfile']>(input).op !== 'inspect') throw new Refusal('no-dialog')
+    return { ok: true, present: false }
+  },
+
+  async saveprompt({ args, signal }) {
+    const [id] = numbersOf(args.slice(0, 1))
+    const choice = answers[args[2] ?? '']
+    if (!choice) throw new Refusal('usage')
+    const window = (await sight.read()).find((each) => each.id === id)
+    const button = window?.elements.find(
+      ({ role, name, group }) => role === 'button' && group.role === 'alertdialog' && choice.test(name),
+    )
+    if (!button) throw new Refusal('no-prompt')
+    await callOn(mac.devtools, button, 'function () { this.click() }')
+    await pause(CLOSE_SETTLE_MS, signal)
+    return { ok: true, closed: !(await sight.windows()).some((each) => each.id === id) }
+  },
+})

@@ -1,0 +1,210 @@
+import type { HelperInputs } from '../../../../src/main/desktop/helper/protocol.ts'
+import type { Point } from '../../../../src/platform/screen.ts'
+import type { ScreenElement } from '../accessibility.ts'
+import type { MacForHelper } from '../deps.ts'
+import { callOn } from '../nodes.ts'
+import { hitOf, isRow, kindOf, rowOf } from '../rows.ts'
+import { isOnScreen, type ReadWindow, type Sight } from '../sight.ts'
+import { type Commands, numbersOf, pause, pointOf, Refusal, readOptions, requestOf } from './command.ts'
+import { buttonOf, modifiersOf } from './pointer.ts'
+import { elementAt } from './reads.ts'
+
+/** How long an app may take to show what a press did. */
+const SETTLE_MS = 120
+const SCROLL_STEP = 100
+
+/** What can be pressed by itself. Anything else needs a real press. */
+const pressable = new Set(['button', 'checkbox', 'link', 'menuitem', 'radio', 'tab'])
+
+export const setText = `function (text) {
+  const prototype = this instanceof HTMLTextAreaElement ? HTMLTextAreaElement : HTMLInputElement
+  Object.getOwnPropertyDescriptor(prototype.prototype, 'value').set.call(this, text)
+  this.dispatchEvent(new InputEvent('input', { bubbles: true, data: text, inputType: 'insertReplacementText' }))
+  this.dispatchEvent(new Event('change', { bubbles: true }))
+}`
+
+/** Scrolls what scrolls around the element; gives how far along it was and is. */
+const scrollAround = `function (x, y) {
+  let box = this
+  const scrolls = () => {
+    const { overflowX, overflowY } = getComputedStyle(box)
+    return /auto|scroll/.test(y ? overflowY : overflowX) &&
+      (y ? box.scrollHeight > box.clientHeight : box.scrollWidth > box.clientWidth)
+  }
+  while (box.parentElement && !scrolls()) box = box.parentElement
+  if (!box.parentElement) box = document.scrollingElement
+  const place = () => (y ? box.scrollTop : box.scrollLeft)
+  const before = place()
+  box.scrollBy({ left: x, top: y, behavior: 'instant' })
+  const end = y ? box.scrollHeight - box.clientHeight : box.scrollWidth - box.clientWidth
+  return { before, after: place(), end }
+}`
+
+/** Compares the element that the caller names with the one that is there. */
+export function checkNamed(element: ScreenElement, options: Record<string, string>) {
+  const tag = options['row-tag']
+  // Callers know only the beginning of a long name.
+  const isNamed = element.name.startsWith(options['row-label'] ?? '')
+  const mismatch = tag && tag !== kindOf(element).tag ? 'role' : isNamed ? undefined : 'label'
+  if (mismatch) throw new Refusal('target-mismatch', { mismatch, underlying: hitOf(element) })
+}
+
+/** What the helper does to apps without taking the person's pointer or keyboard. */
+export function createElementCommands(mac: MacForHelper, sight: Sight): Commands {
+  const { devtools, input } = mac
+  const call = <T>(element: ScreenElement, script: string, ...args: unknown[]) =>
+    callOn<T>(devtools, element, script, ...args)
+
+  async function find(at: Point) {
+    const { window, element } = elementAt(await sight.read(), at)
+    if (!window) throw new Refusal('nothing-there')
+    return { window, element }
+  }
+
+  const stateOf = async (id: number) =>
+    JSON.stringify((await sight.read()).find((window) => window.id === id)?.elements ?? null)
+
+  /** A real click, after which the pointer and the keyboard are where the person left them. */
+  async function clickUnnoticed(at: Point, kind: string, mods: string | undefined) {
+    const { pointer, frontApp } = mac.state()
+    const front = (await sight.windows()).find((each) => each.app.name === frontApp && isOnScreen(each))
+    const count = { double: 2, triple: 3 }[kind] ?? 1
+    await mac.aim('behind', at)
+    await input.click('behind', at, buttonOf(count > 1 ? 'left' : kind), count, modifiersOf(mods))
+    await mac.aim('behind', pointer)
+    if (front && mac.state().frontApp !== frontApp) {
+      await mac.screen.call('changeWindow', { window: front.id, focus: true })
+    }
+  }
+
+  async function press(element: ScreenElement) {
+    if (!element.enabled) throw new Refusal('disabled', { hit: hitOf(element) })
+    await call(element, 'function () { this.click() }')
+  }
+
+  /** What callers may have done with the element at a point. */
+  const operations: Record<string, (element: ScreenElement, argument: string) => Promise<unknown>> = {
+    press,
+    focus: (element) => call(element, 'function () { this.focus() }'),
+    'set-value': (element, text) => {
+      if (!element.editable) throw new Refusal('not-settable')
+      if (element.secure) throw new Refusal('secure-field')
+      return call(element, setText, text)
+    },
+    'scroll-to-visible': (element) =>
+      call(element, `function () { this.scrollIntoView({ block: 'center', behavior: 'instant' }) }`),
+    select: (element) => call(element, 'function () { this.focus(); this.click() }'),
+  }
+
+  const allRows = (windows: ReadWindow[], pid: number | undefined) =>
+    windows
+      .filter((window) => isOnScreen(window) && (pid === undefined || window.app.pid === pid))
+      .flatMap((window) => window.elements.filter(isRow).map((element) => ({ element, window })))
+
+  return {
+    async pidclick({ args, signal }) {
+      const started = performance.now()
+      const { options, rest } = readOptions(args)
+      const at = pointOf(rest)
+      const kind = rest[2] ?? 'left'
+      const { window, element } = await find(at)
+      const before = await stateOf(window.id)
+      const pressed = element && kind === 'left' && !options.mods && pressable.has(kindOf(element).tag)
+      if (pressed) await press(element)
+      else await clickUnnoticed(at, kind, options.mods)
+      await pause(SETTLE_MS, signal)
+      const changed = (await stateOf(window.id)) !== before
+      return {
+        ok: true,
+        method: pressed ? 'ax-press' : 'posted',
+        delivery: changed ? 'exact' : 'posted-unverified',
+        evidence: changed
+          ? 'the window changed after the click'
+          : 'the window did not change after the click',
+        pid: window.app.pid,
+        windowId: window.id,
+        settleMs: Math.round(performance.now() - started),
+        changed,
+        cursorMoved: false,
+        ...(element ? { hit: hitOf(element) } : {}),
+      }
+    },
+
+    async pidscroll({ args }) {
+      const started = performance.now()
+      const { options, rest } = readOptions(args)
+      const [amount] = numbersOf([options.amount ?? '1'])
+      const way = { up: [0, -1], down: [0, 1], left: [-1, 0], right: [1, 0] }[options.dir ?? '']
+      if (!way) throw new Refusal('bad-direction')
+      const { window, element } = await find(pointOf(rest))
+      if (!element) throw new Refusal('nothing-there')
+      const [x, y] = way.map((part) => part * amount! * SCROLL_STEP)
+      const moved = await call<{ before: number; after: number; end: number }>(element, scrollAround, x, y)
+      const changed = moved.after !== moved.before
+      const atEdge = (x! + y! < 0 && moved.after <= 0) || (x! + y! > 0 && moved.after >= moved.end - 1)
+      return {
+        ok: true,
+        method: 'ax-scroll',
+        pid: window.app.pid,
+        settleMs: Math.round(performance.now() - started),
+        changed,
+        verifiable: true,
+        atEdge,
+        cursorMoved: false,
+        scroll: { axis: y ? 'v' : 'h', before: moved.before, after: moved.after },
+      }
+    },
+
+    async scrollto({ args }) {
+      const [pid] = numbersOf(args.slice(0, 1))
+      const text = args.at(-1)?.trim().toLowerCase()
+      if (args.length < 2 || !text) throw new Refusal('usage')
+      const rows = allRows(await sight.read(), pid)
+      const named = (test: (name: string) => boolean) =>
+        rows.find(({ element }) => test(element.name.trim().toLowerCase()))?.element
+      const exact = named((name) => name === text)
+      const element = exact ?? named((name) => name.includes(text))
+      if (!element) throw new Refusal('text-not-found')
+      await operations['scroll-to-visible']!(element, '')
+      return {
+        ok: true,
+        method: 'ax-scroll-to-visible',
+        changed: !element.visible,
+        exact: exact !== undefined,
+      }
+    },
+
+    async pressat({ args }) {
+      const { options, rest } = readOptions(args)
+      const { element } = await find(pointOf(rest))
+      if (!element) throw new Refusal('nothing-there')
+      checkNamed(element, options)
+      await press(element)
+      return { ok: true, via: 'press', hit: hitOf(element) }
+    },
+
+    async axsemantic({ args }) {
+      const [word = '', argument = ''] = args.slice(2)
+      const operation = Object.hasOwn(operations, word) ? operations[word] : undefined
+      if (!operation) throw new Refusal('usage')
+      const { element } = await find(pointOf(args))
+      if (!element) throw new Refusal('stale-target')
+      await operation(element, argument)
+      return { ok: true, hit: hitOf(element) }
+    },
+
+    async axfind({ input }) {
+      const started = performance.now()
+      const { pid, role = '', text = '', limit = 10 } = requestOf<HelperInputs['axfind']>(input)
+      const elements = allRows(await sight.read(), pid)
+        .filter(({ element }) => {
+          const { tag, role: long } = kindOf(element)
+          const fits = !role || [tag, long.toLowerCase()].includes(role.toLowerCase())
+          return fits && element.name.toLowerCase().includes(text.toLowerCase())
+        })
+        .slice(0, limit)
+        .map(({ element, window }) => ({ ...rowOf(element, window, 0), pid: window.app.pid }))
+      return { ok: true, elements, method: 'tree', ms: Math.round(performance.now() - started) }
+    },
+  }
+}

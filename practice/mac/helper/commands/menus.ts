@@ -1,0 +1,58 @@
+import type { HelperInputs } from '../../../../src/main/desktop/helper/protocol.ts'
+import type { MacForHelper } from '../deps.ts'
+import type { App, ReadWindow, Sight } from '../sight.ts'
+import { type Commands, pause, Refusal, requestOf } from './command.ts'
+
+/** How long a command may take to open a window or a dialog. */
+const SETTLE_MS = 150
+
+const dialogsIn = (windows: ReadWindow[]) =>
+  windows.filter(({ alert, elements }) => alert || elements.some(({ group }) => group.role === 'alertdialog'))
+    .length
+
+const told = ({ name, bundle, pid }: App) => ({ name, bundle, pid })
+
+/** What the helper reads and presses in apps' menus. */
+export const createMenuCommands = (mac: MacForHelper, sight: Sight): Commands => ({
+  async menu({ input, system, signal }) {
+    const asked = requestOf<HelperInputs['menu']>(input)
+    const { pid } = asked
+    const app = (await sight.apps()).find((each) => each.pid === pid)
+    if (!app) throw new Refusal('not-running')
+    const items = await mac.screen.call('listMenus', { app: app.name })
+    if (asked.op === 'list') {
+      return {
+        ok: true,
+        items: items.map(({ path, keys }) => ({
+          path,
+          enabled: true,
+          checked: false,
+          ...(keys ? { keys } : {}),
+        })),
+        partial: false,
+        ...(system === 'win32' ? { route: 'uia' } : {}),
+      }
+    }
+    const { path } = asked
+    const depth = path.findIndex((_, at) => {
+      const begins = (item: string[]) => path.slice(0, at + 1).every((title, level) => title === item[level])
+      return !items.some((item) => begins(item.path))
+    })
+    if (depth >= 0 || path.length < 2) throw new Refusal('not-found', { missing: path[depth] ?? '' })
+    const [frontBefore, before] = await Promise.all([sight.front(), sight.read()])
+    await mac.screen.call('runCommand', { app: app.name, path })
+    await pause(SETTLE_MS, signal)
+    const [frontAfter, after] = await Promise.all([sight.front(), sight.read()])
+    return {
+      ok: true,
+      pressed: true,
+      maybeLanded: false,
+      path,
+      frontBefore: told(frontBefore),
+      frontAfter: told(frontAfter),
+      dialogsBefore: dialogsIn(before),
+      dialogsAfter: dialogsIn(after),
+      activated: frontAfter.pid === pid && frontBefore.pid !== pid,
+    }
+  },
+})

@@ -1,0 +1,125 @@
+import type { InputReply } from '../../../../src/main/desktop/helper/protocol.ts'
+import type { Point } from '../../../../src/platform/screen.ts'
+import { type Button, type Modifiers, noModifiers } from '../../chromium/input.ts'
+import type { MacForHelper } from '../deps.ts'
+import { hitOf } from '../rows.ts'
+import type { Sight } from '../sight.ts'
+import { type Commands, numbersOf, pause, pointOf, Refusal } from './command.ts'
+import { elementAt } from './reads.ts'
+
+const DRAG_STEP_MS = 8
+const DRAG_STEP_LENGTH = 12
+/** One notch of a wheel. */
+const NOTCH = 100
+/** What callers count as one notch. */
+const UNITS_A_NOTCH = 30
+
+const buttons: readonly string[] = ['left', 'right', 'middle'] satisfies Button[]
+
+export function buttonOf(word = 'left'): Button {
+  if (!buttons.includes(word)) throw new Refusal('usage')
+  return word as Button
+}
+
+const modifierNames: Record<string, keyof Modifiers> = {
+  cmd: 'meta',
+  command: 'meta',
+  ctrl: 'ctrl',
+  control: 'ctrl',
+  alt: 'alt',
+  option: 'alt',
+  shift: 'shift',
+}
+
+/** Reads "cmd+shift", "cmd,shift" or "none". */
+export function modifiersOf(text = ''): Modifiers {
+  const held = { ...noModifiers }
+  for (const word of text.split(/[+,]/)) {
+    const name = modifierNames[word]
+    if (name) held[name] = true
+  }
+  return held
+}
+
+/** What the helper does with the real pointer. */
+export function createPointerCommands(mac: MacForHelper, sight: Sight): Commands {
+  const { input } = mac
+
+  async function click(at: Point, button: Button, count: number, held?: Modifiers): Promise<InputReply> {
+    const { element } = elementAt(await sight.read(), at)
+    await mac.aim('jarn', at)
+    await input.click('jarn', at, button, count, held)
+    return { ok: true, via: 'input', ...(element ? { hit: hitOf(element) } : {}) }
+  }
+
+  async function scroll(at: Point, by: Point, held?: Modifiers): Promise<InputReply> {
+    await mac.aim('jarn', at)
+    await input.scroll('jarn', at, by, held)
+    return { ok: true, via: 'input' }
+  }
+
+  /** A drag that is stopped lets go where it is. */
+  async function drag(path: Point[], button: Button, signal: AbortSignal): Promise<InputReply> {
+    let at = path[0]!
+    await mac.aim('jarn', at)
+    signal.throwIfAborted()
+    await input.pressButton('jarn', at, button)
+    try {
+      for (const to of path.slice(1)) {
+        const from = at
+        const [dx, dy] = [to.x - from.x, to.y - from.y]
+        const steps = Math.max(1, Math.ceil(Math.hypot(dx, dy) / DRAG_STEP_LENGTH))
+        for (let step = 1; step <= steps; step++) {
+          at = { x: from.x + (dx * step) / steps, y: from.y + (dy * step) / steps }
+          await input.movePointer('jarn', at)
+          await pause(DRAG_STEP_MS, signal)
+        }
+      }
+    } finally {
+      await input.releaseButton('jarn', at, button)
+    }
+    return { ok: true, via: 'input' }
+  }
+
+  return {
+    clickat: ({ args }) => click(pointOf(args), buttonOf(args[2]), 1),
+    modifier_click({ args }) {
+      const [count] = numbersOf([args[4] ?? '1'])
+      return click(pointOf(args), buttonOf(args[3]), count!, modifiersOf(args[2]))
+    },
+    async mouse_move({ args }) {
+      await mac.aim('jarn', pointOf(args))
+      return { ok: true }
+    },
+    async mouse_down({ args }) {
+      await mac.aim('jarn', pointOf(args))
+      await input.pressButton('jarn', pointOf(args), buttonOf(args[2]))
+      return { ok: true }
+    },
+    async mouse_up({ args }) {
+      const at = args.length > 1 ? pointOf(args) : mac.state().pointer
+      await input.releaseButton('jarn', at, buttonOf(args.length > 1 ? args[2] : args[0]))
+      return { ok: true }
+    },
+    left_click_drag({ args, signal }) {
+      const named = buttons.includes(args.at(-1)!)
+      const numbers = numbersOf(named ? args.slice(0, -1) : args)
+      if (numbers.length < 4 || numbers.length % 2) throw new Refusal('usage')
+      const path: Point[] = []
+      for (let at = 0; at < numbers.length; at += 2) path.push({ x: numbers[at]!, y: numbers[at + 1]! })
+      return drag(path, buttonOf(named ? args.at(-1) : undefined), signal)
+    },
+    /** Notches up or to the right are above 0. */
+    scrollat({ args }) {
+      const [notches] = numbersOf([args[2]])
+      const way = args[3] === 'h' ? { x: notches! * NOTCH, y: 0 } : { x: 0, y: -notches! * NOTCH }
+      return scroll(pointOf(args), way)
+    },
+    /** Units up or to the left are above 0. */
+    scrollby({ args }) {
+      const [dx, dy] = numbersOf(args.slice(2, 4)) as [number, number]
+      const by = { x: (-dx / UNITS_A_NOTCH) * NOTCH, y: (-dy / UNITS_A_NOTCH) * NOTCH }
+      return scroll(pointOf(args), by, modifiersOf(args[4]))
+    },
+  }
+}

@@ -1,0 +1,52 @@
+import type { HelperInputs } from '../../../../src/main/desktop/helper/protocol.ts'
+import { runScript } from '../../chromium/screen-page.ts'
+import type { MacForHelper } from '../deps.ts'
+import type { Sight } from '../sight.ts'
+import { type Commands, Refusal, requestOf } from './command.ts'
+
+const MAX_TEXT = 100_000
+
+/** Null where the keyboard is in another document; a password is never selected text. */
+const selectionScript = `(() => {
+  const field = document.activeElement
+  if (!document.hasFocus() || field instanceof HTMLIFrameElement) return null
+  if (field?.type === 'password') return ''
+  const { selectionStart: from, selectionEnd: to } = field ?? {}
+  return typeof from === 'number' ? field.value.slice(from, to) : String(getSelection())
+})()`
+
+/** What the helper reads of texts as they stand in an app. */
+export function createTextCommands(mac: MacForHelper, sight: Sight): Commands {
+  return {
+    async selection() {
+      const elements = (await sight.read()).flatMap((window) => window.elements)
+      const sessions = new Set([mac.screen.session, ...elements.map(({ session }) => session)])
+      const texts = await Promise.all(
+        [...sessions].map((session) => runScript(mac.devtools, session, selectionScript).catch(() => null)),
+      )
+      return { ok: true, text: String(texts.find((text) => text !== null) ?? '') }
+    },
+
+    async textmarkers({ input }) {
+      const started = performance.now()
+      const asked = requestOf<HelperInputs['textmarkers']>(input)
+      const { pid = (await sight.front()).pid, windowId } = asked
+      const window = (await sight.read()).find(
+        ({ id, app, alert }) => (windowId ? id === windowId : !alert) && app.pid === pid,
+      )
+      if (!window) throw new Refusal('no-window')
+      // The document, where the window shows one.
+      const page = window.elements.findIndex(({ role }) => role === 'webarea')
+      const elements = window.elements.slice(page + 1)
+      const text = elements.map(({ name, value, editable }) => (editable ? value : name) ?? '').join('\n')
+      return {
+        ok: true,
+        text: text.slice(0, MAX_TEXT),
+        chars: text.length,
+        truncated: text.length > MAX_TEXT,
+        method: 'text-markers',
+        ms: Math.round(performance.now() - started),
+      }
+    },
+  }
+}

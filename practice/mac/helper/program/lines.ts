@@ -1,0 +1,18 @@
+import type { Readable } from 'node:stream'
+
+/** Reads a stream of JSON objects, one a line; what is none is passed over. */
+export async function* readLines(stream: Readable): AsyncGenerator<Record<string, unknown>> {
+  let pending = ''
+  for await (const chunk of stream.setEncoding('utf8')) {
+    const lines = (pending + chunk).split('\n')
+    pending = lines.pop() ?? ''
+    for (const line of lines) {
+      try {
+        const object = JSON.parse(line)
+        if (object && typeof object === 'object' && !Array.isArray(object)) yield object
+      } catch {
+        // A caller that writes nonsense gets no answer.
+      }
+    }
+  }
+}

@@ -1,0 +1,39 @@
+// The native helper: runs one command and prints its answer, or stays and answers many.
+import { text } from 'node:stream/consumers'
+import { askMac } from './connect.ts'
+import { breakOff } from './fault.ts'
+import { printedRun } from './printed.ts'
+import { systemName } from './system.ts'
+
+/** What stays, by its word. Their files are loaded only where they are needed. */
+const lasting: Record<string, () => Promise<{ run(args: string[]): Promise<void> }>> = {
+  daemon: () => import('./daemon.ts'),
+  serve: () => import('./serve.ts'),
+  control: () => import('./control.ts'),
+  'focus-guard': () => import('./focus-guard.ts'),
+  'observe-server': () => import('./observe-server.ts'),
+}
+
+/** These take a request on their input; callers of the others may leave it open for ever. */
+const readsInput = (word: string, args: string[]) =>
+  ['menu', 'uimap', 'axfind', 'textmarkers', 'dialogfile'].includes(word) ||
+  (word === 'pbstate' && args.includes('--field'))
+
+const [word = '', ...args] = process.argv.slice(2)
+try {
+  if (Object.hasOwn(lasting, word)) {
+    const { run } = await lasting[word]!()
+    await run(args)
+  } else {
+    const input = readsInput(word, args) ? await text(process.stdin) : ''
+    const asked = { id: 1, args: [word, ...args], input, system: systemName }
+    const { reply, fault } = await askMac((mac) => mac.call('runCommand', asked))
+    const { out, code } = printedRun(asked.args, reply)
+    if (fault) breakOff(fault, out, process.stdout)
+    else process.stdout.write(out)
+    process.exitCode = code
+  }
+} catch (error) {
+  console.log(JSON.stringify({ ok: false, error: (error as Error).message }))
+  process.exitCode = 1
+}

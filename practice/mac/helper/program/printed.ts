@@ -1,0 +1,22 @@
+type Reply = Record<string, unknown>
+
+/** What some commands print is a part of their reply. */
+const parts: Record<string, (reply: Reply, args: readonly string[]) => unknown> = {
+  dump: ({ elements, ...rest }, args) => {
+    const hasBudget = args.some((arg) => /^--(budget|total)-ms=/.test(arg))
+    const all = { elements: elements ?? [], partial: false, ...(elements ? rest : {}) }
+    return hasBudget ? all : all.elements
+  },
+  runningapps: ({ apps, front }) => (front ? { front, apps } : apps),
+  apptabs: ({ windows }) => windows ?? [],
+}
+
+const refused = ({ ok, error }: Reply) => ok === false && error !== 'not-trusted'
+
+/** A command's reply as a run of the helper prints it; "usage" and words that the helper doesn't know end with 2. */
+export function printedRun([word = '', ...args]: readonly string[], reply: unknown) {
+  const { error } = (reply ?? {}) as Reply
+  const part = Object.hasOwn(parts, word) && !refused(reply as Reply) ? parts[word] : undefined
+  const out = `${JSON.stringify(part ? part(reply as Reply, args) : reply)}\n`
+  return { out, err: '', code: error === 'usage' || error === 'unknown-command' ? 2 : 0 }
+}

@@ -1,0 +1,58 @@
+import { spawn } from 'node:child_process'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { createServer } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { text } from 'node:stream/consumers'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { connectPeer } from '../../../../src/platform/chromium/peer.ts'
+import type { HelperCalls } from '../../../../src/platform/chromium/protocol.ts'
+import { toolCommand } from '../answers.ts'
+
+const folder = mkdtempSync(join(tmpdir(), 'jarn-tool-'))
+const path = join(folder, 'mac.sock')
+const mac = createServer((socket) => {
+  connectPeer<HelperCalls, object>(socket, {
+    runTool: ({ tool, args, input }) => ({ code: 3, stdout: `${tool} ${args}`, stderr: input }),
+  })
+})
+beforeAll(() => new Promise<void>((listening) => mac.listen(path, listening)))
+afterAll(() => {
+  mac.close()
+  rmSync(folder, { recursive: true, force: true })
+})
+
+async function run(
+  [program = '', ...args]: readonly string[],
+  { socket = path, input }: { socket?: string; input?: string } = {},
+) {
+  const child = spawn(program, args, { env: { ...process.env, JARN_PRACTICE_SOCKET: socket } })
+  // Without input the pipe stays open, as many callers leave it.
+  if (input !== undefined) child.stdin.end(input)
+  const [stdout, stderr, code] = await Promise.all([
+    text(child.stdout),
+    text(child.stderr),
+    new Promise((resolve) => child.on('exit', resolve)),
+  ])
+  child.stdin.destroy()
+  return { code, stdout, stderr }
+}
+
+test('without a Mac the helper and the tools say so', async () => {
+  const socket = join(folder, 'nobody.sock')
+  const helper = await run([join(import.meta.dirname, '../jarn-ax'), 'permcheck'], { socket })
+  expect(helper).toMatchObject({ code: 1, stdout: expect.stringContaining('no practice Mac answers') })
+  const tool = await run([...toolCommand, '/usr/bin/open', 'jarn://open'], { socket })
+  expect(tool).toMatchObject({
+    code: 1,
+    stdout: '',
+    stderr: expect.stringContaining('no practice Mac answers'),
+  })
+})
+
+test('a tool passes its arguments on, and its input only where it reads any', async () => {
+  const open = await run([...toolCommand, '/usr/bin/open', '-g', 'a b'])
+  expect(open).toEqual({ code: 3, stdout: '/usr/bin/open -g,a b', stderr: '' })
+  const script = await run([...toolCommand, '/usr/bin/osascript', '-', 'x'], { input: 'beep' })
+  expect(script).toEqual({ code: 3, stdout: '/usr/bin/osascript -,x', stderr: 'beep' })
+})

@@ -1,0 +1,85 @@
+import { pathToFileURL } from 'node:url'
+import { BRING_TO_FRONT_SCRIPT } from '../../../src/main/desktop/accessibility/selected-text.ts'
+import { browserAddressScript } from '../../../src/main/desktop/apps/browser-url.ts'
+import { OSA_SCRIPT } from '../../../src/main/desktop/focus/front-apps.ts'
+import { OSA_RUNNING_DETAIL } from '../../../src/main/desktop/focus/running-apps.ts'
+import { CG_WINDOWS_JXA } from '../../../src/main/desktop/guards/system-modal.ts'
+import { SUMMON_RECIPES } from '../../../src/main/desktop/windows/summon-window.ts'
+import { addressOf } from './commands/browsers.ts'
+import type { MacForTools } from './deps.ts'
+import { isOnScreen } from './sight.ts'
+
+/** Gives what it prints, or fails with what the system says. */
+type Script = (mac: MacForTools, args: string[]) => Promise<unknown>
+
+/** The person allows or forbids that scripts tell other apps what to do. */
+const tells =
+  (app: string, does: Script): Script =>
+  async (mac, args) => {
+    if ((await mac.askPermission('automation')) === 'granted') return does(mac, args)
+    throw new Error(`Not authorized to send Apple events to ${app}. (-1743)`)
+  }
+
+/** Both of Jarn's scripts for a new window of the app; one of them takes a folder. */
+const summons = (app: string, does: Script): [string, Script][] => {
+  const { bare, withDir = bare } = SUMMON_RECIPES.find(({ match }) => match.test(app))!
+  return [bare, withDir].map((lines) => [lines.join('\n'), tells(app, does)])
+}
+
+/** Jarn's own scripts, by their source. */
+const known = new Map<string, Script>([
+  [
+    OSA_SCRIPT,
+    tells('System Events', async ({ sight }) => {
+      const { name, bundle } = await sight.front()
+      return `${name}, ${bundle}`
+    }),
+  ],
+  [
+    OSA_RUNNING_DETAIL,
+    tells('System Events', async ({ sight }) =>
+      (await sight.apps()).map(({ pid, name }) => `${pid}:${name}\n`).join(''),
+    ),
+  ],
+  [
+    BRING_TO_FRONT_SCRIPT,
+    tells('System Events', async ({ sight, openApp }, [pid]) => {
+      const app = (await sight.apps()).find((each) => each.pid === Number(pid))
+      if (!app) throw new Error(`Can’t get process 1 whose unix id = ${pid}. (-1719)`)
+      await openApp(app.name)
+    }),
+  ],
+  [
+    CG_WINDOWS_JXA,
+    async ({ sight }) => {
+      const windows = (await sight.windows()).filter(isOnScreen)
+      return JSON.stringify(windows.map(({ app, level }) => ({ app: app.name, pid: app.pid, layer: level })))
+    },
+  ],
+  [
+    browserAddressScript('Browser', 'active'),
+    tells('Browser', async ({ sight }) => {
+      const window = (await sight.read()).find(({ app }) => app.name === 'Browser')
+      return window && addressOf(window)
+    }),
+  ],
+  ...summons('Terminal', async ({ openApp, input }, [folder]) => {
+    await openApp('Terminal')
+    if (folder) await input.typeText('jarn', `cd "${folder}"\n`)
+  }),
+  ...summons('Finder', ({ openApp, openAddress }, [folder]) =>
+    folder ? openAddress(pathToFileURL(folder).href) : openApp('Files'),
+  ),
+])
+
+const sentences: Record<string, (mac: MacForTools, app: string) => Promise<unknown>> = {
+  activate: (mac, app) => mac.openApp(app),
+  quit: (mac, app) => mac.screen.call('runCommand', { app, path: [app, `Quit ${app}`], behind: true }),
+}
+
+/** What the Mac does for a script; undefined for one that it doesn't understand. */
+export function findScript(source: string): Script | undefined {
+  const [, app = '', verb = ''] = /^tell application "([^"]+)" to (\w+)$/.exec(source.trim()) ?? []
+  const does = Object.hasOwn(sentences, verb) ? sentences[verb] : undefined
+  return does ? tells(app, (mac) => does(mac, app)) : known.get(source)
+}

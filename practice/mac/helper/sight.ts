@@ -1,0 +1,81 @@
+import type { Point, Rectangle } from '../../../src/platform/screen.ts'
+import type { ShownWindow } from '../screen/calls.ts'
+import { createScreenReader, type ScreenElement } from './accessibility.ts'
+import type { MacForHelper } from './deps.ts'
+
+export interface App {
+  name: string
+  bundle: string
+  /** What its program is called where there are no bundles. */
+  exe: string
+  pid: number
+}
+
+export interface SeenWindow extends Omit<ShownWindow, 'app'> {
+  app: App
+}
+
+/** A window with all that is in it. */
+export interface ReadWindow extends SeenWindow {
+  elements: ScreenElement[]
+}
+
+const exeOf = (name: string) => `${name.replace(/\W/g, '')}.exe`
+
+export const contains = ({ x, y, width, height }: Rectangle, point: Point) =>
+  point.x >= x && point.y >= y && point.x < x + width && point.y < y + height
+
+/** As the helper's callers take it: in whole points. */
+export const flat = ({ x, y, width, height }: Rectangle) => {
+  const [left, top] = [Math.round(x), Math.round(y)]
+  return { x: left, y: top, w: Math.round(x + width) - left, h: Math.round(y + height) - top }
+}
+
+/** Where a person can see it. */
+export const isOnScreen = ({ shown, minimized }: SeenWindow) => shown && !minimized
+
+/** The Mac's apps, windows and elements, as the native helper sees them. */
+export function createSight(mac: MacForHelper) {
+  const readScreen = createScreenReader({ devtools: mac.devtools, screen: mac.screen.session })
+
+  async function allApps(): Promise<(App & { running: boolean })[]> {
+    const listed = await mac.screen.call('listApps')
+    const jarn = { name: 'Jarn', bundleId: 'com.jarn.desktop.dev', pid: mac.jarnPid() ?? 0 }
+    return [...listed, { ...jarn, running: jarn.pid > 0 }].map(({ name, bundleId, pid, running }) => {
+      return { name, bundle: bundleId, exe: exeOf(name), pid, running }
+    })
+  }
+
+  /** From front to back, also those that are out of sight. */
+  async function windows(): Promise<SeenWindow[]> {
+    const [shown, apps] = await Promise.all([mac.screen.call('listWindows'), allApps()])
+    return shown.map((window) => ({ ...window, app: apps.find(({ name }) => name === window.app)! }))
+  }
+
+  const frontOf = <A extends App>(apps: A[]) =>
+    apps.find(({ name }) => name === mac.state().frontApp) ?? apps[0]!
+
+  return {
+    windows,
+    front: async (): Promise<App> => frontOf(await allApps()),
+    /** The app in front comes first. */
+    async apps(): Promise<App[]> {
+      const apps = await allApps()
+      const first = frontOf(apps)
+      return [first, ...apps.filter(({ running, pid }) => running && pid !== first.pid)]
+    },
+    async read(): Promise<ReadWindow[]> {
+      const [seen, { windows: read }] = await Promise.all([windows(), readScreen()])
+      return seen.map((window) => {
+        const elements = read.find(({ id }) => id === window.id)?.elements ?? []
+        return { ...window, elements }
+      })
+    },
+    windowAt: async (point: Point) =>
+      (await windows()).find((window) => isOnScreen(window) && contains(window.bounds, point)),
+    /** Reading and working other apps needs the person's permission. */
+    isTrusted: () => mac.state().permissions.accessibility === 'granted',
+  }
+}
+
+export type Sight = ReturnType<typeof createSight>

@@ -1,0 +1,75 @@
+import { execFile } from 'node:child_process'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { connect } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll } from 'vitest'
+import { connectPeer, type Peer } from '../../src/platform/chromium/peer.ts'
+import type { HelperCalls, MacCalls, PersonCalls } from '../../src/platform/chromium/protocol.ts'
+import { type Chromium, launchChromium } from './chromium/launch.ts'
+import type { JarnLauncher } from './jarn.ts'
+import { startMac } from './mac.ts'
+import { listenPrivately } from './socket.ts'
+
+interface RunOptions {
+  input?: string
+  environment?: NodeJS.ProcessEnv
+}
+
+/** A practice Mac without a display that the tests of a file share, with its native helper. */
+export function macForTests() {
+  const folder = mkdtempSync(join(tmpdir(), 'practice-mac-'))
+  const socketPath = join(folder, 'practice.sock')
+  const helperPath = join(import.meta.dirname, 'helper/jarn-ax')
+  let chromium: Chromium
+  const endings: (() => void)[] = []
+
+  const test = {
+    folder,
+    helperPath,
+    /** What the helper's process needs to find this Mac. */
+    environment: { JARN_PRACTICE_SOCKET: socketPath } as NodeJS.ProcessEnv,
+    /** Somebody in front of it, and what Jarn's main process and the system's tools may ask. */
+    person: undefined as unknown as Peer<PersonCalls & MacCalls & HelperCalls>,
+
+    /** For what a test has started and the others of its file may use. */
+    atEnd: (end: () => void) => void endings.push(end),
+
+    /** Runs the helper once. */
+    run: (args: string[], { input = '', environment }: RunOptions = {}) =>
+      new Promise<{ code: number | string | null; stdout: string }>((resolve) => {
+        const env = { ...process.env, ...test.environment, ...environment }
+        const child = execFile(helperPath, args, { env }, (error, stdout) =>
+          resolve({ code: error ? (error.code ?? null) : 0, stdout }),
+        )
+        child.stdin?.end(input)
+      }),
+    /** Runs the helper once and gives what it answers. */
+    // biome-ignore lint/suspicious/noExplicitAny: each test knows what it asked for.
+    ask: async (args: string[], options?: RunOptions): Promise<any> =>
+      JSON.parse((await test.run(args, options)).stdout),
+  }
+
+  beforeAll(async () => {
+    chromium = launchChromium({ folder: join(folder, 'chromium'), headless: true, environment: process.env })
+    const { devtools } = chromium
+    const jarn = { runs: () => true } as JarnLauncher
+    const mac = await startMac({ devtools, folder, jarn, shutDown: () => {} })
+    const door = await listenPrivately(socketPath, mac.connect)
+    const socket = connect(socketPath)
+    test.person = connectPeer<object, PersonCalls & MacCalls & HelperCalls>(socket, {})
+    // Otherwise a script that takes over from a slow helper would wait for somebody to allow it.
+    await test.person.call('setPermission', { permission: 'automation', word: 'granted' })
+    endings.push(
+      () => socket.destroy(),
+      () => door.close(),
+    )
+  })
+  afterAll(async () => {
+    for (const end of endings) end()
+    chromium?.kill()
+    await chromium?.ended
+    rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
+  })
+  return test
+}

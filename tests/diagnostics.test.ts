@@ -1,0 +1,83 @@
+import { existsSync, readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, it } from 'vitest'
+import { DEBUG_TOKEN_HEADER } from '../src/main/diag/debug-request.ts'
+import type { ChromeEvent } from '../src/main/trace/export.ts'
+import { jarnForTests, soon } from './jarn.ts'
+
+const jarn = jarnForTests({ environment: { JARN_DEBUG: '1' } })
+
+/** The analytics events that the service has, oldest first. */
+const events = async (name: string) =>
+  (await jarn.service.records({ kind: 'event' })).filter((event) => event.name === name).reverse()
+
+it('tells an ask in one file, across the page and the main process', async () => {
+  // As the page's tracer does for an ask.
+  await jarn.run(
+    'index.html',
+    `(async () => {
+      const [trace, id, began] = ['a1b2c3d4', 'p1-1', Date.now()]
+      jarn.traceContext({ askId: trace, spanId: id })
+      await jarn.getSession()
+      jarn.traceContext(null)
+      const [ts, dur] = [began * 1000, (Date.now() - began + 1) * 1000]
+      await jarn.traceSpans([{ name: 'ask', trace, id, lane: 'renderer', ts, dur, args: { source: 'typed' } }])
+    })()`,
+  )
+  const traces = join(jarn.userData, 'logs/traces')
+  const files = () =>
+    readdirSync(traces, { recursive: true, encoding: 'utf8' }).filter((name) => name.includes('a1b2'))
+  await soon(files).toHaveLength(1)
+  const spans: ChromeEvent[] = JSON.parse(readFileSync(join(traces, files()[0]!), 'utf8'))
+  const told = spans.filter(({ ph }) => ph === 'X').sort((a, b) => a.ts - b.ts)
+  expect(told.map(({ name, pid, args }) => [name, pid, args.parentSpanId])).toEqual([
+    ['ask', 1, undefined],
+    ['transport.ipc', 2, 'p1-1'],
+  ])
+})
+
+it('logs a hash of what the user said, and never the words', async () => {
+  const ask = `console.log('[jarn-diag] ' + JSON.stringify({ e: 'ask.start', id: 'a1', source: 'typed', _t: 'book a table for two' }))`
+  await jarn.run('index.html', ask)
+  await jarn.run('index.html', ask)
+  const hashes = () =>
+    [...jarn.log().matchAll(/"ask.start".*"ask":"([0-9a-f]{16})"/g)].map(([, hash]) => hash)
+  await soon(hashes).toHaveLength(2)
+  expect(new Set(hashes()).size).toBe(1)
+  expect(jarn.log()).not.toContain('table for two')
+})
+
+it('lets tools on this machine in with the token alone, and no web page', async () => {
+  const [, address, tokenFile = ''] = /listening on (\S+); the token is in (\S+)/.exec(jarn.log()) ?? []
+  const token = readFileSync(tokenFile, 'utf8').trim()
+  const ask = async (headers: Record<string, string>) => {
+    const reply = await fetch(`${address}/character-eval`, {
+      method: 'POST',
+      headers: { 'content-type': 'application/json', ...headers },
+      body: JSON.stringify({ js: 'document.title' }),
+    })
+    return [reply.status, await reply.json()]
+  }
+  expect(await ask({ [DEBUG_TOKEN_HEADER]: token })).toEqual([200, { ok: true, result: 'Jarn' }])
+  expect((await ask({}))[0]).toBe(401)
+  expect((await ask({ [DEBUG_TOKEN_HEADER]: token, origin: 'http://shop.localhost' }))[0]).toBe(403)
+  await jarn.quit()
+  expect(existsSync(tokenFile)).toBe(false)
+})
+
+it('counts an install once, and tells the accounts on it apart', async () => {
+  await jarn.start()
+  const credentials = `'ada@example.com', 'a good secret'`
+  await jarn.run('index.html', `jarn.signUpWithPassword(${credentials})`)
+  await fetch((await jarn.service.mail())[0]!.link)
+  await jarn.run('index.html', `jarn.signInWithPassword(${credentials})`)
+  await soon(() => events('$identify')).toHaveLength(1)
+  await jarn.run('index.html', 'jarn.signOut()')
+  await jarn.quit()
+  await jarn.start()
+  await soon(() => events('app_closed')).toHaveLength(2)
+  const [before, after] = (await events('app_closed')).map(({ person }) => person)
+  expect(after).not.toBe(before)
+  expect(await events('app_installed')).toMatchObject([{ person: before }])
+  expect(await events('$identify')).toMatchObject([{ body: { properties: { $anon_distinct_id: before } } }])
+})

@@ -1,0 +1,47 @@
+import { cpSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, expect, it } from 'vitest'
+import { projectRoot } from '../scripts/prepare.ts'
+import { bundleOf } from '../src/main/app/updates/fakes.ts'
+import { jarnForTests, soon } from './jarn.ts'
+
+const resources = mkdtempSync(join(tmpdir(), 'jarn-resources-'))
+cpSync(join(projectRoot, 'resources'), resources, { recursive: true })
+afterAll(() => rmSync(resources, { recursive: true }))
+
+const jarn = jarnForTests({
+  environment: { JARN_PACKAGED: '1', JARN_RESOURCES: resources },
+  prepare() {
+    publish('98.0.0', '97.0.0')
+    writeFileSync(join(resources, 'app-update.yml'), `url: ${jarn.serviceAddress}/updates`)
+  },
+})
+
+/** Has the feed name a version, and puts an application of a version into its archive. */
+function publish(named: string, bundled = named) {
+  const updates = join(jarn.folder, 'service', 'updates')
+  rmSync(updates, { recursive: true, force: true })
+  mkdirSync(updates)
+  writeFileSync(join(updates, `Jarn-${named}-mac.zip`), bundleOf(bundled))
+}
+
+/** The versions that were started, one after the other. */
+const started = () =>
+  [...jarn.log().matchAll(/jarn-desktop started \(v(.+?)\)/g)].map(([, version]) => version)
+
+it('installs no update but the one that the feed names, and that when the user says so', async () => {
+  await soon(jarn.log).toContain('refused the downloaded update: the feed named 98.0.0, the bundle is 97.0.0')
+  // A person who quits it would touch the Mac, and put off the news of the update.
+  await jarn.kill('SIGTERM')
+
+  publish('99.0.0')
+  await jarn.start()
+  expect(new Set(started()).size).toBe(1)
+  await soon(() => jarn.run('update.html', 'document.body.innerText').catch(() => '')).toContain(
+    'Jarn 99.0.0 is ready',
+  )
+  await jarn.press('Restart', 'update.html')
+  await soon(() => started().at(-1)).toBe('99.0.0')
+  await jarn.untilShown()
+})
