@@ -54,7 +54,7 @@ function Layers({ targets, chosen, pointed }: LayersProps) {
   )
 }
 
-export interface WindowPickerProps {
+interface WindowPickerProps {
   overlay: ReturnType<typeof workspacePickerMembers>
 }
 
@@ -69,6 +69,7 @@ export function WindowPicker({ overlay }: WindowPickerProps) {
     const stops = [
       overlay.onWorkspacePick((next) => {
         setChosen(new Set())
+        setPointed(null)
         setOffer(next)
       }),
       overlay.onWorkspacePickSelection(({ apps }) => setChosen(new Set(apps))),

@@ -7,7 +7,7 @@ import type {
   WorkspaceDisplay,
   WorkspaceGeometryReport,
 } from '../../../shared/workspaces.ts'
-import { type DisplayMatch, matchDisplays, savedDisplayKey } from '../windows/display-match.ts'
+import { matchDisplays, savedDisplayKey } from '../windows/display-match.ts'
 import type { Changed } from '../windows/window-changes.ts'
 import type { FrameResult, FrameTarget, WindowFrame } from '../windows/window-frames.ts'
 import { fitFrame, placeWindow } from '../windows/window-placement.ts'
@@ -77,7 +77,7 @@ interface Target {
 
 /** Where each saved window belongs on the displays of today. */
 function planTargets({ displays: saved }: SavedWorkspace, current: readonly DisplayIdentity[]) {
-  const matches: Map<string, DisplayMatch | null> = matchDisplays(saved, current)
+  const matches = matchDisplays(saved, current)
   const primary = current.find((display) => display.primary) ?? current[0]
 
   return (window: SavedWindow): Target => {

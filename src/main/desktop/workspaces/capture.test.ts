@@ -97,8 +97,9 @@ test('workspaces that can’t be read are never written over, and a refused writ
   expect(deleteWorkspace(id)).toBe(false)
   expect(listWorkspaces().map(({ name }) => name)).toEqual(['Thesis'])
 
-  store.set('workspaces', [{ id: 'x' }, 7, { id, name: 'Kept' }, { id, name: 'Again' }])
-  expect(listWorkspaces()).toMatchObject([{ id, name: 'Kept', apps: [], displays: [] }])
+  const tabs = ['nowhere', 'https://example.org/'].map((url) => ({ browser: 'Safari', url }))
+  store.set('workspaces', [{ id: 'x' }, 7, { id, name: 'Kept', tabs }, { id, name: 'Again' }])
+  expect(listWorkspaces()).toMatchObject([{ id, name: 'Kept', apps: [], tabs: [tabs[1]], displays: [] }])
   store.set('workspaces', { later: 'format' })
   await expect(saveWorkspace('Other')).rejects.toThrow()
 })

@@ -2,7 +2,7 @@ import { listWords } from '../../../shared/workspaces-words.ts'
 
 const NAMED_MAX = 3
 
-export interface RecaptureFacts {
+interface RecaptureFacts {
   /** Applications whose windows are on another desktop. */
   offDesktop: readonly string[]
   notRunning: readonly string[]

@@ -11,7 +11,7 @@ import type { Workspaces } from './workspaces.ts'
 const RECONNECT_DEBOUNCE_MS = 2500
 const RECONNECT_COOLDOWN_MS = 10 * 60 * 1000
 
-export interface ReconnectOfferDeps
+interface ReconnectOfferDeps
   extends Pick<Workspaces, 'listWorkspaces' | 'lastRestoredWorkspace'>,
     Pick<WindowLists, 'listDisplays'> {
   screen: Pick<Screen, 'displays' | 'on'>
@@ -21,13 +21,12 @@ export interface ReconnectOfferDeps
   getWindow(): WindowTarget | null
 }
 
-const looksOf = (displays: readonly Display[]) =>
-  new Map(displays.map((display) => [display.id, JSON.stringify(display)]))
+const idsOf = (displays: readonly Display[]) => new Set(displays.map(({ id }) => id))
 
 /** Offers a workspace as soon as a display is back on which it has windows. */
 export function installWorkspaceReconnectOffer(deps: ReconnectOfferDeps): void {
   const { screen, listDisplays, listWorkspaces, lastRestoredWorkspace, isDeskDisplayId, getWindow } = deps
-  let known = looksOf(screen.displays())
+  let connected = idsOf(screen.displays())
   let added = new Set<number>()
   let timer: NodeJS.Timeout | undefined
   const offeredAt = new Map<string, number>()
@@ -82,10 +81,10 @@ export function installWorkspaceReconnectOffer(deps: ReconnectOfferDeps): void {
   }
 
   screen.on('displays-changed', () => {
-    const before = known
-    known = looksOf(screen.displays())
-    for (const id of known.keys()) if (!before.has(id) && !isDeskDisplayId(id)) added.add(id)
+    const before = connected
+    connected = idsOf(screen.displays())
+    for (const id of connected) if (!before.has(id) && !isDeskDisplayId(id)) added.add(id)
     if (added.size > 0) settleLater()
-    if ([...before.keys()].some((id) => !known.has(id))) takeBack().catch(failed)
+    if ([...before].some((id) => !connected.has(id))) takeBack().catch(failed)
   })
 }

@@ -6,14 +6,14 @@ import type { RestoredWorkspace } from './workspaces.ts'
 /** The workspace that somebody has just opened is the one they work in. */
 const RECENT_RESTORE_MS = 12 * 60 * 60 * 1000
 
-export interface ReturningDisplay {
+interface ReturningDisplay {
   display: DisplayIdentity
   /** All that are connected now. */
   current: readonly DisplayIdentity[]
 }
 
 /** Whether a workspace has windows on the display, also when its key has changed since. */
-export function workspaceReferencesDisplay(
+function workspaceReferencesDisplay(
   { apps, displays }: SavedWorkspace,
   { display, current }: ReturningDisplay,
 ): boolean {

@@ -27,7 +27,7 @@ export function framesByPid(frames: readonly WindowFrame[]): Map<number, WindowF
   return Map.groupBy(frames, ({ pid }) => pid)
 }
 
-export interface Selection {
+interface Selection {
   running: readonly RunningApp[]
   frames: ReadonlyMap<number, WindowFrame[]>
   /** False when the windows could not be read, and so tell nothing. */

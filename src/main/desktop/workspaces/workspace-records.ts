@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import type { DisplayIdentity } from '../../../shared/ipc-windows.ts'
 import type { SavedWindow, SavedWorkspace, WorkspaceDisplay } from '../../../shared/workspaces.ts'
+import { sanitizeWorkspaceUrl } from '../../../shared/workspaces-address.ts'
 import { hasHardwareIdentity } from '../windows/display-identity.ts'
 import type { WindowFrame } from '../windows/window-frames.ts'
 import { displayForFrame, relativeFrame } from '../windows/window-placement.ts'
@@ -32,7 +33,7 @@ const App = z.object({
   role: z.enum(['app', 'browser', 'terminal']).catch('app'),
   windows: listOf(Window).transform((windows) => windows.slice(0, MAX_WINDOWS_PER_APP)),
 })
-const Tab = z.object({ browser: text, url: Name })
+const Tab = z.object({ browser: text, url: text.transform(sanitizeWorkspaceUrl).pipe(Name) })
 const Terminal = z.object({ app: text, cwd: Name, command: text, window: knownNumber })
 const Display = Sides.extend({
   id: z.number(),
@@ -81,7 +82,7 @@ export function toSavedWindows(
   frames: readonly WindowFrame[],
   displays: readonly DisplayIdentity[],
 ): SavedWindow[] {
-  return frames.slice(0, MAX_WINDOWS_PER_APP).map((frame) => {
+  return frames.map((frame) => {
     const { x, y, w, h } = frame
     const display = displayForFrame(frame, displays)
     return {

@@ -6,7 +6,7 @@ import { toWorkspace } from './workspace-records.ts'
 const KEY = 'workspaces'
 
 /** A workspace as it is stored, with the fields that this version doesn't know. */
-export type WorkspaceRow = JsonObject & { id: string }
+type WorkspaceRow = JsonObject & { id: string }
 
 export type WorkspaceStore = ReturnType<typeof createWorkspaceStore>
 

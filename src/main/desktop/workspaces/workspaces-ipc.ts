@@ -5,7 +5,7 @@ import { registerDomainOp } from '../../ipc/domain-channels.ts'
 import type { DesktopWindows } from '../windows/desktop-windows.ts'
 import type { Workspaces } from './workspaces.ts'
 
-export interface WorkspacesIpcDeps extends Pick<DesktopWindows, 'leaveFullscreen' | 'visibleWindowCounts'> {
+interface WorkspacesIpcDeps extends Pick<DesktopWindows, 'leaveFullscreen' | 'visibleWindowCounts'> {
   workspaces: Workspaces
   runWorkspacePicker(): Promise<WorkspacePickResult>
 }

@@ -8,8 +8,7 @@ import { createJunkTest } from './select-apps.ts'
 import { updateWorkspace } from './update-workspace.ts'
 import { createWorkspaceStore } from './workspace-store.ts'
 
-export interface WorkspacesDeps
-  extends Omit<CaptureDeps & RecaptureDeps & ApplyLayoutDeps, 'store' | 'isJunkApp'> {
+interface WorkspacesDeps extends Omit<CaptureDeps & RecaptureDeps & ApplyLayoutDeps, 'store' | 'isJunkApp'> {
   store: Pick<KeyValueStore, 'get' | 'set'>
   isJarnApp(name: string, bundle: string): boolean
   folderExists?(path: string): Promise<boolean>

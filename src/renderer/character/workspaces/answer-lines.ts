@@ -20,7 +20,7 @@ export function notFoundLine(query: string, saved: readonly SavedWorkspace[]): s
 }
 
 /** Warns of a workspace that needs more than one screen; empty for one that doesn't. */
-export function acrossScreensLine({ apps, displays }: SavedWorkspace): string {
+function acrossScreensLine({ apps, displays }: SavedWorkspace): string {
   const screens = new Set(
     apps.flatMap(({ windows }) => windows.map(({ displayKey, display }) => displayKey || String(display))),
   )

@@ -16,29 +16,41 @@ async function open(saved: Partial<SavedWorkspace>, jarn: WorkspacesBridge, stal
 }
 
 test('only what isn’t there is opened, and each page in a window as before', async () => {
-  const [one, two, three] = ['https://example.org/1', 'https://example.org/2', 'https://example.org/3']
+  const page = (number: number) => `https://example.org/${number}`
   const { steps, told } = await open(
     {
       apps: [app('Notes'), app('Mail'), app('Safari', 'browser', 3), app('Firefox', 'browser')],
       tabs: [
-        ...[one, two, three].map((url) => ({ browser: 'Safari', url })),
-        { browser: 'Firefox', url: one },
-        { browser: 'Firefox', url: three },
+        ...[1, 2, 3].map((number) => ({ browser: 'Safari', url: page(number) })),
+        { browser: 'Firefox', url: page(1) },
+        { browser: 'Firefox', url: page(4) },
       ],
     },
     {
       workspacesVisibleWindows: async () => ({ Notes: 1, Mail: 0, Safari: 1, Firefox: 0 }),
-      openBrowserTabs: async () => [{ browser: 'Safari', url: 'http://www.example.org/1#top' }],
+      openBrowserTabs: async () => [
+        { browser: 'Safari', url: 'http://www.example.org/1#top' },
+        { browser: 'Firefox', url: page(4) },
+      ],
     },
   )
   expect(steps).toEqual([
     'app Mail',
-    `window ${two} in Safari`,
-    `window ${three} in Safari`,
-    `window ${one} in Firefox`,
-    `tab ${three} in Firefox`,
+    `window ${page(2)} in Safari`,
+    `window ${page(3)} in Safari`,
+    `window ${page(1)} in Firefox`,
+    `tab ${page(4)} in Firefox`,
   ])
   expect(told).toEqual(['Your Thesis workspace is back: 2 apps and 5 tabs.'])
+})
+
+test('pages that are open stay when nobody can tell which windows are seen', async () => {
+  const tab = { browser: 'Safari', url: 'https://example.org/' }
+  const { steps } = await open(
+    { apps: [app('Safari', 'browser')], tabs: [tab] },
+    { workspacesVisibleWindows: async () => null, openBrowserTabs: async () => [tab] },
+  )
+  expect(steps).toEqual([])
 })
 
 test.each<[string, (Partial<WorkspaceGeometryReport> | null)[], number, number | null]>([

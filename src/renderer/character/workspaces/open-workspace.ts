@@ -1,5 +1,6 @@
 import type { SavedWorkspace } from '../../../shared/workspaces.ts'
 import { tabKey } from '../../../shared/workspaces-address.ts'
+import { terminalAppOf } from '../../../shared/workspaces-terminals.ts'
 import { boundedHost } from './bounded.ts'
 import type { CommandHost } from './command-host.ts'
 import { applyGeometryWhenSettled, leaveFullscreenFirst } from './restore-layout.ts'
@@ -31,8 +32,9 @@ export async function openWorkspace(
 
   // Browsers come with their pages, and terminals with their folders.
   const opened = apps.filter(
-    ({ name, role }) =>
-      !tabs.some(({ browser }) => browser === name) && !(role === 'terminal' && terminals.length > 0),
+    ({ name }) =>
+      !tabs.some(({ browser }) => browser === name) &&
+      !terminals.some((terminal) => terminalAppOf(terminal.app) === name),
   )
   for (const { name } of opened) {
     if (host.stale()) return
@@ -42,21 +44,22 @@ export async function openWorkspace(
     else tally.appsFailed.push(name)
   }
 
-  const shown = new Map<string, number>()
+  const added = new Map<string, number>()
   for (const { browser, url } of tabs) {
     if (host.stale()) return
-    const windows = shown.get(browser) ?? windowsOf(browser) ?? 0
+    const before = windowsOf(browser)
     // Pages in a window that can't be seen, on another desktop or minimized, are not back.
-    if (windows > 0 && open.has(tabKey(url))) {
+    if (before !== 0 && open.has(tabKey(url))) {
       tally.tabsOpened++
       continue
     }
+    const windows = (before ?? 0) + (added.get(browser) ?? 0)
     const saved = apps.find(({ name }) => name === browser)?.windows.length ?? 0
     const newWindow = windows < Math.max(1, saved)
     host.narrate(`Opening ${new URL(url).hostname}…`)
     if ((await host.openUrl(url, browser, { newWindow })).ok) {
       tally.tabsOpened++
-      shown.set(browser, windows + (newWindow ? 1 : 0))
+      if (newWindow) added.set(browser, (added.get(browser) ?? 0) + 1)
     } else if (!tally.appsFailed.includes(browser)) tally.appsFailed.push(browser)
   }
 

@@ -2,7 +2,7 @@
 const pattern = (...parts: string[]) => new RegExp(parts.join(''), 'iu')
 const anyOf = (...words: string[]) => String.raw`\b(?:${words.join('|')})\b`
 
-export const STRICT_NOUN = `work[ -]?spaces?`
+const STRICT_NOUN = `work[ -]?spaces?`
 export const NOUN = `(?:${STRICT_NOUN}|set[ -]?ups?)`
 
 /** What comes behind the noun when something else is meant than the workspace itself. */
@@ -11,9 +11,15 @@ const ITSELF = String.raw`\b(?![ -]+(?:admins?|apps?|assistant|background|channe
 const WORD = String.raw`(?!(?:and|as|at|called|from|in|inside|into|named|on|onto|then|to|under|with)\b)[\p{L}\p{N}'’“”"&.+-]+`
 /** Says of no workspace which one it is. */
 const ANY_ONE = anyOf('current', 'entire', 'existing', 'new', 'open', 'present', 'whole')
-const WORDS = String.raw`(?:${WORD}\s+){0,6}?`
+/** Leads from a name to the next thing that is to be done. */
+const NEXT_COMMAND = String.raw`\b(?:and|then) (?:then )?(?:close|delete|open|play|quit|save|send|show|start|switch|tell|turn)\b`
+/** What may stand before the noun: "the mobile app ", "my research and design ". */
+const WORDS = String.raw`(?:${WORD}\s+(?:(?!${NEXT_COMMAND})and\s+)?){0,6}?`
+const NAME = `${WORDS}${WORD}`
+/** "my workspace thesis", "workspace thesis" */
+export const NAME_BEHIND_NOUN = String.raw`${NOUN}${ITSELF}\s+(?!(?:i|that|we|which|you)\b)(${NAME})\W*$`
 
-export const SAVE_VERB = anyOf('save', 'capture', 'snapshot')
+const SAVE_VERB = anyOf('save', 'capture', 'snapshot')
 const DELETE_VERB = anyOf('delete', 'remove', 'erase', 'discard', 'get rid of')
 const OPEN_VERB = anyOf(
   ...['open(?: up)?', 'reopen', 'launch', 'load', 'restore', 'start(?: up)?', 'switch(?: over)? to'],
@@ -25,7 +31,7 @@ const RESUME_VERB = anyOf(
 )
 
 /** How people address Jarn before they say what they want. */
-export const DOOR_LEAD = String.raw`^(?:(?:hey|hi|ok|okay|yes|yeah|so|now|please|jarn)[\s,.!]+)*(?:(?:can|could|would|will) you\s+)?(?:(?:i would|i['’]d) like (?:you )?to\s+|i (?:want|need) (?:you )?to\s+|let['’]?s\s+)?(?:please\s+)?(?:go ahead and\s+)?(?:just\s+)?`
+const DOOR_LEAD = String.raw`^(?:(?:hey|hi|ok|okay|yes|yeah|so|now|please|jarn)[\s,.!]+)*(?:(?:can|could|would|will) you\s+)?(?:(?:i would|i['’]d) like (?:you )?to\s+|i (?:want|need) (?:you )?to\s+|let['’]?s\s+)?(?:please\s+)?(?:go ahead and\s+)?(?:just\s+)?`
 
 /** Questions about workspaces, what somebody does not want, and what is saved elsewhere. */
 export const EXPLAIN_VETO_RE = pattern(
@@ -54,7 +60,11 @@ const LIST_VERB = anyOf(
 )
 export const LIST_RE = pattern(LIST_VERB, String.raw`.{0,40}\b(?:work[ -]?spaces|set[ -]?ups|any ${NOUN})\b`)
 export const LIST_QUESTION_RE = pattern(String.raw`\b(?:what|which|how many) ${NOUN}\b`)
-export const DELETE_RE = pattern(DELETE_VERB, String.raw`\s+(?:the\s+)?${WORDS}${NOUN}${ITSELF}`)
+/** Whoever says more than which workspace may mean something else, and what is deleted is gone. */
+export const DELETE_RE = pattern(
+  DELETE_VERB,
+  String.raw`\s+(?:${WORDS}${NOUN}(?:\s+(?:called|named)\s.+|\W*$)|(?:(?:my|our|saved|that|the|this)\s+)*${NAME_BEHIND_NOUN})`,
+)
 export const OPEN_RE = pattern(OPEN_VERB, String.raw`\s+${WORDS}${NOUN}${ITSELF}`)
 export const POSSESSIVE_RE = pattern(
   [
@@ -62,6 +72,7 @@ export const POSSESSIVE_RE = pattern(
     String.raw`\b(?:the|this|that)\s+${WORDS}${STRICT_NOUN}${ITSELF}`,
     String.raw`\b${NOUN} (?:that )?(?:do )?(?:i|we)(?:['’]ve)? (?:have|saved|got)\b`,
     String.raw`\b(?:i|we) (?:have|saved|got)\b.*\b${NOUN}\b`,
+    String.raw`\b(?:list|show(?: me)?)\s+(?:all\s+)?(?:the\s+)?work[ -]?spaces\W*$`,
   ].join('|'),
 )
 
@@ -69,13 +80,13 @@ export const POSSESSIVE_RE = pattern(
 export const SAVE_NAME_BEFORE_NOUN = pattern(
   SAVE_VERB,
   String.raw`(?:.*?\bas|\s+(?:my|our|the))\s+(?:${ANY_ONE}\s+)*(?!${ANY_ONE})`,
-  String.raw`((?:${WORD}\s+){0,6}?${WORD})\s+${NOUN}${ITSELF}`,
+  String.raw`(${NAME})\s+${NOUN}${ITSELF}`,
 )
-/** "save this workspace as mobile app", "save this as a workspace called mobile app" */
+/** "save this workspace as mobile app", "save this as a workspace and call it mobile app" */
 export const SAVE_NAME_AFTER_AS = pattern(
   SAVE_VERB,
-  String.raw`.{0,40}?\b(?:${STRICT_NOUN}|(?:my|our|this|that)\s+${WORDS}${NOUN})\b.{0,20}?\b(?:as|called|named)\s+`,
-  String.raw`((?:(?!\b(?:and|then) (?:then )?(?:close|open|play|quit|send|show|start|switch|tell|turn)\b).)+)`,
+  String.raw`.{0,40}?\b(?:${STRICT_NOUN}|(?:my|our|this|that)\s+${WORDS}${NOUN})\b.{0,20}?\b(?:as|called|named|(?:call|name) it)\s+`,
+  `((?:(?!${NEXT_COMMAND}).)+)`,
 )
 export const BARE_SAVE_RES = [
   pattern(SAVE_VERB, String.raw`[^.?!]{0,40}\b${STRICT_NOUN}${ITSELF}`),
@@ -116,8 +127,11 @@ export const NAME_TRAILING_RE =
 /** A lead-in before the name in a reply. */
 export const NAME_LEAD_RE =
   /^(?:(?:um|uh|hmm|well|oh|ok|okay|yes|yeah|please|just)[\s,.]+)*(?:(?:(?:you can |let['’]?s |i['’]d )?(?:call|name) (?:it|this|that|them)|(?:the )?name(?: is|['’]s)|(?:it|that)(?:['’]?s| is)(?: called)?|i (?:mean|meant)|make it|how about|maybe)\s+)?/i
+/** Neither a name nor anything else that was asked for. */
+const NO_ANSWER = String.raw`^(?:(?:no|nope|nah|yes|yeah|yep|ok|okay|sure|cancel|stop(?: it| that)?|never ?mind|forget it|nothing|no idea|skip|later|not now|wait|hello|hi|hey|thanks|thank you|what|that['’]?s (?:fine|ok|okay|it|all))(?:[\s,.!]+|$))+$`
+export const NO_ANSWER_RE = pattern(NO_ANSWER)
 export const NOT_A_NAME_RE = pattern(
-  String.raw`^(?:(?:no|nope|nah|yes|yeah|yep|ok|okay|sure|cancel|stop(?: it| that)?|never ?mind|forget it|nothing|no idea|skip|later|not now|wait|hello|hi|hey|thanks|thank you|what|that['’]?s (?:fine|ok|okay|it|all))(?:[\s,.!]+|$))+$`,
+  NO_ANSWER,
   String.raw`|^(?:do not|don['’]?t|i don['’]?t|show me|tell me)\b`,
   String.raw`|^(?:close|delete|find|open|play|quit|remove|search|send|start|turn|write)\s+\S`,
 )

@@ -8,13 +8,13 @@ const MAX_NAME_REASKS = 2
 const MAX_NAME_WORDS = 6
 const REPLY_MAX = 120
 
-export interface NameQuestion {
+interface NameQuestion {
   askedAt: number
   /** How often it was asked again. */
   reasks: number
 }
 
-export type PendingNameReply =
+type PendingNameReply =
   /** The question is forgotten: the reply is about something else. */
   { kind: 'drop' } | { kind: 'reask' } | { kind: 'giveup' } | { kind: 'name'; name: string }
 

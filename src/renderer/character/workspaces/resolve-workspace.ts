@@ -65,6 +65,22 @@ const ambiguous = <Workspace extends Named>(candidates: Workspace[]): WorkspaceR
   candidates: candidates.slice(0, MAX_WORKSPACE_CHOICES),
 })
 
+/** For an answer, which is a name or a part of one and nothing else. */
+export function resolveBareName<Workspace extends Named>(
+  said: string,
+  workspaces: readonly Workspace[],
+): WorkspaceResolution<Workspace> {
+  // "Phase one" may be a name; in "the blue one" only "blue" belongs to it.
+  for (const name of [said, said.replace(/ one$/i, '')]) {
+    const fitting = workspaces.filter((workspace) => isNameOnly(name, workspace.name))
+    const workspace = only(fitting)
+    if (workspace) return { kind: 'hit', workspace }
+    const found = resolveStrictWorkspace(name, fitting)
+    if (fitting.length > 0) return found.kind === 'miss' ? ambiguous(fitting) : found
+  }
+  return { kind: 'miss' }
+}
+
 /** For an ask that only named something to open. */
 export function resolveLooseWorkspace<Workspace extends Named>(
   query: string,

@@ -68,6 +68,21 @@ test('typing ends where the user turns to another application', async () => {
   })
 })
 
+test('the restore of terminals says nothing more once the user has asked for something else', async () => {
+  let stale = false
+  const narrated: string[] = []
+  const host: Partial<CommandHost> = {
+    stale: () => stale,
+    narrate: (text) => narrated.push(text),
+    async inputKey() {
+      stale = true
+      return { ok: true }
+    },
+  }
+  expect(await restore([terminal('/a')], host)).toMatchObject({ steps: ['app iTerm2'] })
+  expect(narrated).toEqual(['Opening iTerm2…'])
+})
+
 test('a step that hangs ends the restore of terminals', async () => {
   vi.useFakeTimers()
   const typed: string[] = []

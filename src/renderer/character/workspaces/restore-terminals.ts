@@ -33,6 +33,7 @@ export async function restoreTerminals(
   const saved = workspace.terminals
   if (saved.length === 0) return
   const live = await liveTerminalDirs(jarn)
+  if (host.stale()) return
   const missing = saved.filter(({ cwd }) => !live.has(withoutSlash(cwd)))
   tally.terminalsOpened += saved.length - missing.length
   if (missing.length === 0) {
@@ -94,6 +95,7 @@ export async function restoreTerminals(
     // Without a shell of its own, the lines would go to whatever runs in the one in front.
     if (!(await press(cwd, chord))) return false
     await sleep(NEW_TAB_SETTLE_MS)
+    if (host.stale()) return false
     host.narrate(`${plan.run ? `${plan.say} in` : 'Opening'} ${shortDir(cwd)}…`)
     if (!(await type(cwd, plan.cd)) || !(await press(cwd, 'enter'))) return false
     if (!plan.run) return true

@@ -8,6 +8,7 @@ import {
   LIST_RE,
   LOOSE_OPEN_COMPOUND_RE,
   LOOSE_OPEN_RE,
+  NAME_BEHIND_NOUN,
   NOUN,
   OPEN_RE,
   POSSESSIVE_RE,
@@ -36,7 +37,8 @@ export interface WorkspaceVerdict {
 const ASK_MAX = 200
 
 const CLOSING_WORDS = /(?:[\s,;]+(?:please|for me|again|now|thanks|thank you|will you|ok|okay)[\s.!?]*)+$/i
-const NAMED_BEHIND = new RegExp(String.raw`\b${NOUN}\s+(?:called|named|for)\s+(.+)$`, 'i')
+const NAMED = new RegExp(String.raw`\b${NOUN}\s+(?:called|named|for)\s+(.+)$`, 'i')
+const NOUN_THEN_NAME = new RegExp(`^${NAME_BEHIND_NOUN}`, 'iu')
 const COMMAND = new RegExp(`${DOOR_HEAD_RE.source}\\s+`, 'iu')
 const FROM_NOUN_ON = new RegExp(String.raw`\s*\b${NOUN}\b.*$`, 'i')
 const LEADING_WORDS = /^(?:(?:my|our|the|this|that|saved)\s+)+/i
@@ -44,8 +46,9 @@ const LEADING_WORDS = /^(?:(?:my|our|the|this|that|saved)\s+)+/i
 /** The name of the workspace that an ask speaks of. */
 function stripToQuery(ask: string): string {
   const text = ask.trim().replace(CLOSING_WORDS, '')
-  const name = NAMED_BEHIND.exec(text)?.[1] ?? text.replace(COMMAND, '').replace(FROM_NOUN_ON, '')
-  return cleanWorkspaceName(name.replace(LEADING_WORDS, ''))
+  const rest = text.replace(COMMAND, '').replace(LEADING_WORDS, '')
+  const name = (NAMED.exec(text) ?? NOUN_THEN_NAME.exec(rest))?.[1]
+  return cleanWorkspaceName(name ?? rest.replace(FROM_NOUN_ON, ''))
 }
 
 export function matchWorkspaceAsk(asked: string): WorkspaceIntent | undefined {
@@ -54,7 +57,8 @@ export function matchWorkspaceAsk(asked: string): WorkspaceIntent | undefined {
   const isOwn = POSSESSIVE_RE.test(ask)
   if (isOwn && LIST_RE.test(ask)) return { kind: 'list' }
   if (LIST_QUESTION_RE.test(ask)) return { kind: 'list' }
-  if (isOwn && DELETE_RE.test(ask)) return { kind: 'delete', query: stripToQuery(ask) }
+  if (isOwn && DELETE_RE.test(ask.replace(CLOSING_WORDS, '')))
+    return { kind: 'delete', query: stripToQuery(ask) }
   for (const named of [SAVE_NAME_BEFORE_NOUN, SAVE_NAME_AFTER_AS]) {
     const name = cleanWorkspaceName(named.exec(ask)?.[1] ?? '')
     if (name) return { kind: 'save', name }

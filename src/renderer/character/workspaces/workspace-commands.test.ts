@@ -202,6 +202,18 @@ test('only its bare name, said in time, deletes a workspace', async () => {
   expect(saved.map(({ name }) => name)).toEqual(['Mobile site', 'Phase one'])
 })
 
+test.each([
+  ['open my mobile workspace', 'open the mobile app', 'Mobile app workspace'],
+  ['delete my mobile workspace', 'app', 'Deleted "Mobile app".'],
+  ['delete my mobile workspace', 'later', undefined],
+  ['delete my mobile workspace', 'open the mobile app', undefined],
+])('“%s” answered by “%s”', async (words, answer, line) => {
+  const { ask, reply, told } = commandsForTests(['Mobile app', 'Mobile later'])
+  await ask(words)
+  expect(await reply(answer)).toBe(line !== undefined)
+  expect(told.at(-1)).toEqual(line && expect.stringContaining(line))
+})
+
 test('a workspace is deleted only by what belongs to its name', async () => {
   const { ask, saved, told } = commandsForTests(['Mobile 1', 'dev'])
   expect(await ask('delete my mobile 2 workspace', true)).toBe(false)
@@ -240,8 +252,11 @@ test('an ask that names no workspace opens the only one', async () => {
   expect(questions).toMatchObject([{ question: 'Which workspace?', choices: ['Thesis', 'Mail'] }])
 })
 
-test('on Windows a workspace command says that it needs a Mac', async () => {
-  const { ask, told, saves } = commandsForTests([], {}, { platform: 'win32' })
-  expect(await ask('save this as my thesis workspace')).toBe(true)
-  expect([told[0], saves]).toEqual(['Workspaces need a Mac for now.', []])
-})
+test.each(['save this as my thesis workspace', 'open my mobile workspace'])(
+  'on Windows “%s” is told to need a Mac',
+  async (words) => {
+    const { ask, told, saves, questions } = commandsForTests(mobiles, {}, { platform: 'win32' })
+    expect(await ask(words)).toBe(true)
+    expect([told[0], saves, questions]).toEqual(['Workspaces need a Mac for now.', [], []])
+  },
+)

@@ -4,11 +4,12 @@ import { listLine, notFoundLine, savedLine } from './answer-lines.ts'
 import { bounded } from './bounded.ts'
 import type { CommandHost, WorkspacesBridge } from './command-host.ts'
 import { openWorkspace } from './open-workspace.ts'
-import { NAME_LEAD_RE } from './patterns.ts'
+import { NAME_LEAD_RE, NO_ANSWER_RE } from './patterns.ts'
 import { PENDING_NAME_MS, readPendingName } from './pending-name.ts'
 import {
   isNameOnly,
   MAX_WORKSPACE_CHOICES,
+  resolveBareName,
   resolveLooseWorkspace,
   resolveStrictWorkspace,
   type WorkspaceResolution,
@@ -24,7 +25,7 @@ import { cleanWorkspaceName } from './workspace-name.ts'
 
 const WINDOWS_LINE = 'Workspaces need a Mac for now, so I can neither save nor open one here.'
 
-export interface WorkspaceCommandsDeps {
+interface WorkspaceCommandsDeps {
   jarn: WorkspacesBridge
   now?(): number
   sleep?(ms: number): Promise<unknown>
@@ -235,7 +236,7 @@ export function createWorkspaceCommands({
         const found = resolve(intent, saved)
         const isLoose = intent.kind === 'open' && !intent.strict
         if (found.kind !== 'hit' && (door || (isLoose && found.kind === 'miss'))) return false
-        if (found.kind === 'ambiguous') {
+        if (found.kind === 'ambiguous' && host.platform !== 'win32') {
           const { candidates } = found
           const fits = isLoose ? `fits ${candidates.length}` : `ties ${candidates.length}`
           const reason = `"${ask}" → ${intent.kind} query="${intent.query}" ${fits} workspaces`
@@ -282,18 +283,11 @@ export function createWorkspaceCommands({
     async tryWorkspacePickReply(ask: string, makeHost: () => CommandHost): Promise<boolean> {
       const held = isHeld('which') && question?.kind === 'which' ? question : null
       if (question?.kind === 'which') question = null
-      if (!held || matchWorkspaceAsk(ask)) return false
+      if (!held || matchWorkspaceAsk(ask) || NO_ANSWER_RE.test(ask.trim())) return false
       const { candidates, action } = held
-      const said = cleanWorkspaceName(ask.replace(NAME_LEAD_RE, ''))
-      // "Phase one" may be a name; in "the blue one" only "blue" belongs to it.
-      const name = [said, said.replace(/ one$/i, '')].find((each) =>
-        candidates.some((workspace) => isNameOnly(each, workspace.name)),
-      )
-      if (!name) return false
-      const found = resolveStrictWorkspace(
-        name,
-        candidates.filter((workspace) => isNameOnly(name, workspace.name)),
-      )
+      const answer = ask.trim().replace(NAME_LEAD_RE, '')
+      const said = cleanWorkspaceName(action === 'open' ? answer.replace(/^open\s+/i, '') : answer)
+      const found = resolveBareName(said, candidates)
       if (found.kind === 'miss') return false
       const host = makeHost()
       if (found.kind === 'ambiguous')
@@ -303,8 +297,8 @@ export function createWorkspaceCommands({
       console.log(`[jarn-workspaces] pending pick + "${ask}" → "${workspace.name}"${deleting}`)
       host.islandShow()
       return action === 'delete'
-        ? deleteWorkspaceAsk(name, workspace, host)
-        : openWorkspaceAsk(name, workspace, host)
+        ? deleteWorkspaceAsk(said, workspace, host)
+        : openWorkspaceAsk(said, workspace, host)
     },
 
     workspaceNamePending: () => isHeld('name'),

@@ -66,7 +66,7 @@ export function createPickSurfaces(deps: PickSurfacesDeps) {
         const bounds = window.bounds()
         const targets = pickerTargets(windows, bounds, isJunkApp)
         if (targets.length > 0) return { window, display, transient: true, targets, bar: whole(bounds) }
-      } else {
+      } else if (!window.isDestroyed()) {
         console.log(
           `[jarn-workspaces] picker: overlay for ${label} did not come up in ${EXTRA_OVERLAY_LOAD_MS}ms, ${windows.length} window(s) there not offered`,
         )

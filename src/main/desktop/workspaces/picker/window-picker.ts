@@ -79,11 +79,9 @@ export function createWindowPicker(deps: WindowPickerDeps) {
         clearTimeout(deadline)
         stopListening()
         for (const window of transients) if (!window.isDestroyed()) destroyExtraOverlay(window)
-        if (!overlay.isDestroyed()) {
-          overlay.setClickThrough(true, true)
-          overlay.setFocusable(false)
-          emitDomainEvent(overlay, overlayDomain, 'overlay:pickHide')
-        }
+        overlay.setClickThrough(true, true)
+        overlay.setFocusable(false)
+        emitDomainEvent(overlay, overlayDomain, 'overlay:pickHide')
         resolve(given)
       },
     }
@@ -141,8 +139,10 @@ export function createWindowPicker(deps: WindowPickerDeps) {
   /** Puts the windows up for choice; false when there are none, or when the run ended meanwhile. */
   async function offer(run: Run, overlay: AppWindow): Promise<boolean> {
     const { windows } = await listWindows({ fresh: true })
-    if (windows.length === 0 || !(await whenPageReady(overlay.page, EXTRA_OVERLAY_LOAD_MS))) return false
+    if (windows.length === 0) return false
+    const isReady = await whenPageReady(overlay.page, EXTRA_OVERLAY_LOAD_MS)
     if (current !== run) return false
+    if (!isReady) throw new Error(`The overlay did not come up in ${EXTRA_OVERLAY_LOAD_MS} ms`)
     if (!overlay.isVisible()) overlay.showInactive()
     run.surfaces = await buildSurfaces(overlay, windows, run.own)
     if (current !== run) return false
