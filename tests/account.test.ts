@@ -80,10 +80,8 @@ it('signs out, and in again by the browser', async () => {
   await soon(jarn.island).toContain('Signed out')
   await jarn.press('Jarn', 'index.html')
   await jarn.press('Continue with Google', 'island.html')
-  await soon(async () => {
-    await jarn.submitInBrowser()
-    return jarn.island()
-  }).toContain('Signed in')
+  await jarn.submitInBrowser('Sign in with Google')
+  await soon(jarn.island).toContain('Signed in')
 })
 
 it('keeps the user signed in while the service is away past the end of the token', async () => {

@@ -10,56 +10,58 @@ const disk = mkdtempSync(join(tmpdir(), 'jarn-disk-'))
 const mount = (...options: string[]) => spawnSync('mount', [...options, disk]).status === 0
 /** Takes no memory but for what is written. */
 const ROOMY = 'size=4g'
-const mounted = process.getuid?.() === 0 && mount('-t', 'tmpfs', '-o', ROOMY, 'jarn-disk')
+let mounted = false
 
 afterAll(() => {
   if (mounted) spawnSync('umount', [disk])
   rmSync(disk, { recursive: true })
 })
 
-if (mounted) {
-  const jarn = jarnForTests({ environment: { JARN_USER_DATA: disk } })
+const jarn = jarnForTests({
+  environment: { JARN_USER_DATA: disk },
+  prepare() {
+    mounted = mount('-t', 'tmpfs', '-o', ROOMY, 'jarn-disk')
+  },
+})
 
-  it('says once that the disk is full, and loses nothing', async () => {
-    let lines = 0
-    const log = () => jarn.run('island.html', `console.log('line ${++lines}.')`)
-    const place = () =>
-      jarn.person.call('run', {
-        script: `(({ x, y }) => ({ x, y }))(document.querySelector('iframe[title=Jarn]').getBoundingClientRect())`,
-      }) as Promise<Point>
-    async function dragCharacter(by: number) {
-      const { x, y } = await place()
-      const to = { x: x + 45 - by, y: y + 45 }
-      await jarn.press('Jarn', 'index.html')
-      await jarn.person.call('drag', { from: { x: x + 45, y: y + 45 }, to })
-      // A hand never rests.
-      await jarn.person.call('movePointer', { ...to, y: to.y + 1 })
-      await log()
-    }
-    await jarn.run('island.html', 'void (window.heard = [], jarnIsland.onNotice((line) => heard.push(line)))')
+it('says once that the disk is full, and loses nothing', async ({ skip }) => {
+  if (!mounted) skip('only root can make a disk that is soon full')
+  let lines = 0
+  const log = () => jarn.run('island.html', `console.log('line ${++lines}.')`)
+  const place = () =>
+    jarn.person.call('run', {
+      script: `(({ x, y }) => ({ x, y }))(document.querySelector('iframe[title=Jarn]').getBoundingClientRect())`,
+    }) as Promise<Point>
+  async function dragCharacter(by: number) {
+    const { x, y } = await place()
+    const to = { x: x + 45 - by, y: y + 45 }
+    await jarn.press('Jarn', 'index.html')
+    await jarn.person.call('drag', { from: { x: x + 45, y: y + 45 }, to })
+    // A hand never rests.
+    await jarn.person.call('movePointer', { ...to, y: to.y + 1 })
+    await log()
+  }
+  await jarn.run('island.html', 'void (window.heard = [], jarnIsland.onNotice((line) => heard.push(line)))')
 
-    await dragCharacter(50)
-    await soon(() => {
-      const { blocks, bfree, bsize } = statfsSync(disk)
-      return mount('-o', `remount,size=${(blocks - bfree) * bsize}`)
-    }).toBe(true)
-    await dragCharacter(100)
-    await dragCharacter(200)
-    for (let more = 0; more < 200; more++) await log()
-    expect(await jarn.run('island.html', 'heard')).toEqual([expect.stringContaining('low on disk space')])
-    const last = lines
-    expect(jarn.log()).not.toContain(`line ${last}.`)
+  await dragCharacter(50)
+  await soon(() => {
+    const { blocks, bfree, bsize } = statfsSync(disk)
+    return mount('-o', `remount,size=${(blocks - bfree) * bsize}`)
+  }).toBe(true)
+  await dragCharacter(100)
+  await dragCharacter(200)
+  for (let more = 0; more < 200; more++) await log()
+  expect(await jarn.run('island.html', 'heard')).toEqual([expect.stringContaining('low on disk space')])
+  const last = lines
+  expect(jarn.log()).not.toContain(`line ${last}.`)
 
-    expect(mount('-o', `remount,${ROOMY}`)).toBe(true)
-    await soon(() => JSON.parse(jarn.read('jarn-desktop.json')).characterPos).toEqual(await place())
-    await soon(async () => {
-      await log()
-      return jarn.log()
-    }).toContain(`line ${last}.`)
-    const logged = [...jarn.log().matchAll(/line (\d+)\./g)].map(([, number]) => Number(number))
-    expect(logged).toEqual(Array.from({ length: logged.length }, (_, at) => at + 1))
-    expect(await jarn.run('island.html', 'heard')).toHaveLength(1)
-  })
-} else {
-  it.skip('loses nothing on a full disk: only root can make a small one', () => {})
-}
+  expect(mount('-o', `remount,${ROOMY}`)).toBe(true)
+  await soon(() => JSON.parse(jarn.read('jarn-desktop.json')).characterPos).toEqual(await place())
+  await soon(async () => {
+    await log()
+    return jarn.log()
+  }).toContain(`line ${last}.`)
+  const logged = [...jarn.log().matchAll(/line (\d+)\./g)].map(([, number]) => Number(number))
+  expect(logged).toEqual(Array.from({ length: logged.length }, (_, at) => at + 1))
+  expect(await jarn.run('island.html', 'heard')).toHaveLength(1)
+})

@@ -159,10 +159,12 @@ export function jarnForTests({ environment, prepare }: JarnOptions = {}) {
       await person.call('pressKeys', { keys: 'cmd+a' })
       await person.call('typeText', { text })
     },
-    /** Submits the form on the page that the practice browser shows, once it is there. */
-    async submitInBrowser() {
-      const page = `document.querySelector('[data-app=Browser] iframe:not([hidden])').getBoundingClientRect().toJSON()`
-      const { x, y } = (await person.call('run', { script: page })) as Point
+    /** Submits the form on a page in the practice browser, which the person knows by its title. */
+    async submitInBrowser(title: string) {
+      const page = `document.querySelector('[data-app=Browser] iframe[title="${title}"]:not([hidden])')`
+      const place = () => person.call('run', { script: `${page}?.getBoundingClientRect().toJSON()` })
+      await soon(place).toBeDefined()
+      const { x, y } = (await place()) as Point
       await person.call('click', { x: x + 10, y: y + 10 })
       for (const keys of ['tab', 'enter']) await person.call('pressKeys', { keys })
     },
@@ -196,18 +198,22 @@ export function jarnForTests({ environment, prepare }: JarnOptions = {}) {
       world.kill()
       await ended
     }
-    person = await sitDownWhenReady(worldFolder, world)
-    await jarn.untilShown()
+    process.once('exit', () => world.kill())
+    try {
+      person = await sitDownWhenReady(worldFolder, world)
+      await jarn.untilShown()
+    } catch (cause) {
+      throw new Error(`Jarn did not start. It printed:\n${jarn.printed()}`, { cause })
+    }
   })
 
   afterEach(async ({ task }) => {
     if (task.result?.state !== 'fail') return
+    console.error(`At the end of "${task.name}" Jarn had printed:\n${jarn.printed().slice(-10_000)}`)
     const picture = join(projectRoot, 'pictures', `${task.name.replace(/\W+/g, '-')}.png`)
     mkdirSync(dirname(picture), { recursive: true })
     writeFileSync(picture, await person.call('picture'), 'base64')
-    console.error(
-      `${picture} shows the end of "${task.name}". Jarn printed:\n${jarn.printed().slice(-10_000)}`,
-    )
+    console.error(`The screen is in ${picture}`)
   })
 
   afterAll(async () => {

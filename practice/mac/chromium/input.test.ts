@@ -65,12 +65,15 @@ it('knows its own events from those of a real device', async () => {
   expect(input.caused(Date.now() + 1)).toBe(false)
 })
 
-it('goes on when a key has closed the page that had the keyboard', async () => {
+it.each([
+  ['closed the page that had the keyboard', 'Target.detachedFromTarget'],
+  ['led it to another page', 'Page.frameNavigated'],
+])('goes on when a key has %s', async (_, event) => {
   const { input, heard, sent } = setUp(() => new Promise(() => {}))
   const pressed = input.pressKeys('jarn', 'cmd+w')
   for (const type of ['rawKeyDown', 'keyUp']) {
     await vi.waitFor(() => expect(sent.at(-1)).toMatchObject({ type }))
-    heard.get('Target.detachedFromTarget')?.()
+    heard.get(event)?.()
   }
   await pressed
 })

@@ -75,12 +75,14 @@ export function createInput({ devtools, screen, acted }: InputDeps): Input & {
   let held = 0
 
   let pageGone = Promise.withResolvers<void>()
-  devtools.on('Target.detachedFromTarget', () => {
-    pageGone.resolve()
-    pageGone = Promise.withResolvers()
-  })
+  for (const event of ['Target.detachedFromTarget', 'Page.frameNavigated']) {
+    devtools.on(event, () => {
+      pageGone.resolve()
+      pageGone = Promise.withResolvers()
+    })
+  }
 
-  /** An event that closes the page which gets it (a tab's, say) is never answered. */
+  /** An event is never answered when the page that gets it closes, as a tab does, or goes on to another. */
   const send = (method: string, event: object) =>
     Promise.race([devtools.send(`Input.${method}`, { ...event }, screen), pageGone.promise])
 

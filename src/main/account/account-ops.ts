@@ -1,12 +1,13 @@
 import type { MessageEndpoint } from '../../platform/messages.ts'
 import { IPC_DOMAIN } from '../../shared/ipc.ts'
 import type { PageConfig, SignInProvider } from '../../shared/ipc-account.ts'
+import { textOr } from '../../shared/json.ts'
 import { type DesktopConfig, supabaseEnvOf } from '../app/configuration.ts'
 import { registerDomainOp } from '../ipc/domain-channels.ts'
 import type { SupabaseAuth } from './auth-client.ts'
 import { sessionLifecycle, toInfo } from './session.ts'
 
-export interface AccountOpsDeps {
+interface AccountOpsDeps {
   messages: MessageEndpoint
   config: DesktopConfig
   auth: SupabaseAuth
@@ -15,8 +16,6 @@ export interface AccountOpsDeps {
   getDeviceId(): Promise<string>
   openSignIn(why: string): unknown
 }
-
-const text = (value: unknown) => (typeof value === 'string' ? value : '')
 
 /** What pages may know and do of the account; tokens never leave the main process. */
 export function registerAccountOps({
@@ -45,20 +44,20 @@ export function registerAccountOps({
     openSignIn('page')
   })
   registerDomainOp(messages, auth, 'jarn:auth:signInWithPassword', (_event, email, password) =>
-    account.signInWithPassword(text(email), text(password)),
+    account.signInWithPassword(textOr(email, ''), textOr(password, '')),
   )
   registerDomainOp(messages, auth, 'jarn:auth:signUpWithPassword', (_event, email, password) =>
-    account.signUpWithPassword(text(email), text(password)),
+    account.signUpWithPassword(textOr(email, ''), textOr(password, '')),
   )
   registerDomainOp(messages, auth, 'jarn:auth:signInWithProvider', (_event, provider) =>
     account.signInWithProvider(provider as SignInProvider),
   )
   registerDomainOp(messages, auth, 'jarn:auth:cancelProviderSignIn', () => account.cancelProviderSignIn())
   registerDomainOp(messages, auth, 'jarn:auth:sendPasswordReset', (_event, email) =>
-    account.sendPasswordReset(text(email)),
+    account.sendPasswordReset(textOr(email, '')),
   )
   registerDomainOp(messages, auth, 'jarn:auth:resendConfirmation', (_event, email) =>
-    account.resendConfirmation(text(email)),
+    account.resendConfirmation(textOr(email, '')),
   )
   registerDomainOp(messages, auth, 'jarn:auth:signOut', () => account.signOut())
 }

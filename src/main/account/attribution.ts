@@ -1,4 +1,4 @@
-import { asObject } from '../../shared/json.ts'
+import { asObject, textOr } from '../../shared/json.ts'
 import type { DesktopConfig } from '../app/configuration.ts'
 import type { SealedKeyValueStore } from '../storage/sealed-key-value-store.ts'
 import { postFunction } from './edge-post.ts'
@@ -42,10 +42,10 @@ type Storage = Pick<SealedKeyValueStore, 'get' | 'set'>
 
 export async function storedAttributionId(storage: Storage): Promise<string | undefined> {
   const id = await storage.get(ATTRIBUTION_ID_KEY)
-  return typeof id === 'string' ? id : undefined
+  return textOr(id, undefined)
 }
 
-export interface InstallLookupDeps {
+interface InstallLookupDeps {
   config: DesktopConfig
   storage: Storage
   signedIn(): Promise<boolean>

@@ -1,6 +1,9 @@
 import type { Application } from '../../platform/application.ts'
+import { clamp } from '../../shared/clamp.ts'
 import type { AuthResult, MailResult, SessionLifecycle, SignInProvider } from '../../shared/ipc-account.ts'
 import type { JsonObject } from '../../shared/json.ts'
+import { messageOf } from '../../shared/message-of.ts'
+import { authHeaders } from './auth-headers.ts'
 import { explainRefusal, PASSWORD_MIN_LENGTH, PASSWORD_TOO_SHORT } from './auth-refusals.ts'
 import { AuthReplayBreaker } from './auth-replay.ts'
 import { type BrowserSignInDeps, DesktopAuthProvider, type SignInMethod } from './browser-sign-in.ts'
@@ -201,9 +204,7 @@ export class SupabaseAuth extends DesktopAuthProvider {
       attempt.abort()
       if (aborted && reason === 'cancelled')
         return { ok: false, error: 'Sign-in was cancelled.', code: 'cancelled' }
-      console.warn(
-        `[jarn-auth] sign-in with ${provider} did not complete: ${(error as Error).message ?? error}`,
-      )
+      console.warn(`[jarn-auth] sign-in with ${provider} did not complete: ${messageOf(error)}`)
       const result: AuthResult = { ok: false, error: 'Sign-in did not complete. Please try again.' }
       return aborted ? { ...result, code: 'timeout' } : result
     }
@@ -232,8 +233,7 @@ export class SupabaseAuth extends DesktopAuthProvider {
     return fetch(`${config.supabaseUrl}/auth/v1/${path}`, {
       method: 'POST',
       headers: {
-        apikey: config.supabaseAnonKey,
-        authorization: `Bearer ${config.supabaseAnonKey}`,
+        ...authHeaders(config.supabaseAnonKey),
         'content-type': 'application/json',
         'user-agent': `Jarn-Desktop/${application.version}`,
       },
@@ -262,7 +262,7 @@ export class SupabaseAuth extends DesktopAuthProvider {
       this.#deps.onSignedIn(method)
       return { ok: true, session: toInfo(session) }
     } catch (error) {
-      console.warn(`[jarn-auth] the sign-in could not be kept: ${(error as Error).message}`)
+      console.warn(`[jarn-auth] the sign-in could not be kept: ${messageOf(error)}`)
       return { ok: false, error: UNREACHABLE }
     }
   }
@@ -320,7 +320,7 @@ export class SupabaseAuth extends DesktopAuthProvider {
       // The next round tries again.
     }
     if (this.#proactive !== run) return
-    const wait = Math.min(Math.max(delay, PROACTIVE_MIN_MS), PROACTIVE_IDLE_MS)
+    const wait = clamp(delay, PROACTIVE_MIN_MS, PROACTIVE_IDLE_MS)
     run.timer = this.timers.setTimeout(() => void this.#scheduleProactive(run), wait)
   }
 

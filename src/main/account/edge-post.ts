@@ -1,6 +1,7 @@
 import type { JsonObject } from '../../shared/json.ts'
 import type { DesktopConfig } from '../app/configuration.ts'
 import { functionAddress } from '../backend/function-address.ts'
+import { authHeaders } from './auth-headers.ts'
 import { callWithAuthReplay, type RefreshToken, UNAUTHORIZED, UnauthorizedError } from './auth-replay.ts'
 import { readJson } from './session.ts'
 
@@ -10,22 +11,21 @@ type Backend = Pick<DesktopConfig, 'supabaseUrl' | 'supabaseAnonKey'>
 export function postFunction(
   { supabaseUrl, supabaseAnonKey }: Backend,
   name: string,
-  body: object,
-  { token = supabaseAnonKey, timeoutMs }: { token?: string; timeoutMs?: number } = {},
+  body: unknown,
+  { token, timeoutMs }: { token?: string; timeoutMs?: number } = {},
 ): Promise<Response> {
   return fetch(functionAddress(supabaseUrl, name), {
     method: 'POST',
     headers: {
       'content-type': 'application/json',
-      apikey: supabaseAnonKey,
-      authorization: `Bearer ${token}`,
+      ...authHeaders(supabaseAnonKey, token),
     },
     body: JSON.stringify(body),
     signal: timeoutMs === undefined ? undefined : AbortSignal.timeout(timeoutMs),
   })
 }
 
-export interface EdgePostDeps extends Backend {
+interface EdgePostDeps extends Backend {
   getAccessToken(): Promise<string | null | undefined>
   refresh?: RefreshToken
   timeoutMs?: number

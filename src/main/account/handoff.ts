@@ -1,6 +1,7 @@
 import type { DesktopConfig } from '../app/configuration.ts'
 import { type InstallAttribution, sanitizeAttribution } from './attribution.ts'
 import type { SupabaseAuth } from './auth-client.ts'
+import { authHeaders } from './auth-headers.ts'
 import { postFunction } from './edge-post.ts'
 import { FALLBACK_LIFETIME_S, readJson, type StoredSession } from './session.ts'
 
@@ -12,7 +13,7 @@ export interface HandoffAccount {
 type Consent = 'granted' | 'denied'
 
 /** What analytics does with a sign-in that began on the web site. */
-export interface ActivationDeps {
+interface ActivationDeps {
   /** Identifies the signed-in user as one who came by a hand-off; never fails. */
   syncAnalyticsIdentity(): Promise<unknown>
   trackSignedInAfterIdentity(identity: Promise<unknown>, properties: { method: 'handoff' }): void
@@ -61,7 +62,7 @@ async function claimSession(
 async function revoke({ supabaseUrl, supabaseAnonKey }: DesktopConfig, { access_token }: Claim) {
   await fetch(`${supabaseUrl}/auth/v1/logout?scope=local`, {
     method: 'POST',
-    headers: { apikey: supabaseAnonKey, authorization: `Bearer ${access_token}` },
+    headers: authHeaders(supabaseAnonKey, access_token),
   }).catch(() => {})
 }
 
@@ -77,7 +78,7 @@ function sessionOf({ access_token, refresh_token, expires_at, user }: Claim): St
   }
 }
 
-export async function recordActivation(
+async function recordActivation(
   deps: ActivationDeps,
   attribution: InstallAttribution | undefined,
 ): Promise<void> {

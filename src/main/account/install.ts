@@ -8,9 +8,9 @@ import { createConfirmSwitch } from '../app/account-access.ts'
 import { siteUrlOf } from '../app/configuration.ts'
 import { maybeDevAutoSignIn } from '../app/configuration-developer.ts'
 import { isDevBuild } from '../app/development-build.ts'
-import { postIslandNotice } from '../app/permissions/island-notices.ts'
 import { createAuthBroadcast } from '../ipc/registry-account.ts'
 import type { Jarn } from '../jarn.ts'
+import { postIslandNotice } from '../surfaces/island-notices.ts'
 import { registerAccountOps } from './account-ops.ts'
 import { SupabaseAuth } from './auth-client.ts'
 import { createLifecycleReports } from './lifecycle-reports.ts'
@@ -48,7 +48,7 @@ function createAccount(jarn: Jarn) {
     resetAnalytics: reset,
     notice: postIslandNotice,
     frontmostApp: async () => (await apps.getFrontmostAppInfo()).name,
-    frontmostBrowserUrl: apps.frontmostBrowserUrl,
+    frontmostBrowserUrl: apps.frontPageAddress,
     pressKeyCombo: input.pressKeyCombo,
   })
   const openSignIn = createOpenSignIn({ ...surfaces, ...setup, setupActive: () => setup.state().active })

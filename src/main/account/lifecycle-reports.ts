@@ -16,7 +16,7 @@ interface SignupCandidate {
   finished: number
 }
 
-export interface LifecycleEvent {
+interface LifecycleEvent {
   event_name: string
   event_id: string
   user_id?: string

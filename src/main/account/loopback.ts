@@ -3,7 +3,7 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { FAILED_HTML } from './completion-pages.ts'
 
-export interface LoopbackOptions {
+interface LoopbackOptions {
   /** Closes the listener. */
   signal: AbortSignal
   /** What the browser shows after `accept` took what it came back with. */

@@ -11,7 +11,7 @@ export interface OAuthDeps {
   storage: Pick<SealedKeyValueStore, 'get' | 'set' | 'remove'>
 }
 
-export interface Authorization {
+interface Authorization {
   redirectUri: string
   scopes: string[]
   /** Comes back with the code. */

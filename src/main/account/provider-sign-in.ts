@@ -10,13 +10,13 @@ import { resolveProviderUrl } from './provider-page.ts'
 const SCOPES: Record<SignInProvider, string> = { google: 'openid email profile', apple: 'name email' }
 const PROVIDER_WAIT_MS = 3 * 60_000
 
-export interface ProviderSignInDeps {
+interface ProviderSignInDeps {
   config: DesktopConfig
   os: Pick<OperatingSystem, 'openAddress'>
   timers: Timers
 }
 
-export interface ProviderAnswer {
+interface ProviderAnswer {
   code: string
   verifier: string
   /** The page that the browser shows now. */

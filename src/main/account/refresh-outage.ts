@@ -1,13 +1,15 @@
+import { clamp } from '../../shared/clamp.ts'
+
 const REFRESH_BACKOFF_MS: readonly number[] = [10_000, 30_000, 60_000, 300_000, 900_000]
 const BACKOFF_JITTER = 0.2
 const LONG_OUTAGE_MS = 60 * 60_000
 
 function refreshBackoffMs(attempt: number, jitter: number): number {
-  const index = Math.min(Math.max(attempt, 1), REFRESH_BACKOFF_MS.length) - 1
-  return Math.round(REFRESH_BACKOFF_MS[index]! * (1 + BACKOFF_JITTER * Math.min(Math.max(jitter, 0), 1)))
+  const index = clamp(attempt, 1, REFRESH_BACKOFF_MS.length) - 1
+  return Math.round(REFRESH_BACKOFF_MS[index]! * (1 + BACKOFF_JITTER * clamp(jitter, 0, 1)))
 }
 
-export interface OutageDeps {
+interface OutageDeps {
   now(): number
   random(): number
 }

@@ -8,7 +8,7 @@ const TOO_MANY_REQUESTS = 429
 /** The session is over. After any other failure of a refresh it may be as good as before. */
 export class RefreshRefused extends Error {}
 
-export interface RefreshDeps {
+interface RefreshDeps {
   config: DesktopConfig
   /** Posts JSON to a path of the auth service. */
   post(path: string, body: object, timeoutMs: number): Promise<Response>

@@ -1,5 +1,5 @@
 import type { SessionInfo, SessionLifecycle } from '../../shared/ipc-account.ts'
-import { asObject, type JsonObject } from '../../shared/json.ts'
+import { asObject, type JsonObject, numberOr } from '../../shared/json.ts'
 
 /** The auth service's user, as it words it. */
 export interface AuthUser {
@@ -51,11 +51,11 @@ function readClaims(token: string): Record<string, unknown> {
 
 function numberClaim(token: string, name: string): number | null {
   const value = readClaims(token)[name]
-  return typeof value === 'number' && Number.isFinite(value) ? value : null
+  return numberOr(value, null)
 }
 
-export const jwtExpSeconds = (token: string) => numberClaim(token, 'exp')
-export const jwtIatSeconds = (token: string) => numberClaim(token, 'iat')
+const jwtExpSeconds = (token: string) => numberClaim(token, 'exp')
+const jwtIatSeconds = (token: string) => numberClaim(token, 'iat')
 
 /** Counted from the receipt, so that a wrong clock on this machine doesn't shift it. */
 export function expiresAtFromToken({ access_token, expires_in }: TokenReply, now: number): string {

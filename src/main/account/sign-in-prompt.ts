@@ -5,7 +5,7 @@ export function signedOutOwnsPress(setupActive: boolean): boolean {
   return signedInSync() === false && !setupActive
 }
 
-export interface OpenSignInDeps {
+interface OpenSignInDeps {
   /** Whether the first-run setup is under way. */
   setupActive(): boolean
   notchAvailable(): boolean
@@ -40,7 +40,7 @@ export function createOpenSignIn({
 /** So that a burst of calls asks once. */
 const SIGNED_OUT_GATE_MS = 5 * 60_000
 
-export interface SignedOutGateDeps {
+interface SignedOutGateDeps {
   open(why: string): unknown
   now?(): number
   windowMs?: number

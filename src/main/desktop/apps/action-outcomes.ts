@@ -2,7 +2,7 @@ import { asObject } from '../../../shared/json.ts'
 import type { ActionScope } from '../input/action-scope.ts'
 
 /** The actions that lessons are learned of. */
-export const OUTCOME_KINDS: ReadonlySet<string> = new Set([
+const OUTCOME_KINDS: ReadonlySet<string> = new Set([
   'left_click',
   'right_click',
   'middle_click',
@@ -23,7 +23,7 @@ export const OUTCOME_KINDS: ReadonlySet<string> = new Set([
   'scroll-to-visible',
 ])
 /** The ways by which they reach an application. */
-export const OUTCOME_ROUTES: ReadonlySet<string> = new Set(['ax', 'cursor', 'dom', 'menu', 'pid', 'pixel'])
+const OUTCOME_ROUTES: ReadonlySet<string> = new Set(['ax', 'cursor', 'dom', 'menu', 'pid', 'pixel'])
 /** Errors for which a new look at the screen is needed first. */
 const OUTDATED = new Set(['capture-required', 'layout-shifted', 'no-capture'])
 

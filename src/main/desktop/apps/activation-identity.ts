@@ -1,5 +1,5 @@
 import { asObject } from '../../../shared/json.ts'
-import { settledWithin } from '../accessibility/settled-within.ts'
+import { settledWithin } from '../../../shared/settled-within.ts'
 import { cleanName, endsWithWord, isSameName } from './app-names.ts'
 import type { InstalledBundleInfo } from './installed-bundle.ts'
 
@@ -17,7 +17,7 @@ interface RunningApp {
   bundle?: string
 }
 
-export interface ActivationIdentityDeps {
+interface ActivationIdentityDeps {
   running(): Promise<readonly RunningApp[]>
   bundleInfo(name: string): Promise<InstalledBundleInfo | null>
 }

@@ -2,7 +2,7 @@ import { z } from 'zod'
 import type { SystemName } from '../../../platform/operating-system.ts'
 import { oneLine } from '../../../shared/one-line.ts'
 
-export const APP_PLATFORMS = ['darwin', 'win32', 'linux'] as const satisfies SystemName[]
+const APP_PLATFORMS = ['darwin', 'win32', 'linux'] as const satisfies SystemName[]
 export const APP_ID_MAX = 200
 export const APP_NAME_MAX = 120
 const EXE_PATH_MAX = 1024
@@ -39,7 +39,7 @@ export const parseAppIdentity = (raw: unknown): AppIdentity | undefined => AppId
 
 /** The file's name, in small letters: Windows gives the same file now this way, now that. */
 const exeLeaf = (path: string) => path.split(/[\\/]/).at(-1)!.trim().toLowerCase()
-const withoutExe = (name: string) => name.replace(/\.exe$/i, '')
+export const withoutExe = (file: string): string => file.replace(/\.exe$/i, '')
 
 export interface WindowsApp {
   /** The path of its executable. */

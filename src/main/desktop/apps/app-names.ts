@@ -5,7 +5,8 @@ import { APP_NAME_MAX } from './app-identity.ts'
 export const cleanName = (name: unknown): string =>
   typeof name === 'string' ? oneLine(name, APP_NAME_MAX) : ''
 
-export const isSameName = (one: string, other: string): boolean => one.toLowerCase() === other.toLowerCase()
+export const isSameName = (one: string, other: string): boolean =>
+  one.trim().toLowerCase() === other.trim().toLowerCase()
 
 /** "Google Chrome" ends with "chrome", "Safari" doesn't with "ari". */
 export function endsWithWord(name: string, word: string): boolean {

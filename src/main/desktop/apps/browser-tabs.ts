@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
 import type { BrowserStrip, BrowserTab, OpenBrowserTab } from '../../../shared/ipc-desktop.ts'
-import { asObject, parseJson } from '../../../shared/json.ts'
+import { asObject, parseJson, textOr } from '../../../shared/json.ts'
 import type { ReadHelper } from '../accessibility/helper-reads.ts'
 import type { CommandLine } from '../helper/protocol.ts'
 import type { RunHelper } from '../helper/run-result.ts'
@@ -47,14 +47,14 @@ const StripRow = z.object({
 const Strips = listOf(StripRow)
 const OpenTabs = listOf(z.object({ app: upTo(APP_MAX), url }))
 
-export interface TabFocusResult {
+interface TabFocusResult {
   ok: boolean
   /** False when only the window came forward. */
   pressed: boolean
   error?: string
 }
 
-export interface BrowserTabsDeps {
+interface BrowserTabsDeps {
   os: Pick<OperatingSystem, 'name'>
   readHelper: ReadHelper
   runHelperOnce: RunHelper
@@ -123,7 +123,7 @@ export function createBrowserTabs(deps: BrowserTabsDeps) {
       if (!reply) return refused('helper-failed')
       const ok = reply.ok === true
       const pressed = reply.pressed === true
-      const error = typeof reply.error === 'string' ? reply.error : ''
+      const error = textOr(reply.error, '')
       const outcome = ok ? (pressed ? 'pressed' : 'raised') : `failed (${error || 'unknown'})`
       console.log(
         `[jarn-tabs] focus pid=${digits(pid)} window=${digits(windowIndex)} tab=${digits(tabIndex)} → ${outcome}`,

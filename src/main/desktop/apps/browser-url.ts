@@ -39,7 +39,7 @@ export function validHttpUrl(value: unknown): string {
   return ['http:', 'https:'].includes(URL.parse(text)?.protocol ?? '') ? text : ''
 }
 
-export interface BrowserUrlDeps {
+interface BrowserUrlDeps {
   os: Pick<OperatingSystem, 'name' | 'run'>
   readHelper: ReadHelper
   now?(): number
@@ -58,7 +58,7 @@ export function createBrowserUrls({ os, readHelper, now = Date.now }: BrowserUrl
     return validHttpUrl(await toolOutput(os, '/usr/bin/osascript', args, { timeoutMs: SCRIPT_TIMEOUT_MS }))
   }
 
-  async function viaHelper(): Promise<string> {
+  async function frontPageAddress(): Promise<string> {
     const printed = await readHelper(['url'], { timeout: HELPER_TIMEOUT_MS }).catch(() => '')
     const reply = asObject(parseJson(printed))
     return reply?.ok === true ? validHttpUrl(reply.url) : ''
@@ -66,13 +66,16 @@ export function createBrowserUrls({ os, readHelper, now = Date.now }: BrowserUrl
 
   async function read(browser: string): Promise<string> {
     const scripted = await viaScript(browser)
-    const url = scripted || (await viaHelper())
+    const url = scripted || (await frontPageAddress())
     // The path may say what somebody reads.
     if (url) console.log(`[jarn-desktop] browser url${scripted ? '' : ' (AX)'} → ${new URL(url).origin}`)
     return url
   }
 
   return {
+    /** The address that the app in front shows, read without a script: the user is never asked to allow it. */
+    frontPageAddress,
+
     /** The address that the browser's front tab shows; empty when there is none. */
     async frontmostBrowserUrl(app: string, { fresh = false } = {}): Promise<string> {
       const browser = canonicalBrowserApp(app)

@@ -55,7 +55,7 @@ const SEEN_PCT = 10
 const SHOWN_PER_DISPLAY = 4
 const SHOWN_BACKGROUND = 6
 
-export interface DepthChart {
+interface DepthChart {
   displays: { display: number }[]
   windows: { display: number; app: string; vis: 'front' | 'visible' | 'hidden'; vis_pct: number }[]
   /** Applications that run and show nothing. */

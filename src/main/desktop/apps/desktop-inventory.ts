@@ -6,7 +6,7 @@ const TTL_MS = 1000
 /** How long the last windows stand in for ones that can't be read. */
 const LAST_GOOD_MS = 10_000
 
-export interface DesktopInventoryDeps {
+interface DesktopInventoryDeps {
   os: { name: SystemName }
   listWindows(): Promise<WindowList>
   browserWindows(): Promise<BrowserStrip[]>

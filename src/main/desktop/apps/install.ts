@@ -32,7 +32,7 @@ function createApps(jarn: Jarn) {
     ...tabs,
     ...createDesktopInventory({ ...front, ...tabs, os, listWindows }),
     ...createWindowsAppLists({ os }),
-    ...createWindowsApps({ os, openPath: os.openPath }),
+    ...createWindowsApps({ os }),
     installed: createInstalledAppsCache({ os }),
     focusGuard: new FocusGuardController({
       spawn: () => spawnFocusGuard({ ...helper, os }),

@@ -14,7 +14,7 @@ interface Entry {
   watchers: FolderWatcher[]
 }
 
-export interface InstalledAppsCacheDeps {
+interface InstalledAppsCacheDeps {
   os: Pick<OperatingSystem, 'name' | 'path' | 'homeFolder' | 'run'>
   roots?(): readonly string[]
   scan?(roots: readonly string[]): Promise<string[]>

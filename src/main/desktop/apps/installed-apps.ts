@@ -41,7 +41,7 @@ export function installedAppRoots(
 const plistIsUserFacingApp = (xml: string) =>
   xml !== '' && !plistFlag(xml, 'LSUIElement') && !plistFlag(xml, 'LSBackgroundOnly')
 
-export interface InstalledAppsDeps {
+interface InstalledAppsDeps {
   os: Pick<OperatingSystem, 'name' | 'run'>
   /** Folders whose applications count only when they are for people; on a Mac. */
   serviceRoots?: readonly string[]

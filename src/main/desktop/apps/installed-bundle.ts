@@ -20,7 +20,7 @@ export interface InstalledBundleInfo {
   name: string
 }
 
-export interface InstalledBundleDeps {
+interface InstalledBundleDeps {
   /** The folders that hold applications. */
   roots(): readonly string[]
   isFile(path: string): Promise<boolean>

@@ -5,7 +5,7 @@ import { registerDomainOp } from '../../ipc/domain-channels.ts'
 import { emptyInventory } from './desktop-inventory.ts'
 import { type NamedAppWindowDeps, namedAppWindowHandler } from './named-app-window.ts'
 
-export interface InventoryIpcDeps extends NamedAppWindowDeps {
+interface InventoryIpcDeps extends NamedAppWindowDeps {
   messages: MessageEndpoint
   desktopInventory(): Promise<DesktopInventory>
   openBrowserTabs(): Promise<OpenBrowserTab[]>

@@ -1,7 +1,8 @@
 import type { SystemName } from '../../../platform/operating-system.ts'
 import type { NamedAppWindowResult } from '../../../shared/ipc-desktop.ts'
-import type { DesktopWindow, Frame, WindowList } from '../../../shared/ipc-windows.ts'
+import type { DesktopWindow, WindowList } from '../../../shared/ipc-windows.ts'
 import { asObject } from '../../../shared/json.ts'
+import { overlapArea } from '../windows/frame.ts'
 import { isSameName } from './app-names.ts'
 import { askNamedApp } from './named-app.ts'
 
@@ -13,7 +14,7 @@ const COVERED_SHARE = 1 / 4
 const NAMED_WINDOW_MAX_EDGE = 1600
 const NAMED_WINDOW_QUALITY = 80
 
-export interface WindowPicture {
+interface WindowPicture {
   /** JPEG. */
   dataUrl: string
   width: number
@@ -43,12 +44,6 @@ export function pickAppWindow(app: string, windows: readonly DesktopWindow[]): D
   return main ?? null
 }
 
-function overlap(one: Frame, other: Frame): number {
-  const w = Math.min(one.x + one.w, other.x + other.w) - Math.max(one.x, other.x)
-  const h = Math.min(one.y + one.h, other.y + other.h) - Math.max(one.y, other.y)
-  return Math.max(0, w) * Math.max(0, h)
-}
-
 /** Whether a window of another application lies over a good part of it. */
 export function isCovered(window: DesktopWindow, windows: readonly DesktopWindow[]): boolean {
   const area = window.w * window.h
@@ -59,14 +54,14 @@ export function isCovered(window: DesktopWindow, windows: readonly DesktopWindow
       !other.minimized &&
       !isSameName(other.app, window.app) &&
       area > 0 &&
-      overlap(window, other) >= area * COVERED_SHARE,
+      overlapArea(window, other) >= area * COVERED_SHARE,
   )
 }
 
 const log = (line: string) => console.log(`[jarn-named-app] ${line}`)
 
 /** Finds the application that an ask names and, unless only a peek is wanted, takes a picture of its main window. */
-export async function findNamedAppWindow(
+async function findNamedAppWindow(
   ask: string,
   deps: NamedAppWindowDeps,
   { peek = false } = {},

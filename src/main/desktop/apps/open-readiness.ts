@@ -1,6 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import { asObject } from '../../../shared/json.ts'
-import { settledWithin } from '../accessibility/settled-within.ts'
+import { settledWithin } from '../../../shared/settled-within.ts'
 import type { ActivationIdentity } from './activation-identity.ts'
 import { isSameName } from './app-names.ts'
 

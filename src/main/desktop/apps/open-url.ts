@@ -14,11 +14,11 @@ const LOCAL_PATH = /^(?:[a-z]:[\\/]|\\\\|(?:~|\.{1,2})[\\/]|\/(?!\/)|file:)/i
 /** What follows the colon of "localhost:8080" is a port. */
 const OTHER_SCHEME = /^(?!https?:\/\/)[a-z][a-z\d+-]*:(?!\d)/i
 
-export type OpenUrlResult =
+type OpenUrlResult =
   /** With the browser that was asked to open it, where there was one. */
   { ok: true; app?: string } | { ok: false; error: string }
 
-export interface UrlOpenerDeps {
+interface UrlOpenerDeps {
   os: Pick<OperatingSystem, 'name' | 'run' | 'spawn' | 'openAddress'>
   /** The browser that the user is in, or has open; empty when there is none. */
   resolveOpenBrowser(): Promise<string>

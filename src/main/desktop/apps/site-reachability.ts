@@ -1,5 +1,5 @@
 import { asObject } from '../../../shared/json.ts'
-import { settledWithin } from '../accessibility/settled-within.ts'
+import { settledWithin } from '../../../shared/settled-within.ts'
 
 const REACH_WAIT_MS = 800
 const URL_MAX = 8192

@@ -15,12 +15,12 @@ const SHORTCUT = /\.(?:lnk|url)$/i
 
 const PS_START_APPS = "Get-StartApps | ForEach-Object { $_.Name + '|' + $_.AppID }"
 
-export interface StartMenuShortcut {
+interface StartMenuShortcut {
   name: string
   path: string
 }
 
-export interface StartApp {
+interface StartApp {
   name: string
   /** The application user model id, by which it is opened. */
   aumid: string

@@ -1,5 +1,6 @@
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
 import { powerShellPath } from '../../../platform/power-shell.ts'
+import { withoutExe } from './app-identity.ts'
 import { toolOutput } from './tool-output.ts'
 import { isCoherenceMacEntry } from './windows-app-names.ts'
 import { powerShellArgs, systemTool } from './windows-tools.ts'
@@ -18,10 +19,7 @@ const uniqueUpTo = (names: readonly string[], max: number) =>
 
 export function parseTasklist(csv: string): string[] {
   const names = csv.split(/\r?\n/).map((line) => /^"([^"]*)"/.exec(line.trim())?.[1] ?? '')
-  return uniqueUpTo(
-    names.map((name) => name.replace(/\.exe$/i, '')),
-    PROCESSES_MAX,
-  )
+  return uniqueUpTo(names.map(withoutExe), PROCESSES_MAX)
 }
 
 const parseStartApps = (printed: string) =>
@@ -61,7 +59,7 @@ interface ListRead {
   parse(printed: string): string[]
 }
 
-export interface WindowsAppListsDeps {
+interface WindowsAppListsDeps {
   os: Pick<OperatingSystem, 'name' | 'run'>
   now?(): number
 }

@@ -43,14 +43,19 @@ export interface WindowsAppTarget {
   via: string
 }
 
-export type LaunchResult = { ok: true } | { ok: false; error: string }
+type LaunchResult = { ok: true } | { ok: false; error: string }
 
-export interface WindowsAppsDeps extends StartMenuDeps {
-  os: StartMenuDeps['os'] & Pick<OperatingSystem, 'openAddress'>
-  /** Opens a file in its default application; rejects with the system's words when it can't. */
-  openPath(path: string): Promise<void>
+interface WindowsAppsDeps extends StartMenuDeps {
+  os: StartMenuDeps['os'] & Pick<OperatingSystem, 'openAddress' | 'openPath'>
   isThere?(path: string): Promise<boolean>
 }
+
+/** Links of the store can be opened but not looked through. */
+const exists = (path: string) =>
+  lstat(path).then(
+    () => true,
+    () => false,
+  )
 
 const winExpandEnv = (text: string) =>
   text.replace(/%([^%]+)%/g, (whole, name: string) => process.env[name] ?? whole)
@@ -66,15 +71,7 @@ export function winLaunchNames(name: string, target: WindowsAppTarget): string[]
 
 /** Finds, opens and brings forward applications on Windows, which opens none by its name. */
 export function createWindowsApps(deps: WindowsAppsDeps) {
-  const { os, openPath } = deps
-  // A link of the store can be opened but not looked through.
-  const {
-    isThere = (path) =>
-      lstat(path).then(
-        () => true,
-        () => false,
-      ),
-  } = deps
+  const { os, isThere = exists } = deps
   const { winStartMenuShortcuts, winStartAppsCatalog } = createStartMenu(deps)
 
   async function winExeFromAppPaths(exe: string): Promise<string | null> {
@@ -130,7 +127,7 @@ export function createWindowsApps(deps: WindowsAppsDeps) {
     async launchWindowsTarget({ kind, value }: WindowsAppTarget): Promise<LaunchResult> {
       try {
         if (kind === 'uri') await os.openAddress(value)
-        else if (kind === 'path') await openPath(value)
+        else if (kind === 'path') await os.openPath(value)
         else {
           // It ends with a failure even when all went well.
           const options = { timeoutMs: LAUNCH_TIMEOUT_MS }
