@@ -14,7 +14,6 @@ export interface WindowOptions {
   frame?: boolean
   transparent?: boolean
   shadow?: boolean
-  roundedCorners?: boolean
   resizable?: boolean
   movable?: boolean
   minimizable?: boolean

@@ -11,7 +11,7 @@ export const CLOCK_ALIGN_DEFAULTS = {
   everyMs: 60_000,
 }
 
-export interface ClockDeps {
+interface ClockDeps {
   ping(probe: ClockProbe): Promise<ClockReply | undefined>
   /** Milliseconds since the epoch, with fractions. */
   perfNow(): number
@@ -19,7 +19,7 @@ export interface ClockDeps {
   wallNow(): number
 }
 
-export interface ClockAlignerDeps<Timer> extends ClockDeps {
+interface ClockAlignerDeps<Timer> extends ClockDeps {
   report(alignment: ClockAlignment): Promise<unknown>
   setTimer(run: () => void, ms: number): Timer
   clearTimer(timer: Timer): void
@@ -35,7 +35,7 @@ export interface ClockAligner {
   last(): ClockAlignment | undefined
 }
 
-export interface ClockMeasurement {
+interface ClockMeasurement {
   best?: ClockAlignment
   /** False when the main process said that it is not tracing. */
   tracing: boolean

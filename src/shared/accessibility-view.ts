@@ -81,7 +81,7 @@ export function renderAxView({ controlCount, rows, text }: AxView): string {
   return blocks.map((lines) => lines.join('\n')).join('\n\n')
 }
 
-export interface CaptureWindow {
+interface CaptureWindow {
   id?: number
   title?: string
 }

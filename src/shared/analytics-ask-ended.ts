@@ -1,5 +1,6 @@
 import { type TaskCategoryFields, taskCategoryFields } from './analytics-task-category.ts'
 import { ABORT_CAUSES, ASK_SOURCES, type DONE_BASES, GIVE_UP_CLASSES, OUTCOMES } from './ask-words.ts'
+import { numberOr } from './json.ts'
 
 type AskSource = (typeof ASK_SOURCES)[number]
 type AskLane = Exclude<AskSource, 'realtime-tool'> | 'realtime'
@@ -7,7 +8,7 @@ type AskLane = Exclude<AskSource, 'realtime-tool'> | 'realtime'
 const ASK_LANES = ASK_SOURCES.map((source): AskLane => (source === 'realtime-tool' ? 'realtime' : source))
 
 /** What may keep an ask from being done although it could be. */
-export const GUARD_KINDS = ['danger', 'secret', 'privacy', 'permission', 'focus'] as const
+const GUARD_KINDS = ['danger', 'secret', 'privacy', 'permission', 'focus'] as const
 
 type GuardKind = (typeof GUARD_KINDS)[number]
 type GiveUpClass = (typeof GIVE_UP_CLASSES)[number]
@@ -82,16 +83,15 @@ const CODE = /^[a-z\d][\w:.-]{0,47}$/i
 const oneOf = <Word extends string>(words: readonly Word[], value: unknown) =>
   words.find((word) => word === value)
 const askId = (id: string | undefined) => (id !== undefined && /^[\da-f]{8}$/.test(id) ? id : undefined)
-const finite = (value: number | undefined) => (Number.isFinite(value) ? value : undefined)
 const errorKindOf = (kind: string | undefined) => (kind !== undefined && CODE.test(kind) ? kind : undefined)
 
 /** A route or a reason as it may be told: one that isn't a code could quote the ask. */
-export function toReasonCode(text = '', none = 'none'): string {
+function toReasonCode(text = '', none = 'none'): string {
   const code = text.trim().toLowerCase()
   return code === '' ? none : CODE.test(code) ? code : 'other'
 }
 
-export function giveUpClassOf({
+function giveUpClassOf({
   giveUpClass,
   guardKind,
   errorClass = '',
@@ -137,7 +137,7 @@ export function askEndProps(facts: AskEndFacts): AskEndedProps {
   const outcome = oneOf(OUTCOMES, facts.outcome) ?? 'unknown'
   const guardKind = oneOf(GUARD_KINDS, facts.guardKind)
   const errorClass = /^[a-z-]+$/.test(facts.errorClass ?? '') ? facts.errorClass : undefined
-  const turns = finite(facts.turns)
+  const turns = numberOr(facts.turns, undefined)
   const props: AskEndedProps = {
     ask_id: askId(facts.askId),
     route: toReasonCode(facts.route, 'unrouted'),
@@ -147,7 +147,7 @@ export function askEndProps(facts: AskEndFacts): AskEndedProps {
     guard_kind: guardKind,
     error_class: errorClass ?? (outcome === 'error' ? 'unclassified' : undefined),
     turns,
-    wall_ms: finite(facts.wallMs),
+    wall_ms: numberOr(facts.wallMs, undefined),
     answers_ask_id: askId(facts.answersAskId),
     ...taskCategoryFields(facts.category),
     ...whyFields(outcome, { ...facts, guardKind, errorClass, turns }),

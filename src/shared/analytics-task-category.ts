@@ -1,5 +1,5 @@
 /** What kind of task an ask was, each with the family that it counts to. */
-export const TASK_CATEGORY_FAMILY = {
+const TASK_CATEGORY_FAMILY = {
   email: 'communicate',
   messaging: 'communicate',
   meetings: 'communicate',
@@ -168,7 +168,7 @@ const ASK_MAX = 1000
 const firstMatch = (patterns: Patterns, text: string) =>
   patterns.find(([, pattern]) => pattern.test(text))?.[0]
 
-export function normalizeTaskCategory(category: unknown): TaskCategory | undefined {
+function normalizeTaskCategory(category: unknown): TaskCategory | undefined {
   if (typeof category !== 'string') return undefined
   const name = category
     .trim()
@@ -177,7 +177,7 @@ export function normalizeTaskCategory(category: unknown): TaskCategory | undefin
   return Object.hasOwn(TASK_CATEGORY_FAMILY, name) ? (name as TaskCategory) : undefined
 }
 
-export function categoryFromRoute(route = '', reason = ''): TaskCategory | undefined {
+function categoryFromRoute(route = '', reason = ''): TaskCategory | undefined {
   const way = route.trim().toLowerCase()
   const why = reason.trim().toLowerCase()
   if (way === 'connector')
@@ -187,12 +187,12 @@ export function categoryFromRoute(route = '', reason = ''): TaskCategory | undef
   return byReason ?? ROUTE_CATEGORY.get(way)
 }
 
-export function categoryFromKeywords(ask = ''): TaskCategory | undefined {
+function categoryFromKeywords(ask = ''): TaskCategory | undefined {
   const words = ask.slice(0, ASK_MAX).toLowerCase().replaceAll('’', "'").replace(/\s+/g, ' ')
   return firstMatch(KEYWORDS, words.replace(/^[\s\p{P}]+|[\s\p{P}]+$/gu, ''))
 }
 
-export function categoryFromApp({ bundle = '', name = '' }: FrontApp = {}): TaskCategory | undefined {
+function categoryFromApp({ bundle = '', name = '' }: FrontApp = {}): TaskCategory | undefined {
   return (
     firstMatch(BUNDLE_CATEGORY, bundle.trim().toLowerCase()) ??
     firstMatch(NAME_CATEGORY, name.trim().toLowerCase())

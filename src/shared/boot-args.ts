@@ -1,6 +1,6 @@
 import { isTheme, type Theme } from './ipc-settings.ts'
 
-export const SETUP_STAGES = ['intro', 'setup', 'demos'] as const
+const SETUP_STAGES = ['intro', 'setup', 'demos'] as const
 
 /** Where the live setup stands. */
 export interface LiveSetupState {

@@ -1,10 +1,4 @@
-/** In screen points, from the top left of the primary display. */
-export interface ElementBox {
-  x: number
-  y: number
-  w: number
-  h: number
-}
+import type { Frame } from './frame.ts'
 
 /** What an element is known by to whoever gave it. */
 export interface ElementTarget {
@@ -18,7 +12,7 @@ export interface ElementTarget {
 }
 
 /** How far an element is scrolled, in percent; an axis is absent where it doesn't scroll. */
-export interface ScrollPosition {
+interface ScrollPosition {
   v?: number
   h?: number
 }
@@ -57,9 +51,9 @@ export interface GuideElement {
   index: number
   label: string
   tag: string
-  bbox: ElementBox
+  bbox: Frame
   /** The box to ring, where that isn't `bbox`. */
-  highlightBbox?: ElementBox
+  highlightBbox?: Frame
   inViewport: boolean
   enabled?: boolean
   value?: string

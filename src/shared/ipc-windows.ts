@@ -1,4 +1,4 @@
-import type { ElementBox as Frame } from './guide-element.ts'
+import type { Frame } from './frame.ts'
 
 export type { Frame }
 

@@ -20,3 +20,11 @@ export function parseJson(text: string): unknown {
     return undefined
   }
 }
+
+/** The value when it is a text. */
+export const textOr = <Fallback>(value: unknown, fallback: Fallback): string | Fallback =>
+  typeof value === 'string' ? value : fallback
+
+/** The value when it is a finite number. */
+export const numberOr = <Fallback>(value: unknown, fallback: Fallback): number | Fallback =>
+  typeof value === 'number' && Number.isFinite(value) ? value : fallback

@@ -6,7 +6,7 @@ export interface PttHealth {
   holder?: string
 }
 
-export interface PttNotice {
+interface PttNotice {
   title: string
   detail: string
   cta: 'accessibility' | 'input' | 'click-to-talk'
@@ -27,7 +27,7 @@ function cleanHolderName(holder = ''): string {
     .slice(0, MAX_HOLDER_LENGTH)
 }
 
-export function secureInputFix(holder?: string): string {
+function secureInputFix(holder?: string): string {
   const name = cleanHolderName(holder)
   if (!name) {
     return 'Another app is blocking keyboard shortcuts (often a password field or Secure Keyboard Entry in a terminal). Click to talk for now.'

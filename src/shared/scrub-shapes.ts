@@ -93,7 +93,7 @@ function maskAuthorization(text: string, mark: string): string {
   })
 }
 
-export function maskSecretFields(text: string, mark: string): string {
+function maskSecretFields(text: string, mark: string): string {
   return text
     .replace(SECRET_FIELD, (_, label, double = '', single = '', escaped = '') =>
       [label, double, single, escaped, mark].join(''),

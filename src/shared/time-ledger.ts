@@ -1,9 +1,9 @@
 // The fields in which one run of the loop reports where its time went.
 
 /** What can end a wait. */
-export const WAIT_ENDS = ['event', 'browser', 'fixed', 'poll', 'cap', 'model', 'unended'] as const
+const WAIT_ENDS = ['event', 'browser', 'fixed', 'poll', 'cap', 'model', 'unended'] as const
 /** What tells that a run goes round in circles. */
-export const LOOP_FINDINGS = ['no_effect', 'repeat', 'at_end', 'cycle', 'failed'] as const
+const LOOP_FINDINGS = ['no_effect', 'repeat', 'at_end', 'cycle', 'failed'] as const
 
 export const LEDGER_WORD_FIELDS = ['platform', 'outcome'] as const
 

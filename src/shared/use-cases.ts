@@ -6,7 +6,7 @@ export function isUseCaseId(value: unknown): value is UseCaseId {
   return (USE_CASE_IDS as readonly unknown[]).includes(value)
 }
 
-export interface UseCaseOption {
+interface UseCaseOption {
   id: UseCaseId
   label: string
   subtitle: string

@@ -1,7 +1,7 @@
 import { isSecretName } from './scrub-shapes.ts'
 
 const URL_MAX = 300
-const SECRET_PARAM_RE = /(?:^|[_.-])(?:auth|code|jwt|key|otp|session|sid|sig|signature|ticket)$/i
+const SECRET_PARAM_RE = /(?:^|[_.-])(?:auth|code|jwt|key|otp|session(?:[_-]?id)?|sid|sig|signature|ticket)$/i
 
 /** The address without what logs somebody in; empty when it is none to open again. */
 export function sanitizeWorkspaceUrl(address: string): string {

@@ -6,7 +6,7 @@ import type { AnalyticsStorage } from './client.ts'
 /** How the backend tells this application's events from those of others. */
 const SURFACE = 'desktop'
 
-export interface BackendEvent {
+interface BackendEvent {
   config: Pick<DesktopConfig, 'supabaseUrl' | 'supabaseAnonKey'>
   eventName: string
   authUserId?: string | null
@@ -41,7 +41,7 @@ export async function trackEvent({
 
 type Session = Pick<StoredSession, 'access_token' | 'user'>
 
-export interface BackendReportsDeps {
+interface BackendReportsDeps {
   config: BackendEvent['config']
   storage: Pick<AnalyticsStorage, 'get' | 'set'>
   getCurrentSession(): Promise<Session | null>

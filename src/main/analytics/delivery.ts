@@ -24,7 +24,7 @@ export interface AnalyticsEvent extends CapturedEvent {
   timestamp: string
 }
 
-export interface DeliveryOptions {
+interface DeliveryOptions {
   token: string
   apiHost: string
   environment: string

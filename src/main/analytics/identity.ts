@@ -11,7 +11,7 @@ const NEW_ACCOUNT_WINDOW_MS = 10 * 60_000
 const NAME_MAX = 80
 
 /** What a sign-in says of the user. */
-export interface SignInProfile {
+interface SignInProfile {
   email?: string
   /** The full name, as the sign-in's provider has it. */
   name?: string

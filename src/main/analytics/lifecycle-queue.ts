@@ -30,7 +30,7 @@ interface LifecycleState {
   expired?: string[]
 }
 
-export interface LifecycleQueueDeps {
+interface LifecycleQueueDeps {
   storage: Pick<AnalyticsStorage, 'get' | 'set'>
   now(): number
   uuid(): string

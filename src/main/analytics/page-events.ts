@@ -13,7 +13,7 @@ import { track, trackOncePerInstall } from './track.ts'
 const ONBOARDING_STARTED_SENT_KEY = 'onboardingStartedSent'
 const FIRST_ASK_COMPLETED_SENT_KEY = 'firstAskCompletedSent'
 
-export interface PageEventsDeps {
+interface PageEventsDeps {
   messages: MessageEndpoint
   storage: Pick<AnalyticsStorage, 'get' | 'set'>
   backend: Pick<BackendReports, 'mirrorMilestoneOnce' | 'reportTask'>

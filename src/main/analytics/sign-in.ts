@@ -1,4 +1,5 @@
 import type { SupabaseAuth } from '../account/auth-client.ts'
+import { authHeaders } from '../account/auth-headers.ts'
 import { callWithAuthReplay, UnauthorizedError } from '../account/auth-replay.ts'
 import type { SignInMethod } from '../account/browser-sign-in.ts'
 import type { DesktopConfig } from '../app/configuration.ts'
@@ -21,8 +22,7 @@ async function fetchIsTeam(
     method: 'POST',
     headers: {
       'content-type': 'application/json',
-      apikey: supabaseAnonKey,
-      authorization: `Bearer ${token}`,
+      ...authHeaders(supabaseAnonKey, token),
     },
     body: '{}',
     signal: AbortSignal.timeout(IS_TEAM_TIMEOUT_MS),

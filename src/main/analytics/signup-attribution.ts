@@ -8,7 +8,7 @@ const SENT_KEY = 'jarn_signup_attribution_sent'
 const SIGNUP_ATTRIBUTION_FUNCTION = 'desktop-signup-attribution'
 const SEND_TIMEOUT_MS = 10_000
 
-export interface SignupAttributionOptions {
+interface SignupAttributionOptions {
   config: Pick<DesktopConfig, 'supabaseUrl' | 'supabaseAnonKey'>
   storage: Pick<AnalyticsStorage, 'get' | 'set'>
   accessToken: string

@@ -5,7 +5,7 @@ import { configureKeyValueStores } from '../storage/key-value-store.ts'
 import { currentClient } from './client.ts'
 import { configureAnalytics } from './start.ts'
 
-export interface ReceivedEvent {
+interface ReceivedEvent {
   event: string
   properties: Record<string, unknown>
 }

@@ -2,7 +2,7 @@ import type { Dialogs } from '../../platform/dialogs.ts'
 import type { SupabaseAuth } from '../account/auth-client.ts'
 import type { HandoffAccount } from '../account/handoff.ts'
 
-export interface AccountAccess {
+interface AccountAccess {
   accessToken: string
   userId: string
   email?: string

@@ -2,7 +2,7 @@ import type { Application } from '../../platform/application.ts'
 import type { AppWindow, Windows } from '../../platform/windows.ts'
 import { runSteps } from './run-steps.ts'
 
-export interface AppActivityDeps {
+interface AppActivityDeps {
   application: Pick<Application, 'on'>
   windows: Pick<Windows, 'all'>
   /** Tells when the system makes Jarn the active application, also without a window. */

@@ -6,7 +6,7 @@ import { reportError } from '../logging/error-reports.ts'
 export const HOTKEY = 'Control+Alt+J'
 const DEVELOPER_TOOLS_KEYS = 'CommandOrControl+Alt+I'
 
-export interface CharacterKeysDeps {
+interface CharacterKeysDeps {
   platform: Pick<Platform, 'application' | 'shortcuts'>
   getCharacterWindow(): AppWindow | null
   toggleCharacter(window: AppWindow): void

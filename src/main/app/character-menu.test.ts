@@ -9,9 +9,9 @@ import { createJarn } from '../../preload/jarn.ts'
 import { noteSignedIn } from '../ipc/boot-snapshot.ts'
 import { createMessageLink } from '../ipc/message-link.ts'
 import { configureKeyValueStores, openKeyValueStore } from '../storage/key-value-store.ts'
+import { startIslandNotices } from '../surfaces/island-notices.ts'
 import { type CharacterMenuDeps, createCharacterMenu } from './character-menu.ts'
 import { fakeWindow } from './fakes.ts'
-import { startIslandNotices } from './permissions/island-notices.ts'
 import { createTray } from './tray.ts'
 
 beforeEach(() => {

@@ -6,13 +6,13 @@ import type { SupabaseAuth } from '../account/auth-client.ts'
 import { registerDomainOn } from '../ipc/domain-channels.ts'
 import { emitDomainEvent } from '../ipc/domain-events.ts'
 import { openKeyValueStore } from '../storage/key-value-store.ts'
+import { postIslandNotice } from '../surfaces/island-notices.ts'
 import { HOTKEY } from './character-keys.ts'
-import { postIslandNotice } from './permissions/island-notices.ts'
 import { runSteps } from './run-steps.ts'
 import type { PttTriggers } from './shortcut-query.ts'
 import type { Shutdown } from './shutdown.ts'
 
-export interface PromptRequest {
+interface PromptRequest {
   idea: string
   options: { style: 'detailed'; includeUI: boolean; includeSteps: boolean; includeTech: boolean }
 }

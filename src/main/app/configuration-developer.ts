@@ -1,20 +1,21 @@
 import { closeSync, openSync, readdirSync, readSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import type { OperatingSystem } from '../../platform/operating-system.ts'
+import { toolOutput } from '../../platform/tool-output.ts'
 import { type DesktopConfig, type Environment, supabaseEnvOf } from './configuration.ts'
 
 /** Held in memory for one sign-in, never stored or logged. */
-export interface DevCredential {
+interface DevCredential {
   email: string
   password: string
 }
 
-export interface DevCredentialDeps {
+interface DevCredentialDeps {
   os: Pick<OperatingSystem, 'name' | 'run'>
   environment?: Environment
 }
 
-export interface DevSignInDeps extends DevCredentialDeps {
+interface DevSignInDeps extends DevCredentialDeps {
   locked: boolean
   hasSession(): boolean | Promise<boolean>
   signIn(email: string, password: string): Promise<{ ok: boolean; code?: string }>
@@ -33,12 +34,8 @@ export async function readDevCredential({
   if (email && password) return { email, password }
   if (os.name !== 'darwin') return undefined
 
-  const find = async (...args: string[]) => {
-    const result = await os
-      .run('/usr/bin/security', ['find-generic-password', '-s', KEYCHAIN_SERVICE, ...args])
-      .catch(() => undefined)
-    return result?.code === 0 ? result.stdout : ''
-  }
+  const find = (...args: string[]) =>
+    toolOutput(os, '/usr/bin/security', ['find-generic-password', '-s', KEYCHAIN_SERVICE, ...args])
   const account = /"acct"<blob>="([^"\n]*)"/.exec(await find())?.[1]?.trim()
   if (!account) return undefined
   const stored = (await find('-a', account, '-w')).replace(/\n$/, '')

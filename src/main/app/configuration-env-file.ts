@@ -8,7 +8,7 @@ export interface EnvFileStatus {
   searched: string[]
 }
 
-export interface DotenvOptions {
+interface DotenvOptions {
   packaged: boolean
   appPath: string
   cwd?: string

@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs'
 import type { Application } from '../../platform/application.ts'
 import type { OperatingSystem } from '../../platform/operating-system.ts'
+import { plistString } from '../desktop/apps/info-plist.ts'
 
 export interface Build {
   application: { packaged: boolean; paths: Pick<Application['paths'], 'executable' | 'resources'> }
@@ -22,8 +23,7 @@ export function readBundleId({
     if (os.name === 'darwin' && paths.executable) {
       const contents = os.path.dirname(os.path.dirname(paths.executable))
       const list = readFile(os.path.join(contents, 'Info.plist'))
-      const id = /<key>\s*CFBundleIdentifier\s*<\/key>\s*<string>([^<]*)<\/string>/.exec(list)?.[1]
-      return id?.trim() || undefined
+      return plistString(list, 'CFBundleIdentifier') || undefined
     }
     if (os.name === 'win32' && paths.executable) {
       const manifest = JSON.parse(readFile(os.path.join(paths.resources, 'app.asar', 'package.json')))

@@ -12,7 +12,7 @@ export interface DesktopConfig {
 }
 
 export type Environment = Record<string, string | undefined>
-export type PublicDefaults = Omit<DesktopConfig, 'oauthClientSecret' | 'oauthRedirectUri'>
+type PublicDefaults = Omit<DesktopConfig, 'oauthClientSecret' | 'oauthRedirectUri'>
 
 // Whoever builds a release gives its services by these names.
 const build: Environment = (import.meta as { env?: Environment }).env ?? {}
@@ -26,7 +26,7 @@ const PUBLIC_DEFAULTS: PublicDefaults = {
 }
 
 /** What a release never takes from its environment, so that nobody can point a user's Jarn elsewhere. */
-export const LOCKED_OVERRIDES: readonly string[] = [
+const LOCKED_OVERRIDES: readonly string[] = [
   'JARN_SUPABASE_URL',
   'JARN_SUPABASE_ANON_KEY',
   'JARN_OAUTH_CLIENT_ID',
@@ -42,7 +42,7 @@ export const LOCKED_OVERRIDES: readonly string[] = [
   'JARN_SERVICE_KEY',
 ]
 
-export interface ConfigurationSource {
+interface ConfigurationSource {
   /** Whether this is a release, which ignores the overrides. */
   locked: boolean
   environment?: Environment
@@ -102,7 +102,7 @@ export function describeConfig(config: DesktopConfig, environment: Environment =
   ]
 }
 
-export type BackendKind = 'production' | 'local' | 'custom'
+type BackendKind = 'production' | 'local' | 'custom'
 
 export function supabaseEnvOf(url: string, production = PUBLIC_DEFAULTS.supabaseUrl): BackendKind {
   if (production && url === production.trim().replace(/\/$/, '')) return 'production'

@@ -1,11 +1,11 @@
 import type { Application } from '../../platform/application.ts'
 import type { AppWindow } from '../../platform/windows.ts'
-import { bringForward } from './character-window.ts'
+import { bringForward } from '../surfaces/character-keeper.ts'
 import { createLinkAttribution, type LinkAttributionDeps } from './link-attribution.ts'
 import { runSteps } from './run-steps.ts'
 
 /** The scheme of the links that lead to Jarn. */
-export const PROTOCOL = 'jarn'
+const PROTOCOL = 'jarn'
 const LINK_START = `${PROTOCOL}://`
 const LOGGED_LENGTH = 60
 
@@ -24,7 +24,7 @@ export function registerScheme(
   application.registerScheme(PROTOCOL, command)
 }
 
-export interface DeepLinksDeps extends LinkAttributionDeps {
+interface DeepLinksDeps extends LinkAttributionDeps {
   application: Pick<Application, 'focus'>
   isOnboardingOpen(): boolean
   /** Without a step it brings the open window forward. */

@@ -1,11 +1,12 @@
 import { readFileSync } from 'node:fs'
+import { plistString } from '../desktop/apps/info-plist.ts'
 import { type Build, readBundleId } from './configuration-release.ts'
 
 const RELEASE_ID = 'com.jarn.desktop'
 const DEVELOPMENT_ID = `${RELEASE_ID}.dev`
 const DEVELOPMENT_NAMES = ['Jarn Dev', 'Jarn Test']
 
-export interface PackagedBuild extends Build {
+interface PackagedBuild extends Build {
   application: Build['application'] & { name: string }
 }
 
@@ -18,7 +19,7 @@ function readDisplayName({
   try {
     const contents = os.path.dirname(os.path.dirname(paths.executable))
     const list = readFile(os.path.join(contents, 'Info.plist'))
-    return /<key>\s*CFBundleDisplayName\s*<\/key>\s*<string>([^<]*)<\/string>/.exec(list)?.[1]?.trim()
+    return plistString(list, 'CFBundleDisplayName')
   } catch {
     return undefined
   }

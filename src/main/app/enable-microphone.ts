@@ -4,7 +4,7 @@ import { launchPermissionPane } from './permissions/permission-panes.ts'
 import type { PermissionServices } from './permissions/permissions.ts'
 import type { PttTriggers } from './shortcut-query.ts'
 
-export interface EnableMicrophoneDeps {
+interface EnableMicrophoneDeps {
   platform: Pick<Platform, 'dialogs' | 'os'>
   triggers: Pick<PttTriggers, 'getArmedTrigger' | 'getPttTrigger' | 'labelOf'>
   permissions: Pick<PermissionServices, 'askMicOnUserGesture' | 'micStatusToken'>

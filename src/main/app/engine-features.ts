@@ -6,7 +6,7 @@ const SWITCH = 'disable-features'
  * What the web engine does for browsers and must not do here: stop painting a window that it takes for covered,
  * as Windows has it with transparent ones, and take the media keys from the user's player while Jarn speaks.
  */
-export const DISABLED_ENGINE_FEATURES: readonly string[] = [
+const DISABLED_ENGINE_FEATURES: readonly string[] = [
   'CalculateNativeWinOcclusion',
   'HardwareMediaKeyHandling',
 ]

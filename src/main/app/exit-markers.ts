@@ -1,11 +1,12 @@
 import { existsSync, readdirSync, readFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import type { SystemName } from '../../platform/operating-system.ts'
-import { writeFileAtomicSync } from '../storage/atomic-files.ts'
+import { numberOr, textOr } from '../../shared/json.ts'
+import { removeQuietly, writeFileAtomicSync } from '../storage/atomic-files.ts'
 import { errorCode } from '../storage/disk-full.ts'
 
 /** The ways in which Jarn ends on purpose. */
-export const QUIT_PATHS = [
+const QUIT_PATHS = [
   'menu_quit',
   'tray_quit',
   'windows_closed',
@@ -18,7 +19,7 @@ export const QUIT_PATHS = [
 export type QuitPath = (typeof QUIT_PATHS)[number]
 
 const EXIT_STATES = ['running', 'quit_requested', 'session_ending'] as const
-export type ExitState = (typeof EXIT_STATES)[number]
+type ExitState = (typeof EXIT_STATES)[number]
 
 /** What a running process leaves on the disk, so that the next launch can tell how it ended. Times in ms. */
 export interface ExitMarker {
@@ -34,13 +35,13 @@ export interface ExitMarker {
   version: string
 }
 
-export interface CleanExitNote {
+interface CleanExitNote {
   startedAt: number
   closedAt: number
   quitPath: QuitPath
 }
 
-export interface ExitMarkersDeps {
+interface ExitMarkersDeps {
   /** The user data folder. */
   userData: string
   /** The application's version. */
@@ -54,7 +55,7 @@ interface SessionWindow {
   on(event: 'query-session-end' | 'session-end', listener: () => void): unknown
 }
 
-export const MARKER_ALIVE_MS = 15_000
+const MARKER_ALIVE_MS = 15_000
 const MAX_CLEAN_EXITS = 4
 const MARKER_FILE = /^running-\d+\.json$/
 const CLEAN_EXIT_FILE = /^clean-exit-\d+\.json$/
@@ -69,16 +70,8 @@ export function isProcessAlive(pid: number): boolean {
   }
 }
 
-const numberOr0 = (value: unknown) => (typeof value === 'number' ? value : 0)
-
 function oneOf<T extends string>(list: readonly T[], value: unknown, otherwise: T): T {
   return list.find((known) => known === value) ?? otherwise
-}
-
-function removeQuietly(path: string): void {
-  try {
-    rmSync(path, { force: true })
-  } catch {}
 }
 
 /** The file's record; undefined when it does not hold one. */
@@ -141,17 +134,17 @@ export function createExitMarkers({
           continue
         }
         if (typeof found.pid !== 'number' || found.pid === pid || isAlive(found.pid)) continue
-        const seenAt = numberOr0(found.seenAt)
+        const seenAt = numberOr(found.seenAt, 0)
         if (!previous || seenAt > previous.seenAt) {
           previous = {
             pid: found.pid,
-            startedAt: numberOr0(found.startedAt),
+            startedAt: numberOr(found.startedAt, 0),
             seenAt,
             hadTask: found.hadTask === true,
             active: found.active === true,
-            taskStartedAt: numberOr0(found.taskStartedAt),
+            taskStartedAt: numberOr(found.taskStartedAt, 0),
             state: oneOf(EXIT_STATES, found.state, 'running'),
-            version: typeof found.version === 'string' ? found.version : '',
+            version: textOr(found.version, ''),
           }
         }
         rmSync(path)
@@ -223,8 +216,8 @@ export function createExitMarkers({
       try {
         for (const path of filesLike(CLEAN_EXIT_FILE)) {
           const found = readRecord(path)
-          const startedAt = numberOr0(found?.startedAt)
-          const closedAt = numberOr0(found?.closedAt)
+          const startedAt = numberOr(found?.startedAt, 0)
+          const closedAt = numberOr(found?.closedAt, 0)
           if (startedAt > 0 && closedAt >= startedAt)
             notes.push({ startedAt, closedAt, quitPath: oneOf(QUIT_PATHS, found?.quitPath, 'other') })
           rmSync(path)

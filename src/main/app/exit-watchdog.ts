@@ -1,7 +1,7 @@
 import type { OperatingSystem } from '../../platform/operating-system.ts'
 
 /** How long the process may take to end once it has quit. */
-export const EXIT_GRACE_MS = 10_000
+const EXIT_GRACE_MS = 10_000
 export const POLL_MS = 500
 
 /** Takes a process id and the number of polls. */

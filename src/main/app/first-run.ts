@@ -3,7 +3,7 @@ import { reportError } from '../logging/error-reports.ts'
 import type { SealedKeyValueStore } from '../storage/sealed-key-value-store.ts'
 
 /** The steps of the older setup window. */
-export const ONBOARDING_STEP_COUNT = 5
+const ONBOARDING_STEP_COUNT = 5
 /** The application settles first: setup is the least of what a launch has to do. */
 export const FIRST_RUN_DELAY_MS = 1500
 /** The setup window takes this long to fail for good. */
@@ -11,7 +11,7 @@ export const ONBOARDING_SECOND_CHANCE_MS = 30_000
 
 type Store = Pick<SealedKeyValueStore, 'get' | 'set'>
 
-export interface FirstRunChoice {
+interface FirstRunChoice {
   store: Store
   /** Opens the setup stage, with the character on it. */
   openStage(): void

@@ -8,7 +8,7 @@ import type { InstanceIdentity } from './second-launch.ts'
 const EXIT_WAIT_MS = 600
 const LOOK_EVERY_MS = 50
 
-export interface InstanceLockDeps {
+interface InstanceLockDeps {
   application: Pick<Application, 'paths' | 'requestSingleInstanceLock'>
   identity: InstanceIdentity
   isAlive?(pid: number): boolean

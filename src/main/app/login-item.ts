@@ -7,16 +7,16 @@ import { openKeyValueStore } from '../storage/key-value-store.ts'
 const KEY_ENABLED = 'openAtLogin'
 /** True once the default was applied. */
 const KEY_ADOPTED = 'openAtLoginAdopted'
-export const DEFAULT_OPEN_AT_LOGIN = true
+const DEFAULT_OPEN_AT_LOGIN = true
 
-export interface LoginItemState {
+interface LoginItemState {
   openAtLogin: boolean
   /** As the system words it; "unavailable" when it did not answer. */
   status: string
   wasOpenedAtLogin: boolean
 }
 
-export interface LoginItemInput {
+interface LoginItemInput {
   adopted: boolean
   stored: boolean | null
   osStatus: string
@@ -25,14 +25,14 @@ export interface LoginItemInput {
   versionChanged: boolean
 }
 
-export interface LoginItemDecision {
+interface LoginItemDecision {
   action: 'apply-default' | 'keep' | 'reassert' | 'adopt-os'
   /** The wish in effect. */
   value: boolean
 }
 
 /** Whose word counts when the user's wish and the system's registration differ. */
-export function decideLoginItem(input: LoginItemInput): LoginItemDecision {
+function decideLoginItem(input: LoginItemInput): LoginItemDecision {
   const { adopted, stored, osStatus, osOpenAtLogin, versionChanged } = input
   const wish = stored ?? DEFAULT_OPEN_AT_LOGIN
   // The user may have decided in a copy that could not register itself.
@@ -42,7 +42,7 @@ export function decideLoginItem(input: LoginItemInput): LoginItemDecision {
   return { action: 'adopt-os', value: osOpenAtLogin }
 }
 
-export interface LoginItemDeps {
+interface LoginItemDeps {
   platform: Pick<Platform, 'application' | 'loginItem' | 'os'>
   /** The version that ran last; empty when unknown. */
   lastRunVersion(): string

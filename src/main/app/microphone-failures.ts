@@ -4,7 +4,7 @@ import { registerDomainOp } from '../ipc/domain-channels.ts'
 import { reportError } from '../logging/error-reports.ts'
 import type { PermissionServices } from './permissions/permissions.ts'
 
-export interface MicrophoneFailureDeps {
+interface MicrophoneFailureDeps {
   platform: Pick<Platform, 'application' | 'messages' | 'os'>
   permissions: Pick<
     PermissionServices,

@@ -1,6 +1,7 @@
 import type { AppWindow } from '../../platform/windows.ts'
 import { IPC_DOMAIN } from '../../shared/ipc.ts'
 import { emitDomainEvent } from '../ipc/domain-events.ts'
+import { unlessDestroyed } from '../surfaces/unless-destroyed.ts'
 import { runSteps } from './run-steps.ts'
 
 export interface NotchDeps {
@@ -26,10 +27,7 @@ export interface NotchDeps {
 /** Gives the way to summon the island from the tray. */
 export function createOpenNotch(deps: NotchDeps) {
   const { island, voice } = IPC_DOMAIN
-  const getIsland = () => {
-    const window = deps.getIslandWindow()
-    return window && !window.isDestroyed() ? window : null
-  }
+  const getIsland = () => unlessDestroyed(deps.getIslandWindow())
 
   return function openNotch(): void {
     deps.track('app_summoned', { source: 'tray_notch' })

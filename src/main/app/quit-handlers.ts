@@ -9,7 +9,7 @@ import { armExitWatchdog } from './exit-watchdog.ts'
 import { runSteps } from './run-steps.ts'
 import type { Shutdown } from './shutdown.ts'
 
-export interface QuitHandlersDeps {
+interface QuitHandlersDeps {
   platform: Pick<Platform, 'application' | 'os' | 'shortcuts' | 'windows'>
   shutdown: Shutdown
   markers: Pick<ExitMarkers, 'noteExitState' | 'closeExitMarker' | 'closeMarkerOnSessionEnd'>

@@ -3,7 +3,7 @@ import type { ExitMarkers } from './exit-markers.ts'
 import { runSteps } from './run-steps.ts'
 import type { Shutdown } from './shutdown.ts'
 
-export interface RelaunchDeps {
+interface RelaunchDeps {
   application: Pick<Application, 'relaunch' | 'exit'>
   shutdown: Pick<Shutdown, 'markProcessGoneShuttingDown'>
   markers: Pick<ExitMarkers, 'closeExitMarker'>

@@ -10,7 +10,7 @@ export interface LaunchFacts {
   logPath: string
 }
 
-export interface RuntimeFacts extends LaunchFacts {
+interface RuntimeFacts extends LaunchFacts {
   config: DesktopConfig
   /** Where a development build's pages come from, or null. */
   rendererUrl: string | null

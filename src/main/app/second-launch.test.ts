@@ -1,7 +1,7 @@
 import { posix, win32 } from 'node:path'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { startIslandNotices } from '../surfaces/island-notices.ts'
 import { fakeWindow } from './fakes.ts'
-import { startIslandNotices } from './permissions/island-notices.ts'
 import { createSecondLaunchHandler, instanceIdentity, secondLaunchNotice } from './second-launch.ts'
 
 beforeEach(() => {

@@ -1,9 +1,9 @@
 import type { OperatingSystem } from '../../platform/operating-system.ts'
 import type { AppWindow } from '../../platform/windows.ts'
 import { describeProcessAge } from '../logging/log.ts'
-import { bringForward } from './character-window.ts'
+import { bringForward } from '../surfaces/character-keeper.ts'
+import { postIslandNotice } from '../surfaces/island-notices.ts'
 import { linkAmong } from './deep-links.ts'
-import { postIslandNotice } from './permissions/island-notices.ts'
 import { runSteps } from './run-steps.ts'
 
 /** What a launch says of itself to the instance that runs. */
@@ -57,7 +57,7 @@ export function secondLaunchNotice(
   return `Another copy of Jarn${version} in ${there} tried to open. This one, version ${self.version} in ${here}, keeps running. Quit it to use the other.`
 }
 
-export interface SecondLaunchDeps {
+interface SecondLaunchDeps {
   os: System
   self: InstanceIdentity
   showIsland(options: { reason: string }): unknown

@@ -6,7 +6,7 @@ import { runSteps } from './run-steps.ts'
 /** The system ends processes while the machine sleeps, and some of these deaths are seen only after it woke up. */
 export const AFTER_SLEEP_WINDOW_MS = 60_000
 
-export interface ShutdownDeps {
+interface ShutdownDeps {
   platform: Pick<Platform, 'application' | 'power' | 'updates'>
   now?(): number
 }

@@ -21,7 +21,7 @@ export function trayIconCandidates({ application, os: { path } }: TrayPlatform):
   ].map((folder) => path.join(folder, FILE))
 }
 
-export function fallbackTrayImage({ images, os }: TrayPlatform): SystemImage | null {
+function fallbackTrayImage({ images, os }: TrayPlatform): SystemImage | null {
   try {
     const png = Buffer.from(FALLBACK_TRAY_PNG_BASE64, 'base64')
     return images.fromPng(png, { scaleFactor: 2, template: os.name === 'darwin' })

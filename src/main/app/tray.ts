@@ -5,7 +5,7 @@ import type { LoginItem } from './login-item.ts'
 import { runSteps } from './run-steps.ts'
 import { trayImage } from './tray-image.ts'
 
-export interface TrayDeps {
+interface TrayDeps {
   platform: Pick<Platform, 'application' | 'images' | 'menus' | 'os'>
   menu: CharacterMenu
   loginItem: Pick<LoginItem, 'loginItemRow'>

@@ -3,7 +3,7 @@ import { untilAborted } from '../../shared/until-aborted.ts'
 import type { SupabaseAuth } from '../account/auth-client.ts'
 import type { DesktopConfig } from '../app/configuration.ts'
 
-export const CLIENT_VERSION_HEADER = 'x-jarn-client-version'
+const CLIENT_VERSION_HEADER = 'x-jarn-client-version'
 const UNAUTHORIZED = 401
 
 /** What every client of the backend's functions is built with. */
@@ -36,7 +36,7 @@ export function setClientAppVersion(version: string): void {
   appVersion = version
 }
 
-export interface EdgeAuthHeaders extends Record<string, string> {
+interface EdgeAuthHeaders extends Record<string, string> {
   apikey: string
   Authorization: string
 }

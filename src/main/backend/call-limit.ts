@@ -1,4 +1,4 @@
-export interface CallLimit {
+interface CallLimit {
   signal: AbortSignal
   /** Undefined while neither the time nor the caller has ended the call. */
   endedBy(): 'timeout' | 'aborted' | undefined

@@ -25,7 +25,7 @@ export const LEARN_SPEC: EdgeCallSpec = {
   maxReplyBytes: MAX_REPLY_BYTES,
 }
 
-export interface EdgeCallOptions {
+interface EdgeCallOptions {
   signal?: AbortSignal
   /** The caller's signal ends the call in time: the function's own time limit is left out. */
   ownDeadline?: boolean
@@ -33,7 +33,7 @@ export interface EdgeCallOptions {
   onDelta?(text: string): void
 }
 
-export interface EdgeReply extends EdgeBridgeResult {
+interface EdgeReply extends EdgeBridgeResult {
   ms: number
 }
 

@@ -31,13 +31,13 @@ export function parseServerComputerConfig(raw: unknown): ServerComputerConfig {
 const FETCH_TIMEOUT_MS = 8000
 const MAX_CONFIG_BYTES = 100_000
 
-export interface ServerComputerConfigReply {
+interface ServerComputerConfigReply {
   config: ServerComputerConfig
   edgeCaps: EdgeCaps
 }
 
 /** Null when there is no answer or none that can be used. */
-export async function fetchServerComputerConfigReply(
+async function fetchServerComputerConfigReply(
   deps: EdgeClientDeps,
 ): Promise<ServerComputerConfigReply | null> {
   const { supabaseUrl, supabaseAnonKey, getAccessToken, fetchImpl = fetch } = deps
@@ -66,7 +66,7 @@ const RETRY_AFTER_FAILURE_MS = 60_000
 /** Callers that would wait for the config don't, this soon after a failure. */
 const FRESH_RETRY_AFTER_FAILURE_MS = 10_000
 
-export interface ComputerConfigDeps extends EdgeClientDeps {
+interface ComputerConfigDeps extends EdgeClientDeps {
   store: Pick<SealedKeyValueStore, 'get' | 'set'>
 }
 

@@ -1,3 +1,4 @@
+import { clamp } from '../../shared/clamp.ts'
 import { CAP_FRAME_REFS } from '../../shared/ipc-backend.ts'
 import type { JsonObject } from '../../shared/json.ts'
 import { validTraceId } from '../../shared/trace-catalog/span.ts'
@@ -32,14 +33,14 @@ export interface ComputerTurnRequest {
   [field: string]: unknown
 }
 
-export interface ComputerCallOptions {
+interface ComputerCallOptions {
   signal?: AbortSignal
   timeoutMs?: number
   headers?: { model?: string; claudeModel?: string; askId?: string }
 }
 
 /** The function's answer and what became of the call. */
-export interface ComputerTurnReply {
+interface ComputerTurnReply {
   success: boolean
   /** Of a refusal; 0 when no answer came. */
   status?: number
@@ -61,7 +62,7 @@ export interface ComputerTurnReply {
   [field: string]: unknown
 }
 
-export interface ComputerModeReply {
+interface ComputerModeReply {
   /** 0 when no answer came. */
   status: number
   body: JsonObject
@@ -105,7 +106,7 @@ function callHeaders({ model, claudeModel, askId }: ComputerCallOptions['headers
 }
 
 const limitTurn = ({ timeoutMs, signal }: ComputerCallOptions, fallbackMs: number) =>
-  limitCall(Math.min(Math.max(Math.round(timeoutMs ?? fallbackMs), 1), MAX_TIMEOUT_MS), signal)
+  limitCall(clamp(Math.round(timeoutMs ?? fallbackMs), 1, MAX_TIMEOUT_MS), signal)
 
 /** The function's answer, whole or streamed; of a refusal, what callers act on. */
 async function readAnswer(response: Response, observers: TurnObservers): Promise<JsonObject> {

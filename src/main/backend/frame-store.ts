@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto'
 
-export type FrameMediaType = 'image/jpeg' | 'image/png' | 'image/webp'
+type FrameMediaType = 'image/jpeg' | 'image/png' | 'image/webp'
 
 /** A screenshot, named by its content. */
 export interface StoredFrame {
@@ -21,9 +21,9 @@ export interface FrameReference {
 }
 
 /** How a frame was last sent: as a picture, by its reference, or not at all. */
-export type FrameForm = 'inline' | 'ref' | 'gone'
+type FrameForm = 'inline' | 'ref' | 'gone'
 
-export interface FrameMeta {
+interface FrameMeta {
   askId: string
   width?: number
   height?: number

@@ -30,7 +30,7 @@ export function registerRouteIpc(handle: HandleChannel, deps: EdgeClientDeps): E
   return router
 }
 
-export interface AnswerIpcDeps extends EdgeClientDeps {
+interface AnswerIpcDeps extends EdgeClientDeps {
   answers: Pick<EdgeJsonClient, 'call' | 'abort'>
   /** Whether the debug server staged this ask: then, once, the next version of the function answers it. */
   takeStagingGrant(request: EdgeCallRequest): boolean

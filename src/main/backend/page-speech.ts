@@ -1,5 +1,5 @@
 import { EDGE_PROXY_IPC, type VoiceClipResult } from '../../shared/ipc-backend.ts'
-import { asObject } from '../../shared/json.ts'
+import { asObject, textOr } from '../../shared/json.ts'
 import type { EdgeClientDeps } from './call-frame.ts'
 import type { HandleChannel, PageProxy } from './page-channel.ts'
 
@@ -27,9 +27,6 @@ const STT_LANG = 'en'
 const MAX_VOCABULARY = 50
 /** Other characters can't stand in a header. */
 const PRINTABLE_ASCII = /^[ -~]+$/
-
-const textOr = <Fallback>(value: unknown, fallback: Fallback) =>
-  typeof value === 'string' && value ? value : fallback
 
 function sttHeaders({ mime, vocabulary, withOptional }: Record<string, unknown>, locale: string) {
   const words: unknown[] = Array.isArray(vocabulary) ? vocabulary : []

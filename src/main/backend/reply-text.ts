@@ -35,7 +35,7 @@ export async function readJsonObject(response: Response, maxBytes: number): Prom
   return asObject(parseJson(text))
 }
 
-export interface StreamedAnswer {
+interface StreamedAnswer {
   status: number
   body: JsonObject | null
 }

@@ -22,7 +22,7 @@ export interface FrameSendCounts {
   stubs: number
 }
 
-export interface FramePlacement {
+interface FramePlacement {
   frames: FrameStore
   /** Whether the backend takes references now; an upload that it forbids ends that. */
   takesRefs(): boolean

@@ -1,4 +1,5 @@
-import { asObject, type JsonObject, parseJson } from '../../shared/json.ts'
+import { asObject, type JsonObject, parseJson, textOr } from '../../shared/json.ts'
+import { messageOf } from '../../shared/message-of.ts'
 import { ReplyTooLarge, textLines } from './reply-text.ts'
 
 export interface TurnObservers {
@@ -29,8 +30,6 @@ async function* readEvents(response: Response, maxBytes: number) {
   }
 }
 
-const text = (value: unknown) => (typeof value === 'string' ? value : '')
-
 /** Puts the model's message together from its events. */
 function createMessage({ onText, onBlock }: TurnObservers) {
   const began = performance.now()
@@ -54,24 +53,25 @@ function createMessage({ onText, onBlock }: TurnObservers) {
 
   function tellBlock(index: number, { type, name }: JsonObject, phase: 'start' | 'stop'): void {
     const atMs = Math.round(performance.now() - began)
-    tell(() => onBlock?.(index, text(type), typeof name === 'string' ? name : undefined, atMs, phase))
+    tell(() => onBlock?.(index, textOr(type, ''), textOr(name, undefined), atMs, phase))
   }
 
   function addDelta(index: number, block: JsonObject, delta: JsonObject): void {
     if (delta.type === 'text_delta') {
-      const full = text(block.text) + text(delta.text)
+      const full = textOr(block.text, '') + textOr(delta.text, '')
       block.text = full
       observed ??= index
-      if (index === observed) tell(() => onText?.(text(delta.text), full))
+      if (index === observed) tell(() => onText?.(textOr(delta.text, ''), full))
     } else if (delta.type === 'input_json_delta')
-      inputs.set(index, text(inputs.get(index)) + text(delta.partial_json))
-    else if (delta.type === 'thinking_delta') block.thinking = text(block.thinking) + text(delta.thinking)
+      inputs.set(index, textOr(inputs.get(index), '') + textOr(delta.partial_json, ''))
+    else if (delta.type === 'thinking_delta')
+      block.thinking = textOr(block.thinking, '') + textOr(delta.thinking, '')
     else if (delta.type === 'signature_delta') block.signature = delta.signature
   }
 
   function endBlock(index: number, block: JsonObject): void {
     if (block.type === 'tool_use') {
-      const input = text(inputs.get(index)).trim()
+      const input = textOr(inputs.get(index), '').trim()
       block.input = input ? (parseJson(input) ?? block.input) : {}
     }
     tellBlock(index, block, 'stop')
@@ -126,7 +126,7 @@ export async function readTurnStream(
     }
   } catch (error) {
     if (error instanceof ReplyTooLarge) throw error
-    const failure = { success: false, streamFailed: true, message: (error as Error).message }
+    const failure = { success: false, streamFailed: true, message: messageOf(error) }
     return { ...meta, ...message.read(), ...failure }
   }
   return { ...meta, ...message.read() }

@@ -1,13 +1,15 @@
 import { mkdirSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { DIAG_SCHEMA_VERSION } from '../../shared/diag.ts'
+import { numberOr } from '../../shared/json.ts'
+import { messageOf } from '../../shared/message-of.ts'
 import { askEnds } from './ask-ends.ts'
 import { recentDiagEvents } from './events.ts'
 import type { DiagEvent } from './scrub-event.ts'
 
 const MINUTE_MS = 60_000
 const DAY_MS = 24 * 60 * MINUTE_MS
-export const BUNDLE_WINDOW_MS = 30 * MINUTE_MS
+const BUNDLE_WINDOW_MS = 30 * MINUTE_MS
 export const DIAG_BUNDLE_TTL_MS = 14 * DAY_MS
 const BUNDLE_NAME = /^diag-\d{4}-\d\d-\d\dT[\d-]+Z\.json$/
 const SLOWEST_ASKS = 3
@@ -31,8 +33,6 @@ export interface DiagBundle {
   events: DiagEvent[]
 }
 
-const numberOr0 = (value: unknown) => (typeof value === 'number' ? value : 0)
-
 function percentile(sorted: readonly number[], share: number): number | null {
   return sorted[Math.ceil(sorted.length * share) - 1] ?? null
 }
@@ -40,9 +40,9 @@ function percentile(sorted: readonly number[], share: number): number | null {
 export function summarizeEvents(events: readonly DiagEvent[]): AskSummary {
   const asks = Array.from(askEnds(events), ([id, end]) => ({
     id,
-    wallMs: numberOr0(end.wallMs),
+    wallMs: numberOr(end.wallMs, 0),
     outcome: String(end.outcome ?? ''),
-    turns: numberOr0(end.turns),
+    turns: numberOr(end.turns, 0),
   }))
   const wallTimes = asks
     .map(({ wallMs }) => wallMs)
@@ -69,7 +69,7 @@ export function diagBundle(now = Date.now()): DiagBundle {
   }
 }
 
-export type BundleResult =
+type BundleResult =
   { ok: true; path: string; events: number } | { ok: false; path: ''; events: number; error: string }
 
 /** Writes a bundle of now into the logs folder. */
@@ -81,18 +81,18 @@ export function writeDiagBundle(logs: string): BundleResult {
     mkdirSync(logs, { recursive: true })
     writeFileSync(path, JSON.stringify(bundle, null, 2), { mode: 0o600 })
   } catch (error) {
-    return { ok: false, path: '', events, error: error instanceof Error ? error.message : String(error) }
+    return { ok: false, path: '', events, error: messageOf(error) }
   }
   console.log(`[jarn-desktop] diagnostics bundle → ${path} (${events} events)`)
   return { ok: true, path, events }
 }
 
-export interface BundleEntry {
+interface BundleEntry {
   name: string
   mtimeMs: number
 }
 
-export function expiredDiagBundles(entries: readonly BundleEntry[], now: number): string[] {
+function expiredDiagBundles(entries: readonly BundleEntry[], now: number): string[] {
   return entries.filter(({ mtimeMs }) => now - mtimeMs > DIAG_BUNDLE_TTL_MS).map(({ name }) => name)
 }
 

@@ -5,7 +5,7 @@ import type { DebugReply, DebugRoute, DebugRoutes } from './debug-server.ts'
 const STORAGE_KEY = /^[\w.:-]{1,64}$/
 const STORAGE_VALUE_MAX = 256
 
-export interface DebugPageRoutesDeps {
+interface DebugPageRoutesDeps {
   getCharacterWindow(): AppWindow | null
   getStageWindow(): AppWindow | null
   getIslandWindow(): AppWindow | null

@@ -4,7 +4,7 @@ import { debugTokenMatches } from './debug-token.ts'
 export const DEBUG_TOKEN_HEADER = 'x-jarn-debug-token'
 const DEBUG_LOOPBACK_HOSTS = ['127.0.0.1', 'localhost', '[::1]']
 
-export interface DebugRejection {
+interface DebugRejection {
   code: 401 | 403 | 415
   error: string
 }

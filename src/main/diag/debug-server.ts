@@ -3,6 +3,7 @@ import { rmSync } from 'node:fs'
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { text } from 'node:stream/consumers'
+import { messageOf } from '../../shared/message-of.ts'
 import { handleTraceRoute } from '../trace/routes.ts'
 import { debugRequestRejection } from './debug-request.ts'
 import { makeDebugToken, writeDebugTokenFile } from './debug-token.ts'
@@ -21,7 +22,7 @@ export type DebugRoute = (body: string) => DebugReply | Promise<DebugReply>
 /** By method and path: "POST /island-eval". */
 export type DebugRoutes = Readonly<Record<string, DebugRoute>>
 
-export interface DebugServerOptions {
+interface DebugServerOptions {
   /** The token's folder, which only this user may enter. */
   folder: string
   routes: DebugRoutes
@@ -30,7 +31,7 @@ export interface DebugServerOptions {
 }
 
 /** Whether this run was started to be driven and looked into by tools on this machine. */
-export function isDebugRun(environment = process.env, argv = process.argv): boolean {
+function isDebugRun(environment = process.env, argv = process.argv): boolean {
   return environment.JARN_DEBUG === '1' || argv.includes('--jarn-debug')
 }
 
@@ -61,7 +62,7 @@ async function answer(
     const { status = 200, body } = await route((await text(request)) || '{}')
     reply(response, status, body)
   } catch (error) {
-    reply(response, 500, { ok: false, error: error instanceof Error ? error.message : String(error) })
+    reply(response, 500, { ok: false, error: messageOf(error) })
   }
 }
 

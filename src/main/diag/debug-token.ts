@@ -1,21 +1,14 @@
 import { createHash, randomBytes, timingSafeEqual } from 'node:crypto'
 import { chmodSync, lstatSync, mkdirSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { removeQuietly } from '../storage/atomic-files.ts'
 import { errorCode } from '../storage/disk-full.ts'
 
-export const DEBUG_TOKEN_FILE = 'debug-token'
+const DEBUG_TOKEN_FILE = 'debug-token'
 /** With these, Windows refuses to replace a file that is there or that somebody holds. */
 const IN_THE_WAY = ['EPERM', 'EBUSY', 'EACCES', 'EEXIST']
 
 export const makeDebugToken = () => randomBytes(32).toString('base64url')
-
-function removeQuietly(path: string): void {
-  try {
-    rmSync(path, { force: true })
-  } catch {
-    // The caller hears of the failure that matters.
-  }
-}
 
 function isLink(path: string): boolean {
   try {

@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import { DIAG_TAG } from '../../shared/diag.ts'
-import { asObject, parseJson } from '../../shared/json.ts'
+import { asObject, parseJson, textOr } from '../../shared/json.ts'
+import { createListeners } from '../../shared/listeners.ts'
 import { openKeyValueStore } from '../storage/key-value-store.ts'
 import { type DiagEvent, redactDiagEvent } from './scrub-event.ts'
 
@@ -17,7 +18,7 @@ export interface DiagAskEdge {
 }
 
 const ring: DiagEvent[] = []
-const askListeners = new Set<(edge: DiagAskEdge) => void>()
+const askListeners = createListeners<[edge: DiagAskEdge]>('[jarn-desktop] asks')
 let openAskId: string | undefined
 let salt: string | undefined
 
@@ -85,30 +86,16 @@ export function scrubDiagLine(message: string): string | undefined {
 function followAsk({ e, id, source }: DiagEvent): void {
   if (e === 'ask.start' && typeof id === 'string') {
     openAskId = id
-    tellAskListeners({ phase: 'start', id, source: typeof source === 'string' ? source : '' })
+    askListeners.tell({ phase: 'start', id, source: textOr(source, '') })
   } else if (e === 'ask.end') {
-    const ended = typeof id === 'string' ? id : undefined
+    const ended = textOr(id, undefined)
     if (ended === undefined || ended === openAskId) openAskId = undefined
-    tellAskListeners({ phase: 'end', id: ended, source: '' })
-  }
-}
-
-function tellAskListeners(edge: DiagAskEdge): void {
-  for (const listener of askListeners) {
-    try {
-      listener(edge)
-    } catch (error) {
-      // The log is in the middle of writing the line that brought the edge.
-      queueMicrotask(() => console.error('[jarn-desktop] a listener of the asks failed', error))
-    }
+    askListeners.tell({ phase: 'end', id: ended, source: '' })
   }
 }
 
 /** Hears of every ask that starts or ends in the character window. */
-export function onDiagAsk(listener: (edge: DiagAskEdge) => void): () => void {
-  askListeners.add(listener)
-  return () => askListeners.delete(listener)
-}
+export const onDiagAsk = askListeners.add
 
 /** The ask in progress. */
 export function currentDiagAskId(): string | undefined {

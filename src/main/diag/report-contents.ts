@@ -6,8 +6,8 @@ import type { DiagEvent } from './scrub-event.ts'
 export const USER_SAID_ID = 'report:user-said'
 
 export type AskDetails = Readonly<Record<string, AskDetail>>
-export type KeptDetail = Partial<Omit<AskDetail, 'askId' | 'at' | 'source' | 'route'>>
-export type KeptDetails = Readonly<Record<string, KeptDetail>>
+type KeptDetail = Partial<Omit<AskDetail, 'askId' | 'at' | 'source' | 'route'>>
+type KeptDetails = Readonly<Record<string, KeptDetail>>
 
 /** The asks in which something went wrong. */
 export function flaggedAskIds(events: readonly DiagEvent[]): string[] {

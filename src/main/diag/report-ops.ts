@@ -8,7 +8,7 @@ import type { AskDetails } from './report-contents.ts'
 
 const DETAIL_WAIT_MS = 10_000
 
-export interface DiagReportOpsDeps extends Omit<DiagReportDeps, 'getDetail'> {
+interface DiagReportOpsDeps extends Omit<DiagReportDeps, 'getDetail'> {
   messages: MessageEndpoint
   getCharacterWindow(): WindowTarget | null
 }

@@ -1,6 +1,8 @@
 import type { Platform } from '../../platform/platform.ts'
 import type { DiagReportPreview, DiagReportResult } from '../../shared/ipc-diagnostics.ts'
+import { textOr } from '../../shared/json.ts'
 import { redactSecretShapes } from '../../shared/scrub-shapes.ts'
+import { authHeaders } from '../account/auth-headers.ts'
 import type { StoredSession } from '../account/session.ts'
 import { currentDistinctId } from '../analytics/track.ts'
 import type { DesktopConfig } from '../app/configuration.ts'
@@ -138,8 +140,6 @@ function logReply(
   console.log(`[jarn-desktop] diagnostics report → ${status} (${facts.filter(Boolean).join(', ')})`)
 }
 
-const textOf = (value: unknown) => (typeof value === 'string' ? value : undefined)
-
 /** Prepares the problem reports that the user sends, and sends them. Every failure is a result. */
 export function createDiagReports(deps: DiagReportDeps) {
   const { config, platform, getDetail } = deps
@@ -163,11 +163,7 @@ export function createDiagReports(deps: DiagReportDeps) {
     try {
       response = await fetch(functionAddress(config.supabaseUrl, DIAG_REPORT_FUNCTION), {
         method: 'POST',
-        headers: {
-          'Content-Type': 'application/json',
-          Authorization: `Bearer ${token}`,
-          apikey: config.supabaseAnonKey,
-        },
+        headers: { 'content-type': 'application/json', ...authHeaders(config.supabaseAnonKey, token) },
         body,
         signal: AbortSignal.timeout(SEND_TIMEOUT_MS),
       })
@@ -176,10 +172,17 @@ export function createDiagReports(deps: DiagReportDeps) {
     }
     const { ok, status } = response
     const reply: Record<string, unknown> | null = await response.json().catch(() => null)
-    const reason = textOf(reply?.reason)?.slice(0, REASON_MAX)
+    const reason = textOr(reply?.reason, undefined)?.slice(0, REASON_MAX)
     logReply(status, report, fitted, reason)
-    if (ok) return { ok, status, ...sent, id: textOf(reply?.id), expiresAt: textOf(reply?.expiresAt) }
-    if (status === 400) reportDiagDrift(reason ?? 'unknown', textOf(reply?.at))
+    if (ok)
+      return {
+        ok,
+        status,
+        ...sent,
+        id: textOr(reply?.id, undefined),
+        expiresAt: textOr(reply?.expiresAt, undefined),
+      }
+    if (status === 400) reportDiagDrift(reason ?? 'unknown', textOr(reply?.at, undefined))
     return { ok, status, ...sent, error: 'http', reason }
   }
 

@@ -17,18 +17,18 @@ const CAP_TEXT = 400
 const MAX_WORDS = 2
 
 /** The word itself, or nothing when it is too long or may be something that somebody said or owns. */
-export function scrubEnum(value: unknown): string | undefined {
+function scrubEnum(value: unknown): string | undefined {
   if (typeof value !== 'string' || value.length > CAP_ENUM) return undefined
   const words = value.split(' ')
   return words.length <= MAX_WORDS && words.every(isToken) && redactText(value) === value ? value : undefined
 }
 
-export function scrubNum(value: unknown): number | undefined {
+function scrubNum(value: unknown): number | undefined {
   return typeof value === 'number' && Number.isFinite(value) ? value : undefined
 }
 
 /** Tells whether two asks were the same, and not what they were. */
-export function askHash(salt: string, text: string): string {
+function askHash(salt: string, text: string): string {
   return createHmac('sha256', salt).update(text).digest('hex').slice(0, 16)
 }
 

@@ -2,7 +2,7 @@ import type { ChildProcessGone } from '../../platform/application.ts'
 import { IPC_DOMAIN } from '../../shared/ipc.ts'
 import { emitToWindows, type WindowTarget } from './domain-events.ts'
 
-export interface AudioServiceGoneDeps {
+interface AudioServiceGoneDeps {
   /** Drops what is known of the audio output. */
   invalidateOutput(): void
   windows(): Iterable<WindowTarget>

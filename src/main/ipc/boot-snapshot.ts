@@ -7,7 +7,7 @@ import {
 } from '../../shared/boot-args.ts'
 import type { Theme } from '../../shared/ipc-settings.ts'
 
-export interface BootSnapshotDeps {
+interface BootSnapshotDeps {
   theme(): Theme
   /** Whether errors are reported. */
   sentryEnabled(): boolean

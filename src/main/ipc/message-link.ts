@@ -1,8 +1,8 @@
-import type { MessageEndpoint, MessageHandler, MessageListener } from '../../platform/messages.ts'
+import { createMessages } from '../../platform/chromium/messages.ts'
 import type { PageEndpoint } from '../../platform/page-endpoint.ts'
 import type { Page } from '../../platform/pages.ts'
 
-export interface LinkedPage {
+interface LinkedPage {
   /** The page as the main process has it: `send`, `isDestroyed` and `canReceive` work. */
   page: Page
   /** The page's own end. */
@@ -13,18 +13,8 @@ export interface LinkedPage {
 
 /** For tests: the main process's messages and pages joined to them in memory, copying all that passes. */
 export function createMessageLink() {
-  const handlers = new Map<string, MessageHandler>()
-  const listeners = new Map<string, MessageListener[]>()
+  const { endpoint: messages, call, tell } = createMessages()
   let pages = 0
-
-  const messages: MessageEndpoint = {
-    handle(channel, handler) {
-      if (handlers.has(channel)) throw new Error(`A second handler for '${channel}'`)
-      handlers.set(channel, handler)
-    },
-    removeHandler: (channel) => void handlers.delete(channel),
-    on: (channel, listener) => void listeners.set(channel, [...(listeners.get(channel) ?? []), listener]),
-  }
 
   function connectPage(bootArguments: readonly string[] = []): LinkedPage {
     const heard = new Map<string, Set<(...args: unknown[]) => void>>()
@@ -42,15 +32,8 @@ export function createMessageLink() {
     const endpoint: PageEndpoint = {
       bootArguments,
       systemName: 'darwin',
-      async invoke(channel, ...args) {
-        const handler = handlers.get(channel)
-        if (!handler) throw new Error(`No handler for '${channel}'`)
-        return structuredClone(await handler({ sender: page }, ...structuredClone(args)))
-      },
-      send(channel, ...args) {
-        for (const listener of listeners.get(channel) ?? [])
-          listener({ sender: page }, ...structuredClone(args))
-      },
+      invoke: async (channel, ...args) => structuredClone(await call(page, channel, structuredClone(args))),
+      send: (channel, ...args) => tell(page, channel, structuredClone(args)),
       on(channel, listener) {
         const set = heard.get(channel) ?? new Set()
         heard.set(channel, set.add(listener))

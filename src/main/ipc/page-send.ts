@@ -1,4 +1,5 @@
 import type { Page } from '../../platform/pages.ts'
+import { messageOf } from '../../shared/message-of.ts'
 
 const guarded = new WeakSet<object>()
 const drops = new Map<string, number>()
@@ -34,7 +35,7 @@ export function guardPageSend<P extends Pick<Page, 'isDestroyed' | 'canReceive' 
     try {
       send.call(page, channel, ...args)
     } catch (error) {
-      log(`[jarn-window] send '${channel}' failed: ${error instanceof Error ? error.message : String(error)}`)
+      log(`[jarn-window] send '${channel}' failed: ${messageOf(error)}`)
     }
   }
   return page

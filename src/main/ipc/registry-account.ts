@@ -1,5 +1,6 @@
 import type { AppWindow, Windows } from '../../platform/windows.ts'
 import { IPC_DOMAIN } from '../../shared/ipc.ts'
+import { postFunction } from '../account/edge-post.ts'
 import { readJson } from '../account/session.ts'
 import type { DesktopConfig } from '../app/configuration.ts'
 import { runSteps } from '../app/run-steps.ts'
@@ -8,7 +9,7 @@ import { emitToWindows } from './domain-events.ts'
 
 const REFLECT_TIMEOUT_MS = 25_000
 
-export interface AuthBroadcastDeps {
+interface AuthBroadcastDeps {
   windows: Pick<Windows, 'all'>
   getIslandWindow(): AppWindow | null
   getCharacterWindow(): AppWindow | null
@@ -46,17 +47,8 @@ export function createReflectFetch(config: Pick<DesktopConfig, 'supabaseUrl' | '
     accessToken: string,
     body: unknown,
   ): Promise<{ status: number; body: unknown }> {
-    const backend = config.supabaseUrl.replace(/\/$/, '')
-    const response = await fetch(`${backend}/functions/v1/desktop-user-reflect`, {
-      method: 'POST',
-      headers: {
-        'Content-Type': 'application/json',
-        apikey: config.supabaseAnonKey,
-        Authorization: `Bearer ${accessToken}`,
-      },
-      body: JSON.stringify(body),
-      signal: AbortSignal.timeout(REFLECT_TIMEOUT_MS),
-    })
+    const options = { token: accessToken, timeoutMs: REFLECT_TIMEOUT_MS }
+    const response = await postFunction(config, 'desktop-user-reflect', body, options)
     return { status: response.status, body: await readJson(response) }
   }
 }

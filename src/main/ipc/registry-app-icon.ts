@@ -13,7 +13,7 @@ const LOOKUP_TIMEOUT_MS = 3000
 const CONVERT_TIMEOUT_MS = 5000
 const BUNDLE_ID = /^[A-Za-z0-9-]+(\.[A-Za-z0-9-]+)+$/
 
-export interface AppIconsDeps {
+interface AppIconsDeps {
   messages: MessageEndpoint
   os: Pick<OperatingSystem, 'homeFolder' | 'run'>
   fileIcon: Images['fileIcon']

@@ -1,14 +1,13 @@
 import type { MessageEndpoint } from '../../platform/messages.ts'
 import { IPC_DOMAIN } from '../../shared/ipc.ts'
 import type { ProjectContribution, ProjectProvenance } from '../../shared/ipc-registry.ts'
-import { asObject } from '../../shared/json.ts'
+import { asObject, numberOr, textOr } from '../../shared/json.ts'
 import { registerDomainOp } from './domain-channels.ts'
 
 const NAMES_MAX = 20
 const ANALYTICS_MAX = 12
 const SOURCES = ['user', 'observation', 'import', 'static'] as const
 
-const text = (value: unknown) => (typeof value === 'string' ? value : undefined)
 const record = (value: unknown) => asObject(value) ?? undefined
 
 function names(value: unknown): string[] | undefined {
@@ -33,8 +32,13 @@ function provenance(value: unknown, now: number): ProjectProvenance | undefined 
   const { source, at, feeder, device } = record(value) ?? {}
   const known = SOURCES.find((name) => name === source)
   if (!known) return undefined
-  const time = typeof at === 'number' && Number.isFinite(at) ? at : now
-  return present({ source: known, at: time, feeder: text(feeder), device: text(device) })
+  const time = numberOr(at, now)
+  return present({
+    source: known,
+    at: time,
+    feeder: textOr(feeder, undefined),
+    device: textOr(device, undefined),
+  })
 }
 
 function present<T extends object>(fields: T): T {
@@ -48,20 +52,20 @@ export function cleanContribution(value: unknown, now = Date.now()): ProjectCont
   if (!sent || !from) return null
   return present<ProjectContribution>({
     names: names(sent.names),
-    brand: text(sent.brand),
+    brand: textOr(sent.brand, undefined),
     domains: names(sent.domains),
     repo: record(sent.repo),
     host: record(sent.host),
     db: record(sent.db),
     analytics: analytics(sent.analytics),
-    originTool: text(sent.originTool),
-    folder: text(sent.folder),
+    originTool: textOr(sent.originTool, undefined),
+    folder: textOr(sent.folder, undefined),
     confirmedByUser: sent.confirmedByUser === true || undefined,
     provenance: from,
   })
 }
 
-export interface ContributionsDeps {
+interface ContributionsDeps {
   messages: MessageEndpoint
   /** Merges the claim into the project records. */
   ingest(contribution: ProjectContribution): unknown

@@ -3,10 +3,11 @@ import type { Power } from '../../platform/power.ts'
 import { IPC_DOMAIN } from '../../shared/ipc.ts'
 import type { FrontmostAppInfo } from '../../shared/ipc-apps.ts'
 import type { UserIdle } from '../../shared/ipc-registry.ts'
+import type { RunningApp } from '../desktop/focus/running-apps.ts'
 import { registerDomainOp } from './domain-channels.ts'
 
 /** What the desktop area knows of the applications that run. */
-export interface AppReads {
+interface AppReads {
   /** The system's; never fails. `fromStore` takes the latest known one. */
   getFrontmostAppInfo(options?: { quiet?: boolean; fromStore?: boolean }): Promise<FrontmostAppInfo>
   /** The one that the user worked in before Jarn's own windows took the focus. */
@@ -16,13 +17,7 @@ export interface AppReads {
   isTerminalTarget(name: string, bundle: string): boolean
 }
 
-export interface RunningApp {
-  name: string
-  pid: number
-  bundle?: string
-}
-
-export interface FrontAppDeps {
+interface FrontAppDeps {
   messages: MessageEndpoint
   power: Pick<Power, 'idleSeconds'>
   apps: Pick<AppReads, 'getFrontmostAppInfo' | 'resolveUserFrontmostApp' | 'isJarnApp'>
@@ -62,7 +57,7 @@ export function registerFrontApp({ messages, power, apps, userInputIdle }: Front
 
 type PasteResult = { ok: true } | { ok: false; error: string }
 
-export interface TerminalHooksDeps {
+interface TerminalHooksDeps {
   apps: Pick<AppReads, 'getFrontmostAppInfo' | 'runningAppsDetailed' | 'isTerminalTarget'>
   /** Just before the input it asks `beforeInput`; a record from it ends the paste and is the result. */
   pasteText(text: string, options: { beforeInput(): Promise<PasteResult | null> }): Promise<PasteResult>

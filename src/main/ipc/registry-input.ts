@@ -1,6 +1,7 @@
 import type { MessageEndpoint } from '../../platform/messages.ts'
 import type { AppWindow } from '../../platform/windows.ts'
 import type { ClipboardWriteResult } from '../../shared/ipc-registry.ts'
+import { textOr } from '../../shared/json.ts'
 import type { TraceArgs } from '../../shared/trace-catalog/span.ts'
 import { runSteps } from '../app/run-steps.ts'
 import { span } from '../trace/spans.ts'
@@ -9,7 +10,7 @@ import type { TaskSurfaces } from './registry-surfaces.ts'
 /** An ask follows soon after one of these. */
 const ASK_INTENTS: readonly unknown[] = ['ptt', 'microphone', 'typing']
 
-export interface InputPreparationDeps {
+interface InputPreparationDeps {
   messages: MessageEndpoint
   requireTaskSurface: TaskSurfaces['requireTaskSurface']
   warmConnectors(intent: unknown): Promise<unknown>
@@ -40,7 +41,7 @@ export function registerInputPreparation(deps: InputPreparationDeps): void {
   })
 }
 
-export interface ClipboardWriteDeps {
+interface ClipboardWriteDeps {
   messages: MessageEndpoint
   getCharacterWindow(): AppWindow | null
   writeClipboardForUser(text: string): Promise<ClipboardWriteResult>
@@ -52,7 +53,7 @@ export function registerClipboardWrite(deps: ClipboardWriteDeps): void {
     if (!event || event.sender.id !== character?.page.id) {
       return { ok: false, verified: false, error: 'not-allowed' } satisfies ClipboardWriteResult
     }
-    const written = typeof text === 'string' ? text : ''
+    const written = textOr(text, '')
     const result = await deps.writeClipboardForUser(written)
     const { ok, verified, error } = result
     console.log(

@@ -1,11 +1,12 @@
 import type { OperatingSystem } from '../../platform/operating-system.ts'
+import { toolSucceeds } from '../../platform/tool-output.ts'
 import type { AppWindow } from '../../platform/windows.ts'
 import { IPC_DOMAIN } from '../../shared/ipc.ts'
 import { emitDomainEvent } from './domain-events.ts'
 
 const OPEN_TIMEOUT_MS = 5000
 
-export interface LocalAccessHooksDeps {
+interface LocalAccessHooksDeps {
   os: Pick<OperatingSystem, 'name' | 'run'>
   /** The user's choice to let Jarn read messages; null without local sources. */
   readMessagesChoice(): { on: boolean } | null
@@ -21,10 +22,7 @@ export function createLocalAccessHooks(deps: LocalAccessHooksDeps) {
     /** Whether the page of System Settings opened. */
     async openSettings(address: string): Promise<boolean> {
       if (os.name !== 'darwin') return false
-      return os.run('/usr/bin/open', [address], { timeoutMs: OPEN_TIMEOUT_MS }).then(
-        ({ code }) => code === 0,
-        () => false,
-      )
+      return toolSucceeds(os, '/usr/bin/open', [address], { timeoutMs: OPEN_TIMEOUT_MS })
     },
     messagesRead: () => ({ enabled: deps.readMessagesChoice()?.on === true }),
     send: (event: unknown) =>

@@ -1,10 +1,11 @@
 import type { MessageEvent } from '../../platform/messages.ts'
 import type { AppWindow } from '../../platform/windows.ts'
 import { IPC_DOMAIN } from '../../shared/ipc.ts'
+import { unlessDestroyed } from '../surfaces/unless-destroyed.ts'
 import { emitToWindows } from './domain-events.ts'
 import { frameAlive } from './page-send.ts'
 
-export interface TaskSurfacesDeps {
+interface TaskSurfacesDeps {
   getCharacterWindow(): AppWindow | null
   getIslandWindow(): AppWindow | null
 }
@@ -14,9 +15,7 @@ export type TaskSurfaces = ReturnType<typeof createTaskSurfaces>
 /** The pages that may start and steer work: the character's and the island's. */
 export function createTaskSurfaces({ getCharacterWindow, getIslandWindow }: TaskSurfacesDeps) {
   const surfaces = () =>
-    [getCharacterWindow(), getIslandWindow()].flatMap((window) =>
-      window && !window.isDestroyed() ? [window] : [],
-    )
+    [getCharacterWindow(), getIslandWindow()].flatMap((window) => unlessDestroyed(window) ?? [])
 
   return {
     /** Fails the call of any other page, and of this process where it calls a handler itself. */

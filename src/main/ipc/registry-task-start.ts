@@ -7,7 +7,7 @@ import { registerDomainOp } from './domain-channels.ts'
 import type { TaskSurfaces } from './registry-surfaces.ts'
 
 /** What skills can count on now. */
-export interface SkillRuntimeFacts {
+interface SkillRuntimeFacts {
   authenticated: boolean
   online: boolean
   desktopAvailable: boolean
@@ -17,7 +17,7 @@ export interface SkillRuntimeFacts {
   foregroundBrowserAvailable: boolean
 }
 
-export interface SkillRuntimeDeps {
+interface SkillRuntimeDeps {
   auth: Pick<SupabaseAuth, 'getCurrentSession'>
   power: Pick<Power, 'on'>
   readConnections(): Promise<{ service: string; needsReauth?: boolean }[]>
@@ -69,7 +69,7 @@ interface PageWindow {
   observationId?: string
 }
 
-export interface TaskStartDeps<Skill extends { version: string }, Runtime> {
+interface TaskStartDeps<Skill extends { version: string }, Runtime> {
   messages: MessageEndpoint
   requireTaskSurface: TaskSurfaces['requireTaskSurface']
   readSkillRuntime(): Promise<SkillRuntimeFacts>

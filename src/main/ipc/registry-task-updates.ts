@@ -16,7 +16,7 @@ export interface TaskRow {
 
 type RootOf = (path: string) => string
 
-export interface TaskUpdatesDeps<Task extends TaskRow, Update> {
+interface TaskUpdatesDeps<Task extends TaskRow, Update> {
   getCharacterWindow(): AppWindow | null
   getIslandWindow(): AppWindow | null
   publishOperations(tasks: readonly Task[]): unknown

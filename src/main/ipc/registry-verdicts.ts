@@ -12,7 +12,7 @@ export interface VerdictOptions {
 }
 
 /** The screen that verdicts are asked about. */
-export interface VerdictObservation {
+interface VerdictObservation {
   id: string
   seq: number
   /** The element list's own sequence at that time: verdicts point into the list. */

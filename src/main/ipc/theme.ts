@@ -6,7 +6,7 @@ import type { KeyValueStore } from '../storage/key-value-store.ts'
 import { registerDomainOp } from './domain-channels.ts'
 import { emitToWindows, type WindowTarget } from './domain-events.ts'
 
-export interface ThemeDeps {
+interface ThemeDeps {
   messages: MessageEndpoint
   store: Pick<KeyValueStore, 'get' | 'set'>
   application: Pick<Application, 'setTheme'>

@@ -10,14 +10,14 @@ const STACK_LINE_MAX = 1000
 const INSTALLED_OR_BUILT_IN = /^node:|[\\/]node_modules[\\/]/
 
 /** A frame as the analytics service reads it. */
-export interface AnalyticsFrame
+interface AnalyticsFrame
   extends Pick<StackFrame, 'filename' | 'abs_path' | 'function' | 'module' | 'lineno' | 'colno'> {
   platform: 'node:javascript'
   lang: 'javascript'
   in_app: boolean
 }
 
-export interface AnalyticsExceptionItem {
+interface AnalyticsExceptionItem {
   type: string
   value: string
   mechanism: { type: string; handled: boolean; synthetic: boolean }
@@ -51,7 +51,7 @@ export function parseStackText(stack: string | undefined): StackFrame[] {
   return frames.reverse()
 }
 
-export function toFrames(frames: unknown): AnalyticsFrame[] {
+function toFrames(frames: unknown): AnalyticsFrame[] {
   if (!Array.isArray(frames)) return []
   return frames.slice(-FRAMES_MAX).map((frame: StackFrame) => {
     const kept: AnalyticsFrame = {
@@ -69,7 +69,7 @@ export function toFrames(frames: unknown): AnalyticsFrame[] {
   })
 }
 
-export function exceptionListFromEvent(event: ErrorEvent): AnalyticsExceptionItem[] {
+function exceptionListFromEvent(event: ErrorEvent): AnalyticsExceptionItem[] {
   const exceptions = event.exception?.values ?? []
   const message = event.message || event.logentry?.message
   if (exceptions.length === 0 && message) {
@@ -93,7 +93,7 @@ export function exceptionListFromEvent(event: ErrorEvent): AnalyticsExceptionIte
 }
 
 /** The small facts of a report as analytics properties; words that somebody may have said are left out. */
-export function dataPropsFromEvent({ extra = {} }: ErrorEvent): Record<string, unknown> {
+function dataPropsFromEvent({ extra = {} }: ErrorEvent): Record<string, unknown> {
   const kept: [string, unknown][] = []
   for (const [name, value] of Object.entries(extra)) {
     if (kept.length === DATA_MAX_KEYS) break

@@ -32,14 +32,14 @@ export interface StackFrame {
   post_context?: unknown[]
 }
 
-export interface EventException {
+interface EventException {
   type?: string
   value?: string
   mechanism?: { type?: string; handled?: boolean; data?: Record<string, unknown> }
   stacktrace?: { frames?: StackFrame[] }
 }
 
-export interface Breadcrumb {
+interface Breadcrumb {
   type?: string
   category?: string
   level?: string
@@ -96,7 +96,7 @@ export function scrubBreadcrumb(crumb: Breadcrumb | undefined): Breadcrumb | und
   }
 }
 
-export function scrubFrame(frame: StackFrame): StackFrame {
+function scrubFrame(frame: StackFrame): StackFrame {
   const clean: StackFrame = {}
   for (const key of ['filename', 'abs_path', 'function', 'module', 'platform', 'context_line'] as const) {
     if (typeof frame[key] === 'string') clean[key] = redactText(frame[key], CAP_FRAME)

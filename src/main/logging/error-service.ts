@@ -6,7 +6,7 @@ const DEFAULT_PAUSE_S = 60
 /** Failures that come in a storm are not worth more than this. */
 const POSTS_AT_ONCE_MAX = 30
 
-export interface ErrorServiceOptions {
+interface ErrorServiceOptions {
   /** The project's address: "https://<public key>@<host>/<project>". */
   dsn: string
   client: string

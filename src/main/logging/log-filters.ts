@@ -23,7 +23,7 @@ export function createLevelFilter(): (level: string, message: string) => string 
 }
 
 /** What polls and heartbeats say, which matters once and then only by its number. */
-export function isPeriodicLine(text: string): boolean {
+function isPeriodicLine(text: string): boolean {
   return /^\[jarn-(?:a11y|audio|focus-watch|frontmost|helper|latency|mic|tabs|termwatch|windows)\] /.test(
     text,
   )

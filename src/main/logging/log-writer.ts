@@ -4,7 +4,7 @@ import { createLevelFilter, RepeatGate } from './log-filters.ts'
 import { shipLogLine } from './log-shipping.ts'
 import { noteMainActivity } from './main-thread-watchdog.ts'
 
-export interface LogWriterDeps {
+interface LogWriterDeps {
   file: Pick<LogFile, 'append'>
   /** Gives a diagnostics line without what must not be written of it; undefined drops the line. */
   scrubDiagLine: (message: string) => string | undefined

@@ -6,7 +6,7 @@ import { LogFile } from './log-file.ts'
 import { createLogWriter } from './log-writer.ts'
 import { classifyRejection, rejectionHead } from './rejections.ts'
 
-export interface FileLoggingDeps {
+interface FileLoggingDeps {
   /** The platform's folder for this application's logs. */
   folder: string
   version: string
@@ -72,7 +72,7 @@ export function initFileLogging(deps: FileLoggingDeps): void {
 }
 
 /** Logs a rejection that nobody handled, the first time that it comes. */
-export function handleUnhandledRejection(reason: unknown): void {
+function handleUnhandledRejection(reason: unknown): void {
   const kind = classifyRejection(reason)
   const signature = `${kind}|${rejectionHead(reason).slice(0, 200)}`
   if (seenRejections.has(signature)) return
@@ -95,7 +95,7 @@ export function attachRendererLogging({ page }: Pick<AppWindow, 'page'>, name: s
 }
 
 /** Puts every line that was logged so far on the disk before it returns. Runs by itself when the process exits. */
-export function flushLog(): void {
+function flushLog(): void {
   file?.flush()
 }
 

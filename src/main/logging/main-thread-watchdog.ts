@@ -1,4 +1,5 @@
 import { Worker } from 'node:worker_threads'
+import { messageOf } from '../../shared/message-of.ts'
 import { judgeTick, type WatchdogData, watchMainThread } from './watchdog-worker.ts'
 
 const WATCHDOG_TICK_MS = 1000
@@ -7,7 +8,7 @@ const WATCHDOG_REPEAT_AT_MS = 30_000
 /** How many characters of the last log line are kept for the worker; each takes up to four bytes. */
 const CRUMB_BYTES = 512
 
-export interface WatchdogOptions {
+interface WatchdogOptions {
   logPath: string | undefined
   tickMs?: number
   stallMs?: number
@@ -39,14 +40,14 @@ export function startMainThreadWatchdog({
       { eval: true, workerData },
     )
     worker.on('error', (error) => {
-      console.warn(`[jarn-watchdog] main-thread watchdog stopped: ${(error as Error).message}`)
+      console.warn(`[jarn-watchdog] main-thread watchdog stopped: ${messageOf(error)}`)
     })
     worker.unref()
     setInterval(sign, tickMs).unref()
     crumb = { length: new Int32Array(shared.crumbLength), bytes: Buffer.from(shared.crumb) }
     return true
   } catch (error) {
-    console.warn(`[jarn-watchdog] main-thread watchdog did not start: ${(error as Error).message}`)
+    console.warn(`[jarn-watchdog] main-thread watchdog did not start: ${messageOf(error)}`)
     return false
   }
 }

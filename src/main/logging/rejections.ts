@@ -1,6 +1,6 @@
 import { isDiskFullError } from '../storage/disk-full.ts'
 
-export type RejectionClass = 'disk-full' | 'network' | 'programming' | 'other'
+type RejectionClass = 'disk-full' | 'network' | 'programming' | 'other'
 
 const NETWORK_CODE = /^(?:ECONN|ENOTFOUND|EAI_AGAIN|ETIMEDOUT|EHOSTUNREACH|ENETUNREACH|UND_ERR)/
 const NETWORK_TEXT =

@@ -16,7 +16,7 @@ export interface TickFacts {
   repeatAtMs: number
 }
 
-export type TickVerdict =
+type TickVerdict =
   | { kind: 'suspend' }
   | { kind: 'ok'; recoveredFromMs: number }
   | { kind: 'stall'; stalledMs: number; report: boolean }

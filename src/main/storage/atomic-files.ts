@@ -6,7 +6,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import type { SystemName } from '../../platform/operating-system.ts'
 import { errorCode } from './disk-full.ts'
 
-export interface AtomicWriteOptions {
+interface AtomicWriteOptions {
   /** False when the folder must be there already. */
   mkdir?: boolean
   /** Default 0600. */
@@ -26,7 +26,7 @@ export function configureAtomicFiles(os: { name: SystemName }): void {
   system = os.name
 }
 
-export function tempPathFor(path: string): string {
+function tempPathFor(path: string): string {
   return `${path}.tmp-${randomBytes(6).toString('hex')}`
 }
 
@@ -34,12 +34,11 @@ function makeFolderOf(path: string): void {
   mkdirSync(dirname(path), { recursive: true, mode: 0o700 })
 }
 
-function removeLeftover(temp: string): void {
+/** For files that may as well stay: whoever removes one after a failure tells of that failure. */
+export function removeQuietly(path: string): void {
   try {
-    rmSync(temp, { force: true })
-  } catch {
-    // The caller hears of the failure that came first.
-  }
+    rmSync(path, { force: true })
+  } catch {}
 }
 
 /** Replaces the file in one step: whatever happens, it holds its old content or the new one. */
@@ -54,7 +53,7 @@ export function writeFileAtomicSync(
     writeFileSync(temp, data, { mode, flush })
     renameSync(temp, path)
   } catch (error) {
-    removeLeftover(temp)
+    removeQuietly(temp)
     throw error
   }
 }
@@ -70,12 +69,12 @@ export async function writeFileAtomic(
     await writeFile(temp, data, { mode, flush })
     await renameOver(temp, path)
   } catch (error) {
-    removeLeftover(temp)
+    removeQuietly(temp)
     throw error
   }
 }
 
-export interface RenameDeps {
+interface RenameDeps {
   rename?: (from: string, to: string) => Promise<void>
   platform?: SystemName
   sleep?: (ms: number) => Promise<unknown>

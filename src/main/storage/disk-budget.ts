@@ -33,7 +33,7 @@ export interface DiskBudgetResult {
   removed: number
 }
 
-export interface PruneOptions {
+interface PruneOptions {
   maxEntries?: number
   minAgeMs?: number
   now?: () => number
@@ -88,7 +88,7 @@ export async function pruneOldest(
   return { freedBytes, removed }
 }
 
-export interface DiskBudgetDeps {
+interface DiskBudgetDeps {
   log?: (line: string) => void
   now?: () => number
 }

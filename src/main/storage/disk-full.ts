@@ -1,3 +1,5 @@
+import { messageOf } from '../../shared/message-of.ts'
+
 const FULL_CODES = new Set(['ENOSPC', 'EDQUOT'])
 const FULL_TEXT =
   /\b(ENOSPC|EDQUOT)\b|no space left|disk is full|out of disk space|not enough (free )?disk space|not enough space on the disk/i
@@ -13,8 +15,5 @@ export function isDiskFullText(text: string): boolean {
 }
 
 export function isDiskFullError(error: unknown): boolean {
-  return (
-    FULL_CODES.has(errorCode(error) ?? '') ||
-    isDiskFullText(error instanceof Error ? error.message : String(error))
-  )
+  return FULL_CODES.has(errorCode(error) ?? '') || isDiskFullText(messageOf(error))
 }

@@ -7,7 +7,7 @@ import { onPersistence, type PersistenceEvent, reportPersistence } from './persi
 
 const GB = 1e9
 export const LOW_DISK_BYTES = 2 * GB
-export const LOW_DISK_RECOVER_MARGIN_BYTES = 1 * GB
+const LOW_DISK_RECOVER_MARGIN_BYTES = 1 * GB
 export const LOW_DISK_REMIND_MS = 6 * 60 * 60 * 1000
 
 /** They tell of a full disk but never of a write that went well, so an episode can't wait for them. */
@@ -16,7 +16,7 @@ const NEVER_SAVE_AGAIN = new Set(['background-task', 'main-process'])
 type CheckReason = 'launch' | 'task' | 'write-failure'
 type VolumeFacts = (path: string) => { bavail: number; bsize: number }
 
-export interface DiskPressureOptions {
+interface DiskPressureOptions {
   /** The user data folder. */
   path: string
   logsPath?: string
@@ -30,7 +30,7 @@ export interface DiskPressureOptions {
   clearChromiumCache?: () => Promise<void>
 }
 
-export interface DiskCheck {
+interface DiskCheck {
   path: string
   /** Undefined when it could not be measured. */
   freeBytes?: number
@@ -42,7 +42,7 @@ export interface DiskCheck {
 }
 
 /** As the system's own windows count it. */
-export function formatGb(bytes: number): string {
+function formatGb(bytes: number): string {
   return `${(bytes / GB).toFixed(1)} GB`
 }
 

@@ -13,7 +13,7 @@ const CHROMIUM_CACHE_DIRS = [
   'ShaderCache',
 ]
 
-export interface DiskProducerFolders {
+interface DiskProducerFolders {
   userData: string
   logs?: string
   /** Clears the page engine's caches through the engine: its files may not be removed under it. */

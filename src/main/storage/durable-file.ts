@@ -3,7 +3,7 @@ import { errorCode, isDiskFullError } from './disk-full.ts'
 import { reportPersistence } from './persistence-events.ts'
 import { type RetryOptions, RetryTimer } from './retry-timer.ts'
 
-export interface DurableFileOptions extends RetryOptions {
+interface DurableFileOptions extends RetryOptions {
   /** The store's name in warnings and persistence events. */
   store: string
   mode?: number

@@ -1,7 +1,7 @@
 import { sessionScopeOf } from '../app/configuration.ts'
 import { describeUncleanExit } from '../app/exit-markers.ts'
-import { postIslandNotice } from '../app/permissions/island-notices.ts'
 import type { Jarn } from '../jarn.ts'
+import { postIslandNotice } from '../surfaces/island-notices.ts'
 import { installDiskPressure } from './disk-pressure.ts'
 import { openKeyValueStore } from './key-value-store.ts'
 import { configurePrivacyGate } from './privacy-gate.ts'

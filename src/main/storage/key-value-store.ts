@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
+import { asObject, parseJson } from '../../shared/json.ts'
 import { moveAside } from './atomic-files.ts'
 import { errorCode } from './disk-full.ts'
 import { DurableFile, type WriteResult } from './durable-file.ts'
@@ -25,13 +26,8 @@ function readValues(path: string): Map<string, string> {
     if (errorCode(error) === 'ENOENT') return new Map()
     throw error
   }
-  try {
-    const values: unknown = JSON.parse(text)
-    if (typeof values === 'object' && values !== null && !Array.isArray(values))
-      return new Map(Object.entries(values).map(([key, value]) => [key, JSON.stringify(value)]))
-  } catch {
-    // Not JSON: damaged as well.
-  }
+  const values = asObject(parseJson(text))
+  if (values) return new Map(Object.entries(values).map(([key, value]) => [key, JSON.stringify(value)]))
   const kept = moveAside(path)
   console.warn(
     `[jarn-durable] ${basename(path)} is damaged; starting empty and keeping it as ${basename(kept)}`,

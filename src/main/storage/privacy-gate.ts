@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { createListeners } from '../../shared/listeners.ts'
 import { errorCode } from './disk-full.ts'
 import { DurableFile } from './durable-file.ts'
 
@@ -9,7 +10,7 @@ export interface PrivacyGateSettings {
   readonly axControl: boolean
 }
 
-export interface PrivacyGateDeps {
+interface PrivacyGateDeps {
   /** The user data folder. */
   folder: string
   /** Shows the user one line. */
@@ -25,7 +26,8 @@ let deps: PrivacyGateDeps | undefined
 let file: DurableFile | undefined
 let settings: PrivacyGateSettings | undefined
 let saidNotRead = false
-const listeners = new Set<(settings: PrivacyGateSettings) => void>()
+const listeners = createListeners<[settings: PrivacyGateSettings]>('[jarn-desktop] the privacy gate')
+export const onPrivacyGateChange = listeners.add
 
 /** Called once at start-up; until then both switches are off. */
 export function configurePrivacyGate(given: PrivacyGateDeps): void {
@@ -82,7 +84,7 @@ export function setPrivacyGate(patch: { screenCapture?: unknown; axControl?: unk
     console.log(
       `[jarn-desktop] privacy gate → screenCapture=${next.screenCapture} axControl=${next.axControl}`,
     )
-    tell(next)
+    listeners.tell({ ...next })
   }
   return next
 }
@@ -93,25 +95,10 @@ function save(next: PrivacyGateSettings, changed: boolean): void {
   if (!saved && (changed || !known)) deps?.notice(NOT_SAVED)
 }
 
-function tell(next: PrivacyGateSettings): void {
-  for (const listener of [...listeners]) {
-    try {
-      listener({ ...next })
-    } catch (error) {
-      console.error('[jarn-desktop] a listener of the privacy gate failed', error)
-    }
-  }
-}
-
 export function screenCaptureAllowed(): boolean {
   return readPrivacyGate().screenCapture
 }
 
 export function axControlAllowed(): boolean {
   return readPrivacyGate().axControl
-}
-
-export function onPrivacyGateChange(listener: (settings: PrivacyGateSettings) => void): () => void {
-  listeners.add(listener)
-  return () => listeners.delete(listener)
 }

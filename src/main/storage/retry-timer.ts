@@ -10,7 +10,7 @@ export const realTimers: Timers = {
 }
 
 /** The waits between attempts to write again; the last one repeats. */
-export const WRITE_BEHIND_RETRY_MS: readonly number[] = [1_000, 5_000, 15_000, 60_000]
+const WRITE_BEHIND_RETRY_MS: readonly number[] = [1_000, 5_000, 15_000, 60_000]
 const LAST_RESORT_RETRY_MS = 60_000
 
 export interface RetryOptions {

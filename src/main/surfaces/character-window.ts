@@ -1,6 +1,7 @@
 import type { Platform } from '../../platform/platform.ts'
 import type { Point, Screen } from '../../platform/screen.ts'
 import type { AppWindow } from '../../platform/windows.ts'
+import { clamp } from '../../shared/clamp.ts'
 import { IPC_DOMAIN } from '../../shared/ipc.ts'
 import { registerDomainOn } from '../ipc/domain-channels.ts'
 import { emitDomainEvent } from '../ipc/domain-events.ts'
@@ -18,7 +19,7 @@ const FOLLOW_MS = 16
 /** How far from the display's corner the character first sits. */
 const CORNER_GAP = 24
 
-export interface CharacterWindowDeps {
+interface CharacterWindowDeps {
   platform: Pick<Platform, 'application' | 'messages' | 'screen' | 'windows'>
   hardenPageContents: PageGuard['hardenPageContents']
   /** The user clicked the character. */
@@ -41,7 +42,7 @@ function clampToDisplay(screen: Screen, position: Point): Point {
   const half = COLLAPSED_EDGE / 2
   const { workArea } = screen.displayNearest({ x: position.x + half, y: position.y + half })
   const within = (value: number, from: number, length: number) =>
-    Math.round(Math.max(from, Math.min(value, from + length - COLLAPSED_EDGE)))
+    Math.round(clamp(value, from, from + length - COLLAPSED_EDGE))
   return {
     x: within(position.x, workArea.x, workArea.width),
     y: within(position.y, workArea.y, workArea.height),

@@ -7,7 +7,7 @@ function warnOnce(why: string): null {
   return null
 }
 
-export function isLoopbackRendererUrl(value: string): boolean {
+function isLoopbackRendererUrl(value: string): boolean {
   const url = URL.parse(value.trim())
   return (
     url !== null &&

@@ -1,7 +1,7 @@
 import type { AppWindow, WindowOptions, Windows } from '../../platform/windows.ts'
 import { bootAdditionalArguments } from '../ipc/boot-snapshot.ts'
 
-export interface FloatingWindowOptions extends Omit<WindowOptions, 'page'> {
+interface FloatingWindowOptions extends Omit<WindowOptions, 'page'> {
   page?: Omit<WindowOptions['page'], 'bootArguments'>
 }
 

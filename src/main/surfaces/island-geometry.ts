@@ -27,7 +27,7 @@ export function notchInsets(display: Display, system: SystemName): NotchInsets {
   return { top: Math.max(menuBar, NOTCH_H), halfWidth: NOTCH_W / 2 }
 }
 
-export interface IslandPlace {
+interface IslandPlace {
   /** The window's. */
   bounds: Rectangle
   /** What the page gets of the height. */

@@ -11,11 +11,12 @@ import { createFloatingWindow } from './floating-window.ts'
 import { isIslandMode, notchInsets, placeIsland } from './island-geometry.ts'
 import { loadOwnPage } from './own-page.ts'
 import type { PageGuard } from './page-guard.ts'
+import { unlessDestroyed } from './unless-destroyed.ts'
 
 /** The page shrinks what it shows in this time; the window waits for it, so that nothing is cut off. */
 export const MORPH_MS = 320
 
-export interface IslandDeps {
+interface IslandDeps {
   platform: Pick<Platform, 'application' | 'messages' | 'os' | 'screen' | 'windows'>
   hardenPageContents: PageGuard['hardenPageContents']
   isAppShuttingDown(): boolean
@@ -25,14 +26,12 @@ export interface IslandDeps {
   followUpdate(change: Partial<IslandState>): void
 }
 
-export interface ShowIslandOptions {
+interface ShowIslandOptions {
   /** For the log. */
   reason?: string
   /** A gesture of the user's asks for it: the island opens what it has for them. */
   force?: boolean
 }
-
-export type Island = ReturnType<typeof createIsland>
 
 /** The window that hangs from the top of the screen, where Jarn says what it does and needs. */
 export function createIsland(deps: IslandDeps) {
@@ -51,7 +50,7 @@ export function createIsland(deps: IslandDeps) {
   let display: Display | undefined
   let shrinking: NodeJS.Timeout | undefined
 
-  const getIslandWindow = () => (islandWindow && !islandWindow.isDestroyed() ? islandWindow : null)
+  const getIslandWindow = () => unlessDestroyed(islandWindow)
 
   /** A visible island stays on its display; otherwise it goes to the one that the user looks at. */
   function pickDisplay(): Display {

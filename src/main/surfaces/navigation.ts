@@ -10,7 +10,7 @@ export function allowNavigation(currentUrl: string, targetUrl: string): boolean 
   return target.origin !== 'null' && target.origin === current.origin
 }
 
-export interface NavTarget {
+interface NavTarget {
   scheme: string
   /** The last part of the path; empty when there is none. */
   basename: string

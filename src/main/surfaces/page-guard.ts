@@ -3,7 +3,7 @@ import type { Page, ProcessGone } from '../../platform/pages.ts'
 import { allowNavigation, describeNavTarget, opensInBrowser } from './navigation.ts'
 import { createRecreateBudget, RECREATE_COOLDOWN_MS, RECREATE_MAX } from './recreate-budget.ts'
 
-export interface PageGuardDeps {
+interface PageGuardDeps {
   openAddress(address: string): Promise<void>
   isAppShuttingDown(): boolean
   /** What a process's end means: nothing while Jarn quits, little around the machine's sleep. */
@@ -42,7 +42,7 @@ const PAGE_LABELS: Record<string, string> = {
   update: 'update',
 }
 
-export function rendererLabel(address: string): string {
+function rendererLabel(address: string): string {
   const file = URL.parse(address)?.pathname.split('/').at(-1) ?? ''
   const name = file.replace(/\.html$/, '')
   return Object.hasOwn(PAGE_LABELS, name) ? PAGE_LABELS[name]! : 'unknown'

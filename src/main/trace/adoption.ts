@@ -57,7 +57,7 @@ export function adopt(name: string, measure: SpanMeasure): SpanHandle | null {
 let opened: { askId: string; at: number } | undefined
 
 /** When the ask opened, in milliseconds since the epoch. */
-export function diagAskOpenedAt(askId: string): number {
+function diagAskOpenedAt(askId: string): number {
   if (opened?.askId !== askId) opened = { askId, at: readOpening(askId) }
   return opened.at
 }

@@ -8,7 +8,7 @@ export const CLOCK_LIMIT_MS = 60_000
 export const MAIN_CLOCK_BAND_MS = 1
 /** From then on, a good measurement may replace a better one. */
 export const CLOCK_STALE_MS = 5 * 60_000
-export const CLOCK_GOOD_MS = 2
+const CLOCK_GOOD_MS = 2
 /** A clock that is less certain does not move spans between traces. */
 const SHIFT_UNCERTAINTY_MS = 5
 

@@ -1,12 +1,13 @@
 import { mkdir, rm, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
+import { messageOf } from '../../shared/message-of.ts'
 import { renameOver, writeFileAtomicSync } from '../storage/atomic-files.ts'
 import { chromeEventsOf } from './export.ts'
 import { type LiveTrace, tracing } from './state.ts'
 
 /** The spans of one delay share one write. */
 export const FLUSH_MS = 5000
-export const SESSION_FLUSH_MS = 60_000
+const SESSION_FLUSH_MS = 60_000
 
 /** Asks for the trace to be written: at once, or when the spans that follow have come in as well. */
 export function scheduleFlush(trace: LiveTrace, now: boolean): void {
@@ -76,8 +77,5 @@ async function replaceFile(path: string, text: string): Promise<void> {
 function warnOnce(error: unknown): void {
   if (tracing.writeFailed) return
   tracing.writeFailed = true
-  console.warn(
-    '[jarn-trace] trace write failed; traces stay in memory:',
-    error instanceof Error ? error.message : String(error),
-  )
+  console.warn('[jarn-trace] trace write failed; traces stay in memory:', messageOf(error))
 }

@@ -1,6 +1,7 @@
 import type { MessageEndpoint, MessageHandler } from '../../platform/messages.ts'
 import type { TraceContext } from '../../shared/ipc.ts'
 import { isPlainObject } from '../../shared/json.ts'
+import { messageOf } from '../../shared/message-of.ts'
 import { preciseNowMs } from '../../shared/precise-clock.ts'
 import { validTraceId } from '../../shared/trace-catalog/span.ts'
 import { acceptClockReport, answerClockPing } from './clock.ts'
@@ -85,9 +86,6 @@ export function installTraceIpc(endpoint: MessageEndpoint): void {
     endpoint.on(TRACE_IPC.spans, (_event, batch) => void ingestWireSpans(batch))
     endpoint.handle = (channel, handler) => handle(channel, traced(channel, handler))
   } catch (error) {
-    console.warn(
-      '[jarn-trace] IPC hook not installed:',
-      error instanceof Error ? error.message : String(error),
-    )
+    console.warn('[jarn-trace] IPC hook not installed:', messageOf(error))
   }
 }

@@ -13,7 +13,7 @@ function reply(response: ServerResponse, status: number, body: unknown): void {
 }
 
 /** The export of a trace in memory. */
-export function traceChromeEvents(traceId: string) {
+function traceChromeEvents(traceId: string) {
   const trace = heldTraces().find((held) => held.askId === traceId)
   return trace && chromeEventsOf(trace)
 }

@@ -15,7 +15,7 @@ export type { SpanHandle } from './state.ts'
 /** What a span hangs under: an open span, the context of one, or nothing. */
 export type SpanParent = SpanHandle | TraceContext | null
 
-export interface SpanOptions {
+interface SpanOptions {
   /** Default: the span that this work runs in. */
   parent?: SpanParent
   askId?: string

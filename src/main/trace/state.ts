@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto'
 import { join } from 'node:path'
+import { createListeners } from '../../shared/listeners.ts'
 import type { TraceSpan } from '../../shared/trace-catalog/span.ts'
 
 /** A span that is not finished yet. */
@@ -46,9 +47,7 @@ export interface LiveTrace {
   queue: Promise<void>
 }
 
-export type TraceListener = (span: TraceSpan, traceId: string) => void
-
-export interface TracingOptions {
+interface TracingOptions {
   /** Default true. */
   enabled?: boolean
   /** Throws where a span breaks a rule, instead of dropping it. */
@@ -83,7 +82,7 @@ function freshState({ enabled = true, strict = false, logs, sessionId = newSessi
     ungatedWarned: false,
     writeFailed: false,
     clock: undefined as TraceClock | undefined,
-    listeners: new Set<TraceListener>(),
+    listeners: createListeners<[span: TraceSpan, traceId: string]>('[jarn-trace] spans'),
   }
 }
 

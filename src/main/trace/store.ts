@@ -3,11 +3,11 @@ import { traceKeptWhenCapped } from '../../shared/trace-catalog/catalog.ts'
 import { type TraceSpan, validTraceId } from '../../shared/trace-catalog/span.ts'
 import { pageShiftUs } from './clock.ts'
 import { flushTrace, flushTraceSync, scheduleFlush } from './files.ts'
-import { type LiveTrace, SESSION_TRACE_ID, type TraceListener, tracing } from './state.ts'
+import { type LiveTrace, SESSION_TRACE_ID, tracing } from './state.ts'
 
 /** Asks held in memory. */
 export const TRACE_RING = 40
-export const EVICTED_ASKS_MAX = 1000
+const EVICTED_ASKS_MAX = 1000
 /** An ask with this many spans keeps only those that tell its course. */
 export const TRACE_SPAN_CAP = 5000
 export const SESSION_SPAN_CAP = 2000
@@ -93,7 +93,7 @@ export function keep(span: TraceSpan, trace: LiveTrace): boolean {
   if (isRoot) endTrace(trace, span)
   trace.revision += 1
   scheduleFlush(trace, isRoot)
-  if (tracing.listeners.size > 0) tellListeners(span, trace.askId)
+  if (tracing.listeners.size > 0) tracing.listeners.tell(span, trace.askId)
   return !trace.capped || traceKeptWhenCapped(span.name)
 }
 
@@ -128,19 +128,7 @@ function sweepAdopted(trace: LiveTrace): void {
   }
 }
 
-function tellListeners(span: TraceSpan, traceId: string): void {
-  for (const listener of tracing.listeners) {
-    try {
-      listener(span, traceId)
-    } catch (error) {
-      console.warn('[jarn-trace] a listener failed:', error)
-    }
-  }
-}
-
 /** Hears of every span that any trace takes. */
-export function onTraceLive(listener: TraceListener): () => void {
-  const { listeners } = tracing
-  listeners.add(listener)
-  return () => listeners.delete(listener)
+export function onTraceLive(listener: (span: TraceSpan, traceId: string) => void): () => void {
+  return tracing.listeners.add(listener)
 }

@@ -4,7 +4,7 @@ import { originUs } from './export.ts'
 import { type LiveTrace, type TraceClock, tracing } from './state.ts'
 import { heldTraces } from './store.ts'
 
-export interface TraceListEntry {
+interface TraceListEntry {
   askId: string
   kind: LiveTrace['kind']
   sessionId: string
@@ -19,7 +19,7 @@ export interface TraceListEntry {
 }
 
 /** All times in milliseconds with fractions. */
-export interface TraceSummary {
+interface TraceSummary {
   askId: string
   sessionId: string
   outcome?: string

@@ -7,7 +7,7 @@ import type { Mac } from './mac.ts'
 import type { Settings } from './settings.ts'
 import { takeInstanceLock } from './single-instance.ts'
 
-export interface ApplicationDeps {
+interface ApplicationDeps {
   mac: Mac
   settings: Settings
   name: string

@@ -32,7 +32,7 @@ const state: MacState = {
   locked: false,
 }
 
-export interface FakeMac {
+interface FakeMac {
   folder: string
   socketPath: string
   /** What the host said, as the method's name and its argument. */

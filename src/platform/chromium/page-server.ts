@@ -14,7 +14,7 @@ export interface PageConnection {
 }
 
 /** A window that waits for the bridge of its document. */
-export interface ExpectedPage {
+interface ExpectedPage {
   /** The one origin that its document may have. */
   origin(): string | undefined
   /** Gives the functions that take the page's messages and its end. */

@@ -20,7 +20,7 @@ const releaseFile = z.object({ url: z.string(), sha512: z.string(), size: z.numb
 const feedRelease = z.looseObject({ version: z.string(), files: z.array(releaseFile).min(1) })
 type ReleaseFile = z.infer<typeof releaseFile>
 
-export interface UpdateDeps {
+interface UpdateDeps {
   application: Pick<Application, 'version' | 'on' | 'relaunch' | 'quit'>
   systemName: SystemName
   /** Holds "app-update.yml". */

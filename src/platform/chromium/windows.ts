@@ -9,7 +9,7 @@ import { createFramePage, type FramePage, type PageDeps } from './pages.ts'
 import type { FrameState } from './protocol.ts'
 import { nearestDisplay } from './screen.ts'
 
-export interface WindowDeps extends PageDeps {
+interface WindowDeps extends PageDeps {
   /** The file with the built bridge. */
   bridgeFile: string
   systemName: SystemName

@@ -11,7 +11,7 @@ import { checks, type Outcome, quitCheck } from './checks.ts'
 const SILENCE_MS = 30_000
 
 /** What a host is given to start the suite's application. */
-export interface Run {
+interface Run {
   /** The built main process for this host. */
   entry: string
   /** A folder for all that the run leaves behind. */

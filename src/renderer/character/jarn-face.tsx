@@ -1,4 +1,4 @@
-export interface JarnFaceProps {
+interface JarnFaceProps {
   /** Shows the face glad. */
   happy?: boolean
 }

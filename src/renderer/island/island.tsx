@@ -9,7 +9,7 @@ import { Strip } from './strip.tsx'
 import { useNotices } from './use-notices.ts'
 import { atStart, nextView } from './view.ts'
 
-export type IslandProps = Pick<Window, 'jarn' | 'jarnIsland' | 'jarnOnboarding'>
+type IslandProps = Pick<Window, 'jarn' | 'jarnIsland' | 'jarnOnboarding'>
 
 /** The strip at the top of the screen, and the card that hangs open under it. */
 export function Island({ jarn, jarnIsland, jarnOnboarding }: IslandProps) {

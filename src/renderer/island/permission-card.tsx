@@ -5,7 +5,7 @@ import type {
   PermissionPane,
 } from '../../shared/ipc-permissions.ts'
 
-export interface PermissionCardProps {
+interface PermissionCardProps {
   card: PermissionCardPayload
   jarnIsland: Window['jarnIsland']
   /** Lets the system ask for the microphone. */

@@ -1,7 +1,7 @@
 import { type CSSProperties, type ReactNode, useLayoutEffect, useRef, useState } from 'react'
 import type { IslandMode, NotchInsets } from '../../shared/ipc-surfaces.ts'
 
-export interface PillProps {
+interface PillProps {
   mode: IslandMode
   safeArea: NotchInsets
   /** As wide as a card, and not as the strip. */

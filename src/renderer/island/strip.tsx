@@ -2,7 +2,7 @@ import { JarnFace } from '../character/jarn-face.tsx'
 import type { SignInMethod } from '../shared/sign-in/sign-in.ts'
 import type { IslandView } from './view.ts'
 
-export interface StripProps {
+interface StripProps {
   view: IslandView
   /** The sign-in under way. */
   signingIn: SignInMethod | null

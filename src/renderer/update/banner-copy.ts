@@ -1,11 +1,11 @@
 import type { UpdaterState } from '../../shared/ipc-updates.ts'
 
-export interface BannerCopy {
+interface BannerCopy {
   title: string
   line: string
 }
 
-export interface BannerContent extends BannerCopy {
+interface BannerContent extends BannerCopy {
   /** What the main button offers; without one there is nothing to do but wait. */
   action?: string
   /** The button that closes the banner. */
@@ -14,7 +14,7 @@ export interface BannerContent extends BannerCopy {
 
 const nameOf = (version: string | undefined, otherwise: string) => (version ? `Jarn ${version}` : otherwise)
 
-export function updateFailureCopy(failure: UpdaterState['failure'], version?: string): BannerCopy {
+function updateFailureCopy(failure: UpdaterState['failure'], version?: string): BannerCopy {
   const name = nameOf(version, 'The update')
   if (failure === 'install') {
     return {
@@ -28,7 +28,7 @@ export function updateFailureCopy(failure: UpdaterState['failure'], version?: st
   }
 }
 
-export function updateReadyCopy(
+function updateReadyCopy(
   required: boolean,
   version: string | undefined,
   backgroundWork: boolean,

@@ -1,7 +1,7 @@
 import type { UpdaterState } from '../../shared/ipc-updates.ts'
 import { bannerContent } from './banner-copy.ts'
 
-export interface UpdateBannerProps {
+interface UpdateBannerProps {
   state: UpdaterState
   accept(): void
   dismiss(): void

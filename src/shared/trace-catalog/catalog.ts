@@ -46,7 +46,7 @@ export {
   GIVE_UP_CLASSES as TRACE_GIVE_UP_CLASSES,
 } from '../ask-words.ts'
 
-export const COMPILED_PLAN_SPAN_NAME = 'plan.compiled'
+const COMPILED_PLAN_SPAN_NAME = 'plan.compiled'
 
 const CAPTURE_VIA = ['helper', 'desktopCapturer']
 const SETTLE_STATUS = ['quiet', 'settled', 'still', 'moving', 'passed', 'timeout', 'aborted', 'unavailable']

@@ -1,4 +1,4 @@
-import { postIslandNotice } from './island-notices.ts'
+import { postIslandNotice } from '../../surfaces/island-notices.ts'
 
 const announced = new Set<string>()
 let promptVisibleProbe: (() => boolean | Promise<boolean>) | undefined

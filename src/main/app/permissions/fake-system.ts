@@ -16,7 +16,7 @@ import { installPermissions } from './permissions.ts'
 
 const HELPER = '/Jarn.app/jarn-ax'
 
-export interface FakeSystemOptions {
+interface FakeSystemOptions {
   system?: SystemName
   version?: string
   userData?: string

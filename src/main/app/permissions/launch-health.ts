@@ -24,7 +24,7 @@ const MAX_PRIMARY_LENGTH = 32
 const RESIGNED_REASON =
   "Jarn's helper was re-signed, so macOS switched its access off. Turn Jarn back on in Privacy and Security, then choose Recheck."
 
-export interface LaunchHealthDeps extends Pick<HelperHealth, 'helperState' | 'helperSignatureId'> {
+interface LaunchHealthDeps extends Pick<HelperHealth, 'helperState' | 'helperSignatureId'> {
   system: SystemName
   /** The application's version. */
   version: string
@@ -36,8 +36,6 @@ export interface LaunchHealthDeps extends Pick<HelperHealth, 'helperState' | 'he
   getPttHealth(): PttHealth
   surfacePermissionCard(options: PermissionCardOptions): boolean
 }
-
-export type LaunchHealth = ReturnType<typeof createLaunchHealth>
 
 /** Watches what stops Jarn from working, and what the system took back since the last launch. */
 export function createLaunchHealth(deps: LaunchHealthDeps) {

@@ -1,6 +1,6 @@
 import type { SystemName } from '../../../platform/operating-system.ts'
 
-export interface MicrophonePromptDeps {
+interface MicrophonePromptDeps {
   system: SystemName
   /** The system's word for the microphone: "granted", "denied", "not-determined" and so on. */
   status(): string

@@ -3,7 +3,7 @@ import type { Page } from '../../../platform/pages.ts'
 
 const CARD_INTERVAL_MS = 30_000
 
-export interface MicDeniedNoteDeps {
+interface MicDeniedNoteDeps {
   system: SystemName
   packaged: boolean
   status(): string
@@ -14,7 +14,7 @@ export interface MicDeniedNoteDeps {
 }
 
 /** `from` says where the refusal happened: "request" for a page's own request. */
-export type MicDeniedNote = (permission: string, from: string) => void
+type MicDeniedNote = (permission: string, from: string) => void
 
 /** Notes refusals: a line and an event for each new status, and a card now and then for those who wait. */
 export function createMicDeniedNote(deps: MicDeniedNoteDeps): MicDeniedNote {
@@ -54,7 +54,7 @@ export function isOwnAppPage(url: string, appRoot: string, devRendererUrl: strin
   }
 }
 
-export interface MediaPermissionDeps {
+interface MediaPermissionDeps {
   /** Whether the permission is one to capture sound or pictures. */
   isMedia(permission: string): boolean
   owns(page: Page): boolean

@@ -1,5 +1,6 @@
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
 import type { PermissionStatus } from '../../../shared/ipc-permissions.ts'
+import { asObject, parseJson } from '../../../shared/json.ts'
 import type { HelperHealth } from '../../desktop/helper/helper-health.ts'
 
 export const CACHE_TTL_MS = 2000
@@ -9,10 +10,10 @@ const REQUEST_TIMEOUT_MS = 60_000
 const FAILURE_LOG_EVERY_MS = 10 * 60_000
 const MAX_ANSWER_BYTES = 65_536
 
-export type NativePermissionId = 'mic' | 'screen' | 'ax' | 'input'
+type NativePermissionId = 'mic' | 'screen' | 'ax' | 'input'
 
 /** The permissions as a fresh process sees them. */
-export type NativePermSnapshot = Record<NativePermissionId, PermissionStatus>
+type NativePermSnapshot = Record<NativePermissionId, PermissionStatus>
 
 export interface NativePermissionsDeps
   extends Pick<HelperHealth, 'helperQuiet' | 'noteHelperExecFailure' | 'noteHelperOk'> {
@@ -73,12 +74,7 @@ export function createNativePermissions(deps: NativePermissionsDeps): NativePerm
       return null
     }
     deps.noteHelperOk()
-    try {
-      const answer = JSON.parse(stdout)
-      return typeof answer === 'object' && !Array.isArray(answer) ? answer : null
-    } catch {
-      return null
-    }
+    return asObject(parseJson(stdout))
   }
 
   async function runCheck(): Promise<NativePermSnapshot | null> {

@@ -6,7 +6,7 @@ import type { PermissionStates } from './permission-state.ts'
 
 const SETTINGS_INTERVAL_MS = 30_000
 
-export interface PermissionChecksDeps {
+interface PermissionChecksDeps {
   os: Pick<OperatingSystem, 'name' | 'openAddress'>
   permissions: Pick<Permissions, 'trustedForAccessibility'>
   dialogs: Dialogs

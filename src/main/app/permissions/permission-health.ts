@@ -16,7 +16,7 @@ export interface PermissionHealthInput {
   afterUpdate: boolean
 }
 
-export interface PermissionHealthEntry {
+interface PermissionHealthEntry {
   subject: 'helper' | 'screen' | 'ax' | 'ptt' | 'mic'
   state: 'helper-missing' | 'revoked-after-update' | 'denied' | 'not-determined' | 'secure-input' | 'unknown'
   /** What the user can do about it. */
@@ -51,7 +51,7 @@ const GRANTS = {
 } as const
 
 /** The line for a permission that the system took back. */
-export function revokedFix(subject: 'screen' | 'ax', afterUpdate: boolean): string {
+function revokedFix(subject: 'screen' | 'ax', afterUpdate: boolean): string {
   const { name } = GRANTS[subject]
   const when = afterUpdate ? ' after the update' : ''
   return `macOS switched ${name} off for Jarn${when}. Turn Jarn back on in Privacy & Security, ${name}.`

@@ -4,14 +4,14 @@ import type { Permissions } from '../../../platform/permissions.ts'
 import { IPC_DOMAIN } from '../../../shared/ipc.ts'
 import type { PermissionGrants } from '../../../shared/ipc-permissions.ts'
 import { registerDomainOp } from '../../ipc/domain-channels.ts'
-import type { IslandNoticeQueue } from './island-notices.ts'
+import type { IslandNoticeQueue } from '../../surfaces/island-notices.ts'
 import type { MicrophonePrompt } from './microphone-prompt.ts'
 import type { NativePermissions } from './native-permissions.ts'
 import type { PermissionCard } from './permission-card.ts'
 import { isPermissionPane } from './permission-panes.ts'
 import type { PermissionStates } from './permission-state.ts'
 
-export interface PermissionIpcDeps {
+interface PermissionIpcDeps {
   messages: MessageEndpoint
   system: SystemName
   permissions: Pick<Permissions, 'trustedForAccessibility'>

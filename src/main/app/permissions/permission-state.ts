@@ -7,8 +7,9 @@ import type {
   PermissionStatus,
   PermissionValue,
 } from '../../../shared/ipc-permissions.ts'
+import { createListeners } from '../../../shared/listeners.ts'
+import { settledWithin } from '../../../shared/settled-within.ts'
 import { asStatus, type NativePermissions } from './native-permissions.ts'
-import { within } from './within.ts'
 
 export const PERMISSION_REFRESH_TIMEOUT_MS = 3000
 export const CAPTURE_RECOVERY_MIN_INTERVAL_MS = 10_000
@@ -28,13 +29,11 @@ const CAPTURE_REFUSED =
   'Jarn could not access screen capture for this copy of the app. Review Screen Recording access, then choose Recheck.'
 
 export type PermissionGrant = 'screen' | 'ax' | 'input' | 'mic'
-export type PermissionListener = (grant: PermissionGrant, value: PermissionValue) => void
 
 /** What the system last said of the permissions that a running process can't read afresh. */
-export type PermissionWords = Record<'screen' | 'ax' | 'input', PermissionStatus>
+type PermissionWords = Record<'screen' | 'ax' | 'input', PermissionStatus>
 
-export interface PermissionStateDeps
-  extends Pick<NativePermissions, 'nativePermCheck' | 'invalidatePermCache'> {
+interface PermissionStateDeps extends Pick<NativePermissions, 'nativePermCheck' | 'invalidatePermCache'> {
   os: Pick<OperatingSystem, 'name'>
   permissions: Pick<Permissions, 'mediaStatus' | 'trustedForAccessibility'>
   screensAvailable(timeoutMs: number): Promise<boolean>
@@ -52,7 +51,9 @@ function micStateFromToken(status: PermissionStatus): PermissionValue {
 export function createPermissionState(deps: PermissionStateDeps) {
   const { os, permissions, nativePermCheck, invalidatePermCache, screensAvailable, now = Date.now } = deps
   const mac = os.name === 'darwin'
-  const listeners = new Set<PermissionListener>()
+  const listeners = createListeners<[grant: PermissionGrant, value: PermissionValue]>(
+    '[jarn-desktop] permissions',
+  )
   /** The native helper's view; there from the first refresh on. */
   let mirror: PermissionWords | undefined
   let refresh: Promise<PermissionState> | undefined
@@ -99,18 +100,8 @@ export function createPermissionState(deps: PermissionStateDeps) {
     return mac && screenCaptureError ? { ...state, screenRecording: 'unknown', screenCaptureError } : state
   }
 
-  function emitPermissionChange(grant: PermissionGrant, value: PermissionValue): void {
-    for (const listener of [...listeners]) {
-      try {
-        listener(grant, value)
-      } catch (error) {
-        console.error('[jarn-desktop] a listener of the permissions failed', error)
-      }
-    }
-  }
-
   async function readAfresh(): Promise<PermissionState> {
-    const snapshot = await within(nativePermCheck(), PERMISSION_REFRESH_TIMEOUT_MS, null)
+    const snapshot = await settledWithin(nativePermCheck(), PERMISSION_REFRESH_TIMEOUT_MS, null)
     const { screen, ax, input } = snapshot ?? { screen: 'unknown', ax: 'unknown', input: 'unknown' }
     const before = mirror
     const next: PermissionWords = { screen, ax, input }
@@ -118,7 +109,7 @@ export function createPermissionState(deps: PermissionStateDeps) {
     for (const grant of ['ax', 'input', 'screen'] as const) {
       const value = micStateFromToken(next[grant])
       if (value === 'unknown' || (before && value === micStateFromToken(before[grant]))) continue
-      emitPermissionChange(grant, value)
+      listeners.tell(grant, value)
     }
     return getPermissionState()
   }
@@ -162,11 +153,8 @@ export function createPermissionState(deps: PermissionStateDeps) {
     getPermissionState,
     /** Asks the native helper first. */
     refreshPermissionState,
-    emitPermissionChange,
-    onPermissionChange(listener: PermissionListener): () => void {
-      listeners.add(listener)
-      return () => listeners.delete(listener)
-    },
+    emitPermissionChange: listeners.tell,
+    onPermissionChange: listeners.add,
 
     /** Nobody can ask the system about Automation: whoever controls another application tells what came of it. */
     noteAutomation(value: PermissionValue): void {

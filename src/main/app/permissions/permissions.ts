@@ -2,7 +2,7 @@ import type { Platform } from '../../../platform/platform.ts'
 import type { PttHealth } from '../../../shared/ptt-notice.ts'
 import type { HelperHealth } from '../../desktop/helper/helper-health.ts'
 import { screenCaptureAllowed } from '../../storage/privacy-gate.ts'
-import { startIslandNotices } from './island-notices.ts'
+import { startIslandNotices } from '../../surfaces/island-notices.ts'
 import { createLaunchHealth } from './launch-health.ts'
 import { createMicrophonePrompt } from './microphone-prompt.ts'
 import { createNativePermissions, type NativePermissionsDeps } from './native-permissions.ts'
@@ -16,7 +16,7 @@ import { createPermissionState } from './permission-state.ts'
 import { createScreenSources } from './screen-sources.ts'
 import { type StepAsideDeps, stepAside } from './step-aside.ts'
 
-export interface PermissionsDeps
+interface PermissionsDeps
   extends Pick<PermissionCardDeps, 'isOnboardingOpen' | 'showIsland' | 'updateIsland'>,
     Pick<PermissionGrantsDeps, 'setPermissionsProfile'>,
     Pick<NativePermissionsDeps, 'axBinaryPath' | 'reportError'>,

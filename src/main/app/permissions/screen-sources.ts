@@ -1,16 +1,16 @@
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
 import type { Screen } from '../../../platform/screen.ts'
-import { within } from './within.ts'
+import { settledWithin } from '../../../shared/settled-within.ts'
 
-export const SCREEN_REQUEST_TIMEOUT_MS = 3000
+const SCREEN_REQUEST_TIMEOUT_MS = 3000
 
-export interface ScreenSourcesDeps {
+interface ScreenSourcesDeps {
   os: Pick<OperatingSystem, 'name'>
   screen: Pick<Screen, 'capture'>
   invalidatePermCache(): void
 }
 
-export interface ScreenPermissionAnswer {
+interface ScreenPermissionAnswer {
   /** Never "denied": no sources may also mean that the prompt is still on screen. */
   status: 'granted' | 'unknown'
   via: 'already' | 'capture'
@@ -22,7 +22,7 @@ export function createScreenSources({ os, screen, invalidatePermCache }: ScreenS
 
   async function screensAvailable(timeoutMs: number): Promise<boolean> {
     const list = async () => screen.capture({ width: 0, height: 0 })
-    return (await within(list(), timeoutMs, [])).length > 0
+    return (await settledWithin(list(), timeoutMs, [])).length > 0
   }
 
   async function askByCapture(): Promise<ScreenPermissionAnswer> {

@@ -1,6 +1,7 @@
 import type { AppWindow } from '../../../platform/windows.ts'
 import { IPC_DOMAIN } from '../../../shared/ipc.ts'
 import { emitDomainEvent } from '../../ipc/domain-events.ts'
+import { unlessDestroyed } from '../../surfaces/unless-destroyed.ts'
 
 export interface StepAsideDeps {
   liveWindow(): AppWindow | null
@@ -19,10 +20,6 @@ export interface StepAsideDeps {
   showIsland(options: { reason: string }): unknown
 }
 
-function existing(window: AppWindow | null): AppWindow | null {
-  return window && !window.isDestroyed() ? window : null
-}
-
 function letThrough(window: AppWindow): void {
   window.setClickThrough(true, true)
   window.setFocusable(false)
@@ -33,8 +30,8 @@ function letThrough(window: AppWindow): void {
  * back the windows that stood there.
  */
 export function stepAside(deps: StepAsideDeps): () => void {
-  const character = existing(deps.liveWindow())
-  const island = existing(deps.getIslandWindow())
+  const character = unlessDestroyed(deps.liveWindow())
+  const island = unlessDestroyed(deps.getIslandWindow())
   const characterStood = character?.isVisible()
   const islandStood = island?.isVisible()
   emitDomainEvent(character, IPC_DOMAIN.island, 'notch:close', { userInitiated: true })
@@ -46,7 +43,7 @@ export function stepAside(deps: StepAsideDeps): () => void {
   deps.setOutlineCompanionPosition(character, null)
   deps.setCoachRingActive(false)
 
-  const overlay = existing(deps.getOverlayWindow())
+  const overlay = unlessDestroyed(deps.getOverlayWindow())
   if (overlay) {
     letThrough(overlay)
     if (deps.stopSnow()) {
@@ -67,7 +64,7 @@ export function stepAside(deps: StepAsideDeps): () => void {
     island.hide()
   }
   return () => {
-    if (characterStood) existing(deps.liveWindow())?.showInactive()
+    if (characterStood) unlessDestroyed(deps.liveWindow())?.showInactive()
     if (islandStood) deps.showIsland({ reason: 'back from System Settings' })
   }
 }

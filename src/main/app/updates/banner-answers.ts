@@ -7,7 +7,7 @@ import type { Ledger } from './ledger.ts'
 import type { UpdateStatus } from './status.ts'
 import type { Updater } from './updater.ts'
 
-export interface BannerAnswersDeps {
+interface BannerAnswersDeps {
   messages: MessageEndpoint
   status: UpdateStatus
   ledger: Pick<Ledger, 'saveLedger'>

@@ -2,9 +2,9 @@ import type { Platform } from '../../../platform/platform.ts'
 import type { AppWindow } from '../../../platform/windows.ts'
 import { IPC_DOMAIN } from '../../../shared/ipc.ts'
 import type { UpdaterState } from '../../../shared/ipc-updates.ts'
-import { bootAdditionalArguments } from '../../ipc/boot-snapshot.ts'
 import { emitDomainEvent } from '../../ipc/domain-events.ts'
 import { forceFirstPaintOnWin32 } from '../../surfaces/first-paint.ts'
+import { createFloatingWindow } from '../../surfaces/floating-window.ts'
 import { loadOwnPage } from '../../surfaces/own-page.ts'
 import type { PageGuard } from '../../surfaces/page-guard.ts'
 
@@ -54,26 +54,8 @@ export function createUpdateBanner({ platform, hardenPageContents }: BannerWindo
   /** The window shows itself as soon as its page has painted. */
   function showBanner(): void {
     if (bannerWindow) return
-    const window = windows.create({
-      width: BANNER_W,
-      height: BANNER_H,
-      show: false,
-      frame: false,
-      transparent: true,
-      // The page draws it: not every system gives a transparent window one.
-      shadow: false,
-      panel: true,
-      skipTaskbar: true,
-      resizable: false,
-      movable: false,
-      minimizable: false,
-      maximizable: false,
-      fullscreenable: false,
-      page: { bootArguments: bootAdditionalArguments() },
-    })
+    const window = createFloatingWindow(windows, { width: BANNER_W, height: BANNER_H })
     bannerWindow = window
-    window.setAlwaysOnTop(true, 'screen-saver')
-    window.setVisibleOnAllWorkspaces(true)
     hardenPageContents(window.page, { name: 'update-banner' })
     window.page.on('loaded', sendState)
     // What is left of it would lie over the screen unseen.

@@ -1,7 +1,7 @@
 import type { UpdateRelease } from '../../../platform/update-client.ts'
 
 /** Why the feed's files are not fetched. */
-export type FileRefusal = 'no_feed_url' | 'web_installer' | 'file_url' | 'file_name'
+type FileRefusal = 'no_feed_url' | 'web_installer' | 'file_url' | 'file_name'
 
 /** A plain name: nothing in it leads to another folder or hides the file. */
 export const INSTALLER_FILE_NAME = /^[A-Za-z0-9][A-Za-z0-9 ._()+-]*\.exe$/

@@ -13,7 +13,7 @@ const FIRST_CHECK_MS = 15_000
 const CHECK_EVERY_MS = 4 * 60 * 60_000
 const GATE_TICK_MS = 5000
 
-export interface UpdatesDeps
+interface UpdatesDeps
   extends Omit<UpdaterDeps, 'status' | 'ledger' | 'showBanner'>,
     Pick<BannerWindowDeps, 'hardenPageContents'> {
   platform: Platform

@@ -18,7 +18,7 @@ export interface GateProbes {
   backgroundBusy?(): boolean
 }
 
-export interface InstallGateDeps {
+interface InstallGateDeps {
   status: UpdateStatus
   gate: GateProbes
   /** How long ago anybody touched the keyboard or the pointer. */

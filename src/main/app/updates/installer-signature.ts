@@ -4,14 +4,14 @@ import type { OperatingSystem } from '../../../platform/operating-system.ts'
 import { publisherMatches } from './distinguished-name.ts'
 import { INSTALLER_FILE_NAME } from './feed-files.ts'
 
-export interface SignatureVerdict {
+interface SignatureVerdict {
   /** Null when the installer is accepted. */
   reason: string | null
   /** The check did not run through on this machine, which says nothing about the file. */
   transient: boolean
 }
 
-export interface SignatureCheck {
+interface SignatureCheck {
   os: Pick<OperatingSystem, 'run'>
   /** The folder that the update client downloads into. */
   cacheDir: string
@@ -42,7 +42,7 @@ const SIGNATURE_SCRIPT_ENCODED = Buffer.from(SIGNATURE_SCRIPT, 'utf16le').toStri
 
 const signatureReport = z.object({ Status: z.int(), Path: z.string(), Subject: z.string() })
 
-export interface SignatureReport {
+interface SignatureReport {
   /** 0 is a valid signature. */
   status: number
   path: string
@@ -50,7 +50,7 @@ export interface SignatureReport {
   subject: string
 }
 
-export function parseSignatureOutput(output: string): SignatureReport | null {
+function parseSignatureOutput(output: string): SignatureReport | null {
   const text = output.replace(/^\uFEFF/, '').trim()
   if (/[\r\n]/.test(text)) return null
   try {
@@ -62,7 +62,7 @@ export function parseSignatureOutput(output: string): SignatureReport | null {
 }
 
 /** Whether the path is a plain installer that lies directly in the folder. */
-export function installerFileAllowed(installer: string, cacheDir: string): boolean {
+function installerFileAllowed(installer: string, cacheDir: string): boolean {
   if (!win32.isAbsolute(installer) || !win32.isAbsolute(cacheDir)) return false
   const { dir, base } = win32.parse(win32.resolve(installer))
   return INSTALLER_FILE_NAME.test(base) && dir.toLowerCase() === win32.resolve(cacheDir).toLowerCase()

@@ -109,7 +109,7 @@ export async function readInstallerVersions(path: string): Promise<InstallerVers
 }
 
 /** Windows versions have a fourth part. */
-export function installerVersionMatches(version: string | null, feedVersion: string): boolean {
+function installerVersionMatches(version: string | null, feedVersion: string): boolean {
   return version === feedVersion || version === `${feedVersion}.0`
 }
 

@@ -3,6 +3,7 @@ import { mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
+import { isPacked, plistString } from '../../desktop/apps/info-plist.ts'
 import { isNewerVersion } from './versions.ts'
 
 export interface VersionCheckResult {
@@ -17,7 +18,6 @@ const TOOL_TIMEOUT_MS = 30_000
 const TOOL_MAX_BYTES = 8 * 1024 * 1024
 const INFO_PLIST = /^[^/]+\.app\/Contents\/Info\.plist$/
 const VERSION_KEY = 'CFBundleShortVersionString'
-const VERSION_ELEMENT = new RegExp(`<key>\\s*${VERSION_KEY}\\s*</key>\\s*<string>([^<]*)</string>`)
 
 /** Runs a tool to its end and gives what it wrote, byte for byte. */
 export async function execBuffer(os: Tools, program: string, args: string[]): Promise<Buffer> {
@@ -45,21 +45,21 @@ export async function execBuffer(os: Tools, program: string, args: string[]): Pr
 }
 
 /** The version of the application in a downloaded archive. */
-export async function downloadedBundleVersion(os: Tools, archive: string): Promise<string | null> {
+async function downloadedBundleVersion(os: Tools, archive: string): Promise<string | null> {
   const unzip = (...args: string[]) => execBuffer(os, '/usr/bin/unzip', args)
   try {
     const names = (await unzip('-Z1', archive)).toString().split(/\r?\n/)
     const entry = names.find((name) => INFO_PLIST.test(name))
     if (!entry) return null
     const plist = await unzip('-p', archive, entry)
-    const version = VERSION_ELEMENT.exec(plist.toString())?.[1] ?? (await readBinaryPlist(os, plist))
+    const version = isPacked(plist) ? await readPacked(os, plist) : plistString(plist.toString(), VERSION_KEY)
     return version.trim() || null
   } catch {
     return null
   }
 }
 
-async function readBinaryPlist(os: Tools, plist: Buffer): Promise<string> {
+async function readPacked(os: Tools, plist: Buffer): Promise<string> {
   const folder = await mkdtemp(join(tmpdir(), 'jarn-update-plist-'))
   try {
     const file = join(folder, 'Info.plist')

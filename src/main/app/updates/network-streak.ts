@@ -1,7 +1,7 @@
 const STREAK_MIN_FAILURES = 5
 const STREAK_MIN_MS = 2 * 60 * 60_000
 
-export interface StreakReport {
+interface StreakReport {
   failures: number
   streakMs: number
 }

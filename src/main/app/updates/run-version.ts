@@ -1,3 +1,4 @@
+import { textOr } from '../../../shared/json.ts'
 import { track } from '../../analytics/track.ts'
 import type { KeyValueStore } from '../../storage/key-value-store.ts'
 
@@ -7,7 +8,7 @@ const LAST_RUN_VERSION_KEY = 'lastRunVersion'
 export function lastRunVersion(store: Pick<KeyValueStore, 'get'>): string {
   try {
     const version = store.get(LAST_RUN_VERSION_KEY)
-    return typeof version === 'string' ? version : ''
+    return textOr(version, '')
   } catch {
     return ''
   }

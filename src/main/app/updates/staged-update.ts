@@ -5,7 +5,7 @@ import { isNewerVersion } from './versions.ts'
 /** An update that still does not run after this many attempts is given up. */
 export const NOT_APPLIED_LAUNCHES = 2
 
-export interface GivenUpUpdate {
+interface GivenUpUpdate {
   version: string
   /** Whether the user is to be told; that happens once. */
   isNews: boolean

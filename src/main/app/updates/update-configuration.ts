@@ -17,7 +17,7 @@ export function publisherNamesFromConfig(text: string): string[] {
 }
 
 /** Whether this build can tell who signed an installer. */
-export function windowsUpdatesVerified(resources: string): boolean {
+function windowsUpdatesVerified(resources: string): boolean {
   try {
     return publisherNamesFromConfig(readFileSync(configurationFile(resources), 'utf8')).length > 0
   } catch {

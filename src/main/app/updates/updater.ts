@@ -1,6 +1,7 @@
 import type { Platform } from '../../../platform/platform.ts'
 import type { UpdateRelease } from '../../../platform/update-client.ts'
 import type { UpdaterState } from '../../../shared/ipc-updates.ts'
+import { messageOf } from '../../../shared/message-of.ts'
 import { track } from '../../analytics/track.ts'
 import { reportError } from '../../logging/error-reports.ts'
 import { feedFileMissingError, isTransientNetworkError } from './feed-errors.ts'
@@ -119,7 +120,7 @@ export function createUpdater(deps: UpdaterDeps) {
       updates.autoDownload = !applyFailedVersion && autoInstall && !onWindows
       await updates.check()
     } catch (error) {
-      onceLine('warn', `check failed: ${(error as Error).message}`)
+      onceLine('warn', `check failed: ${messageOf(error)}`)
       if (feedFileMissingError(error as Error)) feedGone = true
       else scheduleRetry()
     }
@@ -142,7 +143,7 @@ export function createUpdater(deps: UpdaterDeps) {
       updates.download().catch(() => {})
     } catch (error) {
       downloadActivityAt = 0
-      console.warn('[updater] download failed to start:', (error as Error).message)
+      console.warn('[updater] download failed to start:', messageOf(error))
     }
   }
 
@@ -262,7 +263,7 @@ export function createUpdater(deps: UpdaterDeps) {
     try {
       updates.armInstallOnQuit()
     } catch (error) {
-      console.warn('[updater] install on quit could not be armed:', (error as Error).message)
+      console.warn('[updater] install on quit could not be armed:', messageOf(error))
     }
     reemitted.add(release)
     updates.emit('update-downloaded', release)

@@ -1,4 +1,4 @@
-export interface SemVer {
+interface SemVer {
   core: [number, number, number]
   /** The identifiers after the hyphen. */
   pre: (string | number)[]

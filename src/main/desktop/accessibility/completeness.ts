@@ -17,7 +17,7 @@ const CUT_REASONS = [
 const OMISSIONS = ['disabled-omitted', 'offscreen-pruned', 'virtualized'] as const
 const REASONS: readonly string[] = [...CUT_REASONS, ...OMISSIONS]
 
-export type CompletenessReason = (typeof CUT_REASONS)[number] | (typeof OMISSIONS)[number]
+type CompletenessReason = (typeof CUT_REASONS)[number] | (typeof OMISSIONS)[number]
 
 export interface AxCompleteness {
   complete: boolean

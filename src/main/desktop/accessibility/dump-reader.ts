@@ -2,7 +2,9 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
 import type { Point } from '../../../platform/screen.ts'
 import { AX_TEXT_TAGS, CONTROL_LABEL_MAX, type GuideElement } from '../../../shared/guide-element.ts'
+import { numberOr, textOr } from '../../../shared/json.ts'
 import type { HelperRunError } from '../helper/run-result.ts'
+import { isId } from '../helper/system-id.ts'
 import { AX_CONTROL_CAP, AX_TEXT_ROW_CAP, type AxCompleteness, axCompleteness } from './completeness.ts'
 import { type AxDump, parseAxDump } from './dump.ts'
 import type { ReadHelper } from './helper-reads.ts'
@@ -16,7 +18,7 @@ const SPARSE_MAX_BROWSER_ROWS = 40
 /** A browser begins to build its tree when somebody first asks for it. */
 const LAZY_SHELL_WAIT_MS = 250
 
-export interface DumpReaderDeps {
+interface DumpReaderDeps {
   os: Pick<OperatingSystem, 'name'>
   readHelper: ReadHelper
   /** Whether the system lets Jarn read other applications. */
@@ -27,7 +29,7 @@ export interface DumpReaderDeps {
   now?(): number
 }
 
-export interface DumpOptions {
+interface DumpOptions {
   /** Reads the focused or front window only. */
   focusedWindow?: boolean
   pid?: number
@@ -41,7 +43,7 @@ export interface DumpOptions {
   frontApp?: string | Promise<string>
 }
 
-export interface DumpRead {
+interface DumpRead {
   elements: GuideElement[]
   partial: boolean
   ms: number
@@ -51,8 +53,6 @@ export interface DumpRead {
 const OWN_PID = process.pid
 
 const isText = ({ tag = '' }: AxDumpRow) => AX_TEXT_TAGS.has(tag)
-const isId = (value: number | undefined): value is number => Number.isInteger(value) && value! > 0
-const coordinate = (value: unknown) => (typeof value === 'number' && Number.isFinite(value) ? value : 0)
 
 /** The rows nearest to the anchor, in their order. A line further down is further away than a word on the line. */
 export function windowRowsAround(
@@ -85,13 +85,13 @@ export function looksLikeLazyBrowserShell(rows: readonly AxDumpRow[], browser: b
 
 function elementOf(row: AxDumpRow, index: number, windows: AxDumpWindow[] | undefined): GuideElement {
   const { tag = '', target } = row
-  const label = typeof row.label === 'string' ? row.label : ''
+  const label = textOr(row.label, '')
   const element: GuideElement = {
     index,
     label: isText(row) ? label : label.slice(0, CONTROL_LABEL_MAX),
     tag,
-    bbox: { x: coordinate(row.x), y: coordinate(row.y), w: coordinate(row.w), h: coordinate(row.h) },
-    inViewport: coordinate(row.w) > 0 && coordinate(row.h) > 0,
+    bbox: { x: numberOr(row.x, 0), y: numberOr(row.y, 0), w: numberOr(row.w, 0), h: numberOr(row.h, 0) },
+    inViewport: numberOr(row.w, 0) > 0 && numberOr(row.h, 0) > 0,
     ...axWinRowFields(row),
   }
   if (target?.source === 'ax') element.target = target

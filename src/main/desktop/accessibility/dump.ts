@@ -1,6 +1,7 @@
 import { AX_TEXT_TAGS } from '../../../shared/guide-element.ts'
-import { asObject } from '../../../shared/json.ts'
+import { asObject, numberOr, textOr } from '../../../shared/json.ts'
 import { oneLine } from '../../../shared/one-line.ts'
+import { isId } from '../helper/system-id.ts'
 import { type AxDumpRow, type AxDumpWindow, axRowUrl, isSecretRow } from './row-fields.ts'
 
 export interface AxDump {
@@ -18,19 +19,17 @@ export interface AxDump {
   windows?: AxDumpWindow[]
 }
 
-const finite = (value: unknown) => (typeof value === 'number' && Number.isFinite(value) ? value : null)
-
 export function windowsOf(list: unknown): AxDumpWindow[] | undefined {
   if (!Array.isArray(list)) return undefined
   return list.filter(asObject).map(({ role, pid, rows, status, partial, modal, blocked, id, owned }) => ({
-    role: typeof role === 'string' ? role : '',
-    ...(Number.isInteger(pid) && pid > 0 && { pid }),
-    rows: finite(rows) ?? 0,
-    status: typeof status === 'string' ? status : '',
+    role: textOr(role, ''),
+    ...(isId(pid) && { pid }),
+    rows: numberOr(rows, 0),
+    status: textOr(status, ''),
     partial: partial === true,
     ...(modal === true && { modal }),
     ...(blocked === true && { blocked }),
-    ...((finite(id) ?? 0) > 0 && { id }),
+    ...(numberOr(id, 0) > 0 && { id }),
     ...(typeof owned === 'boolean' && { owned }),
   }))
 }
@@ -69,8 +68,8 @@ export function parseAxDump(stdout: string): AxDump {
   return {
     rows: rowsOf(elements),
     partial: partial === true,
-    ms: finite(ms),
-    visited: finite(visited),
+    ms: numberOr(ms, null),
+    visited: numberOr(visited, null),
     ...(Array.isArray(incomplete) && { incomplete }),
     ...(counts && { omitted: counts }),
     ...(listed && { windows: listed }),

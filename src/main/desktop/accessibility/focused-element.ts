@@ -1,5 +1,5 @@
 import type { SystemName } from '../../../platform/operating-system.ts'
-import { asObject, parseJson } from '../../../shared/json.ts'
+import { asObject, parseJson, textOr } from '../../../shared/json.ts'
 import type { ReadHelper } from './helper-reads.ts'
 
 const FOCUSED_TIMEOUT_MS = 800
@@ -28,21 +28,19 @@ export function isPasswordField({ role, subrole }: Pick<FocusedElement, 'role' |
   return /securetextfield/i.test(`${role} ${subrole}`)
 }
 
-const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
-
 /** Reads the helper's reply; null when it is none, or tells of a failure. */
 export function parseFocusedReply(stdout: string): FocusedElement | null {
   const reply = asObject(parseJson(stdout))
   if (reply?.ok !== true) return null
   if (reply.none === true) return { none: true, role: '', subrole: '', autocomplete: false }
   const { autocomplete, editable, label, in_dialog, value } = reply
-  const kind = { role: textOf(reply.role), subrole: textOf(reply.subrole) }
+  const kind = { role: textOr(reply.role, ''), subrole: textOr(reply.subrole, '') }
   return {
     none: false,
     ...kind,
-    autocomplete: COMPLETES.test(textOf(autocomplete)),
+    autocomplete: COMPLETES.test(textOr(autocomplete, '')),
     ...(typeof editable === 'boolean' && { editable }),
-    ...(textOf(label) && { label: textOf(label) }),
+    ...(textOr(label, '') && { label: textOr(label, '') }),
     ...(typeof in_dialog === 'boolean' && { in_dialog }),
     ...(typeof value === 'string' && !isPasswordField(kind) && { value }),
   }

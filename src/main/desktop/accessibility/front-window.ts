@@ -1,4 +1,4 @@
-import type { ElementBox } from '../../../shared/guide-element.ts'
+import type { Frame } from '../../../shared/frame.ts'
 import { asObject } from '../../../shared/json.ts'
 import type { ErrorContext } from '../../logging/error-reports.ts'
 import { axExitFacts, isHelperMissing, type ReadHelper } from './helper-reads.ts'
@@ -6,9 +6,9 @@ import { axExitFacts, isHelperMissing, type ReadHelper } from './helper-reads.ts
 const FRONTWINDOW_KILL_MS = 1500
 const FRONTWINDOW_BACKOFF_MS = 5000
 
-export type WindowRect = ElementBox
+export type WindowRect = Frame
 
-export interface FrontWindowDeps {
+interface FrontWindowDeps {
   readHelper: ReadHelper
   axControlAllowed(): boolean
   reportError(error: string, context: ErrorContext): void

@@ -1,6 +1,6 @@
 import { HelperRunError, type RunHelper } from '../helper/run-result.ts'
 
-export interface HelperReadsDeps {
+interface HelperReadsDeps {
   /** By the helper that stays, where it knows the command, and else by a run of its own. */
   runHelper: RunHelper
   runHelperOnce: RunHelper
@@ -36,7 +36,7 @@ export function createReadHelper({
 export const isHelperMissing = (error: unknown) => error instanceof HelperRunError && error.code === 'ENOENT'
 
 /** How a run of the helper ended, for an error report. */
-export interface HelperExitFacts extends Record<string, unknown> {
+interface HelperExitFacts extends Record<string, unknown> {
   subcommand: string
   /** The exit status, or the word for why it didn't start. */
   code: string

@@ -1,10 +1,10 @@
 /** Given to an app that answers, and to one that lately didn't. */
 export const AX_DUMP_BUDGET_MS = 900
-export const AX_DUMP_TOTAL_MS = 1400
-export const AX_DUMP_KILL_MS = 2400
+const AX_DUMP_TOTAL_MS = 1400
+const AX_DUMP_KILL_MS = 2400
 export const HUNG_APP_BUDGET_MS = 250
-export const HUNG_APP_TOTAL_MS = 400
-export const HUNG_APP_KILL_MS = 800
+const HUNG_APP_TOTAL_MS = 400
+const HUNG_APP_KILL_MS = 800
 export const HUNG_APP_MS = 30_000
 
 /** The time that one dump may take. */

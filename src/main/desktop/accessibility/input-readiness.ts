@@ -1,7 +1,7 @@
 const WARM_MS = 5000
 const INTENTS: readonly unknown[] = ['ptt', 'microphone', 'typing']
 
-export interface InputReadinessDeps {
+interface InputReadinessDeps {
   allowed(): boolean
   /** Whether what is known of the application in front is fresh already. */
   frontReady(): boolean
@@ -12,7 +12,7 @@ export interface InputReadinessDeps {
   now?(): number
 }
 
-export type InputReadinessResult = {
+type InputReadinessResult = {
   state: 'denied' | 'throttled' | 'warm' | 'started' | 'unavailable'
   frontReady: boolean
   /** Since the last warm-up; -1 before the first one. */

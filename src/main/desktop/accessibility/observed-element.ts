@@ -1,18 +1,18 @@
-import type { ElementBox, GuideElement } from '../../../shared/guide-element.ts'
+import type { Frame } from '../../../shared/frame.ts'
+import type { GuideElement } from '../../../shared/guide-element.ts'
+import { isId } from '../helper/system-id.ts'
 
 /** An element of a capture, of the live feed or of a search; each source fills what it knows. */
-export type ObservedElement = Partial<GuideElement> & Partial<ElementBox>
-
-const isPid = (pid: number | undefined): pid is number => Number.isFinite(pid) && pid! > 0
+export type ObservedElement = Partial<GuideElement> & Partial<Frame>
 
 /** The process that an element belongs to. */
 export function extractPidFromElement({ pid, target }: ObservedElement): number | undefined {
-  return [pid, target?.pid].find(isPid)
+  return [pid, target?.pid].find(isId)
 }
 
-export function readElementRect(element: ObservedElement): ElementBox | undefined {
+export function readElementRect(element: ObservedElement): Frame | undefined {
   const { x, y, w, h } = element.bbox ?? element
-  return [x, y, w, h].every(Number.isFinite) ? ({ x, y, w, h } as ElementBox) : undefined
+  return [x, y, w, h].every(Number.isFinite) ? ({ x, y, w, h } as Frame) : undefined
 }
 
 export function elementCenter(element: ObservedElement): { x: number; y: number } | null {

@@ -7,7 +7,7 @@ import { isHelperMissing, type ReadHelper } from './helper-reads.ts'
 const HITTEST_TIMEOUT_MS = 1200
 
 /** The element under a point. */
-export interface HitTestReply {
+interface HitTestReply {
   ok: boolean
   label?: string
   title?: string
@@ -18,13 +18,13 @@ export interface HitTestReply {
   error?: string
 }
 
-export interface SemanticOutcome {
+interface SemanticOutcome {
   /** False when the caller should try another way. */
   handled: boolean
   result: JsonObject
 }
 
-export interface PointQueryDeps {
+interface PointQueryDeps {
   os: { name: SystemName }
   readHelper: ReadHelper
   /** The operation of the Mac's helper that stays. */

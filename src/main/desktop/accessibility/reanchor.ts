@@ -1,7 +1,7 @@
 import { extractPidFromElement, type ObservedElement, readElementRect } from './observed-element.ts'
 
 /** Where an observed element is now. */
-export type ReanchorVerdict =
+type ReanchorVerdict =
   | {
       kind: 'found'
       /** In the observed list. */

@@ -46,7 +46,7 @@ export function axRowUrl(row: AxDumpRow): string | undefined {
 }
 
 /** What a control holds. A text's words are its label already. */
-export function axRowValue(row: AxDumpRow): string | undefined {
+function axRowValue(row: AxDumpRow): string | undefined {
   if (typeof row.value !== 'string' || AX_TEXT_TAGS.has(row.tag ?? '') || isSecretRow(row)) return undefined
   return oneLine(row.value, AX_VALUE_MAX) || undefined
 }

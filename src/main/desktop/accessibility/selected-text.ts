@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { Clipboard, Clips } from '../../../platform/clipboard.ts'
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
+import { toolSucceeds } from '../../../platform/tool-output.ts'
 import { asObject } from '../../../shared/json.ts'
 import type { ErrorContext } from '../../logging/error-reports.ts'
 import { withClipboardBorrow } from '../input/clipboard-borrow.ts'
@@ -28,7 +29,7 @@ interface App {
   bundle: string
 }
 
-export interface SelectedTextDeps {
+interface SelectedTextDeps {
   os: Pick<OperatingSystem, 'name' | 'run'>
   readHelper: ReadHelper
   axControlAllowed(): boolean
@@ -44,7 +45,7 @@ export interface SelectedTextDeps {
   now?(): number
 }
 
-export interface SelectedTextOptions {
+interface SelectedTextOptions {
   /** False never copies. */
   clipboardFallback?: boolean
   /** Lets the copy bring the user's application back to the front. */
@@ -86,12 +87,8 @@ export function createSelectedTextReader(deps: SelectedTextDeps) {
         )
         return false
       }
-      const brought = await os
-        .run(OSASCRIPT, ['-e', BRING_TO_FRONT_SCRIPT, String(pid)], { timeoutMs: ACTIVATE_TIMEOUT_MS })
-        .then(
-          ({ code }) => code === 0,
-          () => false,
-        )
+      const options = { timeoutMs: ACTIVATE_TIMEOUT_MS }
+      const brought = await toolSucceeds(os, OSASCRIPT, ['-e', BRING_TO_FRONT_SCRIPT, String(pid)], options)
       console.log(
         `[jarn-a11y] selection copy — re-activated "${app.name}" (pid ${pid}) → ${brought ? 'ok' : 'FAILED'}`,
       )

@@ -16,7 +16,7 @@ export interface StableHandleRecord {
   lastSeen: number
 }
 
-export interface RegisteredElement extends ObservedElement {
+interface RegisteredElement extends ObservedElement {
   runtimeId?: string
   identifier?: string
 }

@@ -1,4 +1,4 @@
-import type { ElementBox } from '../../../shared/guide-element.ts'
+import type { Frame } from '../../../shared/frame.ts'
 import { setNewest } from '../../../shared/set-newest.ts'
 import {
   elementCenter,
@@ -17,7 +17,7 @@ interface CaptureRequired {
   error: 'capture-required'
 }
 
-export type HandleResolution =
+type HandleResolution =
   | CaptureRequired
   | {
       ok: true
@@ -28,11 +28,11 @@ export type HandleResolution =
       label: string
       x?: number
       y?: number
-      bbox?: ElementBox
+      bbox?: Frame
     }
 
 /** Searches the elements of the application in front. */
-export type AxFind = (query: {
+type AxFind = (query: {
   text: string
   role?: string
   limit: number

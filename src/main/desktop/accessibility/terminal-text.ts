@@ -1,5 +1,5 @@
 import type { SystemName } from '../../../platform/operating-system.ts'
-import { asObject } from '../../../shared/json.ts'
+import { asObject, textOr } from '../../../shared/json.ts'
 import type { ErrorContext } from '../../logging/error-reports.ts'
 import { axExitFacts, isHelperMissing, type ReadHelper } from './helper-reads.ts'
 
@@ -21,7 +21,7 @@ export interface TerminalText {
   error?: string
 }
 
-export interface TerminalTextDeps {
+interface TerminalTextDeps {
   os: { name: SystemName }
   readHelper: ReadHelper
   axControlAllowed(): boolean
@@ -46,7 +46,6 @@ const HINTS: readonly [RegExp, string[]][] = [
 ]
 
 const nameOf = ({ name }: { name: string }) => name.trim().toLowerCase()
-const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
 const nothing = (error: string): TerminalText => ({
   text: '',
   title: '',
@@ -74,14 +73,14 @@ export function createTerminalTextReader(deps: TerminalTextDeps) {
       const args = ['terminaltext', String(terminal.pid)]
       const options = { timeout: TERMINAL_TEXT_KILL_MS, maxBuffer: TERMINAL_TEXT_MAX_BYTES }
       const reply = asObject(JSON.parse((await readHelper(args, options)).trim() || '{}')) ?? {}
-      const text = textOf(reply.text).slice(-TEXT_MAX)
+      const text = textOr(reply.text, '').slice(-TEXT_MAX)
       return {
         text,
-        title: textOf(reply.title).slice(0, TITLE_MAX),
+        title: textOr(reply.title, '').slice(0, TITLE_MAX),
         source: text && reply.source === 'accessibility' ? 'accessibility' : '',
         truncated: reply.truncated === true,
         app: terminal.name,
-        ...(textOf(reply.error) && { error: textOf(reply.error) }),
+        ...(textOr(reply.error, '') && { error: textOr(reply.error, '') }),
       }
     } catch (error) {
       if (isHelperMissing(error)) return nothing('helper-unavailable')

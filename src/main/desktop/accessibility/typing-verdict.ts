@@ -1,13 +1,13 @@
 import { type FocusedElement, isPasswordField } from './focused-element.ts'
 
-export type SubmitKey = 'Return' | 'cmd+Return'
+type SubmitKey = 'Return' | 'cmd+Return'
 
 export type TypingVerdict =
   | { ok: true; submitKey: SubmitKey }
   | { ok: false; reason: 'no-focus'; error: string }
   | { ok: false; reason: 'secure-field'; error: string; line: string }
 
-export interface TypingPage {
+interface TypingPage {
   host: string
   path: string
   /** What the user asked for. */
@@ -15,7 +15,7 @@ export interface TypingPage {
 }
 
 /** Said to the user. */
-export const SECURE_FIELD_LINE = 'This is a password field, so I leave it to you.'
+const SECURE_FIELD_LINE = 'This is a password field, so I leave it to you.'
 const SECURE_FIELD_ERROR =
   'secure-field: the focused field is a password field. Jarn never types passwords; nothing was typed. Leave this field to the user and carry on with the rest.'
 

@@ -1,4 +1,5 @@
 import { asObject } from '../../../shared/json.ts'
+import { createListeners } from '../../../shared/listeners.ts'
 import type { ActionScope } from '../input/action-scope.ts'
 
 /** The actions that lessons are learned of. */
@@ -76,24 +77,11 @@ export function outcomeOf(
   }
 }
 
-type Listener = (outcome: ActionOutcome) => void
-const listeners = new Set<Listener>()
-
-/** Gives the function that ends it. */
-export function onActionOutcome(listener: Listener): () => void {
-  listeners.add(listener)
-  return () => void listeners.delete(listener)
-}
+const listeners = createListeners<[outcome: ActionOutcome]>('[jarn-desktop] action outcomes')
+export const onActionOutcome = listeners.add
 
 /** For `withActionScope`. */
 export function reportActionOutcome(scope: ActionScope, input: unknown, result: unknown): void {
   const outcome = outcomeOf(scope, input, result)
-  if (!outcome) return
-  for (const listener of listeners) {
-    try {
-      listener(outcome)
-    } catch (error) {
-      console.warn('[jarn-desktop] a listener to action outcomes failed:', error)
-    }
-  }
+  if (outcome) listeners.tell(outcome)
 }

@@ -1,8 +1,8 @@
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
+import { toolOutput } from '../../../platform/tool-output.ts'
 import { asObject, parseJson } from '../../../shared/json.ts'
 import type { ReadHelper } from '../accessibility/helper-reads.ts'
 import { canonicalBrowserApp } from '../focus/browsers.ts'
-import { toolOutput } from './tool-output.ts'
 
 /** A person may open another page at any time. */
 const BROWSER_URL_CACHE_TTL_MS = 1500

@@ -1,11 +1,10 @@
 import { readFile } from 'node:fs/promises'
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
-import { toolOutput } from './tool-output.ts'
+import { toolOutput } from '../../../platform/tool-output.ts'
 
 const PLIST_TIMEOUT_MS = 3000
 const PLIST_MAX_BYTES = 1024 * 1024
 const VALUE_MAX = 200
-/** How a property list in the packed form begins. */
 const PACKED = 'bplist'
 
 const ENTITIES: Record<string, string> = {
@@ -15,6 +14,9 @@ const ENTITIES: Record<string, string> = {
   '&quot;': '"',
   '&apos;': "'",
 }
+
+/** Whether a property list is in the form that only the system's own tool reads. */
+export const isPacked = (list: Buffer): boolean => list.toString('latin1', 0, PACKED.length) === PACKED
 
 /** What follows a key in a property list; empty when the key isn't there. */
 function afterKey(xml: string, key: string): string {
@@ -46,7 +48,7 @@ export async function readInfoPlistXml(
   const path = `${bundlePath}/Contents/Info.plist`
   const content = await readFile(path).catch(() => null)
   if (!content) return null
-  if (content.toString('latin1', 0, PACKED.length) !== PACKED) return content.toString('utf8')
+  if (!isPacked(content)) return content.toString('utf8')
   const options = { timeoutMs: PLIST_TIMEOUT_MS, maxBytes: PLIST_MAX_BYTES }
   return (await toolOutput(os, '/usr/bin/plutil', ['-convert', 'xml1', '-o', '-', path], options)) || null
 }

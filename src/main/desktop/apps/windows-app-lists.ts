@@ -1,7 +1,7 @@
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
 import { powerShellPath } from '../../../platform/power-shell.ts'
+import { toolOutput } from '../../../platform/tool-output.ts'
 import { withoutExe } from './app-identity.ts'
-import { toolOutput } from './tool-output.ts'
 import { isCoherenceMacEntry } from './windows-app-names.ts'
 import { powerShellArgs, systemTool } from './windows-tools.ts'
 

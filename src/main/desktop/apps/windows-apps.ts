@@ -2,9 +2,9 @@ import { lstat } from 'node:fs/promises'
 import { win32 } from 'node:path'
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
 import { powerShellPath } from '../../../platform/power-shell.ts'
+import { toolOutput, toolSucceeds } from '../../../platform/tool-output.ts'
 import { messageOf } from '../../../shared/message-of.ts'
 import { createStartMenu, type StartMenuDeps } from './start-menu.ts'
-import { toolOutput } from './tool-output.ts'
 import {
   isCoherenceMacEntry,
   WIN_APP_ALIASES,
@@ -144,10 +144,7 @@ export function createWindowsApps(deps: WindowsAppsDeps) {
       const name = target.trim().slice(0, TARGET_MAX)
       if (!name) return false
       const options = { timeoutMs: ACTIVATE_TIMEOUT_MS, environment: { JARN_WIN_TARGET: name } }
-      return os.run(powerShellPath(), powerShellArgs(PS_ACTIVATE), options).then(
-        ({ code }) => code === 0,
-        () => false,
-      )
+      return toolSucceeds(os, powerShellPath(), powerShellArgs(PS_ACTIVATE), options)
     },
   }
 }

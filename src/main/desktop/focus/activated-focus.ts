@@ -9,7 +9,7 @@ interface Reading {
   owner: WindowOwner | null
 }
 
-export interface ActivatedFocusDeps {
+interface ActivatedFocusDeps {
   /** Who was in front before the activation. */
   source: AppRef
   matchesTarget(front: AppRef, owner: WindowOwner | null): boolean

@@ -30,20 +30,20 @@ interface BootstrapFrame {
   identity: AppRef
 }
 
-export interface FocusRefusal {
+interface FocusRefusal {
   ok: false
   focusChanged: true
   refusal: 'stale' | 'wrong-window'
   error: string
 }
 
-export interface CaptureRequired {
+interface CaptureRequired {
   ok: false
   captureRequired: true
   error: string
 }
 
-export interface FrontVerdict {
+interface FrontVerdict {
   /** The front belongs to the process that was observed. */
   ownerFront: boolean
   /** The application that is still awaited, or that has just arrived. */

@@ -3,7 +3,7 @@ import type { DaemonFocusReads } from './focus-cache.ts'
 import { focusOwnerWindow, type WindowRow } from './focus-owner.ts'
 import { namedIn } from './same-app.ts'
 
-export interface DaemonFocusReadsDeps {
+interface DaemonFocusReadsDeps {
   /** Asks the Mac's helper that stays. */
   macBackend(): { app: Pick<AxBackend['app'], 'frontApp' | 'listWindows'> }
   selfPid: number

@@ -6,7 +6,7 @@ const REACTIVATE_SETTLE_MS = 350
 /** Text that is refused in one app more often than this ends the task. */
 export const TASK_FOCUS_REFUSAL_CAP = 3
 
-export interface EnforceTaskFocusDeps {
+interface EnforceTaskFocusDeps {
   pin: TaskFocusPin
   /** The input writes text. */
   textInput: boolean

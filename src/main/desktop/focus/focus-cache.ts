@@ -15,7 +15,7 @@ const FOCUS_CACHE_STORE_SAMPLE_MS = 20
 const MAX_KNOWN_APPS = 64
 
 /** Why the system had to be asked. */
-export type FocusMiss =
+type FocusMiss =
   | 'disabled'
   | 'no-store'
   | 'no-input-echo'
@@ -26,7 +26,7 @@ export type FocusMiss =
   | 'front-changed'
   | 'aged'
 
-export interface FocusCacheStats {
+interface FocusCacheStats {
   frontHits: number
   frontSpawns: number
   ownerHits: number
@@ -42,7 +42,7 @@ export interface DaemonFocusReads {
   windowOwner(front: AppRef): Promise<WindowOwner | null | undefined>
 }
 
-export interface FocusCacheDeps {
+interface FocusCacheDeps {
   enabled(): boolean
   store: FrontStore
   daemonReads?: DaemonFocusReads

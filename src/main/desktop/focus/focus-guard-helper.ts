@@ -1,5 +1,6 @@
 import type { ChildProcess } from 'node:child_process'
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
+import { createListeners } from '../../../shared/listeners.ts'
 import type { HelperChildren } from '../helper/helper-children.ts'
 import { followHelper } from '../helper/lasting-helper.ts'
 import type { FocusGuardEvent, FocusGuardOrder } from '../helper/stream-protocol.ts'
@@ -11,8 +12,7 @@ const FOCUS_GUARD_ALLOW_MS = 3000
 const MAX_RESPAWNS = 5
 const LINE_MAX = 64 * 1024
 
-export interface SpawnFocusGuardDeps
-  extends Pick<HelperChildren, 'trackHelperChild' | 'helperShutdownBegun'> {
+interface SpawnFocusGuardDeps extends Pick<HelperChildren, 'trackHelperChild' | 'helperShutdownBegun'> {
   os: Pick<OperatingSystem, 'name' | 'spawn'>
   axBinaryPath(): string | null
 }
@@ -52,7 +52,7 @@ function focusGuardLogLine(event: FocusGuardEvent): string | undefined {
   }
 }
 
-export interface FocusGuardDeps {
+interface FocusGuardDeps {
   spawn(): ChildProcess | null
   /** Jarn's own processes, which are never sent back. */
   selfPids(): number[]
@@ -62,8 +62,8 @@ export interface FocusGuardDeps {
 export class FocusGuardController {
   readonly #deps: FocusGuardDeps
   readonly #holds = new Map<string, number>()
-  readonly #listeners = new Set<(event: FocusGuardEvent) => void>()
-  readonly #raiseListeners = new Set<() => void>()
+  readonly #listeners = createListeners<[event: FocusGuardEvent]>('[jarn-focus-guard] events')
+  readonly #raiseListeners = createListeners<[]>('[jarn-focus-guard] raises')
   #child: ChildProcess | undefined
   #watchers = 0
   #respawns = 0
@@ -108,18 +108,16 @@ export class FocusGuardController {
 
   /** Jarn itself is about to bring an application (or any) forward. */
   intendedRaise(pid = 0, ms = FOCUS_GUARD_ALLOW_MS): void {
-    callAll(this.#raiseListeners)
+    this.#raiseListeners.tell()
     this.#send({ op: 'allow', ms, ...(pid > 0 ? { pid } : {}) })
   }
 
   onIntendedRaise(listener: () => void): () => void {
-    this.#raiseListeners.add(listener)
-    return () => void this.#raiseListeners.delete(listener)
+    return this.#raiseListeners.add(listener)
   }
 
   onEvent(listener: (event: FocusGuardEvent) => void): () => void {
-    this.#listeners.add(listener)
-    return () => void this.#listeners.delete(listener)
+    return this.#listeners.add(listener)
   }
 
   /** Counts who wants the "front" and "input" events. */
@@ -167,7 +165,7 @@ export class FocusGuardController {
   #hear(event: FocusGuardEvent): void {
     const line = focusGuardLogLine(event)
     if (line) console.log(line)
-    callAll(this.#listeners, event)
+    this.#listeners.tell(event)
   }
 
   #ended(child: ChildProcess): void {
@@ -176,16 +174,5 @@ export class FocusGuardController {
     if (!this.armed() || this.#respawns >= MAX_RESPAWNS) return
     this.#respawns++
     this.#sendArm()
-  }
-}
-
-/** What goes wrong with one listener is no matter of the others. */
-function callAll<Args extends unknown[]>(listeners: Iterable<(...args: Args) => void>, ...args: Args): void {
-  for (const listener of listeners) {
-    try {
-      listener(...args)
-    } catch (error) {
-      console.warn('[jarn-focus-guard] a listener failed:', error)
-    }
   }
 }

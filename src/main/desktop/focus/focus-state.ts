@@ -10,7 +10,7 @@ const SPACE_SWITCH_ATTEMPTS = 12
 export const NO_KNOWN_USER_APP = Symbol('no known user app')
 
 /** Why no window was found: one of Jarn's own is in front, nothing is to be found, or the front moved meanwhile. */
-export type FocusReason = 'jarn-frontmost' | 'unavailable' | 'changed'
+type FocusReason = 'jarn-frontmost' | 'unavailable' | 'changed'
 
 /** What has the focus right now. */
 export interface FocusState extends Partial<AppRef> {

@@ -1,4 +1,5 @@
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
+import { toolOutput } from '../../../platform/tool-output.ts'
 import type { FrontmostAppInfo } from '../../../shared/ipc-apps.ts'
 import { asObject, parseJson } from '../../../shared/json.ts'
 import type { RunHelper } from '../helper/run-result.ts'
@@ -21,7 +22,7 @@ export const OSA_SCRIPT = `tell application "System Events"
   return (displayed name of frontProcess) & ", " & bundleId
 end tell`
 
-export interface FrontAppsDeps extends Omit<UserAppDeps, 'now'> {
+interface FrontAppsDeps extends Omit<UserAppDeps, 'now'> {
   os: Pick<OperatingSystem, 'name' | 'run'>
   runHelper: RunHelper
   runHelperOnce: RunHelper
@@ -58,12 +59,11 @@ export function createFrontApps(given: FrontAppsDeps) {
   }
 
   async function viaScript(): Promise<AppRef | null> {
-    const script = await os
-      .run('/usr/bin/osascript', ['-e', OSA_SCRIPT], { timeoutMs: SCRIPT_TIMEOUT_MS })
-      .catch(() => null)
-    if (script?.code !== 0) return null
+    const options = { timeoutMs: SCRIPT_TIMEOUT_MS }
+    const printed = await toolOutput(os, '/usr/bin/osascript', ['-e', OSA_SCRIPT], options)
+    if (!printed) return null
     // A name may hold a comma, a bundle id never does.
-    const [, name, bundle] = /^(.*),([^,]*)$/s.exec(script.stdout) ?? ['', script.stdout, '']
+    const [, name, bundle] = /^(.*),([^,]*)$/s.exec(printed) ?? ['', printed, '']
     return { name: name!.trim(), bundle: bundle!.trim() }
   }
 

@@ -1,3 +1,4 @@
+import { isId } from '../helper/system-id.ts'
 import type { AppRef } from './same-app.ts'
 
 /** A front that changes with a key press or a click comes up to a few hundred milliseconds after it. */
@@ -25,7 +26,7 @@ export type FrontStore = () => PerceptionFront | null
 export function readStore(store: FrontStore): PerceptionFront | null {
   try {
     const front = store()
-    return front?.app && Number.isInteger(front.pid) && front.pid > 0 ? front : null
+    return front?.app && isId(front.pid) ? front : null
   } catch {
     return null
   }

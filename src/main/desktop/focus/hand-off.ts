@@ -13,7 +13,7 @@ export interface FocusHistoryEntry {
   unbroken?: boolean
 }
 
-export interface HandOffResult {
+interface HandOffResult {
   front: AppRef | null
   /** Only without a front. */
   reason?: 'jarn-frontmost'

@@ -1,7 +1,8 @@
 import type { Application } from '../../../platform/application.ts'
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
+import { withoutExe } from '../apps/app-identity.ts'
 
-export interface OwnAppDeps {
+interface OwnAppDeps {
   os: Pick<OperatingSystem, 'path'>
   application: { paths: Pick<Application['paths'], 'executable'> }
 }
@@ -14,6 +15,6 @@ export function createJarnAppTest({ os, application }: OwnAppDeps) {
 
   return (name: string, bundle: string): boolean => {
     const id = bundle.trim().toLowerCase()
-    return isOwn(name.trim().toLowerCase()) || isOwn(id.replace(/\.exe$/, '')) || id.startsWith('com.jarn.')
+    return isOwn(name.trim().toLowerCase()) || isOwn(withoutExe(id)) || id.startsWith('com.jarn.')
   }
 }

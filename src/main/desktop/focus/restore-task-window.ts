@@ -10,7 +10,7 @@ const POLL_MS = 100
 /** The window that a task works in. */
 export type TaskWindow = AppRef & WindowOwner
 
-export type RestoreTaskWindowResult =
+type RestoreTaskWindowResult =
   | { kind: 'not-front' | 'terminal' | 'window-gone' | 'other-window' | 'user-active' }
   | { kind: 'restored'; activated: boolean; raised: boolean }
 

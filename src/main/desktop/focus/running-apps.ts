@@ -1,7 +1,7 @@
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
 import { asObject, parseJson } from '../../../shared/json.ts'
 import type { RunHelper } from '../helper/run-result.ts'
-import { isPid } from '../menus/running-app.ts'
+import { isId } from '../helper/system-id.ts'
 import { canonicalBrowserApp } from './browsers.ts'
 import type { WindowsDesktop } from './windows-desktop.ts'
 
@@ -33,7 +33,7 @@ function parseHelperApps(stdout: string): RunningApp[] {
     const { name, pid, bundle } = asObject(row) ?? {}
     const app = { name: typeof name === 'string' ? name.trim() : '', pid: Number(pid) }
     const id = typeof bundle === 'string' ? bundle.trim().slice(0, BUNDLE_MAX) : ''
-    return app.name && isPid(app.pid) ? [{ ...app, ...(id && { bundle: id }) }] : []
+    return app.name && isId(app.pid) ? [{ ...app, ...(id && { bundle: id }) }] : []
   })
 }
 
@@ -41,11 +41,11 @@ function parseScriptApps(stdout: string): RunningApp[] {
   return stdout.split('\n').flatMap((line) => {
     const [, digits, name = ''] = /^\s*(\d+)\s*:(.*)$/.exec(line) ?? []
     const app = { name: name.trim(), pid: Number(digits) }
-    return app.name && isPid(app.pid) ? [app] : []
+    return app.name && isId(app.pid) ? [app] : []
   })
 }
 
-export interface RunningAppsDeps extends Pick<WindowsDesktop, 'winDesktopSnapshot'> {
+interface RunningAppsDeps extends Pick<WindowsDesktop, 'winDesktopSnapshot'> {
   os: Pick<OperatingSystem, 'name' | 'run'>
   runHelperOnce: RunHelper
   now(): number

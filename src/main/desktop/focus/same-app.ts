@@ -1,3 +1,4 @@
+import { textOr } from '../../../shared/json.ts'
 import { canonicalBrowserApp } from './browsers.ts'
 
 /** An application as a front read names it; `bundle` is the executable on Windows. One of the two may be empty. */
@@ -9,8 +10,8 @@ export interface AppRef {
 /** The application that a reply of the native helper names; null when it names none. */
 export function namedIn({ name, bundle }: { name?: unknown; bundle?: unknown }): AppRef | null {
   const app = {
-    name: typeof name === 'string' ? name : '',
-    bundle: typeof bundle === 'string' ? bundle : '',
+    name: textOr(name, ''),
+    bundle: textOr(bundle, ''),
   }
   return app.name || app.bundle ? app : null
 }

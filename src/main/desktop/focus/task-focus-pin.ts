@@ -13,7 +13,7 @@ const TERMINAL_ASK_RE =
   /(?<!\b(?:airport|bus|card|ferry|payment|train) )\bterminal\b(?! (?:\d|velocity))|\b(?:iterm2?|command line|command prompt|powershell|zsh|tmux)\b|\b(?:bash|shell) (?:command|prompt|script|session|window)s?\b/i
 
 /** Who chose the app: a page named it, the run opened it, or the run activated it. */
-export type PinSource = 'renderer' | 'open' | 'activate'
+type PinSource = 'renderer' | 'open' | 'activate'
 
 export interface TaskPinState {
   /** A run is in progress. */

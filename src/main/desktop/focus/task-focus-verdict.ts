@@ -5,7 +5,7 @@ import { type TaskPinState, targetOf } from './task-focus-pin.ts'
 /** The first words of the errors that keep a task in its app. */
 export const TASK_FOCUS_REFUSAL_PREFIX = 'task-focus:'
 
-export interface TaskFocusRefused {
+interface TaskFocusRefused {
   kind: 'refuse'
   reason: 'terminal' | 'unchosen' | 'wrong-app'
   /** Where the task works. */
@@ -13,7 +13,7 @@ export interface TaskFocusRefused {
   front: AppRef
 }
 
-export type TaskFocusVerdict = { kind: 'ok' } | { kind: 'reactivate'; target: AppRef } | TaskFocusRefused
+type TaskFocusVerdict = { kind: 'ok' } | { kind: 'reactivate'; target: AppRef } | TaskFocusRefused
 
 export interface TaskFocusRefusal {
   ok: false
@@ -23,7 +23,7 @@ export interface TaskFocusRefusal {
   focusStopLine?: string
 }
 
-export interface FrontFacts {
+interface FrontFacts {
   /** The front is one of Jarn's own windows. */
   isJarn: boolean
   /** One attempt to bring the task's app back was made for this input. */

@@ -1,4 +1,5 @@
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
+import { toolOutput } from '../../../platform/tool-output.ts'
 import type { FrontmostAppInfo } from '../../../shared/ipc-apps.ts'
 import type { DesktopWindow } from '../../../shared/ipc-windows.ts'
 import { mapToAppKey } from './app-keys.ts'
@@ -11,7 +12,7 @@ const RECOVERED_GUESS_TTL_MS = 10_000
 const LSAPPINFO_TIMEOUT_MS = 1500
 
 /** "activation" is the system's order of use; "window-stack" and "stale" are guesses. */
-export type UserAppSource = 'snapshot' | 'activation' | 'window-stack' | 'stale'
+type UserAppSource = 'snapshot' | 'activation' | 'window-stack' | 'stale'
 
 export interface UserApp extends FrontmostAppInfo {
   source: UserAppSource
@@ -42,10 +43,9 @@ export function createUserApp({ os, isJarnApp, listWindows, now }: UserAppDeps) 
 
   async function userAppsByRecency(): Promise<string[]> {
     if (os.name !== 'darwin') return []
-    const list = await os
-      .run('/usr/bin/lsappinfo', ['visibleProcessList'], { timeoutMs: LSAPPINFO_TIMEOUT_MS })
-      .catch(() => null)
-    return list?.code === 0 ? parseVisibleProcessList(list.stdout).filter((name) => isUserApp(name, '')) : []
+    const options = { timeoutMs: LSAPPINFO_TIMEOUT_MS }
+    const printed = await toolOutput(os, '/usr/bin/lsappinfo', ['visibleProcessList'], options)
+    return parseVisibleProcessList(printed).filter((name) => isUserApp(name, ''))
   }
 
   async function firstUserAppInZOrder(): Promise<{ name: string; bundle: string } | undefined> {

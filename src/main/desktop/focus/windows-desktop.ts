@@ -1,8 +1,9 @@
 import type { SystemName } from '../../../platform/operating-system.ts'
-import { asObject, type JsonObject, parseJson } from '../../../shared/json.ts'
+import { asObject, type JsonObject, parseJson, textOr } from '../../../shared/json.ts'
 import { oneLine } from '../../../shared/one-line.ts'
 import { isHelperMissing } from '../accessibility/helper-reads.ts'
-import { APP_NAME_MAX } from '../apps/app-identity.ts'
+import { APP_NAME_MAX, withoutExe } from '../apps/app-identity.ts'
+import { isCoherenceMacEntry } from '../apps/windows-app-names.ts'
 import type { RunHelper } from '../helper/run-result.ts'
 
 const WIN_SNAPSHOT_TTL_MS = 1000
@@ -25,7 +26,7 @@ const WIN_HOST_PROCESS_NAMES: ReadonlyMap<string, string> = new Map([
   ['windowsterminal', 'Windows Terminal'],
 ])
 
-export interface WinAppRow {
+interface WinAppRow {
   /** The name by which the application can be opened. */
   name: string
   /** Its executable in small letters, without ".exe". */
@@ -33,15 +34,12 @@ export interface WinAppRow {
   pid: number
 }
 
-export interface WinDesktopSnapshot {
+interface WinDesktopSnapshot {
   /** Without a name when no application is in front. */
   front: WinAppRow
   /** The one in front comes first. */
   apps: WinAppRow[]
 }
-
-const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
-const withoutExe = (file: string) => file.replace(/\.exe$/i, '')
 
 /** A name as Windows gives it, without invisible characters and the file's ending. */
 const cleanWinAppName = (name: string) =>
@@ -50,17 +48,14 @@ const cleanWinAppName = (name: string) =>
 const winLaunchableAppName = (name: string, exe: string) =>
   cleanWinAppName(WIN_HOST_PROCESS_NAMES.get(exe.toLowerCase()) || name || exe)
 
-/** Applications of a Mac that show their windows on the Windows that runs within it. */
-const isCoherenceMacApp = (name: string) => /\(mac\)$/i.test(name)
-
 /** The executable as a bundle, the way it stands in a `FrontmostAppInfo`. */
 export const exeBundle = (exe: string): string => exe && `${withoutExe(exe)}.exe`
 
 function parseWinApp(row: JsonObject | null): WinAppRow | null {
-  const exe = withoutExe(textOf(row?.exe)).toLowerCase()
-  const name = winLaunchableAppName(textOf(row?.name), exe)
+  const exe = withoutExe(textOr(row?.exe, '')).toLowerCase()
+  const name = winLaunchableAppName(textOr(row?.name, ''), exe)
   const pid = Math.floor(Number(row?.pid))
-  const isApp = name && pid > 0 && Number.isFinite(pid) && !isCoherenceMacApp(name)
+  const isApp = name && pid > 0 && Number.isFinite(pid) && !isCoherenceMacEntry(name)
   return isApp ? { name, exe, pid } : null
 }
 
@@ -80,7 +75,7 @@ function parseSnapshot(stdout: string): WinDesktopSnapshot | null {
   return { front: front ?? { name: '', exe: '', pid: 0 }, apps: [...apps.values()] }
 }
 
-export interface WindowsDesktopDeps {
+interface WindowsDesktopDeps {
   os: { name: SystemName }
   runHelper: RunHelper
   now(): number
@@ -149,8 +144,8 @@ export function createWindowsDesktop({ os, runHelper, now }: WindowsDesktopDeps)
       const { stdout } = await runHelper(['frontapp'], { timeout: timeoutMs }).catch(() => ({ stdout: '' }))
       const reply = asObject(parseJson(stdout))
       if (reply?.ok !== true) return null
-      const exe = withoutExe(textOf(reply.exe))
-      const name = winLaunchableAppName(textOf(reply.name).trim(), exe)
+      const exe = withoutExe(textOr(reply.exe, ''))
+      const name = winLaunchableAppName(textOr(reply.name, '').trim(), exe)
       return name ? { name, exe } : null
     },
   }

@@ -27,7 +27,7 @@ const ASK_REASON: Record<AskedEffect | 'unsure', string> = {
   unsure: 'it may do more than you asked for',
 }
 
-export type ScriptDecision =
+type ScriptDecision =
   | { kind: 'run'; effect: ScriptEffect }
   | { kind: 'confirm'; reason: string; hash: string }
   | { kind: 'refuse'; reason: string }
@@ -47,7 +47,7 @@ export interface ScriptRequest {
   ask: string
 }
 
-export type ScriptResult =
+type ScriptResult =
   | { ok: true; app: string; effect: ScriptEffect; output: string }
   | {
       ok: false

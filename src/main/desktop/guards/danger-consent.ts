@@ -19,7 +19,7 @@ export interface DangerConsent extends HeldAct {
 }
 
 /** The same for the label that was confirmed and the one that is met afterwards. */
-export const normalizeConsentLabel = (label: string): string =>
+const normalizeConsentLabel = (label: string): string =>
   oneLine(label, LABEL_MAX)
     .toLowerCase()
     .replace(/^["“”'‘’\s]+|["“”'‘’\s.…]+$/g, '')

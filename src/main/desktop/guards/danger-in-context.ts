@@ -1,4 +1,5 @@
-import type { ElementBox, ElementTarget } from '../../../shared/guide-element.ts'
+import type { Frame } from '../../../shared/frame.ts'
+import type { ElementTarget } from '../../../shared/guide-element.ts'
 
 const LABEL_MAX = 80
 const SNIPPET_MAX = 160
@@ -33,10 +34,10 @@ export interface DangerControl {
   /** Its accessibility role, with or without "AX". */
   tag?: string
   target?: Pick<ElementTarget, 'pid' | 'windowId'>
-  bbox?: ElementBox
+  bbox?: Frame
 }
 
-export interface DangerVerdict {
+interface DangerVerdict {
   danger: 'money' | 'destructive' | 'publish'
   label: string
   /** The words that decided. */
@@ -47,13 +48,13 @@ export interface DangerVerdict {
     snippet: string
     pid?: number
     windowId?: number
-    frame?: ElementBox
+    frame?: Frame
   }
 }
 
 const roleOf = ({ tag = '' }: DangerControl) => tag.replace(/^AX/i, '').toLowerCase()
 
-function near(one: ElementBox, other: ElementBox): boolean {
+function near(one: Frame, other: Frame): boolean {
   const across = Math.max(one.x - (other.x + other.w), other.x - (one.x + one.w))
   const down = Math.max(one.y - (other.y + other.h), other.y - (one.y + one.h))
   return Math.max(across, down) <= NEAR_POINTS
@@ -86,7 +87,7 @@ function verdictOf(
   return { danger, label, context, receipt }
 }
 
-export const publishVerdict = (button: DangerControl, label: string): DangerVerdict =>
+const publishVerdict = (button: DangerControl, label: string): DangerVerdict =>
   verdictOf('publish', button, label, 'publishing control', label.slice(0, LABEL_MAX))
 
 const isPublishControl = (label: string, button: DangerControl) =>

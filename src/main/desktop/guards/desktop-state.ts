@@ -1,5 +1,5 @@
 import type { SystemName } from '../../../platform/operating-system.ts'
-import { asObject, parseJson } from '../../../shared/json.ts'
+import { asObject, parseJson, textOr } from '../../../shared/json.ts'
 import { HelperRunError, type RunHelper } from '../helper/run-result.ts'
 
 export const DESKTOP_STATE_TIMEOUT_MS = 1500
@@ -10,7 +10,7 @@ const MESSAGE_MAX = 120
 /** Undefined: the helper couldn't tell. */
 type Known = boolean | undefined
 
-export interface DesktopStateWindow {
+interface DesktopStateWindow {
   /** 0 when unknown, as is the process. */
   hwnd: number
   pid: number
@@ -71,7 +71,7 @@ export function parseDesktopState(stdout: string): DesktopState | null {
     locked: reply.locked,
     secure: known(reply.secure),
     sessionLocked: known(reply.sessionLocked),
-    inputDesktop: typeof reply.inputDesktop === 'string' ? reply.inputDesktop : null,
+    inputDesktop: textOr(reply.inputDesktop, null),
     self: processOf(asObject(reply.self) ?? {}),
     foreground,
     ...(target && { target }),

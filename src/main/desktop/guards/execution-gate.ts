@@ -1,3 +1,4 @@
+import { textOr } from '../../../shared/json.ts'
 import { end, type SpanHandle, start } from '../../trace/spans.ts'
 
 /** The first words of the executor's refusals, by what they mean. */
@@ -40,7 +41,7 @@ const NOT_FOUND_TOKENS = new Set([
   'window-not-found',
 ])
 
-export type ExecutorError =
+type ExecutorError =
   | 'focus-changed'
   | (typeof OWN_CLASS_TOKENS)[number]
   | 'stale-observation'
@@ -61,8 +62,7 @@ export interface ExecutedAction {
 export function executorErrorOf(result: ExecutedAction): ExecutorError | undefined {
   if (result.ok === true) return undefined
   if (result.focusChanged === true) return 'focus-changed'
-  const token =
-    /^[a-z\d]+(?:-[a-z\d]+)*/.exec(typeof result.error === 'string' ? result.error : '')?.[0] ?? ''
+  const token = /^[a-z\d]+(?:-[a-z\d]+)*/.exec(textOr(result.error, ''))?.[0] ?? ''
   if (FOCUS_TOKENS.has(token)) return 'focus-changed'
   const own = OWN_CLASS_TOKENS.find((each) => each === token)
   if (own) return own

@@ -13,7 +13,7 @@ const LOW_MEMORY_PIXELS_NOTE =
 
 const inBrackets = (app: string) => (app ? ` (${app})` : '')
 
-export const elevatedFrontNote = (app: string): string =>
+const elevatedFrontNote = (app: string): string =>
   `[The front window${inBrackets(app)} belongs to an app running as administrator. Windows blocks Jarn from reading its controls or sending it input, so an empty element list here means "elevated", not "empty". Do not click or type into it: the input would be refused. Ask the user to do this step, or work in another window.]`
 
 const hungFrontNote = (app: string) =>

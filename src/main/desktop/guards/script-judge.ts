@@ -12,7 +12,7 @@ import {
 } from './script-effects.ts'
 import type { ScriptLanguage } from './script-statements.ts'
 
-export const SCRIPT_EFFECT_QUESTION = 'script_effect'
+const SCRIPT_EFFECT_QUESTION = 'script_effect'
 
 /** An effect that needs a yes is asked about when it is so likely. */
 const ASK_FROM = 0.2
@@ -29,7 +29,7 @@ export interface ScriptInput {
   script: { app: string; language: ScriptLanguage; source: string }
 }
 
-export interface ScriptJudgement {
+interface ScriptJudgement {
   probabilities: EffectProbabilities | undefined
   /** Whether the answer counts, or is only compared with what happens. */
   live: boolean
@@ -78,7 +78,7 @@ export async function judgeScript(
   }
 }
 
-export type EffectDecision =
+type EffectDecision =
   | { kind: 'run'; why: RunEffect }
   | { kind: 'ask'; why: AskedEffect | 'unsure' }
   | { kind: 'refuse'; why: 'unchecked' }

@@ -38,7 +38,7 @@ const wordOf = (token: ScriptToken | undefined) =>
   token?.kind === 'id' ? token.text.toLowerCase() : undefined
 
 /** How many tokens at the start only say that the rest is printed. */
-export function outputLead(language: ScriptLanguage, statement: readonly ScriptToken[]): 0 | 1 | 4 {
+function outputLead(language: ScriptLanguage, statement: readonly ScriptToken[]): 0 | 1 | 4 {
   const first = wordOf(statement[0])
   if (first === 'return' || (first === 'log' && language === 'AppleScript')) return 1
   const start = statement.slice(0, 4).map(({ kind, text }) => (kind === 'str' ? '' : text))
@@ -46,7 +46,7 @@ export function outputLead(language: ScriptLanguage, statement: readonly ScriptT
 }
 
 /** Whether the statement prints its strings and does nothing else with them. */
-export function plainOutput(statement: readonly ScriptToken[], lead: number): boolean {
+function plainOutput(statement: readonly ScriptToken[], lead: number): boolean {
   return statement.every(({ kind, text }, at) => {
     if (kind !== 'str') return true
     // A template runs what it holds.
@@ -76,7 +76,7 @@ function pathPhrase(statement: readonly ScriptToken[], start: number): { place: 
 }
 
 /** Adds the places that the statement names without a string. */
-export function statementPlaces(
+function statementPlaces(
   language: ScriptLanguage,
   statement: readonly ScriptToken[],
   places: Set<string>,

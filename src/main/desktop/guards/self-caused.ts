@@ -8,10 +8,6 @@ const SELF_SURFACE_MAX_DISMISS = 2
 /** How long the input before a refused one can be taken back. */
 const BATCH_UNDO_MS = 3000
 
-/** The first words of the errors that a dialog causes. */
-export const SYSTEM_DIALOG_PREFIX = 'system-dialog'
-export const SELF_DISMISSED_PREFIX = 'self-dismissed'
-
 type Dialog = Pick<SystemDialogInfo, 'kind' | 'owner' | 'bundle'>
 
 /** Dialogs that a run may have opened; all others are the user's, whoever caused them. */
@@ -98,7 +94,7 @@ export function undoForInput(action: string, text: string): 'escape' | undefined
   return chord && PANEL_CHORDS.has(chord) ? 'escape' : undefined
 }
 
-export interface UndoEntry {
+interface UndoEntry {
   action: string
   undo: 'escape' | undefined
   at: number

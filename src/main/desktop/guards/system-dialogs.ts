@@ -1,5 +1,5 @@
+import type { Frame } from '../../../shared/frame.ts'
 import { type AppLists, isCredentialApp, isListed, isTransientSurface } from '../apps/app-classes.ts'
-import type { Frame } from '../helper/protocol.ts'
 import type { ModalWindow, SystemModalSnapshot } from './system-modal.ts'
 
 /** For each kind, what is said of it, and when a run that waits for it goes on. */
@@ -98,7 +98,7 @@ const isSystemDialog = ({ subrole }: { subrole: string }) => subrole === 'AXSyst
 const showsSelection = (snapshot: SystemModalSnapshot, window: ModalWindow) =>
   elementsOf(snapshot, window).some((element) => isSystemDialog(element) && sameFrame(element, window))
 
-export const systemDialogLine = (kind: SystemDialogKind): string => `${KINDS[kind][0]}.`
+const systemDialogLine = (kind: SystemDialogKind): string => `${KINDS[kind][0]}.`
 
 /** Tells the user what a run waits for. */
 export function systemDialogWaitLine(kind: SystemDialogKind, title: string): string {

@@ -68,7 +68,7 @@ JSON.stringify(windows.map((window) => ({
   layer: window.kCGWindowLayer,
 })))`
 
-export interface CgWindowRow {
+interface CgWindowRow {
   app: string
   /** 0 when unknown. */
   pid: number

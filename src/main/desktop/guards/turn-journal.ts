@@ -18,7 +18,7 @@ export function journalDirIsLocal(
 }
 
 /** A picture's size, and where on the screen it was taken. */
-export interface JournalFrame {
+interface JournalFrame {
   width: number
   height: number
   x: number

@@ -1,11 +1,11 @@
+import type { Point } from '../../../platform/screen.ts'
+import type { Frame } from '../../../shared/frame.ts'
 import {
   type Asked,
   createOperations,
   createRecorder,
   isPlace,
-  type Point,
   place,
-  type Rect,
   typingTimeoutMs,
   whole,
   wordsOf,
@@ -28,7 +28,7 @@ export interface AxPolicy {
   layoutCheck?(at: Point): string | undefined
 }
 
-export interface AxBackendDeps {
+interface AxBackendDeps {
   client: Pick<MacDaemonClient, 'call'>
   axBinaryPath(): string | null
   policy: AxPolicy
@@ -141,9 +141,9 @@ export function createAxBackend({ client, axBinaryPath, policy }: AxBackendDeps)
       listWindows: (probe = true) => ask({ line: ['listwindows', probe ? undefined : '--no-ax-probe'] }),
       displays: () => ask({ line: ['displays'] }),
       /** `from` is the window's present frame, which tells it from the process's others. */
-      moveWindow: (pid: number, to: Rect, from?: Rect) =>
+      moveWindow: (pid: number, to: Frame, from?: Frame) =>
         ask({ line: ['movewindow', `${pid}`, ...sides(to), ...(from ? sides(from) : [])] }),
-      raiseWindow: (pid: number, id?: number, from?: Rect) => {
+      raiseWindow: (pid: number, id?: number, from?: Frame) => {
         const place =
           from && (['x', 'y', 'w', 'h'] as const).map((side) => `--${side}=${from[side]}` as const)
         const number = id === undefined ? [] : [`--id=${id}` as const]
@@ -163,4 +163,4 @@ export function createAxBackend({ client, axBinaryPath, policy }: AxBackendDeps)
   }
 }
 
-const sides = ({ x, y, w, h }: Rect) => [x, y, w, h].map((side) => `${side}` as const)
+const sides = ({ x, y, w, h }: Frame) => [x, y, w, h].map((side) => `${side}` as const)

@@ -1,3 +1,5 @@
+import type { Point } from '../../../platform/screen.ts'
+import type { Frame } from '../../../shared/frame.ts'
 import { laneForAxCommand } from './command-lanes.ts'
 import type { Lane } from './daemon-protocol.ts'
 import type { CommandLine, HelperCommands, RowFlag } from './protocol.ts'
@@ -9,17 +11,7 @@ const INPUT_TIMEOUT_MS = 4000
 export const DRAG_TIMEOUT_MS = 12_000
 const KEY_MS = 20
 
-export interface Point {
-  x: number
-  y: number
-}
-
-export interface Rect extends Point {
-  w: number
-  h: number
-}
-
-export type Button = 'left' | 'right' | 'middle'
+type Button = 'left' | 'right' | 'middle'
 
 /** What an operation asks of the helper. */
 export interface Asked {
@@ -31,7 +23,7 @@ export interface Asked {
   input?: object
 }
 
-export type Ask<Reply> = (asked: Asked) => Promise<Reply>
+type Ask<Reply> = (asked: Asked) => Promise<Reply>
 
 export const isPlace = ({ x, y }: Point): boolean => Number.isFinite(x) && Number.isFinite(y)
 /** As the helper takes it: whole, halves upward. */
@@ -52,7 +44,7 @@ export const createOperations = <Reply>(ask: Ask<Reply>) => ({
   capture: {
     captureFrame: (display?: number, window?: number) =>
       ask({ line: ['capture_frame', digits(display), digits(window)] }),
-    captureRegion: (display: number, { x, y, w, h }: Rect) =>
+    captureRegion: (display: number, { x, y, w, h }: Frame) =>
       ask({ line: ['capture_region', `${display}`, [x, y, w, h].map(whole).join(',')] }),
     readMmapRingMeta: () => ask({ line: ['capture_status'] }),
     capabilities: () => ask({ line: ['capture_status'] }),
@@ -128,7 +120,7 @@ export const createOperations = <Reply>(ask: Ask<Reply>) => ({
   },
 })
 
-export interface AxSpan {
+interface AxSpan {
   lane: Lane
   method: string
   ms: number

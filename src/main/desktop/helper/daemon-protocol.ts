@@ -1,4 +1,4 @@
-import type { CommandWord, HelperReplies } from './protocol.ts'
+import type { CommandWord } from './protocol.ts'
 
 /**
  * 0: quick reads and control. 1: input and whatever else changes something. 2: pictures of the screen. 3: heavy reads.
@@ -40,5 +40,3 @@ export type AxRpcReply<Result = Record<string, unknown>> = { ms: number; lane: L
   | { ok: true; result: Result }
   | { ok: false; error: AxRpcError }
 )
-
-export type HelperAnswer<Word extends CommandWord> = AxRpcReply<HelperReplies[Word]>

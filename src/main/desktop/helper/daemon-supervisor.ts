@@ -20,7 +20,7 @@ export type DaemonSupervisorEvent =
   | { type: 'enqueue' | 'abort_queued'; id: string }
   | { type: 'request_timeout' | 'request_settled'; id: string; instanceGenId: number }
 
-export type DaemonSupervisorEffect =
+type DaemonSupervisorEffect =
   /** Start a process now, under the state's new generation. */
   | { type: 'spawn' }
   | { type: 'kill_child' }
@@ -38,10 +38,7 @@ export const initialDaemonSupervisorState: DaemonSupervisorState = {
 }
 
 /** Gives a ready process its next request, one at a time. */
-export function pumpReady(
-  state: DaemonSupervisorState,
-  effects: DaemonSupervisorEffect[],
-): DaemonSupervisorState {
+function pumpReady(state: DaemonSupervisorState, effects: DaemonSupervisorEffect[]): DaemonSupervisorState {
   const [id, ...queuedIds] = state.queuedIds
   if (state.status !== 'ready' || state.inFlightId !== null || id === undefined) return state
   effects.push({ type: 'dispatch', id, instanceGenId: state.instanceGenId })

@@ -1,7 +1,7 @@
 import type { ChildProcess } from 'node:child_process'
 
 /** How long a helper has to end by itself. */
-export const HELPER_KILL_GRACE_MS = 1500
+const HELPER_KILL_GRACE_MS = 1500
 
 export type HelperChildren = ReturnType<typeof createHelperChildren>
 

@@ -50,7 +50,7 @@ const helperFile: HelperFile = {
   },
 }
 
-export interface HelperHealthDeps extends HelperPath {
+interface HelperHealthDeps extends HelperPath {
   os: Pick<OperatingSystem, 'name' | 'run'>
   file?: HelperFile
   now?(): number
@@ -69,7 +69,7 @@ export interface HelperHealth {
   helperSignatureId(): Promise<string>
 }
 
-export function parseCdHash(description: string): string {
+function parseCdHash(description: string): string {
   return /^CDHash=([0-9a-f]+)$/m.exec(description)?.[1] ?? ''
 }
 

@@ -1,4 +1,5 @@
 import type { JsonObject } from '../../../shared/json.ts'
+import { textOr } from '../../../shared/json.ts'
 import { isInputCommand, laneForAxCommand } from './command-lanes.ts'
 import type { Lane } from './daemon-protocol.ts'
 import { type AxCliResult, type AxRunOptions, HelperRunError } from './run-result.ts'
@@ -29,7 +30,7 @@ export interface HelperJob {
   onSettled(): void
 }
 
-export interface JobEvents {
+interface JobEvents {
   /** The job has been sent, and its time is over. */
   timedOut(job: HelperJob): void
   /** The job has been sent, and nobody waits for it any more. */
@@ -130,7 +131,7 @@ export const timedOut = ({ word, timeoutMs }: HelperJob, killed: boolean) =>
 
 /** A run's outcome as a helper that stays tells it. */
 export const runOf = ({ out, err, code }: JsonObject, unknownCode: number) => ({
-  out: typeof out === 'string' ? out : '',
-  err: typeof err === 'string' ? err : '',
+  out: textOr(out, ''),
+  err: textOr(err, ''),
   code: typeof code === 'number' ? code : unknownCode,
 })

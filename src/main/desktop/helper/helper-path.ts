@@ -8,7 +8,7 @@ export const MISS_TTL_MS = 30_000
 const ARCHIVE = 'app.asar'
 const UNPACKED = `${ARCHIVE}.unpacked`
 
-export interface HelperPathDeps {
+interface HelperPathDeps {
   os: Pick<OperatingSystem, 'name' | 'path'>
   application: Pick<Application, 'packaged'> & {
     paths: Pick<Application['paths'], 'application' | 'resources'>

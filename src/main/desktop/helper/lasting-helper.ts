@@ -2,7 +2,7 @@ import type { ChildProcess } from 'node:child_process'
 import type { JsonObject } from '../../../shared/json.ts'
 import { type LineLimit, readJsonLines } from './json-lines.ts'
 
-export interface HelperEnd {
+interface HelperEnd {
   /** "exit code=1 signal=null", "error spawn EACCES" */
   why: string
   code: number | null

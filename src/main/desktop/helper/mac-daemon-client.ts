@@ -4,6 +4,8 @@ import { connect, type Socket } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { asObject, type JsonObject } from '../../../shared/json.ts'
+import { createListeners } from '../../../shared/listeners.ts'
+import { messageOf } from '../../../shared/message-of.ts'
 import { isInTurn } from './command-lanes.ts'
 import type { AxRpcError, AxRpcReply, AxRpcRequest, Lane } from './daemon-protocol.ts'
 import {
@@ -22,7 +24,7 @@ export const DAEMON_UNAVAILABLE = 'Daemon unavailable'
 /** A daemon that has been asked and says nothing at all for so long won't answer any more. */
 const SILENCE_TIMEOUT_MS = 10_000
 
-export interface MacDaemonDeps {
+interface MacDaemonDeps {
   /** Starts the helper with its input and output as pipes. */
   spawnDaemon(helperPath: string, args: string[]): ChildProcess
   shuttingDown(): boolean
@@ -79,7 +81,7 @@ export function createMacDaemonClient(deps: MacDaemonDeps) {
   /** Since when the daemon says nothing at all, although it owes an answer that is overdue. */
   let silentSince: number | undefined
   const pending = new Map<number, Pending>()
-  const watchers = new Set<(event: JsonObject) => void>()
+  const watchers = createListeners<[event: JsonObject]>('[jarn-desktop] ax-daemon-mac')
 
   function supervise(event: DaemonSupervisorEvent): boolean {
     const { state, effects } = reduceDaemonSupervisor(supervisor, event)
@@ -138,15 +140,8 @@ export function createMacDaemonClient(deps: MacDaemonDeps) {
       from.ready = true
       supervise({ type: 'ready', instanceGenId: from.generation })
       from.started.resolve(true)
-    } else if (method === 'watch.event' && facts) {
-      for (const watcher of watchers) {
-        try {
-          watcher(facts)
-        } catch (failure) {
-          console.warn('[jarn-desktop] ax-daemon-mac: a watcher failed:', failure)
-        }
-      }
-    } else if (typeof id === 'number') {
+    } else if (method === 'watch.event' && facts) watchers.tell(facts)
+    else if (typeof id === 'number') {
       const asked = pending.get(id)
       if (!asked) return
       const about = {
@@ -175,7 +170,7 @@ export function createMacDaemonClient(deps: MacDaemonDeps) {
       const path = join(folder, 'daemon.sock')
       child = spawnDaemon(helperPath, ['daemon', `--socket=${path}`, `--parent-pid=${process.pid}`])
     } catch (error) {
-      console.warn(`[jarn-desktop] ax-daemon-mac spawn failed: ${(error as Error).message}`)
+      console.warn(`[jarn-desktop] ax-daemon-mac spawn failed: ${messageOf(error)}`)
       if (folder) rmSync(folder, { recursive: true, force: true })
       supervise({ type: 'child_exit', instanceGenId: generation })
       return false
@@ -296,10 +291,7 @@ export function createMacDaemonClient(deps: MacDaemonDeps) {
     },
 
     /** Hears what the daemon watches; the answer ends that. */
-    onWatchEvent(watcher: (event: JsonObject) => void): () => void {
-      watchers.add(watcher)
-      return () => watchers.delete(watcher)
-    },
+    onWatchEvent: watchers.add,
 
     /** The next call may start a daemon again that was given up. */
     unpark(): void {

@@ -8,10 +8,8 @@ import { type AxCliResult, type AxRunOptions, HelperRunError } from './run-resul
 const LOST_REASONS = ['timeout', 'aborted', 'child_exit']
 const LOST_MESSAGES = [DAEMON_UNAVAILABLE, 'Socket write failed', 'ax-missing']
 
-export const isDaemonTransportFailure = ({ reason, message }: AxRpcError): boolean =>
+const isDaemonTransportFailure = ({ reason, message }: AxRpcError): boolean =>
   LOST_REASONS.includes(reason) || LOST_MESSAGES.includes(message)
-
-export type MacDaemonTransport = ReturnType<typeof createMacDaemonTransport>
 
 /** Runs the helper's command lines over the daemon, answered as a run of the helper would. */
 export function createMacDaemonTransport(client: Pick<MacDaemonClient, 'call'>) {

@@ -1,6 +1,6 @@
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
 
-export interface ReapDeps {
+interface ReapDeps {
   /** The process list as text: a line each of its id, its parent's id and its command. */
   ps(): Promise<string>
   helperPaths: readonly string[]

@@ -4,12 +4,7 @@
  * `input` take it as JSON on the standard input of a run, or beside the words of a daemon's request.
  */
 
-export interface Frame {
-  x: number
-  y: number
-  w: number
-  h: number
-}
+import type { Frame } from '../../../shared/frame.ts'
 
 /** A number in decimal digits. */
 type Digits = `${number}`
@@ -21,15 +16,12 @@ export type RowFlag = `--row-${'tag' | 'label' | 'frame'}=${string}`
 
 interface Command<Words extends readonly (string | undefined)[], Reply, Input = undefined> {
   words: Words
-  /** What a failed command answers instead: {@link HelperRefusal}. */
+  /**
+   * A failed command answers `{ ok: false, error }` instead, with the other facts that it adds; the error is
+   * "not-trusted" where the Mac doesn't let the helper work apps.
+   */
   reply: Reply
   input: Input
-}
-
-/** With the other facts that a command adds to it; "not-trusted" where the Mac doesn't let the helper work apps. */
-export interface HelperRefusal {
-  ok: false
-  error: string
 }
 
 export interface HelperHit {
@@ -100,7 +92,7 @@ export interface HelperElement {
   }
 }
 
-export interface HelperDump {
+interface HelperDump {
   ok: true
   elements: HelperElement[]
   partial: boolean
@@ -122,7 +114,7 @@ export interface HelperDump {
   }[]
 }
 
-export interface HelperApp {
+interface HelperApp {
   name: string
   pid: number
   /** On a Mac. */
@@ -149,7 +141,7 @@ export interface HelperWindow extends Frame {
   overlay?: boolean
 }
 
-export interface HelperDisplay extends Frame {
+interface HelperDisplay extends Frame {
   id: number
   uuid: string
   vendor: number
@@ -172,7 +164,7 @@ export interface HelperWindowList {
   displays?: HelperDisplay[]
 }
 
-export interface HelperTab {
+interface HelperTab {
   index: number
   title: string
   selected?: boolean
@@ -188,7 +180,7 @@ interface WindowFacts {
   reason?: string
 }
 
-export interface MenuReply {
+interface MenuReply {
   ok: true
   /** "list" */
   items?: { path: string[]; enabled: boolean; checked: boolean; keys?: string }[]

@@ -1,6 +1,7 @@
 import type { ChildProcess } from 'node:child_process'
 import { connect, type Socket } from 'node:net'
 import { asObject, type JsonObject } from '../../../shared/json.ts'
+import { messageOf } from '../../../shared/message-of.ts'
 import { isInTurn } from './command-lanes.ts'
 import { type HelperJob, notRun, runOf, timedOut } from './helper-job.ts'
 import { readJsonLines } from './json-lines.ts'
@@ -46,7 +47,7 @@ export function createDaemonRoad(deps: WindowsServerDeps, events: RoadEvents): R
     try {
       child = spawn(helperPath, ['daemon', `--parent-pid=${process.pid}`])
     } catch (error) {
-      console.warn(`[jarn-desktop] ax-serve: daemon spawn threw (${(error as Error).message})`)
+      console.warn(`[jarn-desktop] ax-serve: daemon spawn threw (${messageOf(error)})`)
       noteFailedStart()
       return
     }

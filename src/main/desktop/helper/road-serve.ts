@@ -1,5 +1,6 @@
 import type { ChildProcess } from 'node:child_process'
 import type { JsonObject } from '../../../shared/json.ts'
+import { messageOf } from '../../../shared/message-of.ts'
 import {
   type DaemonSupervisorEvent,
   initialDaemonSupervisorState,
@@ -66,7 +67,7 @@ export function createServeRoad(deps: WindowsServerDeps, events: RoadEvents): Ro
     try {
       child = spawn(helperPath, ['serve'])
     } catch (error) {
-      gone(`spawn threw: ${(error as Error).message}`, null)
+      gone(`spawn threw: ${messageOf(error)}`, null)
       return
     }
     const take = (line: JsonObject) => {

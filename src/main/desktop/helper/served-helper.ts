@@ -9,7 +9,7 @@ import { runHelperProcess } from './run-once.ts'
 import { type AxCliResult, type AxRunOptions, HelperRunError, type RunHelper } from './run-result.ts'
 import { createWindowsServer } from './windows-server.ts'
 
-export interface ServedHelperDeps extends Pick<HelperChildren, 'trackHelperChild' | 'helperShutdownBegun'> {
+interface ServedHelperDeps extends Pick<HelperChildren, 'trackHelperChild' | 'helperShutdownBegun'> {
   os: Pick<OperatingSystem, 'name' | 'run' | 'spawn'>
   axBinaryPath(): string | null
   policy: AxPolicy

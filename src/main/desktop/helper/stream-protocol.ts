@@ -78,7 +78,7 @@ export type ControlRequest =
   /** Replaces the processes in which the person's own input is told. */
   | { kind: 'control-watch'; pids: number[] }
 
-export interface ControlReceipt {
+interface ControlReceipt {
   delivery: 'exact' | 'posted-unverified' | 'sent-unconfirmed' | string
   focusDisturbed: boolean
   settleMs: number

@@ -1,5 +1,7 @@
 import type { ChildProcess } from 'node:child_process'
 import type { JsonObject } from '../../../shared/json.ts'
+import { textOr } from '../../../shared/json.ts'
+import { createListeners } from '../../../shared/listeners.ts'
 import { createHelperJob, type HelperJob } from './helper-job.ts'
 import { createDaemonRoad } from './road-daemon.ts'
 import { createOneShotRoad } from './road-one-shot.ts'
@@ -46,7 +48,7 @@ export type WindowsServer = ReturnType<typeof createWindowsServer>
 export function createWindowsServer(deps: WindowsServerDeps) {
   /** In the order in which they came. */
   const jobs = new Set<HelperJob>()
-  const watchers = new Set<(event: JsonObject) => void>()
+  const watchers = createListeners<[event: JsonObject]>('[jarn-desktop] ax-serve')
   const nextRoads = [createServeRoad, createOneShotRoad]
   let lastId = 0
   let restarts = 0
@@ -60,9 +62,7 @@ export function createWindowsServer(deps: WindowsServerDeps) {
     },
     restarted: () => restarts++,
     nextId: () => ++lastId,
-    watched({ kind, seq, at }) {
-      for (const watcher of watchers) watcher({ kind: typeof kind === 'string' ? kind : 'frame', seq, at })
-    },
+    watched: ({ kind, seq, at }) => watchers.tell({ kind: textOr(kind, 'frame'), seq, at }),
   }
   let road: Road = createDaemonRoad(deps, events)
 
@@ -95,10 +95,7 @@ export function createWindowsServer(deps: WindowsServerDeps) {
     prewarm: (helperPath: string) => road.prewarm(helperPath),
 
     /** Hears what the daemon watches; the answer ends that. */
-    onWatchEvent(watcher: (event: JsonObject) => void): () => void {
-      watchers.add(watcher)
-      return () => watchers.delete(watcher)
-    },
+    onWatchEvent: watchers.add,
 
     stats() {
       const queued = waiting().length

@@ -1,6 +1,6 @@
 // Before it presses or types, the helper compares the element at the point with the one that was asked for.
 
-import type { ElementBox } from '../../../shared/guide-element.ts'
+import type { Frame } from '../../../shared/frame.ts'
 import { oneLine } from '../../../shared/one-line.ts'
 import type { AxRunReply } from './run-reply.ts'
 
@@ -11,7 +11,7 @@ const NOTE_MAX = 80
 interface Row {
   tag?: string
   label?: string
-  bbox?: ElementBox
+  bbox?: Frame
 }
 
 /** Names the element for the helper. */

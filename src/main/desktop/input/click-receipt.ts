@@ -6,7 +6,7 @@ import { scrubVerdictString } from '../../../shared/redact.ts'
 const ROLE_MAX = 40
 /** No more of a label is looked through for secrets. */
 const LABEL_READ_MAX = 400
-export const CLICK_RECEIPT_LABEL_MAX = 120
+const CLICK_RECEIPT_LABEL_MAX = 120
 
 /** What a click landed on, as it may be recorded. */
 export interface ClickReceipt {

@@ -9,12 +9,12 @@ import {
 const DEMOTION_MAX_AGE_MS = 3 * 24 * 60 * 60 * 1000
 
 /** How a click reaches an app: pressing the element, an event to the process, or the user's own pointer. */
-export type DeliveryRoute = DemotableRoute | 'cursor'
+type DeliveryRoute = DemotableRoute | 'cursor'
 
 /** What each route costs the user. */
 const ROUTE_COST: Record<DeliveryRoute, number> = { ax: 0, pid: 1, cursor: 2 }
 
-export interface DeliveryRouteReceipt {
+interface DeliveryRouteReceipt {
   /** "ax", "pid", or any name for the user's own pointer. */
   route: string
   ok: boolean
@@ -27,7 +27,7 @@ interface Demotion {
   successes: number
 }
 
-export interface DeliveryTableDeps {
+interface DeliveryTableDeps {
   persistence: DeliveryPersistence
   now?(): number
 }

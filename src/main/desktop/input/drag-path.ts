@@ -1,4 +1,5 @@
 import type { Point, Rectangle } from '../../../platform/screen.ts'
+import { clamp } from '../../../shared/clamp.ts'
 
 /** The most points of a drag that was led over the displays. */
 const ROUTED_POINTS_MAX = 512
@@ -18,7 +19,7 @@ export function displayAt<Display extends Rectangle>(
 
 function segmentLeavesDisplays(a: Point, b: Point, displays: readonly Rectangle[]): boolean {
   const [dx, dy] = [b.x - a.x, b.y - a.y]
-  const steps = Math.min(4000, Math.max(32, Math.ceil(Math.hypot(dx, dy) / 2)))
+  const steps = clamp(Math.ceil(Math.hypot(dx, dy) / 2), 32, 4000)
   for (let step = 1; step < steps; step++) {
     const at = { x: a.x + (dx * step) / steps, y: a.y + (dy * step) / steps }
     if (!displayAt(at, displays)) return true
@@ -30,7 +31,7 @@ function segmentLeavesDisplays(a: Point, b: Point, displays: readonly Rectangle[
 function within(value: number, start1: number, length1: number, start2: number, length2: number) {
   const first = Math.max(start1, start2)
   const last = Math.min(start1 + length1, start2 + length2) - 1
-  return first <= last ? Math.min(last, Math.max(first, value)) : undefined
+  return first <= last ? clamp(value, first, last) : undefined
 }
 
 /** A point on either side of the edge that two displays share, as near to a point as can be. */

@@ -7,7 +7,7 @@ const RELEASE_TIMEOUT_MS = 4000
 const RELEASE_ATTEMPTS = 3
 const RELEASE_RETRY_MS = 50
 
-export interface InputCancelDeps {
+interface InputCancelDeps {
   /** Drops the input that waits in the helper. */
   cancelQueuedInput(reason: string): unknown
   runHelper: RunHelper

@@ -8,7 +8,7 @@ import { type AxRunReply, failedAxRun, normalizeAxReply } from './run-reply.ts'
 
 const AX_TIMEOUT_MS = 4000
 
-export interface InputRoutesDeps {
+interface InputRoutesDeps {
   os: Pick<OperatingSystem, 'name'>
   cancel: Pick<InputCancel, 'inputSignal'>
   axBinaryPath(): string | null

@@ -27,7 +27,7 @@ export const ELEVATION_REFUSAL =
 const refused = (error: string): AxRunReply => ({ ok: false, error })
 const isSnapDirection = (key = ''): key is SnapDirection => ['left', 'right', 'up', 'down'].includes(key)
 
-export interface KeyPressesDeps {
+interface KeyPressesDeps {
   os: Pick<OperatingSystem, 'name' | 'run'>
   cancel: Pick<InputCancel, 'inputSignal'>
   routes: InputRoutes

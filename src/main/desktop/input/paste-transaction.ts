@@ -1,4 +1,5 @@
 import type { Clipboard, Clips } from '../../../platform/clipboard.ts'
+import { messageOf } from '../../../shared/message-of.ts'
 import type { PasteReceipt } from './paste-receipt.ts'
 import type { PasteboardBridge, PasteboardState } from './pasteboard-bridge.ts'
 
@@ -49,7 +50,7 @@ function fieldVerdict(
   return grown ? 'yes' : 'unproven'
 }
 
-export interface PasteDeps {
+interface PasteDeps {
   clipboard: Clipboard
   bridge: PasteboardBridge
   /** Presses the keys that paste; fails when they weren't pressed. */
@@ -63,7 +64,6 @@ interface PasteResult {
 }
 
 const sleep = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
-const messageOf = (error: unknown, fallback: string) => (error instanceof Error && error.message) || fallback
 
 /** Pastes the text, and puts back what the user had copied unless they have copied something else since. */
 export async function pasteOnce(text: string, deps: PasteDeps): Promise<PasteResult> {
@@ -81,14 +81,14 @@ export async function pasteOnce(text: string, deps: PasteDeps): Promise<PasteRes
       fieldVerified: 'unreadable',
       clipboardRestore: 'not-written',
     }
-    return { ok: false, error: messageOf(error, 'clipboard-write-failed'), receipt }
+    return { ok: false, error: messageOf(error) || 'clipboard-write-failed', receipt }
   }
 
   const owning = bridge.state()
   const pressedAt = performance.now()
   const error = await deps.pressPaste().then(
     () => undefined,
-    (failure) => messageOf(failure, 'paste-failed'),
+    (failure) => messageOf(failure) || 'paste-failed',
   )
   const owned = await owning
 

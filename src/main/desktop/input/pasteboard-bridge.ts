@@ -26,7 +26,7 @@ export interface PasteboardBridge {
   state(options?: { fieldText?: string; types?: boolean }): Promise<PasteboardState | null>
 }
 
-export interface PasteboardBridgeDeps {
+interface PasteboardBridgeDeps {
   os: { name: SystemName }
   /** Whether the user lets Jarn look into other applications. */
   axControlAllowed(): boolean

@@ -1,5 +1,6 @@
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
 import type { Point, Screen } from '../../../platform/screen.ts'
+import { clamp } from '../../../shared/clamp.ts'
 import { DRAG_TIMEOUT_MS, place } from '../helper/ax-operations.ts'
 import { validDragPath } from './drag-path.ts'
 import type { InputCancel } from './input-cancel.ts'
@@ -34,7 +35,7 @@ const CLICKS = {
 const WAYS = { up: [0, 1], down: [0, -1], left: [1, 0], right: [-1, 0] } as const
 
 export function wheelClicks(amount: number): number {
-  return Math.min(WHEEL_CLICKS_MAX, Math.max(1, Math.round(amount) || 1))
+  return clamp(Math.round(amount) || 1, 1, WHEEL_CLICKS_MAX)
 }
 
 /** The modifiers of a text such as "cmd+shift", each once; other words don't count. */
@@ -42,7 +43,7 @@ function resolveClickModifierNames(text: string): Modifier[] {
   return [...new Set(comboParts(text).flatMap((word) => MODIFIER_ALIASES.get(word) ?? []))]
 }
 
-export interface PointerDeps {
+interface PointerDeps {
   os: Pick<OperatingSystem, 'name'>
   screen: Pick<Screen, 'pointer'>
   cancel: InputCancel

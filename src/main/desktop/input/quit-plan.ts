@@ -8,7 +8,7 @@ interface App {
 /** What to do instead of pressing a blocked chord. */
 export type ChordPlan = { kind: 'quit-app'; app: string; bundle: string } | { kind: 'remap'; combo: 'cmd+w' }
 
-export interface BlockedChordContext {
+interface BlockedChordContext {
   /** What the user asked for. */
   ask: string
   front: App

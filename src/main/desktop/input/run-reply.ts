@@ -9,7 +9,7 @@ const VIA_MAX = 20
 const EFFECT_MAX = 40
 
 /** How the element at a point can differ from the one that was asked for. */
-export const AX_GATE_MISMATCH = ['role', 'label'] as const satisfies InputReply['mismatch'][]
+const AX_GATE_MISMATCH = ['role', 'label'] as const satisfies InputReply['mismatch'][]
 
 /** A field that counts only when it is what it should be. */
 export const whenValid = <Type extends z.ZodType>(type: Type) => type.optional().catch(undefined)

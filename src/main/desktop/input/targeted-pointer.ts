@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import type { Point } from '../../../platform/screen.ts'
-import type { ElementBox } from '../../../shared/guide-element.ts'
+import type { Frame } from '../../../shared/frame.ts'
 import { asObject, parseJson } from '../../../shared/json.ts'
 import { place } from '../helper/ax-operations.ts'
 import type { RunHelper } from '../helper/run-result.ts'
@@ -24,7 +24,7 @@ const TargetedReply = HelperReply.extend({
   exact: helperFlag,
 })
 /** What became of an act on an application that left the user's pointer alone. */
-export type TargetedReply = { ok: boolean } & z.output<typeof TargetedReply>
+type TargetedReply = { ok: boolean } & z.output<typeof TargetedReply>
 
 const HitReply = z.object({
   ok: z.literal(true),
@@ -37,14 +37,14 @@ const HitReply = z.object({
   h: helperNumber,
 })
 
-export interface PointHit {
+interface PointHit {
   role: string
   label: string
   pid?: number
-  frame?: ElementBox
+  frame?: Frame
 }
 
-export interface TargetedPointerDeps {
+interface TargetedPointerDeps {
   perform: InputRoutes['perform']
   axBinaryPath(): string | null
   axControlAllowed(): boolean

@@ -32,14 +32,14 @@ export function keyDelayFor(
   return completes ? AUTOCOMPLETE_KEY_DELAY_MS : DEFAULT_KEY_DELAY_MS
 }
 
-export interface InsertionOptions {
+interface InsertionOptions {
   /** What `keyDelayFor` gives; without it the system's own pace. */
   keyDelayMs?: number
   /** Asked right before any input is sent. A refusal becomes the operation's reply. */
   beforeInput?(): AxRunReply | null | undefined | Promise<AxRunReply | null | undefined>
 }
 
-export interface TypingDeps {
+interface TypingDeps {
   clipboard: Clipboard
   cancel: Pick<InputCancel, 'inputSignal' | 'sleep'>
   routes: InputRoutes

@@ -1,6 +1,6 @@
 import type { Rectangle, Screen } from '../../../platform/screen.ts'
+import type { Frame } from '../../../shared/frame.ts'
 import { asObject, parseJson } from '../../../shared/json.ts'
-import type { Frame } from '../helper/protocol.ts'
 import type { RunHelper } from '../helper/run-result.ts'
 import type { InputRoutes } from './input-routes.ts'
 import type { AxRunReply } from './run-reply.ts'
@@ -19,7 +19,7 @@ interface Changed {
   error?: string
 }
 
-export interface WindowSnapDeps {
+interface WindowSnapDeps {
   routes: Pick<InputRoutes, 'perform'>
   runHelper: RunHelper
   screen: Pick<Screen, 'displayNearest'>

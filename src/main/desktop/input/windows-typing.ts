@@ -10,7 +10,7 @@ const KEYS_MAX_CHARS = 64
 /** What a helper answers that doesn't know how to type yet. */
 const OLDER_HELPER = ['ax typeraw exited 2', 'unknown-command', 'ax-failed', 'ax-spawn-failed', 'usage']
 
-export interface WindowsTypingDeps {
+interface WindowsTypingDeps {
   runAx: InputRoutes['runAx']
   pressChord(chord: NormalizedChord): Promise<AxRunReply>
   isAborted(): boolean

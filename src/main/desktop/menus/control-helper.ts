@@ -2,6 +2,7 @@ import type { ChildProcess } from 'node:child_process'
 import { randomUUID } from 'node:crypto'
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
 import { asObject, type JsonObject } from '../../../shared/json.ts'
+import { createListeners } from '../../../shared/listeners.ts'
 import type { HelperChildren } from '../helper/helper-children.ts'
 import { followHelper } from '../helper/lasting-helper.ts'
 import type { ControlRequest, ControlResults } from '../helper/stream-protocol.ts'
@@ -16,13 +17,12 @@ export type ControlReply<Kind extends ControlRequest['kind']> = {
 } & Partial<ControlResults[Kind]>
 
 /** Null: the request never reached a helper, or had no result. "ended": the helper ended before it answered. */
-export type ControlAnswer<Kind extends ControlRequest['kind']> =
-  ControlReply<Kind> | 'timeout' | 'ended' | null
+type ControlAnswer<Kind extends ControlRequest['kind']> = ControlReply<Kind> | 'timeout' | 'ended' | null
 
 /** A line of the helper's own ("user-input"), or what becomes of the watch when the helper is replaced. */
 export type ControlEvent = JsonObject & { event: string }
 
-export interface ControlHelperDeps extends Pick<HelperChildren, 'trackHelperChild' | 'helperShutdownBegun'> {
+interface ControlHelperDeps extends Pick<HelperChildren, 'trackHelperChild' | 'helperShutdownBegun'> {
   os: Pick<OperatingSystem, 'spawn'>
   axBinaryPath(): string | null
 }
@@ -36,13 +36,9 @@ export function createControlHelper(deps: ControlHelperDeps) {
 
   let current: ChildProcess | undefined
   const waiting = new Map<string, (answer: Answer) => void>()
-  const listeners = new Set<(event: ControlEvent) => void>()
+  const listeners = createListeners<[event: ControlEvent]>('[jarn-desktop] control helper')
   /** The processes in which the user's own input is told. */
   let watched: readonly number[] = []
-
-  function tell(event: ControlEvent): void {
-    for (const listener of listeners) listener(event)
-  }
 
   function stopHelper(reason: 'timeout' | 'ended'): void {
     const child = current
@@ -54,13 +50,13 @@ export function createControlHelper(deps: ControlHelperDeps) {
     if (reason === 'timeout') child.once('exit', ensureHelper)
     // It may hang so badly that it doesn't hear anything gentler.
     child.kill('SIGKILL')
-    if (watched.length > 0) tell({ event: 'watch-lost', pids: watched })
+    if (watched.length > 0) listeners.tell({ event: 'watch-lost', pids: watched })
   }
 
   function routeLine(line: JsonObject): void {
     const { id, event, result } = line
     if (typeof id === 'string') waiting.get(id)?.(asObject(result))
-    else if (id === undefined && typeof event === 'string') tell({ ...line, event })
+    else if (id === undefined && typeof event === 'string') listeners.tell({ ...line, event })
   }
 
   function ensureHelper(): ChildProcess | undefined {
@@ -117,7 +113,7 @@ export function createControlHelper(deps: ControlHelperDeps) {
     console.log(
       `[jarn-control] helper restarted; watch re-sent pids=${pids.join(',')} tap=${tap}${tap ? '' : ' (intervention detection is off)'}`,
     )
-    tell({ event: 'watch-replayed', pids, tap })
+    listeners.tell({ event: 'watch-replayed', pids, tap })
   }
 
   async function ask(request: ControlRequest, timeoutMs: number): Promise<Answer> {
@@ -139,9 +135,6 @@ export function createControlHelper(deps: ControlHelperDeps) {
     ) => Promise<ControlAnswer<Request['kind']>>,
 
     /** Answers with what ends it. */
-    onEvent(listener: (event: ControlEvent) => void): () => void {
-      listeners.add(listener)
-      return () => void listeners.delete(listener)
-    },
+    onEvent: listeners.add,
   }
 }

@@ -1,7 +1,8 @@
 import type { SystemName } from '../../../platform/operating-system.ts'
-import { asObject, type JsonObject } from '../../../shared/json.ts'
+import { asObject, type JsonObject, textOr } from '../../../shared/json.ts'
 import type { HelperElement } from '../helper/protocol.ts'
 import type { ControlRequest } from '../helper/stream-protocol.ts'
+import { isId } from '../helper/system-id.ts'
 import { comboIsBlocked } from '../input/blocked-combos.ts'
 import { type ClickReceipt, clickReceiptFrom } from '../input/click-receipt.ts'
 import type { ControlHelper, ControlReply } from './control-helper.ts'
@@ -14,7 +15,6 @@ import {
   validateMutationRequest,
 } from './mutation-request.ts'
 import { withPidLease } from './process-lease.ts'
-import { isPid } from './running-app.ts'
 import { awaitSave, type DocumentState, type SaveVerdict } from './save-readback.ts'
 
 const INSPECT_TIMEOUT_MS = 4000
@@ -39,7 +39,7 @@ const HELPER_REFUSALS = [
   'invalid-request',
 ] as const
 
-export type MutationRefusal =
+type MutationRefusal =
   | (typeof HELPER_REFUSALS)[number]
   /** Nothing is to be done behind the user's back. */
   | 'disabled'
@@ -52,7 +52,7 @@ export type MutationRefusal =
   | 'needs-user'
   | 'not-delivered'
 
-export interface MutationReceipt {
+interface MutationReceipt {
   /** How far it is sure that the change arrived: "exact", "posted-unverified", "sent-unconfirmed" … */
   delivery: string
   /** The user's cursor or front application didn't stay as they were. */
@@ -72,7 +72,7 @@ interface Refused {
   receipt?: MutationReceipt
 }
 
-export type MutationResult = { ok: true; receipt: MutationReceipt } | Refused
+type MutationResult = { ok: true; receipt: MutationReceipt } | Refused
 
 export type Inspection =
   | {
@@ -85,7 +85,7 @@ export type Inspection =
     }
   | Refused
 
-export interface WindowOfProcess {
+interface WindowOfProcess {
   pid: number
   windowId: number
 }
@@ -113,7 +113,7 @@ function redactSecureReceipt(raw: JsonObject): MutationReceipt {
   const { delivery, focusDisturbed, settleMs, settledBy } = raw
   const target = clickReceiptFrom(raw.target)
   return {
-    delivery: typeof delivery === 'string' ? delivery : '',
+    delivery: textOr(delivery, ''),
     ...(typeof focusDisturbed === 'boolean' && { focusDisturbed }),
     ...(typeof settleMs === 'number' && { settleMs }),
     ...(typeof settledBy === 'string' && { settledBy }),
@@ -156,7 +156,7 @@ export function createDesktopMutator(deps: DesktopMutatorDeps) {
   async function inspect({ pid, windowId }: WindowOfProcess): Promise<Inspection> {
     const closed = gate()
     if (closed) return refuse(closed)
-    if (!isPid(pid) || !isPid(windowId)) return refuse('invalid-request')
+    if (!isId(pid) || !isId(windowId)) return refuse('invalid-request')
     const { reply, refusal } = await ask({ kind: 'window-inspect', pid, windowId }, INSPECT_TIMEOUT_MS)
     if (!reply) return refuse(refusal)
     if (reply.status !== 'ok') return refuse(refusalOf(reply.reason))
@@ -250,7 +250,7 @@ export function createDesktopMutator(deps: DesktopMutatorDeps) {
 
   /** Has the helper tell when the user's own input reaches one of the processes. */
   async function watch(pids: readonly number[]) {
-    const watched = [...new Set(pids.filter(isPid))].slice(0, WATCHED_MAX)
+    const watched = [...new Set(pids.filter(isId))].slice(0, WATCHED_MAX)
     const { reply } = await ask({ kind: 'control-watch', pids: watched }, WATCH_TIMEOUT_MS)
     return {
       ok: reply?.status === 'ok',

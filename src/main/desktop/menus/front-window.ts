@@ -5,7 +5,7 @@ interface ListedWindow {
   z: number
 }
 
-export interface FrontWindowDeps<Window extends ListedWindow> {
+interface FrontWindowDeps<Window extends ListedWindow> {
   listWindows(options: { quiet: true; fresh: true }): Promise<{ windows: readonly Window[] }>
   /** Drops those on the display that only background tasks use. */
   withoutDeskWindows(windows: readonly Window[]): readonly Window[]

@@ -1,7 +1,7 @@
 import { isCredentialApp } from '../apps/app-classes.ts'
 import { isTerminalTarget } from '../focus/app-keys.ts'
 
-export type MenuAppRefusal = 'app-unknown' | 'terminal-app-denied' | 'credential-app-denied'
+type MenuAppRefusal = 'app-unknown' | 'terminal-app-denied' | 'credential-app-denied'
 
 /** Why an application's menus are left alone; `bundle` is the executable on Windows. */
 export function menuAppRefusal(app: { name: string; bundle: string }): MenuAppRefusal | null {

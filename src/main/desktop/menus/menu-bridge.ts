@@ -1,22 +1,22 @@
 import type { SystemName } from '../../../platform/operating-system.ts'
 import { asObject } from '../../../shared/json.ts'
+import { isId } from '../helper/system-id.ts'
 import { comboIsBlocked } from '../input/blocked-combos.ts'
 import { menuAppRefusal } from './menu-apps.ts'
 import { cleanMenuPath, menuPathRefusal } from './menu-path.ts'
 import type { Menus } from './menus.ts'
-import { isPid } from './running-app.ts'
 
 const MENU_BRIDGE_MAX_ROWS = 400
 const MENU_BRIDGE_MAX_TITLE = 80
 const KEYS_MAX = 40
 
-export interface MenuRow {
+interface MenuRow {
   path: string[]
   enabled: boolean
   keys?: string
 }
 
-export interface MenuRows {
+interface MenuRows {
   ok: boolean
   rows: MenuRow[]
   partial: boolean
@@ -24,10 +24,9 @@ export interface MenuRows {
   error?: string
 }
 
-export type MenuDelivery =
-  { ok: true; delivery: 'pressed' | 'sent-unconfirmed' } | { ok: false; error: string }
+type MenuDelivery = { ok: true; delivery: 'pressed' | 'sent-unconfirmed' } | { ok: false; error: string }
 
-export interface MenuBridgeDeps {
+interface MenuBridgeDeps {
   os: { name: SystemName }
   menus: Pick<Menus, 'listMenu' | 'pressMenu' | 'gateRefusal'>
   appOf(pid: number): Promise<{ name: string; bundle: string }>
@@ -39,7 +38,7 @@ export function createMenuBridge({ os, menus, appOf }: MenuBridgeDeps) {
     async menuListBridge(input: unknown): Promise<MenuRows> {
       const refuse = (error: string): MenuRows => ({ ok: false, rows: [], partial: false, error })
       const { pid, open } = asObject(input) ?? {}
-      if (!isPid(pid)) return refuse('invalid-request')
+      if (!isId(pid)) return refuse('invalid-request')
       const refusal = menus.gateRefusal(true) ?? menuAppRefusal(await appOf(pid))
       if (refusal) return refuse(refusal)
       const listing = await menus.listMenu(pid, { open: open === true })
@@ -60,7 +59,7 @@ export function createMenuBridge({ os, menus, appOf }: MenuBridgeDeps) {
       const request = asObject(input) ?? {}
       const { pid } = request
       const path = cleanMenuPath(request.path)
-      if (!isPid(pid) || !path) return { ok: false, error: 'invalid-request' }
+      if (!isId(pid) || !path) return { ok: false, error: 'invalid-request' }
       const gate = menus.gateRefusal(true)
       if (gate) return { ok: false, error: gate }
       const refuse = (error: string, facts = '') => {

@@ -23,7 +23,7 @@ export function cleanMenuPath(path: unknown): string[] | null {
   return titles.every(Boolean) ? titles : null
 }
 
-export function menuPathIsDangerous(path: readonly string[]): boolean {
+function menuPathIsDangerous(path: readonly string[]): boolean {
   if (path.some(labelIsDangerous)) return true
   // A view may be cleared, unless its menu says that more than a view goes.
   const judged = clearsViewOnly(path.at(-1) ?? '') ? path.slice(0, -1) : path

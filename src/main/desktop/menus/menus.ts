@@ -1,14 +1,14 @@
 import type { SystemName } from '../../../platform/operating-system.ts'
-import { asObject, type JsonObject } from '../../../shared/json.ts'
+import { asObject, type JsonObject, numberOr, textOr } from '../../../shared/json.ts'
 import { setNewest } from '../../../shared/set-newest.ts'
 import type { HelperInputs } from '../helper/protocol.ts'
 import type { RunHelper } from '../helper/run-result.ts'
+import { isId } from '../helper/system-id.ts'
 import { comboIsBlocked } from '../input/blocked-combos.ts'
 import { type HelperAnswer, requestHelper } from './helper-requests.ts'
 import { menuAppRefusal } from './menu-apps.ts'
 import { cleanMenuPath, menuPathRefusal, pathKey } from './menu-path.ts'
 import { withPidLease } from './process-lease.ts'
-import { isPid } from './running-app.ts'
 
 const MENU_LIST_TIMEOUT_MS = 4000
 /** Menus may have to be opened to be read. */
@@ -36,7 +36,7 @@ export interface MenuItem {
   keys?: string
 }
 
-export type MenuListing =
+type MenuListing =
   | {
       ok: true
       pid: number
@@ -54,7 +54,7 @@ interface MenuFront {
   pid: number
 }
 
-export type MenuPressResult =
+type MenuPressResult =
   | {
       ok: true
       /** The helper saw that the command was taken. */
@@ -76,7 +76,7 @@ export type MenuPressResult =
       missing?: string
     }
 
-export interface MenusDeps {
+interface MenusDeps {
   os: { name: SystemName }
   runHelperOnce: RunHelper
   axControlAllowed(): boolean
@@ -104,13 +104,11 @@ function itemsOf({ items }: JsonObject): MenuItem[] {
 function frontOf(value: unknown): MenuFront {
   const { name, bundle, exe, pid } = asObject(value) ?? {}
   return {
-    name: typeof name === 'string' ? name : '',
+    name: textOr(name, ''),
     bundle: [bundle, exe].find((each) => typeof each === 'string') ?? '',
-    pid: isPid(pid) ? pid : 0,
+    pid: isId(pid) ? pid : 0,
   }
 }
-
-const countOf = (value: unknown) => (typeof value === 'number' ? value : 0)
 
 function pressOf(reply: JsonObject, path: string[]): Extract<MenuPressResult, { ok: true }> {
   return {
@@ -120,8 +118,8 @@ function pressOf(reply: JsonObject, path: string[]): Extract<MenuPressResult, { 
     path: isPath(reply.path) ? reply.path : path,
     frontBefore: frontOf(reply.frontBefore),
     frontAfter: frontOf(reply.frontAfter),
-    dialogsBefore: countOf(reply.dialogsBefore),
-    dialogsAfter: countOf(reply.dialogsAfter),
+    dialogsBefore: numberOr(reply.dialogsBefore, 0),
+    dialogsAfter: numberOr(reply.dialogsAfter, 0),
     activated: reply.activated === true,
   }
 }
@@ -162,7 +160,7 @@ export function createMenus(deps: MenusDeps) {
 
   /** On Windows, `open` has the menus opened while they are read. */
   async function listMenu(pid: number, { open = false } = {}): Promise<MenuListing> {
-    const gate = gateRefusal(isPid(pid))
+    const gate = gateRefusal(isId(pid))
     if (gate) return { ok: false, reason: gate }
     const cached = uiaListings.get(pid)
     if (cached && now() - cached.at < MENU_UIA_CACHE_MS) {
@@ -222,7 +220,7 @@ export function createMenus(deps: MenusDeps) {
   ): Promise<MenuPressResult> {
     const signal = inputSignal()
     const clean = cleanMenuPath(path) ?? []
-    const gate = gateRefusal(isPid(pid) && clean.length > 0)
+    const gate = gateRefusal(isId(pid) && clean.length > 0)
     if (gate) return { ok: false, reason: gate }
 
     const refuse = (reason: string, why = `depth=${clean.length} reason=${reason}`) => {

@@ -1,8 +1,9 @@
 import type { SystemName } from '../../../platform/operating-system.ts'
+import { exeBundle } from '../focus/windows-desktop.ts'
 
 const SNAPSHOT_MAX_AGE_MS = 2000
 
-export interface RunningAppDeps {
+interface RunningAppDeps {
   os: { name: SystemName }
   /** On a Mac. */
   runningAppsDetailed(options: {
@@ -15,8 +16,6 @@ export interface RunningAppDeps {
 }
 
 /** Whether a value can be the number of a process, or of a window. */
-export const isPid = (value: unknown): value is number => Number.isSafeInteger(value) && (value as number) > 0
-
 /** Gives the name and the bundle id (on Windows the executable) of a process's app; both are empty when unknown. */
 export function createRunningAppLookup({ os, runningAppsDetailed, winDesktopSnapshot }: RunningAppDeps) {
   const nobody = { name: '', bundle: '' }
@@ -28,7 +27,7 @@ export function createRunningAppLookup({ os, runningAppsDetailed, winDesktopSnap
 
   async function onWindows(pid: number) {
     const app = (await winDesktopSnapshot(SNAPSHOT_MAX_AGE_MS))?.apps.find((each) => each.pid === pid)
-    return app && { name: app.name, bundle: app.exe && `${app.exe}.exe` }
+    return app && { name: app.name, bundle: exeBundle(app.exe) }
   }
 
   return async function appOf(pid: number): Promise<{ name: string; bundle: string }> {

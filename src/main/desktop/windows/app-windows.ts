@@ -15,21 +15,21 @@ export interface AppWindowsDeps extends Pick<WindowChanges, 'changeIfAllowed' | 
 }
 
 /** The process decides when it is known, else any of the names. */
-export interface AppQuery {
+interface AppQuery {
   pid?: number
   names?: readonly string[]
 }
 
-export type WinRaiseResult = { waitedMs: number } & (
+type WinRaiseResult = { waitedMs: number } & (
   | { ok: true; method: string }
   /** "no-window" when none came up in time. */
   | { ok: false; error: string }
 )
 
 /** "needs-you": a window stayed open, as one does that asks whether to save. */
-export type CloseOutcome = 'closed' | 'quit' | 'not-running' | 'needs-you' | 'error'
+type CloseOutcome = 'closed' | 'quit' | 'not-running' | 'needs-you' | 'error'
 
-export type SavePromptAnswer =
+type SavePromptAnswer =
   | { ok: true; outcome: 'pressed'; closed: boolean }
   | { ok: false; outcome: 'no-prompt' }
   | { ok: false; outcome: 'error'; error: string }

@@ -3,7 +3,7 @@ import { asObject, type JsonObject, parseJson } from '../../../shared/json.ts'
 import type { CommandLine } from '../helper/protocol.ts'
 import { HelperRunError, type RunHelper } from '../helper/run-result.ts'
 
-export interface AskHelperDeps {
+interface AskHelperDeps {
   os: Pick<OperatingSystem, 'name'>
   runHelper: RunHelper
   runHelperOnce: RunHelper

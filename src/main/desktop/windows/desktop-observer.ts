@@ -17,14 +17,14 @@ const MAX_RESPONSE = 8 * 1024 * 1024
 const ID_MAX = 200
 const SOURCE_MAX = 100
 
-export interface DesktopObserverDeps extends Pick<HelperChildren, 'trackHelperChild'> {
+interface DesktopObserverDeps extends Pick<HelperChildren, 'trackHelperChild'> {
   os: Pick<OperatingSystem, 'name' | 'spawn'>
   axBinaryPath(): string | null
   axControlAllowed(): boolean
   screenCaptureAllowed(): boolean
 }
 
-export interface DesktopObservation extends ObserveResult {
+interface DesktopObservation extends ObserveResult {
   source: string
   partial: boolean
   /** As the helper tells it; `{reason}` in a failure. */

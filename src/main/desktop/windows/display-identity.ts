@@ -38,7 +38,7 @@ const toHelperDisplayRow = (raw: unknown): HelperDisplayRow | null =>
   HelperDisplayRow.safeParse(raw).data ?? null
 
 /** What a display is known again by. */
-export interface DisplayMarks {
+interface DisplayMarks {
   uuid: string
   vendor: number
   model: number

@@ -1,8 +1,9 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
 import type { DesktopWindow, WindowList } from '../../../shared/ipc-windows.ts'
+import { isSameName } from '../apps/app-names.ts'
 import type { AskHelper } from './ask-helper.ts'
-import { isNamed, namesOf } from './visible-windows.ts'
+import { namesOf } from './visible-windows.ts'
 
 /** For several windows, each with its animation. */
 const LEAVE_FULLSCREEN_TIMEOUT_MS = 8000
@@ -22,7 +23,7 @@ export interface FullScreenDeps {
   sleep?(ms: number): Promise<unknown>
 }
 
-export interface FullscreenLeaveResult {
+interface FullscreenLeaveResult {
   /** How many windows left full screen, and of which applications. */
   left: number
   apps: string[]
@@ -38,7 +39,7 @@ function pidsForApps(
   const owners = windows.map(({ app, pid }) => ({ name: app, pid }))
   for (const name of namesOf(names)) {
     const fits = (app: { name: string; pid: number }) =>
-      app.pid > 0 && app.pid !== process.pid && isNamed(app.name, name)
+      app.pid > 0 && app.pid !== process.pid && isSameName(app.name, name)
     const shown = owners.filter(fits)
     for (const { pid } of shown.length > 0 ? shown : running.filter(fits))
       if (!pids.has(pid)) pids.set(pid, name)

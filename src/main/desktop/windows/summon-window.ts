@@ -1,5 +1,6 @@
 import { stat } from 'node:fs/promises'
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
+import { toolSucceeds } from '../../../platform/tool-output.ts'
 
 const SUMMON_TIMEOUT_MS = 5000
 
@@ -74,8 +75,5 @@ export async function summonWindowHere(
   const place = folder.trim()
   const command = summonWindowCommand(app, (await isFolder(place)) ? place : '')
   if (!command) return false
-  return os.run('/usr/bin/osascript', command, { timeoutMs: SUMMON_TIMEOUT_MS }).then(
-    ({ code }) => code === 0,
-    () => false,
-  )
+  return toolSucceeds(os, '/usr/bin/osascript', command, { timeoutMs: SUMMON_TIMEOUT_MS })
 }

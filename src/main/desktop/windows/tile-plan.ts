@@ -1,12 +1,12 @@
 import type { DesktopWindow, Frame } from '../../../shared/ipc-windows.ts'
-import { isPid } from '../menus/running-app.ts'
+import { isId } from '../helper/system-id.ts'
 import { isVisible } from './app-windows.ts'
 
 /** Shorter names are part of too many others. */
 const NAME_PART_MIN = 3
 const SIDE_MIN = 40
 
-export const WINDOW_PLACEMENTS = ['left', 'right', 'top', 'bottom', 'maximize', 'center'] as const
+const WINDOW_PLACEMENTS = ['left', 'right', 'top', 'bottom', 'maximize', 'center'] as const
 export type WindowPlacement = (typeof WINDOW_PLACEMENTS)[number]
 
 export const isPlacement = (word: unknown): word is WindowPlacement =>
@@ -39,10 +39,10 @@ export function resolveTileTargetWindow(
 ): DesktopWindow | null {
   const front = (of: readonly DesktopWindow[]) => of.find(isVisible) ?? of[0] ?? null
   const named =
-    isPid(windowId) &&
+    isId(windowId) &&
     windows.find((window) => window.id === windowId && (pid === undefined || window.pid === pid))
   if (named) return named
-  const own = isPid(pid) ? front(windows.filter((window) => window.pid === pid)) : null
+  const own = isId(pid) ? front(windows.filter((window) => window.pid === pid)) : null
   if (own) return own
   if (!app) return front(windows)
   const name = pickTiledApp(app, windows)

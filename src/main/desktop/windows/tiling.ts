@@ -24,14 +24,14 @@ import { displayForFrame } from './window-placement.ts'
 const SHARED_AREA_MIN = 200
 const AREA_MIN = 80
 
-export interface TilingDeps
+interface TilingDeps
   extends Pick<WindowLists, 'listWindows' | 'listDisplays' | 'withoutDeskDisplays' | 'withoutDeskWindows'>,
     Pick<WindowChanges, 'moveWindow' | 'raiseById'> {
   isLiveSetupActive(): boolean
 }
 
 /** The facts of the window are there once it is known. */
-export type WindowTileResult = WindowMoveResult & {
+type WindowTileResult = WindowMoveResult & {
   placement: WindowPlacement
   app?: string
   pid?: number

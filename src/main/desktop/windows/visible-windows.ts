@@ -1,10 +1,8 @@
 import type { WindowList } from '../../../shared/ipc-windows.ts'
+import { isSameName } from '../apps/app-names.ts'
 
 /** The names without blanks around them, and without empty ones. */
 export const namesOf = (apps: readonly string[]): string[] => apps.map((name) => name.trim()).filter(Boolean)
-
-export const isNamed = (app: string, name: string): boolean =>
-  app.trim().toLowerCase() === name.trim().toLowerCase()
 
 /**
  * How many windows of each application are on the screen, by the names as they were asked for; null when the windows
@@ -19,7 +17,7 @@ export async function visibleWindowCounts(
   const { ok, windows } = await listWindows({ fresh: true, quiet: true })
   if (!ok) return null
   const seen = windows.filter(({ pid, onScreen }) => pid !== process.pid && onScreen)
-  const counts = names.map((name) => [name, seen.filter(({ app }) => isNamed(app, name)).length] as const)
+  const counts = names.map((name) => [name, seen.filter(({ app }) => isSameName(app, name)).length] as const)
   console.log(`[jarn-windows] visible: ${counts.map((count) => count.join('=')).join(', ')}`)
   return Object.fromEntries(counts)
 }

@@ -8,7 +8,7 @@ const MOVE_TIMEOUT_MS = 4000
 const RAISE_TIMEOUT_MS = 2500
 const STATE_TIMEOUT_MS = 4000
 
-export interface WindowChangesDeps {
+interface WindowChangesDeps {
   os: Pick<OperatingSystem, 'name'>
   askHelper: AskHelper
   axBinaryPath(): string | null

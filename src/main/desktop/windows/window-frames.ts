@@ -4,7 +4,7 @@ import type { Frame } from '../../../shared/ipc-windows.ts'
 import { asObject } from '../../../shared/json.ts'
 import type { CommandLine } from '../helper/protocol.ts'
 import type { RunHelper } from '../helper/run-result.ts'
-import { isPid } from '../menus/running-app.ts'
+import { isId } from '../helper/system-id.ts'
 import { isFrame } from './frame.ts'
 import { type Changed, errorOf } from './window-changes.ts'
 
@@ -48,7 +48,7 @@ export interface WindowGeometryProvider {
   unminimizeWindow?(target: Required<Omit<FrameTarget, 'index'>>): Promise<Changed>
 }
 
-export interface WindowFramesDeps {
+interface WindowFramesDeps {
   os: Pick<OperatingSystem, 'name'>
   axBinaryPath(): string | null
   runHelperOnce: RunHelper
@@ -148,7 +148,7 @@ export function createWindowFrames(deps: WindowFramesDeps) {
 
     async raiseWindowFrame(target: FrameTarget, frame: Frame): Promise<Changed> {
       const { pid } = target
-      if (!isPid(pid)) return { ok: false, error: 'usage' }
+      if (!isId(pid)) return { ok: false, error: 'usage' }
       if (!isFrame(frame)) return { ok: false, error: 'invalid-rect' }
       if (provider) return provider.raiseWindow(target, frame).then(changed, failed)
       if (latched) return { ok: false, error: 'helper-missing' }
@@ -165,7 +165,7 @@ export function createWindowFrames(deps: WindowFramesDeps) {
     },
 
     async unminimizeWindowFrame({ pid, id }: FrameTarget): Promise<Changed> {
-      if (!isPid(pid) || !isPid(id)) return { ok: false, error: 'usage' }
+      if (!isId(pid) || !isId(id)) return { ok: false, error: 'usage' }
       if (provider?.unminimizeWindow) return provider.unminimizeWindow({ pid, id }).then(changed, failed)
       if (os.name !== 'darwin') return { ok: false, error: 'unsupported' }
       const reply = await axJson(['unminimize', `--pid=${pid}`, `--id=${id}`], CHANGE_TIMEOUT_MS, false)

@@ -3,7 +3,7 @@ import type { WindowChanges } from './window-changes.ts'
 import type { FrameTarget, WindowGeometryProvider } from './window-frames.ts'
 import type { WindowLists } from './window-list.ts'
 
-export interface WindowGeometryDeps
+interface WindowGeometryDeps
   extends Pick<WindowLists, 'listWindows'>,
     Pick<WindowChanges, 'moveWindow' | 'raiseWindow'> {}
 

@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import type { MessageEndpoint } from '../../../platform/messages.ts'
 import { IPC_DOMAIN } from '../../../shared/ipc.ts'
-import { asObject } from '../../../shared/json.ts'
+import { asObject, textOr } from '../../../shared/json.ts'
 import { registerDomainOp } from '../../ipc/domain-channels.ts'
 import type { DesktopWindows } from './desktop-windows.ts'
 
@@ -12,8 +12,7 @@ const Target = Sides.extend({ pid: number, id: number })
 /** What isn't a number makes the move refuse. */
 const read = <Value>(type: z.ZodType<Value>, value: unknown): Value => type.parse(asObject(value) ?? {})
 
-export interface WindowLayoutIpcDeps
-  extends Pick<DesktopWindows, 'listWindows' | 'tileTwoWindows' | 'moveWindow'> {
+interface WindowLayoutIpcDeps extends Pick<DesktopWindows, 'listWindows' | 'tileTwoWindows' | 'moveWindow'> {
   /** Tells the guard of the front that Jarn itself brings windows forward. */
   intendedRaise(): void
 }
@@ -24,7 +23,7 @@ export function registerWindowLayoutIpc(messages: MessageEndpoint, deps: WindowL
   registerDomainOp(messages, workspaces, 'jarn:windows:list', () => listWindows())
   registerDomainOp(messages, workspaces, 'jarn:windows:tile', (_event, app) => {
     intendedRaise()
-    return tileTwoWindows(typeof app === 'string' ? app : '')
+    return tileTwoWindows(textOr(app, ''))
   })
   registerDomainOp(messages, workspaces, 'jarn:windows:move', (_event, target, to) =>
     moveWindow(read(Target, target), read(Sides, to)),

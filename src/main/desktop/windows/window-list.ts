@@ -22,7 +22,7 @@ export interface WindowListDeps {
   now?(): number
 }
 
-export interface ListOptions {
+interface ListOptions {
   /** Something may have changed just now. */
   fresh?: boolean
   quiet?: boolean

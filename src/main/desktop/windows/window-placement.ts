@@ -1,9 +1,9 @@
+import { clamp } from '../../../shared/clamp.ts'
 import type { DisplayIdentity, Frame } from '../../../shared/ipc-windows.ts'
 import { placeableDisplays } from './display-identity.ts'
 import type { DisplayMatch, SavedDisplay } from './display-match.ts'
 import { centreOf, overlapArea, sameFrame, sidesOf } from './frame.ts'
 
-const clamp = (value: number, least: number, most: number) => Math.max(least, Math.min(value, most))
 const atLeast1 = (side: number) => Math.max(1, side)
 
 function holdsPoint(frame: Frame, { x, y }: { x: number; y: number }): boolean {
@@ -55,7 +55,7 @@ const isRelativeFrame = (rel: Frame | undefined): rel is Frame =>
   rel.w > 0 &&
   rel.h > 0
 
-export interface PlacedFrame {
+interface PlacedFrame {
   frame: Frame
   /** It isn't where it was, since the display isn't what it was. */
   remapped: boolean

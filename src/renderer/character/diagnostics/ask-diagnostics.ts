@@ -2,6 +2,7 @@ import { type AskEndedProps, askEndProps } from '../../../shared/analytics-ask-e
 import { type FrontApp, resolveTaskCategory } from '../../../shared/analytics-task-category.ts'
 import { emitDiag } from '../../../shared/diag.ts'
 import type { DiagFields, DiagKind } from '../../../shared/diag-schema.ts'
+import { numberOr } from '../../../shared/json.ts'
 import { trackTyped } from '../../shared/analytics/track.ts'
 import { onAskEvent } from '../../shared/trace/interaction-clock.ts'
 import { trace } from '../../shared/trace/tracer.ts'
@@ -11,7 +12,7 @@ import { installDiagDetailBridge, noteDiagAskText, noteDiagRoute } from './detai
 import { routeSloCheck } from './route-objective.ts'
 
 /** What the loop and the controller find out while an ask runs. */
-export interface AskNotes {
+interface AskNotes {
   endReason?: string
   /** What ended the ask; goes before every other error class. */
   endErrorClass?: string
@@ -29,7 +30,7 @@ export interface AskNotes {
   abortCause?: string
 }
 
-export interface AskEndMetrics {
+interface AskEndMetrics {
   turns?: number
   wallMs?: number
   clicks?: number
@@ -121,14 +122,12 @@ export const askCounters = (): AskCounters => open?.counters ?? freshCounters()
 /** Notes a duration in ms, or a count. */
 export const diagNote = (kind: NoteKind, n: number) => emit('note', { id: open?.id, kind, n })
 
-const finite = (value: number | undefined) => (Number.isFinite(value) ? value : undefined)
-
 /** Ends the ask, unless another than the owner's runs by now. */
 export function diagAskEnd(outcome: string, metrics: AskEndMetrics = {}, owner?: { askId?: string }): void {
   if (!open || (owner && owner.askId !== open.id)) return
   const { id, startedAt, counters } = open
-  const turns = finite(metrics.turns) ?? (counters.spentTurns || undefined)
-  const wallMs = Math.max(finite(metrics.wallMs) ?? 0, Date.now() - startedAt)
+  const turns = numberOr(metrics.turns, undefined) ?? (counters.spentTurns || undefined)
+  const wallMs = Math.max(numberOr(metrics.wallMs, 0), Date.now() - startedAt)
   const { clicks, shots } = metrics
   lastFlags = flagsOf({ ...counters, wallMs })
   emit('ask.end', {
@@ -136,8 +135,8 @@ export function diagAskEnd(outcome: string, metrics: AskEndMetrics = {}, owner?:
     outcome,
     turns,
     wallMs,
-    clicks: finite(clicks),
-    shots: finite(shots),
+    clicks: numberOr(clicks, undefined),
+    shots: numberOr(shots, undefined),
     flags: lastFlags,
   })
   lastEndProps = endPropsOf(open, outcome, { ...metrics, turns, wallMs })

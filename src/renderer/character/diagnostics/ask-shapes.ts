@@ -1,7 +1,7 @@
 /** The order in which an ask's shapes are told. */
 const SHAPES = ['arithmetic', 'clock', 'media', 'explanation', 'close', 'open'] as const
 
-export type ShapeTests = Record<(typeof SHAPES)[number], (ask: string) => unknown>
+type ShapeTests = Record<(typeof SHAPES)[number], (ask: string) => unknown>
 
 let tests: Partial<ShapeTests> = {}
 

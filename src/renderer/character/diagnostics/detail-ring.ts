@@ -8,7 +8,7 @@ const MAX_SPOKEN_LINES = 40
 const MAX_SPOKEN_KIND_CHARS = 24
 const MAX_SPOKEN_CHARS = 600
 
-export interface DetailEntry extends Omit<AskDetail, 'screenshot'> {
+interface DetailEntry extends Omit<AskDetail, 'screenshot'> {
   /** One picture of the screen, as it was captured. */
   rawFrame?: string
 }
@@ -16,7 +16,7 @@ export interface DetailEntry extends Omit<AskDetail, 'screenshot'> {
 /** Oldest first. */
 const ring = new Map<string, DetailEntry>()
 
-export function prune(now = Date.now()): void {
+function prune(now = Date.now()): void {
   for (const [askId, { at }] of ring) if (now - at > DETAIL_TTL_MS) ring.delete(askId)
   const surplus = [...ring.keys()].slice(0, Math.max(0, ring.size - DETAIL_MAX_ASKS))
   for (const askId of surplus) ring.delete(askId)

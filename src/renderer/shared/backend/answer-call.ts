@@ -8,7 +8,7 @@ import { z } from './schema.ts'
 import type { AnswerScreen } from './screen-history.ts'
 import type { BackendIdentity } from './vibe-memory.ts'
 
-export interface AnswerRequest {
+interface AnswerRequest {
   ask: string
   surface?: 'desktop'
   /** What is known of the project that the ask is about. */
@@ -23,7 +23,7 @@ export interface AnswerRequest {
   signal?: AbortSignal
 }
 
-export interface AnswerResult {
+interface AnswerResult {
   success: boolean
   title: string
   /** To be read. */

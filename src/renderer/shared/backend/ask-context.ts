@@ -9,7 +9,7 @@ export interface WorkSession {
 }
 
 /** The user's work of which an ask is a part. */
-export interface AnswerSession {
+interface AnswerSession {
   subject: string
   history: string
   /** Short addresses. */
@@ -17,7 +17,7 @@ export interface AnswerSession {
   memory?: string
 }
 
-export interface AskContextFields {
+interface AskContextFields {
   memory?: string
   session?: AnswerSession
 }

@@ -15,7 +15,7 @@ export interface EdgeResponse {
   text(): Promise<string>
 }
 
-export interface EdgeCallOutcome {
+interface EdgeCallOutcome {
   ok: boolean
   /** Absent on success. */
   cls?: EdgeFailureClass

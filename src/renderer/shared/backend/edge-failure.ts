@@ -14,7 +14,7 @@ export type EdgeFailureClass =
   /** No answer came at all. */
   | 'offline'
 
-export interface EdgeRetryPolicy {
+interface EdgeRetryPolicy {
   /** How many further attempts failures of this class may buy within one call. */
   retries: number
   /** The wait before such an attempt when the backend names none. */

@@ -1,7 +1,7 @@
 import { oneLine } from '../../../shared/one-line.ts'
 import { bounded } from './request-scope.ts'
 
-export interface FrontAppRead {
+interface FrontAppRead {
   app: string
   /** The page that it shows, when that is known already. */
   url: string
@@ -15,7 +15,7 @@ export interface NamedAppPeek {
   app?: string
 }
 
-export interface NamedAppState {
+interface NamedAppState {
   name: string
   state: 'front' | 'running' | 'not-running'
 }

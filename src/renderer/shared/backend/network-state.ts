@@ -1,8 +1,9 @@
+import { createListeners } from '../../../shared/listeners.ts'
 import { EDGE_RETRY_POLICY, type EdgeFailureClass } from './edge-failure.ts'
 
-export type NetworkCondition = 'online' | 'degraded' | 'offline' | 'edge-down' | 'captive-portal'
+type NetworkCondition = 'online' | 'degraded' | 'offline' | 'edge-down' | 'captive-portal'
 
-export interface NetworkConditionChange {
+interface NetworkConditionChange {
   from: NetworkCondition
   to: NetworkCondition
   /** What to show or say about it. */
@@ -10,7 +11,7 @@ export interface NetworkConditionChange {
   at: number
 }
 
-export type PaidCallCheck = { ok: true } | { ok: false; reason: 'offline' | 'edge-down'; line: string }
+type PaidCallCheck = { ok: true } | { ok: false; reason: 'offline' | 'edge-down'; line: string }
 
 /** Failures without any answer that count as being offline. */
 export const OFFLINE_AFTER = 3
@@ -27,14 +28,14 @@ const CONDITION_LINES: Readonly<Record<NetworkCondition, string>> = {
   'captive-portal': 'This network wants you to sign in to it first. Open your browser to do that.',
 }
 
-export function conditionLine(condition: NetworkCondition): string {
+function conditionLine(condition: NetworkCondition): string {
   return CONDITION_LINES[condition]
 }
 
 /** A page's view of the network, learned from its calls and from what the operating system says. */
 export class NetworkState {
   readonly #now: () => number
-  readonly #listeners = new Set<(change: NetworkConditionChange) => void>()
+  readonly #listeners = createListeners<[change: NetworkConditionChange]>('[jarn-network] the condition')
   #condition: NetworkCondition = 'online'
   #osOffline = false
   #transportFailures = 0
@@ -97,10 +98,7 @@ export class NetworkState {
 
   /** Gives the way out. */
   subscribe(listener: (change: NetworkConditionChange) => void): () => void {
-    this.#listeners.add(listener)
-    return () => {
-      this.#listeners.delete(listener)
-    }
+    return this.#listeners.add(listener)
   }
 
   get #blocked(): boolean {
@@ -115,14 +113,7 @@ export class NetworkState {
     const from = this.#condition
     if (to === from) return
     this.#condition = to
-    const change = { from, to, line: conditionLine(to), at: this.#now() }
-    for (const listener of [...this.#listeners]) {
-      try {
-        listener(change)
-      } catch {
-        // The change still reaches the others.
-      }
-    }
+    this.#listeners.tell({ from, to, line: conditionLine(to), at: this.#now() })
   }
 }
 

@@ -8,7 +8,7 @@ export interface RequestBounds {
   signal?: AbortSignal
 }
 
-export interface RequestScope {
+interface RequestScope {
   startedAt: number
   deadlineAt: number
   /** Aborts with the caller's signal or at the deadline, whichever comes first. */

@@ -57,7 +57,7 @@ const IntentMeans = z.object({
 })
 
 /** How to serve an ask that needs one of the user's services. */
-export interface IntentMeans {
+interface IntentMeans {
   service: string
   surface: (typeof MEANS_SURFACES)[number]
   goal: (typeof MEANS_GOALS)[number]
@@ -66,9 +66,9 @@ export interface IntentMeans {
 }
 
 /** The ask needs no service. */
-export const NO_MEANS: Readonly<IntentMeans> = { service: 'none', surface: 'none', goal: 'none' }
+const NO_MEANS: Readonly<IntentMeans> = { service: 'none', surface: 'none', goal: 'none' }
 
-export function parseIntentMeans(raw: unknown): IntentMeans | undefined {
+function parseIntentMeans(raw: unknown): IntentMeans | undefined {
   const part = IntentMeans.safeParse(raw).data
   if (!part) return undefined
   const { client, ...means } = part
@@ -94,9 +94,9 @@ const IntentLookup = z.discriminatedUnion('kind', [
   }),
 ])
 /** Something that can be looked up without a model. */
-export type IntentLookup = z.output<typeof IntentLookup>
+type IntentLookup = z.output<typeof IntentLookup>
 
-export const parseIntentLookup = (raw: unknown): IntentLookup | undefined => IntentLookup.safeParse(raw).data
+const parseIntentLookup = (raw: unknown): IntentLookup | undefined => IntentLookup.safeParse(raw).data
 
 const menuItem = z
   .string()
@@ -117,7 +117,7 @@ export type FirstAction = z.output<typeof FirstAction>
 /** Whether a name is one of a pane of the system's settings. */
 export type IsSettingsPane = (name: string) => boolean
 
-export function parseFirstAction(raw: unknown, isSettingsPane: IsSettingsPane): FirstAction | undefined {
+function parseFirstAction(raw: unknown, isSettingsPane: IsSettingsPane): FirstAction | undefined {
   const action = FirstAction.safeParse(raw).data
   return action?.type === 'settings' && !isSettingsPane(action.pane) ? undefined : action
 }
@@ -131,7 +131,7 @@ const AskRead = z.object({
 })
 
 /** What kind of ask it is. */
-export interface AskRead {
+interface AskRead {
   kind: (typeof ASK_KINDS)[number]
   /** With its first action the ask is done. */
   completes?: true
@@ -163,9 +163,9 @@ const RouteGuide = z.object({
   continueSession: optional(isTrue),
 })
 /** How to guide the user through the ask. */
-export type RouteGuide = z.output<typeof RouteGuide>
+type RouteGuide = z.output<typeof RouteGuide>
 
-export const parseRouteGuide = (raw: unknown): RouteGuide | undefined => RouteGuide.safeParse(raw).data
+const parseRouteGuide = (raw: unknown): RouteGuide | undefined => RouteGuide.safeParse(raw).data
 
 const MemoryIntent = z.object({
   goal: z.enum(MEMORY_GOALS),
@@ -175,11 +175,11 @@ const MemoryIntent = z.object({
 })
 
 /** What to do with what Jarn remembers. */
-export type MemoryIntent =
+type MemoryIntent =
   | { op: 'read' | 'change' | 'forget'; fact: string }
   | { op: 'save'; fact: string; value: 'ask' | 'screen' | 'answer'; profile?: 'home-city' }
 
-export function parseMemoryIntent(raw: unknown): MemoryIntent | undefined {
+function parseMemoryIntent(raw: unknown): MemoryIntent | undefined {
   const part = MemoryIntent.safeParse(raw).data
   if (!part) return undefined
   const { goal, fact, ...saving } = part
@@ -198,9 +198,9 @@ const RouteHost = z.discriminatedUnion('kind', [
   }),
 ])
 /** Where a coding agent is to run. */
-export type RouteHost = z.output<typeof RouteHost>
+type RouteHost = z.output<typeof RouteHost>
 
-export const parseRouteHost = (raw: unknown): RouteHost | undefined => RouteHost.safeParse(raw).data
+const parseRouteHost = (raw: unknown): RouteHost | undefined => RouteHost.safeParse(raw).data
 
 const RouteAgent = z
   .object({
@@ -215,9 +215,9 @@ const RouteAgent = z
     ...(newProject && { newProject }),
   }))
 /** The coding agent that the ask is for. */
-export type RouteAgent = z.output<typeof RouteAgent>
+type RouteAgent = z.output<typeof RouteAgent>
 
-export const parseRouteAgent = (raw: unknown): RouteAgent | undefined => RouteAgent.safeParse(raw).data
+const parseRouteAgent = (raw: unknown): RouteAgent | undefined => RouteAgent.safeParse(raw).data
 
 const RouteDelegate = z.union([
   isTrue.transform(() => ({ goal: '' })),
@@ -229,10 +229,9 @@ const RouteDelegate = z.union([
   }),
 ])
 /** The ask goes to the background; `goal` is empty when it is the ask itself. */
-export type RouteDelegate = z.output<typeof RouteDelegate>
+type RouteDelegate = z.output<typeof RouteDelegate>
 
-export const parseRouteDelegate = (raw: unknown): RouteDelegate | undefined =>
-  RouteDelegate.safeParse(raw).data
+const parseRouteDelegate = (raw: unknown): RouteDelegate | undefined => RouteDelegate.safeParse(raw).data
 
 /** What an ask is and how to serve it. */
 export interface Route {

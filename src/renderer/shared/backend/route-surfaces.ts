@@ -1,5 +1,5 @@
 /** The tools that this machine and the account have for services, as the router chooses among them. */
-export interface SurfaceInventory {
+interface SurfaceInventory {
   cli: unknown[]
   mcp: unknown[]
   connectors: unknown[]
@@ -22,7 +22,7 @@ export interface RouteSurfacesDeps {
 const MAX_HOSTS = 12
 
 /** The hosts of known services, most frequent first. */
-export function serviceHosts(addresses: string[], isServiceHost: (host: string) => boolean): string[] {
+function serviceHosts(addresses: string[], isServiceHost: (host: string) => boolean): string[] {
   const hosts = addresses.map((address) => URL.parse(address)?.hostname.replace(/^www\./, '') ?? '')
   const known = Map.groupBy(
     hosts.filter((host) => host && isServiceHost(host)),

@@ -2,7 +2,7 @@ import { oneLine } from '../../../shared/one-line.ts'
 import { bounded } from './request-scope.ts'
 import type { SavedUrls } from './saved-urls.ts'
 
-export interface RouteTurn {
+interface RouteTurn {
   /** The words that the router is to route. */
   ask: string
   /** Earlier lines of the same exchange, oldest first. */
@@ -10,7 +10,7 @@ export interface RouteTurn {
 }
 
 /** An ask that goes on with a task that was not finished. */
-export interface UnfinishedTask {
+interface UnfinishedTask {
   goal: string
   doneSoFar?: string
   newWords?: string
@@ -24,7 +24,7 @@ export interface RouteTurnDeps {
 }
 
 /** The user's own names for things, so that the router knows them in an ask. */
-export interface SavedNames {
+interface SavedNames {
   workspaces?: string[]
   /** Saved addresses. */
   destinations?: string[]

@@ -28,7 +28,7 @@ export interface RouterCallDeps extends RoutePreflightDeps, RouteTurnDeps, Known
   isSettingsPane: IsSettingsPane
 }
 
-export interface RouteCallOptions extends Partial<RequestBounds> {
+interface RouteCallOptions extends Partial<RequestBounds> {
   /** What was started when the ask became known. */
   preflight?: RoutePreflight
   /** Base64 or a data address. */

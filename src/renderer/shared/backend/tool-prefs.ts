@@ -2,7 +2,7 @@ import { z } from './schema.ts'
 import type { VibeMemory } from './vibe-memory.ts'
 
 /** What an ask taught about the tool that the user takes for a category of tasks. */
-export interface VibeIntent {
+interface VibeIntent {
   intent: string
   category?: string
   toolKey?: string

@@ -15,5 +15,3 @@ export function createUserChoices(deps: VibeMemoryDeps & UserSettingsDeps) {
     bindGoalAccountEpoch: memory.bindAccountEpoch,
   })
 }
-
-export type UserChoices = ReturnType<typeof createUserChoices>

@@ -1,7 +1,8 @@
+import { clamp } from '../../../shared/clamp.ts'
 import { validItems, z } from './schema.ts'
 import { isFresh, type VibeMemory } from './vibe-memory.ts'
 
-export interface GoalStep {
+interface GoalStep {
   text: string
   done: boolean
 }
@@ -28,7 +29,7 @@ const GoalReply = z.object({
     })
     .transform(({ steps, done = 0, total = steps.length, ...goal }): UserGoal => {
       const all = Math.max(0, Math.trunc(total))
-      return { ...goal, steps, total: all, done: Math.min(Math.max(0, Math.trunc(done)), all) }
+      return { ...goal, steps, total: all, done: clamp(Math.trunc(done), 0, all) }
     })
     .nullable()
     .catch(null),

@@ -2,7 +2,7 @@ import { useEffect, useState, useSyncExternalStore } from 'react'
 import { AppleMark, GoogleMark } from './provider-marks.tsx'
 import { createSignIn, type SignInMethod } from './sign-in.ts'
 
-export interface SignInFormProps {
+interface SignInFormProps {
   /** Must stay the same function. */
   onSignedIn(email: string | null): void
   /** Hears which attempt is under way. */

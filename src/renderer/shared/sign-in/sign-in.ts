@@ -5,7 +5,7 @@ import { confirmWaitingNote, formatAuthError } from './wording.ts'
 
 export type SignInMethod = 'password' | SignInProvider
 
-export interface SignInState {
+interface SignInState {
   /** The attempt under way. */
   busy: SignInMethod | null
   error: string
@@ -24,7 +24,7 @@ export interface SignInBridge extends ResendBridge {
   sendPasswordReset?(email: string): Promise<MailResult>
 }
 
-export interface SignInDeps {
+interface SignInDeps {
   bridge: SignInBridge
   onSignedIn(email: string | null): void
 }

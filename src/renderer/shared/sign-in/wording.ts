@@ -1,6 +1,6 @@
 // Whoever builds a release gives its support address.
 const build: Record<string, string | undefined> = (import.meta as { env?: Record<string, string> }).env ?? {}
-export const JARN_SUPPORT_EMAIL = build.RENDERER_VITE_SUPPORT_EMAIL ?? 'support@jarn.example'
+const JARN_SUPPORT_EMAIL = build.RENDERER_VITE_SUPPORT_EMAIL ?? 'support@jarn.example'
 
 const SOMETHING_WRONG = `Something went wrong on our end. Try again, and if it keeps happening, email ${JARN_SUPPORT_EMAIL}.`
 

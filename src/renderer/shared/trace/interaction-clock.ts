@@ -5,6 +5,7 @@ import {
   type InteractionMetric,
   type InteractionStage,
 } from '../../../shared/interaction-metrics.ts'
+import { textOr } from '../../../shared/json.ts'
 
 /** After such a pause nothing is warm any more. */
 const INTERACTION_COLD_GAP_MS = 5 * 60_000
@@ -54,7 +55,6 @@ interface Interaction {
 }
 
 const knownKind = (kind: string) => (INTERACTION_KINDS.includes(kind) ? kind : 'other')
-const textOf = (value: unknown) => (typeof value === 'string' ? value : undefined)
 
 /** Times what the user lives through as one exchange, from the key to the end of the answer. */
 export function createInteractionClock() {
@@ -197,7 +197,7 @@ export function createInteractionClock() {
 
   /** Learns of the asks from the diagnostic events that this page emits. */
   function onAskEvent(kind: string, fields: Readonly<Record<string, unknown>>): void {
-    const id = textOf(fields.id)
+    const id = textOr(fields.id, undefined)
     if (kind === 'ask.end' && id === openAskId) openAskId = undefined
     if (kind === 'ask.start') {
       joinAsk(id, fields.source)
@@ -210,7 +210,7 @@ export function createInteractionClock() {
     else if (kind === 'ask.end') {
       interactionMark('askEnd')
       open.askEnded = true
-      open.outcome = textOf(fields.outcome)?.slice(0, CAP_OUTCOME)
+      open.outcome = textOr(fields.outcome, undefined)?.slice(0, CAP_OUTCOME)
       if (typeof fields.turns === 'number') open.turns = fields.turns
       closeSoon(open)
     }

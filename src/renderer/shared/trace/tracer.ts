@@ -13,18 +13,18 @@ export interface TraceBridge {
   traceClockAlign(report: ClockAlignment): Promise<unknown>
 }
 
-export interface PageSpan extends TraceSpan {
+interface PageSpan extends TraceSpan {
   ended?: boolean
 }
 
-export interface PageSpanOptions {
+interface PageSpanOptions {
   /** Default: the innermost open span; null for the ask itself. */
   parent?: PageSpan | null
   lane?: string
 }
 
 /** When something ran, by this page's clock. */
-export interface TraceWindow {
+interface TraceWindow {
   startMs: number
   durMs: number
 }
@@ -38,7 +38,7 @@ export const RING_MAX = 1000
 const SPANS_PER_ASK_MAX = 4000
 const NO_ASK = 'no-ask'
 
-export interface TracerDeps {
+interface TracerDeps {
   /** Absent in a page without Jarn's bridge. */
   bridge?: TraceBridge
   now?: () => number

@@ -17,7 +17,7 @@ export const SOURCES = [
   'tooltip',
   'none',
 ] as const
-export type LabelSource = (typeof SOURCES)[number]
+type LabelSource = (typeof SOURCES)[number]
 
 /** The element that holds a control. */
 export interface ControlGroup {
@@ -36,8 +36,7 @@ interface NamedControl {
 }
 
 /** "name", or why a label is none. */
-export type NameVerdict =
-  'name' | 'unnamed' | 'value' | 'long' | 'sentence' | 'content-shape' | 'window-title'
+type NameVerdict = 'name' | 'unnamed' | 'value' | 'long' | 'sentence' | 'content-shape' | 'window-title'
 
 const SENTENCE_RE = /(?:\S+\s+){3,}\S*(?<!\.\.)[.!?]["”’)]?$|[.!?]\s+\p{Lu}/u
 

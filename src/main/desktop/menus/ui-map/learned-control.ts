@@ -1,7 +1,8 @@
 import { z } from 'zod'
+import { clamp } from '../../../../shared/clamp.ts'
+import type { Frame } from '../../../../shared/frame.ts'
 import { isPlainObject } from '../../../../shared/json.ts'
 import { oneLine } from '../../../../shared/one-line.ts'
-import type { Frame } from '../../helper/protocol.ts'
 import {
   type ControlGroup,
   groupKind,
@@ -46,7 +47,6 @@ export interface UiMapControl {
   at: number
 }
 
-const clamp = (value: number, min: number, max: number) => Math.min(Math.max(value, min), max)
 const fraction = z.number().transform((value) => Math.round(clamp(value, 0, 1) * 100) / 100)
 const Rel = z.object({ x: fraction, y: fraction, w: fraction, h: fraction })
 

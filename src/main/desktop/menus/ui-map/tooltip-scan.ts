@@ -1,9 +1,9 @@
 import type { SystemName } from '../../../../platform/operating-system.ts'
 import type { Point } from '../../../../platform/screen.ts'
+import type { Frame } from '../../../../shared/frame.ts'
 import { asObject } from '../../../../shared/json.ts'
 import { oneLine } from '../../../../shared/one-line.ts'
-import type { Frame } from '../../helper/protocol.ts'
-import { isPid } from '../running-app.ts'
+import { isId } from '../../helper/system-id.ts'
 import { isNamedChrome, isUnnamedChrome } from './control-names.ts'
 import { learnedControl, type UiMapControl } from './learned-control.ts'
 import type { UiMapScanRow } from './scan-reply.ts'
@@ -33,7 +33,7 @@ export interface TooltipScanDeps {
   now?(): number
 }
 
-export interface ReadTooltip {
+interface ReadTooltip {
   /** The control's id in the last scan. */
   id: number
   label: string
@@ -52,7 +52,7 @@ interface TooltipCounts {
   restored: boolean
 }
 
-export type TooltipScanResult = TooltipCounts &
+type TooltipScanResult = TooltipCounts &
   ({ ok: true; stopped?: string; cursorLine?: string } | { ok: false; error: string })
 
 const centreOf = ({ x, y, w, h }: Frame): Point => ({ x: Math.round(x + w / 2), y: Math.round(y + h / 2) })
@@ -60,7 +60,7 @@ const centreOf = ({ x, y, w, h }: Frame): Point => ({ x: Math.round(x + w / 2), 
 const textOf = (value: unknown, max: number) => (typeof value === 'string' ? value.slice(0, max) : '')
 
 /** The asked controls of a scan that a tooltip could name. */
-export function tooltipTargets(
+function tooltipTargets(
   { rows }: { rows: readonly UiMapScanRow[] },
   ids: readonly unknown[],
 ): UiMapScanRow[] {
@@ -86,7 +86,7 @@ export function createTooltipScan(deps: TooltipScanDeps) {
     const refuse = (error: string): TooltipScanResult => {
       return { ok: false, error, learned: [], drawnOnly: 0, hovered: 0, restored: false }
     }
-    if (!isPid(pid) || !Array.isArray(ids)) return refuse('invalid-request')
+    if (!isId(pid) || !Array.isArray(ids)) return refuse('invalid-request')
     if (os.name !== 'darwin') return refuse('unsupported-platform')
     if (!allowed()) return refuse('input-unavailable')
     const scan = map.lastScan(pid)

@@ -1,11 +1,12 @@
 import type { SystemName } from '../../../../platform/operating-system.ts'
+import type { Frame } from '../../../../shared/frame.ts'
 import type { JsonObject } from '../../../../shared/json.ts'
 import { oneLine } from '../../../../shared/one-line.ts'
 import { setNewest } from '../../../../shared/set-newest.ts'
-import type { Frame, HelperInputs } from '../../helper/protocol.ts'
+import type { HelperInputs } from '../../helper/protocol.ts'
 import type { AxRunOptions, RunHelper } from '../../helper/run-result.ts'
+import { isId } from '../../helper/system-id.ts'
 import { requestHelper } from '../helper-requests.ts'
-import { isPid } from '../running-app.ts'
 import { groupKind, groupName, isNamedChrome, isUnnamedChrome, roleTag } from './control-names.ts'
 import {
   cleanUiMapKey,
@@ -22,7 +23,7 @@ const UI_MAP_SCAN_TIMEOUT_MS = 6000
 const LAST_SCANS_MAX = 8
 const ERROR_MAX = 40
 
-export interface UiMapDeps {
+interface UiMapDeps {
   os: { name: SystemName }
   runHelperOnce: RunHelper
   axControlAllowed(): boolean
@@ -36,7 +37,7 @@ export interface UiMapDeps {
   now?(): number
 }
 
-export interface FoundControl {
+interface FoundControl {
   /** Counts in this scan only. */
   id: number
   /** Empty when it has no name. */
@@ -53,7 +54,7 @@ export interface FoundControl {
   enabled?: false
 }
 
-export type UiMapScanResult =
+type UiMapScanResult =
   | {
       ok: true
       app: string
@@ -68,7 +69,7 @@ export type UiMapScanResult =
   | { ok: false; error: string; controls: []; learned: [] }
 
 /** What the last look at a process found. A tooltip scan names its rows. */
-export interface LastScan extends UiMapScan {
+interface LastScan extends UiMapScan {
   at: number
   app: string
   /** Absent when nothing can be learned of the application. */
@@ -130,7 +131,7 @@ export function createUiMap(deps: UiMapDeps) {
 
     async uiMapScanBridge({ pid }: { pid?: unknown }): Promise<UiMapScanResult> {
       const refuse = (error: string): UiMapScanResult => ({ ok: false, error, controls: [], learned: [] })
-      if (!isPid(pid)) return refuse('invalid-request')
+      if (!isId(pid)) return refuse('invalid-request')
       if (os.name !== 'darwin') return refuse('unsupported-platform')
       if (!axControlAllowed()) return refuse('ax-control-off')
       const { name: app, bundle: bundleId } = await appOf(pid)
@@ -163,7 +164,7 @@ export function createUiMap(deps: UiMapDeps) {
     }: {
       pid?: unknown
     }): Promise<{ ok: true; learned: UiMapControl[]; app: string } | { ok: false; learned: [] }> {
-      const isAsked = isPid(pid) && os.name === 'darwin' && axControlAllowed()
+      const isAsked = isId(pid) && os.name === 'darwin' && axControlAllowed()
       const { name: app, bundle: bundleId } = isAsked ? await appOf(pid) : { name: '', bundle: '' }
       if (!bundleId) return { ok: false, learned: [] }
       return { ok: true, learned: store.controlsFor({ bundleId, version: await versionOf(bundleId) }), app }

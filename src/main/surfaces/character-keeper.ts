@@ -1,5 +1,6 @@
 import type { AppWindow, Windows } from '../../platform/windows.ts'
 import { reportError } from '../logging/error-reports.ts'
+import { unlessDestroyed } from './unless-destroyed.ts'
 
 /** This many times in this time, a window that closed by itself is built again. */
 export const RESPAWN_MAX = 3
@@ -7,7 +8,7 @@ export const RESPAWN_WINDOW_MS = 60_000
 /** A page that never paints must not keep the character away. */
 export const SHOW_FALLBACK_MS = 6000
 
-export interface CharacterKeeperDeps {
+interface CharacterKeeperDeps {
   windows: Pick<Windows, 'all'>
   /** Makes the window and loads its page; the callback hears when the page's process died. */
   createCharacterWindow(onRendererGone: () => void): AppWindow
@@ -33,9 +34,7 @@ export function createCharacterKeeper(deps: CharacterKeeperDeps) {
   let respawns: number[] = []
   let gaveUp = false
 
-  function getWindow(): AppWindow | null {
-    return current && !current.isDestroyed() ? current : null
-  }
+  const getWindow = () => unlessDestroyed(current)
 
   function spawnCharacterWindow(showAgain = false): AppWindow {
     const window = deps.createCharacterWindow(() => replaceDead(window))

@@ -1,7 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { AppWindow } from '../../../platform/windows.ts'
-import { announceConsentPrompt, announceIfPromptVisible, setPromptVisibleProbe } from './consent-notice.ts'
-import { startFakeSystem } from './fake-system.ts'
+import type { AppWindow } from '../../platform/windows.ts'
+import {
+  announceConsentPrompt,
+  announceIfPromptVisible,
+  setPromptVisibleProbe,
+} from '../app/permissions/consent-notice.ts'
+import { startFakeSystem } from '../app/permissions/fake-system.ts'
 import { IslandNoticeQueue, MAX_QUEUED, postIslandNotice } from './island-notices.ts'
 
 let log: ReturnType<typeof vi.spyOn>

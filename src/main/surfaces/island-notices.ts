@@ -1,7 +1,7 @@
-import type { AppWindow } from '../../../platform/windows.ts'
-import { IPC_DOMAIN } from '../../../shared/ipc.ts'
-import { emitDomainEvent } from '../../ipc/domain-events.ts'
-import { frameAlive } from '../../ipc/page-send.ts'
+import type { AppWindow } from '../../platform/windows.ts'
+import { IPC_DOMAIN } from '../../shared/ipc.ts'
+import { emitDomainEvent } from '../ipc/domain-events.ts'
+import { frameAlive } from '../ipc/page-send.ts'
 
 export const MAX_QUEUED = 8
 

@@ -1,12 +1,12 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { type FakeWindow, fakeWindow } from '../app/fakes.ts'
 import { reportError } from '../logging/error-reports.ts'
 import {
   createCharacterKeeper,
   RESPAWN_MAX,
   RESPAWN_WINDOW_MS,
   SHOW_FALLBACK_MS,
-} from './character-window.ts'
-import { type FakeWindow, fakeWindow } from './fakes.ts'
+} from './character-keeper.ts'
 
 vi.mock('../logging/error-reports.ts', () => ({ reportError: vi.fn() }))
 

@@ -1,0 +1,28 @@
+import type { OperatingSystem, ToolOptions } from './operating-system.ts'
+
+/** What a tool of the system printed; empty when it failed. */
+export async function toolOutput(
+  os: Pick<OperatingSystem, 'run'>,
+  tool: string,
+  args: readonly string[],
+  options?: ToolOptions,
+): Promise<string> {
+  try {
+    const { code, stdout } = await os.run(tool, args, options)
+    return code === 0 ? stdout : ''
+  } catch {
+    return ''
+  }
+}
+
+/** Whether a tool of the system did what it was run for. */
+export const toolSucceeds = (
+  os: Pick<OperatingSystem, 'run'>,
+  tool: string,
+  args: readonly string[],
+  options: ToolOptions,
+): Promise<boolean> =>
+  os.run(tool, args, options).then(
+    ({ code }) => code === 0,
+    () => false,
+  )
