@@ -1,8 +1,8 @@
 import { useEffect, useRef, useState } from 'react'
 import type { workspacePickerMembers } from '../../preload/workspaces.ts'
 import type { PickOffer, PickTarget } from '../../shared/ipc-workspaces.ts'
+import { countOf } from '../../shared/words.ts'
 import type { AppKey } from '../../shared/workspaces.ts'
-import { countOf } from '../../shared/workspaces-words.ts'
 import { labelPlace } from './label-place.ts'
 
 const LINE = 3

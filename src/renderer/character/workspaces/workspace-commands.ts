@@ -1,5 +1,5 @@
+import { listWords } from '../../../shared/words.ts'
 import type { AppKey, SavedWorkspace } from '../../../shared/workspaces.ts'
-import { listWords } from '../../../shared/workspaces-words.ts'
 import { listLine, notFoundLine, savedLine } from './answer-lines.ts'
 import { bounded } from './bounded.ts'
 import type { CommandHost, WorkspacesBridge } from './command-host.ts'
