@@ -7,6 +7,7 @@ import { parseArgs } from 'node:util'
 import { launchChromium } from './mac/chromium/launch.ts'
 import { createJarnLauncher } from './mac/jarn.ts'
 import { listenPrivately } from './mac/socket.ts'
+import { DEFAULT_SETTINGS } from './service/settings.ts'
 
 /** How long Chromium may take to write down what its pages keep. */
 const CLOSE_TIMEOUT_MS = 3000
@@ -93,12 +94,17 @@ async function start(): Promise<void> {
   const { startService } = await import('./service/service.ts')
   const service = await startService({ port, folder: join(folder, 'service') })
   endings.push(service.close)
+  const host = `127.0.0.1:${service.port}`
   const jarn = createJarnLauncher({
     command,
     environment: {
+      // The service shows what it is sent, unless that is to go elsewhere.
+      JARN_POSTHOG_KEY: DEFAULT_SETTINGS.analyticsKey,
+      JARN_POSTHOG_HOST: `http://${host}`,
+      JARN_SENTRY_DSN: `http://${DEFAULT_SETTINGS.errorReportKey}@${host}/1`,
       ...env,
       JARN_PRACTICE_SOCKET: socketPath,
-      JARN_SERVICE_URL: `http://127.0.0.1:${service.port}`,
+      JARN_SERVICE_URL: `http://${host}`,
       JARN_AX_PATH: join(import.meta.dirname, 'mac/helper/jarn-ax'),
     },
   })

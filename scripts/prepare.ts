@@ -3,6 +3,7 @@ import { execFileSync, spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
+import { findChromium } from '../practice/mac/chromium/launch.ts'
 
 export const projectRoot = dirname(import.meta.dirname)
 
@@ -16,8 +17,8 @@ const onPath = (program: string) =>
   (process.env.PATH ?? '').split(':').some((folder) => existsSync(join(folder, program)))
 
 /** Installs a program that is missing from the package of its name, where the system lets us. */
-export function ensureProgram(name: string, isThere = () => onPath(name), otherWay = ''): void {
-  if (isThere()) return
+export function ensureProgram(name: string, otherWay = ''): void {
+  if (onPath(name)) return
   const isRoot = process.getuid?.() === 0
   if (!isRoot || !existsSync('/usr/bin/apt-get'))
     giveUp(`Jarn needs ${name} here: install it ("sudo apt-get install ${name}")${otherWay}.`)
@@ -25,14 +26,18 @@ export function ensureProgram(name: string, isThere = () => onPath(name), otherW
   const quiet = { stdio: 'ignore' as const, env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' } }
   spawnSync('apt-get', ['update'], quiet)
   spawnSync('apt-get', ['install', '-y', '--no-install-recommends', name], quiet)
-  if (!isThere())
+  if (!onPath(name))
     giveUp(`${name} could not be installed: run "apt-get install ${name}" and see what it says.`)
 }
 
 /** The practice Mac's screen is drawn by Chromium, which comes with the system's packages. */
 export function ensureChromium(): void {
-  const named = process.env.JARN_CHROMIUM
-  ensureProgram('chromium', named ? () => existsSync(named) : undefined, ', or name it in JARN_CHROMIUM')
+  if (!process.env.JARN_CHROMIUM) ensureProgram('chromium', ', or name it in JARN_CHROMIUM')
+  try {
+    findChromium(process.env)
+  } catch (error) {
+    giveUp((error as Error).message)
+  }
 }
 
 function* filesBelow(path: string): Generator<string> {

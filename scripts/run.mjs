@@ -32,11 +32,15 @@ function install() {
   console.log('Installing the packages that are missing …')
   const npm = process.env.npm_execpath
   const [command, args] = npm ? [process.execPath, [npm]] : ['npm', []]
-  const { status } = spawnSync(command, [...args, 'ci', '--no-audit', '--no-fund', '--loglevel=error'], {
-    cwd: root,
-    stdio: ['ignore', 'inherit', 'inherit'],
-    shell: !npm && process.platform === 'win32',
-  })
+  const { status } = spawnSync(
+    command,
+    [...args, 'ci', '--prefer-offline', '--no-audit', '--no-fund', '--loglevel=error'],
+    {
+      cwd: root,
+      stdio: ['ignore', 'inherit', 'inherit'],
+      shell: !npm && process.platform === 'win32',
+    },
+  )
   if (status === 0 && installed()) return
   console.error(
     `The packages could not be installed: check the connection to the npm registry, and that you may write in ${root}, then run this again.`,

@@ -189,7 +189,7 @@ export function jarnForTests({ environment, prepare }: JarnOptions = {}) {
       environment: {
         JARN_SUPABASE_URL: jarn.serviceAddress,
         JARN_POSTHOG_HOST: jarn.serviceAddress,
-        JARN_POSTHOG_KEY: DEFAULT_SETTINGS.analyticsKey,
+        JARN_SENTRY_DSN: `http://${DEFAULT_SETTINGS.errorReportKey}@127.0.0.1:${port}/1`,
         ...environment,
       },
     })

@@ -86,11 +86,11 @@ export function createInput({ devtools, screen, acted }: InputDeps): Input & {
   const send = (method: string, event: object) =>
     Promise.race([devtools.send(`Input.${method}`, { ...event }, screen), pageGone.promise])
 
-  async function act(who: Who, pointer: Point | null, events: () => Promise<unknown>) {
+  async function act<T>(who: Who, pointer: Point | null, events: () => Promise<T>): Promise<T> {
     under++
     acted(who, pointer)
     try {
-      await events()
+      return await events()
     } finally {
       under--
       endedAt = Date.now()
@@ -113,7 +113,8 @@ export function createInput({ devtools, screen, acted }: InputDeps): Input & {
     await mouse('mouseReleased', at, { button, clickCount, modifiers })
   }
 
-  async function strike(key: Key, held: Modifiers, during?: () => Promise<unknown>) {
+  /** Presses a key; the answer lets it go. */
+  async function pressKey(key: Key, held: Modifiers) {
     const { code, keyCode } = key
     const name = key.keys[held.shift ? 1 : 0]
     const typed = key.text ?? (name.length === 1 ? name : undefined)
@@ -122,17 +123,15 @@ export function createInput({ devtools, screen, acted }: InputDeps): Input & {
     const commands = editingCommands({ code, ...held })
     const type = text === undefined ? 'rawKeyDown' : 'keyDown'
     await send('dispatchKeyEvent', { ...event, type, text, commands })
-    try {
-      await during?.()
-    } finally {
-      await send('dispatchKeyEvent', { ...event, type: 'keyUp' })
-    }
+    return () => send('dispatchKeyEvent', { ...event, type: 'keyUp' })
   }
 
-  function strikeChord(who: Who, keys: string, during?: () => Promise<unknown>) {
+  const strike = async (key: Key, held: Modifiers) => (await pressKey(key, held))()
+
+  function readChord(keys: string): [Key, Modifiers] {
     const chord = parseChord(keys)
     if (!chord) throw new Error(`“${keys}” names no key`)
-    return act(who, null, () => strike(keyAt(chord.code), chord, during))
+    return [keyAt(chord.code), chord]
   }
 
   return {
@@ -162,7 +161,19 @@ export function createInput({ devtools, screen, acted }: InputDeps): Input & {
           else await send('insertText', { text: segment })
         }
       }),
-    pressKeys: async (who, keys) => strikeChord(who, keys),
-    holdKeys: async (who, keys, during) => strikeChord(who, keys, during),
+    async pressKeys(who, keys) {
+      const chord = readChord(keys)
+      await act(who, null, () => strike(...chord))
+    },
+    async holdKeys(who, keys, during) {
+      const chord = readChord(keys)
+      const release = await act(who, null, () => pressKey(...chord))
+      // What a person does meanwhile is still told apart.
+      try {
+        await during()
+      } finally {
+        await act(who, null, release)
+      }
+    },
   }
 }

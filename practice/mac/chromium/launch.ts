@@ -16,7 +16,8 @@ export interface Chromium {
   kill(): void
 }
 
-function findChromium(environment: NodeJS.ProcessEnv): string {
+/** Fails with a sentence that says what is missing. */
+export function findChromium(environment: NodeJS.ProcessEnv): string {
   const candidates = environment.JARN_CHROMIUM
     ? [environment.JARN_CHROMIUM]
     : (environment.PATH ?? '').split(delimiter).map((folder) => join(folder, 'chromium'))

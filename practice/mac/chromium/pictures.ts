@@ -10,8 +10,8 @@ const PAINT_TIMEOUT_MS = 500
 export interface Pictures {
   /** Everything that a person sees. */
   whole(): Promise<string>
-  /** The screen without protected windows, at most the given size. */
-  withoutProtected(size: { width: number; height: number }): Promise<string>
+  /** The screen without protected windows, at most the given size; with a window's id without all others, too. */
+  withoutProtected(size: { width: number; height: number }, window?: number): Promise<string>
   /** The page of one of Jarn's frames, as it is drawn, also while it is hidden. */
   frame(number: number, session: string): Promise<string>
 }
@@ -50,8 +50,8 @@ export function createPictures(devtools: DevTools, screen: ScreenPage): Pictures
 
   return {
     whole: async () => (await take(null)).data,
-    async withoutProtected(size) {
-      const { data } = await take({ without: 'protected' })
+    async withoutProtected(size, window) {
+      const { data } = await take({ without: 'protected', ...(window === undefined ? {} : { window }) })
       const picture = (await edit(data)).resize({ ...size, fit: 'inside', withoutEnlargement: true })
       return (await picture.toBuffer()).toString('base64')
     },

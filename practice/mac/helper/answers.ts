@@ -22,8 +22,8 @@ import type { MacForHelper } from './deps.ts'
 import { createSight } from './sight.ts'
 import { runTool, systemTools } from './system-tools.ts'
 
-/** What anybody may ask; the rest needs the permission to control other apps. */
-const open = new Set(
+/** These need no permission to control other apps. */
+const freeCommands = new Set(
   'permcheck permrequest frontapp runningapps frontwindow windows listwindows windowframes displays pbstate sysmodal desktopstate capture_frame capture_region capture_status'.split(
     ' ',
   ),
@@ -56,7 +56,6 @@ export function createHelper(mac: MacForHelper) {
     ...createDialogCommands(mac, sight),
     ...createUiMapCommands(mac, sight),
     ...createPictureCommands(mac, sight),
-    control: createControl(mac, sight),
   }
   const faults = new Map<string, HelperFault>()
   const watchers = new Set<Watcher>()
@@ -79,12 +78,12 @@ export function createHelper(mac: MacForHelper) {
     if (watchers.size > 0) told = told.then(() => tellWatchers(change)).catch(() => {})
   })
 
-  async function run(word: string, asked: Asked): Promise<object> {
-    const command = Object.hasOwn(commands, word) ? commands[word] : undefined
+  async function run(known: Record<string, Command>, word: string, asked: Asked): Promise<object> {
     try {
+      const command = Object.hasOwn(known, word) ? known[word] : undefined
       if (!command) throw new Refusal('unknown-command')
       asked.signal.throwIfAborted()
-      if (!open.has(word) && !sight.isTrusted()) throw new Refusal('not-trusted')
+      if (!freeCommands.has(word) && !sight.isTrusted()) throw new Refusal('not-trusted')
       return await command(asked)
     } catch (error) {
       if (asked.signal.aborted) return { ok: false, error: 'aborted' }
@@ -102,6 +101,8 @@ export function createHelper(mac: MacForHelper) {
     /** What one process of the helper or a tool gets; `close` is for when it has gone. */
     answer(peer: () => Watcher): { answers: Answers<HelperCalls>; close(): void } {
       const running = new Map<number, AbortController>()
+      // What one caller has inspected, no other one changes.
+      const known = { ...commands, control: createControl(mac, sight) }
       return {
         answers: {
           runTool: (asked) => runTool({ ...mac, sight }, asked),
@@ -113,7 +114,7 @@ export function createHelper(mac: MacForHelper) {
             running.set(id, controller)
             if (how === 'hang') await new Promise((resolve) => signal.addEventListener('abort', resolve))
             if (how === 'late') await sleep(ms)
-            const reply = await run(word, { args, input, system, signal })
+            const reply = await run(known, word, { args, input, system, signal })
             running.delete(id)
             return how === 'half' ? { reply, fault: how } : { reply }
           },

@@ -74,7 +74,10 @@ const known = new Map<string, Script>([
 
 const sentences: Record<string, (mac: MacForTools, app: string) => Promise<unknown>> = {
   activate: (mac, app) => mac.openApp(app),
-  quit: (mac, app) => mac.screen.call('runCommand', { app, path: [app, `Quit ${app}`], behind: true }),
+  async quit(mac, app) {
+    const isThere = await mac.screen.call('runCommand', { app, path: [app, `Quit ${app}`], behind: true })
+    if (!isThere) throw new Error(`Can’t get application "${app}". (-1728)`)
+  },
 }
 
 /** What the Mac does for a script; undefined for one that it doesn't understand. */

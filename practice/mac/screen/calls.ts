@@ -34,8 +34,8 @@ export const firstState: ShownState = {
   asleep: false,
 }
 
-/** What a picture is to show: everything but the protected windows, or one frame's page alone. */
-export type Pose = { without: 'protected' } | { only: number } | null
+/** What a picture is to show: what isn't protected, of one window alone if it is named; or one frame's page. */
+export type Pose = { without: 'protected'; window?: number } | { only: number } | null
 
 /**
  * What the Mac's process has the screen's page do. A `frame` is one of Jarn's windows, numbered over all the

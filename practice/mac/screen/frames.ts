@@ -128,7 +128,11 @@ export function createFrames({ desk, tell }: { desk: Desk; tell: (news: ScreenNe
       const before = posed
       posed = pose && 'only' in pose ? frames.get(pose.only) : undefined
       for (const frame of [before, posed]) if (frame) show(frame)
-      screen.classList.toggle('without-protected', pose !== null && 'without' in pose)
+      const capture = pose && 'without' in pose ? pose : undefined
+      screen.classList.toggle('without-protected', capture !== undefined)
+      screen.classList.toggle('one-window', capture?.window !== undefined)
+      for (const { id, element } of desk.windows())
+        element.classList.toggle('captured', id === capture?.window)
       screen.classList.toggle('one-only', posed !== undefined)
       const { x, y, right, bottom } = (posed?.page ?? screen).getBoundingClientRect()
       const pixels = (length: number) => Math.round(length * devicePixelRatio)

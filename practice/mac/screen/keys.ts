@@ -71,7 +71,8 @@ const otherNames: Record<string, string> = {
   grave: '`',
 }
 
-const modifiers: Record<string, 'meta' | 'ctrl' | 'alt' | 'shift'> = {
+/** The modifiers by all their names. */
+export const modifierNames: Record<string, 'meta' | 'ctrl' | 'alt' | 'shift'> = {
   cmd: 'meta',
   command: 'meta',
   meta: 'meta',
@@ -82,6 +83,7 @@ const modifiers: Record<string, 'meta' | 'ctrl' | 'alt' | 'shift'> = {
   control: 'ctrl',
   alt: 'alt',
   option: 'alt',
+  opt: 'alt',
   shift: 'shift',
 }
 
@@ -100,7 +102,7 @@ export function parseChord(text: string): Chord | undefined {
   const chord: Chord = { code: '', meta: false, ctrl: false, alt: false, shift: false }
   // A plus sign at the end is the key itself.
   for (const word of text.toLowerCase().split(/\+(?!$)/)) {
-    const modifier = modifiers[word]
+    const modifier = modifierNames[word]
     if (modifier) {
       chord[modifier] = true
       continue

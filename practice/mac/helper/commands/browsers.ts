@@ -49,9 +49,9 @@ export function createBrowserCommands(mac: MacForHelper, sight: Sight): Commands
     async focustab({ args }) {
       const [pid, index, tab] = numbersOf(args.slice(0, 3)) as [number, number, number]
       const window = await windowOf(pid, index)
-      await mac.screen.call('changeWindow', { window: window.id, focus: true })
       const element = tabsOf(window)[tab]
       if (!element) return { ok: true, pressed: false, error: 'tab-not-found' }
+      await mac.screen.call('changeWindow', { window: window.id, focus: true })
       await callOn(mac.devtools, element, 'function () { this.click() }')
       return { ok: true, pressed: true }
     },

@@ -1,6 +1,7 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { CommandWord, HelperReplies } from '../../../../src/main/desktop/helper/protocol.ts'
 import type { SystemName } from '../../../../src/platform/operating-system.ts'
+import type { Point, Rectangle } from '../../../../src/platform/screen.ts'
 
 /** A command of the native helper, as its caller gave it. */
 export interface Asked {
@@ -28,6 +29,18 @@ export class Refusal extends Error {
 
 export const pause = (ms: number, signal: AbortSignal) => sleep(ms, undefined, { signal })
 
+const LOOK_EVERY_MS = 20
+
+/** Looks until what an app was told to do shows, or for as long as it may take; answers whether it shows. */
+export async function shows(look: () => Promise<boolean>, ms: number, signal: AbortSignal): Promise<boolean> {
+  const deadline = performance.now() + ms
+  while (!(await look())) {
+    if (performance.now() > deadline) return false
+    await pause(LOOK_EVERY_MS, signal)
+  }
+  return true
+}
+
 /** Splits arguments into options ("--name=value", or "--name" for true) and the rest. */
 export function readOptions(args: readonly string[]) {
   const options: Record<string, string> = {}
@@ -47,9 +60,15 @@ export function numbersOf(args: readonly (string | undefined)[]): number[] {
   return numbers
 }
 
-export function pointOf(args: readonly string[]) {
+export function pointOf(args: readonly string[]): Point {
   const [x, y] = numbersOf([args[0], args[1]])
   return { x: x!, y: y! }
+}
+
+export function rectangleOf([left, top, wide, high]: readonly (string | undefined)[]): Rectangle {
+  const [x, y, width, height] = numbersOf([left, top, wide, high]) as [number, number, number, number]
+  if (width < 1 || height < 1) throw new Refusal('invalid-rect')
+  return { x, y, width, height }
 }
 
 /** Reads the request that some commands take on their input. */

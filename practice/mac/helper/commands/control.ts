@@ -1,7 +1,6 @@
 import type {
   ControlMutation,
   ControlRequest,
-  ControlResult,
   ControlResults,
 } from '../../../../src/main/desktop/helper/stream-protocol.ts'
 import { keyAt, parseChord } from '../../screen/keys.ts'
@@ -10,10 +9,11 @@ import type { MacForHelper } from '../deps.ts'
 import { callOn } from '../nodes.ts'
 import { hitOf, isRow, rowOf } from '../rows.ts'
 import type { Sight } from '../sight.ts'
-import { type Command, pause, Refusal, requestOf } from './command.ts'
+import { type Command, Refusal, requestOf, shows } from './command.ts'
 import { setText } from './elements.ts'
 
-const SETTLE_MS = 80
+/** How long an app may take to show a change. */
+const CHANGE_MS = 300
 
 type OfWindow = Pick<ControlMutation, 'pid' | 'windowId'>
 
@@ -40,8 +40,8 @@ const pressKey = `function (code, key, meta, ctrl, alt, shift) {
 
 const chordText = (keys: string) => JSON.stringify(parseChord(keys) ?? keys)
 
-/** What the helper does in a window behind the person's back, each request answered with a status. */
-export function createControl(mac: MacForHelper, sight: Sight): Command<ControlResult> {
+/** What the helper does for one caller in windows behind the person's back. */
+export function createControl(mac: MacForHelper, sight: Sight): Command {
   const { devtools, screen } = mac
   let lastSequence = 0
   /** What the last inspection of each window found, by the window's id. */
@@ -55,7 +55,8 @@ export function createControl(mac: MacForHelper, sight: Sight): Command<ControlR
 
   async function press(element: ScreenElement, app: string, keys: string, path: string[] | undefined) {
     if (path) {
-      await screen.call('runCommand', { app, path, behind: true })
+      const ran = await screen.call('runCommand', { app, path, behind: true })
+      if (!ran) throw new Refusal('target-gone')
       return
     }
     const chord = parseChord(keys)
@@ -98,9 +99,14 @@ export function createControl(mac: MacForHelper, sight: Sight): Command<ControlR
         if (text) await callOn(devtools, now, insertText, text)
         for (const chord of keys) await press(now, before.app.name, chord, menuPaths[chord])
       }
-      await pause(SETTLE_MS, signal)
-      const after = (await sight.read()).find(({ id }) => id === before.id)
-      const changed = JSON.stringify(after?.elements) !== JSON.stringify(before.elements)
+      const changed = await shows(
+        async () => {
+          const after = (await sight.read()).find(({ id }) => id === before.id)
+          return JSON.stringify(after?.elements) !== JSON.stringify(before.elements)
+        },
+        CHANGE_MS,
+        signal,
+      )
       return {
         receipt: {
           delivery: changed ? 'exact' : 'posted-unverified',
@@ -138,15 +144,10 @@ export function createControl(mac: MacForHelper, sight: Sight): Command<ControlR
     }),
   }
 
-  return async ({ input, signal }) => {
+  return ({ input, signal }) => {
     const request = requestOf<ControlRequest>(input)
     const run = Object.hasOwn(requests, request.kind) ? requests[request.kind] : undefined
-    if (!run) return { status: 'refused', reason: 'invalid-request' }
-    try {
-      return { status: 'ok', ...(await run(request as never, signal)) } as ControlResult
-    } catch (error) {
-      if (!(error instanceof Refusal)) throw error
-      return { status: 'refused', reason: error.message }
-    }
+    if (!run) throw new Refusal('invalid-request')
+    return run(request as never, signal)
   }
 }

@@ -2,9 +2,10 @@ import type { HelperInputs } from '../../../../src/main/desktop/helper/protocol.
 import type { MacForHelper } from '../deps.ts'
 import { callOn } from '../nodes.ts'
 import { flat, isOnScreen, type Sight } from '../sight.ts'
-import { type Commands, numbersOf, pause, Refusal, requestOf } from './command.ts'
+import { type Commands, numbersOf, Refusal, requestOf, shows } from './command.ts'
 
-const CLOSE_SETTLE_MS = 150
+/** How long an app may take to close a window after the answer. */
+const CLOSE_MS = 150
 
 /** What the buttons of a question about unsaved changes say. */
 const answers: Record<string, RegExp> = {
@@ -63,7 +64,7 @@ export const createDialogCommands = (mac: MacForHelper, sight: Sight): Commands 
 
   async saveprompt({ args, signal }) {
     const [id] = numbersOf(args.slice(0, 1))
-    const choice = answers[args[2] ?? '']
+    const choice = Object.hasOwn(answers, args[2] ?? '') ? answers[args[2]!] : undefined
     if (!choice) throw new Refusal('usage')
     const window = (await sight.read()).find((each) => each.id === id)
     const button = window?.elements.find(
@@ -71,7 +72,7 @@ export const createDialogCommands = (mac: MacForHelper, sight: Sight): Commands 
     )
     if (!button) throw new Refusal('no-prompt')
     await callOn(mac.devtools, button, 'function () { this.click() }')
-    await pause(CLOSE_SETTLE_MS, signal)
-    return { ok: true, closed: !(await sight.windows()).some((each) => each.id === id) }
+    const isGone = async () => !(await sight.windows()).some((each) => each.id === id)
+    return { ok: true, closed: await shows(isGone, CLOSE_MS, signal) }
   },
 })

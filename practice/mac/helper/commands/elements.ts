@@ -5,12 +5,12 @@ import type { MacForHelper } from '../deps.ts'
 import { callOn } from '../nodes.ts'
 import { hitOf, isRow, kindOf, rowOf } from '../rows.ts'
 import { isOnScreen, type ReadWindow, type Sight } from '../sight.ts'
-import { type Commands, numbersOf, pause, pointOf, Refusal, readOptions, requestOf } from './command.ts'
+import { type Commands, numbersOf, pointOf, Refusal, readOptions, requestOf, shows } from './command.ts'
 import { buttonOf, modifiersOf } from './pointer.ts'
 import { elementAt } from './reads.ts'
 
 /** How long an app may take to show what a press did. */
-const SETTLE_MS = 120
+const CHANGE_MS = 300
 const SCROLL_STEP = 100
 
 /** What can be pressed by itself. Anything else needs a real press. */
@@ -65,12 +65,13 @@ export function createElementCommands(mac: MacForHelper, sight: Sight): Commands
     JSON.stringify((await sight.read()).find((window) => window.id === id)?.elements ?? null)
 
   /** A real click, after which the pointer and the keyboard are where the person left them. */
-  async function clickUnnoticed(at: Point, kind: string, mods: string | undefined) {
+  async function clickUnnoticed(at: Point, kind: string, mods: string | undefined, signal: AbortSignal) {
     const { pointer, frontApp } = mac.state()
-    const front = (await sight.windows()).find((each) => each.app.name === frontApp && isOnScreen(each))
     const count = { double: 2, triple: 3 }[kind] ?? 1
+    const [button, held] = [buttonOf(count > 1 ? 'left' : kind), modifiersOf(mods)]
+    const front = (await sight.windows()).find((each) => each.app.name === frontApp && isOnScreen(each))
     await mac.aim('behind', at)
-    await input.click('behind', at, buttonOf(count > 1 ? 'left' : kind), count, modifiersOf(mods))
+    if (!signal.aborted) await input.click('behind', at, button, count, held)
     await mac.aim('behind', pointer)
     if (front && mac.state().frontApp !== frontApp) {
       await mac.screen.call('changeWindow', { window: front.id, focus: true })
@@ -111,9 +112,8 @@ export function createElementCommands(mac: MacForHelper, sight: Sight): Commands
       const before = await stateOf(window.id)
       const pressed = element && kind === 'left' && !options.mods && pressable.has(kindOf(element).tag)
       if (pressed) await press(element)
-      else await clickUnnoticed(at, kind, options.mods)
-      await pause(SETTLE_MS, signal)
-      const changed = (await stateOf(window.id)) !== before
+      else await clickUnnoticed(at, kind, options.mods, signal)
+      const changed = await shows(async () => (await stateOf(window.id)) !== before, CHANGE_MS, signal)
       return {
         ok: true,
         method: pressed ? 'ax-press' : 'posted',

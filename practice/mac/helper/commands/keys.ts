@@ -4,12 +4,12 @@ import { parseChord } from '../../screen/keys.ts'
 import type { MacForHelper } from '../deps.ts'
 import { hitOf } from '../rows.ts'
 import type { Sight } from '../sight.ts'
-import { type Commands, numbersOf, pause, pointOf, Refusal, readOptions } from './command.ts'
+import { type Commands, numbersOf, pause, pointOf, Refusal, readOptions, shows } from './command.ts'
 import { checkNamed } from './elements.ts'
 import { elementAt, focusedElement } from './reads.ts'
 
-/** What was typed shows a little later. */
-const TYPE_SETTLE_MS = 50
+/** How long typed text may take to show in its field. */
+const TYPE_MS = 500
 
 /** On Windows, the control key does what the command key does here. */
 const chordOf = (keys: string, system: SystemName) =>
@@ -27,22 +27,22 @@ export function createKeyCommands(mac: MacForHelper, sight: Sight): Commands {
     }
   }
 
-  const textInFocus = async () => focusedElement(await sight.read())?.element
-
   /** Types into the focused field and looks whether it arrived. */
   async function typeVerified(text: string, signal: AbortSignal): Promise<InputReply> {
-    const before = await textInFocus()
+    const before = focusedElement(await sight.read())?.element
     if (!before?.editable) throw new Refusal('no-text-field', { focused: false })
     await type(text, signal)
-    await pause(TYPE_SETTLE_MS, signal)
-    const after = await textInFocus()
-    // A password can't be read back.
-    const verified = before.secure ? undefined : after?.value !== before.value
+    const hasChanged = async () => {
+      const elements = (await sight.read()).flatMap((window) => window.elements)
+      return elements.some(({ id, value }) => id === before.id && value !== before.value)
+    }
+    // A password can't be read back, and a return may have sent the text away.
+    const isVerifiable = !before.secure && !text.endsWith('\n')
     return {
       ok: true,
       method: 'focus-keystrokes',
       focused: true,
-      ...(verified === undefined ? {} : { verified }),
+      ...(isVerifiable ? { verified: await shows(hasChanged, TYPE_MS, signal) } : {}),
       hit: hitOf(before),
     }
   }
@@ -80,6 +80,7 @@ export function createKeyCommands(mac: MacForHelper, sight: Sight): Commands {
       if (!element?.editable) throw new Refusal('no-text-field', { focused: false })
       checkNamed(element, readOptions(args.slice(2, -1)).options)
       await mac.aim('jarn', at)
+      signal.throwIfAborted()
       await input.click('jarn', at)
       return typeVerified(text, signal)
     },

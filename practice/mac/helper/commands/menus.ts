@@ -34,13 +34,13 @@ export const createMenuCommands = (mac: MacForHelper, sight: Sight): Commands =>
       }
     }
     const { path } = asked
-    const depth = path.findIndex((_, at) => {
-      const begins = (item: string[]) => path.slice(0, at + 1).every((title, level) => title === item[level])
-      return !items.some((item) => begins(item.path))
-    })
-    if (depth >= 0 || path.length < 2) throw new Refusal('not-found', { missing: path[depth] ?? '' })
     const [frontBefore, before] = await Promise.all([sight.front(), sight.read()])
-    await mac.screen.call('runCommand', { app: app.name, path })
+    const ran = await mac.screen.call('runCommand', { app: app.name, path })
+    if (!ran) {
+      const leadsOn = (_: string, at: number) =>
+        items.some((item) => path.slice(0, at + 1).every((title, level) => title === item.path[level]))
+      throw new Refusal('not-found', { missing: path.find((title, at) => !leadsOn(title, at)) ?? '' })
+    }
     await pause(SETTLE_MS, signal)
     const [frontAfter, after] = await Promise.all([sight.front(), sight.read()])
     return {

@@ -2,39 +2,43 @@ import type { HelperPicture } from '../../../../src/main/desktop/helper/protocol
 import type { Rectangle } from '../../../../src/platform/screen.ts'
 import { meet } from '../accessibility.ts'
 import type { MacForHelper } from '../deps.ts'
-import type { Sight } from '../sight.ts'
-import { type Commands, numbersOf, Refusal } from './command.ts'
+import { flat, type Sight } from '../sight.ts'
+import { type Commands, Refusal, rectangleOf } from './command.ts'
 
 /** What the helper sees of the screen; windows that are protected from that are left out. */
 export function createPictureCommands(mac: MacForHelper, sight: Sight): Commands {
   const isAllowed = () => mac.state().permissions.screen === 'granted'
 
-  async function take(part?: Rectangle): Promise<HelperPicture> {
+  /** Of a display, the first one when none is named; with a window's id that window alone. */
+  async function take(display?: string, part?: Rectangle, window?: number): Promise<HelperPicture> {
     if (!isAllowed()) throw new Refusal('screen-recording-denied')
-    const { bounds } = mac.state().displays[0]!
-    const region = part ? meet(bounds, part) : bounds
-    if (region.width < 1 || region.height < 1) throw new Refusal('usage')
+    const { displays } = mac.state()
+    const shown = display === undefined ? displays[0] : displays.find(({ id }) => id === Number(display))
+    if (!shown) throw new Refusal('display-not-found')
+    const { bounds } = shown
+    const { x: left, y: top, w: width, h: height } = flat(part ? meet(bounds, part) : bounds)
+    if (width < 1 || height < 1) throw new Refusal('off-screen')
     const [{ default: sharp }, picture] = await Promise.all([
       import('sharp'),
-      mac.pictures.withoutProtected(bounds),
+      mac.pictures.withoutProtected(bounds, window),
     ])
     const { data, info } = await sharp(Buffer.from(picture, 'base64'))
-      .extract({ left: region.x, top: region.y, width: region.width, height: region.height })
+      .extract({ left, top, width, height })
       .jpeg()
       .toBuffer({ resolveWithObject: true })
     return { ok: true, image: data.toString('base64'), width: info.width, height: info.height }
   }
 
   return {
-    async capture_frame({ args: [, id] }) {
-      if (id === undefined) return take()
+    async capture_frame({ args: [display, id] }) {
+      if (id === undefined) return take(display)
       const window = (await sight.windows()).find((each) => each.id === Number(id))
       if (!window) throw new Refusal('window-not-found')
-      return take(window.bounds)
+      // Nothing lies above an alert.
+      return take(display, window.bounds, window.alert ? undefined : window.id)
     },
-    capture_region({ args: [, region = ''] }) {
-      const [x, y, width, height] = numbersOf(region.split(',')).map(Math.round)
-      return take({ x: x!, y: y!, width: width!, height: height! })
+    capture_region({ args: [display, region = ''] }) {
+      return take(display, rectangleOf(region.split(',')))
     },
     capture_status: () => ({ ok: true, available: isAllowed() }),
   }

@@ -1,6 +1,7 @@
 import type { InputReply } from '../../../../src/main/desktop/helper/protocol.ts'
 import type { Point } from '../../../../src/platform/screen.ts'
 import { type Button, type Modifiers, noModifiers } from '../../chromium/input.ts'
+import { modifierNames } from '../../screen/keys.ts'
 import type { MacForHelper } from '../deps.ts'
 import { hitOf } from '../rows.ts'
 import type { Sight } from '../sight.ts'
@@ -13,6 +14,7 @@ const DRAG_STEP_LENGTH = 12
 const NOTCH = 100
 /** What callers count as one notch. */
 const UNITS_A_NOTCH = 30
+const MAX_CLICKS = 3
 
 const buttons: readonly string[] = ['left', 'right', 'middle'] satisfies Button[]
 
@@ -21,22 +23,14 @@ export function buttonOf(word = 'left'): Button {
   return word as Button
 }
 
-const modifierNames: Record<string, keyof Modifiers> = {
-  cmd: 'meta',
-  command: 'meta',
-  ctrl: 'ctrl',
-  control: 'ctrl',
-  alt: 'alt',
-  option: 'alt',
-  shift: 'shift',
-}
-
 /** Reads "cmd+shift", "cmd,shift" or "none". */
-export function modifiersOf(text = ''): Modifiers {
+export function modifiersOf(text = 'none'): Modifiers {
   const held = { ...noModifiers }
+  if (text === 'none') return held
   for (const word of text.split(/[+,]/)) {
-    const name = modifierNames[word]
-    if (name) held[name] = true
+    const name = Object.hasOwn(modifierNames, word) ? modifierNames[word] : undefined
+    if (!name) throw new Refusal('usage')
+    held[name] = true
   }
   return held
 }
@@ -45,24 +39,35 @@ export function modifiersOf(text = ''): Modifiers {
 export function createPointerCommands(mac: MacForHelper, sight: Sight): Commands {
   const { input } = mac
 
-  async function click(at: Point, button: Button, count: number, held?: Modifiers): Promise<InputReply> {
-    const { element } = elementAt(await sight.read(), at)
+  /** A stop that comes meanwhile still keeps the press from being made. */
+  async function aim(at: Point, signal: AbortSignal) {
     await mac.aim('jarn', at)
+    signal.throwIfAborted()
+  }
+
+  async function click(
+    signal: AbortSignal,
+    at: Point,
+    button: Button,
+    count: number,
+    held?: Modifiers,
+  ): Promise<InputReply> {
+    const { element } = elementAt(await sight.read(), at)
+    await aim(at, signal)
     await input.click('jarn', at, button, count, held)
     return { ok: true, via: 'input', ...(element ? { hit: hitOf(element) } : {}) }
   }
 
-  async function scroll(at: Point, by: Point, held?: Modifiers): Promise<InputReply> {
-    await mac.aim('jarn', at)
+  async function scroll(signal: AbortSignal, at: Point, by: Point, held?: Modifiers): Promise<InputReply> {
+    await aim(at, signal)
     await input.scroll('jarn', at, by, held)
     return { ok: true, via: 'input' }
   }
 
   /** A drag that is stopped lets go where it is. */
-  async function drag(path: Point[], button: Button, signal: AbortSignal): Promise<InputReply> {
+  async function drag(signal: AbortSignal, path: Point[], button: Button): Promise<InputReply> {
     let at = path[0]!
-    await mac.aim('jarn', at)
-    signal.throwIfAborted()
+    await aim(at, signal)
     await input.pressButton('jarn', at, button)
     try {
       for (const to of path.slice(1)) {
@@ -82,18 +87,20 @@ export function createPointerCommands(mac: MacForHelper, sight: Sight): Commands
   }
 
   return {
-    clickat: ({ args }) => click(pointOf(args), buttonOf(args[2]), 1),
-    modifier_click({ args }) {
-      const [count] = numbersOf([args[4] ?? '1'])
-      return click(pointOf(args), buttonOf(args[3]), count!, modifiersOf(args[2]))
+    clickat: ({ args, signal }) => click(signal, pointOf(args), buttonOf(args[2]), 1),
+    modifier_click({ args, signal }) {
+      const [count] = numbersOf([args[4] ?? '1']) as [number]
+      if (count < 1 || count > MAX_CLICKS) throw new Refusal('usage')
+      return click(signal, pointOf(args), buttonOf(args[3]), count, modifiersOf(args[2]))
     },
     async mouse_move({ args }) {
       await mac.aim('jarn', pointOf(args))
       return { ok: true }
     },
-    async mouse_down({ args }) {
-      await mac.aim('jarn', pointOf(args))
-      await input.pressButton('jarn', pointOf(args), buttonOf(args[2]))
+    async mouse_down({ args, signal }) {
+      const [at, button] = [pointOf(args), buttonOf(args[2])]
+      await aim(at, signal)
+      await input.pressButton('jarn', at, button)
       return { ok: true }
     },
     async mouse_up({ args }) {
@@ -102,24 +109,23 @@ export function createPointerCommands(mac: MacForHelper, sight: Sight): Commands
       return { ok: true }
     },
     left_click_drag({ args, signal }) {
-      const named = buttons.includes(args.at(-1)!)
-      const numbers = numbersOf(named ? args.slice(0, -1) : args)
+      const numbers = numbersOf(args.slice(0, -1))
       if (numbers.length < 4 || numbers.length % 2) throw new Refusal('usage')
       const path: Point[] = []
       for (let at = 0; at < numbers.length; at += 2) path.push({ x: numbers[at]!, y: numbers[at + 1]! })
-      return drag(path, buttonOf(named ? args.at(-1) : undefined), signal)
+      return drag(signal, path, buttonOf(args.at(-1)))
     },
     /** Notches up or to the right are above 0. */
-    scrollat({ args }) {
-      const [notches] = numbersOf([args[2]])
-      const way = args[3] === 'h' ? { x: notches! * NOTCH, y: 0 } : { x: 0, y: -notches! * NOTCH }
-      return scroll(pointOf(args), way)
+    scrollat({ args, signal }) {
+      const [notches] = numbersOf([args[2]]) as [number]
+      const way = args[3] === 'h' ? { x: notches * NOTCH, y: 0 } : { x: 0, y: -notches * NOTCH }
+      return scroll(signal, pointOf(args), way)
     },
     /** Units up or to the left are above 0. */
-    scrollby({ args }) {
+    scrollby({ args, signal }) {
       const [dx, dy] = numbersOf(args.slice(2, 4)) as [number, number]
       const by = { x: (-dx / UNITS_A_NOTCH) * NOTCH, y: (-dy / UNITS_A_NOTCH) * NOTCH }
-      return scroll(pointOf(args), by, modifiersOf(args[4]))
+      return scroll(signal, pointOf(args), by, modifiersOf(args[4]))
     },
   }
 }

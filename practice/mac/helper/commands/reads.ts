@@ -87,8 +87,6 @@ export function createReads(sight: Sight): Commands {
         editable: element.editable === true,
         in_dialog: /dialog/.test(element.group.role),
         ...(element.value === undefined ? {} : { value: element.value }),
-        pid: found.window.app.pid,
-        ...flat(element.bounds),
       }
     },
 
@@ -114,7 +112,7 @@ export function createReads(sight: Sight): Commands {
       const [windows, front] = await Promise.all([sight.windows(), sight.front()])
       const window = frontWindowOf(windows, front.pid)
       if (!window) throw new Refusal('no-window')
-      return { ok: true, ...flat(window.bounds), pid: front.pid, id: window.id }
+      return { ok: true, ...flat(window.bounds) }
     },
 
     async terminaltext({ args }) {

@@ -58,17 +58,23 @@ export function createUiMapCommands(mac: MacForHelper, sight: Sight): Commands {
     const { pointer } = mac.state()
     const results: UiMapReply['results'] = []
     let stopped: string | undefined
-    for (const [i, point] of points.entries()) {
-      if (performance.now() + perMs > deadline) stopped = 'deadline'
-      else if (mac.state().lastInputAt > Date.now() - perMs) stopped = 'user-active'
-      if (stopped) break
-      await mac.aim('jarn', point)
-      await pause(perMs, signal)
-      const text = elementAt(await sight.read(), point).element?.help ?? ''
-      results.push({ i, text, window: text !== '', via: 'help' })
+    try {
+      for (const [i, point] of points.entries()) {
+        if (performance.now() + perMs > deadline) stopped = 'deadline'
+        else if (mac.state().lastInputAt > Date.now() - perMs) stopped = 'user-active'
+        if (stopped) break
+        await mac.aim('jarn', point)
+        await pause(perMs, signal)
+        const text = elementAt(await sight.read(), point).element?.help ?? ''
+        results.push({ i, text, window: text !== '', via: 'help' })
+      }
+    } finally {
+      // A person who moves it has it already.
+      if (stopped !== 'user-active') await mac.aim('jarn', pointer)
     }
-    await mac.aim('jarn', pointer)
-    return { ok: true, results, ...(stopped ? { stopped } : {}), restored: true }
+    const { x, y } = mac.state().pointer
+    const restored = x === pointer.x && y === pointer.y
+    return { ok: true, results, ...(stopped ? { stopped } : {}), restored }
   }
 
   return {

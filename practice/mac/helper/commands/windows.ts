@@ -9,10 +9,18 @@ import type { WindowChange } from '../../screen/calls.ts'
 import { levels } from '../../screen/desk.ts'
 import type { MacForHelper } from '../deps.ts'
 import { type App, flat, isOnScreen, type SeenWindow, type Sight } from '../sight.ts'
-import { type Command, type Commands, numbersOf, pause, Refusal, readOptions } from './command.ts'
+import {
+  type Command,
+  type Commands,
+  numbersOf,
+  Refusal,
+  readOptions,
+  rectangleOf,
+  shows,
+} from './command.ts'
 
 /** How long an app may take to close a window, or to ask about it. */
-const CLOSE_SETTLE_MS = 250
+const CLOSE_MS = 250
 
 const appFacts = ({ name, bundle, exe, pid }: App, system: SystemName) => ({
   name,
@@ -20,19 +28,15 @@ const appFacts = ({ name, bundle, exe, pid }: App, system: SystemName) => ({
   pid,
 })
 
-const rectangleOf = (args: readonly (string | undefined)[]): Rectangle => {
-  const [x, y, width, height] = numbersOf(args) as [number, number, number, number]
-  if (width < 1 || height < 1) throw new Refusal('invalid-rect')
-  return { x, y, width, height }
-}
-
 const isAt = ({ bounds }: SeenWindow, at: Rectangle) =>
   (['x', 'y', 'width', 'height'] as const).every((side) => Math.abs(bounds[side] - at[side]) <= 1)
 
 /** What the helper tells of apps and their windows, and does to them. */
 export function createWindowCommands(mac: MacForHelper, sight: Sight): Commands {
-  const change = (window: SeenWindow, changes: Omit<WindowChange, 'window'>) =>
-    mac.screen.call('changeWindow', { window: window.id, ...changes })
+  async function change({ id }: SeenWindow, changes: Omit<WindowChange, 'window'>) {
+    const isThere = await mac.screen.call('changeWindow', { window: id, ...changes })
+    if (!isThere) throw new Refusal('window-not-found')
+  }
 
   /** The windows that a person sees as such, from front to back. */
   const listed = async () =>
@@ -41,11 +45,7 @@ export function createWindowCommands(mac: MacForHelper, sight: Sight): Commands 
   /** By its id, or by where it is; without either an app's front window. */
   async function find({ pid, id, at }: { pid: number; id?: number; at?: Rectangle }) {
     const windows = (await listed()).filter((window) => window.app.pid === pid)
-    const found = id
-      ? windows.find((window) => window.id === id)
-      : at
-        ? windows.find((window) => isAt(window, at))
-        : windows[0]
+    const found = windows.find((window) => (id ? window.id === id : !at || isAt(window, at)))
     if (!found) throw new Refusal('window-not-found')
     return found
   }
@@ -103,12 +103,10 @@ export function createWindowCommands(mac: MacForHelper, sight: Sight): Commands 
 
   const raise: Command<HelperReplies['raise']> = async ({ args }) => {
     const { options, rest } = readOptions(args)
-    const { pid = rest[1], id = rest[0], x, y, w, h } = options
-    const [number] = numbersOf([pid])
-    const at = x && y && w && h ? rectangleOf([x, y, w, h]) : undefined
-    await change(await find({ pid: number!, ...(id ? { id: Number(id) } : {}), ...(at ? { at } : {}) }), {
-      focus: true,
-    })
+    const { id = rest[0] ?? '0', x, y, w, h } = options
+    const [number, pid] = numbersOf([id, options.pid ?? rest[1]]) as [number, number]
+    const at = x && y && w && h ? { at: rectangleOf([x, y, w, h]) } : {}
+    await change(await find({ pid, id: number, ...at }), { focus: true })
     return { ok: true, method: 'raise' }
   }
 
@@ -137,12 +135,11 @@ export function createWindowCommands(mac: MacForHelper, sight: Sight): Commands 
     displays: () => ({ ok: true, displays: displays() }),
 
     async movewindow({ args, system }) {
-      const id = system === 'win32' ? Number(args[0]) : undefined
-      const [pid, ...rest] = system === 'win32' ? args.slice(1) : args
-      const [number] = numbersOf([pid])
-      const to = rectangleOf(rest.slice(0, 4))
-      const at = rest.length >= 8 ? rectangleOf(rest.slice(4, 8)) : undefined
-      return move(await find({ pid: number!, ...(id ? { id } : {}), ...(at ? { at } : {}) }), to)
+      // Only Windows' callers name the window, by 0 where they don't know it.
+      const words = system === 'win32' ? args : ['0', ...args]
+      const [id, pid] = numbersOf(words.slice(0, 2)) as [number, number]
+      const at = words.length >= 10 ? { at: rectangleOf(words.slice(6)) } : {}
+      return move(await find({ pid, id, ...at }), rectangleOf(words.slice(2)))
     },
     raisewindow: raise,
     raise,
@@ -178,8 +175,8 @@ export function createWindowCommands(mac: MacForHelper, sight: Sight): Commands 
     async closewindow({ args, signal }) {
       const [id, pid] = numbersOf(args.slice(0, 2)) as [number, number]
       await change(await find({ id, pid }), { close: true })
-      await pause(CLOSE_SETTLE_MS, signal)
-      return { ok: true, closed: !(await listed()).some((window) => window.id === id) }
+      const isGone = async () => !(await listed()).some((window) => window.id === id)
+      return { ok: true, closed: await shows(isGone, CLOSE_MS, signal) }
     },
 
     async windowframes() {
@@ -190,9 +187,6 @@ export function createWindowCommands(mac: MacForHelper, sight: Sight): Commands 
         index: windows.filter(({ app }) => app.pid === window.app.pid).indexOf(window),
         ...flat(window.bounds),
         display: mac.state().displays[0]!.id,
-        onScreen: true,
-        id: window.id,
-        minimized: window.minimized,
       }))
     },
     async setwindowframe({ args }) {

@@ -1,14 +1,53 @@
+import type { CommandWord, HelperReplies } from '../../../../src/main/desktop/helper/protocol.ts'
+import type { Answers } from '../../../../src/platform/chromium/peer.ts'
+import type { WatcherCalls } from '../../../../src/platform/chromium/protocol.ts'
 import { readOptions } from '../commands/command.ts'
+import { connectToMac } from './connect.ts'
+import { systemName } from './system.ts'
+import { write } from './write.ts'
 
 const PARENT_CHECK_MS = 1000
 
-/** The process list tells by this what the process is, also when its parent has gone. */
-export function nameProcess(word: string) {
+/** Begins a helper that stays, and gives what it asks of the Mac. `answers` is for one that watches the Mac. */
+export async function stay(
+  word: string,
+  args: readonly string[],
+  answers: Partial<Answers<WatcherCalls>> = {},
+) {
+  // The process list tells by this what the process is, also when its parent has gone.
   process.title = `${process.argv[1]} ${word}`
+  endWithParent(args)
+  const mac = await connectToMac(answers, () => process.exit(1))
+  let lastId = 0
+
+  async function run(args: readonly string[], input?: string, signal?: AbortSignal) {
+    const id = ++lastId
+    const stop = () => mac.tell('cancelCommand', { id })
+    signal?.addEventListener('abort', stop, { once: true })
+    const asked = { id, args: [...args], system: systemName, ...(input === undefined ? {} : { input }) }
+    try {
+      return await mac.call('runCommand', asked)
+    } finally {
+      signal?.removeEventListener('abort', stop)
+    }
+  }
+
+  return {
+    run,
+    /** Gives a command's reply; a refusal is an error. */
+    async ask<Word extends CommandWord>(word: Word, ...args: string[]): Promise<HelperReplies[Word]> {
+      const { reply, fault } = await run([word, ...args])
+      if (fault) await write('', fault)
+      const { ok, error } = reply as { ok?: boolean; error?: string }
+      if (ok === false) throw new Error(error)
+      return reply as HelperReplies[Word]
+    },
+    /** From now on the answers to the Mac are called. */
+    watch: () => mac.tell('watchMac'),
+  }
 }
 
-/** A helper doesn't outlive who started it. */
-export function endWithParent(args: readonly string[]) {
+function endWithParent(args: readonly string[]) {
   const parent = Number(readOptions(args).options['parent-pid'] ?? process.ppid)
   const first = process.ppid
   setInterval(() => {

@@ -1,11 +1,11 @@
 // The native helper: runs one command and prints its answer, or stays and answers many.
 import { text } from 'node:stream/consumers'
 import { askMac } from './connect.ts'
-import { breakOff } from './fault.ts'
 import { printedRun } from './printed.ts'
 import { systemName } from './system.ts'
+import { write } from './write.ts'
 
-/** What stays, by its word. Their files are loaded only where they are needed. */
+/** What stays until nobody needs it, by its word. Their files are loaded only where they are needed. */
 const lasting: Record<string, () => Promise<{ run(args: string[]): Promise<void> }>> = {
   daemon: () => import('./daemon.ts'),
   serve: () => import('./serve.ts'),
@@ -24,16 +24,15 @@ try {
   if (Object.hasOwn(lasting, word)) {
     const { run } = await lasting[word]!()
     await run(args)
-  } else {
-    const input = readsInput(word, args) ? await text(process.stdin) : ''
-    const asked = { id: 1, args: [word, ...args], input, system: systemName }
-    const { reply, fault } = await askMac((mac) => mac.call('runCommand', asked))
-    const { out, code } = printedRun(asked.args, reply)
-    if (fault) breakOff(fault, out, process.stdout)
-    else process.stdout.write(out)
-    process.exitCode = code
+    process.exit(0)
   }
+  const input = readsInput(word, args) ? await text(process.stdin) : ''
+  const asked = { id: 1, args: [word, ...args], input, system: systemName }
+  const { reply, fault } = await askMac((mac) => mac.call('runCommand', asked))
+  const { out, code } = printedRun(asked.args, reply)
+  process.exitCode = code
+  await write(out, fault)
 } catch (error) {
   console.log(JSON.stringify({ ok: false, error: (error as Error).message }))
-  process.exitCode = 1
+  process.exit(1)
 }

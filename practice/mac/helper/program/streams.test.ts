@@ -6,7 +6,8 @@ const mac = macForTests()
 const [NOTES, CHAT, TERMINAL] = [4194307, 4194308, 4194310]
 
 beforeAll(async () => {
-  await mac.person.call('setPermission', { permission: 'accessibility', word: 'granted' })
+  for (const permission of ['accessibility', 'input'] as const)
+    await mac.person.call('setPermission', { permission, word: 'granted' })
   for (const name of ['Notes', 'Terminal']) await mac.person.call('openApp', { name })
 })
 
@@ -47,7 +48,6 @@ test('the guard sends an app back that comes forward by itself, and lets a perso
 
 test('the control helper changes a window behind the one in front, and hears the person come to it', async () => {
   await mac.person.call('openApp', { name: 'Terminal' })
-  await mac.person.call('setPermission', { permission: 'input', word: 'granted' })
   const { id: windowId } = (await mac.ask(['listwindows'])).windows.find(({ pid }: Line) => pid === NOTES)
   const control = startHelper(mac, ['control'])
   let lastId = 0

@@ -1,7 +1,7 @@
-import { mkdtempSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { autoInstallAllowed, publisherNamesFromConfig, windowsFeedUrl } from './update-configuration.ts'
 
 test.each([
@@ -17,6 +17,7 @@ test.each([
 
 test('Windows installs by itself only what it can check', () => {
   const resources = mkdtempSync(join(tmpdir(), 'jarn-resources-'))
+  onTestFinished(() => rmSync(resources, { recursive: true }))
   const configure = (text: string) => writeFileSync(join(resources, 'app-update.yml'), text)
   expect(windowsFeedUrl(resources)).toBeUndefined()
   expect(autoInstallAllowed('win32', resources)).toBe(false)

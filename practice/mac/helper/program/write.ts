@@ -1,0 +1,17 @@
+import type { Writable } from 'node:stream'
+
+type Fault = 'die' | 'half' | undefined
+
+/** Writes the text. A fault leaves nothing or half of it, and ends this process as a crash does. */
+export async function write(text: string, fault?: Fault, to: Writable = process.stdout): Promise<void> {
+  if (!fault) {
+    to.write(text)
+    return
+  }
+  const left = fault === 'half' ? text.slice(0, text.length / 2) : ''
+  await new Promise(() => to.write(left, () => process.kill(process.pid, 'SIGKILL')))
+}
+
+/** Writes a line of JSON in the same way. */
+export const tell = (line: object, fault?: Fault, to?: Writable) =>
+  write(`${JSON.stringify(line)}\n`, fault, to)
