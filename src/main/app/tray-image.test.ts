@@ -4,12 +4,12 @@ import { images } from '../../platform/chromium/images.ts'
 import { trayIconCandidates, trayImage } from './tray-image.ts'
 
 it('always has a picture for the tray', () => {
-  const application = { paths: { application: '/work/app', resources: '/res' } } as never
+  const application = { paths: { application: '/code/app', resources: '/res' } } as never
   const platform = { application, images, os: { name: 'darwin', path: posix } as never }
   expect(trayIconCandidates(platform)).toEqual([
     '/res/app.asar.unpacked/resources/trayTemplate.png',
-    '/work/app/resources/trayTemplate.png',
-    '/work/resources/trayTemplate.png',
+    '/code/app/resources/trayTemplate.png',
+    '/code/resources/trayTemplate.png',
     '/res/resources/trayTemplate.png',
     '/res/trayTemplate.png',
   ])

@@ -91,12 +91,12 @@ test('gives the place of a search’s hit only where the capture shows the same'
 test('finds the process of a handle that nobody remembers', () => {
   const { sharedStableHandles, resolveHandleRecord, rememberHandlePid } = createStableHandles()
   const own = sharedStableHandles.registerElement(7, button('A'))
-  sharedStableHandles.registerElement(8, button('B', { handleId: 'helper-1' }))
+  sharedStableHandles.registerElement(8, button('B', { handleId: 'element-1' }))
   expect(resolveHandleRecord(own, [])?.label).toBe('A')
-  expect(resolveHandleRecord('helper-1', [])).toBeNull()
-  expect(resolveHandleRecord('helper-1', [button('x', { pid: 8 })])?.label).toBe('B')
-  rememberHandlePid('helper-1', 8)
-  expect(resolveHandleRecord('helper-1', [])?.label).toBe('B')
+  expect(resolveHandleRecord('element-1', [])).toBeNull()
+  expect(resolveHandleRecord('element-1', [button('x', { pid: 8 })])?.label).toBe('B')
+  rememberHandlePid('element-1', 8)
+  expect(resolveHandleRecord('element-1', [])?.label).toBe('B')
 })
 
 test('leads an action to the element of its handle', () => {

@@ -52,7 +52,7 @@ test.each([
 })
 
 test('a start from the sources knows itself by the program that runs it', () => {
-  const executable = '/work/Shell.app/Contents/MacOS/Shell'
+  const executable = '/code/Shell.app/Contents/MacOS/Shell'
   const isJarnApp = createJarnAppTest({ os: { path: posix }, application: { paths: { executable } } })
   expect(isJarnApp('Shell', 'org.example.shell')).toBe(true)
 })

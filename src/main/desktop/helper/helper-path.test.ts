@@ -52,12 +52,12 @@ test.each([
   ],
   [
     'where a developer built it',
-    [beside, '/built/jarn-ax', '/work/resources/jarn-ax'],
+    [beside, '/built/jarn-ax', '/code/resources/jarn-ax'],
     { packaged: false },
     '/built/jarn-ax',
   ],
-  ['in the working folder', ['/work/resources/jarn-ax'], { packaged: false }, '/work/resources/jarn-ax'],
-  ['nowhere but in the application once packaged', ['/built/jarn-ax', '/work/resources/jarn-ax'], {}, null],
+  ['in the working folder', ['/code/resources/jarn-ax'], { packaged: false }, '/code/resources/jarn-ax'],
+  ['nowhere but in the application once packaged', ['/built/jarn-ax', '/code/resources/jarn-ax'], {}, null],
 ])('the helper is found %s', (_case, files, options, path) => {
   const { axBinaryPath, exists } = setUp(files, options)
   expect(axBinaryPath()).toBe(path)

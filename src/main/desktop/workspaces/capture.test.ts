@@ -17,10 +17,10 @@ test('a workspace has what is on this desktop, and no secrets', async () => {
     { browser: 'chrome', url: `https://example.org/${'x'.repeat(280)}` },
   ]
   desktop.terminals = [
-    { app: 'iTerm2', cwd: '/work/app', command: 'Claude' },
-    { app: 'shell', cwd: '/work/site', command: 'curl' },
-    { app: 'iTerm2', cwd: '/work/agent', command: '', byAgent: true },
-    { app: 'iTerm2', cwd: '/work/robin’s', command: '' },
+    { app: 'iTerm2', cwd: '/code/app', command: 'Claude' },
+    { app: 'shell', cwd: '/code/site', command: 'curl' },
+    { app: 'iTerm2', cwd: '/code/agent', command: '', byAgent: true },
+    { app: 'iTerm2', cwd: '/code/robin’s', command: '' },
   ]
 
   expect(await previewWorkspaceApps()).toEqual(['Notes', 'Google Chrome', 'iTerm2'])
@@ -45,9 +45,9 @@ test('a workspace has what is on this desktop, and no secrets', async () => {
   expect(chrome!.windows).toMatchObject([{ displayKey: monitor.key }])
   expect(workspace.tabs).toEqual([{ browser: 'Google Chrome', url: 'https://example.org/' }])
   expect(workspace.terminals).toEqual([
-    { app: 'iTerm2', cwd: '/work/app', command: 'claude' },
-    { app: 'Terminal', cwd: '/work/site', command: '' },
-    { app: 'iTerm2', cwd: '/work/robin’s', command: '' },
+    { app: 'iTerm2', cwd: '/code/app', command: 'claude' },
+    { app: 'Terminal', cwd: '/code/site', command: '' },
+    { app: 'iTerm2', cwd: '/code/robin’s', command: '' },
   ])
 })
 
