@@ -58,7 +58,7 @@ function setUp() {
 }
 
 const done = (id: string, more: Partial<Task> = {}): Task => ({ id, status: 'completed', ...more })
-const draft = (id: string) => done(id, { deliver: { kind: 'app' }, workspacePath: `/work/${id}/` })
+const draft = (id: string) => done(id, { deliver: { kind: 'app' }, workspacePath: `/tasks/${id}/` })
 
 it('pastes a finished draft once, also after a relaunch and however many tasks there are', () => {
   const first = setUp()
@@ -66,7 +66,7 @@ it('pastes a finished draft once, also after a relaunch and however many tasks t
   first.hooks.onChange(tasks)
   first.hooks.onChange(tasks)
   expect(first.asks).toHaveLength(150)
-  expect(first.asks[0]).toBe('paste /work/t0/draft.md')
+  expect(first.asks[0]).toBe('paste /tasks/t0/draft.md')
 
   const relaunched = setUp()
   relaunched.hooks.onChange(tasks)
@@ -87,7 +87,7 @@ it('keeps a draft until there is a page to paste it', () => {
   state.character = fakeWindow()
   hear(state.character)
   hooks.onChange([task])
-  expect(asks).toEqual(['paste /work/t/draft.md'])
+  expect(asks).toEqual(['paste /tasks/t/draft.md'])
 })
 
 it('puts each result into its project’s plan once', () => {

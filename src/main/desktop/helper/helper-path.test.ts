@@ -29,7 +29,7 @@ function setUp(
     },
     developmentPath: '/built/jarn-ax',
     reportError,
-    workingFolder: () => '/work',
+    workingFolder: () => '/code',
     exists,
     now: () => clock.now,
   })
