@@ -4,7 +4,8 @@ import { asObject, parseJson } from '../../../shared/json.ts'
 import type { HelperHealth } from '../../desktop/helper/helper-health.ts'
 
 export const CACHE_TTL_MS = 2000
-const CHECK_TIMEOUT_MS = 2500
+/** A busy machine takes its time to start a program; a wrong "unknown" would look like a missing permission. */
+const CHECK_TIMEOUT_MS = 6000
 /** The user reads the system's prompt meanwhile. */
 const REQUEST_TIMEOUT_MS = 60_000
 const FAILURE_LOG_EVERY_MS = 10 * 60_000

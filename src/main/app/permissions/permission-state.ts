@@ -11,7 +11,7 @@ import { createListeners } from '../../../shared/listeners.ts'
 import { settledWithin } from '../../../shared/settled-within.ts'
 import { asStatus, type NativePermissions } from './native-permissions.ts'
 
-export const PERMISSION_REFRESH_TIMEOUT_MS = 3000
+export const PERMISSION_REFRESH_TIMEOUT_MS = 6500
 export const CAPTURE_RECOVERY_MIN_INTERVAL_MS = 10_000
 
 export const DEFAULT_SCOPE: readonly PermissionId[] = ['screen', 'ax']
