@@ -29,6 +29,19 @@ test('gives the judge the same text for the same state, without secrets', () => 
   expect(scrubVerdictState({ observed }, true)).toEqual({ observed: { app: 'Notes' } })
 })
 
+test('sorts the fields of every record in a list, whichever came before it', () => {
+  const rows = [
+    { w: 1, h: 2 },
+    { h: 1, w: 2 },
+    { w: 1, x: 2 },
+    { w: 1, h: 2, token: 3 },
+    { w: 1, h: 2 },
+  ]
+  expect(JSON.stringify(scrubVerdictState(rows))).toBe(
+    '[{"h":2,"w":1},{"h":1,"w":2},{"w":1,"x":2},{"h":2,"token":"[redacted]","w":1},{"h":2,"w":1}]',
+  )
+})
+
 test.each([
   { role: 'AXSecureTextField' },
   { role: 'AXTextField', subrole: 'AXSecureTextField' },

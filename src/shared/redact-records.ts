@@ -1,7 +1,15 @@
 // What becomes of records about the screen and the input before they leave the process or reach a file.
 
 import { isPlainObject, type JsonObject } from './json.ts'
-import { REDACTED, redactTyped, SENSITIVE_VALUE_SHAPE, scrubVerdictString } from './redact.ts'
+import {
+  isLinkName,
+  REDACTED,
+  redactTyped,
+  redactUrl,
+  SENSITIVE_VALUE_SHAPE,
+  scrubScreenText,
+  scrubVerdictString,
+} from './redact.ts'
 import { ID_KEY } from './scrub-screen.ts'
 import { isSecretName, JWT, VENDOR_KEY } from './scrub-shapes.ts'
 
@@ -29,9 +37,10 @@ const SECURE_ELEMENT_TEXTS = /^(?:label|value|text|placeholder|title|description
 /** A run in the shadow decides nothing: what the user keeps, copied or selected stays here. */
 const SHADOW_DROPPED_FIELDS = new Set(['memory', 'selection', 'clipboard'])
 
+const isSecure = (kind: unknown) => typeof kind === 'string' && SECURE_ROLE.test(kind)
+
 /** Whether the record is of a password field. macOS tells so by the subrole alone. */
 function isSecureElement({ role, subrole, tag, ax }: JsonObject): boolean {
-  const isSecure = (kind: unknown) => typeof kind === 'string' && SECURE_ROLE.test(kind)
   if (isSecure(role) || isSecure(subrole) || isSecure(tag)) return true
   return isPlainObject(ax) && (isSecure(ax.role) || isSecure(ax.subrole))
 }
@@ -40,25 +49,32 @@ function isSecureElement({ role, subrole, tag, ax }: JsonObject): boolean {
 interface FieldKind {
   name: string
   secret: boolean
+  link: boolean
   image: boolean
   /** What an element says, or what somebody wrote into it. */
   elementText: boolean
   value: boolean
+  /** What records stood in this field last, by the number of their names. */
+  records: { names: string[]; sorted: FieldKind[] }[]
 }
 
 /** The records of a screen have thousands of fields, and few names. */
 const fieldKinds = new Map<string, FieldKind>()
 const MAX_FIELD_KINDS = 1000
+/** Records with more names are tables, of which no two are alike. */
+const MAX_RECORD_NAMES = 32
 
 function fieldKindOf(name: string): FieldKind {
   const known = fieldKinds.get(name)
   if (known) return known
-  const kind = {
+  const kind: FieldKind = {
     name,
     secret: isSecretName(name),
+    link: isLinkName(name),
     image: IMAGE_FIELD.test(name),
     elementText: SECURE_ELEMENT_TEXTS.test(name),
     value: SENSITIVE_VALUE_FIELD.test(name),
+    records: [],
   }
   if (fieldKinds.size >= MAX_FIELD_KINDS) fieldKinds.clear()
   fieldKinds.set(name, kind)
@@ -72,17 +88,14 @@ function isHidden(record: JsonObject, item: unknown, { elementText, value }: Fie
   return SENSITIVE_VALUE_SHAPE.test(item) || SENSITIVE_FIELD_LABEL.test([label, id, name].join(' '))
 }
 
-/** The names of a record's fields in order. A record has few, and for those `sort` takes longer than this. */
-function sortedNames(record: JsonObject): string[] {
+/** A record's fields in the order of their names. It mostly has the same ones as the last record in its place. */
+function sortedFields(record: JsonObject, { records }: FieldKind): FieldKind[] {
   const names = Object.keys(record)
-  if (names.length > 32) return names.sort()
-  for (let at = 1; at < names.length; at++) {
-    const name = names[at]!
-    let place = at
-    for (; place > 0 && names[place - 1]! > name; place--) names[place] = names[place - 1]!
-    names[place] = name
-  }
-  return names
+  const last = records[names.length]
+  if (last?.names.every((name, at) => name === names[at])) return last.sorted
+  const sorted = names.toSorted().map(fieldKindOf)
+  if (names.length <= MAX_RECORD_NAMES) records[names.length] = { names, sorted }
+  return sorted
 }
 
 /**
@@ -103,19 +116,24 @@ function scrubField(value: unknown, kind: FieldKind, shadow: boolean, depth: num
     return value
   }
   if (kind.image) return typeof value === 'string' && VETTED_IMAGE_REF.test(value) ? value : REDACTED
-  if (typeof value === 'string') return scrubVerdictString(value, kind.name)
-  if (Array.isArray(value)) return value.map((item) => scrubField(item, kind, shadow, depth + 1))
+  if (typeof value === 'string') return kind.link ? redactUrl(value) : scrubScreenText(value)
+  if (Array.isArray(value)) return scrubItems(value, kind, shadow, depth)
   if (typeof value !== 'object') throw new Error('state-type')
 
   const record = value as JsonObject
   const clean: JsonObject = {}
-  for (const name of sortedNames(record)) {
+  for (const field of sortedFields(record, kind)) {
+    const { name } = field
     const item = record[name]
     if (item === undefined || (shadow && SHADOW_DROPPED_FIELDS.has(name))) continue
-    const field = fieldKindOf(name)
     clean[name] = isHidden(record, item, field) ? REDACTED : scrubField(item, field, shadow, depth + 1)
   }
   return clean
+}
+
+/** Apart from `scrubField`, where this function would cost memory for every field. */
+function scrubItems(items: unknown[], kind: FieldKind, shadow: boolean, depth: number): unknown[] {
+  return items.map((item) => scrubField(item, kind, shadow, depth + 1))
 }
 
 const JOURNAL_MAX_ELEMENTS = 200

@@ -24,29 +24,56 @@ const CARD_OR_SSN_IN_TEXT = new RegExp(SENSITIVE_VALUE_SHAPE, 'g')
 const PHONE_SHAPE =
   /(?<![\w+])(?:\+\d(?:[ ().-]{0,2}\d){7,14}|(?:1[ .-]?)?(?:\(\d{3}\)|\d{3})[ .-]?\d{3}[ .-]\d{4})(?!\d)/g
 
-// Most texts of a screen hide nothing, and these tell so sooner than a search for all that there could be.
+// Most texts of a screen hide nothing. What characters a text is made of tells which of these searches it needs.
 
-const WORD = /^[A-Za-z]{0,15}$/
-/** Marks of addresses, paths, secrets by name, telephones, payment cards and private keys. */
-const PRIVATE_MARK = new RegExp(
-  [
-    String.raw`[@/\\+]|-----`,
-    String.raw`[:=](?<=(?:${SECRET_NAME}|authorization)\\*["']?[ \t]{0,3}.)`,
-    String.raw`\d(?:[ -]?\d){8}|\d\d[ .-]\d{4}`,
-  ].join('|'),
+const DIGIT = 1
+const SMALL = 2
+const CAPITAL = 4
+const MIXED = DIGIT | SMALL | CAPITAL
+/** Stands between the parts of a number, or behind the word before a credential. */
+const GAP = 8
+const ASSIGNMENT = 16
+/** Every address and every path has one. */
+const PATH_SIGN = 32
+
+/** What kind a character is of, by its code; 0 for those that tell nothing. */
+const CHARACTER_KINDS = new Uint8Array(0x10000)
+for (const [kind, characters] of [
+  [DIGIT, '0123456789'],
+  [SMALL, 'abcdefghijklmnopqrstuvwxyz'],
+  [CAPITAL, 'ABCDEFGHIJKLMNOPQRSTUVWXYZ'],
+  [GAP, ' \t.-'],
+  [ASSIGNMENT, ':='],
+  [PATH_SIGN, '@/\\+'],
+] as const) {
+  for (const character of characters) CHARACTER_KINDS[character.charCodeAt(0)] = kind
+}
+
+/** Telephones, payment cards and the like. */
+const PRIVATE_NUMBER = /\d(?:[ -]?\d){8}|\d\d[ .-]\d{4}/
+const SECRET_ASSIGNMENT = new RegExp(
+  String.raw`[:=](?<=(?:${SECRET_NAME}|authorization)\\*["']?[ \t]{0,3}.)`,
   'i',
 )
-const CREDENTIAL_WORD = /\b(?:bearer|basic|dpop)[ \t]/i
-/** Random runs have capitals, small letters and digits. */
-const RANDOM_SIGNS = [/\d/, /[a-z]/, /[A-Z]/, /(?<![\w-])[\w-]{20}/]
+/** Begins a private key, or stands before a credential. */
+const CREDENTIAL_MARK = /-----|\b(?:bearer|basic|dpop)[ \t]/i
+const RANDOM_RUN = /[\w-]{20}/
 /** The keys of vendors begin with a word of their own, most of them set off. */
 const KEY_BEGINNING = /[_.-][\w-]{8}|A[KS]IA|AIza|eyJ/
+const KEY = new RegExp(`${JWT.source}|${VENDOR_KEY.source}`)
+const SHORTEST_KEY = 13
 
 function mayHide(text: string): boolean {
-  if (WORD.test(text)) return false
-  if (PRIVATE_MARK.test(text) || CREDENTIAL_WORD.test(text)) return true
-  if (RANDOM_SIGNS.every((sign) => sign.test(text))) return true
-  return KEY_BEGINNING.test(text) && (text.search(JWT) >= 0 || text.search(VENDOR_KEY) >= 0)
+  let kinds = 0
+  for (let at = 0; at < text.length; at++) kinds |= CHARACTER_KINDS[text.charCodeAt(at)]!
+  return (
+    (kinds & PATH_SIGN) !== 0 ||
+    ((kinds & DIGIT) !== 0 && PRIVATE_NUMBER.test(text)) ||
+    ((kinds & ASSIGNMENT) !== 0 && SECRET_ASSIGNMENT.test(text)) ||
+    ((kinds & GAP) !== 0 && CREDENTIAL_MARK.test(text)) ||
+    ((kinds & MIXED) === MIXED && RANDOM_RUN.test(text)) ||
+    (text.length >= SHORTEST_KEY && KEY_BEGINNING.test(text) && KEY.test(text))
+  )
 }
 
 const WEB_ADDRESS = /https?:\/\/[^\s"<>]+/gi
@@ -69,7 +96,7 @@ const ROUTE_SECRET_SEGMENT = /^(?=.*(?:\d|[a-z][A-Z]))[\w.~=-]{6,}$/
 
 /** Whether a value looks like a key, a password or something personal. */
 export function looksSecret(text: string): boolean {
-  return SECRET_SHAPES.some((shape) => text.search(shape) >= 0)
+  return mayHide(text) && SECRET_SHAPES.some((shape) => text.search(shape) >= 0)
 }
 
 function maskPrivate(text: string): string {
@@ -88,6 +115,7 @@ export function redactTyped(text: string): string {
 }
 
 function decodeUrlSegment(segment: string): string {
+  if (!segment.includes('%')) return segment
   try {
     return decodeURIComponent(segment)
   } catch {
@@ -101,7 +129,7 @@ const isHomePath = (path: string) => URL_HOME_PATH.test(path) || URL_HOME_PATH.t
 export function isSecretUrlSegment(segment: string, previous = ''): boolean {
   if (!segment || segment === REDACTED) return false
   const decoded = decodeUrlSegment(segment)
-  const holdsSecret = (text: string) => maskSecrets(text, '') !== text || looksSecret(text)
+  const holdsSecret = (text: string) => mayHide(text) && (maskSecrets(text, '') !== text || looksSecret(text))
   return (
     holdsSecret(segment) ||
     (decoded !== segment && holdsSecret(decoded)) ||
@@ -141,9 +169,18 @@ export function redactUrl(address: string): string {
     .slice(0, MAX_UNPARSED_URL)
 }
 
+/** Whether a field of this name holds an address. */
+export function isLinkName(name: string): boolean {
+  return /url|href/i.test(name)
+}
+
 /** A text from the screen as it may leave the process; `key` names the field that it came from. */
 export function scrubVerdictString(text: string, key = ''): string {
-  if (/url|href/i.test(key)) return redactUrl(text)
+  return isLinkName(key) ? redactUrl(text) : scrubScreenText(text)
+}
+
+/** The same for a field that holds no address. */
+export function scrubScreenText(text: string): string {
   if (!mayHide(text)) return text
   const clean = text.replace(DATA_URI, REDACTED)
   if (looksSecret(clean)) return withoutText(clean)

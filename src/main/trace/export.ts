@@ -28,9 +28,8 @@ export interface ChromeEvent {
 const FORMAT_VERSION = 1
 const PHASES = new Set(['X', 'i', 's', 'f'])
 
-function numberOf(numbers: Readonly<Record<string, number>>, name: string | undefined): number | undefined {
-  return name !== undefined && Object.hasOwn(numbers, name) ? numbers[name] : undefined
-}
+const LANE_NUMBERS = new Map<string, number>(Object.entries(TRACE_LANES))
+const LOOP_NUMBERS = new Map<string, number>(Object.entries(TRACE_LOOPS))
 
 /** The time, in microseconds since the epoch, that the trace's own times are counted from. */
 export function originUs(trace: LiveTrace): number {
@@ -42,7 +41,7 @@ export function originUs(trace: LiveTrace): number {
 /** Null for a span that a viewer could not place. */
 export function traceToChrome(span: TraceSpan, origin: number): ChromeEvent | null {
   const definition = traceDefinition(span.name)
-  const pid = numberOf(TRACE_LANES, span.lane)
+  const pid = LANE_NUMBERS.get(span.lane)
   const { ph = 'X', dur, flowId } = span
   const isFlow = ph === 's' || ph === 'f'
   const ts = span.ts - origin
@@ -57,7 +56,7 @@ export function traceToChrome(span: TraceSpan, origin: number): ChromeEvent | nu
     args.remote = true
     args.offsetMs = span.remote?.offsetMs
   }
-  const tid = numberOf(TRACE_LOOPS, span.loop ?? definition.loop) ?? 1
+  const tid = LOOP_NUMBERS.get(span.loop ?? definition.loop) ?? 1
   const event: ChromeEvent = { name: span.name, cat: definition.cat, ph, pid, tid, ts: Math.round(ts), args }
   if (ph === 'X') event.dur = Math.round(dur ?? 0)
   else if (ph === 'i') event.s = 't'

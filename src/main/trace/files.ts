@@ -2,6 +2,7 @@ import { mkdir, rm, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { messageOf } from '../../shared/message-of.ts'
 import { renameOver, writeFileAtomicSync } from '../storage/atomic-files.ts'
+import { errorCode } from '../storage/disk-full.ts'
 import { chromeEventsOf } from './export.ts'
 import { type LiveTrace, tracing } from './state.ts'
 
@@ -64,9 +65,14 @@ export function flushTraceSync(trace: LiveTrace): void {
 
 async function replaceFile(path: string, text: string): Promise<void> {
   const temp = `${path}.${process.pid}.tmp`
-  await mkdir(dirname(path), { recursive: true, mode: 0o700 })
+  const write = () => writeFile(temp, text, { mode: 0o600 })
   try {
-    await writeFile(temp, text, { mode: 0o600 })
+    // Only the first file finds no folder, unless somebody removes it.
+    await write().catch(async (error) => {
+      if (errorCode(error) !== 'ENOENT') throw error
+      await mkdir(dirname(path), { recursive: true, mode: 0o700 })
+      await write()
+    })
     await renameOver(temp, path)
   } catch (error) {
     await rm(temp, { force: true }).catch(() => undefined)

@@ -319,13 +319,16 @@ const FAMILIES: readonly [prefix: string, members: ReadonlySet<string>, TraceDef
   ['dispatch.', ASK_ROUTE_SET, DISPATCH_SPAN],
 ]
 
+const DEFINITIONS: ReadonlyMap<string, TraceDefinition> = new Map([
+  [COMPILED_PLAN_SPAN_NAME, COMPILED_PLAN_SPAN],
+  ...FAMILIES.flatMap(([prefix, members, definition]) =>
+    [...members].map((member): [string, TraceDefinition] => [prefix + member, definition]),
+  ),
+  ...Object.entries(TRACE_CATALOG),
+])
+
 export function traceDefinition(name: string): TraceDefinition | undefined {
-  if (Object.hasOwn(TRACE_CATALOG, name)) return TRACE_CATALOG[name]
-  if (name === COMPILED_PLAN_SPAN_NAME) return COMPILED_PLAN_SPAN
-  for (const [prefix, members, definition] of FAMILIES) {
-    if (name.startsWith(prefix) && members.has(name.slice(prefix.length))) return definition
-  }
-  return undefined
+  return DEFINITIONS.get(name)
 }
 
 /** Whether a trace that has grown too long still takes the span. */

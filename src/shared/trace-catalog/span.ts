@@ -29,9 +29,11 @@ export function isSpanTime(value: unknown): value is number {
 /** What a page sends. */
 export type TraceSpanBatch = TraceSpan[] | { spans: TraceSpan[]; clock?: { epochMs: number } }
 
-const TRACE_ID = /^[\w-]{1,64}$/
+const MAX_TRACE_ID = 64
+/** Sooner found than a match from start to end, and every span is asked about its ids. */
+const NO_TRACE_ID = /[^\w-]/
 
 /** Ids become file names. */
 export function validTraceId(id: unknown): id is string {
-  return typeof id === 'string' && TRACE_ID.test(id)
+  return typeof id === 'string' && id !== '' && id.length <= MAX_TRACE_ID && !NO_TRACE_ID.test(id)
 }

@@ -92,8 +92,10 @@ function elementOf(row: AxDumpRow, index: number, windows: AxDumpWindow[] | unde
     tag,
     bbox: { x: numberOr(row.x, 0), y: numberOr(row.y, 0), w: numberOr(row.w, 0), h: numberOr(row.h, 0) },
     inViewport: numberOr(row.w, 0) > 0 && numberOr(row.h, 0) > 0,
-    ...axWinRowFields(row),
   }
+  const { value, ax } = axWinRowFields(row)
+  if (value) element.value = value
+  if (ax) element.ax = ax
   if (target?.source === 'ax') element.target = target
   const elsewhere = axRowElsewhere(row, windows, OWN_PID)
   if (elsewhere) element.ax = { ...element.ax, elsewhere }
@@ -168,12 +170,16 @@ export function createDumpReader(deps: DumpReaderDeps) {
       )
       const texts = rows.filter(isText)
       const controls = rows.filter((row) => !isText(row))
-      const kept = new Set([
-        ...windowRowsAround(controls, AX_CONTROL_CAP, pointer()),
-        ...windowRowsAround(texts, AX_TEXT_ROW_CAP, pointer()),
-      ])
+      let shown = rows
+      if (controls.length > AX_CONTROL_CAP || texts.length > AX_TEXT_ROW_CAP) {
+        const kept = new Set([
+          ...windowRowsAround(controls, AX_CONTROL_CAP, pointer()),
+          ...windowRowsAround(texts, AX_TEXT_ROW_CAP, pointer()),
+        ])
+        shown = rows.filter((row) => kept.has(row))
+      }
       return {
-        elements: rows.filter((row) => kept.has(row)).map((row, index) => elementOf(row, index, windows)),
+        elements: shown.map((row, index) => elementOf(row, index, windows)),
         partial,
         ms,
         completeness: axCompleteness({

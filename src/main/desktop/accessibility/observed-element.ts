@@ -7,7 +7,8 @@ export type ObservedElement = Partial<GuideElement> & Partial<Frame>
 
 /** The process that an element belongs to. */
 export function extractPidFromElement({ pid, target }: ObservedElement): number | undefined {
-  return [pid, target?.pid].find(isId)
+  if (isId(pid)) return pid
+  return isId(target?.pid) ? target.pid : undefined
 }
 
 export function readElementRect(element: ObservedElement): Frame | undefined {

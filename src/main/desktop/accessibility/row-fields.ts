@@ -30,9 +30,11 @@ const WEB_SCHEME = /^https?:\/\//i
 /** The pages of browsers and systems themselves, which say nothing of the user. */
 const SAFE_APP_URL_SCHEME = /^(?:about|brave|chrome|edge|ms-settings|x-apple\.systempreferences):[\w./:-]*$/i
 
+const isSecureKind = (kind = '') => SECURE_KIND.test(kind)
+
 /** Whether the row is a password's: macOS tells so by the subrole, some apps by the label alone. */
 export function isSecretRow({ tag, role, subrole, label }: AxDumpRow): boolean {
-  return [tag, role, subrole].some((kind) => kind && SECURE_KIND.test(kind)) || SECRET_LABEL.test(label ?? '')
+  return isSecureKind(tag) || isSecureKind(role) || isSecureKind(subrole) || SECRET_LABEL.test(label ?? '')
 }
 
 /** The address that a row carries, without what could open a door: log-ins, queries and fragments. */
@@ -79,14 +81,18 @@ function stateOf(row: AxDumpRow): ElementFacts | undefined {
   if (blocked === true) ax.blocked = true
   const url = axRowUrl(row)
   if (url) ax.url = url
-  return Object.keys(ax).length > 0 ? ax : undefined
+  return role || Object.keys(ax).length > 0 ? ax : undefined
 }
 
 /** The value and the state of an element; each is absent when there is nothing to say. */
 export function axWinRowFields(row: AxDumpRow): { value?: string; ax?: ElementFacts } {
-  const value = axRowValue(row) ?? (isSecretRow(row) ? undefined : toggleCode(row))
+  const fields: { value?: string; ax?: ElementFacts } = {}
+  const toggle = toggleCode(row)
+  const value = axRowValue(row) ?? (toggle && !isSecretRow(row) ? toggle : undefined)
+  if (value) fields.value = value
   const ax = stateOf(row)
-  return { ...(value && { value }), ...(ax && { ax }) }
+  if (ax) fields.ax = ax
+  return fields
 }
 
 /** Tells a row of another application's window ("app") or of Jarn's own ("jarn") from those of the front one. */

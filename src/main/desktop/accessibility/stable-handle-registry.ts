@@ -8,9 +8,9 @@ export interface StableHandleRecord {
   handleId: string
   /** What the element was recognised by: an id of its own, or else its looks and its order among its like. */
   nativeId: string
-  role?: string
-  label?: string
-  identifier?: string
+  role: string | undefined
+  label: string | undefined
+  identifier: string | undefined
   /** The captures in which it was there first and last, counted through all processes. */
   firstSeen: number
   lastSeen: number
@@ -21,7 +21,9 @@ interface RegisteredElement extends ObservedElement {
   identifier?: string
 }
 
-const keyOf = (pid: number, handleId: string) => `${pid}:${handleId}`
+/** A handle that was made here names its process already. */
+const keyOf = (pid: number, handleId: string) =>
+  handleId.startsWith(`sh_${pid}_`) ? handleId : `${pid}:${handleId}`
 const nativeKeyOf = (pid: number, nativeId: string) => `${pid}\0${nativeId}`
 const pidOf = (pid: number, { target }: RegisteredElement) =>
   Number.isFinite(target?.pid) ? target!.pid! : pid
@@ -67,25 +69,18 @@ export class StableHandleRegistry {
     const pid = pidOf(ownPid, element)
     const { handleId: own, role = element.tag, label, identifier } = element
     const nativeId = nativeIdOf(element) || fallbackSignature(element, ordinal)
-    const known = this.#recordOf(pid, own, nativeId)
+    const nativeKey = nativeKeyOf(pid, nativeId)
+    const known = this.#recordOf(pid, own, nativeKey)
     if (known) {
       known.lastSeen = this.#captures
       return known.handleId
     }
 
     const handleId = own || `sh_${pid}_${this.#nextSlot++}`
-    const record: StableHandleRecord = {
-      pid,
-      handleId,
-      nativeId,
-      ...(role && { role }),
-      ...(label && { label }),
-      ...(identifier && { identifier }),
-      firstSeen: this.#captures,
-      lastSeen: this.#captures,
-    }
+    const seen = this.#captures
+    const record = { pid, handleId, nativeId, role, label, identifier, firstSeen: seen, lastSeen: seen }
     this.#byKey.set(keyOf(pid, handleId), record)
-    this.#byNative.set(nativeKeyOf(pid, nativeId), record)
+    this.#byNative.set(nativeKey, record)
     if (this.#byKey.size > this.maxEntries) this.#forget(this.#byKey.keys().next().value!)
     return handleId
   }
@@ -109,7 +104,8 @@ export class StableHandleRegistry {
 
   /** What is known of an element that has an id of its own. */
   find(ownPid: number, element: RegisteredElement): StableHandleRecord | undefined {
-    return this.#recordOf(pidOf(ownPid, element), element.handleId, element.target?.id ?? '')
+    const pid = pidOf(ownPid, element)
+    return this.#recordOf(pid, element.handleId, nativeKeyOf(pid, element.target?.id ?? ''))
   }
 
   /** Forgets a process's elements. */
@@ -123,9 +119,9 @@ export class StableHandleRegistry {
   }
 
   /** By the handle first: a capture's elements carry theirs, and are registered again with them. */
-  #recordOf(pid: number, handleId: string | undefined, nativeId: string): StableHandleRecord | undefined {
+  #recordOf(pid: number, handleId: string | undefined, nativeKey: string): StableHandleRecord | undefined {
     const own = handleId ? this.#byKey.get(keyOf(pid, handleId)) : undefined
-    return own ?? this.#byNative.get(nativeKeyOf(pid, nativeId))
+    return own ?? this.#byNative.get(nativeKey)
   }
 
   #forget(key: string): void {
