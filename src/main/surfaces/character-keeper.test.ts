@@ -83,6 +83,25 @@ it.each([
   expect(built).toHaveLength(3)
 })
 
+it.each(['close', 'killPage'] as const)(
+  'still shows the character after a second %s before it painted',
+  (how) => {
+    const { keeper, last, close } = setUp()
+    keeper.open(true)
+    last().emit('ready-to-show')
+    const end = () => (how === 'close' ? close() : last().killPage())
+    end()
+    end()
+    last().emit('ready-to-show')
+    expect(last().window.isVisible()).toBe(true)
+
+    // A page that is loaded again paints again.
+    last().window.hide()
+    last().emit('ready-to-show')
+    expect(last().window.isVisible()).toBe(false)
+  },
+)
+
 it('gives up on a window that keeps closing until the user opens Jarn', () => {
   const { keeper, close, built } = setUp()
   expect(keeper.live()).toBeNull()

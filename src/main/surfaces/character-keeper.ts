@@ -30,6 +30,8 @@ export function bringForward(window: AppWindow | null): void {
 export function createCharacterKeeper(deps: CharacterKeeperDeps) {
   const { windows, isAppShuttingDown, now = Date.now } = deps
   let current: AppWindow | null = null
+  /** The current window is on screen, or will be once it has painted. A closed window no longer tells. */
+  let wanted = false
   let everBuilt = false
   let respawns: number[] = []
   let gaveUp = false
@@ -40,36 +42,37 @@ export function createCharacterKeeper(deps: CharacterKeeperDeps) {
     const window = deps.createCharacterWindow(() => replaceDead(window))
     everBuilt = true
     current = window
+    wanted = showAgain
     deps.attachRendererLogging(window, 'character')
-    if (showAgain) window.on('ready-to-show', () => window.showInactive())
+    window.on('ready-to-show', () => {
+      if (wanted && !window.isVisible()) window.showInactive()
+    })
     watch(window)
     return window
   }
 
   function replaceDead(window: AppWindow): void {
     if (window !== current) return
-    const wasVisible = window.isVisible()
+    const showAgain = wanted || window.isVisible()
     current = null
     window.destroy()
-    spawnCharacterWindow(wasVisible)
+    spawnCharacterWindow(showAgain)
   }
 
   function watch(window: AppWindow): void {
-    // A closed window no longer tells.
-    let visible = window.isVisible()
     for (const event of ['show', 'hide'] as const) {
       window.on(event, () => {
-        visible = window.isVisible()
+        if (window === current) wanted = window.isVisible()
       })
     }
     window.on('closed', () => {
       if (window !== current) return
       current = null
-      if (!isAppShuttingDown()) setImmediate(respawn, visible)
+      if (!isAppShuttingDown()) setImmediate(respawn)
     })
   }
 
-  function respawn(wasVisible: boolean): void {
+  function respawn(): void {
     if (current || isAppShuttingDown() || windows.all().length === 0) return
     respawns = respawns.filter((at) => now() - at < RESPAWN_WINDOW_MS)
     if (respawns.length >= RESPAWN_MAX) {
@@ -78,7 +81,7 @@ export function createCharacterKeeper(deps: CharacterKeeperDeps) {
     }
     respawns.push(now())
     console.warn('[jarn-desktop] the character window was closed; building it again')
-    spawnCharacterWindow(wasVisible)
+    spawnCharacterWindow(wanted)
   }
 
   function giveUp(): void {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { allowNavigation, describeNavTarget, opensInBrowser } from './navigation.ts'
+import { allowNavigation, decideWindowOpen, describeNavTarget } from './navigation.ts'
 
 test.each([
   ['file:///app/island.html', 'file:///app/island.html#a', true],
@@ -32,5 +32,8 @@ test.each([
 
 test('only web addresses belong to the browser', () => {
   const addresses = ['https://a.b', 'http://a.b', 'file:///a', 'jarn://open', 'javascript:alert(1)', '']
-  expect(addresses.filter(opensInBrowser)).toEqual(['https://a.b', 'http://a.b'])
+  expect(addresses.filter((address) => decideWindowOpen(address) === 'external')).toEqual([
+    'https://a.b',
+    'http://a.b',
+  ])
 })

@@ -35,8 +35,8 @@ export function describeNavTarget(address: string): NavTarget {
   return { scheme: url.protocol.slice(0, -1), basename: segments.findLast((part) => part !== '') ?? '' }
 }
 
-/** Whether a window that a page asks for belongs to the user's browser. */
-export function opensInBrowser(address: string): boolean {
+/** A window that a page asks for belongs to the user's browser, or nowhere. */
+export function decideWindowOpen(address: string): 'external' | 'drop' {
   const protocol = URL.parse(address)?.protocol
-  return protocol === 'http:' || protocol === 'https:'
+  return protocol === 'http:' || protocol === 'https:' ? 'external' : 'drop'
 }

@@ -1,6 +1,6 @@
 import type { ChildProcessGone } from '../../platform/application.ts'
 import type { Page, ProcessGone } from '../../platform/pages.ts'
-import { allowNavigation, describeNavTarget, opensInBrowser } from './navigation.ts'
+import { allowNavigation, decideWindowOpen, describeNavTarget } from './navigation.ts'
 import { createRecreateBudget, RECREATE_COOLDOWN_MS, RECREATE_MAX } from './recreate-budget.ts'
 
 interface PageGuardDeps {
@@ -51,8 +51,11 @@ function rendererLabel(address: string): string {
 export function createPageGuard(deps: PageGuardDeps): PageGuard {
   const { isAppShuttingDown, processGoneDisposition, reportError, track, now = Date.now } = deps
   const recreateBudget = createRecreateBudget()
-  /** Pages whose windows see to their deaths themselves; an id is never used again. */
-  const coveredPages = new Set<number>()
+  /**
+   * Pages whose windows see to their deaths themselves. They stay in here when they are destroyed: the
+   * application hears of a death only after the window has been rebuilt.
+   */
+  const coveredPages = new WeakSet<Page>()
   const lastReports = new Map<string, number>()
 
   function shouldReportGone(key: string): boolean {
@@ -107,12 +110,12 @@ export function createPageGuard(deps: PageGuardDeps): PageGuard {
       })
       page.onRefused((what, address) => {
         if (what === 'guest') console.warn(`[jarn-window] ${name}: refused an embedded guest page`)
-        else if (opensInBrowser(address)) deps.openAddress(address).catch(() => {})
+        else if (decideWindowOpen(address) === 'external') deps.openAddress(address).catch(() => {})
         else
           console.warn(`[jarn-window] ${name}: refused a new window → ${describeNavTarget(address).scheme}:`)
       })
 
-      if (recreate) coveredPages.add(page.id)
+      if (recreate) coveredPages.add(page)
       page.on('process-gone', (details) => {
         const reason = details.reason || 'unknown'
         const exitCode = details.exitCode ?? -1
@@ -133,7 +136,7 @@ export function createPageGuard(deps: PageGuardDeps): PageGuard {
     },
 
     onRenderProcessGone(page, { reason, exitCode }) {
-      if (reason === 'clean-exit' || coveredPages.has(page.id)) return
+      if (reason === 'clean-exit' || coveredPages.has(page)) return
       const window = rendererLabel(page.address())
       console.warn(`[jarn-desktop] renderer gone: window=${window} reason=${reason} exitCode=${exitCode}`)
       const disposition = processGoneDisposition(reason)
