@@ -17,7 +17,7 @@ export const notYet = {
     shouldReportDeadShortcut: () => false,
     /** Nobody else speaks or listens, so playback always gets the voice. */
     voiceSlot: {
-      currentVoiceSlot: () => ({ owner: 'idle', slotGenId: 0 }),
+      currentVoiceSlot: () => ({ owner: 'free', slotGenId: 0 }),
       acquireVoiceSlot: () => ({ granted: true, slotGenId: 0 }),
       releaseVoiceSlot() {},
       isVoiceSlotChunkValid: () => true,

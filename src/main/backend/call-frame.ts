@@ -29,11 +29,11 @@ export function createEdgeAccess(
   }
 }
 
-let appVersion = ''
+let clientAppVersion = ''
 
 /** Once at the start, so that the backend learns which version calls it. */
 export function setClientAppVersion(version: string): void {
-  appVersion = version
+  clientAppVersion = version
 }
 
 interface EdgeAuthHeaders extends Record<string, string> {
@@ -55,7 +55,7 @@ export async function edgeAuthHeaders(
   return {
     apikey: anonKey,
     Authorization: `Bearer ${token || anonKey}`,
-    ...(appVersion && { [CLIENT_VERSION_HEADER]: appVersion }),
+    ...(clientAppVersion && { [CLIENT_VERSION_HEADER]: clientAppVersion }),
   }
 }
 

@@ -1,5 +1,5 @@
 import { once } from 'node:events'
-import { createServer, type RequestListener } from 'node:http'
+import { createServer, type RequestListener, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { serviceForTests } from '../../../practice/service/test-service.ts'
@@ -42,16 +42,15 @@ it('calls as nobody when the session can not be read', async () => {
   expect(await service.control.requests()).toMatchObject([{ user: false }])
 })
 
-it('hands on the first words before the last are written', async () => {
-  const words: { text: string; atMs: number }[] = []
+it('hands on every word of a streamed answer', async () => {
+  const words: string[] = []
   const onDelta = (text: string) => {
-    words.push({ text, atMs: performance.now() })
+    words.push(text)
     throw new Error('a listener that fails')
   }
   const reply = await callEdgeJson(ASK, signedOut(), { onDelta }, LOOP_SPEC)
   expect(reply).toMatchObject({ ok: true, status: 200, body: { model: 'practice' } })
-  expect(JSON.parse(words.map(({ text }) => text).join(''))).toEqual(reply.body?.plan)
-  expect(words.at(-1)!.atMs - words[0]!.atMs).toBeGreaterThan(100)
+  expect(JSON.parse(words.join(''))).toEqual(reply.body?.plan)
 })
 
 it.each([
@@ -79,6 +78,34 @@ async function serve(answer: RequestListener) {
   await once(server, 'listening')
   return { server, access: signedOut((server.address() as AddressInfo).port) }
 }
+
+it('hands on the first words before the last are written', async () => {
+  let stream: ServerResponse
+  const { server, access } = await serve((_request, response) => {
+    stream = response.writeHead(200, { 'content-type': 'application/x-ndjson' })
+    stream.write('{"d":"One"}\n')
+  })
+  const onDelta = (heard: string) => stream.end(JSON.stringify({ final: { heard } }))
+  expect(await callEdgeJson(ASK, access, { onDelta }, ANSWER)).toMatchObject({ body: { heard: 'One' } })
+  server.close()
+})
+
+it('ends in time unless its caller can end it', async () => {
+  const spec = { ...ANSWER, timeoutMs: 1 }
+  await service.control.begin({ path: '/functions/v1/desktop-answer', delayMs: 100 })
+  const { signal } = new AbortController()
+  expect(await callEdgeJson(ASK, signedOut(), { ownDeadline: true, signal }, spec)).toMatchObject({
+    ok: true,
+  })
+  expect(await callEdgeJson(ASK, signedOut(), { ownDeadline: true }, spec)).toMatchObject({
+    error: 'timeout',
+  })
+})
+
+it('does not take an answer that is too long for a lost connection', async () => {
+  const reply = await callEdgeJson(ASK, signedOut(), {}, { ...ANSWER, maxReplyBytes: 10 })
+  expect(reply).toMatchObject({ ok: false, status: 200, body: null, error: 'too-large' })
+})
 
 it('closes the connection when the caller stops the call', async () => {
   const caller = new AbortController()

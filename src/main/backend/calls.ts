@@ -3,7 +3,7 @@ import type { EdgeBridgeResult, EdgeCallRequest } from '../../shared/ipc-backend
 import { discard, type EdgeClientDeps, fetchAuthed, modelTierHeaders } from './call-frame.ts'
 import { limitCall } from './call-limit.ts'
 import { edgeEndpoint } from './function-address.ts'
-import { readJsonObject, readNdjsonReply } from './reply-text.ts'
+import { ReplyTooLarge, readJsonObject, readNdjsonReply } from './reply-text.ts'
 
 export interface EdgeCallSpec {
   /** The function's path, such as "desktop-loop/loop". */
@@ -78,7 +78,7 @@ export async function callEdgeJson(
   { fn, timeoutMs, maxReplyBytes }: EdgeCallSpec,
 ): Promise<EdgeReply> {
   const began = performance.now()
-  const limit = limitCall(ownDeadline ? undefined : timeoutMs, signal)
+  const limit = limitCall(ownDeadline && signal ? undefined : timeoutMs, signal)
   const call = async () => {
     const endpoint = edgeEndpoint(deps.supabaseUrl, fn)
     if (!endpoint || !deps.supabaseAnonKey) return noAnswer('not-configured')
@@ -91,7 +91,10 @@ export async function callEdgeJson(
       body: JSON.stringify(body),
       signal: limit.signal,
     })
-    return readAnswer(response, endpoint, maxReplyBytes, onDelta)
+    return readAnswer(response, endpoint, maxReplyBytes, onDelta).catch((error) => {
+      if (!(error instanceof ReplyTooLarge)) throw error
+      return { ...noAnswer('too-large'), status: response.status }
+    })
   }
   const result = await call().catch(() => noAnswer(limit.endedBy() ?? 'network'))
   return { ...result, ms: Math.round(performance.now() - began) }

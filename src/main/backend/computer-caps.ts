@@ -15,15 +15,15 @@ import {
 import { asObject, type JsonObject } from '../../shared/json.ts'
 
 /** What only some turns want: their callers announce it. */
-export const CALLERS_CAPS: readonly string[] = [
+export const LOOP_CAPS: readonly string[] = [
   CAP_SERVER_CLEARS,
   CAP_AX_V2,
   CAP_FINISH_CHECK,
   CAP_AX_CHAIN,
   CAP_FIND_COMMAND,
-  CAP_V1_TOOLS,
-  CAP_BROWSER_BRIDGE,
 ]
+/** The same, for the tools that the caller brings. */
+export const PASSED_CAPS: readonly string[] = [CAP_V1_TOOLS, CAP_BROWSER_BRIDGE]
 /** What every turn wants. */
 export const TURN_CAPS: readonly string[] = [
   CAP_FRAME_REFS,
@@ -32,7 +32,7 @@ export const TURN_CAPS: readonly string[] = [
   CAP_CONFIRM_DESTRUCTIVE,
   CAP_AX_ROW_STATE,
 ]
-export const CLIENT_CAPS = [...CALLERS_CAPS, ...TURN_CAPS]
+export const CLIENT_CAPS = [...LOOP_CAPS, ...TURN_CAPS, ...PASSED_CAPS]
 
 /** What the computer-turn function honours of what its callers announce. */
 export interface EdgeCaps {

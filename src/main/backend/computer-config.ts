@@ -1,5 +1,5 @@
 import { asObject, type JsonObject } from '../../shared/json.ts'
-import { untilAborted } from '../../shared/until-aborted.ts'
+import { settledWithin } from '../../shared/settled-within.ts'
 import type { SealedKeyValueStore } from '../storage/sealed-key-value-store.ts'
 import { type EdgeClientDeps, edgeAuthHeaders } from './call-frame.ts'
 import { CLIENT_CAPS, type EdgeCaps, isWithin, noEdgeCaps, parseEdgeCaps } from './computer-caps.ts'
@@ -124,8 +124,7 @@ export function createComputerConfigCache(deps: ComputerConfigDeps) {
     /** The config as the backend has it now, if that can be had within the time. */
     async freshWithin(ms: number): Promise<ServerComputerConfig> {
       const justFailed = !running && now() - failedAt < FRESH_RETRY_AFTER_FAILURE_MS
-      if (!edgeCaps && !justFailed)
-        await untilAborted(refresh(true), AbortSignal.timeout(Math.max(Math.round(ms), 0))).catch(() => {})
+      if (!edgeCaps && !justFailed) await settledWithin(refresh(true), Math.max(ms, 0), config)
       return config
     },
     /** Whether the backend ever answered. */

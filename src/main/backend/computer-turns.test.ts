@@ -102,6 +102,17 @@ it('uploads nothing more once an upload was forbidden', async () => {
   expect(sent.map(({ body }) => 'frames' in body)).toEqual([false, true, false, false])
 })
 
+it('knows a forbidden upload by its status alone', async () => {
+  const gateway = vi.fn(async () => new Response('<p>'.repeat(10_000), { status: 403 }))
+  const { client, putScreenshot } = await createClient({
+    fetchImpl: (address, init) =>
+      String(init?.body).includes('"upload"') ? gateway() : fetch(address, init),
+  })
+  await client.turn(asking())
+  for (const megabytes of [0.01, 0.02]) await client.turn(asking(putScreenshot(megabytes)))
+  expect(gateway).toHaveBeenCalledOnce()
+})
+
 it('announces the turn, and who asks by the token alone', async () => {
   const { client, sent } = await createClient()
   const request = {
@@ -122,8 +133,15 @@ it('announces the turn, and who asks by the token alone', async () => {
 
   const [{ body, headers: given }] = sent as [Sent]
   expect(Object.keys(body).sort()).toEqual(['askId', 'caps', 'messages', 'site', 'v1Tools'])
-  expect(body.caps).toEqual(expect.arrayContaining(['axChain1', 'v1Tools1', 'frameRefs1', 'launchAny1']))
-  expect(body.caps).not.toContain('unheardOf1')
+  expect(body.caps).toEqual([
+    'axChain1',
+    'frameRefs1',
+    'stageTimings1',
+    'launchAny1',
+    'confirmDestructive1',
+    'axRowState1',
+    'v1Tools1',
+  ])
   expect(given).toMatchObject({ 'x-jarn-model': 'best', 'x-jarn-ask': 'ask-1', Accept: 'text/event-stream' })
   expect(given).not.toHaveProperty('x-jarn-claude-model')
 })
@@ -140,6 +158,11 @@ it.each([
   await service.control.begin({ path: PATH, ...outage })
   const timeoutMs = outage.answer === 'nothing' ? 200 : 5000
   expect(await client.turn(asking(), { timeoutMs })).toMatchObject({ success: false, ...failure })
+})
+
+it('keeps to its own time limit when the given one is no number', async () => {
+  const { client } = await createClient()
+  expect(await client.turn(asking(), { timeoutMs: Number.NaN })).toMatchObject({ success: true })
 })
 
 it('stops a streamed turn for its caller', async () => {

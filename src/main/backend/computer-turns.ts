@@ -1,16 +1,17 @@
 import { clamp } from '../../shared/clamp.ts'
 import { CAP_FRAME_REFS } from '../../shared/ipc-backend.ts'
-import type { JsonObject } from '../../shared/json.ts'
+import { type JsonObject, numberOr } from '../../shared/json.ts'
 import { validTraceId } from '../../shared/trace-catalog/span.ts'
 import { untilAborted } from '../../shared/until-aborted.ts'
 import { type EdgeClientDeps, fetchAuthed, modelTierHeaders } from './call-frame.ts'
 import { limitCall } from './call-limit.ts'
 import {
   type AppliedEdit,
-  CALLERS_CAPS,
   type EdgeCaps,
   hasEdgeCaps,
+  LOOP_CAPS,
   noEdgeCaps,
+  PASSED_CAPS,
   parseAppliedEdits,
   parseEdgeCaps,
   parseStageTimings,
@@ -20,7 +21,7 @@ import {
 import type { FrameReference, FrameStore, StoredFrame } from './frame-store.ts'
 import { edgeEndpoint } from './function-address.ts'
 import { ReplyTooLarge, readJsonObject } from './reply-text.ts'
-import { type FrameSendCounts, placeFrames, type TurnMessage } from './turn-frames.ts'
+import { type FrameSendCounts, inflateFrames, type TurnMessage } from './turn-frames.ts'
 import { readTurnStream, type TurnObservers } from './turn-stream.ts'
 
 export interface ComputerTurnRequest {
@@ -33,7 +34,7 @@ export interface ComputerTurnRequest {
   [field: string]: unknown
 }
 
-interface ComputerCallOptions {
+interface ComputerTurnOptions {
   signal?: AbortSignal
   timeoutMs?: number
   headers?: { model?: string; claudeModel?: string; askId?: string }
@@ -95,7 +96,7 @@ const LOCAL_FIELDS = ['config', 'fetchFn', 'onText', 'onBlock']
 const omit = (body: JsonObject, names: string[]): JsonObject =>
   Object.fromEntries(Object.entries(body).filter(([name]) => !names.includes(name)))
 
-function callHeaders({ model, claudeModel, askId }: ComputerCallOptions['headers'] = {}, body: JsonObject) {
+function callHeaders({ model, claudeModel, askId }: ComputerTurnOptions['headers'] = {}, body: JsonObject) {
   const ask = askId || body.askId || body.ask_id
   return {
     'Content-Type': 'application/json',
@@ -105,8 +106,8 @@ function callHeaders({ model, claudeModel, askId }: ComputerCallOptions['headers
   }
 }
 
-const limitTurn = ({ timeoutMs, signal }: ComputerCallOptions, fallbackMs: number) =>
-  limitCall(clamp(Math.round(timeoutMs ?? fallbackMs), 1, MAX_TIMEOUT_MS), signal)
+const limitTurn = ({ timeoutMs, signal }: ComputerTurnOptions, fallbackMs: number) =>
+  limitCall(clamp(Math.round(numberOr(timeoutMs, fallbackMs)), 1, MAX_TIMEOUT_MS), signal)
 
 /** The function's answer, whole or streamed; of a refusal, what callers act on. */
 async function readAnswer(response: Response, observers: TurnObservers): Promise<JsonObject> {
@@ -142,7 +143,7 @@ export function createComputerTurnClient(deps: ComputerTurnDeps) {
   let refsOffUntil = 0
 
   const edgeCaps = (): EdgeCaps => learnedCaps ?? deps.initialEdgeCaps?.() ?? noEdgeCaps()
-  const takesRefs = () => edgeCaps().frameRefs && now() >= refsOffUntil
+  const refsOn = () => edgeCaps().frameRefs && now() >= refsOffUntil
   const pauseRefs = () => {
     refsOffUntil = now() + FRAME_REFS_COOLDOWN_MS
   }
@@ -159,7 +160,8 @@ export function createComputerTurnClient(deps: ComputerTurnDeps) {
     const { signal } = limitCall(UPLOAD_TIMEOUT_MS, caller)
     const body = JSON.stringify({ frames: operation, caps: [CAP_FRAME_REFS] })
     const response = await post(body, signal, { 'Content-Type': 'application/json' })
-    return { status: response.status, reply: (await readJsonObject(response, MAX_FRAME_REPLY_BYTES)) ?? {} }
+    const reply = await readJsonObject(response, MAX_FRAME_REPLY_BYTES).catch(() => null)
+    return { status: response.status, reply: reply ?? {} }
   }
 
   async function uploadFrame(
@@ -176,7 +178,7 @@ export function createComputerTurnClient(deps: ComputerTurnDeps) {
 
   async function runTurn(
     request: ComputerTurnRequest,
-    options: ComputerCallOptions & TurnObservers,
+    options: ComputerTurnOptions & TurnObservers,
     accept?: string,
   ): Promise<ComputerTurnReply> {
     const limit = limitTurn(options, TURN_TIMEOUT_MS)
@@ -189,17 +191,17 @@ export function createComputerTurnClient(deps: ComputerTurnDeps) {
 
     async function attempt(fields: JsonObject): Promise<ComputerTurnReply> {
       const maxBodyBytes = edgeCaps().maxBodyBytes ?? DEFAULT_MAX_BODY_BYTES
-      const { messages, counts } = await placeFrames(request.messages, {
+      const { messages, counts } = await inflateFrames(request.messages, {
         frames,
-        takesRefs,
+        refsOn,
         upload: (frame) => uploadFrame(frame, limit.signal),
         uploadWaitMs: frameUploadWaitMs,
         budget: Math.max(MIN_PICTURE_BUDGET, maxBodyBytes - BODY_HEADROOM_BYTES),
         signal: limit.signal,
       })
       sent = counts
-      const asked = CALLERS_CAPS.filter((name) => request.caps?.includes(name))
-      const caps = [...asked, ...TURN_CAPS]
+      const isAsked = (name: string) => request.caps?.includes(name)
+      const caps = [...LOOP_CAPS.filter(isAsked), ...TURN_CAPS, ...PASSED_CAPS.filter(isAsked)]
       const body = JSON.stringify({ ...fields, messages, v1Tools: request.v1Tools !== false, caps })
       const answer = await readAnswer(await post(body, limit.signal, headers), options)
       const success = answer.success === true
@@ -243,7 +245,7 @@ export function createComputerTurnClient(deps: ComputerTurnDeps) {
   async function runMode(
     mode: 'plan' | 'verify' | 'generate',
     body: JsonObject,
-    options: ComputerCallOptions = {},
+    options: ComputerTurnOptions = {},
   ): Promise<ComputerModeReply> {
     const limit = limitTurn(options, PLAN_TIMEOUT_MS)
     try {
@@ -260,17 +262,17 @@ export function createComputerTurnClient(deps: ComputerTurnDeps) {
 
   return {
     /** One turn of the conversation; frame blocks in its messages are sent as the function takes them best. */
-    turn: (request: ComputerTurnRequest, options: ComputerCallOptions = {}) => runTurn(request, options),
+    turn: (request: ComputerTurnRequest, options: ComputerTurnOptions = {}) => runTurn(request, options),
     /** The same, heard while it is written. */
-    stream: (request: ComputerTurnRequest, options: ComputerCallOptions & TurnObservers = {}) =>
+    stream: (request: ComputerTurnRequest, options: ComputerTurnOptions & TurnObservers = {}) =>
       runTurn(request, options, 'text/event-stream'),
-    plan: (body: JsonObject, options?: ComputerCallOptions) => runMode('plan', body, options),
-    verify: (body: JsonObject, options?: ComputerCallOptions) => runMode('verify', body, options),
-    generate: (body: JsonObject, options?: ComputerCallOptions) => runMode('generate', body, options),
+    plan: (body: JsonObject, options?: ComputerTurnOptions) => runMode('plan', body, options),
+    verify: (body: JsonObject, options?: ComputerTurnOptions) => runMode('verify', body, options),
+    generate: (body: JsonObject, options?: ComputerTurnOptions) => runMode('generate', body, options),
     edgeCaps,
     /** Uploads a new frame ahead of the turn that will name it. */
     prepareFrame(frameId: string): void {
-      if (takesRefs() && !frames.sentAs(frameId)) void frames.ensureReference(frameId, (f) => uploadFrame(f))
+      if (refsOn() && !frames.sentAs(frameId)) void frames.ensureReference(frameId, (f) => uploadFrame(f))
     },
     /** Lets the backend forget uploaded frames; gives how many it had. */
     async releaseFrames(refs: string[]): Promise<number> {

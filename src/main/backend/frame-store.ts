@@ -182,7 +182,7 @@ export function createFrameStore({
   async function uploadOnce(frame: StoredFrame, upload: UploadFrame): Promise<FrameReference | null> {
     const reference = await upload(frame).catch(() => undefined)
     const known = knownOf(frame.id)
-    if (reference?.ref && reference.expiresAt > now()) {
+    if (reference?.ref && Number.isFinite(reference.expiresAt) && reference.expiresAt > now()) {
       known.reference = reference
       known.failedAt = undefined
       return liveReference(frame.id)

@@ -2,13 +2,9 @@ import { createSignedOutGate } from '../account/sign-in-prompt.ts'
 import { getDeviceId } from '../analytics/device-id.ts'
 import type { Jarn } from '../jarn.ts'
 import { createEdgeAccess, type EdgeClientDeps, setClientAppVersion } from './call-frame.ts'
-import type { EdgeCallSpec } from './calls.ts'
 import { installDeviceAttribution, installMainFetchDeviceAttribution } from './device-header.ts'
-import { createEdgeJsonClient } from './function-client.ts'
 import { registerAnswerIpc, registerRouteIpc } from './page-calls.ts'
 import { registerEdgeProxyIpc } from './page-proxy.ts'
-
-const ANSWER_SPEC: EdgeCallSpec = { fn: 'desktop-answer', timeoutMs: 60_000, maxReplyBytes: 4_000_000 }
 
 /** Lets pages call the backend; they never hold the user's token. */
 export function installBackend(jarn: Jarn): void {
@@ -37,11 +33,7 @@ export function installBackend(jarn: Jarn): void {
     },
   }
   registerRouteIpc(messages.handle, askAccess)
-  registerAnswerIpc(messages.handle, {
-    ...askAccess,
-    answers: createEdgeJsonClient(askAccess, ANSWER_SPEC),
-    ...jarn.stagedAnswers,
-  })
+  registerAnswerIpc(messages.handle, { ...askAccess, ...jarn.stagedAnswers })
   registerEdgeProxyIpc(messages.handle, {
     ...access,
     voiceSlot: jarn.ptt.voiceSlot,

@@ -4,7 +4,6 @@ import { backendMembers } from '../../preload/backend.ts'
 import { createIpcClient } from '../../preload/client.ts'
 import { configOf } from '../account/test-client.ts'
 import { createMessageLink } from '../ipc/message-link.ts'
-import { createEdgeJsonClient } from './function-client.ts'
 import { registerAnswerIpc, registerRouteIpc } from './page-calls.ts'
 
 const service = serviceForTests()
@@ -13,11 +12,9 @@ function connect(...stagedAsks: string[]) {
   const staged = new Set(stagedAsks)
   const { messages, connectPage } = createMessageLink()
   const deps = { ...configOf(service.port), getAccessToken: async () => null }
-  const spec = { fn: 'desktop-answer', timeoutMs: 5000, maxReplyBytes: 100_000 }
   registerRouteIpc(messages.handle, deps)
   registerAnswerIpc(messages.handle, {
     ...deps,
-    answers: createEdgeJsonClient(deps, spec),
     takeStagingGrant: ({ body }) => staged.delete(String(body.ask)),
   })
   return backendMembers(createIpcClient(connectPage().endpoint))

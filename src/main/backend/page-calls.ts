@@ -11,13 +11,9 @@ import type { EdgeCallSpec } from './calls.ts'
 import { createEdgeJsonClient, type EdgeJsonClient } from './function-client.ts'
 import type { HandleChannel } from './page-channel.ts'
 
-const MAX_REPLY_BYTES = 2_000_000
-const ROUTE_SPEC: EdgeCallSpec = { fn: 'desktop-intent', timeoutMs: 20_000, maxReplyBytes: MAX_REPLY_BYTES }
-const ANSWER_NEXT_SPEC: EdgeCallSpec = {
-  fn: 'desktop-answer-next',
-  timeoutMs: 60_000,
-  maxReplyBytes: MAX_REPLY_BYTES,
-}
+const ROUTE_SPEC: EdgeCallSpec = { fn: 'desktop-intent', timeoutMs: 20_000, maxReplyBytes: 2_000_000 }
+const ANSWER_SPEC: EdgeCallSpec = { fn: 'desktop-answer', timeoutMs: 60_000, maxReplyBytes: 4_000_000 }
+const ANSWER_NEXT_SPEC: EdgeCallSpec = { ...ANSWER_SPEC, fn: 'desktop-answer-next' }
 
 const readRequest = (request: unknown) => Object(request) as EdgeCallRequest
 
@@ -31,18 +27,18 @@ export function registerRouteIpc(handle: HandleChannel, deps: EdgeClientDeps): E
 }
 
 interface AnswerIpcDeps extends EdgeClientDeps {
-  answers: Pick<EdgeJsonClient, 'call' | 'abort'>
   /** Whether the debug server staged this ask: then, once, the next version of the function answers it. */
   takeStagingGrant(request: EdgeCallRequest): boolean
 }
 
-/** Lets pages have an ask answered. */
-export function registerAnswerIpc(handle: HandleChannel, deps: AnswerIpcDeps): void {
-  const { answers, takeStagingGrant } = deps
+/** Lets pages have an ask answered. Gives the client, for the main process's own calls. */
+export function registerAnswerIpc(handle: HandleChannel, deps: AnswerIpcDeps): EdgeJsonClient {
+  const answers = createEdgeJsonClient(deps, ANSWER_SPEC)
   const staged = createEdgeJsonClient(deps, ANSWER_NEXT_SPEC)
   handle(ANSWER_CALL_CHANNEL, (_event, given) => {
     const request = readRequest(given)
-    return (takeStagingGrant(request) ? staged : answers).call(request)
+    return (deps.takeStagingGrant(request) ? staged : answers).call(request)
   })
   handle(ANSWER_ABORT_CHANNEL, (_event, requestId) => answers.abort(requestId) || staged.abort(requestId))
+  return answers
 }

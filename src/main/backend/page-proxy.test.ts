@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { serviceForTests } from '../../../practice/service/test-service.ts'
 import { backendMembers } from '../../preload/backend.ts'
 import { createIpcClient } from '../../preload/client.ts'
-import { configOf, createTestClient, eventually, PASSWORD } from '../account/test-client.ts'
+import { configOf, createTestClient, PASSWORD } from '../account/test-client.ts'
 import { createMessageLink } from '../ipc/message-link.ts'
 import { createEdgeAccess } from './call-frame.ts'
 import { type EdgeProxyDeps, registerEdgeProxyIpc } from './page-proxy.ts'
@@ -83,11 +83,11 @@ it('speaks while it holds the voice slot, and leaves the slot to playback', asyn
 
 it('is silent while the user talks', async () => {
   const { edge, voiceSlot, sent } = await connect()
-  await service.control.begin({ path: path('tts'), delayMs: 500 })
-  const speech = edge.tts({ text: 'Hello' })
-  await eventually(() => expect(sent).toHaveBeenCalled())
-  voiceSlot.acquireVoiceSlot('ptt_mic')
-  expect(await speech).toEqual({ ok: false, status: 409 })
+  sent.mockImplementationOnce((...request) => {
+    voiceSlot.acquireVoiceSlot('ptt_mic')
+    return fetch(...request)
+  })
+  expect(await edge.tts({ text: 'Hello' })).toEqual({ ok: false, status: 409 })
   expect(await edge.tts({ text: 'Hello' })).toEqual({ ok: false, status: 409 })
   expect(await edge.tts({ text: '' })).toEqual({ ok: false, status: 400 })
   expect(sent).toHaveBeenCalledTimes(1)
@@ -109,6 +109,23 @@ it('has a recording written down, with the words that a header can carry', async
   expect(Object.keys(lastSent().headers).join()).not.toContain('x-jarn-stt')
   expect(await edge.warmStt()).toBe(true)
   expect((await edge.sttToken()).token).toMatch(/^[\w-]{20,}$/)
+})
+
+it('takes an empty text for none', async () => {
+  const { edge, lastSent } = await connect()
+  await edge.stt({ audio: new Uint8Array(2000), mime: '' })
+  expect(lastSent().headers['x-jarn-audio-mime']).toBe('audio/webm')
+  await edge.tts({ text: 'Hello', style: '', previousText: '', nextText: 'Bye.' })
+  expect(lastSent().body).toBe('{"text":"Hello","style":"chill","expressive":false,"next_text":"Bye."}')
+  await edge.voiceClip({ text: 'Hello', voiceStyle: '', format: '' })
+  expect(lastSent().body).toBe('{"text":"Hello","voiceStyle":"chill"}')
+})
+
+it('tells the status of a refusal whose text breaks off', async () => {
+  const broken = () => new ReadableStream({ pull: (stream) => stream.error(new Error('terminated')) })
+  const { edge } = await connect({ fetchImpl: async () => new Response(broken(), { status: 429 }) })
+  expect(await edge.tts({ text: 'Hello' })).toEqual({ ok: false, status: 429 })
+  expect(await edge.voiceClip({ text: 'Hello' })).toMatchObject({ ok: false, status: 429 })
 })
 
 it('fetches voice clips for signed-in users', async () => {

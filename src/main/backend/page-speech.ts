@@ -1,6 +1,6 @@
 import { EDGE_PROXY_IPC, type VoiceClipResult } from '../../shared/ipc-backend.ts'
 import { asObject, textOr } from '../../shared/json.ts'
-import type { EdgeClientDeps } from './call-frame.ts'
+import { discard, type EdgeClientDeps } from './call-frame.ts'
 import type { HandleChannel, PageProxy } from './page-channel.ts'
 
 /** The one voice slot, which push-to-talk, the live voice line and playback share. Each grant has a new number. */
@@ -36,7 +36,7 @@ function sttHeaders({ mime, vocabulary, withOptional }: Record<string, unknown>,
     .slice(0, MAX_VOCABULARY)
   return {
     'Content-Type': 'application/octet-stream',
-    'x-jarn-audio-mime': textOr(mime, 'audio/webm'),
+    'x-jarn-audio-mime': textOr(mime, '') || 'audio/webm',
     ...(terms.length > 0 && { 'x-jarn-stt-vocab': JSON.stringify(terms) }),
     ...(withOptional !== false && {
       'x-jarn-stt-lang': STT_LANG,
@@ -63,29 +63,33 @@ export function registerSpeechProxy(
   serve(EDGE_PROXY_IPC.tts, { ok: false, status: 0 }, async (request) => {
     const { text, style, expressive, previousText, nextText } = request
     if (typeof text !== 'string' || !text) return { ok: false, status: 400 }
-    const held = voiceSlot.currentVoiceSlot()
-    if (held.owner === 'ptt_mic') return slotTaken
+    const slot = voiceSlot.currentVoiceSlot()
+    if (slot.owner === 'ptt_mic') return slotTaken
     // The page may have taken the slot before it asked for the sound.
-    const own = held.owner !== 'tts_playback'
+    const own = slot.owner !== 'tts_playback'
     const { granted, slotGenId } = own
       ? voiceSlot.acquireVoiceSlot('tts_playback', null)
-      : { granted: true, slotGenId: held.slotGenId }
+      : { granted: true, slotGenId: slot.slotGenId }
     if (!granted) return slotTaken
     let playable = false
     try {
       const response = await sendJson('tts', TTS_TIMEOUT_MS, {
         text,
-        style: textOr(style, DEFAULT_STYLE),
+        style: textOr(style, '') || DEFAULT_STYLE,
         expressive: expressive === true,
-        previous_text: textOr(previousText, undefined),
-        next_text: textOr(nextText, undefined),
+        previous_text: textOr(previousText, '') || undefined,
+        next_text: textOr(nextText, '') || undefined,
       })
       const { ok, status } = response
+      // Somebody may begin to talk during either wait.
+      const held = voiceSlot.isVoiceSlotChunkValid(slotGenId)
+      if (!held || !ok) {
+        discard(response)
+        return held ? { ok, status } : slotTaken
+      }
       const audio = new Uint8Array(await response.arrayBuffer())
-      // Somebody may have begun to talk meanwhile.
-      if (!voiceSlot.isVoiceSlotChunkValid(slotGenId)) return slotTaken
-      playable = ok
-      return ok ? { ok, status, audio } : { ok, status }
+      playable = voiceSlot.isVoiceSlotChunkValid(slotGenId)
+      return playable ? { ok, status, audio } : slotTaken
     } finally {
       if (own && !playable) voiceSlot.releaseVoiceSlot(slotGenId)
     }
@@ -121,16 +125,18 @@ export function registerSpeechProxy(
     if (!(await getAccessToken().catch(() => null))) return { ...noClip, status: 401 }
     const clip = {
       text: textOr(text, ''),
-      voiceStyle: textOr(voiceStyle, DEFAULT_STYLE),
-      format: textOr(format, undefined),
+      voiceStyle: textOr(voiceStyle, '') || DEFAULT_STYLE,
+      format: textOr(format, '') || undefined,
     }
     const response = await sendJson('desktop-voice-clip', VOICE_CLIP_TIMEOUT_MS, warm ? { warm: true } : clip)
-    const data = new Uint8Array(await response.arrayBuffer())
     const { ok, status } = response
     const headers = clipHeaders(response.headers)
     const contentType = response.headers.get('content-type') ?? ''
-    if (!ok) return { ok, status, contentType: '', headers }
-    if (warm) return { ok, status, contentType, headers }
+    if (!ok || warm) {
+      discard(response)
+      return { ok, status, contentType: ok ? contentType : '', headers }
+    }
+    const data = new Uint8Array(await response.arrayBuffer())
     return { ok, status, contentType: contentType || 'audio/mpeg', data, headers }
   })
 }

@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import { createFrameStore, type UploadFrame } from './frame-store.ts'
-import { placeFrames, type TurnMessage } from './turn-frames.ts'
+import { inflateFrames, type TurnMessage } from './turn-frames.ts'
 
 const frames = createFrameStore()
 let pictures = 0
@@ -25,9 +25,9 @@ async function place(
   { upload, budget = 1000 }: { upload?: UploadFrame; budget?: number },
 ) {
   const signal = new AbortController().signal
-  const placed = await placeFrames(messages, {
+  const placed = await inflateFrames(messages, {
     frames,
-    takesRefs: () => Boolean(upload),
+    refsOn: () => Boolean(upload),
     upload: upload ?? noUpload,
     uploadWaitMs: 50,
     budget,
@@ -47,9 +47,9 @@ it('leaves messages without frames alone', async () => {
     { role: 'user', content: 'Hello' },
     { role: 'assistant', content: [{ type: 'tool_use', id: 't' }] },
   ]
-  const { messages: sent, counts } = await placeFrames(messages, {
+  const { messages: sent, counts } = await inflateFrames(messages, {
     frames,
-    takesRefs: () => false,
+    refsOn: () => false,
     upload: noUpload,
     uploadWaitMs: 50,
     budget: 0,
@@ -93,9 +93,9 @@ it('does not wait long for an upload, and sends nothing for a turn that was stop
   const never = vi.fn(() => new Promise<undefined>(() => {}))
   expect((await place([message(put())], { upload: never })).forms).toEqual(['base64'])
   const frame = put()
-  const stopped = placeFrames([message(frame)], {
+  const stopped = inflateFrames([message(frame)], {
     frames,
-    takesRefs: () => true,
+    refsOn: () => true,
     upload: never,
     uploadWaitMs: 5000,
     budget: 1000,

@@ -25,7 +25,7 @@ export interface FrameSendCounts {
 interface FramePlacement {
   frames: FrameStore
   /** Whether the backend takes references now; an upload that it forbids ends that. */
-  takesRefs(): boolean
+  refsOn(): boolean
   upload: UploadFrame
   uploadWaitMs: number
   /** Characters of Base64 that the pictures of one request may have together. */
@@ -50,16 +50,16 @@ function mapFrames(content: unknown, change: (id: string) => unknown): unknown {
  * Puts the screenshots into the messages: as a reference to an uploaded copy, as a picture, or as a stub when
  * neither can be had. A frame keeps its form from turn to turn, so that the model's cache of the conversation holds.
  */
-export async function placeFrames(
+export async function inflateFrames(
   messages: TurnMessage[],
-  { frames, takesRefs, upload, uploadWaitMs, budget, signal }: FramePlacement,
+  { frames, refsOn, upload, uploadWaitMs, budget, signal }: FramePlacement,
 ): Promise<{ messages: TurnMessage[]; counts: FrameSendCounts }> {
   const counts: FrameSendCounts = { inline: 0, refs: 0, stubs: 0 }
   const uses = new Map<string, number>()
   for (const { content } of messages) mapFrames(content, (id) => uses.set(id, (uses.get(id) ?? 0) + 1))
   if (uses.size === 0) return { messages, counts }
 
-  if (takesRefs()) {
+  if (refsOn()) {
     const unsent = [...uses.keys()].filter((id) => !frames.sentAs(id))
     const uploads = Promise.all(unsent.map((id) => frames.ensureReference(id, upload)))
     const wait = AbortSignal.any([signal, AbortSignal.timeout(uploadWaitMs)])
@@ -68,13 +68,12 @@ export async function placeFrames(
     signal.throwIfAborted()
   }
 
-  const refsOn = takesRefs()
   const placed = new Map<string, { form: keyof FrameSendCounts; block: object }>()
   const pictures: StoredFrame[] = []
   for (const id of uses.keys()) {
     const sentAs = frames.sentAs(id)
     if (sentAs === 'gone') continue
-    const reference = refsOn && sentAs !== 'inline' && frames.liveReference(id)
+    const reference = refsOn() && sentAs !== 'inline' && frames.liveReference(id)
     const frame = frames.resolveFrame(id)
     if (reference) {
       const source = { type: 'frame_ref', ref: reference.ref }

@@ -1,7 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { serviceForTests } from '../../../../practice/service/test-service.ts'
 import { configOf } from '../../../main/account/test-client.ts'
-import { createEdgeJsonClient } from '../../../main/backend/function-client.ts'
 import { registerAnswerIpc } from '../../../main/backend/page-calls.ts'
 import { createMessageLink } from '../../../main/ipc/message-link.ts'
 import { backendMembers } from '../../../preload/backend.ts'
@@ -16,12 +15,7 @@ afterEach(() => networkState.reportSuccess())
 function openPage(changes: Partial<AnswerCallDeps> = {}) {
   const { messages, connectPage } = createMessageLink()
   const access = { ...configOf(service.port), getAccessToken: async () => null }
-  const spec = { fn: 'desktop-answer', timeoutMs: 5000, maxReplyBytes: 100_000 }
-  registerAnswerIpc(messages.handle, {
-    ...access,
-    answers: createEdgeJsonClient(access, spec),
-    takeStagingGrant: () => false,
-  })
+  registerAnswerIpc(messages.handle, { ...access, takeStagingGrant: () => false })
   const { answer } = backendMembers(createIpcClient(connectPage().endpoint))
   const call = vi.spyOn(answer, 'call')
   const attached = { text: 'a note', images: [] }
@@ -77,4 +71,16 @@ test('tells why there is no answer, and keeps what was attached', async () => {
     503,
     { success: false, message: 'Answer bridge unavailable' },
   ])
+})
+
+test('fails as stopped, whatever its caller stopped it for', async () => {
+  await service.control.begin({ path: '/functions/v1/*', answer: 'nothing' })
+  const { postAnswerEdge, call } = openPage()
+  const caller = new AbortController()
+  const post = () => postAnswerEdge({ model: '' }, { ask: 'Hello' }, caller.signal)
+  const stopped = post()
+  caller.abort('a new ask')
+  for (const answer of [stopped, post()])
+    await expect(answer).rejects.toMatchObject({ name: 'AbortError', message: 'Stopped' })
+  expect(await Promise.all(call.mock.results.map(({ value }) => value))).toMatchObject([{ error: 'aborted' }])
 })

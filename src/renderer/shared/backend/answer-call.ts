@@ -4,6 +4,7 @@ import { type EdgeBridge, postEdge, routeBridgeResponse } from './bridge-calls.t
 import { type EdgeResponse, runEdgeCall } from './edge-call.ts'
 import { classifyEdgeFailure, type EdgeFailureClass } from './edge-failure.ts'
 import { networkState } from './network-state.ts'
+import { stoppedError } from './request-scope.ts'
 import { z } from './schema.ts'
 import type { AnswerScreen } from './screen-history.ts'
 import type { BackendIdentity } from './vibe-memory.ts'
@@ -72,9 +73,13 @@ export function createAnswerCall(deps: AnswerCallDeps) {
     body: Record<string, unknown>,
     signal: AbortSignal,
   ): Promise<EdgeResponse> {
-    if (deps.answerBridge) return postEdge(deps.answerBridge, { body, model }, signal)
-    const message = 'Answer bridge unavailable'
-    return routeBridgeResponse({ ok: false, status: 503, body: { success: false, message } })
+    if (!deps.answerBridge) {
+      const message = 'Answer bridge unavailable'
+      return routeBridgeResponse({ ok: false, status: 503, body: { success: false, message } })
+    }
+    return postEdge(deps.answerBridge, { body, model }, signal).catch((error) => {
+      throw signal.aborted ? stoppedError() : error
+    })
   }
 
   return {

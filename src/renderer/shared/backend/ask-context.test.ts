@@ -1,10 +1,10 @@
 import { expect, test, vi } from 'vitest'
 import { type AskContextDeps, createAskContext } from './ask-context.ts'
 import { createScreenHistory, type ScreenHistoryDeps } from './screen-history.ts'
-import type { TimelineEntry } from './timeline-sections.ts'
+import type { ScreenTimelineEntry } from './timeline-sections.ts'
 
 const now = Date.now()
-const entry = (id: string): TimelineEntry => ({ id, at: now, lastSeen: now, seen: 1, app: 'Notes' })
+const entry = (id: string): ScreenTimelineEntry => ({ id, at: now, lastSeen: now, seen: 1, app: 'Notes' })
 
 function createHistory(deps: Partial<ScreenHistoryDeps> = {}) {
   return createScreenHistory({
@@ -119,4 +119,9 @@ test.each<[string, Partial<AskContextDeps>, string, object]>([
 test('goes on without attachments that can not be read', async () => {
   const attachedContext = () => Promise.reject(new Error('closed'))
   expect(await createContext({ attachedContext }).fetchAttached()).toEqual({ text: '', images: [] })
+  const odd = async () => ({ text: 5, images: ['data:a', null], pointing: '' })
+  expect(await createContext({ attachedContext: odd }).fetchAttached()).toEqual({
+    text: '',
+    images: ['data:a'],
+  })
 })

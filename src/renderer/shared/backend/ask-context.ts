@@ -1,3 +1,4 @@
+import { validItems, z } from './schema.ts'
 import type { AnswerScreen, ScreenHistory } from './screen-history.ts'
 
 const SUBJECT_MAX = 200
@@ -39,8 +40,14 @@ export interface AskContextDeps extends Pick<ScreenHistory, 'seedScreenTimelineH
   memoryForAsk(about: { ask: string; tag: string }): string
   /** The conversation before this ask; empty while it may not be used. */
   priorConversation(about: { ask: string }): string
-  attachedContext(options?: { background?: boolean }): Promise<AttachedContext>
+  attachedContext(options?: { background?: boolean }): Promise<unknown>
 }
+
+const AttachedReply = z.object({
+  text: z.string().catch(''),
+  images: validItems(z.string()),
+  pointing: z.string().min(1).optional().catch(undefined),
+})
 
 const NO_SESSION: AnswerSession = { subject: '', history: '', urls: [] }
 
@@ -83,7 +90,7 @@ export function createAskContext(deps: AskContextDeps) {
 
     async fetchAttached(options?: { background?: boolean }): Promise<AttachedContext> {
       try {
-        return await deps.attachedContext(options)
+        return AttachedReply.parse(await deps.attachedContext(options))
       } catch {
         return { text: '', images: [] }
       }

@@ -19,6 +19,7 @@ test.each<[Partial<EdgeBridgeResult>, object]>([
     { status: 0, error: 'aborted' },
     { cls: 'aborted', error: { message: 'Stopped' } },
   ],
+  [{ status: 600 }, { cls: 'offline', error: { message: 'route bridge: no-reply' } }],
   [{ status: 0 }, { cls: 'offline', error: { message: 'route bridge: no-reply' } }],
   [
     { status: 0, error: 'network' },

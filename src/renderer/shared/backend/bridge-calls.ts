@@ -1,6 +1,7 @@
 import type { EdgeBridgeResult, EdgeCallRequest } from '../../../shared/ipc-backend.ts'
 import { untilAborted } from '../../../shared/until-aborted.ts'
 import type { EdgeResponse } from './edge-call.ts'
+import { deadlineError, stoppedError } from './request-scope.ts'
 
 /** One of the bridge's ways to a function of the backend. */
 export interface EdgeBridge {
@@ -11,9 +12,9 @@ export interface EdgeBridge {
 /** The main process's answer as one of a page's own calls; throws when the backend gave none. */
 export function routeBridgeResponse(result: EdgeBridgeResult): EdgeResponse {
   const { status, body, error = 'no-reply', captivePortal, retryAfterMs } = result
-  if (!(status >= 100)) {
-    if (error === 'timeout') throw new DOMException('Request deadline exceeded', 'TimeoutError')
-    if (error === 'aborted') throw new DOMException('Stopped', 'AbortError')
+  if (!(status >= 100 && status <= 599)) {
+    if (error === 'timeout') throw deadlineError()
+    if (error === 'aborted') throw stoppedError()
     throw new TypeError(`route bridge: ${error}`)
   }
   const headers = new Headers({ 'Content-Type': captivePortal ? 'text/html' : 'application/json' })

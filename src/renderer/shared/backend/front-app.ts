@@ -1,3 +1,4 @@
+import type { NamedAppWindowResult } from '../../../shared/ipc-desktop.ts'
 import { oneLine } from '../../../shared/one-line.ts'
 import { bounded } from './request-scope.ts'
 
@@ -11,7 +12,7 @@ interface FrontAppRead {
 
 /** What looking for an application that an ask names gave. */
 export interface NamedAppPeek {
-  kind: 'none' | 'running' | 'not-running' | 'front' | 'withheld' | 'no-window' | 'window'
+  kind: NamedAppWindowResult['kind']
   app?: string
 }
 

@@ -22,6 +22,9 @@ interface RequestScope {
 /** The default budget of a read that a request can do without. */
 export const ROUTE_CONTEXT_TIMEOUT_MS = 600
 
+export const deadlineError = () => new DOMException('Request deadline exceeded', 'TimeoutError')
+export const stoppedError = () => new DOMException('Stopped', 'AbortError')
+
 /** Bounds one read or one request by a deadline and by its caller's abort. */
 export function createRequestScope(bounds: RequestBounds): RequestScope {
   const startedAt = Date.now()
@@ -29,7 +32,7 @@ export function createRequestScope(bounds: RequestBounds): RequestScope {
   const controller = new AbortController()
   const { signal } = controller
   const stop = () => controller.abort(bounds.signal?.reason)
-  const expire = () => controller.abort(new DOMException('Request deadline exceeded', 'TimeoutError'))
+  const expire = () => controller.abort(deadlineError())
 
   if (bounds.signal?.aborted) stop()
   bounds.signal?.addEventListener('abort', stop, { once: true })

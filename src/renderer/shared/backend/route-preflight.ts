@@ -75,7 +75,7 @@ export function startRoutePreflight(
       readFront(),
       optionalRequestContext<WindowList | undefined>(deps.listWindows, undefined, windowBounds),
       peekNamedApp(ask, deps),
-      deps.resolveIdentity(),
+      deps.resolveIdentity().catch(() => undefined),
       Promise.allSettled([deps.personalContextForAsk(ask)]),
       optionalRequestContext(deps.installedApps, [], bounds),
       optionalRequestContext(() => routeSurfaces(deps), undefined, bounds),

@@ -32,7 +32,7 @@ const names: KnownNamesDeps = {
 }
 
 test('knows the names that can be had at once', async () => {
-  const projects = await routeKnownProjects(names, 10)
+  const projects = await routeKnownProjects(names, 0)
   expect([projects.length, projects[0], projects[1]]).toEqual([40, 'Alpha', 'P0'])
   const broken = () => {
     throw new Error('no memory')

@@ -1,5 +1,5 @@
 import { oneLine } from '../../../shared/one-line.ts'
-import { bounded } from './request-scope.ts'
+import { bounded, optionalRequestContext } from './request-scope.ts'
 import type { SavedUrls } from './saved-urls.ts'
 
 interface RouteTurn {
@@ -74,9 +74,9 @@ function distinct(names: string[], max: number): string[] {
 }
 
 export async function routeKnownProjects(deps: KnownNamesDeps, waitMs = NAMES_WAIT_MS): Promise<string[]> {
-  const remembered = await bounded(async () => deps.knownProjects(), waitMs)
+  const remembered = await optionalRequestContext(async () => deps.knownProjects(), [])
   const sessions = await bounded(deps.getAgentSessions, waitMs)
-  const names = [...(remembered ?? []), ...(sessions ?? []).map(({ projectName = '' }) => projectName)]
+  const names = [...remembered, ...(sessions ?? []).map(({ projectName = '' }) => projectName)]
   return distinct(
     names.map((name) => name.trim()).filter((name) => name && !name.includes('/')),
     PROJECTS_MAX,

@@ -15,6 +15,7 @@ const path = '/functions/v1/desktop-intent'
 afterEach(() => {
   networkState.reportSuccess()
   vi.restoreAllMocks()
+  vi.useRealTimers()
 })
 
 /** The character window of somebody who reads about prices in a browser. */
@@ -103,6 +104,13 @@ test.each<[string, Partial<RouterCallDeps>, string, number | undefined, string |
   ['the backend fails', {}, 'Hello', 500, 'server'],
   ['the user is signed out', { resolveIdentity: async () => undefined }, 'Hello', undefined, 'auth'],
   [
+    'nobody knows who asks',
+    { resolveIdentity: () => Promise.reject(new Error('closed')) },
+    'Hello',
+    undefined,
+    'auth',
+  ],
+  [
     'the router has too much to do',
     { route: { call: async () => BUSY, abort: async () => true } },
     'Hello',
@@ -149,8 +157,9 @@ test('goes by the application that the user was in before Jarn, and waits for no
     installedApps: late,
     listWindows: late,
   })
-  const bounds = { budgetMs: 20 }
-  const { ready } = startRoutePreflight('open Notes', deps, bounds)
+  vi.useFakeTimers()
+  const { ready } = startRoutePreflight('open Notes', deps)
+  await vi.runAllTimersAsync()
   expect(await ready).toMatchObject({
     frontmostApp: 'Safari',
     browserFrontmost: true,
@@ -160,7 +169,7 @@ test('goes by the application that the user was in before Jarn, and waits for no
   })
   expect(frontmostBrowserUrl).not.toHaveBeenCalled()
   const caller = new AbortController()
-  const stopped = startRoutePreflight('open Notes', deps, { ...bounds, signal: caller.signal })
+  const stopped = startRoutePreflight('open Notes', deps, { signal: caller.signal })
   caller.abort('a new ask')
   await expect(stopped.ready).rejects.toBe('a new ask')
 })

@@ -5,9 +5,9 @@ import {
   earlierNowSection,
   type PrivateSkip,
   privateSkipNote,
+  type ScreenTimelineEntry,
   SEED_MAX_CHARS,
   SEED_MAX_STATES,
-  type TimelineEntry,
 } from './timeline-sections.ts'
 
 interface TimelineReply {
@@ -23,9 +23,9 @@ export interface ScreenHistoryDeps {
   syncScreenTimeline(): void
   recentScreens(
     count: number,
-  ): Promise<TimelineReply & { entries: TimelineEntry[]; privateSkip?: PrivateSkip }>
-  lastTaskEnd(): Promise<TimelineReply & { mark?: { at: number }; entry?: TimelineEntry }>
-  describeTimelineState(entry: TimelineEntry): string
+  ): Promise<TimelineReply & { entries: ScreenTimelineEntry[]; privateSkip?: PrivateSkip }>
+  lastTaskEnd(): Promise<TimelineReply & { mark?: { at: number }; entry?: ScreenTimelineEntry }>
+  describeTimelineState(entry: ScreenTimelineEntry): string
 }
 
 /** What an answer may say of the screen. */

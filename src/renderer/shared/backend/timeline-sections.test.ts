@@ -5,17 +5,21 @@ import {
   earlierNowSection,
   formatEntry,
   privateSkipNote,
-  type TimelineEntry,
+  type ScreenTimelineEntry,
 } from './timeline-sections.ts'
 
 const MINUTE = 60_000
 const now = new Date(2026, 2, 9, 14, 30).getTime()
-const entry = (id: string, minutesAgo: number, more: Partial<TimelineEntry> = {}): TimelineEntry => {
+const entry = (
+  id: string,
+  minutesAgo: number,
+  more: Partial<ScreenTimelineEntry> = {},
+): ScreenTimelineEntry => {
   const at = now - minutesAgo * MINUTE
   return { id, at, lastSeen: at, seen: 1, app: 'Notes', ...more }
 }
 
-test.each<[TimelineEntry, string]>([
+test.each<[ScreenTimelineEntry, string]>([
   [{ ...entry('a', 0.5), app: undefined }, '[14:29, 30 s ago] id=a ?'],
   [
     entry('b', 90, {

@@ -2,7 +2,7 @@ import { oneLine } from '../../../shared/one-line.ts'
 import { redactUrl } from '../../../shared/redact.ts'
 
 /** One state of the screen, as the timeline keeps it. */
-export interface TimelineEntry {
+export interface ScreenTimelineEntry {
   id: string
   /** First seen. */
   at: number
@@ -61,7 +61,7 @@ function fitNewest(head: string[], lines: string[], maxChars: number, min = 1): 
   return undefined
 }
 
-export function formatEntry(entry: TimelineEntry, now: number, digestItems = 8): string {
+export function formatEntry(entry: ScreenTimelineEntry, now: number, digestItems = 8): string {
   const { id, at, lastSeen, seen, app, window = '', url = '', change, digest = [] } = entry
   const again = seen > 1 ? `, seen ${seen}x until ${timeOfDay(lastSeen)}` : ''
   const place = placeOf(app || '?', oneLine(window, 70), url)
@@ -78,7 +78,7 @@ const EARLIER_HEAD =
 
 /** Tells a model how the screen came to be as it is; empty when there is too little to tell. */
 export function earlierNowSection(
-  entries: TimelineEntry[],
+  entries: ScreenTimelineEntry[],
   now: number,
   { maxStates = SEED_MAX_STATES, maxChars = SEED_MAX_CHARS, lookbackMs = SEED_LOOKBACK_MS } = {},
 ): string {

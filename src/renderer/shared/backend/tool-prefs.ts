@@ -39,7 +39,7 @@ export function createToolPrefs(memory: VibeMemory) {
       const body = { op: 'record', intent, category, tool_key: toolKey, url, ok }
       const reply = await memory.call({ route: '', body })
       const { last } = tools
-      if (reply !== undefined && last && category && toolKey)
+      if (reply && last && category && toolKey)
         tools.keep(new Map(last.value).set(category, toolKey), last.at, version)
     },
   }

@@ -160,6 +160,35 @@ test('tells the page and the main process which tier of models was chosen', asyn
   expect(page.setModelTier.mock.calls).toEqual([['best']])
 })
 
+test('does not put back a tier that it only remembers', async () => {
+  vi.useFakeTimers()
+  const { page, fetchUserSettings } = openPageWith({ settings: { model_tier: 'fast' } }, undefined)
+  for (const waitMs of [0, 0, 5000]) {
+    vi.advanceTimersByTime(waitMs)
+    expect(await fetchUserSettings()).toMatchObject({ modelTier: 'fast' })
+  }
+  expect(page.noteModelTier).toHaveBeenCalledOnce()
+})
+
+test('goes by the tool that was just used, even when the backend did not take note', async () => {
+  vi.useFakeTimers()
+  const choices = openPageWith(
+    { tools: { design: { tool_key: 'paper' }, mail: { tool_key: '' } } },
+    undefined,
+  )
+  await choices.fetchUserToolPrefs()
+  await choices.recordVibeIntent({ intent: 'draw', category: 'design', toolKey: 'pencil', ok: true })
+  expect(await choices.fetchUserToolPrefs()).toEqual(new Map([['design', 'pencil']]))
+})
+
+test('keeps what it knows when there is nobody to save a change for', async () => {
+  const { page, ...choices } = openPageWith({ urls: [{ label: 'A', url: 'https://a.example' }] })
+  const known = await choices.fetchUserSavedUrls()
+  page.identity = undefined
+  expect(await choices.saveUserUrlForTests('B', 'https://b.example')).toBe(false)
+  expect(choices.peekUserSavedUrls()).toEqual(known)
+})
+
 test('drops the saved addresses that lead nowhere', async () => {
   const choices = openPageWith({
     urls: [{ label: 'Lost' }, { url: 'https://a.example' }, { label: 'A', url: 'https://a.example' }, 5],
@@ -207,6 +236,20 @@ test('asks for the goal once at a time, and forgets an answer that came too late
   epoch = 2
   expect(choices.peekUserGoalForTests()).toBeNull()
   expect(await choices.fetchUserGoalForTests()).toMatchObject({ objective: 'newest' })
+})
+
+test('counts the age of a goal from its arrival', async () => {
+  vi.useFakeTimers()
+  const call = vi.fn(async () => {
+    vi.setSystemTime(Date.now() + 3000)
+    return { ok: true, status: 200, body: { goal: { objective: 'A' } } }
+  })
+  const { refreshGoal, warmUserGoal } = openPage(call)
+  await refreshGoal()
+  vi.advanceTimersByTime(4000)
+  warmUserGoal()
+  await vi.runAllTimersAsync()
+  expect(call).toHaveBeenCalledOnce()
 })
 
 test('gives up on a slow call, and calls for nobody', async () => {

@@ -1,6 +1,6 @@
 import { clamp } from '../../../shared/clamp.ts'
 import { validItems, z } from './schema.ts'
-import { isFresh, type VibeMemory } from './vibe-memory.ts'
+import { bodyOf, isFresh, type VibeMemory } from './vibe-memory.ts'
 
 interface GoalStep {
   text: string
@@ -44,8 +44,12 @@ export function createUserGoal(memory: VibeMemory) {
     const { version } = goal
     if (inFlight?.version === version) return inFlight.reply
     const reply = memory
-      .refresh(goal, { route: '/goal' }, (body) => GoalReply.safeParse(body).data?.goal)
-      .then((known) => known ?? null)
+      .call({ route: '/goal' })
+      .then((answer) => {
+        const read = GoalReply.safeParse(bodyOf(answer)).data
+        if (read) goal.keep(read.goal, Date.now(), version)
+        return goal.last?.value ?? null
+      })
       .finally(() => {
         if (inFlight?.reply === reply) inFlight = undefined
       })
@@ -71,7 +75,9 @@ export function createUserGoal(memory: VibeMemory) {
     async setUserGoalForTests(objective: string, steps?: GoalStep[]): Promise<boolean> {
       const body = {
         objective: objective.trim(),
-        steps: steps?.map((step) => ({ ...step, text: step.text.trim() })).filter((step) => step.text),
+        steps: steps
+          ?.map((step) => ({ text: step.text.trim(), done: step.done === true }))
+          .filter((step) => step.text),
       }
       if (!body.objective) return false
       return Object(await memory.change(goal, { route: '/set_goal', body })).ok === true

@@ -92,10 +92,13 @@ export function createUserSettings(memory: VibeMemory, { noteModelTier, setModel
   return {
     /** Undefined while nothing is known of the account's. */
     async fetchUserSettings(): Promise<UserSettings | undefined> {
-      const read = await memory.read(settings, { route: '', body: { op: 'get_settings' } }, (body) =>
-        readSettings(body, settings.last?.value ?? SETTINGS_DEFAULTS),
-      )
-      if (read?.modelTier) noteModelTier(read.modelTier)
+      let heard: UserSettings | undefined
+      const read = await memory.read(settings, { route: '', body: { op: 'get_settings' } }, (body) => {
+        heard = readSettings(body, settings.last?.value ?? SETTINGS_DEFAULTS)
+        return heard
+      })
+      // What is only remembered may be older than the tier that the page has.
+      if (read === heard && read?.modelTier) noteModelTier(read.modelTier)
       return read
     },
 

@@ -24,6 +24,7 @@ export interface VibeMemoryDeps {
 /** How long an answer is used again. */
 const CACHE_MS = 5000
 const VIBE_TIMEOUT_MS = 4000
+const NO_PROXY: EdgeProxyResult = { ok: false, status: 503, body: {} }
 
 /** What the backend last said of one thing. It counts for one account, and until the thing is changed. */
 export interface Remembered<T> {
@@ -76,42 +77,36 @@ export function createVibeMemory({ vibeMemory, resolveIdentity, onAuthChanged }:
     }
   }
 
-  /** Gives the answer's body; undefined when nobody could be asked or the call failed. */
-  async function call(request: VibeRequest): Promise<unknown> {
-    const reply = await bounded(
-      async () => (await resolveIdentity()) && vibeMemory?.(request),
-      VIBE_TIMEOUT_MS,
-    )
-    // The page of a captive portal comes with a good status too, but without JSON.
-    return reply?.ok ? (reply.body ?? undefined) : undefined
+  const hasIdentity = async () => Boolean(await bounded(resolveIdentity, VIBE_TIMEOUT_MS))
+
+  /** Null when it takes too long. */
+  function vibeCall(request: VibeRequest): Promise<EdgeProxyResult | null> {
+    return bounded(async () => vibeMemory?.(request) ?? NO_PROXY, VIBE_TIMEOUT_MS)
   }
 
-  /** Gives what was heard last when nothing comes that can be read. */
-  async function refresh<T>(
-    memory: Remembered<T>,
-    request: VibeRequest,
-    parse: Parse<T>,
-  ): Promise<T | undefined> {
-    const { version } = memory
-    const at = Date.now()
-    const value = parse(await call(request))
-    if (value !== undefined) memory.keep(value, at, version)
-    return memory.last?.value
-  }
+  /** Null, too, when there is nobody to call for. */
+  const call = async (request: VibeRequest) => ((await hasIdentity()) ? vibeCall(request) : null)
 
   return {
     remember,
     call,
-    refresh,
+    /** Gives what was heard last while that is fresh, and when nothing comes that can be read. */
     async read<T>(memory: Remembered<T>, request: VibeRequest, parse: Parse<T>): Promise<T | undefined> {
-      return isFresh(memory) ? memory.last?.value : refresh(memory, request, parse)
+      if (!isFresh(memory)) {
+        const { version } = memory
+        const at = Date.now()
+        const value = parse(bodyOf(await call(request)))
+        if (value !== undefined) memory.keep(value, at, version)
+      }
+      return memory.last?.value
     },
     async change(memory: Remembered<unknown>, request: VibeRequest): Promise<unknown> {
+      if (!(await hasIdentity())) return undefined
       memory.forget()
-      const reply = await call(request)
+      const reply = await vibeCall(request)
       // Who asked meanwhile may have heard how it was before.
       memory.forget()
-      return reply
+      return bodyOf(reply)
     },
     /** Has the account followed by a number of the page's own too, which changes with it. */
     bindAccountEpoch(read: () => number): void {
@@ -122,4 +117,9 @@ export function createVibeMemory({ vibeMemory, resolveIdentity, onAuthChanged }:
 
 export function isFresh({ last }: Remembered<unknown>): boolean {
   return last !== undefined && Date.now() - last.at < CACHE_MS
+}
+
+/** Undefined unless the call went well. The page of a captive portal comes with a good status too, but without JSON. */
+export function bodyOf(reply: EdgeProxyResult | null): unknown {
+  return reply?.ok ? (reply.body ?? undefined) : undefined
 }
