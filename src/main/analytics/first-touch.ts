@@ -25,7 +25,7 @@ export function setAttribution(attribution: Readonly<Record<string, unknown>>): 
 }
 
 /** The first campaign as it is stored; undefined without one. */
-export async function storedFirstTouch(
+export async function storedSignupAttribution(
   storage: Pick<AnalyticsStorage, 'get'>,
 ): Promise<Attribution | undefined> {
   const stored = await storage.get(ANALYTICS_KEYS.firstTouch)

@@ -43,8 +43,9 @@ it('holds a denial until it is stored', async () => {
   expect(await readMarketingConsent(storage)).toBe('denied')
   expect(await storage.has(KEY)).toBe(false)
   set.mockRestore()
+  // Read without a turn between: a relaunch ends the process at once.
   saveMarketingConsents()
-  expect(await readMarketingConsent(storage)).toBe('denied')
   expect(await storage.get(KEY)).toMatchObject({ value: 'denied' })
+  expect(await readMarketingConsent(storage)).toBe('denied')
   vi.useRealTimers()
 })

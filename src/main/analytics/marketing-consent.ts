@@ -21,19 +21,22 @@ class ConsentWriter {
     this.#storage = storage
   }
 
+  /** After the writes so far. */
   write(): Promise<void> {
-    this.written = this.written.then(async () => {
-      const choice = this.unsaved
-      if (!choice) return
-      try {
-        await this.#storage.set(MARKETING_CONSENT_KEY, choice)
-        if (this.unsaved === choice) this.unsaved = undefined
-        this.#retry.succeeded()
-      } catch {
-        this.#retry.schedule()
-      }
-    })
+    this.written = this.written.then(() => this.writeNow())
     return this.written
+  }
+
+  async writeNow(): Promise<void> {
+    const choice = this.unsaved
+    if (!choice) return
+    try {
+      await this.#storage.set(MARKETING_CONSENT_KEY, choice)
+      if (this.unsaved === choice) this.unsaved = undefined
+      this.#retry.succeeded()
+    } catch {
+      this.#retry.schedule()
+    }
   }
 }
 
@@ -75,7 +78,7 @@ export async function readMarketingConsent(storage: Storage): Promise<MarketingC
   }
 }
 
-/** The last attempt of this run at choices that could not be stored. */
+/** The last attempt at choices that are not stored. It waits for nothing: the process may end next. */
 export function saveMarketingConsents(): void {
-  for (const writer of writers.values()) void writer.write()
+  for (const writer of writers.values()) void writer.writeNow()
 }

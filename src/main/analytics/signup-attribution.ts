@@ -2,7 +2,7 @@ import { storedAttributionId } from '../account/attribution.ts'
 import { postFunction } from '../account/edge-post.ts'
 import type { DesktopConfig } from '../app/configuration.ts'
 import type { AnalyticsStorage } from './client.ts'
-import { storedFirstTouch } from './first-touch.ts'
+import { storedSignupAttribution } from './first-touch.ts'
 
 const SENT_KEY = 'jarn_signup_attribution_sent'
 const SIGNUP_ATTRIBUTION_FUNCTION = 'desktop-signup-attribution'
@@ -23,7 +23,7 @@ export async function reportSignupAttribution({
   if (!accessToken || !config.supabaseUrl) return 'failed'
   try {
     if ((await storage.get(SENT_KEY)) === true) return 'already_sent'
-    const attribution = await storedFirstTouch(storage)
+    const attribution = await storedSignupAttribution(storage)
     const aid = await storedAttributionId(storage)
     if (!attribution && aid === undefined) return 'no_attribution'
     const response = await postFunction(

@@ -89,6 +89,16 @@ test('reports what nobody caught, with what went before', () => {
   expect(sent[1]?.[0]).not.toHaveProperty('fingerprint')
 })
 
+test.each([{ level: 'what I said' }, { message: { said: 'open my bank' } }, { breadcrumbs: 'none' }])(
+  'the main process sends on no failure with %j',
+  (wrong) => {
+    const failure = { surface: 'notch', level: 'error', message: 'broken', breadcrumbs: [] }
+    window.jarn.reportFailure({ ...failure, ...wrong } as never)
+    window.jarn.reportFailure(failure as never)
+    expect(sent).toHaveLength(1)
+  },
+)
+
 test('is silent before its start, where it is off and where it can not start', async () => {
   reporting.reportError('early', 'here')
   await openPage(false)
