@@ -119,7 +119,7 @@ async function startServer(window: Partial<AppWindow> | null = null, port = 0) {
 test('tools with the token drive the pages, and the token ends with the run', async () => {
   const run = vi.fn(async (js: string) => {
     if (js === 'fail()') throw new Error('fail is not defined')
-    return js
+    return js === '1n' ? 1n : js
   })
   const visible = { now: true }
   const call = await startServer({
@@ -141,6 +141,7 @@ test('tools with the token drive the pages, and the token ends with the run', as
     500,
     { ok: false, error: 'fail is not defined' },
   ])
+  expect(await call('/character-eval', { js: '1n' })).toMatchObject([500, { ok: false }])
   expect(await call('/character-eval', 'no json')).toEqual([400, { ok: false, error: 'no js' }])
   expect(await call('/stage-eval', { js: '1' })).toEqual([503, { ok: false, error: 'no stage window' }])
   visible.now = false

@@ -1,9 +1,9 @@
 import { once } from 'node:events'
-import { rmSync } from 'node:fs'
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { text } from 'node:stream/consumers'
 import { messageOf } from '../../shared/message-of.ts'
+import { removeQuietly } from '../storage/atomic-files.ts'
 import { handleTraceRoute } from '../trace/routes.ts'
 import { debugRequestRejection } from './debug-request.ts'
 import { makeDebugToken, writeDebugTokenFile } from './debug-token.ts'
@@ -31,19 +31,19 @@ interface DebugServerOptions {
 }
 
 /** Whether this run was started to be driven and looked into by tools on this machine. */
-function isDebugRun(environment = process.env, argv = process.argv): boolean {
-  return environment.JARN_DEBUG === '1' || argv.includes('--jarn-debug')
-}
+const isDebugRun = () => process.env.JARN_DEBUG === '1' || process.argv.includes('--jarn-debug')
 
 let tokenFile: string | undefined
 
 export function removeDebugServerToken(): void {
-  if (tokenFile !== undefined) rmSync(tokenFile, { force: true })
+  if (tokenFile !== undefined) removeQuietly(tokenFile)
   tokenFile = undefined
 }
 
 function reply(response: ServerResponse, status: number, body: DebugReply['body']): void {
-  response.writeHead(status, { 'content-type': 'application/json' }).end(JSON.stringify(body))
+  // Before the head: a script's value may have no JSON form, and that is answered with another status.
+  const json = JSON.stringify(body)
+  response.writeHead(status, { 'content-type': 'application/json' }).end(json)
 }
 
 async function answer(

@@ -4,12 +4,12 @@ import type { Jarn } from '../jarn.ts'
 import { writeDiagBundle } from './bundles.ts'
 import { createDebugPageRoutes } from './debug-page-routes.ts'
 import { startDebugServer } from './debug-server.ts'
-import { registerDiagReportOps } from './report-ops.ts'
+import { configureDiagReporting } from './report-ops.ts'
 
 export function installDiagnostics(jarn: Jarn): void {
   const { platform, config, store, surfaces, setup, account } = jarn
   const { userData, logs } = platform.application.paths
-  registerDiagReportOps({
+  configureDiagReporting({
     messages: platform.messages,
     config,
     platform,

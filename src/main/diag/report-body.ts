@@ -1,12 +1,23 @@
 import type { Platform } from '../../platform/platform.ts'
 import { CAP_ENUM } from '../../shared/diag.ts'
+import type { DiagKind } from '../../shared/diag-schema.ts'
 import type { AskSummary, DiagBundle } from './bundles.ts'
 import type { ReportEvent } from './report-contents.ts'
 import type { DiagEvent } from './scrub-event.ts'
 
 const DIAG_REPORT_MAX_BYTES = 6_000_000
-/** The backend counts these from analytics, and refuses them in a report. */
-const NOT_UPLOADED: readonly string[] = ['ask.outcome', 'ia.end', 'run.ledger']
+/** The backend refuses a whole report for one event of another kind. */
+const UPLOADABLE_EVENT_KINDS: readonly DiagKind[] = [
+  'app.launch',
+  'ask.start',
+  'ask.route',
+  'ask.firstAction',
+  'ask.turn',
+  'ask.end',
+  'speech',
+  'note',
+  'ia.sample',
+]
 
 export interface AppFacts {
   version: string
@@ -17,7 +28,6 @@ export interface AppFacts {
 }
 
 export interface DiagReport extends Pick<DiagBundle, 'kind' | 'version' | 'generatedAt' | 'windowMinutes'> {
-  /** 1 with something of what the user said or saw, else 0. */
   tier: 0 | 1
   app: AppFacts
   summary: AskSummary
@@ -29,7 +39,7 @@ export interface DiagReport extends Pick<DiagBundle, 'kind' | 'version' | 'gener
   deviceId?: string
 }
 
-export const isUploadable = ({ e }: DiagEvent) => !NOT_UPLOADED.includes(e)
+export const isUploadable = ({ e }: DiagEvent) => UPLOADABLE_EVENT_KINDS.includes(e)
 
 /** What runs where, as the launch noted it. */
 export function appFacts(

@@ -1,11 +1,11 @@
 import type { AskDetail, DiagReportItem } from '../../shared/ipc-diagnostics.ts'
 import { redactSecretShapes } from '../../shared/scrub-shapes.ts'
+import type { AskDetails } from './ask-details.ts'
 import { askEnds } from './ask-ends.ts'
 import type { DiagEvent } from './scrub-event.ts'
 
 export const USER_SAID_ID = 'report:user-said'
 
-export type AskDetails = Readonly<Record<string, AskDetail>>
 type KeptDetail = Partial<Omit<AskDetail, 'askId' | 'at' | 'source' | 'route'>>
 type KeptDetails = Readonly<Record<string, KeptDetail>>
 

@@ -1,10 +1,11 @@
 import { randomUUID } from 'node:crypto'
 import type { MessageEndpoint } from '../../platform/messages.ts'
 import { IPC_DOMAIN } from '../../shared/ipc.ts'
+import { asObject } from '../../shared/json.ts'
 import { registerDomainOn, registerDomainOp } from '../ipc/domain-channels.ts'
 import { emitDomainEvent, type WindowTarget } from '../ipc/domain-events.ts'
+import { type AskDetails, readAskDetails } from './ask-details.ts'
 import { createDiagReports, type DiagReportDeps } from './report.ts'
-import type { AskDetails } from './report-contents.ts'
 
 const DETAIL_WAIT_MS = 10_000
 
@@ -14,7 +15,7 @@ interface DiagReportOpsDeps extends Omit<DiagReportDeps, 'getDetail'> {
 }
 
 /** Lets the island prepare a problem report and send it. */
-export function registerDiagReportOps({ messages, getCharacterWindow, ...deps }: DiagReportOpsDeps): void {
+export function configureDiagReporting({ messages, getCharacterWindow, ...deps }: DiagReportOpsDeps): void {
   const { memory } = IPC_DOMAIN
   const waiting = new Map<string, (details: AskDetails) => void>()
 
@@ -33,12 +34,12 @@ export function registerDiagReportOps({ messages, getCharacterWindow, ...deps }:
   }
 
   registerDomainOn(messages, memory, 'jarn:diag:collect:reply', (_event, reply) => {
-    const { reqId, detail } = (reply ?? {}) as { reqId?: string; detail?: AskDetails }
-    waiting.get(String(reqId))?.(detail ?? {})
+    const { reqId, detail } = asObject(reply) ?? {}
+    waiting.get(String(reqId))?.(readAskDetails(detail))
   })
   const { prepareDiagReport, submitDiagReport } = createDiagReports({ ...deps, getDetail })
   registerDomainOp(messages, memory, 'jarn:diag:prepare', () => prepareDiagReport())
   registerDomainOp(messages, memory, 'jarn:diag:submit', (_event, options) =>
-    submitDiagReport(typeof options === 'object' && options !== null ? options : {}),
+    submitDiagReport(asObject(options) ?? {}),
   )
 }

@@ -10,7 +10,7 @@ import { reportError } from '../logging/error-reports.ts'
 import { scrubDiagLine } from './events.ts'
 import { type DiagReport, fitDiagReport } from './report-body.ts'
 import { applyIncludes, attachDetails, contentItemsFor } from './report-contents.ts'
-import { registerDiagReportOps } from './report-ops.ts'
+import { configureDiagReporting } from './report-ops.ts'
 import type { DiagEvent } from './scrub-event.ts'
 
 vi.mock('../logging/error-reports.ts', () => ({ reportError: vi.fn() }))
@@ -41,7 +41,7 @@ const rich = detail('a', {
 })
 
 let deviceId: () => Promise<string>
-let details: Record<string, AskDetail>
+let details: unknown
 let asked: unknown[]
 let now = Date.now()
 
@@ -55,7 +55,7 @@ function openIsland(port = service.port) {
     return details
   })
   const { auth } = createTestClient(service.port)
-  registerDiagReportOps({
+  configureDiagReporting({
     messages,
     config: configOf(port),
     platform: {
@@ -157,6 +157,16 @@ test('what was prepared long ago is prepared again', async () => {
   const [sent] = await service.control.records({ kind: 'report' })
   expect(sent?.body).toMatchObject({ events: [{ detail: { askText: 'open my mail' } }] })
   expect(asked).toHaveLength(2)
+})
+
+test('what the page tells in another form is left out, and the report goes without it', async () => {
+  const broken = { b: { askId: 'b' }, c: detail('c', { at: 1e20 }), d: null }
+  for (const id of ['a', ...Object.keys(broken)]) emit({ e: 'ask.end', id, flags: ['slow'] })
+  const { jarn } = openIsland()
+  details = { a: detail('a'), ...broken }
+  const { contents } = await jarn.prepareDiagReport()
+  expect(contents.map(({ id }) => id)).toEqual(['a:ask-text', 'report:user-said'])
+  expect(await jarn.submitDiagReport({ include: ['d:ask-text'] })).toMatchObject({ ok: true, events: 4 })
 })
 
 test('every failure has its name', async () => {

@@ -8,6 +8,7 @@ import { currentDistinctId } from '../analytics/track.ts'
 import type { DesktopConfig } from '../app/configuration.ts'
 import { functionAddress } from '../backend/function-address.ts'
 import { reportError } from '../logging/error-reports.ts'
+import type { AskDetails } from './ask-details.ts'
 import { type DiagBundle, diagBundle } from './bundles.ts'
 import {
   type AppFacts,
@@ -18,7 +19,6 @@ import {
   isUploadable,
 } from './report-body.ts'
 import {
-  type AskDetails,
   applyIncludes,
   attachDetails,
   contentItemsFor,
@@ -27,6 +27,8 @@ import {
 } from './report-contents.ts'
 
 const DIAG_REPORT_FUNCTION = 'desktop-problem-report'
+/** Of a report with something of what the user said or saw; one of events and facts alone has tier 0. */
+const DIAG_REPORT_TIER = 1
 const DIAG_NOTE_MAX = 2000
 const DIAG_PREPARED_TTL_MS = 10 * 60_000
 const REASON_MAX = 64
@@ -103,7 +105,7 @@ function assembleReport(
     version,
     generatedAt,
     windowMinutes,
-    tier: userSaidInstead || Object.keys(kept).length > 0 ? 1 : 0,
+    tier: userSaidInstead || Object.keys(kept).length > 0 ? DIAG_REPORT_TIER : 0,
     app,
     summary,
     note: cleanNote(options.note),

@@ -16,7 +16,7 @@ import {
   noteAbortCause,
   noteAsk,
 } from './ask-diagnostics.ts'
-import { type AskCounters, flagsOf, freshCounters } from './ask-flags.ts'
+import { type AskCounters, flagsForAsk, freshCounters } from './ask-flags.ts'
 import { askShapes, configureAskShapes } from './ask-shapes.ts'
 import { routeSloCheck } from './route-objective.ts'
 
@@ -142,7 +142,7 @@ test.each<[Partial<AskCounters & { wallMs: number }>, string[]]>([
     ['focus-jarn-frontmost-after-retry'],
   ],
 ])('%j is flagged %j', (counters, flags) => {
-  expect(flagsOf({ wallMs: 0, ...freshCounters(), ...counters })).toEqual(flags)
+  expect(flagsForAsk({ wallMs: 0, ...freshCounters(), ...counters })).toEqual(flags)
 })
 
 test('slow routes are warned of once in a while', () => {

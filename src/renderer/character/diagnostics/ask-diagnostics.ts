@@ -6,7 +6,7 @@ import { numberOr } from '../../../shared/json.ts'
 import { trackTyped } from '../../shared/analytics/track.ts'
 import { onAskEvent } from '../../shared/trace/interaction-clock.ts'
 import { trace } from '../../shared/trace/tracer.ts'
-import { type AskCounters, flagsOf, freshCounters } from './ask-flags.ts'
+import { type AskCounters, flagsForAsk, freshCounters } from './ask-flags.ts'
 import { askShapes } from './ask-shapes.ts'
 import { installDiagDetailBridge, noteDiagAskText, noteDiagRoute } from './detail-ring.ts'
 import { routeSloCheck } from './route-objective.ts'
@@ -129,7 +129,7 @@ export function diagAskEnd(outcome: string, metrics: AskEndMetrics = {}, owner?:
   const turns = numberOr(metrics.turns, undefined) ?? (counters.spentTurns || undefined)
   const wallMs = Math.max(numberOr(metrics.wallMs, 0), Date.now() - startedAt)
   const { clicks, shots } = metrics
-  lastFlags = flagsOf({ ...counters, wallMs })
+  lastFlags = flagsForAsk({ ...counters, wallMs })
   emit('ask.end', {
     id,
     outcome,

@@ -44,7 +44,7 @@ export const freshCounters = (): AskCounters => ({
 })
 
 /** What went wrong along the way, or took too long. */
-export function flagsOf(counters: AskCounters & { wallMs: number }): string[] {
+export function flagsForAsk(counters: AskCounters & { wallMs: number }): string[] {
   const { route, routeTimeout, focusRefusal } = counters
   const count = (name: Exclude<keyof typeof counters, 'route' | 'routeTimeout' | 'focusRefusal'>) => {
     const value = counters[name]
