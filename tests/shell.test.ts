@@ -11,6 +11,11 @@ it('runs once, and tells who starts it again', async () => {
   expect(jarn.printed()).toContain('JARN IS ALREADY RUNNING')
 })
 
+it('sets every area up, and says in its log what it runs with', async () => {
+  await soon(jarn.log).toMatch(/runtime identity[\s\S]*│ supabase env=local[\s\S]*│ login [\s\S]*│ log /)
+  expect(jarn.printed()).not.toMatch(/install\w+ failed:/)
+})
+
 it('brings the character back when its page dies', async () => {
   await jarn.person.call('crashPage', { page: 'index.html' })
   await soon(jarn.log).toContain('character: rebuilt after a dead renderer')
@@ -35,4 +40,6 @@ it('leaves nothing behind when it quits, and follows the link that it is then st
   await jarn.browse('jarn://auth/handoff?marketing_consent=denied')
   await soon(() => jarn.read('jarn-desktop.json')).toMatch(/"jarn_marketing_consent": .*"denied"/)
   await soon(jarn.log).toContain("quitPath: 'tray_quit'")
+  // Only the run that was killed.
+  expect(jarn.log().match(/WITHOUT a clean quit/g)).toHaveLength(1)
 })

@@ -28,7 +28,7 @@ export interface Jarn extends NotYet {
   readonly platform: Platform
   readonly launch: LaunchFacts
   /** Whether this is a release, which its environment can't lead elsewhere. */
-  readonly locked: boolean
+  readonly releaseLocked: boolean
   readonly shutdown: Shutdown
   readonly exitMarkers: ExitMarkers
   readonly handoff: ReturnType<typeof createHandoff>

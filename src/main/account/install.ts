@@ -47,16 +47,15 @@ function createAccount(jarn: Jarn) {
     onSignedOut: () => broadcastAuth(false),
     resetAnalytics: reset,
     notice: postIslandNotice,
-    frontmostApp: async () => (await apps.getFrontmostAppInfo()).name,
-    frontmostBrowserUrl: apps.frontPageAddress,
-    pressKeyCombo: input.pressKeyCombo,
+    frontPageAddress: apps.frontPageAddress,
+    pressKeyComboOpen: input.pressKeyComboOpen,
   })
   const openSignIn = createOpenSignIn({ ...surfaces, ...setup, setupActive: () => setup.state().active })
   return { auth, lifecycle, broadcastAuth, openSignIn, siteUrl }
 }
 
 export function installAccount(jarn: Jarn): void {
-  const { platform, config, store, locked } = jarn
+  const { platform, config, store, releaseLocked } = jarn
   const { dialogs, messages, os } = platform
   jarn.account = createAccount(jarn)
   const { auth, broadcastAuth, openSignIn, siteUrl } = jarn.account
@@ -88,7 +87,7 @@ export function installAccount(jarn: Jarn): void {
   )
   void maybeDevAutoSignIn(config, {
     os,
-    locked,
+    locked: releaseLocked,
     hasSession: async () => (await auth.getCurrentSession()) !== null,
     signIn: (email, password) => auth.signInWithPassword(email, password),
   })

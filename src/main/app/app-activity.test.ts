@@ -2,8 +2,8 @@ import { expect, it, vi } from 'vitest'
 import { createAppActivity } from './app-activity.ts'
 import { fakeApplication, fakeWindow } from './fakes.ts'
 
-it('hears the user come back to any window, old or new, or to none', () => {
-  vi.spyOn(console, 'warn').mockReturnValue()
+it('hears the user come back to any window, old or new, or to none', async () => {
+  vi.spyOn(console, 'error').mockReturnValue()
   const { application, emit } = fakeApplication()
   const [old, fresh] = [fakeWindow(), fakeWindow()]
   let activate = () => {}
@@ -27,5 +27,6 @@ it('hears the user come back to any window, old or new, or to none', () => {
   stop()
   activate()
   expect(back).toHaveBeenCalledTimes(3)
+  await vi.waitFor(() => expect(console.error).toHaveBeenCalled())
   vi.restoreAllMocks()
 })

@@ -1,6 +1,6 @@
 import type { Application } from '../../platform/application.ts'
 import type { AppWindow, Windows } from '../../platform/windows.ts'
-import { runSteps } from './run-steps.ts'
+import { createListeners } from '../../shared/listeners.ts'
 
 interface AppActivityDeps {
   application: Pick<Application, 'on'>
@@ -11,15 +11,10 @@ interface AppActivityDeps {
 
 /** Gives the way to hear that the user is back in Jarn; it gives the way out. */
 export function createAppActivity({ application, windows, onActivated }: AppActivityDeps) {
-  const listeners = new Set<() => void>()
-  const tell = () => runSteps('coming back to Jarn', ...listeners)
+  const { add: onAppActive, tell } = createListeners<[]>('[jarn-desktop] coming back to Jarn')
   const follow = (window: AppWindow) => window.on('focus', tell)
   for (const window of windows.all()) follow(window)
   application.on('window-created', follow)
   onActivated(tell)
-
-  return function onAppActive(listener: () => void): () => void {
-    listeners.add(listener)
-    return () => listeners.delete(listener)
-  }
+  return onAppActive
 }

@@ -42,13 +42,18 @@ export async function readDevCredential({
   return stored ? { email: account, password: stored } : undefined
 }
 
-/** Signs a developer in at start-up, never in a release nor against the users' own backend. */
+/** Never in a release, nor against the users' own backend. */
+function devAutoSignInAllowed(config: DesktopConfig, locked: boolean): boolean {
+  return !locked && supabaseEnvOf(config.supabaseUrl) !== 'production'
+}
+
+/** Signs a developer in at start-up. */
 export async function maybeDevAutoSignIn(
   config: DesktopConfig,
   { locked, hasSession, signIn, log = (line) => console.log(line), ...source }: DevSignInDeps,
 ): Promise<'skipped' | 'signed_in' | 'failed'> {
   try {
-    if (locked || supabaseEnvOf(config.supabaseUrl) === 'production' || (await hasSession())) return 'skipped'
+    if (!devAutoSignInAllowed(config, locked) || (await hasSession())) return 'skipped'
     const credential = await readDevCredential(source)
     if (!credential) return 'skipped'
     const { ok, code } = await signIn(credential.email, credential.password)

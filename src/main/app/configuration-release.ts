@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs'
 import type { Application } from '../../platform/application.ts'
 import type { OperatingSystem } from '../../platform/operating-system.ts'
+import { asObject, parseJson, textOr } from '../../shared/json.ts'
 import { plistString } from '../desktop/apps/info-plist.ts'
 
 export interface Build {
@@ -13,27 +14,32 @@ const SAFE_ID = /^[A-Za-z0-9][A-Za-z0-9.-]{0,127}$/
 /** Only an identifier that says so makes a packaged build one for development. */
 const DEVELOPMENT_ID = /\.(dev|test)$/
 
-/** The identifier that this build was packaged with. */
-export function readBundleId({
-  application: { paths },
-  os,
-  readFile = (path) => readFileSync(path, 'utf8'),
-}: Build): string | undefined {
+/** Empty for a file that can't be read, which says nothing of the build. */
+function readOwnFile(
+  { os, readFile = (path) => readFileSync(path, 'utf8') }: Build,
+  ...parts: string[]
+): string {
   try {
-    if (os.name === 'darwin' && paths.executable) {
-      const contents = os.path.dirname(os.path.dirname(paths.executable))
-      const list = readFile(os.path.join(contents, 'Info.plist'))
-      return plistString(list, 'CFBundleIdentifier') || undefined
-    }
-    if (os.name === 'win32' && paths.executable) {
-      const manifest = JSON.parse(readFile(os.path.join(paths.resources, 'app.asar', 'package.json')))
-      const id = typeof manifest.jarnAppId === 'string' ? manifest.jarnAppId.trim() : ''
-      return SAFE_ID.test(id) ? id : undefined
-    }
+    return readFile(os.path.join(...parts))
   } catch {
-    // An identifier that can't be read marks nothing.
+    return ''
   }
-  return undefined
+}
+
+/** What a Mac bundle says of itself; empty where there is none. */
+export function readInfoPlist(build: Build): string {
+  return readOwnFile(build, build.application.paths.executable, '..', '..', 'Info.plist')
+}
+
+/** The identifier that this build was packaged with. */
+export function readBundleId(build: Build): string | undefined {
+  const { executable, resources } = build.application.paths
+  if (!executable) return undefined
+  if (build.os.name === 'darwin') return plistString(readInfoPlist(build), 'CFBundleIdentifier') || undefined
+  if (build.os.name !== 'win32') return undefined
+  const manifest = asObject(parseJson(readOwnFile(build, resources, 'app.asar', 'package.json')))
+  const id = textOr(manifest?.jarnAppId, '').trim()
+  return SAFE_ID.test(id) ? id : undefined
 }
 
 /** Whether this build is a release. It can't change while the process lives, so ask once at start-up. */

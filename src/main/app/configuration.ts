@@ -57,6 +57,15 @@ function localService(environment: Environment): Pick<DesktopConfig, 'supabaseUr
   }
 }
 
+/** Error reporting starts before the rest of the configuration is read. */
+export function resolveSentryDsn({
+  locked,
+  environment = process.env,
+  publicDefaults = PUBLIC_DEFAULTS,
+}: ConfigurationSource): string {
+  return ((!locked && environment.JARN_SENTRY_DSN) || publicDefaults.sentryDsn).trim()
+}
+
 export function loadConfig({
   locked,
   environment = process.env,
@@ -77,7 +86,7 @@ export function loadConfig({
     posthogKey: (env.JARN_POSTHOG_KEY || defaults.posthogKey).trim(),
     posthogHost: (env.JARN_POSTHOG_HOST || defaults.posthogHost).trim(),
     oauthRedirectUri: (env.JARN_OAUTH_REDIRECT_URI || 'jarn://oauth/callback').trim(),
-    sentryDsn: (env.JARN_SENTRY_DSN || defaults.sentryDsn).trim(),
+    sentryDsn: resolveSentryDsn({ locked, environment, publicDefaults }),
   }
   const missing = [
     !config.supabaseUrl && 'JARN_SUPABASE_URL',

@@ -13,7 +13,6 @@ function follow(link: string | undefined, { cardWaits = false, onboarding = fals
     (...args: unknown[]) =>
       void did.push([step, ...args])
   const character = fakeWindow()
-  character.emit = note('character') as never
   vi.mocked(character.window.show).mockImplementation(note('character'))
   createDeepLinks({
     application: {
@@ -30,7 +29,6 @@ function follow(link: string | undefined, { cardWaits = false, onboarding = fals
     handleCallbackUrl: note('callback'),
     setAttribution: note('visit'),
     setWebDistinctId: note('visitor'),
-    recordFirstTouch: () => {},
     pickAdAttribution: ({ utm_source }) => (utm_source ? { utm_source } : ({} as Record<string, string>)),
     track: note('track'),
     recordMarketingConsent: async (value) => note('consent')(value),

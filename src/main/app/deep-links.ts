@@ -40,7 +40,8 @@ interface DeepLinksDeps extends LinkAttributionDeps {
 
 /** Gives the dispatcher of the links that the system hands over. Any web page can hold one. */
 export function createDeepLinks(deps: DeepLinksDeps) {
-  const attribution = createLinkAttribution(deps)
+  const { parseAttribution, ingestDeeplinkAttribution, recordOpenDeeplink, recordDeeplinkConsent } =
+    createLinkAttribution(deps)
   const comeForward = () => runSteps('a link', deps.application.focus)
   const bringOnboardingForward = () => {
     if (deps.isOnboardingOpen()) deps.openOnboardingWindow()
@@ -49,14 +50,14 @@ export function createDeepLinks(deps: DeepLinksDeps) {
   function handOff(link: URLSearchParams): void {
     const token = link.get('token')
     const denyMarketing = link.get('marketing_consent') === 'denied'
-    if (token) void deps.completeHandoff(token, attribution.parse(link), denyMarketing)
-    attribution.recordConsent(link)
+    if (token) void deps.completeHandoff(token, parseAttribution(link), denyMarketing)
+    recordDeeplinkConsent(link)
     comeForward()
   }
 
   function open(link: URLSearchParams): void {
-    attribution.recordOpen(link)
-    attribution.recordConsent(link)
+    recordOpenDeeplink(link)
+    recordDeeplinkConsent(link)
     if (!deps.resumePermissionCardAfterSettings()) bringForward(deps.liveCharacter())
     comeForward()
     bringOnboardingForward()
@@ -74,10 +75,10 @@ export function createDeepLinks(deps: DeepLinksDeps) {
       comeForward()
       bringOnboardingForward()
     } else if (leadsTo('auth/handoff')) {
-      attribution.ingest(parameters)
+      ingestDeeplinkAttribution(parameters)
       handOff(parameters)
     } else if (leadsTo('open')) {
-      attribution.ingest(parameters)
+      ingestDeeplinkAttribution(parameters)
       open(parameters)
     } else {
       deps.handleCallbackUrl(rawUrl)

@@ -1,4 +1,4 @@
-import { posix } from 'node:path'
+import { posix, win32 } from 'node:path'
 import { expect, it } from 'vitest'
 import { isPackagedDevBuild } from './development-build.ts'
 
@@ -22,6 +22,25 @@ it.each([
     readFile(path: string) {
       if (!id || path !== '/A/Jarn.app/Contents/Info.plist') throw new Error('missing')
       return list
+    },
+  }
+  expect(isPackagedDevBuild(build)).toBe(development)
+})
+
+it.each([
+  ['Jarn Dev', true],
+  ['Jarn', false],
+])('judges a Windows build by its name, %s', (name, development) => {
+  const build = {
+    application: {
+      name,
+      packaged: true,
+      paths: { executable: 'C:\\Jarn\\Jarn.exe', resources: 'C:\\Jarn\\resources' },
+    },
+    os: { name: 'win32', path: win32 } as const,
+    readFile(path: string) {
+      if (!path.endsWith('package.json')) throw new Error('missing')
+      return '{"jarnAppId":"com.jarn.desktop"}'
     },
   }
   expect(isPackagedDevBuild(build)).toBe(development)

@@ -1,6 +1,5 @@
-import { readFileSync } from 'node:fs'
 import { plistString } from '../desktop/apps/info-plist.ts'
-import { type Build, readBundleId } from './configuration-release.ts'
+import { type Build, readInfoPlist } from './configuration-release.ts'
 
 const RELEASE_ID = 'com.jarn.desktop'
 const DEVELOPMENT_ID = `${RELEASE_ID}.dev`
@@ -10,25 +9,12 @@ interface PackagedBuild extends Build {
   application: Build['application'] & { name: string }
 }
 
-/** The name that the Finder shows; undefined where there is none. */
-function readDisplayName({
-  application: { paths },
-  os,
-  readFile = (path) => readFileSync(path, 'utf8'),
-}: PackagedBuild): string | undefined {
-  try {
-    const contents = os.path.dirname(os.path.dirname(paths.executable))
-    const list = readFile(os.path.join(contents, 'Info.plist'))
-    return plistString(list, 'CFBundleDisplayName')
-  } catch {
-    return undefined
-  }
-}
-
 /** Whether a packaged build was made for developers. */
 export function isPackagedDevBuild(build: PackagedBuild): boolean {
-  const id = readBundleId(build)
-  if (id === DEVELOPMENT_ID || DEVELOPMENT_NAMES.includes(readDisplayName(build) ?? '')) return true
+  const list = readInfoPlist(build)
+  const id = plistString(list, 'CFBundleIdentifier')
+  const shownAs = plistString(list, 'CFBundleDisplayName') ?? ''
+  if (id === DEVELOPMENT_ID || DEVELOPMENT_NAMES.includes(shownAs)) return true
   return id !== RELEASE_ID && DEVELOPMENT_NAMES.includes(build.application.name.trim())
 }
 

@@ -19,6 +19,10 @@ interface Given {
 async function choose({ system, status, armed, agrees, presses }: Given) {
   const boxes: MessageBox[] = []
   const opened: string[] = []
+  async function ask() {
+    status = agrees ? 'granted' : 'denied'
+    return agrees === true
+  }
   await createEnableMicrophone({
     platform: {
       dialogs: {
@@ -35,6 +39,7 @@ async function choose({ system, status, armed, agrees, presses }: Given) {
         },
         openAddress: async (address: string) => void opened.push(address),
       } as never,
+      permissions: { askForMicrophone: ask } as never,
     },
     triggers: {
       getPttTrigger: () => 'chosen',
@@ -43,10 +48,7 @@ async function choose({ system, status, armed, agrees, presses }: Given) {
     },
     permissions: {
       micStatusToken: () => status as never,
-      async askMicOnUserGesture() {
-        status = agrees ? 'granted' : 'denied'
-        return agrees === true
-      },
+      askMicOnUserGesture: () => (status === 'not-determined' ? ask() : null),
     } as never,
   })()
   const [box] = boxes
@@ -78,6 +80,12 @@ it.each<[Given, string[] | undefined, string, string[]]>([
     { system: 'darwin', status: 'not-determined', agrees: false },
     ['warning', 'Microphone was not enabled.'],
     '(status: denied)',
+    [],
+  ],
+  [
+    { system: 'darwin', status: 'unknown', agrees: true },
+    ['info', 'Microphone enabled — Hey Jarn can hear you now.'],
+    'Hold the chosen key',
     [],
   ],
   [{ system: 'linux', status: 'denied' }, undefined, '', []],

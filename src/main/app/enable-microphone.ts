@@ -5,7 +5,7 @@ import type { PermissionServices } from './permissions/permissions.ts'
 import type { PttTriggers } from './shortcut-query.ts'
 
 interface EnableMicrophoneDeps {
-  platform: Pick<Platform, 'dialogs' | 'os'>
+  platform: Pick<Platform, 'dialogs' | 'os' | 'permissions'>
   triggers: Pick<PttTriggers, 'getArmedTrigger' | 'getPttTrigger' | 'labelOf'>
   permissions: Pick<PermissionServices, 'askMicOnUserGesture' | 'micStatusToken'>
 }
@@ -72,7 +72,9 @@ export function createEnableMicrophone({ platform, triggers, permissions }: Enab
       }
       return tell(box, 0)
     }
-    const granted = (await permissions.askMicOnUserGesture('menu choice')) ?? false
+    // The shared prompt is not raised for a status that could not be read; this user asks for it outright.
+    const answer = permissions.askMicOnUserGesture('menu choice') ?? platform.permissions.askForMicrophone()
+    const granted = await answer.catch(() => false)
     const status = permissions.micStatusToken()
     console.log('[jarn-desktop] mic askForMediaAccess →', granted, '| status:', status)
     return tell({

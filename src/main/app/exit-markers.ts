@@ -1,7 +1,7 @@
 import { existsSync, readdirSync, readFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import type { SystemName } from '../../platform/operating-system.ts'
-import { numberOr, textOr } from '../../shared/json.ts'
+import { asObject, type JsonObject, numberOr, textOr } from '../../shared/json.ts'
 import { removeQuietly, writeFileAtomicSync } from '../storage/atomic-files.ts'
 import { errorCode } from '../storage/disk-full.ts'
 
@@ -75,9 +75,9 @@ function oneOf<T extends string>(list: readonly T[], value: unknown, otherwise: 
 }
 
 /** The file's record; undefined when it does not hold one. */
-function readRecord(path: string): Record<string, unknown> | undefined {
+function readRecord(path: string): JsonObject | undefined {
   try {
-    return JSON.parse(readFileSync(path, 'utf8')) ?? undefined
+    return asObject(JSON.parse(readFileSync(path, 'utf8'))) ?? undefined
   } catch {
     return undefined
   }

@@ -3,11 +3,14 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { SystemName } from '../../platform/operating-system.ts'
+import { flushTraces } from '../trace/store.ts'
 import { createExitMarkers } from './exit-markers.ts'
 import { fakeApplication, fakeWindow } from './fakes.ts'
 import { onBeforeQuit, registerQuitHandlers } from './quit-handlers.ts'
 import { createRelaunch } from './relaunch.ts'
 import { createShutdown } from './shutdown.ts'
+
+vi.mock('../trace/store.ts', () => ({ flushTraces: vi.fn() }))
 
 let userData: string
 beforeEach(() => {
@@ -30,6 +33,7 @@ function startApplication(system: SystemName) {
         [step, ...args.map((arg) => (typeof arg === 'string' ? arg : JSON.stringify(arg)))].join(' '),
       )
     }
+  vi.mocked(flushTraces).mockImplementation(note('traces') as never)
   const { application, emit } = fakeApplication()
   const events = { on: () => () => {} }
   const shutdown = createShutdown({ platform: { application, power: events, updates: events } as never })
@@ -105,6 +109,7 @@ it('leaves nothing behind, whatever fails on the way out', () => {
   expect(steps).toEqual([
     'helpers before-quit',
     'tasks before-quit',
+    'traces',
     'stage',
     'track app_closed menu_quit',
     'debug token',
@@ -119,6 +124,7 @@ it('leaves nothing behind, whatever fails on the way out', () => {
     expect.stringMatching(/^spawn \/bin\/sh /),
     'helpers process-exit {"hard":true}',
     'tasks process-exit',
+    'traces',
   ])
   expect(notes()).toEqual([expect.objectContaining({ quitPath: 'menu_quit' })])
 })

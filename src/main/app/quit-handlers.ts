@@ -61,6 +61,7 @@ export function registerQuitHandlers(deps: QuitHandlersDeps): void {
       () => markers.noteExitState('quit_requested'),
       () => deps.killAllHelperChildren('before-quit'),
       () => deps.killTaskProcesses('before-quit'),
+      flushTraces,
     )
   })
 
@@ -94,6 +95,7 @@ export function registerQuitHandlers(deps: QuitHandlersDeps): void {
       'process-exit',
       () => deps.killAllHelperChildren('process-exit', { hard: true }),
       () => deps.killTaskProcesses('process-exit'),
+      // "Quit & Reopen" ends the process without the quit hooks.
       flushDurableFiles,
       flushTraces,
     ),

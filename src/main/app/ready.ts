@@ -11,7 +11,7 @@ import { installWindows } from '../desktop/windows/install.ts'
 import { installWorkspaces } from '../desktop/workspaces/install.ts'
 import { installDiagnostics } from '../diag/install.ts'
 import { installChannels } from '../ipc/install.ts'
-import { installRegistry } from '../ipc/registry.ts'
+import { registerIpcHandlers } from '../ipc/registry.ts'
 import type { Installer, Jarn } from '../jarn.ts'
 import { reportError } from '../logging/error-reports.ts'
 import { installLogging } from '../logging/install.ts'
@@ -39,11 +39,11 @@ const installers: readonly Installer[] = [
   installGuards,
   installWorkspaces,
   installAccount,
+  installBackend,
   installAnalytics,
   installPermissionServices,
-  installBackend,
   installDiagnostics,
-  installRegistry,
+  registerIpcHandlers,
   installMenus,
   installFirstRun,
   installUpdates,

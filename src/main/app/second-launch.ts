@@ -1,5 +1,6 @@
 import type { OperatingSystem } from '../../platform/operating-system.ts'
 import type { AppWindow } from '../../platform/windows.ts'
+import { asObject } from '../../shared/json.ts'
 import { describeProcessAge } from '../logging/log.ts'
 import { bringForward } from '../surfaces/character-keeper.ts'
 import { postIslandNotice } from '../surfaces/island-notices.ts'
@@ -25,7 +26,7 @@ export function instanceIdentity(
 }
 
 function isIdentity(value: unknown): value is InstanceIdentity {
-  const { bundle, version } = (value ?? {}) as Partial<InstanceIdentity>
+  const { bundle, version } = asObject(value) ?? {}
   return typeof bundle === 'string' && typeof version === 'string'
 }
 

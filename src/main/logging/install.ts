@@ -1,5 +1,5 @@
 import { captureExceptionEvent, currentDistinctId, personAttrs } from '../analytics/track.ts'
-import { loadConfig } from '../app/configuration.ts'
+import { loadConfig, resolveSentryDsn } from '../app/configuration.ts'
 import { logAppLaunch } from '../diag/app-launch.ts'
 import { pruneDiagBundles } from '../diag/bundles.ts'
 import { scrubDiagLine } from '../diag/events.ts'
@@ -14,10 +14,9 @@ import { startMainThreadWatchdog } from './main-thread-watchdog.ts'
 export function installLogging(jarn: Jarn): void {
   const { application, os } = jarn.platform
   const { paths, version, packaged } = application
-  jarn.config = loadConfig({ locked: jarn.locked })
-  const { sentryDsn, posthogKey, posthogHost } = jarn.config
+  const locked = jarn.releaseLocked
   initSentryMain({
-    dsn: sentryDsn,
+    dsn: resolveSentryDsn({ locked }),
     version,
     packaged,
     contexts: { os: { name: os.name, version: os.version }, runtime: { name: application.runtime } },
@@ -32,9 +31,11 @@ export function installLogging(jarn: Jarn): void {
     pruneDiagBundles: () => pruneDiagBundles(paths.logs),
   })
   startMainThreadWatchdog({ logPath: getLogPath() })
+  // Only now, so that what it finds missing is in the log.
+  jarn.config = loadConfig({ locked })
   configurePostHogLogs({
-    token: posthogKey,
-    apiHost: posthogHost,
+    token: jarn.config.posthogKey,
+    apiHost: jarn.config.posthogHost,
     serviceVersion: version,
     launchId: tracing.sessionId,
     osName: os.name,
