@@ -54,7 +54,12 @@ export const notYet = {
     isSensitiveApp: () => true,
     isPrivateWindow: () => true,
     captureWindow: async () => null,
+    frontReady: () => false,
+    startWarmUp: () => false,
+    startScreenPrefetch() {},
   },
+  loop: { prewarmLoop() {} },
+  connectors: { warmConnectors: async () => {} },
   /** What the character will do beside standing there. */
   character: {
     ensureCharacterFollow() {},

@@ -61,19 +61,21 @@ test('a request for diagnostics is always answered', async () => {
   )
   const { jarn } = install()
   const stop = jarn.onDiagCollect(async (askIds) => askIds.map((id) => `about ${id}`))
-  const ask = (request: object) =>
+  const ask = (request?: object) =>
     emitDomainEvent(page, IPC_DOMAIN.memory, 'jarn:diag:collect', request as never)
   ask({ reqId: 'r1', askIds: ['a', 'b'] })
   ask({ askIds: 'a' })
-  await vi.waitFor(() => expect(replies).toHaveLength(2))
+  ask()
+  await vi.waitFor(() => expect(replies).toHaveLength(3))
   stop()
   jarn.onDiagCollect(() => {
     throw new Error('no ring')
   })
   ask({ reqId: 3, askIds: [] })
-  await vi.waitFor(() => expect(replies).toHaveLength(3))
+  await vi.waitFor(() => expect(replies).toHaveLength(4))
   expect(replies).toEqual([
     { reqId: 'r1', detail: ['about a', 'about b'] },
+    { reqId: '', detail: [] },
     { reqId: '', detail: [] },
     { reqId: '3', detail: {} },
   ])

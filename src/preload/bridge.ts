@@ -6,11 +6,11 @@ import { createJarn } from './jarn.ts'
 import { createJarnIsland } from './jarn-island.ts'
 import { createJarnModelTier } from './jarn-model-tier.ts'
 import { createJarnOnboarding } from './jarn-onboarding.ts'
+import { createJarnOverlay } from './jarn-overlay.ts'
 import { createJarnPrivacy } from './jarn-privacy.ts'
 import { createJarnUpdate } from './jarn-update.ts'
 import { createJarnWindows } from './jarn-windows.ts'
 import { followTheme } from './theme.ts'
-import { workspacePickerMembers } from './workspaces.ts'
 
 /** Every page gets all of them and uses those that it needs. */
 function createBridgeObjects(client: IpcClient, page: PageEndpoint, sentryEnabled: boolean) {
@@ -22,7 +22,7 @@ function createBridgeObjects(client: IpcClient, page: PageEndpoint, sentryEnable
     jarnModelTier: createJarnModelTier(client),
     jarnUpdate: createJarnUpdate(client),
     jarnWindows: createJarnWindows(client),
-    jarnOverlay: workspacePickerMembers(client),
+    jarnOverlay: createJarnOverlay(client),
     jarnSentry: { enabled: sentryEnabled },
   }
 }

@@ -6,6 +6,7 @@ import type {
   PageFailure,
   TrackRequest,
 } from '../shared/ipc-diagnostics.ts'
+import { asObject } from '../shared/json.ts'
 import type { IpcClient } from './client.ts'
 
 export function diagnosticsMembers({ invoke, invokeOp, sendOp, onDomainEvent, setTraceContext }: IpcClient) {
@@ -21,7 +22,8 @@ export function diagnosticsMembers({ invoke, invokeOp, sendOp, onDomainEvent, se
     reportFailure: (failure: PageFailure) => sendOp(memory, 'jarn:failure', failure),
     /** Answers with the raw values that this page keeps of the asks. */
     onDiagCollect: (callback: (askIds: string[]) => unknown) =>
-      onDomainEvent(memory, 'jarn:diag:collect', async ({ reqId, askIds }) => {
+      onDomainEvent(memory, 'jarn:diag:collect', async (request) => {
+        const { reqId, askIds } = asObject(request) ?? {}
         let detail: unknown = {}
         try {
           detail = await callback(Array.isArray(askIds) ? askIds : [])

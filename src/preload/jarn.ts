@@ -1,6 +1,5 @@
 import type { PageEndpoint } from '../platform/page-endpoint.ts'
 import { IPC_DOMAIN } from '../shared/ipc.ts'
-import type { ProjectContribution, VerdictRequest } from '../shared/ipc-registry.ts'
 import type { Theme } from '../shared/ipc-settings.ts'
 import { accountMembers } from './account.ts'
 import { backendMembers } from './backend.ts'
@@ -12,7 +11,7 @@ import { workspacesMembers } from './workspaces.ts'
 
 export function createJarn(client: IpcClient, platform: PageEndpoint['systemName']) {
   const { invoke, invokeOp, onDomainEvent } = client
-  const { loop, permissions, ptt, settings, workspaces } = IPC_DOMAIN
+  const { loop, permissions, ptt, settings } = IPC_DOMAIN
   return {
     platform,
     ...accountMembers(client),
@@ -30,15 +29,16 @@ export function createJarn(client: IpcClient, platform: PageEndpoint['systemName
 
     frontmostApp: () => invoke('jarn:frontmostApp'),
     frontmostAppInfo: () => invokeOp(loop, 'jarn:frontmostAppInfo'),
+    lastUserFrontmostApp: () => invokeOp(loop, 'jarn:lastUserFrontmostApp'),
+    userFocusTarget: () => invokeOp(loop, 'jarn:userFocusTarget'),
+    runningApps: () => invokeOp(loop, 'jarn:runningApps'),
+    runningAppsDetailed: () => invokeOp(loop, 'jarn:runningAppsDetailed'),
     prepareInput: (intent: string) => invoke('jarn:prepareInput', intent),
     getAppIcon: (key: string) => invokeOp(loop, 'jarn:appIcon', key),
     /** How long nobody has touched anything. */
     systemIdleSeconds: () => invokeOp(loop, 'jarn:systemIdleSeconds'),
     userInputIdle: () => invokeOp(loop, 'jarn:userInputIdle'),
     writeClipboardText: (text: string) => invoke('jarn:writeClipboardText', text),
-    verdict: (request: VerdictRequest) => invoke('jarn:verdict', request),
-    contributeProject: (contribution: ProjectContribution) =>
-      invokeOp(workspaces, 'jarn:project:contribute', contribution),
 
     getShortcut: () => invokeOp(ptt, 'jarn:shortcut:get'),
     /** To be called with the error's name when the microphone did not open. */

@@ -1,4 +1,5 @@
 import { isTheme, type Theme } from './ipc-settings.ts'
+import { asObject, parseJson } from './json.ts'
 
 const SETUP_STAGES = ['intro', 'setup', 'demos'] as const
 
@@ -46,12 +47,8 @@ export function formatBootArgs({ theme, sentryEnabled, signedIn, setup }: BootAr
 }
 
 function parseSetup(text: string): LiveSetupState | undefined {
-  try {
-    const state = JSON.parse(text)
-    return typeof state?.active === 'boolean' ? cleanSetupState(state) : undefined
-  } catch {
-    return undefined
-  }
+  const state = asObject(parseJson(text))
+  return typeof state?.active === 'boolean' ? cleanSetupState(state) : undefined
 }
 
 /** The fields that the page's arguments hold; an unusable one is as good as missing. */
@@ -71,7 +68,8 @@ export function parseBootArgs(argv: readonly unknown[]): Partial<BootArgs> {
     } else if (kind === 'auth') {
       boot.signedIn = value === 'true' ? true : value === 'false' ? false : null
     } else {
-      boot.setup = parseSetup(value) ?? boot.setup
+      const setup = parseSetup(value)
+      if (setup) boot.setup = setup
     }
   }
   return boot

@@ -9,6 +9,12 @@ declare module './ipc.ts' {
     /** The name of the application in front; empty when unknown. */
     'jarn:frontmostApp': () => string
     'jarn:frontmostAppInfo': () => FrontmostAppInfo
+    /** The name of the user's application that was last seen in front; empty when none was. */
+    'jarn:lastUserFrontmostApp': () => string
+    /** Where the user was before Jarn took the focus; the address is empty outside a browser. */
+    'jarn:userFocusTarget': () => { name: string; url: string } | null
+    'jarn:runningApps': () => string[]
+    'jarn:runningAppsDetailed': () => { name: string; pid: number; bundle?: string }[]
     'jarn:prepareInput': (intent: string) => unknown
     /** Takes a path, a name or a bundle id; gives a PNG data URL. */
     'jarn:appIcon': (key: string) => string | null

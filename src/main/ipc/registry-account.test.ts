@@ -50,7 +50,8 @@ it('asks the backend in the user’s name, and fails when nobody answers', async
     const body = JSON.parse(Buffer.concat(await request.toArray()).toString())
     asked.push([method, url, headers.apikey, headers.authorization, body])
     response.statusCode = asked.length === 1 ? 200 : 502
-    response.end(asked.length === 1 ? '{"facts":[]}' : '<html>')
+    if (asked.length === 3) response.write('{"facts":', () => response.destroy())
+    else response.end(asked.length === 1 ? '{"facts":[]}' : '<html>')
   })
   await new Promise<void>((listening) => server.listen(0, '127.0.0.1', listening))
   const { port } = server.address() as AddressInfo
@@ -60,6 +61,7 @@ it('asks the backend in the user’s name, and fails when nobody answers', async
   })
   expect(await reflectFetch('token', { turns: 2 })).toEqual({ status: 200, body: { facts: [] } })
   expect(await reflectFetch('token', {})).toEqual({ status: 502, body: null })
+  await expect(reflectFetch('token', {}), 'an answer that breaks off').rejects.toThrow()
   expect(asked[0]).toEqual([
     'POST',
     '/functions/v1/desktop-user-reflect',

@@ -1,7 +1,7 @@
 import type { AppWindow, Windows } from '../../platform/windows.ts'
 import { IPC_DOMAIN } from '../../shared/ipc.ts'
+import { parseJson } from '../../shared/json.ts'
 import { postFunction } from '../account/edge-post.ts'
-import { readJson } from '../account/session.ts'
 import type { DesktopConfig } from '../app/configuration.ts'
 import { runSteps } from '../app/run-steps.ts'
 import { noteSignedIn } from './boot-snapshot.ts'
@@ -49,6 +49,6 @@ export function createReflectFetch(config: Pick<DesktopConfig, 'supabaseUrl' | '
   ): Promise<{ status: number; body: unknown }> {
     const options = { token: accessToken, timeoutMs: REFLECT_TIMEOUT_MS }
     const response = await postFunction(config, 'desktop-user-reflect', body, options)
-    return { status: response.status, body: await readJson(response) }
+    return { status: response.status, body: parseJson(await response.text()) ?? null }
   }
 }

@@ -5,6 +5,7 @@ import { basename, join } from 'node:path'
 import type { Images } from '../../platform/images.ts'
 import type { MessageEndpoint } from '../../platform/messages.ts'
 import type { OperatingSystem } from '../../platform/operating-system.ts'
+import { toolOutput, toolSucceeds } from '../../platform/tool-output.ts'
 import { IPC_DOMAIN } from '../../shared/ipc.ts'
 import { registerDomainOp } from './domain-channels.ts'
 
@@ -26,12 +27,6 @@ export function registerAppIcons({ messages, os, fileIcon }: AppIconsDeps): void
   /** An application without an icon won't get one while Jarn runs. */
   const icons = new Map<string, Promise<string | null>>()
 
-  async function run(tool: string, args: string[], timeoutMs: number): Promise<string> {
-    const { code, stdout } = await os.run(tool, args, { timeoutMs })
-    if (code !== 0) throw new Error(`${tool} ended with ${code}`)
-    return stdout
-  }
-
   async function findBundle(key: string): Promise<string | undefined> {
     if (key.startsWith('/')) return existsSync(key) ? key : undefined
     const name = key.replace(/\.app$/i, '')
@@ -45,14 +40,14 @@ export function registerAppIcons({ messages, os, fileIcon }: AppIconsDeps): void
     const named = places.map((folder) => join(folder, `${name}.app`)).find((path) => existsSync(path))
     if (named || !BUNDLE_ID.test(key)) return named
     const query = `kMDItemCFBundleIdentifier == "${key}"`
-    const found = await run('/usr/bin/mdfind', [query], LOOKUP_TIMEOUT_MS)
+    const found = await toolOutput(os, '/usr/bin/mdfind', [query], { timeoutMs: LOOKUP_TIMEOUT_MS })
     return found.split('\n').find((line) => line.endsWith('.app'))
   }
 
   async function iconFiles(bundle: string): Promise<string[]> {
     const list = join(bundle, 'Contents', 'Info.plist')
     const args = ['-extract', 'CFBundleIconFile', 'raw', '-o', '-', list]
-    const answer = await run('/usr/bin/plutil', args, LOOKUP_TIMEOUT_MS).catch(() => '')
+    const answer = await toolOutput(os, '/usr/bin/plutil', args, { timeoutMs: LOOKUP_TIMEOUT_MS })
     // The name comes with the application, and must not lead out of it.
     const name = basename(answer.trim())
     const names = name
@@ -66,7 +61,8 @@ export function registerAppIcons({ messages, os, fileIcon }: AppIconsDeps): void
     const target = join(tmpdir(), `jarn-icon-${Date.now()}-${random}.png`)
     try {
       const args = ['-s', 'format', 'png', '-Z', String(SIZE_PX), file, '--out', target]
-      await run('/usr/bin/sips', args, CONVERT_TIMEOUT_MS)
+      if (!(await toolSucceeds(os, '/usr/bin/sips', args, { timeoutMs: CONVERT_TIMEOUT_MS })))
+        return undefined
       const png = await readFile(target)
       return png.length > 0 ? pngUrl(png) : undefined
     } catch {

@@ -11,30 +11,64 @@ const fail = () => {
   throw new Error('unreadable')
 }
 
+type Deps = Parameters<typeof registerFrontApp>[0]
+
+/** A page in front of a desktop of which nothing can be read but what is given. */
+function pageWith(apps: Partial<Deps['apps']>, idleSeconds: () => number = fail) {
+  const { messages, connectPage } = createMessageLink()
+  const unreadable = async () => fail()
+  registerFrontApp({
+    messages,
+    power: { idleSeconds },
+    apps: {
+      getFrontmostAppInfo: unreadable,
+      resolveUserFrontmostApp: unreadable,
+      getLastUserFrontmostApp: () => null,
+      frontmostBrowserUrl: unreadable,
+      runningApps: unreadable,
+      runningAppsDetailed: unreadable,
+      isJarnApp: (app) => app === 'Jarn',
+      ...apps,
+    },
+    userInputIdle: (seconds) =>
+      seconds === null ? { idleMs: -1, source: 'none' } : { idleMs: seconds * 1000, source: 'os' },
+  })
+  return createJarn(createIpcClient(connectPage().endpoint), 'darwin')
+}
+
 it.each([
   ['the app from before Jarn took the focus', { name: 'Mail' }, notes, { ...nothing, name: 'Mail' }, 'Notes'],
   ['the system’s app', { name: '' }, notes, notes, 'Notes'],
   ['never Jarn itself', null, jarnApp, nothing, 'Jarn'],
   ['nothing when it can’t tell', fail, fail, nothing, ''],
 ])('tells pages %s', async (_, own, front, info, name) => {
-  const { messages, connectPage } = createMessageLink()
-  registerFrontApp({
-    messages,
-    power: { idleSeconds: () => (front === fail ? fail() : 4) },
-    apps: {
+  const jarn = pageWith(
+    {
       getFrontmostAppInfo: async () => (typeof front === 'function' ? front() : front),
       resolveUserFrontmostApp: async () => (typeof own === 'function' ? own() : own),
-      isJarnApp: (app) => app === 'Jarn',
     },
-    userInputIdle: (seconds) =>
-      seconds === null ? { idleMs: -1, source: 'none' } : { idleMs: seconds * 1000, source: 'os' },
-  })
-  const jarn = createJarn(createIpcClient(connectPage().endpoint), 'darwin')
+    () => (front === fail ? fail() : 4),
+  )
   expect(await jarn.frontmostAppInfo()).toEqual(info)
   expect(await jarn.frontmostApp()).toBe(name)
   const seconds = front === fail ? -1 : 4
   expect(await jarn.systemIdleSeconds()).toBe(seconds)
   expect((await jarn.userInputIdle()).idleMs).toBe(seconds === -1 ? -1 : 4000)
+})
+
+it('tells pages where the user was, as far as that can be read', async () => {
+  const inApp = (name: string) =>
+    pageWith({
+      resolveUserFrontmostApp: async () => ({ name }),
+      frontmostBrowserUrl: async (app) => (app === 'Safari' ? 'https://example.com/' : fail()),
+    }).userFocusTarget()
+  expect(await inApp('Safari')).toEqual({ name: 'Safari', url: 'https://example.com/' })
+  expect(await inApp('Mail')).toEqual({ name: 'Mail', url: '' })
+  expect(await inApp('')).toBeNull()
+
+  const { userFocusTarget, lastUserFrontmostApp, runningApps, runningAppsDetailed } = pageWith({})
+  const answers = [userFocusTarget(), lastUserFrontmostApp(), runningApps(), runningAppsDetailed()]
+  expect(await Promise.all(answers)).toEqual([null, '', [], []])
 })
 
 it('lists the terminals, the one in front first', async () => {

@@ -12,7 +12,11 @@ interface AppReads {
   getFrontmostAppInfo(options?: { quiet?: boolean; fromStore?: boolean }): Promise<FrontmostAppInfo>
   /** The one that the user worked in before Jarn's own windows took the focus. */
   resolveUserFrontmostApp(): Promise<Partial<FrontmostAppInfo> | null>
-  runningAppsDetailed(options: { fresh: boolean }): Promise<RunningApp[]>
+  getLastUserFrontmostApp(): FrontmostAppInfo | null
+  /** The address in the application's front tab; empty when it is no browser. */
+  frontmostBrowserUrl(app: string): Promise<string>
+  runningApps(): Promise<string[]>
+  runningAppsDetailed(options?: { fresh: boolean }): Promise<RunningApp[]>
   isJarnApp(name: string, bundle: string): boolean
   isTerminalTarget(name: string, bundle: string): boolean
 }
@@ -20,14 +24,14 @@ interface AppReads {
 interface FrontAppDeps {
   messages: MessageEndpoint
   power: Pick<Power, 'idleSeconds'>
-  apps: Pick<AppReads, 'getFrontmostAppInfo' | 'resolveUserFrontmostApp' | 'isJarnApp'>
+  apps: Omit<AppReads, 'isTerminalTarget'>
   /** How long the user has not touched anything, by what perception saw of it, else by the system. */
   userInputIdle(osIdleSeconds: number | null): UserIdle
 }
 
 const NO_APP: FrontmostAppInfo = { name: '', bundle: '', appKey: '' }
 
-/** Tells pages which application is in front, and whether anybody is there. */
+/** Tells pages which applications run, which one is in front, and whether anybody is there. */
 export function registerFrontApp({ messages, power, apps, userInputIdle }: FrontAppDeps): void {
   function osIdleSeconds(): number | null {
     try {
@@ -45,12 +49,28 @@ export function registerFrontApp({ messages, power, apps, userInputIdle }: Front
     return apps.isJarnApp(front.name, front.bundle) ? NO_APP : front
   }
 
+  async function userFocusTarget(): Promise<{ name: string; url: string } | null> {
+    const name = (await apps.resolveUserFrontmostApp())?.name
+    return name ? { name, url: await apps.frontmostBrowserUrl(name).catch(() => '') } : null
+  }
+
   messages.handle('jarn:frontmostApp', async () => {
     const front = await apps.getFrontmostAppInfo({ quiet: true, fromStore: true }).catch(() => NO_APP)
     return front.name
   })
   const { loop } = IPC_DOMAIN
   registerDomainOp(messages, loop, 'jarn:frontmostAppInfo', () => frontmostAppInfo().catch(() => NO_APP))
+  registerDomainOp(
+    messages,
+    loop,
+    'jarn:lastUserFrontmostApp',
+    () => apps.getLastUserFrontmostApp()?.name ?? '',
+  )
+  registerDomainOp(messages, loop, 'jarn:userFocusTarget', () => userFocusTarget().catch(() => null))
+  registerDomainOp(messages, loop, 'jarn:runningApps', () => apps.runningApps().catch(() => []))
+  registerDomainOp(messages, loop, 'jarn:runningAppsDetailed', () =>
+    apps.runningAppsDetailed().catch(() => []),
+  )
   registerDomainOp(messages, loop, 'jarn:systemIdleSeconds', () => osIdleSeconds() ?? -1)
   registerDomainOp(messages, loop, 'jarn:userInputIdle', () => userInputIdle(osIdleSeconds()))
 }

@@ -118,8 +118,12 @@ it('hands the list to everyone who follows it, past those who fail', () => {
 })
 
 it('files a report under the project that it is about', () => {
-  const { hooks, update } = setUp()
+  const { hooks, state, update, userModel } = setUp()
   hooks.onReport(done('t'), '/reports/t.md')
   hooks.onReport(done('t'), '')
   expect(update.mock.calls).toEqual([[['t /reports/t.md /web /x']]])
+  hooks.onReport(done('same'), '/reports/same.md')
+  state.plansLoaded = false
+  hooks.onReport(done('t'), '/reports/t.md')
+  expect(userModel.onPlans).toHaveBeenCalledTimes(2)
 })

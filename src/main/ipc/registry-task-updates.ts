@@ -16,6 +16,12 @@ export interface TaskRow {
 
 type RootOf = (path: string) => string
 
+interface Plans<Update> {
+  /** Gives the plans that changed. */
+  update(updates: Update[]): readonly unknown[]
+  list(): unknown
+}
+
 interface TaskUpdatesDeps<Task extends TaskRow, Update> {
   getCharacterWindow(): AppWindow | null
   getIslandWindow(): AppWindow | null
@@ -28,8 +34,8 @@ interface TaskUpdatesDeps<Task extends TaskRow, Update> {
     onBackgroundTasks(tasks: readonly Task[]): Promise<unknown>
     onJobs(jobs: readonly unknown[]): Promise<unknown>
   }
-  /** Null until the project plans are loaded; `update` gives the plans that changed. */
-  getPlans(): { update(updates: Update[]): readonly unknown[]; list(): unknown } | null
+  /** Null until the project plans are loaded. */
+  getPlans(): Plans<Update> | null
   announcePlans(changed: readonly unknown[]): void
   /** The project folder that a path lies in, or an empty text. */
   projectRootOf(path: string): string
@@ -50,22 +56,20 @@ export function createTaskUpdates<Task extends TaskRow, Update>(deps: TaskUpdate
   let recorded = new Set<string>()
   const rootOf: RootOf = (path) => deps.projectRootOf(path) || path
 
-  function updatePlans(updates: (Update | null)[]): void {
-    const plans = deps.getPlans()
-    const wanted = updates.filter((update) => update !== null)
-    if (!plans || wanted.length === 0) return
-    const changed = plans.update(wanted)
-    if (changed.length === 0) return
+  function tellOfPlans(plans: Plans<Update>, changed: readonly unknown[]): void {
     runSteps('learning from the plans', () => userModel.onPlans(plans.list()))
     deps.announcePlans(changed)
   }
 
   function recordResults(tasks: readonly Task[]): void {
-    if (!deps.getPlans()) return
+    const plans = deps.getPlans()
+    if (!plans) return
     const fresh = tasks.filter(({ id, status }) => status === 'completed' && !recorded.has(id))
     const seen = new Set([...recorded, ...fresh.map(({ id }) => id)])
     recorded = new Set(tasks.map(({ id }) => id).filter((id) => seen.has(id)))
-    updatePlans(fresh.map((task) => deps.taskResultPlanUpdate(task, rootOf)))
+    const updates = fresh.flatMap((task) => deps.taskResultPlanUpdate(task, rootOf) ?? [])
+    const changed = updates.length > 0 ? plans.update(updates) : []
+    if (changed.length > 0) tellOfPlans(plans, changed)
   }
 
   function followUp(task: Task): void {
@@ -81,7 +85,9 @@ export function createTaskUpdates<Task extends TaskRow, Update>(deps: TaskUpdate
 
   return {
     onReport(task: Task, file: string): void {
-      updatePlans([deps.reportPlanUpdate(task, file, rootOf)])
+      const plans = deps.getPlans()
+      const update = plans && deps.reportPlanUpdate(task, file, rootOf)
+      if (update) tellOfPlans(plans, plans.update([update]))
     },
 
     onChange(tasks: readonly Task[]): void {

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { createIpcClient } from '../../preload/client.ts'
-import { createJarn } from '../../preload/jarn.ts'
+import type { VerdictRequest } from '../../shared/ipc-registry.ts'
 import { createMessageLink } from './message-link.ts'
 import { registerVerdicts, type VerdictOptions } from './registry-verdicts.ts'
 
@@ -16,13 +16,14 @@ function setUp() {
     },
     perception: { currentSeq: () => screen.seq, currentListSeq: () => screen.listSeq },
   })
-  const jarn = createJarn(createIpcClient(connectPage().endpoint), 'darwin')
-  return { jarn, runs, screen, observe }
+  const client = createIpcClient(connectPage().endpoint)
+  const verdict = (request: VerdictRequest) => client.invoke('jarn:verdict', request)
+  return { verdict, runs, screen, observe }
 }
 
 it('hands on only what a verdict may depend on', async () => {
-  const { jarn, runs } = setUp()
-  const ask = (more: object) => jarn.verdict({ battery: 'control', input: 1, ...more })
+  const { verdict, runs } = setUp()
+  const ask = (more: object) => verdict({ battery: 'control', input: 1, ...more })
   expect(await ask({ askId: 'ask-1', stepId: 's'.repeat(80), mode: 'shadow' })).toEqual({
     battery: 'control',
     input: 1,
@@ -36,10 +37,10 @@ it('hands on only what a verdict may depend on', async () => {
 })
 
 it('takes a judged list for current until the list itself changes', async () => {
-  const { jarn, runs, screen, observe } = setUp()
+  const { verdict, runs, screen, observe } = setUp()
   observe({ id: 'obs-1', seq: 5, listSeq: 3 })
-  await jarn.verdict({ battery: 'b', input: { observed: { observationId: 'obs-1' } } })
-  await jarn.verdict({ battery: 'b', input: { observed: { observationId: 'obs-2' } } })
+  await verdict({ battery: 'b', input: { observed: { observationId: 'obs-1' } } })
+  await verdict({ battery: 'b', input: { observed: { observationId: 'obs-2' } } })
   const seqs = () => runs.map((run) => run.currentObservationSeq())
   screen.seq = 9
   expect(seqs()).toEqual([5, 9])

@@ -1,24 +1,39 @@
 import { IPC_DOMAIN } from '../../shared/ipc.ts'
+import { InputReadiness } from '../desktop/accessibility/input-readiness.ts'
 import { registerInventoryIpc } from '../desktop/apps/inventory-ipc.ts'
 import { userInputIdleFrom } from '../desktop/focus/user-idle.ts'
 import { writeClipboardForUser } from '../desktop/input/user-copy.ts'
 import { registerWindowLayoutIpc } from '../desktop/windows/window-layout-ipc.ts'
 import type { Jarn } from '../jarn.ts'
-import { setPrivacyGate } from '../storage/privacy-gate.ts'
+import { axControlAllowed, setPrivacyGate } from '../storage/privacy-gate.ts'
 import { registerDomainOp } from './domain-channels.ts'
 import { keepInvokeHandlers } from './kept-handlers.ts'
 import { registerAppIcons } from './registry-app-icon.ts'
 import { registerFrontApp } from './registry-front-app.ts'
-import { registerClipboardWrite } from './registry-input.ts'
+import { registerClipboardWrite, registerInputPreparation } from './registry-input.ts'
+import { createTaskSurfaces } from './registry-surfaces.ts'
 
 /** What answers pages on behalf of the whole application; the areas that are still to come add their lines here. */
-export function installRegistry(jarn: Jarn): void {
+export function registerIpcHandlers(jarn: Jarn): void {
   const { platform, apps, windows, surfaces, perception } = jarn
   const { clipboard, images, messages, os, power } = platform
   registerAppIcons({ messages, os, fileIcon: images.fileIcon })
   registerDomainOp(messages, IPC_DOMAIN.settings, 'jarn:privacy:set', (_event, patch) =>
     setPrivacyGate(Object(patch)),
   )
+  const readiness = new InputReadiness({
+    allowed: axControlAllowed,
+    frontReady: perception.frontReady,
+    start: perception.startWarmUp,
+  })
+  registerInputPreparation({
+    ...createTaskSurfaces(surfaces),
+    ...perception,
+    ...jarn.connectors,
+    ...jarn.loop,
+    messages,
+    prepareInput: async (intent) => readiness.prepare(intent),
+  })
   registerClipboardWrite({
     ...surfaces,
     messages,

@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
-import type { workspacePickerMembers } from '../../preload/workspaces.ts'
+import type { createJarnOverlay } from '../../preload/jarn-overlay.ts'
 import type { PickOffer, PickTarget } from '../../shared/ipc-workspaces.ts'
 import { countOf } from '../../shared/words.ts'
 import type { AppKey } from '../../shared/workspaces.ts'
@@ -55,7 +55,7 @@ function Layers({ targets, chosen, pointed }: LayersProps) {
 }
 
 interface WindowPickerProps {
-  overlay: ReturnType<typeof workspacePickerMembers>
+  overlay: ReturnType<typeof createJarnOverlay>
 }
 
 /** Lets the user click the windows that belong to a workspace. */

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { workspacePickerMembers } from '../../../../preload/workspaces.ts'
+import { createJarnOverlay } from '../../../../preload/jarn-overlay.ts'
 import type { DesktopWindow } from '../../../../shared/ipc-windows.ts'
 import type { PickOffer } from '../../../../shared/ipc-workspaces.ts'
 import type { AppKey } from '../../../../shared/workspaces.ts'
@@ -20,7 +20,7 @@ const window = (app: string, x: number, more: Partial<DesktopWindow> = {}): Desk
 function pickerForTests(windows: DesktopWindow[], displays = [laptop], more: Partial<WindowPickerDeps> = {}) {
   const desktop = fakeDesktop(displays)
   const { platform } = desktop
-  const pages: (ReturnType<typeof workspacePickerMembers> & {
+  const pages: (ReturnType<typeof createJarnOverlay> & {
     offer?: PickOffer
     selection?: AppKey[]
     hidden?: boolean
@@ -29,7 +29,7 @@ function pickerForTests(windows: DesktopWindow[], displays = [laptop], more: Par
   function createOverlay({ width, height, x, y }: typeof laptop.bounds, isReady = true) {
     const created = platform.windows.create({ x, y, width, height, show: false, page: { bootArguments: [] } })
     Object.assign(created.page, { address: () => 'file:///app/overlay.html' })
-    const page: (typeof pages)[number] = workspacePickerMembers(desktop.windows.at(-1)!.client)
+    const page: (typeof pages)[number] = createJarnOverlay(desktop.windows.at(-1)!.client)
     page.onWorkspacePick((offer) => Object.assign(page, { offer, hidden: false }))
     page.onWorkspacePickSelection(({ apps }) => Object.assign(page, { selection: apps }))
     page.onWorkspacePickHide(() => Object.assign(page, { hidden: true }))
