@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { expect, it } from 'vitest'
 import { DEBUG_TOKEN_HEADER } from '../src/main/diag/debug-request.ts'
 import type { ChromeEvent } from '../src/main/trace/export.ts'
+import type { DiagReportPreview } from '../src/shared/ipc-diagnostics.ts'
 import { jarnForTests, soon } from './jarn.ts'
 
 const jarn = jarnForTests({ environment: { JARN_DEBUG: '1' } })
@@ -11,14 +12,23 @@ const jarn = jarnForTests({ environment: { JARN_DEBUG: '1' } })
 const events = async (name: string) =>
   (await jarn.service.records({ kind: 'event' })).filter((event) => event.name === name).reverse()
 
+const ASK_START = { e: 'ask.start', id: 'a1', source: 'typed', _t: 'book a table for two' }
+/** As the character window does while an ask runs. */
+const emitInPage = (event: object) =>
+  jarn.run('index.html', `console.log('[jarn-diag] ' + JSON.stringify(${JSON.stringify(event)}))`)
+const askHashes = () =>
+  [...jarn.log().matchAll(/"ask.start".*"ask":"([0-9a-f]{16})"/g)].map(([, hash]) => hash)
+
 it('tells an ask in one file, across the page and the main process', async () => {
+  const clockInForce = () => jarn.run('index.html', 'jarn.traceClockAlign({})')
+  await soon(clockInForce).toMatchObject({ source: 'ping' })
   // As the page's tracer does for an ask.
   await jarn.run(
     'index.html',
     `(async () => {
       const [trace, id, began] = ['a1b2c3d4', 'p1-1', Date.now()]
       jarn.traceContext({ askId: trace, spanId: id })
-      await jarn.getSession()
+      await jarn.runningApps()
       jarn.traceContext(null)
       const [ts, dur] = [began * 1000, (Date.now() - began + 1) * 1000]
       await jarn.traceSpans([{ name: 'ask', trace, id, lane: 'renderer', ts, dur, args: { source: 'typed' } }])
@@ -26,7 +36,9 @@ it('tells an ask in one file, across the page and the main process', async () =>
   )
   const traces = join(jarn.userData, 'logs/traces')
   const files = () =>
-    readdirSync(traces, { recursive: true, encoding: 'utf8' }).filter((name) => name.includes('a1b2'))
+    readdirSync(traces, { recursive: true, encoding: 'utf8' }).filter((name) =>
+      name.endsWith('a1b2c3d4.json'),
+    )
   await soon(files).toHaveLength(1)
   const spans: ChromeEvent[] = JSON.parse(readFileSync(join(traces, files()[0]!), 'utf8'))
   const told = spans.filter(({ ph }) => ph === 'X').sort((a, b) => a.ts - b.ts)
@@ -34,17 +46,37 @@ it('tells an ask in one file, across the page and the main process', async () =>
     ['ask', 1, undefined],
     ['transport.ipc', 2, 'p1-1'],
   ])
+  const [askEnd, callEnd] = told.map(({ ts, dur }) => ts + dur!)
+  expect(callEnd).toBeLessThanOrEqual(askEnd! + 1)
+  const { clockSource, clockOffsetMs } = spans[0]!.args
+  expect(clockSource).toBe('ping')
+  // Both read the same machine's clock.
+  expect(Math.abs(Number(clockOffsetMs))).toBeLessThan(500)
 })
 
 it('logs a hash of what the user said, and never the words', async () => {
-  const ask = `console.log('[jarn-diag] ' + JSON.stringify({ e: 'ask.start', id: 'a1', source: 'typed', _t: 'book a table for two' }))`
-  await jarn.run('index.html', ask)
-  await jarn.run('index.html', ask)
-  const hashes = () =>
-    [...jarn.log().matchAll(/"ask.start".*"ask":"([0-9a-f]{16})"/g)].map(([, hash]) => hash)
-  await soon(hashes).toHaveLength(2)
-  expect(new Set(hashes()).size).toBe(1)
-  expect(jarn.log()).not.toContain('table for two')
+  await emitInPage({ ...ASK_START, id: 'a0' })
+  await emitInPage(ASK_START)
+  await soon(askHashes).toHaveLength(2)
+  expect(new Set(askHashes()).size).toBe(1)
+  expect(jarn.log() + jarn.printed()).not.toContain('table for two')
+})
+
+it("takes a problem report from the island to the maker's service", async () => {
+  await emitInPage({ e: 'ask.end', id: 'a1', outcome: 'done', turns: 2, wallMs: 41_000, flags: ['slow'] })
+  await soon(jarn.log).toContain('"flags":["slow"]')
+  await jarn.run('index.html', 'void jarn.onDiagCollect((askIds) => { window.askedFor = askIds; return {} })')
+
+  const { summary } = await jarn.run<DiagReportPreview>('island.html', 'jarn.prepareDiagReport()')
+  expect(summary).toMatch(/ 1 ask in the last 30 minutes, .* 1 flagged, \d+ events\.$/)
+  await soon(() => jarn.run('index.html', 'window.askedFor')).toEqual(['a1'])
+
+  const sent = await jarn.run('island.html', `jarn.submitDiagReport({ note: 'slow today' })`)
+  expect(sent).toMatchObject({ ok: true, status: 200 })
+  const reports = await jarn.service.records({ kind: 'report' })
+  expect(reports).toMatchObject([{ body: { tier: 0, note: 'slow today', summary: { asks: 1 } } }])
+  expect(JSON.stringify(reports)).toContain(askHashes()[0])
+  expect(JSON.stringify(reports)).not.toContain('table for two')
 })
 
 it('lets tools on this machine in with the token alone, and no web page', async () => {
@@ -80,4 +112,10 @@ it('counts an install once, and tells the accounts on it apart', async () => {
   expect(after).not.toBe(before)
   expect(await events('app_installed')).toMatchObject([{ person: before }])
   expect(await events('$identify')).toMatchObject([{ body: { properties: { $anon_distinct_id: before } } }])
+})
+
+it('gives the same words the same hash in a later run', async () => {
+  const earlier = askHashes()
+  await emitInPage(ASK_START)
+  await soon(askHashes).toEqual([...earlier, earlier[0]])
 })

@@ -67,6 +67,7 @@ test('a span that was measured elsewhere keeps its times', () => {
   expect(times({ ms: 40, endMs: 1000 })).toEqual([960_000, 40_000, undefined])
   expect(times({ ms: 40, startMs: 1000 })).toEqual([1_000_000, 40_000, undefined])
   expect([-1, Number.NaN, Number.POSITIVE_INFINITY].map((ms) => times({ ms }))).toEqual([null, null, null])
+  expect([times({ ms: 1, startMs: Number.NaN }), times({ ms: 1, endMs: Number.NaN })]).toEqual([null, null])
   expect(record('perception.ax', { ms: 1 })).toBeNull()
 })
 

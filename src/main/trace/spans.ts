@@ -163,8 +163,9 @@ export function span<T>(
 /** Keeps a span that was measured elsewhere; null when it is not traced. */
 export function record(name: string, measure: SpanMeasure): SpanHandle | null {
   const { ms, args, remote } = measure
-  if (!isSpanTime(ms)) return null
   const startMs = measure.startMs ?? (measure.endMs ?? preciseNowMs()) - ms
+  // All times of a trace count from its earliest span: one without a time would spoil them all.
+  if (!isSpanTime(ms) || !isSpanTime(startMs)) return null
   const span = open(name, undefined, { ...measure, ts: startMs * 1000 })
   if (!span) return null
   span.ended = true
