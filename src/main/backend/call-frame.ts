@@ -1,4 +1,3 @@
-import { VALID_TIERS } from '../../shared/ipc-backend.ts'
 import { untilAborted } from '../../shared/until-aborted.ts'
 import type { SupabaseAuth } from '../account/auth-client.ts'
 import type { DesktopConfig } from '../app/configuration.ts'
@@ -57,12 +56,6 @@ export async function edgeAuthHeaders(
     Authorization: `Bearer ${token || anonKey}`,
     ...(clientAppVersion && { [CLIENT_VERSION_HEADER]: clientAppVersion }),
   }
-}
-
-/** Pages name the tier; only a known one becomes a header. */
-export function modelTierHeaders(tier: unknown): Record<string, string> {
-  const known = VALID_TIERS.find((each) => each === tier)
-  return known ? { 'x-jarn-model': known } : {}
 }
 
 export interface AuthedRequest {

@@ -1,8 +1,9 @@
 import { isCaptivePortalResponse } from '../../shared/captive-portal.ts'
 import type { EdgeBridgeResult, EdgeCallRequest } from '../../shared/ipc-backend.ts'
-import { discard, type EdgeClientDeps, fetchAuthed, modelTierHeaders } from './call-frame.ts'
+import { discard, type EdgeClientDeps, fetchAuthed } from './call-frame.ts'
 import { limitCall } from './call-limit.ts'
 import { edgeEndpoint } from './function-address.ts'
+import { modelTierHeaders } from './model-tier.ts'
 import { ReplyTooLarge, readJsonObject, readNdjsonReply } from './reply-text.ts'
 
 export interface EdgeCallSpec {

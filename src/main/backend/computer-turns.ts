@@ -3,7 +3,7 @@ import { CAP_FRAME_REFS } from '../../shared/ipc-backend.ts'
 import { type JsonObject, numberOr } from '../../shared/json.ts'
 import { validTraceId } from '../../shared/trace-catalog/span.ts'
 import { untilAborted } from '../../shared/until-aborted.ts'
-import { type EdgeClientDeps, fetchAuthed, modelTierHeaders } from './call-frame.ts'
+import { type EdgeClientDeps, fetchAuthed } from './call-frame.ts'
 import { limitCall } from './call-limit.ts'
 import {
   type AppliedEdit,
@@ -20,6 +20,7 @@ import {
 } from './computer-caps.ts'
 import type { FrameReference, FrameStore, StoredFrame } from './frame-store.ts'
 import { edgeEndpoint } from './function-address.ts'
+import { modelTierHeaders } from './model-tier.ts'
 import { ReplyTooLarge, readJsonObject } from './reply-text.ts'
 import { type FrameSendCounts, inflateFrames, type TurnMessage } from './turn-frames.ts'
 import { readTurnStream, type TurnObservers } from './turn-stream.ts'

@@ -1,8 +1,11 @@
+import { IPC_DOMAIN } from '../../shared/ipc.ts'
 import { createSignedOutGate } from '../account/sign-in-prompt.ts'
 import { getDeviceId } from '../analytics/device-id.ts'
+import { registerDomainOp } from '../ipc/domain-channels.ts'
 import type { Jarn } from '../jarn.ts'
 import { createEdgeAccess, type EdgeClientDeps, setClientAppVersion } from './call-frame.ts'
 import { installDeviceAttribution, installMainFetchDeviceAttribution } from './device-header.ts'
+import { setModelTier } from './model-tier.ts'
 import { registerAnswerIpc, registerRouteIpc } from './page-calls.ts'
 import { registerEdgeProxyIpc } from './page-proxy.ts'
 
@@ -32,6 +35,7 @@ export function installBackend(jarn: Jarn): void {
       return token
     },
   }
+  registerDomainOp(messages, IPC_DOMAIN.settings, 'jarn:modelTier:set', (_event, tier) => setModelTier(tier))
   registerRouteIpc(messages.handle, askAccess)
   registerAnswerIpc(messages.handle, { ...askAccess, ...jarn.stagedAnswers })
   registerEdgeProxyIpc(messages.handle, {

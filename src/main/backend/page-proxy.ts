@@ -1,7 +1,7 @@
 import { EDGE_PROXY_IPC } from '../../shared/ipc-backend.ts'
 import { asObject, parseJson } from '../../shared/json.ts'
 import { createAbortableCalls } from './abortable-calls.ts'
-import { modelTierHeaders } from './call-frame.ts'
+import { modelTierHeaders } from './model-tier.ts'
 import { createPageProxy, type HandleChannel } from './page-channel.ts'
 import { registerSpeechProxy, type SpeechProxyDeps } from './page-speech.ts'
 

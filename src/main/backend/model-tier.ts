@@ -1,0 +1,19 @@
+import { type ModelTier, VALID_TIERS } from '../../shared/ipc-backend.ts'
+
+const asModelTier = (value: unknown) => VALID_TIERS.find((known) => known === value)
+
+let chosen: ModelTier | undefined
+
+/** The pages tell the user's choice, for the calls that this process makes on its own. */
+export function setModelTier(tier: unknown): void {
+  chosen = asModelTier(tier) ?? chosen
+}
+
+/** Nothing until the user has chosen. */
+export const modelTierHeaderValue = (): ModelTier | undefined => chosen
+
+/** Only a known tier becomes a header. */
+export function modelTierHeaders(tier: unknown): Record<string, string> {
+  const known = asModelTier(tier)
+  return known ? { 'x-jarn-model': known } : {}
+}
