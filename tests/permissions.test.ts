@@ -7,6 +7,17 @@ const jarn = jarnForTests()
 
 const settings = '[data-app=Settings]'
 
+async function goToSettings() {
+  await jarn.press('Open Settings', 'island.html')
+  await soon(jarn.shownWindows).toEqual([])
+}
+
+/** By a link: the tray leads whoever is signed out to the sign-in, which would hide the card. */
+async function comeBack() {
+  await jarn.person.call('launchJarn', { args: ['jarn://open'] })
+  await soon(jarn.shownWindows).toEqual(['Jarn', 'Jarn island'])
+}
+
 it('asks for a permission that an update has cost, and leads to where it is given', async () => {
   for (const permission of ['screen', 'accessibility'] as const)
     await jarn.person.call('setPermission', { permission, word: 'granted' })
@@ -25,12 +36,28 @@ it('asks for a permission that an update has cost, and leads to where it is give
 
   await soon(jarn.island).toContain('macOS switched Screen Recording off for Jarn after the update.')
   expect((await jarn.island()).match(/Open Settings/g)).toHaveLength(1)
-  await jarn.press('Open Settings', 'island.html')
-  await soon(jarn.shownWindows).toEqual([])
-  await jarn.press('Jarn', settings)
+  await goToSettings()
+  await comeBack()
+  await soon(jarn.island).toContain('Open Settings')
 
-  await jarn.press('Jarn', '.tray')
-  await jarn.press('Open Jarn', '[role=menu]')
-  await soon(jarn.shownWindows).toEqual(['Jarn', 'Jarn island'])
-  await soon(jarn.island).not.toContain('Screen Recording')
+  await goToSettings()
+  // The settings stood at another page: this is the switch for the screen only if the card led there.
+  await jarn.press('Jarn', settings)
+  await comeBack()
+  await soon(jarn.island).toBe('Jarn\nSigned out')
+}, 120_000)
+
+it('gives a page the microphone only when the Mac does, and says what is missing', async () => {
+  const listen = () =>
+    jarn.run(
+      'index.html',
+      `navigator.mediaDevices.getUserMedia({ audio: true }).then(() => 'hears', ({ name }) => name)`,
+    )
+  await jarn.person.call('setPermission', { permission: 'microphone', word: 'denied' })
+  expect(await listen()).toBe('NotAllowedError')
+  await soon(jarn.island).toContain('Jarn needs your microphone to hear you.')
+
+  await jarn.person.call('setPermission', { permission: 'microphone', word: 'granted' })
+  await soon(jarn.island).toBe('Jarn\nSigned out')
+  expect(await listen()).toBe('hears')
 })

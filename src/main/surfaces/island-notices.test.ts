@@ -4,6 +4,7 @@ import {
   announceConsentPrompt,
   announceIfPromptVisible,
   setPromptVisibleProbe,
+  showsConsentPrompt,
 } from '../app/permissions/consent-notice.ts'
 import { startFakeSystem } from '../app/permissions/fake-system.ts'
 import { IslandNoticeQueue, MAX_QUEUED, postIslandNotice } from './island-notices.ts'
@@ -75,7 +76,10 @@ test('the user hears once that the system asks about something', async () => {
   expect(log).toHaveBeenLastCalledWith(
     '[jarn-desktop] permissions: your Desktop folder read is slow but no macOS dialog is up; no notice',
   )
-  setPromptVisibleProbe(async () => true)
+  const windows = [{ owner: 'Finder' }]
+  setPromptVisibleProbe(async () => showsConsentPrompt(windows))
+  expect(await announceIfPromptVisible('your Desktop folder', post)).toBe(false)
+  windows.push({ owner: 'UserNotificationCenter' })
   post.mockImplementation(() => {
     throw new Error('no island')
   })

@@ -92,7 +92,7 @@ export function PermissionCard({ card, jarnIsland, requestMic, addNotice }: Perm
       )}
 
       <footer>
-        <button type="button" onClick={jarnIsland.dismissPermission}>
+        <button type="button" onClick={() => jarnIsland.dismissPermission()}>
           {offersNothing ? 'Done' : 'Not now'}
         </button>
         {missing.length > 0 && (
@@ -104,7 +104,7 @@ export function PermissionCard({ card, jarnIsland, requestMic, addNotice }: Perm
           <button
             type="button"
             className={missing.length > 0 ? undefined : 'main'}
-            onClick={jarnIsland.relaunchForPermission}
+            onClick={() => jarnIsland.relaunchForPermission()}
           >
             Quit and reopen
           </button>

@@ -8,6 +8,10 @@ export function setPromptVisibleProbe(probe: () => boolean | Promise<boolean>): 
   promptVisibleProbe = probe
 }
 
+/** Whether the part of macOS that asks for consent shows one of these windows. */
+export const showsConsentPrompt = (windows: readonly { owner: string }[]): boolean =>
+  windows.some(({ owner }) => owner === 'UserNotificationCenter')
+
 function consentPromptLine(what: string): string {
   return `macOS is asking whether Jarn may use ${what}. Answer its question and Jarn goes on.`
 }

@@ -4,10 +4,12 @@ import type { Jarn } from '../../jarn.ts'
 import { reportError } from '../../logging/error-reports.ts'
 import { devRendererUrl } from '../../surfaces/dev-renderer.ts'
 import { createAppActivity } from '../app-activity.ts'
+import { setPromptVisibleProbe, showsConsentPrompt } from './consent-notice.ts'
 import {
   createMediaPermissionRequestHandler,
   createMicDeniedNote,
   isOwnAppPage,
+  microphoneAllowed,
 } from './microphone-requests.ts'
 import { installPermissions } from './permissions.ts'
 
@@ -35,10 +37,12 @@ export function installPermissionServices(jarn: Jarn): void {
   })
   jarn.permissions = services
   services.scheduleLaunchPermissionHealth()
+  setPromptVisibleProbe(async () => showsConsentPrompt((await jarn.guards.readSystemModal())?.windows ?? []))
 
   const devUrl = devRendererUrl(process.env, application.packaged)
   const isMedia = (permission: string) => permission === 'media'
-  const allow = (permission: string) => !isMedia(permission) || services.micStatusToken() === 'granted'
+  const allow = (permission: string) =>
+    !isMedia(permission) || microphoneAllowed(os.name, services.micStatusToken())
   const owns = (address: string) => isOwnAppPage(address, application.paths.application, devUrl)
   permissions.decide(
     createMediaPermissionRequestHandler({

@@ -1,5 +1,6 @@
 import type { SystemName } from '../../../platform/operating-system.ts'
 import type { Page } from '../../../platform/pages.ts'
+import type { PermissionStatus } from '../../../shared/ipc-permissions.ts'
 
 const CARD_INTERVAL_MS = 30_000
 
@@ -54,6 +55,11 @@ export function isOwnAppPage(url: string, appRoot: string, devRendererUrl: strin
   }
 }
 
+/** A page must not raise a Mac's one prompt. Other systems have none, so there only a refusal counts. */
+export function microphoneAllowed(system: SystemName, status: PermissionStatus): boolean {
+  return system === 'darwin' ? status === 'granted' : status !== 'denied' && status !== 'restricted'
+}
+
 interface MediaPermissionDeps {
   /** Whether the permission is one to capture sound or pictures. */
   isMedia(permission: string): boolean
@@ -66,8 +72,8 @@ interface MediaPermissionDeps {
 /** Answers what pages ask for; one that asks while the user reads the system's prompt waits for the user. */
 export function createMediaPermissionRequestHandler(deps: MediaPermissionDeps) {
   return async (page: Page, permission: string, answer: (granted: boolean) => void): Promise<void> => {
+    if (!deps.owns(page)) return answer(false)
     const media = deps.isMedia(permission)
-    if (media && !deps.owns(page)) return answer(false)
     const prompt = media ? deps.pendingMicPrompt() : null
     const promptAnswer = await prompt?.catch(() => undefined)
     const granted = deps.allow(permission)

@@ -5,6 +5,7 @@ import {
   createMediaPermissionRequestHandler,
   createMicDeniedNote,
   isOwnAppPage,
+  microphoneAllowed,
 } from './microphone-requests.ts'
 
 function setUp(status = 'not-determined', system: 'darwin' | 'win32' = 'darwin') {
@@ -94,6 +95,17 @@ test.each([
 })
 
 test.each([
+  ['darwin', 'granted', true],
+  ['darwin', 'not-determined', false],
+  ['win32', 'not-determined', true],
+  ['win32', 'unknown', true],
+  ['win32', 'denied', false],
+  ['win32', 'restricted', false],
+] as const)('on %s a microphone that is %s may be opened: %s', (system, status, allowed) => {
+  expect(microphoneAllowed(system, status)).toBe(allowed)
+})
+
+test.each([
   // what the user says to the prompt, what the system allows then, whether a refusal is noted
   ['yes', true, false],
   ['no', false, false],
@@ -122,7 +134,7 @@ test.each([
   expect(noteDenied.mock.calls).toEqual(noted ? [['media', 'request']] : [])
 })
 
-test("a stranger's page gets no microphone, and nobody is bothered with it", async () => {
+test("a stranger's page gets nothing, and nobody is bothered with it", async () => {
   const noteDenied = vi.fn()
   const answer = vi.fn()
   const ask = createMediaPermissionRequestHandler({
@@ -134,6 +146,6 @@ test("a stranger's page gets no microphone, and nobody is bothered with it", asy
   })
   await ask({} as Page, 'media', answer)
   await ask({} as Page, 'notifications', answer)
-  expect(answer.mock.calls).toEqual([[false], [true]])
+  expect(answer.mock.calls).toEqual([[false], [false]])
   expect(noteDenied).not.toHaveBeenCalled()
 })

@@ -78,6 +78,17 @@ test('setup has its own way to ask: a card that it keeps away is forgotten', asy
   expect(island.permission?.reason).toBe('')
 })
 
+test('a suggestion that setup kept away is not made later', async () => {
+  const { surfaceAutomationSoftPrompt, surfacePageJsPrompt, computer } = await start()
+  for (const onboarding of [true, false]) {
+    computer.onboarding = onboarding
+    expect([surfaceAutomationSoftPrompt('click', 'Mail'), surfacePageJsPrompt('Safari')]).toEqual([
+      false,
+      false,
+    ])
+  }
+})
+
 test('a card that only offers a restart stays until the user dismisses it', async () => {
   const { surfaceMicStaleGrantCard, pages, island, run } = await start()
   expect(surfaceMicStaleGrantCard()).toBe(true)

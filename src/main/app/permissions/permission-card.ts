@@ -268,8 +268,8 @@ export function createPermissionCard(deps: PermissionCardDeps) {
       const reason = app
         ? `Jarn can't control ${app} yet. Turn on ${app} for Jarn in Privacy and Security, Automation, so clicks there are precise.`
         : 'Turn on Automation to make Jarn’s clicks more precise in your browser.'
-      if (!surfacePermissionCard({ automation: true, reason })) return false
       automationPrompts.add(key)
+      if (!surfacePermissionCard({ automation: true, reason })) return false
       console.log(`[jarn-desktop] permissions: suggested Automation for ${app ?? 'browsers'} (${caller})`)
       return true
     },
@@ -277,12 +277,11 @@ export function createPermissionCard(deps: PermissionCardDeps) {
     /** Suggests that a browser lets Jarn run scripts in its pages, once for each browser. */
     surfacePageJsPrompt(app: string, { enabled }: { enabled?: () => boolean } = {}): boolean {
       if (!mac || card || pageJsPrompts.has(app) || enabled?.() === false) return false
-      const shown = surfacePermissionCard({
+      pageJsPrompts.add(app)
+      return surfacePermissionCard({
         pageJs: app,
         reason: `Jarn is reading this ${app} page from Accessibility, so some clicks use the mouse.`,
       })
-      if (shown) pageJsPrompts.add(app)
-      return shown
     },
     /** The browser lets Jarn run scripts now: the card no longer asks for it. */
     resolvePageJsPrompt(app: string): void {

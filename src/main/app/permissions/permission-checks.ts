@@ -10,7 +10,7 @@ interface PermissionChecksDeps {
   os: Pick<OperatingSystem, 'name' | 'openAddress'>
   permissions: Pick<Permissions, 'trustedForAccessibility'>
   dialogs: Dialogs
-  states: Pick<PermissionStates, 'accessibilityStatus' | 'screenAccessStatus'>
+  states: Pick<PermissionStates, 'accessibilityTrusted' | 'screenAccessStatus'>
   isOnboardingOpen(): boolean
   relaunchJarn(why: string): void
   now?(): number
@@ -45,7 +45,7 @@ export function createPermissionChecks(deps: PermissionChecksDeps) {
   return {
     /** Whether Jarn may click and type; `reason` names the caller in the log. */
     checkAccessibility(reason: string): boolean {
-      if (states.accessibilityStatus() === 'granted') return true
+      if (states.accessibilityTrusted()) return true
       console.warn(
         `[jarn-desktop] ACCESSIBILITY not granted (${reason}) — clicks/keystrokes blocked until granted`,
       )

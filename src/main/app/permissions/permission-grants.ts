@@ -3,7 +3,7 @@ import type { NativePermissions } from './native-permissions.ts'
 import type { PermissionStates } from './permission-state.ts'
 
 export interface PermissionGrantsDeps {
-  states: Pick<PermissionStates, 'accessibilityStatus' | 'micStatusToken' | 'screenAccessStatus'>
+  states: Pick<PermissionStates, 'accessibilityTrusted' | 'micStatusToken' | 'screenAccessStatus'>
   nativePermCheck: NativePermissions['nativePermCheck']
   hideSettingsPointer(): void
   /** Tells analytics what is granted. */
@@ -19,7 +19,7 @@ function mergeScreenStatus(native: PermissionStatus | undefined, own: Permission
 /** The permissions for the pages that lead a new user through them. */
 export async function readPermissionGrants(deps: PermissionGrantsDeps): Promise<PermissionGrants> {
   const { states, nativePermCheck, hideSettingsPointer, setPermissionsProfile } = deps
-  const ownAccessibility = states.accessibilityStatus()
+  const ownAccessibility = states.accessibilityTrusted()
   const micStatus = states.micStatusToken()
   const ownScreen = states.screenAccessStatus()
   const native = await nativePermCheck().catch(() => null)
@@ -28,7 +28,7 @@ export async function readPermissionGrants(deps: PermissionGrantsDeps): Promise<
   const grants = {
     mic: micStatus === 'granted',
     screen: screenStatus === 'granted',
-    ax: ownAccessibility === 'granted' || native?.ax === 'granted',
+    ax: ownAccessibility || native?.ax === 'granted',
     input: native === null || native.input === 'granted',
   }
   if (grants.screen && grants.ax && grants.input) hideSettingsPointer()

@@ -40,8 +40,8 @@ export function fileMemoryStore(userData: string): PermissionMemoryStore {
     },
     write(record) {
       try {
-        mkdirSync(dirname(path), { recursive: true })
-        writeFileSync(path, JSON.stringify(record))
+        mkdirSync(dirname(path), { recursive: true, mode: 0o700 })
+        writeFileSync(path, JSON.stringify(record), { mode: 0o600 })
       } catch {
         // The next launch compares with an older record.
       }

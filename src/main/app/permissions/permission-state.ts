@@ -147,7 +147,7 @@ export function createPermissionState(deps: PermissionStateDeps) {
   return {
     micStatusToken,
     screenAccessStatus,
-    accessibilityStatus,
+    accessibilityTrusted: () => accessibilityStatus() === 'granted',
     permissionWords,
     /** Reads what is known and what the system answers at once. */
     getPermissionState,

@@ -1,4 +1,4 @@
-import { accessSync, constants, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { accessSync, constants, mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
@@ -82,6 +82,10 @@ test('a missing helper is looked for twice, and on other systems not at all', ()
   expect(verifyHelperAtLaunch()).toBe('ok')
   expect(resetAxBinaryCache).toHaveBeenCalledOnce()
   axBinaryPath.mockReturnValue(folder)
+  expect(verifyHelperAtLaunch()).toBe('missing')
+  const loop = join(folder, 'loop')
+  symlinkSync(loop, loop)
+  axBinaryPath.mockReturnValue(loop)
   expect(verifyHelperAtLaunch()).toBe('missing')
 
   const other = setUp({ system: 'linux' })

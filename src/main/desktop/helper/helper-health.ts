@@ -31,7 +31,13 @@ export interface HelperFile {
 }
 
 const helperFile: HelperFile = {
-  exists: (path) => statSync(path, { throwIfNoEntry: false })?.isFile() ?? false,
+  exists(path) {
+    try {
+      return statSync(path).isFile()
+    } catch {
+      return false
+    }
+  },
   isExecutable(path) {
     try {
       accessSync(path, constants.X_OK)
