@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { afterAll, expect, it } from 'vitest'
 import { projectRoot } from '../scripts/prepare.ts'
 import { bundleOf } from '../src/main/app/updates/fakes.ts'
+import { BANNER_IDLE_MS } from '../src/main/app/updates/install-gate.ts'
 import { jarnForTests, soon } from './jarn.ts'
 
 const resources = mkdtempSync(join(tmpdir(), 'jarn-resources-'))
@@ -30,18 +31,20 @@ function publish(named: string, bundled = named) {
 const started = () =>
   [...jarn.log().matchAll(/jarn-desktop started \(v(.+?)\)/g)].map(([, version]) => version)
 
+const banner = () => jarn.run('update.html', 'document.body.innerText').catch(() => '')
+
 it('installs no update but the one that the feed names, and that when the user says so', async () => {
   await soon(jarn.log).toContain('refused the downloaded update: the feed named 98.0.0, the bundle is 97.0.0')
-  // A person who quits it would touch the Mac, and put off the news of the update.
-  await jarn.kill('SIGTERM')
+  await jarn.quit()
 
   publish('99.0.0')
   await jarn.start()
   expect(new Set(started()).size).toBe(1)
-  await soon(() => jarn.run('update.html', 'document.body.innerText').catch(() => '')).toContain(
-    'Jarn 99.0.0 is ready',
-  )
+  const touchedAt = Date.now()
+  await jarn.person.call('movePointer', { x: 200, y: 300 })
+  await expect.poll(banner, { timeout: 3 * BANNER_IDLE_MS, interval: 250 }).toContain('Jarn 99.0.0 is ready')
+  expect(Date.now() - touchedAt).toBeGreaterThanOrEqual(BANNER_IDLE_MS)
   await jarn.press('Restart', 'update.html')
   await soon(() => started().at(-1)).toBe('99.0.0')
   await jarn.untilShown()
-})
+}, 180_000)

@@ -19,3 +19,12 @@ test.each<[Partial<UpdaterState>, string, string | undefined]>([
   const content = bannerContent({ phase: 'idle', version: '1.4.0', backgroundWork: false, ...state })
   expect([content.title, content.action]).toEqual([title, action])
 })
+
+test.each([
+  [false, 'Restart to finish updating.'],
+  [true, 'Restart Jarn to keep going.'],
+])('a ready update (required: %j) warns of the background tasks that a restart stops', (required, line) => {
+  const lineWith = (backgroundWork: boolean) =>
+    bannerContent({ phase: 'downloaded', required, backgroundWork }).line
+  expect([lineWith(false), lineWith(true)]).toEqual([line, 'Restarting stops your background tasks.'])
+})

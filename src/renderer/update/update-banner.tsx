@@ -16,11 +16,11 @@ export function UpdateBanner({ state, accept, dismiss }: UpdateBannerProps) {
         <h1>{title}</h1>
         <p>{line}</p>
       </div>
-      <button type="button" onClick={dismiss}>
+      <button type="button" onClick={() => dismiss()}>
         {close}
       </button>
       {action && (
-        <button type="button" className="main" onClick={accept}>
+        <button type="button" className="main" onClick={() => accept()}>
           {action}
         </button>
       )}

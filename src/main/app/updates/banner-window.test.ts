@@ -4,7 +4,7 @@ import { createJarnUpdate } from '../../../preload/jarn-update.ts'
 import { fakeWindow } from '../fakes.ts'
 import { createUpdateBanner } from './banner-window.ts'
 
-function createBanner() {
+function createBanner(quitting = false) {
   const made: ReturnType<typeof makeWindow>[] = []
   function makeWindow() {
     const fake = fakeWindow()
@@ -41,6 +41,7 @@ function createBanner() {
       } as never,
     },
     hardenPageContents: () => {},
+    shutdown: { isAppShuttingDown: () => quitting },
   })
   return { banner, made }
 }
@@ -56,6 +57,12 @@ test('the banner comes up on the display with the pointer, without the focus', (
   expect(x + width / 2).toBe(1401)
   expect(y).toBeGreaterThanOrEqual(25)
   expect([window.isVisible(), vi.mocked(window.show).mock.calls.length]).toEqual([true, 0])
+})
+
+test('no banner holds up a quit', () => {
+  const { banner, made } = createBanner(true)
+  banner.showBanner()
+  expect(made).toEqual([])
 })
 
 test('each new page gets the state in force, then every change', () => {

@@ -7,21 +7,23 @@ import { forceFirstPaintOnWin32 } from '../../surfaces/first-paint.ts'
 import { createFloatingWindow } from '../../surfaces/floating-window.ts'
 import { loadOwnPage } from '../../surfaces/own-page.ts'
 import type { PageGuard } from '../../surfaces/page-guard.ts'
+import type { Shutdown } from '../shutdown.ts'
 
-/** The page leaves room around its card for the shadow. */
-const BANNER_W = 528
-const BANNER_H = 136
-const BANNER_TOP_GAP = 4
+/** The card fills the window: a margin around it would take clicks that are meant for what lies under it. */
+const BANNER_W = 580
+const BANNER_H = 76
+const BANNER_TOP_GAP = 12
 
 export interface BannerWindowDeps {
   platform: Pick<Platform, 'application' | 'os' | 'screen' | 'windows'>
   hardenPageContents: PageGuard['hardenPageContents']
+  shutdown: Pick<Shutdown, 'isAppShuttingDown'>
 }
 
 export type UpdateBanner = ReturnType<typeof createUpdateBanner>
 
 /** The small window that tells of updates, above everything and without ever taking the focus. */
-export function createUpdateBanner({ platform, hardenPageContents }: BannerWindowDeps) {
+export function createUpdateBanner({ platform, hardenPageContents, shutdown }: BannerWindowDeps) {
   const { os, screen, windows } = platform
   let bannerWindow: AppWindow | undefined
   let state: UpdaterState | undefined
@@ -52,9 +54,9 @@ export function createUpdateBanner({ platform, hardenPageContents }: BannerWindo
   }
 
   /** The window shows itself as soon as its page has painted. */
-  function showBanner(): void {
+  function ensureBanner(): void {
     if (bannerWindow) return
-    const window = createFloatingWindow(windows, { width: BANNER_W, height: BANNER_H })
+    const window = createFloatingWindow(windows, { width: BANNER_W, height: BANNER_H, shadow: true })
     bannerWindow = window
     hardenPageContents(window.page, { name: 'update-banner' })
     window.page.on('loaded', sendState)
@@ -75,7 +77,9 @@ export function createUpdateBanner({ platform, hardenPageContents }: BannerWindo
   }
 
   return {
-    showBanner,
+    showBanner(): void {
+      if (!shutdown.isAppShuttingDown()) ensureBanner()
+    },
     hideBanner,
 
     /** Takes every new state; a banner that has nothing left to say goes. */

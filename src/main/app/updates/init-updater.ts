@@ -14,9 +14,10 @@ const CHECK_EVERY_MS = 4 * 60 * 60_000
 const GATE_TICK_MS = 5000
 
 interface UpdatesDeps
-  extends Omit<UpdaterDeps, 'status' | 'ledger' | 'showBanner'>,
+  extends Omit<UpdaterDeps, 'status' | 'ledger' | 'showBanner' | 'shutdown'>,
     Pick<BannerWindowDeps, 'hardenPageContents'> {
   platform: Platform
+  shutdown: UpdaterDeps['shutdown'] & BannerWindowDeps['shutdown']
   gate: GateProbes
 }
 

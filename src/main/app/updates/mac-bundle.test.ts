@@ -7,11 +7,11 @@ import type { OperatingSystem } from '../../../platform/operating-system.ts'
 import { bundleOf, zipOf } from './fakes.ts'
 import { checkDownloadedBundle, execBuffer } from './mac-bundle.ts'
 
-/** The property list tool is a Mac's own: this one gives the end of the file. */
+/** The property list tool is a Mac's own: this one gives what looks like a version in the file. */
 const os: Pick<OperatingSystem, 'spawn'> = {
   spawn: (tool, args, options = {}) =>
     tool === '/usr/bin/plutil'
-      ? spawn('/usr/bin/tail', ['-c', '6', args.at(-1)!], options)
+      ? spawn('grep', ['-ao', '[0-9]\\.[0-9]\\.[0-9]', args.at(-1)!], options)
       : spawn(tool, args, options),
 }
 
@@ -31,12 +31,22 @@ const binaryPlist = Buffer.concat([
   Buffer.from('1.4.0\n'),
 ])
 
+const otherText = '{ CFBundleShortVersionString = "1.4.0"; }'
+
 test.each<[string, Buffer, string | undefined, string, boolean, string | null]>([
   ['the announced version', bundleOf('1.4.0'), '1.4.0', '1.3.9', true, '1.4.0'],
   ['the version that runs', bundleOf('1.4.0'), '1.4.0', '1.4.0', false, '1.4.0'],
   ['another version', bundleOf('1.4.0'), '1.4.1', '1.3.9', false, '1.4.0'],
   ['no version', bundleOf(''), undefined, '1.3.9', false, null],
   ['a binary list', zipOf({ 'J.app/Contents/Info.plist': binaryPlist }), '1.4.0', '1.3.9', true, '1.4.0'],
+  [
+    'a list in another form',
+    zipOf({ 'J.app/Contents/Info.plist': otherText }),
+    '1.4.0',
+    '1.3.9',
+    true,
+    '1.4.0',
+  ],
   ['a nested app', zipOf({ 'x/J.app/Contents/Info.plist': binaryPlist }), '1.4.0', '1.3.9', false, null],
   ['no archive', Buffer.from('PK'), '1.4.0', '1.3.9', false, null],
 ])('a download with %s is judged by it', async (_what, archive, feed, running, ok, bundleVersion) => {

@@ -3,7 +3,7 @@ import { mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
-import { isPacked, plistString } from '../../desktop/apps/info-plist.ts'
+import { plistString } from '../../desktop/apps/info-plist.ts'
 import { isNewerVersion } from './versions.ts'
 
 export interface VersionCheckResult {
@@ -52,14 +52,15 @@ async function downloadedBundleVersion(os: Tools, archive: string): Promise<stri
     const entry = names.find((name) => INFO_PLIST.test(name))
     if (!entry) return null
     const plist = await unzip('-p', archive, entry)
-    const version = isPacked(plist) ? await readPacked(os, plist) : plistString(plist.toString(), VERSION_KEY)
+    const version = plistString(plist.toString(), VERSION_KEY) || (await readWithPlutil(os, plist))
     return version.trim() || null
   } catch {
     return null
   }
 }
 
-async function readPacked(os: Tools, plist: Buffer): Promise<string> {
+/** For the forms of a property list that only the system's own tool reads. */
+async function readWithPlutil(os: Tools, plist: Buffer): Promise<string> {
   const folder = await mkdtemp(join(tmpdir(), 'jarn-update-plist-'))
   try {
     const file = join(folder, 'Info.plist')

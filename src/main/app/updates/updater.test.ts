@@ -136,14 +136,14 @@ test('a download that passed its check is installed when that is wanted, or at t
 })
 
 test.each([
-  ['1.4.1', '1.4.0', '1.4.0'],
+  ['1.4.0', '1.4.0', '1.4.0'],
   ['', 'unreadable', undefined],
 ])(
   'a bundle of version %j is never installed when the feed names another one',
   async (inside, said, read) => {
     const { client, status, updater, offer, finishDownload } = launch()
     offer('1.4.2')
-    await finishDownload({ version: '1.4.2' }, inside && '1.4.0')
+    await finishDownload({ version: '1.4.2' }, inside)
     expect(status.state).toMatchObject({ phase: 'idle', version: undefined })
     expect(console.warn).toHaveBeenCalledWith(
       `[updater] refused the downloaded update: the feed named 1.4.2, the bundle is ${said} (running 1.3.9)`,
@@ -190,6 +190,29 @@ test('an installation that fails leaves Jarn running, and its exit marker open',
   client.emit('error', new Error('cut off'))
   await updater.tryAgain()
   expect(client.autoDownload).toBe(true)
+})
+
+test('a newer update that fails to install as well is noticed, too', async () => {
+  const { status, updater, markers, offer, fail, finishDownload } = launch()
+  for (const version of ['1.4.0', '1.4.1']) {
+    offer(version)
+    await finishDownload({ version })
+    updater.installNow('banner')
+    fail('the signature does not fit')
+    expect(status.state).toMatchObject({ phase: 'error', failure: 'apply', version })
+  }
+  expect(markers.reopenExitMarker).toHaveBeenCalledTimes(2)
+})
+
+test('no check begins while a download is being judged', async () => {
+  const { client, updater, offer, finishDownload } = launch()
+  offer('1.4.0')
+  const judged = finishDownload({ version: '1.4.0' }, '1.4.1')
+  await updater.check()
+  expect(client.check).not.toHaveBeenCalled()
+  await judged
+  await updater.check()
+  expect(client.check).toHaveBeenCalledOnce()
 })
 
 const onWindows = { system: 'win32' } as const

@@ -54,9 +54,9 @@ export function createUpdater(deps: UpdaterDeps) {
   const { setState, requestBanner } = status
   const onWindows = os.name === 'win32'
   const versionChecked = os.name !== 'linux'
-  const autoInstall = autoInstallAllowed(os.name, paths.resources)
-  const winAuto = onWindows && autoInstall
-  const feedUrl = windowsFeedUrl(paths.resources)
+  const AUTO_INSTALL = autoInstallAllowed(os.name, paths.resources)
+  const winAuto = onWindows && AUTO_INSTALL
+  const FEED_URL = windowsFeedUrl(paths.resources)
   const networkStreak = new TransientNetworkStreak()
 
   /** The only version that may be installed. */
@@ -117,7 +117,7 @@ export function createUpdater(deps: UpdaterDeps) {
     checking = true
     setUnlessNeeded({ phase: 'checking' })
     try {
-      updates.autoDownload = !applyFailedVersion && autoInstall && !onWindows
+      updates.autoDownload = !applyFailedVersion && AUTO_INSTALL && !onWindows
       await updates.check()
     } catch (error) {
       onceLine('warn', `check failed: ${messageOf(error)}`)
@@ -162,7 +162,7 @@ export function createUpdater(deps: UpdaterDeps) {
       )
       clearRetry()
       settle()
-    } else if (!autoInstall) offerManualDownload(version)
+    } else if (!AUTO_INSTALL) offerManualDownload(version)
     else if (winAuto) winDownload(release, version)
     else {
       announce(version)
@@ -196,7 +196,7 @@ export function createUpdater(deps: UpdaterDeps) {
       offerManualDownload(version)
       return
     }
-    const refusal = updateFileRefusal(release, feedUrl)
+    const refusal = updateFileRefusal(release, FEED_URL)
     if (refusal) {
       markDownloadRefused(key, refusal)
       return
@@ -227,7 +227,6 @@ export function createUpdater(deps: UpdaterDeps) {
   }
 
   async function onDownloaded(release: UpdateRelease): Promise<void> {
-    downloadActivityAt = 0
     if (!versionChecked || reemitted.delete(release)) {
       acceptDownload(release.version)
       return
@@ -237,6 +236,8 @@ export function createUpdater(deps: UpdaterDeps) {
     updates.autoInstallOnQuit = false
     generation += 1
     const mine = generation
+    // Judging it is part of the download: a check now would fetch the file again under it.
+    downloadActivityAt = Date.now()
     const { ok, bundleVersion } = await checkVersion(release)
     if (mine !== generation) {
       console.log(
@@ -244,6 +245,7 @@ export function createUpdater(deps: UpdaterDeps) {
       )
       return
     }
+    downloadActivityAt = 0
     if (!ok || !version) {
       onceLine(
         'warn',
@@ -270,6 +272,7 @@ export function createUpdater(deps: UpdaterDeps) {
   }
 
   function acceptDownload(version: string | undefined): void {
+    downloadActivityAt = 0
     networkStreak.succeed()
     retryAttempt = 0
     const needed = status.state.phase === 'needed' || status.state.required
@@ -289,6 +292,8 @@ export function createUpdater(deps: UpdaterDeps) {
         staged: { version, from: running, misses: isSame ? staged.misses : 0 },
       })
     }
+    // What fails from now on is about this version, and must call off its installation.
+    applyErrorsMuted = false
     setState({ phase: 'downloaded', version, failure: undefined, manual: undefined, percent: undefined })
     if (needed) deps.showBanner()
     else if (!status.dismissed && (version === undefined || dismissedVersion !== version)) requestBanner()
