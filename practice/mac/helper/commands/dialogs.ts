@@ -58,7 +58,7 @@ export const createDialogCommands = (mac: MacForHelper, sight: Sight): Commands 
 
   /** No practice app has a dialog that asks for a file. */
   dialogfile({ input }) {
-    if (requestOf<HelperInputs['dialogfile']>(input).op !== 'inspect') throw new Refusal('no-dialog')
+    if (requestOf<HelperInputs['dialogfile']>(input).op !== 'inspect') throw new Refusal('no-active-dialog')
     return { ok: true, present: false }
   },
 

@@ -28,8 +28,8 @@ const reasons: Record<string, string> = {
 function outcomeOf(args: readonly string[], reply: Record<string, unknown>): object {
   if (systemName === 'win32') return { result: printedRun(args, reply) }
   if (reply.ok !== false) return { result: reply }
-  const { ok, error, ...data } = reply
-  const message = String(error)
+  const { ok, ...data } = reply
+  const message = String(data.error)
   return { error: { code: -32000, reason: reasons[message] ?? 'failed', message, data } satisfies AxRpcError }
 }
 

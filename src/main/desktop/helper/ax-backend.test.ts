@@ -1,13 +1,18 @@
 import { expect, test, vi } from 'vitest'
 import { type AxBackend, type AxPolicy, createAxBackend } from './ax-backend.ts'
-import type { MacDaemonClient } from './mac-daemon-client.ts'
+import type { AxDaemonMacClient } from './mac-daemon-client.ts'
 import { createWinDaemonBackend } from './windows-backend.ts'
 
 const at = { x: 10.5, y: -2.5 }
 const rect = { x: 0, y: 25, w: 800, h: 600 }
 
 function setUp(policy: Partial<AxPolicy> = {}) {
-  const call = vi.fn<MacDaemonClient['call']>(async (_path, lane) => ({ ok: true, ms: 1, lane, result: {} }))
+  const call = vi.fn<AxDaemonMacClient['call']>(async (_path, lane) => ({
+    ok: true,
+    ms: 1,
+    lane,
+    result: {},
+  }))
   const mac = createAxBackend({
     client: { call },
     axBinaryPath: () => 'jarn-ax',
@@ -108,6 +113,7 @@ test("Windows' operations are command lines, checked before they are sent", asyn
   await windows.ax.focusedElement()
   run.mockRejectedValue(Object.assign(new Error('late'), { reason: 'timeout' }))
   await windows.app.frontApp().catch(() => {})
+  expect(windows.spans[0]).toMatchObject({ lane: 1, method: 'clickat' })
   expect(windows.spans.slice(-2)).toMatchObject([
     { lane: 0, method: 'focused', ok: true },
     { lane: 0, method: 'frontapp', ok: false, reason: 'timeout' },

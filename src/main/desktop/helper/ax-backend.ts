@@ -12,7 +12,7 @@ import {
 } from './ax-operations.ts'
 import { laneForAxCommand } from './command-lanes.ts'
 import type { AxRpcReply } from './daemon-protocol.ts'
-import { failedReply, type MacDaemonClient } from './mac-daemon-client.ts'
+import { type AxDaemonMacClient, errResp } from './mac-daemon-client.ts'
 import type { CommandWord, HelperInputs } from './protocol.ts'
 
 /** What the backend may do. It asks each time, so that a change takes effect at once. */
@@ -29,7 +29,7 @@ export interface AxPolicy {
 }
 
 interface AxBackendDeps {
-  client: Pick<MacDaemonClient, 'call'>
+  client: Pick<AxDaemonMacClient, 'call'>
   axBinaryPath(): string | null
   policy: AxPolicy
 }
@@ -60,12 +60,12 @@ export function createAxBackend({ client, axBinaryPath, policy }: AxBackendDeps)
   function refusal([word]: Asked['line'], at: readonly Point[]): AxRpcReply | undefined {
     // A button that is down must come up, all the more after a stop, and wherever the pointer is.
     const releases = word === 'mouse_up'
-    if (!releases && policy.inputSignal()?.aborted) return failedReply(1, 'aborted', 'aborted')
+    if (!releases && policy.inputSignal()?.aborted) return errResp(1, 'aborted', 'aborted')
     if (!policy.axControlAllowed() || !policy.accessibilityTrusted())
-      return failedReply(1, 'permission_denied', 'input-unavailable')
-    if (!at.every(isPlace)) return failedReply(1, 'invalid_params', 'Invalid coordinate')
+      return errResp(1, 'permission_denied', 'input-unavailable')
+    if (!at.every(isPlace)) return errResp(1, 'invalid_params', 'Invalid coordinate')
     const moved = !releases && at.map((point) => policy.layoutCheck?.(point)).find(Boolean)
-    return moved ? failedReply(1, 'stale_target', moved) : undefined
+    return moved ? errResp(1, 'stale_target', moved) : undefined
   }
 
   function allowedFor(word: CommandWord, acts: boolean): (() => boolean) | undefined {
@@ -81,7 +81,7 @@ export function createAxBackend({ client, axBinaryPath, policy }: AxBackendDeps)
     const refused = at && refusal(line, at)
     if (refused) return refused
     const helperPath = axBinaryPath()
-    if (!helperPath) return failedReply(lane, 'unavailable', 'ax-missing')
+    if (!helperPath) return errResp(lane, 'unavailable', 'ax-missing')
     const params = { args: wordsOf(asked), ...(input ? { input: JSON.stringify(input) } : {}) }
     return client.call(helperPath, lane, word, params, {
       signal: options.signal ?? (at && word !== 'mouse_up' ? policy.inputSignal() : undefined),

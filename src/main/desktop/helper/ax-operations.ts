@@ -2,7 +2,7 @@ import type { Point } from '../../../platform/screen.ts'
 import type { Frame } from '../../../shared/frame.ts'
 import { laneForAxCommand } from './command-lanes.ts'
 import type { Lane } from './daemon-protocol.ts'
-import type { CommandLine, HelperCommands, RowFlag } from './protocol.ts'
+import type { CommandLine, CommandWord, HelperCommands, RowFlag } from './protocol.ts'
 import type { AxRunOptions } from './run-result.ts'
 
 const SPANS_MAX = 200
@@ -21,6 +21,8 @@ export interface Asked {
   options?: AxRunOptions
   /** What the command reads beside its words. */
   input?: object
+  /** What it is recorded as, where that isn't its command's word. */
+  label?: CommandWord
 }
 
 type Ask<Reply> = (asked: Asked) => Promise<Reply>
@@ -58,6 +60,7 @@ export const createOperations = <Reply>(ask: Ask<Reply>) => ({
             ? ['clickat', ...place(at), button]
             : ['modifier_click', ...place(at), modifiers.join('+') || 'none', button, `${count}`],
         at: [at],
+        label: modifiers.length > 0 ? 'modifier_click' : 'clickat',
       }),
     move: (at: Point) => ask({ line: ['mouse_move', ...place(at)], at: [at] }),
     drag: (path: readonly Point[], button: Button = 'left') =>
@@ -132,7 +135,11 @@ interface AxSpan {
 export function createRecorder() {
   const spans: AxSpan[] = []
 
-  function note({ line: [method] }: Asked, startedAt: number, failure?: { reason?: string | undefined }) {
+  function note(
+    { line: [word], label: method = word }: Asked,
+    startedAt: number,
+    failure?: { reason?: string | undefined },
+  ) {
     const { reason } = failure ?? {}
     spans.push({
       lane: laneForAxCommand(method) ?? 0,

@@ -4,8 +4,8 @@ import type { CommandWord } from './protocol.ts'
 /** Input and heavy reads: done one after the other. */
 export const isInTurn = (lane: Lane): boolean => lane === 1 || lane === 3
 
-/** What a helper that stays is asked. Anything else is run in a process of its own. */
-const lanes: { readonly [Word in CommandWord]?: Lane } = {
+/** What a helper that stays is asked, and on which lane. Anything else is run in a process of its own. */
+const AX_SERVED_COMMANDS: { readonly [Word in CommandWord]?: Lane } = {
   apptabs: 0,
   audiomute: 0,
   audiovol: 0,
@@ -58,7 +58,7 @@ const lanes: { readonly [Word in CommandWord]?: Lane } = {
 }
 
 /** Input that a stop drops while it waits. A button that is let go isn't among them: it must never stay down. */
-const droppable: ReadonlySet<string> = new Set<CommandWord>([
+const AX_INPUT_COMMANDS: ReadonlySet<string> = new Set<CommandWord>([
   'axsemantic',
   'clickat',
   'hold_key',
@@ -75,11 +75,11 @@ const droppable: ReadonlySet<string> = new Set<CommandWord>([
   'typeraw',
 ])
 
-export const isInputCommand = (word: string): boolean => droppable.has(word)
+export const isInputCommand = (word: string): boolean => AX_INPUT_COMMANDS.has(word)
 
 /** Undefined for a command that a helper that stays isn't asked. */
 export const laneForAxCommand = (word: string): Lane | undefined =>
-  Object.hasOwn(lanes, word) ? lanes[word as CommandWord] : undefined
+  Object.hasOwn(AX_SERVED_COMMANDS, word) ? AX_SERVED_COMMANDS[word as CommandWord] : undefined
 
 /** A command line as the daemon's request. */
 export function mapCliArgsToRpc(

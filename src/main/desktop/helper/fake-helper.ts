@@ -16,6 +16,7 @@ async function run(line: string[]) {
   if (fate === 'hang') return undefined
   if (fate === 'die') process.exit(7)
   if (fate === 'slow') await sleep(150)
+  if (fate === 'endless') return { ok: true, text: 'x'.repeat(34 * 1024 * 1024) }
   if (fate === 'long') return { ok: true, text: 'x'.repeat(1000) }
   return { ok: true, line, ...(line[0] === 'frontapp' ? { heard } : {}) }
 }
@@ -27,8 +28,9 @@ async function answer(socket: Socket, request: { id: number; params: { args?: st
   const started = performance.now()
   heard.push(request)
   const { id, params } = request
-  if (params.args?.at(-1) === 'refuse') {
-    socket.write(`nonsense\n[]\n${JSON.stringify({ id, error: {} })}\n`)
+  const error = { refuse: {}, grumble: 'no' }[params.args?.at(-1) ?? '']
+  if (error) {
+    socket.write(`nonsense\n[]\n${JSON.stringify({ id, error })}\n`)
     return
   }
   const result = await run(params.args ?? [])

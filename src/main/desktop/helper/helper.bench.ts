@@ -1,13 +1,13 @@
 import { spawn } from 'node:child_process'
 import { join } from 'node:path'
 import type { Figure } from '../../../../scripts/figure.ts'
-import { createMacDaemonClient } from './mac-daemon-client.ts'
+import { createAxDaemonMacClient } from './mac-daemon-client.ts'
 
 const REQUESTS = 4000
 const WARM_UP_REQUESTS = 500
 
 export default async function measureDaemon(): Promise<Figure[]> {
-  const client = createMacDaemonClient({
+  const client = createAxDaemonMacClient({
     spawnDaemon: (path, args) =>
       spawn(process.execPath, [path, ...args], { stdio: ['pipe', 'pipe', 'inherit'] }),
     shuttingDown: () => false,

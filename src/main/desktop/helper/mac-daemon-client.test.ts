@@ -1,10 +1,15 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { join } from 'node:path'
-import { setTimeout as sleep } from 'node:timers/promises'
+import { existsSync, rmSync, statSync } from 'node:fs'
+import { dirname, join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Lane } from './daemon-protocol.ts'
-import { type CallOptions, createMacDaemonClient } from './mac-daemon-client.ts'
+import { type CallOptions, createAxDaemonMacClient } from './mac-daemon-client.ts'
+
+vi.mock('node:fs', async (original) => {
+  const fs = await original<typeof import('node:fs')>()
+  return { ...fs, rmSync: vi.fn(fs.rmSync) }
+})
 
 const helper = join(import.meta.dirname, 'fake-helper.ts')
 const endings: (() => void)[] = []
@@ -26,7 +31,7 @@ function setUp(timeouts = {}) {
     children.push(child)
     return child
   })
-  const client = createMacDaemonClient({
+  const client = createAxDaemonMacClient({
     spawnDaemon,
     shuttingDown: () => false,
     readyTimeoutMs: 20_000,
@@ -71,17 +76,16 @@ test('who gives up has the daemon stop input and heavy reads', async () => {
   const stop = new AbortController()
   const asked = ([0, 1, 2, 3] as const).map((lane) => ask(lane, ['hang'], { timeoutMs: 60 }))
   const stopped = ask(1, ['hang'], { signal: stop.signal })
-  await sleep(10)
-  stop.abort()
-  expect(await stopped).toMatchObject({ ok: false, error: { reason: 'aborted', message: 'aborted' } })
   for (const reply of await Promise.all(asked)) {
     const error = { reason: 'timeout', message: 'focused timed out after 60ms' }
-    expect(reply).toMatchObject({ ok: false, error })
+    expect(reply).toMatchObject({ ok: false, ms: 60, error })
   }
+  stop.abort()
+  expect(await stopped).toMatchObject({ ok: false, error: { reason: 'aborted', message: 'aborted' } })
   const requests = await heard()
   // The first was the warm-up; the others came in the order of their lanes.
   const cancels = requests.filter(({ method }) => method === 'cancel').map(({ params }) => params)
-  expect(cancels).toEqual([{ targetId: 6 }, { targetId: 3 }, { targetId: 5 }])
+  expect(cancels).toEqual([{ targetId: 3 }, { targetId: 5 }, { targetId: 6 }])
 })
 
 test('nothing is sent for who may not ask, or asks no more', async () => {
@@ -115,20 +119,46 @@ test('a daemon that dies fails what it was asked, and the next question has a ne
   expect(spawnDaemon).toHaveBeenCalledTimes(3)
 })
 
-test('a daemon that says nothing any more is replaced; one that only takes long is not', async () => {
-  const { ask, spawnDaemon, children } = setUp({ silenceTimeoutMs: 1000 })
+test('a stop answers all who wait and takes the socket along, or does without where it can’t', async () => {
+  const { ask, client, spawnDaemon } = setUp()
+  const folder = () => dirname(spawnDaemon.mock.lastCall![1][1]!.replace('--socket=', ''))
   await ask(0, ['warm'])
-  const slow = ask(0, ['hang'], { timeoutMs: 1100 })
-  while ((await Promise.race([slow, ask(0, ['fine'])])).ok) await sleep(20)
-  // It types a long text, and a look at the field meanwhile gets no answer.
-  void ask(1, ['hang'])
-  await sleep(1100)
-  expect(await ask(0, ['hang'], { timeoutMs: 50 })).toMatchObject({ error: { reason: 'timeout' } })
-  expect(await ask(0, ['fine'])).toMatchObject({ ok: true })
+  expect(statSync(folder()).mode & 0o777).toBe(0o700)
+  client.stop()
+  expect(existsSync(folder())).toBe(false)
+
+  const waiting = ask(1, ['hang'])
+  await ask(0, ['warm'])
+  vi.mocked(rmSync).mockImplementationOnce(() => {
+    throw new Error('EBUSY')
+  })
+  client.stop()
+  expect(await waiting).toMatchObject({ error: { reason: 'aborted', message: 'Daemon stopped' } })
+  rmSync(folder(), { recursive: true })
+})
+
+test('queued input is dropped by a daemon that runs, and none is started for it', async () => {
+  const { ask, client, heard, spawnDaemon } = setUp()
+  expect(await client.cancelQueuedLane1()).toBe(0)
+  expect(spawnDaemon).not.toHaveBeenCalled()
+  await ask(0, ['warm'])
+  await client.cancelQueuedLane1()
+  expect((await heard()).at(-1)).toMatchObject({ lane: 0, method: 'cancel_queued', params: {} })
+})
+
+test('a daemon that says nothing any more is replaced; one that only takes long is not', async () => {
+  const { ask, spawnDaemon, children } = setUp({ silenceTimeoutMs: 300 })
+  await ask(0, ['warm'])
+  // A long drag that runs out of time: the daemon must live to let the button go.
+  for (const _drag of [1, 2]) {
+    expect(await ask(1, ['hang'], { timeoutMs: 400 })).toMatchObject({ error: { reason: 'timeout' } })
+    expect(await ask(0, ['fine'])).toMatchObject({ ok: true })
+  }
   expect(spawnDaemon).toHaveBeenCalledOnce()
 
   children[0]!.kill('SIGSTOP')
-  expect(await ask(0, ['x'], { timeoutMs: 1100 })).toMatchObject({ error: { reason: 'timeout' } })
+  for (const timeoutMs of [10, 400])
+    expect(await ask(0, ['x'], { timeoutMs })).toMatchObject({ error: { reason: 'timeout' } })
   expect(await ask(0, ['again'])).toMatchObject({ ok: true })
   expect(spawnDaemon).toHaveBeenCalledTimes(2)
   await vi.waitFor(() => expect(children[0]!.signalCode).toBe('SIGKILL'), { timeout: 10_000 })

@@ -21,7 +21,7 @@ const DEFAULT_RPC_TIMEOUT_MS = 5000
 const CANCEL_QUEUED_TIMEOUT_MS = 500
 /** Nothing was asked: there is no daemon. */
 export const DAEMON_UNAVAILABLE = 'Daemon unavailable'
-/** A daemon that has been asked and says nothing at all for so long won't answer any more. */
+/** A daemon that says nothing at all for so long after a missed answer won't answer any more. */
 const SILENCE_TIMEOUT_MS = 10_000
 
 interface MacDaemonDeps {
@@ -40,7 +40,7 @@ export interface CallOptions {
   timeoutMs?: number | undefined
 }
 
-export type MacDaemonClient = ReturnType<typeof createMacDaemonClient>
+export type AxDaemonMacClient = ReturnType<typeof createAxDaemonMacClient>
 
 interface Daemon {
   helperPath: string
@@ -52,6 +52,8 @@ interface Daemon {
   ready: boolean
   /** Whether it became ready. */
   started: PromiseWithResolvers<boolean>
+  /** When it first missed an answer, with nothing said since. */
+  silentSince?: number | undefined
 }
 
 interface Pending {
@@ -60,30 +62,35 @@ interface Pending {
   settle(reply: AxRpcReply): void
 }
 
-export const failedReply = (
-  lane: Lane,
-  reason: string,
-  message: string,
-  ms = 0,
-): AxRpcReply & { ok: false } => ({ ok: false, ms, lane, error: { code: -32000, reason, message } })
+export const errResp = (lane: Lane, reason: string, message: string, ms = 0): AxRpcReply & { ok: false } => ({
+  ok: false,
+  ms,
+  lane,
+  error: { code: -32000, reason, message },
+})
 
 const elapsed = (since: number) => Math.round((performance.now() - since) * 100) / 100
 
+function removeFolder(folder: string): void {
+  try {
+    rmSync(folder, { recursive: true, force: true })
+  } catch {
+    // The system clears its temporary folder in time.
+  }
+}
+
 /** Starts the Mac's helper daemon when it is first needed, and asks it over its socket. */
-export function createMacDaemonClient(deps: MacDaemonDeps) {
+export function createAxDaemonMacClient(deps: MacDaemonDeps) {
   const { spawnDaemon, shuttingDown } = deps
   const { readyTimeoutMs = DEFAULT_READY_TIMEOUT_MS, silenceTimeoutMs = SILENCE_TIMEOUT_MS } = deps
   let supervisor = initialDaemonSupervisorState
   let manualUnpark = false
   let daemon: Daemon | undefined
   let lastId = 0
-  let heardAt = 0
-  /** Since when the daemon says nothing at all, although it owes an answer that is overdue. */
-  let silentSince: number | undefined
   const pending = new Map<number, Pending>()
   const watchers = createListeners<[event: JsonObject]>('[jarn-desktop] ax-daemon-mac')
 
-  function supervise(event: DaemonSupervisorEvent): boolean {
+  function dispatchSup(event: DaemonSupervisorEvent): boolean {
     const { state, effects } = reduceDaemonSupervisor(supervisor, event)
     supervisor = state
     for (const effect of effects) {
@@ -92,53 +99,61 @@ export function createMacDaemonClient(deps: MacDaemonDeps) {
     return effects.some(({ type }) => type === 'spawn')
   }
 
-  function failPending(reason: string, message: string): void {
+  function rejectAllInFlight(reason: string, message: string): void {
     for (const { lane, queuedAt, settle } of [...pending.values()])
-      settle(failedReply(lane, reason, message, elapsed(queuedAt)))
+      settle(errResp(lane, reason, message, elapsed(queuedAt)))
   }
 
-  function tearDown(): void {
+  function teardownChildAndSocket(): void {
     if (!daemon) return
     const { child, folder, socket, started } = daemon
     daemon = undefined
     socket?.destroy()
     child.kill()
-    rmSync(folder, { recursive: true, force: true })
+    removeFolder(folder)
     started.resolve(false)
   }
 
   /** The next call starts another daemon. */
   function lose(lost: Daemon, message: string): void {
     if (lost !== daemon) return
-    tearDown()
-    supervise({ type: 'child_exit', instanceGenId: lost.generation })
-    failPending('child_exit', message)
+    teardownChildAndSocket()
+    dispatchSup({ type: 'child_exit', instanceGenId: lost.generation })
+    rejectAllInFlight('child_exit', message)
+  }
+
+  /** One missed answer proves nothing: long work is silent too, and a cancelled drag has a button to let go. */
+  function noteMissedAnswer(of: Daemon): void {
+    of.silentSince ??= performance.now()
+    if (performance.now() - of.silentSince < silenceTimeoutMs) return
+    console.warn('[jarn-desktop] ax-daemon-mac stopped answering; the next call starts another')
+    of.child.kill('SIGKILL')
+    lose(of, 'daemon stopped answering')
   }
 
   function stop(): void {
-    tearDown()
-    supervise({ type: 'stop' })
-    failPending('aborted', 'Daemon stopped')
+    teardownChildAndSocket()
+    dispatchSup({ type: 'stop' })
+    rejectAllInFlight('aborted', 'Daemon stopped')
   }
 
-  function connectTo(of: Daemon, path: string): void {
+  function connectToSocket(of: Daemon, path: string): void {
     const socket = connect(path)
     of.socket = socket
     socket.on('error', () => lose(of, 'socket error'))
     socket.on('close', () => lose(of, 'socket closed'))
     readJsonLines(socket, (line) => {
       if (of !== daemon) return
-      heardAt = performance.now()
-      silentSince = undefined
-      take(of, line)
+      of.silentSince = undefined
+      handleSocketLine(of, line)
     })
   }
 
-  function take(from: Daemon, { id, method, params, ms, lane, result, error }: JsonObject): void {
+  function handleSocketLine(from: Daemon, { id, method, params, ms, lane, result, error }: JsonObject): void {
     const facts = asObject(params)
     if (method === 'daemon.ready' && facts) {
       from.ready = true
-      supervise({ type: 'ready', instanceGenId: from.generation })
+      dispatchSup({ type: 'ready', instanceGenId: from.generation })
       from.started.resolve(true)
     } else if (method === 'watch.event' && facts) watchers.tell(facts)
     else if (typeof id === 'number') {
@@ -158,7 +173,7 @@ export function createMacDaemonClient(deps: MacDaemonDeps) {
 
   async function start(helperPath: string): Promise<boolean> {
     if (daemon && daemon.helperPath !== helperPath) stop()
-    const spawns = supervise({ type: 'start', manualUnpark })
+    const spawns = dispatchSup({ type: 'start', manualUnpark })
     manualUnpark = false
     if (!spawns) return false
 
@@ -171,12 +186,11 @@ export function createMacDaemonClient(deps: MacDaemonDeps) {
       child = spawnDaemon(helperPath, ['daemon', `--socket=${path}`, `--parent-pid=${process.pid}`])
     } catch (error) {
       console.warn(`[jarn-desktop] ax-daemon-mac spawn failed: ${messageOf(error)}`)
-      if (folder) rmSync(folder, { recursive: true, force: true })
-      supervise({ type: 'child_exit', instanceGenId: generation })
+      if (folder) removeFolder(folder)
+      dispatchSup({ type: 'child_exit', instanceGenId: generation })
       return false
     }
 
-    silentSince = undefined
     const started = Promise.withResolvers<boolean>()
     const starting: Daemon = { helperPath, generation, child, folder, ready: false, started }
     daemon = starting
@@ -186,7 +200,7 @@ export function createMacDaemonClient(deps: MacDaemonDeps) {
         const facts = asObject(params)
         if (method !== 'daemon.ready' || !facts || starting.socket || starting !== daemon) return
         const { socket } = facts
-        connectTo(starting, typeof socket === 'string' && socket ? socket : join(folder, 'daemon.sock'))
+        connectToSocket(starting, typeof socket === 'string' && socket ? socket : join(folder, 'daemon.sock'))
       },
       ({ why, code }) =>
         lose(starting, why.startsWith('error') ? 'daemon process error' : `daemon exited (${code})`),
@@ -222,9 +236,9 @@ export function createMacDaemonClient(deps: MacDaemonDeps) {
     const queuedAt = performance.now()
     const refusal = () =>
       signal?.aborted
-        ? failedReply(lane, 'aborted', 'aborted', elapsed(queuedAt))
+        ? errResp(lane, 'aborted', 'aborted', elapsed(queuedAt))
         : allowed && !allowed()
-          ? failedReply(lane, 'permission_denied', 'input-unavailable', elapsed(queuedAt))
+          ? errResp(lane, 'permission_denied', 'input-unavailable', elapsed(queuedAt))
           : undefined
     const refused = refusal()
     if (refused) return Promise.resolve(refused)
@@ -239,21 +253,15 @@ export function createMacDaemonClient(deps: MacDaemonDeps) {
       if (id !== undefined) pending.delete(id)
       resolve(reply)
     }
-    function giveUp(reason: string, message: string): void {
+    function giveUp(reason: string, message: string, ms: number): void {
       // Others wait behind it.
       if (id !== undefined && isInTurn(lane)) send({ lane: 0, method: 'cancel', params: { targetId: id } })
-      settle(failedReply(lane, reason, message, elapsed(queuedAt)))
+      settle(errResp(lane, reason, message, ms))
     }
-    const abort = () => giveUp('aborted', 'aborted')
+    const abort = () => giveUp('aborted', 'aborted', elapsed(queuedAt))
     const timer = setTimeout(() => {
-      giveUp('timeout', `${method} timed out after ${timeoutMs}ms`)
-      // Long work is silent, too: only a question without its answer counts.
-      silentSince ??= Math.max(queuedAt, heardAt)
-      if (daemon && performance.now() - silentSince > silenceTimeoutMs) {
-        console.warn('[jarn-desktop] ax-daemon-mac stopped answering; the next call starts another')
-        daemon.child.kill('SIGKILL')
-        lose(daemon, 'daemon stopped answering')
-      }
+      giveUp('timeout', `${method} timed out after ${timeoutMs}ms`, timeoutMs)
+      if (daemon?.ready) noteMissedAnswer(daemon)
     }, timeoutMs).unref()
     signal?.addEventListener('abort', abort, { once: true })
 
@@ -261,8 +269,8 @@ export function createMacDaemonClient(deps: MacDaemonDeps) {
       if (settled) return
       const late = refusal()
       if (late) settle(late)
-      else if (!daemon?.ready) settle(failedReply(lane, 'unavailable', DAEMON_UNAVAILABLE))
-      else if (!daemon.socket?.writable) settle(failedReply(lane, 'child_exit', 'Socket write failed'))
+      else if (!daemon?.ready) settle(errResp(lane, 'unavailable', DAEMON_UNAVAILABLE))
+      else if (!daemon.socket?.writable) settle(errResp(lane, 'child_exit', 'Socket write failed'))
       else {
         const left = Math.max(1, Math.round(timeoutMs - (performance.now() - queuedAt)))
         id = send({ lane, method, params, timeoutMs: left })

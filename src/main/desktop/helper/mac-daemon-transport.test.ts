@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
 import type { AxRpcError, AxRpcReply } from './daemon-protocol.ts'
-import { createMacDaemonTransport } from './mac-daemon-transport.ts'
+import { createDaemonMacTransport } from './mac-daemon-transport.ts'
 
 const transportFor = (reply: { result: object } | { error: Partial<AxRpcError> }) =>
-  createMacDaemonTransport({
+  createDaemonMacTransport({
     call: async () => ({ ok: 'result' in reply, ms: 1, lane: 0, ...reply }) as AxRpcReply,
   })
 

@@ -1,7 +1,7 @@
 import type { JsonObject } from '../../../shared/json.ts'
 import { mapCliArgsToRpc } from './command-lanes.ts'
 import type { AxRpcError } from './daemon-protocol.ts'
-import { DAEMON_UNAVAILABLE, type MacDaemonClient } from './mac-daemon-client.ts'
+import { type AxDaemonMacClient, DAEMON_UNAVAILABLE } from './mac-daemon-client.ts'
 import { type AxCliResult, type AxRunOptions, HelperRunError } from './run-result.ts'
 
 /** The command wasn't answered at all, whatever the helper thinks of it. */
@@ -12,7 +12,7 @@ const isDaemonTransportFailure = ({ reason, message }: AxRpcError): boolean =>
   LOST_REASONS.includes(reason) || LOST_MESSAGES.includes(message)
 
 /** Runs the helper's command lines over the daemon, answered as a run of the helper would. */
-export function createMacDaemonTransport(client: Pick<MacDaemonClient, 'call'>) {
+export function createDaemonMacTransport(client: Pick<AxDaemonMacClient, 'call'>) {
   return {
     async run(
       helperPath: string,

@@ -8,7 +8,7 @@ import { readJsonLines } from './json-lines.ts'
 import { followHelper } from './lasting-helper.ts'
 import { HelperRunError } from './run-result.ts'
 import { MAX_LINE_CHARS, READY_TIMEOUT_MS, SERVE_START_FAILURES } from './server-limits.ts'
-import type { Road, RoadEvents, WindowsServerDeps } from './windows-server.ts'
+import type { AxServeDeps, Road, RoadEvents } from './windows-server.ts'
 
 /** Quick reads may run out of time now and then; so many within the window mean that the daemon hangs. */
 const QUICK_TIMEOUTS_MAX = 3
@@ -28,7 +28,7 @@ interface Daemon {
 }
 
 /** One daemon behind a named pipe. Quick reads and pictures go at once; input and heavy reads one after the other. */
-export function createDaemonRoad(deps: WindowsServerDeps, events: RoadEvents): Road {
+export function createDaemonRoad(deps: AxServeDeps, events: RoadEvents): Road {
   const { spawn, shuttingDown, readyTimeoutMs = READY_TIMEOUT_MS, now = Date.now } = deps
   let daemon: Daemon | undefined
   let failedStarts = 0
@@ -38,7 +38,7 @@ export function createDaemonRoad(deps: WindowsServerDeps, events: RoadEvents): R
   const queued = new Set<HelperJob>()
   const inFlight = new Map<number, HelperJob>()
 
-  function start(helperPath: string): void {
+  function startDaemon(helperPath: string): void {
     clearTimeout(restartTimer)
     restartTimer = undefined
     if (daemon || shuttingDown()) return
@@ -48,7 +48,7 @@ export function createDaemonRoad(deps: WindowsServerDeps, events: RoadEvents): R
       child = spawn(helperPath, ['daemon', `--parent-pid=${process.pid}`])
     } catch (error) {
       console.warn(`[jarn-desktop] ax-serve: daemon spawn threw (${messageOf(error)})`)
-      noteFailedStart()
+      if (++failedStarts >= SERVE_START_FAILURES) events.closed()
       return
     }
     const started: Daemon = { child, helperPath, ready: false }
@@ -59,11 +59,11 @@ export function createDaemonRoad(deps: WindowsServerDeps, events: RoadEvents): R
         const pipe = asObject(params)?.pipe
         if (method === 'daemon.ready' && typeof pipe === 'string' && !started.pipe) open(started, pipe)
       },
-      ({ why, code }) => lose(started, why, code),
+      ({ why, code }) => onDaemonGone(started, why, code),
       { maxChars: MAX_LINE_CHARS },
     )
     setTimeout(() => {
-      if (!started.ready) lose(started, `not ready within ${readyTimeoutMs}ms`, null)
+      if (!started.ready) onDaemonGone(started, `not ready within ${readyTimeoutMs}ms`, null)
     }, readyTimeoutMs).unref()
   }
 
@@ -76,10 +76,13 @@ export function createDaemonRoad(deps: WindowsServerDeps, events: RoadEvents): R
       sendNext()
     })
     started.pipe = pipe
-    pipe.on('error', () => lose(started, 'pipe error', null))
-    pipe.on('close', () => lose(started, 'pipe closed', null))
-    const tooLong = () => drop(started, 'pipe reply too long')
-    readJsonLines(pipe, (line) => started === daemon && take(line), { maxChars: MAX_LINE_CHARS, tooLong })
+    pipe.on('error', () => onDaemonGone(started, 'pipe error', null))
+    pipe.on('close', () => onDaemonGone(started, 'pipe closed', null))
+    const tooLong = () => dropDaemon(started, 'pipe reply too long')
+    readJsonLines(pipe, (line) => started === daemon && onPipeLine(line), {
+      maxChars: MAX_LINE_CHARS,
+      tooLong,
+    })
   }
 
   function noteFailedStart(): void {
@@ -91,19 +94,19 @@ export function createDaemonRoad(deps: WindowsServerDeps, events: RoadEvents): R
 
   function restartWhenNeeded(): void {
     const job = [...queued].at(-1)
-    if (job) scheduleRestart(job.helperPath)
+    if (job) scheduleDaemonRestart(job.helperPath)
   }
 
-  function scheduleRestart(helperPath: string): void {
+  function scheduleDaemonRestart(helperPath: string): void {
     if (daemon || restartTimer || shuttingDown()) return
     starts = starts.filter((at) => now() - at < STARTS_WINDOW_MS)
     if (starts.length < FREE_STARTS) {
-      start(helperPath)
+      startDaemon(helperPath)
       return
     }
     const delay = Math.min(RESTART_DELAY_MAX_MS, RESTART_DELAY_MS * 2 ** (starts.length - FREE_STARTS))
     console.warn(`[jarn-desktop] ax-serve: debouncing daemon restart (${delay}ms)`)
-    restartTimer = setTimeout(() => start(helperPath), delay).unref()
+    restartTimer = setTimeout(() => startDaemon(helperPath), delay).unref()
   }
 
   /** Forgets the daemon and ends it; what it was asked fails. */
@@ -122,14 +125,14 @@ export function createDaemonRoad(deps: WindowsServerDeps, events: RoadEvents): R
   }
 
   /** The daemon has ended by itself. */
-  function lose(lost: Daemon, why: string, code: number | null): void {
+  function onDaemonGone(lost: Daemon, why: string, code: number | null): void {
     if (lost !== daemon) return
     end(lost, 'gone', why, code)
     if (lost.ready) restartWhenNeeded()
     else noteFailedStart()
   }
 
-  function drop(dropped: Daemon, why: string): void {
+  function dropDaemon(dropped: Daemon, why: string): void {
     if (dropped !== daemon) return
     end(dropped, 'stopped', why, null)
     restartWhenNeeded()
@@ -151,15 +154,14 @@ export function createDaemonRoad(deps: WindowsServerDeps, events: RoadEvents): R
   const cancel = ({ id }: HelperJob) =>
     write({ id: events.nextId(), lane: 0, method: 'cancel', params: { targetId: id } })
 
-  function take({ id, method, params, result, error }: JsonObject): void {
+  function onPipeLine({ id, method, params, result, error }: JsonObject): void {
     if (method === 'watch.event') events.watched(asObject(params) ?? {})
     const job = inFlight.get(id as number)
     if (!job) return
     if (job.lane === 0) quickTimeouts = []
-    const failure = asObject(error)
     const run = asObject(result)
-    if (failure) {
-      const { code, message, reason } = failure
+    if (error) {
+      const { code, message, reason } = asObject(error) ?? {}
       job.fail(
         new HelperRunError(typeof message === 'string' && message ? message : `Command failed: ${job.word}`, {
           code: typeof code === 'number' ? code : 1,
@@ -188,14 +190,22 @@ export function createDaemonRoad(deps: WindowsServerDeps, events: RoadEvents): R
         job.fail(notRun(job, 'app is quitting', 'stopped'))
         return
       }
+      if (daemon && daemon.helperPath !== job.helperPath) end(daemon, 'stopped', 'helper path changed', null)
+      if (!daemon && !restartTimer) {
+        startDaemon(job.helperPath)
+        // The next road has taken the job.
+        if (failedStarts >= SERVE_START_FAILURES) return
+        if (!daemon) {
+          job.fail(notRun(job, 'daemon unavailable', 'unavailable'))
+          return
+        }
+      }
       job.onSettled = () => {
         queued.delete(job)
         if (inFlight.delete(job.id)) sendNext()
       }
       queued.add(job)
-      if (daemon && daemon.helperPath !== job.helperPath) drop(daemon, 'helper path changed')
-      if (!daemon && !restartTimer) start(job.helperPath)
-      else sendNext()
+      sendNext()
     },
     timedOut(job) {
       if (job.lane === 3) cancel(job)
@@ -205,13 +215,13 @@ export function createDaemonRoad(deps: WindowsServerDeps, events: RoadEvents): R
       }
       // Before its answer, which would have the next job sent to a daemon that hangs.
       inFlight.delete(job.id)
-      if (daemon) drop(daemon, `${job.word} passed ${job.timeoutMs}ms`)
+      if (daemon) dropDaemon(daemon, `${job.word} passed ${job.timeoutMs}ms`)
       job.fail(timedOut(job, true))
-      scheduleRestart(job.helperPath)
+      scheduleDaemonRestart(job.helperPath)
     },
     aborted(job) {
       if (job.lane === 3) cancel(job)
     },
-    prewarm: start,
+    prewarm: startDaemon,
   }
 }

@@ -1,9 +1,9 @@
 import type { HelperJob } from './helper-job.ts'
 import type { HelperRunError } from './run-result.ts'
-import type { Road, WindowsServerDeps } from './windows-server.ts'
+import type { AxServeDeps, Road } from './windows-server.ts'
 
 /** Each job in a process of its own, one after the other. */
-export function createOneShotRoad({ runOnce }: WindowsServerDeps): Road {
+export function createOneShotRoad({ runOnce }: AxServeDeps): Road {
   let last = Promise.resolve()
 
   async function work(job: HelperJob): Promise<void> {

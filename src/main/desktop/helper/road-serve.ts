@@ -10,13 +10,13 @@ import { type HelperJob, notRun, runOf, timedOut } from './helper-job.ts'
 import { followHelper } from './lasting-helper.ts'
 import { HelperRunError } from './run-result.ts'
 import { MAX_LINE_CHARS, READY_TIMEOUT_MS, SERVE_START_FAILURES } from './server-limits.ts'
-import type { Road, RoadEvents, WindowsServerDeps } from './windows-server.ts'
+import type { AxServeDeps, Road, RoadEvents } from './windows-server.ts'
 
 const exitedDuring = ({ word }: HelperJob, code: number | null = null) =>
   new HelperRunError(`jarn-ax-win serve exited during ${word}`, { code: code || 1 })
 
 /** One process that takes jobs on its standard input, one at a time. */
-export function createServeRoad(deps: WindowsServerDeps, events: RoadEvents): Road {
+export function createServeRoad(deps: AxServeDeps, events: RoadEvents): Road {
   const { spawn, shuttingDown, readyTimeoutMs = READY_TIMEOUT_MS } = deps
   let supervisor = initialDaemonSupervisorState
   let helperPath = ''
@@ -24,7 +24,7 @@ export function createServeRoad(deps: WindowsServerDeps, events: RoadEvents): Ro
   let readyTimer: NodeJS.Timeout | undefined
   const jobs = new Map<string, HelperJob>()
 
-  function supervise(event: DaemonSupervisorEvent): void {
+  function dispatchSup(event: DaemonSupervisorEvent): void {
     const { state, effects } = reduceDaemonSupervisor(supervisor, event, SERVE_START_FAILURES)
     supervisor = state
     for (const effect of effects) {
@@ -46,7 +46,10 @@ export function createServeRoad(deps: WindowsServerDeps, events: RoadEvents): Ro
     generation === supervisor.instanceGenId && ['starting', 'ready'].includes(supervisor.status)
 
   function startWhenNeeded(): void {
-    if (supervisor.queuedIds.length > 0 && !shuttingDown()) supervise({ type: 'start' })
+    const next = jobs.get(supervisor.queuedIds[0] ?? '')
+    if (!next || isCurrent(supervisor.instanceGenId) || shuttingDown()) return
+    helperPath = next.helperPath
+    dispatchSup({ type: 'start' })
   }
 
   function start(instanceGenId: number): void {
@@ -57,7 +60,7 @@ export function createServeRoad(deps: WindowsServerDeps, events: RoadEvents): Ro
       const when = supervisor.status === 'ready' ? '' : ' before ready'
       console.warn(`[jarn-desktop] ax-serve: helper gone (${why})${when}`)
       events.restarted()
-      supervise({ type: 'child_exit', instanceGenId })
+      dispatchSup({ type: 'child_exit', instanceGenId })
       interrupted?.fail(exitedDuring(interrupted, code))
     }
     readyTimer = setTimeout(() => {
@@ -74,29 +77,34 @@ export function createServeRoad(deps: WindowsServerDeps, events: RoadEvents): Ro
       if (!isCurrent(instanceGenId)) return
       if (line.ready === true) {
         clearTimeout(readyTimer)
-        supervise({ type: 'ready', instanceGenId })
+        dispatchSup({ type: 'ready', instanceGenId })
       } else if (String(line.id) === supervisor.inFlightId) active()?.answer(runOf(line, 1))
     }
     const tooLong = () => {
       if (!isCurrent(instanceGenId)) return
       const code = 'ERR_CHILD_PROCESS_STDIO_MAXBUFFER'
-      drop('reply too long', new HelperRunError('jarn-ax-win reply too long', { code }))
+      const interrupted = active()
+      drop('reply too long')
+      interrupted?.fail(new HelperRunError('jarn-ax-win reply too long', { code }))
       startWhenNeeded()
     }
     followHelper(child, take, ({ why, code }) => gone(why, code), { maxChars: MAX_LINE_CHARS, tooLong })
   }
 
-  function drop(why: string, failure?: HelperRunError): void {
-    const interrupted = active()
+  function drop(why: string): void {
     clearTimeout(readyTimer)
     console.warn(`[jarn-desktop] ax-serve: helper stopped (${why})`)
     events.restarted()
-    supervise({ type: 'stop' })
-    interrupted?.fail(failure ?? exitedDuring(interrupted))
+    dispatchSup({ type: 'stop' })
   }
 
   function write(job: HelperJob): void {
-    if (job.send()) child?.stdin?.write(`${JSON.stringify({ id: job.id, args: job.args })}\n`)
+    if (job.helperPath !== helperPath) {
+      // It stays the first in line, for a process of its own helper.
+      supervisor = { ...supervisor, inFlightId: null, queuedIds: [String(job.id), ...supervisor.queuedIds] }
+      drop('helper path changed')
+      startWhenNeeded()
+    } else if (job.send()) child?.stdin?.write(`${JSON.stringify({ id: job.id, args: job.args })}\n`)
   }
 
   return {
@@ -110,29 +118,25 @@ export function createServeRoad(deps: WindowsServerDeps, events: RoadEvents): Ro
       jobs.set(id, job)
       job.onSettled = () => {
         jobs.delete(id)
-        if (id !== supervisor.inFlightId) supervise({ type: 'abort_queued', id })
-        else supervise({ type: 'request_settled', id, instanceGenId: supervisor.instanceGenId })
+        if (id !== supervisor.inFlightId) dispatchSup({ type: 'abort_queued', id })
+        else dispatchSup({ type: 'request_settled', id, instanceGenId: supervisor.instanceGenId })
       }
-      if (job.helperPath !== helperPath) {
-        if (isCurrent(supervisor.instanceGenId)) drop('helper path changed')
-        helperPath = job.helperPath
-      }
-      supervise({ type: 'enqueue', id })
+      dispatchSup({ type: 'enqueue', id })
       startWhenNeeded()
     },
     timedOut(job) {
       console.warn(`[jarn-desktop] ax-serve: helper stopped (${job.word} passed ${job.timeoutMs}ms)`)
       events.restarted()
       const { instanceGenId } = supervisor
-      supervise({ type: 'request_timeout', id: String(job.id), instanceGenId })
+      dispatchSup({ type: 'request_timeout', id: String(job.id), instanceGenId })
       job.fail(timedOut(job, true))
       // The next job finds a process that waits for it.
-      if (!shuttingDown()) supervise({ type: 'start' })
+      if (!shuttingDown()) dispatchSup({ type: 'start' })
     },
     aborted() {},
     prewarm(path) {
       helperPath = path
-      if (!shuttingDown()) supervise({ type: 'start' })
+      if (!shuttingDown()) dispatchSup({ type: 'start' })
     },
   }
 }

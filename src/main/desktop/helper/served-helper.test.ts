@@ -72,6 +72,20 @@ describe.each<[SystemName, object]>([
     expect(await ask('dump')).toEqual(expect.arrayContaining([expect.objectContaining({ label: 'Note' })]))
   })
 
+  test('when the whole helper hangs, every caller has an answer, also who waits in line', async () => {
+    const { ask, runHelper } = setUp(system)
+    await ask('frontapp')
+    children.at(-1)!.kill('SIGSTOP')
+    const lines = ['frontapp', 'mouse_move 1 1', 'capture_status', 'dump', 'listwindows']
+    const started = performance.now()
+    const outcomes = await Promise.allSettled(
+      lines.map((line) => runHelper(line.split(' '), { timeout: 300 })),
+    )
+    expect(outcomes.map(({ status }) => status)).toEqual(lines.map(() => 'rejected'))
+    // Below every wait that isn't the caller's own.
+    expect(performance.now() - started).toBeLessThan(4500)
+  })
+
   test('without a helper that stays, each command has a process of its own', async () => {
     const { ask, run, axServed } = setUp(system, { serves: false })
     expect(axServed(mac.helperPath, ['frontapp'])).toBeNull()
@@ -79,12 +93,27 @@ describe.each<[SystemName, object]>([
     expect(run).toHaveBeenCalledOnce()
   })
 
-  test('a daemon that never starts keeps nobody from the helper', async () => {
-    await mac.person.call('breakHelper', { command: 'daemon', how: 'die' })
-    const { ask } = setUp(system)
-    expect(await ask('frontapp')).toMatchObject(notes)
-    await mac.person.call('breakHelper', { command: 'daemon', how: null })
+  test('a stop drops the input that waits', async () => {
+    const { ask, runHelper, cancelQueuedInput } = setUp(system)
+    await ask('frontapp')
+    await mac.person.call('breakHelper', { command: 'mouse_move', how: 'hang' })
+    runHelper(['mouse_move', '1', '1'], { timeout: 60_000 }).catch(() => {})
+    const waiting = runHelper(['keys', 'a'], { timeout: 60_000 })
+    await ask('frontapp')
+    cancelQueuedInput('stop')
+    await expect(waiting).rejects.toMatchObject({ code: 'ABORT_ERR' })
+    await mac.person.call('breakHelper', { command: 'mouse_move', how: null })
   })
+})
+
+test('where no daemon starts, a Mac’s served command fails for good, and Windows goes on to serve', async () => {
+  await mac.person.call('breakHelper', { command: 'daemon', how: 'die' })
+  const { ask, run } = setUp('darwin')
+  await expect(ask('frontapp')).rejects.toThrow('Daemon unavailable')
+  expect(run).not.toHaveBeenCalled()
+  const { stdout } = await setUp('win32').runHelper(['frontapp'], { timeout: 25_000 })
+  expect(JSON.parse(stdout)).toMatchObject({ exe: 'Notes.exe' })
+  await mac.person.call('breakHelper', { command: 'daemon', how: null })
 })
 
 test('commands with more to read than their words are never served', async () => {
@@ -105,4 +134,6 @@ test('the Mac is worked by typed operations', async () => {
   expect(await backend.ax.focusedElement()).toMatchObject({
     result: { label: 'Note', value: expect.stringContaining('--delay-ms=5 is text too') },
   })
+  // The helper's refusal is told from a lost daemon by what it carries.
+  expect(await backend.ax.terminalText(1)).toMatchObject({ error: { data: { error: 'no-window' } } })
 })

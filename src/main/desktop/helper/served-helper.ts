@@ -3,11 +3,11 @@ import type { OperatingSystem } from '../../../platform/operating-system.ts'
 import { type AxPolicy, createAxBackend } from './ax-backend.ts'
 import { laneForAxCommand } from './command-lanes.ts'
 import type { HelperChildren } from './helper-children.ts'
-import { createMacDaemonClient, DAEMON_UNAVAILABLE } from './mac-daemon-client.ts'
-import { createMacDaemonTransport } from './mac-daemon-transport.ts'
+import { createAxDaemonMacClient } from './mac-daemon-client.ts'
+import { createDaemonMacTransport } from './mac-daemon-transport.ts'
 import { runHelperProcess } from './run-once.ts'
 import { type AxCliResult, type AxRunOptions, HelperRunError, type RunHelper } from './run-result.ts'
-import { createWindowsServer } from './windows-server.ts'
+import { createAxServe } from './windows-server.ts'
 
 interface ServedHelperDeps extends Pick<HelperChildren, 'trackHelperChild' | 'helperShutdownBegun'> {
   os: Pick<OperatingSystem, 'name' | 'run' | 'spawn'>
@@ -38,10 +38,10 @@ export function createServedHelper(deps: ServedHelperDeps) {
         label,
       )
 
-  const client = createMacDaemonClient({ spawnDaemon: spawn('ax-daemon-mac'), shuttingDown })
-  const transport = createMacDaemonTransport(client)
+  const client = createAxDaemonMacClient({ spawnDaemon: spawn('ax-daemon-mac'), shuttingDown })
+  const transport = createDaemonMacTransport(client)
   const stack = { client, transport, backend: createAxBackend({ client, axBinaryPath, policy }) }
-  const server = createWindowsServer({
+  const server = createAxServe({
     spawn: spawn('ax-serve'),
     runOnce: (helperPath, args, options) => runHelperProcess(os, helperPath, args, options),
     shuttingDown,
@@ -62,20 +62,14 @@ export function createServedHelper(deps: ServedHelperDeps) {
   const runHelperOnce: RunHelper = async (args, options) =>
     runHelperProcess(os, helperOrNone(), args, options)
 
-  /** By whichever road is there. */
+  /** By whichever road is there. A served run that fails is final: it may have been done, and must not be done twice. */
   const runHelper: RunHelper = async (args, options = {}) => {
-    const helperPath = helperOrNone()
-    const startedAt = performance.now()
-    try {
-      const served = options.input === undefined ? axServed(helperPath, args, options) : null
-      if (served) return await served
-    } catch (error) {
-      // Only what nobody was asked yet: anything else may have been done, and must not be done twice.
-      if ((error as Error).message !== DAEMON_UNAVAILABLE || shuttingDown()) throw error
-    }
-    const left = options.timeout && Math.max(1, Math.round(options.timeout - (performance.now() - startedAt)))
-    return runHelperProcess(os, helperPath, args, { ...options, ...(left ? { timeout: left } : {}) })
+    const served = options.input === undefined ? axServed(helperOrNone(), args, options) : null
+    return served ?? runHelperOnce(args, options)
   }
+
+  /** Drops the input that waits before Windows' helper. */
+  const cancelQueuedAxInput = (reason: string): void => void server.cancelQueuedInput(reason)
 
   return {
     /** The daemon of the Mac's helper, by typed operations and by command lines. */
@@ -90,10 +84,12 @@ export function createServedHelper(deps: ServedHelperDeps) {
       else if (os.name === 'win32') server.prewarm(helperPath)
     },
 
-    /** Drops the input that waits in or before the helper. */
+    cancelQueuedAxInput,
+
+    /** For a stop: drops the input that waits, also within the Mac's daemon. */
     cancelQueuedInput(reason: string): void {
       if (os.name === 'darwin') void client.cancelQueuedLane1()
-      else server.cancelQueuedInput(reason)
+      else cancelQueuedAxInput(reason)
     },
 
     runHelper,

@@ -1,9 +1,9 @@
 import { createOperations, createRecorder, isPlace, wordsOf } from './ax-operations.ts'
-import type { WindowsServer } from './windows-server.ts'
+import type { AxServe } from './windows-server.ts'
 
 /** The helper's operations over Windows' server: each gives what the command printed, or rejects. */
 export function createWinDaemonBackend(
-  server: Pick<WindowsServer, 'run'>,
+  server: Pick<AxServe, 'run'>,
   helperPath: string,
   allowed: () => boolean = () => true,
 ) {

@@ -7,7 +7,7 @@ import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { runTool } from '../../../platform/run-tool.ts'
 import { runHelperProcess } from './run-once.ts'
 import type { AxRunOptions } from './run-result.ts'
-import { createWindowsServer } from './windows-server.ts'
+import { createAxServe } from './windows-server.ts'
 
 const helper = join(import.meta.dirname, 'fake-helper.ts')
 const children: ChildProcess[] = []
@@ -28,11 +28,12 @@ const logged = (): string[] =>
 
 function setUp({ faults = [] as string[], quits = false } = {}) {
   const starts: string[] = []
-  const server = createWindowsServer({
+  const server = createAxServe({
     spawn(path, args) {
       const word = args[0]!
       starts.push(word)
       const fault = faults.find((each) => each.startsWith(word)) ?? ''
+      if (fault.endsWith('throw')) throw new Error('EPERM')
       const env = { ...process.env, FAKE_HELPER_FAULT: fault, TMPDIR: folder }
       const child = spawn(process.execPath, [path, ...args], { env, stdio: ['pipe', 'pipe', 'inherit'] })
       children.push(child)
@@ -83,8 +84,17 @@ test('output is taken up to a length, and a failed command fails', async () => {
     code: 3,
     stdout: '{"ok":true,"line":["dump","fail"]}',
   })
-  expect(await run('focused refuse')).toBe('Command failed: focused')
+  for (const how of ['refuse', 'grumble']) expect(await run(`keys ${how}`)).toBe('Command failed: keys')
   expect(starts).toEqual(['daemon'])
+})
+
+test.each([
+  [[], 'jarn-ax-win daemon stopped during dump', 'daemon stopped (pipe reply too long)'],
+  [['daemon crash'], 'jarn-ax-win reply too long', 'helper stopped (reply too long)'],
+])('a helper whose answer has no end is replaced: %j', async (faults, answer, line) => {
+  const { run } = setUp({ faults })
+  expect(await Promise.all([run('dump endless'), run('dump b')])).toEqual([answer, 'dump b'])
+  expect(logged()).toContain(line)
 })
 
 test('a daemon may miss quick reads twice; the third time it is replaced', async () => {
@@ -174,16 +184,29 @@ test('where no daemon starts, one process serves; where none does either, each c
   })
 })
 
+test('a daemon that can’t be spawned fails its job at once, until a serve process takes over', async () => {
+  const { run, starts } = setUp({ faults: ['daemon throw'] })
+  const unavailable = 'jarn-ax-win keys not run: daemon unavailable'
+  expect([await run('keys a'), await run('keys b'), await run('keys c')]).toEqual([
+    unavailable,
+    unavailable,
+    'keys c',
+  ])
+  expect(starts).toEqual(['daemon', 'daemon', 'daemon', 'serve'])
+  expect(logged()).toEqual(Array(3).fill('daemon spawn threw (EPERM)'))
+})
+
 test.each([
-  ['daemon stopped', []],
-  ['serve exited', ['daemon crash']],
-])('another helper takes over at once: %s', async (how, faults) => {
+  ['a daemon at once', [], 'jarn-ax-win daemon stopped during keys', 'daemon'],
+  ['a serve process when its turn comes', ['daemon crash'], 'keys slow', 'helper'],
+])('another helper takes over from %s', async (_case, faults, answer, stopped) => {
   const { server, run } = setUp({ faults })
   await run('keys a')
-  const running = run('keys hang')
+  const running = run('keys slow')
   const other = server.run(`${import.meta.dirname}/./fake-helper.ts`, ['keys', 'b'])
-  expect(await running).toBe(`jarn-ax-win ${how} during keys`)
+  expect(await running).toBe(answer)
   expect(JSON.parse((await other).stdout).line).toEqual(['keys', 'b'])
+  expect(logged().at(-1)).toBe(`${stopped} stopped (helper path changed)`)
 })
 
 test('nothing starts once Jarn quits, and nobody waits for a helper that never gets ready', async () => {

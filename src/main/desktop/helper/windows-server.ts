@@ -8,7 +8,7 @@ import { createOneShotRoad } from './road-one-shot.ts'
 import { createServeRoad } from './road-serve.ts'
 import type { AxCliResult, AxRunOptions } from './run-result.ts'
 
-export interface WindowsServerDeps {
+export interface AxServeDeps {
   /** Starts the helper with its input and output as pipes. */
   spawn(helperPath: string, args: string[]): ChildProcess
   runOnce(helperPath: string, args: readonly string[], options: AxRunOptions): Promise<AxCliResult>
@@ -39,13 +39,13 @@ export interface RoadEvents {
   watched(event: JsonObject): void
 }
 
-export type WindowsServer = ReturnType<typeof createWindowsServer>
+export type AxServe = ReturnType<typeof createAxServe>
 
 /**
  * Keeps Windows' helper running and gives it the jobs. A daemon does several at a time; where it can't start, a serve
  * process does one after the other; where that can't either, each job has a process of its own.
  */
-export function createWindowsServer(deps: WindowsServerDeps) {
+export function createAxServe(deps: AxServeDeps) {
   /** In the order in which they came. */
   const jobs = new Set<HelperJob>()
   const watchers = createListeners<[event: JsonObject]>('[jarn-desktop] ax-serve')
