@@ -13,6 +13,7 @@ test('an event keeps only what is needed to find the fault', () => {
       os: { name: 'macOS', kernel: 'some text' },
       device: { name: "Anna's Mac", arch: 'arm64' },
       mail: { a: 1 },
+      app: {},
     },
     logentry: { message: 'open /Users/anna/x', params: ['secret'] },
     exception: {

@@ -136,7 +136,8 @@ function scrubContexts(
 ): Record<string, Record<string, unknown>> {
   const kept: Record<string, Record<string, unknown>> = {}
   for (const name of ALLOWED_CONTEXTS) {
-    if (contexts[name]) kept[name] = scrubBag(contexts[name], CAP_TAG, 0, false)
+    const facts = scrubBag(contexts[name], CAP_TAG, 0, false)
+    if (Object.keys(facts).length > 0) kept[name] = facts
   }
   delete kept.device?.name
   return kept

@@ -123,6 +123,12 @@ test('the service gets each failure once, scrubbed, and analytics beside it', ()
   )
 })
 
+test('what was thrown is an exception to the service, also when it is no error', () => {
+  start(DSN)
+  reports.reportError(404, 'a.place')
+  expect(sent[0]!.parts[2].exception?.values).toMatchObject([{ value: '404', stacktrace: { frames: [] } }])
+})
+
 test('a page reports under its own name and never breaks the main process', () => {
   start(DSN)
   const event: ErrorEvent = {

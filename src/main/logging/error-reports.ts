@@ -64,7 +64,7 @@ export function describeSentryRuntime(): string {
 /** Reports one failure: to the error-reporting service when it runs, and to analytics. Never throws. */
 export function reportError(error: unknown, context: string | ErrorContext): void {
   const details = typeof context === 'string' ? { where: context } : context
-  if (send) sendEvent(() => eventOf(error, { ...details, where: details.where || 'unknown' }))
+  if (send) sendEvent(() => serviceEventOf(error, { ...details, where: details.where || 'unknown' }))
   else capturePostHogException(error, details)
 }
 
@@ -109,7 +109,7 @@ export function installPostHogCrashListeners(): void {
   if (listening) return
   listening = true
   const capture = (error: unknown, level: ErrorLevel) => {
-    if (send) sendEvent(() => eventOf(error, { level, handled: false }))
+    if (send) sendEvent(() => serviceEventOf(error, { level, handled: false }))
     else capturePostHogException(error, { level, handled: false })
   }
   process.on('uncaughtException', (error) => capture(error, 'fatal'))
@@ -132,6 +132,12 @@ function eventOf(error: unknown, { where, level = 'error', data, handled = true 
     stacktrace: { frames: parseStackText(stack) },
   }
   return { ...event, exception: { values: [exception] } }
+}
+
+/** To the service only a text is a message: whatever else was thrown is an exception, if one without a stack. */
+function serviceEventOf(error: unknown, context: ErrorContext): ErrorEvent {
+  if (typeof error === 'string' || error instanceof Error) return eventOf(error, context)
+  return eventOf(Object.assign(new Error(String(error)), { stack: undefined }), context)
 }
 
 function sendEvent(build: () => ErrorEvent): void {

@@ -4,6 +4,7 @@ import {
   readdirSync,
   readFileSync,
   rmSync,
+  statSync,
   type write,
   writeFileSync,
   writeSync,
@@ -53,6 +54,11 @@ test('a line is one line, whatever it says', () => {
   expect(formatLine(now, 'renderer:overlay', 'warning', 'one\r\n    at two\n\nthree')).toBe(
     '2025-01-31T09:15:02.123Z [renderer:overlay] warning: one | at two | three\n',
   )
+})
+
+test('nobody else may read the log', () => {
+  logFile()
+  expect([join(folder, 'logs'), path].map((made) => statSync(made).mode & 0o777)).toEqual([0o700, 0o600])
 })
 
 test('lines are in the file in their order, the last ones when the process ends', async () => {

@@ -128,7 +128,7 @@ export class LogFile {
 
   #open(): void {
     try {
-      mkdirSync(dirname(this.path), { recursive: true })
+      mkdirSync(dirname(this.path), { recursive: true, mode: 0o700 })
       this.#file = openSync(this.path, 'a', 0o600)
       this.#size = fstatSync(this.#file).size
     } catch (error) {

@@ -13,10 +13,10 @@ interface LogWriterDeps {
 
 /** The one way of every line into the log. */
 export function createLogWriter({ file, scrubDiagLine, now = Date.now }: LogWriterDeps) {
-  const levelOf = createLevelFilter()
+  const lineLevel = createLevelFilter()
   const repeats = new RepeatGate()
   return (source: string, rawLevel: string, message: string): void => {
-    const level = levelOf(rawLevel, message)
+    const level = lineLevel(rawLevel, message)
     if (level === undefined) return
     const text = scrubDiagLine(redactSecretShapes(message))
     if (text === undefined) return

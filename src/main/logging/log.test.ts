@@ -13,7 +13,7 @@ beforeEach(() => {
 afterEach(() => rmSync(folder, { recursive: true }))
 
 /** Runs a script in a process of its own, with the log started; gives the lines without their times. */
-async function logOf(script: string): Promise<string[]> {
+async function logOf(script: string, { unheard = false } = {}): Promise<string[]> {
   const module = JSON.stringify(new URL('./log.ts', import.meta.url).href)
   const start = `
     const { initFileLogging, attachRendererLogging } = await import(${module})
@@ -21,7 +21,9 @@ async function logOf(script: string): Promise<string[]> {
       folder: ${JSON.stringify(folder)}, version: '1.2.3', scrubDiagLine: (text) => text,
       logAppLaunch: () => console.log('launched'), pruneDiagBundles() {},
     })`
-  await promisify(execFile)(process.execPath, ['--input-type=module', '-e', `${start}\n${script}`])
+  const run = promisify(execFile)(process.execPath, ['--input-type=module', '-e', `${start}\n${script}`])
+  if (unheard) for (const stream of [run.child.stdout, run.child.stderr]) stream?.destroy()
+  await run
   return readFileSync(join(folder, 'jarn-desktop.log'), 'utf8')
     .trimEnd()
     .split('\n')
@@ -60,6 +62,19 @@ test('failures that nobody caught are logged, and the process goes on', async ()
     expect.stringMatching(/^\[main\] error: uncaughtException: Error: broken \| at /),
     '[main] log: still here',
   ])
+})
+
+test('a console that nobody reads any more is no failure', async () => {
+  const lines = await logOf(
+    `for (let i = 0; i < 5; i++) {
+      console.log('out')
+      console.error('err')
+      await new Promise((done) => setTimeout(done, 5))
+    }
+    process.exit(0)`,
+    { unheard: true },
+  )
+  expect(lines.slice(2)).toEqual(Array(5).fill(['[main] log: out', '[main] error: err']).flat())
 })
 
 test('the age of the process is told in hours and minutes', () => {

@@ -31,7 +31,7 @@ const complain = console.error.bind(console)
 
 const seenRejections = new Set<string>()
 
-function format(part: unknown): string {
+function fmt(part: unknown): string {
   return typeof part === 'string' ? part : inspect(part, { depth: 4, breakLength: Number.POSITIVE_INFINITY })
 }
 
@@ -46,7 +46,9 @@ function write(source: string, level: string, message: string): void {
 
 /** Opens the log file and mirrors the console into it. Without a file, the console is all there is. */
 export function initFileLogging(deps: FileLoggingDeps): void {
-  process.on('uncaughtException', (error) => console.error(`uncaughtException: ${format(error)}`))
+  // A closed pipe or a full disk behind the console would raise an exception for every line, and so for its own.
+  for (const stream of [process.stdout, process.stderr]) stream.on('error', () => {})
+  process.on('uncaughtException', (error) => console.error(`uncaughtException: ${fmt(error)}`))
   process.on('unhandledRejection', handleUnhandledRejection)
   process.on('exit', () => {
     exiting = true
@@ -61,7 +63,7 @@ export function initFileLogging(deps: FileLoggingDeps): void {
       const print = console[level].bind(console)
       console[level] = (...parts: unknown[]) => {
         print(...parts)
-        write('main', level, parts.map(format).join(' '))
+        write('main', level, parts.map(fmt).join(' '))
       }
     }
     deps.logAppLaunch()
@@ -77,7 +79,7 @@ function handleUnhandledRejection(reason: unknown): void {
   const signature = `${kind}|${rejectionHead(reason).slice(0, 200)}`
   if (seenRejections.has(signature)) return
   seenRejections.add(signature)
-  console[kind === 'network' ? 'warn' : 'error'](`unhandledRejection class=${kind}: ${format(reason)}`)
+  console[kind === 'network' ? 'warn' : 'error'](`unhandledRejection class=${kind}: ${fmt(reason)}`)
   if (kind === 'disk-full') {
     reportPersistence({ store: 'main-process', ok: false, diskFull: true, code: 'ENOSPC' })
   }

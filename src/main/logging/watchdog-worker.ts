@@ -61,7 +61,8 @@ export function watchMainThread(data: WatchdogData, judge: typeof judgeTick): vo
 
   function log(level: 'warn' | 'error', message: string): void {
     try {
-      appendFileSync(logPath, `${new Date().toISOString()} [main-watchdog] ${level}: ${message}\n`)
+      const line = `${new Date().toISOString()} [main-watchdog] ${level}: ${message}\n`
+      appendFileSync(logPath, line, { mode: 0o600 })
     } catch {
       // The main thread's own writer tells of a disk that takes no lines.
     }

@@ -1,5 +1,6 @@
 import { lstat, readdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
+import { numberOr } from '../../shared/json.ts'
 
 export const MB = 1024 * 1024
 
@@ -141,7 +142,7 @@ export class DiskBudget {
     let removed = 0
     if (producer.prune) {
       if (usedBytes > capBytes)
-        freedBytes = Math.max(0, await producer.prune({ capBytes, usedBytes, reason }))
+        freedBytes = Math.max(0, numberOr(await producer.prune({ capBytes, usedBytes, reason }), 0))
     } else if (dir !== undefined) {
       ;({ freedBytes, removed } = await pruneOldest(dir, capBytes, { maxEntries, minAgeMs, now: this.#now }))
     }

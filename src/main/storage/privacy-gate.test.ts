@@ -39,7 +39,8 @@ it('is open until the user closes it, and then stays closed', () => {
 it('tells a real change once, to every listener', () => {
   const heard: unknown[] = []
   const stops = [
-    onPrivacyGateChange(() => {
+    onPrivacyGateChange((settings) => {
+      Object.assign(settings, { axControl: true })
       throw new Error('a broken listener')
     }),
     onPrivacyGateChange((settings) => heard.push(settings)),

@@ -1,14 +1,10 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
+import type { PrivacyGateSettings } from '../../shared/ipc-settings.ts'
+import { asObject, parseJson } from '../../shared/json.ts'
 import { createListeners } from '../../shared/listeners.ts'
 import { errorCode } from './disk-full.ts'
 import { DurableFile } from './durable-file.ts'
-
-/** The user's two switches that cut Jarn off from the screen, and from reading and operating apps. */
-export interface PrivacyGateSettings {
-  readonly screenCapture: boolean
-  readonly axControl: boolean
-}
 
 interface PrivacyGateDeps {
   /** The user data folder. */
@@ -27,7 +23,11 @@ let file: DurableFile | undefined
 let settings: PrivacyGateSettings | undefined
 let saidNotRead = false
 const listeners = createListeners<[settings: PrivacyGateSettings]>('[jarn-desktop] the privacy gate')
-export const onPrivacyGateChange = listeners.add
+
+/** Each listener gets a copy of its own. Gives the function that ends it. */
+export function onPrivacyGateChange(listener: (settings: PrivacyGateSettings) => void): () => void {
+  return listeners.add((next) => listener({ ...next }))
+}
 
 /** Called once at start-up; until then both switches are off. */
 export function configurePrivacyGate(given: PrivacyGateDeps): void {
@@ -46,17 +46,12 @@ function readStored(path: string): PrivacyGateSettings | undefined {
   } catch (error) {
     return errorCode(error) === 'ENOENT' ? { screenCapture: true, axControl: true } : undefined
   }
-  try {
-    const { screenCapture, axControl } = JSON.parse(text)
-    if (typeof screenCapture === 'boolean' && typeof axControl === 'boolean')
-      return { screenCapture, axControl }
-  } catch {
-    // Damaged: nothing explicit was read.
-  }
-  return undefined
+  const { screenCapture, axControl } = asObject(parseJson(text)) ?? {}
+  if (typeof screenCapture !== 'boolean' || typeof axControl !== 'boolean') return undefined
+  return { screenCapture, axControl }
 }
 
-export function readPrivacyGate(): PrivacyGateSettings {
+export function readPrivacyGate(): Readonly<PrivacyGateSettings> {
   if (settings) return settings
   settings = file && readStored(file.path)
   if (settings) return settings
@@ -84,7 +79,7 @@ export function setPrivacyGate(patch: { screenCapture?: unknown; axControl?: unk
     console.log(
       `[jarn-desktop] privacy gate → screenCapture=${next.screenCapture} axControl=${next.axControl}`,
     )
-    listeners.tell({ ...next })
+    listeners.tell(next)
   }
   return next
 }
