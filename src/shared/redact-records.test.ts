@@ -9,6 +9,7 @@ test('gives the judge the same text for the same state, without secrets', () => 
     z: [1, undefined, null, 'write to ada@example.com'],
     a: { url: 'https://a.example/x?q=1', gone: undefined },
     accessToken: 5,
+    Authorization: 'hunter2',
     screenshot: FRAME,
     screenshots: ['iVBORw0'],
     image: 'iVBORw0',
@@ -16,6 +17,7 @@ test('gives the judge the same text for the same state, without secrets', () => 
   }
   expect(JSON.stringify(scrubVerdictState(state))).toBe(
     JSON.stringify({
+      Authorization: '[redacted]',
       a: { url: 'a.example/x' },
       accessToken: '[redacted]',
       hasImage: true,
@@ -105,6 +107,18 @@ test('keeps of a journal record what tells how the turn went', () => {
   const cyclic: Record<string, unknown> = { op: 'type' }
   cyclic.input = cyclic
   expect(JSON.stringify(redactValue(cyclic)).length).toBeLessThan(1000)
+})
+
+const LONG_PATH = `docs.example/${'chapter/'.repeat(10)}end`
+
+test.each([
+  [`https://${LONG_PATH}?q=1`, LONG_PATH],
+  [` ${LONG_PATH}#top`, LONG_PATH],
+  ['a.example/by/ada@example.com/list', 'a.example/by/[redacted]/list'],
+  ['a.example/token%3Dabc/ghp_0123456789abcdef', 'a.example/[redacted]/[redacted]'],
+  ['%2FUsers%2Fada%2Fnotes', '22 chars [redacted]'],
+])('keeps of an address in the journal every segment that is no secret: %s', (url, kept) => {
+  expect(redactValue({ url })).toEqual({ url: kept })
 })
 
 const typed = `pay with ${CARD}`

@@ -8,10 +8,11 @@ import {
   redactUrl,
   SENSITIVE_VALUE_SHAPE,
   scrubScreenText,
-  scrubVerdictString,
+  scrubUrl,
+  TOKEN_ONCE,
 } from './redact.ts'
 import { ID_KEY } from './scrub-screen.ts'
-import { isSecretName, JWT, VENDOR_KEY } from './scrub-shapes.ts'
+import { isSecretName } from './scrub-shapes.ts'
 
 const STATE_MAX_DEPTH = 12
 
@@ -152,8 +153,7 @@ const isTypeAction = ({ type, action, op, name }: JsonObject) =>
   [type, action, op, name].some((word) => TYPING.has(word))
 
 /** Ids are as random as keys are, but a key by its form is no id. */
-const isSafeId = (text: string) =>
-  SAFE_ID.test(text) && [JWT, VENDOR_KEY].every((shape) => text.search(shape) < 0)
+const isSafeId = (text: string) => SAFE_ID.test(text) && !TOKEN_ONCE.test(text)
 
 function scrubString(text: string, key: string): string | undefined {
   if (BLOB.test(text)) return undefined
@@ -161,7 +161,7 @@ function scrubString(text: string, key: string): string | undefined {
   // Of a secret that the cut goes through, nothing may stay: its first half would not be recognised.
   const searched =
     text.length > PRE_SCRUB_CAP ? text.slice(0, PRE_SCRUB_CAP).replace(/(?<!\S)\S*$/, '') : text
-  const clean = scrubVerdictString(searched, key)
+  const clean = isLinkName(key) ? scrubUrl(searched) : scrubScreenText(searched)
   return clean.length > JOURNAL_MAX_TEXT ? `${clean.slice(0, JOURNAL_MAX_TEXT)}…` : clean
 }
 

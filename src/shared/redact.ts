@@ -14,9 +14,12 @@ const mixedRun = (min: number) =>
     String.raw`(?<![A-Za-z\d])(?=[A-Z\d]*[a-z])(?=[a-z\d]*[A-Z])(?=[A-Za-z]*\d)[A-Za-z\d]{${min},}`,
     'g',
   )
+const MIXED_RUN = mixedRun(20)
+/** A web token or a vendor's key, anywhere in a text. */
+export const TOKEN_ONCE = new RegExp(`${JWT.source}|${VENDOR_KEY.source}`)
 /** A text that merely has a key in it still tells something without the key. */
-const KEY_PREFIX = new RegExp(`^(?:${JWT.source}|${VENDOR_KEY.source})`)
-const SECRET_SHAPES = [EMAIL, KEY_PREFIX, POSIX_HOME_PATH, WIN_HOME_PATH, mixedRun(20)]
+const KEY_PREFIX = new RegExp(`^(?:${TOKEN_ONCE.source})`)
+const SECRET_SHAPES = [EMAIL, KEY_PREFIX, POSIX_HOME_PATH, WIN_HOME_PATH, MIXED_RUN]
 
 /** A payment card's number or a social-security number. */
 export const SENSITIVE_VALUE_SHAPE = /(?<!\d)(?:(?:\d[ -]?){13,18}\d|\d{3}-\d{2}-\d{4})(?!\d)/
@@ -60,7 +63,6 @@ const CREDENTIAL_MARK = /-----|\b(?:bearer|basic|dpop)[ \t]/i
 const RANDOM_RUN = /[\w-]{20}/
 /** The keys of vendors begin with a word of their own, most of them set off. */
 const KEY_BEGINNING = /[_.-][\w-]{8}|A[KS]IA|AIza|eyJ/
-const KEY = new RegExp(`${JWT.source}|${VENDOR_KEY.source}`)
 const SHORTEST_KEY = 13
 
 function mayHide(text: string): boolean {
@@ -72,16 +74,16 @@ function mayHide(text: string): boolean {
     ((kinds & ASSIGNMENT) !== 0 && SECRET_ASSIGNMENT.test(text)) ||
     ((kinds & GAP) !== 0 && CREDENTIAL_MARK.test(text)) ||
     ((kinds & MIXED) === MIXED && RANDOM_RUN.test(text)) ||
-    (text.length >= SHORTEST_KEY && KEY_BEGINNING.test(text) && KEY.test(text))
+    (text.length >= SHORTEST_KEY && KEY_BEGINNING.test(text) && TOKEN_ONCE.test(text))
   )
 }
 
 const WEB_ADDRESS = /https?:\/\/[^\s"<>]+/gi
 /** In code, what follows the address is code and must stay: "&" belongs to it only between two fields. */
 const WEB_ADDRESS_IN_CODE = /https?:\/\/(?:[^\s"'`<>()[\]{};|\\&]|&(?=[\w.%-]+=))+/gi
-const HOME_PREFIX =
+const HOME_PREFIX_G =
   /(?<![\w.~-])(?:\/(?:Users|home)\/|[a-z]:[\\/]{1,2}Users[\\/]{1,2})(?:[^\s\\/"'`<>|:;()]| (?=[\w.-]+[\\/]))+/gi
-const LONG_TOKEN = mixedRun(32)
+const LONG_TOKEN_G = mixedRun(32)
 
 /** In an address, only its start or the name of the folder of all users tells a home folder from a page. */
 const URL_HOME_PATH = /^\/?(?:home|~)\/[^/]|(?:^|[\\/])Users[\\/][^\\/]/
@@ -152,6 +154,8 @@ export function scrubUrlHostPath(hostPath: string): string {
   ].join('/')
 }
 
+const withoutQuery = (address: string) => address.replace(/[?#].*$/s, '').trim()
+
 /** An address as host and path, without the segments that look secret. */
 export function redactUrl(address: string): string {
   const trimmed = address.trim()
@@ -161,12 +165,17 @@ export function redactUrl(address: string): string {
   if (url && (url.host || url.pathname.startsWith('/')))
     return scrubUrlHostPath(`${url.host}${url.pathname}`.replace(/\/$/, ''))
 
-  const text = trimmed.replace(/[?#].*$/s, '').trim()
+  const text = withoutQuery(trimmed)
   if (isHomePath(text)) return withoutText(text)
   if (looksSecret(text)) return redactTyped(text)
   return maskPrivate(scrubUrlHostPath(text))
-    .replace(/[ \t]*[=:][ \t]*(?=\[redacted\])/g, ' ')
+    .replace(/[ \t]{0,3}[=:][ \t]{0,3}(?=\[redacted\])/g, ' ')
     .slice(0, MAX_UNPARSED_URL)
+}
+
+/** An address for the journal. One without a scheme is a host and a path already, and keeps its length. */
+export function scrubUrl(address: string): string {
+  return /^\s*[a-z][a-z\d+.-]*:/i.test(address) ? redactUrl(address) : scrubUrlHostPath(withoutQuery(address))
 }
 
 /** Whether a field of this name holds an address. */
@@ -192,7 +201,7 @@ export function scrubCodeLine(line: string): string {
   const clean = line
     .replace(DATA_URI, REDACTED)
     .replace(WEB_ADDRESS_IN_CODE, (address) => redactUrl(address))
-    .replace(HOME_PREFIX, '~')
+    .replace(HOME_PREFIX_G, '~')
     .replace(EMAIL, '[email]')
-  return maskSecrets(clean, REDACTED).replace(LONG_TOKEN, REDACTED)
+  return maskSecrets(clean, REDACTED).replace(LONG_TOKEN_G, REDACTED)
 }

@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import { scrubCodeLine, scrubVerdictString } from './redact.ts'
+import { redactUrl, scrubCodeLine, scrubVerdictString } from './redact.ts'
 import { redactText } from './scrub.ts'
 import { maskScreenSecrets } from './scrub-screen.ts'
 import { entropicKey, redactSecretShapes } from './scrub-shapes.ts'
@@ -13,6 +13,7 @@ describe('redactSecretShapes', () => {
     ['a private key that was cut off', 'x -----BEGIN PRIVATE KEY-----\nMIIEow', 'x [private-key-redacted]'],
     ['a web token', `got ${JWT}, kept`, 'got [token-redacted], kept'],
     ['an authorisation header', 'Authorization: Bearer abcdef', 'Authorization: Bearer [token-redacted]'],
+    ['a header without a scheme', 'Authorization: abc123def456', 'Authorization: [token-redacted]'],
     ['a quoted header', '"authorization":"Basic dXNlcjpw"', '"authorization":"Basic [token-redacted]"'],
     ['a credential by its scheme', 'sent Bearer a1b2c3d4e5', 'sent Bearer [token-redacted]'],
     ['vendor keys', 'sk-proj-abcdefghijklmnop ghp_0123456789abcdef', '[key-redacted] [key-redacted]'],
@@ -36,7 +37,7 @@ describe('redactSecretShapes', () => {
 
   test.each([
     '',
-    'a basic understanding of JavaScript; the token expired, 500 tokens left',
+    'a basic understanding of JavaScript; the token expired, 500 tokens left; authorization: required',
     'clientSecret=set (40 chars), token: none, { password: undefined }',
     'frame fr_0123456789abcdef0123456789abcdef, ask 550e8400-e29b-41d4-a716-446655440000',
     'at watchRendererProcessGone2 (/Applications/Jarn.app/Contents/Resources/app.asar/out/main/chunk-B2SuLEVF.js:12:4)',
@@ -73,6 +74,7 @@ const HOSTILE = [
   'token: \\"',
   "secret='a ",
   'cookie:a&',
+  'cookie:no)',
   '://a:',
   'https://',
   'Password Aa1!',
@@ -90,6 +92,7 @@ describe.each([
   ['redactText', redactText],
   ['scrubVerdictString', scrubVerdictString],
   ['scrubCodeLine', scrubCodeLine],
+  ['redactUrl', (text: string) => redactUrl(`a${text}b`)],
 ])('%s', (_, mask) => {
   /** The milliseconds that this thread worked: how busy the machine is does not count. */
   const time = (text: string) => {

@@ -28,9 +28,9 @@ const VENDOR_KEYS = [
 export const VENDOR_KEY = new RegExp(`(?<![A-Za-z0-9])(?:${VENDOR_KEYS.join('|')})`, 'g')
 
 const AUTH_SCHEME =
-  /(?<![\w-])(?:(authorization\\*["']?[ \t]{0,3}[:=][ \t]{0,3}\\*["']?)(bearer|basic|digest|dpop|negotiate|token|apikey|aws4-hmac-sha256)|(bearer|basic|dpop))[ \t]+([^\s"'\\,;<>]+)/gi
+  /(?<![\w-])(?:(authorization\\*["']?[ \t]{0,3}[:=][ \t]{0,3}\\*["']?)(?:(bearer|basic|digest|dpop|negotiate|token|apikey|aws4-hmac-sha256)[ \t]+)?|(bearer|basic|dpop)[ \t]+)([^\s"'\\,;<>]+)/gi
 
-/** Tells a credential from the word that follows "basic" or "bearer" in a sentence. */
+/** Tells a credential from the word that follows "basic", "bearer" or "authorization:" in a sentence. */
 const CREDENTIAL = /^(?=.{8})(?:.*[\d=]|.*[a-z][A-Z].*[a-z][A-Z])/
 
 export const SECRET_NAME =
@@ -42,7 +42,7 @@ const SECRET_VALUE = [
   String.raw`(')(?:[^'\\\n]+|\\.)*`,
   String.raw`(\\+")(?:[^"\\\n]+|\\{2,}"?|\\(?!"))*`,
   // A cookie's value goes on behind its semicolons.
-  String.raw`(?<=cookie: ?)[^\s"',;&<>=]+=[^"'\n]+`,
+  String.raw`(?<=cookie: ?)[^\s"',;:&<>=]+=[^"'\n]+`,
   // What is said of a secret is no secret.
   String.raw`(?!(?:true|false|null|undefined|none|nil|set|unset|yes|no|missing|absent|empty|[{[])(?![^\s,;)\]}"']))[^\s"',;&<>]+`,
 ]
@@ -51,7 +51,7 @@ const SECRET_FIELD = new RegExp(
   'gi',
 )
 
-const SECRET_KEY = new RegExp(`(?:${SECRET_NAME})$`, 'i')
+const SECRET_KEY = new RegExp(`(?:${SECRET_NAME}|authorization)$`, 'i')
 
 const LINK_PASSWORD = /(:\/\/[^\s:/@"'<>]*:)[^\s/"'<>]+(?=@)/g
 
@@ -88,8 +88,8 @@ export function isSecretName(name: string): boolean {
 
 function maskAuthorization(text: string, mark: string): string {
   return text.replace(AUTH_SCHEME, (all, header, named, scheme, credential) => {
-    if (header) return `${header}${named} ${mark}`
-    return CREDENTIAL.test(credential) ? `${scheme} ${mark}` : all
+    if (named) return `${header}${named} ${mark}`
+    return CREDENTIAL.test(credential) ? `${header ?? `${scheme} `}${mark}` : all
   })
 }
 
