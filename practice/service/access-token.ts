@@ -1,6 +1,8 @@
 import { createHmac, timingSafeEqual } from 'node:crypto'
 
 export interface AccessClaims {
+  /** Tells apart the tokens that a session gets within one second. */
+  jti: string
   sub: string
   session_id: string
   email: string

@@ -65,6 +65,7 @@ export function createAccounts(sql: Sql, settings: ServiceSettings) {
     const iat = Math.floor(Date.now() / 1000)
     const exp = iat + settings.accessTokenSeconds
     const claims = {
+      jti: randomUUID(),
       sub: user.id,
       session_id: sessionId,
       email: user.email,
