@@ -1,6 +1,6 @@
 import { subscribe } from 'node:diagnostics_channel'
 import { readdirSync, readFileSync, statSync } from 'node:fs'
-import type { ServerResponse } from 'node:http'
+import type { IncomingMessage, ServerResponse } from 'node:http'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { expect, it } from 'vitest'
@@ -10,8 +10,11 @@ const jarn = jarnForTests()
 
 /** All tokens that the service has given to Jarn. */
 const tokens = new Set<string>()
+/** The device that the latest request to each path named. */
+const devices = new Map<unknown, unknown>()
 subscribe('http.server.request.start', (message) => {
-  const { response } = message as { response: ServerResponse }
+  const { request, response } = message as { request: IncomingMessage; response: ServerResponse }
+  devices.set(request.url, request.headers['x-jarn-device'])
   const end = response.end.bind(response)
   response.end = (...args: unknown[]) => {
     for (const [, token] of String(args[0]).matchAll(/"(?:access|refresh)_token":"([^"]+)"/g))
@@ -38,6 +41,35 @@ const askBackend = (times: number) =>
       .then((answers) => answers.map(({ status }) => status))`,
   )
 
+async function statusesOf(name: string) {
+  const requests = await jarn.service.requests()
+  return requests.filter(({ path }) => path.includes(name)).map(({ status }) => status)
+}
+
+/** The island's card hangs over the address field, and takes clicks until it has folded away. */
+async function browse(address: string) {
+  await jarn.person.call('openApp', { name: 'Browser' })
+  await soon(jarn.island).not.toContain('Sign in to Jarn')
+  const uncovered = `(() => {
+    const island = document.querySelector('iframe[title="Jarn island"]').getBoundingClientRect()
+    const field = document.querySelector('[data-app=Browser] input[aria-label=Address]')?.getBoundingClientRect()
+    return island.bottom < field?.top
+  })()`
+  await soon(() => jarn.person.call('run', { script: uncovered })).toBe(true)
+  await jarn.browse(address)
+}
+
+async function signOut() {
+  await jarn.press('Jarn', '.tray')
+  await jarn.press('Sign out', '[role=menu]')
+  await soon(jarn.island).toContain('Signed out')
+}
+
+it('names the device already when it asks where the install came from', async () => {
+  const device = await jarn.run<string>('index.html', 'jarn.getDeviceId()')
+  await soon(() => devices.get('/functions/v1/desktop-install-attribution')).toBe(device)
+})
+
 it('makes an account whose address is confirmed by mail, and stays signed in without a token in the open', async () => {
   await jarn.press('Jarn', 'index.html')
   await jarn.fill('Email', 'island.html', 'ada@example.com')
@@ -45,7 +77,7 @@ it('makes an account whose address is confirmed by mail, and stays signed in wit
   await jarn.press('Continue', 'island.html')
   await soon(jarn.island).toContain('We sent a link to ada@example.com.')
   const [mail] = await jarn.service.mail()
-  await jarn.browse(mail!.link)
+  await browse(mail!.link)
   await soon(async () => (await jarn.service.requests()).map(({ path }) => path)).toContain('/auth/v1/verify')
 
   await jarn.press('Jarn', 'index.html')
@@ -60,24 +92,69 @@ it('makes an account whose address is confirmed by mail, and stays signed in wit
   expect(filesWith(tokens)).toEqual([])
 })
 
+it('refreshes once and replays once when a call is refused', async () => {
+  await jarn.service.reset()
+  await jarn.service.begin({ path: '/functions/v1/desktop-vibe-memory/goal', answer: 401, times: 1 })
+  expect(await askBackend(1)).toEqual([200])
+  expect(await statusesOf('refresh_token')).toEqual([200])
+  expect(await statusesOf('/desktop-vibe-memory/goal')).toEqual([401, 200])
+})
+
+it('says that a password is wrong, and lets the user give up waiting for the browser', async () => {
+  await signOut()
+  await jarn.press('Jarn', 'index.html')
+  await jarn.fill('Email', 'island.html', 'ada@example.com')
+  await jarn.fill('Password', 'island.html', 'a wrong guess')
+  await jarn.press('Continue', 'island.html')
+  await soon(jarn.island).toContain("the password doesn't match")
+
+  await jarn.press('Continue with Apple', 'island.html')
+  await soon(async () => (await statusesOf('/provider')).length).toBeGreaterThan(0)
+  await soon(jarn.island).not.toContain('Sign in to Jarn')
+  await jarn.press('Jarn', 'index.html')
+  await soon(jarn.island).toContain('Finish in your browser.')
+  await jarn.press('Cancel', 'island.html')
+  await soon(jarn.island).not.toContain('Finish in your browser.')
+  expect(await jarn.island()).not.toMatch(/didn't finish|doesn't match/)
+})
+
+it('asks before a link of the web site signs anyone in', async () => {
+  async function followLink() {
+    const body = new URLSearchParams({
+      action: 'sign in',
+      email: 'ada@example.com',
+      password: 'a good secret',
+    })
+    const page = await fetch(`${jarn.serviceAddress}/site`, { method: 'POST', body })
+    await browse(/jarn:\/\/auth\/handoff\?token=[\w-]+/.exec(await page.text())![0])
+  }
+  await followLink()
+  await jarn.press('Stay signed out', '[role=alertdialog]')
+  await soon(() => statusesOf('/logout')).toEqual([204])
+  expect(await session()).toBeNull()
+
+  await followLink()
+  await jarn.press('Sign in as ada@example.com', '[role=alertdialog]')
+  await soon(jarn.island).toContain('Signed in')
+})
+
 it('refreshes once when twenty calls at once are refused', async () => {
   await jarn.service.expireAccessTokens()
   await jarn.service.reset()
   expect(await askBackend(20)).toEqual(Array(20).fill(200))
-  const requests = await jarn.service.requests()
-  const statusesOf = (name: string) =>
-    requests.filter(({ path }) => path.includes(name)).map(({ status }) => status)
-  expect(statusesOf('refresh_token')).toEqual([200])
-  expect(statusesOf('/desktop-vibe-memory').sort()).toEqual([...Array(20).fill(200), ...Array(20).fill(401)])
+  expect(await statusesOf('refresh_token')).toEqual([200])
+  // A call that leaves after the refresh has the new token already.
+  const statuses = await statusesOf('/desktop-vibe-memory/goal')
+  expect(statuses.filter((status) => status !== 401)).toEqual(Array(20).fill(200))
+  expect(statuses.length).toBeGreaterThan(20)
+  expect(statuses.length).toBeLessThanOrEqual(40)
 })
 
 it('signs out, and in again by the browser', async () => {
   // The next test waits for the end of a token.
   await jarn.stopService()
   await jarn.startService({ accessTokenSeconds: 2 })
-  await jarn.press('Jarn', '.tray')
-  await jarn.press('Sign out', '[role=menu]')
-  await soon(jarn.island).toContain('Signed out')
+  await signOut()
   await jarn.press('Jarn', 'index.html')
   await jarn.press('Continue with Google', 'island.html')
   await jarn.submitInBrowser('Sign in with Google')

@@ -1,10 +1,10 @@
 import type { Application } from '../../platform/application.ts'
 import { clamp } from '../../shared/clamp.ts'
 import type { AuthResult, MailResult, SessionLifecycle, SignInProvider } from '../../shared/ipc-account.ts'
-import type { JsonObject } from '../../shared/json.ts'
+import { asObject, type JsonObject, parseJson } from '../../shared/json.ts'
 import { messageOf } from '../../shared/message-of.ts'
 import { authHeaders } from './auth-headers.ts'
-import { explainRefusal, PASSWORD_MIN_LENGTH, PASSWORD_TOO_SHORT } from './auth-refusals.ts'
+import { errorCode, friendlyError, PASSWORD_MIN_LENGTH, PASSWORD_TOO_SHORT } from './auth-refusals.ts'
 import { AuthReplayBreaker } from './auth-replay.ts'
 import { type BrowserSignInDeps, DesktopAuthProvider, type SignInMethod } from './browser-sign-in.ts'
 import { type BrowserTabDeps, closeFrontmostBrowserTab } from './browser-tab.ts'
@@ -16,6 +16,7 @@ import {
   mayBelongTo,
   readJson,
   readTokenReply,
+  readUser,
   type StoredSession,
   sessionFrom,
   sessionLifecycle,
@@ -49,6 +50,7 @@ const PROACTIVE_MIN_MS = 1000
 const LISTENER_LINGER_MS = 2 * 60_000
 
 const UNREACHABLE = 'Could not reach Jarn. Check your connection and try again.'
+const NO_CONNECTION: Answer = { ok: false, error: UNREACHABLE, code: 'network' }
 const MISSING_INPUT: AuthResult = {
   ok: false,
   error: 'Enter your email and password.',
@@ -62,8 +64,8 @@ export class SupabaseAuth extends DesktopAuthProvider {
   readonly #deps: AuthClientDeps
   readonly #now: () => number
   readonly #random: () => number
-  readonly #breaker: AuthReplayBreaker
-  readonly #outage: RefreshOutage
+  readonly #authBreaker: AuthReplayBreaker
+  readonly #refreshOutage: RefreshOutage
   /** By the refresh token that they spend. */
   readonly #refreshes = new Map<string, Promise<StoredSession | null>>()
   #lastReplay: { token: string; at: number } | undefined
@@ -75,14 +77,14 @@ export class SupabaseAuth extends DesktopAuthProvider {
     this.#deps = deps
     this.#now = deps.now ?? Date.now
     this.#random = deps.random ?? Math.random
-    this.#breaker = new AuthReplayBreaker(this.#now, deps.notice)
-    this.#outage = new RefreshOutage({ now: this.#now, random: this.#random })
+    this.#authBreaker = new AuthReplayBreaker(this.#now, deps.notice)
+    this.#refreshOutage = new RefreshOutage({ now: this.#now, random: this.#random })
   }
 
   /** The session, refreshed when it is about to end; kept as it is while the auth service can't be reached. */
   async getCurrentSession(): Promise<StoredSession | null> {
     const session = await this.sessions.read()
-    if (!session || !this.#needsRefresh(session) || this.#outage.waitMs > 0) return session
+    if (!session || !this.#needsRefresh(session) || this.#refreshOutage.waitMs > 0) return session
     return this.refreshShared(session).catch(() => this.sessions.read())
   }
 
@@ -94,12 +96,12 @@ export class SupabaseAuth extends DesktopAuthProvider {
    * A token for the one replay of a call that the backend refused with 401; null when there is none to be had.
    */
   async refreshAfterUnauthorized(rejected: string): Promise<string | null> {
-    if (this.#breaker.isOpen()) return null
+    if (this.#authBreaker.isOpen()) return null
     if (this.#lastReplay?.token === rejected) {
       const { at } = this.#lastReplay
       this.#lastReplay = undefined
       if (this.#now() - at < REPLAY_REFUSAL_WINDOW_MS) {
-        this.#breaker.trip()
+        this.#authBreaker.trip()
         return null
       }
     }
@@ -146,8 +148,8 @@ export class SupabaseAuth extends DesktopAuthProvider {
 
   override async startSession(session: StoredSession, flowStartedAt?: number): Promise<void> {
     await super.startSession(session, flowStartedAt)
-    this.#breaker.reset()
-    this.#outage.noteRecovered()
+    this.#authBreaker.reset()
+    this.#refreshOutage.noteRecovered()
   }
 
   async signInWithPassword(email: string, password: string): Promise<AuthResult> {
@@ -167,9 +169,8 @@ export class SupabaseAuth extends DesktopAuthProvider {
     if (!answer.ok) return answer
     const { reply } = answer
     if (reply.access_token) return this.#enter(reply, 'signup', started)
-    const userId = (reply.user as { id?: unknown } | undefined)?.id ?? reply.id
-    if (typeof userId === 'string')
-      void this.#deps.rememberDesktopSignupCandidate(userId, started, this.#now())
+    const user = readUser(reply.user) ?? readUser(reply)
+    if (user) void this.#deps.rememberDesktopSignupCandidate(user.id, started, this.#now())
     return { ok: true, needsConfirm: true }
   }
 
@@ -244,16 +245,16 @@ export class SupabaseAuth extends DesktopAuthProvider {
 
   /** What the auth service replies, or why not in words for the user. */
   async #ask(path: string, body: object): Promise<Answer> {
-    let response: Response
     try {
-      response = await this.#post(path, body)
+      const response = await this.#post(path, body)
+      const { ok, status } = response
+      const reply = asObject(parseJson((await response.text()) || '{}'))
+      if (!ok) return { ok, error: friendlyError(status, reply), code: errorCode(status, reply) }
+      // A network that wants its own sign-in first answers too, but with a page.
+      return reply ? { ok, reply } : NO_CONNECTION
     } catch {
-      return { ok: false, error: UNREACHABLE, code: 'network' }
+      return NO_CONNECTION
     }
-    const reply = await readJson(response)
-    if (!response.ok) return { ok: false, ...explainRefusal(response.status, reply) }
-    // A network that wants its own sign-in first answers too, but with a page.
-    return reply ? { ok: true, reply } : { ok: false, error: UNREACHABLE, code: 'network' }
   }
 
   async #enter(reply: JsonObject, method: SignInMethod, flowStartedAt?: number): Promise<AuthResult> {
@@ -284,23 +285,20 @@ export class SupabaseAuth extends DesktopAuthProvider {
     try {
       const { config } = this.#deps
       const fresh = await refreshSession(session, { config, post: this.#post, now: this.#now })
-      this.#outage.noteRecovered()
+      this.#refreshOutage.noteRecovered()
       if (await this.sessions.renew(session, fresh)) {
         console.log('[jarn-auth] session refresh ok')
         void this.#deps.recordDesktopAuth(fresh.user)
       }
     } catch (error) {
+      // After a sign-out or a change of account, the failure is of no one's concern.
+      if (!this.sessions.holds(session)) return this.sessions.read()
       if (!(error instanceof RefreshRefused)) {
-        this.#outage.noteUnreachable(error as Error)
+        this.#refreshOutage.noteUnreachable(error as Error)
         throw error
       }
-      // After a change of account, the refusal is of no one's concern.
-      if (this.sessions.holds(session)) {
-        console.warn(
-          `[jarn-auth] session refresh refused (${error.message}); the session is dead, signing out`,
-        )
-        await this.signOut()
-      }
+      console.warn(`[jarn-auth] session refresh refused (${error.message}); the session is dead, signing out`)
+      await this.signOut()
     }
     return this.sessions.read()
   }
@@ -328,6 +326,6 @@ export class SupabaseAuth extends DesktopAuthProvider {
     if (session?.flow !== 'gotrue') return PROACTIVE_IDLE_MS
     const lead = PROACTIVE_LEAD_MS + Math.round(this.#random() * PROACTIVE_JITTER_MS)
     const due = Date.parse(session.expires_at) - lead - this.#now()
-    return Math.max(due || 0, this.#outage.waitMs)
+    return Math.max(due || 0, this.#refreshOutage.waitMs)
   }
 }

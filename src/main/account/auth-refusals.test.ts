@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { explainRefusal } from './auth-refusals.ts'
+import { errorCode, friendlyError } from './auth-refusals.ts'
 
 it.each([
   [429, { msg: 'Invalid login credentials' }, 'rate_limited', /^Too many attempts/],
@@ -14,5 +14,6 @@ it.each([
   [400, { msg: 'Unable to validate email address' }, 'other', /^That email looks invalid/],
   [500, null, 'other', /^Something went wrong/],
 ])('words a refusal with %i and %j', (status, body, code, error) => {
-  expect(explainRefusal(status, body)).toEqual({ code, error: expect.stringMatching(error) })
+  expect(errorCode(status, body)).toBe(code)
+  expect(friendlyError(status, body)).toMatch(error)
 })

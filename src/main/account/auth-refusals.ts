@@ -1,4 +1,5 @@
 import type { AuthErrorCode } from '../../shared/ipc-account.ts'
+import type { JsonObject } from '../../shared/json.ts'
 
 export const PASSWORD_MIN_LENGTH = 8
 export const PASSWORD_TOO_SHORT = `Use a password with at least ${PASSWORD_MIN_LENGTH} characters.`
@@ -43,14 +44,17 @@ const REFUSALS: [AuthErrorCode, string, (refusal: Refusal) => boolean][] = [
   ['other', 'Something went wrong. Please try again.', () => true],
 ]
 
-/** A refusal of the auth service as a code for the page and words for the user. */
-export function explainRefusal(status: number, body: unknown): { code: AuthErrorCode; error: string } {
-  const reply = (body ?? {}) as Record<string, unknown>
+function rowFor(status: number, reply: JsonObject | null) {
   const first = (...fields: string[]) =>
-    String(fields.map((field) => reply[field]).find(Boolean) ?? '').toLowerCase()
+    String(fields.map((field) => reply?.[field]).find(Boolean) ?? '').toLowerCase()
   const code = first('error_code', 'error')
   const message = first('msg', 'error_description', 'message')
   const says = (...words: string[]) => words.some((word) => code.includes(word) || message.includes(word))
-  const [name, error] = REFUSALS.find(([, , fits]) => fits({ status, code, says }))!
-  return { code: name, error }
+  return REFUSALS.find(([, , fits]) => fits({ status, code, says }))!
 }
+
+/** A refusal of the auth service as a code for the page. */
+export const errorCode = (status: number, reply: JsonObject | null): AuthErrorCode => rowFor(status, reply)[0]
+
+/** The same in words for the user. */
+export const friendlyError = (status: number, reply: JsonObject | null): string => rowFor(status, reply)[1]

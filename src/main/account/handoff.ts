@@ -1,9 +1,10 @@
+import { numberOr, textOr } from '../../shared/json.ts'
 import type { DesktopConfig } from '../app/configuration.ts'
 import { type InstallAttribution, sanitizeAttribution } from './attribution.ts'
 import type { SupabaseAuth } from './auth-client.ts'
 import { authHeaders } from './auth-headers.ts'
 import { postFunction } from './edge-post.ts'
-import { FALLBACK_LIFETIME_S, readJson, type StoredSession } from './session.ts'
+import { FALLBACK_LIFETIME_S, readJson, readUser, type StoredSession } from './session.ts'
 
 export interface HandoffAccount {
   id: string
@@ -36,14 +37,13 @@ export interface HandoffDeps extends ActivationDeps {
 }
 
 interface Claim {
-  access_token: string
-  refresh_token: string
-  expires_at?: unknown
-  user: HandoffAccount
-  marketing_consent?: unknown
+  session: StoredSession
+  consent: unknown
 }
 
 const SETTLE_WAIT_MS = 10_000
+
+const accountOf = ({ id, email }: HandoffAccount) => ({ id, email })
 
 async function claimSession(
   config: DesktopConfig,
@@ -52,30 +52,26 @@ async function claimSession(
 ): Promise<Claim> {
   const response = await postFunction(config, 'desktop-session-claim', { token, attribution })
   if (!response.ok) throw new Error(`desktop-session-claim → ${response.status}`)
-  const claim = (await readJson(response)) as Partial<Claim> | null
-  if (!claim?.access_token || !claim.refresh_token || !claim.user?.id)
-    throw new Error('desktop-session-claim: malformed response')
-  return claim as Claim
+  const reply = (await readJson(response)) ?? {}
+  const access_token = textOr(reply.access_token, '')
+  const refresh_token = textOr(reply.refresh_token, '')
+  const user = readUser(reply.user)
+  if (!access_token || !refresh_token || !user) throw new Error('desktop-session-claim: malformed response')
+  const stated = numberOr(reply.expires_at, 0)
+  const seconds = stated > 0 ? stated : Math.floor(Date.now() / 1000) + FALLBACK_LIFETIME_S
+  const expires_at = new Date(seconds * 1000).toISOString()
+  return {
+    session: { access_token, refresh_token, expires_at, user: accountOf(user), flow: 'gotrue' },
+    consent: reply.marketing_consent,
+  }
 }
 
 /** Ends the claimed session at the auth service, and none of the account's others. */
-async function revoke({ supabaseUrl, supabaseAnonKey }: DesktopConfig, { access_token }: Claim) {
+async function revoke({ supabaseUrl, supabaseAnonKey }: DesktopConfig, { access_token }: StoredSession) {
   await fetch(`${supabaseUrl}/auth/v1/logout?scope=local`, {
     method: 'POST',
     headers: authHeaders(supabaseAnonKey, access_token),
   }).catch(() => {})
-}
-
-function sessionOf({ access_token, refresh_token, expires_at, user }: Claim): StoredSession {
-  const known = typeof expires_at === 'number' && expires_at > 0
-  const seconds = known ? expires_at : Math.floor(Date.now() / 1000) + FALLBACK_LIFETIME_S
-  return {
-    access_token,
-    refresh_token,
-    expires_at: new Date(seconds * 1000).toISOString(),
-    user: { id: user.id, email: user.email },
-    flow: 'gotrue',
-  }
 }
 
 async function recordActivation(
@@ -115,7 +111,7 @@ export function createHandoff() {
     try {
       const attribution = sanitizeAttribution(attributionFields)
       const revision = deps.consentRevision()
-      const claimed = await claimSession(config, token, attribution)
+      const { session: claimed, consent: stated } = await claimSession(config, token, attribution)
 
       const refuse = async (why: string) => {
         console.warn(`[jarn-desktop] ${why}`)
@@ -128,9 +124,9 @@ export function createHandoff() {
           'handoff refused: a saved session could not be read, so the account it would replace is unknown',
         )
       if (current?.user.id !== claimed.user.id) {
-        const account = ({ id, email }: HandoffAccount) => ({ id, email })
-        const next = account(claimed.user)
-        const agreed = await deps.confirmSwitch(current && account(current.user), next).catch(() => false)
+        const agreed = await deps
+          .confirmSwitch(current && accountOf(current.user), claimed.user)
+          .catch(() => false)
         if (!agreed)
           return await refuse(
             current
@@ -139,8 +135,8 @@ export function createHandoff() {
           )
       }
 
-      await auth.startSession(sessionOf(claimed))
-      const consent = denyMarketing ? 'denied' : claimed.marketing_consent
+      await auth.startSession(claimed)
+      const consent = denyMarketing ? 'denied' : stated
       if (consent === 'granted' || consent === 'denied')
         await deps.recordMarketingConsent(consent, revision).catch(() => {})
       settle()

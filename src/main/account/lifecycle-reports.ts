@@ -1,3 +1,4 @@
+import { textOr } from '../../shared/json.ts'
 import type { DesktopConfig } from '../app/configuration.ts'
 import type { SealedKeyValueStore } from '../storage/sealed-key-value-store.ts'
 import { storedAttributionId } from './attribution.ts'
@@ -79,7 +80,7 @@ export function createLifecycleReports(storage: Pick<SealedKeyValueStore, 'get' 
         )
         if (reply === 'signed_out' || reply.status < 200 || reply.status > 299) return { accepted: false }
         const { status, event_id } = reply.json
-        return { accepted: status === 'recorded', event_id: String(event_id) }
+        return { accepted: status === 'recorded', event_id: textOr(event_id, undefined) }
       }
       try {
         queue = createQueue(send)

@@ -9,12 +9,20 @@ interface LoopbackOptions {
   /** What the browser shows after `accept` took what it came back with. */
   page: string
   accept(answer: URLSearchParams): boolean
+  /** Hears of a request that could not be served. */
+  onFailure?(error: unknown): void
   /** A free one when 0. */
   port?: number
 }
 
 /** Waits on this machine for the browser that comes back from a sign-in; gives the address to send it to. */
-export async function listenLoopback({ signal, page, accept, port = 0 }: LoopbackOptions): Promise<string> {
+export async function listenLoopback({
+  signal,
+  page,
+  accept,
+  onFailure,
+  port = 0,
+}: LoopbackOptions): Promise<string> {
   const server = createServer((request, response) => {
     // A connection that is kept open would keep the listener open too.
     response.setHeader('connection', 'close')
@@ -26,8 +34,9 @@ export async function listenLoopback({ signal, page, accept, port = 0 }: Loopbac
       }
       const body = accept(searchParams) ? page : FAILED_HTML
       response.writeHead(200, { 'content-type': 'text/html; charset=utf-8' }).end(body)
-    } catch {
+    } catch (error) {
       response.writeHead(500).end()
+      onFailure?.(error)
     }
   })
   server.unref()

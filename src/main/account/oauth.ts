@@ -1,7 +1,14 @@
 import type { DesktopConfig } from '../app/configuration.ts'
 import { PKCE_KEY, type SealedKeyValueStore } from '../storage/sealed-key-value-store.ts'
 import { generatePKCE, type PkcePair } from './pkce.ts'
-import { type AuthUser, readJson, readTokenReply, type StoredSession, sessionFrom } from './session.ts'
+import {
+  type AuthUser,
+  readJson,
+  readTokenReply,
+  readUser,
+  type StoredSession,
+  sessionFrom,
+} from './session.ts'
 
 /** For requests whose answer a user waits for. */
 export const SIGN_IN_REQUEST_TIMEOUT_MS = 30_000
@@ -56,7 +63,7 @@ export function postOAuthToken(
   })
 }
 
-async function refusalText(response: Response, fields: string[], fallback: string): Promise<string> {
+export async function refusalText(response: Response, fields: string[], fallback: string): Promise<string> {
   const reply = await readJson(response)
   return String(fields.map((field) => reply?.[field]).find(Boolean) ?? fallback)
 }
@@ -101,7 +108,7 @@ export async function getUserInfo(
   })
   const failed = 'Failed to get user info'
   if (!response.ok) throw new Error(await refusalText(response, ['msg', 'message'], failed))
-  const user = (await readJson(response)) as AuthUser | null
-  if (!user?.id) throw new Error(failed)
+  const user = readUser(await readJson(response))
+  if (!user) throw new Error(failed)
   return user
 }

@@ -47,9 +47,10 @@ export async function authorizeWithProvider(
     accept(query) {
       const code = query.get('code')
       if (code) answer.resolve(code)
-      else answer.reject(new Error('the browser came back without a code'))
+      else answer.reject(new Error(query.get('error_description') || query.get('error') || 'no-code'))
       return Boolean(code)
     },
+    onFailure: answer.reject,
   })
   const query = new URLSearchParams({
     provider,

@@ -11,8 +11,8 @@ const SESSION: StoredSession = {
   flow: 'gotrue',
 }
 
-const refresh = (body: string, status = 200) =>
-  refreshSession(SESSION, {
+const refresh = (body: string, status = 200, session = SESSION) =>
+  refreshSession(session, {
     config: configOf(1),
     post: async () => new Response(body, { status }),
     now: () => 0,
@@ -25,6 +25,16 @@ it('keeps what the reply leaves out', async () => {
     access_token: 'new',
     expires_at,
   })
+})
+
+it('takes nothing from a reply that is not what it should be', async () => {
+  const fresh = await refresh('{"access_token":"new","refresh_token":"","user":{}}')
+  expect(fresh).toMatchObject({ refresh_token: 'spent', user: { id: 'ada' } })
+})
+
+it('ends a session that has no refresh token without asking', async () => {
+  const refused = refresh('{"access_token":"new"}', 200, { ...SESSION, refresh_token: '' })
+  await expect(refused).rejects.toEqual(new RefreshRefused('No refresh token available'))
 })
 
 it.each([

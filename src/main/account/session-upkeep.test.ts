@@ -99,6 +99,16 @@ describe.each([
     expect(await service.control.requests()).toHaveLength(41)
   })
 
+  it('replays a call that is refused late with the token of the refresh before it', async () => {
+    const client = createTestClient(service.port)
+    const { access_token: refused } = await enter(client)
+    await service.control.reset()
+    const fresh = await client.auth.refreshAfterUnauthorized(refused)
+    expect(fresh).not.toBe(refused)
+    expect(await client.auth.refreshAfterUnauthorized(refused)).toBe(fresh)
+    expect(await countRefreshes()).toBe(1)
+  })
+
   it.each([503, 429])('outlives an auth service that answers %i', async (answer) => {
     const client = createTestClient(service.port)
     const { auth, clock } = client
@@ -133,7 +143,7 @@ it('signs out once when the refresh is refused', async () => {
   expect(await createTestClient(service.port, { storage: deps.storage }).auth.getCurrentSession()).toBeNull()
 })
 
-it.each([undefined, 400])(
+it.each([undefined, 400, 503])(
   'forgets a refresh that ends after a change of account (answer %s)',
   async (answer) => {
     const client = createTestClient(service.port)
@@ -159,6 +169,7 @@ it.each([undefined, 400])(
     expect(await auth.refreshAfterUnauthorized(old.access_token)).toBeNull()
     expect(await auth.getCurrentSession()).toEqual(next)
     expect(deps.onSignedOut).toHaveBeenCalledTimes(1)
+    expect(log.join()).not.toMatch(/unreachable|refused/)
   },
 )
 
@@ -181,7 +192,6 @@ it('stops refreshing while even fresh tokens are refused, and says so once', asy
   const client = createTestClient(service.port)
   const { auth, clock, deps } = client
   const { access_token: first } = await signIn(client)
-  clock.now += 1000
   const second = await auth.refreshAfterUnauthorized(first)
   expect(second).toEqual(expect.any(String))
   expect(await auth.refreshAfterUnauthorized(second!)).toBeNull()

@@ -1,5 +1,5 @@
 import type { SessionInfo, SessionLifecycle } from '../../shared/ipc-account.ts'
-import { asObject, type JsonObject, numberOr } from '../../shared/json.ts'
+import { asObject, type JsonObject, numberOr, parseJson, textOr } from '../../shared/json.ts'
 
 /** The auth service's user, as it words it. */
 export interface AuthUser {
@@ -23,17 +23,30 @@ export interface StoredSession {
 
 export interface TokenReply {
   access_token: string
-  refresh_token?: string
+  /** Empty when the reply has none. */
+  refresh_token: string
   expires_in?: unknown
   user?: AuthUser
 }
 
 export const FALLBACK_LIFETIME_S = 3600
 
+/** Undefined for what has no id. */
+export function readUser(value: unknown): AuthUser | undefined {
+  const user = asObject(value)
+  const id = textOr(user?.id, '')
+  return id ? { ...user, id } : undefined
+}
+
 export function readTokenReply(reply: JsonObject | null): TokenReply {
-  if (typeof reply?.access_token !== 'string' || !reply.access_token)
-    throw new Error('the reply holds no access token')
-  return reply as JsonObject & TokenReply
+  const access_token = textOr(reply?.access_token, '')
+  if (!reply || !access_token) throw new Error('the reply holds no access token')
+  return {
+    access_token,
+    refresh_token: textOr(reply.refresh_token, ''),
+    expires_in: reply.expires_in,
+    user: readUser(reply.user),
+  }
 }
 
 /** A reply that is no JSON object reads as null: what the parser says of it could quote a token. */
@@ -41,24 +54,18 @@ export async function readJson(response: Response): Promise<JsonObject | null> {
   return asObject(await response.json().catch(() => null))
 }
 
-function readClaims(token: string): Record<string, unknown> {
-  try {
-    return JSON.parse(Buffer.from(token.split('.')[1] ?? '', 'base64url').toString()) ?? {}
-  } catch {
-    return {}
-  }
+function readClaims(token: string): JsonObject {
+  return asObject(parseJson(Buffer.from(token.split('.')[1] ?? '', 'base64url').toString())) ?? {}
 }
 
-function numberClaim(token: string, name: string): number | null {
-  const value = readClaims(token)[name]
-  return numberOr(value, null)
-}
-
-const jwtExpSeconds = (token: string) => numberClaim(token, 'exp')
-const jwtIatSeconds = (token: string) => numberClaim(token, 'iat')
+const jwtExpSeconds = (token: string) => numberOr(readClaims(token).exp, null)
+const jwtIatSeconds = (token: string) => numberOr(readClaims(token).iat, null)
 
 /** Counted from the receipt, so that a wrong clock on this machine doesn't shift it. */
-export function expiresAtFromToken({ access_token, expires_in }: TokenReply, now: number): string {
+export function expiresAtFromToken(
+  { access_token, expires_in }: Pick<TokenReply, 'access_token' | 'expires_in'>,
+  now: number,
+): string {
   let seconds = Number(expires_in)
   if (!Number.isFinite(seconds) || seconds <= 0) {
     const [issued, expires] = [jwtIatSeconds(access_token), jwtExpSeconds(access_token)]
@@ -70,7 +77,7 @@ export function expiresAtFromToken({ access_token, expires_in }: TokenReply, now
 export function sessionFrom(reply: TokenReply, user: AuthUser, now: number): StoredSession {
   return {
     access_token: reply.access_token,
-    refresh_token: reply.refresh_token ?? '',
+    refresh_token: reply.refresh_token,
     expires_at: expiresAtFromToken(reply, now),
     user,
   }

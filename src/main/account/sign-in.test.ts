@@ -53,6 +53,8 @@ describe('with a password', () => {
     const network = vi.spyOn(globalThis, 'fetch').mockImplementation(async () => portal())
     expect(await auth.signUpWithPassword('bob@example.com', PASSWORD)).toMatchObject({ code: 'network' })
     expect(await auth.sendPasswordReset(ADA)).toEqual({ ok: false, error: UNREACHABLE })
+    network.mockImplementation(async () => new Response(null, { status: 204 }))
+    expect(await auth.sendPasswordReset(ADA)).toEqual({ ok: true })
     network.mockRestore()
     await service.close()
     expect(await auth.signInWithPassword(ADA, PASSWORD)).toEqual({
@@ -79,11 +81,11 @@ describe('with a provider', () => {
     const { auth, deps, timers } = client
     const { result, page } = await start(client, 'google')
     const back = await submitPage(page, answer)
-    deps.frontmostBrowserUrl.mockResolvedValue(back)
+    deps.frontPageAddress.mockResolvedValue(back)
     expect(await (await fetch(back)).text()).toContain("You're signed in")
     expect(await result).toMatchObject({ ok: true, session: { email: ADA } })
     await eventually(() => expect(deps.application.focus).toHaveBeenCalled())
-    expect(deps.pressKeyCombo.mock.calls).toEqual([['cmd+w']])
+    expect(deps.pressKeyComboOpen.mock.calls).toEqual([['cmd+w']])
     expect(deps.onSignedIn.mock.calls).toEqual([['google']])
     expect(await auth.getCurrentSession()).toMatchObject({
       flow: 'gotrue',
@@ -100,11 +102,11 @@ describe('with a provider', () => {
   it('leaves another tab in front open', async () => {
     const client = createTestClient(service.port)
     const { result, page } = await start(client, 'apple')
-    client.deps.frontmostBrowserUrl.mockResolvedValue('https://example.com/a-letter-half-written')
+    client.deps.frontPageAddress.mockResolvedValue('https://example.com/a-letter-half-written')
     await fetch(await submitPage(page, answer))
     expect(await result).toMatchObject({ ok: true })
     await eventually(() => expect(client.deps.application.focus).toHaveBeenCalled())
-    expect(client.deps.pressKeyCombo).not.toHaveBeenCalled()
+    expect(client.deps.pressKeyComboOpen).not.toHaveBeenCalled()
   })
 
   it('ends when the user refuses, cancels, starts another one or never comes back', async () => {
@@ -120,6 +122,7 @@ describe('with a provider', () => {
     const reply = await fetch(await submitPage(refused.page, { action: 'cancel' }))
     expect(await reply.text()).toContain('did not finish')
     expect(await refused.result).toEqual(failed)
+    expect(console.warn).toHaveBeenLastCalledWith(expect.stringContaining('The user did not sign in'))
 
     const first = await start(client, 'google')
     const second = await start(client, 'apple')

@@ -63,9 +63,8 @@ export function createTestClient(port: number, changes: Partial<AuthClientDeps> 
     onSignedOut: vi.fn(),
     resetAnalytics: vi.fn(),
     notice: vi.fn(),
-    frontmostApp: vi.fn(async () => 'Safari'),
-    frontmostBrowserUrl: vi.fn(async () => ''),
-    pressKeyCombo: vi.fn(async () => {}),
+    frontPageAddress: vi.fn(async () => ''),
+    pressKeyComboOpen: vi.fn(async () => {}),
     now: () => clock.now,
     random: () => 0,
     timers: {

@@ -1,9 +1,8 @@
-import { useEffect, useState, useSyncExternalStore } from 'react'
+import { useEffect, useRef, useState, useSyncExternalStore } from 'react'
 import { AppleMark, GoogleMark } from './provider-marks.tsx'
 import { createSignIn, type SignInMethod } from './sign-in.ts'
 
 interface SignInFormProps {
-  /** Must stay the same function. */
   onSignedIn(email: string | null): void
   /** Hears which attempt is under way. */
   onBusy?(busy: SignInMethod | null): void
@@ -19,14 +18,23 @@ const PROVIDERS = [
  * keyboard: another press does nothing.
  */
 export function SignInForm({ onSignedIn, onBusy }: SignInFormProps) {
-  const [signIn] = useState(() => createSignIn({ bridge: window.jarn, onSignedIn }))
+  // An attempt outlasts many renders, and its end is told to the latest callback.
+  const latest = useRef(onSignedIn)
+  const [signIn] = useState(() =>
+    createSignIn({ bridge: window.jarn, onSignedIn: (email) => latest.current(email) }),
+  )
   const state = useSyncExternalStore(signIn.subscribe, signIn.getState)
   const [email, setEmail] = useState('')
   const [password, setPassword] = useState('')
   const { busy, error, note, awaitingConfirmation, resending, resetting } = state
   const inBrowser = busy === 'google' || busy === 'apple'
 
-  useEffect(() => onBusy?.(busy), [onBusy, busy])
+  useEffect(() => {
+    latest.current = onSignedIn
+  }, [onSignedIn])
+  useEffect(() => {
+    onBusy?.(busy)
+  }, [onBusy, busy])
 
   return (
     <form
