@@ -14,7 +14,7 @@ interface PillProps {
 
 const NUDGE = [{ scale: '1 1' }, { scale: '1 1.12' }, { scale: '1 1' }]
 
-/** The black shape around what the island shows. It takes the height of that, as the window does. */
+/** The shape around what the island shows. It takes the height of that, as the window does. */
 export function Pill({ mode, safeArea, wide, summons, jarnIsland, children }: PillProps) {
   const shape = useRef<HTMLDivElement>(null)
   const content = useRef<HTMLDivElement>(null)
