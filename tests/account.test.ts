@@ -46,19 +46,6 @@ async function statusesOf(name: string) {
   return requests.filter(({ path }) => path.includes(name)).map(({ status }) => status)
 }
 
-/** The island's card hangs over the address field, and takes clicks until it has folded away. */
-async function browse(address: string) {
-  await jarn.person.call('openApp', { name: 'Browser' })
-  await soon(jarn.island).not.toContain('Sign in to Jarn')
-  const uncovered = `(() => {
-    const island = document.querySelector('iframe[title="Jarn island"]').getBoundingClientRect()
-    const field = document.querySelector('[data-app=Browser] input[aria-label=Address]')?.getBoundingClientRect()
-    return island.bottom < field?.top
-  })()`
-  await soon(() => jarn.person.call('run', { script: uncovered })).toBe(true)
-  await jarn.browse(address)
-}
-
 async function signOut() {
   await jarn.press('Jarn', '.tray')
   await jarn.press('Sign out', '[role=menu]')
@@ -77,7 +64,7 @@ it('makes an account whose address is confirmed by mail, and stays signed in wit
   await jarn.press('Continue', 'island.html')
   await soon(jarn.island).toContain('We sent a link to ada@example.com.')
   const [mail] = await jarn.service.mail()
-  await browse(mail!.link)
+  await jarn.browse(mail!.link)
   await soon(async () => (await jarn.service.requests()).map(({ path }) => path)).toContain('/auth/v1/verify')
 
   await jarn.press('Jarn', 'index.html')
@@ -126,7 +113,7 @@ it('asks before a link of the web site signs anyone in', async () => {
       password: 'a good secret',
     })
     const page = await fetch(`${jarn.serviceAddress}/site`, { method: 'POST', body })
-    await browse(/jarn:\/\/auth\/handoff\?token=[\w-]+/.exec(await page.text())![0])
+    await jarn.browse(/jarn:\/\/auth\/handoff\?token=[\w-]+/.exec(await page.text())![0])
   }
   await followLink()
   await jarn.press('Stay signed out', '[role=alertdialog]')

@@ -171,6 +171,13 @@ export function jarnForTests({ environment, prepare }: JarnOptions = {}) {
     /** Goes to an address in the practice browser. */
     async browse(address: string) {
       await person.call('openApp', { name: 'Browser' })
+      // The island's card hangs over the address field, and takes clicks until it has folded away.
+      const uncovered = `(() => {
+        const island = document.querySelector('iframe[title="Jarn island"]')?.getBoundingClientRect()
+        const field = document.querySelector('[data-app=Browser] input[aria-label=Address]')
+        return (island?.bottom ?? 0) < field?.getBoundingClientRect().top
+      })()`
+      await soon(() => person.call('run', { script: uncovered })).toBe(true)
       await jarn.fill('Address', '[data-app=Browser]', address)
       await person.call('pressKeys', { keys: 'enter' })
     },
