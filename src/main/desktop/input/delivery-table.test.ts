@@ -14,7 +14,9 @@ let files = 0
 function setUp({ path = join(folder, `${++files}/input-delivery.json`), at = 10 * DAYS_3 } = {}) {
   const clock = { at }
   const persistence = createDeliveryPersistence(path)
-  return { path, clock, persistence, table: createDeliveryTable({ persistence, now: () => clock.at }) }
+  const table = createDeliveryTable({ now: () => clock.at })
+  table.attach(persistence)
+  return { path, clock, persistence, table }
 }
 
 const press = (ok: boolean) => ({ route: 'ax', ok })

@@ -27,23 +27,19 @@ interface Demotion {
   successes: number
 }
 
-interface DeliveryTableDeps {
-  persistence: DeliveryPersistence
-  now?(): number
-}
-
 export type DeliveryTable = ReturnType<typeof createDeliveryTable>
 
 /**
  * Remembers which way clicks reach each app, so that the next one goes there first. An app is its bundle id or its
  * name; for "" nothing is learned.
  */
-export function createDeliveryTable({ persistence, now = Date.now }: DeliveryTableDeps) {
+export function createDeliveryTable({ now = Date.now } = {}) {
   /** The route to try first; every app with a demotion has one. */
   const learned = new Map<string, DeliveryRoute>()
   const demoted = new Map<string, Map<DemotableRoute, Demotion>>()
   const scrolls = new Map<string, string>()
-  const ready = persistence.load().then(merge)
+  /** Settles when what it holds has been read: a write before that would lose it. */
+  let attached: Promise<DeliveryPersistence> | undefined
 
   const faded = ({ at, successes }: Demotion) =>
     now() - at > DEMOTION_MAX_AGE_MS || successes >= DEMOTION_FADE_SUCCESSES
@@ -114,8 +110,7 @@ export function createDeliveryTable({ persistence, now = Date.now }: DeliveryTab
     )
   }
 
-  /** Waits for the file to be read, or it would lose what it holds. */
-  const save = () => void ready.then(() => persistence.save(demotions()))
+  const save = () => void attached?.then((persistence) => persistence.save(demotions()))
 
   /** Whether the demotions changed. */
   function learn(app: string, { route, ok, seen }: DeliveryRouteReceipt): boolean {
@@ -131,6 +126,14 @@ export function createDeliveryTable({ persistence, now = Date.now }: DeliveryTab
 
   return {
     demotions,
+
+    /** Takes in what the persistence holds, and keeps every change there from now on. */
+    attach(persistence: DeliveryPersistence): void {
+      attached = persistence.load().then((rows) => {
+        merge(rows)
+        return persistence
+      })
+    },
 
     routeFor(app: string, isBrowser = false): DeliveryRoute {
       const key = app.toLowerCase()

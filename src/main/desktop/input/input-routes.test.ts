@@ -24,14 +24,19 @@ test.each<[error: string, change: (input: ReturnType<typeof inputForTests>) => v
 })
 
 test.each([
-  ['a stop meanwhile', new HelperRunError('gone', { code: 1 }), true],
-  ['input that was dropped unsent', new HelperRunError('new ask', { code: 'ABORT_ERR' }), false],
-])('tells %s from a failure', async (_, error, stopped) => {
+  ['a stop meanwhile', new HelperRunError('gone', { code: 1 }), true, 'aborted'],
+  [
+    'input that was dropped unsent',
+    new HelperRunError('new ask', { code: 'ABORT_ERR', stdout: '{"error":"dropped"}' }),
+    false,
+    'ax typeraw failed (ABORT_ERR)',
+  ],
+])('tells of %s', async (_, error, stopped, told) => {
   const { routes, cancel } = inputForTests('win32', () => {
     if (stopped) cancel.cancelSynthInput()
     throw error
   })
-  expect(await routes.runAx(['typeraw', 'Hi'])).toEqual({ ok: false, error: 'aborted' })
+  expect(await routes.runAx(['typeraw', 'Hi'])).toEqual({ ok: false, error: told })
 })
 
 test('says when Jarn itself is acting', async () => {

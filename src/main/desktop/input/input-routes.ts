@@ -1,10 +1,10 @@
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
 import type { AxBackend } from '../helper/ax-backend.ts'
 import type { AxRpcReply } from '../helper/daemon-protocol.ts'
-import { HelperRunError, type RunHelper } from '../helper/run-result.ts'
+import type { RunHelper } from '../helper/run-result.ts'
 import { noteClickReceipt } from './action-scope.ts'
 import type { InputCancel } from './input-cancel.ts'
-import { type AxRunReply, failedAxRun, normalizeAxReply } from './run-reply.ts'
+import { type AxRunReply, failedAxRun, normalizeAxReply, refused } from './run-reply.ts'
 
 const AX_TIMEOUT_MS = 4000
 
@@ -29,8 +29,9 @@ export function createInputRoutes(deps: InputRoutesDeps) {
 
   /** The Mac's daemon, Windows' helper, or no way to the desktop at all. */
   function inputRoute(): 'daemon' | 'helper' | undefined {
+    if (!axBinaryPath()) return undefined
     if (os.name === 'darwin') return 'daemon'
-    return os.name === 'win32' && axBinaryPath() ? 'helper' : undefined
+    return os.name === 'win32' ? 'helper' : undefined
   }
 
   /** Does an operation when input is allowed; `failure` is the word for one that throws without a message. */
@@ -39,15 +40,15 @@ export function createInputRoutes(deps: InputRoutesDeps) {
     work: () => Promise<Reply>,
   ): Promise<Reply | AxRunReply> {
     const signal = cancel.inputSignal()
-    if (signal.aborted) return { ok: false, error: 'aborted' }
-    if (!axControlAllowed()) return { ok: false, error: 'input-unavailable' }
+    if (signal.aborted) return refused('aborted')
+    if (!axControlAllowed()) return refused('input-unavailable')
     acting++
     lastSynthInputAt = now()
     try {
       return await work()
     } catch (error) {
       const message = error instanceof Error ? error.message : ''
-      return { ok: false, error: signal.aborted ? 'aborted' : message || failure }
+      return refused(signal.aborted ? 'aborted' : message || failure)
     } finally {
       acting--
       lastSynthInputAt = now()
@@ -67,7 +68,7 @@ export function createInputRoutes(deps: InputRoutesDeps) {
       const route = inputRoute()
       if (route === 'daemon') return daemonReply(await onMac(macBackend().input), failure)
       if (route === 'helper' && onWindows) return onWindows()
-      return { ok: false, error: 'input-unavailable' }
+      return refused('input-unavailable')
     },
 
     /** Whether an operation is under way. */
@@ -77,7 +78,7 @@ export function createInputRoutes(deps: InputRoutesDeps) {
     /** Runs one command of the helper; the first of its words is the verb. */
     runAx: (args: readonly string[], timeoutMs = AX_TIMEOUT_MS): Promise<AxRunReply> =>
       perform('ax-spawn-failed', async () => {
-        if (!axBinaryPath()) return { ok: false, error: 'ax-missing' }
+        if (!axBinaryPath()) return refused('ax-missing')
         const signal = cancel.inputSignal()
         const [verb = ''] = args
         try {
@@ -85,8 +86,7 @@ export function createInputRoutes(deps: InputRoutesDeps) {
           const { stdout } = await runHelper(args, options)
           return noted(normalizeAxReply(verb, JSON.parse(stdout.trim() || '{}')))
         } catch (error) {
-          const stopped = signal.aborted || (error instanceof HelperRunError && error.code === 'ABORT_ERR')
-          return stopped ? { ok: false, error: 'aborted' } : failedAxRun(error, verb)
+          return signal.aborted ? refused('aborted') : failedAxRun(error, verb)
         }
       }),
   }
@@ -94,7 +94,7 @@ export function createInputRoutes(deps: InputRoutesDeps) {
 
 /** What the Mac's daemon answered to input. */
 function daemonReply(reply: AxRpcReply, failure: string): AxRunReply {
-  if (!reply.ok) return { ok: false, error: reply.error.message || failure }
+  if (!reply.ok) return refused(reply.error.message || failure)
   return noted(normalizeAxReply('', { ...reply.result, ok: true }))
 }
 

@@ -1,6 +1,6 @@
 /** The text as the application can take it: a terminal would run what stands before a line break. */
-export function textForTarget(text: string, app: { appKey: string } | null): string {
-  if (app?.appKey !== 'terminal' || !/[\r\n]/.test(text)) return text
+export function textForTarget(text: string, isTerminal: boolean): string {
+  if (!isTerminal || !/[\r\n]/.test(text)) return text
   const lines = text.split(/[\r\n]+/).map((line) => {
     const command = line.trim()
     // It says that the command goes on in the next line.

@@ -8,8 +8,8 @@ import { createInputCancel } from './input-cancel.ts'
 import { createInputRoutes } from './input-routes.ts'
 import { createKeyPresses } from './key-presses.ts'
 import { nativePasteboardBridge } from './pasteboard-bridge.ts'
+import { createTargetedPointer } from './pid-click.ts'
 import { createPointer } from './pointer.ts'
-import { createTargetedPointer } from './targeted-pointer.ts'
 import { createTyping } from './typing.ts'
 import { createWindowSnap } from './window-snap.ts'
 
@@ -18,7 +18,7 @@ export type Input = ReturnType<typeof createInput>
 /** The hands: one set for the whole process, so that one stop ends whatever they are at. */
 function createInput(jarn: Jarn) {
   const { platform, helper } = jarn
-  const { application, clipboard, os, screen } = platform
+  const { clipboard, os, screen } = platform
   const macBackend = () => helper.getMacDaemonStack().backend
   const cancel = createInputCancel(helper)
   const routes = createInputRoutes({ ...helper, os, cancel, axControlAllowed, macBackend })
@@ -30,6 +30,7 @@ function createInput(jarn: Jarn) {
     guardChord: createChordGuard(os.name),
     snapFrontWindow: createWindowSnap({
       ...helper,
+      cancel,
       routes,
       screen,
       listWindows: (options) => jarn.windows.listWindows(options),
@@ -45,21 +46,26 @@ function createInput(jarn: Jarn) {
     bridge: nativePasteboardBridge({ ...helper, os, axControlAllowed, macBackend }),
     clickAt: pointer.clickAt,
     getLastUserFrontmostApp: () => jarn.apps.getLastUserFrontmostApp(),
+    isTerminalTarget: (name, bundle) => jarn.apps.isTerminalTarget(name, bundle),
   })
+  const deliveryTable = createDeliveryTable()
   return {
     ...cancel,
     ...pointer,
     ...createTargetedPointer({ ...helper, perform: routes.perform, axControlAllowed }),
     ...keys,
     ...typing,
+    runAx: routes.runAx,
     synthInputHot: routes.synthInputHot,
     lastSynthInputAt: routes.lastSynthInputAt,
-    deliveryTable: createDeliveryTable({
-      persistence: createDeliveryPersistence(join(application.paths.userData, 'input-delivery.json')),
-    }),
+    deliveryTable,
+    persistDeliveryTables: ({ path }: { path: string }) =>
+      deliveryTable.attach(createDeliveryPersistence(path)),
   }
 }
 
 export function installInput(jarn: Jarn): void {
   jarn.input = createInput(jarn)
+  const { userData } = jarn.platform.application.paths
+  jarn.input.persistDeliveryTables({ path: join(userData, 'input-delivery.json') })
 }

@@ -67,6 +67,7 @@ const OTHER_KEYS = new Set(['tab', 'home', 'end', 'insert'])
 
 /** What a Mac's keyboard without these keys has for them. */
 const FN_COMBO_REWRITES = new Map([
+  ['plus', 'shift+equal'],
   ['fn+delete', 'delete'],
   ['fn+backspace', 'delete'],
   ['fn+up', 'pageup'],

@@ -33,6 +33,7 @@ test.each<[combo: string, press: 'strict' | 'open', onMac: string, onWindows: st
   ['cmd+left', 'open', 'keys cmd+left', 'keys home'],
   // Written for Windows, where it goes back.
   ['alt+left', 'open', 'keys alt+left', 'keys alt+left'],
+  ['plus', 'open', 'keys shift+equal', 'keys shift+equal'],
   ['é', 'open', 'typeraw é', 'typeraw é'],
   ['cmd+é', 'open', 'unsupported-key', 'unsupported-key'],
   ['hyper', 'open', 'unsupported-key', 'unsupported-key'],

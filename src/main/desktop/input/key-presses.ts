@@ -15,7 +15,7 @@ import {
   win32Modifiers,
 } from './key-chords.ts'
 import { MAC_CHORDS_ON_WINDOWS } from './mac-chords-on-windows.ts'
-import type { AxRunReply } from './run-reply.ts'
+import { type AxRunReply, refused } from './run-reply.ts'
 import type { SnapDirection } from './window-snap.ts'
 
 const START_MENU_TIMEOUT_MS = 6000
@@ -24,7 +24,6 @@ const START_MENU_SCRIPT = "(New-Object -ComObject WScript.Shell).SendKeys('^{ESC
 export const ELEVATION_REFUSAL =
   'Jarn never runs anything as administrator, so this chord was not pressed. Open it without administrator rights, or leave this step to the user.'
 
-const refused = (error: string): AxRunReply => ({ ok: false, error })
 const isSnapDirection = (key = ''): key is SnapDirection => ['left', 'right', 'up', 'down'].includes(key)
 
 interface KeyPressesDeps {

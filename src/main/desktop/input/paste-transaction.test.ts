@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Clipboard, Clips } from '../../../platform/clipboard.ts'
-import { pasteOnce } from './paste-transaction.ts'
+import { runPasteTransaction } from './paste-transaction.ts'
 import type { PasteboardState } from './pasteboard-bridge.ts'
 
 beforeEach(() => void vi.useFakeTimers())
@@ -19,7 +19,11 @@ interface Desk {
   bridge?: 'there' | 'once-lost' | 'none'
   /** Somebody else writes the clipboard between the write and the keys. */
   alsoWritten?: boolean
-  fails?: 'write' | 'keys' | 'restore'
+  /** How long a look at the field takes. */
+  lookMs?: number
+  /** "answer": the keys are pressed, but nobody says so. */
+  fails?: 'write' | 'keys' | 'answer' | 'restore'
+  stopped?: boolean
 }
 
 async function paste(text: string, desk: Desk) {
@@ -46,6 +50,7 @@ async function paste(text: string, desk: Desk) {
   }
   const state = async (options: { fieldText?: string } = {}): Promise<PasteboardState | null> => {
     if (bridge === 'none' || (++asked === 2 && bridge === 'once-lost')) return null
+    if (options.fieldText && desk.lookMs) await new Promise((resolve) => setTimeout(resolve, desk.lookMs))
     const occurrences = field.split(options.fieldText ?? '\0').length - 1
     return { changeCount: changes, field: occurrences > 0 ? 'contains' : 'absent', occurrences }
   }
@@ -57,8 +62,14 @@ async function paste(text: string, desk: Desk) {
         field += clips.text ?? '(not text)'
       }, consumesAfterMs)
     if (userCopiesAfterMs) setTimeout(() => copy({ text: 'theirs' }), userCopiesAfterMs)
+    if (fails === 'answer') throw new Error('keys timed out')
   }
-  const pasting = pasteOnce(text, { clipboard, bridge: { state }, pressPaste })
+  const pasting = runPasteTransaction(text, {
+    clipboard,
+    bridge: { state },
+    pressPaste,
+    isAborted: () => desk.stopped ?? false,
+  })
   await vi.advanceTimersByTimeAsync(10_000)
   return { ...(await pasting), clips, field }
 }
@@ -151,6 +162,29 @@ test('reports keys that failed, and touches nothing when the clipboard can’t b
     ok: false,
     error: 'no room',
     clips: old,
+    field: '',
+    receipt: { inputDispatched: 'no', clipboardRestore: 'not-written' },
+  })
+})
+
+test('a slow application doesn’t get the user’s own copy after keys that went unanswered', async () => {
+  expect(await paste('new', { fails: 'answer', consumesAfterMs: 1800 })).toMatchObject({
+    ok: false,
+    field: 'new',
+    clips: old,
+    receipt: { inputDispatched: 'unknown', fieldVerified: 'yes' },
+  })
+})
+
+test('gives the clipboard back in time however slowly the field is read', async () => {
+  const { receipt, clips } = await paste('new', { lookMs: 1200, consumesAfterMs: Number.POSITIVE_INFINITY })
+  expect(receipt.settleMs).toBeLessThanOrEqual(2500)
+  expect(clips).toEqual(old)
+})
+
+test('writes nothing after a stop', async () => {
+  expect(await paste('new', { stopped: true })).toMatchObject({
+    error: 'aborted',
     field: '',
     receipt: { inputDispatched: 'no', clipboardRestore: 'not-written' },
   })

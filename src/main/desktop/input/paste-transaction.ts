@@ -1,5 +1,7 @@
 import type { Clipboard, Clips } from '../../../platform/clipboard.ts'
 import { messageOf } from '../../../shared/message-of.ts'
+import { settledWithin } from '../../../shared/settled-within.ts'
+import { withClipboardBorrow } from './clipboard-borrow.ts'
 import type { PasteReceipt } from './paste-receipt.ts'
 import type { PasteboardBridge, PasteboardState } from './pasteboard-bridge.ts'
 
@@ -55,6 +57,7 @@ interface PasteDeps {
   bridge: PasteboardBridge
   /** Presses the keys that paste; fails when they weren't pressed. */
   pressPaste(): Promise<void>
+  isAborted(): boolean
 }
 
 interface PasteResult {
@@ -63,25 +66,37 @@ interface PasteResult {
   receipt: PasteReceipt
 }
 
-const sleep = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
+type ClipboardSnapshot = Clips & { lossy?: boolean }
+
+/** A stop doesn't shorten it: an application that is still to paste would get what is put back. */
+const sleep = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms).unref())
+
+const notWritten = (error: string): PasteResult => ({
+  ok: false,
+  error,
+  receipt: {
+    inputDispatched: 'no',
+    clipboardConsumed: 'unknown',
+    fieldVerified: 'unreadable',
+    clipboardRestore: 'not-written',
+  },
+})
 
 /** Pastes the text, and puts back what the user had copied unless they have copied something else since. */
-export async function pasteOnce(text: string, deps: PasteDeps): Promise<PasteResult> {
+export const runPasteTransaction = (text: string, deps: PasteDeps): Promise<PasteResult> =>
+  withClipboardBorrow(() => pasteOnce(text, deps))
+
+async function pasteOnce(text: string, deps: PasteDeps): Promise<PasteResult> {
   const { clipboard, bridge } = deps
   const field = { fieldText: text }
-  let kept: Clips & { lossy?: boolean }
+  let kept: ClipboardSnapshot
   let before: PasteboardState | null
   try {
     ;[kept, before] = await Promise.all([clipboard.read(), bridge.state({ ...field, types: true })])
+    if (deps.isAborted()) return notWritten('aborted')
     await clipboard.writeText(text)
   } catch (error) {
-    const receipt: PasteReceipt = {
-      inputDispatched: 'no',
-      clipboardConsumed: 'unknown',
-      fieldVerified: 'unreadable',
-      clipboardRestore: 'not-written',
-    }
-    return { ok: false, error: messageOf(error) || 'clipboard-write-failed', receipt }
+    return notWritten(messageOf(error) || 'clipboard-write-failed')
   }
 
   const owning = bridge.state()
@@ -90,45 +105,45 @@ export async function pasteOnce(text: string, deps: PasteDeps): Promise<PasteRes
     () => undefined,
     (failure) => messageOf(failure) || 'paste-failed',
   )
-  const owned = await owning
+
+  let current = null as PasteboardState | null
+  const verdict = () => fieldVerdict(before, current)
+  async function lookAgain(afterMs: number, deadline: number): Promise<void> {
+    await sleep(Math.min(afterMs, deadline - performance.now()))
+    const leftMs = deadline - performance.now()
+    if (leftMs > 0) current = (await settledWithin(bridge.state(field), leftMs, null)) ?? current
+  }
 
   const settledAt = performance.now() + PASTE_SETTLE_MS
-  const settleStepMs = before && before.field !== 'unreadable' ? PASTE_SETTLE_POLL_MS : PASTE_SETTLE_MS
-  let count = owned?.changeCount
-  let current: PasteboardState | null = null
-  let verdict: PasteReceipt['fieldVerified']
-  let ours: boolean
-  // A stop doesn't shorten these waits: an application that is still to paste would get what is put back.
-  do {
-    // A timer may end a trifle early.
-    const settling = performance.now() < settledAt - 1
-    await sleep(settling ? settleStepMs : SLOW_CONSUME_POLL_MS)
-    current = (await bridge.state(field)) ?? current
-    count ??= current?.changeCount
-    verdict = fieldVerdict(before, current)
-    ours = (!current || current.changeCount === count) && (await holds(clipboard, text))
-  } while (
-    performance.now() < settledAt - 1
-      ? verdict !== 'yes'
-      : ours &&
-        error === undefined &&
-        (verdict === 'no' || verdict === 'unproven') &&
-        performance.now() - pressedAt < SLOW_CONSUME_MAX_MS - SLOW_CONSUME_POLL_MS
-  )
+  if (!before || before.field === 'unreadable') await sleep(PASTE_SETTLE_MS)
+  else
+    while (verdict() !== 'yes' && performance.now() < settledAt)
+      await lookAgain(PASTE_SETTLE_POLL_MS, settledAt)
+
+  const owned = await owning
+  if (verdict() !== 'yes') current = (await bridge.state(field)) ?? current
+  const count = (owned ?? current)?.changeCount
+  // Where the count after the write is unknown, that write must be all that has changed since the first look.
+  const proven = owned || (current ? current.changeCount - 1 === before?.changeCount : !before)
+  const isOurs = async () => (!current || current.changeCount === count) && holds(clipboard, text)
+
+  // Also after keys that failed: they may have been pressed all the same.
+  const givenUpAt = pressedAt + SLOW_CONSUME_MAX_MS
+  const mayStillPaste = () =>
+    ['no', 'unproven'].includes(verdict()) && performance.now() + SLOW_CONSUME_POLL_MS <= givenUpAt
+  while (mayStillPaste() && (await isOurs())) await lookAgain(SLOW_CONSUME_POLL_MS, givenUpAt)
 
   const receipt: PasteReceipt = {
     inputDispatched: error === undefined ? 'yes' : 'unknown',
-    clipboardConsumed: verdict === 'yes' ? 'yes' : 'unknown',
-    fieldVerified: verdict,
-    clipboardRestore: 'user-copied',
+    clipboardConsumed: verdict() === 'yes' ? 'yes' : 'unknown',
+    fieldVerified: verdict(),
+    clipboardRestore: 'ownership-unproven',
     ...((kept.lossy || nativeTypesLossy(before?.types)) && { lossy: true }),
     settleMs: Math.round(performance.now() - pressedAt),
     ...(!owned && { ownership: 'text-only' }),
   }
-  // Where the count after the write is unknown, that write must be all that has changed since the first look.
-  const proven = owned || (current ? current.changeCount - 1 === before?.changeCount : !before)
-  if (ours && proven) Object.assign(receipt, await restore(clipboard, kept))
-  else if (ours) receipt.clipboardRestore = 'ownership-unproven'
+  if (!(await isOurs())) receipt.clipboardRestore = 'user-copied'
+  else if (proven) Object.assign(receipt, await restoreClipboard(clipboard, kept))
   return error === undefined ? { ok: true, receipt } : { ok: false, error, receipt }
 }
 
@@ -138,9 +153,9 @@ async function holds(clipboard: Clipboard, text: string): Promise<boolean> {
   return held?.replaceAll('\r\n', '\n') === text.replaceAll('\r\n', '\n')
 }
 
-async function restore(
+async function restoreClipboard(
   clipboard: Clipboard,
-  { lossy: _, ...clips }: Clips & { lossy?: boolean },
+  { lossy: _, ...clips }: ClipboardSnapshot,
 ): Promise<Pick<PasteReceipt, 'clipboardRestore' | 'restoredFormats'>> {
   try {
     await clipboard.write(clips)

@@ -1,9 +1,10 @@
+import { setTimeout as sleep } from 'node:timers/promises'
 import { beforeAll, expect, test, vi } from 'vitest'
 import { macForTests } from '../../../../practice/mac/test-mac.ts'
 import type { Point } from '../../../platform/screen.ts'
 import type { InputCancel } from './input-cancel.ts'
+import { createTargetedPointer } from './pid-click.ts'
 import { createPointer } from './pointer.ts'
-import { createTargetedPointer } from './targeted-pointer.ts'
 import { inputOnMac } from './test-input-on-mac.ts'
 
 const mac = macForTests()
@@ -60,12 +61,21 @@ test('a stop in the middle of a drag halts the pointer, and nothing is dragged o
   cancel.cancelSynthInput()
   expect(await drag).toEqual({ ok: false, error: 'aborted' })
 
-  cancel.rearmSynthInput()
-  await pointer.moveMouseTo({ x: x + 300, y })
+  // The helper's last step may still be on its way; the whole drag would go on for 15 s.
+  await vi.waitFor(async () => {
+    const halted = await pointerAt()
+    await sleep(300)
+    expect(await pointerAt()).toEqual(halted)
+  }, 5000)
   const { selected } = await note()
-  await pointer.moveMouseTo({ x, y: y + 80 })
-  expect((await note()).selected).toBe(selected)
-  expect(await pointerAt()).toEqual({ x, y: y + 80 })
+  for (const to of [
+    { x: x + 300, y },
+    { x, y },
+  ]) {
+    await mac.person.call('movePointer', to)
+    expect((await note()).selected).toBe(selected)
+  }
+  cancel.rearmSynthInput()
 })
 
 test('a stop lets go of a button that was only pressed', async () => {

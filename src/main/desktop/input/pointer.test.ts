@@ -114,6 +114,6 @@ test('a button that goes down after the stop is let go too', async () => {
   const press = pointer.mouseDownAt(at)
   cancel.cancelSynthInput()
   pressed.resolve({ ok: true })
-  await press
+  expect(await press).toEqual({ ok: false, error: 'aborted' })
   expect(asked).toEqual(['mouse_down 10 21 left', 'mouse_up left', 'mouse_up left'])
 })

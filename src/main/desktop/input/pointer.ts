@@ -12,7 +12,7 @@ import {
   WINDOWS_KEY_TOKENS,
   win32Modifiers,
 } from './key-chords.ts'
-import type { AxRunReply } from './run-reply.ts'
+import { type AxRunReply, refused } from './run-reply.ts'
 
 const WHEEL_CLICKS_MAX = 30
 const UNITS_A_CLICK = 30
@@ -69,7 +69,7 @@ export function createPointer({ os, screen, cancel, routes }: PointerDeps) {
 
   async function clickAtWithMods(point: Point, kind: ClickKind, mods = ''): Promise<AxRunReply> {
     if (os.name === 'win32' && comboParts(mods).some((word) => WINDOWS_KEY_TOKENS.has(word)))
-      return { ok: false, error: 'combo-blocked' }
+      return refused('combo-blocked')
     const { button, count } = CLICKS[kind]
     const held = resolveClickModifierNames(mods)
     return act(
@@ -117,7 +117,7 @@ export function createPointer({ os, screen, cancel, routes }: PointerDeps) {
           })
           if (!moved.ok) return moved
           await cancel.sleep(GLIDE_STEP_MS)
-          if (signal.aborted) return { ok: false, error: 'aborted' }
+          if (signal.aborted) return refused('aborted')
         }
         return { ok: true }
       }),
@@ -128,7 +128,7 @@ export function createPointer({ os, screen, cancel, routes }: PointerDeps) {
         y: from.y + (to.y - from.y) * part,
       }))
       const points = path ?? straight
-      if (!validDragPath(points)) return { ok: false, error: 'invalid-drag-path' }
+      if (!validDragPath(points)) return refused('invalid-drag-path')
       return perform('drag-failed', async () => {
         const reply = await holdButton(() =>
           byRoute(
@@ -144,15 +144,17 @@ export function createPointer({ os, screen, cancel, routes }: PointerDeps) {
 
     /** The button stays down until `mouseUp` or a stop. */
     mouseDownAt: (point: Point): Promise<AxRunReply> =>
-      perform('mouse-down-failed', () =>
-        holdButton(() =>
+      perform('mouse-down-failed', async () => {
+        const signal = cancel.inputSignal()
+        const reply = await holdButton(() =>
           byRoute(
             'mouse-down-failed',
             (input) => input.mouseDown(point, 'left'),
             () => runAx(['mouse_down', ...place(point), 'left']),
           ),
-        ),
-      ),
+        )
+        return signal.aborted ? refused('aborted') : reply
+      }),
 
     async mouseUp(point?: Point): Promise<AxRunReply> {
       const reply = await act(
@@ -174,7 +176,7 @@ export function createPointer({ os, screen, cancel, routes }: PointerDeps) {
       const held = resolveClickModifierNames(mods)
       return perform('scroll-failed', async () => {
         const way = Object.hasOwn(WAYS, direction) ? WAYS[direction] : undefined
-        if (!way) return { ok: false, error: 'bad-direction' }
+        if (!way) return refused('bad-direction')
         const [dx, dy] = way.map((part) => part * clicks * UNITS_A_CLICK) as [number, number]
         return byRoute(
           'scroll-failed',

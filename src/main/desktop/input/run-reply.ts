@@ -56,6 +56,8 @@ export interface AxRunReply extends z.output<typeof HelperReply> {
   insertion?: PasteReceipt
 }
 
+export const refused = (error: string): AxRunReply => ({ ok: false, error })
+
 /** For the commands that type: the helper has looked whether the text arrived. */
 const VERIFIED_VERBS = new Set(['typeat', 'typefocus'])
 
@@ -83,9 +85,9 @@ function axRunError(error: unknown, verb: string): string {
 
 /** A helper that fails may still say why. */
 export function failedAxRun(error: unknown, verb: string): AxRunReply {
-  if (error instanceof HelperRunError && !error.killed) {
+  if (error instanceof HelperRunError && !error.killed && error.code !== 'ABORT_ERR') {
     const said = asObject(parseJson(error.stdout))
     if (said?.error && typeof said.error === 'string') return normalizeAxReply(verb, { ...said, ok: false })
   }
-  return { ok: false, error: axRunError(error, verb) }
+  return refused(axRunError(error, verb))
 }

@@ -32,6 +32,7 @@ beforeAll(async () => {
     bridge: nativePasteboardBridge(input),
     clickAt: createPointer({ ...input, screen: { pointer: () => ({ x: 0, y: 0 }) } }).clickAt,
     getLastUserFrontmostApp: () => null,
+    isTerminalTarget: () => false,
   })
   readFocusedElement = createFocusedElementReader({
     ...input,
@@ -48,7 +49,7 @@ async function find(tag: string, label: string) {
     )
     expect(found, label).toBeDefined()
     return { at: { x: found.x + found.w / 2, y: found.y + found.h / 2 }, value: found.value as string }
-  })
+  }, 10_000)
 }
 
 const image = Buffer.from(
@@ -61,6 +62,7 @@ test('pastes a sentence into a note, and the copied picture or files are there a
   const { at } = await find('textarea', 'Note')
   const sentence = 'Bring a lamp – “the small one”.'
   await mac.person.call('copy', { image: image.toString('base64') })
+  const copied = await clipboard.read()
   expect(await typing.focusAndPaste(at, sentence, { replace: true })).toMatchObject({
     ok: true,
     insertion: { fieldVerified: 'yes', restoredFormats: ['image'] },
@@ -68,7 +70,8 @@ test('pastes a sentence into a note, and the copied picture or files are there a
       'paste delivered; the field shows the text; clipboard restored. Nothing was sent or submitted by the paste itself.',
   })
   expect((await find('textarea', 'Note')).value).toBe(sentence)
-  expect((await clipboard.read()).image).toBeDefined()
+  expect(copied.image).toBeDefined()
+  expect(await clipboard.read()).toEqual(copied)
 
   const files = ['/Users/practice/one.txt', '/Users/practice/two.txt']
   await mac.person.call('copy', { files })
@@ -103,4 +106,11 @@ test('leaves a password field to the user, and its text out of the log', async (
   for (const insert of [typing.typeText, typing.pasteText])
     expect(await insert(secret, { beforeInput })).toMatchObject({ ok: false, reason: 'secure-field' })
   expect(JSON.stringify(logs.flatMap((log) => log.mock.calls))).not.toContain(secret)
+
+  // The field can't be read, but the right password works only if it stayed empty.
+  await mac.person.call('typeText', { text: 'lantern' })
+  await mac.person.call('click', (await find('textfield', 'E-mail address')).at)
+  await mac.person.call('typeText', { text: 'robin@example.com' })
+  await mac.person.call('pressKeys', { keys: 'enter' })
+  await vi.waitFor(async () => expect((await mac.run(['dump'])).stdout).toContain('Welcome back'), 10_000)
 })

@@ -10,7 +10,7 @@ beforeEach(() => void log.mockClear())
 
 type Setup = Parameters<typeof inputForTests>
 
-function typingOn(name: Setup[0], answer?: Setup[1], appKey = '') {
+function typingOn(name: Setup[0], answer?: Setup[1], frontApp = 'Notes') {
   const input = inputForTests(name, answer)
   const os = { name, run: vi.fn() }
   const keys = createKeyPresses({
@@ -42,7 +42,8 @@ function typingOn(name: Setup[0], answer?: Setup[1], appKey = '') {
     keys,
     bridge: { state },
     clickAt: ({ x, y }) => input.routes.runAx(['clickat', String(x), String(y), 'left']),
-    getLastUserFrontmostApp: () => ({ name: 'iTerm2', appKey }),
+    getLastUserFrontmostApp: () => ({ name: frontApp, bundle: '' }),
+    isTerminalTarget: (app) => app === 'Ghostty',
   })
   return { ...input, ...typing, clips: () => clips }
 }
@@ -75,11 +76,11 @@ test.each([
   ['two\nlines', 'two lines'],
   ['\n', undefined],
 ])('types %j into a terminal without running it', async (text, typed) => {
-  const { typeText, asked } = typingOn('darwin', undefined, 'terminal')
+  const { typeText, asked } = typingOn('darwin', undefined, 'Ghostty')
   expect(await typeText(text)).toMatchObject(typed ? { ok: true } : { ok: false, error: 'empty' })
   expect(asked).toEqual(typed ? [`typeraw ${typed}`] : [])
   const note =
-    '[jarn-input] typeText: collapsed newline(s) for the terminal target "iTerm2" — a line break there would have run the command'
+    '[jarn-input] typeText: collapsed newline(s) for the terminal target "Ghostty" — a line break there would have run the command'
   expect(log.mock.calls).toEqual(text === typed ? [] : [[note]])
 })
 
@@ -131,7 +132,11 @@ test('doesn’t paste into the old text when that can’t be selected', async ()
     chord === 'ctrl+a' ? { ok: false, error: 'no keys' } : { ok: true },
   )
   const reply = await focusAndPaste({ x: 1, y: 2 }, 'new', { replace: true })
-  expect(reply).toEqual({ ok: false, error: 'no keys' })
+  expect(reply).toEqual({
+    ok: false,
+    error: 'no keys',
+    evidence: expect.stringContaining('nothing was pasted'),
+  })
   expect(asked).toEqual(['clickat 1 2 left', 'keys ctrl+a'])
 })
 
@@ -150,4 +155,10 @@ test('tells what became of a paste', async () => {
     error: 'locked',
     evidence: expect.stringMatching(/^paste may be partly delivered; .*clipboard restored/),
   })
+})
+
+test('leaves the clipboard alone when there is no helper to paste with', async () => {
+  const { pasteText, settings } = typingOn('darwin')
+  settings.helper = null
+  expect(await pasteText('new')).toEqual({ ok: false, error: 'input-unavailable' })
 })

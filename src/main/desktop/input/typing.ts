@@ -1,16 +1,15 @@
 import type { Clipboard } from '../../../platform/clipboard.ts'
 import type { Point } from '../../../platform/screen.ts'
 import type { FocusedElement } from '../accessibility/focused-element.ts'
-import { withClipboardBorrow } from './clipboard-borrow.ts'
 import type { InputCancel } from './input-cancel.ts'
 import type { InputRoutes } from './input-routes.ts'
 import { textForTarget } from './insertion-text.ts'
 import { normalizeCombo } from './key-chords.ts'
 import type { KeyPresses } from './key-presses.ts'
 import { describeInsertion } from './paste-receipt.ts'
-import { pasteOnce } from './paste-transaction.ts'
+import { runPasteTransaction } from './paste-transaction.ts'
 import type { PasteboardBridge } from './pasteboard-bridge.ts'
-import type { AxRunReply } from './run-reply.ts'
+import { type AxRunReply, refused } from './run-reply.ts'
 import { win32TypeTextViaAx } from './windows-typing.ts'
 
 const DEFAULT_KEY_DELAY_MS = 4
@@ -47,10 +46,11 @@ interface TypingDeps {
   bridge: PasteboardBridge
   clickAt(point: Point): Promise<AxRunReply>
   /** The application that the user works in. */
-  getLastUserFrontmostApp(): { name: string; appKey: string } | null
+  getLastUserFrontmostApp(): { name: string; bundle: string } | null
+  isTerminalTarget(name: string, bundle: string): boolean
 }
 
-const refused = (error: string): AxRunReply => ({ ok: false, error })
+const NOT_REPLACED = 'the old text of the field could not be selected, so nothing was pasted'
 const PASTE = normalizeCombo('cmd+v')!
 const SELECT_ALL = normalizeCombo('cmd+a')!
 
@@ -61,7 +61,7 @@ export function createTyping(deps: TypingDeps) {
 
   function forInsertion(text: string, where: string): string {
     const app = getLastUserFrontmostApp()
-    const fitting = textForTarget(text, app)
+    const fitting = textForTarget(text, app !== null && deps.isTerminalTarget(app.name, app.bundle))
     if (fitting !== text)
       console.log(
         `[jarn-input] ${where}: collapsed newline(s) for the terminal target "${app?.name ?? ''}" — a line break there would have run the command`,
@@ -95,14 +95,15 @@ export function createTyping(deps: TypingDeps) {
   }
 
   const pasteText = (text: string, options: InsertionOptions = {}): Promise<AxRunReply> =>
-    insert('pasteText', 'paste-failed', text, options, (fitting, signal) =>
-      withClipboardBorrow(async () => {
-        if (signal.aborted) return refused('aborted')
-        const paste = { clipboard, bridge, pressPaste: () => pressPaste(signal) }
-        const { receipt, ...result } = await pasteOnce(fitting, paste)
-        return { ...result, insertion: receipt, evidence: describeInsertion(receipt) }
-      }),
-    )
+    insert('pasteText', 'paste-failed', text, options, async (fitting, signal) => {
+      const { receipt, ...result } = await runPasteTransaction(fitting, {
+        clipboard,
+        bridge,
+        pressPaste: () => pressPaste(signal),
+        isAborted: () => signal.aborted,
+      })
+      return { ...result, insertion: receipt, evidence: describeInsertion(receipt) }
+    })
 
   return {
     pasteText,
@@ -145,7 +146,7 @@ export function createTyping(deps: TypingDeps) {
           if (held) return held
           const selected = await keys.pressChord(SELECT_ALL)
           // The text would go between the old one, and look as if it had replaced it.
-          if (!selected.ok) return selected
+          if (!selected.ok) return { ...selected, evidence: NOT_REPLACED }
           await cancel.sleep(SELECT_SETTLE_MS)
         }
         return signal.aborted ? refused('aborted') : pasteText(text, options)

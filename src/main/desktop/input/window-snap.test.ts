@@ -9,14 +9,16 @@ function snapWith(window: Partial<typeof front & { maximized: boolean }> = {}, r
   const shown = { ...front, ...window }
   const winWindowState = vi.fn(async () => result)
   const moveWindow = vi.fn(async () => result)
+  const frontApp = vi.fn(async () => ({ ok: true, pid: shown.pid, hwnd: shown.id }))
+  const input = inputForTests('win32', frontApp)
   const snap = createWindowSnap({
-    ...inputForTests('win32', () => ({ ok: true, pid: shown.pid, hwnd: shown.id })),
+    ...input,
     screen: { displayNearest: () => ({ workArea }) as never },
     listWindows: async () => ({ windows: [{ ...front, id: 1 }, shown] }),
     winWindowState,
     moveWindow,
   })
-  return { snap, winWindowState, moveWindow }
+  return { ...input, snap, frontApp, winWindowState, moveWindow }
 }
 
 test.each<[SnapDirection, object]>([
@@ -52,4 +54,14 @@ test('leaves Jarn’s own window alone, and says what failed', async () => {
     '[jarn-desktop] snap down (minimize): the window did not change (error)',
     '[jarn-desktop] snap left: the window was not moved (error)',
   ])
+})
+
+test('moves nothing when the front window is unknown, or after a stop while it was looked for', async () => {
+  const { snap, frontApp, cancel, moveWindow } = snapWith()
+  frontApp.mockRejectedValueOnce(new Error('no helper'))
+  expect(await snap('left')).toEqual({ ok: false, error: 'combo-unsupported' })
+  const snapping = snap('left')
+  cancel.cancelSynthInput()
+  expect(await snapping).toEqual({ ok: false, error: 'aborted' })
+  expect(moveWindow).not.toHaveBeenCalled()
 })

@@ -2,8 +2,9 @@ import type { Rectangle, Screen } from '../../../platform/screen.ts'
 import type { Frame } from '../../../shared/frame.ts'
 import { asObject, parseJson } from '../../../shared/json.ts'
 import type { RunHelper } from '../helper/run-result.ts'
+import type { InputCancel } from './input-cancel.ts'
 import type { InputRoutes } from './input-routes.ts'
-import type { AxRunReply } from './run-reply.ts'
+import { type AxRunReply, refused } from './run-reply.ts'
 
 const FOREGROUND_TIMEOUT_MS = 1500
 
@@ -20,6 +21,7 @@ interface Changed {
 }
 
 interface WindowSnapDeps {
+  cancel: Pick<InputCancel, 'inputSignal'>
   routes: Pick<InputRoutes, 'perform'>
   runHelper: RunHelper
   screen: Pick<Screen, 'displayNearest'>
@@ -47,13 +49,15 @@ export function createWindowSnap(deps: WindowSnapDeps) {
 
   const failed = (what: string, { error = 'error' }: Changed): AxRunReply => {
     console.log(`[jarn-desktop] snap ${what} (${error})`)
-    return { ok: false, error: 'snap-failed' }
+    return refused('snap-failed')
   }
 
   return function snapFrontWindow(direction: SnapDirection): Promise<AxRunReply> {
     return deps.routes.perform('snap-failed', async () => {
-      const window = await frontWindow()
-      if (!window) return { ok: false, error: 'combo-unsupported' }
+      const signal = deps.cancel.inputSignal()
+      const window = await frontWindow().catch(() => undefined)
+      if (signal.aborted) return refused('aborted')
+      if (!window) return refused('combo-unsupported')
       if (direction === 'down') {
         const to = window.maximized ? 'restore' : 'minimize'
         const changed = await deps.winWindowState(window.id, window.pid, to)

@@ -1,6 +1,6 @@
 import type { InputRoutes } from './input-routes.ts'
 import { type NormalizedChord, win32CharToChord } from './key-chords.ts'
-import type { AxRunReply } from './run-reply.ts'
+import { type AxRunReply, refused } from './run-reply.ts'
 
 const TYPE_BASE_MS = 4000
 const TYPE_MS_A_CHARACTER = 20
@@ -21,14 +21,14 @@ export async function win32TypeTextViaAx(text: string, deps: WindowsTypingDeps):
   const timeoutMs = Math.min(TYPE_MAX_MS, TYPE_BASE_MS + TYPE_MS_A_CHARACTER * text.length)
   const typed = await deps.runAx(['typeraw', text], timeoutMs)
   if (typed.ok) return typed
-  if (deps.isAborted()) return { ok: false, error: 'aborted' }
+  if (deps.isAborted()) return refused('aborted')
   if (!OLDER_HELPER.includes(typed.error ?? '')) return typed
 
   const chords = [...text.replace(/\r\n?/g, '\n')].map(win32CharToChord)
   if (chords.length > KEYS_MAX_CHARS || chords.includes(undefined))
     return deps.runAx(['typefocus', text], timeoutMs)
   for (const chord of chords) {
-    if (deps.isAborted()) return { ok: false, error: 'aborted' }
+    if (deps.isAborted()) return refused('aborted')
     const pressed = await deps.pressChord(chord!)
     if (!pressed.ok) return pressed
   }

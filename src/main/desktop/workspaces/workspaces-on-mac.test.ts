@@ -70,6 +70,7 @@ beforeAll(async () => {
     bridge: nativePasteboardBridge(input),
     clickAt: createPointer({ ...input, screen: { pointer: () => ({ x: 0, y: 0 }) } }).clickAt,
     getLastUserFrontmostApp: () => null,
+    isTerminalTarget: () => false,
   })
   windows = createDesktopWindows({
     ...shared,

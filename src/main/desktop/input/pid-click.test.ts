@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { createTargetedPointer } from './targeted-pointer.ts'
+import { createTargetedPointer } from './pid-click.ts'
 import { inputForTests } from './test-input.ts'
 
 const at = { x: 10.4, y: 20.5 }
@@ -47,6 +47,13 @@ test.each<[error: string, answer: () => object]>([
 ])('answers every failure: %s', async (error, answer) => {
   const { pointer } = setUp(answer)
   expect(await pointer.pidScrollAt(at, 'up', 1)).toEqual({ ok: false, error })
+})
+
+test('takes a list in answer to a click for a failure', async () => {
+  expect(await setUp(() => []).pointer.pidClickAt(at, 'left')).toEqual({
+    ok: false,
+    error: 'pid-click-failed',
+  })
 })
 
 test('asks the helper only for what may be', async () => {

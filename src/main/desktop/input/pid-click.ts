@@ -13,6 +13,13 @@ const ACT_TIMEOUT_MS = 4000
 const SCROLL_TO_TIMEOUT_MS = 3000
 const HIT_TIMEOUT_MS = 1500
 
+/** For a helper that doesn't say why. */
+const FAILURES = {
+  pidclick: { failed: 'pid-click-failed', unknown: 'pid-click-failed' },
+  pidscroll: { failed: 'pid-scroll-failed', unknown: 'pid-scroll-unsupported' },
+  scrollto: { failed: 'scroll-to-failed', unknown: 'scroll-to-unsupported' },
+}
+
 const TargetedReply = HelperReply.extend({
   /** How the event reached the process. */
   delivery: helperText(),
@@ -62,26 +69,26 @@ export function createTargetedPointer(deps: TargetedPointerDeps) {
   const { perform, axBinaryPath, axControlAllowed, runHelperOnce } = deps
 
   async function run(
-    name: string,
+    verb: keyof typeof FAILURES,
     args: readonly string[],
     timeout = ACT_TIMEOUT_MS,
   ): Promise<TargetedReply> {
     if (!axBinaryPath()) return { ok: false, error: 'ax-missing' }
-    const { stdout } = await runHelperOnce(args, { timeout })
+    const { stdout } = await runHelperOnce([verb, ...args], { timeout })
     const raw: unknown = JSON.parse(stdout.trim() || '{}')
     const reply = asObject(raw) ?? {}
     const facts = TargetedReply.parse(reply)
     if (reply.ok === true) return { ...facts, ok: true }
+    const { failed, unknown } = FAILURES[verb]
     // A helper that doesn't know the command prints a list.
-    const failure = Array.isArray(raw) ? 'unsupported' : 'failed'
-    return { ...facts, ok: false, error: facts.error ?? `${name}-${failure}` }
+    return { ...facts, ok: false, error: facts.error ?? (Array.isArray(raw) ? unknown : failed) }
   }
 
   return {
     pidClickAt(point: Point, kind: ClickKind, mods = ''): Promise<TargetedReply> {
-      const args = ['pidclick', ...place(point), kind, ...heldFlag(mods)]
+      const args = [...place(point), kind, ...heldFlag(mods)]
       return perform('pid-click-spawn-failed', async () => {
-        const reply = await run('pid-click', args)
+        const reply = await run('pidclick', args)
         if (reply.ok && reply.hit) noteClickReceipt(reply.hit)
         return reply
       })
@@ -89,9 +96,7 @@ export function createTargetedPointer(deps: TargetedPointerDeps) {
 
     pidScrollAt(point: Point, direction: ScrollDirection, amount: number, mods = ''): Promise<TargetedReply> {
       const how = [`--dir=${direction}`, `--amount=${wheelClicks(amount)}`, ...heldFlag(mods)]
-      return perform('pid-scroll-spawn-failed', () =>
-        run('pid-scroll', ['pidscroll', ...place(point), ...how]),
-      )
+      return perform('pid-scroll-spawn-failed', () => run('pidscroll', [...place(point), ...how]))
     },
 
     /** Brings the element with the text into view. */
@@ -99,7 +104,7 @@ export function createTargetedPointer(deps: TargetedPointerDeps) {
       const wanted = text.trim()
       return perform('scroll-to-spawn-failed', async () =>
         pid > 0 && wanted
-          ? run('scroll-to', ['scrollto', String(pid), wanted], SCROLL_TO_TIMEOUT_MS)
+          ? run('scrollto', [String(pid), wanted], SCROLL_TO_TIMEOUT_MS)
           : { ok: false, error: 'usage' },
       )
     },
