@@ -2,6 +2,8 @@
 export async function settledWithin<T, F>(work: Promise<T>, limitMs: number, fallback: F): Promise<T | F> {
   const late = Promise.withResolvers<F>()
   const timer = setTimeout(() => late.resolve(fallback), limitMs)
+  // A page's timer is a plain number.
+  timer.unref?.()
   try {
     return await Promise.race([work, late.promise])
   } catch {

@@ -84,12 +84,12 @@ export function looksLikeLazyBrowserShell(rows: readonly AxDumpRow[], browser: b
 }
 
 function elementOf(row: AxDumpRow, index: number, windows: AxDumpWindow[] | undefined): GuideElement {
-  const { tag = '', target } = row
+  const { target } = row
   const label = textOr(row.label, '')
   const element: GuideElement = {
     index,
     label: isText(row) ? label : label.slice(0, CONTROL_LABEL_MAX),
-    tag,
+    tag: textOr(row.tag, ''),
     bbox: { x: numberOr(row.x, 0), y: numberOr(row.y, 0), w: numberOr(row.w, 0), h: numberOr(row.h, 0) },
     inViewport: numberOr(row.w, 0) > 0 && numberOr(row.h, 0) > 0,
   }
@@ -154,7 +154,7 @@ export function createDumpReader(deps: DumpReaderDeps) {
     const browser = isBrowser(app)
     const first = await dump(options, app)
     if (!looksLikeLazyBrowserShell(first.rows, browser)) return first
-    await sleep(LAZY_SHELL_WAIT_MS)
+    await sleep(LAZY_SHELL_WAIT_MS, undefined, { ref: false })
     const second = await dump(options, app).catch(() => first)
     if (!looksLikeLazyBrowserShell(second.rows, browser)) return second
     return { ...second, incomplete: [...(second.incomplete ?? []), 'tree-unhealthy'] }

@@ -17,7 +17,8 @@ export type Accessibility = ReturnType<typeof createAccessibility>
 function createAccessibility({ platform, helper, apps, input }: Jarn) {
   const { clipboard, os, permissions, screen } = platform
   const readHelper = createReadHelper({ ...helper, axControlAllowed })
-  const deps = { ...apps, os, readHelper, axControlAllowed, reportError }
+  const { hitTest, axSemantic, terminalText } = helper.getMacDaemonStack().backend.ax
+  const deps = { ...apps, ...helper, os, readHelper, axControlAllowed, reportError }
   return {
     ...createDumpReader({
       ...deps,
@@ -27,7 +28,7 @@ function createAccessibility({ platform, helper, apps, input }: Jarn) {
     }),
     readFocusedElement: createFocusedElementReader(deps),
     frontWindowRect: createFrontWindowReader(deps),
-    getTerminalText: createTerminalTextReader(deps),
+    getTerminalText: createTerminalTextReader({ ...deps, terminalText }),
     ...createSelectedTextReader({
       ...deps,
       clipboard,
@@ -37,7 +38,7 @@ function createAccessibility({ platform, helper, apps, input }: Jarn) {
         return running.find((app) => app.name === name)?.pid ?? null
       },
     }),
-    ...createPointQueries({ ...deps, axSemantic: helper.getMacDaemonStack().backend.ax.axSemantic }),
+    ...createPointQueries({ ...deps, hitTest, axSemantic }),
     ...createStableHandles(),
   }
 }

@@ -3,12 +3,22 @@ import type { AxRpcReply } from '../helper/daemon-protocol.ts'
 import { HelperRunError } from '../helper/run-result.ts'
 import { createPointQueries } from './point-queries.ts'
 
+const failed = (reason: string, message = ''): AxRpcReply => ({
+  ok: false,
+  ms: 1,
+  lane: 1,
+  error: { code: 1, reason, message },
+})
+
 function setUp(name: 'darwin' | 'win32' = 'darwin') {
-  const readHelper = vi.fn(async (_args: readonly string[]) => '{"ok":true,"label":"Save","pid":7}')
-  const axSemantic = vi.fn(
-    async (): Promise<AxRpcReply> => ({ ok: true, ms: 1, lane: 1, result: { hit: 'x' } }),
-  )
-  return { readHelper, axSemantic, ...createPointQueries({ os: { name }, readHelper, axSemantic }) }
+  const answers = (result: Record<string, unknown>) =>
+    vi.fn(async (): Promise<AxRpcReply> => ({ ok: true, ms: 1, lane: 1, result }))
+  const roads = {
+    runHelperOnce: vi.fn(async (_args: readonly string[]) => ({ stdout: '{"label":"Once"}', stderr: '' })),
+    hitTest: answers({ label: 'Save', title: 7, pid: 7 }),
+    axSemantic: answers({ hit: 'x' }),
+  }
+  return { ...roads, ...createPointQueries({ ...roads, os: { name }, axControlAllowed: () => true }) }
 }
 
 test.each<[string, string, object]>([
@@ -21,7 +31,7 @@ test.each<[string, string, object]>([
   'leaves an operation to another road only when it has not been done: %s',
   async (reason, message, outcome) => {
     const { axSemantic, runAxSemanticDaemon } = setUp()
-    axSemantic.mockResolvedValue({ ok: false, ms: 1, lane: 1, error: { code: 1, reason, message } })
+    axSemantic.mockResolvedValue(failed(reason, message))
     expect(await runAxSemanticDaemon({ x: 1, y: 2 }, 'press')).toEqual(outcome)
   },
 )
@@ -37,15 +47,26 @@ test('has an element on a Mac do something by itself', async () => {
   })
 })
 
-test('tells what is under a point', async () => {
-  const { readHelper, runHitTestDaemon } = setUp()
+test.each<[AxRpcReply | undefined, object]>([
+  [undefined, { ok: true, label: 'Save', pid: 7 }],
+  [failed('permission_denied', 'input-unavailable'), { ok: false, error: 'input-unavailable' }],
+  [failed('timeout'), { ok: true, label: 'Once' }],
+  [failed('child_exit'), { ok: true, label: 'Once' }],
+])('tells what is under a point, also when the daemon doesn’t answer: %j', async (served, hit) => {
+  const { hitTest, runHitTestDaemon } = setUp()
+  if (served) hitTest.mockResolvedValue(served)
+  expect(await runHitTestDaemon({ x: 1, y: 2 })).toEqual(hit)
+})
+
+test('runs the helper once for a point on Windows', async () => {
+  const { runHelperOnce, runHitTestDaemon } = setUp('win32')
   const hit = () => runHitTestDaemon({ x: 10.5, y: 20 })
-  expect(await hit()).toEqual({ ok: true, label: 'Save', pid: 7 })
-  expect(readHelper.mock.lastCall?.[0]).toEqual(['hittest', '11', '20'])
-  readHelper.mockResolvedValueOnce('{"ok":false,"error":"nothing-there"}')
+  expect(await hit()).toEqual({ ok: true, label: 'Once' })
+  expect(runHelperOnce.mock.lastCall?.[0]).toEqual(['hittest', '11', '20'])
+  runHelperOnce.mockResolvedValueOnce({ stdout: '{"ok":false,"error":"nothing-there"}', stderr: '' })
   expect(await hit()).toEqual({ ok: false, error: 'nothing-there' })
-  readHelper.mockResolvedValueOnce('Segmentation fault')
+  runHelperOnce.mockResolvedValueOnce({ stdout: 'Segmentation fault', stderr: '' })
   expect(await hit()).toEqual({ ok: false, error: 'hittest-failed' })
-  readHelper.mockRejectedValueOnce(new HelperRunError('helper-missing', { code: 'ENOENT' }))
+  runHelperOnce.mockRejectedValueOnce(new HelperRunError('helper-missing', { code: 'ENOENT' }))
   expect(await hit()).toEqual({ ok: false, error: 'ax-missing' })
 })

@@ -2,7 +2,8 @@ import type { SystemName } from '../../../platform/operating-system.ts'
 import type { Point } from '../../../platform/screen.ts'
 import { asObject, type JsonObject, parseJson } from '../../../shared/json.ts'
 import type { AxRpcReply } from '../helper/daemon-protocol.ts'
-import { isHelperMissing, type ReadHelper } from './helper-reads.ts'
+import type { RunHelper } from '../helper/run-result.ts'
+import { isHelperMissing } from './helper-reads.ts'
 
 const HITTEST_TIMEOUT_MS = 1200
 
@@ -26,8 +27,10 @@ interface SemanticOutcome {
 
 interface PointQueryDeps {
   os: { name: SystemName }
-  readHelper: ReadHelper
-  /** The operation of the Mac's helper that stays. */
+  runHelperOnce: RunHelper
+  axControlAllowed(): boolean
+  /** The operations of the Mac's helper that stays. */
+  hitTest(point: Point): Promise<AxRpcReply>
   axSemantic(point: Point, operation: string, argument?: string): Promise<AxRpcReply>
 }
 
@@ -36,9 +39,23 @@ const DEFINITE = ['permission_denied', 'invalid_params', 'stale_target', 'aborte
 /** It went silent after it was asked, and may have acted. */
 const UNCONFIRMED = ['timeout', 'child_exit']
 
+/** It has given no answer, so that a read is worth another try. */
+const UNANSWERED = ['unavailable', ...UNCONFIRMED]
+
 const rounded = ({ x, y }: Point) => ({ x: Math.round(x), y: Math.round(y) })
 
-export function createPointQueries({ os, readHelper, axSemantic }: PointQueryDeps) {
+function hitOf(reply: JsonObject): HitTestReply {
+  const hit: HitTestReply = { ok: reply.ok !== false }
+  for (const field of ['label', 'title', 'value', 'role', 'tag', 'error'] as const) {
+    const text = reply[field]
+    if (typeof text === 'string') hit[field] = text
+  }
+  if (typeof reply.pid === 'number') hit.pid = reply.pid
+  return hit
+}
+
+export function createPointQueries(deps: PointQueryDeps) {
+  const { os, runHelperOnce, axControlAllowed: allowed, hitTest, axSemantic } = deps
   return {
     /** Has the element at a point do something by itself, without pointer or keyboard. */
     async runAxSemanticDaemon(point: Point, operation: string, argument?: string): Promise<SemanticOutcome> {
@@ -57,11 +74,16 @@ export function createPointQueries({ os, readHelper, axSemantic }: PointQueryDep
     },
 
     async runHitTestDaemon(point: Point): Promise<HitTestReply> {
-      const { x, y } = rounded(point)
+      const at = rounded(point)
+      const served = os.name === 'darwin' ? await hitTest(at).catch(() => undefined) : undefined
+      if (served?.ok) return hitOf(served.result)
+      if (served && !UNANSWERED.includes(served.error.reason))
+        return { ok: false, error: served.error.message || served.error.reason }
       try {
-        const args = ['hittest', String(x), String(y)]
-        const reply = asObject(parseJson(await readHelper(args, { timeout: HITTEST_TIMEOUT_MS })))
-        return reply ? { ...reply, ok: reply.ok !== false } : { ok: false, error: 'hittest-failed' }
+        const args = ['hittest', String(at.x), String(at.y)]
+        const { stdout } = await runHelperOnce(args, { timeout: HITTEST_TIMEOUT_MS, allowed })
+        const reply = asObject(parseJson(stdout))
+        return reply ? hitOf(reply) : { ok: false, error: 'hittest-failed' }
       } catch (error) {
         return { ok: false, error: isHelperMissing(error) ? 'ax-missing' : 'hittest-failed' }
       }

@@ -18,9 +18,10 @@ let reads: Awaited<ReturnType<typeof createReads>>
 
 async function createReads() {
   const input = await inputOnMac(mac)
-  const { os, runHelper, axControlAllowed, macBackend } = input
+  const { runHelper, macBackend } = input
+  const { hitTest, axSemantic, terminalText } = macBackend().ax
   const readHelper = createReadHelper(input)
-  const deps = { os, readHelper, axControlAllowed, reportError }
+  const deps = { ...input, readHelper, hitTest, axSemantic, terminalText, reportError }
   const clipboard = createClipboard(mac.person)
   return {
     runHelper,
@@ -32,7 +33,7 @@ async function createReads() {
       runningAppsDetailed: async () => JSON.parse((await runHelper(['runningapps'])).stdout),
     }),
     ...createStableHandles(),
-    ...createPointQueries({ ...deps, axSemantic: macBackend().ax.axSemantic }),
+    ...createPointQueries(deps),
     ...createDumpReader({
       ...deps,
       accessibilityTrusted: () => true,

@@ -1,5 +1,4 @@
-import { randomUUID } from 'node:crypto'
-import { setTimeout as sleep } from 'node:timers/promises'
+import { setTimeout as wait } from 'node:timers/promises'
 import type { Clipboard, Clips } from '../../../platform/clipboard.ts'
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
 import { toolSucceeds } from '../../../platform/tool-output.ts'
@@ -52,6 +51,8 @@ interface SelectedTextOptions {
   allowActivate?: boolean
 }
 
+const sleep = (ms: number) => wait(ms, undefined, { ref: false })
+
 export function createSelectedTextReader(deps: SelectedTextDeps) {
   const { os, readHelper, clipboard, now = Date.now } = deps
 
@@ -62,7 +63,7 @@ export function createSelectedTextReader(deps: SelectedTextDeps) {
       const reply = asObject(JSON.parse((await readHelper(['selection'], options)).trim() || '{}'))
       return typeof reply?.text === 'string' && !reply.error ? reply.text : ''
     } catch (error) {
-      if (!isHelperMissing(error)) {
+      if (!isHelperMissing(error) && deps.axControlAllowed()) {
         deps.reportError('jarn-ax helper exited abnormally on a selection read', {
           where: 'ax.selection.helper_exit',
           level: 'warning',
@@ -112,7 +113,7 @@ export function createSelectedTextReader(deps: SelectedTextDeps) {
     const { lossy, ...kept } = await clipboard.read()
     // What can't be put back is worth more than the selection.
     if (lossy) return ''
-    const sentinel = `__jarn_sel_${now()}_${randomUUID()}__`
+    const sentinel = `__jarn_sel_${now()}_${Math.random().toString(36).slice(2)}__`
     /** What this copy has put there, as it was seen last. */
     let ours = sentinel
     try {

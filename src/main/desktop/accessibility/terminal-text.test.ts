@@ -1,22 +1,34 @@
 import { expect, test, vi } from 'vitest'
+import type { AxRpcReply } from '../helper/daemon-protocol.ts'
 import { HelperRunError } from '../helper/run-result.ts'
 import { createTerminalTextReader } from './terminal-text.ts'
 
 const APPS = { Terminal: 1, iTerm2: 2, Warp: 3, Notes: 4 }
 
+const told = (result: Record<string, unknown>): AxRpcReply => ({ ok: true, ms: 1, lane: 0, result })
+const failed = (reason: string, data = {}): AxRpcReply => ({
+  ok: false,
+  ms: 1,
+  lane: 0,
+  error: { code: 1, reason, message: reason, data },
+})
+
 function setUp(...running: (keyof typeof APPS)[]) {
-  const readHelper = vi.fn(async ([, pid]: readonly string[]) =>
-    JSON.stringify({ ok: true, text: `shell ${pid}`, title: 'x'.repeat(400), source: 'accessibility' }),
-  )
-  const reportError = vi.fn()
+  const deps = {
+    axBinaryPath: vi.fn((): string | null => '/jarn-ax'),
+    terminalText: vi.fn(async (pid: number) =>
+      told({ text: `shell ${pid}`, title: 'x'.repeat(400), source: 'accessibility' }),
+    ),
+    runHelperOnce: vi.fn(async () => ({ stdout: '{"text":"read once"}', stderr: '' })),
+    reportError: vi.fn(),
+  }
   const getTerminalText = createTerminalTextReader({
+    ...deps,
     os: { name: 'darwin' },
-    readHelper,
     axControlAllowed: () => true,
     runningAppsDetailed: async () => running.map((name) => ({ name, pid: APPS[name] })),
-    reportError,
   })
-  return { readHelper, reportError, getTerminalText }
+  return { ...deps, getTerminalText }
 }
 
 test.each<[string, (keyof typeof APPS)[], object]>([
@@ -32,11 +44,11 @@ test.each<[string, (keyof typeof APPS)[], object]>([
 })
 
 test('gives the end of a long text, or the reason why there is none', async () => {
-  const { readHelper, reportError, getTerminalText } = setUp('Warp')
-  readHelper.mockResolvedValueOnce(JSON.stringify({ text: `${'a'.repeat(9000)}${'b'.repeat(11_999)}c` }))
+  const { terminalText, getTerminalText } = setUp('Warp')
+  terminalText.mockResolvedValueOnce(told({ text: `${'a'.repeat(9000)}${'b'.repeat(11_999)}c` }))
   expect((await getTerminalText()).text).toBe(`${'b'.repeat(11_999)}c`)
   expect((await getTerminalText()).title).toHaveLength(300)
-  readHelper.mockResolvedValueOnce('{"ok":false,"error":"no-window"}')
+  terminalText.mockResolvedValueOnce(failed('failed', { error: 'no-window' }))
   expect(await getTerminalText()).toEqual({
     text: '',
     title: '',
@@ -45,10 +57,20 @@ test('gives the end of a long text, or the reason why there is none', async () =
     app: 'Warp',
     error: 'no-window',
   })
-  readHelper.mockRejectedValueOnce(new HelperRunError('helper-missing', { code: 'ENOENT' }))
+})
+
+test('says that the helper is missing, without which no terminal is seen to run', async () => {
+  const { axBinaryPath, getTerminalText } = setUp()
+  axBinaryPath.mockReturnValue(null)
   expect(await getTerminalText()).toMatchObject({ error: 'helper-unavailable' })
+})
+
+test('runs the helper once when the daemon doesn’t answer, and reports when that fails too', async () => {
+  const { terminalText, runHelperOnce, reportError, getTerminalText } = setUp('Warp')
+  terminalText.mockResolvedValue(failed('timeout'))
+  expect(await getTerminalText()).toMatchObject({ text: 'read once' })
   expect(reportError).not.toHaveBeenCalled()
-  readHelper.mockRejectedValueOnce(new HelperRunError('crashed', { code: 9 }))
+  runHelperOnce.mockRejectedValueOnce(new HelperRunError('crashed', { code: 9 }))
   expect(await getTerminalText()).toMatchObject({ error: 'read-failed' })
   expect(reportError.mock.lastCall![1]).toMatchObject({ where: 'a11y.terminaltext', data: { code: '9' } })
 })

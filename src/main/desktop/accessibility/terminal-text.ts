@@ -1,7 +1,9 @@
 import type { SystemName } from '../../../platform/operating-system.ts'
-import { asObject, textOr } from '../../../shared/json.ts'
+import { asObject, type JsonObject, textOr } from '../../../shared/json.ts'
 import type { ErrorContext } from '../../logging/error-reports.ts'
-import { axExitFacts, isHelperMissing, type ReadHelper } from './helper-reads.ts'
+import type { AxRpcReply } from '../helper/daemon-protocol.ts'
+import type { RunHelper } from '../helper/run-result.ts'
+import { axExitFacts } from './helper-reads.ts'
 
 const TERMINAL_TEXT_KILL_MS = 2500
 const TERMINAL_TEXT_MAX_BYTES = 256 * 1024
@@ -23,7 +25,10 @@ export interface TerminalText {
 
 interface TerminalTextDeps {
   os: { name: SystemName }
-  readHelper: ReadHelper
+  axBinaryPath(): string | null
+  /** The operation of the helper that stays. */
+  terminalText(pid: number): Promise<AxRpcReply>
+  runHelperOnce: RunHelper
   axControlAllowed(): boolean
   runningAppsDetailed(): Promise<{ name: string; pid: number }[]>
   reportError(error: unknown, context: ErrorContext): void
@@ -56,10 +61,21 @@ const nothing = (error: string): TerminalText => ({
 
 /** Gives a function for the text of the terminal that runs, or of the one that the hint names. */
 export function createTerminalTextReader(deps: TerminalTextDeps) {
-  const { os, readHelper, axControlAllowed, runningAppsDetailed, reportError, now = Date.now } = deps
+  const { os, axBinaryPath, axControlAllowed, runningAppsDetailed, reportError, now = Date.now } = deps
+
+  async function read(pid: number): Promise<JsonObject> {
+    const served = await deps.terminalText(pid)
+    if (served.ok) return served.result
+    if (typeof served.error.data?.error === 'string') return served.error.data
+    if (!axControlAllowed()) return { error: 'unavailable' }
+    const limits = { timeout: TERMINAL_TEXT_KILL_MS, maxBuffer: TERMINAL_TEXT_MAX_BYTES }
+    const { stdout } = await deps.runHelperOnce(['terminaltext', String(pid)], limits)
+    return asObject(JSON.parse(stdout.trim() || '{}')) ?? {}
+  }
 
   return async function getTerminalText(appHint = ''): Promise<TerminalText> {
     if (os.name !== 'darwin' || !axControlAllowed()) return nothing('unavailable')
+    if (!axBinaryPath()) return nothing('helper-unavailable')
     const running = await runningAppsDetailed().catch(() => [])
     const terminals = running.filter((app) => TERMINAL_APP_NAMES.has(nameOf(app)))
     const named = HINTS.find(([pattern]) => pattern.test(appHint.toLowerCase()))?.[1]
@@ -70,9 +86,7 @@ export function createTerminalTextReader(deps: TerminalTextDeps) {
 
     const started = now()
     try {
-      const args = ['terminaltext', String(terminal.pid)]
-      const options = { timeout: TERMINAL_TEXT_KILL_MS, maxBuffer: TERMINAL_TEXT_MAX_BYTES }
-      const reply = asObject(JSON.parse((await readHelper(args, options)).trim() || '{}')) ?? {}
+      const reply = await read(terminal.pid)
       const text = textOr(reply.text, '').slice(-TEXT_MAX)
       return {
         text,
@@ -83,7 +97,6 @@ export function createTerminalTextReader(deps: TerminalTextDeps) {
         ...(textOr(reply.error, '') && { error: textOr(reply.error, '') }),
       }
     } catch (error) {
-      if (isHelperMissing(error)) return nothing('helper-unavailable')
       reportError('jarn-ax helper exited abnormally on a terminal text read', {
         where: 'a11y.terminaltext',
         data: axExitFacts(error, 'terminaltext', now() - started),
