@@ -3,6 +3,7 @@ import { randomUUID } from 'node:crypto'
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
 import { asObject, type JsonObject } from '../../../shared/json.ts'
 import { createListeners } from '../../../shared/listeners.ts'
+import { messageOf } from '../../../shared/message-of.ts'
 import type { HelperChildren } from '../helper/helper-children.ts'
 import { followHelper } from '../helper/lasting-helper.ts'
 import type { ControlRequest, ControlResults } from '../helper/stream-protocol.ts'
@@ -53,25 +54,36 @@ export function createControlHelper(deps: ControlHelperDeps) {
     if (watched.length > 0) listeners.tell({ event: 'watch-lost', pids: watched })
   }
 
-  function routeLine(line: JsonObject): void {
+  function routeHelperLine(line: JsonObject): void {
     const { id, event, result } = line
     if (typeof id === 'string') waiting.get(id)?.(asObject(result))
     else if (id === undefined && typeof event === 'string') listeners.tell({ ...line, event })
   }
 
-  function ensureHelper(): ChildProcess | undefined {
-    if (current) return current
+  function startHelper(): ChildProcess | undefined {
     const helperPath = axBinaryPath()
     if (!helperPath || helperShutdownBegun()) return undefined
-    const child = trackHelperChild(
-      os.spawn(helperPath, ['control'], { stdio: ['pipe', 'pipe', 'ignore'], windowsHide: true }),
-      'ax-control',
-    )
+    try {
+      const child = os.spawn(helperPath, ['control'], {
+        stdio: ['pipe', 'pipe', 'ignore'],
+        windowsHide: true,
+      })
+      return trackHelperChild(child, 'ax-control')
+    } catch (error) {
+      console.warn(`[jarn-control] helper spawn failed: ${messageOf(error)}`)
+      return undefined
+    }
+  }
+
+  function ensureHelper(): ChildProcess | undefined {
+    if (current) return current
+    const child = startHelper()
+    if (!child) return undefined
     const ended = () => {
       if (child === current) stopHelper('ended')
     }
     const onLine = (line: JsonObject) => {
-      if (child === current) routeLine(line)
+      if (child === current) routeHelperLine(line)
     }
     followHelper(child, onLine, ended, { maxChars: MAX_PENDING_CHARS, tooLong: ended })
     // It couldn't be started.
@@ -97,7 +109,9 @@ export function createControlHelper(deps: ControlHelperDeps) {
       const timer = setTimeout(() => onTimeout(answer), timeoutMs).unref()
       waiting.set(id, answer)
       child.stdin!.write(`${JSON.stringify({ id, request })}\n`, (error) => {
-        if (error && child === current) stopHelper('ended')
+        if (!error) return
+        answer(null)
+        if (child === current) stopHelper('ended')
       })
     })
   }
@@ -116,7 +130,7 @@ export function createControlHelper(deps: ControlHelperDeps) {
     listeners.tell({ event: 'watch-replayed', pids, tap })
   }
 
-  async function ask(request: ControlRequest, timeoutMs: number): Promise<Answer> {
+  async function helperTransport(request: ControlRequest, timeoutMs: number): Promise<Answer> {
     const pids = request.kind === 'control-watch' ? request.pids : undefined
     if (pids) {
       // A helper that starts now is told the new list only.
@@ -129,12 +143,12 @@ export function createControlHelper(deps: ControlHelperDeps) {
   }
 
   return {
-    ask: ask as <Request extends ControlRequest>(
+    helperTransport: helperTransport as <Request extends ControlRequest>(
       request: Request,
       timeoutMs: number,
     ) => Promise<ControlAnswer<Request['kind']>>,
 
     /** Answers with what ends it. */
-    onEvent: listeners.add,
+    onControlEvent: listeners.add,
   }
 }

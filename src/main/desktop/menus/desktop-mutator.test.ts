@@ -15,7 +15,7 @@ function fixture(answers: { [kind: string]: unknown }, deps: Partial<DesktopMuta
   }
   const mutator = createDesktopMutator({
     os: { name: 'darwin' },
-    control: { ask: ask as DesktopMutatorDeps['control']['ask'] },
+    helperTransport: ask as DesktopMutatorDeps['helperTransport'],
     backgroundMutationEnabled: () => true,
     axControlAllowed: () => true,
     sleep: async () => {},
@@ -63,13 +63,13 @@ test.each<[unknown, object]>([
   expect(await fixture({ mutate }).mutate(insert)).toEqual(result)
 })
 
-const menu = (...items: object[]) => ({ status: 'ok', items })
+const menu = (...items: unknown[]) => ({ status: 'ok', items })
 
 test.each([
   [press('cmd+q'), null, 'combo-blocked'],
   [press('cmd', 'q'), null, 'combo-blocked'],
   [press('cmd+e'), menu({ combo: 'cmd+e', path: ['Datei', 'Beenden'], keys: 'cmd+q' }), 'needs-user'],
-  [press('cmd+d'), menu({ combo: 'cmd+d', path: ['Message', 'Send'] }), 'needs-user'],
+  [press('cmd+d'), menu(null, { combo: 'cmd+d', path: ['Message', 'Send'] }), 'needs-user'],
   [press('cmd+d'), menu({ combo: 'cmd+d', path: ['File', 'New'], timedOut: true }), 'timeout'],
   [press('cmd+d'), { status: 'refused', reason: 'window-not-found' }, 'window-not-found'],
   [press('cmd+d'), 'timeout', 'timeout'],

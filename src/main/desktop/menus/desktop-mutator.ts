@@ -6,7 +6,7 @@ import { isId } from '../helper/system-id.ts'
 import { comboIsBlocked } from '../input/blocked-combos.ts'
 import { type ClickReceipt, clickReceiptFrom } from '../input/click-receipt.ts'
 import type { ControlHelper, ControlReply } from './control-helper.ts'
-import { menuPathRefusal } from './menu-path.ts'
+import { isPath, menuKeysAreQuit, menuPathRefusal } from './menu-path.ts'
 import {
   chordsOf,
   hasCommand,
@@ -92,7 +92,7 @@ interface WindowOfProcess {
 
 export interface DesktopMutatorDeps {
   os: { name: SystemName }
-  control: Pick<ControlHelper, 'ask'>
+  helperTransport: ControlHelper['helperTransport']
   backgroundMutationEnabled(): boolean
   axControlAllowed(): boolean
   documentState?(pid: number, windowId: number): Promise<DocumentState | null>
@@ -128,7 +128,7 @@ const unconfirmed = (receipt?: MutationReceipt): MutationResult => ({
 
 /** Reads and changes single windows in the background, where the user's cursor and front application stay. */
 export function createDesktopMutator(deps: DesktopMutatorDeps) {
-  const { os, control, backgroundMutationEnabled, axControlAllowed } = deps
+  const { os, helperTransport, backgroundMutationEnabled, axControlAllowed } = deps
   const { documentState, sleep, now = Date.now } = deps
 
   function gate(): MutationRefusal | null {
@@ -147,7 +147,7 @@ export function createDesktopMutator(deps: DesktopMutatorDeps) {
     })
     const closed = gate()
     if (closed) return none(closed)
-    const answer = await control.ask(request, timeoutMs)
+    const answer = await helperTransport(request, timeoutMs)
     if (answer === 'timeout') return none('timeout', true)
     if (answer === 'ended') return none('helper-unavailable', true)
     return { ...none('helper-unavailable'), reply: (answer as Reply | null) ?? undefined }
@@ -178,15 +178,15 @@ export function createDesktopMutator(deps: DesktopMutatorDeps) {
     const { reply, refusal } = await ask(request, MENU_SHORTCUT_TIMEOUT_MS)
     if (!reply) return { refusal }
     if (reply.status !== 'ok') return { refusal: refusalOf(reply.reason) }
-    const items = Array.isArray(reply.items) ? reply.items : []
+    const items = Array.isArray(reply.items) ? reply.items.map((item) => asObject(item) ?? {}) : []
     if (items.some(({ timedOut }) => timedOut)) {
       log('walk deadline: refused')
       return { refusal: 'timeout' }
     }
     const menuPaths: Record<string, string[]> = {}
-    for (const { path, combo, keys: chord = combo } of items) {
-      if (!Array.isArray(path) || typeof combo !== 'string') continue
-      if (menuPathRefusal(path) || comboIsBlocked(chord, os.name)) {
+    for (const { path, combo, keys: shown } of items) {
+      if (!isPath(path) || typeof combo !== 'string') continue
+      if (menuPathRefusal(path) || menuKeysAreQuit(textOr(shown, '') || combo, os.name)) {
         log(`combo=${combo} refused needs-user`)
         return { refusal: 'needs-user' }
       }

@@ -1,9 +1,8 @@
 import type { SystemName } from '../../../platform/operating-system.ts'
 import { asObject } from '../../../shared/json.ts'
 import { isId } from '../helper/system-id.ts'
-import { comboIsBlocked } from '../input/blocked-combos.ts'
 import { menuAppRefusal } from './menu-apps.ts'
-import { cleanMenuPath, menuPathRefusal } from './menu-path.ts'
+import { cleanMenuPath, menuKeysAreQuit, menuPathRefusal } from './menu-path.ts'
 import type { Menus } from './menus.ts'
 
 const MENU_BRIDGE_MAX_ROWS = 400
@@ -48,7 +47,7 @@ export function createMenuBridge({ os, menus, appOf }: MenuBridgeDeps) {
       const rows = listing.items.flatMap(({ path, enabled, keys }) => {
         const clean = cleanMenuPath(path)
         if (!clean || clean.some((title) => title.length > MENU_BRIDGE_MAX_TITLE)) return []
-        if (menuPathRefusal(clean) || (keys && comboIsBlocked(keys, os.name))) return []
+        if (menuPathRefusal(clean) || menuKeysAreQuit(keys, os.name)) return []
         return [{ path: clean, enabled, ...(keys && { keys: keys.slice(0, KEYS_MAX) }) }]
       })
       const partial = listing.partial || rows.length > MENU_BRIDGE_MAX_ROWS

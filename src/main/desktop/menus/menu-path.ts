@@ -1,5 +1,7 @@
+import type { SystemName } from '../../../platform/operating-system.ts'
 import { oneLine } from '../../../shared/one-line.ts'
 import { clearsViewOnly } from '../apps/clears-view.ts'
+import { comboIsBlocked } from '../input/blocked-combos.ts'
 import { labelIsDangerous } from './dangerous-labels.ts'
 
 const MAX_DEPTH = 8
@@ -8,6 +10,10 @@ const MAX_TITLE = 200
 /** "Exit Full Screen" and the like quit nothing. */
 const QUIT_TITLE_RE =
   /^(?:quit|force quit|log ?out|sign ?out|shut ?down|restart|sleep|lock screen)\b|^exit\b(?!.*\b(?:screen|mode|view|preview|presentation|slide ?show|group)\b)/i
+
+/** Whether the helper has given a path at all. */
+export const isPath = (value: unknown): value is string[] =>
+  Array.isArray(value) && value.length > 0 && value.every((title) => typeof title === 'string')
 
 function cleanTitle(title: unknown): string {
   if (typeof title !== 'string') return ''
@@ -35,6 +41,10 @@ export function menuPathRefusal(path: readonly string[]): 'quit-item' | 'dangero
   if (QUIT_TITLE_RE.test(oneLine(path.at(-1) ?? ''))) return 'quit-item'
   return menuPathIsDangerous(path) ? 'dangerous-item' : null
 }
+
+/** Whether a command's chord tells that it quits, or ends the session, in whatever language its title is. */
+export const menuKeysAreQuit = (keys: string | undefined, system: SystemName): boolean =>
+  keys !== undefined && comboIsBlocked(keys, system)
 
 /** The same for all ways to write the path of a command. */
 export const pathKey = (path: readonly string[]): string =>

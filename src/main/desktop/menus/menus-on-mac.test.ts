@@ -40,7 +40,7 @@ beforeAll(async () => {
   const children = createHelperChildren()
   mac.atEnd(() => children.killAllHelperChildren('test', { hard: true }))
   control = createControlHelper({ ...input, ...children })
-  mutator = createDesktopMutator({ ...input, control, backgroundMutationEnabled: () => true })
+  mutator = createDesktopMutator({ ...input, ...control, backgroundMutationEnabled: () => true })
 
   await mac.person.call('setPermission', { permission: 'input', word: 'granted' })
   for (const name of ['Notes', 'Terminal']) await mac.person.call('openApp', { name })
@@ -78,6 +78,7 @@ test('opens a new document by its menu, and quits nothing', async () => {
   expect(titles).toContain('File > New Note')
   expect(titles).not.toContain('Notes > Quit Notes')
   expect(await inNotes('textarea', 'value')).toBe('')
+  expect((await mac.ask(['frontapp'])).pid).toBe(pid)
 })
 
 test('writes into a window behind the one in front, and saves it', async () => {
@@ -112,14 +113,14 @@ test('finds an application’s own buttons beside what the user keeps in it', as
 
 test('a helper that hangs or dies answers everybody, and goes on watching for the user', async () => {
   const events: ControlEvent[] = []
-  const stopListening = control.onEvent((event) => events.push(event))
+  const stopListening = control.onControlEvent((event) => events.push(event))
   expect(await mutator.watch([notes.pid, notes.pid, -1])).toEqual({
     ok: true,
     tap: true,
     syntheticFocus: true,
   })
 
-  const look = (timeoutMs: number) => control.ask({ kind: 'window-inspect', ...notes }, timeoutMs)
+  const look = (timeoutMs: number) => control.helperTransport({ kind: 'window-inspect', ...notes }, timeoutMs)
   await mac.person.call('breakHelper', { command: 'control', how: 'hang' })
   expect(await Promise.all([look(300), look(20_000)])).toEqual(['timeout', 'timeout'])
   await mac.person.call('breakHelper', { command: 'control', how: null })

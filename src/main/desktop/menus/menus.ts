@@ -4,10 +4,9 @@ import { setNewest } from '../../../shared/set-newest.ts'
 import type { HelperInputs } from '../helper/protocol.ts'
 import type { RunHelper } from '../helper/run-result.ts'
 import { isId } from '../helper/system-id.ts'
-import { comboIsBlocked } from '../input/blocked-combos.ts'
 import { type HelperAnswer, requestHelper } from './helper-requests.ts'
 import { menuAppRefusal } from './menu-apps.ts'
-import { cleanMenuPath, menuPathRefusal, pathKey } from './menu-path.ts'
+import { cleanMenuPath, isPath, menuKeysAreQuit, menuPathRefusal, pathKey } from './menu-path.ts'
 import { withPidLease } from './process-lease.ts'
 
 const MENU_LIST_TIMEOUT_MS = 4000
@@ -88,9 +87,6 @@ interface MenusDeps {
 
 export type Menus = ReturnType<typeof createMenus>
 
-const isPath = (value: unknown): value is string[] =>
-  Array.isArray(value) && value.length > 0 && value.every((title) => typeof title === 'string')
-
 function itemsOf({ items }: JsonObject): MenuItem[] {
   if (!Array.isArray(items)) return []
   return items.flatMap((item) => {
@@ -140,7 +136,7 @@ export function createMenus(deps: MenusDeps) {
     quitPathsByPid.get(pid)?.has(pathKey(path)) === true
 
   function rememberQuitPaths(pid: number, items: readonly MenuItem[]): void {
-    const quitting = items.filter(({ keys }) => keys && comboIsBlocked(keys, os.name))
+    const quitting = items.filter(({ keys }) => menuKeysAreQuit(keys, os.name))
     setNewest(quitPathsByPid, pid, new Set(quitting.map(({ path }) => pathKey(path))), QUIT_PIDS_MAX)
   }
 
@@ -235,7 +231,7 @@ export function createMenus(deps: MenusDeps) {
     const appRefusal = menuAppRefusal(bundleId ? { name: '', bundle: bundleId } : await appOf(pid))
     if (appRefusal) return refuse(appRefusal, `reason=${appRefusal}`)
 
-    // Windows' menus can't be read unless they are opened.
+    // Not on Windows, where a listing takes seconds and may have to open every menu.
     if (!isWindows && !quitPathsByPid.has(pid)) {
       const listing = await listMenu(pid)
       if (!listing.ok) return refuse(listing.reason)

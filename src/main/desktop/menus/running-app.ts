@@ -15,7 +15,6 @@ interface RunningAppDeps {
   ): Promise<{ apps: readonly { name: string; exe: string; pid: number }[] } | null>
 }
 
-/** Whether a value can be the number of a process, or of a window. */
 /** Gives the name and the bundle id (on Windows the executable) of a process's app; both are empty when unknown. */
 export function createRunningAppLookup({ os, runningAppsDetailed, winDesktopSnapshot }: RunningAppDeps) {
   const nobody = { name: '', bundle: '' }

@@ -28,6 +28,8 @@ const ScanRow = z.object({
   inContent: flag,
   inToolbar: flag,
   enabled: z.literal(false).optional().catch(undefined),
+  subrole: detail(40),
+  roleDescription: detail(40),
   help: detail(160),
   identifier: detail(80),
 })

@@ -19,18 +19,22 @@ const TOOLTIP_SCAN_TOTAL_MS = 16_000
 const TOOLTIP_HELPER_SLACK_MS = 2500
 const TOOLTIP_MAX = 120
 
-export interface TooltipScanDeps {
+interface TooltipScanDeps {
   os: { name: SystemName }
   axControlAllowed(): boolean
-  /** Whether input may be sent now. */
-  inputAllowed(): boolean
   /** Aborted by every stop. */
   inputSignal(): AbortSignal
-  /** Takes the user's own pointer to the point, once the user is quiet. */
-  borrow(point: Point): Promise<{ paused?: { error: string }; cursorLine?: string }>
   map: Pick<UiMap, 'askHelper' | 'packLabel' | 'lastScan'>
   store: UiMapStore
   now?(): number
+}
+
+/** What the run that asks for a scan brings along. */
+export interface TooltipScanHands {
+  /** Whether input may be sent now. */
+  inputAllowed(): boolean
+  /** Takes the user's own pointer to the point, once the user is quiet. */
+  borrow(point: Point): Promise<{ paused?: { error: string }; cursorLine?: string }>
 }
 
 interface ReadTooltip {
@@ -73,16 +77,13 @@ function tooltipTargets(
 
 /** Gives a function that names the nameless controls of the last scan by hovering over them. */
 export function createTooltipScan(deps: TooltipScanDeps) {
-  const { os, axControlAllowed, inputAllowed, inputSignal, borrow, map, store, now = Date.now } = deps
-  const allowed = () => axControlAllowed() && inputAllowed()
+  const { os, axControlAllowed, inputSignal, map, store, now = Date.now } = deps
 
-  return async function runTooltipScan({
-    pid,
-    ids,
-  }: {
-    pid?: unknown
-    ids?: unknown
-  }): Promise<TooltipScanResult> {
+  return async function runTooltipScan(
+    { pid, ids }: { pid?: unknown; ids?: unknown },
+    { borrow, inputAllowed }: TooltipScanHands,
+  ): Promise<TooltipScanResult> {
+    const allowed = () => axControlAllowed() && inputAllowed()
     const refuse = (error: string): TooltipScanResult => {
       return { ok: false, error, learned: [], drawnOnly: 0, hovered: 0, restored: false }
     }
@@ -117,7 +118,7 @@ export function createTooltipScan(deps: TooltipScanDeps) {
     const results = Array.isArray(answer.reply.results) ? answer.reply.results : []
     for (const result of results) {
       const { i, text, window: drawn, via, skipped } = asObject(result) ?? {}
-      const row = targets[i as number]
+      const row = typeof i === 'number' ? targets[i] : undefined
       if (!row || (typeof skipped === 'string' && skipped)) continue
       counts.hovered++
       const label = oneLine(textOf(text, TOOLTIP_MAX))

@@ -5,7 +5,7 @@ import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { configureKeyValueStores, openKeyValueStore } from '../../../storage/key-value-store.ts'
 import type { HelperInputs } from '../../helper/protocol.ts'
 import { HelperRunError, type RunHelper } from '../../helper/run-result.ts'
-import { createTooltipScan, type TooltipScanDeps } from './tooltip-scan.ts'
+import { createTooltipScan, type TooltipScanHands } from './tooltip-scan.ts'
 import { createUiMap } from './ui-map.ts'
 import { createUiMapStore } from './ui-map-store.ts'
 
@@ -66,11 +66,12 @@ function fixture({ tooltips = [] as object[], reply = scan as object, bundle = '
     now: () => time.now,
     inputAllowed: () => true,
     inputSignal: () => stop.signal,
-    borrow: vi.fn<TooltipScanDeps['borrow']>(async () => ({ cursorLine: 'I borrow your pointer.' })),
+    borrow: vi.fn<TooltipScanHands['borrow']>(async () => ({ cursorLine: 'I borrow your pointer.' })),
     ...deps,
   }
   const map = createUiMap(all)
-  return { ...all, ...map, asked, time, stop, runTooltipScan: createTooltipScan({ ...all, map }) }
+  const scanTooltips = createTooltipScan({ ...all, map })
+  return { ...all, ...map, asked, time, stop, runTooltipScan: (input: object) => scanTooltips(input, all) }
 }
 
 test('finds the controls around a window’s content, and remembers those with names', async () => {
@@ -128,6 +129,7 @@ test('names controls by their tooltips, each once', async () => {
     { i: 1, text: '', window: true },
     { i: 2, text: 'Bold', skipped: 'moved' },
     { i: 9, text: 'Nobody' },
+    { i: 'length', text: 'Nobody' },
   ]
   const { uiMapScanBridge, runTooltipScan, borrow, asked, store } = fixture({ tooltips })
   await uiMapScanBridge({ pid: 7 })
