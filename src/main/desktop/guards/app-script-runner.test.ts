@@ -29,6 +29,7 @@ function fixture(deps: Partial<AppScriptDeps> = {}) {
       homeFolder: '/Users/mara',
       spawn: (_, args, options = {}) => spawn(process.execPath, ['-e', PROGRAM, args[1]!], options),
     },
+    axControlAllowed: () => true,
     runVerdict,
     buildScriptState: () => {},
     classifyText: (text) =>
@@ -108,6 +109,21 @@ test('runs a script once it is known to be harmless, and gives what it prints', 
     ok: false,
     error: expect.stringMatching(/^script-refused: it names/),
   })
+})
+
+test('runs no script while the user allows no control of applications', async () => {
+  const { run, runVerdict } = fixture({ axControlAllowed: () => false })
+  expect(await run(inFinder('activate'))).toEqual({ ok: false, error: 'input-unavailable', app: 'Finder' })
+  expect(runVerdict).not.toHaveBeenCalled()
+})
+
+test('a yes doesn’t open a blocked folder', async () => {
+  let blocked = ''
+  const { judgeCommand, consent } = fixture({ blockedFolderInText: () => blocked })
+  const held = await judgeCommand('rm /taxes/a', 'Tidy up', undefined, true)
+  expect(held.kind === 'confirm' && consent(held.hash)).toBe(true)
+  blocked = '/taxes'
+  expect(await judgeCommand('rm /taxes/a', 'Tidy up', undefined, true)).toMatchObject({ kind: 'refuse' })
 })
 
 test('a yes to a script covers it in other words, but not more than it did', async () => {

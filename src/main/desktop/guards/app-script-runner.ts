@@ -51,7 +51,7 @@ type ScriptResult =
   | { ok: true; app: string; effect: ScriptEffect; output: string }
   | {
       ok: false
-      /** "aborted", "script-refused: …", "confirm-required: …", "script-failed: …" */
+      /** "aborted", "input-unavailable", "script-refused: …", "confirm-required: …", "script-failed: …" */
       error: string
       app?: string
       /** The script waits for the user's yes to it. */
@@ -61,6 +61,7 @@ type ScriptResult =
 
 export interface AppScriptDeps {
   os: Pick<OperatingSystem, 'spawn' | 'homeFolder'>
+  axControlAllowed(): boolean
   runVerdict: VerdictsDeps['runVerdict']
   /** Throws when the script is too long for the judges. */
   buildScriptState(input: ScriptInput, mode: 'live'): unknown
@@ -90,6 +91,7 @@ export type AppScriptRunner = ReturnType<typeof createAppScriptRunner>
 export function createAppScriptRunner(deps: AppScriptDeps) {
   const {
     os,
+    axControlAllowed,
     runVerdict,
     buildScriptState,
     classifyText,
@@ -135,7 +137,7 @@ export function createAppScriptRunner(deps: AppScriptDeps) {
   }
 
   /** What the text of a script says of it. A folder that the user has blocked is final, whoever asks. */
-  function checkText(source: string) {
+  function scriptVerdict(source: string) {
     const folder = blockedFolderInText(source)
     const { verdict, reason, blocked = false } = classifyText(source)
     const refusal = folder
@@ -148,7 +150,7 @@ export function createAppScriptRunner(deps: AppScriptDeps) {
     return { observed: {}, ask: ask.slice(0, ASK_MAX), script: { app, language, source } }
   }
 
-  function fits(input: ScriptInput): boolean {
+  function scriptStateFits(input: ScriptInput): boolean {
     try {
       buildScriptState(input, 'live')
       return true
@@ -191,7 +193,7 @@ export function createAppScriptRunner(deps: AppScriptDeps) {
       console.log(`[jarn-command] REFUSED (${size}): ${reason}`)
       return { kind: 'refuse', reason }
     }
-    const { policy: textPolicy, refusal, isFinal } = checkText(source)
+    const { policy: textPolicy, refusal, isFinal } = scriptVerdict(source)
     if (refusal && (isFinal || !explicit)) return refuse(refusal)
     const hash = scriptHash('AppleScript', source)
     const isConfirmed = hasConsent(hash)
@@ -199,14 +201,14 @@ export function createAppScriptRunner(deps: AppScriptDeps) {
     const policy: PolicyDecision = refusal ? textPolicy : classifyShell(line, context)
     if (policy.blocked) return refuse(`it ${policy.reason || 'touches a folder you blocked'}`)
     if (policy.verdict !== 'allow' && !isConfirmed) {
-      const reason = `it ${policy.reason || 'needs your go-ahead'}`
+      const reason = policy.reason || 'needs your go-ahead'
       console.log(`[jarn-command] held for the user's yes by the command classifier (${size}): ${reason}`)
-      return { kind: 'confirm', reason, hash }
+      return { kind: 'confirm', reason: `it ${reason}`, hash }
     }
     if (explicit && !isConfirmed) return { kind: 'run', effect: 'modify_own' }
 
     const input = inputFor(ask, 'AppleScript', source, 'Terminal')
-    if (!fits(input)) return { kind: 'refuse', reason: SCRIPT_TOO_LONG_REASON }
+    if (!scriptStateFits(input)) return { kind: 'refuse', reason: SCRIPT_TOO_LONG_REASON }
     if (isConfirmed) {
       const effect = spendConsent(hash)
       console.log(`[jarn-command] the user said yes to this command (${size}, ${effect}); it runs once`)
@@ -232,8 +234,8 @@ export function createAppScriptRunner(deps: AppScriptDeps) {
     }
     if (!source.trim()) return refuse('there is no script')
     const input = inputFor(ask, language, source, app)
-    if (source.length > SCRIPT_SOURCE_MAX || !fits(input)) return refuse(SCRIPT_TOO_LONG_REASON)
-    const { policy, refusal } = checkText(source)
+    if (source.length > SCRIPT_SOURCE_MAX || !scriptStateFits(input)) return refuse(SCRIPT_TOO_LONG_REASON)
+    const { policy, refusal } = scriptVerdict(source)
     if (refusal) return refuse(refusal)
 
     const hash = scriptHash(language, source)
@@ -303,6 +305,7 @@ export function createAppScriptRunner(deps: AppScriptDeps) {
     async run(request: ScriptRequest, outer?: AbortSignal): Promise<ScriptResult> {
       if (outer?.aborted) return { ok: false, error: 'aborted' }
       const app = scriptTargetApp(request.source)
+      if (!axControlAllowed()) return { ok: false, error: 'input-unavailable', app }
       return stoppable(outer, (signal) =>
         runJudged(request, app, signal).catch((error: Error) => {
           if (signal.aborted) return { ok: false, error: 'aborted', app }

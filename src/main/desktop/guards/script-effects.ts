@@ -33,9 +33,9 @@ export function grantCovers(grant: ScriptGrant, effect: ScriptEffect, objects: S
   const [strength, granted] = [strengthOf(effect), strengthOf(grant.effect)]
   if (strength === undefined ? effect !== grant.effect : granted !== undefined && strength > granted)
     return false
-  const { apps, targets, places, range } = objects
+  const { apps, targets, places, range, mentions } = objects
   if (!same(apps, grant.apps) || !same(places, grant.places) || !same(range, grant.range)) return false
-  // Without the name of what lies in it, a folder would be meant as a whole.
-  if (range.includes('of')) return targets.length > 0 && same(targets, grant.targets)
+  // Without the name of what lies in it, or named once more, a folder would be meant as a whole.
+  if (range.includes('of') && !same(mentions, grant.mentions)) return false
   return targets.length > 0 && targets.every((target) => grant.targets.includes(target))
 }

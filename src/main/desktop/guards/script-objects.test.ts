@@ -32,7 +32,9 @@ test.each<[ScriptLanguage, string, object]>([
   [APPLE, 'return "done" & "!"', { targets: [] }],
   [APPLE, 'return name of file "x" of home', { targets: ['x'], places: ['home'] }],
   [JS, 'Application ("Mail"); app("Notes")', { apps: ['mail'], targets: ['notes'] }],
-  [JS, 'console.log("a" + 1, "b")', { targets: [] }],
+  [JS, 'console.log("a" + 1 + "b")', { targets: [] }],
+  [APPLE, 'return delete {"a"}', { targets: ['a'] }],
+  [JS, 'console.log(f(1, "a"))', { targets: ['a'] }],
   [JS, 'console.log(f("a"))', { targets: ['a'] }],
   [JS, 'console.log(`$' + '{f.delete()}`)', { targets: ['$' + '{f.delete()}'] }],
 ])('knows what a script touches: %s %s', (language, source, expected) => {
@@ -49,6 +51,22 @@ test.each<[string, string, string, boolean, ScriptEffect?]>([
   ['another item', 'delete item 1 of folder "b"', 'delete item 2 of folder "b"', false],
   ['the folder for one file', 'delete file "a" of folder "b"', 'delete folder "b"', false],
   ['a folder’s folder for one file', 'delete file "a" of folder "b"', 'delete folder "b" of it', false],
+  [
+    'the folder as well',
+    'delete file "a" of folder "b"',
+    'delete {file "a" of folder "b", folder "b"}',
+    false,
+  ],
+  ['the last item for the first', 'delete first item of folder "b"', 'delete last item of folder "b"', false],
+  [
+    'the folder that holds it',
+    'delete file "a" of folder "b"',
+    'delete container of file "a" of folder "b"',
+    false,
+  ],
+  ['the beginning of a path', 'delete POSIX file ("/b/" & "a")', 'delete POSIX file "/b/"', false],
+  ['a sign for everything', 'do shell script "rm " & "a"', 'do shell script "rm " & "a" & " *"', false],
+  ['the whole disk', 'delete POSIX file "/b/a"', 'delete {POSIX file "/b/a", POSIX file "/"}', false],
   ['the folder that was told', 'tell folder "b" to delete item "a"', 'delete folder "b"', false],
   [
     'what a deletion gives back',
@@ -73,6 +91,13 @@ test('a yes to JavaScript doesn’t cover more either', () => {
   const grant = { effect: 'delete' as const, ...objects('items[0]') }
   expect(grantCovers(grant, 'delete', objects('items[0]'))).toBe(true)
   expect(grantCovers(grant, 'delete', objects('items'))).toBe(false)
+  expect(grantCovers(grant, 'delete', objects('items[0].container()'))).toBe(false)
+})
+
+test('a yes to JavaScript covers one of two as well', () => {
+  const objects = (what: string) => scriptObjects(JS, `Application("Finder").delete(${what})`)
+  const grant = { effect: 'delete' as const, ...objects('[Path("/a"), Path("/b")]') }
+  expect(grantCovers(grant, 'delete', objects('Path("/a")'))).toBe(true)
 })
 
 test('a stronger effect than the allowed one needs a yes of its own', () => {

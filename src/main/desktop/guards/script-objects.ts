@@ -1,17 +1,20 @@
 import { type ScriptLanguage, type ScriptToken, scriptStatements } from './script-statements.ts'
 
-/** What a script touches. Each list is sorted and names everything once. */
+/** What a script touches. Each list is sorted. */
 export interface ScriptObjects {
   apps: string[]
   /** All else that it names in strings, but for what it only prints. */
   targets: string[]
   /** "path to desktop", "home folder" */
   places: string[]
-  /** The words that tell how much of them it takes: "every", "items", "1". */
+  /** The words that tell how much of them it takes: "every", "items", "1"; "of" when it reaches into something. */
   range: string[]
+  /** The targets, each as often as it is named. */
+  mentions: string[]
 }
 
-const VALUE_JOINERS = new Set(['&', '+', ',', ':', '(', '[', '{'])
+/** No commas or brackets: a list may be what a command is given. */
+const VALUE_JOINERS = new Set(['&', '+', '('])
 const PLACE_WORDS = new Set(
   'applications desktop documents downloads home library movies music pictures public trash'.split(' '),
 )
@@ -23,16 +26,17 @@ const MANY = new Set(
     ' ',
   ),
 )
+/** These take another thing than the one that is named. */
+const OTHER_ONE = new Set(
+  'after back before container first front fourth last middle next parent previous second third'.split(' '),
+)
 const PLURAL = /[a-z]{3}(?<!s)s$/
 const NO_PLURALS = new Set(
-  'alias always begins contains does ends equals exists previous starts status this'.split(' '),
+  'alias always begins contains does ends equals exists starts status this'.split(' '),
 )
 
-/** The same for two ways to write a name; empty when it names nothing. */
-const normObject = (text: string) => {
-  const name = text.normalize('NFC').replace(/\s+/g, ' ').trim().toLowerCase()
-  return /[\p{L}\p{N}]/u.test(name) ? name : ''
-}
+/** The same for two ways to write a name; empty when it names nothing. "/" and "*" name a great deal. */
+const normObject = (text: string) => text.normalize('NFC').replace(/\s+/g, ' ').trim().toLowerCase()
 
 const wordOf = (token: ScriptToken | undefined) =>
   token?.kind === 'id' ? token.text.toLowerCase() : undefined
@@ -112,7 +116,13 @@ function namesApp(language: ScriptLanguage, statement: readonly ScriptToken[], a
 function leadsInto(language: ScriptLanguage, statement: readonly ScriptToken[], at: number): boolean {
   const { kind, text } = statement[at]!
   const before = statement[at - 1]
-  if (language === 'JavaScript') return text === '.' && kind === 'op' && /^[)\]]$/.test(before?.text ?? '')
+  if (language === 'JavaScript')
+    return (
+      kind === 'op' &&
+      text === '.' &&
+      /^[)\]]$/.test(before?.text ?? '') &&
+      !namesApp(language, statement, at - 2)
+    )
   const word = wordOf(statement[at])
   if (word === 'tell') {
     const told = statement.slice(at)
@@ -124,22 +134,22 @@ function leadsInto(language: ScriptLanguage, statement: readonly ScriptToken[], 
   return ['of', 'in', 'inside'].includes(word ?? '') || (word === 's' && before?.text === "'")
 }
 
+const tellsRange = (word: string) =>
+  MANY.has(word) || OTHER_ONE.has(word) || /^\d/.test(word) || (PLURAL.test(word) && !NO_PLURALS.has(word))
+
+const joins = ({ kind, text }: ScriptToken) => kind === 'op' && (text === '&' || text === '+')
+
 function addRange(language: ScriptLanguage, statement: readonly ScriptToken[], range: Set<string>): void {
   statement.forEach((token, at) => {
     const word = wordOf(token)
     if (leadsInto(language, statement, at)) range.add('of')
-    else if (word && (MANY.has(word) || /^\d/.test(word) || (PLURAL.test(word) && !NO_PLURALS.has(word))))
-      range.add(word)
+    else if (word && tellsRange(word)) range.add(word)
   })
 }
 
 export function scriptObjects(language: ScriptLanguage, source: string): ScriptObjects {
-  const [apps, targets, places, range] = [
-    new Set<string>(),
-    new Set<string>(),
-    new Set<string>(),
-    new Set<string>(),
-  ]
+  const [apps, places, range] = [new Set<string>(), new Set<string>(), new Set<string>()]
+  const mentions: string[] = []
   for (const statement of scriptStatements(language, source)) {
     const lead = outputLead(language, statement)
     const isOutput = lead > 0 && plainOutput(statement, lead)
@@ -147,14 +157,22 @@ export function scriptObjects(language: ScriptLanguage, source: string): ScriptO
       const name = kind === 'str' ? normObject(text) : ''
       if (!name) return
       if (namesApp(language, statement, at)) apps.add(name)
-      else if (!isOutput) targets.add(name)
+      else if (!isOutput) mentions.push(name)
     })
     // What is printed may be what a command gives back: "return (delete every item of home)".
     statementPlaces(language, statement, places)
     addRange(language, statement, range)
+    // A path that is put together leads into a folder, too.
+    if (!isOutput && statement.some(joins)) range.add('of')
   }
-  const listed = (names: Set<string>) => [...names].sort()
-  return { apps: listed(apps), targets: listed(targets), places: listed(places), range: listed(range) }
+  const listed = (names: Iterable<string>) => [...new Set(names)].sort()
+  return {
+    apps: listed(apps),
+    targets: listed(mentions),
+    places: listed(places),
+    range: listed(range),
+    mentions: mentions.sort(),
+  }
 }
 
 /** The name of the first application that a script addresses; empty when there is none. */
