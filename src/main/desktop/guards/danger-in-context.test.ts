@@ -15,6 +15,7 @@ const asks = text('“Shop” would like to send you notifications')
 test.each<[string, DangerControl, (DangerControl | null)[], string | undefined]>([
   ['a deletion', ok, [ok, text('Delete “Holidays”?')], 'destructive'],
   ['a payment', ok, [text('Your card will be charged'), text('Remove')], 'money'],
+  ['a question that is no request for a permission', ok, [text('Do you want to buy this album?')], 'money'],
   ['nothing but buttons', ok, [ok, text('Cancel'), text('Continue'), null], undefined],
   ['a text of another application', ok, [text('Delete it?', { target: { pid: 8 } })], undefined],
   ['a text far away', ok, [text('Delete it?', { bbox: { x: 0, y: 1500, w: 9, h: 9 } })], undefined],

@@ -14,8 +14,9 @@ export const GENERIC_CONFIRM_RE =
   /^(?:(?:yes|ok|okay)[,.!]? ?)?(?:ok|okay|yes|sure|continue|confirm|proceed|go ahead|next|done|finish|accept|(?:i )?agree|allow|always allow|allow (?:once|always|access)|grant(?: access)?|apply|submit|got it)[.!…]*$/i
 const ALLOW_LABEL_RE =
   /^(?:ok|okay|yes|accept|(?:always )?allow(?: once| always| access)?|grant(?: access)?)\b/i
+/** An application "wants to"; "Do you want to buy it?" asks for no permission. */
 const PERMISSION_ASK_RE =
-  /\b(?:would like to|wants? (?:to|access|permission)|(?:allow|grant|give) .{0,80}\b(?:to|access|permission)|permission)\b/i
+  /\b(?:would like to|wants (?:to|access|permission)|(?:allow|grant|give) .{0,80}\b(?:to|access|permission)|permission)\b/i
 const CONTEXT_MONEY_RE =
   /[$€£¥]\s?\d|\b(?:pay(?:ment|ing|s)?|purchas(?:e|es|ing)|buy(?:ing|s)?|check ?out|place (?:your )?order|order total|price|charge[ds]?|subscri(?:be|ption)|transfer|withdraw(?:al)?|donat(?:e|ion)|billing|billed|invoice)\b/i
 const STRONG_MONEY_RE =

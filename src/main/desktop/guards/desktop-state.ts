@@ -104,7 +104,7 @@ export function createDesktopStateReader(deps: { os: { name: SystemName }; runHe
     const timer = setTimeout(
       () => late.reject(new HelperRunError('no answer', { killed: true })),
       DESKTOP_STATE_TIMEOUT_MS + GRACE_MS,
-    )
+    ).unref()
     try {
       const run = deps.runHelper(['desktopstate', ...questionAbout(target)], {
         timeout: DESKTOP_STATE_TIMEOUT_MS,

@@ -1,4 +1,5 @@
 import type { Jarn } from '../../jarn.ts'
+import { axControlAllowed } from '../../storage/privacy-gate.ts'
 import { createDesktopStateReader } from './desktop-state.ts'
 import { createSystemModalReader } from './system-modal.ts'
 
@@ -10,7 +11,7 @@ function createGuards({ platform, helper, apps, windows }: Jarn) {
   const readDesktopState = createDesktopStateReader({ ...helper, os })
   return {
     readDesktopState,
-    ...createSystemModalReader({ ...helper, ...apps, ...windows, readDesktopState, os }),
+    ...createSystemModalReader({ ...helper, ...apps, ...windows, readDesktopState, os, axControlAllowed }),
   }
 }
 

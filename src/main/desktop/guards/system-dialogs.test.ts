@@ -59,6 +59,11 @@ test.each<[string, Partial<SystemModalSnapshot>, object | null]>([
     { ax: [dialogOf('Notes', '“Notes” would like to use the camera')] },
     { kind: 'permission' },
   ],
+  [
+    'an alert that only asks what the user wants',
+    { ax: [dialogOf('Notes', 'Do you want to save the changes?')] },
+    { kind: 'alert' },
+  ],
   ['the system’s own prompt in any language', { windows: [prompt] }, { kind: 'permission', title: '' }],
   [
     'an alert of Jarn',

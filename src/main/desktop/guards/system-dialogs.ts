@@ -39,7 +39,7 @@ export const MEMORY_PRESSURE_WARN = 2
 const SESSION_TITLE_RE = /\b(?:shut(?:ting)? ?down|restart|log(?:ging)? ?out|sign(?:ing)? ?out)\b/i
 const MEMORY_TITLE_RE = /\b(?:out of|low on|not enough|running low on) (?:\w+ )?memory\b/i
 const PERMISSION_TITLE_RE =
-  /\b(?:would like to|wants? (?:to|access|permission)|(?:allow|grant|give) .+ (?:to|access|permission)|requests? (?:access|permission))\b/i
+  /\b(?:would like to|wants (?:to|access|permission)|(?:allow|grant|give) .+ (?:to|access|permission)|requests? (?:access|permission))\b/i
 
 /** Parts of the system whose windows are always dialogs. */
 const DIALOG_OWNERS: Partial<Record<SystemDialogKind, AppLists>> = {

@@ -14,6 +14,7 @@ function fixture(deps: Partial<SystemModalDeps> = {}) {
   let time = 1000
   const all = {
     os: { name: 'darwin' as const, run: async () => ({ code: 1, stdout: '', stderr: '' }) },
+    axControlAllowed: () => true,
     runHelperOnce: vi.fn(async () => ({ stdout: found, stderr: '' })),
     getFrontmostAppInfo: async () => ({ name: 'Notes', bundle: 'com.apple.Notes' }),
     listWindows: async () => ({ windows: [{ app: 'SecurityAgent', pid: 9, onScreen: true }] }),
@@ -89,10 +90,27 @@ test.each([
   expect(listener).toHaveBeenCalledTimes(told ? 1 : 0)
 })
 
+test('reads no dialog’s words while the user allows no reading, and goes by the owners', async () => {
+  const { readSystemModal, runHelperOnce } = fixture({ axControlAllowed: () => false })
+  expect(await readSystemModal()).toMatchObject({ windows: [{ owner: 'SecurityAgent' }], ax: [] })
+  expect(runHelperOnce).not.toHaveBeenCalled()
+})
+
+test('the application in front is told without any window: it may be a password manager', async () => {
+  const blind = {
+    runHelperOnce: () => Promise.reject(new HelperRunError('failed')),
+    listWindows: async () => ({ windows: [] }),
+  }
+  expect(await fixture(blind).readSystemModal()).toMatchObject({ windows: [], front: { name: 'Notes' } })
+  const getFrontmostAppInfo = () => Promise.reject(new Error('no'))
+  expect(await fixture({ ...blind, getFrontmostAppInfo }).readSystemModal()).toBeNull()
+})
+
 test('a locked screen is told although nothing else can be read', async () => {
   const nothing = { pid: 0, elevated: undefined, integrity: 'unknown' }
   const { readSystemModal } = fixture({
     os: { name: 'win32', run: vi.fn() },
+    getFrontmostAppInfo: async () => ({ name: '', bundle: '' }),
     runHelperOnce: () => Promise.reject(new HelperRunError('failed')),
     listWindows: async () => ({ windows: [] }),
     readDesktopState: async () => ({

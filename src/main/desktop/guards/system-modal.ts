@@ -88,6 +88,7 @@ export function parseCgWindowRows(stdout: string): CgWindowRow[] {
 
 export interface SystemModalDeps {
   os: Pick<OperatingSystem, 'name' | 'run'>
+  axControlAllowed(): boolean
   runHelperOnce: RunHelper
   getFrontmostAppInfo(options: { quiet: true }): Promise<{ name: string; bundle: string }>
   listWindows(options: { quiet: true }): Promise<{
@@ -117,6 +118,8 @@ export function createSystemModalReader(deps: SystemModalDeps) {
   }
 
   async function askHelper(): Promise<Modals | null> {
+    // The helper reads what the dialogs say.
+    if (!deps.axControlAllowed()) return null
     try {
       const { stdout } = await runHelperOnce(['sysmodal'], { timeout: SYSMODAL_KILL_MS })
       const modals = parseSystemModal(stdout)
@@ -156,8 +159,8 @@ export function createSystemModalReader(deps: SystemModalDeps) {
       readDesktopState(),
     ])
     const known = state?.applicable ? state : undefined
-    // A locked screen may be all that can be told.
-    if (!modals && !known) return null
+    // A locked screen, or a password manager in front, may be all that can be told.
+    if (!modals && !known && !front.name && !front.bundle) return null
     return {
       windows: modals?.windows ?? [],
       ax: modals?.ax ?? [],
