@@ -1,4 +1,5 @@
 import { ABORT_CAUSES, ASK_ROUTES, ASK_SOURCES, DONE_BASES, GIVE_UP_CLASSES, OUTCOMES } from '../ask-words.ts'
+import { INPUT_ACTIONS } from '../input-actions.ts'
 import { IPC_DOMAIN } from '../ipc.ts'
 import type { TraceLane, TraceLoop } from './lanes.ts'
 import type { TraceArgs } from './span.ts'
@@ -52,27 +53,7 @@ const CAPTURE_VIA = ['helper', 'desktopCapturer']
 const SETTLE_STATUS = ['quiet', 'settled', 'still', 'moving', 'passed', 'timeout', 'aborted', 'unavailable']
 const FEED_REASONS = ['disabled', 'refused', 'no-helper', 'exited', 'silent', 'timeout', 'aborted', 'failed']
 const PIXEL_LEVELS = ['fast', 'accurate']
-const ACTION_KINDS = [
-  'left_click',
-  'right_click',
-  'middle_click',
-  'double_click',
-  'triple_click',
-  'left_click_drag',
-  'left_mouse_down',
-  'left_mouse_up',
-  'mouse_move',
-  'scroll',
-  'type',
-  'key',
-  'hold_key',
-  'ax',
-  'menu',
-  'open_app',
-  'open_url',
-  'close_app',
-  'script',
-]
+const ACTION_KINDS = [...INPUT_ACTIONS, 'ax', 'menu', 'open_app', 'open_url', 'close_app', 'script']
 const ACTION_VIA = ['loop', 'guide', 'fast-lane', 'coach', 'page', 'debug']
 const ACTION_ERRORS = [
   'focus-changed',

@@ -1,22 +1,11 @@
+import { INPUT_ACTIONS } from '../../../shared/input-actions.ts'
 import { asObject } from '../../../shared/json.ts'
 import { createListeners } from '../../../shared/listeners.ts'
 import type { ActionScope } from '../input/action-scope.ts'
 
 /** The actions that lessons are learned of. */
 const OUTCOME_KINDS: ReadonlySet<string> = new Set([
-  'left_click',
-  'right_click',
-  'middle_click',
-  'double_click',
-  'triple_click',
-  'left_click_drag',
-  'left_mouse_down',
-  'left_mouse_up',
-  'mouse_move',
-  'scroll',
-  'type',
-  'key',
-  'hold_key',
+  ...INPUT_ACTIONS,
   'press',
   'focus',
   'select',

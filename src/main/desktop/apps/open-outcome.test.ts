@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { frontIsOpened, type OpenReadinessDeps, withReadyAfterOpen } from './open-readiness.ts'
+import { frontIsOpened, type OpenReadinessDeps, withReadyAfterOpen } from './open-outcome.ts'
 
 const notes = { app: 'Notes', bundle: 'com.apple.Notes' }
 const finder = { app: 'Finder', bundle: 'com.apple.finder' }
