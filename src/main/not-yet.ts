@@ -95,6 +95,7 @@ export const notYet = {
   /** What is known of each application beforehand. */
   appKnowledge: {
     appVersion: async () => '',
+    cachedAppVersion: () => '',
     packControls: () => [],
   },
   daily: {

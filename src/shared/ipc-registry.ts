@@ -35,7 +35,7 @@ export interface VerdictRequest {
   mode?: 'shadow'
 }
 
-export interface UserIdle {
+export interface UserIdleReading {
   /** -1 when unknown. */
   idleMs: number
   source: 'tap' | 'os' | 'none'
@@ -75,7 +75,7 @@ declare module './ipc.ts' {
     'jarn:verdict': (request: VerdictRequest) => unknown
     /** -1 when unknown. */
     'jarn:systemIdleSeconds': () => number
-    'jarn:userInputIdle': () => UserIdle
+    'jarn:userInputIdle': () => UserIdleReading
     'jarn:project:contribute': (contribution: ProjectContribution) => { ok: boolean }
   }
   interface IpcEvents {

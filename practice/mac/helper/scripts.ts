@@ -1,7 +1,7 @@
 import { pathToFileURL } from 'node:url'
 import { BRING_TO_FRONT_SCRIPT } from '../../../src/main/desktop/accessibility/selected-text.ts'
 import { browserAddressScript } from '../../../src/main/desktop/apps/browser-url.ts'
-import { OSA_SCRIPT } from '../../../src/main/desktop/focus/front-apps.ts'
+import { OSA_SCRIPT } from '../../../src/main/desktop/focus/frontmost.ts'
 import { OSA_RUNNING_DETAIL } from '../../../src/main/desktop/focus/running-apps.ts'
 import { CG_WINDOWS_JXA } from '../../../src/main/desktop/guards/system-modal.ts'
 import { SUMMON_RECIPES } from '../../../src/main/desktop/windows/summon-window.ts'

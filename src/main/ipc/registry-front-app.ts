@@ -2,7 +2,7 @@ import type { MessageEndpoint } from '../../platform/messages.ts'
 import type { Power } from '../../platform/power.ts'
 import { IPC_DOMAIN } from '../../shared/ipc.ts'
 import type { FrontmostAppInfo } from '../../shared/ipc-apps.ts'
-import type { UserIdle } from '../../shared/ipc-registry.ts'
+import type { UserIdleReading } from '../../shared/ipc-registry.ts'
 import type { RunningApp } from '../desktop/focus/running-apps.ts'
 import { registerDomainOp } from './domain-channels.ts'
 
@@ -26,7 +26,7 @@ interface FrontAppDeps {
   power: Pick<Power, 'idleSeconds'>
   apps: Omit<AppReads, 'isTerminalTarget'>
   /** How long the user has not touched anything, by what perception saw of it, else by the system. */
-  userInputIdle(osIdleSeconds: number | null): UserIdle
+  userInputIdle(osIdleSeconds: number | null): UserIdleReading
 }
 
 const NO_APP: FrontmostAppInfo = { name: '', bundle: '', appKey: '' }

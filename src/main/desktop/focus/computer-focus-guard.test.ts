@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
-import type { UserIdle } from '../../../shared/ipc-registry.ts'
+import type { UserIdleReading } from '../../../shared/ipc-registry.ts'
 import { ANY_FRONT, ComputerFocusGuard } from './computer-focus-guard.ts'
 import type { WindowOwner } from './focus-owner.ts'
 
@@ -10,7 +10,7 @@ const NOTES = { name: 'Notes', bundle: 'com.apple.Notes' }
 const CHAT = { name: 'Chat', bundle: 'chat' }
 
 let now: number
-let idle: UserIdle
+let idle: UserIdleReading
 let guard: ComputerFocusGuard
 beforeEach(() => {
   now = 1000
@@ -64,7 +64,7 @@ test('a window that the run’s own input opened must be looked at first', async
   expect(await check(SIBLING)).toEqual(refusal('stale'))
 })
 
-test.each<[string, UserIdle]>([
+test.each<[string, UserIdleReading]>([
   ['the user clicked since', { source: 'tap', idleMs: 100 }],
   ['only the system tells of input', { source: 'os', idleMs: 60_000 }],
   ['nothing tells of input', { source: 'none', idleMs: -1 }],

@@ -1,4 +1,4 @@
-import type { UserIdle } from '../../../shared/ipc-registry.ts'
+import type { UserIdleReading } from '../../../shared/ipc-registry.ts'
 import { endsWithWord } from '../apps/app-names.ts'
 import { isUsableOwner, sameOwner, type WindowOwner } from './focus-owner.ts'
 import { type AppRef, sameApp } from './same-app.ts'
@@ -64,12 +64,12 @@ const matchesExpectedFront = (expected: string, front: AppRef) =>
 
 /** Lets a run's input pass only into the window that the run has observed. */
 export class ComputerFocusGuard {
-  readonly #clock: { idle(): UserIdle; now(): number }
+  readonly #clock: { idle(): UserIdleReading; now(): number }
   #observation: FocusObservation | undefined
   #bootstrap: BootstrapFrame | undefined
   #expected: { front: ExpectedFront; at: number } | undefined
 
-  constructor(clock: { idle(): UserIdle; now(): number }) {
+  constructor(clock: { idle(): UserIdleReading; now(): number }) {
     this.#clock = clock
   }
 
@@ -155,7 +155,7 @@ export class ComputerFocusGuard {
     if (this.#observation !== observed) return this.#refuse('stale')
 
     if (!sameOwner(current, observed.owner)) {
-      const isOwn = observed.pendingWindowChange || this.#ownNewWindow(observed, current)
+      const isOwn = observed.pendingWindowChange || this.ownNewWindow(observed, current)
       if (!isOwn || !isUsableOwner(current) || current.pid !== observed.owner.pid)
         return this.#refuse('wrong-window')
       this.#bindForCapture(observed.id, current)
@@ -166,7 +166,7 @@ export class ComputerFocusGuard {
   }
 
   /** Whether it was the run's input that put another window of the process in front: nobody has touched anything since. */
-  #ownNewWindow(observed: FocusObservation, current: WindowOwner | null): boolean {
+  ownNewWindow(observed: FocusObservation, current: WindowOwner | null): boolean {
     if (current?.pid !== observed.owner.pid || observed.inputAt === undefined) return false
     try {
       return isUntouchedFor(this.#clock.idle(), this.#clock.now() - observed.inputAt)

@@ -1,31 +1,56 @@
+import { z } from 'zod'
+import type { Point } from '../../../platform/screen.ts'
 import type { AxBackend } from '../helper/ax-backend.ts'
-import type { DaemonFocusReads } from './focus-cache.ts'
-import { focusOwnerWindow, type WindowRow } from './focus-owner.ts'
-import { namedIn } from './same-app.ts'
+import type { AxRpcReply } from '../helper/daemon-protocol.ts'
+import { focusOwnerWindow, type WindowOwner } from './focus-owner.ts'
+import { type AppRef, namedIn } from './same-app.ts'
 
 interface DaemonFocusReadsDeps {
   /** Asks the Mac's helper that stays. */
-  macBackend(): { app: Pick<AxBackend['app'], 'frontApp' | 'listWindows'> }
+  macBackend(): {
+    app: Pick<AxBackend['app'], 'frontApp' | 'listWindows'>
+    ax: Pick<AxBackend['ax'], 'focusedElement' | 'hitTest'>
+  }
   selfPid: number
 }
 
+const number = z.number().catch(0)
+const words = z.string().catch('')
+
+/** A row without a size is no window in the window list either: both reads must find the same owner. */
+const DaemonWindow = z.object({
+  app: words,
+  bundle: words,
+  title: words,
+  pid: z.number().positive(),
+  id: number,
+  x: number,
+  y: number,
+  w: z.number().min(1),
+  h: z.number().min(1),
+  onScreen: z.boolean().catch(true),
+  minimized: z.boolean().catch(false),
+  layer: number,
+})
+
+const resultOf = (reply: AxRpcReply) => (reply.ok ? reply.result : null)
+
 /** The reads of the focus without starting a process. */
-export function createDaemonFocusReads({ macBackend, selfPid }: DaemonFocusReadsDeps): DaemonFocusReads {
+export function createDaemonFocusReads({ macBackend, selfPid }: DaemonFocusReadsDeps) {
   return {
-    async frontmost() {
-      const reply = await macBackend().app.frontApp()
-      return reply.ok ? namedIn(reply.result) : null
+    async frontmost(): Promise<AppRef | null> {
+      return namedIn(resultOf(await macBackend().app.frontApp()) ?? {})
     },
 
-    async windowOwner(front) {
-      const reply = await macBackend().app.listWindows(false)
-      if (!reply.ok || !Array.isArray(reply.result.windows)) return undefined
-      return focusOwnerWindow(
-        reply.result.windows as WindowRow[],
-        front,
-        selfPid,
-        reply.result.titles === true,
-      )
+    /** Undefined when the helper has no answer; null is one. */
+    async windowOwner(front: AppRef): Promise<WindowOwner | null | undefined> {
+      const { windows, titles } = resultOf(await macBackend().app.listWindows(false)) ?? {}
+      if (!Array.isArray(windows)) return undefined
+      const rows = windows.flatMap((row) => DaemonWindow.safeParse(row).data ?? [])
+      return focusOwnerWindow(rows, front, selfPid, titles === true)
     },
+
+    focused: async () => resultOf(await macBackend().ax.focusedElement()),
+    hitTest: async (point: Point) => resultOf(await macBackend().ax.hitTest(point)),
   }
 }

@@ -66,9 +66,15 @@ test('the system is asked once, and not again while nothing happens', async () =
   now += 50
   expect(await read()).toBe('')
   expect(cache.stats()).toMatchObject({ frontHits: 1, frontSpawns: 1, ownerHits: 1, ownerSpawns: 1 })
-  now += 1000
+  now += cache.maxAge - 50
+  expect(await read()).toBe('')
+  now += 1
   expect(await read()).toBe('owner')
-  expect(cache.stats().misses).toEqual({ cold: 2, aged: 1 })
+  expect(cache.stats().misses).toMatchObject({ cold: 2, aged: 1, action: 0 })
+
+  cache.reset()
+  expect(await read()).toBe('front owner')
+  expect(cache.stats()).toMatchObject({ frontHits: 0, frontSpawns: 1, misses: { aged: 0 } })
 })
 
 test('after a key press the system is asked until the front has settled', async () => {

@@ -1,3 +1,4 @@
+import type { SystemName } from '../../../platform/operating-system.ts'
 import { isUsableOwner, type WindowOwner } from './focus-owner.ts'
 import type { FocusReads } from './focus-state.ts'
 import {
@@ -14,25 +15,30 @@ const FOCUS_CACHE_MAX_AGE_MS = 1000
 const FOCUS_CACHE_STORE_SAMPLE_MS = 20
 const MAX_KNOWN_APPS = 64
 
-/** Why the system had to be asked. */
-type FocusMiss =
-  | 'disabled'
-  | 'no-store'
-  | 'no-input-echo'
-  | 'user-input'
-  | 'unknown-app'
-  | 'cold'
-  | 'action'
-  | 'front-changed'
-  | 'aged'
+/** Only on a Mac is the focus read before each input. */
+export const focusCacheEnabled = (system: SystemName): boolean => system === 'darwin'
 
-interface FocusCacheStats {
-  frontHits: number
-  frontSpawns: number
-  ownerHits: number
-  ownerSpawns: number
-  misses: Partial<Record<FocusMiss, number>>
-}
+const blankStats = () => ({
+  frontHits: 0,
+  frontSpawns: 0,
+  ownerHits: 0,
+  ownerSpawns: 0,
+  /** Why the system had to be asked. */
+  misses: {
+    disabled: 0,
+    'no-store': 0,
+    'no-input-echo': 0,
+    'user-input': 0,
+    'unknown-app': 0,
+    cold: 0,
+    action: 0,
+    'front-changed': 0,
+    aged: 0,
+  },
+})
+
+type FocusCacheStats = ReturnType<typeof blankStats>
+type FocusMiss = keyof FocusCacheStats['misses']
 
 /** Reads of the helper that stays. */
 export interface DaemonFocusReads {
@@ -47,6 +53,9 @@ interface FocusCacheDeps {
   store: FrontStore
   daemonReads?: DaemonFocusReads
   now?(): number
+  maxAgeMs?: number
+  sampleMs?: number
+  inputSettleMs?: number
 }
 
 /**
@@ -54,15 +63,12 @@ interface FocusCacheDeps {
  * a person's input, an action of Jarn's or a hand-off may have moved the front.
  */
 export class FocusCache {
+  readonly maxAge: number
+  readonly sampleMs: number
+  readonly inputSettleMs: number
   readonly #deps: FocusCacheDeps
   readonly #now: () => number
-  readonly #stats: FocusCacheStats = {
-    frontHits: 0,
-    frontSpawns: 0,
-    ownerHits: 0,
-    ownerSpawns: 0,
-    misses: {},
-  }
+  #stats = blankStats()
   /** Bundle ids by process and name, the latest learned last. */
   readonly #known = new Map<string, string>()
   #entry:
@@ -82,6 +88,9 @@ export class FocusCache {
   constructor(deps: FocusCacheDeps) {
     this.#deps = deps
     this.#now = deps.now ?? Date.now
+    this.maxAge = deps.maxAgeMs ?? FOCUS_CACHE_MAX_AGE_MS
+    this.sampleMs = deps.sampleMs ?? FOCUS_CACHE_STORE_SAMPLE_MS
+    this.inputSettleMs = deps.inputSettleMs ?? FOCUS_CACHE_INPUT_SETTLE_MS
   }
 
   /** The two reads, answered from here where that is safe. */
@@ -107,8 +116,21 @@ export class FocusCache {
     this.#markCold()
   }
 
+  /** Also forgets what was learned and counted. */
+  reset(): void {
+    this.invalidate()
+    this.#known.clear()
+    this.#actions = 0
+    this.#stats = blankStats()
+  }
+
   stats(): FocusCacheStats {
     return structuredClone(this.#stats)
+  }
+
+  /** Whether a person's last input may still move the front. */
+  recentInput(): boolean {
+    return this.#inputAt !== undefined && this.#now() - this.#inputAt < this.inputSettleMs
   }
 
   async #frontmost(real: FocusReads): Promise<AppRef> {
@@ -149,7 +171,7 @@ export class FocusCache {
   }
 
   #miss(reason: FocusMiss): null {
-    this.#stats.misses[reason] = (this.#stats.misses[reason] ?? 0) + 1
+    this.#stats.misses[reason]++
     return null
   }
 
@@ -163,15 +185,11 @@ export class FocusCache {
     this.#syncedInputAt = -1
   }
 
-  #recentInput(): boolean {
-    return this.#inputAt !== undefined && this.#now() - this.#inputAt < FOCUS_CACHE_INPUT_SETTLE_MS
-  }
-
   /** What the store says now; null while the cache is off. */
   #storeFront(): PerceptionFront | null {
     if (!this.#deps.enabled()) return null
     const now = this.#now()
-    if (this.#sample && now - this.#sample.at <= FOCUS_CACHE_STORE_SAMPLE_MS) return this.#sample.front
+    if (this.#sample && now - this.#sample.at <= this.sampleMs) return this.#sample.front
     const front = readStore(this.#deps.store)
     if (front?.inputAvailable && front.lastInputAt !== this.#seenInputAt) {
       // Of the first one nobody knows when it was.
@@ -195,10 +213,9 @@ export class FocusCache {
       this.#frontDirty = 'user-input'
       return this.#missFront('user-input')
     }
-    const bundle = this.#known.get(keyOf(front.pid, front.app)) ?? front.bundle
     // Only a learned bundle may be empty.
-    if (!bundle && !this.#known.has(keyOf(front.pid, front.app))) return this.#missFront('unknown-app')
-    return { name: front.app, bundle }
+    const bundle = this.#known.get(keyOf(front.pid, front.app)) ?? (front.bundle || undefined)
+    return bundle === undefined ? this.#missFront('unknown-app') : { name: front.app, bundle }
   }
 
   /** Trusts the store again when it and the system name one application, and nothing happened in between. */
@@ -208,7 +225,7 @@ export class FocusCache {
     const after = this.#storeFront()
     const agrees =
       before && after?.inputAvailable && after.lastInputAt === before.lastInputAt && after.app === front.name
-    if (agrees && !this.#recentInput()) {
+    if (agrees && !this.recentInput()) {
       this.#syncedInputAt = after.lastInputAt
       this.#frontDirty = undefined
     } else this.#markCold()
@@ -219,14 +236,14 @@ export class FocusCache {
     if (!this.#deps.enabled()) return this.#miss('disabled')
     if (!store) return this.#miss('no-store')
     if (!store.inputAvailable) return this.#miss('no-input-echo')
-    if (this.#recentInput()) return this.#miss('user-input')
+    if (this.recentInput()) return this.#miss('user-input')
     if (!entry) return this.#miss('cold')
     if (entry.actions !== this.#actions) return this.#miss('action')
     const { identity, owner } = entry
     if (owner.pid !== store.pid || identity.name !== front.name || identity.bundle !== front.bundle)
       return this.#miss('front-changed')
     if (entry.lastInputAt !== store.lastInputAt) return this.#miss('user-input')
-    return this.#now() - entry.at > FOCUS_CACHE_MAX_AGE_MS ? this.#miss('aged') : owner
+    return this.#now() - entry.at > this.maxAge ? this.#miss('aged') : owner
   }
 
   #remember(front: AppRef, owner: WindowOwner | null, before: PerceptionFront | null, actions: number): void {
@@ -236,7 +253,7 @@ export class FocusCache {
     if (!this.#deps.enabled() || this.#actions !== actions) return
     this.#sample = undefined
     const after = this.#storeFront()
-    if (after?.pid !== owner.pid || !after.inputAvailable || this.#recentInput()) return
+    if (after?.pid !== owner.pid || !after.inputAvailable || this.recentInput()) return
     if (before && before.lastInputAt !== after.lastInputAt) return
     const { lastInputAt } = after
     this.#entry = { identity: { ...front }, owner: { ...owner }, at: this.#now(), lastInputAt, actions }

@@ -7,10 +7,10 @@ import { ComputerFocusGuard } from './computer-focus-guard.ts'
 import { createDaemonFocusReads } from './daemon-focus-reads.ts'
 import { enforceTaskFocus } from './enforce-task-focus.ts'
 import { FocusCache } from './focus-cache.ts'
-import { FocusGuardController, spawnFocusGuard } from './focus-guard-helper.ts'
+import { FocusGuardController, spawnHelper } from './focus-guard.ts'
 import { focusOwnerWindow } from './focus-owner.ts'
 import { readFocusState } from './focus-state.ts'
-import { createFrontApps, type FrontApps } from './front-apps.ts'
+import { createFrontApps, type FrontApps } from './frontmost.ts'
 import { TaskFocusPin } from './task-focus-pin.ts'
 
 const mac = macForTests()
@@ -79,9 +79,11 @@ test('the helper that stays tells the focus without a process of its own', async
   const app = { name: 'Notes', bundle: 'practice.notes' }
   expect(await reads.frontmost()).toEqual(app)
   const { windows } = await mac.ask(['listwindows'])
-  const { pid, id: windowId } = windows[0]
+  const { pid, id: windowId, x, y, w, h } = windows[0]
   expect(await reads.windowOwner(app)).toEqual({ pid, windowId })
   expect(await reads.windowOwner({ name: 'Nothing', bundle: '' })).toBeNull()
+  expect(await reads.hitTest({ x: x + w / 2, y: y + h / 2 })).toMatchObject({ pid })
+  expect(await reads.focused()).toMatchObject({ editable: true })
 })
 
 test('what Jarn is typing appears nowhere once the user has gone to another app', async () => {
@@ -143,14 +145,20 @@ test('what Jarn is typing appears nowhere once the user has gone to another app'
   expect(await isShown('some milk')).toBe(false)
   // Even a new look at the chat makes it no place for the task's text.
   guard.recordObservation('look', (await readFocus()).owner!)
-  expect(await type('and some milk')).toMatchObject({ ok: false, focusChanged: true })
+  expect(await type('and some milk')).toMatchObject({
+    ok: false,
+    error: expect.stringContaining('not chosen'),
+  })
   expect(await isShown('some milk')).toBe(false)
+  // Only the guards kept it out.
+  await input.runHelper(['typeraw', 'and some milk'])
+  expect(await isShown('some milk')).toBe(true)
 })
 
 test('an app that keeps coming forward during a task is sent back, and one that the user goes to stays', async () => {
   const children = createHelperChildren()
   const guard = new FocusGuardController({
-    spawn: () => spawnFocusGuard({ ...input, ...children }),
+    spawn: () => spawnHelper({ ...input, ...children }),
     selfPids: () => [process.pid],
   })
   mac.atEnd(() => guard.stop())

@@ -69,6 +69,19 @@ async function findStableFocusWindow(
   return { owner: null, changed: false }
 }
 
+/** What the guard makes of a front, as a focus state tells it. */
+function focusVerdictFields(
+  guard: FocusStateDeps['guard'],
+  front: AppRef,
+  owner: WindowOwner | null,
+  log: FocusStateDeps['log'],
+  now: number,
+): Pick<FocusState, 'ownerFront' | 'expectedFront'> {
+  const { ownerFront, expectedFront, arrived } = guard.classifyFront(front, owner, now)
+  if (arrived) log(`[jarn-focus] expected front arrived: "${expectedFront}"`)
+  return { ownerFront, ...(expectedFront ? { expectedFront } : {}) }
+}
+
 /** Reads which window has the focus; when one of Jarn's own is in front, only after giving the front back. */
 export async function readFocusState(deps: FocusStateDeps, attempts = FOCUS_ATTEMPTS): Promise<FocusState> {
   const { guard, isJarn, windowOwner, pause, log, now = Date.now } = deps
@@ -98,11 +111,8 @@ export async function readFocusState(deps: FocusStateDeps, attempts = FOCUS_ATTE
     return findStableFocusWindow(front, read, pause, attempts, now)
   }
 
-  function verdict(front: AppRef, owner: WindowOwner | null) {
-    const { ownerFront, expectedFront, arrived } = guard.classifyFront(front, owner, now())
-    if (arrived) log(`[jarn-focus] expected front arrived: "${expectedFront}"`)
-    return { ownerFront, ...(expectedFront ? { expectedFront } : {}) }
-  }
+  const verdict = (front: AppRef, owner: WindowOwner | null) =>
+    focusVerdictFields(guard, front, owner, log, now())
 
   async function readChanged(): Promise<FocusState> {
     const changed = { owner: null, reason: 'changed' as const, ownerFront: false }

@@ -2,7 +2,7 @@ import type { Figure } from '../../../../scripts/figure.ts'
 import { ComputerFocusGuard } from './computer-focus-guard.ts'
 import { FocusCache } from './focus-cache.ts'
 import { readFocusState } from './focus-state.ts'
-import { createFrontApps } from './front-apps.ts'
+import { createFrontApps } from './frontmost.ts'
 
 const READS = 5000
 const WARM_UP_READS = 500

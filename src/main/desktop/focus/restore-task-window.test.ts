@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { UserIdle } from '../../../shared/ipc-registry.ts'
+import type { UserIdleReading } from '../../../shared/ipc-registry.ts'
 import type { WindowRow } from './focus-owner.ts'
 import { type RestoreTaskWindowDeps, restoreTaskWindow } from './restore-task-window.ts'
 
@@ -18,7 +18,7 @@ const row = (id: number, more: Partial<WindowRow> = {}): WindowRow => ({
   h: 600,
   ...more,
 })
-const QUIET: UserIdle = { source: 'tap', idleMs: 60_000 }
+const QUIET: UserIdleReading = { source: 'tap', idleMs: 60_000 }
 
 async function restore(facts: Partial<RestoreTaskWindowDeps> & { rows?: WindowRow[]; comes?: boolean }) {
   const { rows = [row(1)], comes = true, ...more } = facts

@@ -1,4 +1,4 @@
-import type { UserIdle } from '../../../shared/ipc-registry.ts'
+import type { UserIdleReading } from '../../../shared/ipc-registry.ts'
 import { isTerminalTarget } from './app-keys.ts'
 import { focusOwnerWindow, type WindowOwner, type WindowRow } from './focus-owner.ts'
 import { type AppRef, labelOf, sameApp } from './same-app.ts'
@@ -23,7 +23,7 @@ export interface RestoreTaskWindowDeps {
   frontmost(): Promise<AppRef>
   /** Null when they can't be listed. */
   windows(): Promise<{ rows: readonly WindowRow[]; titlesReadable: boolean } | null>
-  idle(): UserIdle
+  idle(): UserIdleReading
   isJarn(app: AppRef): boolean
   selfPid: number
   raise(row: WindowRow): Promise<boolean>

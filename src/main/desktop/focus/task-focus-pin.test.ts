@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { TASK_FOCUS_IDLE_MS, TaskFocusPin } from './task-focus-pin.ts'
 import { textInputAllowed } from './task-focus-verdict.ts'
 
@@ -92,6 +92,17 @@ test('a run that nothing is heard of for long ends by itself', () => {
   expect(pin.armed()).toBe(true)
   now += 1
   expect([pin.armed(), pin.armEpoch()]).toEqual([false, epoch + 1])
+})
+
+test('a run outlasts the longest wait for the user, also when the computer’s time is set meanwhile', () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const waiting = new TaskFocusPin()
+  waiting.arm('pay the bill')
+  // As long as a sign-in may take, three times in a row.
+  vi.advanceTimersByTime(30 * 60_000)
+  vi.setSystemTime(Date.now() + 24 * 60 * 60_000)
+  expect(waiting.armed()).toBe(true)
 })
 
 test.each([

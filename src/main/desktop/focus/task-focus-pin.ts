@@ -77,7 +77,8 @@ export class TaskFocusPin {
     | ({ generation: number; identity: AppRef } & Pick<TaskPinState, 'pinned' | 'chosen' | 'refusalStreak'>)
     | undefined
 
-  constructor(now: () => number = Date.now) {
+  /** The clock is the timers' own: setting the computer's time must not end a run that waits for an answer. */
+  constructor(now: () => number = () => performance.now()) {
     this.#now = now
   }
 

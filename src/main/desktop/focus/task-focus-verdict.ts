@@ -40,6 +40,10 @@ export function textInputAllowed(state: TaskPinState, front: AppRef): boolean {
   return sameApp(seed, front) || (!seed && !askApp)
 }
 
+/** Where text that was refused belongs. */
+const textTargetOf = ({ pinned, askApp, chosen, seed }: TaskPinState) =>
+  pinned ?? askApp ?? chosen.at(-1) ?? seed
+
 const isForbiddenTerminal = ({ askNamesTerminal, pinned, askApp }: TaskPinState, app: AppRef) =>
   isTerminalTarget(app.name, app.bundle) &&
   !askNamesTerminal &&
@@ -70,9 +74,12 @@ export function judgeTaskFocus(
 ): TaskFocusVerdict {
   if (textInput && state.armed && !facts.isJarn && !textInputAllowed(state, front)) {
     const isTerminal = isTerminalTarget(front.name, front.bundle) && !state.askNamesTerminal
-    const { pinned, askApp, chosen, seed } = state
-    const target = pinned ?? askApp ?? chosen.at(-1) ?? seed
-    return { kind: 'refuse', reason: isTerminal ? 'terminal' : 'unchosen', target, front }
+    return {
+      kind: 'refuse',
+      reason: isTerminal ? 'terminal' : 'unchosen',
+      target: textTargetOf(state),
+      front,
+    }
   }
   return guarded ? OK : judgeAppFocus(state, front, facts, targetOf(state))
 }

@@ -1,4 +1,4 @@
-import type { UserIdle } from '../../../shared/ipc-registry.ts'
+import type { UserIdleReading } from '../../../shared/ipc-registry.ts'
 
 /** Who touched anything this recently is using the computer. */
 export const USER_QUIET_MS = 2000
@@ -10,7 +10,7 @@ export function userInputIdleFrom(
   front: { inputAvailable: boolean; lastInputAt: number } | null,
   osIdleSeconds: number | null,
   now: number,
-): UserIdle {
+): UserIdleReading {
   if (front?.inputAvailable) {
     const { lastInputAt } = front
     const heard = Number.isFinite(lastInputAt) && lastInputAt > 0
@@ -21,14 +21,15 @@ export function userInputIdleFrom(
   return { source: 'none', idleMs: -1 }
 }
 
-const isTapReading = ({ source, idleMs }: UserIdle) =>
+const isTapReading = ({ source, idleMs }: UserIdleReading) =>
   source === 'tap' && Number.isFinite(idleMs) && idleMs >= 0
 
 /** Whether a person is using the computer right now. Only the tap can tell them from Jarn. */
-export const isUserActive = (idle: UserIdle): boolean => isTapReading(idle) && idle.idleMs < USER_QUIET_MS
+export const isUserActive = (idle: UserIdleReading): boolean =>
+  isTapReading(idle) && idle.idleMs < USER_QUIET_MS
 
 /** Whether nobody has touched anything for longer than this. */
-export const isUntouchedFor = (idle: UserIdle, ms: number): boolean =>
+export const isUntouchedFor = (idle: UserIdleReading, ms: number): boolean =>
   isTapReading(idle) && idle.idleMs > Math.max(0, ms)
 
 /** The name of the front application when it was the run's own action, and no hand, that brought it there. */
@@ -43,7 +44,7 @@ export function selfCausedFrontChange({
   isJarn: boolean
   /** The front that the run waits for. */
   expected?: string | undefined
-  idle: UserIdle
+  idle: UserIdleReading
   sinceActionMs: number
 }): string | null {
   if (!front.trim() || isJarn || expected.trim()) return null

@@ -5,12 +5,14 @@ import { isHelperMissing } from '../accessibility/helper-reads.ts'
 import { APP_NAME_MAX, withoutExe } from '../apps/app-identity.ts'
 import { isCoherenceMacEntry } from '../apps/windows-app-names.ts'
 import type { RunHelper } from '../helper/run-result.ts'
+import { isId } from '../helper/system-id.ts'
 
 const WIN_SNAPSHOT_TTL_MS = 1000
 /** A failed read is answered with what was there this long ago. */
 const WIN_SNAPSHOT_STALE_FALLBACK_MS = 10_000
 const WIN_RUNNINGAPPS_TIMEOUT_MS = 3000
 const MAX_WIN_APPS = 60
+const TITLE_MAX = 200
 
 /** Programs whose own description isn't what people call them, by their file names. */
 const WIN_HOST_PROCESS_NAMES: ReadonlyMap<string, string> = new Map([
@@ -32,6 +34,10 @@ interface WinAppRow {
   /** Its executable in small letters, without ".exe". */
   exe: string
   pid: number
+  /** Of its window. */
+  title: string
+  hwnd?: number
+  overlay?: true
 }
 
 interface WinDesktopSnapshot {
@@ -55,8 +61,16 @@ function parseWinApp(row: JsonObject | null): WinAppRow | null {
   const exe = withoutExe(textOr(row?.exe, '')).toLowerCase()
   const name = winLaunchableAppName(textOr(row?.name, ''), exe)
   const pid = Math.floor(Number(row?.pid))
-  const isApp = name && pid > 0 && Number.isFinite(pid) && !isCoherenceMacEntry(name)
-  return isApp ? { name, exe, pid } : null
+  if (!name || !isId(pid) || isCoherenceMacEntry(name)) return null
+  const hwnd = Math.trunc(Number(row?.hwnd))
+  return {
+    name,
+    exe,
+    pid,
+    title: textOr(row?.title, '').slice(0, TITLE_MAX),
+    ...(isId(hwnd) && { hwnd }),
+    ...(row?.overlay === true && { overlay: true }),
+  }
 }
 
 /** Reads what the helper prints: the applications, or a record that also names the one in front. */
@@ -72,7 +86,7 @@ function parseSnapshot(stdout: string): WinDesktopSnapshot | null {
     const app = parseWinApp(asObject(row))
     if (app && !apps.has(app.pid)) apps.set(app.pid, app)
   }
-  return { front: front ?? { name: '', exe: '', pid: 0 }, apps: [...apps.values()] }
+  return { front: front ?? { name: '', exe: '', pid: 0, title: '' }, apps: [...apps.values()] }
 }
 
 interface WindowsDesktopDeps {

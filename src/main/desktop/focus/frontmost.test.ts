@@ -2,8 +2,8 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import type { SystemName, ToolResult } from '../../../platform/operating-system.ts'
 import type { DesktopWindow } from '../../../shared/ipc-windows.ts'
 import { HelperRunError } from '../helper/run-result.ts'
-import { createFrontApps, OSA_SCRIPT } from './front-apps.ts'
 import type { PerceptionFront } from './front-store.ts'
+import { createFrontApps, OSA_SCRIPT } from './frontmost.ts'
 
 const NOTES = { name: 'Notes', bundle: 'com.apple.Notes' }
 const JARN = { name: 'Jarn', bundle: 'com.jarn.desktop' }
@@ -138,10 +138,10 @@ test('the user’s app is the last one seen in front, and else what the system c
 
 test('Windows reads front and apps from one snapshot, each process once', async () => {
   const { getFrontmostAppInfo, runningAppsDetailed, winDesktopSnapshot, state } = computer('win32')
-  const chrome = { name: 'Google Chrome', exe: 'Chrome.EXE', pid: 7 }
+  const chrome = { name: 'Google Chrome', exe: 'Chrome.EXE', pid: 7, title: 'x'.repeat(300), hwnd: '66' }
   const apps = [
     chrome,
-    { name: 'Windows Explorer', exe: 'explorer.exe', pid: 8 },
+    { name: 'Windows Explorer', exe: 'explorer.exe', pid: 8, hwnd: 0, overlay: true },
     { name: 'Other', exe: 'other.exe', pid: 8 },
     { name: 'Notes (Mac)', exe: 'notes.exe', pid: 9 },
     { name: 'No process', exe: 'none.exe' },
@@ -155,7 +155,10 @@ test('Windows reads front and apps from one snapshot, each process once', async 
     { name: 'File Explorer', pid: 8 },
   ])
   expect(state.asked).toEqual(['runningapps'])
-  expect((await winDesktopSnapshot())?.apps[0]).toEqual({ ...chrome, exe: 'chrome' })
+  expect((await winDesktopSnapshot())?.apps.slice(0, 2)).toEqual([
+    { name: 'Google Chrome', exe: 'chrome', pid: 7, title: 'x'.repeat(200), hwnd: 66 },
+    { name: 'File Explorer', exe: 'explorer', pid: 8, title: '', overlay: true },
+  ])
 
   state.now += 60_000
   state.helper.runningapps = apps

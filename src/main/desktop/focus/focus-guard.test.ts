@@ -3,7 +3,7 @@ import { EventEmitter } from 'node:events'
 import { PassThrough } from 'node:stream'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { FocusGuardOrder } from '../helper/stream-protocol.ts'
-import { FocusGuardController, spawnFocusGuard } from './focus-guard-helper.ts'
+import { FocusGuardController, spawnHelper } from './focus-guard.ts'
 
 const log = vi.spyOn(console, 'log')
 
@@ -20,12 +20,15 @@ function standIn() {
 
 let helpers: ReturnType<typeof standIn>[]
 let guard: FocusGuardController
+let canStart: boolean
 beforeEach(() => {
   log.mockReset().mockImplementation(() => {})
   helpers = []
+  canStart = true
   guard = new FocusGuardController({
     selfPids: () => [99],
     spawn() {
+      if (!canStart) throw new Error('EAGAIN')
       const helper = standIn()
       helpers.push(helper)
       return helper.child
@@ -67,6 +70,16 @@ test('a helper that dies in a task is started again, but not for ever', async ()
   helpers[started]!.child.emit('exit', null, 'SIGTERM')
   expect(helpers[started]!.child.kill).toHaveBeenCalledOnce()
   expect(helpers).toHaveLength(started + 1)
+})
+
+test('a hold counts while no helper can start, and the next helper is armed whoever starts it', async () => {
+  canStart = false
+  guard.arm('run')
+  expect(guard.holding('run')).toBe(true)
+  canStart = true
+  guard.watchActivity(true)
+  guard.arm('crew')
+  expect(await ordersOf()).toEqual(['watch true', 'arm'])
 })
 
 test('Jarn’s own raises are allowed, and heard without a helper too', async () => {
@@ -129,9 +142,9 @@ test('there is no helper off the Mac, without its file, and once Jarn quits', ()
     trackHelperChild: <Child>(child: Child) => child,
     helperShutdownBegun: () => false,
   }
-  expect(spawnFocusGuard({ ...deps, os: { name: 'win32', spawn } })).toBeNull()
-  expect(spawnFocusGuard({ ...deps, axBinaryPath: () => null })).toBeNull()
-  expect(spawnFocusGuard({ ...deps, helperShutdownBegun: () => true })).toBeNull()
+  expect(spawnHelper({ ...deps, os: { name: 'win32', spawn } })).toBeNull()
+  expect(spawnHelper({ ...deps, axBinaryPath: () => null })).toBeNull()
+  expect(spawnHelper({ ...deps, helperShutdownBegun: () => true })).toBeNull()
   expect(spawn).not.toHaveBeenCalled()
-  expect(spawnFocusGuard(deps)).toBeNull()
+  expect(spawnHelper(deps)).toBeNull()
 })

@@ -12,13 +12,13 @@ const FOCUS_GUARD_ALLOW_MS = 3000
 const MAX_RESPAWNS = 5
 const LINE_MAX = 64 * 1024
 
-interface SpawnFocusGuardDeps extends Pick<HelperChildren, 'trackHelperChild' | 'helperShutdownBegun'> {
+interface SpawnHelperDeps extends Pick<HelperChildren, 'trackHelperChild' | 'helperShutdownBegun'> {
   os: Pick<OperatingSystem, 'name' | 'spawn'>
   axBinaryPath(): string | null
 }
 
 /** Starts the helper that guards the front; null where there is none. */
-export function spawnFocusGuard(deps: SpawnFocusGuardDeps): ChildProcess | null {
+export function spawnHelper(deps: SpawnHelperDeps): ChildProcess | null {
   const { os, axBinaryPath, trackHelperChild, helperShutdownBegun } = deps
   const path = os.name === 'darwin' && !helperShutdownBegun() ? axBinaryPath() : null
   if (!path) return null
@@ -53,6 +53,7 @@ function focusGuardLogLine(event: FocusGuardEvent): string | undefined {
 }
 
 interface FocusGuardDeps {
+  /** May throw. */
   spawn(): ChildProcess | null
   /** Jarn's own processes, which are never sent back. */
   selfPids(): number[]
@@ -127,6 +128,7 @@ export class FocusGuardController {
     // Only the first and the last one change anything. A helper that starts now is told by its start.
     if (this.#watchers !== (on ? 1 : 0)) return
     if (!on || this.#child) this.#send({ op: 'watch', on })
+    else if (this.armed()) this.#sendArm()
     else this.#ensure()
   }
 
@@ -139,9 +141,17 @@ export class FocusGuardController {
     child?.kill()
   }
 
+  #spawn(): ChildProcess | null {
+    try {
+      return this.#deps.spawn()
+    } catch {
+      return null
+    }
+  }
+
   #ensure(): void {
     if (this.#child) return
-    const child = this.#deps.spawn()
+    const child = this.#spawn()
     if (!child) return
     this.#child = child
     followHelper(
