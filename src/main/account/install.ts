@@ -47,7 +47,7 @@ function createAccount(jarn: Jarn) {
     onSignedOut: () => broadcastAuth(false),
     resetAnalytics: reset,
     notice: postIslandNotice,
-    frontPageAddress: apps.frontPageAddress,
+    frontPageAddress: apps.axBrowserUrl,
     pressKeyComboOpen: input.pressKeyComboOpen,
   })
   const openSignIn = createOpenSignIn({ ...surfaces, ...setup, setupActive: () => setup.state().active })

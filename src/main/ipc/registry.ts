@@ -39,14 +39,14 @@ export function registerIpcHandlers(jarn: Jarn): void {
     messages,
     writeClipboardForUser: (text) => writeClipboardForUser(text, clipboard),
   })
-  registerWindowLayoutIpc(messages, { ...windows, intendedRaise: () => apps.focusGuard.intendedRaise() })
+  registerWindowLayoutIpc(messages, windows)
   registerInventoryIpc({
     ...windows,
     ...apps,
     ...perception,
     messages,
     os,
-    installedApps: apps.installed.names,
+    installedApps: apps.installedAppsCached,
   })
   // What follows, the agent's tools can also ask without a page.
   jarn.keptHandlers = keepInvokeHandlers(messages)

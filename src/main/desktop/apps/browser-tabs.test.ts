@@ -36,6 +36,14 @@ test('takes of a window’s tabs those with a title, and leaves out what is no w
   expect(await setUp([strip], { axControl: false }).browserWindows()).toEqual([])
 })
 
+test('keeps a window and a tab of which the helper leaves out what isn’t so', async () => {
+  const window = { app: 'Safari', pid: 7, window: 0, x: 1, y: 2, w: 3, h: 4 }
+  const tab = { index: 0, title: 'News' }
+  expect(await setUp([{ ...window, tabs: [tab] }]).browserWindows()).toEqual([
+    { ...window, url: '', frontmost: false, tabs: [{ ...tab, selected: false }] },
+  ])
+})
+
 test.each([
   [{ ok: true }, {}, { ok: true, pressed: false }],
   [undefined, {}, { ok: false, pressed: false, error: 'helper-failed' }],

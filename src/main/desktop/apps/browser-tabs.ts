@@ -23,8 +23,11 @@ const upTo = (max: number) =>
     .string()
     .catch('')
     .transform((text) => text.trim().slice(0, max))
-const url = z.unknown().transform((value) => validHttpUrl(value).slice(0, URL_MAX))
-const isTrue = z.unknown().transform((value) => value === true)
+const url = z
+  .string()
+  .catch('')
+  .transform((value) => validHttpUrl(value).slice(0, URL_MAX))
+const isTrue = z.boolean().catch(false)
 const listOf = <Row extends z.ZodType>(row: Row) =>
   z
     .array(z.unknown())

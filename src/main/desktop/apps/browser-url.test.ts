@@ -10,8 +10,9 @@ function setUp(name: SystemName = 'darwin') {
   })
   const readHelper = vi.fn(async () => answers.helper)
   const log = vi.spyOn(console, 'log').mockImplementation(() => {})
-  const urls = createBrowserUrls({ os: { name, run }, readHelper, now: () => clock.now })
-  return { clock, answers, run, readHelper, log, ...urls }
+  const axControlAllowed = vi.fn(() => true)
+  const urls = createBrowserUrls({ os: { name, run }, readHelper, axControlAllowed, now: () => clock.now })
+  return { axControlAllowed, clock, answers, run, readHelper, log, ...urls }
 }
 
 test('asks the browser itself and else the helper, and logs no path', async () => {
@@ -41,6 +42,15 @@ test.each([
   expect(await frontmostBrowserUrl(app)).toBe(times ? 'https://ax.example/secret' : '')
   expect(readHelper).toHaveBeenCalledTimes(times)
   expect(run).not.toHaveBeenCalled()
+})
+
+test('asks no browser, and tells no address that it kept, once the user has closed apps to Jarn', async () => {
+  const { answers, run, axControlAllowed, frontmostBrowserUrl } = setUp()
+  answers.script = 'https://shop.example/'
+  expect(await frontmostBrowserUrl('Safari')).toBe(answers.script)
+  axControlAllowed.mockReturnValue(false)
+  expect([await frontmostBrowserUrl('Safari'), await frontmostBrowserUrl('Chrome')]).toEqual(['', ''])
+  expect(run).toHaveBeenCalledOnce()
 })
 
 test('reads once for all who ask, until it grows old or somebody changes the tabs', async () => {

@@ -42,31 +42,32 @@ export function validHttpUrl(value: unknown): string {
 interface BrowserUrlDeps {
   os: Pick<OperatingSystem, 'name' | 'run'>
   readHelper: ReadHelper
+  axControlAllowed(): boolean
   now?(): number
 }
 
 /** Tells which page a browser shows. */
-export function createBrowserUrls({ os, readHelper, now = Date.now }: BrowserUrlDeps) {
+export function createBrowserUrls({ os, readHelper, axControlAllowed, now = Date.now }: BrowserUrlDeps) {
   /** By browser, also while they are being read. */
   const reads = new Map<string, { url: Promise<string>; readAt?: number }>()
   const keyOf = (app: string) => (canonicalBrowserApp(app) || app.trim()).toLowerCase()
 
-  async function viaScript(browser: string): Promise<string> {
+  async function appleScriptBrowserUrl(browser: string): Promise<string> {
     const tab = os.name === 'darwin' ? TAB_WORDS[browser] : undefined
     if (!tab) return ''
     const args = ['-e', browserAddressScript(browser, tab)]
     return validHttpUrl(await toolOutput(os, '/usr/bin/osascript', args, { timeoutMs: SCRIPT_TIMEOUT_MS }))
   }
 
-  async function frontPageAddress(): Promise<string> {
+  async function axBrowserUrl(): Promise<string> {
     const printed = await readHelper(['url'], { timeout: HELPER_TIMEOUT_MS }).catch(() => '')
     const reply = asObject(parseJson(printed))
     return reply?.ok === true ? validHttpUrl(reply.url) : ''
   }
 
   async function read(browser: string): Promise<string> {
-    const scripted = await viaScript(browser)
-    const url = scripted || (await frontPageAddress())
+    const scripted = await appleScriptBrowserUrl(browser)
+    const url = scripted || (await axBrowserUrl())
     // The path may say what somebody reads.
     if (url) console.log(`[jarn-desktop] browser url${scripted ? '' : ' (AX)'} → ${new URL(url).origin}`)
     return url
@@ -74,12 +75,12 @@ export function createBrowserUrls({ os, readHelper, now = Date.now }: BrowserUrl
 
   return {
     /** The address that the app in front shows, read without a script: the user is never asked to allow it. */
-    frontPageAddress,
+    axBrowserUrl,
 
     /** The address that the browser's front tab shows; empty when there is none. */
     async frontmostBrowserUrl(app: string, { fresh = false } = {}): Promise<string> {
       const browser = canonicalBrowserApp(app)
-      if (os.name === 'linux' || !(browser || BROWSER_LIKE.test(app))) return ''
+      if (os.name === 'linux' || !axControlAllowed() || !(browser || BROWSER_LIKE.test(app))) return ''
       const key = keyOf(app)
       const known = fresh ? undefined : reads.get(key)
       if (known && (known.readAt === undefined || now() - known.readAt < BROWSER_URL_CACHE_TTL_MS))

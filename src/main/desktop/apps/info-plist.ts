@@ -16,7 +16,7 @@ const ENTITIES: Record<string, string> = {
 }
 
 /** Whether a property list is in the form that only the system's own tool reads. */
-export const isPacked = (list: Buffer): boolean => list.toString('latin1', 0, PACKED.length) === PACKED
+const isPacked = (list: Buffer): boolean => list.toString('latin1', 0, PACKED.length) === PACKED
 
 /** What follows a key in a property list; empty when the key isn't there. */
 function afterKey(xml: string, key: string): string {

@@ -2,8 +2,8 @@ import type { Jarn } from '../../jarn.ts'
 import { axControlAllowed, screenCaptureAllowed } from '../../storage/privacy-gate.ts'
 import { createReadHelper } from '../accessibility/helper-reads.ts'
 import { isTerminalTarget } from '../focus/app-keys.ts'
-import { FocusGuardController, spawnFocusGuard } from '../focus/focus-guard-helper.ts'
-import { createFrontApps } from '../focus/front-apps.ts'
+import { FocusGuardController, spawnHelper } from '../focus/focus-guard.ts'
+import { createFrontApps } from '../focus/frontmost.ts'
 import { createJarnAppTest } from '../focus/own-app.ts'
 import { createBrowserTabs } from './browser-tabs.ts'
 import { createBrowserUrls } from './browser-url.ts'
@@ -16,26 +16,28 @@ export type Apps = ReturnType<typeof createApps>
 
 /** Which applications there are, which one is in front, and which the user was in. */
 function createApps(jarn: Jarn) {
-  const { platform, helper, windows } = jarn
+  const { platform, appKnowledge, helper, windows } = jarn
   const { application, os } = platform
   const { listWindows } = windows
   const isJarnApp = createJarnAppTest({ os, application })
-  const front = createFrontApps({ ...helper, os, listWindows, isJarnApp, cachedAppVersion: () => '' })
+  const front = createFrontApps({ ...helper, ...appKnowledge, os, listWindows, isJarnApp })
   const readHelper = createReadHelper({ ...helper, axControlAllowed })
   const tabs = createBrowserTabs({ ...helper, os, readHelper, axControlAllowed, screenCaptureAllowed })
+  const installed = createInstalledAppsCache({ os })
   return {
     ...front,
     isJarnApp,
     isTerminalTarget,
     rememberFrontmostBeforeFocus: () => front.getFrontmostAppInfo({ quiet: true }),
-    ...createBrowserUrls({ os, readHelper }),
+    ...createBrowserUrls({ os, readHelper, axControlAllowed }),
     ...tabs,
     ...createDesktopInventory({ ...front, ...tabs, os, listWindows }),
     ...createWindowsAppLists({ os }),
     ...createWindowsApps({ os }),
-    installed: createInstalledAppsCache({ os }),
+    installedAppsCached: () => installed.names(),
+    clearInstalledApps: installed.clear,
     focusGuard: new FocusGuardController({
-      spawn: () => spawnFocusGuard({ ...helper, os }),
+      spawn: () => spawnHelper({ ...helper, os }),
       selfPids: () => [process.pid],
     }),
   }
@@ -44,7 +46,6 @@ function createApps(jarn: Jarn) {
 export function installApps(jarn: Jarn): void {
   jarn.apps = createApps(jarn)
   jarn.apps.primeWinDesktopSnapshot()
-  // Pages that ask for the names don't wait long.
-  void jarn.apps.installed.names()
-  jarn.platform.application.on('will-quit', jarn.apps.installed.clear)
+  jarn.platform.application.on('will-quit', jarn.apps.clearInstalledApps)
+  jarn.platform.application.on('will-quit', () => jarn.apps.focusGuard.stop())
 }

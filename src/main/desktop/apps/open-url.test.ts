@@ -33,10 +33,13 @@ function setUp(name: SystemName, openBrowser = '') {
   return { logged, run, spawn, openAddress, open }
 }
 
+const LOCAL_PATH = 'local-path: this is a file path, not a URL; open it as a file'
+
 test.each([
   [' ', 'empty'],
-  ...['C:\\a.txt', 'c:/a', '\\\\nas\\a', '~/a.pdf', '../a.pdf', '/Users/me/a.pdf', 'file:///etc/hosts'].map(
-    (path) => [path, 'local-path: this is a file path, not a URL; open it as a file'],
+  ...['C:\\a.txt', 'c:/a', '\\\\nas\\a', '\\Users\\me\\a.pdf'].map((path) => [path, LOCAL_PATH]),
+  ...['~/a.pdf', '~me/a.pdf', '../a.pdf', '/Users/me/a.pdf', '///etc/hosts', 'file:///etc/hosts'].map(
+    (path) => [path, LOCAL_PATH],
   ),
   ['mailto:me@shop.example', 'bad-protocol'],
   ['javascript:alert()', 'bad-protocol'],

@@ -10,7 +10,7 @@ const APP_MAX = 120
 const OPEN_TIMEOUT_MS = 5000
 
 /** Paths of Windows, of its network, and of a Mac; two slashes begin an address without its scheme. */
-const LOCAL_PATH = /^(?:[a-z]:[\\/]|\\\\|(?:~|\.{1,2})[\\/]|\/(?!\/)|file:)/i
+const LOCAL_PATH = /^(?:[a-z]:[\\/]|\\|(?:~[\w.-]*|\.{1,2})[\\/]|\/(?!\/[^/])|file:)/i
 /** What follows the colon of "localhost:8080" is a port. */
 const OTHER_SCHEME = /^(?!https?:\/\/)[a-z][a-z\d+-]*:(?!\d)/i
 

@@ -33,7 +33,7 @@ export function createDesktopWindows(deps: DesktopWindowsDeps) {
     ...lists,
     ...changes,
     ...createAppWindows({ ...shared, changeIfAllowed, raiseById }),
-    ...createTiling({ ...shared, ...changes, raiseById }),
+    ...createTiling({ ...shared, ...changes }),
     ...frames,
     leaveFullscreen: createFullScreen(shared),
     visibleWindowCounts: (apps: readonly string[]) => visibleWindowCounts(apps, lists.listWindows),

@@ -1,4 +1,4 @@
-import { setTimeout as pause } from 'node:timers/promises'
+import { setTimeout as wait } from 'node:timers/promises'
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
 import type { DesktopWindow, WindowList } from '../../../shared/ipc-windows.ts'
 import { isSameName } from '../apps/app-names.ts'
@@ -50,7 +50,12 @@ function pidsForApps(
 /** Takes the Mac's applications out of full screen. */
 export function createFullScreen(deps: FullScreenDeps) {
   const { os, askHelper, axBinaryPath, axControlAllowed, isLiveSetupActive } = deps
-  const { listWindows, runningAppsDetailed, forgetWindows, sleep = pause } = deps
+  const {
+    listWindows,
+    runningAppsDetailed,
+    forgetWindows,
+    sleep = (ms: number) => wait(ms, undefined, { ref: false }),
+  } = deps
 
   const leave = (pid: number) => askHelper(['leavefullscreen', `--pid=${pid}`], LEAVE_FULLSCREEN_TIMEOUT_MS)
   const activateAppByName = (name: string) =>
@@ -79,8 +84,8 @@ export function createFullScreen(deps: FullScreenDeps) {
         await sleep(LEAVE_FULLSCREEN_ACTIVATE_MS)
         reply = await leave(pid)
       }
-      const left = reply?.ok === true && Number(reply.left)
-      if (!left || !(left > 0)) continue
+      const left = reply?.ok === true ? reply.left : 0
+      if (typeof left !== 'number' || left <= 0) continue
       result.left += left
       if (!result.apps.includes(name)) result.apps.push(name)
     }

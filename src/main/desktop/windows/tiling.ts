@@ -26,7 +26,7 @@ const AREA_MIN = 80
 
 interface TilingDeps
   extends Pick<WindowLists, 'listWindows' | 'listDisplays' | 'withoutDeskDisplays' | 'withoutDeskWindows'>,
-    Pick<WindowChanges, 'moveWindow' | 'raiseById'> {
+    Pick<WindowChanges, 'moveWindow'> {
   isLiveSetupActive(): boolean
 }
 
@@ -42,9 +42,9 @@ type WindowTileResult = WindowMoveResult & {
 /** Puts windows side by side, or one to a place on its display. */
 export function createTiling(deps: TilingDeps) {
   const { listWindows, listDisplays, withoutDeskDisplays, withoutDeskWindows } = deps
-  const { moveWindow, raiseById, isLiveSetupActive } = deps
+  const { moveWindow, isLiveSetupActive } = deps
 
-  const readable = ({ ok, caps }: WindowList) => (ok ? undefined : (caps.reason ?? 'helper-failed'))
+  const whyUnreadable = ({ ok, caps }: WindowList) => (ok ? undefined : (caps.reason ?? 'helper-failed'))
   const others = (windows: DesktopWindow[]) => windows.filter(({ pid }) => pid !== process.pid)
 
   async function workAreaFor(
@@ -59,12 +59,12 @@ export function createTiling(deps: TilingDeps) {
   }
 
   return {
-    /** Gives the two front windows of an application a half of their display each, before all others. */
+    /** Gives the two front windows of an application a half of their display each. */
     async tileTwoWindows(query: string): Promise<TwoWindowTileResult> {
       const failed = (error: string, app = query) => ({ ok: false, app, moved: 0, left: 0, error })
       if (isLiveSetupActive()) return failed('setup-active')
       const list = await listWindows()
-      const unreadable = readable(list)
+      const unreadable = whyUnreadable(list)
       if (unreadable) return failed(unreadable)
       const windows = withoutDeskWindows(others(list.windows))
       const app = pickTiledApp(query, windows)
@@ -81,13 +81,7 @@ export function createTiling(deps: TilingDeps) {
       if (!area) return failed('no-display', app)
 
       const halves = [computeTileRect(area, 'left'), computeTileRect(area, 'right')] as const
-      // Windows of others may lie over them. The one in front is raised last, and so stays there.
-      const [, , ...results] = await Promise.all([
-        raiseById(second),
-        raiseById(first),
-        moveWindow(first, halves[0]),
-        moveWindow(second, halves[1]),
-      ])
+      const results = await Promise.all([moveWindow(first, halves[0]), moveWindow(second, halves[1])])
       const moved = results.filter(({ ok }) => ok).length
       const left = group.length - 2
       const error = results.flatMap((result) => (result.ok ? [] : [result.error])).at(-1)
@@ -98,13 +92,13 @@ export function createTiling(deps: TilingDeps) {
       return { ok: moved === 2, app, moved, left, ...(error && { error }) }
     },
 
-    /** Puts a window to a place on its display, before all others. */
+    /** Puts a window to a place on its display. */
     async tileWindow(target: TileTarget, placement: WindowPlacement): Promise<WindowTileResult> {
       const failed = (error: string) => ({ ok: false as const, placement, error })
       if (!isPlacement(placement)) return failed('usage')
       if (isLiveSetupActive()) return failed('setup-active')
       const list = await listWindows({ fresh: true, quiet: true })
-      const unreadable = readable(list)
+      const unreadable = whyUnreadable(list)
       if (unreadable) return failed(unreadable)
       const window = resolveTileTargetWindow(others(list.windows), target)
       if (!window) return failed('not-running')
@@ -113,8 +107,7 @@ export function createTiling(deps: TilingDeps) {
       const area = await workAreaFor(window, list, AREA_MIN)
       if (!area) return { ok: false, error: 'no-display', ...about }
       const to = computeTileRect(area, placement)
-      // Of two at one place, a Mac moves the one in front.
-      const [, moved] = await Promise.all([raiseById(window), moveWindow(window, to)])
+      const moved = await moveWindow(window, to)
       console.log(
         `[jarn-windows] tileWindow ${window.app} placement=${placement} → ${moved.ok ? 'ok' : moved.error} target=${to.w}x${to.h}@${to.x},${to.y}`,
       )

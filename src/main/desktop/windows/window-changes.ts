@@ -103,7 +103,7 @@ export function createWindowChanges(deps: WindowChangesDeps) {
 
     changeIfAllowed,
 
-    /** Gives the helper's reply. */
+    /** On Windows; gives the helper's reply. */
     raiseById: ({ id, pid }: { id: number; pid: number }): Promise<JsonObject | null> =>
       changeIfAllowed(['raise', digits(id), digits(pid)], RAISE_TIMEOUT_MS),
 

@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { createIpcClient } from '../../../preload/client.ts'
 import { createJarnWindows } from '../../../preload/jarn-windows.ts'
 import { createMessageLink } from '../../ipc/message-link.ts'
@@ -8,14 +8,12 @@ import { registerWindowLayoutIpc } from './window-layout-ipc.ts'
 test('pages list, tile and move windows, and only numbers of theirs reach the helper', async () => {
   const { asked, ...windows } = windowsForTests('win32', [{ x: 1 }, { x: 2 }])
   const { messages, connectPage } = createMessageLink()
-  const intendedRaise = vi.fn()
-  registerWindowLayoutIpc(messages, { ...windows, intendedRaise })
+  registerWindowLayoutIpc(messages, windows)
   const page = createJarnWindows(createIpcClient(connectPage().endpoint))
 
   expect((await page.list()).windows).toHaveLength(2)
   expect(await page.tile()).toMatchObject({ ok: true, app: 'Notes' })
   expect(await page.tile(['Notes'] as never)).toMatchObject({ ok: true, app: 'Notes' })
-  expect(intendedRaise).toHaveBeenCalledTimes(2)
   asked.length = 0
   const move = page.move as (...args: unknown[]) => unknown
   const to = { x: 1, y: 2, w: 3, h: 4 }

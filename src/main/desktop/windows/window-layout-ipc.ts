@@ -12,19 +12,15 @@ const Target = Sides.extend({ pid: number, id: number })
 /** What isn't a number makes the move refuse. */
 const read = <Value>(type: z.ZodType<Value>, value: unknown): Value => type.parse(asObject(value) ?? {})
 
-interface WindowLayoutIpcDeps extends Pick<DesktopWindows, 'listWindows' | 'tileTwoWindows' | 'moveWindow'> {
-  /** Tells the guard of the front that Jarn itself brings windows forward. */
-  intendedRaise(): void
-}
+type WindowLayoutIpcDeps = Pick<DesktopWindows, 'listWindows' | 'tileTwoWindows' | 'moveWindow'>
 
 export function registerWindowLayoutIpc(messages: MessageEndpoint, deps: WindowLayoutIpcDeps): void {
-  const { listWindows, tileTwoWindows, moveWindow, intendedRaise } = deps
+  const { listWindows, tileTwoWindows, moveWindow } = deps
   const { workspaces } = IPC_DOMAIN
   registerDomainOp(messages, workspaces, 'jarn:windows:list', () => listWindows())
-  registerDomainOp(messages, workspaces, 'jarn:windows:tile', (_event, app) => {
-    intendedRaise()
-    return tileTwoWindows(textOr(app, ''))
-  })
+  registerDomainOp(messages, workspaces, 'jarn:windows:tile', (_event, app) =>
+    tileTwoWindows(textOr(app, '')),
+  )
   registerDomainOp(messages, workspaces, 'jarn:windows:move', (_event, target, to) =>
     moveWindow(read(Target, target), read(Sides, to)),
   )

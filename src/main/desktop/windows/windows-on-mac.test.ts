@@ -38,10 +38,10 @@ const frames = async (app: string) =>
     .filter((frame) => frame.app === app)
     .map(({ id, x, y, w, h }) => [id, x, y, w, h])
 
-test('two windows of an application fill a half of the screen each, and nothing covers them', async () => {
+test('two windows of an application fill a half of the screen each', async () => {
   await openFile('Desktop/To do.txt')
-  const [front, between, behind] = (await windows.listWindows({ fresh: true })).windows
-  expect([front, between, behind].map((window) => window?.app)).toEqual(['Files', 'Notes', 'Files'])
+  const { windows: before } = await windows.listWindows({ fresh: true })
+  expect(before.map(({ app }) => app)).toEqual(['Files', 'Notes', 'Files'])
   expect(await windows.tileTwoWindows('files')).toEqual({ ok: true, app: 'Files', moved: 2, left: 0 })
   const { x, y, width, height } = area
   expect((await frames('Files')).map(([, ...frame]) => frame)).toEqual([
@@ -49,7 +49,7 @@ test('two windows of an application fill a half of the screen each, and nothing 
     [x + width / 2, y, width / 2, height],
   ])
   const { windows: now } = await windows.listWindows()
-  expect(now.slice(0, 2).map(({ id }) => id)).toEqual([front?.id, behind?.id])
+  expect(now.map(({ id }) => id)).toEqual(before.map(({ id }) => id))
 })
 
 test('a layout of many windows returns, all at once, and each comes forward where it was', async () => {
