@@ -14,6 +14,7 @@ import type { Helper } from './desktop/helper/install.ts'
 import type { Input } from './desktop/input/install.ts'
 import type { Menus } from './desktop/menus/install.ts'
 import type { Windows } from './desktop/windows/install.ts'
+import type { WorkspaceServices } from './desktop/workspaces/install.ts'
 import type { KeptHandlers } from './ipc/kept-handlers.ts'
 import type { NotYet } from './not-yet.ts'
 import type { SealedKeyValueStore } from './storage/sealed-key-value-store.ts'
@@ -48,6 +49,7 @@ export interface Jarn extends NotYet {
   accessibility: Accessibility
   menus: Menus
   guards: Guards
+  workspaces: WorkspaceServices
   surfaces: Surfaces
   account: Account
   permissions: PermissionServices

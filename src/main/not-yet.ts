@@ -43,7 +43,6 @@ export const notYet = {
     },
     stopRingTracker() {},
     hlClear() {},
-    cancelWorkspacePicker() {},
     hideSettingsPointer() {},
     setCoachRingActive() {},
     stopSnow: () => false,

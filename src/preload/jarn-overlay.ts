@@ -1,5 +1,13 @@
 import { IPC_DOMAIN } from '../shared/ipc.ts'
-import type { PickOffer } from '../shared/ipc-workspaces.ts'
+import {
+  OVERLAY_PICK_CHANNEL,
+  OVERLAY_PICK_HIDE_CHANNEL,
+  OVERLAY_PICK_SELECTION_CHANNEL,
+  OVERLAY_READY_CHANNEL,
+  PICK_DONE_CHANNEL,
+  PICK_TOGGLE_CHANNEL,
+  type PickOffer,
+} from '../shared/ipc-workspaces.ts'
 import type { AppKey } from '../shared/workspaces.ts'
 import type { IpcClient } from './client.ts'
 
@@ -8,15 +16,16 @@ export function createJarnOverlay({ sendOp, onDomainEvent }: IpcClient) {
   const { overlay } = IPC_DOMAIN
   return {
     onWorkspacePick: (callback: (offer: PickOffer) => void) =>
-      onDomainEvent(overlay, 'overlay:pick', callback),
+      onDomainEvent(overlay, OVERLAY_PICK_CHANNEL, callback),
     onWorkspacePickSelection: (callback: (selection: { apps: AppKey[] }) => void) =>
-      onDomainEvent(overlay, 'overlay:pickSelection', callback),
-    onWorkspacePickHide: (callback: () => void) => onDomainEvent(overlay, 'overlay:pickHide', callback),
+      onDomainEvent(overlay, OVERLAY_PICK_SELECTION_CHANNEL, callback),
+    onWorkspacePickHide: (callback: () => void) =>
+      onDomainEvent(overlay, OVERLAY_PICK_HIDE_CHANNEL, callback),
     workspacePickToggle: (toggle: { key: AppKey; selected: boolean }) =>
-      sendOp(overlay, 'jarn:overlay:pickToggle', toggle),
+      sendOp(overlay, PICK_TOGGLE_CHANNEL, toggle),
     workspacePickDone: (answer: { apps: AppKey[]; cancelled?: boolean }) =>
-      sendOp(overlay, 'jarn:overlay:pickDone', answer),
+      sendOp(overlay, PICK_DONE_CHANNEL, answer),
     /** To be called once the page listens to the events above. */
-    overlayReady: () => sendOp(overlay, 'jarn:overlay:ready'),
+    overlayReady: () => sendOp(overlay, OVERLAY_READY_CHANNEL),
   }
 }

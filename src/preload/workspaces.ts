@@ -1,4 +1,5 @@
 import { IPC_DOMAIN } from '../shared/ipc.ts'
+import { RECONNECT_OFFER_CHANNEL } from '../shared/ipc-workspaces.ts'
 import type { AppKey, ReconnectChip, WorkspacePatch } from '../shared/workspaces.ts'
 import type { IpcClient } from './client.ts'
 
@@ -23,6 +24,6 @@ export function workspacesMembers({ invokeOp, onDomainEvent }: IpcClient) {
     workspacesPick: () => invokeOp(workspaces, 'jarn:workspaces:pick'),
     /** A display is back on which a workspace has windows; null once that is no longer so. */
     onWorkspaceReconnect: (callback: (chip: ReconnectChip | null) => void) =>
-      onDomainEvent(workspaces, 'workspaces:reconnect', callback),
+      onDomainEvent(workspaces, RECONNECT_OFFER_CHANNEL, callback),
   }
 }

@@ -10,6 +10,14 @@ import type {
   WorkspaceReply,
 } from './workspaces.ts'
 
+export const OVERLAY_PICK_CHANNEL = 'overlay:pick'
+export const OVERLAY_PICK_SELECTION_CHANNEL = 'overlay:pickSelection'
+export const OVERLAY_PICK_HIDE_CHANNEL = 'overlay:pickHide'
+export const PICK_TOGGLE_CHANNEL = 'jarn:overlay:pickToggle'
+export const PICK_DONE_CHANNEL = 'jarn:overlay:pickDone'
+export const OVERLAY_READY_CHANNEL = 'jarn:overlay:ready'
+export const RECONNECT_OFFER_CHANNEL = 'workspaces:reconnect'
+
 /** A window that the user can choose, in the coordinates of the page that shows it. */
 export interface PickTarget extends Frame {
   id: number
@@ -50,17 +58,17 @@ declare module './ipc.ts' {
     'jarn:workspaces:pick': () => WorkspacePickResult
 
     /** The overlay's page listens from now on. */
-    'jarn:overlay:ready': () => void
-    'jarn:overlay:pickToggle': (toggle: { key: AppKey; selected: boolean }) => void
-    'jarn:overlay:pickDone': (answer: { apps: AppKey[]; cancelled?: boolean }) => void
+    [OVERLAY_READY_CHANNEL]: () => void
+    [PICK_TOGGLE_CHANNEL]: (toggle: { key: AppKey; selected: boolean }) => void
+    [PICK_DONE_CHANNEL]: (answer: { apps: AppKey[]; cancelled?: boolean }) => void
   }
   interface IpcEvents {
     /** Null takes the offer back. */
-    'workspaces:reconnect': (chip: ReconnectChip | null) => void
+    [RECONNECT_OFFER_CHANNEL]: (chip: ReconnectChip | null) => void
 
-    'overlay:pick': (offer: PickOffer) => void
+    [OVERLAY_PICK_CHANNEL]: (offer: PickOffer) => void
     /** What is chosen by now, on all displays. */
-    'overlay:pickSelection': (selection: { apps: AppKey[] }) => void
-    'overlay:pickHide': () => void
+    [OVERLAY_PICK_SELECTION_CHANNEL]: (selection: { apps: AppKey[] }) => void
+    [OVERLAY_PICK_HIDE_CHANNEL]: () => void
   }
 }

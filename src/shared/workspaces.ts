@@ -109,6 +109,8 @@ export interface WorkspaceGeometryReport {
   applied: number
   /** Applications with windows that were not placed. */
   missing: string[]
+  /** Those that were saved without a window and run, so that there is nothing to place. */
+  windowless: string[]
   /** Those whose windows are on another desktop, where they stay. */
   otherSpace: string[]
   /** Those whose windows did not take the exact frame. */

@@ -22,6 +22,7 @@ export function installPermissionServices(jarn: Jarn): void {
     ...surfaces,
     ...setup,
     ...overlay,
+    cancelWorkspacePicker: () => jarn.workspaces.cancelWorkspacePicker(),
     ...character,
     ...ptt,
     axBinaryPath: helper.axBinaryPath,

@@ -82,10 +82,18 @@ test('windows return to where they were', async () => {
       otherSpace: ['Music'],
       imprecise: ['Notes'],
     },
-    ...{ displaysMissing: [], displaysMissingWindows: 0, adapted: 0, leftFullscreen: [] },
+    ...{ displaysMissing: [], displaysMissingWindows: 0, adapted: 0, leftFullscreen: [], windowless: [] },
   })
   expect(desktop.frames[0]).toMatchObject({ x: 700, w: 600 })
   expect(desktop.frames[2]).toMatchObject({ x: 1500, w: 900 })
+})
+
+test('what was saved without a window is not missed', async () => {
+  const { desktop, save, applyWorkspaceGeometry } = workspacesForTests({ app: 'Notes' })
+  desktop.running.push(...['Safari', 'Music', 'Mail'].map((name, at) => ({ name, pid: 900 + at })))
+  const { id } = await save('Thesis', ['notes', 'safari', 'music', 'mail'])
+  desktop.running.pop()
+  expect(await applyWorkspaceGeometry(id)).toMatchObject({ wanted: 1, missing: [], windowless: ['Music'] })
 })
 
 test('an application is taken out of full screen once, and all its windows are placed then', async () => {

@@ -7,6 +7,7 @@ import type {
   WorkspaceDisplay,
   WorkspaceGeometryReport,
 } from '../../../shared/workspaces.ts'
+import type { RunningApp } from '../focus/running-apps.ts'
 import { matchDisplays, savedDisplayKey } from '../windows/display-match.ts'
 import type { Changed } from '../windows/window-changes.ts'
 import type { FrameResult, FrameTarget, WindowFrame } from '../windows/window-frames.ts'
@@ -23,8 +24,9 @@ const TITLE_BAR_GRIP = 40
 const UNAVAILABLE = new Set(['helper-missing', 'not-trusted', 'privacy-gate'])
 
 export interface ApplyLayoutDeps {
+  runningAppsDetailed(): Promise<RunningApp[]>
   listWindowFrames(): Promise<WindowFrame[]>
-  listDisplays(): Promise<DisplayIdentity[]>
+  currentDisplayIdentities(): Promise<DisplayIdentity[]>
   applyWindowFrame(target: FrameTarget, frame: Frame): Promise<FrameResult>
   unminimizeWindowFrame(target: FrameTarget): Promise<Changed>
   leaveFullscreen(apps: readonly string[]): Promise<{ left: number }>
@@ -67,6 +69,17 @@ export function titleBarOnAnyDisplay(
   })
 }
 
+/** The plain applications that were saved without a window and run now. */
+export async function runningWindowless(
+  { apps }: SavedWorkspace,
+  { runningAppsDetailed }: Pick<ApplyLayoutDeps, 'runningAppsDetailed'>,
+): Promise<string[]> {
+  const bare = apps.filter(({ role, windows }) => role === 'app' && windows.length === 0)
+  const running = bare.length > 0 ? await runningAppsDetailed().catch(() => []) : []
+  const keys = new Set(running.map(({ name }) => appKeyOf(name)))
+  return bare.map(({ name }) => name).filter((name) => keys.has(appKeyOf(name)))
+}
+
 interface Target {
   frame: Frame
   /** The display that held the window, when it isn't connected. */
@@ -106,14 +119,19 @@ export async function applyWorkspaceGeometryTo(
   workspace: SavedWorkspace,
   deps: ApplyLayoutDeps,
 ): Promise<WorkspaceGeometryReport> {
-  const { listWindowFrames, listDisplays, applyWindowFrame, unminimizeWindowFrame } = deps
+  const { listWindowFrames, currentDisplayIdentities, applyWindowFrame, unminimizeWindowFrame } = deps
   const { leaveFullscreen, windowGeometryAvailable, sleep = pause } = deps
-  const [frames, displays] = await Promise.all([listWindowFrames(), listDisplays()])
+  const [frames, displays, windowless] = await Promise.all([
+    listWindowFrames(),
+    currentDisplayIdentities(),
+    runningWindowless(workspace, deps),
+  ])
   const live = groupByApp(frames)
   const targetOf = planTargets(workspace, displays)
   const missingDisplays = new Set<WorkspaceDisplay>()
   const report: WorkspaceGeometryReport = {
     available: frames.length > 0 || windowGeometryAvailable(),
+    windowless,
     ...{ wanted: 0, applied: 0, displaysMissingWindows: 0, adapted: 0 },
     ...{ missing: [], otherSpace: [], imprecise: [], displaysMissing: [], leftFullscreen: [] },
   }

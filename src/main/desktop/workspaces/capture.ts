@@ -40,7 +40,7 @@ export interface CaptureDeps {
   store: WorkspaceStore
   runningAppsDetailed(): Promise<RunningApp[]>
   listWindowFrames(): Promise<WindowFrame[]>
-  listDisplays(): Promise<DisplayIdentity[]>
+  currentDisplayIdentities(): Promise<DisplayIdentity[]>
   /** The page that each window of a browser shows. */
   openBrowserTabs(): Promise<OpenBrowserTab[]>
   getActiveWorkContext(options?: { fresh?: boolean }): Promise<{ terminals: readonly OpenTerminal[] }>
@@ -54,7 +54,7 @@ const orNone = <Item>(read: Promise<Item[]>): Promise<Item[]> => read.catch(() =
 
 /** What is open, as a new workspace. */
 export function createCapture(deps: CaptureDeps) {
-  const { store, runningAppsDetailed, listWindowFrames, listDisplays, openBrowserTabs } = deps
+  const { store, runningAppsDetailed, listWindowFrames, currentDisplayIdentities, openBrowserTabs } = deps
   const { getActiveWorkContext, isJunkApp } = deps
 
   const openTerminals = (fresh: boolean) =>
@@ -116,7 +116,7 @@ export function createCapture(deps: CaptureDeps) {
         orNone(runningAppsDetailed()),
         orNone(listWindowFrames()),
         openTerminals(true),
-        orNone(listDisplays()),
+        currentDisplayIdentities(),
         orNone(openBrowserTabs()),
       ])
       const captured: Pick<SavedWorkspace, 'apps' | 'tabs' | 'terminals' | 'geometryCaptured' | 'displays'> =

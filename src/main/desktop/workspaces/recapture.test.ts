@@ -66,6 +66,8 @@ test('a layout that can’t be captured says why', async () => {
   desktop.show({ app: 'Notes', onScreen: false })
   expect(await line()).toBe('Notes is open on another desktop. Switch to that desktop, then recapture.')
   desktop.show({ app: 'Notes', onScreen: false, minimized: true })
+  expect(await line()).toMatch(/^None of its apps have a window on screen\./)
+  desktop.running = []
   expect(await line()).toBe('Notes is not open. Open it where you want it, then recapture.')
   desktop.frames = []
   expect(await line()).toMatch(/^I could not see any windows just now\./)

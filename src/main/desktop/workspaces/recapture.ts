@@ -12,7 +12,7 @@ export interface RecaptureDeps {
   store: WorkspaceStore
   runningAppsDetailed(): Promise<RunningApp[]>
   listWindowFrames(): Promise<WindowFrame[]>
-  listDisplays(): Promise<DisplayIdentity[]>
+  currentDisplayIdentities(): Promise<DisplayIdentity[]>
   /** Whether windows can be read and moved at all. */
   windowGeometryAvailable(): boolean
   isJunkApp(name: string, bundle: string): boolean
@@ -20,8 +20,14 @@ export interface RecaptureDeps {
 
 /** Remembers where the windows of a workspace are now. */
 export async function recaptureWorkspaceLayout(deps: RecaptureDeps, id: string): Promise<RecaptureResult> {
-  const { store, runningAppsDetailed, listWindowFrames, listDisplays, windowGeometryAvailable, isJunkApp } =
-    deps
+  const {
+    store,
+    runningAppsDetailed,
+    listWindowFrames,
+    currentDisplayIdentities,
+    windowGeometryAvailable,
+    isJunkApp,
+  } = deps
 
   const failed = (error: string, offDesktop: string[] = [], notRunning: string[] = []): RecaptureResult => ({
     ...{ ok: false, windows: 0, displays: 0, missing: [], error },
@@ -47,7 +53,7 @@ export async function recaptureWorkspaceLayout(deps: RecaptureDeps, id: string):
   const [running, frames, current] = await Promise.all([
     runningAppsDetailed().catch(() => []),
     listWindowFrames().catch(() => []),
-    listDisplays(),
+    currentDisplayIdentities(),
   ])
   if (frames.length === 0) return failed(windowGeometryAvailable() ? 'no windows' : 'unavailable')
 
@@ -65,20 +71,22 @@ export async function recaptureWorkspaceLayout(deps: RecaptureDeps, id: string):
     chosen: new Set(members.keys()),
   })
   const live = new Map(selected.map((app) => [appKeyOf(app.name), app]))
-  const isElsewhere = (key: AppKey) =>
-    running.some(
-      ({ name, pid }) => appKeyOf(name) === key && ofPid.get(pid)?.some(({ minimized }) => !minimized),
-    )
+  const windowsOf = (key: AppKey) =>
+    running.filter(({ name }) => appKeyOf(name) === key).flatMap(({ pid }) => ofPid.get(pid) ?? [])
 
   const missing: string[] = []
   const offDesktop: string[] = []
+  const notRunning: string[] = []
   const windowless: string[] = []
   let windows = 0
   const apps = [...members].map(([key, app]): WorkspaceApp => {
     const now = live.get(key)
     if (!now) {
       missing.push(app.name)
-      if (isElsewhere(key)) offDesktop.push(app.name)
+      // What is minimized is neither closed nor on another desktop.
+      const hidden = windowsOf(key)
+      if (hidden.length === 0) notRunning.push(app.name)
+      else if (hidden.some(({ minimized }) => !minimized)) offDesktop.push(app.name)
       return app
     }
     if (now.windows.length === 0) {
@@ -88,10 +96,7 @@ export async function recaptureWorkspaceLayout(deps: RecaptureDeps, id: string):
     windows += now.windows.length
     return { ...app, windows: toSavedWindows(now.windows, current) }
   })
-  if (windows === 0) {
-    const notRunning = missing.filter((name) => !offDesktop.includes(name))
-    return failed('nothing on screen', offDesktop, notRunning)
-  }
+  if (windows === 0) return failed('nothing on screen', offDesktop, notRunning)
 
   const displays = current.map(toWorkspaceDisplay)
   const updated = { ...row, apps, displays, geometryCaptured: true, updatedAt: Date.now() }

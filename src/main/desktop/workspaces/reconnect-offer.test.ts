@@ -38,17 +38,21 @@ function offersForTests(workspaces: SavedWorkspace[], restored?: { id: string; a
   let connected: DisplayIdentity[] = [laptop]
   installWorkspaceReconnectOffer({
     screen: desktop.platform.screen,
-    listDisplays: async () => connected,
+    currentDisplayIdentities: async () => connected,
     listWorkspaces: () => workspaces,
     lastRestoredWorkspace: () => restored,
     isDeskDisplayId: (id) => id === 99,
     getWindow: () => page,
   })
+  function plug(...displays: DisplayIdentity[]) {
+    connected = [laptop, ...displays]
+    desktop.setDisplays([laptopDisplay, ...displays.map(({ id }): Display => ({ ...laptopDisplay, id }))])
+  }
   return {
     chips,
+    plug,
     async connect(...displays: DisplayIdentity[]) {
-      connected = [laptop, ...displays]
-      desktop.setDisplays([laptopDisplay, ...displays.map(({ id }): Display => ({ ...laptopDisplay, id }))])
+      plug(...displays)
       await vi.advanceTimersByTimeAsync(5000)
     },
   }
@@ -77,6 +81,17 @@ test('a display that is back brings one offer, which goes with the display', asy
   await connect()
   await connect(second)
   expect(chips.at(-1)).toEqual(chip(second, 'Thesis'))
+})
+
+test('nothing is offered while a display still changes', async () => {
+  const { chips, plug, connect } = offersForTests([workspaceOn(second, { id: 'Thesis' })])
+  for (let change = 0; change < 5; change++) {
+    plug(second)
+    await vi.advanceTimersByTimeAsync(2000)
+  }
+  expect(chips).toEqual([])
+  await connect(second)
+  expect(chips).toEqual([chip(second, 'Thesis')])
 })
 
 test.each<[string, SavedWorkspace[], { id: string; at: number } | undefined, string]>([

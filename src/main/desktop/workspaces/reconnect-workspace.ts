@@ -1,5 +1,5 @@
 import type { DisplayIdentity } from '../../../shared/ipc-windows.ts'
-import type { SavedWorkspace } from '../../../shared/workspaces.ts'
+import type { SavedWindow, SavedWorkspace } from '../../../shared/workspaces.ts'
 import { matchDisplays, savedDisplayKey } from '../windows/display-match.ts'
 import type { RestoredWorkspace } from './workspaces.ts'
 
@@ -15,15 +15,16 @@ interface ReturningDisplay {
 /** Whether a workspace has windows on the display, also when its key has changed since. */
 function workspaceReferencesDisplay(
   { apps, displays }: SavedWorkspace,
+  displayKey: string,
   { display, current }: ReturningDisplay,
 ): boolean {
   const windows = apps.flatMap((app) => app.windows)
-  if (!display.key) return false
-  if (windows.some(({ displayKey }) => displayKey === display.key)) return true
+  if (!displayKey) return false
+  if (windows.some((window) => window.displayKey === displayKey)) return true
   const matches = matchDisplays(displays, current)
   return displays.some((saved) => {
     const key = savedDisplayKey(saved)
-    const isOn = (window: (typeof windows)[number]) =>
+    const isOn = (window: SavedWindow) =>
       window.displayKey ? window.displayKey === key : window.display === saved.id
     return matches.get(key)?.display.id === display.id && windows.some(isOn)
   })
@@ -31,12 +32,15 @@ function workspaceReferencesDisplay(
 
 /** The workspace to offer now that the display is back. */
 export function pickReconnectWorkspace(
+  displayKey: string,
   workspaces: readonly SavedWorkspace[],
-  returning: ReturningDisplay,
   restored: RestoredWorkspace | undefined,
   now: number,
+  returning: ReturningDisplay,
 ): SavedWorkspace | undefined {
-  const fitting = workspaces.filter((workspace) => workspaceReferencesDisplay(workspace, returning))
+  const fitting = workspaces.filter((workspace) =>
+    workspaceReferencesDisplay(workspace, displayKey, returning),
+  )
   const recent = restored && now - restored.at <= RECENT_RESTORE_MS ? restored.id : undefined
   return (
     fitting.find(({ id }) => id === recent) ??

@@ -70,7 +70,7 @@ export function workspacesForTests(...windows: Window[]) {
     store,
     runningAppsDetailed: async () => desktop.running,
     listWindowFrames: async () => desktop.frames,
-    listDisplays: async () => desktop.displays,
+    currentDisplayIdentities: async () => desktop.displays,
     openBrowserTabs: async () => desktop.tabs,
     getActiveWorkContext: async () => ({ terminals: desktop.terminals }),
     isJarnApp: (name) => name === 'Jarn',

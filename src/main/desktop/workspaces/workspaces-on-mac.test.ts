@@ -86,6 +86,7 @@ beforeAll(async () => {
     ...shared,
     ...windows,
     ...tabs,
+    currentDisplayIdentities: windows.listDisplays,
     store: {
       get: () => stored && JSON.parse(stored),
       set(_key, value) {

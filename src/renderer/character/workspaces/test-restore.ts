@@ -10,7 +10,14 @@ export const testWorkspace = (name: string, more: Partial<SavedWorkspace> = {}):
 
 export const testReport = (more: Partial<WorkspaceGeometryReport> = {}): WorkspaceGeometryReport => ({
   ...{ available: true, wanted: 2, applied: 2, missing: [], otherSpace: [], imprecise: [] },
-  ...{ displaysMissing: [], displaysMissingWindows: 0, adapted: 0, leftFullscreen: [], ...more },
+  ...{
+    displaysMissing: [],
+    displaysMissingWindows: 0,
+    adapted: 0,
+    leftFullscreen: [],
+    windowless: [],
+    ...more,
+  },
 })
 
 /** A host that notes what it is to do and say, on a Mac whose steps work unless a test changes them. */

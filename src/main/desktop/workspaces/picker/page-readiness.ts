@@ -1,19 +1,20 @@
 import type { MessageEndpoint } from '../../../../platform/messages.ts'
 import type { Page } from '../../../../platform/pages.ts'
 import { IPC_DOMAIN } from '../../../../shared/ipc.ts'
+import { OVERLAY_READY_CHANNEL } from '../../../../shared/ipc-workspaces.ts'
 import { registerDomainOn } from '../../../ipc/domain-channels.ts'
 
 /** Remembers which overlay pages listen, and waits for the others. */
 export function createPageReadiness(messages: MessageEndpoint) {
   const listening = new Set<number>()
   const waiting = new Set<() => void>()
-  registerDomainOn(messages, IPC_DOMAIN.overlay, 'jarn:overlay:ready', ({ sender }) => {
+  registerDomainOn(messages, IPC_DOMAIN.overlay, OVERLAY_READY_CHANNEL, ({ sender }) => {
     listening.add(sender.id)
     for (const look of [...waiting]) look()
   })
 
   /** Whether the page listens. One that said nothing in time counts as long as it is there. */
-  return function whenPageReady(page: Page, limitMs: number): Promise<boolean> {
+  return function waitForSurface(page: Page, limitMs: number): Promise<boolean> {
     const isReady = () => listening.has(page.id) && page.canReceive()
     if (isReady()) return Promise.resolve(true)
     if (page.isDestroyed()) return Promise.resolve(false)
@@ -28,6 +29,7 @@ export function createPageReadiness(messages: MessageEndpoint) {
         if (isReady()) settle(true)
       }
       const timer = setTimeout(() => settle(page.canReceive() && page.address() !== ''), limitMs)
+      timer.unref()
       const stopListening = page.on('destroyed', () => settle(false))
       waiting.add(look)
     })

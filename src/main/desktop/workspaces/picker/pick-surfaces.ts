@@ -4,6 +4,7 @@ import type { AppWindow } from '../../../../platform/windows.ts'
 import type { DesktopWindow, DisplayIdentity, Frame } from '../../../../shared/ipc-windows.ts'
 import type { PickTarget } from '../../../../shared/ipc-workspaces.ts'
 import { osDisplayIdentity, placeableDisplays } from '../../windows/display-identity.ts'
+import { frameOf } from '../../windows/frame.ts'
 import { pickerTargets, toOverlayRect, windowsByDisplay } from './pick-targets.ts'
 
 /** Less room than this can't hold the picker's words and buttons. */
@@ -22,32 +23,37 @@ export interface PickSurface {
 
 export interface PickSurfacesDeps {
   screen: Pick<Screen, 'displays' | 'primaryDisplay' | 'displayNearest' | 'pointer'>
-  listDisplays(): Promise<DisplayIdentity[]>
+  currentDisplayIdentities(): Promise<DisplayIdentity[]>
   /** Makes an overlay over a display; it lets clicks through and is not shown yet. */
   createPickOverlayWindow(bounds: Rectangle, name: string): AppWindow
   destroyExtraOverlay(window: AppWindow): void
   isJunkApp(name: string, bundle: string): boolean
   /** Resolves once the overlay's page listens; false when it won't. */
-  whenPageReady(page: Page, limitMs: number): Promise<boolean>
+  waitForSurface(page: Page, limitMs: number): Promise<boolean>
 }
 
 const rectangleOf = ({ x, y, w, h }: Frame): Rectangle => ({ x, y, width: w, height: h })
 const whole = ({ width, height }: Rectangle): Frame => ({ x: 0, y: 0, w: width, h: height })
 
 export function createPickSurfaces(deps: PickSurfacesDeps) {
-  const { screen, listDisplays, createPickOverlayWindow, destroyExtraOverlay, isJunkApp, whenPageReady } =
-    deps
+  const {
+    screen,
+    currentDisplayIdentities,
+    createPickOverlayWindow,
+    destroyExtraOverlay,
+    isJunkApp,
+    waitForSurface,
+  } = deps
 
   async function pickDisplays(): Promise<DisplayIdentity[]> {
     if (screen.displays().length < 2) return [osDisplayIdentity(screen.primaryDisplay(), true)]
-    return placeableDisplays(await listDisplays())
+    return placeableDisplays(await currentDisplayIdentities())
   }
 
   /** Where the bar of the guide overlay has room: on the display that the user looks at, if the overlay is there. */
-  function barOf(overlay: Rectangle): Frame {
+  function focusDisplayRect(overlay: Rectangle): Frame {
     const { workArea } = screen.displayNearest(screen.pointer())
-    const { x, y, width, height } = workArea
-    return toOverlayRect({ x, y, w: width, h: height }, overlay, MIN_BAR_PX) ?? whole(overlay)
+    return toOverlayRect(frameOf(workArea), overlay, MIN_BAR_PX) ?? whole(overlay)
   }
 
   async function createSurface(
@@ -61,7 +67,7 @@ export function createPickSurfaces(deps: PickSurfacesDeps) {
     try {
       window = createPickOverlayWindow(rectangleOf(display.bounds), name)
       note(window)
-      if (await whenPageReady(window.page, EXTRA_OVERLAY_LOAD_MS)) {
+      if (await waitForSurface(window.page, EXTRA_OVERLAY_LOAD_MS)) {
         window.showInactive()
         const bounds = window.bounds()
         const targets = pickerTargets(windows, bounds, isJunkApp)
@@ -98,8 +104,14 @@ export function createPickSurfaces(deps: PickSurfacesDeps) {
     const bounds = overlay.bounds()
     const own = displays.length > 1 ? (byDisplay.get(primary.id) ?? []) : windows
     const targets = pickerTargets(own, bounds, isJunkApp)
-    const guide = { window: overlay, display: primary, transient: false, targets, bar: barOf(bounds) }
+    const guide = {
+      window: overlay,
+      display: primary,
+      transient: false,
+      targets,
+      bar: focusDisplayRect(bounds),
+    }
     const surfaces = [guide, ...(await Promise.all(extra))]
-    return surfaces.filter((surface) => surface !== null && surface.targets.length > 0) as PickSurface[]
+    return surfaces.filter((surface) => surface !== null).filter(({ targets }) => targets.length > 0)
   }
 }

@@ -1,4 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
+import { createEvents } from '../../../../platform/chromium/events.ts'
+import type { PageEvents } from '../../../../platform/pages.ts'
 import { createJarnOverlay } from '../../../../preload/jarn-overlay.ts'
 import type { DesktopWindow } from '../../../../shared/ipc-windows.ts'
 import type { PickOffer } from '../../../../shared/ipc-workspaces.ts'
@@ -25,10 +27,13 @@ function pickerForTests(windows: DesktopWindow[], displays = [laptop], more: Par
     selection?: AppKey[]
     hidden?: boolean
   })[] = []
+  const crashes: (() => void)[] = []
 
   function createOverlay({ width, height, x, y }: typeof laptop.bounds, isReady = true) {
     const created = platform.windows.create({ x, y, width, height, show: false, page: { bootArguments: [] } })
-    Object.assign(created.page, { address: () => 'file:///app/overlay.html' })
+    const events = createEvents<PageEvents>()
+    Object.assign(created.page, { address: () => 'file:///app/overlay.html', on: events.on })
+    crashes.push(() => events.emit('process-gone', { reason: 'crashed', exitCode: 1 }))
     const page: (typeof pages)[number] = createJarnOverlay(desktop.windows.at(-1)!.client)
     page.onWorkspacePick((offer) => Object.assign(page, { offer, hidden: false }))
     page.onWorkspacePickSelection(({ apps }) => Object.assign(page, { selection: apps }))
@@ -46,7 +51,7 @@ function pickerForTests(windows: DesktopWindow[], displays = [laptop], more: Par
       windows,
       caps: { platform: 'darwin', supported: true, axTrusted: true, titles: true },
     }),
-    listDisplays: async () =>
+    currentDisplayIdentities: async () =>
       platform.screen.displays().map((each) => osDisplayIdentity(each, each.id === 1)),
     ensureOverlayWindow: () => {
       guide ??= createOverlay(laptop.bounds)
@@ -61,6 +66,7 @@ function pickerForTests(windows: DesktopWindow[], displays = [laptop], more: Par
     ...picker,
     desktop,
     pages,
+    crashes,
     createOverlay,
     offered: () => vi.waitFor(() => expect(pages[0]?.offer).toBeDefined()),
   }
@@ -156,6 +162,7 @@ test.each<[string, 'user' | 'timeout' | 'system', (picker: ReturnType<typeof pic
   ['the user chooses nothing', 'user', ({ pages }) => pages[0]!.workspacePickDone({ apps: [] })],
   ['nobody answers', 'timeout', () => vi.advanceTimersByTime(PICK_TTL_MS)],
   ['the overlay closes', 'system', ({ desktop }) => desktop.windows[0]!.window.destroy()],
+  ['its page dies', 'system', ({ crashes }) => crashes[0]!()],
   ['something else is drawn', 'system', ({ cancelWorkspacePicker }) => cancelWorkspacePicker()],
 ])('it is over when %s', async (_case, cancelledBy, act) => {
   vi.useFakeTimers()
@@ -164,6 +171,16 @@ test.each<[string, 'user' | 'timeout' | 'system', (picker: ReturnType<typeof pic
   await picker.offered()
   act(picker)
   expect(await picked).toEqual({ available: true, cancelled: true, apps: [], names: [], cancelledBy })
+})
+
+test('another display is given back when its page dies, and the choice goes on', async () => {
+  const picker = pickerForTests([window('Notes', 100), window('Mail', 1500)], [laptop, monitor])
+  const picked = picker.runWorkspacePicker()
+  await picker.offered()
+  picker.crashes[1]!()
+  expect(picker.desktop.windows.map(({ facts }) => facts.destroyed)).toEqual([false, true])
+  picker.pages[0]!.workspacePickDone({ apps: ['notes'] })
+  expect(await picked).toMatchObject({ apps: ['notes'] })
 })
 
 test('a second choice ends the first and keeps its own overlays', async () => {

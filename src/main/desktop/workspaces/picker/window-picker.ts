@@ -3,6 +3,13 @@ import type { OperatingSystem } from '../../../../platform/operating-system.ts'
 import type { AppWindow } from '../../../../platform/windows.ts'
 import { IPC_DOMAIN } from '../../../../shared/ipc.ts'
 import type { WindowList } from '../../../../shared/ipc-windows.ts'
+import {
+  OVERLAY_PICK_CHANNEL,
+  OVERLAY_PICK_HIDE_CHANNEL,
+  OVERLAY_PICK_SELECTION_CHANNEL,
+  PICK_DONE_CHANNEL,
+  PICK_TOGGLE_CHANNEL,
+} from '../../../../shared/ipc-workspaces.ts'
 import { asObject } from '../../../../shared/json.ts'
 import type { AppKey, WorkspacePickResult } from '../../../../shared/workspaces.ts'
 import { registerDomainOn } from '../../../ipc/domain-channels.ts'
@@ -20,7 +27,7 @@ import {
 /** Nobody is still choosing after this time. */
 export const PICK_TTL_MS = 90_000
 
-export interface WindowPickerDeps extends Omit<PickSurfacesDeps, 'whenPageReady' | 'isJunkApp'> {
+export interface WindowPickerDeps extends Omit<PickSurfacesDeps, 'waitForSurface' | 'isJunkApp'> {
   os: Pick<OperatingSystem, 'name'>
   messages: MessageEndpoint
   listWindows(options: { fresh: true }): Promise<WindowList>
@@ -28,6 +35,8 @@ export interface WindowPickerDeps extends Omit<PickSurfacesDeps, 'whenPageReady'
   ensureOverlayWindow(): AppWindow | null
   isJarnApp(name: string, bundle: string): boolean
 }
+
+export type WindowPicker = ReturnType<typeof createWindowPicker>
 
 type Answer = Pick<WorkspacePickResult, 'apps' | 'names' | 'cancelledBy'>
 
@@ -54,15 +63,17 @@ export function createWindowPicker(deps: WindowPickerDeps) {
   const { os, messages, screen, listWindows, ensureOverlayWindow, destroyExtraOverlay, isJarnApp } = deps
   let current: Run | null = null
 
-  const whenPageReady = createPageReadiness(messages)
-  const buildSurfaces = createPickSurfaces({ ...deps, isJunkApp: createJunkTest(isJarnApp), whenPageReady })
+  const waitForSurface = createPageReadiness(messages)
+  const buildSurfaces = createPickSurfaces({ ...deps, isJunkApp: createJunkTest(isJarnApp), waitForSurface })
 
   const targetsOf = ({ surfaces }: Run) => surfaces.flatMap(({ targets }) => targets)
 
   function begin(overlay: AppWindow): Run {
     const transients = new Set<AppWindow>()
     const { promise: answer, resolve } = Promise.withResolvers<Answer>()
-    const stopListening = overlay.on('closed', () => run.end(cancelled('system')))
+    const lost = () => run.end(cancelled('system'))
+    // A dead page takes no Escape, and its window would keep every click from the screen below.
+    const listeners = [overlay.on('closed', lost), overlay.page.on('process-gone', lost)]
     const deadline = setTimeout(() => run.end(cancelled('timeout')), PICK_TTL_MS)
     deadline.unref()
     const run: Run = {
@@ -70,18 +81,19 @@ export function createWindowPicker(deps: WindowPickerDeps) {
       selection: new Set(),
       answer,
       own(window) {
-        if (current === run) transients.add(window)
-        else destroyExtraOverlay(window)
+        if (current !== run) return destroyExtraOverlay(window)
+        transients.add(window)
+        listeners.push(window.page.on('process-gone', () => destroyExtraOverlay(window)))
       },
       end(given) {
         if (current !== run) return
         current = null
         clearTimeout(deadline)
-        stopListening()
+        for (const stop of listeners) stop()
         for (const window of transients) if (!window.isDestroyed()) destroyExtraOverlay(window)
         overlay.setClickThrough(true, true)
         overlay.setFocusable(false)
-        emitDomainEvent(overlay, overlayDomain, 'overlay:pickHide')
+        emitDomainEvent(overlay, overlayDomain, OVERLAY_PICK_HIDE_CHANNEL)
         resolve(given)
       },
     }
@@ -98,7 +110,7 @@ export function createWindowPicker(deps: WindowPickerDeps) {
     for (const { window, targets, bar } of surfaces) {
       window.setClickThrough(false)
       window.setFocusable(true)
-      emitDomainEvent(window, overlayDomain, 'overlay:pick', { targets, bar, ttlMs: PICK_TTL_MS })
+      emitDomainEvent(window, overlayDomain, OVERLAY_PICK_CHANNEL, { targets, bar, ttlMs: PICK_TTL_MS })
     }
     focused?.window.focus()
   }
@@ -122,14 +134,14 @@ export function createWindowPicker(deps: WindowPickerDeps) {
   /** The run, when the message comes from one of its pages. */
   const runOf = ({ sender }: MessageEvent) =>
     current?.surfaces.some(({ window }) => window.page.id === sender.id) ? current : null
-  registerDomainOn(messages, overlayDomain, 'jarn:overlay:pickToggle', (event, toggle) => {
+  registerDomainOn(messages, overlayDomain, PICK_TOGGLE_CHANNEL, (event, toggle) => {
     const run = runOf(event)
     if (!run || !applyPickToggle(run.selection, toggle, targetsOf(run))) return
     for (const { window } of run.surfaces)
       if (window.page.id !== event.sender.id)
-        emitDomainEvent(window, overlayDomain, 'overlay:pickSelection', { apps: [...run.selection] })
+        emitDomainEvent(window, overlayDomain, OVERLAY_PICK_SELECTION_CHANNEL, { apps: [...run.selection] })
   })
-  registerDomainOn(messages, overlayDomain, 'jarn:overlay:pickDone', (event, given) => {
+  registerDomainOn(messages, overlayDomain, PICK_DONE_CHANNEL, (event, given) => {
     const run = runOf(event)
     const { apps, cancelled: isCancelled } = asObject(given) ?? {}
     const chosen = run && chosenApps([apps, run.selection], targetsOf(run))
@@ -140,7 +152,7 @@ export function createWindowPicker(deps: WindowPickerDeps) {
   async function offer(run: Run, overlay: AppWindow): Promise<boolean> {
     const { windows } = await listWindows({ fresh: true })
     if (windows.length === 0) return false
-    const isReady = await whenPageReady(overlay.page, EXTRA_OVERLAY_LOAD_MS)
+    const isReady = await waitForSurface(overlay.page, EXTRA_OVERLAY_LOAD_MS)
     if (current !== run) return false
     if (!isReady) throw new Error(`The overlay did not come up in ${EXTRA_OVERLAY_LOAD_MS} ms`)
     if (!overlay.isVisible()) overlay.showInactive()
