@@ -6,7 +6,13 @@ import type { CommandHost } from './command-host.ts'
 import { applyGeometryWhenSettled, leaveFullscreenFirst } from './restore-layout.ts'
 import { type RestoreTally, restoreSummary } from './restore-summary.ts'
 import { type RestoreDeps, restoreTerminals } from './restore-terminals.ts'
-import { liveTabKeys, visibleWindows } from './what-is-open.ts'
+import {
+  appsWithVisibleWindow,
+  browsersWithoutVisibleWindow,
+  keyOf,
+  liveTabKeys,
+  visibleWindows,
+} from './what-is-open.ts'
 
 /** Brings a workspace back: its applications, pages and terminals, and then their windows to their places. */
 export async function openWorkspace(
@@ -25,41 +31,42 @@ export async function openWorkspace(
   }
   host.narrate(`Opening your ${workspace.name} workspace…`)
   await leaveFullscreenFirst(workspace, host, deps)
-  const [windowsOf, open] = await Promise.all([
-    visibleWindows(deps.jarn, [...apps.map(({ name }) => name), ...tabs.map(({ browser }) => browser)]),
+  const names = apps.map(({ name }) => name)
+  const [counts, open] = await Promise.all([
+    visibleWindows(deps.jarn, [...names, ...tabs.map(({ browser }) => browser)]),
     liveTabKeys(deps.jarn),
   ])
 
   // Browsers come with their pages, and terminals with their folders.
-  const opened = apps.filter(
-    ({ name }) =>
-      !tabs.some(({ browser }) => browser === name) &&
-      !terminals.some((terminal) => terminalAppOf(terminal.app) === name),
-  )
-  for (const { name } of opened) {
+  const later = [
+    ...tabs.map(({ browser }) => browser),
+    ...terminals.map(({ app }) => terminalAppOf(app)),
+  ].map(keyOf)
+  const shown = appsWithVisibleWindow(names, counts)
+  for (const name of names.filter((app) => !later.includes(keyOf(app)))) {
     if (host.stale()) return
-    const isThere = Boolean(windowsOf(name))
+    const isThere = shown.has(keyOf(name))
     if (!isThere) host.narrate(`Opening ${name}…`)
     if (isThere || (await host.openApp(name)).ok) tally.appsOpened++
     else tally.appsFailed.push(name)
   }
 
-  const added = new Map<string, number>()
+  const unseen = browsersWithoutVisibleWindow(workspace, counts)
+  const windowCounts = new Map(counts)
   for (const { browser, url } of tabs) {
     if (host.stale()) return
-    const before = windowsOf(browser)
-    // Pages in a window that can't be seen, on another desktop or minimized, are not back.
-    if (before !== 0 && open.has(tabKey(url))) {
+    const key = keyOf(browser)
+    if (!unseen.has(key) && open.has(tabKey(url))) {
       tally.tabsOpened++
       continue
     }
-    const windows = (before ?? 0) + (added.get(browser) ?? 0)
-    const saved = apps.find(({ name }) => name === browser)?.windows.length ?? 0
+    const windows = windowCounts.get(key) ?? 0
+    const saved = apps.find(({ name }) => keyOf(name) === key)?.windows.length ?? 0
     const newWindow = windows < Math.max(1, saved)
     host.narrate(`Opening ${new URL(url).hostname}…`)
     if ((await host.openUrl(url, browser, { newWindow })).ok) {
       tally.tabsOpened++
-      if (newWindow) added.set(browser, (added.get(browser) ?? 0) + 1)
+      if (newWindow) windowCounts.set(key, windows + 1)
     } else if (!tally.appsFailed.includes(browser)) tally.appsFailed.push(browser)
   }
 

@@ -38,6 +38,7 @@ test.each<[string, string[], string | string[] | null, string | string[] | null]
   ['streaks site', ['Streaks dev', 'Spring site'], 'Spring site', 'Spring site'],
   ['dev', ['dev', 'Streaks dev'], 'dev', null],
   ['client notes', ['Client note', 'Client notes'], 'Client notes', ['Client notes', 'Client note']],
+  ['dev', ['My dev setup', 'Writing'], 'My dev setup', null],
   ['cooking', ['Writing'], null, null],
   ['', ['Writing'], null, null],
 ])('“%s” among %j', (query, names, strict, loose) => {

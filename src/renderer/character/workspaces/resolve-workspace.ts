@@ -1,4 +1,5 @@
 import type { SavedWorkspace } from '../../../shared/workspaces.ts'
+import { cleanWorkspaceName } from './workspace-name.ts'
 
 /** Enough when the ask called it a workspace: half of a name of two words. */
 const STRICT_MIN = 0.5
@@ -24,13 +25,16 @@ const tokensOf = (text: string): string[] =>
     .replace(/[\p{M}'’]/gu, '')
     .match(/[\p{L}\p{N}]+/gu) ?? []
 
+/** A query has lost its "my" and its "setup", so that "My dev setup" has to be found without them. */
+const nameTokensOf = (name: string): string[] => tokensOf(cleanWorkspaceName(name) || name)
+
 /** Speech has no apostrophes, and drops a plural's "s" easily. */
 const tokenMatch = (one: string, other: string): boolean =>
   one === other || (one.length > 3 && other.length > 3 && (`${one}s` === other || one === `${other}s`))
 
 /** How well what somebody said fits a name, from 0 to 1. */
 export function nameScore(query: string, name: string): number {
-  const [said, named] = [tokensOf(query), tokensOf(name)]
+  const [said, named] = [tokensOf(query), nameTokensOf(name)]
   const hit = named.filter((token) => said.some((word) => tokenMatch(word, token)))
   if (hit.join('').length < HIT_CHARACTERS_MIN) return 0
   return 0.9 * (hit.length / named.length) + 0.1 * Math.min(1, named.length / said.length)
@@ -38,7 +42,7 @@ export function nameScore(query: string, name: string): number {
 
 /** Whether somebody said a name or a part of it, and nothing else. */
 export function isNameOnly(query: string, name: string): boolean {
-  const [said, named] = [tokensOf(query), tokensOf(name)]
+  const [said, named] = [tokensOf(query), nameTokensOf(name)]
   return said.length > 0 && said.every((word) => named.some((token) => tokenMatch(word, token)))
 }
 
@@ -57,7 +61,7 @@ const only = <Item>(items: readonly Item[]): Item | undefined => (items.length =
 /** In "the streaks app" the last word says most. */
 function endingLike<Workspace extends Named>(query: string, workspaces: readonly Workspace[]): Workspace[] {
   const head = tokensOf(query).at(-1) ?? ''
-  return workspaces.filter(({ name }) => tokenMatch(tokensOf(name).at(-1) ?? '', head))
+  return workspaces.filter(({ name }) => tokenMatch(nameTokensOf(name).at(-1) ?? '', head))
 }
 
 const ambiguous = <Workspace extends Named>(candidates: Workspace[]): WorkspaceResolution<Workspace> => ({
@@ -65,11 +69,24 @@ const ambiguous = <Workspace extends Named>(candidates: Workspace[]): WorkspaceR
   candidates: candidates.slice(0, MAX_WORKSPACE_CHOICES),
 })
 
+/** The workspace that fits best, however close the next one comes. */
+export function pickWorkspace<Workspace extends Named>(
+  query: string,
+  workspaces: readonly Workspace[],
+  strict = true,
+): Workspace | undefined {
+  return rank(query, workspaces, strict ? STRICT_MIN : LOOSE_MIN)[0]?.workspace
+}
+
 /** For an answer, which is a name or a part of one and nothing else. */
 export function resolveBareName<Workspace extends Named>(
-  said: string,
+  answer: string,
   workspaces: readonly Workspace[],
 ): WorkspaceResolution<Workspace> {
+  // A pressed choice is the name word for word, which tells "Work setup" from "Work".
+  const pressed = only(workspaces.filter(({ name }) => tokensOf(name).join() === tokensOf(answer).join()))
+  if (pressed && answer) return { kind: 'hit', workspace: pressed }
+  const said = cleanWorkspaceName(answer)
   // "Phase one" may be a name; in "the blue one" only "blue" belongs to it.
   for (const name of [said, said.replace(/ one$/i, '')]) {
     const fitting = workspaces.filter((workspace) => isNameOnly(name, workspace.name))
@@ -103,7 +120,7 @@ export function resolveStrictWorkspace<Workspace extends Named>(
 ): WorkspaceResolution<Workspace> {
   const said = tokensOf(query).join(' ')
   // Also finds a name that is too short for a score.
-  const exact = only(workspaces.filter(({ name }) => said !== '' && tokensOf(name).join(' ') === said))
+  const exact = only(workspaces.filter(({ name }) => said !== '' && nameTokensOf(name).join(' ') === said))
   if (exact) return { kind: 'hit', workspace: exact }
   const ranked = rank(query, workspaces, STRICT_MIN)
   const tied = ranked.filter(({ score }) => ranked[0]!.score - score < 1e-9).map(({ workspace }) => workspace)

@@ -59,13 +59,24 @@ test.each<[string, Partial<CommandHost>, WorkspacesBridge, string[]]>([
   })
 })
 
-test('typing ends where the user turns to another application', async () => {
-  const fronts = ['iTerm2', 'iTerm2', 'iTerm2', 'iTerm2', 'Mail']
-  const host = { frontmostApp: async () => fronts.shift() ?? 'Mail' }
-  expect(await restore([terminal('/a', 'claude'), terminal('/b')], host)).toEqual({
-    steps: ['app iTerm2', 'cmd+n', "type cd '/a'", 'enter'],
-    ...{ opened: 1, skipped: 1, failed: [] },
-  })
+const typedInFull = ['cmd+n', "type cd '/a'", 'enter', 'type claude', 'enter']
+
+test.each(
+  ['Mail', 'Terminal', 'no folder'].flatMap((change) => [1, 2, 3, 4].map((done) => [change, done] as const)),
+)('with %s there after %i steps, nothing more is typed', async (change, done) => {
+  const typed: string[] = []
+  const note = async (step: string) => ({ ok: typed.push(step) > 0 })
+  const now = () => (typed.length < done ? 'iTerm2' : change)
+  await restore(
+    [terminal('/a', 'claude')],
+    {
+      inputKey: note,
+      inputType: (text) => note(`type ${text}`),
+      frontmostApp: async () => (now() === 'no folder' ? 'iTerm2' : now()),
+    },
+    { workspacesFolders: async () => (now() === 'no folder' ? [] : ['/a']) },
+  )
+  expect(typed).toEqual(typedInFull.slice(0, done))
 })
 
 test('the restore of terminals says nothing more once the user has asked for something else', async () => {

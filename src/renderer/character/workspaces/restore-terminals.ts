@@ -81,10 +81,10 @@ export async function restoreTerminals(
     `[jarn-workspaces] opening ${planned.length} terminal session(s) in ${windows.length} window(s); ${saved.length - missing.length} folder(s) were already open`,
   )
 
-  /** Before each key: the user may have turned to something else, and the folder may be gone. */
+  /** Before each key: the user may have turned to something else, another terminal too, and the folder may be gone. */
   async function canType(folder: string): Promise<boolean> {
     const folders = await bounded(jarn.workspacesFolders?.(workspace.id), [])
-    return !host.stale() && folders.includes(folder) && isTerminalApp(await host.frontmostApp())
+    return folders.includes(folder) && (await host.frontmostApp()) === front && !host.stale()
   }
   const press = async (folder: string, chord: string) =>
     (await canType(folder)) && (await host.inputKey(chord)).ok

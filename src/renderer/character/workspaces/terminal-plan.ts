@@ -6,8 +6,10 @@ export interface TerminalPlan extends TerminalRecipe {
   cd: string
 }
 
-/** A longer line would be cut, and leave a quote open. */
 const LINE_MAX = 900
+
+/** A longer line would be cut, and leave a quote open. */
+const isBlockedCommand = (line: string): boolean => line.length > LINE_MAX
 
 /** How a saved terminal is opened again; undefined when it can't be. */
 export function resolveWorkspaceTerminal(
@@ -16,6 +18,6 @@ export function resolveWorkspaceTerminal(
 ): TerminalPlan | undefined {
   if (!safeAbsoluteDir(cwd, platform)) return undefined
   const cd = `${platform === 'win32' ? 'Set-Location' : 'cd'} '${cwd}'`
-  if (cd.length > LINE_MAX) return undefined
+  if (isBlockedCommand(cd)) return undefined
   return { cd, ...(terminalRecipe(command) ?? { run: '', say: '', tier: 'auto' }) }
 }

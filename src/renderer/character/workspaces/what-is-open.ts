@@ -1,3 +1,4 @@
+import type { SavedWorkspace } from '../../../shared/workspaces.ts'
 import { tabKey } from '../../../shared/workspaces-address.ts'
 import { bounded } from './bounded.ts'
 import type { WorkspacesBridge } from './command-host.ts'
@@ -17,12 +18,20 @@ export async function liveTerminalDirs(jarn: WorkspacesBridge): Promise<Set<stri
   return new Set(context?.terminals.map(({ cwd }) => withoutSlash(cwd)))
 }
 
-/** How many windows an application shows now; undefined when nobody can tell. */
-export async function visibleWindows(
-  jarn: WorkspacesBridge,
-  apps: readonly string[],
-): Promise<(app: string) => number | undefined> {
+/** How many windows each application shows, by its name in lower case; empty when nobody can tell. */
+type WindowCounts = ReadonlyMap<string, number>
+
+export const keyOf = (app: string): string => app.trim().toLowerCase()
+
+export async function visibleWindows(jarn: WorkspacesBridge, apps: readonly string[]): Promise<WindowCounts> {
   const names = [...new Set(apps.map((app) => app.trim()).filter(Boolean))]
   const counts = names.length > 0 ? await bounded(jarn.workspacesVisibleWindows?.(names), null) : null
-  return (app) => counts?.[app.trim()]
+  return new Map(counts ? names.map((name) => [keyOf(name), counts[name] ?? 0]) : [])
 }
+
+export const appsWithVisibleWindow = (apps: readonly string[], counts: WindowCounts): Set<string> =>
+  new Set(apps.map(keyOf).filter((app) => counts.get(app)))
+
+/** Their pages are on another desktop or in the Dock, if they are open at all. */
+export const browsersWithoutVisibleWindow = ({ tabs }: SavedWorkspace, counts: WindowCounts): Set<string> =>
+  new Set(tabs.map(({ browser }) => keyOf(browser)).filter((browser) => counts.get(browser) === 0))

@@ -14,6 +14,8 @@ test.each([
   ['save this as a workspace', save('')],
   ['save my current windows as a workspace', save('')],
   ['save this setup', save('')],
+  ['Save this as a new workspace.', save('')],
+  ['save this as my new thesis workspace', save('thesis')],
   ['save this as my mobile app workspace', save('mobile app')],
   ['Save these windows as a workspace called “Mobile App”, please', save('Mobile App')],
   ['save my setup as mobile app', save('mobile app')],
@@ -51,6 +53,8 @@ test.each([
   'set up my printer',
   'resume the video',
   'close my workspace',
+  // Would take days if every blank could belong to either of its neighbours.
+  `open my thesis${'  ok'.repeat(45)} to`,
   `save this as my workspace ${'x'.repeat(175)}`,
 ])('“%s” is none', (ask) => {
   expect(matchWorkspaceAsk(ask)).toBeUndefined()
@@ -61,6 +65,7 @@ test.each([
   'open my mobile app workspace, then mail Ana',
   'save this as my mobile app workspace and open Slack',
   'save this workspace as mobile app and then close everything',
+  'list my workspaces and open the first',
   'I wonder whether to open my mobile app workspace',
 ])('“%s” is more than a command for workspaces', (ask) => {
   expect(matchWorkspaceAsk(ask)).toBeDefined()

@@ -36,7 +36,8 @@ export interface WorkspaceVerdict {
 
 const ASK_MAX = 200
 
-const CLOSING_WORDS = /(?:[\s,;]+(?:please|for me|again|now|thanks|thank you|will you|ok|okay)[\s.!?]*)+$/i
+const CLOSING_WORDS =
+  /[\s,;]+(?:(?:please|for me|again|now|thanks|thank you|will you|ok|okay)\b[\s,;.!?]*)+$/i
 const NAMED = new RegExp(String.raw`\b${NOUN}\s+(?:called|named|for)\s+(.+)$`, 'i')
 const NOUN_THEN_NAME = new RegExp(`^${NAME_BEHIND_NOUN}`, 'iu')
 const COMMAND = new RegExp(`${DOOR_HEAD_RE.source}\\s+`, 'iu')

@@ -204,6 +204,8 @@ test('only its bare name, said in time, deletes a workspace', async () => {
 
 test.each([
   ['open my mobile workspace', 'open the mobile app', 'Mobile app workspace'],
+  ['open my mobile workspace', 'I would like the mobile app', 'Mobile app workspace'],
+  ['delete my mobile workspace', 'The mobile app workspace.', 'Deleted "Mobile app".'],
   ['delete my mobile workspace', 'app', 'Deleted "Mobile app".'],
   ['delete my mobile workspace', 'later', undefined],
   ['delete my mobile workspace', 'open the mobile app', undefined],
@@ -221,6 +223,14 @@ test('a workspace is deleted only by what belongs to its name', async () => {
   expect(told).toEqual(['I have no workspace called "mobile 2". You have Mobile 1 and dev.'])
   expect(await ask('delete my dev workspace', true)).toBe(true)
   expect(saved.map(({ name }) => name)).toEqual(['Mobile 1'])
+})
+
+test('of two names that differ only in the noun, none is deleted for the other', async () => {
+  const { ask, reply, saved } = commandsForTests(['Work', 'Work setup'])
+  await ask('delete my work setup workspace')
+  expect(saved.length).toBe(2)
+  await reply('Work setup')
+  expect(saved.map(({ name }) => name)).toEqual(['Work'])
 })
 
 test('a delete that fails says so, and one that was overtaken says nothing', async () => {

@@ -9,6 +9,7 @@ import { PENDING_NAME_MS, readPendingName } from './pending-name.ts'
 import {
   isNameOnly,
   MAX_WORKSPACE_CHOICES,
+  pickWorkspace,
   resolveBareName,
   resolveLooseWorkspace,
   resolveStrictWorkspace,
@@ -21,7 +22,6 @@ import {
   type WorkspaceVerdict,
   workspaceIntentForVerdict,
 } from './workspace-ask.ts'
-import { cleanWorkspaceName } from './workspace-name.ts'
 
 const WINDOWS_LINE = 'Workspaces need a Mac for now, so I can neither save nor open one here.'
 
@@ -279,26 +279,25 @@ export function createWorkspaceCommands({
       return true
     },
 
-    /** Takes the name of one of the workspaces that were offered, and nothing that only mentions it. */
+    /** Takes the answer to which workspace was meant. What only mentions one never deletes it. */
     async tryWorkspacePickReply(ask: string, makeHost: () => CommandHost): Promise<boolean> {
       const held = isHeld('which') && question?.kind === 'which' ? question : null
       if (question?.kind === 'which') question = null
       if (!held || matchWorkspaceAsk(ask) || NO_ANSWER_RE.test(ask.trim())) return false
       const { candidates, action } = held
-      const answer = ask.trim().replace(NAME_LEAD_RE, '')
-      const said = cleanWorkspaceName(action === 'open' ? answer.replace(/^open\s+/i, '') : answer)
-      const found = resolveBareName(said, candidates)
-      if (found.kind === 'miss') return false
-      const host = makeHost()
+      const found = resolveBareName(ask.trim().replace(NAME_LEAD_RE, ''), candidates)
       if (found.kind === 'ambiguous')
-        return askWhichWorkspace(found.candidates, host, `"${ask}" fits several workspaces`, action)
-      const { workspace } = found
+        return askWhichWorkspace(found.candidates, makeHost(), `"${ask}" fits several workspaces`, action)
+      const mentioned = action === 'open' ? pickWorkspace(ask, candidates) : undefined
+      const workspace = found.kind === 'hit' ? found.workspace : mentioned
+      if (!workspace) return false
+      const host = makeHost()
       const deleting = action === 'delete' ? ' (delete)' : ''
       console.log(`[jarn-workspaces] pending pick + "${ask}" → "${workspace.name}"${deleting}`)
       host.islandShow()
       return action === 'delete'
-        ? deleteWorkspaceAsk(said, workspace, host)
-        : openWorkspaceAsk(said, workspace, host)
+        ? deleteWorkspaceAsk(ask, workspace, host)
+        : openWorkspaceAsk(ask, workspace, host)
     },
 
     workspaceNamePending: () => isHeld('name'),
