@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { errResp } from '../helper/mac-daemon-client.ts'
 import { createFocusedElementReader, parseFocusedReply } from './focused-element.ts'
 
 const field = { none: false, role: 'AXTextField', subrole: '', autocomplete: false }
@@ -33,9 +34,18 @@ test.each([
 
 test('says nothing when the helper can not be asked', async () => {
   const readHelper = vi.fn(async () => '')
-  const read = createFocusedElementReader({ os: { name: 'win32' }, readHelper })
+  const read = createFocusedElementReader({ os: { name: 'win32' }, focusedElement: vi.fn(), readHelper })
   expect(await read()).toBeNull()
   readHelper.mockRejectedValue(new Error('gone'))
   expect(await read()).toBeNull()
   expect(readHelper).toHaveBeenLastCalledWith(['focused'], { timeout: 1500 })
+})
+
+test('asks once more when the Mac’s daemon gives no answer', async () => {
+  const read = createFocusedElementReader({
+    os: { name: 'darwin' },
+    focusedElement: async () => errResp(0, 'timeout', 'too slow'),
+    readHelper: async () => '{"ok":true,"role":"AXTextField"}',
+  })
+  expect(await read()).toEqual(field)
 })

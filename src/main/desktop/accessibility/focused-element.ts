@@ -1,5 +1,6 @@
 import type { SystemName } from '../../../platform/operating-system.ts'
 import { asObject, parseJson, textOr } from '../../../shared/json.ts'
+import type { AxRpcReply } from '../helper/daemon-protocol.ts'
 import type { ReadHelper } from './helper-reads.ts'
 
 const FOCUSED_TIMEOUT_MS = 800
@@ -29,8 +30,10 @@ export function isPasswordField({ role, subrole }: Pick<FocusedElement, 'role' |
 }
 
 /** Reads the helper's reply; null when it is none, or tells of a failure. */
-export function parseFocusedReply(stdout: string): FocusedElement | null {
-  const reply = asObject(parseJson(stdout))
+export const parseFocusedReply = (stdout: string): FocusedElement | null => focusOf(parseJson(stdout))
+
+function focusOf(said: unknown): FocusedElement | null {
+  const reply = asObject(said)
   if (reply?.ok !== true) return null
   if (reply.none === true) return { none: true, role: '', subrole: '', autocomplete: false }
   const { autocomplete, editable, label, in_dialog, value } = reply
@@ -46,16 +49,22 @@ export function parseFocusedReply(stdout: string): FocusedElement | null {
   }
 }
 
-/** Gives a function that tells what has the keyboard; null when that can't be told. */
-export function createFocusedElementReader({
-  os,
-  readHelper,
-}: {
+interface FocusedElementDeps {
   os: { name: SystemName }
+  /** The operation of the Mac's helper that stays. */
+  focusedElement(): Promise<AxRpcReply>
   readHelper: ReadHelper
-}) {
+}
+
+/** Gives a function that tells what has the keyboard; null when that can't be told. */
+export function createFocusedElementReader({ os, focusedElement, readHelper }: FocusedElementDeps) {
   const timeout = os.name === 'win32' ? FOCUSED_TIMEOUT_WIN_MS : FOCUSED_TIMEOUT_MS
   return async function readFocusedElement(): Promise<FocusedElement | null> {
-    return parseFocusedReply(await readHelper(['focused'], { timeout }).catch(() => ''))
+    // Worth the daemon's longer wait: without an answer, a password field is typed into like any other.
+    const served = os.name === 'darwin' ? await focusedElement() : undefined
+    return (
+      focusOf(served?.ok && served.result) ??
+      parseFocusedReply(await readHelper(['focused'], { timeout }).catch(() => ''))
+    )
   }
 }

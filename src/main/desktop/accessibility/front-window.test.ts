@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { errResp } from '../helper/mac-daemon-client.ts'
 import { HelperRunError } from '../helper/run-result.ts'
 import { createFrontWindowReader } from './front-window.ts'
 
@@ -7,6 +8,8 @@ function setUp() {
   const readHelper = vi.fn(async () => '{"ok":true,"x":1,"y":2,"w":300,"h":200}')
   const reportError = vi.fn()
   const frontWindowRect = createFrontWindowReader({
+    os: { name: 'darwin' },
+    frontWindow: async () => errResp(0, 'child_exit', 'socket closed'),
     readHelper,
     axControlAllowed: () => true,
     reportError,

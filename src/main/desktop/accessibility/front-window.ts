@@ -1,6 +1,8 @@
+import type { SystemName } from '../../../platform/operating-system.ts'
 import type { Frame } from '../../../shared/frame.ts'
 import { asObject } from '../../../shared/json.ts'
 import type { ErrorContext } from '../../logging/error-reports.ts'
+import type { AxRpcReply } from '../helper/daemon-protocol.ts'
 import { axExitFacts, isHelperMissing, type ReadHelper } from './helper-reads.ts'
 
 const FRONTWINDOW_KILL_MS = 1500
@@ -9,6 +11,9 @@ const FRONTWINDOW_BACKOFF_MS = 5000
 export type WindowRect = Frame
 
 interface FrontWindowDeps {
+  os: { name: SystemName }
+  /** The operation of the Mac's helper that stays. */
+  frontWindow(): Promise<AxRpcReply>
   readHelper: ReadHelper
   axControlAllowed(): boolean
   reportError(error: string, context: ErrorContext): void
@@ -23,16 +28,22 @@ function rectOf(reply: unknown): WindowRect | null {
 
 /** Gives a function for the frame of the window in front; null when there is none or it can't be read. */
 export function createFrontWindowReader(deps: FrontWindowDeps) {
-  const { readHelper, axControlAllowed, reportError, now = Date.now } = deps
+  const { os, frontWindow, readHelper, axControlAllowed, reportError, now = Date.now } = deps
   let pausedUntil = 0
   let reported = false
+
+  async function read(): Promise<unknown> {
+    const served = os.name === 'darwin' ? await frontWindow() : undefined
+    if (served?.ok) return served.result
+    const stdout = await readHelper(['frontwindow'], { timeout: FRONTWINDOW_KILL_MS })
+    return JSON.parse(stdout.trim() || '{}')
+  }
 
   return async function frontWindowRect(): Promise<WindowRect | null> {
     if (!axControlAllowed() || now() < pausedUntil) return null
     const started = now()
     try {
-      const stdout = await readHelper(['frontwindow'], { timeout: FRONTWINDOW_KILL_MS })
-      const rect = rectOf(JSON.parse(stdout.trim() || '{}'))
+      const rect = rectOf(await read())
       reported = false
       return rect
     } catch (error) {

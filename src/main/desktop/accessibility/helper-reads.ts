@@ -3,7 +3,6 @@ import { HelperRunError, type RunHelper } from '../helper/run-result.ts'
 interface HelperReadsDeps {
   /** By the helper that stays, where it knows the command, and else by a run of its own. */
   runHelper: RunHelper
-  runHelperOnce: RunHelper
   /** The user's switch for reading and operating apps. */
   axControlAllowed(): boolean
 }
@@ -14,22 +13,11 @@ export type ReadHelper = (
   options: { timeout: number; maxBuffer?: number },
 ) => Promise<string>
 
-/** Asks the native helper what is on the screen. Reading twice does no harm, so a helper that died is asked again. */
-export function createReadHelper({
-  runHelper,
-  runHelperOnce,
-  axControlAllowed: allowed,
-}: HelperReadsDeps): ReadHelper {
+/** Asks the native helper what is on the screen, while the user allows that. */
+export function createReadHelper({ runHelper, axControlAllowed: allowed }: HelperReadsDeps): ReadHelper {
   return async (args, options) => {
     if (!allowed()) throw new Error('input-unavailable')
-    try {
-      return (await runHelper(args, { ...options, allowed })).stdout
-    } catch (error) {
-      const gone =
-        error instanceof HelperRunError && ['child_exit', 'unavailable'].includes(error.reason ?? '')
-      if (!gone || !allowed()) throw error
-      return (await runHelperOnce(args, options)).stdout
-    }
+    return (await runHelper(args, { ...options, allowed })).stdout
   }
 }
 

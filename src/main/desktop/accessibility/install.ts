@@ -17,8 +17,8 @@ export type Accessibility = ReturnType<typeof createAccessibility>
 function createAccessibility({ platform, helper, apps, input }: Jarn) {
   const { clipboard, os, permissions, screen } = platform
   const readHelper = createReadHelper({ ...helper, axControlAllowed })
-  const { hitTest, axSemantic, terminalText } = helper.getMacDaemonStack().backend.ax
-  const deps = { ...apps, ...helper, os, readHelper, axControlAllowed, reportError }
+  const { ax, app } = helper.getMacDaemonStack().backend
+  const deps = { ...apps, ...helper, ...ax, os, readHelper, axControlAllowed, reportError }
   return {
     ...createDumpReader({
       ...deps,
@@ -27,18 +27,18 @@ function createAccessibility({ platform, helper, apps, input }: Jarn) {
       pointer: screen.pointer,
     }),
     readFocusedElement: createFocusedElementReader(deps),
-    frontWindowRect: createFrontWindowReader(deps),
-    getTerminalText: createTerminalTextReader({ ...deps, terminalText }),
+    frontWindowRect: createFrontWindowReader({ ...deps, frontWindow: app.frontWindow }),
+    getTerminalText: createTerminalTextReader(deps),
     ...createSelectedTextReader({
       ...deps,
       clipboard,
       synthCopyKeystroke: async () => (await input.pressKeyCombo('cmd+c')).ok,
       async pidOfRunningApp(name) {
         const running = await apps.runningAppsDetailed()
-        return running.find((app) => app.name === name)?.pid ?? null
+        return running.find((each) => each.name === name)?.pid ?? null
       },
     }),
-    ...createPointQueries({ ...deps, hitTest, axSemantic }),
+    ...createPointQueries(deps),
     ...createStableHandles(),
   }
 }

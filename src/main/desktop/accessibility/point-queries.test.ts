@@ -14,7 +14,10 @@ function setUp(name: 'darwin' | 'win32' = 'darwin') {
   const answers = (result: Record<string, unknown>) =>
     vi.fn(async (): Promise<AxRpcReply> => ({ ok: true, ms: 1, lane: 1, result }))
   const roads = {
-    runHelperOnce: vi.fn(async (_args: readonly string[]) => ({ stdout: '{"label":"Once"}', stderr: '' })),
+    runHelperOnce: vi.fn(async (_args: readonly string[]) => ({
+      stdout: '{"ok":true,"label":"Once"}',
+      stderr: '',
+    })),
     hitTest: answers({ label: 'Save', title: 7, pid: 7 }),
     axSemantic: answers({ hit: 'x' }),
   }
@@ -65,6 +68,8 @@ test('runs the helper once for a point on Windows', async () => {
   expect(runHelperOnce.mock.lastCall?.[0]).toEqual(['hittest', '11', '20'])
   runHelperOnce.mockResolvedValueOnce({ stdout: '{"ok":false,"error":"nothing-there"}', stderr: '' })
   expect(await hit()).toEqual({ ok: false, error: 'nothing-there' })
+  runHelperOnce.mockResolvedValueOnce({ stdout: '{}', stderr: '' })
+  expect(await hit()).toEqual({ ok: false })
   runHelperOnce.mockResolvedValueOnce({ stdout: 'Segmentation fault', stderr: '' })
   expect(await hit()).toEqual({ ok: false, error: 'hittest-failed' })
   runHelperOnce.mockRejectedValueOnce(new HelperRunError('helper-missing', { code: 'ENOENT' }))

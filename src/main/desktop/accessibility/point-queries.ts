@@ -83,7 +83,7 @@ export function createPointQueries(deps: PointQueryDeps) {
         const args = ['hittest', String(at.x), String(at.y)]
         const { stdout } = await runHelperOnce(args, { timeout: HITTEST_TIMEOUT_MS, allowed })
         const reply = asObject(parseJson(stdout))
-        return reply ? hitOf(reply) : { ok: false, error: 'hittest-failed' }
+        return reply ? { ...hitOf(reply), ok: reply.ok === true } : { ok: false, error: 'hittest-failed' }
       } catch (error) {
         return { ok: false, error: isHelperMissing(error) ? 'ax-missing' : 'hittest-failed' }
       }

@@ -19,9 +19,9 @@ let reads: Awaited<ReturnType<typeof createReads>>
 async function createReads() {
   const input = await inputOnMac(mac)
   const { runHelper, macBackend } = input
-  const { hitTest, axSemantic, terminalText } = macBackend().ax
+  const { ax, app } = macBackend()
   const readHelper = createReadHelper(input)
-  const deps = { ...input, readHelper, hitTest, axSemantic, terminalText, reportError }
+  const deps = { ...input, ...ax, frontWindow: app.frontWindow, readHelper, reportError }
   const clipboard = createClipboard(mac.person)
   return {
     runHelper,

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Clips } from '../../../platform/clipboard.ts'
 import type { SystemName } from '../../../platform/operating-system.ts'
+import { errResp } from '../helper/mac-daemon-client.ts'
 import { HelperRunError } from '../helper/run-result.ts'
 import { createSelectedTextReader } from './selected-text.ts'
 
@@ -22,6 +23,7 @@ function setUp({
     desk.writes++
   }
   const readHelper = vi.fn(async () => '{"ok":true,"text":""}')
+  const selection = vi.fn(async () => errResp(0, 'child_exit', 'socket closed'))
   const reportError = vi.fn()
   const run = vi.fn(async () => ({ code: 0, stdout: '', stderr: '' }))
   const synthCopyKeystroke = vi.fn(async () => {
@@ -30,6 +32,7 @@ function setUp({
   })
   const { getSelectedText } = createSelectedTextReader({
     os: { name: system, run },
+    selection,
     readHelper,
     axControlAllowed: () => true,
     clipboard: {
@@ -45,7 +48,7 @@ function setUp({
     pidOfRunningApp: async () => desk.pid,
     reportError,
   })
-  return { desk, readHelper, reportError, run, synthCopyKeystroke, getSelectedText }
+  return { desk, selection, readHelper, reportError, run, synthCopyKeystroke, getSelectedText }
 }
 
 test('copies what accessibility does not tell, and leaves on the clipboard what was there', async () => {
@@ -67,6 +70,13 @@ test.each([
   readHelper.mockResolvedValue(reply)
   expect(await getSelectedText(options)).toBe(text)
   expect(desk.writes).toBe(0)
+})
+
+test('doesn’t ask again for what the daemon may not read', async () => {
+  const { selection, readHelper, getSelectedText } = setUp()
+  selection.mockResolvedValue(errResp(0, 'permission_denied', 'not-trusted'))
+  expect(await getSelectedText({ clipboardFallback: false })).toBe('')
+  expect(readHelper).not.toHaveBeenCalled()
 })
 
 test('leaves a clipboard alone that could not be put back', async () => {

@@ -2,8 +2,9 @@ import { setTimeout as wait } from 'node:timers/promises'
 import type { Clipboard, Clips } from '../../../platform/clipboard.ts'
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
 import { toolSucceeds } from '../../../platform/tool-output.ts'
-import { asObject } from '../../../shared/json.ts'
+import { asObject, textOr } from '../../../shared/json.ts'
 import type { ErrorContext } from '../../logging/error-reports.ts'
+import type { AxRpcReply } from '../helper/daemon-protocol.ts'
 import { withClipboardBorrow } from '../input/clipboard-borrow.ts'
 import { axExitFacts, isHelperMissing, type ReadHelper } from './helper-reads.ts'
 
@@ -30,6 +31,8 @@ interface App {
 
 interface SelectedTextDeps {
   os: Pick<OperatingSystem, 'name' | 'run'>
+  /** The operation of the Mac's helper that stays. */
+  selection(): Promise<AxRpcReply>
   readHelper: ReadHelper
   axControlAllowed(): boolean
   clipboard: Clipboard
@@ -57,6 +60,9 @@ export function createSelectedTextReader(deps: SelectedTextDeps) {
   const { os, readHelper, clipboard, now = Date.now } = deps
 
   async function getSelectedTextViaAX(): Promise<string> {
+    const served = os.name === 'darwin' ? await deps.selection() : undefined
+    if (served?.ok) return textOr(served.result.text, '')
+    if (served?.error.reason === 'permission_denied') return ''
     const started = now()
     try {
       const options = { timeout: SELECTION_KILL_MS, maxBuffer: SELECTION_MAX_BYTES }

@@ -36,6 +36,7 @@ beforeAll(async () => {
   })
   readFocusedElement = createFocusedElementReader({
     ...input,
+    focusedElement: input.macBackend().ax.focusedElement,
     readHelper: async (args, options) => (await input.runHelper(args, options)).stdout,
   })
 })
