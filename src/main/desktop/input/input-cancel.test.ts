@@ -5,7 +5,12 @@ import { createInputCancel } from './input-cancel.ts'
 function setUp() {
   const runHelper = vi.fn(async () => ({ stdout: '{"ok":true}', stderr: '' }))
   const cancelQueuedInput = vi.fn()
-  return { runHelper, cancelQueuedInput, cancel: createInputCancel({ runHelper, cancelQueuedInput }) }
+  const deps = {
+    runHelper,
+    runHelperOnce: vi.fn(async () => ({ stdout: '{"ok":true}', stderr: '' })),
+    cancelQueuedInput,
+  }
+  return { ...deps, cancel: createInputCancel(deps) }
 }
 
 test('a run’s signal stops input, until that run ends or the next one begins', () => {
@@ -49,7 +54,7 @@ test('a stop ends every wait at once', async () => {
 })
 
 test('a stop lets the mouse button go, also when the first releases are lost or refused', async () => {
-  const { cancel, runHelper } = setUp()
+  const { cancel, runHelper, runHelperOnce } = setUp()
   cancel.cancelSynthInput()
   expect(runHelper).not.toHaveBeenCalled()
 
@@ -58,6 +63,8 @@ test('a stop lets the mouse button go, also when the first releases are lost or 
   cancel.trackMouseButton(true)
   cancel.cancelSynthInput()
   cancel.cancelSynthInput()
-  await vi.waitFor(() => expect(runHelper).toHaveBeenCalledTimes(3))
-  expect(runHelper.mock.calls).toEqual(Array(3).fill([['mouse_up', 'left'], { timeout: expect.any(Number) }]))
+  await vi.waitFor(() => expect(runHelperOnce).toHaveBeenCalledOnce())
+  expect([...runHelper.mock.calls, ...runHelperOnce.mock.calls]).toEqual(
+    Array(3).fill([['mouse_up', 'left'], { timeout: expect.any(Number) }]),
+  )
 })

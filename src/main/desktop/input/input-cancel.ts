@@ -11,12 +11,13 @@ interface InputCancelDeps {
   /** Drops the input that waits in the helper. */
   cancelQueuedInput(reason: string): unknown
   runHelper: RunHelper
+  runHelperOnce: RunHelper
 }
 
 export type InputCancel = ReturnType<typeof createInputCancel>
 
 /** One stop for everything that Jarn does with the pointer and the keyboard. */
-export function createInputCancel({ cancelQueuedInput, runHelper }: InputCancelDeps) {
+export function createInputCancel({ cancelQueuedInput, runHelper, runHelperOnce }: InputCancelDeps) {
   let stop = new AbortController()
   /** The run whose input is in flight. */
   let bound: object | undefined
@@ -32,9 +33,11 @@ export function createInputCancel({ cancelQueuedInput, runHelper }: InputCancelD
     if (!trackedMouseButtonDown) return
     trackedMouseButtonDown = false
     let failure: unknown
-    for (let attempt = 0; attempt < RELEASE_ATTEMPTS; attempt++) {
+    for (let attempt = 1; attempt <= RELEASE_ATTEMPTS; attempt++) {
+      // The helper that stays may be gone for good, and a release that comes twice does no harm.
+      const run = attempt < RELEASE_ATTEMPTS ? runHelper : runHelperOnce
       try {
-        const { stdout } = await runHelper(['mouse_up', 'left'], { timeout: RELEASE_TIMEOUT_MS })
+        const { stdout } = await run(['mouse_up', 'left'], { timeout: RELEASE_TIMEOUT_MS })
         if (asObject(parseJson(stdout))?.ok === true) return
         failure = stdout
       } catch (error) {

@@ -65,7 +65,7 @@ const KEY_ALIASES = new Map(
 
 const OTHER_KEYS = new Set(['tab', 'home', 'end', 'insert'])
 
-/** What a Mac's keyboard without these keys has for them. */
+/** Keys that a small keyboard has only with a second one held. */
 const FN_COMBO_REWRITES = new Map([
   ['plus', 'shift+equal'],
   ['fn+delete', 'delete'],

@@ -17,7 +17,7 @@ export function inputForTests(name: SystemName, answer: Answer = () => ({ ok: tr
   const axControlAllowed = () => settings.axControl
   const axBinaryPath = () => settings.helper
   const runHelper: RunHelper = async (args) => ({ stdout: JSON.stringify(await ask(args)), stderr: '' })
-  const cancel = createInputCancel({ cancelQueuedInput: () => {}, runHelper })
+  const cancel = createInputCancel({ cancelQueuedInput: () => {}, runHelper, runHelperOnce: runHelper })
   const backend = createAxBackend({
     client: {
       async call(_path, lane, _word, params) {
