@@ -34,6 +34,9 @@ test.each<[ScriptLanguage, string, object]>([
   [JS, 'Application ("Mail"); app("Notes")', { apps: ['mail'], targets: ['notes'] }],
   [JS, 'console.log("a" + 1 + "b")', { targets: [] }],
   [APPLE, 'return delete {"a"}', { targets: ['a'] }],
+  [APPLE, 'return do shell script command & " *"', { targets: ['*'] }],
+  [APPLE, 'return (name of the result as text) & " is gone"', { targets: [] }],
+  [JS, 'console.log(f(folder + "a"))', { targets: ['a'] }],
   [JS, 'console.log(f(1, "a"))', { targets: ['a'] }],
   [JS, 'console.log(f("a"))', { targets: ['a'] }],
   [JS, 'console.log(`$' + '{f.delete()}`)', { targets: ['$' + '{f.delete()}'] }],
@@ -66,6 +69,12 @@ test.each<[string, string, string, boolean, ScriptEffect?]>([
   ],
   ['the beginning of a path', 'delete POSIX file ("/b/" & "a")', 'delete POSIX file "/b/"', false],
   ['a sign for everything', 'do shell script "rm " & "a"', 'do shell script "rm " & "a" & " *"', false],
+  [
+    'a path that is put together in what is given back',
+    'set d to "/b/"\nreturn delete POSIX file (d & "a")',
+    'set d to "/b/"\nreturn delete POSIX file (d & "")',
+    false,
+  ],
   ['the whole disk', 'delete POSIX file "/b/a"', 'delete {POSIX file "/b/a", POSIX file "/"}', false],
   ['the folder that was told', 'tell folder "b" to delete item "a"', 'delete folder "b"', false],
   [

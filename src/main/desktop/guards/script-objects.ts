@@ -15,6 +15,8 @@ export interface ScriptObjects {
 
 /** No commas or brackets: a list may be what a command is given. */
 const VALUE_JOINERS = new Set(['&', '+', '('])
+/** They stand between the words of a value: "name of the file as text". */
+const VALUE_WORDS = new Set(['of', 'the', 'as'])
 const PLACE_WORDS = new Set(
   'applications desktop documents downloads home library movies music pictures public trash'.split(' '),
 )
@@ -49,16 +51,24 @@ function outputLead(language: ScriptLanguage, statement: readonly ScriptToken[])
   return language === 'JavaScript' && start.join(' ') === 'console . log (' ? 4 : 0
 }
 
+/** Whether a word gives what follows it to a command or a function: "delete file", "f(". */
+function beginsCall(statement: readonly ScriptToken[], at: number): boolean {
+  const [word, next] = [wordOf(statement[at]), statement[at + 1]]
+  if (word === undefined || !next) return false
+  if (next.kind === 'op') return next.text === '('
+  return next.kind === 'id' && !VALUE_WORDS.has(word) && !VALUE_WORDS.has(next.text.toLowerCase())
+}
+
 /** Whether the statement prints its strings and does nothing else with them. */
 function plainOutput(statement: readonly ScriptToken[], lead: number): boolean {
+  const call = statement.findIndex((_, at) => at >= lead && beginsCall(statement, at))
   return statement.every(({ kind, text }, at) => {
     if (kind !== 'str') return true
     // A template runs what it holds.
     if (text.includes('${')) return false
     if (at <= lead) return true
     const before = statement[at - 1]!
-    if (before.kind !== 'op' || !VALUE_JOINERS.has(before.text)) return false
-    return !(before.text === '(' && at - 2 >= lead && statement[at - 2]!.kind === 'id')
+    return before.kind === 'op' && VALUE_JOINERS.has(before.text) && (call < 0 || at < call)
   })
 }
 

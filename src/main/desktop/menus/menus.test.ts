@@ -54,6 +54,16 @@ test('never presses what quits the application, whatever it is called', async ()
   expect(ops(editor)).toEqual(['list', 'press'])
 })
 
+test.each([{}, { skipped: 'submenus' }])(
+  'nor on Windows, where no menu is opened for it: %o',
+  async (rest) => {
+    const list = { ok: true, items: [item('Datei > Beenden', 'Alt+F4')], ...rest }
+    const editor = fixture({ list }, 'win32', 'editor.exe')
+    expect(await editor.pressMenu(7, ['Datei', 'Beenden'])).toEqual({ ok: false, reason: 'quit-item' })
+    expect(editor.asked).toEqual([{ op: 'list', pid: 7, open: false }])
+  },
+)
+
 test('presses nothing while it can’t tell what quits the application', async () => {
   const editor = fixture({ list: timeout })
   expect(await editor.pressMenu(7, ['Datei', 'Beenden'])).toEqual({ ok: false, reason: 'timeout' })

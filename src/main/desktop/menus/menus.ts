@@ -132,12 +132,11 @@ export function createMenus(deps: MenusDeps) {
   const ask = (request: HelperInputs['menu'], timeout: number, signal?: AbortSignal) =>
     requestHelper(runHelperOnce, 'menu', request, { timeout, signal, allowed: axControlAllowed })
 
-  const isQuitItem = (pid: number, path: readonly string[]) =>
-    quitPathsByPid.get(pid)?.has(pathKey(path)) === true
+  const quitPathsIn = (items: readonly MenuItem[]) =>
+    new Set(items.filter(({ keys }) => menuKeysAreQuit(keys, os.name)).map(({ path }) => pathKey(path)))
 
   function rememberQuitPaths(pid: number, items: readonly MenuItem[]): void {
-    const quitting = items.filter(({ keys }) => menuKeysAreQuit(keys, os.name))
-    setNewest(quitPathsByPid, pid, new Set(quitting.map(({ path }) => pathKey(path))), QUIT_PIDS_MAX)
+    setNewest(quitPathsByPid, pid, quitPathsIn(items), QUIT_PIDS_MAX)
   }
 
   /** Why a request isn't looked at any further. */
@@ -227,15 +226,15 @@ export function createMenus(deps: MenusDeps) {
     if (pathRefusal) return refuse(pathRefusal)
     const refuseQuitItem = () =>
       refuse('quit-item', `depth=${clean.length} reason=quit-item (key equivalent)`)
-    if (isQuitItem(pid, clean)) return refuseQuitItem()
+    if (quitPathsByPid.get(pid)?.has(pathKey(clean))) return refuseQuitItem()
     const appRefusal = menuAppRefusal(bundleId ? { name: '', bundle: bundleId } : await appOf(pid))
     if (appRefusal) return refuse(appRefusal, `reason=${appRefusal}`)
 
-    // Not on Windows, where a listing takes seconds and may have to open every menu.
-    if (!isWindows && !quitPathsByPid.has(pid)) {
+    if (!quitPathsByPid.has(pid)) {
       const listing = await listMenu(pid)
       if (!listing.ok) return refuse(listing.reason)
-      if (isQuitItem(pid, clean)) return refuseQuitItem()
+      // Not from what is remembered: a listing that skipped some menus isn't.
+      if (quitPathsIn(listing.items).has(pathKey(clean))) return refuseQuitItem()
     }
     return withPidLease(pid, () => press(pid, clean, signal))
   }
