@@ -248,7 +248,10 @@ export class SupabaseAuth extends DesktopAuthProvider {
     try {
       const response = await this.#post(path, body)
       const { ok, status } = response
-      const reply = asObject(parseJson((await response.text()) || '{}'))
+      const reply = await response.text().then(
+        (text) => asObject(parseJson(text || '{}')),
+        () => null,
+      )
       if (!ok) return { ok, error: friendlyError(status, reply), code: errorCode(status, reply) }
       // A network that wants its own sign-in first answers too, but with a page.
       return reply ? { ok, reply } : NO_CONNECTION

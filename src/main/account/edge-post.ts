@@ -28,19 +28,18 @@ export function postFunction(
 interface EdgePostDeps extends Backend {
   getAccessToken(): Promise<string | null | undefined>
   refresh?: RefreshToken
-  timeoutMs?: number
 }
 
 /** Calls a backend function for the signed-in user, and never for anybody else. */
 export async function postEdge(
-  { getAccessToken, refresh = async () => null, timeoutMs, ...backend }: EdgePostDeps,
+  { getAccessToken, refresh = async () => null, ...backend }: EdgePostDeps,
   name: string,
   body: object,
 ): Promise<'signed_out' | { status: number; json: JsonObject }> {
   const current = await getAccessToken().catch(() => null)
   if (!current) return 'signed_out'
   const post = async (token: string) => {
-    const response = await postFunction(backend, name, body, { token, timeoutMs })
+    const response = await postFunction(backend, name, body, { token })
     if (response.status === UNAUTHORIZED) throw new UnauthorizedError(`${name} refused the token`)
     return { status: response.status, json: (await readJson(response)) ?? {} }
   }

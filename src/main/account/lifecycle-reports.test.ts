@@ -1,9 +1,13 @@
+import { randomUUID } from 'node:crypto'
 import { afterEach, expect, it, vi } from 'vitest'
 import { serviceForTests } from '../../../practice/service/test-service.ts'
+import { createDesktopLifecycle } from '../analytics/lifecycle-queue.ts'
 import { createLifecycleReports, type LifecycleOptions } from './lifecycle-reports.ts'
-import { configOf, createTestClient, createTestStorage, PASSWORD } from './test-client.ts'
+import { configOf, createTestClient, createTestStorage, eventually, PASSWORD } from './test-client.ts'
 
-const service = serviceForTests()
+// Tokens so brief that every read of the session refreshes it.
+const service = serviceForTests({ accessTokenSeconds: 50 })
+const LIFECYCLE = '/functions/v1/desktop-lifecycle'
 
 afterEach(() => vi.restoreAllMocks())
 
@@ -50,8 +54,49 @@ it('reports a sign-up from its first step, and events only for the user they bel
   const { user } = await service.signUp('ada@example.com')
   await auth.signInWithPassword('ada@example.com', PASSWORD)
   expect(await send({ ...event, user_id: 'another' })).toEqual({ accepted: false })
-  await service.control.expireAccessTokens()
+  await service.control.begin({ path: LIFECYCLE, answer: 401, times: 1 })
+  expect(await send(event)).toEqual({ accepted: false })
   expect(await send({ ...event, user_id: user.id })).toEqual({ accepted: true, event_id: 'launch-1' })
   const [kept] = await service.control.records({ name: 'desktop_first_launch' })
   expect(kept).toMatchObject({ person: user.id, body: { marketing_consent: 'denied' } })
+})
+
+it('does not send a refused event again because sending it refreshed the session', async () => {
+  vi.spyOn(console, 'log').mockImplementation(() => {})
+  const storage = createTestStorage()
+  const reports = createLifecycleReports(storage)
+  const { auth } = createTestClient(service.port, { storage, ...reports })
+  await service.signUp('ada@example.com')
+  await auth.signInWithPassword('ada@example.com', PASSWORD)
+  await service.control.begin({ path: LIFECYCLE, answer: 500 })
+  const flushes: Promise<void>[] = []
+  await reports.initializeDesktopLifecycle({
+    config: configOf(service.port),
+    auth,
+    createQueue(send) {
+      const queue = createDesktopLifecycle({
+        storage,
+        send,
+        now: Date.now,
+        uuid: randomUUID,
+        appVersion: '1',
+      })
+      return {
+        ...queue,
+        async flush() {
+          flushes.push(queue.flush())
+        },
+      }
+    },
+    readMarketingConsent: async () => 'denied',
+  })
+  await flushes[0]
+  expect(flushes).toHaveLength(1)
+
+  // A refresh for somebody else is still a reason to try.
+  await auth.getCurrentSession()
+  await eventually(() => expect(flushes).toHaveLength(2))
+  await flushes[1]
+  const sent = (await service.control.requests()).filter(({ path }) => path === LIFECYCLE)
+  expect(sent).toHaveLength(2)
 })

@@ -3,8 +3,8 @@ import type { DesktopConfig } from '../app/configuration.ts'
 import type { SealedKeyValueStore } from '../storage/sealed-key-value-store.ts'
 import { storedAttributionId } from './attribution.ts'
 import type { SupabaseAuth } from './auth-client.ts'
-import { postEdge } from './edge-post.ts'
-import type { AuthUser } from './session.ts'
+import { postFunction } from './edge-post.ts'
+import { type AuthUser, readJson } from './session.ts'
 
 const CANDIDATE_KEY = 'jarn_signup_candidate'
 const FLUSH_EVERY_MS = 5 * 60_000
@@ -38,7 +38,7 @@ export interface LifecycleQueue {
 
 export interface LifecycleOptions {
   config: DesktopConfig
-  auth: Pick<SupabaseAuth, 'getCurrentSession' | 'refreshAfterUnauthorized'>
+  auth: Pick<SupabaseAuth, 'getCurrentSession'>
   createQueue(send: Send): LifecycleQueue
   readMarketingConsent(): Promise<'granted' | 'denied'>
   /** Settles once the user's choice at the first start is known. */
@@ -49,6 +49,8 @@ export interface LifecycleOptions {
 export function createLifecycleReports(storage: Pick<SealedKeyValueStore, 'get' | 'set'>) {
   let queue: LifecycleQueue | undefined
   let flushes: NodeJS.Timeout | undefined
+  /** While the sender reads the session, which may refresh it. */
+  let reading = false
 
   return {
     async initializeDesktopLifecycle({
@@ -61,25 +63,24 @@ export function createLifecycleReports(storage: Pick<SealedKeyValueStore, 'get' 
       clearInterval(flushes)
       const send: Send = async (event) => {
         await consentSettled?.().catch(() => {})
-        const session = await auth.getCurrentSession()
+        reading = true
+        const session = await auth.getCurrentSession().finally(() => {
+          reading = false
+        })
         if (!session || (event.user_id !== undefined && event.user_id !== session.user.id))
           return { accepted: false }
         const [marketing_consent, attribution_id] = await Promise.all([
           readMarketingConsent(),
           storedAttributionId(storage),
         ])
-        const reply = await postEdge(
-          {
-            ...config,
-            getAccessToken: async () => session.access_token,
-            refresh: (rejected) => auth.refreshAfterUnauthorized(rejected),
-            timeoutMs: SEND_TIMEOUT_MS,
-          },
+        const response = await postFunction(
+          config,
           'desktop-lifecycle',
           { ...event, marketing_consent, attribution_id },
+          { token: session.access_token, timeoutMs: SEND_TIMEOUT_MS },
         )
-        if (reply === 'signed_out' || reply.status < 200 || reply.status > 299) return { accepted: false }
-        const { status, event_id } = reply.json
+        const { status, event_id } = (await readJson(response)) ?? {}
+        if (!response.ok) return { accepted: false }
         return { accepted: status === 'recorded', event_id: textOr(event_id, undefined) }
       }
       try {
@@ -95,13 +96,15 @@ export function createLifecycleReports(storage: Pick<SealedKeyValueStore, 'get' 
     /** Hears of every stored session: the first one after a sign-up completes it. */
     async recordDesktopAuth(user: AuthUser, started?: number, finished = Date.now()): Promise<void> {
       if (!queue) return
+      // A token that is always near its end would have each flush begin the next.
+      const fromFlush = reading && started === undefined
       try {
         const candidate = (await storage.get(CANDIDATE_KEY)) as SignupCandidate | undefined
         const flow = candidate?.userId === user.id ? candidate : { started, finished }
         const { id, created_at } = user
         if (flow.started !== undefined)
           await queue.captureSignup({ id, created_at }, flow.started, flow.finished)
-        await queue.flush()
+        if (!fromFlush) await queue.flush()
       } catch {
         // Signing in goes on without it.
       }

@@ -55,6 +55,9 @@ describe('with a password', () => {
     expect(await auth.sendPasswordReset(ADA)).toEqual({ ok: false, error: UNREACHABLE })
     network.mockImplementation(async () => new Response(null, { status: 204 }))
     expect(await auth.sendPasswordReset(ADA)).toEqual({ ok: true })
+    const broken = new ReadableStream({ pull: (stream) => stream.error(new Error('terminated')) })
+    network.mockImplementation(async () => new Response(broken, { status: 429 }))
+    expect(await auth.signInWithPassword(ADA, PASSWORD)).toMatchObject({ code: 'rate_limited' })
     network.mockRestore()
     await service.close()
     expect(await auth.signInWithPassword(ADA, PASSWORD)).toEqual({
@@ -107,6 +110,18 @@ describe('with a provider', () => {
     expect(await result).toMatchObject({ ok: true })
     await eventually(() => expect(client.deps.application.focus).toHaveBeenCalled())
     expect(client.deps.pressKeyComboOpen).not.toHaveBeenCalled()
+  })
+
+  it('outlasts a request for another path, and ends at one that its listener can not read', async () => {
+    const client = createTestClient(service.port)
+    const { result, page } = await start(client, 'google')
+    const { origin } = new URL(await submitPage(page, answer))
+    expect((await fetch(`${origin}/favicon.ico`)).status).toBe(404)
+    const reply = await fetch(`${origin}//`)
+    expect([reply.status, await reply.text()]).toEqual([500, ''])
+    expect(await result).toEqual({ ok: false, error: 'Sign-in did not complete. Please try again.' })
+    expect(client.timers).toEqual([])
+    await expect(fetch(origin)).rejects.toThrow()
   })
 
   it('ends when the user refuses, cancels, starts another one or never comes back', async () => {

@@ -1,5 +1,10 @@
-import { expect, it, vi } from 'vitest'
-import { createTestStorage } from '../account/test-client.ts'
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, it, onTestFinished, vi } from 'vitest'
+import { createTestStorage, keychain } from '../account/test-client.ts'
+import { configureKeyValueStores, openKeyValueStore } from '../storage/key-value-store.ts'
+import { SealedKeyValueStore } from '../storage/sealed-key-value-store.ts'
 import {
   consentRevision,
   readMarketingConsent,
@@ -48,4 +53,19 @@ it('holds a denial until it is stored', async () => {
   expect(await storage.get(KEY)).toMatchObject({ value: 'denied' })
   expect(await readMarketingConsent(storage)).toBe('denied')
   vi.useRealTimers()
+})
+
+it('brings a denial that the disk refused to the disk at the end of the run', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const root = mkdtempSync(join(tmpdir(), 'consent-'))
+  onTestFinished(() => rmSync(root, { recursive: true }))
+  const folder = join(root, 'data')
+  configureKeyValueStores(folder)
+  const storage = new SealedKeyValueStore({ store: openKeyValueStore('choices'), secrets: keychain })
+  expect(await readMarketingConsent(storage)).toBe('granted')
+  writeFileSync(folder, 'a file in the way')
+  await recordMarketingConsent(storage, 'denied')
+  rmSync(folder)
+  saveMarketingConsents()
+  expect(readFileSync(join(folder, 'choices.json'), 'utf8')).toContain('"value":"denied"')
 })

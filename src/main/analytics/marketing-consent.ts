@@ -10,8 +10,9 @@ type Storage = Pick<AnalyticsStorage, 'get' | 'set'>
 class ConsentWriter {
   /** Counts the choices. */
   revision = 0
-  /** The latest choice while it is not stored for sure. */
-  unsaved: { value: MarketingConsent; at: string } | undefined
+  latest: { value: MarketingConsent; at: string } | undefined
+  /** Until the store has taken the latest choice. */
+  blocked = false
   /** Settles when the writes so far have run. */
   written = Promise.resolve()
   readonly #storage: Storage
@@ -28,11 +29,11 @@ class ConsentWriter {
   }
 
   async writeNow(): Promise<void> {
-    const choice = this.unsaved
+    const choice = this.latest
     if (!choice) return
     try {
       await this.#storage.set(MARKETING_CONSENT_KEY, choice)
-      if (this.unsaved === choice) this.unsaved = undefined
+      if (this.latest === choice) this.blocked = false
       this.#retry.succeeded()
     } catch {
       this.#retry.schedule()
@@ -60,7 +61,8 @@ export async function recordMarketingConsent(
   const writer = writerOf(storage)
   if (value === 'granted' && expectedRevision !== undefined && expectedRevision !== writer.revision) return
   writer.revision += 1
-  writer.unsaved = { value, at: new Date().toISOString() }
+  writer.blocked = true
+  writer.latest = { value, at: new Date().toISOString() }
   await writer.write()
 }
 
@@ -71,14 +73,17 @@ export async function readMarketingConsent(storage: Storage): Promise<MarketingC
   const { revision } = writer
   try {
     const stored = (await storage.get(MARKETING_CONSENT_KEY)) as { value?: unknown } | null | undefined
-    if (writer.unsaved || writer.revision !== revision) return 'denied'
+    if (writer.blocked || writer.revision !== revision) return 'denied'
     return stored === undefined || stored?.value === 'granted' ? 'granted' : 'denied'
   } catch {
     return 'denied'
   }
 }
 
-/** The last attempt at choices that are not stored. It waits for nothing: the process may end next. */
+/**
+ * Writes this run's choice once more: the store also takes what it can only hold in memory. It waits for nothing,
+ * since the process may end next.
+ */
 export function saveMarketingConsents(): void {
   for (const writer of writers.values()) void writer.writeNow()
 }

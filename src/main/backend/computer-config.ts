@@ -67,7 +67,7 @@ const RETRY_AFTER_FAILURE_MS = 60_000
 const FRESH_RETRY_AFTER_FAILURE_MS = 10_000
 
 interface ComputerConfigDeps extends EdgeClientDeps {
-  store: Pick<SealedKeyValueStore, 'get' | 'set'>
+  store?: Pick<SealedKeyValueStore, 'get' | 'set'>
 }
 
 export type ComputerConfigCache = ReturnType<typeof createComputerConfigCache>
@@ -82,7 +82,7 @@ export function createComputerConfigCache(deps: ComputerConfigDeps) {
   let running: Promise<void> | undefined
 
   const ready = (async () => {
-    const stored = await store.get(COMPUTER_CONFIG_STORE_KEY).catch(() => undefined)
+    const stored = await store?.get(COMPUTER_CONFIG_STORE_KEY).catch(() => undefined)
     if (stored) config = parseServerComputerConfig(stored)
   })()
 
@@ -98,7 +98,7 @@ export function createComputerConfigCache(deps: ComputerConfigDeps) {
     config = reply.config
     edgeCaps = reply.edgeCaps
     refreshDueAt = now() + CONFIG_REFRESH_MS
-    store.set(COMPUTER_CONFIG_STORE_KEY, config).catch(() => {})
+    store?.set(COMPUTER_CONFIG_STORE_KEY, config).catch(() => {})
     const { executor, claude } = config
     console.log(
       `[jarn-runtime] server computer config: executor=${executor ?? '(unset)'} claudeCaps=${JSON.stringify(claude)} edgeCaps=${edgeCaps.honoured.join(',') || '(none)'}`,

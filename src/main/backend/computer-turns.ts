@@ -18,7 +18,7 @@ import {
   type StageTimings,
   TURN_CAPS,
 } from './computer-caps.ts'
-import type { FrameReference, FrameStore, StoredFrame } from './frame-store.ts'
+import { createFrameStore, type FrameReference, type FrameStore, type StoredFrame } from './frame-store.ts'
 import { edgeEndpoint } from './function-address.ts'
 import { modelTierHeaders } from './model-tier.ts'
 import { ReplyTooLarge, readJsonObject } from './reply-text.ts'
@@ -127,7 +127,8 @@ async function readAnswer(response: Response, observers: TurnObservers): Promise
 }
 
 export interface ComputerTurnDeps extends EdgeClientDeps {
-  frames: FrameStore
+  /** Without one, every frame is sent as a stub. */
+  frames?: FrameStore
   /** What to assume of the function before its first answer. */
   initialEdgeCaps?(): EdgeCaps
   frameUploadWaitMs?: number
@@ -137,7 +138,7 @@ export type ComputerTurnClient = NonNullable<ReturnType<typeof createComputerTur
 
 /** The client of the function that thinks for computer use; null when there is no backend. Its calls never fail. */
 export function createComputerTurnClient(deps: ComputerTurnDeps) {
-  const { frames, frameUploadWaitMs = FRAME_UPLOAD_WAIT_MS, now = Date.now } = deps
+  const { frames = createFrameStore(), frameUploadWaitMs = FRAME_UPLOAD_WAIT_MS, now = Date.now } = deps
   const endpoint = edgeEndpoint(deps.supabaseUrl, 'desktop-computer-turn')
   if (!endpoint || !deps.supabaseAnonKey) return null
   let learnedCaps: EdgeCaps | undefined

@@ -3,7 +3,7 @@ import type { DiagReportPreview, DiagReportResult } from '../../shared/ipc-diagn
 import { textOr } from '../../shared/json.ts'
 import { redactSecretShapes } from '../../shared/scrub-shapes.ts'
 import { authHeaders } from '../account/auth-headers.ts'
-import type { StoredSession } from '../account/session.ts'
+import { readJson, type StoredSession } from '../account/session.ts'
 import { currentDistinctId } from '../analytics/track.ts'
 import type { DesktopConfig } from '../app/configuration.ts'
 import { functionAddress } from '../backend/function-address.ts'
@@ -173,7 +173,7 @@ export function createDiagReports(deps: DiagReportDeps) {
       return { ok: false, ...sent, error: 'network' }
     }
     const { ok, status } = response
-    const reply: Record<string, unknown> | null = await response.json().catch(() => null)
+    const reply = await readJson(response)
     const reason = textOr(reply?.reason, undefined)?.slice(0, REASON_MAX)
     logReply(status, report, fitted, reason)
     if (ok)
