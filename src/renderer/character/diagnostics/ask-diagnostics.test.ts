@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { DIAG_TAG } from '../../../shared/diag.ts'
 import type { TrackRequest } from '../../../shared/ipc-diagnostics.ts'
+import { notYet } from '../../not-yet.ts'
 import {
   askCounters,
   currentAskId,
@@ -17,7 +18,7 @@ import {
   noteAsk,
 } from './ask-diagnostics.ts'
 import { type AskCounters, flagsForAsk, freshCounters } from './ask-flags.ts'
-import { askShapes, configureAskShapes } from './ask-shapes.ts'
+import { askShapes } from './ask-shapes.ts'
 import { routeSloCheck } from './route-objective.ts'
 
 let events: Record<string, unknown>[]
@@ -164,16 +165,13 @@ test('slow routes are warned of once in a while', () => {
 })
 
 test('the shapes of an ask are those that were found before a test failed', () => {
-  const never = () => false
-  configureAskShapes({
-    media: () => 'play',
-    clock: never,
-    arithmetic: (ask) => ask.includes('+'),
-    explanation: () => {
-      throw new Error('no')
-    },
-    close: never,
-    open: () => true,
+  const { askReading } = notYet
+  vi.spyOn(askReading, 'mediaTransportIntent').mockReturnValueOnce('pause')
+  vi.spyOn(askReading, 'arithmeticAsk').mockReturnValueOnce({ value: 2 })
+  vi.spyOn(askReading, 'wantsExplanation').mockImplementationOnce(() => {
+    throw new Error('no')
   })
+  vi.spyOn(askReading, 'isCloseShapedAsk').mockReturnValueOnce(true)
   expect(askShapes('1 + 1')).toEqual(['arithmetic', 'media'])
+  expect(askShapes('quit')).toEqual(['close'])
 })

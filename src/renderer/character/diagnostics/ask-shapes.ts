@@ -1,20 +1,22 @@
-/** The order in which an ask's shapes are told. */
-const SHAPES = ['arithmetic', 'clock', 'media', 'explanation', 'close', 'open'] as const
+import { notYet } from '../../not-yet.ts'
 
-type ShapeTests = Record<(typeof SHAPES)[number], (ask: string) => unknown>
+const { askReading } = notYet
 
-let tests: Partial<ShapeTests> = {}
-
-/** Takes what the reading of asks knows of their kinds; until then no ask has a shape. */
-export function configureAskShapes(given: ShapeTests): void {
-  tests = given
+/** In the order in which an ask's shapes are told. */
+const SHAPES: Record<string, (ask: string) => unknown> = {
+  arithmetic: (ask) => askReading.arithmeticAsk(ask),
+  clock: (ask) => askReading.isClockAsk(ask),
+  media: (ask) => askReading.isPlayMusicAsk(ask) || askReading.mediaTransportIntent(ask),
+  explanation: (ask) => askReading.wantsExplanation(ask),
+  close: (ask) => askReading.isCloseShapedAsk(ask),
+  open: (ask) => askReading.LOCAL_OPEN_RE.test(ask),
 }
 
 /** What kind of ask the words are. */
 export function askShapes(ask: string): string[] {
   const shapes: string[] = []
   try {
-    for (const shape of SHAPES) if (tests[shape]?.(ask)) shapes.push(shape)
+    for (const [shape, fits] of Object.entries(SHAPES)) if (fits(ask)) shapes.push(shape)
   } catch {
     // The shapes so far stand.
   }
