@@ -1,7 +1,7 @@
-// What the application and the service say to each other. Requests are schemas, because the service checks
-// them; the application imports the types alone. Unless said otherwise a request is a JSON body, and its
-// headers are "apikey" (the public key) and "authorization" ("Bearer " and the user's access token or, when
-// nobody is signed in, the public key).
+// What the application and the service say to each other. Requests are schemas: the service checks them, and
+// so holds the application's tests to them. Unless said otherwise a request is a JSON body, and its headers
+// are "apikey" (the public key) and "authorization" ("Bearer " and the user's access token or, when nobody is
+// signed in, the public key).
 import { z } from 'zod'
 
 const text = z.string().min(1)
@@ -11,23 +11,18 @@ const email = z.email('Unable to validate email address: invalid format')
 
 /** "/token?grant_type=password" and "/signup" */
 export const Credentials = z.object({ email, password: text })
-export type Credentials = z.input<typeof Credentials>
 
 /** "/token?grant_type=refresh_token": each token is accepted once. */
 export const RefreshGrant = z.object({ refresh_token: text })
-export type RefreshGrant = z.input<typeof RefreshGrant>
 
 /** "/token?grant_type=pkce": the end of a sign-in with an outside provider. */
 export const ProviderGrant = z.object({ auth_code: text, code_verifier: text })
-export type ProviderGrant = z.input<typeof ProviderGrant>
 
 /** "/recover" */
 export const RecoverRequest = z.object({ email })
-export type RecoverRequest = z.input<typeof RecoverRequest>
 
 /** "/resend" */
 export const ResendRequest = z.object({ type: z.literal('signup'), email })
-export type ResendRequest = z.input<typeof ResendRequest>
 
 /** "/user" */
 export interface AccountUser {
@@ -81,14 +76,12 @@ export const NewSkill = z.object({
   tags: z.array(z.string()).default([]),
   status: z.enum(['active', 'paused']).default('active'),
 })
-export type NewSkill = z.input<typeof NewSkill>
 export const SkillChange = z.object({
   name: text.max(120).optional(),
   description: z.string().max(300).optional(),
   content: text.max(20_000).optional(),
   status: z.enum(['active', 'paused']).optional(),
 })
-export type SkillChange = z.input<typeof SkillChange>
 
 export interface SkillRow extends z.output<typeof NewSkill> {
   id: string
@@ -115,7 +108,6 @@ const attribution = z.record(z.string(), z.string())
 
 /** "desktop-session-claim": the application takes over a sign-in that was made on the web site. */
 export const ClaimRequest = z.object({ token: text, attribution: attribution.optional() })
-export type ClaimRequest = z.input<typeof ClaimRequest>
 export interface ClaimReply {
   access_token: string
   refresh_token: string
@@ -127,7 +119,6 @@ export interface ClaimReply {
 
 /** "desktop-install-attribution": which visit of the web site this install came from. */
 export const InstallLookup = z.object({ action: z.literal('lookup') })
-export type InstallLookup = z.input<typeof InstallLookup>
 export interface InstallReply {
   ok: true
   /** The visit's id; absent when no visit fits. */
@@ -139,7 +130,6 @@ export interface InstallReply {
 
 /** "desktop-signup-attribution": what led the signed-in account here. */
 export const SignupAttribution = z.object({ attribution, source: text, aid: text.optional() })
-export type SignupAttribution = z.input<typeof SignupAttribution>
 
 /** "desktop-lifecycle" */
 export const LifecycleEvent = z.object({
@@ -154,7 +144,6 @@ export const LifecycleEvent = z.object({
   marketing_consent: z.enum(['granted', 'denied']),
   attribution_id: text.optional(),
 })
-export type LifecycleEvent = z.input<typeof LifecycleEvent>
 export interface LifecycleReply {
   status: 'recorded'
   event_id: string
@@ -167,7 +156,6 @@ export const BackendEvent = z.object({
   distinct_id: text,
   properties: z.record(z.string(), z.unknown()),
 })
-export type BackendEvent = z.input<typeof BackendEvent>
 
 /** "desktop-vibe-memory": kept for the account or, when nobody is signed in, for the device in `distinctId`. */
 export const SettingsPatch = z.object({
@@ -195,16 +183,13 @@ export const ChoiceOperation = z.discriminatedUnion('op', [
     ok: z.boolean().optional(),
   }),
 ])
-export type ChoiceOperation = z.input<typeof ChoiceOperation>
 /** "…/save_url" */
 export const NewAddress = z.object({ label: text, url: text, project: z.string().optional() })
-export type NewAddress = z.input<typeof NewAddress>
 /** "…/set_goal" */
 export const NewGoal = z.object({
   objective: text,
   steps: z.array(z.object({ text, done: z.boolean() })).optional(),
 })
-export type NewGoal = z.input<typeof NewGoal>
 export interface SettingsReply {
   settings: SettingsPatch
 }
@@ -229,7 +214,6 @@ export interface GoalReply {
 
 /** "desktop-intent", "desktop-answer" and "desktop-loop/loop"; what goes along with the ask is open. */
 export const AskRequest = z.looseObject({ ask: text })
-export type AskRequest = z.input<typeof AskRequest>
 export interface IntentReply {
   success: true
   means: { service: string; surface: string; goal: string }
@@ -257,7 +241,6 @@ export interface LearnReply {
 export type HonouredCapability = 'frameRefs1' | 'stageTimings1'
 
 export const ConfigRequest = z.object({ config: z.literal(true), caps: z.array(z.string()).default([]) })
-export type ConfigRequest = z.input<typeof ConfigRequest>
 export const FrameRequest = z.object({
   frames: z.discriminatedUnion('op', [
     z.object({
@@ -268,16 +251,13 @@ export const FrameRequest = z.object({
     z.object({ op: z.literal('release'), refs: z.array(text).max(64) }),
   ]),
 })
-export type FrameRequest = z.input<typeof FrameRequest>
 export const ModeRequest = z.looseObject({ mode: z.enum(['plan', 'verify', 'generate']) })
-export type ModeRequest = z.input<typeof ModeRequest>
 export const TurnRequest = z.looseObject({
   messages: z.array(
     z.object({ role: z.enum(['user', 'assistant']), content: z.array(z.looseObject({ type: text })) }),
   ),
   caps: z.array(z.string()).default([]),
 })
-export type TurnRequest = z.input<typeof TurnRequest>
 
 export interface FunctionCaps {
   serverClears: boolean
@@ -330,13 +310,11 @@ export const SpeechRequest = z.object({
   previous_text: z.string().optional(),
   next_text: z.string().optional(),
 })
-export type SpeechRequest = z.input<typeof SpeechRequest>
 /** "desktop-voice-clip" */
 export const ClipRequest = z.union([
   z.object({ warm: z.literal(true) }),
   z.object({ text: text.max(4000), voiceStyle: text, format: z.string().optional() }),
 ])
-export type ClipRequest = z.input<typeof ClipRequest>
 /** "stt": the body is the sound, its type in the header "x-jarn-audio-mime". */
 export interface TranscriptReply {
   text: string
@@ -359,7 +337,6 @@ export const RealtimeRequest = z.object({
   micKind: z.string().optional(),
   prewarm: z.literal(true).optional(),
 })
-export type RealtimeRequest = z.input<typeof RealtimeRequest>
 export interface RealtimeReply {
   value: string
   /** Milliseconds since the epoch. */
@@ -374,14 +351,12 @@ export const GroundRequest = z.object({
     .array(z.object({ index: z.number(), label: z.string().max(200), role: z.string().max(40) }))
     .max(20),
 })
-export type GroundRequest = z.input<typeof GroundRequest>
 export interface GroundReply {
   /** The candidate that the ask means, or null. */
   index: number | null
 }
 /** "extension-guide" */
 export const GuideRequest = z.looseObject({ mode: text, ask: z.string() })
-export type GuideRequest = z.input<typeof GuideRequest>
 
 // ---- Telemetry
 
@@ -397,7 +372,6 @@ export const AnalyticsBatch = z.object({
     }),
   ),
 })
-export type AnalyticsBatch = z.input<typeof AnalyticsBatch>
 
 /** "/i/v1/logs", with the project key as the bearer. */
 export const LogBatch = z.object({
@@ -417,7 +391,6 @@ export const LogBatch = z.object({
     }),
   ),
 })
-export type LogBatch = z.input<typeof LogBatch>
 
 /** "/functions/v1/desktop-problem-report" */
 export const ProblemReport = z.looseObject({
@@ -439,7 +412,6 @@ export const ProblemReport = z.looseObject({
   distinctId: text.optional(),
   deviceId: text.optional(),
 })
-export type ProblemReport = z.input<typeof ProblemReport>
 export interface ReportReply {
   id: string
   expiresAt: string

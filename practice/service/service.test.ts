@@ -141,6 +141,11 @@ it('keeps what it was told, each event once, and finds it by name', async () => 
     body: gzipSync(envelope),
     headers: { 'content-encoding': 'gzip' },
   })
+  const backwards = '{}\n{"type":"session","length":-33}\n{}'
+  const refused = await service.call('/api/1/envelope/?sentry_key=jarn-practice-error-key', {
+    body: Buffer.from(backwards),
+  })
+  expect(refused.status).toBe(400)
   const names = async (search = {}) => (await service.control.records(search)).map(({ name }) => name)
   expect(await names()).toEqual(['updater.error', 'ask_ended', 'app_installed'])
   expect(await names({ name: 'INSTALL' })).toEqual(['app_installed'])
@@ -153,8 +158,8 @@ it('announces the update that was put into its folder last, and serves nothing e
   const feed = parse(await (await service.call('/updates/latest-mac.yml')).text())
   expect(feed).toMatchObject({ version: '1.4.0', path: 'Jarn-1.4.0-arm64-mac.zip', files: [{ size: 11 }] })
   expect(await (await service.call(`/updates/${feed.path}`)).text()).toBe('the new one')
-  expect((await service.call('/updates/latest.yml')).status).toBe(404)
-  expect((await service.call('/updates/..%2Fservice.sqlite')).status).toBe(404)
+  for (const name of ['latest.yml', '..%2Fservice.sqlite', 'constructor', '%'])
+    expect((await service.call(`/updates/${name}`)).status, name).toBe(404)
 })
 
 it('refuses what it does not know in words that say so', async () => {

@@ -2,12 +2,16 @@ import { createHash } from 'node:crypto'
 import { createReadStream } from 'node:fs'
 import { readdir, stat } from 'node:fs/promises'
 import { join } from 'node:path'
+import querystring from 'node:querystring'
 import { pipeline } from 'node:stream/promises'
 import { open } from '../endpoint.ts'
 import { Refusal } from '../refusal.ts'
 
 /** Which files belong to which feed; the first kind is the one that a client without a choice takes. */
-const FEEDS: Record<string, string[]> = { 'latest-mac.yml': ['.zip', '.dmg'], 'latest.yml': ['.exe'] }
+const FEEDS = new Map([
+  ['latest-mac.yml', ['.zip', '.dmg']],
+  ['latest.yml', ['.exe']],
+])
 
 const versionIn = (name: string) => /\d+\.\d+\.\d+(?:-(?:alpha|beta|rc)(?:\.\d+)*)?/.exec(name)?.[0]
 
@@ -50,7 +54,7 @@ async function buildFeed(folder: string, names: string[], endings: string[]): Pr
 /** The files of the folder "updates", and a feed made of them unless one lies there. */
 export const GET = open(async ({ url }, { settings }) => {
   const folder = join(settings.folder, 'updates')
-  const wanted = decodeURIComponent(url.pathname.slice('/updates/'.length))
+  const wanted = querystring.unescape(url.pathname.slice('/updates/'.length))
   const names = await readdir(folder).catch((): string[] => [])
   // Only a name that the folder lists is ever opened.
   if (names.includes(wanted)) {
@@ -61,7 +65,7 @@ export const GET = open(async ({ url }, { settings }) => {
     }
     return { headers, body: createReadStream(path) }
   }
-  const feed = FEEDS[wanted] && (await buildFeed(folder, names, FEEDS[wanted]))
+  const feed = await buildFeed(folder, names, FEEDS.get(wanted) ?? [])
   if (!feed) throw new Refusal(404, 'no_such_file', `There is no update file "${wanted}".`)
   return { headers: { 'content-type': 'text/yaml' }, body: feed }
 })

@@ -10,6 +10,8 @@ const ErrorEvent = z.looseObject({
   exception: z.object({ values: z.array(z.looseObject({ type: z.string().optional() })) }).optional(),
 })
 
+const ItemHead = z.object({ type: z.string().optional(), length: z.int().min(0).optional() })
+
 /** An envelope is a line of JSON about itself, then items: a line about the item and its content. */
 function* itemsOf(envelope: Buffer) {
   const line = (at: number) => {
@@ -20,7 +22,7 @@ function* itemsOf(envelope: Buffer) {
   while (at < envelope.length) {
     const headEnd = line(at)
     if (headEnd > at) {
-      const head: { type?: string; length?: number } = JSON.parse(envelope.toString('utf8', at, headEnd))
+      const head = ItemHead.parse(JSON.parse(envelope.toString('utf8', at, headEnd)))
       const end = head.length === undefined ? line(headEnd + 1) : headEnd + 1 + head.length
       yield { type: head.type, content: envelope.toString('utf8', headEnd + 1, end) }
       at = end + 1
