@@ -116,6 +116,8 @@ test.each([
   [` ${LONG_PATH}#top`, LONG_PATH],
   ['a.example/by/ada@example.com/list', 'a.example/by/[redacted]/list'],
   ['a.example/token%3Dabc/ghp_0123456789abcdef', 'a.example/[redacted]/[redacted]'],
+  ['password=hunter2/next', '[redacted]/next'],
+  ['use ghp_0123456789abcdef', '[redacted]'],
   ['%2FUsers%2Fada%2Fnotes', '22 chars [redacted]'],
 ])('keeps of an address in the journal every segment that is no secret: %s', (url, kept) => {
   expect(redactValue({ url })).toEqual({ url: kept })

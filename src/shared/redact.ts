@@ -127,14 +127,17 @@ function decodeUrlSegment(segment: string): string {
 
 const isHomePath = (path: string) => URL_HOME_PATH.test(path) || URL_HOME_PATH.test(decodeUrlSegment(path))
 
+function holdsSecret(segment: string): boolean {
+  const holds = (text: string) => mayHide(text) && (maskSecrets(text, '') !== text || looksSecret(text))
+  const decoded = decodeUrlSegment(segment)
+  return holds(segment) || (decoded !== segment && holds(decoded))
+}
+
 /** `previous` is the segment before it, as it stands in the address. */
 export function isSecretUrlSegment(segment: string, previous = ''): boolean {
   if (!segment || segment === REDACTED) return false
-  const decoded = decodeUrlSegment(segment)
-  const holdsSecret = (text: string) => mayHide(text) && (maskSecrets(text, '') !== text || looksSecret(text))
   return (
     holdsSecret(segment) ||
-    (decoded !== segment && holdsSecret(decoded)) ||
     HEX_SECRET_SEGMENT.test(segment) ||
     LONG_TOKEN_SEGMENT.test(segment) ||
     (ENTROPY_TOKEN_SEGMENT.test(segment) && entropicKey(segment)) ||
@@ -175,7 +178,10 @@ export function redactUrl(address: string): string {
 
 /** An address for the journal. One without a scheme is a host and a path already, and keeps its length. */
 export function scrubUrl(address: string): string {
-  return /^\s*[a-z][a-z\d+.-]*:/i.test(address) ? redactUrl(address) : scrubUrlHostPath(withoutQuery(address))
+  const hasScheme = /^\s*[a-z][a-z\d+.-]*:/i.test(address)
+  const hostPath = hasScheme ? redactUrl(address) : scrubUrlHostPath(withoutQuery(address))
+  // Nothing has shown that what stands first is a host.
+  return hostPath.replace(/^[^/]+/, (first) => (holdsSecret(first) ? REDACTED : first))
 }
 
 /** Whether a field of this name holds an address. */

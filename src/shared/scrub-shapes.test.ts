@@ -14,6 +14,8 @@ describe('redactSecretShapes', () => {
     ['a web token', `got ${JWT}, kept`, 'got [token-redacted], kept'],
     ['an authorisation header', 'Authorization: Bearer abcdef', 'Authorization: Bearer [token-redacted]'],
     ['a header without a scheme', 'Authorization: abc123def456', 'Authorization: [token-redacted]'],
+    ['a header in brackets', 'Authorization: [Bearer a1b2c3d4', 'Authorization: [Bearer [token-redacted]'],
+    ['cookies with a colon in a name', 'Cookie: app:sess=a; sid=b', 'Cookie: [redacted]'],
     ['a quoted header', '"authorization":"Basic dXNlcjpw"', '"authorization":"Basic [token-redacted]"'],
     ['a credential by its scheme', 'sent Bearer a1b2c3d4e5', 'sent Bearer [token-redacted]'],
     ['vendor keys', 'sk-proj-abcdefghijklmnop ghp_0123456789abcdef', '[key-redacted] [key-redacted]'],
@@ -83,6 +85,8 @@ const HOSTILE = [
   'a.',
   'data:a/a;',
   '/Users/a b ',
+  '/Users/a b.',
+  '~/a a.a.a.a.1',
   'C:\\Users\\a b ',
 ]
 

@@ -28,7 +28,7 @@ const VENDOR_KEYS = [
 export const VENDOR_KEY = new RegExp(`(?<![A-Za-z0-9])(?:${VENDOR_KEYS.join('|')})`, 'g')
 
 const AUTH_SCHEME =
-  /(?<![\w-])(?:(authorization\\*["']?[ \t]{0,3}[:=][ \t]{0,3}\\*["']?)(?:(bearer|basic|digest|dpop|negotiate|token|apikey|aws4-hmac-sha256)[ \t]+)?|(bearer|basic|dpop)[ \t]+)([^\s"'\\,;<>]+)/gi
+  /(?<![\w-])(?:(authorization\\*["']?[ \t]{0,3}[:=][ \t]{0,3}\\*["']?)(?:(bearer|basic|digest|dpop|negotiate|token|apikey|aws4-hmac-sha256)[ \t]+|(?=[\w+/]))|(bearer|basic|dpop)[ \t]+)([^\s"'\\,;<>]+)/gi
 
 /** Tells a credential from the word that follows "basic", "bearer" or "authorization:" in a sentence. */
 const CREDENTIAL = /^(?=.{8})(?:.*[\d=]|.*[a-z][A-Z].*[a-z][A-Z])/
@@ -42,7 +42,7 @@ const SECRET_VALUE = [
   String.raw`(')(?:[^'\\\n]+|\\.)*`,
   String.raw`(\\+")(?:[^"\\\n]+|\\{2,}"?|\\(?!"))*`,
   // A cookie's value goes on behind its semicolons.
-  String.raw`(?<=cookie: ?)[^\s"',;:&<>=]+=[^"'\n]+`,
+  String.raw`(?<=cookie: ?)(?:[^\s"',;:&<>=]+:){0,3}[^\s"',;:&<>=]+=[^"'\n]+`,
   // What is said of a secret is no secret.
   String.raw`(?!(?:true|false|null|undefined|none|nil|set|unset|yes|no|missing|absent|empty|[{[])(?![^\s,;)\]}"']))[^\s"',;&<>]+`,
 ]

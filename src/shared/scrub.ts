@@ -16,15 +16,25 @@ export const DATA_URI = /data:[\w.+-]+\/[\w.+-]+(?:;[\w.+=-]+)*,[^\s"'\\<>)]*/gi
 const BASE64_RUN = /(?<![\w+/-])[A-Za-z0-9+/]{128,}={0,2}/g
 export const EMAIL = /(?<![\p{L}\p{N}._%+-])[\p{L}\p{N}._%+-]+@(?:[\p{L}\p{N}-]+\.)+\p{L}{2,}/gu
 
-// A blank belongs to a path when a folder's name goes on behind it ("Application Support/").
-const POSIX_REST = String.raw`(?:[^\s"'<>|:;()]+| (?=(?:[\w.-]+ ){0,2}[\w.-]+/))*`
+const WORD = String.raw`[^\s"'<>|:;()\\/~]+`
+const EXTENSION = String.raw`\.[A-Za-z][A-Za-z\d]{0,6}`
+/**
+ * A blank belongs to a path when a name goes on behind it: a folder's ("Application Support/"), or the last one, up
+ * to its extension ("my tax.pdf") or a closing quote.
+ */
+const restOfPath = (separator: string) =>
+  String.raw`(?:[^\s"'<>|:;()]+| (?=(?:${WORD} ){0,2}${WORD}${separator})|(?<!${EXTENSION}) (?=(?:${WORD} ){0,4}${WORD}(?:${EXTENSION}|')(?!\w)))*`
+const POSIX_REST = restOfPath('/')
 export const POSIX_HOME_PATH = new RegExp(
   String.raw`(?<![\w.~-]|\b[A-Za-z]:)(?:/System/Volumes/Data)?(?:/(?:Users|home)/[^\s/"'<>|:;()]|~/)${POSIX_REST}`,
   'g',
 )
 const DARWIN_TMP_PATH = new RegExp(`(?:/private)?/var/folders/${POSIX_REST}`, 'g')
-export const WIN_HOME_PATH =
-  /(?<![A-Za-z])[a-z]:[\\/]{1,2}Users[\\/]{1,2}(?:[^\s"'<>|:;()]+| (?=(?:[\w.-]+ ){0,2}[\w.-]+[\\/]))*/gi
+const WIN_REST = restOfPath(String.raw`[\\/]`)
+export const WIN_HOME_PATH = new RegExp(
+  String.raw`(?<![A-Za-z])[a-z]:[\\/]{1,2}Users[\\/]{1,2}${WIN_REST}`,
+  'gi',
+)
 
 const TOKEN = /^[\w.:,/\\@+~#%=$*()[\]-]+$/
 const HAS_DIGIT_AND_CASES = /^(?=.*\d)(?=.*[a-z])(?=.*[A-Z])/
