@@ -2,6 +2,7 @@ import { createHmac } from 'node:crypto'
 import { CAP_ENUM } from '../../shared/diag.ts'
 import { type DiagFieldKind, type DiagKind, SCHEMA } from '../../shared/diag-schema.ts'
 import { isToken, redactText } from '../../shared/scrub.ts'
+import { redactSecretShapes } from '../../shared/scrub-shapes.ts'
 
 /** A diagnostic event as the log holds it. */
 export interface DiagEvent {
@@ -57,7 +58,7 @@ export function redactDiagEvent(
     if (value !== undefined) event[field] = value
   }
   if (typeof raw._t === 'string' && raw._t !== '') {
-    event.ask = askHash(salt, raw._t)
+    event.ask = askHash(salt, redactSecretShapes(raw._t))
     if (includeText) event.text = redactText(raw._t, CAP_TEXT)
   }
   return event

@@ -1,4 +1,6 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { DIAG_TAG } from '../../shared/diag.ts'
+import { scrubDiagLine } from '../diag/events.ts'
 import { REPEAT_WINDOW_MS } from './log-filters.ts'
 import { createLogWriter } from './log-writer.ts'
 
@@ -7,7 +9,7 @@ function setUp() {
   const clock = { now: 0 }
   const write = createLogWriter({
     file: { append: (line) => void lines.push(line.replace(/^\S+ /, '').trimEnd()) },
-    scrubDiagLine: (text) => (text.includes('[jarn-diag]') ? undefined : text),
+    scrubDiagLine,
     now: () => clock.now,
   })
   return { write, lines, clock }
@@ -18,6 +20,30 @@ test('secrets are masked, and what the diagnostics refuse is not written', () =>
   write('main', 'log', 'signed in with password=hunter2')
   write('main', 'log', '[jarn-diag] {"e":"unknown"}')
   expect(lines).toEqual(['[main] log: signed in with password=[redacted]'])
+})
+
+test.each([
+  ['what is my password:', 'what is my password:'],
+  ['keep -----BEGIN PRIVATE KEY-----\nMIIEow', 'keep [private-key-redacted]'],
+  ['use password=hunter2', 'use password=[redacted]'],
+])('an event about %j is written whole, and tells nothing of a secret', (said, masked) => {
+  vi.stubEnv('JARN_DIAG_TEXT', '1')
+  onTestFinished(() => void vi.unstubAllEnvs())
+  const { write, lines } = setUp()
+  for (const _t of [said, masked]) {
+    const event = { e: 'ask.start', _t, id: 'ask-1', source: 'token=abc', password: 'hunter2' }
+    write('renderer:character', 'log', `secret=a ${DIAG_TAG} ${JSON.stringify(event)} secret=b`)
+  }
+  const [event, ofMasked] = lines.map((line) =>
+    JSON.parse(line.replace(`[renderer:character] log: ${DIAG_TAG}`, '')),
+  )
+  expect(event).toEqual({
+    e: 'ask.start',
+    t: expect.any(String),
+    id: 'ask-1',
+    ask: ofMasked?.ask,
+    text: masked,
+  })
 })
 
 test('what the runtime says of itself comes once or never', () => {

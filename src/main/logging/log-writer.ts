@@ -1,3 +1,4 @@
+import { DIAG_TAG } from '../../shared/diag.ts'
 import { redactSecretShapes } from '../../shared/scrub-shapes.ts'
 import { formatLine, type LogFile } from './log-file.ts'
 import { createLevelFilter, RepeatGate } from './log-filters.ts'
@@ -6,7 +7,7 @@ import { noteMainActivity } from './main-thread-watchdog.ts'
 
 interface LogWriterDeps {
   file: Pick<LogFile, 'append'>
-  /** Gives a diagnostics line without what must not be written of it; undefined drops the line. */
+  /** Writes a diagnostics line anew from the fields that may be kept, each masked; undefined drops the line. */
   scrubDiagLine: (message: string) => string | undefined
   now?: () => number
 }
@@ -18,7 +19,8 @@ export function createLogWriter({ file, scrubDiagLine, now = Date.now }: LogWrit
   return (source: string, rawLevel: string, message: string): void => {
     const level = lineLevel(rawLevel, message)
     if (level === undefined) return
-    const text = scrubDiagLine(redactSecretShapes(message))
+    // Masking an event as one text can swallow a closing quote, and the event with it.
+    const text = scrubDiagLine(message.includes(DIAG_TAG) ? message : redactSecretShapes(message))
     if (text === undefined) return
     noteMainActivity(`[${source}] ${text}`)
     const at = now()
