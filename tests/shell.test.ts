@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import { untilPainted } from '../practice/person.ts'
 import { jarnForTests, soon } from './jarn.ts'
 
-const jarn = jarnForTests()
+const jarn = jarnForTests({ environment: { JARN_OAUTH_CLIENT_ID: '' } })
 
 it('runs once, and tells who starts it again', async () => {
   const { pid } = await jarn.person.call('launchJarn', {})
@@ -13,7 +13,8 @@ it('runs once, and tells who starts it again', async () => {
 
 it('sets every area up, and says in its log what it runs with', async () => {
   await soon(jarn.log).toMatch(/runtime identity[\s\S]*│ supabase env=local[\s\S]*│ login [\s\S]*│ log /)
-  expect(jarn.printed()).not.toMatch(/install\w+ failed:/)
+  expect(jarn.log()).toContain('[main] warn: [jarn-desktop] missing config: JARN_OAUTH_CLIENT_ID')
+  expect(jarn.printed()).not.toMatch(/\[jarn-desktop\] \w+ failed:/)
 })
 
 it('brings the character back when its page dies', async () => {

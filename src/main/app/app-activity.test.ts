@@ -6,14 +6,8 @@ it('hears the user come back to any window, old or new, or to none', async () =>
   vi.spyOn(console, 'error').mockReturnValue()
   const { application, emit } = fakeApplication()
   const [old, fresh] = [fakeWindow(), fakeWindow()]
-  let activate = () => {}
-  const onAppActive = createAppActivity({
-    application,
-    windows: { all: () => [old.window] },
-    onActivated(listener) {
-      activate = listener
-    },
-  })
+  const activate = () => emit('activated')
+  const onAppActive = createAppActivity({ application, windows: { all: () => [old.window] } })
   const back = vi.fn()
   onAppActive(() => {
     throw new Error('a broken listener')

@@ -57,22 +57,21 @@ function localService(environment: Environment): Pick<DesktopConfig, 'supabaseUr
   }
 }
 
-/** Error reporting starts before the rest of the configuration is read. */
-export function resolveSentryDsn({
-  locked,
-  environment = process.env,
-  publicDefaults = PUBLIC_DEFAULTS,
-}: ConfigurationSource): string {
-  return ((!locked && environment.JARN_SENTRY_DSN) || publicDefaults.sentryDsn).trim()
-}
-
-export function loadConfig({
-  locked,
-  environment = process.env,
-  publicDefaults = PUBLIC_DEFAULTS,
-}: ConfigurationSource): DesktopConfig {
+function overridesOf({ locked, environment = process.env }: ConfigurationSource): Environment {
   const env = { ...environment }
   if (locked) for (const name of LOCKED_OVERRIDES) delete env[name]
+  return env
+}
+
+/** Error reporting starts before the rest of the configuration is read. */
+export function resolveSentryDsn(source: ConfigurationSource): string {
+  const { publicDefaults = PUBLIC_DEFAULTS } = source
+  return (overridesOf(source).JARN_SENTRY_DSN || publicDefaults.sentryDsn).trim()
+}
+
+export function loadConfig(source: ConfigurationSource): DesktopConfig {
+  const { locked, publicDefaults = PUBLIC_DEFAULTS } = source
+  const env = overridesOf(source)
   const defaults = {
     ...publicDefaults,
     ...(!locked && env.JARN_USE_PROD !== '1' && localService(env)),
@@ -86,7 +85,7 @@ export function loadConfig({
     posthogKey: (env.JARN_POSTHOG_KEY || defaults.posthogKey).trim(),
     posthogHost: (env.JARN_POSTHOG_HOST || defaults.posthogHost).trim(),
     oauthRedirectUri: (env.JARN_OAUTH_REDIRECT_URI || 'jarn://oauth/callback').trim(),
-    sentryDsn: resolveSentryDsn({ locked, environment, publicDefaults }),
+    sentryDsn: resolveSentryDsn(source),
   }
   const missing = [
     !config.supabaseUrl && 'JARN_SUPABASE_URL',

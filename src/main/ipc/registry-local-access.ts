@@ -3,6 +3,7 @@ import type { OperatingSystem } from '../../platform/operating-system.ts'
 import { toolSucceeds } from '../../platform/tool-output.ts'
 import type { AppWindow, Windows } from '../../platform/windows.ts'
 import { IPC_DOMAIN } from '../../shared/ipc.ts'
+import { createAppActivity } from '../app/app-activity.ts'
 import { emitDomainEvent } from './domain-events.ts'
 
 const OPEN_TIMEOUT_MS = 5000
@@ -20,7 +21,7 @@ interface LocalAccessHooksDeps {
 
 /** What the access to calendars, reminders, contacts and messages needs of the shell. */
 export function createLocalAccessHooks(deps: LocalAccessHooksDeps) {
-  const { os, application, windows } = deps
+  const { os } = deps
   return {
     /** Whether the page of System Settings opened. */
     async openSettings(address: string): Promise<boolean> {
@@ -30,15 +31,6 @@ export function createLocalAccessHooks(deps: LocalAccessHooksDeps) {
     messagesRead: () => ({ enabled: deps.readMessagesChoice()?.on === true }),
     send: (event: unknown) =>
       emitDomainEvent(deps.getCharacterWindow(), IPC_DOMAIN.connectors, deps.grantedEvent, event),
-    /** Hears of the user's return to Jarn, also to a window that doesn't activate the application. */
-    onAppActive(listener: () => void): () => void {
-      const stops = [application.on('activated', listener)]
-      const follow = (window: AppWindow) => void stops.push(window.on('focus', listener))
-      for (const window of windows.all()) follow(window)
-      stops.push(application.on('window-created', follow))
-      return () => {
-        for (const stop of stops) stop()
-      }
-    },
+    onAppActive: createAppActivity(deps),
   }
 }

@@ -30,11 +30,7 @@ export function installPermissionServices(jarn: Jarn): void {
     reportError,
     relaunchJarn,
     setPermissionsProfile,
-    onAppActive: createAppActivity({
-      application,
-      windows,
-      onActivated: (listener) => application.on('activated', listener),
-    }),
+    onAppActive: createAppActivity({ application, windows }),
   })
   jarn.permissions = services
   services.scheduleLaunchPermissionHealth()
