@@ -79,7 +79,9 @@ export const POSSESSIVE_RE = pattern(
 /** "save this as my mobile app workspace", "save my mobile app workspace" */
 export const SAVE_NAME_BEFORE_NOUN = pattern(
   SAVE_VERB,
-  String.raw`(?:.*?\bas|\s+(?:my|our|the))\s+(?:(?:an?|my|our|the)\s+(?=${ANY_ONE}))?(?:${ANY_ONE}\s+)*(?!(?:(?:an?|my|our|the)\s+)?${ANY_ONE})`,
+  String.raw`(?:.*?\bas(?:\s+a new)?|\s+(?:my|our|the)(?:\s+(?:current|entire|existing|whole))*)\s+`,
+  // "My new workspace" has no name, "my New York workspace" has.
+  String.raw`(?!(?:(?:an?|my|our|the)\s+)?(?:${ANY_ONE}\s+)+${NOUN})`,
   String.raw`(${NAME})\s+${NOUN}${ITSELF}`,
 )
 /** "save this workspace as mobile app", "save this as a workspace and call it mobile app" */
@@ -123,7 +125,7 @@ export const DOOR_HEAD_RE = pattern(
 
 /** What people add to a name that doesn't belong to it. */
 export const NAME_TRAILING_RE =
-  /[\s,.]+(?:(?:please|thanks|thank you|for me|for later|for now|right now|instead|ok|okay)[\s,.!]*)+$|[.!?]+$/i
+  /[\s,.]+(?:(?:please|thanks|thank you|for me|for later|for now|right now|instead|ok|okay)[\s,.!?]*)+$|[.!?]+$/i
 /** A lead-in before the name in a reply. */
 export const NAME_LEAD_RE =
   /^(?:(?:um|uh|hmm|well|oh|ok|okay|yes|yeah|please|just)[\s,.]+)*(?:(?:(?:you can |let['’]?s |i['’]d )?(?:call|name) (?:it|this|that|them)|(?:the )?name(?: is|['’]s)|(?:it|that)(?:['’]?s| is)(?: called)?|i (?:mean|meant)|make it|how about|maybe)\s+)?/i

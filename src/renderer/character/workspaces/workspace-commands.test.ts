@@ -205,6 +205,7 @@ test('only its bare name, said in time, deletes a workspace', async () => {
 test.each([
   ['open my mobile workspace', 'open the mobile app', 'Mobile app workspace'],
   ['open my mobile workspace', 'I would like the mobile app', 'Mobile app workspace'],
+  ['open my mobile workspace', 'mobile', 'Mobile later workspace'],
   ['delete my mobile workspace', 'The mobile app workspace.', 'Deleted "Mobile app".'],
   ['delete my mobile workspace', 'app', 'Deleted "Mobile app".'],
   ['delete my mobile workspace', 'later', undefined],

@@ -286,7 +286,7 @@ export function createWorkspaceCommands({
       if (!held || matchWorkspaceAsk(ask) || NO_ANSWER_RE.test(ask.trim())) return false
       const { candidates, action } = held
       const found = resolveBareName(ask.trim().replace(NAME_LEAD_RE, ''), candidates)
-      if (found.kind === 'ambiguous')
+      if (found.kind === 'ambiguous' && action === 'delete')
         return askWhichWorkspace(found.candidates, makeHost(), `"${ask}" fits several workspaces`, action)
       const mentioned = action === 'open' ? pickWorkspace(ask, candidates) : undefined
       const workspace = found.kind === 'hit' ? found.workspace : mentioned

@@ -183,6 +183,15 @@ test('another display is given back when its page dies, and the choice goes on',
   expect(await picked).toMatchObject({ apps: ['notes'] })
 })
 
+test('it is over when the page dies that offered the only windows', async () => {
+  const picker = pickerForTests([window('Mail', 1500)], [laptop, monitor])
+  const picked = picker.runWorkspacePicker()
+  await vi.waitFor(() => expect(picker.pages[1]?.offer).toBeDefined())
+  picker.crashes[1]!()
+  expect(picker.workspacePickerActive()).toBe(false)
+  expect(await picked).toMatchObject({ cancelled: true, cancelledBy: 'system' })
+})
+
 test('a second choice ends the first and keeps its own overlays', async () => {
   const picker = pickerForTests([window('Notes', 100), window('Mail', 1500)], [laptop, monitor])
   const first = picker.runWorkspacePicker()

@@ -74,6 +74,10 @@ export function createWindowPicker(deps: WindowPickerDeps) {
     const lost = () => run.end(cancelled('system'))
     // A dead page takes no Escape, and its window would keep every click from the screen below.
     const listeners = [overlay.on('closed', lost), overlay.page.on('process-gone', lost)]
+    function dropExtraOverlay(dead: AppWindow): void {
+      destroyExtraOverlay(dead)
+      if (run.surfaces.length > 0 && run.surfaces.every(({ window }) => window.isDestroyed())) lost()
+    }
     const deadline = setTimeout(() => run.end(cancelled('timeout')), PICK_TTL_MS)
     deadline.unref()
     const run: Run = {
@@ -83,7 +87,7 @@ export function createWindowPicker(deps: WindowPickerDeps) {
       own(window) {
         if (current !== run) return destroyExtraOverlay(window)
         transients.add(window)
-        listeners.push(window.page.on('process-gone', () => destroyExtraOverlay(window)))
+        listeners.push(window.page.on('process-gone', () => dropExtraOverlay(window)))
       },
       end(given) {
         if (current !== run) return
