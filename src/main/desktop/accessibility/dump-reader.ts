@@ -1,10 +1,10 @@
-import { setTimeout as sleep } from 'node:timers/promises'
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
 import type { Point } from '../../../platform/screen.ts'
 import { AX_TEXT_TAGS, CONTROL_LABEL_MAX, type GuideElement } from '../../../shared/guide-element.ts'
 import { numberOr, textOr } from '../../../shared/json.ts'
 import type { HelperRunError } from '../helper/run-result.ts'
 import { isId } from '../helper/system-id.ts'
+import { pause } from '../pause.ts'
 import { AX_CONTROL_CAP, AX_TEXT_ROW_CAP, type AxCompleteness, axCompleteness } from './completeness.ts'
 import { type AxDump, parseAxDump } from './dump.ts'
 import type { ReadHelper } from './helper-reads.ts'
@@ -154,7 +154,7 @@ export function createDumpReader(deps: DumpReaderDeps) {
     const browser = isBrowser(app)
     const first = await dump(options, app)
     if (!looksLikeLazyBrowserShell(first.rows, browser)) return first
-    await sleep(LAZY_SHELL_WAIT_MS, undefined, { ref: false })
+    await pause(LAZY_SHELL_WAIT_MS)
     const second = await dump(options, app).catch(() => first)
     if (!looksLikeLazyBrowserShell(second.rows, browser)) return second
     return { ...second, incomplete: [...(second.incomplete ?? []), 'tree-unhealthy'] }

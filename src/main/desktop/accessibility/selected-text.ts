@@ -1,4 +1,3 @@
-import { setTimeout as wait } from 'node:timers/promises'
 import type { Clipboard, Clips } from '../../../platform/clipboard.ts'
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
 import { toolSucceeds } from '../../../platform/tool-output.ts'
@@ -6,6 +5,7 @@ import { asObject, textOr } from '../../../shared/json.ts'
 import type { ErrorContext } from '../../logging/error-reports.ts'
 import type { AxRpcReply } from '../helper/daemon-protocol.ts'
 import { withClipboardBorrow } from '../input/clipboard-borrow.ts'
+import { pause } from '../pause.ts'
 import { axExitFacts, isHelperMissing, type ReadHelper } from './helper-reads.ts'
 
 const SELECTION_KILL_MS = 1200
@@ -54,8 +54,6 @@ interface SelectedTextOptions {
   allowActivate?: boolean
 }
 
-const sleep = (ms: number) => wait(ms, undefined, { ref: false })
-
 export function createSelectedTextReader(deps: SelectedTextDeps) {
   const { os, readHelper, clipboard, now = Date.now } = deps
 
@@ -99,7 +97,7 @@ export function createSelectedTextReader(deps: SelectedTextDeps) {
       console.log(
         `[jarn-a11y] selection copy — re-activated "${app.name}" (pid ${pid}) → ${brought ? 'ok' : 'FAILED'}`,
       )
-      if (brought) await sleep(SELECTION_ACTIVATE_SETTLE_MS)
+      if (brought) await pause(SELECTION_ACTIVATE_SETTLE_MS)
       return brought
     } catch {
       return true
@@ -126,7 +124,7 @@ export function createSelectedTextReader(deps: SelectedTextDeps) {
       await clipboard.writeText(sentinel)
       if (!(await deps.synthCopyKeystroke())) return ''
       for (let waited = 0; waited < SELECTION_COPY_SETTLE_MS && (!ours || ours === sentinel); ) {
-        await sleep(COPY_LOOK_MS)
+        await pause(COPY_LOOK_MS)
         waited += COPY_LOOK_MS
         ours = await clipboard.readText()
       }

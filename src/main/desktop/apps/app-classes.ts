@@ -43,6 +43,16 @@ const CREDENTIAL_APPS: AppLists = {
   },
 }
 
+/** The Start menu of Windows, its search and its other panes. */
+export const WIN_SHELL_EXES = [
+  'searchapp.exe',
+  'searchhost.exe',
+  'shellexperiencehost.exe',
+  'shellhost.exe',
+  'startmenuexperiencehost.exe',
+  'textinputhost.exe',
+]
+
 /** Parts of the system that come and go over other windows, and leave the input to them. */
 const TRANSIENT_SURFACES: AppLists = {
   darwin: {
@@ -68,14 +78,7 @@ const TRANSIENT_SURFACES: AppLists = {
     ],
   },
   win32: {
-    ids: [
-      'searchapp.exe',
-      'searchhost.exe',
-      'shellexperiencehost.exe',
-      'shellhost.exe',
-      'startmenuexperiencehost.exe',
-      'textinputhost.exe',
-    ],
+    ids: WIN_SHELL_EXES,
   },
 }
 

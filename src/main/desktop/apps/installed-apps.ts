@@ -17,14 +17,18 @@ const PLISTS_AT_ONCE = 8
 const APP = '.app'
 const SHORTCUT = /\.(?:lnk|url|appref-ms)$/i
 
+/** Where the Start menu keeps its shortcuts within a folder of application data. */
+export const startMenuIn = (path: OperatingSystem['path'], folder: string): string =>
+  path.join(folder, 'Microsoft', 'Windows', 'Start Menu', 'Programs')
+
 /** The folders of the Start menu: everybody's and this user's. */
-export function startMenuFolders(
+function startMenuFolders(
   { path, homeFolder }: Pick<OperatingSystem, 'path' | 'homeFolder'>,
   env: NodeJS.ProcessEnv = process.env,
 ): string[] {
   const shared = env.ProgramData || env.PROGRAMDATA || 'C:\\ProgramData'
   const own = env.APPDATA || path.join(env.USERPROFILE || homeFolder, 'AppData', 'Roaming')
-  return [shared, own].map((folder) => path.join(folder, 'Microsoft', 'Windows', 'Start Menu', 'Programs'))
+  return [shared, own].map((folder) => startMenuIn(path, folder))
 }
 
 /** The folders in which applications are installed. */

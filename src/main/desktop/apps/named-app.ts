@@ -1,6 +1,6 @@
 import { userTurnsOfAsk } from '../../../shared/ask-turns.ts'
+import { normText } from '../../../shared/norm-text.ts'
 import { isTerminalTarget } from '../focus/app-keys.ts'
-import { normText } from '../menus/ui-map/control-names.ts'
 import {
   APP_ALIASES,
   APP_FILLER_RE,

@@ -1,6 +1,6 @@
-import { setTimeout as wait } from 'node:timers/promises'
 import { asObject } from '../../../shared/json.ts'
 import { settledWithin } from '../../../shared/settled-within.ts'
+import { pause } from '../pause.ts'
 import type { ActivationIdentity } from './activation-identity.ts'
 import { isSameName } from './app-names.ts'
 
@@ -47,7 +47,7 @@ export function frontIsOpened(
 export function withReadyAfterOpen(deps: OpenReadinessDeps) {
   const {
     now = Date.now,
-    sleep = (ms: number) => wait(ms, undefined, { ref: false }),
+    sleep = pause,
     waitMs = OPEN_READY_WAIT_MS,
     pollMs = OPEN_READY_POLL_MS,
     precheckMs = OPEN_READY_PRECHECK_MS,

@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
 import { powerShellPath } from '../../../platform/power-shell.ts'
 import { toolOutput } from '../../../platform/tool-output.ts'
-import { startMenuFolders } from './installed-apps.ts'
+import { startMenuIn } from './installed-apps.ts'
 import { isCoherenceMacEntry } from './windows-app-names.ts'
 import { powerShellArgs } from './windows-tools.ts'
 
@@ -27,10 +27,16 @@ interface StartApp {
 }
 
 export interface StartMenuDeps {
-  os: Pick<OperatingSystem, 'name' | 'path' | 'homeFolder' | 'run'>
+  os: Pick<OperatingSystem, 'name' | 'path' | 'run'>
   folders?(): readonly string[]
   now?(): number
 }
+
+/** Everybody's and this user's, as far as Windows names them. */
+const namedFolders = ({ path }: StartMenuDeps['os']) =>
+  [process.env.ProgramData, process.env.APPDATA].flatMap((folder) =>
+    folder ? [startMenuIn(path, folder)] : [],
+  )
 
 async function shortcutsIn(folder: string, levels: number): Promise<StartMenuShortcut[]> {
   const found: StartMenuShortcut[] = []
@@ -54,7 +60,7 @@ function parseCatalog(printed: string): StartApp[] {
 }
 
 /** Lists what the Start menu of Windows offers, with what opens it. */
-export function createStartMenu({ os, folders = () => startMenuFolders(os), now = Date.now }: StartMenuDeps) {
+export function createStartMenu({ os, folders = () => namedFolders(os), now = Date.now }: StartMenuDeps) {
   let shortcuts: { at: number; items: StartMenuShortcut[] } | undefined
   let catalog: Promise<StartApp[]> | undefined
 

@@ -30,7 +30,7 @@ function machine({ appPaths = {}, files = [], shortcuts = [], startApps = '' }: 
   })
   const openAddress = vi.fn(async (_address: string) => {})
   const openPath = vi.fn(async (_path: string) => {})
-  const os = { name: 'win32' as const, path: win32, homeFolder: 'C:\\Me', run, openAddress, openPath }
+  const os = { name: 'win32' as const, path: win32, run, openAddress, openPath }
   const isThere = async (path: string) => files.includes(path)
   const apps = createWindowsApps({ os, isThere, folders: () => [menu, join(menu, 'missing')] })
   return { facts, run, openAddress, openPath, ...apps }

@@ -1,7 +1,7 @@
-import { z } from 'zod'
 import type { Point } from '../../../platform/screen.ts'
 import type { AxBackend } from '../helper/ax-backend.ts'
 import type { AxRpcReply } from '../helper/daemon-protocol.ts'
+import { readWindowRows } from '../windows/window-rows.ts'
 import { focusOwnerWindow, type WindowOwner } from './focus-owner.ts'
 import { type AppRef, namedIn } from './same-app.ts'
 
@@ -13,25 +13,6 @@ interface DaemonFocusReadsDeps {
   }
   selfPid: number
 }
-
-const number = z.number().catch(0)
-const words = z.string().catch('')
-
-/** A row without a size is no window in the window list either: both reads must find the same owner. */
-const DaemonWindow = z.object({
-  app: words,
-  bundle: words,
-  title: words,
-  pid: z.number().positive(),
-  id: number,
-  x: number,
-  y: number,
-  w: z.number().min(1),
-  h: z.number().min(1),
-  onScreen: z.boolean().catch(true),
-  minimized: z.boolean().catch(false),
-  layer: number,
-})
 
 const resultOf = (reply: AxRpcReply) => (reply.ok ? reply.result : null)
 
@@ -46,8 +27,7 @@ export function createDaemonFocusReads({ macBackend, selfPid }: DaemonFocusReads
     async windowOwner(front: AppRef): Promise<WindowOwner | null | undefined> {
       const { windows, titles } = resultOf(await macBackend().app.listWindows(false)) ?? {}
       if (!Array.isArray(windows)) return undefined
-      const rows = windows.flatMap((row) => DaemonWindow.safeParse(row).data ?? [])
-      return focusOwnerWindow(rows, front, selfPid, titles === true)
+      return focusOwnerWindow(readWindowRows(windows), front, selfPid, titles === true)
     },
 
     focused: async () => resultOf(await macBackend().ax.focusedElement()),

@@ -1,3 +1,5 @@
+import { WIN_SHELL_EXES } from '../apps/app-classes.ts'
+
 /** What the system itself puts in front for a moment: nobody works in these. */
 const SYSTEM_AGENT_NAMES: ReadonlySet<string> = new Set([
   'control center',
@@ -30,12 +32,7 @@ const SYSTEM_AGENT_BUNDLES: ReadonlySet<string> = new Set([
   'com.apple.windowmanager',
   'lockapp.exe',
   'logonui.exe',
-  'searchapp.exe',
-  'searchhost.exe',
-  'shellexperiencehost.exe',
-  'shellhost.exe',
-  'startmenuexperiencehost.exe',
-  'textinputhost.exe',
+  ...WIN_SHELL_EXES,
 ])
 
 export function isSystemAgentApp(name: string, bundle: string): boolean {

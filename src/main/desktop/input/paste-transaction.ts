@@ -1,6 +1,7 @@
 import type { Clipboard, Clips } from '../../../platform/clipboard.ts'
 import { messageOf } from '../../../shared/message-of.ts'
 import { settledWithin } from '../../../shared/settled-within.ts'
+import { pause } from '../pause.ts'
 import { withClipboardBorrow } from './clipboard-borrow.ts'
 import type { PasteReceipt } from './paste-receipt.ts'
 import type { PasteboardBridge, PasteboardState } from './pasteboard-bridge.ts'
@@ -68,9 +69,6 @@ interface PasteResult {
 
 type ClipboardSnapshot = Clips & { lossy?: boolean }
 
-/** A stop doesn't shorten it: an application that is still to paste would get what is put back. */
-const sleep = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms).unref())
-
 const notWritten = (error: string): PasteResult => ({
   ok: false,
   error,
@@ -108,14 +106,15 @@ async function pasteOnce(text: string, deps: PasteDeps): Promise<PasteResult> {
 
   let current = null as PasteboardState | null
   const verdict = () => fieldVerdict(before, current)
+  // A stop shortens no wait: an application that is still to paste would get what is put back.
   async function lookAgain(afterMs: number, deadline: number): Promise<void> {
-    await sleep(Math.min(afterMs, deadline - performance.now()))
+    await pause(Math.min(afterMs, deadline - performance.now()))
     const leftMs = deadline - performance.now()
     if (leftMs > 0) current = (await settledWithin(bridge.state(field), leftMs, null)) ?? current
   }
 
   const settledAt = performance.now() + PASTE_SETTLE_MS
-  if (!before || before.field === 'unreadable') await sleep(PASTE_SETTLE_MS)
+  if (!before || before.field === 'unreadable') await pause(PASTE_SETTLE_MS)
   else
     while (verdict() !== 'yes' && performance.now() < settledAt)
       await lookAgain(PASTE_SETTLE_POLL_MS, settledAt)

@@ -1,4 +1,4 @@
-import { setTimeout as wait } from 'node:timers/promises'
+import { pause } from '../pause.ts'
 
 const SAVE_READBACK_MS = 2500
 const SAVE_READBACK_POLL_MS = 250
@@ -34,7 +34,7 @@ export function saveReadback(
 export async function awaitSave(
   before: DocumentState | null | undefined,
   read: () => Promise<DocumentState | null | undefined>,
-  sleep: (ms: number) => Promise<unknown> = (ms) => wait(ms, undefined, { ref: false }),
+  sleep: (ms: number) => Promise<unknown> = pause,
 ): Promise<SaveVerdict> {
   for (let waited = 0; ; waited += SAVE_READBACK_POLL_MS) {
     const verdict = saveReadback(before, await read())

@@ -1,6 +1,6 @@
-import { setTimeout as wait } from 'node:timers/promises'
 import type { DesktopWindow, WindowList } from '../../../shared/ipc-windows.ts'
 import type { JsonObject } from '../../../shared/json.ts'
+import { pause } from '../pause.ts'
 import { errorOf, type WindowChanges } from './window-changes.ts'
 
 const WIN_RAISE_POLL_MS = 150
@@ -53,13 +53,7 @@ function pickWindowToRaise(windows: readonly DesktopWindow[], query: AppQuery): 
 
 /** What is done to the windows of a whole application on Windows. */
 export function createAppWindows(deps: AppWindowsDeps) {
-  const {
-    listWindows,
-    changeIfAllowed,
-    raiseById,
-    sleep = (ms: number) => wait(ms, undefined, { ref: false }),
-    now = Date.now,
-  } = deps
+  const { listWindows, changeIfAllowed, raiseById, sleep = pause, now = Date.now } = deps
   /** The window that a close left open, by its application's name. */
   const savePromptWindows = new Map<string, Pick<DesktopWindow, 'id' | 'pid'>>()
 

@@ -1,7 +1,7 @@
-import { setTimeout as wait } from 'node:timers/promises'
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
 import type { DesktopWindow, WindowList } from '../../../shared/ipc-windows.ts'
 import { isSameName } from '../apps/app-names.ts'
+import { pause } from '../pause.ts'
 import type { AskHelper } from './ask-helper.ts'
 import { namesOf } from './visible-windows.ts'
 
@@ -50,12 +50,7 @@ function pidsForApps(
 /** Takes the Mac's applications out of full screen. */
 export function createFullScreen(deps: FullScreenDeps) {
   const { os, askHelper, axBinaryPath, axControlAllowed, isLiveSetupActive } = deps
-  const {
-    listWindows,
-    runningAppsDetailed,
-    forgetWindows,
-    sleep = (ms: number) => wait(ms, undefined, { ref: false }),
-  } = deps
+  const { listWindows, runningAppsDetailed, forgetWindows, sleep = pause } = deps
 
   const leave = (pid: number) => askHelper(['leavefullscreen', `--pid=${pid}`], LEAVE_FULLSCREEN_TIMEOUT_MS)
   const activateAppByName = (name: string) =>

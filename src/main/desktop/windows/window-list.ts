@@ -1,4 +1,3 @@
-import { z } from 'zod'
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
 import type { Screen } from '../../../platform/screen.ts'
 import type { DesktopWindow, DisplayIdentity, WindowList } from '../../../shared/ipc-windows.ts'
@@ -6,6 +5,7 @@ import type { AskHelper } from './ask-helper.ts'
 import { joinDisplays } from './display-identity.ts'
 import { nearest } from './frame.ts'
 import { displayForFrame } from './window-placement.ts'
+import { readWindowRows } from './window-rows.ts'
 
 export const LIST_CACHE_MS = 500
 const LIST_TIMEOUT_MS = 3000
@@ -31,37 +31,6 @@ interface ListOptions {
 }
 
 export type WindowLists = ReturnType<typeof createWindowLists>
-
-const number = z.number().catch(0)
-const words = z.string().catch('')
-const known = z.boolean().optional().catch(undefined)
-
-const WindowRow = z.object({
-  app: words,
-  pid: number,
-  title: words,
-  x: number,
-  y: number,
-  w: number,
-  h: number,
-  display: number,
-  id: number,
-  onScreen: z.boolean().catch(true),
-  bundle: words,
-  exe: words,
-  minimized: known,
-  maximized: known,
-  overlay: known,
-})
-
-/** The helper's rows that are windows, those on the screen before the others. */
-function readRows(rows: readonly unknown[]) {
-  const windows = rows
-    .map((row) => WindowRow.safeParse(row).data)
-    .filter((row) => row !== undefined)
-    .filter(({ pid, w, h }) => pid !== 0 && w >= 1 && h >= 1)
-  return [...windows.filter(({ onScreen }) => onScreen), ...windows.filter(({ onScreen }) => !onScreen)]
-}
 
 /** Tells which windows and displays there are. */
 export function createWindowLists(deps: WindowListDeps) {
@@ -90,7 +59,7 @@ export function createWindowLists(deps: WindowListDeps) {
     const titles = titlesRead && screenCaptureAllowed()
     const axTrusted = reply.axTrusted === true
     const { displays } = joined(reply.displays)
-    const windows = readRows(reply.windows).map((row, z): DesktopWindow => {
+    const windows = readWindowRows(reply.windows).map((row, z): DesktopWindow => {
       const { app, pid, title, x, y, w, h, id, onScreen, bundle, exe, minimized, maximized, overlay } = row
       const display = displayForFrame(row, displays) ?? nearest(row, displays)
       return {

@@ -1,4 +1,3 @@
-import { setTimeout as pause } from 'node:timers/promises'
 import type { DisplayIdentity, Frame } from '../../../shared/ipc-windows.ts'
 import type {
   AppKey,
@@ -8,6 +7,7 @@ import type {
   WorkspaceGeometryReport,
 } from '../../../shared/workspaces.ts'
 import type { RunningApp } from '../focus/running-apps.ts'
+import { pause } from '../pause.ts'
 import { matchDisplays, savedDisplayKey } from '../windows/display-match.ts'
 import type { Changed } from '../windows/window-changes.ts'
 import type { FrameResult, FrameTarget, WindowFrame } from '../windows/window-frames.ts'
@@ -70,7 +70,7 @@ export function titleBarOnAnyDisplay(
 }
 
 /** The plain applications that were saved without a window and run now. */
-export async function runningWindowless(
+async function runningWindowless(
   { apps }: SavedWorkspace,
   { runningAppsDetailed }: Pick<ApplyLayoutDeps, 'runningAppsDetailed'>,
 ): Promise<string[]> {

@@ -14,7 +14,7 @@ function primaryIdOf(screen: Displays): number | undefined {
 }
 
 /** The displays without what the helper knows of them; none when they can't be read. */
-export function osOnlyDisplays(screen: Displays): DisplayIdentity[] {
+function osOnlyDisplays(screen: Displays): DisplayIdentity[] {
   try {
     const primary = primaryIdOf(screen)
     return screen.displays().map((display) => osDisplayIdentity(display, display.id === primary))

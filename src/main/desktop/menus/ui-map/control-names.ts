@@ -1,3 +1,4 @@
+import { normText } from '../../../../shared/norm-text.ts'
 import { oneLine } from '../../../../shared/one-line.ts'
 
 const UI_MAP_LABEL_MAX = 60
@@ -39,14 +40,6 @@ interface NamedControl {
 type NameVerdict = 'name' | 'unnamed' | 'value' | 'long' | 'sentence' | 'content-shape' | 'window-title'
 
 const SENTENCE_RE = /(?:\S+\s+){3,}\S*(?<!\.\.)[.!?]["”’)]?$|[.!?]\s+\p{Lu}/u
-
-/** In small letters, without signs. */
-export const normText = (text: string): string =>
-  text
-    .normalize('NFKC')
-    .toLowerCase()
-    .replace(/[^\p{L}\p{M}\p{N}]+/gu, ' ')
-    .trim()
 
 /** File names, addresses, dates and counts: they say what a window holds. */
 export function looksLikeContent(label: string): boolean {

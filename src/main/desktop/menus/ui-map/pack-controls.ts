@@ -1,4 +1,4 @@
-import { normText } from './control-names.ts'
+import { normText } from '../../../../shared/norm-text.ts'
 
 /** A control that an application's documentation names. */
 export interface PackControl {
