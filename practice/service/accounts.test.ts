@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto'
 import { expect, it } from 'vitest'
-import type { ClaimReply, TokenReply } from './protocol.ts'
+import type { ClaimReply, TokenReply } from '../../src/shared/backend-protocol.ts'
 import { serviceForTests } from './test-service.ts'
 
 const service = serviceForTests()

@@ -1,4 +1,4 @@
-import type { LoggedRequest, Mail, Outage, RecordKind, ServiceRecord } from './protocol.ts'
+import type { LoggedRequest, Mail, Outage, RecordKind, ServiceRecord } from './control-protocol.ts'
 
 /** Drives a running service: its outages, and what it saw. */
 export function controlService(port: number) {

@@ -1,5 +1,6 @@
+import type { AccountUser } from '../../src/shared/backend-protocol.ts'
+import type { Mail } from './control-protocol.ts'
 import type { Sql } from './database.ts'
-import type { AccountUser, Mail } from './protocol.ts'
 import type { Tickets } from './tickets.ts'
 
 interface MailboxDeps {

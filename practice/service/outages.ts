@@ -1,4 +1,4 @@
-import type { Outage } from './protocol.ts'
+import type { Outage } from './control-protocol.ts'
 
 const covers = (pattern: string, path: string) =>
   pattern.endsWith('*') ? path.startsWith(pattern.slice(0, -1)) : path === pattern

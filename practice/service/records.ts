@@ -1,5 +1,5 @@
+import type { RecordKind, ServiceRecord } from './control-protocol.ts'
 import type { Sql } from './database.ts'
-import type { RecordKind, ServiceRecord } from './protocol.ts'
 
 interface NewRecord {
   kind: RecordKind

@@ -1,4 +1,4 @@
-import type { LoggedRequest } from './protocol.ts'
+import type { LoggedRequest } from './control-protocol.ts'
 
 const MAX_REQUESTS = 2000
 

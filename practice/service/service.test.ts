@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { gzipSync } from 'node:zlib'
 import { expect, it } from 'vitest'
 import { parse } from 'yaml'
-import type { FrameReply, SkillRow, TokenReply } from './protocol.ts'
+import type { FrameReply, SkillRow, TokenReply } from '../../src/shared/backend-protocol.ts'
 import { startService } from './service.ts'
 import { serviceForTests } from './test-service.ts'
 

@@ -1,8 +1,8 @@
 import { z } from 'zod'
+import { type AccountUser, Credentials } from '../../src/shared/backend-protocol.ts'
 import type { Call, Service } from './endpoint.ts'
 import { readForm } from './endpoint.ts'
 import { type Html, html } from './page.ts'
-import { type AccountUser, Credentials } from './protocol.ts'
 import { Refusal } from './refusal.ts'
 
 /** Why the form is shown again. */

@@ -1,3 +1,4 @@
+import type { InstallLookup } from '../../shared/backend-protocol.ts'
 import { asObject, textOr } from '../../shared/json.ts'
 import type { DesktopConfig } from '../app/configuration.ts'
 import type { SealedKeyValueStore } from '../storage/sealed-key-value-store.ts'
@@ -72,7 +73,7 @@ export async function lookupInstallAttribution({
     const response = await postFunction(
       config,
       'desktop-install-attribution',
-      { action: 'lookup' },
+      { action: 'lookup' } satisfies InstallLookup,
       { timeoutMs: LOOKUP_TIMEOUT_MS },
     )
     const reply = await readJson(response)

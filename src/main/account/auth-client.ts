@@ -1,4 +1,10 @@
 import type { Application } from '../../platform/application.ts'
+import type {
+  Credentials,
+  ProviderGrant,
+  RecoverRequest,
+  ResendRequest,
+} from '../../shared/backend-protocol.ts'
 import { clamp } from '../../shared/clamp.ts'
 import type { AuthResult, MailResult, SessionLifecycle, SignInProvider } from '../../shared/ipc-account.ts'
 import { asObject, type JsonObject, parseJson } from '../../shared/json.ts'
@@ -153,7 +159,7 @@ export class SupabaseAuth extends DesktopAuthProvider {
   }
 
   async signInWithPassword(email: string, password: string): Promise<AuthResult> {
-    const credentials = { email: email.trim(), password }
+    const credentials: Credentials = { email: email.trim(), password }
     if (!credentials.email || !password) return MISSING_INPUT
     const answer = await this.#ask('token?grant_type=password', credentials)
     return answer.ok ? this.#enter(answer.reply, 'password') : answer
@@ -161,7 +167,7 @@ export class SupabaseAuth extends DesktopAuthProvider {
 
   async signUpWithPassword(email: string, password: string): Promise<AuthResult> {
     const started = this.#now()
-    const credentials = { email: email.trim(), password }
+    const credentials: Credentials = { email: email.trim(), password }
     if (!credentials.email || !password) return MISSING_INPUT
     if (password.length < PASSWORD_MIN_LENGTH)
       return { ok: false, error: PASSWORD_TOO_SHORT, code: 'invalid_input' }
@@ -176,11 +182,11 @@ export class SupabaseAuth extends DesktopAuthProvider {
 
   sendPasswordReset(email: string): Promise<MailResult> {
     const page = encodeURIComponent(`${this.#deps.siteUrl}/reset-password`)
-    return this.#requestMail(`recover?redirect_to=${page}`, email)
+    return this.#requestMail(`recover?redirect_to=${page}`, { email: email.trim() })
   }
 
   resendConfirmation(email: string): Promise<MailResult> {
-    return this.#requestMail('resend', email, { type: 'signup' })
+    return this.#requestMail('resend', { type: 'signup', email: email.trim() } satisfies ResendRequest)
   }
 
   /** The user signs in on the provider's own page, in their own browser. */
@@ -222,7 +228,8 @@ export class SupabaseAuth extends DesktopAuthProvider {
     flowStartedAt: number,
     signal: AbortSignal,
   ): Promise<StoredSession> {
-    const response = await this.#post('token?grant_type=pkce', { auth_code: code, code_verifier: verifier })
+    const grant: ProviderGrant = { auth_code: code, code_verifier: verifier }
+    const response = await this.#post('token?grant_type=pkce', grant)
     if (!response.ok) throw new Error('pkce-exchange-failed')
     const reply = readTokenReply(await readJson(response))
     signal.throwIfAborted()
@@ -271,10 +278,9 @@ export class SupabaseAuth extends DesktopAuthProvider {
     }
   }
 
-  async #requestMail(path: string, address: string, more = {}): Promise<MailResult> {
-    const email = address.trim()
-    if (!email) return { ok: false, error: 'Enter your email above first.' }
-    const answer = await this.#ask(path, { ...more, email })
+  async #requestMail(path: string, body: RecoverRequest | ResendRequest): Promise<MailResult> {
+    if (!body.email) return { ok: false, error: 'Enter your email above first.' }
+    const answer = await this.#ask(path, body)
     return answer.ok ? { ok: true } : { ok: false, error: answer.error }
   }
 

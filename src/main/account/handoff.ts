@@ -1,3 +1,4 @@
+import type { ClaimRequest, MarketingConsent } from '../../shared/backend-protocol.ts'
 import { numberOr, textOr } from '../../shared/json.ts'
 import type { DesktopConfig } from '../app/configuration.ts'
 import { type InstallAttribution, sanitizeAttribution } from './attribution.ts'
@@ -10,8 +11,6 @@ export interface HandoffAccount {
   id: string
   email?: string
 }
-
-type Consent = 'granted' | 'denied'
 
 /** What analytics does with a sign-in that began on the web site. */
 interface ActivationDeps {
@@ -33,7 +32,7 @@ export interface HandoffDeps extends ActivationDeps {
    */
   confirmSwitch: (current: HandoffAccount | null, next: HandoffAccount) => Promise<boolean>
   consentRevision(): number
-  recordMarketingConsent(value: Consent, expectedRevision: number): Promise<unknown>
+  recordMarketingConsent(value: MarketingConsent, expectedRevision: number): Promise<unknown>
 }
 
 interface Claim {
@@ -50,7 +49,8 @@ async function claimSession(
   token: string,
   attribution: InstallAttribution | undefined,
 ): Promise<Claim> {
-  const response = await postFunction(config, 'desktop-session-claim', { token, attribution })
+  const request: ClaimRequest = { token, attribution }
+  const response = await postFunction(config, 'desktop-session-claim', request)
   if (!response.ok) throw new Error(`desktop-session-claim → ${response.status}`)
   const reply = (await readJson(response)) ?? {}
   const access_token = textOr(reply.access_token, '')

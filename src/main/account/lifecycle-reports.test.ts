@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { afterEach, expect, it, vi } from 'vitest'
 import { serviceForTests } from '../../../practice/service/test-service.ts'
+import type { LifecycleEvent } from '../../shared/backend-protocol.ts'
 import { createDesktopLifecycle } from '../analytics/lifecycle-queue.ts'
 import { createLifecycleReports, type LifecycleOptions } from './lifecycle-reports.ts'
 import { configOf, createTestClient, createTestStorage, eventually, PASSWORD } from './test-client.ts'
@@ -43,7 +44,7 @@ it('reports a sign-up from its first step, and events only for the user they bel
     [{ id: 'bob', created_at: undefined }, 30, 40],
   ])
 
-  const event = {
+  const event: LifecycleEvent = {
     event_name: 'desktop_first_launch',
     event_id: 'launch-1',
     client_id: '1.2',

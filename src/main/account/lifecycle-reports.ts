@@ -1,3 +1,4 @@
+import type { LifecycleEvent, LifecycleRequest, MarketingConsent } from '../../shared/backend-protocol.ts'
 import { textOr } from '../../shared/json.ts'
 import type { DesktopConfig } from '../app/configuration.ts'
 import type { SealedKeyValueStore } from '../storage/sealed-key-value-store.ts'
@@ -17,12 +18,6 @@ interface SignupCandidate {
   finished: number
 }
 
-interface LifecycleEvent {
-  event_name: string
-  event_id: string
-  user_id?: string
-}
-
 type Send = (event: LifecycleEvent) => Promise<{ accepted: boolean; event_id?: string }>
 
 /** Keeps the events until they are acknowledged; its operations never fail. */
@@ -40,7 +35,7 @@ export interface LifecycleOptions {
   config: DesktopConfig
   auth: Pick<SupabaseAuth, 'getCurrentSession'>
   createQueue(send: Send): LifecycleQueue
-  readMarketingConsent(): Promise<'granted' | 'denied'>
+  readMarketingConsent(): Promise<MarketingConsent>
   /** Settles once the user's choice at the first start is known. */
   consentSettled?(): Promise<unknown>
 }
@@ -76,7 +71,7 @@ export function createLifecycleReports(storage: Pick<SealedKeyValueStore, 'get' 
         const response = await postFunction(
           config,
           'desktop-lifecycle',
-          { ...event, marketing_consent, attribution_id },
+          { ...event, marketing_consent, attribution_id } satisfies LifecycleRequest,
           { token: session.access_token, timeoutMs: SEND_TIMEOUT_MS },
         )
         const { status, event_id } = (await readJson(response)) ?? {}

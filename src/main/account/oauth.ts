@@ -1,3 +1,4 @@
+import type { OAuthGrant } from '../../shared/backend-protocol.ts'
 import type { DesktopConfig } from '../app/configuration.ts'
 import { PKCE_KEY, type SealedKeyValueStore } from '../storage/sealed-key-value-store.ts'
 import { generatePKCE, type PkcePair } from './pkce.ts'
@@ -47,7 +48,7 @@ export async function buildAuthUrl(
 /** A client that has a secret proves it in the header; one that has none names itself in the form. */
 export function postOAuthToken(
   { supabaseUrl, oauthClientId, oauthClientSecret }: DesktopConfig,
-  fields: Record<string, string>,
+  fields: OAuthGrant,
   timeoutMs: number,
 ): Promise<Response> {
   const form = new URLSearchParams(fields)

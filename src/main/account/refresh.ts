@@ -1,3 +1,4 @@
+import type { RefreshGrant } from '../../shared/backend-protocol.ts'
 import type { DesktopConfig } from '../app/configuration.ts'
 import { postOAuthToken, refusalText } from './oauth.ts'
 import { expiresAtFromToken, readJson, readTokenReply, type StoredSession } from './session.ts'
@@ -11,7 +12,7 @@ export class RefreshRefused extends Error {}
 interface RefreshDeps {
   config: DesktopConfig
   /** Posts JSON to a path of the auth service. */
-  post(path: string, body: object, timeoutMs: number): Promise<Response>
+  post(path: string, body: RefreshGrant, timeoutMs: number): Promise<Response>
   now(): number
 }
 

@@ -1,3 +1,4 @@
+import type { BackendEvent } from '../../shared/backend-protocol.ts'
 import { postFunction } from '../account/edge-post.ts'
 import type { StoredSession } from '../account/session.ts'
 import type { DesktopConfig } from '../app/configuration.ts'
@@ -6,7 +7,7 @@ import type { AnalyticsStorage } from './client.ts'
 /** How the backend tells this application's events from those of others. */
 const SURFACE = 'desktop'
 
-interface BackendEvent {
+interface TrackedEvent {
   config: Pick<DesktopConfig, 'supabaseUrl' | 'supabaseAnonKey'>
   eventName: string
   authUserId?: string | null
@@ -23,13 +24,13 @@ export async function trackEvent({
   accessToken,
   distinctId,
   properties = {},
-}: BackendEvent): Promise<void> {
+}: TrackedEvent): Promise<void> {
   try {
     const distinct_id = distinctId || authUserId || 'anonymous-desktop'
     const response = await postFunction(
       config,
       'extension-track-event',
-      { eventName, authUserId, distinct_id, properties },
+      { eventName, authUserId, distinct_id, properties } satisfies BackendEvent,
       { token: accessToken || undefined },
     )
     await response.body?.cancel()
@@ -42,7 +43,7 @@ export async function trackEvent({
 type Session = Pick<StoredSession, 'access_token' | 'user'>
 
 interface BackendReportsDeps {
-  config: BackendEvent['config']
+  config: TrackedEvent['config']
   storage: Pick<AnalyticsStorage, 'get' | 'set'>
   getCurrentSession(): Promise<Session | null>
   getDeviceId(): Promise<string>

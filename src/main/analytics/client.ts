@@ -1,11 +1,12 @@
 import { randomUUID } from 'node:crypto'
 import type { SystemName } from '../../platform/operating-system.ts'
 import type { EventProperties } from '../../shared/analytics-events.ts'
+import type { AnalyticsEvent } from '../../shared/backend-protocol.ts'
 import type { DesktopConfig } from '../app/configuration.ts'
 import { openKeyValueStore } from '../storage/key-value-store.ts'
 import { realTimers, type Timers } from '../storage/retry-timer.ts'
 import type { SealedKeyValueStore } from '../storage/sealed-key-value-store.ts'
-import { type AnalyticsEvent, createDelivery, type Delivery } from './delivery.ts'
+import { createDelivery, type Delivery } from './delivery.ts'
 import { scrub } from './properties.ts'
 
 export type AnalyticsStorage = Pick<SealedKeyValueStore, 'get' | 'set' | 'remove'>

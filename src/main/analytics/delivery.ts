@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import type { EventProperties } from '../../shared/analytics-events.ts'
+import type { AnalyticsBatch, AnalyticsEvent } from '../../shared/backend-protocol.ts'
 import { realTimers, type Timers } from '../storage/retry-timer.ts'
 
 const FLUSH_AFTER_MS = 3000
@@ -15,13 +15,7 @@ const UNREADABLE_BATCH = [400, 413]
 /** An event as it was captured: `distinct_id`, `time` and `$insert_id` are among its properties. */
 export interface CapturedEvent {
   event: string
-  properties: EventProperties
-}
-
-/** An event as the service takes it; one that comes twice under the same id is counted once. */
-export interface AnalyticsEvent extends CapturedEvent {
-  uuid: string
-  timestamp: string
+  properties: AnalyticsEvent['properties']
 }
 
 interface DeliveryOptions {
@@ -68,7 +62,7 @@ export function createDelivery({ token, apiHost, environment, timers = realTimer
       const response = await fetch(`${apiHost}/batch/`, {
         method: 'POST',
         headers: { 'Content-Type': 'application/json' },
-        body: JSON.stringify({ api_key: token, batch }),
+        body: JSON.stringify({ api_key: token, batch } satisfies AnalyticsBatch),
         signal: AbortSignal.timeout(POST_TIMEOUT_MS),
       })
       const reply = await response.json().catch(() => null)

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import type { EventProperties } from '../../shared/analytics-events.ts'
+import { textOr } from '../../shared/json.ts'
 import { type AnalyticsClient, currentClient, withAnalytics } from './client.ts'
 import type { CapturedEvent } from './delivery.ts'
 import { setUserPropsOnce } from './person.ts'
@@ -52,7 +53,9 @@ export function deliverInstallEvent(): void {
 
     async function attempt({ event, properties }: InstallEvent, attempts: number): Promise<void> {
       if (!isCurrent()) return
-      const accepted = await delivery.sendAcknowledged([{ event, properties: scrub(properties) }])
+      const clean = scrub(properties)
+      const distinct_id = textOr(clean.distinct_id, anonymousDistinctId(client))
+      const accepted = await delivery.sendAcknowledged([{ event, properties: { ...clean, distinct_id } }])
       if (!isCurrent() || (accepted && (await noteDelivered(properties.time)))) return
       if (attempts >= ATTEMPTS_MAX) return
       const wait = Math.min(RETRY_MS * 2 ** (attempts - 1), RETRY_MAX_MS)

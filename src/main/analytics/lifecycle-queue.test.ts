@@ -1,6 +1,7 @@
 import { expect, it, vi } from 'vitest'
+import type { LifecycleEvent } from '../../shared/backend-protocol.ts'
 import { createTestStorage } from '../account/test-client.ts'
-import { createDesktopLifecycle, type LifecycleEvent } from './lifecycle-queue.ts'
+import { createDesktopLifecycle } from './lifecycle-queue.ts'
 
 const KEY = 'desktopLifecycleV1'
 const MINUTE = 60_000

@@ -1,3 +1,4 @@
+import type { LifecycleEvent } from '../../shared/backend-protocol.ts'
 import type { LifecycleQueue } from '../account/lifecycle-reports.ts'
 import type { AnalyticsStorage } from './client.ts'
 
@@ -8,17 +9,6 @@ const PENDING_MAX = 20
 const SETTLED_MAX = 100
 const FLOW_MAX_MS = 30 * 60_000
 const AGE_MAX_MS = 7 * 24 * 60 * 60_000
-
-export interface LifecycleEvent {
-  event_name: 'desktop_first_launch' | 'desktop_signup_completed'
-  event_id: string
-  user_id?: string
-  client_id: string
-  occurred_at: string
-  flow_started_at?: string
-  flow_finished_at?: string
-  app_version: string
-}
 
 interface LifecycleState {
   initialized: true

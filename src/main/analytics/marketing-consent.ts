@@ -1,9 +1,9 @@
+import type { MarketingConsent } from '../../shared/backend-protocol.ts'
 import { RetryTimer } from '../storage/retry-timer.ts'
 import type { AnalyticsStorage } from './client.ts'
 
 const MARKETING_CONSENT_KEY = 'jarn_marketing_consent'
 
-export type MarketingConsent = 'granted' | 'denied'
 type Storage = Pick<AnalyticsStorage, 'get' | 'set'>
 
 /** Writes the user's latest choice until it is stored. */

@@ -1,3 +1,4 @@
+import type { SignupAttribution } from '../../shared/backend-protocol.ts'
 import { storedAttributionId } from '../account/attribution.ts'
 import { postFunction } from '../account/edge-post.ts'
 import type { DesktopConfig } from '../app/configuration.ts'
@@ -29,7 +30,7 @@ export async function reportSignupAttribution({
     const response = await postFunction(
       config,
       SIGNUP_ATTRIBUTION_FUNCTION,
-      { attribution: attribution ?? {}, source: 'desktop', aid },
+      { attribution: attribution ?? {}, source: 'desktop', aid } satisfies SignupAttribution,
       { token: accessToken, timeoutMs: SEND_TIMEOUT_MS },
     )
     if (!response.ok) return 'failed'

@@ -1,8 +1,9 @@
 import { randomUUID } from 'node:crypto'
 import type { EventProperties } from '../../shared/analytics-events.ts'
+import type { LogAttribute } from '../../shared/backend-protocol.ts'
 import type { AnalyticsException } from '../logging/analytics-exceptions.ts'
-import type { LogAttribute } from '../logging/log-shipping.ts'
 import { type AnalyticsClient, attempt, currentClient, onceConfigured, withAnalytics } from './client.ts'
+import type { CapturedEvent } from './delivery.ts'
 import { canonicalEnumLabels, scrub } from './properties.ts'
 
 /** Nobody but the anonymous install is behind these ids. */
@@ -29,7 +30,7 @@ const FOREIGN_KEYS = ['$session_id', '$window_id', '$anon_distinct_id']
 
 const nowSeconds = () => Date.now() / 1000
 
-function stamps(client: AnalyticsClient, time: number): EventProperties {
+function stamps(client: AnalyticsClient, time: number): CapturedEvent['properties'] {
   return {
     distinct_id: distinctIdOf(client),
     time,
@@ -50,7 +51,7 @@ export function trackAt(event: string, properties: EventProperties | undefined, 
     // Now: the caller may go on using the object.
     const clean = scrub(canonicalEnumLabels(event, properties))
     withAnalytics((client) => {
-      const all = { ...client.superProps, ...clean, ...stamps(client, time) }
+      const all: CapturedEvent['properties'] = { ...client.superProps, ...clean, ...stamps(client, time) }
       for (const key of FOREIGN_KEYS) delete all[key]
       client.delivery.queue({ event, properties: all })
     })
@@ -80,7 +81,7 @@ export function captureExceptionEvent(exception: Partial<AnalyticsException>): v
   if (!exceptionList?.length) return
   const time = nowSeconds()
   withAnalytics((client) => {
-    const properties: EventProperties = {
+    const properties = {
       ...scrub(tags),
       ...client.superProps,
       $exception_list: exceptionList,

@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { startService } from '../../../practice/service/service.ts'
 import { DEFAULT_SETTINGS } from '../../../practice/service/settings.ts'
 import type { Figure } from '../../../scripts/figure.ts'
+import type { TurnMessage } from '../../shared/backend-protocol.ts'
 import type { EdgeClientDeps } from './call-frame.ts'
 import { callEdgeJson, type EdgeCallSpec } from './calls.ts'
 import { createComputerTurnClient } from './computer-turns.ts'
@@ -81,7 +82,7 @@ async function weighTurns(access: EdgeClientDeps): Promise<number[]> {
   const weights: number[] = []
   for (let turn = 0; turn < 3; turn++) {
     bytes = 0
-    const messages = [{ role: 'user', content: [{ type: 'frame', id }] }]
+    const messages: TurnMessage[] = [{ role: 'user', content: [{ type: 'frame', id }] }]
     const { success } = await client.turn({ messages })
     if (!success) throw new Error('The service refused a turn')
     weights.push(bytes / 1000)

@@ -1,3 +1,4 @@
+import type { StageTimings } from '../../shared/backend-protocol.ts'
 import {
   CAP_AX_CHAIN,
   CAP_AX_ROW_STATE,
@@ -81,12 +82,6 @@ export function parseEdgeCaps(reply: JsonObject): EdgeCaps {
   const maxBodyBytes = asObject(given.limits)?.maxBodyBytes
   if (isWithin(maxBodyBytes, BODY_LIMIT_RANGE)) caps.maxBodyBytes = Math.floor(maxBodyBytes)
   return caps
-}
-
-/** Milliseconds that the function spent in each stage of a turn. */
-export interface StageTimings {
-  frames: number
-  model: number
 }
 
 const FROM_ZERO = [0, Number.MAX_VALUE] as const

@@ -1,3 +1,4 @@
+import type { ConfigRequest, ServerComputerConfig } from '../../shared/backend-protocol.ts'
 import { asObject, type JsonObject } from '../../shared/json.ts'
 import { settledWithin } from '../../shared/settled-within.ts'
 import type { SealedKeyValueStore } from '../storage/sealed-key-value-store.ts'
@@ -5,12 +6,6 @@ import { type EdgeClientDeps, edgeAuthHeaders } from './call-frame.ts'
 import { CLIENT_CAPS, type EdgeCaps, isWithin, noEdgeCaps, parseEdgeCaps } from './computer-caps.ts'
 import { functionAddress } from './function-address.ts'
 import { readJsonObject } from './reply-text.ts'
-
-/** How the backend wants computer use to run. */
-export interface ServerComputerConfig {
-  executor: 'claude' | null
-  claude: { maxTurns?: number; maxCostUsd?: number; fallback?: 'off' }
-}
 
 const EMPTY_SERVER_COMPUTER_CONFIG: ServerComputerConfig = { executor: null, claude: {} }
 const TURNS_RANGE = [1, 200] as const
@@ -49,7 +44,7 @@ async function fetchServerComputerConfigReply(
         ...(await edgeAuthHeaders(supabaseAnonKey, getAccessToken)),
         'Content-Type': 'application/json',
       },
-      body: JSON.stringify({ config: true, caps: CLIENT_CAPS }),
+      body: JSON.stringify({ config: true, caps: CLIENT_CAPS } satisfies ConfigRequest),
       signal: AbortSignal.timeout(FETCH_TIMEOUT_MS),
     })
     const reply: JsonObject = (await readJsonObject(response, MAX_CONFIG_BYTES)) ?? {}

@@ -48,7 +48,7 @@ async function createClient(changes: Partial<ComputerTurnDeps> = {}) {
 }
 
 const asking = (...ids: string[]) => ({
-  messages: [{ role: 'user', content: ids.map((id) => ({ type: 'frame', id })) }],
+  messages: [{ role: 'user' as const, content: ids.map((id) => ({ type: 'frame', id })) }],
 })
 
 it('sends a large screenshot once and refers to it afterwards', async () => {

@@ -1,3 +1,12 @@
+import type {
+  FrameReference,
+  FrameRefusal,
+  FrameRequest,
+  ModeRequest,
+  StageTimings,
+  TurnMessage,
+  TurnRequest,
+} from '../../shared/backend-protocol.ts'
 import { clamp } from '../../shared/clamp.ts'
 import { CAP_FRAME_REFS } from '../../shared/ipc-backend.ts'
 import { type JsonObject, numberOr } from '../../shared/json.ts'
@@ -15,14 +24,13 @@ import {
   parseAppliedEdits,
   parseEdgeCaps,
   parseStageTimings,
-  type StageTimings,
   TURN_CAPS,
 } from './computer-caps.ts'
-import { createFrameStore, type FrameReference, type FrameStore, type StoredFrame } from './frame-store.ts'
+import { createFrameStore, type FrameStore, type StoredFrame } from './frame-store.ts'
 import { edgeEndpoint } from './function-address.ts'
 import { modelTierHeaders } from './model-tier.ts'
 import { ReplyTooLarge, readJsonObject } from './reply-text.ts'
-import { type FrameSendCounts, inflateFrames, type TurnMessage } from './turn-frames.ts'
+import { type FrameSendCounts, inflateFrames } from './turn-frames.ts'
 import { readTurnStream, type TurnObservers } from './turn-stream.ts'
 
 export interface ComputerTurnRequest {
@@ -85,7 +93,7 @@ const MAX_REPLY_BYTES = 8_000_000
 const MAX_FRAME_REPLY_BYTES = 20_000
 const MAX_RELEASED_REFS = 64
 /** Refusals of turns whose references the function doesn't know. */
-const FRAME_ERROR_KINDS = ['frame_not_found']
+const FRAME_ERROR_KINDS: string[] = ['frame_not_found' satisfies FrameRefusal]
 
 const ASK_ID_HEADER = 'x-jarn-ask'
 const MODEL_ID = /^[a-z0-9][a-z0-9.-]{0,79}$/
@@ -158,9 +166,9 @@ export function createComputerTurnClient(deps: ComputerTurnDeps) {
     return omit(body, token ? [...IDENTITY_FIELDS, 'distinctId'] : IDENTITY_FIELDS)
   }
 
-  async function postFrames(operation: object, caller?: AbortSignal) {
+  async function postFrames(operation: FrameRequest['frames'], caller?: AbortSignal) {
     const { signal } = limitCall(UPLOAD_TIMEOUT_MS, caller)
-    const body = JSON.stringify({ frames: operation, caps: [CAP_FRAME_REFS] })
+    const body = JSON.stringify({ frames: operation, caps: [CAP_FRAME_REFS] } satisfies FrameRequest)
     const response = await post(body, signal, { 'Content-Type': 'application/json' })
     const reply = await readJsonObject(response, MAX_FRAME_REPLY_BYTES).catch(() => null)
     return { status: response.status, reply: reply ?? {} }
@@ -204,7 +212,8 @@ export function createComputerTurnClient(deps: ComputerTurnDeps) {
       sent = counts
       const isAsked = (name: string) => request.caps?.includes(name)
       const caps = [...LOOP_CAPS.filter(isAsked), ...TURN_CAPS, ...PASSED_CAPS.filter(isAsked)]
-      const body = JSON.stringify({ ...fields, messages, v1Tools: request.v1Tools !== false, caps })
+      const turn: TurnRequest = { ...fields, messages, v1Tools: request.v1Tools !== false, caps }
+      const body = JSON.stringify(turn)
       const answer = await readAnswer(await post(body, limit.signal, headers), options)
       const success = answer.success === true
       if (hasEdgeCaps(answer)) learnedCaps = parseEdgeCaps(answer)
@@ -245,14 +254,14 @@ export function createComputerTurnClient(deps: ComputerTurnDeps) {
   }
 
   async function runMode(
-    mode: 'plan' | 'verify' | 'generate',
+    mode: ModeRequest['mode'],
     body: JsonObject,
     options: ComputerTurnOptions = {},
   ): Promise<ComputerModeReply> {
     const limit = limitTurn(options, PLAN_TIMEOUT_MS)
     try {
       const fields = await untilAborted(withoutIdentity(body), limit.signal)
-      const text = JSON.stringify({ ...fields, mode, stream: false })
+      const text = JSON.stringify({ ...fields, mode, stream: false } satisfies ModeRequest)
       const headers = { ...callHeaders(options.headers, body), Accept: 'application/json' }
       const response = await post(text, limit.signal, headers)
       return { status: response.status, body: (await readJsonObject(response, MAX_REPLY_BYTES)) ?? {} }

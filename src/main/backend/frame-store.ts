@@ -1,6 +1,5 @@
 import { createHash } from 'node:crypto'
-
-type FrameMediaType = 'image/jpeg' | 'image/png' | 'image/webp'
+import type { FrameMediaType, FrameReference } from '../../shared/backend-protocol.ts'
 
 /** A screenshot, named by its content. */
 export interface StoredFrame {
@@ -11,13 +10,6 @@ export interface StoredFrame {
   size: number
   width?: number
   height?: number
-}
-
-/** An uploaded copy that the backend keeps for a while. */
-export interface FrameReference {
-  ref: string
-  /** Milliseconds since the epoch. */
-  expiresAt: number
 }
 
 /** How a frame was last sent: as a picture, by its reference, or not at all. */

@@ -1,3 +1,4 @@
+import type { DeviceOwner, GroundRequest } from '../../shared/backend-protocol.ts'
 import { EDGE_PROXY_IPC } from '../../shared/ipc-backend.ts'
 import { asObject, parseJson } from '../../shared/json.ts'
 import { createAbortableCalls } from './abortable-calls.ts'
@@ -38,7 +39,7 @@ export function registerEdgeProxyIpc(handle: HandleChannel, deps: EdgeProxyDeps)
     if (!ALLOWED_VIBE_ROUTES.includes(route)) return { ...noAnswer, status: 400 }
     const path = `desktop-vibe-memory${route}`
     const distinctId = await deviceOfSignedOut()
-    const device = distinctId ? { distinctId } : undefined
+    const device: DeviceOwner | undefined = distinctId ? { distinctId } : undefined
     if (body)
       return readAnswer(await sendJson(path, VIBE_MEMORY_TIMEOUT_MS, { ...asObject(body), ...device }))
     const query = device ? `?${new URLSearchParams(device)}` : ''
@@ -48,7 +49,7 @@ export function registerEdgeProxyIpc(handle: HandleChannel, deps: EdgeProxyDeps)
 
   serve(EDGE_PROXY_IPC.axGround, { ...noAnswer, body: {} }, async ({ ask, candidates, model }) => {
     const rows: unknown[] = Array.isArray(candidates) ? candidates : []
-    const request = {
+    const request: GroundRequest = {
       ask: cut(ask, 500),
       candidates: rows.slice(0, MAX_CANDIDATES).map((row) => {
         const { index, label, role } = asObject(row) ?? {}

@@ -1,3 +1,4 @@
+import type { ClipRequest, TtsRequest } from '../../shared/backend-protocol.ts'
 import { EDGE_PROXY_IPC, type VoiceClipResult } from '../../shared/ipc-backend.ts'
 import { asObject, textOr } from '../../shared/json.ts'
 import { discard, type EdgeClientDeps } from './call-frame.ts'
@@ -79,7 +80,7 @@ export function registerSpeechProxy(
         expressive: expressive === true,
         previous_text: textOr(previousText, '') || undefined,
         next_text: textOr(nextText, '') || undefined,
-      })
+      } satisfies TtsRequest)
       const { ok, status } = response
       // Somebody may begin to talk during either wait.
       const held = voiceSlot.isVoiceSlotChunkValid(slotGenId)
@@ -123,12 +124,14 @@ export function registerSpeechProxy(
   const noClip: VoiceClipResult = { ok: false, status: 0, contentType: '', headers: clipHeaders() }
   serve(EDGE_PROXY_IPC.voiceClip, noClip, async ({ warm, text, voiceStyle, format }) => {
     if (!(await getAccessToken().catch(() => null))) return { ...noClip, status: 401 }
-    const clip = {
-      text: textOr(text, ''),
-      voiceStyle: textOr(voiceStyle, '') || DEFAULT_STYLE,
-      format: textOr(format, '') || undefined,
-    }
-    const response = await sendJson('desktop-voice-clip', VOICE_CLIP_TIMEOUT_MS, warm ? { warm: true } : clip)
+    const clip: ClipRequest = warm
+      ? { warm: true }
+      : {
+          text: textOr(text, ''),
+          voiceStyle: textOr(voiceStyle, '') || DEFAULT_STYLE,
+          format: textOr(format, '') || undefined,
+        }
+    const response = await sendJson('desktop-voice-clip', VOICE_CLIP_TIMEOUT_MS, clip)
     const { ok, status } = response
     const headers = clipHeaders(response.headers)
     const contentType = response.headers.get('content-type') ?? ''

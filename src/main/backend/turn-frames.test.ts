@@ -1,6 +1,7 @@
 import { expect, it, vi } from 'vitest'
+import type { TurnMessage } from '../../shared/backend-protocol.ts'
 import { createFrameStore, type UploadFrame } from './frame-store.ts'
-import { inflateFrames, type TurnMessage } from './turn-frames.ts'
+import { inflateFrames } from './turn-frames.ts'
 
 const frames = createFrameStore()
 let pictures = 0
@@ -43,8 +44,8 @@ async function place(
 const upload = async ({ id }: { id: string }) => ({ ref: `ref-${id}`, expiresAt: Date.now() + 600_000 })
 
 it('leaves messages without frames alone', async () => {
-  const messages = [
-    { role: 'user', content: 'Hello' },
+  const messages: TurnMessage[] = [
+    { role: 'user', content: [{ type: 'text', text: 'Hello' }] },
     { role: 'assistant', content: [{ type: 'tool_use', id: 't' }] },
   ]
   const { messages: sent, counts } = await inflateFrames(messages, {
@@ -62,7 +63,7 @@ it('leaves messages without frames alone', async () => {
 it('finds frames inside tool results and counts each place', async () => {
   const [one, two] = [put(), put()]
   const result = { type: 'tool_result', tool_use_id: 't', content: message(one, two).content }
-  const messages = [
+  const messages: TurnMessage[] = [
     message(one),
     { role: 'user', content: [{ type: 'text', text: 'See' }, result, { type: 'frame', id: 'fr_gone' }] },
   ]

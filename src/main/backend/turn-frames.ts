@@ -1,3 +1,4 @@
+import type { TurnMessage } from '../../shared/backend-protocol.ts'
 import { asObject } from '../../shared/json.ts'
 import { untilAborted } from '../../shared/until-aborted.ts'
 import type { FrameStore, StoredFrame, UploadFrame } from './frame-store.ts'
@@ -7,12 +8,6 @@ export interface FrameBlock {
   type: 'frame'
   /** The frame store's id. */
   id: string
-}
-
-export interface TurnMessage {
-  role: string
-  /** Blocks in the model's format, or a plain text. */
-  content: unknown
 }
 
 /** In how many places frames went out as pictures, as references and as stubs. */
@@ -37,7 +32,7 @@ const FRAME_STUB_TEXT = '[An earlier screenshot was here.]'
 const STUB = { type: 'text', text: FRAME_STUB_TEXT }
 
 /** Changes every frame block, those inside tool results too. */
-function mapFrames(content: unknown, change: (id: string) => unknown): unknown {
+function mapFrames<Content, Block>(content: Content, change: (id: string) => Block): Content | Block[] {
   if (!Array.isArray(content)) return content
   return content.map((block) => {
     const { type, id, content: inner } = asObject(block) ?? {}
@@ -68,7 +63,7 @@ export async function inflateFrames(
     signal.throwIfAborted()
   }
 
-  const placed = new Map<string, { form: keyof FrameSendCounts; block: object }>()
+  const placed = new Map<string, { form: keyof FrameSendCounts; block: TurnMessage['content'][number] }>()
   const pictures: StoredFrame[] = []
   for (const id of uses.keys()) {
     const sentAs = frames.sentAs(id)

@@ -1,7 +1,8 @@
 import type { Platform } from '../../platform/platform.ts'
+import type { AppFacts, ProblemReport } from '../../shared/backend-protocol.ts'
 import { CAP_ENUM } from '../../shared/diag.ts'
 import type { DiagKind } from '../../shared/diag-schema.ts'
-import type { AskSummary, DiagBundle } from './bundles.ts'
+import type { AskSummary } from './bundles.ts'
 import type { ReportEvent } from './report-contents.ts'
 import type { DiagEvent } from './scrub-event.ts'
 
@@ -19,24 +20,9 @@ const UPLOADABLE_EVENT_KINDS: readonly DiagKind[] = [
   'ia.sample',
 ]
 
-export interface AppFacts {
-  version: string
-  build: string
-  os?: string
-  displays?: number
-  hasNotch?: boolean
-}
-
-export interface DiagReport extends Pick<DiagBundle, 'kind' | 'version' | 'generatedAt' | 'windowMinutes'> {
-  tier: 0 | 1
-  app: AppFacts
+export interface DiagReport extends ProblemReport {
   summary: AskSummary
-  note?: string
-  userSaidInstead?: string
   events: ReportEvent[]
-  authUserId?: string
-  distinctId?: string
-  deviceId?: string
 }
 
 export const isUploadable = ({ e }: DiagEvent) => UPLOADABLE_EVENT_KINDS.includes(e)

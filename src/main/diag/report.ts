@@ -1,4 +1,5 @@
 import type { Platform } from '../../platform/platform.ts'
+import type { AppFacts } from '../../shared/backend-protocol.ts'
 import type { DiagReportPreview, DiagReportResult } from '../../shared/ipc-diagnostics.ts'
 import { textOr } from '../../shared/json.ts'
 import { redactSecretShapes } from '../../shared/scrub-shapes.ts'
@@ -10,14 +11,7 @@ import { functionAddress } from '../backend/function-address.ts'
 import { reportError } from '../logging/error-reports.ts'
 import type { AskDetails } from './ask-details.ts'
 import { type DiagBundle, diagBundle } from './bundles.ts'
-import {
-  type AppFacts,
-  appFacts,
-  type DiagReport,
-  type FittedReport,
-  fitDiagReport,
-  isUploadable,
-} from './report-body.ts'
+import { appFacts, type DiagReport, type FittedReport, fitDiagReport, isUploadable } from './report-body.ts'
 import {
   applyIncludes,
   attachDetails,

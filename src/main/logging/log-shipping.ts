@@ -1,3 +1,4 @@
+import type { LogAttribute, LogBatch, LogRecord } from '../../shared/backend-protocol.ts'
 import { redactText } from '../../shared/scrub.ts'
 
 const LINE_CAP = 8192
@@ -6,20 +7,6 @@ const BATCH_MAX = 50
 const FLUSH_EVERY_MS = 10_000
 const POST_TIMEOUT_MS = 10_000
 const SOURCE_LENGTH = 64
-
-export interface LogAttribute {
-  key: string
-  value: { stringValue: string }
-}
-
-interface LogRecord {
-  timeUnixNano: string
-  observedTimeUnixNano: string
-  severityNumber: number
-  severityText: string
-  body: { stringValue: string }
-  attributes: LogAttribute[]
-}
 
 export interface LogShippingConfig {
   /** The bearer token of the logs endpoint; without it, nothing is shipped. */
@@ -122,7 +109,7 @@ export async function flushPostHogLogs(): Promise<void> {
 export function otlpRequest(
   { serviceVersion, osName, launchId, personAttributes }: LogShippingConfig,
   records: readonly LogRecord[],
-) {
+): LogBatch {
   const person = personAttributes()
   const launch = launchId ? [attribute('sessionId', launchId)] : []
   return {

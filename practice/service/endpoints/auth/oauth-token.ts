@@ -1,22 +1,7 @@
-import { z } from 'zod'
+import { OAuthGrant } from '../../../../src/shared/backend-protocol.ts'
 import { json, open, readForm, type Service } from '../../endpoint.ts'
 import { Refusal } from '../../refusal.ts'
 import { sha256 } from '../../tickets.ts'
-
-const Form = z.discriminatedUnion('grant_type', [
-  z.object({
-    grant_type: z.literal('authorization_code'),
-    code: z.string(),
-    redirect_uri: z.string(),
-    code_verifier: z.string(),
-    client_id: z.string().optional(),
-  }),
-  z.object({
-    grant_type: z.literal('refresh_token'),
-    refresh_token: z.string(),
-    client_id: z.string().optional(),
-  }),
-])
 
 /** A client that has a secret proves it in the header; one that has none names itself in the body. */
 function checkClient(authorization: string | undefined, clientId: string | undefined, { settings }: Service) {
@@ -27,7 +12,7 @@ function checkClient(authorization: string | undefined, clientId: string | undef
 }
 
 export const POST = open((call, service) => {
-  const form = readForm(call, Form)
+  const form = readForm(call, OAuthGrant)
   checkClient(call.headers.authorization, form.client_id, service)
   if (form.grant_type === 'refresh_token') return json(service.accounts.refresh(form.refresh_token))
   const code = service.tickets.take('oauth code', form.code)

@@ -1,5 +1,5 @@
+import { RecoverRequest } from '../../../../src/shared/backend-protocol.ts'
 import { json, readJson, withKey } from '../../endpoint.ts'
-import { RecoverRequest } from '../../protocol.ts'
 
 /** The reply never tells whether the address has an account. */
 export const POST = withKey((call, { accounts, mailbox }) => {

@@ -1,5 +1,5 @@
+import { Credentials } from '../../../../src/shared/backend-protocol.ts'
 import { json, readJson, withKey } from '../../endpoint.ts'
-import { Credentials } from '../../protocol.ts'
 
 export const POST = withKey(async (call, { accounts, mailbox }) => {
   const { email, password } = readJson(call, Credentials)

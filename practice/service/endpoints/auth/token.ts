@@ -1,5 +1,5 @@
+import { Credentials, ProviderGrant, RefreshGrant } from '../../../../src/shared/backend-protocol.ts'
 import { json, readJson, withKey } from '../../endpoint.ts'
-import { Credentials, ProviderGrant, RefreshGrant } from '../../protocol.ts'
 import { Refusal } from '../../refusal.ts'
 import { sha256 } from '../../tickets.ts'
 

@@ -1,5 +1,5 @@
+import { Outage } from '../../control-protocol.ts'
 import { control, readJson } from '../../endpoint.ts'
-import { Outage } from '../../protocol.ts'
 
 export const POST = control((call, { outages }) => {
   outages.begin(readJson(call, Outage))

@@ -1,6 +1,6 @@
+import { type AnswerReply, AskRequest } from '../../../../src/shared/backend-protocol.ts'
 import { answerInLines, MEGABYTE, readJson, withKey } from '../../endpoint.ts'
 import { plainAnswer } from '../../plain-answer.ts'
-import { type AnswerReply, AskRequest } from '../../protocol.ts'
 
 export const POST = withKey((call, service) => {
   const answer = plainAnswer(readJson(call, AskRequest).ask)

@@ -1,6 +1,19 @@
 import { randomBytes } from 'node:crypto'
 import { z } from 'zod'
 import {
+  type ConfigReply,
+  ConfigRequest,
+  type FrameRefusal,
+  type FrameReply,
+  FrameRequest,
+  type FunctionCaps,
+  type HonouredCapability,
+  ModeRequest,
+  type StageTimings,
+  type TurnReply,
+  TurnRequest,
+} from '../../../../src/shared/backend-protocol.ts'
+import {
   type Call,
   check,
   json,
@@ -11,19 +24,6 @@ import {
   type Service,
   withKey,
 } from '../../endpoint.ts'
-import {
-  type ConfigReply,
-  ConfigRequest,
-  type FrameRefusal,
-  type FrameReply,
-  FrameRequest,
-  type FunctionCaps,
-  type HonouredCapability,
-  ModeRequest,
-  type TurnReply,
-  TurnRequest,
-  type TurnTimings,
-} from '../../protocol.ts'
 import { Refusal } from '../../refusal.ts'
 
 const MAX_BODY_BYTES = 25 * MEGABYTE
@@ -112,7 +112,7 @@ async function* asEvents(
 function takeTurn(turn: z.infer<typeof TurnRequest>, call: Call, service: Service): Reply {
   const began = performance.now()
   checkFrames(turn, call, service)
-  const timings: TurnTimings = { frames: Math.round(performance.now() - began), model: 0 }
+  const timings: StageTimings = { frames: Math.round(performance.now() - began), model: 0 }
   const text = 'This is the practice service: there is no model behind it yet, so nothing was done.'
   const edgeCaps = capsFor(turn.caps)
   const reply: TurnReply = {

@@ -1,5 +1,5 @@
+import { InstallLookup, type InstallReply } from '../../../../src/shared/backend-protocol.ts'
 import { json, readJson, withKey } from '../../endpoint.ts'
-import { InstallLookup, type InstallReply } from '../../protocol.ts'
 
 const MATCH_WINDOW_MS = 24 * 3600_000
 

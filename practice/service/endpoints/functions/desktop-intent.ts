@@ -1,5 +1,5 @@
+import { AskRequest, type IntentReply } from '../../../../src/shared/backend-protocol.ts'
 import { answerInLines, MEGABYTE, readJson, withKey } from '../../endpoint.ts'
-import { AskRequest, type IntentReply } from '../../protocol.ts'
 
 /** What an ask is and how to serve it. Until there is a router behind it, every ask wants an answer in words. */
 export const POST = withKey((call, service) => {

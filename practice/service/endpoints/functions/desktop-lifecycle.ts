@@ -1,10 +1,10 @@
+import { type LifecycleReply, LifecycleRequest } from '../../../../src/shared/backend-protocol.ts'
 import { json, readJson, signedIn } from '../../endpoint.ts'
-import { LifecycleEvent, type LifecycleReply } from '../../protocol.ts'
 import { Refusal } from '../../refusal.ts'
 
 /** An event that comes again, because its acknowledgement was lost, is acknowledged again and kept once. */
 export const POST = signedIn((call, { records }) => {
-  const event = readJson(call, LifecycleEvent)
+  const event = readJson(call, LifecycleRequest)
   const person = call.session.user.id
   if (event.user_id !== undefined && event.user_id !== person)
     throw new Refusal(403, 'not_the_owner', 'The event belongs to another account.')

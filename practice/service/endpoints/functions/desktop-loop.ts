@@ -1,6 +1,6 @@
+import { AskRequest, type LoopReply } from '../../../../src/shared/backend-protocol.ts'
 import { answerInLines, json, MEGABYTE, readJson, withKey } from '../../endpoint.ts'
 import { plainAnswer } from '../../plain-answer.ts'
-import { AskRequest, type LoopReply } from '../../protocol.ts'
 
 const QUICK_PLANS: Record<string, object> = {
   fast: { tool: 'none', intent: 'answer', target: '', input: '', expect: '', say: '', cites: [] },

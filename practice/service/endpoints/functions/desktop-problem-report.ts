@@ -1,11 +1,15 @@
 import { randomUUID } from 'node:crypto'
+import {
+  ProblemReport,
+  type ReportRefusal,
+  type ReportReply,
+} from '../../../../src/shared/backend-protocol.ts'
 import { json, MEGABYTE, parseBody, withKey } from '../../endpoint.ts'
-import { ProblemReport, type ReportRefusal, type ReportReply } from '../../protocol.ts'
 
 const KEPT_MS = 30 * 24 * 3600_000
 
 export const POST = withKey((call, { records }) => {
-  const { data: report, error } = ProblemReport.safeParse(parseBody(call))
+  const { data: report, error } = ProblemReport.loose().safeParse(parseBody(call))
   if (!report) {
     const { message, path } = error.issues[0]!
     return json({ reason: message, at: path.join('.') } satisfies ReportRefusal, 400)

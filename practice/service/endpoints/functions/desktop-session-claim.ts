@@ -1,5 +1,5 @@
+import { type ClaimReply, ClaimRequest } from '../../../../src/shared/backend-protocol.ts'
 import { json, readJson, withKey } from '../../endpoint.ts'
-import { type ClaimReply, ClaimRequest } from '../../protocol.ts'
 import { Refusal } from '../../refusal.ts'
 
 /** Gives the application the session of a user who signed in on the web site. */

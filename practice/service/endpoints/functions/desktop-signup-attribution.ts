@@ -1,5 +1,5 @@
+import { SignupAttribution } from '../../../../src/shared/backend-protocol.ts'
 import { json, readJson, signedIn } from '../../endpoint.ts'
-import { SignupAttribution } from '../../protocol.ts'
 
 export const POST = signedIn((call, { records }) => {
   const body = readJson(call, SignupAttribution)

@@ -1,30 +1,29 @@
 import { z } from 'zod'
-import { type Call, json, readJson, type Service, withKey } from '../../endpoint.ts'
 import {
-  type AddressesReply,
   ChoiceOperation,
+  DeviceOwner,
   type GoalReply,
   NewAddress,
   NewGoal,
+  type SavedUrls,
   type SettingsPatch,
   type SettingsReply,
   type ToolsReply,
-} from '../../protocol.ts'
+} from '../../../../src/shared/backend-protocol.ts'
+import { type Call, json, readJson, type Service, withKey } from '../../endpoint.ts'
 import { Refusal } from '../../refusal.ts'
 
 interface Choices {
   settings: SettingsPatch
   tools: ToolsReply['tools']
-  addresses: AddressesReply['urls']
+  addresses: SavedUrls['urls']
   goal: GoalReply['goal']
 }
-
-const Device = z.object({ distinctId: z.string().min(1) })
 
 /** The account or, when nobody is signed in, the device. The prefix keeps a device from naming an account. */
 function ownerOf(call: Call): string {
   if (call.session) return call.session.user.id
-  const device = Device.safeParse(
+  const device = DeviceOwner.safeParse(
     call.body.length > 0 ? readJson(call, z.unknown()) : Object.fromEntries(call.url.searchParams),
   )
   if (!device.success) throw new Refusal(400, 'no_owner', 'Sign in, or name the device in "distinctId".')
@@ -58,7 +57,7 @@ export const GET = withKey((call, service) => {
   const projects = byProject
     .filter(([name]) => name)
     .map(([name, own = []]) => ({ name, urls: own.map(({ label, url }) => ({ label, url })) }))
-  return json({ urls, projects } satisfies AddressesReply)
+  return json({ urls, projects } satisfies SavedUrls)
 })
 
 export const POST = withKey((call, service) => {

@@ -1,5 +1,5 @@
+import { ClipRequest } from '../../../../src/shared/backend-protocol.ts'
 import { readJson, signedIn } from '../../endpoint.ts'
-import { ClipRequest } from '../../protocol.ts'
 import { hum } from '../../speech.ts'
 
 export const POST = signedIn((call) => {

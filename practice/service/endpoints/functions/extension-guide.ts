@@ -1,5 +1,5 @@
+import { GuideRequest } from '../../../../src/shared/backend-protocol.ts'
 import { json, MEGABYTE, readJson, withKey } from '../../endpoint.ts'
-import { GuideRequest } from '../../protocol.ts'
 import { Refusal } from '../../refusal.ts'
 
 /** Tours of what is on screen. Without a model there is nothing to point out. */

@@ -1,5 +1,5 @@
+import { BackendEvent } from '../../../../src/shared/backend-protocol.ts'
 import { json, readJson, withKey } from '../../endpoint.ts'
-import { BackendEvent } from '../../protocol.ts'
 
 /** The first event of an account is its first use of the application on a desktop. */
 export const POST = withKey((call, { records, sql }) => {

@@ -1,5 +1,5 @@
+import type { TranscriptReply } from '../../../../src/shared/backend-protocol.ts'
 import { json, MEGABYTE, withKey } from '../../endpoint.ts'
-import type { TranscriptReply } from '../../protocol.ts'
 import { Refusal } from '../../refusal.ts'
 
 /** Takes a recording. Nothing here understands speech, so the words only say what came. */

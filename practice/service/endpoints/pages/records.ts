@@ -1,6 +1,6 @@
+import type { RecordKind } from '../../control-protocol.ts'
 import { json, open } from '../../endpoint.ts'
 import { html, page } from '../../page.ts'
-import type { RecordKind } from '../../protocol.ts'
 
 const KINDS: Record<'' | RecordKind, string> = {
   '': 'Everything',

@@ -1,5 +1,5 @@
+import type { UserRow } from '../../../../src/shared/backend-protocol.ts'
 import { json, signedIn } from '../../endpoint.ts'
-import type { UserRow } from '../../protocol.ts'
 import { selectRows } from '../../rows.ts'
 
 /** Everyone reads their own row only. */

@@ -1,5 +1,5 @@
+import { AnalyticsBatch } from '../../../../src/shared/backend-protocol.ts'
 import { json, MEGABYTE, open, readJson } from '../../endpoint.ts'
-import { AnalyticsBatch } from '../../protocol.ts'
 import { Refusal } from '../../refusal.ts'
 
 export const POST = open((call, { records, settings }) => {

@@ -66,7 +66,7 @@ test('tells why there is no answer, and keeps what was attached', async () => {
   expect(clearAttachments).not.toHaveBeenCalled()
 
   const { postAnswerEdge } = openPage({ answerBridge: undefined })
-  const response = await postAnswerEdge({ model: '' }, {}, new AbortController().signal)
+  const response = await postAnswerEdge({ model: '' }, { ask: 'Why?' }, new AbortController().signal)
   expect([response.status, await response.json()]).toEqual([
     503,
     { success: false, message: 'Answer bridge unavailable' },

@@ -1,3 +1,4 @@
+import type { AskRequest } from '../../../shared/backend-protocol.ts'
 import { nowLine } from '../../../shared/now-line.ts'
 import type { AskContext, AttachedContext } from './ask-context.ts'
 import { type EdgeBridge, postEdge, routeBridgeResponse } from './bridge-calls.ts'
@@ -70,7 +71,7 @@ const failure = (errorClass: EdgeFailureClass | undefined, status?: number): Ans
 export function createAnswerCall(deps: AnswerCallDeps) {
   async function postAnswerEdge(
     { model }: BackendIdentity,
-    body: Record<string, unknown>,
+    body: AskRequest,
     signal: AbortSignal,
   ): Promise<EdgeResponse> {
     if (!deps.answerBridge) {

@@ -1,6 +1,6 @@
+import type { SavedUrls } from '../../../shared/backend-protocol.ts'
 import { oneLine } from '../../../shared/one-line.ts'
 import { bounded, optionalRequestContext } from './request-scope.ts'
-import type { SavedUrls } from './saved-urls.ts'
 
 interface RouteTurn {
   /** The words that the router is to route. */

@@ -1,3 +1,4 @@
+import type { AskRequest } from '../../../shared/backend-protocol.ts'
 import { isoWithOffset, nowLine } from '../../../shared/now-line.ts'
 import { redactUrl } from '../../../shared/redact.ts'
 import { trace } from '../trace/tracer.ts'
@@ -64,7 +65,7 @@ export function createRouterCall(deps: RouterCallDeps) {
   }
 
   /** Gives the attempts of one call. Once the router found the screenshot too large, they go without it. */
-  function sender(body: object, screenshot: string, model: string, signal: AbortSignal) {
+  function sender(body: AskRequest, screenshot: string, model: string, signal: AbortSignal) {
     let picture = screenshot
     const post = () =>
       postEdge(deps.route, { body: { ...body, ...(picture && { screenshot: picture }) }, model }, signal)

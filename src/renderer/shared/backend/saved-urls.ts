@@ -1,16 +1,6 @@
+import type { NewAddress, SavedUrls } from '../../../shared/backend-protocol.ts'
 import { validItems, z } from './schema.ts'
 import type { VibeMemory } from './vibe-memory.ts'
-
-export interface SavedUrl {
-  label: string
-  url: string
-}
-
-export interface SavedUrls {
-  /** `project` is empty when there is none. */
-  urls: (SavedUrl & { project: string })[]
-  projects: { name: string; urls: SavedUrl[] }[]
-}
 
 const text = z.string().min(1)
 const SavedUrlsReply = z.object({
@@ -38,7 +28,11 @@ export function createSavedUrls(memory: VibeMemory) {
     peekUserSavedUrls: (): SavedUrls | undefined => saved.last?.value,
 
     async saveUserUrlForTests(label: string, url: string, project = ''): Promise<boolean> {
-      const address = { label: label.trim(), url: url.trim(), project: project.trim() || undefined }
+      const address: NewAddress = {
+        label: label.trim(),
+        url: url.trim(),
+        project: project.trim() || undefined,
+      }
       if (!address.label || !address.url) return false
       return Object(await memory.change(saved, { route: '/save_url', body: address })).ok === true
     },

@@ -1,3 +1,4 @@
+import type { ChoiceOperation } from '../../../shared/backend-protocol.ts'
 import { z } from './schema.ts'
 import type { VibeMemory } from './vibe-memory.ts'
 
@@ -36,7 +37,7 @@ export function createToolPrefs(memory: VibeMemory) {
 
     async recordVibeIntent({ intent, category, toolKey, url, ok }: VibeIntent): Promise<void> {
       const { version } = tools
-      const body = { op: 'record', intent, category, tool_key: toolKey, url, ok }
+      const body: ChoiceOperation = { op: 'record', intent, category, tool_key: toolKey, url, ok }
       const reply = await memory.call({ route: '', body })
       const { last } = tools
       if (reply && last && category && toolKey)

@@ -1,20 +1,7 @@
+import type { NewGoal, UserGoal } from '../../../shared/backend-protocol.ts'
 import { clamp } from '../../../shared/clamp.ts'
 import { validItems, z } from './schema.ts'
 import { bodyOf, isFresh, type VibeMemory } from './vibe-memory.ts'
-
-interface GoalStep {
-  text: string
-  done: boolean
-}
-
-export interface UserGoal {
-  objective: string
-  status: string
-  steps: GoalStep[]
-  /** From 0 to `total`. */
-  done: number
-  total: number
-}
 
 const text = z.string().min(1)
 const count = z.number().optional().catch(undefined)
@@ -72,8 +59,8 @@ export function createUserGoal(memory: VibeMemory) {
       return goal.last?.value ?? null
     },
 
-    async setUserGoalForTests(objective: string, steps?: GoalStep[]): Promise<boolean> {
-      const body = {
+    async setUserGoalForTests(objective: string, steps?: NewGoal['steps']): Promise<boolean> {
+      const body: NewGoal = {
         objective: objective.trim(),
         steps: steps
           ?.map((step) => ({ text: step.text.trim(), done: step.done === true }))

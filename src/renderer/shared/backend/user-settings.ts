@@ -1,3 +1,4 @@
+import type { SettingsPatch } from '../../../shared/backend-protocol.ts'
 import { type ModelTier, VALID_TIERS } from '../../../shared/ipc-backend.ts'
 import { isUseCaseId, USE_CASE_IDS, type UseCaseId } from '../../../shared/use-cases.ts'
 import { z } from './schema.ts'
@@ -58,26 +59,21 @@ function readSettings(body: unknown, before: Switches): UserSettings | undefined
 }
 
 const isOn = (value: unknown) => (value === undefined ? undefined : value === true)
-/** What the backend calls each choice, and which value it gets; undefined is left out. */
-const BACKEND_FORMS: Record<keyof UserSettings, [key: string, form: (value: unknown) => unknown]> = {
-  character: ['character', (id) => id ?? null],
-  useCase: ['use_case', (id) => (id === null || isUseCaseId(id) ? id : undefined)],
-  voiceStyle: ['voice_style', (style) => VOICE_STYLES.find((known) => known === style)],
-  modelTier: ['model_tier', (tier) => VALID_TIERS.find((known) => known === tier)],
-  autopilot: ['autopilot', isOn],
-  proactive: ['proactive_enabled', isOn],
-  quietHours: ['quiet_hours', isOn],
-  screenCapture: ['screen_capture_enabled', isOn],
-  axControl: ['ax_control_enabled', isOn],
-}
-const FORMS = Object.entries(BACKEND_FORMS)
 
-function toBackend(patch: Partial<UserSettings>): Record<string, unknown> {
-  const changes = FORMS.filter(([name]) => Object.hasOwn(patch, name)).map(([name, [key, form]]) => [
-    key,
-    form(patch[name as keyof UserSettings]),
-  ])
-  return Object.fromEntries(changes.filter(([, value]) => value !== undefined))
+/** The change in the backend's words; what is undefined is not sent. */
+function toBackend(change: Partial<UserSettings>): SettingsPatch {
+  const { character = null, useCase, voiceStyle, modelTier } = change
+  return {
+    character: Object.hasOwn(change, 'character') ? character : undefined,
+    use_case: useCase === null || isUseCaseId(useCase) ? useCase : undefined,
+    voice_style: VOICE_STYLES.find((known) => known === voiceStyle),
+    model_tier: VALID_TIERS.find((known) => known === modelTier),
+    autopilot: isOn(change.autopilot),
+    proactive_enabled: isOn(change.proactive),
+    quiet_hours: isOn(change.quietHours),
+    screen_capture_enabled: isOn(change.screenCapture),
+    ax_control_enabled: isOn(change.axControl),
+  }
 }
 
 export interface UserSettingsDeps {
@@ -105,7 +101,7 @@ export function createUserSettings(memory: VibeMemory, { noteModelTier, setModel
     /** False when the backend doesn't have the change: the user should be told. */
     async saveUserSettings(change: Partial<UserSettings>): Promise<boolean> {
       const patch = toBackend(change)
-      if (Object.keys(patch).length === 0) return false
+      if (Object.values(patch).every((value) => value === undefined)) return false
       if (change.modelTier && patch.model_tier) {
         noteModelTier(change.modelTier)
         void setModelTier(change.modelTier).catch(() => {})

@@ -1,3 +1,4 @@
+import type { ChoiceOperation, NewAddress, NewGoal } from '../../../shared/backend-protocol.ts'
 import type { EdgeProxyResult } from '../../../shared/ipc-backend.ts'
 import { bounded } from './request-scope.ts'
 
@@ -7,11 +8,12 @@ export interface BackendIdentity {
   model: string
 }
 
-export interface VibeRequest {
-  /** Below the function's own path. */
-  route: '' | '/urls' | '/save_url' | '/goal' | '/set_goal'
-  body?: unknown
-}
+/** The routes lie below the function's own path. */
+export type VibeRequest =
+  | { route: ''; body: ChoiceOperation }
+  | { route: '/save_url'; body: NewAddress }
+  | { route: '/set_goal'; body: NewGoal }
+  | { route: '/urls' | '/goal'; body?: never }
 
 export interface VibeMemoryDeps {
   /** The bridge's; absent in a page without it. */

@@ -1,8 +1,11 @@
-// What the application and the service say to each other. Requests are schemas: the service checks them, and
-// so holds the application's tests to them. Unless said otherwise a request is a JSON body, and its headers
-// are "apikey" (the public key) and "authorization" ("Bearer " and the user's access token or, when nobody is
-// signed in, the public key).
+// What the application and the service say to each other. A request is a schema, by which the service checks it,
+// and a type of the same name, by which the compiler checks its sender. The application imports only types from
+// here, and trusts no reply to be what its type says.
+//
+// Unless said otherwise a request is a JSON body, and its headers are "apikey" (the public key) and
+// "authorization" ("Bearer " and the user's access token or, when nobody is signed in, the public key).
 import { z } from 'zod'
+import { USE_CASE_IDS } from './use-cases.ts'
 
 const text = z.string().min(1)
 const email = z.email('Unable to validate email address: invalid format')
@@ -11,18 +14,40 @@ const email = z.email('Unable to validate email address: invalid format')
 
 /** "/token?grant_type=password" and "/signup" */
 export const Credentials = z.object({ email, password: text })
+export type Credentials = z.input<typeof Credentials>
 
 /** "/token?grant_type=refresh_token": each token is accepted once. */
 export const RefreshGrant = z.object({ refresh_token: text })
+export type RefreshGrant = z.input<typeof RefreshGrant>
 
 /** "/token?grant_type=pkce": the end of a sign-in with an outside provider. */
 export const ProviderGrant = z.object({ auth_code: text, code_verifier: text })
+export type ProviderGrant = z.input<typeof ProviderGrant>
+
+/** "/oauth/token", as a form. A client that has no secret to prove names itself in `client_id`. */
+export const OAuthGrant = z.discriminatedUnion('grant_type', [
+  z.object({
+    grant_type: z.literal('authorization_code'),
+    code: z.string(),
+    redirect_uri: z.string(),
+    code_verifier: z.string(),
+    client_id: z.string().optional(),
+  }),
+  z.object({
+    grant_type: z.literal('refresh_token'),
+    refresh_token: z.string(),
+    client_id: z.string().optional(),
+  }),
+])
+export type OAuthGrant = z.input<typeof OAuthGrant>
 
 /** "/recover" */
 export const RecoverRequest = z.object({ email })
+export type RecoverRequest = z.input<typeof RecoverRequest>
 
 /** "/resend" */
 export const ResendRequest = z.object({ type: z.literal('signup'), email })
+export type ResendRequest = z.input<typeof ResendRequest>
 
 /** "/user" */
 export interface AccountUser {
@@ -105,20 +130,24 @@ export interface UserRow {
 export type StreamLine = { d: string } | { final: object; status: number }
 
 const attribution = z.record(z.string(), z.string())
+const consent = z.enum(['granted', 'denied'])
+export type MarketingConsent = z.input<typeof consent>
 
 /** "desktop-session-claim": the application takes over a sign-in that was made on the web site. */
 export const ClaimRequest = z.object({ token: text, attribution: attribution.optional() })
+export type ClaimRequest = z.input<typeof ClaimRequest>
 export interface ClaimReply {
   access_token: string
   refresh_token: string
   /** Seconds since the epoch. */
   expires_at: number
   user: { id: string; email: string }
-  marketing_consent: 'granted' | 'denied'
+  marketing_consent: MarketingConsent
 }
 
 /** "desktop-install-attribution": which visit of the web site this install came from. */
 export const InstallLookup = z.object({ action: z.literal('lookup') })
+export type InstallLookup = z.input<typeof InstallLookup>
 export interface InstallReply {
   ok: true
   /** The visit's id; absent when no visit fits. */
@@ -130,9 +159,10 @@ export interface InstallReply {
 
 /** "desktop-signup-attribution": what led the signed-in account here. */
 export const SignupAttribution = z.object({ attribution, source: text, aid: text.optional() })
+export type SignupAttribution = z.input<typeof SignupAttribution>
 
 /** "desktop-lifecycle" */
-export const LifecycleEvent = z.object({
+export const LifecycleRequest = z.object({
   event_name: z.enum(['desktop_first_launch', 'desktop_signup_completed']),
   event_id: text,
   client_id: text,
@@ -141,9 +171,12 @@ export const LifecycleEvent = z.object({
   user_id: text.optional(),
   flow_started_at: z.iso.datetime().optional(),
   flow_finished_at: z.iso.datetime().optional(),
-  marketing_consent: z.enum(['granted', 'denied']),
+  marketing_consent: consent,
   attribution_id: text.optional(),
 })
+export type LifecycleRequest = z.input<typeof LifecycleRequest>
+/** What happened, without what is added when it is sent. */
+export type LifecycleEvent = Omit<LifecycleRequest, 'marketing_consent' | 'attribution_id'>
 export interface LifecycleReply {
   status: 'recorded'
   event_id: string
@@ -156,11 +189,14 @@ export const BackendEvent = z.object({
   distinct_id: text,
   properties: z.record(z.string(), z.unknown()),
 })
+export type BackendEvent = z.input<typeof BackendEvent>
 
 /** "desktop-vibe-memory": kept for the account or, when nobody is signed in, for the device in `distinctId`. */
+export const DeviceOwner = z.object({ distinctId: text })
+export type DeviceOwner = z.input<typeof DeviceOwner>
 export const SettingsPatch = z.object({
   character: text.nullable().optional(),
-  use_case: z.enum(['school', 'work', 'building', 'everyday']).nullable().optional(),
+  use_case: z.enum(USE_CASE_IDS).nullable().optional(),
   voice_style: z.enum(['chill', 'energetic']).optional(),
   model_tier: text.optional(),
   autopilot: z.boolean().optional(),
@@ -183,13 +219,16 @@ export const ChoiceOperation = z.discriminatedUnion('op', [
     ok: z.boolean().optional(),
   }),
 ])
+export type ChoiceOperation = z.input<typeof ChoiceOperation>
 /** "…/save_url" */
 export const NewAddress = z.object({ label: text, url: text, project: z.string().optional() })
+export type NewAddress = z.input<typeof NewAddress>
 /** "…/set_goal" */
 export const NewGoal = z.object({
   objective: text,
   steps: z.array(z.object({ text, done: z.boolean() })).optional(),
 })
+export type NewGoal = z.input<typeof NewGoal>
 export interface SettingsReply {
   settings: SettingsPatch
 }
@@ -197,23 +236,31 @@ export interface ToolsReply {
   tools: Record<string, { tool_key: string; url?: string }>
 }
 /** "…/urls" */
-export interface AddressesReply {
-  urls: { label: string; url: string; project: string }[]
-  projects: { name: string; urls: { label: string; url: string }[] }[]
+export interface SavedUrls {
+  /** `project` is empty when there is none. */
+  urls: (SavedUrl & { project: string })[]
+  projects: { name: string; urls: SavedUrl[] }[]
+}
+export interface SavedUrl {
+  label: string
+  url: string
 }
 /** "…/goal" */
 export interface GoalReply {
-  goal: {
-    objective: string
-    status: string
-    steps: { text: string; done: boolean }[]
-    done: number
-    total: number
-  } | null
+  goal: UserGoal | null
+}
+export interface UserGoal {
+  objective: string
+  status: string
+  steps: { text: string; done: boolean }[]
+  /** From 0 to `total`. */
+  done: number
+  total: number
 }
 
 /** "desktop-intent", "desktop-answer" and "desktop-loop/loop"; what goes along with the ask is open. */
 export const AskRequest = z.looseObject({ ask: text })
+export type AskRequest = z.input<typeof AskRequest>
 export interface IntentReply {
   success: true
   means: { service: string; surface: string; goal: string }
@@ -241,23 +288,29 @@ export interface LearnReply {
 export type HonouredCapability = 'frameRefs1' | 'stageTimings1'
 
 export const ConfigRequest = z.object({ config: z.literal(true), caps: z.array(z.string()).default([]) })
+export type ConfigRequest = z.input<typeof ConfigRequest>
+const frameMediaType = z.enum(['image/jpeg', 'image/png', 'image/webp'])
+export type FrameMediaType = z.input<typeof frameMediaType>
 export const FrameRequest = z.object({
   frames: z.discriminatedUnion('op', [
-    z.object({
-      op: z.literal('upload'),
-      mediaType: z.enum(['image/jpeg', 'image/png', 'image/webp']),
-      data: text,
-    }),
+    z.object({ op: z.literal('upload'), mediaType: frameMediaType, data: text }),
     z.object({ op: z.literal('release'), refs: z.array(text).max(64) }),
   ]),
+  caps: z.array(z.string()).default([]),
 })
+export type FrameRequest = z.input<typeof FrameRequest>
 export const ModeRequest = z.looseObject({ mode: z.enum(['plan', 'verify', 'generate']) })
+export type ModeRequest = z.input<typeof ModeRequest>
 export const TurnRequest = z.looseObject({
   messages: z.array(
     z.object({ role: z.enum(['user', 'assistant']), content: z.array(z.looseObject({ type: text })) }),
   ),
   caps: z.array(z.string()).default([]),
 })
+export type TurnRequest = z.input<typeof TurnRequest>
+
+/** Its content is blocks in the model's format. */
+export type TurnMessage = TurnRequest['messages'][number]
 
 export interface FunctionCaps {
   serverClears: boolean
@@ -268,7 +321,7 @@ export interface FunctionCaps {
   limits: { maxBodyBytes: number }
 }
 /** Milliseconds spent in each stage of a turn. */
-export interface TurnTimings {
+export interface StageTimings {
   frames: number
   model: number
 }
@@ -276,7 +329,7 @@ export interface TurnTimings {
 export interface TurnEnvelope {
   edgeCaps: FunctionCaps
   /** For a turn that announced "stageTimings1". */
-  timings?: TurnTimings
+  timings?: StageTimings
   appliedEdits: { type: string; cleared_tool_uses?: number; cleared_input_tokens?: number }[]
 }
 export interface TurnReply extends TurnEnvelope {
@@ -286,35 +339,42 @@ export interface TurnReply extends TurnEnvelope {
   model: string
   usage: { input_tokens: number; output_tokens: number }
 }
+/** How the backend wants computer use to run. */
+export interface ServerComputerConfig {
+  executor: 'claude' | null
+  claude: { maxTurns?: number; maxCostUsd?: number; fallback?: 'off' }
+}
 export interface ConfigReply {
-  computer: {
-    executor: 'claude' | null
-    claude: { maxTurns?: number; maxCostUsd?: number; fallback?: 'off' }
-  }
+  computer: ServerComputerConfig
   edgeCaps: FunctionCaps
 }
-export interface FrameReply {
-  success: true
+/** An uploaded copy that the backend keeps for a while. */
+export interface FrameReference {
   ref: string
   /** Milliseconds since the epoch. */
   expiresAt: number
+}
+export interface FrameReply extends FrameReference {
+  success: true
 }
 /** The `kind` of a turn refused because of a frame reference; sent again with the pictures inside, it works. */
 export type FrameRefusal = 'frame_not_found'
 
 /** "tts" */
-export const SpeechRequest = z.object({
+export const TtsRequest = z.object({
   text: text.max(4000),
   style: text,
   expressive: z.boolean(),
   previous_text: z.string().optional(),
   next_text: z.string().optional(),
 })
+export type TtsRequest = z.input<typeof TtsRequest>
 /** "desktop-voice-clip" */
 export const ClipRequest = z.union([
   z.object({ warm: z.literal(true) }),
   z.object({ text: text.max(4000), voiceStyle: text, format: z.string().optional() }),
 ])
+export type ClipRequest = z.input<typeof ClipRequest>
 /** "stt": the body is the sound, its type in the header "x-jarn-audio-mime". */
 export interface TranscriptReply {
   text: string
@@ -344,13 +404,14 @@ export interface RealtimeReply {
   model: string
 }
 
-/** "desktop-ax-ground" */
+/** "desktop-ax-ground": each `index` comes as the page gave it. */
 export const GroundRequest = z.object({
   ask: text.max(500),
   candidates: z
-    .array(z.object({ index: z.number(), label: z.string().max(200), role: z.string().max(40) }))
+    .array(z.object({ index: z.unknown(), label: z.string().max(200), role: z.string().max(40) }))
     .max(20),
 })
+export type GroundRequest = z.input<typeof GroundRequest>
 export interface GroundReply {
   /** The candidate that the ask means, or null. */
   index: number | null
@@ -372,34 +433,48 @@ export const AnalyticsBatch = z.object({
     }),
   ),
 })
+export type AnalyticsBatch = z.input<typeof AnalyticsBatch>
+
+/** One that comes twice under the same `uuid` is counted once. */
+export type AnalyticsEvent = AnalyticsBatch['batch'][number]
+
+const logAttribute = z.object({ key: text, value: z.object({ stringValue: z.string() }) })
+export type LogAttribute = z.input<typeof logAttribute>
+const logRecord = z.object({
+  timeUnixNano: text,
+  observedTimeUnixNano: text,
+  severityNumber: z.number(),
+  severityText: text,
+  body: z.object({ stringValue: z.string() }),
+  attributes: z.array(logAttribute),
+})
+export type LogRecord = z.input<typeof logRecord>
 
 /** "/i/v1/logs", with the project key as the bearer. */
 export const LogBatch = z.object({
   resourceLogs: z.array(
-    z.looseObject({
-      scopeLogs: z.array(
-        z.looseObject({
-          logRecords: z.array(
-            z.looseObject({
-              severityText: text,
-              body: z.object({ stringValue: z.string() }),
-              attributes: z.array(z.object({ key: text, value: z.object({ stringValue: z.string() }) })),
-            }),
-          ),
-        }),
-      ),
+    z.object({
+      resource: z.object({ attributes: z.array(logAttribute) }),
+      scopeLogs: z.array(z.object({ scope: z.object({ name: text }), logRecords: z.array(logRecord) })),
     }),
   ),
 })
+export type LogBatch = z.input<typeof LogBatch>
 
 /** "/functions/v1/desktop-problem-report" */
-export const ProblemReport = z.looseObject({
+export const ProblemReport = z.object({
   kind: z.literal('jarn-diag-bundle'),
   version: z.union([z.number(), text]),
   generatedAt: text,
   windowMinutes: z.number(),
   tier: z.union([z.literal(0), z.literal(1)]),
-  app: z.looseObject({ version: z.string(), build: z.string() }),
+  app: z.object({
+    version: z.string(),
+    build: z.string(),
+    os: z.string().optional(),
+    displays: z.number().optional(),
+    hasNotch: z.boolean().optional(),
+  }),
   summary: z.unknown(),
   note: text.optional(),
   userSaidInstead: text.optional(),
@@ -412,6 +487,8 @@ export const ProblemReport = z.looseObject({
   distinctId: text.optional(),
   deviceId: text.optional(),
 })
+export type ProblemReport = z.input<typeof ProblemReport>
+export type AppFacts = ProblemReport['app']
 export interface ReportReply {
   id: string
   expiresAt: string
@@ -421,45 +498,3 @@ export interface ReportRefusal {
   reason: string
   at: string
 }
-
-// ---- What the service tells about itself
-
-export interface Mail {
-  at: string
-  recipient: string
-  subject: string
-  link: string
-}
-
-export type RecordKind = 'event' | 'log' | 'error' | 'report' | 'backend event'
-export interface ServiceRecord {
-  at: string
-  kind: RecordKind
-  name: string
-  person: string
-  body: Record<string, unknown>
-}
-
-export interface LoggedRequest {
-  at: string
-  method: string
-  /** Without its query, but for "?grant_type=…". */
-  path: string
-  /** 0 when no answer was given. */
-  status: number
-  /** Whether the request carried a user's token. */
-  user: boolean
-}
-
-export const Outage = z.object({
-  /** As the log of requests writes it; "*" at the end stands for anything that may follow. */
-  path: text,
-  /** A status; "cut", which ends the connection in the middle of the reply; or "nothing". The usual reply when absent. */
-  answer: z.union([z.int().min(400).max(599), z.enum(['cut', 'nothing'])]).optional(),
-  delayMs: z.number().min(0).optional(),
-  /** How long a refused caller is told to wait. */
-  retryAfterMs: z.number().min(0).optional(),
-  /** How many requests it meets; all of them, until it is ended, when absent. */
-  times: z.int().min(1).optional(),
-})
-export type Outage = z.input<typeof Outage>

@@ -1,0 +1,42 @@
+// What the practice service tells about itself, and how tests and tools steer it.
+import { z } from 'zod'
+
+export interface Mail {
+  at: string
+  recipient: string
+  subject: string
+  link: string
+}
+
+export type RecordKind = 'event' | 'log' | 'error' | 'report' | 'backend event'
+export interface ServiceRecord {
+  at: string
+  kind: RecordKind
+  name: string
+  person: string
+  body: Record<string, unknown>
+}
+
+export interface LoggedRequest {
+  at: string
+  method: string
+  /** Without its query, but for "?grant_type=…". */
+  path: string
+  /** 0 when no answer was given. */
+  status: number
+  /** Whether the request carried a user's token. */
+  user: boolean
+}
+
+export const Outage = z.object({
+  /** As the log of requests writes it; "*" at the end stands for anything that may follow. */
+  path: z.string().min(1),
+  /** A status; "cut", which ends the connection in the middle of the reply; or "nothing". The usual reply when absent. */
+  answer: z.union([z.int().min(400).max(599), z.enum(['cut', 'nothing'])]).optional(),
+  delayMs: z.number().min(0).optional(),
+  /** How long a refused caller is told to wait. */
+  retryAfterMs: z.number().min(0).optional(),
+  /** How many requests it meets; all of them, until it is ended, when absent. */
+  times: z.int().min(1).optional(),
+})
+export type Outage = z.input<typeof Outage>
