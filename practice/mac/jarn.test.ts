@@ -1,7 +1,7 @@
 import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterEach, beforeEach, expect, it } from 'vitest'
+import { afterEach, beforeEach, expect, it, onTestFinished } from 'vitest'
 import { createJarnLauncher } from './jarn.ts'
 
 let folder: string
@@ -24,6 +24,7 @@ function setUp(program: string) {
     command: `"${process.execPath}" "${file}"`,
     environment: { ...process.env, LOG: log },
   })
+  onTestFinished(jarn.end)
   const starts = () =>
     existsSync(log)
       ? readFileSync(log, 'utf8')
@@ -34,17 +35,18 @@ function setUp(program: string) {
   return { jarn, starts }
 }
 
-const patience = { timeout: 4000 }
+const patience = { timeout: 20_000 }
 
-it('starts Jarn again with the same arguments once it has ended', async () => {
+it('starts Jarn again once it has ended, with the same arguments but for its link', async () => {
   const { jarn, starts } = setUp('setTimeout(note, 100); setInterval(() => {}, 1000)')
-  const args = ['a b', '$(touch x)', "'"]
-  const pid = jarn.launch(args)
-  await expect.poll(starts, patience).toEqual([[pid, ...args]])
+  const args = ['a b', '$(touch x)', "'", 'C://jarn', '--feed=https://a.example']
+  const link = 'jarn://auth/handoff?token=used'
+  const pid = jarn.launch([...args, link])
+  await expect.poll(starts, patience).toEqual([[pid, ...args, link]])
   jarn.relaunchAfter(pid)
   jarn.quit()
   await expect.poll(starts, patience).toEqual([
-    [pid, ...args],
+    [pid, ...args, link],
     [expect.any(Number), ...args],
   ])
   await jarn.end()

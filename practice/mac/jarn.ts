@@ -1,4 +1,5 @@
 import { type ChildProcess, spawn } from 'node:child_process'
+import { relaunchArguments } from '../../src/platform/relaunch-arguments.ts'
 
 /** How long a Jarn that was asked to end may take. */
 const END_TIMEOUT_MS = 2000
@@ -6,7 +7,7 @@ const END_TIMEOUT_MS = 2000
 export interface JarnLauncher {
   /** Starts another Jarn, whether one runs or not; answers its process id. */
   launch(args?: string[]): number
-  /** Starts it again, with the arguments it had, once its process has ended. */
+  /** Starts it again, with the arguments it had but for a link, once its process has ended. */
   relaunchAfter(pid: number): void
   runs(): boolean
   /** Asks every Jarn to end. */
@@ -41,7 +42,7 @@ export function createJarnLauncher({ command, environment }: JarnOptions): JarnL
     running.set(pid, entry)
     child.once('exit', () => {
       running.delete(pid)
-      if (entry.relaunch) launch(args)
+      if (entry.relaunch) launch(relaunchArguments(args))
       else if (running.size === 0 && !ending)
         console.log('Jarn has ended, and the practice Mac runs on: "npm start" opens Jarn again.')
     })

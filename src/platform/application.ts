@@ -53,7 +53,7 @@ export interface Application {
   /** Quits through the events; `exit` ends the process at once, without them. */
   quit(): void
   exit(code: number): void
-  /** Starts the application again once this process has ended. */
+  /** Starts the application again once this process has ended, without a link that it was started for. */
   relaunch(): void
   /** The web engine's command-line switches, which count until the application is ready. */
   engineSwitch(name: string): string

@@ -17,6 +17,8 @@ export interface ToolOptions {
 export interface ToolResult {
   /** The exit code; null when a signal ended the tool. */
   code: number | null
+  /** The signal that ended it, where one did. */
+  signal?: string
   stdout: string
   stderr: string
 }

@@ -8,5 +8,7 @@ export interface PowerEvents {
 export interface Power {
   /** How long ago anybody touched the keyboard or the pointer. */
   idleSeconds(): number
+  /** Whether the screen is locked now, also when that was so before Jarn started. */
+  isLocked(): boolean
   on<E extends keyof PowerEvents>(event: E, listener: PowerEvents[E]): () => void
 }

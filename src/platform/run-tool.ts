@@ -25,7 +25,8 @@ export function runTool(
         if (typeof code === 'string') reject(error)
         else if (error?.killed) {
           reject(Object.assign(new Error(`${tool} ran out of time`), { code: 'ETIMEDOUT' }))
-        } else resolve({ code: error ? code : 0, stdout, stderr })
+        } else if (error?.signal) resolve({ code: null, signal: error.signal, stdout, stderr })
+        else resolve({ code: error ? code : 0, stdout, stderr })
       },
     )
     // Many tools end without reading all that they are given.

@@ -22,6 +22,7 @@ it('summons the character with its keys, and says when another application has t
           pressed.set(chord, run)
           return true
         },
+        isRegistered: (chord) => pressed.has(chord),
         unregister: (chord) => void pressed.delete(chord),
         unregisterAll() {},
       },
@@ -48,4 +49,12 @@ it('summons the character with its keys, and says when another application has t
     expect.any(String),
     expect.objectContaining({ where: 'hotkey.character.register' }),
   )
+
+  // Another part of Jarn holds the keys.
+  pressed.set(HOTKEY, () => {})
+  keys.registerCharacterHotkey('wake')
+  expect(vi.mocked(reportError).mock.calls.map(([, report]) => report)).toMatchObject([
+    { data: { isRegistered: false } },
+    { data: { isRegistered: true } },
+  ])
 })

@@ -38,7 +38,7 @@ export function createCharacterKeys(deps: CharacterKeysDeps) {
       )
       reportError('globalShortcut.register returned false for the character hotkey', {
         where: 'hotkey.character.register',
-        data: { accelerator: HOTKEY, stage, isRegistered: registered },
+        data: { accelerator: HOTKEY, stage, isRegistered: shortcuts.isRegistered(HOTKEY) },
       })
       return false
     },

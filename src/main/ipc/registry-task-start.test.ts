@@ -1,6 +1,4 @@
 import { expect, it, vi } from 'vitest'
-import { createEvents } from '../../platform/chromium/events.ts'
-import type { PowerEvents } from '../../platform/power.ts'
 import { createIpcClient } from '../../preload/client.ts'
 import { IPC_DOMAIN } from '../../shared/ipc.ts'
 import { createMessageLink } from './message-link.ts'
@@ -70,11 +68,11 @@ it('starts nothing for a page that may not', async () => {
 })
 
 it('knows what skills can count on, even when the accounts can’t be read', async () => {
-  const power = createEvents<PowerEvents>()
+  let locked = false
   let connections = async () => [{ service: 'github' }, { service: 'notion', needsReauth: true }]
   const readSkillRuntime = createSkillRuntimeReader({
     auth: { getCurrentSession: async () => ({}) as never },
-    power,
+    power: { isLocked: () => locked },
     readConnections: () => connections(),
     getPermissionState: () => ({ screenRecording: 'granted', accessibility: 'denied' }) as never,
     online: () => true,
@@ -90,11 +88,9 @@ it('knows what skills can count on, even when the accounts can’t be read', asy
     desktopControlAvailable: false,
     foregroundBrowserAvailable: true,
   })
-  power.emit('lock-screen')
+  locked = true
   connections = async () => {
     throw new Error('unreadable')
   }
   expect(await readSkillRuntime()).toMatchObject({ desktopAvailable: false, connections: {} })
-  power.emit('unlock-screen')
-  expect((await readSkillRuntime()).desktopAvailable).toBe(true)
 })

@@ -19,7 +19,7 @@ interface SkillRuntimeFacts {
 
 interface SkillRuntimeDeps {
   auth: Pick<SupabaseAuth, 'getCurrentSession'>
-  power: Pick<Power, 'on'>
+  power: Pick<Power, 'isLocked'>
   readConnections(): Promise<{ service: string; needsReauth?: boolean }[]>
   getPermissionState(): PermissionState
   online(): boolean
@@ -31,14 +31,6 @@ interface SkillRuntimeDeps {
 
 /** Gives the reader of what skills can count on. */
 export function createSkillRuntimeReader(deps: SkillRuntimeDeps) {
-  let locked = false
-  deps.power.on('lock-screen', () => {
-    locked = true
-  })
-  deps.power.on('unlock-screen', () => {
-    locked = false
-  })
-
   return async function readSkillRuntime(): Promise<SkillRuntimeFacts> {
     const [session, connections] = await Promise.all([
       deps.auth.getCurrentSession().catch(() => null),
@@ -48,7 +40,7 @@ export function createSkillRuntimeReader(deps: SkillRuntimeDeps) {
     return {
       authenticated: session !== null,
       online: deps.online(),
-      desktopAvailable: !locked,
+      desktopAvailable: !deps.power.isLocked(),
       connections: Object.fromEntries(
         connections.map(({ service, needsReauth }) => [service, needsReauth ? 'missing' : 'connected']),
       ),

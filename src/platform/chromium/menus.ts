@@ -11,8 +11,8 @@ export function createMenus(mac: Mac): Menus {
   mac.answer({ trayChosen: ({ index }) => choose(trayRows[index]) })
   return {
     async popUp(rows) {
-      // The functions stay here: JSON leaves them out.
-      const index = await mac.call('popUpMenu', { rows })
+      // The functions stay here: JSON leaves them out. Nobody chooses on a screen that has gone.
+      const index = await mac.call('popUpMenu', { rows }).catch(() => null)
       if (index !== null) choose(rows[index])
     },
     createTray(image) {

@@ -54,7 +54,14 @@ export function connectPeer<Ours extends Calls, Theirs extends Calls>(
     else call?.reject(new Error(line.error))
   }
 
-  readMessages(stream, '\n', (line) => take(JSON.parse(line)))
+  readMessages(stream, '\n', (line) => {
+    try {
+      take(JSON.parse(line))
+    } catch {
+      // Whoever says something else is no peer, and must not end this process.
+      stream.destroy()
+    }
+  })
   stream.on('error', () => stream.destroy())
   stream.on('close', () => {
     for (const call of waiting.values()) call.reject(new Error('the other side has gone'))

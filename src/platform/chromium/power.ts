@@ -10,6 +10,7 @@ export function createPower(mac: Mac): Power {
   })
   return {
     idleSeconds: () => Math.max(0, Math.floor((Date.now() - mac.state.lastInputAt) / 1000)),
+    isLocked: () => mac.state.locked,
     on: events.on,
   }
 }

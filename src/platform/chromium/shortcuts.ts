@@ -15,6 +15,7 @@ export function createShortcuts(mac: Mac): Shortcuts {
       mac.tell('registerShortcut', { keys })
       return true
     },
+    isRegistered: (keys) => registered.has(keys),
     unregister,
     unregisterAll() {
       for (const keys of [...registered.keys()]) unregister(keys)

@@ -29,6 +29,10 @@ export const systemChecks: Check[] = [
         stdout: '',
         stderr: '',
       })
+      if (process.platform !== 'win32') {
+        const { code, signal } = await runScript(os, `process.kill(process.pid, 'SIGKILL')`)
+        deepEqual([code, signal], [null, 'SIGKILL'])
+      }
       const endless = `setInterval(() => process.stdout.write('x'.repeat(1000)))`
       await rejects(runScript(os, endless, { maxBytes: 10_000 }), {
         code: 'ERR_CHILD_PROCESS_STDIO_MAXBUFFER',
@@ -95,6 +99,17 @@ export const systemChecks: Check[] = [
       } finally {
         await clipboard.write(before)
       }
+    },
+  },
+  {
+    name: 'keys are held until they are given back',
+    async run({ platform: { shortcuts } }) {
+      const keys = 'Control+Alt+Shift+F9'
+      if (!shortcuts.register(keys, () => {})) return `another application holds ${keys}`
+      equal(shortcuts.isRegistered(keys), true)
+      shortcuts.unregister(keys)
+      equal(shortcuts.isRegistered(keys), false)
+      return undefined
     },
   },
   {

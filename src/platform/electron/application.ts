@@ -2,6 +2,7 @@ import { mkdirSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { app, BrowserWindow, nativeTheme } from 'electron'
 import type { Application, ApplicationEvents } from '../application.ts'
+import { relaunchArguments } from '../relaunch-arguments.ts'
 import type { AppWindow } from '../windows.ts'
 import { listen, type Subscriptions } from './listen.ts'
 import { pageOf } from './pages.ts'
@@ -14,7 +15,7 @@ export function createApplication(
   const apart = app.isPackaged ? undefined : join(app.getPath('appData'), `${app.name} Development`)
   const userData = process.env.JARN_USER_DATA ?? apart
   if (userData) {
-    mkdirSync(userData, { recursive: true })
+    mkdirSync(userData, { recursive: true, mode: 0o700 })
     app.setPath('userData', resolve(userData))
     app.setAppLogsPath(resolve(userData, 'logs'))
   }
@@ -78,7 +79,7 @@ export function createApplication(
     focus: () => app.focus({ steal: true }),
     quit: () => app.quit(),
     exit: (code) => app.exit(code),
-    relaunch: () => app.relaunch(),
+    relaunch: () => app.relaunch({ args: relaunchArguments(process.argv.slice(1)) }),
     engineSwitch: (name) => app.commandLine.getSwitchValue(name),
     setEngineSwitch: (name, value) => app.commandLine.appendSwitch(name, value),
     accessibilityFeatures: () => app.getAccessibilitySupportFeatures(),

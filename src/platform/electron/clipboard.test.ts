@@ -27,6 +27,7 @@ it('writes all forms as one thing, and tells of those that it can’t read', asy
     ClipboardItem,
     clipboard: { read: async () => items, write, clear: () => write([]) },
   }))
+  vi.doMock('./copied-files.ts', () => ({ readCopiedFiles: async () => [] }))
   const clipboard = (await import('./clipboard.ts')).createClipboard()
 
   const copied = { text: 'é', html: '<b>é</b>', rtf: '{\\rtf1}', image: new Uint8Array([1, 2]) }
@@ -39,6 +40,7 @@ it('writes all forms as one thing, and tells of those that it can’t read', asy
   for (const [type, form] of [
     ['image/svg+xml', '<svg/>'],
     ['text/html', 'promised'],
+    ['text/uri-list', 'https://example.com/'],
   ] as const) {
     items = [new ClipboardItem({ 'text/plain': 'é', [type]: form })]
     expect(await clipboard.read()).toEqual({ text: 'é', lossy: true })

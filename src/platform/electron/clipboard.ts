@@ -2,13 +2,22 @@ import { ClipboardItem, clipboard } from 'electron'
 import type { Clipboard, Clips } from '../clipboard.ts'
 import { readCopiedFiles, writeCopiedFiles } from './copied-files.ts'
 
+const TEXT_FORMS: Record<string, keyof Clips> = {
+  'text/plain': 'text',
+  'text/html': 'html',
+  'text/rtf': 'rtf',
+}
+
+/** Only forms that are kept are fetched: an application may take seconds to make one of its own. */
 async function readForm(item: ClipboardItem, type: string): Promise<Clips | undefined> {
-  if (type === 'text/uri-list') return { files: await readCopiedFiles() }
-  const form = (await item.getType(type)) as Blob
-  if (type === 'text/plain') return { text: await form.text() }
-  if (type === 'text/html') return { html: await form.text() }
-  if (type === 'text/rtf') return { rtf: await form.text() }
-  return type === 'image/png' ? { image: await form.bytes() } : undefined
+  if (type === 'text/uri-list') {
+    const files = await readCopiedFiles()
+    // Files go without the other forms, so writing none back would empty the clipboard.
+    return files.length > 0 ? { files } : undefined
+  }
+  if (type === 'image/png') return { image: await (await item.getType(type)).bytes() }
+  const name = TEXT_FORMS[type]
+  return name && { [name]: await ((await item.getType(type)) as Blob).text() }
 }
 
 export function createClipboard(): Clipboard {

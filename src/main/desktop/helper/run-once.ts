@@ -15,7 +15,12 @@ export async function runHelperProcess(
     const stdout = '{"ok":false,"error":"input-unavailable"}'
     throw new HelperRunError('input-unavailable', { code: 1, stdout })
   }
-  const { code, stdout, stderr } = await os
+  const {
+    code,
+    signal: endedBy,
+    stdout,
+    stderr,
+  } = await os
     .run(helperPath, args, {
       timeoutMs: timeout,
       ...(maxBuffer ? { maxBytes: maxBuffer } : {}),
@@ -28,7 +33,7 @@ export async function runHelperProcess(
       throw new HelperRunError(error.message, facts)
     })
   if (code !== 0) {
-    const facts = { ...(code === null ? {} : { code }), stdout, stderr }
+    const facts = { ...(code === null ? {} : { code }), signal: endedBy, stdout, stderr }
     throw new HelperRunError(`Command failed: ${helperPath} ${args[0]}`, facts)
   }
   return { stdout, stderr }

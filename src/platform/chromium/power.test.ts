@@ -1,0 +1,14 @@
+import { expect, it } from 'vitest'
+import { joinFakeMac } from './fake-mac.ts'
+import { createPower } from './power.ts'
+
+it('knows of a lock that came before anybody listened, and tells of its end', async () => {
+  const { fake, mac } = await joinFakeMac()
+  await fake.host().call('stateChanged', { locked: true })
+  const power = createPower(mac)
+  expect(power.isLocked()).toBe(true)
+  const told: boolean[] = []
+  power.on('unlock-screen', () => told.push(power.isLocked()))
+  await fake.host().call('stateChanged', { locked: false })
+  expect(told).toEqual([false])
+})
