@@ -27,6 +27,8 @@ export interface PracticeOptions {
   folder: string
   /** The command that starts Jarn. */
   jarn: string
+  /** For the first Jarn. */
+  jarnArguments?: string[]
   headless?: boolean
   /** 0 takes a free one. */
   servicePort?: number
@@ -35,14 +37,22 @@ export interface PracticeOptions {
   output?: number
 }
 
-/** Starts a practice world of its own; it ends with `shutDown`, or when the process is told to end. */
+/** Starts a practice world of its own; it ends with `shutDown`, when its process is told to end, and with this one. */
 export function startPractice(options: PracticeOptions): ChildProcess {
-  const { folder, jarn, headless = false, servicePort, environment, output = 'inherit' } = options
+  const {
+    folder,
+    jarn,
+    jarnArguments = [],
+    headless = false,
+    servicePort,
+    environment,
+    output = 'inherit',
+  } = options
   const args = [join(import.meta.dirname, 'start.ts'), '--folder', folder, '--jarn', jarn]
   if (headless) args.push('--headless')
   if (servicePort !== undefined) args.push('--service-port', String(servicePort))
-  return spawn(process.execPath, args, {
-    stdio: ['ignore', output, output],
+  return spawn(process.execPath, [...args, '--', ...jarnArguments], {
+    stdio: ['ignore', output, output, 'ipc'],
     env: { ...process.env, ...environment },
   })
 }

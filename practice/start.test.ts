@@ -7,7 +7,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import sharp from 'sharp'
-import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest'
+import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import { connectPeer, type Peer } from '../src/platform/chromium/peer.ts'
 import type {
   FrameState,
@@ -17,8 +17,7 @@ import type {
   PersonCalls,
 } from '../src/platform/chromium/protocol.ts'
 
-vi.setConfig({ testTimeout: 20_000, hookTimeout: 20_000 })
-const soon = <T>(look: () => T) => expect.poll(look, { timeout: 5000, interval: 20 })
+const soon = <T>(look: () => T) => expect.poll(look, { timeout: 20_000, interval: 20 })
 
 const folder = mkdtempSync(join(tmpdir(), 'practice-'))
 const socketPath = join(folder, 'practice.sock')
@@ -45,8 +44,8 @@ async function reach(): Promise<Socket> {
 
 /** The living processes that name the run's folder. */
 function leftovers(): string[] {
-  const lines = execFileSync('ps', ['-eo', 'stat=,args='], { encoding: 'utf8' }).split('\n')
-  return lines.filter((line) => line.includes(folder) && !line.startsWith('Z'))
+  const lines = execFileSync('ps', ['-eo', 'pid=,stat=,args='], { encoding: 'utf8' }).split('\n')
+  return lines.filter((line) => line.includes(folder) && !/^ *\d+ Z/.test(line))
 }
 
 const page = (path: string) => `<!doctype html>
@@ -329,6 +328,32 @@ describe('the practice world', () => {
     await soon(frames).toBe(0)
   })
 
+  it('hangs up on whoever talks nonsense, and goes on', async () => {
+    const socket = await reach()
+    socket.write('nonsense\n')
+    await once(socket.resume(), 'close')
+    expect(await mac.call('run', { script: '1 + 1' })).toBe(2)
+  })
+
+  it('keeps from Chromium the keys and the menu that would take the screen away', async () => {
+    const id = await open()
+    const script = `window.kept = []
+      onkeydown = oncontextmenu = (event) => void kept.push(event.defaultPrevented)`
+    await mac.call('runInFrame', { id, script: `${script}; 0` })
+    await mac.call('click', { x: 300, y: 250, button: 'right' })
+    await mac.call('focusFrame', { id })
+    for (const keys of ['f5', 'ctrl+r', 'ctrl+w', 'ctrl+a', 'r']) await mac.call('pressKeys', { keys })
+    expect(await mac.call('runInFrame', { id, script: 'kept' })).toEqual([
+      true,
+      true,
+      true,
+      true,
+      false,
+      false,
+    ])
+    await mac.call('closeFrame', { id })
+  })
+
   it('gives Jarn its shortcuts wherever the keyboard is', async () => {
     expect(await mac.call('registerShortcut', { keys: 'Alt+Space' })).toBe(true)
     expect(await mac.call('registerShortcut', { keys: 'Alt+Space' })).toBe(false)
@@ -344,22 +369,47 @@ describe('the practice world', () => {
     }
   })
 
-  it.each(['SIGKILL', 'shutDown'])(
-    'leaves nothing running behind (%s)',
-    async (way) => {
-      if (way === 'shutDown') {
-        // The killed world's socket is still there and keeps nobody out.
-        world = start()
-        mac = connectPeer<object, MacCalls & PersonCalls>(await reach(), {})
-        await mac.call('join', { pid: 0 })
-      }
-      expect(leftovers().length).toBeGreaterThan(2)
-      const ended = once(world, 'exit')
-      if (way === 'shutDown') await mac.call('shutDown')
-      else world.kill('SIGKILL')
-      expect(await ended).toEqual(way === 'shutDown' ? [0, null] : [null, 'SIGKILL'])
-      await soon(leftovers).toEqual([])
-    },
-    10_000,
-  )
+  it.each(['SIGKILL', 'shutDown'])('leaves nothing running behind (%s)', async (way) => {
+    if (way === 'shutDown') {
+      // The killed world's socket is still there and keeps nobody out.
+      world = start()
+      mac = connectPeer<object, MacCalls & PersonCalls>(await reach(), {})
+      await mac.call('join', { pid: 0 })
+    }
+    expect(leftovers().length).toBeGreaterThan(2)
+    const ended = once(world, 'exit')
+    if (way === 'shutDown') await mac.call('shutDown')
+    else world.kill('SIGKILL')
+    expect(await ended).toEqual(way === 'shutDown' ? [0, null] : [null, 'SIGKILL'])
+    await soon(leftovers).toEqual([])
+  })
+
+  it.each([
+    [
+      'crashes',
+      () => {
+        for (const line of leftovers())
+          if (line.includes('--type=renderer')) process.kill(Number.parseInt(line, 10), 'SIGKILL')
+      },
+    ],
+    ['is reloaded', () => mac.tell('run', { script: 'location.reload()' })],
+  ])('ends in one sentence when the screen’s own page %s', async (_, lose) => {
+    world = start()
+    const said = world.stderr!.setEncoding('utf8').toArray()
+    mac = connectPeer<object, MacCalls & PersonCalls>(await reach(), {})
+    await mac.call('join', { pid: 0 })
+    lose()
+    expect(await once(world, 'exit')).toEqual([1, null])
+    expect((await said).join('')).toMatch(/^The screen of the practice Mac has crashed or was left: .*\n$/)
+    await soon(leftovers).toEqual([])
+  })
+
+  it('ends with the process that started it, however that one ends', async () => {
+    const script = `import { startPractice } from ${JSON.stringify(import.meta.resolve('./person.ts'))}
+      startPractice({ folder: process.argv[1], jarn: 'sleep 600', headless: true, servicePort: 0 })`
+    world = spawn(process.execPath, ['--input-type=module', '-e', script, folder], { stdio: 'ignore' })
+    await connectPeer<object, PersonCalls>(await reach(), {}).call('run', { script: '1' })
+    world.kill('SIGKILL')
+    await soon(leftovers).toEqual([])
+  })
 })

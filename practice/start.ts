@@ -31,7 +31,8 @@ async function end(code: number, reason?: string): Promise<void> {
 }
 
 function readOptions() {
-  const { values } = parseArgs({
+  const { values, positionals } = parseArgs({
+    allowPositionals: true,
     options: {
       folder: { type: 'string' },
       headless: { type: 'boolean', default: false },
@@ -42,10 +43,10 @@ function readOptions() {
   const port = Number(values['service-port'])
   if (!values.folder || !Number.isInteger(port) || port < 0 || port > 65535) {
     throw new Error(
-      'Usage: node practice/start.ts --folder FOLDER [--headless] [--jarn "COMMAND"] [--service-port 47810]',
+      'Usage: node practice/start.ts --folder FOLDER [--headless] [--jarn "COMMAND"] [--service-port 47810] [-- ARGUMENTS OF JARN]',
     )
   }
-  return { ...values, folder: resolve(values.folder), port }
+  return { ...values, folder: resolve(values.folder), port, args: positionals }
 }
 
 function prepareFolder(folder: string) {
@@ -61,7 +62,7 @@ function prepareFolder(folder: string) {
 }
 
 async function start(): Promise<void> {
-  const { folder, port, headless, jarn: command } = readOptions()
+  const { folder, port, headless, jarn: command, args } = readOptions()
   prepareFolder(folder)
 
   // Who comes before the Mac is up waits for it.
@@ -82,8 +83,11 @@ async function start(): Promise<void> {
     environment: env,
   })
   process.on('exit', chromium.kill)
-  chromium.ended.then(() =>
-    end(1, `Chromium has ended, and the practice Mac with it; ${chromium.log} may say why.`),
+  let isUp = false
+  chromium.ended.then((code) =>
+    isUp && code === 0
+      ? end(0, 'Chromium was closed, and the practice Mac with it.')
+      : end(1, `Chromium has ended, and the practice Mac with it; ${chromium.log} may say why.`),
   )
   endings.push(async () => {
     chromium.devtools.tell('Browser.close')
@@ -110,7 +114,7 @@ async function start(): Promise<void> {
   })
   process.on('exit', jarn.kill)
   endings.push(jarn.end)
-  if (command) jarn.launch()
+  if (command) jarn.launch(args)
 
   const { startMac } = await import('./mac/mac.ts')
   const mac = await startMac({
@@ -119,11 +123,16 @@ async function start(): Promise<void> {
     jarn,
     shutDown: () => void setImmediate(end, 0),
   })
+  isUp = true
+  mac.screenLost.then(() =>
+    end(1, 'The screen of the practice Mac has crashed or was left: "npm start" starts it again.'),
+  )
   connect = mac.connect
   for (const socket of waiting) connect(socket)
   if (!hasDisplay && !headless)
     console.log('There is no display here: "npm run picture" shows the practice Mac.')
 }
 
-for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => end(0))
+// The last one comes when the process that started this one has gone without a word.
+for (const event of ['SIGINT', 'SIGTERM', 'SIGHUP', 'disconnect']) process.on(event, () => end(0))
 start().catch((error) => end(1, error.message))

@@ -78,7 +78,7 @@ export async function startMac(deps: MacDeps) {
   /** Where the screen's page lies on the real display, whose coordinates real events have. */
   let origin: Point = { x: 0, y: 0 }
 
-  const { page: screen, open } = await connectScreenPage(devtools, screenSize, hearScreen)
+  const { page: screen, open, lost } = await connectScreenPage(devtools, screenSize, hearScreen)
   const attendants = createAttendants(devtools, hearDocument)
   const shortcuts = createShortcuts(attendants.setShortcuts)
   const frames = createFrames({ devtools, screen, attendants, openAddress })
@@ -202,6 +202,7 @@ export async function startMac(deps: MacDeps) {
   const person = answerPerson(parts)
 
   return {
+    screenLost: lost,
     connect(socket: Socket) {
       const ours = helper.answer(() => host)
       const host: Peer<HostCalls & WatcherCalls> = connectPeer<

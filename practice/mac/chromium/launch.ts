@@ -10,8 +10,8 @@ export interface Chromium {
   devtools: DevTools
   /** The file with what it says of itself. */
   log: string
-  /** Resolves when it has ended, for whatever reason. */
-  ended: Promise<void>
+  /** Resolves when it has ended, for whatever reason, with its exit code if it has one. */
+  ended: Promise<number | null>
   /** Ends it at once, with all its processes. */
   kill(): void
 }
@@ -87,11 +87,11 @@ export function launchChromium({ folder, headless, environment }: ChromiumOption
     { stdio: ['ignore', output, output, 'pipe', 'pipe'], detached: true, env: environment },
   )
   closeSync(output)
-  const ended = new Promise<void>((resolve) => {
-    child.once('exit', () => resolve())
+  const ended = new Promise<number | null>((resolve) => {
+    child.once('exit', resolve)
     child.once('error', ({ message }) => {
       appendFileSync(log, `${message}\n`)
-      resolve()
+      resolve(null)
     })
   })
   return {

@@ -82,8 +82,12 @@ export async function connectScreenPage(
         if (error instanceof ScriptError) console.error(`[practice mac] ${method}: ${error.message}`)
       }),
   }
+  const lost = Promise.withResolvers<void>()
+  devtools.on('Inspector.targetCrashed', (_, from) => from === session && lost.resolve())
   return {
     page,
+    /** Resolves when the page has crashed or was left: all windows have gone with it. */
+    lost: lost.promise,
     async open(address: string) {
       // Chromium asks nobody: what pages may use is decided before they come to ask it.
       devtools.tell('Browser.grantPermissions', { permissions })
@@ -94,6 +98,12 @@ export async function connectScreenPage(
         else addEventListener('load', () => done())
       })`
       await Promise.all([runScript(devtools, session, loaded), sized])
+      // There is nothing to go back to.
+      devtools.tell('Page.resetNavigationHistory', {}, session)
+      devtools.on(
+        'Page.frameNavigated',
+        ({ frame }, from) => from === session && !frame.parentId && lost.resolve(),
+      )
     },
   }
 }

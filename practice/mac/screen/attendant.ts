@@ -35,6 +35,12 @@ export function attend(orders: AttendantOrders) {
     if (!orders.takesKeyboard && !(event.target as Element).closest?.(needed)) event.preventDefault()
   })
 
+  // Chromium's own menu and keys would reload, close or leave the whole screen.
+  listen('contextmenu', (event) => event.preventDefault())
+  listen('keydown', (event) => {
+    if (event.code === 'F5' || (event.ctrlKey && /^Key[NOPQRSTUW]$/.test(event.code))) event.preventDefault()
+  })
+
   listen('keydown', (event) => {
     tell({ kind: 'input', at: at(event), pointer: null })
     const { code, metaKey: meta, ctrlKey: ctrl, altKey: alt, shiftKey: shift } = event
