@@ -1,9 +1,12 @@
 // Lints, type-checks and unit-tests the given folders (everything when none is named), so that several
 // people can work in one tree: faults outside the folders are not shown.
 import { spawn } from 'node:child_process'
-import { relative, resolve } from 'node:path'
+import { relative, resolve, sep } from 'node:path'
+import { type Tool, toolCommand } from './tools.ts'
 
-const folders = process.argv.slice(2).map((folder) => relative(process.cwd(), resolve(folder)) || '.')
+const folders = process.argv
+  .slice(2)
+  .map((folder) => relative(process.cwd(), resolve(folder)).replaceAll(sep, '/') || '.')
 if (folders.length === 0) folders.push('.')
 const inside = (file: string) => folders.some((f) => f === '.' || file === f || file.startsWith(`${f}/`))
 
@@ -13,10 +16,10 @@ interface Step {
   output: string
 }
 
-function run(name: string, command: string, args: string[], judge?: (output: string, code: number) => Step) {
+function run(name: string, tool: Tool, args: string[], judge?: (output: string, code: number) => Step) {
   return new Promise<Step>((done) => {
     let output = ''
-    const child = spawn(command, args, { env: { ...process.env, FORCE_COLOR: '0' } })
+    const child = spawn(...toolCommand(tool, args), { env: { ...process.env, FORCE_COLOR: '0' } })
     child.stdout.on('data', (data) => (output += data))
     child.stderr.on('data', (data) => (output += data))
     child.on('error', (error) => done({ name, ok: false, output: String(error) }))

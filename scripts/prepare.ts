@@ -1,9 +1,10 @@
 // What `npm start`, `npm test` and `npm run picture` need before they can begin.
 import { execFileSync, spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
-import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { findChromium } from '../practice/mac/chromium/launch.ts'
+import { toolCommand } from './tools.ts'
 
 export const projectRoot = dirname(import.meta.dirname)
 
@@ -61,12 +62,13 @@ export function build(folder = join(projectRoot, 'out')): void {
   const stampFile = join(folder, 'sources.txt')
   const stamp = sourceStamp()
   if (existsSync(stampFile) && readFileSync(stampFile, 'utf8') === stamp) return
+  // A build that fails half-way must not pass for the one before it.
+  rmSync(stampFile, { force: true })
   try {
-    execFileSync('electron-vite', ['build', '--logLevel', 'warn'], {
+    execFileSync(...toolCommand('electron-vite', ['build', '--logLevel', 'warn']), {
       cwd: projectRoot,
       env: { ...process.env, JARN_OUT: folder },
       stdio: ['ignore', 'ignore', 'inherit'],
-      shell: process.platform === 'win32',
     })
   } catch {
     giveUp('The build failed; the lines above say where.')

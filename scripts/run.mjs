@@ -32,9 +32,12 @@ function install() {
   console.log('Installing the packages that are missing …')
   const npm = process.env.npm_execpath
   const [command, args] = npm ? [process.execPath, [npm]] : ['npm', []]
+  // "ci" begins by deleting every package, and Windows deletes no program that runs, as our own Node does.
+  const runsOwnNode = process.execPath.toLowerCase() === ownNode.toLowerCase()
+  const how = process.platform === 'win32' && runsOwnNode ? ['install', '--no-save'] : ['ci']
   const { status } = spawnSync(
     command,
-    [...args, 'ci', '--prefer-offline', '--no-audit', '--no-fund', '--loglevel=error'],
+    [...args, ...how, '--prefer-offline', '--no-audit', '--no-fund', '--loglevel=error'],
     {
       cwd: root,
       stdio: ['ignore', 'inherit', 'inherit'],

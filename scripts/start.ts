@@ -2,47 +2,79 @@
 import { spawn, spawnSync } from 'node:child_process'
 import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
 import { sitDown, startPractice } from '../practice/person.ts'
+import { controlService } from '../practice/service/control.ts'
 import { startService } from '../practice/service/service.ts'
 import { jarnCommand, practiceFolder } from './practice.ts'
 import { build, ensureChromium, giveUp, projectRoot } from './prepare.ts'
+import { toolCommand } from './tools.ts'
+
+const SERVICE_ANSWER_MS = 3000
 
 const args = process.argv.slice(2)
 
 async function startOnPracticeMac(): Promise<void> {
   const person = await sitDown(practiceFolder)
   if (person) {
-    await person.call('launchJarn', { args })
+    await person
+      .call('launchJarn', { args })
+      .catch((error) => giveUp(`Jarn could not be opened: ${error.message}`))
     console.log('The practice Mac runs already: Jarn was opened on it, as it was built before.')
     person.close()
     return
   }
   ensureChromium()
   build()
-  const world = startPractice({ folder: practiceFolder, jarn: jarnCommand })
+  const world = startPractice({ folder: practiceFolder, jarn: jarnCommand, jarnArguments: args })
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => world.kill(signal))
   world.on('exit', (code) => process.exit(code ?? 1))
 }
 
-async function startInElectron(): Promise<void> {
+/** The package comes without its program. */
+function ensureElectron(): string {
   const folder = join(projectRoot, 'node_modules/electron')
-  if (!existsSync(join(folder, 'path.txt'))) {
+  const named = join(folder, 'path.txt')
+  const program = () => join(folder, 'dist', readFileSync(named, 'utf8').trim())
+  if (!existsSync(named) || !existsSync(program())) {
     console.log('Downloading Electron …')
-    const { status } = spawnSync('install-electron', [], {
-      stdio: 'inherit',
-      shell: process.platform === 'win32',
-    })
+    const { status } = spawnSync(...toolCommand('install-electron'), { stdio: 'inherit' })
     if (status !== 0) giveUp('Electron could not be downloaded: check the connection, then run this again.')
   }
+  return program()
+}
+
+/** Starts the local service, unless an earlier start has; whatever else holds its port ends this one. */
+async function ensureService(wanted: number): Promise<{ port: number; ours: boolean }> {
+  try {
+    const { port } = await startService({ port: wanted, folder: join(practiceFolder, 'service') })
+    return { port, ours: true }
+  } catch (error) {
+    const answer = controlService(wanted).requests()
+    const runs = await Promise.race([
+      answer.then(Array.isArray, () => false),
+      sleep(SERVICE_ANSWER_MS, false),
+    ])
+    return runs ? { port: wanted, ours: false } : giveUp((error as Error).message)
+  }
+}
+
+async function startInElectron(): Promise<void> {
+  const program = ensureElectron()
   build()
-  const service = await startService({ port: 47810, folder: join(practiceFolder, 'service') }).catch(
-    (error) => {
-      // Where the port is taken, another start has brought it up.
-      if (error.cause?.code !== 'EADDRINUSE') giveUp(error.message)
+  const service = await ensureService(Number(process.env.JARN_SERVICE_PORT ?? 47810))
+  const jarn = spawn(program, [projectRoot, ...args], {
+    stdio: 'inherit',
+    env: {
+      JARN_SERVICE_URL: `http://127.0.0.1:${service.port}`,
+      ...process.env,
+      // The terminals of some editors set this, and Electron would run as plain Node.
+      ELECTRON_RUN_AS_NODE: undefined,
     },
+  })
+  jarn.on('error', ({ message }) =>
+    giveUp(`Electron could not be started (${message}): delete node_modules, then run this again.`),
   )
-  const program = join(folder, 'dist', readFileSync(join(folder, 'path.txt'), 'utf8').trim())
-  const jarn = spawn(program, [projectRoot, ...args], { stdio: 'inherit' })
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
     process.on(signal, () => {
       jarn.kill(signal)
@@ -51,7 +83,7 @@ async function startInElectron(): Promise<void> {
   }
   jarn.on('exit', (code) => {
     // It may have ended in order to start again, as it does for a new permission.
-    if (service && code === 0)
+    if (service.ours && code === 0)
       console.log('Jarn has ended. Its local service runs on until you press Ctrl+C.')
     else process.exit(code ?? 1)
   })

@@ -3,6 +3,7 @@ import { spawnSync } from 'node:child_process'
 import { mkdirSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { build, ensureChromium, ensureProgram, projectRoot } from './prepare.ts'
+import { type Tool, toolCommand } from './tools.ts'
 
 ensureChromium()
 // A Mac opens the archives of updates with it.
@@ -11,12 +12,13 @@ ensureProgram('unzip')
 const builds = join(projectRoot, 'out')
 mkdirSync(builds, { recursive: true })
 const folder = mkdtempSync(join(builds, 'test-'))
+process.on('exit', () => rmSync(folder, { recursive: true, force: true }))
 const report = join(folder, 'report.json')
 const out = join(folder, 'build')
 
-function step(name: string, command: string, args: string[]): boolean {
+function step(name: string, tool: Tool, args: string[]): boolean {
   const started = Date.now()
-  const { status } = spawnSync(command, args, {
+  const { status } = spawnSync(...toolCommand(tool, args), {
     cwd: projectRoot,
     stdio: ['ignore', 'inherit', 'inherit'],
     env: { ...process.env, JARN_OUT: out },
@@ -38,6 +40,5 @@ try {
 } catch {
   ok = false
 }
-rmSync(folder, { recursive: true, force: true })
 console.log(`${counts.numPassedTests} passed, ${counts.numFailedTests} failed`)
 process.exit(ok && counts.numPassedTests > 0 ? 0 : 1)

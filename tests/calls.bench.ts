@@ -3,8 +3,8 @@ import { mkdtempSync, openSync, rmSync } from 'node:fs'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { WebSocket, WebSocketServer } from 'ws'
-import { sitDownWhenReady, startPractice, untilPainted } from '../practice/person.ts'
+import { WebSocketServer } from 'ws'
+import { type Person, sitDownWhenReady, startPractice, untilPainted } from '../practice/person.ts'
 import type { Figure } from '../scripts/figure.ts'
 import { jarnCommand } from '../scripts/practice.ts'
 import { build } from '../scripts/prepare.ts'
@@ -25,24 +25,25 @@ async function timeRounds(call: () => Promise<unknown>, calls: number, rounds: n
   return times
 }
 
-/** A message and its echo over a plain socket of the same kind. */
-async function measureEcho(): Promise<number> {
+/** A message and its echo over a plain socket, from a page too: most of the time passes within Chromium. */
+async function measureEcho(person: Person): Promise<number> {
   const server = new WebSocketServer({ host: '127.0.0.1', port: 0 })
-  server.on('connection', (socket) => socket.on('message', (data) => socket.send(data)))
+  server.on('connection', (socket) => socket.on('message', (data) => socket.send(String(data))))
   await once(server, 'listening')
-  const client = new WebSocket(`ws://127.0.0.1:${(server.address() as AddressInfo).port}`)
-  await once(client, 'open')
-  const times = await timeRounds(
-    () => {
-      client.send('{"id":1,"channel":"jarn:domain:auth"}')
-      return once(client, 'message')
-    },
-    CALLS,
-    ROUNDS,
-  )
-  client.terminate()
-  server.close()
-  return median(times)
+  const script = `(async () => {
+    const socket = new WebSocket('ws://127.0.0.1:${(server.address() as AddressInfo).port}')
+    await new Promise((open, fail) => Object.assign(socket, { onopen: open, onerror: fail }))
+    const echo = () => new Promise((heard) => {
+      socket.onmessage = heard
+      socket.send('{"id":1,"channel":"jarn:domain:auth"}')
+    })
+    return (${timeRounds})(echo, ${CALLS}, ${ROUNDS}).finally(() => socket.close())
+  })()`
+  try {
+    return median((await person.call('run', { script })) as number[])
+  } finally {
+    server.close()
+  }
 }
 
 export default async function measureCalls(): Promise<Figure[]> {
@@ -56,7 +57,7 @@ export default async function measureCalls(): Promise<Figure[]> {
     await untilPainted(person, 'index.html')
     const script = `(${timeRounds})(() => jarn.getConfig(), ${CALLS}, ${ROUNDS})`
     const times = (await person.call('runInPage', { page: 'index.html', script })) as number[]
-    const against = { name: 'a plain WebSocket’s echo', value: await measureEcho() }
+    const against = { name: 'a page’s plain WebSocket echo', value: await measureEcho(person) }
     return [
       { name: 'A page’s call to the main process', value: median(times), unit: 'ms', against, limit: 0.5 },
     ]

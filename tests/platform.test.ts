@@ -17,7 +17,7 @@ describePlatform('chromium', ({ entry, folder, environment }) =>
       '--service-port',
       '0',
       '--jarn',
-      `node ${entry}`,
+      `"${process.execPath}" "${entry}"`,
     ],
     { env: environment, stdio: ['ignore', 'inherit', 'inherit'] },
   ),
