@@ -119,3 +119,8 @@ it('gives the same words the same hash in a later run', async () => {
   await emitInPage(ASK_START)
   await soon(askHashes).toEqual([...earlier, earlier[0]])
 })
+
+it('tells the error service of a failure in a page', async () => {
+  await jarn.run('index.html', `void setTimeout(() => { throw new RangeError('too far') })`)
+  await soon(async () => JSON.stringify(await jarn.service.records({ kind: 'error' }))).toContain('too far')
+})

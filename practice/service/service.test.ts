@@ -137,12 +137,12 @@ it('keeps what it was told, each event once, and finds it by name', async () => 
 
   const error = JSON.stringify({ event_id: 'c', tags: { 'jarn.where': 'updater.error' }, message: 'ä\nb' })
   const envelope = `{"event_id":"c"}\n{"type":"event","length":${Buffer.byteLength(error)}}\n${error}\n{"type":"session"}\n{}\n`
-  await service.call('/api/1/envelope/?sentry_key=jarn-practice-error-key', {
+  await service.call('/api/1/envelope/?sentry_key=jarn_practice_error_key', {
     body: gzipSync(envelope),
     headers: { 'content-encoding': 'gzip' },
   })
   const backwards = '{}\n{"type":"session","length":-33}\n{}'
-  const refused = await service.call('/api/1/envelope/?sentry_key=jarn-practice-error-key', {
+  const refused = await service.call('/api/1/envelope/?sentry_key=jarn_practice_error_key', {
     body: Buffer.from(backwards),
   })
   expect(refused.status).toBe(400)

@@ -30,7 +30,7 @@ export const DEFAULT_SETTINGS: Omit<ServiceSettings, 'port' | 'folder'> = {
   oauthClientSecret: '',
   redirects: ['jarn://oauth/callback', 'jarn://oauth/success'],
   analyticsKey: 'jarn-practice-analytics-key',
-  errorReportKey: 'jarn-practice-error-key',
+  errorReportKey: 'jarn_practice_error_key',
   team: [],
   streamPauseMs: 40,
   log: console.log,

@@ -1,10 +1,10 @@
 import { existsSync } from 'node:fs'
 import { readFile, writeFile } from 'node:fs/promises'
 import { pathToFileURL } from 'node:url'
+import { type PlistValue, parse as parsePlist } from 'plist'
 import { runScript } from '../chromium/screen-page.ts'
 import { isIntact, readSignature, sign } from './code-signature.ts'
 import type { MacForTools } from './deps.ts'
-import { type PropertyValue, parsePropertyList } from './property-list.ts'
 
 export interface ToolRun {
   code: number
@@ -102,19 +102,19 @@ const codesign: Tool = async (_, args) => {
   return { ...says(''), stderr: `${lines.join('\n')}\n` }
 }
 
-function rawText(value: PropertyValue): string {
+function rawText(value: PlistValue): string {
   if (value instanceof Date) return value.toISOString().replace('.000', '')
   if (value instanceof Uint8Array) return Buffer.from(value).toString('base64')
   if (Array.isArray(value)) return String(value.length)
-  return typeof value === 'object' ? Object.keys(value).join('\n') : String(value)
+  return value && typeof value === 'object' ? Object.keys(value).join('\n') : String(value)
 }
 
-function jsonText(value: PropertyValue): string {
+function jsonText(value: PlistValue): string {
   return JSON.stringify(value, function (this: Record<string, unknown>, key) {
     const part = this[key]
     if (part instanceof Date || part instanceof Uint8Array)
       throw new Error('dates and data have no JSON form')
-    return typeof part === 'bigint' ? Number(part) : part
+    return part
   })
 }
 
@@ -135,9 +135,9 @@ const plutil: Tool = async (_, args, input) => {
   }
   try {
     const xml = path === '-' ? input : await readFile(path, 'utf8')
-    let value = parsePropertyList(xml)
+    let value = parsePlist(xml)
     for (const key of keyPath?.split('.') ?? []) {
-      const within = value as { [key: string]: PropertyValue }
+      const within = value as { [key: string]: PlistValue }
       if (typeof value !== 'object' || !Object.hasOwn(within, key)) {
         return fails(`${path}: Could not extract value, error: No value at that key path: ${keyPath}`)
       }

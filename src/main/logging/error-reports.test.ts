@@ -4,14 +4,12 @@ import type { ErrorEvent } from './error-event.ts'
 
 let reports: typeof import('./error-reports.ts')
 const analytics: AnalyticsException[] = []
-const sent: { url: string; auth: string; parts: [{ event_id: string }, { type: string }, ErrorEvent] }[] = []
+const sent: { url: string; parts: [{ event_id: string }, { type: string }, ErrorEvent] }[] = []
 let answer: () => Response
 const fetchImpl = async (url: unknown, init?: RequestInit) => {
-  const headers = init?.headers as Record<string, string>
   const lines = String(init?.body).split('\n')
   sent.push({
     url: String(url),
-    auth: headers['X-Sentry-Auth']!,
     parts: lines.map((line) => JSON.parse(line)) as (typeof sent)[number]['parts'],
   })
   return answer()
@@ -94,10 +92,7 @@ test('the service gets each failure once, scrubbed, and analytics beside it', ()
   start(DSN)
   reports.reportError('x'.repeat(2000), 'p'.repeat(130))
   reports.reportError(new Error('broken'), '')
-  expect(sent[0]).toMatchObject({
-    url: 'https://errors.test/sub/api/42/envelope/',
-    auth: 'Sentry sentry_version=7, sentry_client=jarn-desktop/1.2.3, sentry_key=public1',
-  })
+  expect(sent[0]!.url).toMatch(/^https:\/\/errors\.test\/sub\/api\/42\/envelope\/\?.*sentry_key=public1/)
   const [header, item, event] = sent[0]!.parts
   expect([header.event_id, item]).toEqual([expect.stringMatching(/^[0-9a-f]{32}$/), { type: 'event' }])
   expect(event).toMatchObject({
@@ -172,7 +167,8 @@ test('an address that is none leaves the reports to analytics and is told', () =
   const told = vi.spyOn(console, 'error').mockImplementation(() => {})
   start('https://errors.test/42')
   reports.reportError('failed', 'a.place')
-  expect([told.mock.calls.length, analytics.length]).toEqual([1, 1])
+  expect(told).toHaveBeenCalledWith(expect.stringContaining('error reporting did not start'))
+  expect(analytics).toHaveLength(1)
   expect(reports.describeSentryRuntime()).toMatch(
     /^sentry runtime FAILED TO START — .*DISCARDED: Error: the address names/,
   )

@@ -37,7 +37,7 @@ export function initSentryMain(settings: ErrorReportingOptions): void {
   if (settings.dsn) {
     try {
       const { dsn, version, fetchImpl } = settings
-      send = createErrorService({ dsn, client: `jarn-desktop/${version}`, fetchImpl })
+      send = createErrorService({ dsn, client: { name: 'jarn-desktop', version }, fetchImpl })
     } catch (error) {
       initError = error
       console.error(`[jarn-sentry] error reporting did not start: ${error}`)
