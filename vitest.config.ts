@@ -2,6 +2,8 @@ import { defineConfig } from 'vitest/config'
 
 export default defineConfig({
   test: {
+    // What a test logs helps only when it fails.
+    silent: 'passed-only',
     projects: [
       {
         extends: true,

@@ -26,6 +26,7 @@ it('says which keys answer, and reports a dead monitor once', async () => {
     application: { packaged: true },
     messages,
     shortcuts: {
+      isRegistered: () => false,
       register: (name: string, pressed: () => void) =>
         !taken.all && !keys.has(name) && !!keys.set(name, pressed),
       unregister: (name: string) => keys.delete(name),
