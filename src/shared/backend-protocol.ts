@@ -241,7 +241,7 @@ export interface SavedUrls {
   urls: (SavedUrl & { project: string })[]
   projects: { name: string; urls: SavedUrl[] }[]
 }
-export interface SavedUrl {
+interface SavedUrl {
   label: string
   url: string
 }

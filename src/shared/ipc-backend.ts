@@ -23,6 +23,7 @@ export const EDGE_PROXY_IPC = {
 /** The tiers of models among which the user chooses. */
 export const VALID_TIERS = ['fast', 'balanced', 'best'] as const
 export type ModelTier = (typeof VALID_TIERS)[number]
+export const asModelTier = (value: unknown) => VALID_TIERS.find((known) => known === value)
 
 // What a computer turn can announce that it wants, and the function then honours or ignores.
 /** The function may clear older tool results itself. */

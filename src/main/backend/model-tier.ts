@@ -1,6 +1,4 @@
-import { type ModelTier, VALID_TIERS } from '../../shared/ipc-backend.ts'
-
-const asModelTier = (value: unknown) => VALID_TIERS.find((known) => known === value)
+import { asModelTier, type ModelTier } from '../../shared/ipc-backend.ts'
 
 let chosen: ModelTier | undefined
 

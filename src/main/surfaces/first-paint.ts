@@ -1,5 +1,6 @@
 import type { SystemName } from '../../platform/operating-system.ts'
 import type { AppWindow } from '../../platform/windows.ts'
+import { pause } from '../../shared/pause.ts'
 
 const GIVE_UP_MS = 10_000
 const POLL_MS = 50
@@ -13,8 +14,6 @@ const HAS_CONTENT_JS = `(() => {
 type Painted = Pick<AppWindow, 'isDestroyed' | 'isVisible' | 'on'> & {
   page: Pick<AppWindow['page'], 'isDestroyed' | 'run' | 'capture'>
 }
-
-const wait = () => new Promise<void>((done) => setTimeout(done, POLL_MS).unref())
 
 /**
  * Paints the page as soon as it has content, by taking its picture. Gives false when the time is up, and
@@ -32,7 +31,7 @@ async function paintOnceMounted(window: Painted, wanted: () => boolean): Promise
     } catch {
       // The page may be between two documents.
     }
-    await wait()
+    await pause(POLL_MS)
   }
   return undefined
 }

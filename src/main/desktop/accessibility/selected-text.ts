@@ -2,10 +2,10 @@ import type { Clipboard, Clips } from '../../../platform/clipboard.ts'
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
 import { toolSucceeds } from '../../../platform/tool-output.ts'
 import { asObject, textOr } from '../../../shared/json.ts'
+import { pause } from '../../../shared/pause.ts'
 import type { ErrorContext } from '../../logging/error-reports.ts'
 import type { AxRpcReply } from '../helper/daemon-protocol.ts'
 import { withClipboardBorrow } from '../input/clipboard-borrow.ts'
-import { pause } from '../pause.ts'
 import { axExitFacts, isHelperMissing, type ReadHelper } from './helper-reads.ts'
 
 const SELECTION_KILL_MS = 1200

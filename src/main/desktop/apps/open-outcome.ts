@@ -1,6 +1,6 @@
 import { asObject } from '../../../shared/json.ts'
+import { pause } from '../../../shared/pause.ts'
 import { settledWithin } from '../../../shared/settled-within.ts'
-import { pause } from '../pause.ts'
 import type { ActivationIdentity } from './activation-identity.ts'
 import { isSameName } from './app-names.ts'
 

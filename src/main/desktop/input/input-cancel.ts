@@ -1,5 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import { asObject, parseJson } from '../../../shared/json.ts'
+import { pause } from '../../../shared/pause.ts'
 import type { RunHelper } from '../helper/run-result.ts'
 
 const RELEASE_TIMEOUT_MS = 4000
@@ -43,7 +44,7 @@ export function createInputCancel({ cancelQueuedInput, runHelper, runHelperOnce 
       } catch (error) {
         failure = error
       }
-      await wait(RELEASE_RETRY_MS, undefined, { ref: false })
+      await pause(RELEASE_RETRY_MS)
     }
     console.warn('[jarn-input] the mouse button may still be down:', failure)
   }

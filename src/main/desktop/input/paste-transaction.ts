@@ -1,7 +1,7 @@
 import type { Clipboard, Clips } from '../../../platform/clipboard.ts'
 import { messageOf } from '../../../shared/message-of.ts'
+import { pause } from '../../../shared/pause.ts'
 import { settledWithin } from '../../../shared/settled-within.ts'
-import { pause } from '../pause.ts'
 import { withClipboardBorrow } from './clipboard-borrow.ts'
 import type { PasteReceipt } from './paste-receipt.ts'
 import type { PasteboardBridge, PasteboardState } from './pasteboard-bridge.ts'

@@ -1,4 +1,4 @@
-import { pause } from '../pause.ts'
+import { pause } from '../../../shared/pause.ts'
 
 const SAVE_READBACK_MS = 2500
 const SAVE_READBACK_POLL_MS = 250

@@ -1,7 +1,7 @@
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
 import type { DesktopWindow, WindowList } from '../../../shared/ipc-windows.ts'
+import { pause } from '../../../shared/pause.ts'
 import { isSameName } from '../apps/app-names.ts'
-import { pause } from '../pause.ts'
 import type { AskHelper } from './ask-helper.ts'
 import { namesOf } from './visible-windows.ts'
 

@@ -1,4 +1,5 @@
 import type { DisplayIdentity, Frame } from '../../../shared/ipc-windows.ts'
+import { pause } from '../../../shared/pause.ts'
 import type {
   AppKey,
   SavedWindow,
@@ -7,7 +8,6 @@ import type {
   WorkspaceGeometryReport,
 } from '../../../shared/workspaces.ts'
 import type { RunningApp } from '../focus/running-apps.ts'
-import { pause } from '../pause.ts'
 import { matchDisplays, savedDisplayKey } from '../windows/display-match.ts'
 import type { Changed } from '../windows/window-changes.ts'
 import type { FrameResult, FrameTarget, WindowFrame } from '../windows/window-frames.ts'

@@ -1,3 +1,4 @@
+import { pause } from '../../../shared/pause.ts'
 import { listWords } from '../../../shared/words.ts'
 import type { AppKey, SavedWorkspace } from '../../../shared/workspaces.ts'
 import { listLine, notFoundLine, savedLine } from './answer-lines.ts'
@@ -49,11 +50,7 @@ type Question =
 type Picked = { kind: 'all' } | { kind: 'cancelled' } | { kind: 'chosen'; apps: AppKey[]; names: string[] }
 
 /** Lists, saves, opens and deletes workspaces as the user asks for it. */
-export function createWorkspaceCommands({
-  jarn,
-  now = Date.now,
-  sleep = (ms) => new Promise((resolve) => setTimeout(resolve, ms)),
-}: WorkspaceCommandsDeps) {
+export function createWorkspaceCommands({ jarn, now = Date.now, sleep = pause }: WorkspaceCommandsDeps) {
   let question: Question | null = null
 
   const loadWorkspaces = () => bounded(jarn.workspacesList?.(), [])

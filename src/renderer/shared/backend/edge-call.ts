@@ -1,4 +1,5 @@
 import { isCaptivePortalResponse } from '../../../shared/captive-portal.ts'
+import { pause } from '../../../shared/pause.ts'
 import { untilAborted } from '../../../shared/until-aborted.ts'
 import { classifyEdgeFailure, EDGE_RETRY_POLICY, type EdgeFailureClass } from './edge-failure.ts'
 import { type NetworkState, networkState } from './network-state.ts'
@@ -44,8 +45,6 @@ const MAX_WAIT_MS = 5000
 /** What an attempt needs at least. */
 const DEADLINE_MARGIN_MS = 250
 
-const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
-
 /** The wait that the backend asks for; the header's form with a date is not read. */
 function retryAfterMs(response: EdgeResponse | undefined): number | undefined {
   const seconds = Number.parseFloat(response?.headers.get('retry-after') ?? '')
@@ -57,7 +56,7 @@ export async function runEdgeCall({
   send,
   state = networkState,
   now = Date.now,
-  sleep = wait,
+  sleep = pause,
   signal = new AbortController().signal,
   refreshToken,
   deadlineAt = Number.POSITIVE_INFINITY,

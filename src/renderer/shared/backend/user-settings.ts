@@ -1,5 +1,5 @@
 import type { SettingsPatch } from '../../../shared/backend-protocol.ts'
-import { type ModelTier, VALID_TIERS } from '../../../shared/ipc-backend.ts'
+import { asModelTier, type ModelTier, VALID_TIERS } from '../../../shared/ipc-backend.ts'
 import { isUseCaseId, USE_CASE_IDS, type UseCaseId } from '../../../shared/use-cases.ts'
 import { z } from './schema.ts'
 import type { VibeMemory } from './vibe-memory.ts'
@@ -67,7 +67,7 @@ function toBackend(change: Partial<UserSettings>): SettingsPatch {
     character: Object.hasOwn(change, 'character') ? character : undefined,
     use_case: useCase === null || isUseCaseId(useCase) ? useCase : undefined,
     voice_style: VOICE_STYLES.find((known) => known === voiceStyle),
-    model_tier: VALID_TIERS.find((known) => known === modelTier),
+    model_tier: asModelTier(modelTier),
     autopilot: isOn(change.autopilot),
     proactive_enabled: isOn(change.proactive),
     quiet_hours: isOn(change.quietHours),
