@@ -1,10 +1,10 @@
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, it } from 'vitest'
-import { DEBUG_TOKEN_HEADER } from '../src/main/diag/debug-request.ts'
-import type { ChromeEvent } from '../src/main/trace/export.ts'
-import type { DiagReportPreview } from '../src/shared/ipc-diagnostics.ts'
-import { jarnForTests, soon } from './jarn.ts'
+import { DEBUG_TOKEN_HEADER } from '../src/main/reporting/debug-server/request.ts'
+import type { ChromeEvent } from '../src/main/telemetry/trace/export.ts'
+import type { DiagReportPreview } from '../src/shared/ipc/diagnostics.ts'
+import { jarnForTests, soon } from './jarn.testing.ts'
 
 const jarn = jarnForTests({ environment: { JARN_DEBUG: '1' } })
 

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { jarnForTests, soon } from './jarn.ts'
+import { jarnForTests, soon } from './jarn.testing.ts'
 
 const jarn = jarnForTests()
 

@@ -1,7 +1,7 @@
 import { execFileSync } from 'node:child_process'
 import { expect, it } from 'vitest'
-import type { WindowList } from '../src/shared/ipc-windows.ts'
-import { jarnForTests, soon } from './jarn.ts'
+import type { WindowList } from '../src/shared/ipc/windows.ts'
+import { jarnForTests, soon } from './jarn.testing.ts'
 
 const jarn = jarnForTests()
 

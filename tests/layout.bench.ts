@@ -1,8 +1,8 @@
 import { setImmediate as later } from 'node:timers/promises'
 import type { Figure } from '../scripts/figure.ts'
-import { windowsForTests } from '../src/main/desktop/windows/test-windows.ts'
+import { windowsForTests } from '../src/main/desktop/windows/windows.testing.ts'
 import { applyWorkspaceGeometryTo } from '../src/main/desktop/workspaces/apply-layout.ts'
-import type { SavedWorkspace } from '../src/shared/workspaces.ts'
+import type { SavedWorkspace } from '../src/shared/workspaces/workspaces.ts'
 
 const WINDOWS = 10
 

@@ -1,7 +1,7 @@
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, it } from 'vitest'
-import { jarnForTests, soon } from './jarn.ts'
+import { jarnForTests, soon } from './jarn.testing.ts'
 
 const jarn = jarnForTests()
 

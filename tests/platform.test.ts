@@ -2,7 +2,7 @@ import { spawn } from 'node:child_process'
 import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { describe, it } from 'vitest'
-import { describePlatform } from '../src/platform/contract/describe-platform.ts'
+import { describePlatform } from '../src/platform/contract/describe-platform.testing.ts'
 
 const project = join(import.meta.dirname, '..')
 

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { untilPainted } from '../practice/person.ts'
-import { jarnForTests, soon } from './jarn.ts'
+import { jarnForTests, soon } from './jarn.testing.ts'
 
 const jarn = jarnForTests({ environment: { JARN_OAUTH_CLIENT_ID: '' } })
 

@@ -3,9 +3,9 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, expect, it } from 'vitest'
 import { projectRoot } from '../scripts/prepare.ts'
-import { bundleOf } from '../src/main/app/updates/fakes.ts'
-import { BANNER_IDLE_MS } from '../src/main/app/updates/install-gate.ts'
-import { jarnForTests, soon } from './jarn.ts'
+import { BANNER_IDLE_MS } from '../src/main/updates/install-gate.ts'
+import { bundleOf } from '../src/main/updates/updates.testing.ts'
+import { jarnForTests, soon } from './jarn.testing.ts'
 
 const resources = mkdtempSync(join(tmpdir(), 'jarn-resources-'))
 cpSync(join(projectRoot, 'resources'), resources, { recursive: true })

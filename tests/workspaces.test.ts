@@ -1,9 +1,9 @@
 import { expect, it } from 'vitest'
 import type { WorkspacesBridge } from '../src/renderer/character/workspaces/command-host.ts'
-import { hostForTests } from '../src/renderer/character/workspaces/test-restore.ts'
+import { hostForTests } from '../src/renderer/character/workspaces/restore.testing.ts'
 import { createWorkspaceCommands } from '../src/renderer/character/workspaces/workspace-commands.ts'
-import type { WindowList } from '../src/shared/ipc-windows.ts'
-import { jarnForTests, soon } from './jarn.ts'
+import type { WindowList } from '../src/shared/ipc/windows.ts'
+import { jarnForTests, soon } from './jarn.testing.ts'
 
 const jarn = jarnForTests()
 

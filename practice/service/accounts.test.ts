@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto'
 import { expect, it } from 'vitest'
-import type { ClaimReply, TokenReply } from '../../src/shared/backend-protocol.ts'
-import { serviceForTests } from './test-service.ts'
+import type { ClaimReply, TokenReply } from '../../src/shared/backend/protocol.ts'
+import { serviceForTests } from './service.testing.ts'
 
 const service = serviceForTests()
 

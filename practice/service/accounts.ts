@@ -1,6 +1,6 @@
 import { randomBytes, randomUUID, scrypt, timingSafeEqual } from 'node:crypto'
 import { promisify } from 'node:util'
-import type { AccountUser, TokenReply } from '../../src/shared/backend-protocol.ts'
+import type { AccountUser, TokenReply } from '../../src/shared/backend/protocol.ts'
 import { readAccessToken, signAccessToken } from './access-token.ts'
 import type { Sql } from './database.ts'
 import { Refusal } from './refusal.ts'

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { serviceForTests } from './test-service.ts'
+import { serviceForTests } from './service.testing.ts'
 
 const service = serviceForTests({ streamPauseMs: 0 })
 const answer = () => service.call('/functions/v1/desktop-answer', { body: { ask: 'Hello?' } })

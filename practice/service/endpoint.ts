@@ -1,7 +1,7 @@
 import type { IncomingHttpHeaders } from 'node:http'
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { z } from 'zod'
-import type { StreamLine } from '../../src/shared/backend-protocol.ts'
+import type { StreamLine } from '../../src/shared/backend/protocol.ts'
 import type { Accounts, Session } from './accounts.ts'
 import type { Sql } from './database.ts'
 import type { Mailbox } from './mailbox.ts'

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { serviceForTests } from './test-service.ts'
+import { serviceForTests } from './service.testing.ts'
 import { sha256 } from './tickets.ts'
 
 const service = serviceForTests({ confirmMail: true })

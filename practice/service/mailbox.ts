@@ -1,4 +1,4 @@
-import type { AccountUser } from '../../src/shared/backend-protocol.ts'
+import type { AccountUser } from '../../src/shared/backend/protocol.ts'
 import type { Mail } from './control-protocol.ts'
 import type { Sql } from './database.ts'
 import type { Tickets } from './tickets.ts'

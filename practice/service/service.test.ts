@@ -3,9 +3,9 @@ import { join } from 'node:path'
 import { gzipSync } from 'node:zlib'
 import { expect, it } from 'vitest'
 import { parse } from 'yaml'
-import type { FrameReply, SkillRow, TokenReply } from '../../src/shared/backend-protocol.ts'
+import type { FrameReply, SkillRow, TokenReply } from '../../src/shared/backend/protocol.ts'
+import { serviceForTests } from './service.testing.ts'
 import { startService } from './service.ts'
-import { serviceForTests } from './test-service.ts'
 
 const service = serviceForTests({ streamPauseMs: 20 })
 

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { type AccountUser, Credentials } from '../../src/shared/backend-protocol.ts'
+import { type AccountUser, Credentials } from '../../src/shared/backend/protocol.ts'
 import type { Call, Service } from './endpoint.ts'
 import { readForm } from './endpoint.ts'
 import { type Html, html } from './page.ts'

@@ -1,5 +1,5 @@
-import { IPC_DOMAIN } from '../shared/ipc.ts'
-import type { SignInProvider } from '../shared/ipc-account.ts'
+import type { SignInProvider } from '../shared/ipc/account.ts'
+import { IPC_DOMAIN } from '../shared/ipc/ipc.ts'
 import type { IpcClient } from './client.ts'
 
 export function accountMembers({ invokeOp, onDomainEvent }: IpcClient) {

@@ -10,7 +10,7 @@ import {
   type SpeechRequest,
   type SttRequest,
   type VoiceClipRequest,
-} from '../shared/ipc-backend.ts'
+} from '../shared/ipc/backend.ts'
 import type { IpcClient } from './client.ts'
 
 /** The backend's functions; the main process adds the user's token, which never reaches a page. */

@@ -1,9 +1,9 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { registerDomainOn, registerDomainOp } from '../main/ipc/domain-channels.ts'
 import { emitDomainEvent } from '../main/ipc/domain-events.ts'
-import { createMessageLink } from '../main/ipc/message-link.ts'
-import { formatBootArgs } from '../shared/boot-args.ts'
-import { IPC_DOMAIN } from '../shared/ipc.ts'
+import { createMessageLink } from '../main/ipc/message-link.testing.ts'
+import { formatBootArgs } from '../shared/ipc/boot-args.ts'
+import { IPC_DOMAIN } from '../shared/ipc/ipc.ts'
 import { type BridgeObjects, installBridge } from './bridge.ts'
 
 afterEach(() => vi.unstubAllGlobals())

@@ -1,5 +1,5 @@
 import type { PageEndpoint } from '../platform/page-endpoint.ts'
-import { parseBootArgs } from '../shared/boot-args.ts'
+import { parseBootArgs } from '../shared/ipc/boot-args.ts'
 import { createIpcClient, type IpcClient } from './client.ts'
 import { alignPageClock } from './clock.ts'
 import { createJarn } from './jarn.ts'

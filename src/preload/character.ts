@@ -1,5 +1,5 @@
-import { IPC_DOMAIN } from '../shared/ipc.ts'
-import type { PagePoint } from '../shared/ipc-surfaces.ts'
+import { IPC_DOMAIN } from '../shared/ipc/ipc.ts'
+import type { PagePoint } from '../shared/ipc/surfaces.ts'
 import type { IpcClient } from './client.ts'
 
 /** What the character's own page needs of its window. */

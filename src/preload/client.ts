@@ -6,8 +6,8 @@ import type {
   OpArguments,
   OpResult,
   TraceContext,
-} from '../shared/ipc.ts'
-import { isPlainObject } from '../shared/json.ts'
+} from '../shared/ipc/ipc.ts'
+import { isPlainObject } from '../shared/util/json.ts'
 
 type EventListener = (...args: unknown[]) => void
 

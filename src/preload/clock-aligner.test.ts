@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import type { ClockAlignment, ClockReply } from '../shared/ipc-diagnostics.ts'
+import type { ClockAlignment, ClockReply } from '../shared/ipc/diagnostics.ts'
 import { createClockAligner, measureClockOffset } from './clock-aligner.ts'
 
 type Ping = ClockReply | undefined | 'fails'

@@ -1,4 +1,4 @@
-import type { ClockAlignment, ClockProbe, ClockReply } from '../shared/ipc-diagnostics.ts'
+import type { ClockAlignment, ClockProbe, ClockReply } from '../shared/ipc/diagnostics.ts'
 
 export const CLOCK_ALIGN_DEFAULTS = {
   /** Pings in one run. */

@@ -1,4 +1,4 @@
-import { IPC_DOMAIN } from '../shared/ipc.ts'
+import { IPC_DOMAIN } from '../shared/ipc/ipc.ts'
 import type { IpcClient } from './client.ts'
 
 /** What is installed and what is open on the user's desktop. */

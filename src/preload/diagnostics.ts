@@ -1,12 +1,12 @@
-import { IPC_DOMAIN, type TraceContext } from '../shared/ipc.ts'
 import type {
   ClockAlignment,
   ClockProbe,
   DiagReportOptions,
   PageFailure,
   TrackRequest,
-} from '../shared/ipc-diagnostics.ts'
-import { asObject } from '../shared/json.ts'
+} from '../shared/ipc/diagnostics.ts'
+import { IPC_DOMAIN, type TraceContext } from '../shared/ipc/ipc.ts'
+import { asObject } from '../shared/util/json.ts'
 import type { IpcClient } from './client.ts'
 
 export function diagnosticsMembers({ invoke, invokeOp, sendOp, onDomainEvent, setTraceContext }: IpcClient) {

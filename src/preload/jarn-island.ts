@@ -1,6 +1,6 @@
-import { IPC_DOMAIN } from '../shared/ipc.ts'
-import type { PermissionPane } from '../shared/ipc-permissions.ts'
-import type { IslandMode, IslandState, NotchInsets } from '../shared/ipc-surfaces.ts'
+import { IPC_DOMAIN } from '../shared/ipc/ipc.ts'
+import type { PermissionPane } from '../shared/ipc/permissions.ts'
+import type { IslandMode, IslandState, NotchInsets } from '../shared/ipc/surfaces.ts'
 import type { IpcClient } from './client.ts'
 
 export function createJarnIsland({ invokeOp, sendOp, onDomainEvent }: IpcClient) {

@@ -1,4 +1,4 @@
-import { IPC_DOMAIN } from '../shared/ipc.ts'
+import { IPC_DOMAIN } from '../shared/ipc/ipc.ts'
 import type { IpcClient } from './client.ts'
 
 export function createJarnModelTier({ invokeOp }: IpcClient) {

@@ -1,5 +1,5 @@
-import { IPC_DOMAIN } from '../shared/ipc.ts'
-import type { PermissionPane } from '../shared/ipc-permissions.ts'
+import { IPC_DOMAIN } from '../shared/ipc/ipc.ts'
+import type { PermissionPane } from '../shared/ipc/permissions.ts'
 import type { IpcClient } from './client.ts'
 
 export function createJarnOnboarding({ invokeOp }: IpcClient) {

@@ -1,4 +1,4 @@
-import { IPC_DOMAIN } from '../shared/ipc.ts'
+import { IPC_DOMAIN } from '../shared/ipc/ipc.ts'
 import {
   OVERLAY_PICK_CHANNEL,
   OVERLAY_PICK_HIDE_CHANNEL,
@@ -7,8 +7,8 @@ import {
   PICK_DONE_CHANNEL,
   PICK_TOGGLE_CHANNEL,
   type PickOffer,
-} from '../shared/ipc-workspaces.ts'
-import type { AppKey } from '../shared/workspaces.ts'
+} from '../shared/ipc/workspaces.ts'
+import type { AppKey } from '../shared/workspaces/workspaces.ts'
 import type { IpcClient } from './client.ts'
 
 /** What the overlay's page needs to let the user choose windows. */

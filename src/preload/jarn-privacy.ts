@@ -1,5 +1,5 @@
-import { IPC_DOMAIN } from '../shared/ipc.ts'
-import type { PrivacyGateSettings } from '../shared/ipc-settings.ts'
+import { IPC_DOMAIN } from '../shared/ipc/ipc.ts'
+import type { PrivacyGateSettings } from '../shared/ipc/settings.ts'
 import type { IpcClient } from './client.ts'
 
 export function createJarnPrivacy({ invokeOp }: IpcClient) {

@@ -1,5 +1,5 @@
-import { IPC_DOMAIN } from '../shared/ipc.ts'
-import type { UpdaterState } from '../shared/ipc-updates.ts'
+import { IPC_DOMAIN } from '../shared/ipc/ipc.ts'
+import type { UpdaterState } from '../shared/ipc/updates.ts'
 import type { IpcClient } from './client.ts'
 
 export function createJarnUpdate({ invokeOp, onDomainEvent }: IpcClient) {

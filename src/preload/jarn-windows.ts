@@ -1,5 +1,5 @@
-import { IPC_DOMAIN } from '../shared/ipc.ts'
-import type { Frame, WindowTarget } from '../shared/ipc-windows.ts'
+import { IPC_DOMAIN } from '../shared/ipc/ipc.ts'
+import type { Frame, WindowTarget } from '../shared/ipc/windows.ts'
 import type { IpcClient } from './client.ts'
 
 /** The windows of the user's applications. */

@@ -1,6 +1,6 @@
 import type { PageEndpoint } from '../platform/page-endpoint.ts'
-import { IPC_DOMAIN } from '../shared/ipc.ts'
-import type { Theme } from '../shared/ipc-settings.ts'
+import { IPC_DOMAIN } from '../shared/ipc/ipc.ts'
+import type { Theme } from '../shared/ipc/settings.ts'
 import { accountMembers } from './account.ts'
 import { backendMembers } from './backend.ts'
 import { characterMembers } from './character.ts'

@@ -1,6 +1,6 @@
-import { IPC_DOMAIN } from '../shared/ipc.ts'
-import { RECONNECT_OFFER_CHANNEL } from '../shared/ipc-workspaces.ts'
-import type { AppKey, ReconnectChip, WorkspacePatch } from '../shared/workspaces.ts'
+import { IPC_DOMAIN } from '../shared/ipc/ipc.ts'
+import { RECONNECT_OFFER_CHANNEL } from '../shared/ipc/workspaces.ts'
+import type { AppKey, ReconnectChip, WorkspacePatch } from '../shared/workspaces/workspaces.ts'
 import type { IpcClient } from './client.ts'
 
 /** What the character and the island's pages do with saved workspaces. */

@@ -5,8 +5,8 @@ import { OSA_SCRIPT } from '../../../src/main/desktop/focus/frontmost.ts'
 import { OSA_RUNNING_DETAIL } from '../../../src/main/desktop/focus/running-apps.ts'
 import { CG_WINDOWS_JXA } from '../../../src/main/desktop/guards/system-modal.ts'
 import type { PermissionId } from '../../../src/platform/chromium/protocol.ts'
-import { macForTests } from '../test-mac.ts'
-import { type Line, startDaemon } from './test-stream.ts'
+import { macForTests } from '../mac.testing.ts'
+import { type Line, startDaemon } from './stream.testing.ts'
 
 const mac = macForTests()
 const [BROWSER, NOTES, CHAT, TERMINAL] = [4194306, 4194307, 4194308, 4194310]

@@ -1,10 +1,10 @@
 import { afterEach, expect, it, vi } from 'vitest'
-import { serviceForTests } from '../../../practice/service/test-service.ts'
+import { serviceForTests } from '../../../practice/service/service.testing.ts'
 import { accountMembers } from '../../preload/account.ts'
 import { createIpcClient } from '../../preload/client.ts'
-import { createMessageLink } from '../ipc/message-link.ts'
+import { createMessageLink } from '../ipc/message-link.testing.ts'
 import { registerAccountOps } from './account-ops.ts'
-import { configOf, createTestClient, PASSWORD } from './test-client.ts'
+import { configOf, createTestClient, PASSWORD } from './client.testing.ts'
 
 const service = serviceForTests()
 afterEach(() => vi.restoreAllMocks())

@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest'
-import { serviceForTests } from '../../../practice/service/test-service.ts'
+import { serviceForTests } from '../../../practice/service/service.testing.ts'
 import { lookupInstallAttribution, sanitizeAttribution, storedAttributionId } from './attribution.ts'
-import { configOf, createTestStorage } from './test-client.ts'
+import { configOf, createTestStorage } from './client.testing.ts'
 
 const service = serviceForTests()
 

@@ -4,11 +4,11 @@ import type {
   ProviderGrant,
   RecoverRequest,
   ResendRequest,
-} from '../../shared/backend-protocol.ts'
-import { clamp } from '../../shared/clamp.ts'
-import type { AuthResult, MailResult, SessionLifecycle, SignInProvider } from '../../shared/ipc-account.ts'
-import { asObject, type JsonObject, parseJson } from '../../shared/json.ts'
-import { messageOf } from '../../shared/message-of.ts'
+} from '../../shared/backend/protocol.ts'
+import type { AuthResult, MailResult, SessionLifecycle, SignInProvider } from '../../shared/ipc/account.ts'
+import { clamp } from '../../shared/util/clamp.ts'
+import { asObject, type JsonObject, parseJson } from '../../shared/util/json.ts'
+import { messageOf } from '../../shared/util/message-of.ts'
 import { authHeaders } from './auth-headers.ts'
 import { errorCode, friendlyError, PASSWORD_MIN_LENGTH, PASSWORD_TOO_SHORT } from './auth-refusals.ts'
 import { AuthReplayBreaker } from './auth-replay.ts'

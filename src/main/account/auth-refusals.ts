@@ -1,5 +1,5 @@
-import type { AuthErrorCode } from '../../shared/ipc-account.ts'
-import type { JsonObject } from '../../shared/json.ts'
+import type { AuthErrorCode } from '../../shared/ipc/account.ts'
+import type { JsonObject } from '../../shared/util/json.ts'
 
 export const PASSWORD_MIN_LENGTH = 8
 export const PASSWORD_TOO_SHORT = `Use a password with at least ${PASSWORD_MIN_LENGTH} characters.`

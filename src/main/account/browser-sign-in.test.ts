@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { serviceForTests } from '../../../practice/service/test-service.ts'
-import { configOf, createTestClient, openedPage, PASSWORD, submitPage } from './test-client.ts'
+import { serviceForTests } from '../../../practice/service/service.testing.ts'
+import { configOf, createTestClient, openedPage, PASSWORD, submitPage } from './client.testing.ts'
 
 const service = serviceForTests()
 const consent = { action: 'sign in', email: 'ada@example.com', password: PASSWORD }

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { serviceForTests } from '../../../practice/service/test-service.ts'
+import { serviceForTests } from '../../../practice/service/service.testing.ts'
+import { configOf, createTestClient, eventually, PASSWORD } from './client.testing.ts'
 import { createHandoff, type HandoffDeps } from './handoff.ts'
-import { configOf, createTestClient, eventually, PASSWORD } from './test-client.ts'
 
 const service = serviceForTests()
 

@@ -1,10 +1,10 @@
 import { randomUUID } from 'node:crypto'
 import { afterEach, expect, it, vi } from 'vitest'
-import { serviceForTests } from '../../../practice/service/test-service.ts'
-import type { LifecycleEvent } from '../../shared/backend-protocol.ts'
-import { createDesktopLifecycle } from '../analytics/lifecycle-queue.ts'
+import { serviceForTests } from '../../../practice/service/service.testing.ts'
+import type { LifecycleEvent } from '../../shared/backend/protocol.ts'
+import { createDesktopLifecycle } from '../reporting/analytics/lifecycle-queue.ts'
+import { configOf, createTestClient, createTestStorage, eventually, PASSWORD } from './client.testing.ts'
 import { createLifecycleReports, type LifecycleOptions } from './lifecycle-reports.ts'
-import { configOf, createTestClient, createTestStorage, eventually, PASSWORD } from './test-client.ts'
 
 // Tokens so brief that every read of the session refreshes it.
 const service = serviceForTests({ accessTokenSeconds: 50 })

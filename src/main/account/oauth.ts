@@ -1,5 +1,5 @@
-import type { OAuthGrant } from '../../shared/backend-protocol.ts'
-import type { DesktopConfig } from '../app/configuration.ts'
+import type { OAuthGrant } from '../../shared/backend/protocol.ts'
+import type { DesktopConfig } from '../config/configuration.ts'
 import { PKCE_KEY, type SealedKeyValueStore } from '../storage/sealed-key-value-store.ts'
 import { generatePKCE, type PkcePair } from './pkce.ts'
 import {

@@ -1,4 +1,4 @@
-import type { SignInProvider } from '../../shared/ipc-account.ts'
+import type { SignInProvider } from '../../shared/ipc/account.ts'
 
 const PROVIDER_SIGN_IN_HOST: Record<SignInProvider, string> = {
   google: 'accounts.google.com',

@@ -1,6 +1,6 @@
 import type { OperatingSystem } from '../../platform/operating-system.ts'
-import type { SignInProvider } from '../../shared/ipc-account.ts'
-import type { DesktopConfig } from '../app/configuration.ts'
+import type { SignInProvider } from '../../shared/ipc/account.ts'
+import type { DesktopConfig } from '../config/configuration.ts'
 import type { Timers } from '../storage/retry-timer.ts'
 import { CLOSE_HTML } from './completion-pages.ts'
 import { listenLoopback } from './loopback.ts'

@@ -1,4 +1,4 @@
-import { clamp } from '../../shared/clamp.ts'
+import { clamp } from '../../shared/util/clamp.ts'
 
 const REFRESH_BACKOFF_MS: readonly number[] = [10_000, 30_000, 60_000, 300_000, 900_000]
 const BACKOFF_JITTER = 0.2

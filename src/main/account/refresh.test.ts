@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
+import { configOf } from './client.testing.ts'
 import { RefreshRefused, refreshSession } from './refresh.ts'
 import type { StoredSession } from './session.ts'
-import { configOf } from './test-client.ts'
 
 const SESSION: StoredSession = {
   access_token: 'old',

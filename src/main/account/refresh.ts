@@ -1,5 +1,5 @@
-import type { RefreshGrant } from '../../shared/backend-protocol.ts'
-import type { DesktopConfig } from '../app/configuration.ts'
+import type { RefreshGrant } from '../../shared/backend/protocol.ts'
+import type { DesktopConfig } from '../config/configuration.ts'
 import { postOAuthToken, refusalText } from './oauth.ts'
 import { expiresAtFromToken, readJson, readTokenReply, type StoredSession } from './session.ts'
 

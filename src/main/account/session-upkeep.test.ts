@@ -2,11 +2,11 @@ import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import { serviceForTests } from '../../../practice/service/test-service.ts'
+import { serviceForTests } from '../../../practice/service/service.testing.ts'
 import { configureKeyValueStores, openKeyValueStore } from '../storage/key-value-store.ts'
 import { SealedKeyValueStore } from '../storage/sealed-key-value-store.ts'
+import { configOf, createTestClient, eventually, keychain, PASSWORD, submitPage } from './client.testing.ts'
 import { postEdge } from './edge-post.ts'
-import { configOf, createTestClient, eventually, keychain, PASSWORD, submitPage } from './test-client.ts'
 
 const service = serviceForTests()
 const REFRESHES = ['/auth/v1/token?grant_type=refresh_token', '/auth/v1/oauth/token']

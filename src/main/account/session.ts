@@ -1,5 +1,5 @@
-import type { SessionInfo, SessionLifecycle } from '../../shared/ipc-account.ts'
-import { asObject, type JsonObject, numberOr, parseJson, textOr } from '../../shared/json.ts'
+import type { SessionInfo, SessionLifecycle } from '../../shared/ipc/account.ts'
+import { asObject, type JsonObject, numberOr, parseJson, textOr } from '../../shared/util/json.ts'
 
 /** The auth service's user, as it words it. */
 export interface AuthUser {

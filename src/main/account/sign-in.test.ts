@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import { serviceForTests } from '../../../practice/service/test-service.ts'
+import { serviceForTests } from '../../../practice/service/service.testing.ts'
+import { createTestClient, eventually, openedPage, PASSWORD, submitPage } from './client.testing.ts'
 import { listenLoopback } from './loopback.ts'
-import { createTestClient, eventually, openedPage, PASSWORD, submitPage } from './test-client.ts'
 
 const service = serviceForTests({ confirmMail: true })
 const ADA = 'ada@example.com'

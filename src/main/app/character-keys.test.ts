@@ -1,7 +1,7 @@
 import { afterEach, expect, it, vi } from 'vitest'
+import { fakeWindow } from '../lifecycle/application.testing.ts'
 import { reportError } from '../logging/error-reports.ts'
 import { createCharacterKeys, HOTKEY } from './character-keys.ts'
-import { fakeWindow } from './fakes.ts'
 
 vi.mock('../logging/error-reports.ts', () => ({ reportError: vi.fn() }))
 afterEach(() => vi.restoreAllMocks())

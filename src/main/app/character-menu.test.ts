@@ -7,11 +7,11 @@ import type { MenuRow } from '../../platform/menus.ts'
 import { createIpcClient } from '../../preload/client.ts'
 import { createJarn } from '../../preload/jarn.ts'
 import { noteSignedIn } from '../ipc/boot-snapshot.ts'
-import { createMessageLink } from '../ipc/message-link.ts'
+import { createMessageLink } from '../ipc/message-link.testing.ts'
+import { fakeWindow } from '../lifecycle/application.testing.ts'
 import { configureKeyValueStores, openKeyValueStore } from '../storage/key-value-store.ts'
 import { startIslandNotices } from '../surfaces/island-notices.ts'
 import { type CharacterMenuDeps, createCharacterMenu } from './character-menu.ts'
-import { fakeWindow } from './fakes.ts'
 import { createTray } from './tray.ts'
 
 beforeEach(() => {

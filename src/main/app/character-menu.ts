@@ -1,16 +1,16 @@
 import type { MenuRow } from '../../platform/menus.ts'
 import type { Platform } from '../../platform/platform.ts'
 import type { AppWindow } from '../../platform/windows.ts'
-import { IPC_DOMAIN } from '../../shared/ipc.ts'
+import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
+import { runSteps } from '../../shared/util/run-steps.ts'
 import type { SupabaseAuth } from '../account/auth-client.ts'
 import { registerDomainOn } from '../ipc/domain-channels.ts'
 import { emitDomainEvent } from '../ipc/domain-events.ts'
+import type { Shutdown } from '../lifecycle/shutdown.ts'
 import { openKeyValueStore } from '../storage/key-value-store.ts'
 import { postIslandNotice } from '../surfaces/island-notices.ts'
 import { HOTKEY } from './character-keys.ts'
-import { runSteps } from './run-steps.ts'
 import type { PttTriggers } from './shortcut-query.ts'
-import type { Shutdown } from './shutdown.ts'
 
 interface PromptRequest {
   idea: string

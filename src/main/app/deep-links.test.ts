@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { fakeWindow } from '../lifecycle/application.testing.ts'
 import { createDeepLinks } from './deep-links.ts'
-import { fakeWindow } from './fakes.ts'
 
 beforeEach(() => void vi.spyOn(console, 'warn').mockReturnValue())
 afterEach(() => vi.restoreAllMocks())

@@ -1,8 +1,8 @@
 import type { Application } from '../../platform/application.ts'
 import type { AppWindow } from '../../platform/windows.ts'
+import { runSteps } from '../../shared/util/run-steps.ts'
 import { bringForward } from '../surfaces/character-keeper.ts'
 import { createLinkAttribution, type LinkAttributionDeps } from './link-attribution.ts'
-import { runSteps } from './run-steps.ts'
 
 /** The scheme of the links that lead to Jarn. */
 const PROTOCOL = 'jarn'

@@ -1,7 +1,7 @@
 import type { MessageBox } from '../../platform/dialogs.ts'
 import type { Platform } from '../../platform/platform.ts'
-import { launchPermissionPane } from './permissions/permission-panes.ts'
-import type { PermissionServices } from './permissions/permissions.ts'
+import { launchPermissionPane } from '../permissions/permission-panes.ts'
+import type { PermissionServices } from '../permissions/permissions.ts'
 import type { PttTriggers } from './shortcut-query.ts'
 
 interface EnableMicrophoneDeps {

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { fakeWindow } from '../lifecycle/application.testing.ts'
 import { reportError } from '../logging/error-reports.ts'
-import { fakeWindow } from './fakes.ts'
 import {
   createFirstRun,
   FIRST_RUN_DELAY_MS,

@@ -1,9 +1,9 @@
 import type { Jarn } from '../jarn.ts'
 import { openKeyValueStore } from '../storage/key-value-store.ts'
 import { devRendererUrl } from '../surfaces/dev-renderer.ts'
+import { lastRunVersion } from '../updates/run-version.ts'
 import { createLoginItem } from './login-item.ts'
 import { logRuntimeBanner } from './runtime-banner.ts'
-import { lastRunVersion } from './updates/run-version.ts'
 
 /** Settles whether Jarn starts at login, while the version that ran last is still known, and says what runs now. */
 export function installBanner(jarn: Jarn): void {

@@ -1,7 +1,7 @@
 import { signedOutOwnsPress } from '../account/sign-in-prompt.ts'
-import { track } from '../analytics/track.ts'
 import type { Jarn } from '../jarn.ts'
 import { toggleCharacter } from '../surfaces/character-window.ts'
+import { track } from '../telemetry/analytics/track.ts'
 import { createCharacterKeys } from './character-keys.ts'
 import { createCharacterMenu } from './character-menu.ts'
 import { createEnableMicrophone } from './enable-microphone.ts'

@@ -1,7 +1,7 @@
 import { readlinkSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Application } from '../../platform/application.ts'
-import { isProcessAlive } from './exit-markers.ts'
+import { isProcessAlive } from '../lifecycle/exit-markers.ts'
 import type { InstanceIdentity } from './second-launch.ts'
 
 /** How long an earlier instance may take to end, as it does after "Quit & Reopen". */

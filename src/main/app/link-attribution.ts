@@ -1,5 +1,5 @@
+import { runSteps } from '../../shared/util/run-steps.ts'
 import { type InstallAttribution, sanitizeAttribution } from '../account/attribution.ts'
-import { runSteps } from './run-steps.ts'
 
 export interface LinkAttributionDeps {
   setAttribution(attribution: InstallAttribution): void

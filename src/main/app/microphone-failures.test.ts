@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { SystemName } from '../../platform/operating-system.ts'
 import { createIpcClient } from '../../preload/client.ts'
 import { createJarn } from '../../preload/jarn.ts'
-import { createMessageLink } from '../ipc/message-link.ts'
+import { createMessageLink } from '../ipc/message-link.testing.ts'
 import { reportError } from '../logging/error-reports.ts'
 import { registerMicrophoneFailures } from './microphone-failures.ts'
 

@@ -1,8 +1,8 @@
 import type { Platform } from '../../platform/platform.ts'
-import { IPC_DOMAIN } from '../../shared/ipc.ts'
+import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
 import { registerDomainOp } from '../ipc/domain-channels.ts'
 import { reportError } from '../logging/error-reports.ts'
-import type { PermissionServices } from './permissions/permissions.ts'
+import type { PermissionServices } from '../permissions/permissions.ts'
 
 interface MicrophoneFailureDeps {
   platform: Pick<Platform, 'application' | 'messages' | 'os'>

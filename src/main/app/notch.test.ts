@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { createIpcClient } from '../../preload/client.ts'
-import { IPC_DOMAIN } from '../../shared/ipc.ts'
-import { fakeWindow } from './fakes.ts'
+import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
+import { fakeWindow } from '../lifecycle/application.testing.ts'
 import { createOpenNotch, type NotchDeps } from './notch.ts'
 
 function setUp(changes: Partial<NotchDeps> = {}) {

@@ -1,8 +1,8 @@
 import type { AppWindow } from '../../platform/windows.ts'
-import { IPC_DOMAIN } from '../../shared/ipc.ts'
+import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
+import { runSteps } from '../../shared/util/run-steps.ts'
 import { emitDomainEvent } from '../ipc/domain-events.ts'
 import { unlessDestroyed } from '../surfaces/unless-destroyed.ts'
-import { runSteps } from './run-steps.ts'
 
 export interface NotchDeps {
   track(event: string, properties: Record<string, unknown>): void

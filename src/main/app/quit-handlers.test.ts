@@ -3,14 +3,14 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { SystemName } from '../../platform/operating-system.ts'
-import { flushTraces } from '../trace/store.ts'
-import { createExitMarkers } from './exit-markers.ts'
-import { fakeApplication, fakeWindow } from './fakes.ts'
+import { fakeApplication, fakeWindow } from '../lifecycle/application.testing.ts'
+import { createExitMarkers } from '../lifecycle/exit-markers.ts'
+import { createShutdown } from '../lifecycle/shutdown.ts'
+import { flushTraces } from '../telemetry/trace/store.ts'
 import { onBeforeQuit, registerQuitHandlers } from './quit-handlers.ts'
 import { createRelaunch } from './relaunch.ts'
-import { createShutdown } from './shutdown.ts'
 
-vi.mock('../trace/store.ts', () => ({ flushTraces: vi.fn() }))
+vi.mock('../telemetry/trace/store.ts', () => ({ flushTraces: vi.fn() }))
 
 let userData: string
 beforeEach(() => {

@@ -1,13 +1,13 @@
 import type { Application } from '../../platform/application.ts'
 import type { Platform } from '../../platform/platform.ts'
 import type { AppWindow } from '../../platform/windows.ts'
+import { runSteps } from '../../shared/util/run-steps.ts'
+import type { ExitMarkers } from '../lifecycle/exit-markers.ts'
+import type { Shutdown } from '../lifecycle/shutdown.ts'
 import { describeProcessAge } from '../logging/log.ts'
 import { flushDurableFiles } from '../storage/durable-file.ts'
-import { flushTraces } from '../trace/store.ts'
-import type { ExitMarkers } from './exit-markers.ts'
+import { flushTraces } from '../telemetry/trace/store.ts'
 import { armExitWatchdog } from './exit-watchdog.ts'
-import { runSteps } from './run-steps.ts'
-import type { Shutdown } from './shutdown.ts'
 
 interface QuitHandlersDeps {
   platform: Pick<Platform, 'application' | 'os' | 'shortcuts' | 'windows'>

@@ -1,7 +1,7 @@
 import type { Application } from '../../platform/application.ts'
-import type { ExitMarkers } from './exit-markers.ts'
-import { runSteps } from './run-steps.ts'
-import type { Shutdown } from './shutdown.ts'
+import { runSteps } from '../../shared/util/run-steps.ts'
+import type { ExitMarkers } from '../lifecycle/exit-markers.ts'
+import type { Shutdown } from '../lifecycle/shutdown.ts'
 
 interface RelaunchDeps {
   application: Pick<Application, 'relaunch' | 'exit'>

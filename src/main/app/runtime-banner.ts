@@ -1,8 +1,8 @@
 import type { Application } from '../../platform/application.ts'
+import { type DesktopConfig, describeConfig } from '../config/configuration.ts'
+import type { EnvFileStatus } from '../config/env-file.ts'
 import { describeSentryRuntime } from '../logging/error-reports.ts'
 import { describeProcessAge } from '../logging/log.ts'
-import { type DesktopConfig, describeConfig } from './configuration.ts'
-import type { EnvFileStatus } from './configuration-env-file.ts'
 
 export interface LaunchFacts {
   application: Pick<Application, 'version' | 'runtime' | 'packaged'>

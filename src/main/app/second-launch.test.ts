@@ -1,7 +1,7 @@
 import { posix, win32 } from 'node:path'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { fakeWindow } from '../lifecycle/application.testing.ts'
 import { startIslandNotices } from '../surfaces/island-notices.ts'
-import { fakeWindow } from './fakes.ts'
 import { createSecondLaunchHandler, instanceIdentity, secondLaunchNotice } from './second-launch.ts'
 
 beforeEach(() => {

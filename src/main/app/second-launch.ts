@@ -1,11 +1,11 @@
 import type { OperatingSystem } from '../../platform/operating-system.ts'
 import type { AppWindow } from '../../platform/windows.ts'
-import { asObject } from '../../shared/json.ts'
+import { asObject } from '../../shared/util/json.ts'
+import { runSteps } from '../../shared/util/run-steps.ts'
 import { describeProcessAge } from '../logging/log.ts'
 import { bringForward } from '../surfaces/character-keeper.ts'
 import { postIslandNotice } from '../surfaces/island-notices.ts'
 import { linkAmong } from './deep-links.ts'
-import { runSteps } from './run-steps.ts'
 
 /** What a launch says of itself to the instance that runs. */
 export interface InstanceIdentity {

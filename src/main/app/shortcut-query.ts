@@ -1,6 +1,6 @@
 import type { Platform } from '../../platform/platform.ts'
-import { IPC_DOMAIN } from '../../shared/ipc.ts'
-import type { PttHealth } from '../../shared/ptt-notice.ts'
+import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
+import type { PttHealth } from '../../shared/voice/ptt-notice.ts'
 import { registerDomainOp } from '../ipc/domain-channels.ts'
 import { reportError } from '../logging/error-reports.ts'
 import { type CharacterKeys, HOTKEY } from './character-keys.ts'

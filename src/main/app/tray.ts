@@ -1,8 +1,8 @@
 import type { Platform } from '../../platform/platform.ts'
+import { runSteps } from '../../shared/util/run-steps.ts'
 import { signedInSync } from '../ipc/boot-snapshot.ts'
 import type { CharacterMenu } from './character-menu.ts'
 import type { LoginItem } from './login-item.ts'
-import { runSteps } from './run-steps.ts'
 import { trayImage } from './tray-image.ts'
 
 interface TrayDeps {

@@ -1,6 +1,6 @@
-import { untilAborted } from '../../shared/until-aborted.ts'
+import { untilAborted } from '../../shared/util/until-aborted.ts'
 import type { SupabaseAuth } from '../account/auth-client.ts'
-import type { DesktopConfig } from '../app/configuration.ts'
+import type { DesktopConfig } from '../config/configuration.ts'
 
 const CLIENT_VERSION_HEADER = 'x-jarn-client-version'
 const UNAUTHORIZED = 401

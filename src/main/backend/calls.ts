@@ -1,8 +1,8 @@
-import { isCaptivePortalResponse } from '../../shared/captive-portal.ts'
-import type { EdgeBridgeResult, EdgeCallRequest } from '../../shared/ipc-backend.ts'
+import { isCaptivePortalResponse } from '../../shared/backend/captive-portal.ts'
+import type { EdgeBridgeResult, EdgeCallRequest } from '../../shared/ipc/backend.ts'
+import { edgeEndpoint } from '../config/function-address.ts'
 import { discard, type EdgeClientDeps, fetchAuthed } from './call-frame.ts'
 import { limitCall } from './call-limit.ts'
-import { edgeEndpoint } from './function-address.ts'
 import { modelTierHeaders } from './model-tier.ts'
 import { ReplyTooLarge, readJsonObject, readNdjsonReply } from './reply-text.ts'
 

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { CAP_AX_ROW_STATE, CAP_FRAME_REFS, CAP_STAGE_TIMINGS } from '../../shared/ipc-backend.ts'
+import { CAP_AX_ROW_STATE, CAP_FRAME_REFS, CAP_STAGE_TIMINGS } from '../../shared/ipc/backend.ts'
 import { noEdgeCaps, parseAppliedEdits, parseEdgeCaps, parseStageTimings } from './computer-caps.ts'
 
 it.each([

@@ -1,4 +1,4 @@
-import type { StageTimings } from '../../shared/backend-protocol.ts'
+import type { StageTimings } from '../../shared/backend/protocol.ts'
 import {
   CAP_AX_CHAIN,
   CAP_AX_ROW_STATE,
@@ -12,8 +12,8 @@ import {
   CAP_SERVER_CLEARS,
   CAP_STAGE_TIMINGS,
   CAP_V1_TOOLS,
-} from '../../shared/ipc-backend.ts'
-import { asObject, type JsonObject } from '../../shared/json.ts'
+} from '../../shared/ipc/backend.ts'
+import { asObject, type JsonObject } from '../../shared/util/json.ts'
 
 /** What only some turns want: their callers announce it. */
 export const LOOP_CAPS: readonly string[] = [

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { serviceForTests } from '../../../practice/service/test-service.ts'
-import { configOf, createTestStorage } from '../account/test-client.ts'
+import { serviceForTests } from '../../../practice/service/service.testing.ts'
+import { configOf, createTestStorage } from '../account/client.testing.ts'
 import { createComputerConfigCache, parseServerComputerConfig } from './computer-config.ts'
 
 const service = serviceForTests()

@@ -1,10 +1,10 @@
-import type { ConfigRequest, ServerComputerConfig } from '../../shared/backend-protocol.ts'
-import { asObject, type JsonObject } from '../../shared/json.ts'
-import { settledWithin } from '../../shared/settled-within.ts'
+import type { ConfigRequest, ServerComputerConfig } from '../../shared/backend/protocol.ts'
+import { asObject, type JsonObject } from '../../shared/util/json.ts'
+import { settledWithin } from '../../shared/util/settled-within.ts'
+import { functionAddress } from '../config/function-address.ts'
 import type { SealedKeyValueStore } from '../storage/sealed-key-value-store.ts'
 import { type EdgeClientDeps, edgeAuthHeaders } from './call-frame.ts'
 import { CLIENT_CAPS, type EdgeCaps, isWithin, noEdgeCaps, parseEdgeCaps } from './computer-caps.ts'
-import { functionAddress } from './function-address.ts'
 import { readJsonObject } from './reply-text.ts'
 
 const EMPTY_SERVER_COMPUTER_CONFIG: ServerComputerConfig = { executor: null, claude: {} }

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { serviceForTests } from '../../../practice/service/test-service.ts'
-import { configOf, createTestClient, PASSWORD } from '../account/test-client.ts'
+import { serviceForTests } from '../../../practice/service/service.testing.ts'
+import { configOf, createTestClient, PASSWORD } from '../account/client.testing.ts'
 import { createEdgeAccess } from './call-frame.ts'
 import { type ComputerTurnDeps, createComputerTurnClient } from './computer-turns.ts'
 import { createFrameStore } from './frame-store.ts'

@@ -6,12 +6,13 @@ import type {
   StageTimings,
   TurnMessage,
   TurnRequest,
-} from '../../shared/backend-protocol.ts'
-import { clamp } from '../../shared/clamp.ts'
-import { CAP_FRAME_REFS } from '../../shared/ipc-backend.ts'
-import { type JsonObject, numberOr } from '../../shared/json.ts'
+} from '../../shared/backend/protocol.ts'
+import { CAP_FRAME_REFS } from '../../shared/ipc/backend.ts'
 import { validTraceId } from '../../shared/trace-catalog/span.ts'
-import { untilAborted } from '../../shared/until-aborted.ts'
+import { clamp } from '../../shared/util/clamp.ts'
+import { type JsonObject, numberOr } from '../../shared/util/json.ts'
+import { untilAborted } from '../../shared/util/until-aborted.ts'
+import { edgeEndpoint } from '../config/function-address.ts'
 import { type EdgeClientDeps, fetchAuthed } from './call-frame.ts'
 import { limitCall } from './call-limit.ts'
 import {
@@ -27,7 +28,6 @@ import {
   TURN_CAPS,
 } from './computer-caps.ts'
 import { createFrameStore, type FrameStore, type StoredFrame } from './frame-store.ts'
-import { edgeEndpoint } from './function-address.ts'
 import { modelTierHeaders } from './model-tier.ts'
 import { ReplyTooLarge, readJsonObject } from './reply-text.ts'
 import { type FrameSendCounts, inflateFrames } from './turn-frames.ts'

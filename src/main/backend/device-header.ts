@@ -1,5 +1,5 @@
 import type { Network } from '../../platform/network.ts'
-import { functionAddress } from './function-address.ts'
+import { functionAddress } from '../config/function-address.ts'
 
 export const DEVICE_HEADER = 'x-jarn-device'
 

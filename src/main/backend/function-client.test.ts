@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
-import { serviceForTests } from '../../../practice/service/test-service.ts'
-import { configOf } from '../account/test-client.ts'
+import { serviceForTests } from '../../../practice/service/service.testing.ts'
+import { configOf } from '../account/client.testing.ts'
 import { createEdgeJsonClient } from './function-client.ts'
 
 const service = serviceForTests()

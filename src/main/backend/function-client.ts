@@ -1,8 +1,8 @@
-import type { EdgeBridgeResult, EdgeCallRequest } from '../../shared/ipc-backend.ts'
+import type { EdgeBridgeResult, EdgeCallRequest } from '../../shared/ipc/backend.ts'
+import { edgeEndpoint } from '../config/function-address.ts'
 import { createAbortableCalls } from './abortable-calls.ts'
 import { discard, type EdgeClientDeps } from './call-frame.ts'
 import { callEdgeJson, type EdgeCallSpec } from './calls.ts'
-import { edgeEndpoint } from './function-address.ts'
 
 const MAX_REQUEST_ID = 64
 const ROUTE_WARM_INTERVAL_MS = 60_000

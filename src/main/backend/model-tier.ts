@@ -1,4 +1,4 @@
-import { asModelTier, type ModelTier } from '../../shared/ipc-backend.ts'
+import { asModelTier, type ModelTier } from '../../shared/ipc/backend.ts'
 
 let chosen: ModelTier | undefined
 

@@ -1,9 +1,9 @@
 import { expect, it } from 'vitest'
-import { serviceForTests } from '../../../practice/service/test-service.ts'
+import { serviceForTests } from '../../../practice/service/service.testing.ts'
 import { backendMembers } from '../../preload/backend.ts'
 import { createIpcClient } from '../../preload/client.ts'
-import { configOf } from '../account/test-client.ts'
-import { createMessageLink } from '../ipc/message-link.ts'
+import { configOf } from '../account/client.testing.ts'
+import { createMessageLink } from '../ipc/message-link.testing.ts'
 import { registerAnswerIpc, registerRouteIpc } from './page-calls.ts'
 
 const service = serviceForTests()

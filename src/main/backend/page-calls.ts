@@ -5,7 +5,7 @@ import {
   ROUTE_ABORT_CHANNEL,
   ROUTE_CALL_CHANNEL,
   ROUTE_WARM_CHANNEL,
-} from '../../shared/ipc-backend.ts'
+} from '../../shared/ipc/backend.ts'
 import type { EdgeClientDeps } from './call-frame.ts'
 import type { EdgeCallSpec } from './calls.ts'
 import { createEdgeJsonClient, type EdgeJsonClient } from './function-client.ts'

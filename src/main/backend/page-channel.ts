@@ -1,9 +1,9 @@
 import type { MessageEvent } from '../../platform/messages.ts'
-import type { IpcOps } from '../../shared/ipc.ts'
-import { asObject, type JsonObject } from '../../shared/json.ts'
+import type { IpcOps } from '../../shared/ipc/ipc.ts'
+import { asObject, type JsonObject } from '../../shared/util/json.ts'
+import { functionAddress } from '../config/function-address.ts'
 import { type AuthedRequest, type EdgeClientDeps, fetchAuthed } from './call-frame.ts'
 import { limitCall } from './call-limit.ts'
-import { functionAddress } from './function-address.ts'
 
 type Answer<Channel extends keyof IpcOps> = ReturnType<IpcOps[Channel]>
 

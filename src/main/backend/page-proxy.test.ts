@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { serviceForTests } from '../../../practice/service/test-service.ts'
+import { serviceForTests } from '../../../practice/service/service.testing.ts'
 import { backendMembers } from '../../preload/backend.ts'
 import { createIpcClient } from '../../preload/client.ts'
-import { configOf, createTestClient, PASSWORD } from '../account/test-client.ts'
-import { createMessageLink } from '../ipc/message-link.ts'
+import { configOf, createTestClient, PASSWORD } from '../account/client.testing.ts'
+import { createMessageLink } from '../ipc/message-link.testing.ts'
 import { createEdgeAccess } from './call-frame.ts'
 import { type EdgeProxyDeps, registerEdgeProxyIpc } from './page-proxy.ts'
 

@@ -1,6 +1,6 @@
-import type { ClipRequest, TtsRequest } from '../../shared/backend-protocol.ts'
-import { EDGE_PROXY_IPC, type VoiceClipResult } from '../../shared/ipc-backend.ts'
-import { asObject, textOr } from '../../shared/json.ts'
+import type { ClipRequest, TtsRequest } from '../../shared/backend/protocol.ts'
+import { EDGE_PROXY_IPC, type VoiceClipResult } from '../../shared/ipc/backend.ts'
+import { asObject, textOr } from '../../shared/util/json.ts'
 import { discard, type EdgeClientDeps } from './call-frame.ts'
 import type { HandleChannel, PageProxy } from './page-channel.ts'
 

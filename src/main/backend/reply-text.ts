@@ -1,4 +1,4 @@
-import { asObject, type JsonObject, parseJson } from '../../shared/json.ts'
+import { asObject, type JsonObject, parseJson } from '../../shared/util/json.ts'
 
 /** An answer was longer than its reader takes. */
 export class ReplyTooLarge extends Error {}

@@ -1,6 +1,6 @@
-import type { TurnMessage } from '../../shared/backend-protocol.ts'
-import { asObject } from '../../shared/json.ts'
-import { untilAborted } from '../../shared/until-aborted.ts'
+import type { TurnMessage } from '../../shared/backend/protocol.ts'
+import { asObject } from '../../shared/util/json.ts'
+import { untilAborted } from '../../shared/util/until-aborted.ts'
 import type { FrameStore, StoredFrame, UploadFrame } from './frame-store.ts'
 
 /** Stands for a stored screenshot in a message, until the message is sent. */

@@ -1,5 +1,5 @@
-import { asObject, type JsonObject, parseJson, textOr } from '../../shared/json.ts'
-import { messageOf } from '../../shared/message-of.ts'
+import { asObject, type JsonObject, parseJson, textOr } from '../../shared/util/json.ts'
+import { messageOf } from '../../shared/util/message-of.ts'
 import { ReplyTooLarge, textLines } from './reply-text.ts'
 
 export interface TurnObservers {

@@ -4,8 +4,8 @@ import {
   DEFAULT_SETUP,
   formatBootArgs,
   type LiveSetupState,
-} from '../../shared/boot-args.ts'
-import type { Theme } from '../../shared/ipc-settings.ts'
+} from '../../shared/ipc/boot-args.ts'
+import type { Theme } from '../../shared/ipc/settings.ts'
 
 interface BootSnapshotDeps {
   theme(): Theme

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import type { MessageHandler } from '../../platform/messages.ts'
 import { createIpcClient } from '../../preload/client.ts'
-import { IPC_DOMAIN } from '../../shared/ipc.ts'
+import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
 import {
   createDomainIpcShim,
   getDomainOpHandler,
@@ -11,7 +11,7 @@ import {
 } from './domain-channels.ts'
 import { emitDomainEvent } from './domain-events.ts'
 import { keepInvokeHandlers } from './kept-handlers.ts'
-import { createMessageLink } from './message-link.ts'
+import { createMessageLink } from './message-link.testing.ts'
 
 const { loop, memory } = IPC_DOMAIN
 

@@ -4,7 +4,7 @@ import type {
   MessageHandler,
   MessageListener,
 } from '../../platform/messages.ts'
-import type { DomainChannel, DomainEnvelope, IpcOps } from '../../shared/ipc.ts'
+import type { DomainChannel, DomainEnvelope, IpcOps } from '../../shared/ipc/ipc.ts'
 
 type ListedHandlers = {
   [Op in keyof IpcOps]: (

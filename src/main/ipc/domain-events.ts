@@ -1,5 +1,5 @@
 import type { Page } from '../../platform/pages.ts'
-import type { DomainChannel, DomainEventPayload, EventArguments } from '../../shared/ipc.ts'
+import type { DomainChannel, DomainEventPayload, EventArguments } from '../../shared/ipc/ipc.ts'
 
 type PageTarget = Pick<Page, 'isDestroyed' | 'send'>
 export interface WindowTarget {

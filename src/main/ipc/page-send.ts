@@ -1,5 +1,5 @@
 import type { Page } from '../../platform/pages.ts'
-import { messageOf } from '../../shared/message-of.ts'
+import { messageOf } from '../../shared/util/message-of.ts'
 
 const guarded = new WeakSet<object>()
 const drops = new Map<string, number>()

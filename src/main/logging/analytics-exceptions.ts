@@ -1,4 +1,4 @@
-import { redactText } from '../../shared/scrub.ts'
+import { redactText } from '../../shared/redaction/scrub/scrub.ts'
 import type { ErrorEvent, ErrorLevel, StackFrame } from './error-event.ts'
 
 const DATA_VALUE_CAP = 120

@@ -1,4 +1,11 @@
-import { CAP_BAG, CAP_MESSAGE, isToken, redactKey, redactText, scrubBag } from '../../shared/scrub.ts'
+import {
+  CAP_BAG,
+  CAP_MESSAGE,
+  isToken,
+  redactKey,
+  redactText,
+  scrubBag,
+} from '../../shared/redaction/scrub/scrub.ts'
 
 const CAP_TAG = 200
 const CAP_FRAME = 256

@@ -1,4 +1,4 @@
-import { redactText } from '../../shared/scrub.ts'
+import { redactText } from '../../shared/redaction/scrub/scrub.ts'
 import { type AnalyticsException, analyticsExceptionOf, parseStackText } from './analytics-exceptions.ts'
 import { type ErrorEvent, type ErrorLevel, scrubEvent } from './error-event.ts'
 import { createErrorService } from './error-service.ts'

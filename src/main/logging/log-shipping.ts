@@ -1,5 +1,5 @@
-import type { LogAttribute, LogBatch, LogRecord } from '../../shared/backend-protocol.ts'
-import { redactText } from '../../shared/scrub.ts'
+import type { LogAttribute, LogBatch, LogRecord } from '../../shared/backend/protocol.ts'
+import { redactText } from '../../shared/redaction/scrub/scrub.ts'
 
 const LINE_CAP = 8192
 const BUFFER_MAX = 500

@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { DIAG_TAG } from '../../shared/diag.ts'
-import { scrubDiagLine } from '../diag/events.ts'
+import { DIAG_TAG } from '../../shared/diag/diag.ts'
+import { scrubDiagLine } from '../telemetry/diag/events.ts'
 import { REPEAT_WINDOW_MS } from './log-filters.ts'
 import { createLogWriter } from './log-writer.ts'
 

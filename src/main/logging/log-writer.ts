@@ -1,5 +1,5 @@
-import { DIAG_TAG } from '../../shared/diag.ts'
-import { redactSecretShapes } from '../../shared/scrub-shapes.ts'
+import { DIAG_TAG } from '../../shared/diag/diag.ts'
+import { redactSecretShapes } from '../../shared/redaction/scrub/shapes.ts'
 import { formatLine, type LogFile } from './log-file.ts'
 import { createLevelFilter, RepeatGate } from './log-filters.ts'
 import { shipLogLine } from './log-shipping.ts'

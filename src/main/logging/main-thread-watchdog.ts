@@ -1,5 +1,5 @@
 import { Worker } from 'node:worker_threads'
-import { messageOf } from '../../shared/message-of.ts'
+import { messageOf } from '../../shared/util/message-of.ts'
 import { judgeTick, type WatchdogData, watchMainThread } from './watchdog-worker.ts'
 
 const WATCHDOG_TICK_MS = 1000

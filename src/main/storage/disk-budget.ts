@@ -1,6 +1,6 @@
 import { lstat, readdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
-import { numberOr } from '../../shared/json.ts'
+import { numberOr } from '../../shared/util/json.ts'
 
 export const MB = 1024 * 1024
 

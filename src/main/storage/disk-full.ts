@@ -1,4 +1,4 @@
-import { messageOf } from '../../shared/message-of.ts'
+import { messageOf } from '../../shared/util/message-of.ts'
 
 const FULL_CODES = new Set(['ENOSPC', 'EDQUOT'])
 const FULL_TEXT =

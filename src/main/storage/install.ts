@@ -1,6 +1,6 @@
-import { sessionScopeOf } from '../app/configuration.ts'
-import { describeUncleanExit } from '../app/exit-markers.ts'
+import { sessionScopeOf } from '../config/configuration.ts'
 import type { Jarn } from '../jarn.ts'
+import { describeUncleanExit } from '../lifecycle/exit-markers.ts'
 import { postIslandNotice } from '../surfaces/island-notices.ts'
 import { installDiskPressure } from './disk-pressure.ts'
 import { openKeyValueStore } from './key-value-store.ts'

@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
-import { asObject, parseJson } from '../../shared/json.ts'
+import { asObject, parseJson } from '../../shared/util/json.ts'
 import { moveAside } from './atomic-files.ts'
 import { errorCode } from './disk-full.ts'
 import { DurableFile, type WriteResult } from './durable-file.ts'

@@ -1,4 +1,4 @@
-import { createListeners } from '../../shared/listeners.ts'
+import { createListeners } from '../../shared/util/listeners.ts'
 
 /** How one write of a store ended. */
 export interface PersistenceEvent {

@@ -1,8 +1,8 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import type { PrivacyGateSettings } from '../../shared/ipc-settings.ts'
-import { asObject, parseJson } from '../../shared/json.ts'
-import { createListeners } from '../../shared/listeners.ts'
+import type { PrivacyGateSettings } from '../../shared/ipc/settings.ts'
+import { asObject, parseJson } from '../../shared/util/json.ts'
+import { createListeners } from '../../shared/util/listeners.ts'
 import { errorCode } from './disk-full.ts'
 import { DurableFile } from './durable-file.ts'
 

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { type FakeWindow, fakeWindow } from '../app/fakes.ts'
+import { type FakeWindow, fakeWindow } from '../lifecycle/application.testing.ts'
 import { reportError } from '../logging/error-reports.ts'
 import {
   createCharacterKeeper,

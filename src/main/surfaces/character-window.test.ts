@@ -5,7 +5,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { characterMembers } from '../../preload/character.ts'
 import { configureKeyValueStores, openKeyValueStore } from '../storage/key-value-store.ts'
 import { createCharacterWindow } from './character-window.ts'
-import { fakeDesktop } from './fake-desktop.ts'
+import { fakeDesktop } from './desktop.testing.ts'
 
 beforeEach(() => {
   configureKeyValueStores(mkdtempSync(join(tmpdir(), 'jarn-character-')))

@@ -1,6 +1,6 @@
 import type { SystemName } from '../../platform/operating-system.ts'
 import type { AppWindow } from '../../platform/windows.ts'
-import { pause } from '../../shared/pause.ts'
+import { pause } from '../../shared/util/pause.ts'
 
 const GIVE_UP_MS = 10_000
 const POLL_MS = 50

@@ -1,6 +1,6 @@
 import type { SystemName } from '../../platform/operating-system.ts'
 import type { Display, Rectangle } from '../../platform/screen.ts'
-import type { IslandMode, NotchInsets } from '../../shared/ipc-surfaces.ts'
+import type { IslandMode, NotchInsets } from '../../shared/ipc/surfaces.ts'
 
 /** The housing of the camera in a built-in display, which no system call tells. */
 const NOTCH_H = 38

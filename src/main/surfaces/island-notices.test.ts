@@ -5,8 +5,8 @@ import {
   announceIfPromptVisible,
   setPromptVisibleProbe,
   showsConsentPrompt,
-} from '../app/permissions/consent-notice.ts'
-import { startFakeSystem } from '../app/permissions/fake-system.ts'
+} from '../permissions/consent-notice.ts'
+import { startFakeSystem } from '../permissions/system.testing.ts'
 import { IslandNoticeQueue, MAX_QUEUED, postIslandNotice } from './island-notices.ts'
 
 let log: ReturnType<typeof vi.spyOn>

@@ -1,5 +1,5 @@
 import type { AppWindow } from '../../platform/windows.ts'
-import { IPC_DOMAIN } from '../../shared/ipc.ts'
+import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
 import { emitDomainEvent } from '../ipc/domain-events.ts'
 import { frameAlive } from '../ipc/page-send.ts'
 

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createJarnIsland } from '../../preload/jarn-island.ts'
-import { fakeDesktop, laptop } from './fake-desktop.ts'
+import { fakeDesktop, laptop } from './desktop.testing.ts'
 import { createIsland, MORPH_MS } from './island.ts'
 import type { HardeningOptions } from './page-guard.ts'
 

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import type { MenuRow } from '../menus.ts'
-import { eventually, joinFakeMac } from './fake-mac.ts'
+import { eventually, joinFakeMac } from './mac.testing.ts'
 import { createMenus } from './menus.ts'
 
 it('does what was chosen in a menu and in the tray', async () => {

@@ -6,7 +6,7 @@ import { join } from 'node:path'
 import { beforeAll, expect, it, onTestFinished } from 'vitest'
 import { WebSocket } from 'ws'
 import { encode } from './codec.ts'
-import { eventually } from './fake-mac.ts'
+import { eventually } from './mac.testing.ts'
 import { createPageServer, type PageServer } from './page-server.ts'
 
 const folder = mkdtempSync(join(tmpdir(), 'jarn-server-'))

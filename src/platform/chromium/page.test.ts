@@ -5,7 +5,7 @@ import { type Browser, chromium, type Page } from 'playwright-core'
 import { build, type Rolldown } from 'vite'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { bridgeScript } from './bridge-script.ts'
-import { eventually } from './fake-mac.ts'
+import { eventually } from './mac.testing.ts'
 import { createPageServer } from './page-server.ts'
 
 const executablePath = process.env.JARN_CHROMIUM ?? '/usr/bin/chromium'

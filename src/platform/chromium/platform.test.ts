@@ -3,7 +3,7 @@ import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, it, onTestFinished } from 'vitest'
-import { eventually, startFakeMac } from './fake-mac.ts'
+import { eventually, startFakeMac } from './mac.testing.ts'
 
 /** Runs a main process of its own, with `jarn` as its platform. */
 async function launch(script: string, socketPath: string | undefined) {

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { joinFakeMac } from './fake-mac.ts'
+import { joinFakeMac } from './mac.testing.ts'
 import { createPower } from './power.ts'
 
 it('knows of a lock that came before anybody listened, and tells of its end', async () => {

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { eventually, joinFakeMac } from './fake-mac.ts'
+import { eventually, joinFakeMac } from './mac.testing.ts'
 import { createShortcuts } from './shortcuts.ts'
 
 it('calls back for its own keys, and gets none that somebody holds', async () => {

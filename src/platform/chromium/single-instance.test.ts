@@ -3,7 +3,7 @@ import { existsSync, mkdtempSync, readlinkSync, rmSync, symlinkSync } from 'node
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, it, onTestFinished } from 'vitest'
-import { eventually } from './fake-mac.ts'
+import { eventually } from './mac.testing.ts'
 import { type Launch, takeInstanceLock } from './single-instance.ts'
 
 function newFolder() {

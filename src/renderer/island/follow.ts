@@ -1,4 +1,4 @@
-import type { NotchInsets } from '../../shared/ipc-surfaces.ts'
+import type { NotchInsets } from '../../shared/ipc/surfaces.ts'
 import type { IslandEvent } from './view.ts'
 
 type Tell = (event: IslandEvent) => void

@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useReducer, useRef, useState } from 'react'
-import type { NotchInsets } from '../../shared/ipc-surfaces.ts'
+import type { NotchInsets } from '../../shared/ipc/surfaces.ts'
 import type { SignInMethod } from '../shared/sign-in/sign-in.ts'
 import { SignInForm } from '../shared/sign-in/sign-in-form.tsx'
 import { followAttention, followIsland, followSession } from './follow.ts'

@@ -3,7 +3,7 @@ import type {
   MissingPermission,
   PermissionCardPayload,
   PermissionPane,
-} from '../../shared/ipc-permissions.ts'
+} from '../../shared/ipc/permissions.ts'
 
 interface PermissionCardProps {
   card: PermissionCardPayload

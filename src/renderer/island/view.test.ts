@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { PermissionCardPayload } from '../../shared/ipc-permissions.ts'
+import type { PermissionCardPayload } from '../../shared/ipc/permissions.ts'
 import { atStart, type IslandEvent, nextView } from './view.ts'
 
 const permission = { reason: 'To see this page.' } as PermissionCardPayload

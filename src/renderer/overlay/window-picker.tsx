@@ -1,8 +1,8 @@
 import { useEffect, useRef, useState } from 'react'
 import type { createJarnOverlay } from '../../preload/jarn-overlay.ts'
-import type { PickOffer, PickTarget } from '../../shared/ipc-workspaces.ts'
-import { countOf } from '../../shared/words.ts'
-import type { AppKey } from '../../shared/workspaces.ts'
+import type { PickOffer, PickTarget } from '../../shared/ipc/workspaces.ts'
+import { countOf } from '../../shared/util/words.ts'
+import type { AppKey } from '../../shared/workspaces/workspaces.ts'
 import { labelPlace } from './label-place.ts'
 
 const LINE = 3

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { UpdaterState } from '../../shared/ipc-updates.ts'
+import type { UpdaterState } from '../../shared/ipc/updates.ts'
 import { bannerContent } from './banner-copy.ts'
 
 test.each<[Partial<UpdaterState>, string, string | undefined]>([

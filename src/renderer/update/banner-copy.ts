@@ -1,4 +1,4 @@
-import type { UpdaterState } from '../../shared/ipc-updates.ts'
+import type { UpdaterState } from '../../shared/ipc/updates.ts'
 
 interface BannerCopy {
   title: string

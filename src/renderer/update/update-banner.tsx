@@ -1,4 +1,4 @@
-import type { UpdaterState } from '../../shared/ipc-updates.ts'
+import type { UpdaterState } from '../../shared/ipc/updates.ts'
 import { bannerContent } from './banner-copy.ts'
 
 interface UpdateBannerProps {

@@ -1,6 +1,13 @@
-import { ABORT_CAUSES, ASK_ROUTES, ASK_SOURCES, DONE_BASES, GIVE_UP_CLASSES, OUTCOMES } from '../ask-words.ts'
-import { INPUT_ACTIONS } from '../input-actions.ts'
-import { IPC_DOMAIN } from '../ipc.ts'
+import {
+  ABORT_CAUSES,
+  ASK_ROUTES,
+  ASK_SOURCES,
+  DONE_BASES,
+  GIVE_UP_CLASSES,
+  OUTCOMES,
+} from '../asks/ask-words.ts'
+import { INPUT_ACTIONS } from '../desktop/input-actions.ts'
+import { IPC_DOMAIN } from '../ipc/ipc.ts'
 import type { TraceLane, TraceLoop } from './lanes.ts'
 import type { TraceArgs } from './span.ts'
 
@@ -45,7 +52,7 @@ export {
   askRouteOf,
   DONE_BASES as TRACE_DONE_BASES,
   GIVE_UP_CLASSES as TRACE_GIVE_UP_CLASSES,
-} from '../ask-words.ts'
+} from '../asks/ask-words.ts'
 
 const COMPILED_PLAN_SPAN_NAME = 'plan.compiled'
 

@@ -1,8 +1,8 @@
 import { statSync } from 'node:fs'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { beforeAll, expect, test, vi } from 'vitest'
-import { macForTests } from '../../test-mac.ts'
-import { type Line, startDaemon, startHelper } from '../test-stream.ts'
+import { macForTests } from '../../mac.testing.ts'
+import { type Line, startDaemon, startHelper } from '../stream.testing.ts'
 
 const mac = macForTests()
 const windows = { JARN_SYSTEM: 'win32' }

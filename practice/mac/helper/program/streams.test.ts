@@ -1,6 +1,6 @@
 import { beforeAll, expect, test, vi } from 'vitest'
-import { macForTests } from '../../test-mac.ts'
-import { type Line, startHelper } from '../test-stream.ts'
+import { macForTests } from '../../mac.testing.ts'
+import { type Line, startHelper } from '../stream.testing.ts'
 
 const mac = macForTests()
 const [NOTES, CHAT, TERMINAL] = [4194307, 4194308, 4194310]

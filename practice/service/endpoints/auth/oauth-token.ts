@@ -1,4 +1,4 @@
-import { OAuthGrant } from '../../../../src/shared/backend-protocol.ts'
+import { OAuthGrant } from '../../../../src/shared/backend/protocol.ts'
 import { json, open, readForm, type Service } from '../../endpoint.ts'
 import { Refusal } from '../../refusal.ts'
 import { sha256 } from '../../tickets.ts'

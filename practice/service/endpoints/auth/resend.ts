@@ -1,4 +1,4 @@
-import { ResendRequest } from '../../../../src/shared/backend-protocol.ts'
+import { ResendRequest } from '../../../../src/shared/backend/protocol.ts'
 import { json, readJson, withKey } from '../../endpoint.ts'
 
 /** The reply never tells whether the address has an account. */

@@ -1,4 +1,4 @@
-import { Credentials } from '../../../../src/shared/backend-protocol.ts'
+import { Credentials } from '../../../../src/shared/backend/protocol.ts'
 import { json, readJson, withKey } from '../../endpoint.ts'
 
 export const POST = withKey(async (call, { accounts, mailbox }) => {

@@ -1,4 +1,4 @@
-import { Credentials, ProviderGrant, RefreshGrant } from '../../../../src/shared/backend-protocol.ts'
+import { Credentials, ProviderGrant, RefreshGrant } from '../../../../src/shared/backend/protocol.ts'
 import { json, readJson, withKey } from '../../endpoint.ts'
 import { Refusal } from '../../refusal.ts'
 import { sha256 } from '../../tickets.ts'

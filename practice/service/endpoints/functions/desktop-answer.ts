@@ -1,4 +1,4 @@
-import { type AnswerReply, AskRequest } from '../../../../src/shared/backend-protocol.ts'
+import { type AnswerReply, AskRequest } from '../../../../src/shared/backend/protocol.ts'
 import { answerInLines, MEGABYTE, readJson, withKey } from '../../endpoint.ts'
 import { plainAnswer } from '../../plain-answer.ts'
 

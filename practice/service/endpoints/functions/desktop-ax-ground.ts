@@ -1,5 +1,5 @@
-import { type GroundReply, GroundRequest } from '../../../../src/shared/backend-protocol.ts'
-import { numberOr } from '../../../../src/shared/json.ts'
+import { type GroundReply, GroundRequest } from '../../../../src/shared/backend/protocol.ts'
+import { numberOr } from '../../../../src/shared/util/json.ts'
 import { json, readJson, withKey } from '../../endpoint.ts'
 
 /** Finds the candidate that the ask names by its label; the longest label wins. */

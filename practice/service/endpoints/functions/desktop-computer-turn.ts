@@ -12,7 +12,7 @@ import {
   type StageTimings,
   type TurnReply,
   TurnRequest,
-} from '../../../../src/shared/backend-protocol.ts'
+} from '../../../../src/shared/backend/protocol.ts'
 import {
   type Call,
   check,

@@ -1,4 +1,4 @@
-import { InstallLookup, type InstallReply } from '../../../../src/shared/backend-protocol.ts'
+import { InstallLookup, type InstallReply } from '../../../../src/shared/backend/protocol.ts'
 import { json, readJson, withKey } from '../../endpoint.ts'
 
 const MATCH_WINDOW_MS = 24 * 3600_000

@@ -1,4 +1,4 @@
-import { AskRequest, type IntentReply } from '../../../../src/shared/backend-protocol.ts'
+import { AskRequest, type IntentReply } from '../../../../src/shared/backend/protocol.ts'
 import { answerInLines, MEGABYTE, readJson, withKey } from '../../endpoint.ts'
 
 /** What an ask is and how to serve it. Until there is a router behind it, every ask wants an answer in words. */

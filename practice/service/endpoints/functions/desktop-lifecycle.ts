@@ -1,4 +1,4 @@
-import { type LifecycleReply, LifecycleRequest } from '../../../../src/shared/backend-protocol.ts'
+import { type LifecycleReply, LifecycleRequest } from '../../../../src/shared/backend/protocol.ts'
 import { json, readJson, signedIn } from '../../endpoint.ts'
 import { Refusal } from '../../refusal.ts'
 

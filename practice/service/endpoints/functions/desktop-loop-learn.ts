@@ -1,4 +1,4 @@
-import type { LearnReply } from '../../../../src/shared/backend-protocol.ts'
+import type { LearnReply } from '../../../../src/shared/backend/protocol.ts'
 import { json, withKey } from '../../endpoint.ts'
 
 /** What an ask taught about the user: nothing, while nobody reads it. */

@@ -1,4 +1,4 @@
-import { AskRequest, type LoopReply } from '../../../../src/shared/backend-protocol.ts'
+import { AskRequest, type LoopReply } from '../../../../src/shared/backend/protocol.ts'
 import { answerInLines, json, MEGABYTE, readJson, withKey } from '../../endpoint.ts'
 import { plainAnswer } from '../../plain-answer.ts'
 

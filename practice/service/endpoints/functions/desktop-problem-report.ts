@@ -3,7 +3,7 @@ import {
   ProblemReport,
   type ReportRefusal,
   type ReportReply,
-} from '../../../../src/shared/backend-protocol.ts'
+} from '../../../../src/shared/backend/protocol.ts'
 import { json, MEGABYTE, parseBody, withKey } from '../../endpoint.ts'
 
 const KEPT_MS = 30 * 24 * 3600_000

@@ -1,4 +1,4 @@
-import { type ClaimReply, ClaimRequest } from '../../../../src/shared/backend-protocol.ts'
+import { type ClaimReply, ClaimRequest } from '../../../../src/shared/backend/protocol.ts'
 import { json, readJson, withKey } from '../../endpoint.ts'
 import { Refusal } from '../../refusal.ts'
 

@@ -1,4 +1,4 @@
-import { SignupAttribution } from '../../../../src/shared/backend-protocol.ts'
+import { SignupAttribution } from '../../../../src/shared/backend/protocol.ts'
 import { json, readJson, signedIn } from '../../endpoint.ts'
 
 export const POST = signedIn((call, { records }) => {

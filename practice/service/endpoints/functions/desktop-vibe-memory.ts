@@ -9,7 +9,7 @@ import {
   type SettingsPatch,
   type SettingsReply,
   type ToolsReply,
-} from '../../../../src/shared/backend-protocol.ts'
+} from '../../../../src/shared/backend/protocol.ts'
 import { type Call, json, readJson, type Service, withKey } from '../../endpoint.ts'
 import { Refusal } from '../../refusal.ts'
 

@@ -1,4 +1,4 @@
-import { ClipRequest } from '../../../../src/shared/backend-protocol.ts'
+import { ClipRequest } from '../../../../src/shared/backend/protocol.ts'
 import { readJson, signedIn } from '../../endpoint.ts'
 import { hum } from '../../speech.ts'
 

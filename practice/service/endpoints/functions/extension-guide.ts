@@ -1,4 +1,4 @@
-import { GuideRequest } from '../../../../src/shared/backend-protocol.ts'
+import { GuideRequest } from '../../../../src/shared/backend/protocol.ts'
 import { json, MEGABYTE, readJson, withKey } from '../../endpoint.ts'
 import { Refusal } from '../../refusal.ts'
 

@@ -1,4 +1,4 @@
-import { BackendEvent } from '../../../../src/shared/backend-protocol.ts'
+import { BackendEvent } from '../../../../src/shared/backend/protocol.ts'
 import { json, readJson, withKey } from '../../endpoint.ts'
 
 /** The first event of an account is its first use of the application on a desktop. */

@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto'
-import { type RealtimeReply, RealtimeRequest } from '../../../../src/shared/backend-protocol.ts'
+import { type RealtimeReply, RealtimeRequest } from '../../../../src/shared/backend/protocol.ts'
 import { json, readJson, withKey } from '../../endpoint.ts'
 
 const LIFETIME_MS = 10 * 60_000

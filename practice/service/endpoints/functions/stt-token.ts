@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto'
-import type { SpeechTokenReply } from '../../../../src/shared/backend-protocol.ts'
+import type { SpeechTokenReply } from '../../../../src/shared/backend/protocol.ts'
 import { json, signedIn } from '../../endpoint.ts'
 
 export const POST = signedIn(() =>

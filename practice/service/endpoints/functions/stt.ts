@@ -1,4 +1,4 @@
-import type { TranscriptReply } from '../../../../src/shared/backend-protocol.ts'
+import type { TranscriptReply } from '../../../../src/shared/backend/protocol.ts'
 import { json, MEGABYTE, withKey } from '../../endpoint.ts'
 import { Refusal } from '../../refusal.ts'
 

@@ -1,4 +1,4 @@
-import { TtsRequest } from '../../../../src/shared/backend-protocol.ts'
+import { TtsRequest } from '../../../../src/shared/backend/protocol.ts'
 import { readJson, withKey } from '../../endpoint.ts'
 import { hum } from '../../speech.ts'
 

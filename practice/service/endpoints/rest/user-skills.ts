@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { NewSkill, SkillChange, type SkillRow } from '../../../../src/shared/backend-protocol.ts'
+import { NewSkill, SkillChange, type SkillRow } from '../../../../src/shared/backend/protocol.ts'
 import { json, readJson, type Service, signedIn } from '../../endpoint.ts'
 import { Refusal } from '../../refusal.ts'
 import { filterRows, selectRows } from '../../rows.ts'

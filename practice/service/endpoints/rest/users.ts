@@ -1,4 +1,4 @@
-import type { UserRow } from '../../../../src/shared/backend-protocol.ts'
+import type { UserRow } from '../../../../src/shared/backend/protocol.ts'
 import { json, signedIn } from '../../endpoint.ts'
 import { selectRows } from '../../rows.ts'
 

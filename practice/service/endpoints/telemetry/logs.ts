@@ -1,4 +1,4 @@
-import { LogBatch } from '../../../../src/shared/backend-protocol.ts'
+import { LogBatch } from '../../../../src/shared/backend/protocol.ts'
 import { json, MEGABYTE, open, readJson } from '../../endpoint.ts'
 import { Refusal } from '../../refusal.ts'
 

@@ -1,4 +1,4 @@
-import { asObject } from '../../../shared/json.ts'
+import { asObject } from '../../../shared/util/json.ts'
 
 export const AX_CONTROL_CAP = 1500
 export const AX_TEXT_ROW_CAP = 1500

@@ -1,5 +1,5 @@
 import type { Figure } from '../../../../scripts/figure.ts'
-import { scrubVerdictState } from '../../../shared/redact-records.ts'
+import { scrubVerdictState } from '../../../shared/redaction/redact-records.ts'
 import { createDumpReader } from './dump-reader.ts'
 import { createStableHandles } from './stable-handles.ts'
 

@@ -1,6 +1,6 @@
-import { AX_TEXT_TAGS } from '../../../shared/guide-element.ts'
-import { asObject, numberOr, textOr } from '../../../shared/json.ts'
-import { oneLine } from '../../../shared/one-line.ts'
+import { AX_TEXT_TAGS } from '../../../shared/desktop/guide-element.ts'
+import { asObject, numberOr, textOr } from '../../../shared/util/json.ts'
+import { oneLine } from '../../../shared/util/one-line.ts'
 import { isId } from '../helper/system-id.ts'
 import { type AxDumpRow, type AxDumpWindow, axRowUrl, isSecretRow } from './row-fields.ts'
 

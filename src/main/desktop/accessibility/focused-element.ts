@@ -1,5 +1,5 @@
 import type { SystemName } from '../../../platform/operating-system.ts'
-import { asObject, parseJson, textOr } from '../../../shared/json.ts'
+import { asObject, parseJson, textOr } from '../../../shared/util/json.ts'
 import type { AxRpcReply } from '../helper/daemon-protocol.ts'
 import type { ReadHelper } from './helper-reads.ts'
 

@@ -1,6 +1,6 @@
 import type { SystemName } from '../../../platform/operating-system.ts'
-import type { Frame } from '../../../shared/frame.ts'
-import { asObject } from '../../../shared/json.ts'
+import type { Frame } from '../../../shared/desktop/frame.ts'
+import { asObject } from '../../../shared/util/json.ts'
 import type { ErrorContext } from '../../logging/error-reports.ts'
 import type { AxRpcReply } from '../helper/daemon-protocol.ts'
 import { axExitFacts, isHelperMissing, type ReadHelper } from './helper-reads.ts'

@@ -1,5 +1,5 @@
-import type { Frame } from '../../../shared/frame.ts'
-import type { GuideElement } from '../../../shared/guide-element.ts'
+import type { Frame } from '../../../shared/desktop/frame.ts'
+import type { GuideElement } from '../../../shared/desktop/guide-element.ts'
 import { isId } from '../helper/system-id.ts'
 
 /** An element of a capture, of the live feed or of a search; each source fills what it knows. */

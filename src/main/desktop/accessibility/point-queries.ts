@@ -1,6 +1,6 @@
 import type { SystemName } from '../../../platform/operating-system.ts'
 import type { Point } from '../../../platform/screen.ts'
-import { asObject, type JsonObject, parseJson } from '../../../shared/json.ts'
+import { asObject, type JsonObject, parseJson } from '../../../shared/util/json.ts'
 import type { AxRpcReply } from '../helper/daemon-protocol.ts'
 import type { RunHelper } from '../helper/run-result.ts'
 import { isHelperMissing } from './helper-reads.ts'

@@ -1,6 +1,6 @@
-import { pctOf } from '../../../shared/accessibility-view.ts'
-import { AX_TEXT_TAGS, type ElementFacts } from '../../../shared/guide-element.ts'
-import { oneLine } from '../../../shared/one-line.ts'
+import { pctOf } from '../../../shared/desktop/accessibility-view.ts'
+import { AX_TEXT_TAGS, type ElementFacts } from '../../../shared/desktop/guide-element.ts'
+import { oneLine } from '../../../shared/util/one-line.ts'
 import type { HelperElement } from '../helper/protocol.ts'
 
 const AX_URL_MAX = 300

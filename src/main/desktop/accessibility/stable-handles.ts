@@ -1,5 +1,5 @@
-import type { Frame } from '../../../shared/frame.ts'
-import { setNewest } from '../../../shared/set-newest.ts'
+import type { Frame } from '../../../shared/desktop/frame.ts'
+import { setNewest } from '../../../shared/util/set-newest.ts'
 import {
   elementCenter,
   extractPidFromElement,

@@ -1,5 +1,5 @@
 import type { SystemName } from '../../../platform/operating-system.ts'
-import { asObject, type JsonObject, textOr } from '../../../shared/json.ts'
+import { asObject, type JsonObject, textOr } from '../../../shared/util/json.ts'
 import type { ErrorContext } from '../../logging/error-reports.ts'
 import type { AxRpcReply } from '../helper/daemon-protocol.ts'
 import type { RunHelper } from '../helper/run-result.ts'

@@ -1,6 +1,6 @@
-import { INPUT_ACTIONS } from '../../../shared/input-actions.ts'
-import { asObject } from '../../../shared/json.ts'
-import { createListeners } from '../../../shared/listeners.ts'
+import { INPUT_ACTIONS } from '../../../shared/desktop/input-actions.ts'
+import { asObject } from '../../../shared/util/json.ts'
+import { createListeners } from '../../../shared/util/listeners.ts'
 import type { ActionScope } from '../input/action-scope.ts'
 
 /** The actions that lessons are learned of. */

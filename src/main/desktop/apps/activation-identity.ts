@@ -1,5 +1,5 @@
-import { asObject } from '../../../shared/json.ts'
-import { settledWithin } from '../../../shared/settled-within.ts'
+import { asObject } from '../../../shared/util/json.ts'
+import { settledWithin } from '../../../shared/util/settled-within.ts'
 import { cleanName, endsWithWord, isSameName } from './app-names.ts'
 import type { InstalledBundleInfo } from './installed-bundle.ts'
 

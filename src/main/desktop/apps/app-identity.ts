@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import type { SystemName } from '../../../platform/operating-system.ts'
-import { oneLine } from '../../../shared/one-line.ts'
+import { oneLine } from '../../../shared/util/one-line.ts'
 
 const APP_PLATFORMS = ['darwin', 'win32', 'linux'] as const satisfies SystemName[]
 export const APP_ID_MAX = 200

@@ -1,4 +1,4 @@
-import { oneLine } from '../../../shared/one-line.ts'
+import { oneLine } from '../../../shared/util/one-line.ts'
 import { APP_NAME_MAX } from './app-identity.ts'
 
 /** A name as somebody asked for it, without what can't belong to it. */

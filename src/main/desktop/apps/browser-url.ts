@@ -1,6 +1,6 @@
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
 import { toolOutput } from '../../../platform/tool-output.ts'
-import { asObject, parseJson } from '../../../shared/json.ts'
+import { asObject, parseJson } from '../../../shared/util/json.ts'
 import type { ReadHelper } from '../accessibility/helper-reads.ts'
 import { canonicalBrowserApp } from '../focus/browsers.ts'
 

@@ -1,7 +1,7 @@
 import { beforeAll, expect, test, vi } from 'vitest'
-import { macForTests } from '../../../../practice/mac/test-mac.ts'
+import { macForTests } from '../../../../practice/mac/mac.testing.ts'
 import { createReadHelper } from '../accessibility/helper-reads.ts'
-import { inputOnMac } from '../input/test-input-on-mac.ts'
+import { inputOnMac } from '../input/input-on-mac.testing.ts'
 import { createBrowserTabs, currentTabIndex } from './browser-tabs.ts'
 import { createBrowserUrls } from './browser-url.ts'
 

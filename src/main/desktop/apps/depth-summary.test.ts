@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { DesktopWindow } from '../../../shared/ipc-windows.ts'
+import type { DesktopWindow } from '../../../shared/ipc/windows.ts'
 import { computeVisiblePercent, depthChart, formatDepthSummary, unionArea } from './depth-summary.ts'
 
 test('boxes that overlap cover the ground only once', () => {

@@ -1,4 +1,4 @@
-import type { DesktopWindow, Frame } from '../../../shared/ipc-windows.ts'
+import type { DesktopWindow, Frame } from '../../../shared/ipc/windows.ts'
 
 interface Box {
   x1: number

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import type { WindowList } from '../../../shared/ipc-windows.ts'
+import type { WindowList } from '../../../shared/ipc/windows.ts'
 import { createDesktopInventory } from './desktop-inventory.ts'
 
 const caps = { platform: 'darwin', supported: true, axTrusted: true, titles: true }

@@ -1,6 +1,6 @@
 import type { SystemName } from '../../../platform/operating-system.ts'
-import type { BrowserStrip, DesktopInventory } from '../../../shared/ipc-desktop.ts'
-import type { WindowCaps, WindowList } from '../../../shared/ipc-windows.ts'
+import type { BrowserStrip, DesktopInventory } from '../../../shared/ipc/desktop.ts'
+import type { WindowCaps, WindowList } from '../../../shared/ipc/windows.ts'
 
 const TTL_MS = 1000
 /** How long the last windows stand in for ones that can't be read. */

@@ -1,8 +1,8 @@
 import type { Dirent } from 'node:fs'
 import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
+import { plistFlag, readInfoPlistXml } from '../../../platform/info-plist.ts'
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
-import { plistFlag, readInfoPlistXml } from './info-plist.ts'
 import { isCoherenceMacEntry, NOT_AN_APP_RE } from './windows-app-names.ts'
 
 const INSTALLED_APPS_MAX = 500

@@ -1,10 +1,10 @@
 import type { Dirent } from 'node:fs'
 import { readdir, stat } from 'node:fs/promises'
+import { plistString } from '../../../platform/info-plist.ts'
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
 import { toolOutput } from '../../../platform/tool-output.ts'
-import { setNewest } from '../../../shared/set-newest.ts'
+import { setNewest } from '../../../shared/util/set-newest.ts'
 import { cleanName, endsWithWord } from './app-names.ts'
-import { plistString } from './info-plist.ts'
 
 const BUNDLE_TTL_MS = 5 * 60_000
 const BUNDLE_CACHE_MAX = 200

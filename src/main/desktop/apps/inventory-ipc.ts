@@ -1,6 +1,6 @@
 import type { MessageEndpoint } from '../../../platform/messages.ts'
-import { IPC_DOMAIN } from '../../../shared/ipc.ts'
-import type { DesktopInventory, OpenBrowserTab } from '../../../shared/ipc-desktop.ts'
+import type { DesktopInventory, OpenBrowserTab } from '../../../shared/ipc/desktop.ts'
+import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
 import { registerDomainOp } from '../../ipc/domain-channels.ts'
 import { emptyInventory } from './desktop-inventory.ts'
 import { type NamedAppWindowDeps, namedAppWindowHandler } from './named-app-window.ts'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { VOICE_ENVELOPE_HEAD } from '../../../shared/ask-turns.ts'
+import { VOICE_ENVELOPE_HEAD } from '../../../shared/asks/ask-turns.ts'
 import { agentNameMeansLiveSession, askNamedApp, namedAppIn } from './named-app.ts'
 
 const apps = [

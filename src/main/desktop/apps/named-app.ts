@@ -1,5 +1,5 @@
-import { userTurnsOfAsk } from '../../../shared/ask-turns.ts'
-import { normText } from '../../../shared/norm-text.ts'
+import { userTurnsOfAsk } from '../../../shared/asks/ask-turns.ts'
+import { normText } from '../../../shared/util/norm-text.ts'
 import { isTerminalTarget } from '../focus/app-keys.ts'
 import {
   APP_ALIASES,

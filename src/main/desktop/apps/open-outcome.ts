@@ -1,6 +1,6 @@
-import { asObject } from '../../../shared/json.ts'
-import { pause } from '../../../shared/pause.ts'
-import { settledWithin } from '../../../shared/settled-within.ts'
+import { asObject } from '../../../shared/util/json.ts'
+import { pause } from '../../../shared/util/pause.ts'
+import { settledWithin } from '../../../shared/util/settled-within.ts'
 import type { ActivationIdentity } from './activation-identity.ts'
 import { isSameName } from './app-names.ts'
 

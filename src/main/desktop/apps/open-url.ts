@@ -1,7 +1,7 @@
 import { once } from 'node:events'
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
-import { messageOf } from '../../../shared/message-of.ts'
-import { redactUrl, scrubVerdictString } from '../../../shared/redact.ts'
+import { redactUrl, scrubVerdictString } from '../../../shared/redaction/redact.ts'
+import { messageOf } from '../../../shared/util/message-of.ts'
 import { canonicalBrowserApp } from '../focus/browsers.ts'
 import type { WindowsAppTarget } from './windows-apps.ts'
 

@@ -1,5 +1,5 @@
-import { asObject } from '../../../shared/json.ts'
-import { settledWithin } from '../../../shared/settled-within.ts'
+import { asObject } from '../../../shared/util/json.ts'
+import { settledWithin } from '../../../shared/util/settled-within.ts'
 
 const REACH_WAIT_MS = 800
 const URL_MAX = 8192

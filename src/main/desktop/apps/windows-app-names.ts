@@ -1,5 +1,5 @@
-import { normText } from '../../../shared/norm-text.ts'
-import { oneLine } from '../../../shared/one-line.ts'
+import { normText } from '../../../shared/util/norm-text.ts'
+import { oneLine } from '../../../shared/util/one-line.ts'
 import { APP_NAME_MAX } from './app-identity.ts'
 
 /** A name from outside must not find what every object has. */

@@ -3,7 +3,7 @@ import { win32 } from 'node:path'
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
 import { powerShellPath } from '../../../platform/power-shell.ts'
 import { toolOutput, toolSucceeds } from '../../../platform/tool-output.ts'
-import { messageOf } from '../../../shared/message-of.ts'
+import { messageOf } from '../../../shared/util/message-of.ts'
 import { createStartMenu, type StartMenuDeps } from './start-menu.ts'
 import {
   isCoherenceMacEntry,

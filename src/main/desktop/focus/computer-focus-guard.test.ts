@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
-import type { UserIdleReading } from '../../../shared/ipc-registry.ts'
+import type { UserIdleReading } from '../../../shared/ipc/registry.ts'
 import { ANY_FRONT, ComputerFocusGuard } from './computer-focus-guard.ts'
 import type { WindowOwner } from './focus-owner.ts'
 

@@ -1,4 +1,4 @@
-import type { UserIdleReading } from '../../../shared/ipc-registry.ts'
+import type { UserIdleReading } from '../../../shared/ipc/registry.ts'
 import { endsWithWord } from '../apps/app-names.ts'
 import { isUsableOwner, sameOwner, type WindowOwner } from './focus-owner.ts'
 import { type AppRef, sameApp } from './same-app.ts'

@@ -1,6 +1,6 @@
 import type { ChildProcess } from 'node:child_process'
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
-import { createListeners } from '../../../shared/listeners.ts'
+import { createListeners } from '../../../shared/util/listeners.ts'
 import type { HelperChildren } from '../helper/helper-children.ts'
 import { followHelper } from '../helper/lasting-helper.ts'
 import type { FocusGuardEvent, FocusGuardOrder } from '../helper/stream-protocol.ts'

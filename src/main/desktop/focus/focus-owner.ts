@@ -1,4 +1,4 @@
-import type { DesktopWindow, Frame } from '../../../shared/ipc-windows.ts'
+import type { DesktopWindow, Frame } from '../../../shared/ipc/windows.ts'
 import { isFrame, overlapArea } from '../windows/frame.ts'
 import type { AppRef } from './same-app.ts'
 

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { SystemName, ToolResult } from '../../../platform/operating-system.ts'
-import type { DesktopWindow } from '../../../shared/ipc-windows.ts'
+import type { DesktopWindow } from '../../../shared/ipc/windows.ts'
 import { HelperRunError } from '../helper/run-result.ts'
 import type { PerceptionFront } from './front-store.ts'
 import { createFrontApps, OSA_SCRIPT } from './frontmost.ts'

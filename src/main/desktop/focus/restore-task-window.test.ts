@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { UserIdleReading } from '../../../shared/ipc-registry.ts'
+import type { UserIdleReading } from '../../../shared/ipc/registry.ts'
 import type { WindowRow } from './focus-owner.ts'
 import { type RestoreTaskWindowDeps, restoreTaskWindow } from './restore-task-window.ts'
 

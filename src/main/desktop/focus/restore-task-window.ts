@@ -1,4 +1,4 @@
-import type { UserIdleReading } from '../../../shared/ipc-registry.ts'
+import type { UserIdleReading } from '../../../shared/ipc/registry.ts'
 import { isTerminalTarget } from './app-keys.ts'
 import { focusOwnerWindow, type WindowOwner, type WindowRow } from './focus-owner.ts'
 import { type AppRef, labelOf, sameApp } from './same-app.ts'

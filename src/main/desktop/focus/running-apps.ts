@@ -1,5 +1,5 @@
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
-import { asObject, parseJson } from '../../../shared/json.ts'
+import { asObject, parseJson } from '../../../shared/util/json.ts'
 import type { RunHelper } from '../helper/run-result.ts'
 import { isId } from '../helper/system-id.ts'
 import { canonicalBrowserApp } from './browsers.ts'

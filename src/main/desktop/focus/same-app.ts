@@ -1,4 +1,4 @@
-import { textOr } from '../../../shared/json.ts'
+import { textOr } from '../../../shared/util/json.ts'
 import { canonicalBrowserApp } from './browsers.ts'
 
 /** An application as a front read names it; `bundle` is the executable on Windows. One of the two may be empty. */

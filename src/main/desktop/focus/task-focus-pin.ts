@@ -1,4 +1,4 @@
-import { oneLine } from '../../../shared/one-line.ts'
+import { oneLine } from '../../../shared/util/one-line.ts'
 import { APP_ID_MAX, APP_NAME_MAX } from '../apps/app-identity.ts'
 import { type AppRef, sameApp } from './same-app.ts'
 

@@ -1,4 +1,4 @@
-import type { UserIdleReading } from '../../../shared/ipc-registry.ts'
+import type { UserIdleReading } from '../../../shared/ipc/registry.ts'
 
 /** Who touched anything this recently is using the computer. */
 export const USER_QUIET_MS = 2000

@@ -1,6 +1,6 @@
 import type { SystemName } from '../../../platform/operating-system.ts'
-import { asObject, type JsonObject, parseJson, textOr } from '../../../shared/json.ts'
-import { oneLine } from '../../../shared/one-line.ts'
+import { asObject, type JsonObject, parseJson, textOr } from '../../../shared/util/json.ts'
+import { oneLine } from '../../../shared/util/one-line.ts'
 import { isHelperMissing } from '../accessibility/helper-reads.ts'
 import { APP_NAME_MAX, withoutExe } from '../apps/app-identity.ts'
 import { isCoherenceMacEntry } from '../apps/windows-app-names.ts'

@@ -1,4 +1,4 @@
-import { oneLine } from '../../../shared/one-line.ts'
+import { oneLine } from '../../../shared/util/one-line.ts'
 
 const LABEL_MAX = 80
 

@@ -1,5 +1,5 @@
-import type { Frame } from '../../../shared/frame.ts'
-import type { ElementTarget } from '../../../shared/guide-element.ts'
+import type { Frame } from '../../../shared/desktop/frame.ts'
+import type { ElementTarget } from '../../../shared/desktop/guide-element.ts'
 
 const LABEL_MAX = 80
 const SNIPPET_MAX = 160

@@ -1,5 +1,5 @@
 import type { SystemName } from '../../../platform/operating-system.ts'
-import { asObject, parseJson, textOr } from '../../../shared/json.ts'
+import { asObject, parseJson, textOr } from '../../../shared/util/json.ts'
 import { HelperRunError, type RunHelper } from '../helper/run-result.ts'
 
 export const DESKTOP_STATE_TIMEOUT_MS = 1500

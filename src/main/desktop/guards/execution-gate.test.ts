@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
-import { run } from '../../trace/spans.ts'
-import { startTracing } from '../../trace/state.ts'
-import { getTrace } from '../../trace/store.ts'
+import { run } from '../../telemetry/trace/spans.ts'
+import { startTracing } from '../../telemetry/trace/state.ts'
+import { getTrace } from '../../telemetry/trace/store.ts'
 import { type ExecutedAction, executorErrorOf, gatedExecution } from './execution-gate.ts'
 
 test.each<[ExecutedAction, string | undefined]>([

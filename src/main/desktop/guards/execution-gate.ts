@@ -1,5 +1,5 @@
-import { textOr } from '../../../shared/json.ts'
-import { end, type SpanHandle, start } from '../../trace/spans.ts'
+import { textOr } from '../../../shared/util/json.ts'
+import { end, type SpanHandle, start } from '../../telemetry/trace/spans.ts'
 
 /** The first words of the executor's refusals, by what they mean. */
 const FOCUS_TOKENS = new Set([

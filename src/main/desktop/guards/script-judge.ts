@@ -1,7 +1,7 @@
 import { performance } from 'node:perf_hooks'
-import { asObject } from '../../../shared/json.ts'
-import { untilAborted } from '../../../shared/until-aborted.ts'
-import type { VerdictsDeps } from '../../ipc/registry-verdicts.ts'
+import { asObject } from '../../../shared/util/json.ts'
+import { untilAborted } from '../../../shared/util/until-aborted.ts'
+import type { VerdictsDeps } from '../../safety/verdicts/verdicts-ipc.ts'
 import {
   ASKED_EFFECTS,
   type AskedEffect,

@@ -1,4 +1,4 @@
-import type { Frame } from '../../../shared/frame.ts'
+import type { Frame } from '../../../shared/desktop/frame.ts'
 import { type AppLists, isCredentialApp, isListed, isTransientSurface } from '../apps/app-classes.ts'
 import type { ModalWindow, SystemModalSnapshot } from './system-modal.ts'
 

@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
-import { asObject, parseJson } from '../../../shared/json.ts'
+import { asObject, parseJson } from '../../../shared/util/json.ts'
 import type { HelperRunError, RunHelper } from '../helper/run-result.ts'
 import type { DesktopState } from './desktop-state.ts'
 

@@ -1,5 +1,5 @@
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
-import { asObject } from '../../../shared/json.ts'
+import { asObject } from '../../../shared/util/json.ts'
 
 /** Other disks and what is copied to other computers. */
 const NOT_LOCAL_DIR =

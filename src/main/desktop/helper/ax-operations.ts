@@ -1,5 +1,5 @@
 import type { Point } from '../../../platform/screen.ts'
-import type { Frame } from '../../../shared/frame.ts'
+import type { Frame } from '../../../shared/desktop/frame.ts'
 import { laneForAxCommand } from './command-lanes.ts'
 import type { Lane } from './daemon-protocol.ts'
 import type { CommandLine, CommandWord, HelperCommands, RowFlag } from './protocol.ts'

@@ -1,5 +1,5 @@
-import type { JsonObject } from '../../../shared/json.ts'
-import { textOr } from '../../../shared/json.ts'
+import type { JsonObject } from '../../../shared/util/json.ts'
+import { textOr } from '../../../shared/util/json.ts'
 import { isInputCommand, laneForAxCommand } from './command-lanes.ts'
 import type { Lane } from './daemon-protocol.ts'
 import { type AxCliResult, type AxRunOptions, HelperRunError } from './run-result.ts'

@@ -12,7 +12,7 @@ export default async function measureDaemon(): Promise<Figure[]> {
       spawn(process.execPath, [path, ...args], { stdio: ['pipe', 'pipe', 'inherit'] }),
     shuttingDown: () => false,
   })
-  const helper = join(import.meta.dirname, 'fake-helper.ts')
+  const helper = join(import.meta.dirname, 'fake-helper.testing.ts')
   const times: number[] = []
   try {
     for (let request = 0; request < REQUESTS; request++) {

@@ -1,5 +1,5 @@
 import type { Readable } from 'node:stream'
-import { asObject, type JsonObject, parseJson } from '../../../shared/json.ts'
+import { asObject, type JsonObject, parseJson } from '../../../shared/util/json.ts'
 
 export interface LineLimit {
   /** More characters than this without a line's end are thrown away. */

@@ -1,5 +1,5 @@
 import type { ChildProcess } from 'node:child_process'
-import type { JsonObject } from '../../../shared/json.ts'
+import type { JsonObject } from '../../../shared/util/json.ts'
 import { type LineLimit, readJsonLines } from './json-lines.ts'
 
 interface HelperEnd {

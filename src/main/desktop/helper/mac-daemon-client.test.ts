@@ -11,7 +11,7 @@ vi.mock('node:fs', async (original) => {
   return { ...fs, rmSync: vi.fn(fs.rmSync) }
 })
 
-const helper = join(import.meta.dirname, 'fake-helper.ts')
+const helper = join(import.meta.dirname, 'fake-helper.testing.ts')
 const endings: (() => void)[] = []
 let warn: ReturnType<typeof vi.spyOn>
 beforeEach(() => {

@@ -1,4 +1,4 @@
-import type { JsonObject } from '../../../shared/json.ts'
+import type { JsonObject } from '../../../shared/util/json.ts'
 import { mapCliArgsToRpc } from './command-lanes.ts'
 import type { AxRpcError } from './daemon-protocol.ts'
 import { type AxDaemonMacClient, DAEMON_UNAVAILABLE } from './mac-daemon-client.ts'

@@ -4,7 +4,7 @@
  * `input` take it as JSON on the standard input of a run, or beside the words of a daemon's request.
  */
 
-import type { Frame } from '../../../shared/frame.ts'
+import type { Frame } from '../../../shared/desktop/frame.ts'
 
 /** A number in decimal digits. */
 type Digits = `${number}`

@@ -1,6 +1,6 @@
 import type { ChildProcess } from 'node:child_process'
-import type { JsonObject } from '../../../shared/json.ts'
-import { messageOf } from '../../../shared/message-of.ts'
+import type { JsonObject } from '../../../shared/util/json.ts'
+import { messageOf } from '../../../shared/util/message-of.ts'
 import {
   type DaemonSupervisorEvent,
   initialDaemonSupervisorState,

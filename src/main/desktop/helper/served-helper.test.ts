@@ -1,7 +1,7 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { beforeAll, describe, expect, test, vi } from 'vitest'
-import { macForTests } from '../../../../practice/mac/test-mac.ts'
+import { macForTests } from '../../../../practice/mac/mac.testing.ts'
 import type { SystemName } from '../../../platform/operating-system.ts'
 import { runTool } from '../../../platform/run-tool.ts'
 import { createServedHelper } from './served-helper.ts'

@@ -9,7 +9,7 @@ import { runHelperProcess } from './run-once.ts'
 import type { AxRunOptions } from './run-result.ts'
 import { createAxServe } from './windows-server.ts'
 
-const helper = join(import.meta.dirname, 'fake-helper.ts')
+const helper = join(import.meta.dirname, 'fake-helper.testing.ts')
 const children: ChildProcess[] = []
 const folder = mkdtempSync(join(tmpdir(), 'jarn-server-'))
 afterAll(() => rmSync(folder, { recursive: true, force: true }))
@@ -203,7 +203,7 @@ test.each([
   const { server, run } = setUp({ faults })
   await run('keys a')
   const running = run('keys slow')
-  const other = server.run(`${import.meta.dirname}/./fake-helper.ts`, ['keys', 'b'])
+  const other = server.run(`${import.meta.dirname}/./fake-helper.testing.ts`, ['keys', 'b'])
   expect(await running).toBe(answer)
   expect(JSON.parse((await other).stdout).line).toEqual(['keys', 'b'])
   expect(logged().at(-1)).toBe(`${stopped} stopped (helper path changed)`)

@@ -1,7 +1,7 @@
 // Before it presses or types, the helper compares the element at the point with the one that was asked for.
 
-import type { Frame } from '../../../shared/frame.ts'
-import { oneLine } from '../../../shared/one-line.ts'
+import type { Frame } from '../../../shared/desktop/frame.ts'
+import { oneLine } from '../../../shared/util/one-line.ts'
 import type { AxRunReply } from './run-reply.ts'
 
 const FLAG_TAG_MAX = 40

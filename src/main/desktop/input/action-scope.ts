@@ -1,5 +1,5 @@
 import { AsyncLocalStorage } from 'node:async_hooks'
-import { asObject } from '../../../shared/json.ts'
+import { asObject } from '../../../shared/util/json.ts'
 import type { ClickReceipt } from './click-receipt.ts'
 
 /** What one call of an action channel did to the user's desktop. */

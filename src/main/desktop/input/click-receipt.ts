@@ -1,7 +1,7 @@
-import type { GuideElement } from '../../../shared/guide-element.ts'
-import { asObject } from '../../../shared/json.ts'
-import { oneLine } from '../../../shared/one-line.ts'
-import { scrubVerdictString } from '../../../shared/redact.ts'
+import type { GuideElement } from '../../../shared/desktop/guide-element.ts'
+import { scrubVerdictString } from '../../../shared/redaction/redact.ts'
+import { asObject } from '../../../shared/util/json.ts'
+import { oneLine } from '../../../shared/util/one-line.ts'
 
 const ROLE_MAX = 40
 /** No more of a label is looked through for secrets. */

@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises'
 import { z } from 'zod'
-import { parseJson } from '../../../shared/json.ts'
+import { parseJson } from '../../../shared/util/json.ts'
 import { writeFileAtomic } from '../../storage/atomic-files.ts'
 
 /** The routes that an app can be found not to honour. The user's own pointer always works. */

@@ -1,5 +1,5 @@
 import type { Point, Rectangle } from '../../../platform/screen.ts'
-import { clamp } from '../../../shared/clamp.ts'
+import { clamp } from '../../../shared/util/clamp.ts'
 
 /** The most points of a drag that was led over the displays. */
 const ROUTED_POINTS_MAX = 512

@@ -1,6 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises'
-import { asObject, parseJson } from '../../../shared/json.ts'
-import { pause } from '../../../shared/pause.ts'
+import { asObject, parseJson } from '../../../shared/util/json.ts'
+import { pause } from '../../../shared/util/pause.ts'
 import type { RunHelper } from '../helper/run-result.ts'
 
 const RELEASE_TIMEOUT_MS = 4000

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { HelperRunError } from '../helper/run-result.ts'
 import { withActionScope } from './action-scope.ts'
-import { inputForTests } from './test-input.ts'
+import { inputForTests } from './input.testing.ts'
 
 test('runs a command of the helper and notes what it clicked', async () => {
   const hit = { role: 'AXButton', label: 'Send' }

@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import type { SystemName } from '../../../platform/operating-system.ts'
-import { parseJson } from '../../../shared/json.ts'
+import { parseJson } from '../../../shared/util/json.ts'
 import type { AxBackend } from '../helper/ax-backend.ts'
 import type { RunHelper } from '../helper/run-result.ts'
 import { helperNumber, whenValid } from './run-reply.ts'

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
+import { inputForTests } from './input.testing.ts'
 import { createTargetedPointer } from './pid-click.ts'
-import { inputForTests } from './test-input.ts'
 
 const at = { x: 10.4, y: 20.5 }
 

@@ -1,11 +1,11 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import { beforeAll, expect, test, vi } from 'vitest'
-import { macForTests } from '../../../../practice/mac/test-mac.ts'
+import { macForTests } from '../../../../practice/mac/mac.testing.ts'
 import type { Point } from '../../../platform/screen.ts'
 import type { InputCancel } from './input-cancel.ts'
+import { inputOnMac } from './input-on-mac.testing.ts'
 import { createTargetedPointer } from './pid-click.ts'
 import { createPointer } from './pointer.ts'
-import { inputOnMac } from './test-input-on-mac.ts'
 
 const mac = macForTests()
 let pointer: ReturnType<typeof createPointer>

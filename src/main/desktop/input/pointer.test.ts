@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
+import { inputForTests } from './input.testing.ts'
 import { createPointer } from './pointer.ts'
-import { inputForTests } from './test-input.ts'
 
 const at = { x: 10.4, y: 20.5 }
 const start = { x: 0, y: 0 }

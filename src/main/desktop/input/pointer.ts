@@ -1,6 +1,6 @@
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
 import type { Point, Screen } from '../../../platform/screen.ts'
-import { clamp } from '../../../shared/clamp.ts'
+import { clamp } from '../../../shared/util/clamp.ts'
 import { DRAG_TIMEOUT_MS, place } from '../helper/ax-operations.ts'
 import { validDragPath } from './drag-path.ts'
 import type { InputCancel } from './input-cancel.ts'

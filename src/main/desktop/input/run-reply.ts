@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { asObject, parseJson } from '../../../shared/json.ts'
+import { asObject, parseJson } from '../../../shared/util/json.ts'
 import type { InputReply } from '../helper/protocol.ts'
 import { HelperRunError } from '../helper/run-result.ts'
 import { clickReceiptFrom } from './click-receipt.ts'

@@ -1,14 +1,14 @@
 import { beforeAll, expect, test, vi } from 'vitest'
-import { macForTests } from '../../../../practice/mac/test-mac.ts'
+import { macForTests } from '../../../../practice/mac/mac.testing.ts'
 import { createClipboard } from '../../../platform/chromium/clipboard.ts'
 import type { Clipboard } from '../../../platform/clipboard.ts'
 import { createFocusedElementReader } from '../accessibility/focused-element.ts'
 import { typingVerdict } from '../accessibility/typing-verdict.ts'
 import { createChordGuard } from './chord-guard.ts'
+import { inputOnMac } from './input-on-mac.testing.ts'
 import { createKeyPresses } from './key-presses.ts'
 import { nativePasteboardBridge } from './pasteboard-bridge.ts'
 import { createPointer } from './pointer.ts'
-import { inputOnMac } from './test-input-on-mac.ts'
 import { createTyping } from './typing.ts'
 
 const mac = macForTests()

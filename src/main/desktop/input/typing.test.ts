@@ -1,8 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { Clips } from '../../../platform/clipboard.ts'
 import { createChordGuard } from './chord-guard.ts'
+import { inputForTests } from './input.testing.ts'
 import { createKeyPresses } from './key-presses.ts'
-import { inputForTests } from './test-input.ts'
 import { createTyping, keyDelayFor } from './typing.ts'
 
 const log = vi.spyOn(console, 'log').mockReturnValue()

@@ -1,5 +1,5 @@
 import type { Clipboard } from '../../../platform/clipboard.ts'
-import type { ClipboardWriteResult } from '../../../shared/ipc-registry.ts'
+import type { ClipboardWriteResult } from '../../../shared/ipc/registry.ts'
 import { withClipboardBorrow } from './clipboard-borrow.ts'
 
 export const DELIBERATE_COPY_MAX_CHARS = 1_000_000

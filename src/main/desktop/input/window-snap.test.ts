@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { inputForTests } from './test-input.ts'
+import { inputForTests } from './input.testing.ts'
 import { createWindowSnap, type SnapDirection } from './window-snap.ts'
 
 const workArea = { x: 100, y: 0, width: 1921, height: 1000 }

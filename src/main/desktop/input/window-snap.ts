@@ -1,6 +1,6 @@
 import type { Rectangle, Screen } from '../../../platform/screen.ts'
-import type { Frame } from '../../../shared/frame.ts'
-import { asObject, parseJson } from '../../../shared/json.ts'
+import type { Frame } from '../../../shared/desktop/frame.ts'
+import { asObject, parseJson } from '../../../shared/util/json.ts'
 import type { RunHelper } from '../helper/run-result.ts'
 import type { InputCancel } from './input-cancel.ts'
 import type { InputRoutes } from './input-routes.ts'

@@ -1,4 +1,4 @@
-import { oneLine } from '../../../shared/one-line.ts'
+import { oneLine } from '../../../shared/util/one-line.ts'
 import { clearsViewOnly } from '../apps/clears-view.ts'
 
 /** These mean the same wherever they stand. To undo one of them takes nothing away. */

@@ -1,5 +1,5 @@
 import type { SystemName } from '../../../platform/operating-system.ts'
-import { asObject, type JsonObject, textOr } from '../../../shared/json.ts'
+import { asObject, type JsonObject, textOr } from '../../../shared/util/json.ts'
 import type { HelperElement } from '../helper/protocol.ts'
 import type { ControlRequest } from '../helper/stream-protocol.ts'
 import { isId } from '../helper/system-id.ts'

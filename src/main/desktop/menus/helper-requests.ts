@@ -1,4 +1,4 @@
-import { asObject, type JsonObject, parseJson } from '../../../shared/json.ts'
+import { asObject, type JsonObject, parseJson } from '../../../shared/util/json.ts'
 import type { HelperInputs } from '../helper/protocol.ts'
 import { type AxRunOptions, HelperRunError, type RunHelper } from '../helper/run-result.ts'
 

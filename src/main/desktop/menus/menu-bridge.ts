@@ -1,5 +1,5 @@
 import type { SystemName } from '../../../platform/operating-system.ts'
-import { asObject } from '../../../shared/json.ts'
+import { asObject } from '../../../shared/util/json.ts'
 import { isId } from '../helper/system-id.ts'
 import { menuAppRefusal } from './menu-apps.ts'
 import { cleanMenuPath, menuKeysAreQuit, menuPathRefusal } from './menu-path.ts'

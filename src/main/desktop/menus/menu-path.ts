@@ -1,5 +1,5 @@
 import type { SystemName } from '../../../platform/operating-system.ts'
-import { oneLine } from '../../../shared/one-line.ts'
+import { oneLine } from '../../../shared/util/one-line.ts'
 import { clearsViewOnly } from '../apps/clears-view.ts'
 import { comboIsBlocked } from '../input/blocked-combos.ts'
 import { labelIsDangerous } from './dangerous-labels.ts'

@@ -1,6 +1,6 @@
 import type { SystemName } from '../../../platform/operating-system.ts'
-import { asObject, type JsonObject, numberOr, textOr } from '../../../shared/json.ts'
-import { setNewest } from '../../../shared/set-newest.ts'
+import { asObject, type JsonObject, numberOr, textOr } from '../../../shared/util/json.ts'
+import { setNewest } from '../../../shared/util/set-newest.ts'
 import type { HelperInputs } from '../helper/protocol.ts'
 import type { RunHelper } from '../helper/run-result.ts'
 import { isId } from '../helper/system-id.ts'

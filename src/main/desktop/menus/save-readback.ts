@@ -1,4 +1,4 @@
-import { pause } from '../../../shared/pause.ts'
+import { pause } from '../../../shared/util/pause.ts'
 
 const SAVE_READBACK_MS = 2500
 const SAVE_READBACK_POLL_MS = 250

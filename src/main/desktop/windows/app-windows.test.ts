@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { type Row, windowsForTests } from './test-windows.ts'
+import { type Row, windowsForTests } from './windows.testing.ts'
 
 /** A Windows machine whose windows close when they are told to, but for those that ask first. */
 function desktop(rows: Row[], asking: number[] = []) {

@@ -1,6 +1,6 @@
-import type { DesktopWindow, WindowList } from '../../../shared/ipc-windows.ts'
-import type { JsonObject } from '../../../shared/json.ts'
-import { pause } from '../../../shared/pause.ts'
+import type { DesktopWindow, WindowList } from '../../../shared/ipc/windows.ts'
+import type { JsonObject } from '../../../shared/util/json.ts'
+import { pause } from '../../../shared/util/pause.ts'
 import { errorOf, type WindowChanges } from './window-changes.ts'
 
 const WIN_RAISE_POLL_MS = 150

@@ -1,5 +1,5 @@
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
-import { asObject, type JsonObject, parseJson } from '../../../shared/json.ts'
+import { asObject, type JsonObject, parseJson } from '../../../shared/util/json.ts'
 import type { CommandLine } from '../helper/protocol.ts'
 import { HelperRunError, type RunHelper } from '../helper/run-result.ts'
 

@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import type { Display } from '../../../platform/screen.ts'
-import type { DisplayIdentity, Frame } from '../../../shared/ipc-windows.ts'
+import type { DisplayIdentity, Frame } from '../../../shared/ipc/windows.ts'
 import { frameOf, sameFrame } from './frame.ts'
 
 const UUID_MAX = 64

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
-import type { DisplayIdentity } from '../../../shared/ipc-windows.ts'
+import type { DisplayIdentity } from '../../../shared/ipc/windows.ts'
 import { joinDisplays, osDisplayIdentity } from './display-identity.ts'
 import { matchDisplays, type SavedDisplay, savedDisplayKey } from './display-match.ts'
-import { display } from './test-windows.ts'
+import { display } from './windows.testing.ts'
 
 const left = display(1, 0, 1512, 982)
 const right = display(2, 1512, 2560, 1440)

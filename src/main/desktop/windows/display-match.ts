@@ -1,4 +1,4 @@
-import type { DisplayIdentity, Frame } from '../../../shared/ipc-windows.ts'
+import type { DisplayIdentity, Frame } from '../../../shared/ipc/windows.ts'
 import { deriveDisplayKey, hasHardwareIdentity, placeableDisplays } from './display-identity.ts'
 import { nearest } from './frame.ts'
 

@@ -1,5 +1,5 @@
 import type { Point, Rectangle } from '../../../platform/screen.ts'
-import type { Frame } from '../../../shared/ipc-windows.ts'
+import type { Frame } from '../../../shared/ipc/windows.ts'
 
 const SIDES = ['x', 'y', 'w', 'h'] as const
 

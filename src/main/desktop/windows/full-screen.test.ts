@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { windowsForTests } from './test-windows.ts'
+import { windowsForTests } from './windows.testing.ts'
 
 test('counts the visible windows of each application by the names that were asked', async () => {
   const rows = [{}, { app: 'notes ' }, { onScreen: false }, { pid: process.pid }, { app: 'Films' }]

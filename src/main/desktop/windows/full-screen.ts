@@ -1,6 +1,6 @@
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
-import type { DesktopWindow, WindowList } from '../../../shared/ipc-windows.ts'
-import { pause } from '../../../shared/pause.ts'
+import type { DesktopWindow, WindowList } from '../../../shared/ipc/windows.ts'
+import { pause } from '../../../shared/util/pause.ts'
 import { isSameName } from '../apps/app-names.ts'
 import type { AskHelper } from './ask-helper.ts'
 import { namesOf } from './visible-windows.ts'

@@ -1,4 +1,4 @@
-import type { DesktopWindow, Frame } from '../../../shared/ipc-windows.ts'
+import type { DesktopWindow, Frame } from '../../../shared/ipc/windows.ts'
 import { isId } from '../helper/system-id.ts'
 import { isVisible } from './app-windows.ts'
 

@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest'
-import type { DesktopWindow } from '../../../shared/ipc-windows.ts'
-import { display, type Row, windowsForTests } from './test-windows.ts'
+import type { DesktopWindow } from '../../../shared/ipc/windows.ts'
 import {
   computeTileRect,
   pickTiledApp,
@@ -8,6 +7,7 @@ import {
   type TileTarget,
   type WindowPlacement,
 } from './tile-plan.ts'
+import { display, type Row, windowsForTests } from './windows.testing.ts'
 
 test.each([
   ['co', ['Code', 'Console'], ''],

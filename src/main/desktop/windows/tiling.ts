@@ -5,7 +5,7 @@ import type {
   TwoWindowTileResult,
   WindowList,
   WindowMoveResult,
-} from '../../../shared/ipc-windows.ts'
+} from '../../../shared/ipc/windows.ts'
 import { isVisible } from './app-windows.ts'
 import { nearest } from './frame.ts'
 import {

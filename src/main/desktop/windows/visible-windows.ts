@@ -1,4 +1,4 @@
-import type { WindowList } from '../../../shared/ipc-windows.ts'
+import type { WindowList } from '../../../shared/ipc/windows.ts'
 import { isSameName } from '../apps/app-names.ts'
 
 /** The names without blanks around them, and without empty ones. */

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import type { Frame, WindowTarget } from '../../../shared/ipc-windows.ts'
-import { windowsForTests } from './test-windows.ts'
+import type { Frame, WindowTarget } from '../../../shared/ipc/windows.ts'
+import { windowsForTests } from './windows.testing.ts'
 
 const to: Frame = { x: 10, y: 20, w: 300, h: 200 }
 const at: Frame = { x: 1, y: 2, w: 3, h: 4 }

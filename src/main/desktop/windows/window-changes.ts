@@ -1,6 +1,6 @@
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
-import type { Frame, WindowMoveResult, WindowTarget } from '../../../shared/ipc-windows.ts'
-import { asObject, type JsonObject } from '../../../shared/json.ts'
+import type { Frame, WindowMoveResult, WindowTarget } from '../../../shared/ipc/windows.ts'
+import { asObject, type JsonObject } from '../../../shared/util/json.ts'
 import type { AskHelper } from './ask-helper.ts'
 import { isFrame, sidesOf } from './frame.ts'
 

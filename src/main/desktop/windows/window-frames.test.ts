@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { windowsForTests } from './test-windows.ts'
 import { readBackFrame } from './window-frames.ts'
+import { windowsForTests } from './windows.testing.ts'
 
 const frame = { x: 10.4, y: 20, w: 300, h: 200 }
 const placed = { x: 10, y: 20, w: 300, h: 200 }

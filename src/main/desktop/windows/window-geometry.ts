@@ -1,4 +1,4 @@
-import type { DesktopWindow, WindowTarget } from '../../../shared/ipc-windows.ts'
+import type { DesktopWindow, WindowTarget } from '../../../shared/ipc/windows.ts'
 import type { WindowChanges } from './window-changes.ts'
 import type { FrameTarget, WindowGeometryProvider } from './window-frames.ts'
 import type { WindowLists } from './window-list.ts'

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
 import { createIpcClient } from '../../../preload/client.ts'
 import { createJarnWindows } from '../../../preload/jarn-windows.ts'
-import { createMessageLink } from '../../ipc/message-link.ts'
-import { windowsForTests } from './test-windows.ts'
+import { createMessageLink } from '../../ipc/message-link.testing.ts'
 import { registerWindowLayoutIpc } from './window-layout-ipc.ts'
+import { windowsForTests } from './windows.testing.ts'
 
 test('pages list, tile and move windows, and only numbers of theirs reach the helper', async () => {
   const { asked, ...windows } = windowsForTests('win32', [{ x: 1 }, { x: 2 }])

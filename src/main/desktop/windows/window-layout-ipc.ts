@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import type { MessageEndpoint } from '../../../platform/messages.ts'
-import { IPC_DOMAIN } from '../../../shared/ipc.ts'
-import { asObject, textOr } from '../../../shared/json.ts'
+import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
+import { asObject, textOr } from '../../../shared/util/json.ts'
 import { registerDomainOp } from '../../ipc/domain-channels.ts'
 import type { DesktopWindows } from './desktop-windows.ts'
 

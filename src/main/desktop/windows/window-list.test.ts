@@ -1,8 +1,8 @@
 import { expect, test, vi } from 'vitest'
 import { HelperRunError } from '../helper/run-result.ts'
 import { createAskHelper } from './ask-helper.ts'
-import { display, windowsForTests } from './test-windows.ts'
 import { LIST_CACHE_MS } from './window-list.ts'
+import { display, windowsForTests } from './windows.testing.ts'
 
 test('lists what can be a window, the visible ones first, with the display that holds it', async () => {
   const { listWindows } = windowsForTests('darwin', [

@@ -1,6 +1,6 @@
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
 import type { Screen } from '../../../platform/screen.ts'
-import type { DesktopWindow, DisplayIdentity, WindowList } from '../../../shared/ipc-windows.ts'
+import type { DesktopWindow, DisplayIdentity, WindowList } from '../../../shared/ipc/windows.ts'
 import type { AskHelper } from './ask-helper.ts'
 import { joinDisplays } from './display-identity.ts'
 import { nearest } from './frame.ts'

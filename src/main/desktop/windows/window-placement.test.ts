@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
-import type { Frame } from '../../../shared/ipc-windows.ts'
+import type { Frame } from '../../../shared/ipc/windows.ts'
 import { osDisplayIdentity } from './display-identity.ts'
-import { display } from './test-windows.ts'
 import { displayForFrame, fitFrame, placeWindow } from './window-placement.ts'
+import { display } from './windows.testing.ts'
 
 const frame = (x: number, y: number, w: number, h: number): Frame => ({ x, y, w, h })
 const [a, b] = [display(1, 0, 1000, 800), display(2, 1000, 2000, 1600)].map((each) =>

@@ -1,5 +1,5 @@
-import { clamp } from '../../../shared/clamp.ts'
-import type { DisplayIdentity, Frame } from '../../../shared/ipc-windows.ts'
+import type { DisplayIdentity, Frame } from '../../../shared/ipc/windows.ts'
+import { clamp } from '../../../shared/util/clamp.ts'
 import { placeableDisplays } from './display-identity.ts'
 import type { DisplayMatch, SavedDisplay } from './display-match.ts'
 import { centreOf, overlapArea, sameFrame, sidesOf } from './frame.ts'

@@ -1,8 +1,8 @@
 import { beforeAll, expect, test } from 'vitest'
-import { macForTests } from '../../../../practice/mac/test-mac.ts'
+import { macForTests } from '../../../../practice/mac/mac.testing.ts'
 import type { Display } from '../../../platform/screen.ts'
 import type { RunHelper } from '../helper/run-result.ts'
-import { inputOnMac } from '../input/test-input-on-mac.ts'
+import { inputOnMac } from '../input/input-on-mac.testing.ts'
 import { createDesktopObserver } from './desktop-observer.ts'
 import { createDesktopWindows, type DesktopWindows, type DesktopWindowsDeps } from './desktop-windows.ts'
 

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
-import type { Frame } from '../../../shared/ipc-windows.ts'
+import type { Frame } from '../../../shared/ipc/windows.ts'
 import type { WindowFrame } from '../windows/window-frames.ts'
 import { takeBest, titleBarOnAnyDisplay } from './apply-layout.ts'
-import { laptop, monitor, testDisplay, workspacesForTests } from './test-workspaces.ts'
+import { laptop, monitor, testDisplay, workspacesForTests } from './workspaces.testing.ts'
 
 const frame = (x: number, y: number, w: number, h: number): Frame => ({ x, y, w, h })
 

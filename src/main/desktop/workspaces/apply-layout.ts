@@ -1,12 +1,12 @@
-import type { DisplayIdentity, Frame } from '../../../shared/ipc-windows.ts'
-import { pause } from '../../../shared/pause.ts'
+import type { DisplayIdentity, Frame } from '../../../shared/ipc/windows.ts'
+import { pause } from '../../../shared/util/pause.ts'
 import type {
   AppKey,
   SavedWindow,
   SavedWorkspace,
   WorkspaceDisplay,
   WorkspaceGeometryReport,
-} from '../../../shared/workspaces.ts'
+} from '../../../shared/workspaces/workspaces.ts'
 import type { RunningApp } from '../focus/running-apps.ts'
 import { matchDisplays, savedDisplayKey } from '../windows/display-match.ts'
 import type { Changed } from '../windows/window-changes.ts'

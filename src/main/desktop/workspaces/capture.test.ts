@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { laptop, monitor, workspacesForTests } from './test-workspaces.ts'
+import { laptop, monitor, workspacesForTests } from './workspaces.testing.ts'
 
 test('a workspace has what is on this desktop, and no secrets', async () => {
   const { desktop, save, previewWorkspaceApps } = workspacesForTests(

@@ -1,7 +1,14 @@
 import { randomUUID } from 'node:crypto'
-import type { OpenBrowserTab } from '../../../shared/ipc-desktop.ts'
-import type { DisplayIdentity } from '../../../shared/ipc-windows.ts'
-import { oneLine } from '../../../shared/one-line.ts'
+import type { OpenBrowserTab } from '../../../shared/ipc/desktop.ts'
+import type { DisplayIdentity } from '../../../shared/ipc/windows.ts'
+import { oneLine } from '../../../shared/util/one-line.ts'
+import { sanitizeWorkspaceUrl } from '../../../shared/workspaces/address.ts'
+import {
+  cleanTerminalCommand,
+  isTerminalApp,
+  safeAbsoluteDir,
+  terminalAppOf,
+} from '../../../shared/workspaces/terminals.ts'
 import {
   type AppKey,
   MAX_NAME_LEN,
@@ -11,14 +18,7 @@ import {
   type WorkspaceReply,
   type WorkspaceTab,
   type WorkspaceTerminal,
-} from '../../../shared/workspaces.ts'
-import { sanitizeWorkspaceUrl } from '../../../shared/workspaces-address.ts'
-import {
-  cleanTerminalCommand,
-  isTerminalApp,
-  safeAbsoluteDir,
-  terminalAppOf,
-} from '../../../shared/workspaces-terminals.ts'
+} from '../../../shared/workspaces/workspaces.ts'
 import { isSameName } from '../apps/app-names.ts'
 import { canonicalBrowserApp } from '../focus/browsers.ts'
 import type { RunningApp } from '../focus/running-apps.ts'

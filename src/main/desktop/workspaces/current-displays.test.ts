@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { laptop } from '../../surfaces/fake-desktop.ts'
+import { laptop } from '../../surfaces/desktop.testing.ts'
 import { createCurrentDisplays } from './current-displays.ts'
 
 const beside = (id: number) => ({ ...laptop, id, bounds: { ...laptop.bounds, x: 1440 * id } })

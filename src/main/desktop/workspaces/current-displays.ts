@@ -1,5 +1,5 @@
 import type { Screen } from '../../../platform/screen.ts'
-import type { DisplayIdentity } from '../../../shared/ipc-windows.ts'
+import type { DisplayIdentity } from '../../../shared/ipc/windows.ts'
 import { osDisplayIdentity } from '../windows/display-identity.ts'
 import type { WindowLists } from '../windows/window-list.ts'
 

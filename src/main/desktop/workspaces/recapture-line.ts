@@ -1,4 +1,4 @@
-import { listWords } from '../../../shared/words.ts'
+import { listWords } from '../../../shared/util/words.ts'
 
 const NAMED_MAX = 3
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { recaptureFailureLine } from './recapture-line.ts'
-import { workspacesForTests } from './test-workspaces.ts'
+import { workspacesForTests } from './workspaces.testing.ts'
 
 test('a recapture remembers the windows that are there and tells of the others', async () => {
   const { desktop, save, updateWorkspace, recaptureWorkspaceLayout } = workspacesForTests(

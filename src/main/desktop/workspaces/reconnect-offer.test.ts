@@ -1,11 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Display } from '../../../platform/screen.ts'
-import type { DisplayIdentity } from '../../../shared/ipc-windows.ts'
-import type { ReconnectChip, SavedWorkspace } from '../../../shared/workspaces.ts'
-import { fakeDesktop, laptop as laptopDisplay } from '../../surfaces/fake-desktop.ts'
+import type { DisplayIdentity } from '../../../shared/ipc/windows.ts'
+import type { ReconnectChip, SavedWorkspace } from '../../../shared/workspaces/workspaces.ts'
+import { fakeDesktop, laptop as laptopDisplay } from '../../surfaces/desktop.testing.ts'
 import { installWorkspaceReconnectOffer } from './reconnect-offer.ts'
-import { laptop, testDisplay } from './test-workspaces.ts'
 import { toWorkspaceDisplay } from './workspace-records.ts'
+import { laptop, testDisplay } from './workspaces.testing.ts'
 
 beforeEach(() => void vi.useFakeTimers({ now: 1e12 }))
 afterEach(() => void vi.useRealTimers())

@@ -1,5 +1,5 @@
-import type { DisplayIdentity } from '../../../shared/ipc-windows.ts'
-import type { SavedWindow, SavedWorkspace } from '../../../shared/workspaces.ts'
+import type { DisplayIdentity } from '../../../shared/ipc/windows.ts'
+import type { SavedWindow, SavedWorkspace } from '../../../shared/workspaces/workspaces.ts'
 import { matchDisplays, savedDisplayKey } from '../windows/display-match.ts'
 import type { RestoredWorkspace } from './workspaces.ts'
 

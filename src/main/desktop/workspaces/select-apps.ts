@@ -1,4 +1,4 @@
-import { type AppKey, MAX_APPS } from '../../../shared/workspaces.ts'
+import { type AppKey, MAX_APPS } from '../../../shared/workspaces/workspaces.ts'
 import { isTransientSurface } from '../apps/app-classes.ts'
 import { canonicalBrowserApp } from '../focus/browsers.ts'
 import type { RunningApp } from '../focus/running-apps.ts'

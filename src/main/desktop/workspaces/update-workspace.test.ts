@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { MAX_TABS, MAX_TERMINALS, type WorkspacePatch } from '../../../shared/workspaces.ts'
-import { workspacesForTests } from './test-workspaces.ts'
+import { MAX_TABS, MAX_TERMINALS, type WorkspacePatch } from '../../../shared/workspaces/workspaces.ts'
+import { workspacesForTests } from './workspaces.testing.ts'
 
 const tab = { browser: 'Safari', url: 'https://example.org/' }
 const terminal = { app: 'Terminal', cwd: '/work', command: '' }

@@ -1,14 +1,14 @@
 import { z } from 'zod'
-import { oneLine } from '../../../shared/one-line.ts'
+import { oneLine } from '../../../shared/util/one-line.ts'
+import { sanitizeWorkspaceUrl } from '../../../shared/workspaces/address.ts'
+import { cleanTerminalCommand, safeAbsoluteDir, terminalAppOf } from '../../../shared/workspaces/terminals.ts'
 import {
   MAX_NAME_LEN,
   MAX_TABS,
   MAX_TERMINALS,
   type SavedWorkspace,
   type WorkspaceReply,
-} from '../../../shared/workspaces.ts'
-import { sanitizeWorkspaceUrl } from '../../../shared/workspaces-address.ts'
-import { cleanTerminalCommand, safeAbsoluteDir, terminalAppOf } from '../../../shared/workspaces-terminals.ts'
+} from '../../../shared/workspaces/workspaces.ts'
 import { isSameName } from '../apps/app-names.ts'
 import { toWorkspace } from './workspace-records.ts'
 import type { WorkspaceStore } from './workspace-store.ts'

@@ -1,5 +1,5 @@
-import { isPlainObject, type JsonObject } from '../../../shared/json.ts'
-import type { SavedWorkspace } from '../../../shared/workspaces.ts'
+import { isPlainObject, type JsonObject } from '../../../shared/util/json.ts'
+import type { SavedWorkspace } from '../../../shared/workspaces/workspaces.ts'
 import type { KeyValueStore } from '../../storage/key-value-store.ts'
 import { toWorkspace } from './workspace-records.ts'
 

@@ -1,6 +1,6 @@
 import type { MessageEndpoint } from '../../../platform/messages.ts'
-import { IPC_DOMAIN } from '../../../shared/ipc.ts'
-import type { WorkspacePickResult } from '../../../shared/workspaces.ts'
+import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
+import type { WorkspacePickResult } from '../../../shared/workspaces/workspaces.ts'
 import { registerDomainOp } from '../../ipc/domain-channels.ts'
 import type { DesktopWindows } from '../windows/desktop-windows.ts'
 import type { Workspaces } from './workspaces.ts'

@@ -1,5 +1,5 @@
 import { stat } from 'node:fs/promises'
-import type { RecaptureResult, WorkspaceGeometryReport } from '../../../shared/workspaces.ts'
+import type { RecaptureResult, WorkspaceGeometryReport } from '../../../shared/workspaces/workspaces.ts'
 import type { KeyValueStore } from '../../storage/key-value-store.ts'
 import { type ApplyLayoutDeps, applyWorkspaceGeometryTo } from './apply-layout.ts'
 import { type CaptureDeps, createCapture } from './capture.ts'

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { DIAG_TAG } from '../../../shared/diag.ts'
-import type { TrackRequest } from '../../../shared/ipc-diagnostics.ts'
-import { notYet } from '../../not-yet.ts'
+import { DIAG_TAG } from '../../../shared/diag/diag.ts'
+import type { TrackRequest } from '../../../shared/ipc/diagnostics.ts'
+import { askReading } from '../../not-yet/ask-reading.ts'
 import {
   askCounters,
   currentAskId,
@@ -165,7 +165,6 @@ test('slow routes are warned of once in a while', () => {
 })
 
 test('the shapes of an ask are those that were found before a test failed', () => {
-  const { askReading } = notYet
   vi.spyOn(askReading, 'mediaTransportIntent').mockReturnValueOnce('pause')
   vi.spyOn(askReading, 'arithmeticAsk').mockReturnValueOnce({ value: 2 })
   vi.spyOn(askReading, 'wantsExplanation').mockImplementationOnce(() => {

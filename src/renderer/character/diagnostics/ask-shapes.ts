@@ -1,6 +1,4 @@
-import { notYet } from '../../not-yet.ts'
-
-const { askReading } = notYet
+import { askReading } from '../../not-yet/ask-reading.ts'
 
 /** In the order in which an ask's shapes are told. */
 const SHAPES: Record<string, (ask: string) => unknown> = {

@@ -1,4 +1,4 @@
-import type { AskDetail } from '../../../shared/ipc-diagnostics.ts'
+import type { AskDetail } from '../../../shared/ipc/diagnostics.ts'
 import { downscaleFrame } from './downscale-frame.ts'
 
 const DETAIL_TTL_MS = 30 * 60_000

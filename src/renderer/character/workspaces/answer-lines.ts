@@ -1,5 +1,5 @@
-import { countOf, listWords } from '../../../shared/words.ts'
-import type { SavedWorkspace } from '../../../shared/workspaces.ts'
+import { countOf, listWords } from '../../../shared/util/words.ts'
+import type { SavedWorkspace } from '../../../shared/workspaces/workspaces.ts'
 import { partsLine } from './restore-summary.ts'
 
 const SCREENS_NAMED_MAX = 3

@@ -1,5 +1,5 @@
 import type { workspacesMembers } from '../../../preload/workspaces.ts'
-import type { DesktopInventory, OpenBrowserTab } from '../../../shared/ipc-desktop.ts'
+import type { DesktopInventory, OpenBrowserTab } from '../../../shared/ipc/desktop.ts'
 
 /** A question that waits on the island for its answer. */
 export interface HeldQuestion {

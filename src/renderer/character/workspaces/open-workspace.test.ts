@@ -1,8 +1,12 @@
 import { expect, test } from 'vitest'
-import type { SavedWorkspace, WorkspaceApp, WorkspaceGeometryReport } from '../../../shared/workspaces.ts'
+import type {
+  SavedWorkspace,
+  WorkspaceApp,
+  WorkspaceGeometryReport,
+} from '../../../shared/workspaces/workspaces.ts'
 import type { WorkspacesBridge } from './command-host.ts'
 import { openWorkspace } from './open-workspace.ts'
-import { bridgeForTests, hostForTests, testReport, testWindow, testWorkspace } from './test-restore.ts'
+import { bridgeForTests, hostForTests, testReport, testWindow, testWorkspace } from './restore.testing.ts'
 
 const app = (name: string, role: WorkspaceApp['role'] = 'app', windows = 1): WorkspaceApp => ({
   ...{ name, bundle: '', role, windows: Array(windows).fill(testWindow) },

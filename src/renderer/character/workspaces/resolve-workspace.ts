@@ -1,4 +1,4 @@
-import type { SavedWorkspace } from '../../../shared/workspaces.ts'
+import type { SavedWorkspace } from '../../../shared/workspaces/workspaces.ts'
 import { cleanWorkspaceName } from './workspace-name.ts'
 
 /** Enough when the ask called it a workspace: half of a name of two words. */

@@ -1,5 +1,5 @@
-import type { SavedWorkspace, WorkspaceGeometryReport } from '../../../shared/workspaces.ts'
-import { terminalAppOf } from '../../../shared/workspaces-terminals.ts'
+import { terminalAppOf } from '../../../shared/workspaces/terminals.ts'
+import type { SavedWorkspace, WorkspaceGeometryReport } from '../../../shared/workspaces/workspaces.ts'
 import { type BoundedHost, bounded, RESTORE_STEP_MS } from './bounded.ts'
 import type { RestoreDeps } from './restore-terminals.ts'
 

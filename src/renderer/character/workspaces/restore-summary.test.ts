@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
-import type { WorkspaceGeometryReport } from '../../../shared/workspaces.ts'
+import type { WorkspaceGeometryReport } from '../../../shared/workspaces/workspaces.ts'
+import { testReport, testWorkspace } from './restore.testing.ts'
 import { type RestoreTally, restoreSummary } from './restore-summary.ts'
-import { testReport, testWorkspace } from './test-restore.ts'
 
 const nothing = { appsOpened: 0, tabsOpened: 0, terminalsOpened: 0, terminalsSkipped: 0, appsFailed: [] }
 

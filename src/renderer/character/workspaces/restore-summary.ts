@@ -1,5 +1,5 @@
-import { countOf, listWords } from '../../../shared/words.ts'
-import type { SavedWorkspace, WorkspaceGeometryReport } from '../../../shared/workspaces.ts'
+import { countOf, listWords } from '../../../shared/util/words.ts'
+import type { SavedWorkspace, WorkspaceGeometryReport } from '../../../shared/workspaces/workspaces.ts'
 
 const NAMED_MAX = 3
 const SCREENS_NAMED_MAX = 2

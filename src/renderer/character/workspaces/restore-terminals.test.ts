@@ -1,9 +1,9 @@
 import { expect, test, vi } from 'vitest'
-import type { WorkspaceTerminal } from '../../../shared/workspaces.ts'
+import type { WorkspaceTerminal } from '../../../shared/workspaces/workspaces.ts'
 import { boundedHost, RESTORE_STEP_MS } from './bounded.ts'
 import type { CommandHost, WorkspacesBridge } from './command-host.ts'
+import { bridgeForTests, hostForTests, testWorkspace } from './restore.testing.ts'
 import { restoreTerminals } from './restore-terminals.ts'
-import { bridgeForTests, hostForTests, testWorkspace } from './test-restore.ts'
 
 const terminal = (cwd: string, command = '', window?: number): WorkspaceTerminal => ({
   ...{ app: 'iTerm2', cwd, command },

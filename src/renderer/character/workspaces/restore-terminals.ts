@@ -1,5 +1,5 @@
-import type { SavedWorkspace, WorkspaceTerminal } from '../../../shared/workspaces.ts'
-import { isTerminalApp, terminalAppOf } from '../../../shared/workspaces-terminals.ts'
+import { isTerminalApp, terminalAppOf } from '../../../shared/workspaces/terminals.ts'
+import type { SavedWorkspace, WorkspaceTerminal } from '../../../shared/workspaces/workspaces.ts'
 import { type BoundedHost, bounded } from './bounded.ts'
 import type { WorkspacesBridge } from './command-host.ts'
 import type { RestoreTally } from './restore-summary.ts'

@@ -1,5 +1,5 @@
-import type { WorkspaceTerminal } from '../../../shared/workspaces.ts'
-import { safeAbsoluteDir, type TerminalRecipe, terminalRecipe } from '../../../shared/workspaces-terminals.ts'
+import { safeAbsoluteDir, type TerminalRecipe, terminalRecipe } from '../../../shared/workspaces/terminals.ts'
+import type { WorkspaceTerminal } from '../../../shared/workspaces/workspaces.ts'
 
 export interface TerminalPlan extends TerminalRecipe {
   /** The line that enters the folder. */

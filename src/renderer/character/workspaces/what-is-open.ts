@@ -1,5 +1,5 @@
-import type { SavedWorkspace } from '../../../shared/workspaces.ts'
-import { tabKey } from '../../../shared/workspaces-address.ts'
+import { tabKey } from '../../../shared/workspaces/address.ts'
+import type { SavedWorkspace } from '../../../shared/workspaces/workspaces.ts'
 import { bounded } from './bounded.ts'
 import type { WorkspacesBridge } from './command-host.ts'
 

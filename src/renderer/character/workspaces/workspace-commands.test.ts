@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
-import type { SavedWorkspace, WorkspacePickResult } from '../../../shared/workspaces.ts'
+import type { SavedWorkspace, WorkspacePickResult } from '../../../shared/workspaces/workspaces.ts'
 import type { CommandHost, WorkspacesBridge } from './command-host.ts'
 import { PENDING_NAME_MS } from './pending-name.ts'
-import { bridgeForTests, hostForTests, testWindow, testWorkspace } from './test-restore.ts'
+import { bridgeForTests, hostForTests, testWindow, testWorkspace } from './restore.testing.ts'
 import { createWorkspaceCommands } from './workspace-commands.ts'
 
 function commandsForTests(names: string[], more: WorkspacesBridge = {}, hostMore: Partial<CommandHost> = {}) {

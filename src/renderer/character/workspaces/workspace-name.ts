@@ -1,4 +1,4 @@
-import { MAX_NAME_LEN } from '../../../shared/workspaces.ts'
+import { MAX_NAME_LEN } from '../../../shared/workspaces/workspaces.ts'
 import { NAME_TRAILING_RE, NOUN } from './patterns.ts'
 
 const LEADING_WORD = /^(?:my|our|the|a|an|this|that)\s/i

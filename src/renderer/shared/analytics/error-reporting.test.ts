@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { registerPageFailures } from '../../../main/analytics/page-failures.ts'
-import { createMessageLink } from '../../../main/ipc/message-link.ts'
+import { createMessageLink } from '../../../main/ipc/message-link.testing.ts'
+import { registerPageFailures } from '../../../main/reporting/analytics/page-failures.ts'
 import { createIpcClient } from '../../../preload/client.ts'
 import { diagnosticsMembers } from '../../../preload/diagnostics.ts'
 import type * as ErrorReporting from './error-reporting.ts'

@@ -1,5 +1,5 @@
-import type { PageBreadcrumb, PageFailure } from '../../../shared/ipc-diagnostics.ts'
-import { CAP_BAG, CAP_MESSAGE, MAX_DEPTH, scrubBag } from '../../../shared/scrub.ts'
+import type { PageBreadcrumb, PageFailure } from '../../../shared/ipc/diagnostics.ts'
+import { CAP_BAG, CAP_MESSAGE, MAX_DEPTH, scrubBag } from '../../../shared/redaction/scrub/scrub.ts'
 
 const CAP_WHERE = 120
 const BREADCRUMBS_MAX = 30

@@ -1,4 +1,4 @@
-import { EVENT_TABLE, type EventName, type EventProperties } from '../../../shared/analytics-events.ts'
+import { EVENT_TABLE, type EventName, type EventProperties } from '../../../shared/analytics/events.ts'
 
 const EVENTS: ReadonlySet<string> = new Set(EVENT_TABLE)
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { EdgeBridgeResult } from '../../../shared/ipc-backend.ts'
+import type { EdgeBridgeResult } from '../../../shared/ipc/backend.ts'
 import { routeBridgeResponse } from './bridge-calls.ts'
 import { runEdgeCall } from './edge-call.ts'
 import { NetworkState } from './network-state.ts'

@@ -1,5 +1,5 @@
-import type { EdgeBridgeResult, EdgeCallRequest } from '../../../shared/ipc-backend.ts'
-import { untilAborted } from '../../../shared/until-aborted.ts'
+import type { EdgeBridgeResult, EdgeCallRequest } from '../../../shared/ipc/backend.ts'
+import { untilAborted } from '../../../shared/util/until-aborted.ts'
 import type { EdgeResponse } from './edge-call.ts'
 import { deadlineError, stoppedError } from './request-scope.ts'
 

@@ -1,6 +1,6 @@
-import { isCaptivePortalResponse } from '../../../shared/captive-portal.ts'
-import { pause } from '../../../shared/pause.ts'
-import { untilAborted } from '../../../shared/until-aborted.ts'
+import { isCaptivePortalResponse } from '../../../shared/backend/captive-portal.ts'
+import { pause } from '../../../shared/util/pause.ts'
+import { untilAborted } from '../../../shared/util/until-aborted.ts'
 import { classifyEdgeFailure, EDGE_RETRY_POLICY, type EdgeFailureClass } from './edge-failure.ts'
 import { type NetworkState, networkState } from './network-state.ts'
 

@@ -1,4 +1,4 @@
-import { createListeners } from '../../../shared/listeners.ts'
+import { createListeners } from '../../../shared/util/listeners.ts'
 import { EDGE_RETRY_POLICY, type EdgeFailureClass } from './edge-failure.ts'
 
 type NetworkCondition = 'online' | 'degraded' | 'offline' | 'edge-down' | 'captive-portal'

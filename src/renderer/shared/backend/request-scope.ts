@@ -1,4 +1,4 @@
-import { untilAborted } from '../../../shared/until-aborted.ts'
+import { untilAborted } from '../../../shared/util/until-aborted.ts'
 
 export interface RequestBounds {
   budgetMs: number

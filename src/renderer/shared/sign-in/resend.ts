@@ -1,4 +1,4 @@
-import type { MailResult } from '../../../shared/ipc-account.ts'
+import type { MailResult } from '../../../shared/ipc/account.ts'
 
 const NOT_SENT = 'Could not send the email. Please try again.'
 

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import type { AuthResult, MailResult } from '../../../shared/ipc-account.ts'
+import type { AuthResult, MailResult } from '../../../shared/ipc/account.ts'
 import { createSignIn, type SignInBridge } from './sign-in.ts'
 import { confirmWaitingNote, formatAuthError } from './wording.ts'
 

@@ -1,4 +1,4 @@
-import type { AuthResult, MailResult, SignInProvider } from '../../../shared/ipc-account.ts'
+import type { AuthResult, MailResult, SignInProvider } from '../../../shared/ipc/account.ts'
 import { trackSignInFailed, trackTyped } from '../analytics/track.ts'
 import { type ResendBridge, resendConfirmationEmail } from './resend.ts'
 import { confirmWaitingNote, formatAuthError } from './wording.ts'

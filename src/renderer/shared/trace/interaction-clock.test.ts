@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { DIAG_TAG } from '../../../shared/diag.ts'
+import { DIAG_TAG } from '../../../shared/diag/diag.ts'
 import { createInteractionClock } from './interaction-clock.ts'
 
 const T0 = 1_000_000

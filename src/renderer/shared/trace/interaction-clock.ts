@@ -1,11 +1,11 @@
-import { emitDiag } from '../../../shared/diag.ts'
+import { emitDiag } from '../../../shared/diag/diag.ts'
 import {
   INTERACTION_METRICS,
   INTERACTION_STAGES,
   type InteractionMetric,
   type InteractionStage,
-} from '../../../shared/interaction-metrics.ts'
-import { textOr } from '../../../shared/json.ts'
+} from '../../../shared/diag/interaction-metrics.ts'
+import { textOr } from '../../../shared/util/json.ts'
 
 /** After such a pause nothing is warm any more. */
 const INTERACTION_COLD_GAP_MS = 5 * 60_000

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { TraceContext } from '../../../shared/ipc.ts'
+import type { TraceContext } from '../../../shared/ipc/ipc.ts'
 import type { TraceSpan, TraceSpanBatch } from '../../../shared/trace-catalog/span.ts'
 import { createTracer, RING_MAX, type TraceBridge } from './tracer.ts'
 

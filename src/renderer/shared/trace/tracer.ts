@@ -1,9 +1,9 @@
-import { askRouteOf } from '../../../shared/ask-words.ts'
-import type { TraceContext } from '../../../shared/ipc.ts'
-import type { ClockAlignment, ClockProbe, ClockReply } from '../../../shared/ipc-diagnostics.ts'
-import { preciseNowMs } from '../../../shared/precise-clock.ts'
+import { askRouteOf } from '../../../shared/asks/ask-words.ts'
+import type { ClockAlignment, ClockProbe, ClockReply } from '../../../shared/ipc/diagnostics.ts'
+import type { TraceContext } from '../../../shared/ipc/ipc.ts'
 import { scrubTraceArgs, traceDefinition } from '../../../shared/trace-catalog/catalog.ts'
 import type { TraceArgs, TraceSpan, TraceSpanBatch } from '../../../shared/trace-catalog/span.ts'
+import { preciseNowMs } from '../../../shared/util/precise-clock.ts'
 
 /** What the tracer uses of the page's bridge. */
 export interface TraceBridge {

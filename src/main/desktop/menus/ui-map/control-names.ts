@@ -1,5 +1,5 @@
-import { normText } from '../../../../shared/norm-text.ts'
-import { oneLine } from '../../../../shared/one-line.ts'
+import { normText } from '../../../../shared/util/norm-text.ts'
+import { oneLine } from '../../../../shared/util/one-line.ts'
 
 const UI_MAP_LABEL_MAX = 60
 const UI_MAP_LABEL_MAX_WORDS = 7

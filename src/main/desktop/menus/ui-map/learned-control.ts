@@ -1,8 +1,8 @@
 import { z } from 'zod'
-import { clamp } from '../../../../shared/clamp.ts'
-import type { Frame } from '../../../../shared/frame.ts'
-import { isPlainObject } from '../../../../shared/json.ts'
-import { oneLine } from '../../../../shared/one-line.ts'
+import type { Frame } from '../../../../shared/desktop/frame.ts'
+import { clamp } from '../../../../shared/util/clamp.ts'
+import { isPlainObject } from '../../../../shared/util/json.ts'
+import { oneLine } from '../../../../shared/util/one-line.ts'
 import {
   type ControlGroup,
   groupKind,

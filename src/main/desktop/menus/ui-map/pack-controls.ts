@@ -1,4 +1,4 @@
-import { normText } from '../../../../shared/norm-text.ts'
+import { normText } from '../../../../shared/util/norm-text.ts'
 
 /** A control that an application's documentation names. */
 export interface PackControl {

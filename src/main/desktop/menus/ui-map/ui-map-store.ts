@@ -1,4 +1,4 @@
-import { asObject } from '../../../../shared/json.ts'
+import { asObject } from '../../../../shared/util/json.ts'
 import type { KeyValueStore } from '../../../storage/key-value-store.ts'
 import { parseUiMapControl, type UiMapControl, type UiMapKey } from './learned-control.ts'
 

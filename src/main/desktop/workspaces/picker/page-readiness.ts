@@ -1,7 +1,7 @@
 import type { MessageEndpoint } from '../../../../platform/messages.ts'
 import type { Page } from '../../../../platform/pages.ts'
-import { IPC_DOMAIN } from '../../../../shared/ipc.ts'
-import { OVERLAY_READY_CHANNEL } from '../../../../shared/ipc-workspaces.ts'
+import { IPC_DOMAIN } from '../../../../shared/ipc/ipc.ts'
+import { OVERLAY_READY_CHANNEL } from '../../../../shared/ipc/workspaces.ts'
 import { registerDomainOn } from '../../../ipc/domain-channels.ts'
 
 /** Remembers which overlay pages listen, and waits for the others. */

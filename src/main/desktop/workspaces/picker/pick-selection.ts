@@ -1,6 +1,6 @@
-import type { PickTarget } from '../../../../shared/ipc-workspaces.ts'
-import { asObject } from '../../../../shared/json.ts'
-import type { AppKey } from '../../../../shared/workspaces.ts'
+import type { PickTarget } from '../../../../shared/ipc/workspaces.ts'
+import { asObject } from '../../../../shared/util/json.ts'
+import type { AppKey } from '../../../../shared/workspaces/workspaces.ts'
 
 const keyOf = (value: unknown): AppKey => (typeof value === 'string' ? value.trim().toLowerCase() : '')
 

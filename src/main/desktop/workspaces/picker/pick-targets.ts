@@ -1,6 +1,6 @@
 import type { Rectangle } from '../../../../platform/screen.ts'
-import type { DesktopWindow, DisplayIdentity, Frame } from '../../../../shared/ipc-windows.ts'
-import type { PickTarget } from '../../../../shared/ipc-workspaces.ts'
+import type { DesktopWindow, DisplayIdentity, Frame } from '../../../../shared/ipc/windows.ts'
+import type { PickTarget } from '../../../../shared/ipc/workspaces.ts'
 import { displayForFrame } from '../../windows/window-placement.ts'
 import { appKeyOf, canonicalApp } from '../select-apps.ts'
 

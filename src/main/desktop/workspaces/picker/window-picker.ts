@@ -1,17 +1,17 @@
 import type { MessageEndpoint, MessageEvent } from '../../../../platform/messages.ts'
 import type { OperatingSystem } from '../../../../platform/operating-system.ts'
 import type { AppWindow } from '../../../../platform/windows.ts'
-import { IPC_DOMAIN } from '../../../../shared/ipc.ts'
-import type { WindowList } from '../../../../shared/ipc-windows.ts'
+import { IPC_DOMAIN } from '../../../../shared/ipc/ipc.ts'
+import type { WindowList } from '../../../../shared/ipc/windows.ts'
 import {
   OVERLAY_PICK_CHANNEL,
   OVERLAY_PICK_HIDE_CHANNEL,
   OVERLAY_PICK_SELECTION_CHANNEL,
   PICK_DONE_CHANNEL,
   PICK_TOGGLE_CHANNEL,
-} from '../../../../shared/ipc-workspaces.ts'
-import { asObject } from '../../../../shared/json.ts'
-import type { AppKey, WorkspacePickResult } from '../../../../shared/workspaces.ts'
+} from '../../../../shared/ipc/workspaces.ts'
+import { asObject } from '../../../../shared/util/json.ts'
+import type { AppKey, WorkspacePickResult } from '../../../../shared/workspaces/workspaces.ts'
 import { registerDomainOn } from '../../../ipc/domain-channels.ts'
 import { emitDomainEvent } from '../../../ipc/domain-events.ts'
 import { createJunkTest } from '../select-apps.ts'

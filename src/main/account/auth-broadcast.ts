@@ -1,0 +1,54 @@
+import type { AppWindow, Windows } from '../../platform/windows.ts'
+import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
+import { parseJson } from '../../shared/util/json.ts'
+import { runSteps } from '../../shared/util/run-steps.ts'
+import type { DesktopConfig } from '../config/configuration.ts'
+import { noteSignedIn } from '../ipc/boot-snapshot.ts'
+import { emitToWindows } from '../ipc/domain-events.ts'
+import { postFunction } from './edge-post.ts'
+
+const REFLECT_TIMEOUT_MS = 25_000
+
+interface AuthBroadcastDeps {
+  windows: Pick<Windows, 'all'>
+  getIslandWindow(): AppWindow | null
+  getCharacterWindow(): AppWindow | null
+  /** Makes roadmap work that was begun for another account count for nothing. */
+  raiseRoadmapAuthGeneration(): void
+  setRealtimeVocabulary(words: string[]): void
+  /** Has the memory reload for the new account. */
+  memoryAccountChanged(): Promise<unknown>
+  bringSetupFront(reason: string): void
+  /** The tray's menu offers to sign in or out. */
+  redrawTray(): void
+}
+
+/** Gives the way to tell all of Jarn that the user signed in or out. */
+export function createAuthBroadcast(deps: AuthBroadcastDeps) {
+  return function broadcastAuth(signedIn: boolean): void {
+    noteSignedIn(signedIn)
+    runSteps(
+      'a change of the account',
+      deps.raiseRoadmapAuthGeneration,
+      () => deps.setRealtimeVocabulary([]),
+      deps.memoryAccountChanged,
+      deps.redrawTray,
+    )
+    const first = [deps.getIslandWindow(), deps.getCharacterWindow()].filter((window) => window !== null)
+    const windows = new Set([...first, ...deps.windows.all()])
+    emitToWindows(windows, IPC_DOMAIN.auth, 'jarn:authChanged', signedIn)
+    if (signedIn) runSteps('a change of the account', () => deps.bringSetupFront('signed in'))
+  }
+}
+
+/** Gives the memory's call of the backend, which fails when no answer comes. */
+export function createReflectFetch(config: Pick<DesktopConfig, 'supabaseUrl' | 'supabaseAnonKey'>) {
+  return async function reflectFetch(
+    accessToken: string,
+    body: unknown,
+  ): Promise<{ status: number; body: unknown }> {
+    const options = { token: accessToken, timeoutMs: REFLECT_TIMEOUT_MS }
+    const response = await postFunction(config, 'desktop-user-reflect', body, options)
+    return { status: response.status, body: parseJson(await response.text()) ?? null }
+  }
+}

@@ -1,0 +1,64 @@
+import type { MessageEndpoint } from '../../../platform/messages.ts'
+import type { AppWindow } from '../../../platform/windows.ts'
+import type { ClipboardWriteResult } from '../../../shared/ipc/registry.ts'
+import type { TraceArgs } from '../../../shared/trace-catalog/span.ts'
+import { textOr } from '../../../shared/util/json.ts'
+import { runSteps } from '../../../shared/util/run-steps.ts'
+import type { TaskSurfaces } from '../../surfaces/task-surfaces.ts'
+import { span } from '../../telemetry/trace/spans.ts'
+
+/** An ask follows soon after one of these. */
+const ASK_INTENTS: readonly unknown[] = ['ptt', 'microphone', 'typing']
+
+interface InputPreparationDeps {
+  messages: MessageEndpoint
+  requireTaskSurface: TaskSurfaces['requireTaskSurface']
+  warmConnectors(intent: unknown): Promise<unknown>
+  prepareInput(intent: unknown): Promise<TraceArgs>
+  /** Begins to capture the screen ahead of the ask. */
+  startScreenPrefetch(intent: unknown, options: { frame: true }): unknown
+  prewarmLoop(): unknown
+}
+
+/** Lets a page say that the user begins to speak or type, so that everything is warm when the ask comes. */
+export function registerInputPreparation(deps: InputPreparationDeps): void {
+  deps.messages.handle('jarn:prepareInput', async (event, intent) => {
+    deps.requireTaskSurface(event)
+    runSteps('warming the connectors', () => deps.warmConnectors(intent))
+    const endArgs = (result: TraceArgs) => ({
+      ...result,
+      intent: typeof intent === 'string' ? intent : 'invalid',
+    })
+    const result = await span('perception.prepare', undefined, () => deps.prepareInput(intent), { endArgs })
+    if (ASK_INTENTS.includes(intent)) {
+      runSteps(
+        'getting ready for an ask',
+        () => deps.startScreenPrefetch(intent, { frame: true }),
+        deps.prewarmLoop,
+      )
+    }
+    return result
+  })
+}
+
+interface ClipboardWriteDeps {
+  messages: MessageEndpoint
+  getCharacterWindow(): AppWindow | null
+  writeClipboardForUser(text: string): Promise<ClipboardWriteResult>
+}
+
+export function registerClipboardWrite(deps: ClipboardWriteDeps): void {
+  deps.messages.handle('jarn:writeClipboardText', async (event, text) => {
+    const character = deps.getCharacterWindow()
+    if (!event || event.sender.id !== character?.page.id) {
+      return { ok: false, verified: false, error: 'not-allowed' } satisfies ClipboardWriteResult
+    }
+    const written = textOr(text, '')
+    const result = await deps.writeClipboardForUser(written)
+    const { ok, verified, error } = result
+    console.log(
+      `[jarn-desktop] writeClipboardText → ${written.length} chars ok=${ok} verified=${verified}${error ? ` (${error})` : ''}`,
+    )
+    return result
+  })
+}

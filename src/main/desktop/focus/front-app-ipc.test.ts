@@ -1,0 +1,95 @@
+import { expect, it } from 'vitest'
+import { createIpcClient } from '../../../preload/client.ts'
+import { createJarn } from '../../../preload/jarn.ts'
+import { createMessageLink } from '../../ipc/message-link.testing.ts'
+import { createTerminalHooks, registerFrontApp } from './front-app-ipc.ts'
+
+const notes = { name: 'Notes', bundle: 'com.apple.Notes', appKey: 'notes' }
+const jarnApp = { name: 'Jarn', bundle: 'com.jarn.desktop', appKey: 'jarn' }
+const nothing = { name: '', bundle: '', appKey: '' }
+const fail = () => {
+  throw new Error('unreadable')
+}
+
+type Deps = Parameters<typeof registerFrontApp>[0]
+
+/** A page in front of a desktop of which nothing can be read but what is given. */
+function pageWith(apps: Partial<Deps['apps']>, idleSeconds: () => number = fail) {
+  const { messages, connectPage } = createMessageLink()
+  const unreadable = async () => fail()
+  registerFrontApp({
+    messages,
+    power: { idleSeconds },
+    apps: {
+      getFrontmostAppInfo: unreadable,
+      resolveUserFrontmostApp: unreadable,
+      getLastUserFrontmostApp: () => null,
+      frontmostBrowserUrl: unreadable,
+      runningApps: unreadable,
+      runningAppsDetailed: unreadable,
+      isJarnApp: (app) => app === 'Jarn',
+      ...apps,
+    },
+    userInputIdle: (seconds) =>
+      seconds === null ? { idleMs: -1, source: 'none' } : { idleMs: seconds * 1000, source: 'os' },
+  })
+  return createJarn(createIpcClient(connectPage().endpoint), 'darwin')
+}
+
+it.each([
+  ['the app from before Jarn took the focus', { name: 'Mail' }, notes, { ...nothing, name: 'Mail' }, 'Notes'],
+  ['the system’s app', { name: '' }, notes, notes, 'Notes'],
+  ['never Jarn itself', null, jarnApp, nothing, 'Jarn'],
+  ['nothing when it can’t tell', fail, fail, nothing, ''],
+])('tells pages %s', async (_, own, front, info, name) => {
+  const jarn = pageWith(
+    {
+      getFrontmostAppInfo: async () => (typeof front === 'function' ? front() : front),
+      resolveUserFrontmostApp: async () => (typeof own === 'function' ? own() : own),
+    },
+    () => (front === fail ? fail() : 4),
+  )
+  expect(await jarn.frontmostAppInfo()).toEqual(info)
+  expect(await jarn.frontmostApp()).toBe(name)
+  const seconds = front === fail ? -1 : 4
+  expect(await jarn.systemIdleSeconds()).toBe(seconds)
+  expect((await jarn.userInputIdle()).idleMs).toBe(seconds === -1 ? -1 : 4000)
+})
+
+it('tells pages where the user was, as far as that can be read', async () => {
+  const inApp = (name: string) =>
+    pageWith({
+      resolveUserFrontmostApp: async () => ({ name }),
+      frontmostBrowserUrl: async (app) => (app === 'Safari' ? 'https://example.com/' : fail()),
+    }).userFocusTarget()
+  expect(await inApp('Safari')).toEqual({ name: 'Safari', url: 'https://example.com/' })
+  expect(await inApp('Mail')).toEqual({ name: 'Mail', url: '' })
+  expect(await inApp('')).toBeNull()
+
+  const { userFocusTarget, lastUserFrontmostApp, runningApps, runningAppsDetailed } = pageWith({})
+  const answers = [userFocusTarget(), lastUserFrontmostApp(), runningApps(), runningAppsDetailed()]
+  expect(await Promise.all(answers)).toEqual([null, '', [], []])
+})
+
+it('lists the terminals, the one in front first', async () => {
+  const running = ['Mail', 'Terminal', 'iTerm2', 'Ghostty'].map((name, n) => ({ name, pid: n + 1 }))
+  let front = 'iTerm2'
+  const hooks = createTerminalHooks({
+    apps: {
+      getFrontmostAppInfo: async () => ({ ...nothing, name: front }),
+      runningAppsDetailed: async () => running,
+      isTerminalTarget: (name) => name !== 'Mail',
+    },
+    pasteText: async (_text, { beforeInput }) => (await beforeInput()) ?? { ok: true },
+  })
+  const names = async () => (await hooks.terminals()).map(({ name }) => name)
+  expect(await names()).toEqual(['iTerm2', 'Terminal', 'Ghostty'])
+  expect(await hooks.front()).toEqual({ name: 'iTerm2', bundle: '', pid: 3 })
+  front = 'Mail'
+  expect(await names()).toEqual(['Terminal', 'iTerm2', 'Ghostty'])
+  front = 'Finder'
+  expect(await hooks.front()).toBeNull()
+
+  expect(await hooks.paste('ls', () => undefined)).toEqual({ ok: true })
+  expect(await hooks.paste('ls', async () => 'wrong tab')).toEqual({ ok: false, error: 'wrong tab' })
+})

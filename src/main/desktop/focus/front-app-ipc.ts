@@ -1,0 +1,123 @@
+import type { MessageEndpoint } from '../../../platform/messages.ts'
+import type { Power } from '../../../platform/power.ts'
+import type { FrontmostAppInfo } from '../../../shared/ipc/apps.ts'
+import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
+import type { UserIdleReading } from '../../../shared/ipc/registry.ts'
+import { registerDomainOp } from '../../ipc/domain-channels.ts'
+import type { RunningApp } from './running-apps.ts'
+
+/** What the desktop area knows of the applications that run. */
+interface AppReads {
+  /** The system's; never fails. `fromStore` takes the latest known one. */
+  getFrontmostAppInfo(options?: { quiet?: boolean; fromStore?: boolean }): Promise<FrontmostAppInfo>
+  /** The one that the user worked in before Jarn's own windows took the focus. */
+  resolveUserFrontmostApp(): Promise<Partial<FrontmostAppInfo> | null>
+  getLastUserFrontmostApp(): FrontmostAppInfo | null
+  /** The address in the application's front tab; empty when it is no browser. */
+  frontmostBrowserUrl(app: string): Promise<string>
+  runningApps(): Promise<string[]>
+  runningAppsDetailed(options?: { fresh: boolean }): Promise<RunningApp[]>
+  isJarnApp(name: string, bundle: string): boolean
+  isTerminalTarget(name: string, bundle: string): boolean
+}
+
+interface FrontAppDeps {
+  messages: MessageEndpoint
+  power: Pick<Power, 'idleSeconds'>
+  apps: Omit<AppReads, 'isTerminalTarget'>
+  /** How long the user has not touched anything, by what perception saw of it, else by the system. */
+  userInputIdle(osIdleSeconds: number | null): UserIdleReading
+}
+
+const NO_APP: FrontmostAppInfo = { name: '', bundle: '', appKey: '' }
+
+/** Tells pages which applications run, which one is in front, and whether anybody is there. */
+export function registerFrontApp({ messages, power, apps, userInputIdle }: FrontAppDeps): void {
+  function osIdleSeconds(): number | null {
+    try {
+      const seconds = power.idleSeconds()
+      return Number.isFinite(seconds) && seconds >= 0 ? seconds : null
+    } catch {
+      return null
+    }
+  }
+
+  async function frontmostAppInfo(): Promise<FrontmostAppInfo> {
+    const own = await apps.resolveUserFrontmostApp()
+    if (own?.name) return { name: own.name, bundle: own.bundle ?? '', appKey: own.appKey ?? '' }
+    const front = await apps.getFrontmostAppInfo()
+    return apps.isJarnApp(front.name, front.bundle) ? NO_APP : front
+  }
+
+  async function userFocusTarget(): Promise<{ name: string; url: string } | null> {
+    const name = (await apps.resolveUserFrontmostApp())?.name
+    return name ? { name, url: await apps.frontmostBrowserUrl(name).catch(() => '') } : null
+  }
+
+  messages.handle('jarn:frontmostApp', async () => {
+    const front = await apps.getFrontmostAppInfo({ quiet: true, fromStore: true }).catch(() => NO_APP)
+    return front.name
+  })
+  const { loop } = IPC_DOMAIN
+  registerDomainOp(messages, loop, 'jarn:frontmostAppInfo', () => frontmostAppInfo().catch(() => NO_APP))
+  registerDomainOp(
+    messages,
+    loop,
+    'jarn:lastUserFrontmostApp',
+    () => apps.getLastUserFrontmostApp()?.name ?? '',
+  )
+  registerDomainOp(messages, loop, 'jarn:userFocusTarget', () => userFocusTarget().catch(() => null))
+  registerDomainOp(messages, loop, 'jarn:runningApps', () => apps.runningApps().catch(() => []))
+  registerDomainOp(messages, loop, 'jarn:runningAppsDetailed', () =>
+    apps.runningAppsDetailed().catch(() => []),
+  )
+  registerDomainOp(messages, loop, 'jarn:systemIdleSeconds', () => osIdleSeconds() ?? -1)
+  registerDomainOp(messages, loop, 'jarn:userInputIdle', () => userInputIdle(osIdleSeconds()))
+}
+
+type PasteResult = { ok: true } | { ok: false; error: string }
+
+interface TerminalHooksDeps {
+  apps: Pick<AppReads, 'getFrontmostAppInfo' | 'runningAppsDetailed' | 'isTerminalTarget'>
+  /** Just before the input it asks `beforeInput`; a record from it ends the paste and is the result. */
+  pasteText(text: string, options: { beforeInput(): Promise<PasteResult | null> }): Promise<PasteResult>
+}
+
+/** What work in the user's terminals needs of the desktop. */
+export function createTerminalHooks({ apps, pasteText }: TerminalHooksDeps) {
+  async function readApps() {
+    const [front, running] = await Promise.all([
+      apps.getFrontmostAppInfo().catch(() => null),
+      apps.runningAppsDetailed({ fresh: true }).catch(() => []),
+    ])
+    return { front, running }
+  }
+
+  return {
+    async front(): Promise<{ name: string; bundle: string; pid: number } | null> {
+      const { front, running } = await readApps()
+      const match = running.find(({ name }) => name === front?.name)
+      return front?.name && match ? { name: front.name, bundle: front.bundle, pid: match.pid } : null
+    },
+
+    /** A text from `beforeInput` refuses the paste. */
+    async paste(text: string, beforeInput: () => unknown): Promise<PasteResult> {
+      const result = await pasteText(text, {
+        async beforeInput() {
+          const refusal = await beforeInput()
+          return typeof refusal === 'string' ? { ok: false, error: refusal } : null
+        },
+      })
+      return result.ok ? { ok: true } : { ok: false, error: result.error }
+    },
+
+    /** The terminals that run, the one in front first. */
+    async terminals(): Promise<{ name: string; pid: number }[]> {
+      const { front, running } = await readApps()
+      return running
+        .filter(({ name, bundle = '' }) => apps.isTerminalTarget(name, bundle))
+        .sort((a, b) => Number(b.name === front?.name) - Number(a.name === front?.name))
+        .map(({ name, pid }) => ({ name, pid }))
+    },
+  }
+}

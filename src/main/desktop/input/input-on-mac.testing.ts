@@ -1,0 +1,40 @@
+import { spawn } from 'node:child_process'
+import { vi } from 'vitest'
+import type { macForTests } from '../../../../practice/mac/mac.testing.ts'
+import { runTool } from '../../../platform/run-tool.ts'
+import { createHelperChildren } from '../helper/helper-children.ts'
+import { createServedHelper } from '../helper/served-helper.ts'
+import { createInputCancel, type InputCancel } from './input-cancel.ts'
+import { createInputRoutes } from './input-routes.ts'
+
+/** The roads to a practice Mac that lets Jarn work its apps, through the real helper. */
+export async function inputOnMac(mac: ReturnType<typeof macForTests>) {
+  for (const [name, value] of Object.entries(mac.environment)) vi.stubEnv(name, value)
+  await mac.person.call('setPermission', { permission: 'accessibility', word: 'granted' })
+
+  const os = {
+    name: 'darwin' as const,
+    run: runTool,
+    spawn: (tool: string, args: readonly string[], options = {}) => spawn(tool, args, options),
+  }
+  const children = createHelperChildren()
+  mac.atEnd(() => children.killAllHelperChildren('test', { hard: true }))
+  const axBinaryPath = () => mac.helperPath
+  const axControlAllowed = () => true
+  const helper = createServedHelper({
+    ...children,
+    os,
+    axBinaryPath,
+    serves: true,
+    policy: {
+      axControlAllowed,
+      screenCaptureAllowed: () => true,
+      accessibilityTrusted: () => true,
+      inputSignal: () => cancel.inputSignal(),
+    },
+  })
+  const cancel: InputCancel = createInputCancel(helper)
+  const macBackend = () => helper.getMacDaemonStack().backend
+  const deps = { ...helper, os, cancel, axBinaryPath, axControlAllowed, macBackend }
+  return { ...deps, routes: createInputRoutes(deps) }
+}

@@ -1,0 +1,18 @@
+import type { Application } from '../../platform/application.ts'
+import type { AppWindow, Windows } from '../../platform/windows.ts'
+import { createListeners } from '../../shared/util/listeners.ts'
+
+interface AppActivityDeps {
+  application: Pick<Application, 'on'>
+  windows: Pick<Windows, 'all'>
+}
+
+/** Gives the way to hear that the user is back in Jarn, also in a window that doesn't activate the application. */
+export function createAppActivity({ application, windows }: AppActivityDeps) {
+  const { add: onAppActive, tell } = createListeners<[]>('[jarn-desktop] coming back to Jarn')
+  const follow = (window: AppWindow) => window.on('focus', tell)
+  for (const window of windows.all()) follow(window)
+  application.on('window-created', follow)
+  application.on('activated', tell)
+  return onAppActive
+}

@@ -1,0 +1,53 @@
+import { vi } from 'vitest'
+import type { Application, ApplicationEvents } from '../../platform/application.ts'
+import { createEvents } from '../../platform/chromium/events.ts'
+import type { AppWindow, WindowEvents } from '../../platform/windows.ts'
+import { createMessageLink } from '../ipc/message-link.testing.ts'
+
+/** For tests: an application whose events come when the test says so. */
+export function fakeApplication(changes: Partial<Application> = {}) {
+  const events = createEvents<ApplicationEvents>()
+  const application = {
+    version: '1.4.0',
+    packaged: true,
+    whenReady: async () => {},
+    on: events.on,
+    focus: vi.fn(),
+    quit: vi.fn(),
+    exit: vi.fn(),
+    relaunch: vi.fn(),
+    ...changes,
+  } as unknown as Application
+  return { application, emit: events.emit }
+}
+
+export type FakeWindow = ReturnType<typeof fakeWindow>
+
+/** For tests: a window that can be shown, hidden and destroyed, and whose page can be sent to. */
+export function fakeWindow({ visible = false, link = createMessageLink() } = {}) {
+  const events = createEvents<WindowEvents>()
+  const linked = link.connectPage()
+  let destroyed = false
+  function setVisible(next: boolean) {
+    if (visible === next) return
+    visible = next
+    events.emit(next ? 'show' : 'hide')
+  }
+  const window = {
+    id: linked.page.id,
+    page: linked.page,
+    isDestroyed: () => destroyed,
+    isVisible: () => !destroyed && visible,
+    show: vi.fn(() => setVisible(true)),
+    showInactive: vi.fn(() => setVisible(true)),
+    hide: () => setVisible(false),
+    focus: vi.fn(),
+    destroy() {
+      if (destroyed) return
+      destroyed = true
+      events.emit('closed')
+    },
+    on: events.on,
+  } as unknown as AppWindow
+  return { window, endpoint: linked.endpoint, emit: events.emit }
+}

@@ -1,0 +1,4 @@
+export const daily = {
+  stopDailyClipboardHistory() {},
+  clearDailyClipboardHistory() {},
+}

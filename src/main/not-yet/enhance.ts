@@ -1,0 +1,4 @@
+/** Improves prompts for coding tools. */
+export const enhance = {
+  runEnhance: async () => ({ success: false }),
+}

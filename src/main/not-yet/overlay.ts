@@ -1,0 +1,19 @@
+import type { AppWindow } from '../../platform/windows.ts'
+
+/** Rings, pointers and everything else that is drawn over the screen. */
+export const overlay = {
+  destroyAllOverlayWindows() {},
+  getOverlayWindow: (): AppWindow | null => null,
+  ensureOverlayWindow: (): AppWindow | null => null,
+  createPickOverlayWindow(): AppWindow {
+    throw new Error('There are no overlays yet')
+  },
+  destroyExtraOverlay(window: AppWindow) {
+    window.destroy()
+  },
+  stopRingTracker() {},
+  hlClear() {},
+  hideSettingsPointer() {},
+  setCoachRingActive() {},
+  stopSnow: () => false,
+}

@@ -1,0 +1,9 @@
+/** Pictures of the screen and what they must not show. */
+export const perception = {
+  isSensitiveApp: () => true,
+  isPrivateWindow: () => true,
+  captureWindow: async () => null,
+  frontReady: () => false,
+  startWarmUp: () => false,
+  startScreenPrefetch() {},
+}

@@ -1,0 +1,17 @@
+import type { AppWindow } from '../../platform/windows.ts'
+
+/** The first-run setup. Without it, nobody waits to be taken through it. */
+export const setup = {
+  state: () => ({ active: false, stage: 0, stageName: 'intro' as const }),
+  isLiveSetupReplay: () => false,
+  getStageWindow: (): AppWindow | null => null,
+  isOnboardingOpen: () => false,
+  onboardingDone: async () => true,
+  openOnboardingWindow() {},
+  onboardingFailureCount: () => 0,
+  runFirstRun: async () => ({ kind: 'none' as const }),
+  openStage() {},
+  setStageCharacterGetter() {},
+  markStageQuitting() {},
+  bringSetupFront() {},
+}

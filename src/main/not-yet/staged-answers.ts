@@ -1,0 +1,2 @@
+/** Answers that a developer has prepared. */
+export const stagedAnswers = { takeStagingGrant: () => false }

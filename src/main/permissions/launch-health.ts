@@ -1,0 +1,134 @@
+import type { SystemName } from '../../platform/operating-system.ts'
+import type { PermissionId } from '../../shared/ipc/permissions.ts'
+import type { PttHealth } from '../../shared/voice/ptt-notice.ts'
+import type { HelperHealth } from '../desktop/helper/helper-health.ts'
+import type { PermissionCardOptions } from './permission-card.ts'
+import {
+  derivePermissionHealth,
+  type PermissionHealth,
+  type PermissionHealthInput,
+} from './permission-health.ts'
+import {
+  detectRevocation,
+  NOTHING_REVOKED,
+  nextPermissionMemory,
+  type PermissionMemory,
+  type PermissionMemoryStore,
+  type PermissionRevocation,
+} from './permission-memory.ts'
+import type { PermissionStates } from './permission-state.ts'
+
+export const LAUNCH_HEALTH_DELAY_MS = 8000
+const MAX_PRIMARY_LENGTH = 32
+
+const RESIGNED_REASON =
+  "Jarn's helper was re-signed, so macOS switched its access off. Turn Jarn back on in Privacy and Security, then choose Recheck."
+
+interface LaunchHealthDeps extends Pick<HelperHealth, 'helperState' | 'helperSignatureId'> {
+  system: SystemName
+  /** The application's version. */
+  version: string
+  store: PermissionMemoryStore
+  states: Pick<
+    PermissionStates,
+    'getPermissionState' | 'micStatusToken' | 'permissionWords' | 'refreshPermissionState'
+  >
+  getPttHealth(): PttHealth
+  surfacePermissionCard(options: PermissionCardOptions): boolean
+}
+
+/** Watches what stops Jarn from working, and what the system took back since the last launch. */
+export function createLaunchHealth(deps: LaunchHealthDeps) {
+  const { system, version, store, states, helperState } = deps
+  let revocation = NOTHING_REVOKED
+
+  function pttHealth(): PttHealth | undefined {
+    try {
+      return deps.getPttHealth()
+    } catch {
+      return undefined
+    }
+  }
+
+  function healthInput(): PermissionHealthInput {
+    return {
+      platform: system,
+      ...states.permissionWords(),
+      mic: states.micStatusToken(),
+      ptt: pttHealth() ?? { alive: true, reason: 'ok' },
+      helper: helperState(),
+      revoked: { screen: revocation.screen, ax: revocation.ax },
+      afterUpdate: revocation.afterUpdate,
+    }
+  }
+  const getPermissionHealth = (): PermissionHealth => derivePermissionHealth(healthInput())
+
+  function logRevocation(
+    { screen, ax, afterUpdate, afterResign }: PermissionRevocation,
+    before: string,
+  ): void {
+    const names = [screen && 'Screen Recording', ax && 'Accessibility'].filter(Boolean).join(' and ')
+    const update = afterUpdate ? ` after the update (${before} -> ${version})` : ''
+    const resign = afterResign ? ' after the helper was re-signed (same version, new signature)' : ''
+    console.warn(
+      `[jarn-desktop] permissions: macOS revoked ${names}${update}${resign}; showing the fix before the first task`,
+    )
+  }
+
+  /** Compares with the last launch and shows the way back to what was lost; once a launch, on a Mac. */
+  async function checkPermissionHealthAtLaunch(): Promise<PermissionRevocation & { surfaced: boolean }> {
+    if (system !== 'darwin') return { ...NOTHING_REVOKED, surfaced: false }
+    await states.refreshPermissionState(true)
+    const helperId = await deps.helperSignatureId()
+    const { screen, ax } = states.permissionWords()
+    const current: PermissionMemory = { version, screen, ax, ...(helperId && { helperId }) }
+    const previous = store.read()
+    revocation = detectRevocation(previous, current)
+    store.write(nextPermissionMemory(previous, current))
+    if (!revocation.screen && !revocation.ax) return { ...revocation, surfaced: false }
+    logRevocation(revocation, previous?.version ?? '')
+    const surfaced = deps.surfacePermissionCard({
+      scope: ['screen', 'ax'],
+      ...(revocation.afterResign && { reason: RESIGNED_REASON }),
+    })
+    return { ...revocation, surfaced }
+  }
+
+  function formatHealthLine(): string {
+    const { screenRecording, accessibility, inputMonitoring } = states.getPermissionState()
+    const { primary } = getPermissionHealth()
+    const facts = {
+      helper: helperState(),
+      ptt: pttHealth()?.reason ?? 'unknown',
+      screen: screenRecording,
+      ax: accessibility,
+      input: inputMonitoring,
+      mic: states.micStatusToken(),
+      primary: primary ? `${primary.subject}-${primary.state}`.slice(0, MAX_PRIMARY_LENGTH) : 'none',
+    }
+    const words = Object.entries(facts).map(([name, value]) => `${name}=${value}`)
+    return `[jarn-desktop] permission health: ${words.join(' ')}`
+  }
+
+  return {
+    getPermissionHealth,
+    checkPermissionHealthAtLaunch,
+
+    /** The line for a card that asks for these permissions; empty when the system took none of them back. */
+    revocationReasonFor(ids: readonly PermissionId[]): string {
+      const subject = (['screen', 'ax'] as const).find((id) => ids.includes(id) && revocation[id])
+      const entry = getPermissionHealth().entries.find(
+        ({ subject: about, state }) => about === subject && state === 'revoked-after-update',
+      )
+      return entry?.fix ?? ''
+    },
+
+    /** Checks once Jarn has settled, and leaves one line about it in the log. */
+    scheduleLaunchPermissionHealth(delayMs = LAUNCH_HEALTH_DELAY_MS): NodeJS.Timeout {
+      return setTimeout(async () => {
+        await checkPermissionHealthAtLaunch().catch(() => {})
+        console.log(formatHealthLine())
+      }, delayMs).unref()
+    },
+  }
+}

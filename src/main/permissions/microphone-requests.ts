@@ -1,0 +1,84 @@
+import type { SystemName } from '../../platform/operating-system.ts'
+import type { Page } from '../../platform/pages.ts'
+import type { PermissionStatus } from '../../shared/ipc/permissions.ts'
+
+const CARD_INTERVAL_MS = 30_000
+
+interface MicDeniedNoteDeps {
+  system: SystemName
+  packaged: boolean
+  status(): string
+  track(event: string, properties: Record<string, unknown>): void
+  /** Puts up the microphone's permission card. */
+  surfaceCard(): void
+  now?(): number
+}
+
+/** `from` says where the refusal happened: "request" for a page's own request. */
+type MicDeniedNote = (permission: string, from: string) => void
+
+/** Notes refusals: a line and an event for each new status, and a card now and then for those who wait. */
+export function createMicDeniedNote(deps: MicDeniedNoteDeps): MicDeniedNote {
+  const { system, packaged, status, track, surfaceCard, now = Date.now } = deps
+  let lastStatus = ''
+  let lastCardAt = 0
+  return (permission, from) => {
+    const osStatus = status()
+    if (osStatus !== lastStatus) {
+      lastStatus = osStatus
+      console.warn(
+        `[jarn-desktop] mic DENIED at the app layer (${from}, ${permission}, status "${osStatus}", ${system}): the page's audio capture will be refused; no OS prompt was raised`,
+      )
+      if (osStatus !== 'not-determined') {
+        track('mic_permission_denied', { os_status: osStatus, permission, from, packaged, platform: system })
+      }
+    }
+    if (from !== 'request' || now() - lastCardAt < CARD_INTERVAL_MS) return
+    lastCardAt = now()
+    surfaceCard()
+  }
+}
+
+/** Whether the address is one of the application's own pages. */
+export function isOwnAppPage(url: string, appRoot: string, devRendererUrl: string | null): boolean {
+  const page = URL.parse(url)
+  if (!page) return false
+  if (devRendererUrl && page.origin === URL.parse(devRendererUrl)?.origin) return true
+  if (!url.startsWith('file://')) return false
+  try {
+    const path = decodeURIComponent(page.pathname)
+      .replaceAll('\\', '/')
+      .replace(/^\/(?=[a-z]:)/i, '')
+    return path.startsWith(`${appRoot.replaceAll('\\', '/').replace(/\/+$/, '')}/`)
+  } catch {
+    return false
+  }
+}
+
+/** A page must not raise a Mac's one prompt. Other systems have none, so there only a refusal counts. */
+export function microphoneAllowed(system: SystemName, status: PermissionStatus): boolean {
+  return system === 'darwin' ? status === 'granted' : status !== 'denied' && status !== 'restricted'
+}
+
+interface MediaPermissionDeps {
+  /** Whether the permission is one to capture sound or pictures. */
+  isMedia(permission: string): boolean
+  owns(page: Page): boolean
+  allow(permission: string): boolean
+  noteDenied: MicDeniedNote
+  pendingMicPrompt(): Promise<boolean> | null
+}
+
+/** Answers what pages ask for; one that asks while the user reads the system's prompt waits for the user. */
+export function createMediaPermissionRequestHandler(deps: MediaPermissionDeps) {
+  return async (page: Page, permission: string, answer: (granted: boolean) => void): Promise<void> => {
+    if (!deps.owns(page)) return answer(false)
+    const media = deps.isMedia(permission)
+    const prompt = media ? deps.pendingMicPrompt() : null
+    const promptAnswer = await prompt?.catch(() => undefined)
+    const granted = deps.allow(permission)
+    answer(granted)
+    // Whoever has just said no needs no card that asks again.
+    if (media && !granted && promptAnswer !== false) deps.noteDenied(permission, 'request')
+  }
+}

@@ -1,0 +1,293 @@
+import type { SystemName } from '../../platform/operating-system.ts'
+import type {
+  MissingPermission,
+  PermissionCardPayload,
+  PermissionId,
+  PermissionPane,
+} from '../../shared/ipc/permissions.ts'
+import { runSteps } from '../../shared/util/run-steps.ts'
+import type { OpenedPane } from './permission-panes.ts'
+import { DEFAULT_SCOPE, type PermissionStates } from './permission-state.ts'
+
+const POLL_MS = 3000
+/** A card that only suggests something goes by itself, once there was time to read it. */
+const SUGGESTION_MS = 15_000
+const REQUIRED_ORDER: readonly PermissionId[] = ['screen', 'ax', 'mic']
+
+const SCREEN_PENDING_REASON =
+  'Screen Recording is on for Jarn. macOS hands it over once Jarn has been restarted.'
+const MIC_REASON = 'Jarn needs your microphone to hear you.'
+const MIC_STALE_REASON = 'The microphone is on for Jarn. macOS hands it over once Jarn has been reopened.'
+
+export interface PermissionCardOptions {
+  scope?: readonly PermissionId[]
+  /** Offers to quit and reopen, even when nothing is missing. */
+  relaunch?: boolean
+  relaunchFor?: 'mic' | 'screen'
+  reason?: string
+  /** What waits for the permissions; it runs once they are there. */
+  retry?: () => unknown
+  automation?: boolean
+  /** The browser that should let Jarn run scripts in its pages. */
+  pageJs?: string
+}
+
+interface CardRecord {
+  wantAutomation: boolean
+  reason: string
+  retry: (() => unknown) | undefined
+  scope: readonly PermissionId[]
+  offerRelaunch: boolean
+  relaunchFor: 'mic' | 'screen'
+  /** Nothing is missing: only a restart makes a grant live. */
+  staleGrant: boolean
+  pageJsApp: string | null
+}
+
+export interface PermissionCardDeps {
+  system: SystemName
+  states: PermissionStates
+  launchPermissionPane(pane: PermissionPane): Promise<OpenedPane>
+  /** The line about permissions that the system took back; empty when it took none of these. */
+  revocationReasonFor(ids: readonly PermissionId[]): string
+  isOnboardingOpen(): boolean
+  screenCaptureAllowed(): boolean
+  showIsland(options: { reason: string }): unknown
+  updateIsland(change: { permission: PermissionCardPayload | null }): void
+}
+
+export type PermissionCard = ReturnType<typeof createPermissionCard>
+
+/** The island's one card for all that the system does not let Jarn do yet. */
+export function createPermissionCard(deps: PermissionCardDeps) {
+  const { system, states, showIsland, updateIsland } = deps
+  const mac = system === 'darwin'
+  /** What the card that is up asks for. */
+  let card: CardRecord | null = null
+  let polling: NodeJS.Timeout | undefined
+  let pollingEveryMs: number | null = null
+
+  /** The user was sent to System Settings; the card waits for their return. */
+  let settingsHandoff = false
+  /** Bring back the windows that made room for System Settings. */
+  const comeBack: (() => void)[] = []
+  let paneOpening = false
+  let settingsHandoffRevision = 0
+  /** Only a look that the user's return or press asks for counts after a hand-off. */
+  let awaitingSettingsRecheck = false
+
+  const automationPrompts = new Set<string>()
+  const pageJsPrompts = new Set<string>()
+
+  function missingFor({
+    scope,
+    relaunchFor,
+  }: Pick<CardRecord, 'scope' | 'relaunchFor'>): MissingPermission[] {
+    const missing = states.buildMissingList(scope)
+    // A restart makes it live; System Settings have nothing more to do for it.
+    const pendingScreen = relaunchFor === 'screen' && states.screenGrantPendingRelaunch()
+    return pendingScreen ? missing.filter(({ id }) => id !== 'screen') : missing
+  }
+
+  function buildPayload(record: CardRecord): PermissionCardPayload {
+    return {
+      missing: missingFor(record),
+      automation: record.wantAutomation && states.automationHint() !== 'granted',
+      reason: record.reason,
+      relaunch: record.offerRelaunch,
+      relaunchFor: record.relaunchFor,
+      pageJs: record.pageJsApp === null ? null : { app: record.pageJsApp },
+    }
+  }
+
+  function poll(everyMs: number | null): void {
+    if (everyMs === pollingEveryMs) return
+    pollingEveryMs = everyMs
+    clearInterval(polling)
+    if (everyMs !== null) polling = setInterval(() => void recheckAndUpdate(), everyMs).unref()
+  }
+
+  /** Puts the card into the island as it is now, and keeps looking where that can change it. */
+  function present(record: CardRecord): void {
+    const payload = buildPayload(record)
+    updateIsland({ permission: payload })
+    if (payload.missing.length > 0) poll(POLL_MS)
+    else if (record.staleGrant || (payload.pageJs && !payload.automation)) poll(null)
+    else poll(SUGGESTION_MS)
+  }
+
+  function surfacePermissionCard(options: PermissionCardOptions = {}): boolean {
+    if (system === 'linux' || deps.isOnboardingOpen()) return false
+    const asked = options.scope ?? DEFAULT_SCOPE
+    const scope = REQUIRED_ORDER.filter((id) => asked.includes(id) || card?.scope.includes(id))
+    const relaunchFor = options.relaunchFor ?? card?.relaunchFor ?? 'mic'
+    const missing = missingFor({ scope, relaunchFor })
+    const relaunch = options.relaunch === true
+    const wantAutomation = options.automation === true && states.automationHint() !== 'granted'
+    const pageJsApp = options.pageJs ?? card?.pageJsApp ?? null
+    if (missing.length === 0 && !wantAutomation && !relaunch && pageJsApp === null) return false
+
+    card = {
+      wantAutomation,
+      reason: deps.revocationReasonFor(missing.map(({ id }) => id)) || options.reason || card?.reason || '',
+      retry: options.retry ?? card?.retry,
+      scope,
+      // A Mac gives a new microphone grant only to a fresh process.
+      offerRelaunch: relaunch || card?.offerRelaunch === true || (mac && scope.includes('mic')),
+      relaunchFor,
+      staleGrant: missing.length === 0 && (relaunch || card?.staleGrant === true),
+      pageJsApp,
+    }
+    if (settingsHandoff) return true
+    showIsland({ reason: 'permission card' })
+    present(card)
+    return true
+  }
+
+  function dismissPermissionCard(): void {
+    card = null
+    awaitingSettingsRecheck = false
+    updateIsland({ permission: null })
+    poll(null)
+  }
+
+  async function runWaiting(retry: CardRecord['retry']): Promise<void> {
+    try {
+      await retry?.()
+    } catch (error) {
+      console.warn('[jarn-desktop] permissions: what waited for them failed', error)
+    }
+  }
+
+  /** Takes the card down once everything that it asks for is there. */
+  async function recheckAndUpdate(force = false): Promise<void> {
+    if (settingsHandoff || (awaitingSettingsRecheck && !force)) return
+    const record = card
+    const revision = settingsHandoffRevision
+    const handedOff = () => settingsHandoff || revision !== settingsHandoffRevision
+
+    const { screenCaptureError } = await states.refreshPermissionState(force)
+    if (handedOff()) return
+    const screenGranted = states.permissionWords().screen === 'granted'
+    if (force && mac && screenGranted && deps.screenCaptureAllowed()) {
+      const asksForScreen = card !== null && card === record && card.scope.includes('screen')
+      if (screenCaptureError || asksForScreen) await states.recheckScreenCapture()
+    }
+    if (handedOff()) return
+    if (force) awaitingSettingsRecheck = false
+    if (card === null || card !== record) return
+
+    const waitsForRelaunch = card.relaunchFor === 'screen' && states.screenGrantPendingRelaunch()
+    if (missingFor(card).length > 0 || card.staleGrant || card.pageJsApp !== null || waitsForRelaunch) {
+      present(card)
+      return
+    }
+    const { retry } = card
+    dismissPermissionCard()
+    void runWaiting(retry)
+  }
+
+  /** Ends a stay in System Settings; true when that brought the card back. */
+  function resumePermissionCardAfterSettings(): boolean {
+    if (!settingsHandoff) return false
+    settingsHandoff = false
+    runSteps('coming back from System Settings', ...comeBack.splice(0))
+    if (card === null) {
+      awaitingSettingsRecheck = false
+      return false
+    }
+    showIsland({ reason: 'permission card' })
+    updateIsland({ permission: buildPayload(card) })
+    void recheckAndUpdate(true)
+    return true
+  }
+
+  return {
+    /** Asks for permissions; a card that is up already takes the request in. True when a card is up then. */
+    surfacePermissionCard,
+    dismissPermissionCard,
+    recheckAndUpdate,
+    resumePermissionCardAfterSettings,
+
+    /** To be called when Jarn becomes the active application: the user may have been to System Settings. */
+    recheckOnReturn(): void {
+      // Jarn's windows pass the focus around while they make room for the settings.
+      if (paneOpening || resumePermissionCardAfterSettings()) return
+      // A click on the card gives Jarn the focus too: a mere suggestion must not vanish under it.
+      if (card && missingFor(card).length > 0) void recheckAndUpdate(true)
+    },
+
+    /** Sends the user to System Settings. `prepareWindows` takes Jarn's windows out of the way, and gives the way back. */
+    async openPermissionSettingsHandoff(
+      pane: PermissionPane,
+      prepareWindows: () => () => void,
+    ): Promise<{ ok: boolean }> {
+      settingsHandoff = true
+      settingsHandoffRevision += 1
+      awaitingSettingsRecheck = true
+      const revision = settingsHandoffRevision
+      poll(null)
+      paneOpening = true
+      let result: OpenedPane = { opened: false, exact: false }
+      try {
+        updateIsland({ permission: null })
+        comeBack.push(prepareWindows())
+        result = await deps.launchPermissionPane(pane)
+      } catch (error) {
+        console.warn(`[jarn-desktop] permissions: System Settings could not be opened for ${pane}`, error)
+      }
+      if (revision === settingsHandoffRevision) {
+        paneOpening = false
+        if (!result.opened) resumePermissionCardAfterSettings()
+      }
+      return { ok: result.exact }
+    },
+
+    /** Asks for the restart that a granted Screen Recording waits for. */
+    async surfaceScreenPendingRelaunchCard(): Promise<boolean> {
+      if (!mac) return false
+      await states.refreshPermissionState()
+      if (!states.screenGrantPendingRelaunch()) return false
+      return surfacePermissionCard({
+        scope: ['screen'],
+        relaunch: true,
+        relaunchFor: 'screen',
+        reason: SCREEN_PENDING_REASON,
+      })
+    },
+    surfaceMicPermissionCard: () => surfacePermissionCard({ scope: ['mic'], reason: MIC_REASON }),
+    /** The system says that the microphone is granted, and this process still doesn't get it. */
+    surfaceMicStaleGrantCard: () =>
+      surfacePermissionCard({ scope: ['mic'], relaunch: true, relaunchFor: 'mic', reason: MIC_STALE_REASON }),
+
+    /** Suggests Automation, once for each application and once in general. */
+    surfaceAutomationSoftPrompt(caller: string, app?: string): boolean {
+      const key = app ? `app:${app}` : 'any'
+      if (!mac || card || automationPrompts.has(key)) return false
+      if (!app && (automationPrompts.size > 0 || states.automationHint() === 'granted')) return false
+      const reason = app
+        ? `Jarn can't control ${app} yet. Turn on ${app} for Jarn in Privacy and Security, Automation, so clicks there are precise.`
+        : 'Turn on Automation to make Jarn’s clicks more precise in your browser.'
+      automationPrompts.add(key)
+      if (!surfacePermissionCard({ automation: true, reason })) return false
+      console.log(`[jarn-desktop] permissions: suggested Automation for ${app ?? 'browsers'} (${caller})`)
+      return true
+    },
+
+    /** Suggests that a browser lets Jarn run scripts in its pages, once for each browser. */
+    surfacePageJsPrompt(app: string, { enabled }: { enabled?: () => boolean } = {}): boolean {
+      if (!mac || card || pageJsPrompts.has(app) || enabled?.() === false) return false
+      pageJsPrompts.add(app)
+      return surfacePermissionCard({
+        pageJs: app,
+        reason: `Jarn is reading this ${app} page from Accessibility, so some clicks use the mouse.`,
+      })
+    },
+    /** The browser lets Jarn run scripts now: the card no longer asks for it. */
+    resolvePageJsPrompt(app: string): void {
+      if (card?.pageJsApp !== app) return
+      card = { ...card, pageJsApp: null }
+      void recheckAndUpdate(true)
+    },
+  }
+}

@@ -1,0 +1,84 @@
+import type { MessageEndpoint } from '../../platform/messages.ts'
+import type { SystemName } from '../../platform/operating-system.ts'
+import type { Permissions } from '../../platform/permissions.ts'
+import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
+import type { PermissionGrants } from '../../shared/ipc/permissions.ts'
+import { registerDomainOp } from '../ipc/domain-channels.ts'
+import type { IslandNoticeQueue } from '../surfaces/island-notices.ts'
+import type { MicrophonePrompt } from './microphone-prompt.ts'
+import type { NativePermissions } from './native-permissions.ts'
+import type { PermissionCard } from './permission-card.ts'
+import { isPermissionPane } from './permission-panes.ts'
+import type { PermissionStates } from './permission-state.ts'
+
+interface PermissionIpcDeps {
+  messages: MessageEndpoint
+  system: SystemName
+  permissions: Pick<Permissions, 'trustedForAccessibility'>
+  states: Pick<PermissionStates, 'getPermissionState' | 'micStatusToken'>
+  native: Pick<NativePermissions, 'nativePermCheck' | 'nativePermRequest'>
+  card: Pick<
+    PermissionCard,
+    | 'dismissPermissionCard'
+    | 'openPermissionSettingsHandoff'
+    | 'recheckAndUpdate'
+    | 'resumePermissionCardAfterSettings'
+  >
+  notices: Pick<IslandNoticeQueue, 'take'>
+  askMicOnUserGesture: MicrophonePrompt['askMicOnUserGesture']
+  requestScreenPermission(): Promise<unknown>
+  readPermissionGrants(): Promise<PermissionGrants>
+  /** Gives the way to bring Jarn's windows back. */
+  stepAside(): () => void
+  relaunchJarn(why: string): void
+}
+
+/** Answers what the island and the pages for new users ask about permissions. */
+export function registerPermissionIpc(deps: PermissionIpcDeps): void {
+  const { messages, system, states, native, card } = deps
+  const { permissions, island } = IPC_DOMAIN
+
+  async function handlePermissionPaneOp(pane: unknown): Promise<{ ok: boolean }> {
+    if (!isPermissionPane(pane)) return { ok: false }
+    return card.openPermissionSettingsHandoff(pane, deps.stepAside)
+  }
+
+  async function requestInput(): Promise<{ granted: boolean; available: boolean }> {
+    if (system !== 'darwin') return { granted: true, available: true }
+    // macOS asks once: after a refusal only System Settings are left.
+    const before = (await native.nativePermCheck())?.input
+    const answer = await native.nativePermRequest('input')
+    const granted = answer?.granted === true
+    return { granted, available: granted || (answer !== null && before === 'not-determined') }
+  }
+
+  registerDomainOp(messages, permissions, 'jarn:permissions:state', () => states.getPermissionState())
+  registerDomainOp(messages, permissions, 'jarn:permissions:recheck', async () => {
+    // Whoever presses the button is back from System Settings.
+    card.resumePermissionCardAfterSettings()
+    await card.recheckAndUpdate(true)
+    return states.getPermissionState()
+  })
+  registerDomainOp(messages, permissions, 'jarn:permissions:openPane', (_event, pane) =>
+    handlePermissionPaneOp(pane),
+  )
+  registerDomainOp(messages, permissions, 'jarn:permissions:dismissCard', () => card.dismissPermissionCard())
+  registerDomainOp(messages, permissions, 'jarn:permissions:relaunch', () => deps.relaunchJarn('permission'))
+
+  registerDomainOp(messages, permissions, 'jarn:permissions:grants', () => deps.readPermissionGrants())
+  registerDomainOp(messages, permissions, 'jarn:permissions:requestMic', async () => {
+    const answer = await deps.askMicOnUserGesture('setup request')
+    return { granted: answer ?? states.micStatusToken() === 'granted' }
+  })
+  registerDomainOp(messages, permissions, 'jarn:permissions:requestScreen', () =>
+    deps.requestScreenPermission(),
+  )
+  registerDomainOp(messages, permissions, 'jarn:permissions:requestAx', async () => {
+    if (system !== 'darwin') return
+    const answer = await native.nativePermRequest('ax')
+    if (!answer) deps.permissions.trustedForAccessibility(true)
+  })
+  registerDomainOp(messages, permissions, 'jarn:permissions:requestInput', requestInput)
+
+  registerDomainOp(messages, island, 'jarn:notices:take', (event) => deps.notices.take(event.sender.id))
+}

@@ -1,0 +1,79 @@
+import { afterEach, beforeEach, vi } from 'vitest'
+import { serviceForTests } from '../../../../practice/service/service.testing.ts'
+import { createTestStorage } from '../../account/client.testing.ts'
+import { configureKeyValueStores } from '../../storage/key-value-store.ts'
+import { currentClient } from '../../telemetry/analytics/client.ts'
+import { configureAnalytics } from './start.ts'
+
+interface ReceivedEvent {
+  event: string
+  properties: Record<string, unknown>
+}
+
+/** Under a heavy load the service takes its time. */
+export const eventually = <T>(check: () => T | Promise<T>) => vi.waitFor(check, { timeout: 4000 })
+
+/** Analytics with a service of its own for each test, and timers that the test runs. */
+export function analyticsForTests() {
+  const service = serviceForTests()
+  let timers: { run(): void; ms: number }[] = []
+  const test = {
+    service,
+    storage: createTestStorage(),
+
+    /** Starts the application (again) on the same install. */
+    launch: (posthogKey = 'jarn-practice-analytics-key') =>
+      configureAnalytics({
+        config: { posthogKey, posthogHost: `http://127.0.0.1:${service.port}/` },
+        storage: test.storage,
+        version: '1.2.3',
+        packaged: false,
+        osName: 'darwin',
+        timers: {
+          setTimeout(run, ms) {
+            const timer = { run, ms }
+            timers.push(timer)
+            return timer
+          },
+          clearTimeout: (timer) => {
+            timers = timers.filter((other) => other !== timer)
+          },
+        },
+      }),
+
+    /** The waits that are under way, in ms; running them leaves none. */
+    waits: () => timers.map(({ ms }) => ms),
+    runTimers() {
+      for (const { run } of timers.splice(0)) run()
+    },
+
+    /** What the service has once everything is sent, oldest first. */
+    async received(name = ''): Promise<ReceivedEvent[]> {
+      await eventually(() => {
+        test.runTimers()
+        if (currentClient()?.delivery.held().length) throw new Error('not everything is sent')
+      })
+      const records = await service.control.records({ kind: 'event', name })
+      return records.reverse().map(({ name, body }) => ({
+        event: name,
+        properties: body.properties as ReceivedEvent['properties'],
+      }))
+    },
+  }
+
+  beforeEach(async () => {
+    configureKeyValueStores(service.folder)
+    test.storage = createTestStorage()
+    await test.storage.set('installTracked', true)
+    timers = []
+  })
+  afterEach(() => configureAnalytics({ ...OFF, storage: test.storage }))
+  return test
+}
+
+const OFF = {
+  config: { posthogKey: '', posthogHost: '' },
+  version: '',
+  packaged: false,
+  osName: 'darwin',
+} as const

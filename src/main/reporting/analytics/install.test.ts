@@ -1,0 +1,38 @@
+import { expect, it, vi } from 'vitest'
+import { configOf, createTestClient, PASSWORD } from '../../account/client.testing.ts'
+import { createMessageLink } from '../../ipc/message-link.testing.ts'
+import type { Jarn } from '../../jarn.ts'
+import { currentClient } from '../../telemetry/analytics/client.ts'
+import { track } from '../../telemetry/analytics/track.ts'
+import { analyticsForTests, eventually } from './analytics.testing.ts'
+import { installAnalytics } from './install.ts'
+
+const analytics = analyticsForTests()
+vi.spyOn(console, 'log').mockImplementation(() => {})
+
+it('counts from the start, and knows who was signed in before it', async () => {
+  const { service, storage } = analytics
+  const { auth } = createTestClient(service.port, { storage })
+  await auth.signUpWithPassword('ada@example.com', PASSWORD)
+  const session = await auth.getCurrentSession()
+  await installAnalytics({
+    platform: {
+      application: { version: '1.2.3', packaged: false, on: () => {} },
+      messages: createMessageLink().messages,
+      os: { name: 'darwin' },
+    },
+    // Nobody takes the events there, so all stay at hand.
+    config: { ...configOf(service.port), posthogKey: 'key', posthogHost: 'http://127.0.0.1:1' },
+    store: storage,
+    account: { auth, lifecycle: { initializeDesktopLifecycle: async () => {} } },
+    setup: { state: () => ({ active: false }) },
+  } as unknown as Jarn)
+  track('app_updated')
+
+  const held = () =>
+    currentClient()
+      ?.delivery.held()
+      .map(({ event }) => event)
+  await eventually(() => expect(held()).toEqual(['app_updated', '$identify']))
+  expect(currentClient()?.userId).toBe(session?.user.id)
+})

@@ -1,0 +1,27 @@
+import { z } from 'zod'
+import type { AskDetail } from '../../../shared/ipc/diagnostics.ts'
+import { asObject } from '../../../shared/util/json.ts'
+
+/** What the character window kept of some asks, by ask. */
+export type AskDetails = Readonly<Record<string, AskDetail>>
+
+const Detail: z.ZodType<AskDetail> = z.object({
+  askId: z.string(),
+  at: z.number().refine((ms) => !Number.isNaN(new Date(ms).getTime())),
+  source: z.string(),
+  askText: z.string(),
+  spoken: z.array(z.object({ kind: z.string(), text: z.string(), viaRealtime: z.boolean() })),
+  route: z.string().optional(),
+  routeReason: z.string().optional(),
+  preActivation: z.unknown().optional(),
+  frontmostByTurn: z.array(z.string()),
+  trace: z.array(z.unknown()),
+  context: z.looseObject({ frontmost: z.string().optional() }).optional(),
+  screenshot: z.string().optional(),
+})
+
+/** The details in a page's answer. One in another form is left out: it must not cost the user their report. */
+export function readAskDetails(answer: unknown): AskDetails {
+  const details = Object.values(asObject(answer) ?? {}).flatMap((given) => Detail.safeParse(given).data ?? [])
+  return Object.fromEntries(details.map((detail) => [detail.askId, detail]))
+}

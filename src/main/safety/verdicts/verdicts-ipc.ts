@@ -1,0 +1,51 @@
+import type { MessageEndpoint } from '../../../platform/messages.ts'
+import { validTraceId } from '../../../shared/trace-catalog/span.ts'
+
+const STEP_ID_MAX_CHARS = 80
+
+export interface VerdictOptions {
+  askId?: string
+  stepId?: string
+  mode?: 'shadow'
+  /** The sequence that the judged screen must still have; -1 when it has changed. */
+  currentObservationSeq(): number
+}
+
+/** The screen that verdicts are asked about. */
+interface VerdictObservation {
+  id: string
+  seq: number
+  /** The element list's own sequence at that time: verdicts point into the list. */
+  listSeq: number
+}
+
+export interface VerdictsDeps {
+  messages: MessageEndpoint
+  runVerdict(battery: unknown, input: unknown, options: VerdictOptions): Promise<unknown>
+  perception: { currentSeq(): number; currentListSeq(): number }
+}
+
+/** Puts pages' questions to the judges. The function that it gives takes what they are about to be asked of. */
+export function registerVerdicts({ messages, runVerdict, perception }: VerdictsDeps) {
+  let observation: VerdictObservation | undefined
+
+  function currentSeqFor(input: unknown): number {
+    const { observed } = (input ?? {}) as { observed?: { observationId?: unknown } }
+    if (!observation || observed?.observationId !== observation.id) return perception.currentSeq()
+    return perception.currentListSeq() === observation.listSeq ? observation.seq : -1
+  }
+
+  messages.handle('jarn:verdict', (_event, request) => {
+    const { battery, input, askId, stepId, mode } = (request ?? {}) as Record<string, unknown>
+    return runVerdict(battery, input, {
+      ...(validTraceId(askId) && { askId }),
+      ...(typeof stepId === 'string' && stepId.length <= STEP_ID_MAX_CHARS && { stepId }),
+      ...(mode === 'shadow' && { mode }),
+      currentObservationSeq: () => currentSeqFor(input),
+    })
+  })
+
+  return (next: VerdictObservation): void => {
+    observation = next
+  }
+}

@@ -1,0 +1,31 @@
+import type { ChildProcessGone } from '../../platform/application.ts'
+import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
+import { emitToWindows, type WindowTarget } from '../ipc/domain-events.ts'
+
+interface AudioServiceGoneDeps {
+  /** Drops what is known of the audio output. */
+  invalidateOutput(): void
+  windows(): Iterable<WindowTarget>
+  log?(line: string): void
+}
+
+/** The web engine's name of the process that plays and records for all pages. */
+const AUDIO_SERVICE = 'audio.mojom.AudioService'
+
+/** Tells every page to open its audio devices again after the audio service died; gives how many were told. */
+export function onChildProcessGoneForAudio(
+  details: Partial<ChildProcessGone>,
+  { invalidateOutput, windows, log = console.warn }: AudioServiceGoneDeps,
+): number {
+  if (details.serviceName !== AUDIO_SERVICE) return 0
+  try {
+    invalidateOutput()
+  } catch {
+    // The pages must hear of it all the same.
+  }
+  const told = emitToWindows(windows(), IPC_DOMAIN.voice, 'audio:serviceGone')
+  log(
+    `[jarn-audio] the audio service died (${details.reason || '?'}); told ${told} window(s) to reopen their devices`,
+  )
+  return told
+}

@@ -1,0 +1,35 @@
+import type { MessageEvent } from '../../platform/messages.ts'
+import type { AppWindow } from '../../platform/windows.ts'
+import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
+import { emitToWindows } from '../ipc/domain-events.ts'
+import { frameAlive } from '../ipc/page-send.ts'
+import { unlessDestroyed } from './unless-destroyed.ts'
+
+interface TaskSurfacesDeps {
+  getCharacterWindow(): AppWindow | null
+  getIslandWindow(): AppWindow | null
+}
+
+export type TaskSurfaces = ReturnType<typeof createTaskSurfaces>
+
+/** The pages that may start and steer work: the character's and the island's. */
+export function createTaskSurfaces({ getCharacterWindow, getIslandWindow }: TaskSurfacesDeps) {
+  const surfaces = () =>
+    [getCharacterWindow(), getIslandWindow()].flatMap((window) => unlessDestroyed(window) ?? [])
+
+  return {
+    /** Fails the call of any other page, and of this process where it calls a handler itself. */
+    requireTaskSurface(event: MessageEvent | null): void {
+      const caller = event?.sender.id
+      if (caller === undefined || !surfaces().some(({ page }) => page.id === caller)) {
+        throw new Error('This page may not start or steer tasks.')
+      }
+    },
+
+    /** True when at least one of them took the event. */
+    relayToSurfaces(ev: string, payload: unknown): boolean {
+      const listening = surfaces().filter(({ page }) => frameAlive(page))
+      return emitToWindows(listening, IPC_DOMAIN.background, ev, payload) > 0
+    },
+  }
+}

@@ -1,0 +1,96 @@
+import { expect, it, vi } from 'vitest'
+import { createIpcClient } from '../../preload/client.ts'
+import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
+import { createMessageLink } from '../ipc/message-link.testing.ts'
+import { createSkillRuntimeReader, registerTaskStart, type SkillSelection } from './task-start.ts'
+
+function setUp() {
+  const { messages, connectPage } = createMessageLink()
+  const client = createIpcClient(connectPage().endpoint)
+  const startTask = vi.fn(async (input: object) => ({ id: 'task-1', ...input }))
+  const requireTaskSurface = vi.fn()
+  const skills: Record<string, { version: string; status: string }> = {
+    tidy: { version: '2', status: 'available-now' },
+    ship: { version: '1', status: 'needs-sign-in' },
+  }
+  registerTaskStart({
+    messages,
+    requireTaskSurface,
+    readSkillRuntime: async () => ({}) as never,
+    inspectSkillRuntime: async (facts) => facts,
+    validatedSkillSelection: (value) => value as SkillSelection | undefined,
+    skillById: (id) => skills[id],
+    skillAvailability: ({ status }) => ({ status, nextStep: 'Sign in to GitHub first.' }),
+    rendererTaskInput(sent) {
+      const { goal, window } = sent as { goal: string; window?: { app: string } }
+      return { goal, ...(window && { window }) }
+    },
+    observedOwner: (id) => ({ token: id === 'new' ? 'current' : 'stale', owner: { app: 'Pages', pid: 4 } }),
+    startTask,
+  })
+  const start = (input: object) =>
+    client.invokeOp(IPC_DOMAIN.background, 'jarn:backgroundTasks:start', { goal: 'g', ...input })
+  return { start, startTask, requireTaskSurface }
+}
+
+const select = (id: string, version: string) => ({ skillSelection: { skills: [{ id, version }] } })
+
+it('starts a task only with skills that are the same and can run', async () => {
+  const { start, startTask } = setUp()
+  await expect(start(select('tidy', '1'))).rejects.toThrow('This procedure changed.')
+  await expect(start(select('gone', '1'))).rejects.toThrow('This procedure changed.')
+  await expect(start(select('ship', '1'))).rejects.toThrow('Sign in to GitHub first.')
+  expect(startTask).not.toHaveBeenCalled()
+  expect(await start(select('tidy', '2'))).toEqual({ id: 'task-1', goal: 'g' })
+  expect(await start({ provider: 'codex', ...select('ship', '9') })).toEqual({ id: 'task-1', goal: 'g' })
+})
+
+it.each([
+  [
+    { app: 'Pages', front: true, observationId: 'new' },
+    { front: true, observed: { app: 'Pages', pid: 4 } },
+  ],
+  [{ app: 'Pages', observationId: 'old' }, {}],
+  [{ app: 'Pages', observationId: '' }, {}],
+])('binds a task to a window that the page still sees: %j', async (window, bound) => {
+  const { start, startTask } = setUp()
+  await start({ window })
+  expect(startTask).toHaveBeenCalledWith({ goal: 'g', window: { app: 'Pages', ...bound } })
+})
+
+it('starts nothing for a page that may not', async () => {
+  const { start, startTask, requireTaskSurface } = setUp()
+  requireTaskSurface.mockImplementation(() => {
+    throw new Error('not a task surface')
+  })
+  await expect(start({})).rejects.toThrow('not a task surface')
+  expect(startTask).not.toHaveBeenCalled()
+})
+
+it('knows what skills can count on, even when the accounts can’t be read', async () => {
+  let locked = false
+  let connections = async () => [{ service: 'github' }, { service: 'notion', needsReauth: true }]
+  const readSkillRuntime = createSkillRuntimeReader({
+    auth: { getCurrentSession: async () => ({}) as never },
+    power: { isLocked: () => locked },
+    readConnections: () => connections(),
+    getPermissionState: () => ({ screenRecording: 'granted', accessibility: 'denied' }) as never,
+    online: () => true,
+    axBinaryPath: () => null,
+    browserAvailable: () => true,
+  })
+  expect(await readSkillRuntime()).toEqual({
+    authenticated: true,
+    online: true,
+    desktopAvailable: true,
+    connections: { github: 'connected', notion: 'missing' },
+    permissions: ['screenRecording'],
+    desktopControlAvailable: false,
+    foregroundBrowserAvailable: true,
+  })
+  locked = true
+  connections = async () => {
+    throw new Error('unreadable')
+  }
+  expect(await readSkillRuntime()).toMatchObject({ desktopAvailable: false, connections: {} })
+})

@@ -1,0 +1,124 @@
+import type { MessageEndpoint } from '../../platform/messages.ts'
+import type { Power } from '../../platform/power.ts'
+import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
+import type { PermissionState } from '../../shared/ipc/permissions.ts'
+import type { SupabaseAuth } from '../account/auth-client.ts'
+import { registerDomainOp } from '../ipc/domain-channels.ts'
+import type { TaskSurfaces } from '../surfaces/task-surfaces.ts'
+
+/** What skills can count on now. */
+interface SkillRuntimeFacts {
+  authenticated: boolean
+  online: boolean
+  desktopAvailable: boolean
+  connections: Record<string, 'connected' | 'missing'>
+  permissions: string[]
+  desktopControlAvailable: boolean
+  foregroundBrowserAvailable: boolean
+}
+
+interface SkillRuntimeDeps {
+  auth: Pick<SupabaseAuth, 'getCurrentSession'>
+  power: Pick<Power, 'isLocked'>
+  readConnections(): Promise<{ service: string; needsReauth?: boolean }[]>
+  getPermissionState(): PermissionState
+  online(): boolean
+  /** The native helper's program, or null. */
+  axBinaryPath(): string | null
+  /** Whether some application opens secure web addresses. */
+  browserAvailable(): boolean
+}
+
+/** Gives the reader of what skills can count on. */
+export function createSkillRuntimeReader(deps: SkillRuntimeDeps) {
+  return async function readSkillRuntime(): Promise<SkillRuntimeFacts> {
+    const [session, connections] = await Promise.all([
+      deps.auth.getCurrentSession().catch(() => null),
+      deps.readConnections().catch(() => []),
+    ])
+    const granted = Object.entries(deps.getPermissionState()).filter(([, value]) => value === 'granted')
+    return {
+      authenticated: session !== null,
+      online: deps.online(),
+      desktopAvailable: !deps.power.isLocked(),
+      connections: Object.fromEntries(
+        connections.map(({ service, needsReauth }) => [service, needsReauth ? 'missing' : 'connected']),
+      ),
+      permissions: granted.map(([name]) => name),
+      desktopControlAvailable: deps.axBinaryPath() !== null,
+      foregroundBrowserAvailable: deps.browserAvailable(),
+    }
+  }
+}
+
+export interface SkillSelection {
+  skills: { id: string; version: string }[]
+}
+
+interface PageWindow {
+  app: string
+  front?: unknown
+  observationId?: string
+}
+
+interface TaskStartDeps<Skill extends { version: string }, Runtime> {
+  messages: MessageEndpoint
+  requireTaskSurface: TaskSurfaces['requireTaskSurface']
+  readSkillRuntime(): Promise<SkillRuntimeFacts>
+  inspectSkillRuntime(facts: SkillRuntimeFacts): Promise<Runtime>
+  /** Fails when the selection is malformed. */
+  validatedSkillSelection(value: unknown): SkillSelection | undefined
+  skillById(id: string): Skill | undefined
+  skillAvailability(
+    skill: Skill,
+    runtime: Runtime,
+    place: 'isolated-background',
+  ): { status: string; nextStep: string }
+  /** The task's input, built from what the page asks for. */
+  rendererTaskInput(sent: unknown): { window?: PageWindow }
+  /** Which application owned what the page saw, and whether that is still what is there. */
+  observedOwner(observationId: string): { token: string; owner: unknown } | null
+  startTask(input: object): Promise<unknown>
+}
+
+/** Starts background tasks for pages. */
+export function registerTaskStart<Skill extends { version: string }, Runtime>(
+  deps: TaskStartDeps<Skill, Runtime>,
+): void {
+  async function checkSkills({ skills }: SkillSelection): Promise<void> {
+    const runtime = await deps.inspectSkillRuntime(await deps.readSkillRuntime())
+    for (const { id, version } of skills) {
+      const skill = deps.skillById(id)
+      if (skill?.version !== version) {
+        throw new Error('This procedure changed. Start the task again to use the current version.')
+      }
+      const { status, nextStep } = deps.skillAvailability(skill, runtime, 'isolated-background')
+      if (status !== 'available-now') throw new Error(nextStep)
+    }
+  }
+
+  function windowOf({ app, front, observationId }: PageWindow): object {
+    const seen = observationId ? deps.observedOwner(observationId) : null
+    return {
+      app,
+      ...(front !== undefined && { front }),
+      ...(seen?.token === 'current' && { observed: seen.owner }),
+    }
+  }
+
+  registerDomainOp(
+    deps.messages,
+    IPC_DOMAIN.background,
+    'jarn:backgroundTasks:start',
+    async (event, sent) => {
+      deps.requireTaskSurface(event)
+      const { provider, skillSelection } = (sent ?? {}) as Record<string, unknown>
+      const selection = deps.validatedSkillSelection(skillSelection)
+      // The command-line agents bring skills of their own.
+      const usesSkills = provider !== 'claude' && provider !== 'codex'
+      if (usesSkills && selection && selection.skills.length > 0) await checkSkills(selection)
+      const { window, ...input } = deps.rendererTaskInput(sent)
+      return deps.startTask(window ? { ...input, window: windowOf(window) } : input)
+    },
+  )
+}

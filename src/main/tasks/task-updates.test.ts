@@ -1,0 +1,129 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { createIpcClient } from '../../preload/client.ts'
+import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
+import { type FakeWindow, fakeWindow } from '../lifecycle/application.testing.ts'
+import { createTaskUpdates, type TaskRow } from './task-updates.ts'
+
+beforeEach(() => void vi.spyOn(console, 'warn').mockReturnValue())
+afterEach(() => vi.restoreAllMocks())
+
+interface Task extends TaskRow {
+  followedUp?: boolean
+}
+
+function setUp() {
+  const state = { character: fakeWindow() as FakeWindow | null, plansLoaded: true }
+  const island = fakeWindow()
+  const asks: unknown[] = []
+  const updates: string[] = []
+  function hear({ endpoint }: FakeWindow) {
+    const client = createIpcClient(endpoint)
+    client.onDomainEvent(IPC_DOMAIN.island, 'guide:ask', (ask) => asks.push(ask))
+    client.onDomainEvent(IPC_DOMAIN.background, 'jarn:backgroundTasks:update', (tasks) =>
+      updates.push((tasks as Task[]).map(({ id }) => id).join()),
+    )
+  }
+  hear(state.character!)
+  hear(island)
+  const jobs = { onTasks: vi.fn(), list: () => ['job'] }
+  const userModel = { onPlans: vi.fn(), onBackgroundTasks: vi.fn(), onJobs: vi.fn() }
+  const update = vi.fn((rows: string[]) => rows.filter((row) => !row.includes('same')))
+  const announcePlans = vi.fn()
+  const hooks = createTaskUpdates<Task, string>({
+    getCharacterWindow: () => state.character?.window ?? null,
+    getIslandWindow: () => island.window,
+    publishOperations() {
+      throw new Error('no hub')
+    },
+    recordTelemetry: () => {},
+    followInPip: () => {},
+    getJobStore: () => jobs,
+    userModel,
+    getPlans: () => (state.plansLoaded ? { update, list: () => 'all plans' } : null),
+    announcePlans,
+    projectRootOf: (path) => (path === '/web/src' ? '/web' : ''),
+    reportPlanUpdate: (task, file, rootOf) =>
+      file ? `${task.id} ${file} ${rootOf('/web/src')} ${rootOf('/x')}` : null,
+    taskResultPlanUpdate: ({ id }) => (id === 'plain' ? null : `result ${id}`),
+    draftFile: 'draft.md',
+    delegateFollowup: (_deliver, draft) => (draft ? `paste ${draft}` : null),
+    wasFollowedUp: (task) => task.followedUp === true,
+    markFollowedUp(task) {
+      task.followedUp = true
+      // The manager tells of every change of a task, this one too.
+      hooks.onChange([task])
+    },
+  })
+  return { hooks, state, island, asks, updates, hear, jobs, userModel, update, announcePlans }
+}
+
+const done = (id: string, more: Partial<Task> = {}): Task => ({ id, status: 'completed', ...more })
+const draft = (id: string) => done(id, { deliver: { kind: 'app' }, workspacePath: `/tasks/${id}/` })
+
+it('pastes a finished draft once, also after a relaunch and however many tasks there are', () => {
+  const first = setUp()
+  const tasks = Array.from({ length: 150 }, (_, n) => draft(`t${n}`))
+  first.hooks.onChange(tasks)
+  first.hooks.onChange(tasks)
+  expect(first.asks).toHaveLength(150)
+  expect(first.asks[0]).toBe('paste /tasks/t0/draft.md')
+
+  const relaunched = setUp()
+  relaunched.hooks.onChange(tasks)
+  relaunched.hooks.onChange([
+    done('a', { deliver: { kind: 'service' } }),
+    { ...draft('b'), status: 'running' },
+    done('c', { deliver: { kind: 'app' } }),
+  ])
+  expect(relaunched.asks).toEqual([])
+})
+
+it('keeps a draft until there is a page to paste it', () => {
+  const { hooks, state, asks, hear } = setUp()
+  state.character = null
+  const task = draft('t')
+  hooks.onChange([task])
+  expect([asks, task.followedUp]).toEqual([[], undefined])
+  state.character = fakeWindow()
+  hear(state.character)
+  hooks.onChange([task])
+  expect(asks).toEqual(['paste /tasks/t/draft.md'])
+})
+
+it('puts each result into its project’s plan once', () => {
+  const { hooks, state, update, announcePlans, userModel } = setUp()
+  state.plansLoaded = false
+  const tasks = Array.from({ length: 250 }, (_, n) => done(`t${n}`))
+  hooks.onChange(tasks)
+  expect(update).not.toHaveBeenCalled()
+  state.plansLoaded = true
+  hooks.onChange([...tasks, { id: 'late', status: 'running' }, done('plain')])
+  hooks.onChange([...tasks, done('late'), done('plain')])
+  expect(update.mock.calls.map(([rows]) => rows.length)).toEqual([250, 1])
+  expect(announcePlans).toHaveBeenLastCalledWith(['result late'])
+  expect(userModel.onPlans).toHaveBeenCalledWith('all plans')
+  hooks.onChange([done('same')])
+  expect(announcePlans).toHaveBeenCalledTimes(2)
+})
+
+it('hands the list to everyone who follows it, past those who fail', () => {
+  const { hooks, island, updates, jobs, userModel } = setUp()
+  island.window.destroy()
+  const tasks = [{ id: 'a', status: 'queued' }]
+  hooks.onChange(tasks)
+  expect(updates).toEqual(['a'])
+  expect(jobs.onTasks).toHaveBeenCalledWith(tasks)
+  expect(userModel.onBackgroundTasks).toHaveBeenCalledWith(tasks)
+  expect(userModel.onJobs).toHaveBeenCalledWith(['job'])
+})
+
+it('files a report under the project that it is about', () => {
+  const { hooks, state, update, userModel } = setUp()
+  hooks.onReport(done('t'), '/reports/t.md')
+  hooks.onReport(done('t'), '')
+  expect(update.mock.calls).toEqual([[['t /reports/t.md /web /x']]])
+  hooks.onReport(done('same'), '/reports/same.md')
+  state.plansLoaded = false
+  hooks.onReport(done('t'), '/reports/t.md')
+  expect(userModel.onPlans).toHaveBeenCalledTimes(2)
+})

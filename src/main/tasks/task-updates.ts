@@ -1,0 +1,110 @@
+import { join } from 'node:path'
+import type { AppWindow } from '../../platform/windows.ts'
+import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
+import { runSteps } from '../../shared/util/run-steps.ts'
+import { emitDomainEvent, emitToWindows } from '../ipc/domain-events.ts'
+import { frameAlive } from '../ipc/page-send.ts'
+
+/** What is read of a background task here. */
+export interface TaskRow {
+  id: string
+  status: string
+  /** Where the result goes. */
+  deliver?: { kind: string }
+  workspacePath?: string
+}
+
+type RootOf = (path: string) => string
+
+interface Plans<Update> {
+  /** Gives the plans that changed. */
+  update(updates: Update[]): readonly unknown[]
+  list(): unknown
+}
+
+interface TaskUpdatesDeps<Task extends TaskRow, Update> {
+  getCharacterWindow(): AppWindow | null
+  getIslandWindow(): AppWindow | null
+  publishOperations(tasks: readonly Task[]): unknown
+  recordTelemetry(tasks: readonly Task[]): unknown
+  followInPip(tasks: readonly Task[]): unknown
+  getJobStore(): { onTasks(tasks: readonly Task[]): unknown; list(): readonly unknown[] } | null
+  userModel: {
+    onPlans(plans: unknown): Promise<unknown>
+    onBackgroundTasks(tasks: readonly Task[]): Promise<unknown>
+    onJobs(jobs: readonly unknown[]): Promise<unknown>
+  }
+  /** Null until the project plans are loaded. */
+  getPlans(): Plans<Update> | null
+  announcePlans(changed: readonly unknown[]): void
+  /** The project folder that a path lies in, or an empty text. */
+  projectRootOf(path: string): string
+  reportPlanUpdate(task: Task, file: string, rootOf: RootOf): Update | null
+  taskResultPlanUpdate(task: Task, rootOf: RootOf): Update | null
+  draftFile: string
+  /** The ask that pastes a finished draft into the user's application, or null. */
+  delegateFollowup(deliver: Task['deliver'], draftPath: string | undefined): string | null
+  /** The mark is kept with the task, so that no draft is ever pasted twice. */
+  wasFollowedUp(task: Task): boolean
+  markFollowedUp(task: Task): void
+}
+
+/** What the rest of Jarn learns of the background tasks: the two hooks of their manager. */
+export function createTaskUpdates<Task extends TaskRow, Update>(deps: TaskUpdatesDeps<Task, Update>) {
+  const { userModel } = deps
+  /** The completed tasks whose plans have been looked at, as long as they are listed. */
+  let recorded = new Set<string>()
+  const rootOf: RootOf = (path) => deps.projectRootOf(path) || path
+
+  function tellOfPlans(plans: Plans<Update>, changed: readonly unknown[]): void {
+    runSteps('learning from the plans', () => userModel.onPlans(plans.list()))
+    deps.announcePlans(changed)
+  }
+
+  function recordResults(tasks: readonly Task[]): void {
+    const plans = deps.getPlans()
+    if (!plans) return
+    const fresh = tasks.filter(({ id, status }) => status === 'completed' && !recorded.has(id))
+    const seen = new Set([...recorded, ...fresh.map(({ id }) => id)])
+    recorded = new Set(tasks.map(({ id }) => id).filter((id) => seen.has(id)))
+    const updates = fresh.flatMap((task) => deps.taskResultPlanUpdate(task, rootOf) ?? [])
+    const changed = updates.length > 0 ? plans.update(updates) : []
+    if (changed.length > 0) tellOfPlans(plans, changed)
+  }
+
+  function followUp(task: Task): void {
+    if (task.status !== 'completed' || task.deliver?.kind !== 'app' || deps.wasFollowedUp(task)) return
+    const window = deps.getCharacterWindow()
+    // Nobody would hear the ask: a later change brings it up again.
+    if (!window || window.isDestroyed() || !frameAlive(window.page)) return
+    deps.markFollowedUp(task)
+    const draft = task.workspacePath && join(task.workspacePath, deps.draftFile)
+    const ask = deps.delegateFollowup(task.deliver, draft || undefined)
+    if (ask) emitDomainEvent(window, IPC_DOMAIN.island, 'guide:ask', ask)
+  }
+
+  return {
+    onReport(task: Task, file: string): void {
+      const plans = deps.getPlans()
+      const update = plans && deps.reportPlanUpdate(task, file, rootOf)
+      if (update) tellOfPlans(plans, plans.update([update]))
+    },
+
+    onChange(tasks: readonly Task[]): void {
+      const windows = [deps.getCharacterWindow(), deps.getIslandWindow()].filter((window) => window !== null)
+      emitToWindows(windows, IPC_DOMAIN.background, 'jarn:backgroundTasks:update', tasks)
+      const jobs = deps.getJobStore()
+      runSteps(
+        'a change of the background tasks',
+        () => deps.publishOperations(tasks),
+        () => deps.recordTelemetry(tasks),
+        () => deps.followInPip(tasks),
+        () => jobs?.onTasks(tasks),
+        () => userModel.onBackgroundTasks(tasks),
+        () => jobs && userModel.onJobs(jobs.list()),
+        () => recordResults(tasks),
+        ...tasks.map((task) => () => followUp(task)),
+      )
+    },
+  }
+}

@@ -1,0 +1,37 @@
+import type { UpdateRelease } from '../../platform/update-client.ts'
+import { feedInstallerSha512 } from './feed-files.ts'
+import type { UpdateLedger } from './ledger.ts'
+
+/** After so many refused downloads no other one starts on that day. */
+export const MAX_DOWNLOAD_FAILURES_PER_DAY = 3
+
+/** One file of one version: the feed may replace a file that was refused. */
+export interface DownloadKey {
+  version?: string
+  sha512?: string
+}
+
+export function downloadKey(version: string | undefined, release?: UpdateRelease): DownloadKey {
+  return { version, sha512: release && feedInstallerSha512(release) }
+}
+
+/** Days begin at the same time everywhere, so that travelling gives nobody a second one. */
+const utcDay = () => new Date().toISOString().slice(0, 10)
+
+export function refusedNow({ downloadRefused: refused }: UpdateLedger, key: DownloadKey): boolean {
+  if (refused?.version !== key.version || refused?.sha512 !== key.sha512) return false
+  return refused !== undefined && (refused.day === undefined || refused.day === utcDay())
+}
+
+export function downloadFailuresToday({ downloadFailures }: UpdateLedger): number {
+  return downloadFailures?.day === utcDay() ? downloadFailures.count : 0
+}
+
+/** What the ledger holds after one more refusal; a transient one counts for this day only. */
+export function withRefusal(ledger: UpdateLedger, key: DownloadKey, transient: boolean): UpdateLedger {
+  const day = utcDay()
+  return {
+    downloadRefused: transient ? { ...key, day } : key,
+    downloadFailures: { day, count: downloadFailuresToday(ledger) + 1 },
+  }
+}

@@ -1,0 +1,28 @@
+import { parseJson } from '../util/json.ts'
+
+// An ask that Jarn passes on to itself may carry more than the user's words. It is known by how it begins.
+
+/** Followed by a line for each thing that the user said: "Original: ", "Correction: " or "Latest: ", and a JSON string. */
+export const VOICE_ENVELOPE_HEAD = 'Resolve the request from these user messages in order.'
+/** Followed by an ask, which may end with "(follow-up to: …)". */
+export const WEB_FALLBACK_HEAD = 'Find the answer on the web: '
+/** Followed by the user's question in double quotes, " Page: " and what the page says. */
+export const PERSONAL_PAGE_HEAD = 'Answer from the page that the user has open: '
+
+/** What the user said in an ask, the oldest first. */
+export function userTurnsOfAsk(ask: string): string[] {
+  let text = ask.trim()
+  if (text.startsWith(PERSONAL_PAGE_HEAD)) return []
+  if (text.startsWith(WEB_FALLBACK_HEAD)) {
+    text = text
+      .slice(WEB_FALLBACK_HEAD.length)
+      .replace(/\(follow-up to: .*\)$/s, '')
+      .trim()
+  }
+  if (!text.startsWith(VOICE_ENVELOPE_HEAD)) return text ? [text] : []
+  return text
+    .split('\n')
+    .map((line) => parseJson(/^(?:Original|Correction|Latest): (.+)$/s.exec(line)?.[1] ?? ''))
+    .map((turn) => (typeof turn === 'string' ? turn.trim() : ''))
+    .filter(Boolean)
+}

@@ -1,0 +1,70 @@
+import type { DesktopWindow, Frame, WindowCaps } from './windows.ts'
+
+export interface OpenBrowserTab {
+  browser: string
+  url: string
+}
+
+/** A window of a browser with its tabs. */
+export interface BrowserStrip extends Frame {
+  app: string
+  pid: number
+  /** Its place among the windows of its application. */
+  window: number
+  /** Empty when the page has no web address. */
+  url: string
+  frontmost: boolean
+  tabs: BrowserTab[]
+}
+
+export interface BrowserTab {
+  index: number
+  /** Empty without the right to read the screen. */
+  title: string
+  selected: boolean
+}
+
+/** Everything that is open on the desktop. */
+export interface DesktopInventory {
+  windows: DesktopWindow[]
+  browsers: BrowserStrip[]
+  apps: { name: string; pid: number; bundle?: string }[]
+  /** Tells a desktop without windows from one whose windows could not be read. */
+  caps: WindowCaps
+  /** In milliseconds since 1970. */
+  capturedAt: number
+}
+
+/** The application that an ask names, and its main window. */
+export type NamedAppWindowResult =
+  | { kind: 'none' }
+  /** "running" only when no picture was asked for; "withheld" shows what is private and never pictured. */
+  | { kind: 'running' | 'not-running' | 'front' | 'withheld'; app: string }
+  | { kind: 'no-window'; app: string; front: string; reason: 'no-window' | 'capture-failed' }
+  | {
+      kind: 'window'
+      app: string
+      title: string
+      /** The application in front. */
+      front: string
+      /** Whether other applications hide a good part of it. */
+      covered: boolean
+      /** An image as a data URL. */
+      screenshot: string
+      width: number
+      height: number
+      /** When the picture was taken, in milliseconds since 1970. */
+      at: number
+    }
+
+declare module './ipc.ts' {
+  interface IpcOps {
+    'jarn:desktopInventory': () => DesktopInventory
+    'jarn:openBrowserTabs': () => OpenBrowserTab[]
+    /** Of the application in front; empty when that is no browser. */
+    'jarn:frontmostBrowserUrl': () => string
+    'jarn:installedApps': () => string[]
+    /** With `peek` it only tells whether the application runs. */
+    'jarn:namedAppWindow': (ask: string, options?: { peek?: boolean }) => NamedAppWindowResult
+  }
+}

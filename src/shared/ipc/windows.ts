@@ -1,0 +1,100 @@
+import type { Frame } from '../desktop/frame.ts'
+
+export type { Frame }
+
+export interface DesktopWindow extends Frame {
+  app: string
+  pid: number
+  /** Empty without the right to read the screen. */
+  title: string
+  /** The id of the display that holds it. */
+  display: number
+  /** Its place among the listed windows; 0 is the front-most. */
+  z: number
+  /** The window's number on a Mac, its handle on Windows; 0 when unknown. */
+  id: number
+  /** False for a minimized window, and for one on another desktop. */
+  onScreen: boolean
+  /** On a Mac. */
+  bundle?: string
+  /** On Windows. */
+  exe?: string
+  minimized?: boolean
+  maximized?: boolean
+  overlay?: true
+}
+
+/** What could be read of the windows. */
+export interface WindowCaps {
+  platform: string
+  supported: boolean
+  axTrusted: boolean
+  titles: boolean
+  /** Why something is missing, in words joined by commas. */
+  reason?: string
+}
+
+export interface DisplayIdentity {
+  id: number
+  /** By which the same display is known when it comes back; empty when there is nothing to know it by. */
+  key: string
+  uuid: string
+  vendor: number
+  model: number
+  serial: number
+  label: string
+  /** Built into the computer. */
+  internal: boolean
+  bounds: Frame
+  primary: boolean
+  /** The display that this one repeats; 0 for none. */
+  mirrorOf: number
+  scaleFactor: number
+  /** The bounds without the menu bar and the dock or taskbar. */
+  workArea: Frame
+}
+
+export interface WindowList {
+  ok: boolean
+  /** From front to back. */
+  windows: DesktopWindow[]
+  caps: WindowCaps
+  displays?: DisplayIdentity[]
+}
+
+/** The frame, when known, tells the window from the others of its process. */
+export interface WindowTarget extends Partial<Frame> {
+  pid: number
+  /** Needed on Windows. */
+  id?: number
+}
+
+export type WindowMoveResult =
+  | {
+      ok: true
+      /** The window has taken the frame as it was asked for. */
+      exact: boolean
+      /** False for a window that keeps its size. */
+      resized: boolean
+      applied: Frame
+    }
+  | { ok: false; error: string }
+
+export interface TwoWindowTileResult {
+  /** Both windows moved. */
+  ok: boolean
+  app: string
+  moved: number
+  /** How many more windows the application has on that display. */
+  left: number
+  error?: string
+}
+
+declare module './ipc.ts' {
+  interface IpcOps {
+    'jarn:windows:list': () => WindowList
+    /** Puts the two front windows of an application side by side; without a name, of the front-most one. */
+    'jarn:windows:tile': (app?: string) => TwoWindowTileResult
+    'jarn:windows:move': (target: WindowTarget, to: Frame) => WindowMoveResult
+  }
+}

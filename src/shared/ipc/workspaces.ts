@@ -1,0 +1,74 @@
+import type {
+  AppKey,
+  RecaptureResult,
+  ReconnectChip,
+  SavedWorkspace,
+  WorkspaceGeometryReport,
+  WorkspacePatch,
+  WorkspacePickResult,
+  WorkspaceReply,
+} from '../workspaces/workspaces.ts'
+import type { Frame } from './windows.ts'
+
+export const OVERLAY_PICK_CHANNEL = 'overlay:pick'
+export const OVERLAY_PICK_SELECTION_CHANNEL = 'overlay:pickSelection'
+export const OVERLAY_PICK_HIDE_CHANNEL = 'overlay:pickHide'
+export const PICK_TOGGLE_CHANNEL = 'jarn:overlay:pickToggle'
+export const PICK_DONE_CHANNEL = 'jarn:overlay:pickDone'
+export const OVERLAY_READY_CHANNEL = 'jarn:overlay:ready'
+export const RECONNECT_OFFER_CHANNEL = 'workspaces:reconnect'
+
+/** A window that the user can choose, in the coordinates of the page that shows it. */
+export interface PickTarget extends Frame {
+  id: number
+  /** All windows of an application are chosen together. */
+  key: AppKey
+  app: string
+  /** Its place from front to back; 0 is the front-most. */
+  z: number
+}
+
+export interface PickOffer {
+  targets: PickTarget[]
+  /** Where the page has room for its words and buttons. */
+  bar: Frame
+  /** How long the offer stands. */
+  ttlMs: number
+}
+
+declare module './ipc.ts' {
+  interface IpcOps {
+    'jarn:workspaces:list': () => SavedWorkspace[]
+    /** Saves what is open: of these applications, or everything. */
+    'jarn:workspaces:save': (name: string, apps?: AppKey[]) => WorkspaceReply
+    /** The names of the applications that a save would take now. */
+    'jarn:workspaces:preview': () => string[]
+    'jarn:workspaces:delete': (id: string) => { ok: boolean }
+    'jarn:workspaces:update': (id: string, patch: WorkspacePatch) => WorkspaceReply
+    /** Remembers where the windows are now. */
+    'jarn:workspaces:recapture': (id: string) => RecaptureResult
+    /** Puts the windows back. */
+    'jarn:workspaces:applyGeometry': (id: string) => WorkspaceGeometryReport
+    'jarn:workspaces:leaveFullscreen': (apps: string[]) => { left: number; apps: string[] }
+    /** How many windows each application shows; null when nobody can tell. */
+    'jarn:workspaces:visibleWindows': (apps: string[]) => Record<string, number> | null
+    /** The folders of its terminals that are still there. */
+    'jarn:workspaces:folders': (id: string) => string[]
+    /** Lets the user click the windows that belong together. */
+    'jarn:workspaces:pick': () => WorkspacePickResult
+
+    /** The overlay's page listens from now on. */
+    [OVERLAY_READY_CHANNEL]: () => void
+    [PICK_TOGGLE_CHANNEL]: (toggle: { key: AppKey; selected: boolean }) => void
+    [PICK_DONE_CHANNEL]: (answer: { apps: AppKey[]; cancelled?: boolean }) => void
+  }
+  interface IpcEvents {
+    /** Null takes the offer back. */
+    [RECONNECT_OFFER_CHANNEL]: (chip: ReconnectChip | null) => void
+
+    [OVERLAY_PICK_CHANNEL]: (offer: PickOffer) => void
+    /** What is chosen by now, on all displays. */
+    [OVERLAY_PICK_SELECTION_CHANNEL]: (selection: { apps: AppKey[] }) => void
+    [OVERLAY_PICK_HIDE_CHANNEL]: () => void
+  }
+}

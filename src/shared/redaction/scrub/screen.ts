@@ -1,0 +1,57 @@
+import { NESTED } from './scrub.ts'
+import { isSecretName, JWT, LONG_HEX, maskSecrets, VENDOR_KEY } from './shapes.ts'
+
+/** Stands where a text that was read from the screen had a secret. */
+export const HIDDEN_SECRET = '[hidden-secret]'
+const MAX_MASK_DEPTH = 12
+
+const LINK = /https?:\/\/[^\s<>"'`]+/gi
+const CREDENTIAL_PAGE =
+  /\b(?:passwords?|passkeys?|passphrase|credentials|(?:api|access|secret|signing|recovery) (?:keys?|tokens?|codes?)|client secrets?)\b/i
+const LABEL_LINE =
+  /^([ \t]*(?:[\w-]+[ \t]){0,3}(?:password|passphrase|passcode|secret|token|(?:api|access|private) key)[ \t]+)(?=\S*[\d!@#$%^&*])\S{6,}[ \t]*$/gim
+const STRONG_PASSWORD = /(?<!\S)(?=\S*[a-z])(?=\S*[A-Z])(?=\S*\d)\S{8,64}(?!\S)/g
+/** Words, names with a number, versions, dates, addresses and file names. */
+const PLAIN_TOKEN =
+  /^[("']*(?:[A-Za-z]+[\d.,-]*|v?\d[\d.,:/-]*[A-Za-z]{0,4}|[\w.+-]+@[\w.-]+|[\w-]+\.[a-z]{2,5}|\[.*\])[)"'.,:;!?]*$/
+/** The name of a field that holds an id. */
+export const ID_KEY = /^(?:id|uuid|guid)$|[a-z\d]I[dD]$|[_-](?:id|ID)$/
+
+/** Masks a text without links; `credentials` tells that it comes from a page of passwords or keys. */
+function maskPart(text: string, credentials: boolean): string {
+  const masked = maskSecrets(text, HIDDEN_SECRET).replace(LABEL_LINE, `$1${HIDDEN_SECRET}`)
+  if (!credentials) return masked
+  // Forty digits name a commit, not a key.
+  return masked
+    .replace(LONG_HEX, (run) => (run.length === 40 ? run : HIDDEN_SECRET))
+    .replace(STRONG_PASSWORD, (word) => (PLAIN_TOKEN.test(word) ? word : HIDDEN_SECRET))
+}
+
+/** Hides the secrets in a text that was read from the screen; its links still work. */
+export function maskScreenSecrets(text: string): string {
+  if (!text) return text
+  const credentials = CREDENTIAL_PAGE.test(text)
+  let masked = ''
+  let end = 0
+  for (const { 0: link, index } of text.matchAll(LINK)) {
+    masked += maskPart(text.slice(end, index), credentials)
+    masked += link.replace(JWT, HIDDEN_SECRET).replace(VENDOR_KEY, HIDDEN_SECRET)
+    end = index + link.length
+  }
+  return masked + maskPart(text.slice(end), credentials)
+}
+
+/** A copy of plain data in which every text is masked, except ids. */
+export function maskSecretsDeep(value: unknown, depth = 0): unknown {
+  if (typeof value === 'string') return maskScreenSecrets(value)
+  if (typeof value !== 'object' || value === null) return value
+  if (depth > MAX_MASK_DEPTH) return NESTED
+  if (Array.isArray(value)) return value.map((item) => maskSecretsDeep(item, depth + 1))
+  return Object.fromEntries(
+    Object.entries(value).map(([key, item]) => {
+      if (typeof item !== 'string') return [key, maskSecretsDeep(item, depth + 1)]
+      if (ID_KEY.test(key)) return [key, item]
+      return [key, item && isSecretName(key) ? HIDDEN_SECRET : maskScreenSecrets(item)]
+    }),
+  )
+}

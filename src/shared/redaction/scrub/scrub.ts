@@ -1,0 +1,104 @@
+import { isSecretName, redactSecretShapes } from './shapes.ts'
+
+/** The most characters that a message or an exception's text may have. */
+export const CAP_MESSAGE = 1024
+/** The same for a text within a record. */
+export const CAP_BAG = 256
+const CAP_KEY = 64
+/** Longer text is not even searched. */
+const HARD_CAP = 64 * 1024
+export const MAX_KEYS = 50
+export const MAX_ITEMS = 20
+export const MAX_DEPTH = 4
+export const NESTED = '[nested]'
+
+export const DATA_URI = /data:[\w.+-]+\/[\w.+-]+(?:;[\w.+=-]+)*,[^\s"'\\<>)]*/gi
+const BASE64_RUN = /(?<![\w+/-])[A-Za-z0-9+/]{128,}={0,2}/g
+export const EMAIL = /(?<![\p{L}\p{N}._%+-])[\p{L}\p{N}._%+-]+@(?:[\p{L}\p{N}-]+\.)+\p{L}{2,}/gu
+
+const WORD = String.raw`[^\s"'<>|:;()\\/~]+`
+const EXTENSION = String.raw`\.[A-Za-z][A-Za-z\d]{0,6}`
+/**
+ * A blank belongs to a path when a name goes on behind it: a folder's ("Application Support/"), or the last one, up
+ * to its extension ("my tax.pdf") or a closing quote.
+ */
+const restOfPath = (separator: string) =>
+  String.raw`(?:[^\s"'<>|:;()]+| (?=(?:${WORD} ){0,2}${WORD}${separator})|(?<!${EXTENSION}) (?=(?:${WORD} ){0,4}${WORD}(?:${EXTENSION}|')(?!\w)))*`
+const POSIX_REST = restOfPath('/')
+export const POSIX_HOME_PATH = new RegExp(
+  String.raw`(?<![\w.~-]|\b[A-Za-z]:)(?:/System/Volumes/Data)?(?:/(?:Users|home)/[^\s/"'<>|:;()]|~/)${POSIX_REST}`,
+  'g',
+)
+const DARWIN_TMP_PATH = new RegExp(`(?:/private)?/var/folders/${POSIX_REST}`, 'g')
+const WIN_REST = restOfPath(String.raw`[\\/]`)
+export const WIN_HOME_PATH = new RegExp(
+  String.raw`(?<![A-Za-z])[a-z]:[\\/]{1,2}Users[\\/]{1,2}${WIN_REST}`,
+  'gi',
+)
+
+const TOKEN = /^[\w.:,/\\@+~#%=$*()[\]-]+$/
+const HAS_DIGIT_AND_CASES = /^(?=.*\d)(?=.*[a-z])(?=.*[A-Z])/
+
+/**
+ * The text as it may leave this machine. Text that is still longer than `cap` is never cut: whoever reads it
+ * sees all of it or only its length.
+ */
+export function redactText(text: string, cap = CAP_MESSAGE): string {
+  if (!text) return text
+  if (text.length > HARD_CAP) return `[redacted-${text.length}-chars]`
+  const clean = redactSecretShapes(text.replace(DATA_URI, '[image-data-redacted]'))
+    .replace(BASE64_RUN, (run) => (HAS_DIGIT_AND_CASES.test(run) ? '[binary-data-redacted]' : run))
+    .replace(EMAIL, '[email-redacted]')
+    .replace(POSIX_HOME_PATH, '~/[path-redacted]')
+    .replace(DARWIN_TMP_PATH, '[tmp-path-redacted]')
+    .replace(WIN_HOME_PATH, '~\\[path-redacted]')
+  return clean.length > cap ? `[redacted-${clean.length}-chars]` : clean
+}
+
+/** Whether a text reads like an identifier, a number or a code, not like something that somebody said. */
+export function isToken(text: string): boolean {
+  return TOKEN.test(text)
+}
+
+export function redactKey(key: string): string {
+  return redactText(key, CAP_KEY)
+}
+
+/** What may leave this machine of a value; undefined when nothing may. */
+export function scrubValue(value: unknown, cap: number, depth: number, tokensOnly: boolean): unknown {
+  if (typeof value === 'string') {
+    const clean = redactText(value, cap)
+    return tokensOnly && !isToken(clean) ? undefined : clean
+  }
+  if (typeof value === 'number') return Number.isFinite(value) ? value : undefined
+  if (typeof value === 'boolean') return value
+  if (typeof value !== 'object' || value === null) return undefined
+  if (depth >= MAX_DEPTH) return NESTED
+  if (Array.isArray(value)) {
+    const items = value
+      .slice(0, MAX_ITEMS)
+      .map((item) => scrubValue(item, cap, depth + 1, tokensOnly))
+      .filter((item) => item !== undefined)
+    return value.length > MAX_ITEMS ? [...items, `[+${value.length - MAX_ITEMS}-more]`] : items
+  }
+  if (ArrayBuffer.isView(value) || value instanceof ArrayBuffer) return '[binary-omitted]'
+  return scrubBag(value, cap, depth + 1, tokensOnly)
+}
+
+/** A record of small facts as it may leave this machine. */
+export function scrubBag(
+  record: unknown,
+  cap = CAP_BAG,
+  depth = 0,
+  tokensOnly = true,
+): Record<string, unknown> {
+  const kept: [string, unknown][] = []
+  if (typeof record !== 'object' || record === null) return {}
+  for (const [key, value] of Object.entries(record)) {
+    if (kept.length === MAX_KEYS) break
+    const secret = typeof value === 'string' && value !== '' && isSecretName(key)
+    const clean = secret ? '[redacted]' : scrubValue(value, cap, depth, tokensOnly)
+    if (clean !== undefined) kept.push([redactKey(key), clean])
+  }
+  return Object.fromEntries(kept)
+}

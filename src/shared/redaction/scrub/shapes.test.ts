@@ -1,0 +1,115 @@
+import { describe, expect, test } from 'vitest'
+import { redactUrl, scrubCodeLine, scrubVerdictString } from '../redact.ts'
+import { maskScreenSecrets } from './screen.ts'
+import { redactText } from './scrub.ts'
+import { entropicKey, redactSecretShapes } from './shapes.ts'
+
+const JWT = 'eyJhbGciOiJIUzI1NiJ9.eyJzdWIiOiIxMjM0NTY3ODkwIn0.dozjgNryP4J3jVmNHl0w5N_XgL0n3I9PlFUP0THsR8U'
+const PEM = '-----BEGIN RSA PRIVATE KEY-----\nMIIEow==\nabc\n-----END RSA PRIVATE KEY-----'
+
+describe('redactSecretShapes', () => {
+  test.each([
+    ['a private key', `before ${PEM} after`, 'before [private-key-redacted] after'],
+    ['a private key that was cut off', 'x -----BEGIN PRIVATE KEY-----\nMIIEow', 'x [private-key-redacted]'],
+    ['a web token', `got ${JWT}, kept`, 'got [token-redacted], kept'],
+    ['an authorisation header', 'Authorization: Bearer abcdef', 'Authorization: Bearer [token-redacted]'],
+    ['a header without a scheme', 'Authorization: abc123def456', 'Authorization: [token-redacted]'],
+    ['a header in brackets', 'Authorization: [Bearer a1b2c3d4', 'Authorization: [Bearer [token-redacted]'],
+    ['cookies with a colon in a name', 'Cookie: app:sess=a; sid=b', 'Cookie: [redacted]'],
+    ['a quoted header', '"authorization":"Basic dXNlcjpw"', '"authorization":"Basic [token-redacted]"'],
+    ['a credential by its scheme', 'sent Bearer a1b2c3d4e5', 'sent Bearer [token-redacted]'],
+    ['vendor keys', 'sk-proj-abcdefghijklmnop ghp_0123456789abcdef', '[key-redacted] [key-redacted]'],
+    ['an assignment', 'API_KEY=abc123 DEBUG=1', 'API_KEY=[redacted] DEBUG=1'],
+    ['a cookie', 'Cookie: sid=abc; user=def\nAccept: */*', 'Cookie: [redacted]\nAccept: */*'],
+    ['a query', 'https://x.test/?access_token=abc&page=1', 'https://x.test/?access_token=[redacted]&page=1'],
+    ['a JSON value with a quote in it', '{"password":"a\\"b c","n":1}', '{"password":"[redacted]","n":1}'],
+    [
+      'JSON within JSON',
+      '"{\\"password\\":\\"a\\\\\\"b\\",\\"n\\":1}"',
+      '"{\\"password\\":\\"[redacted]\\",\\"n\\":1}"',
+    ],
+    ['a value without its closing quote', "secret: 'one two\nthree", "secret: '[redacted]\nthree"],
+    ['a password in an address', 'postgres://me:p@ss@db.test/x', 'postgres://me:[redacted]@db.test/x'],
+    ['hexadecimal digits', `id ${'0a1b'.repeat(16)}.`, 'id [hex-redacted].'],
+    ['a base64 key', 'key aB3dE5fG7hJ9kL1mN3pQ5r==', 'key [key-redacted]'],
+    ['a generated token', 'got x7Kp2Qz9Lm4Vt8Rw1Yb6Nc3Hd5', 'got [key-redacted]'],
+  ])('masks %s', (_, text, masked) => {
+    expect(redactSecretShapes(text)).toBe(masked)
+  })
+
+  test.each([
+    '',
+    'a basic understanding of JavaScript; the token expired, 500 tokens left; authorization: required',
+    'clientSecret=set (40 chars), token: none, { password: undefined }',
+    'frame fr_0123456789abcdef0123456789abcdef, ask 550e8400-e29b-41d4-a716-446655440000',
+    'at watchRendererProcessGone2 (/Applications/Jarn.app/Contents/Resources/app.asar/out/main/chunk-B2SuLEVF.js:12:4)',
+    'Screenshot-2025-12-24-at-10-31-22-ARM64.png',
+    'x'.repeat(5000),
+  ])('leaves %j alone', (text) => {
+    expect(redactSecretShapes(text)).toBe(text)
+  })
+})
+
+test('a generated key differs from a name that mixes cases and digits', () => {
+  expect(entropicKey('q8Zt3Lw0Xn5Rk7Vb2Mj9')).toBe(true)
+  expect(entropicKey('applicationDidFinishLaunchingWithOptions2')).toBe(false)
+})
+
+// Each text tempts a pattern to begin again at every character and to look ahead to the end.
+const HOSTILE = [
+  'a',
+  'aB3',
+  '0a1b',
+  ' ',
+  '\n',
+  'eyJ',
+  'eyJaaaaaaaa.',
+  '-----BEGIN PRIVATE KEY-----',
+  '-----BEGIN AAAA ',
+  'Bearer ',
+  'authorization: ',
+  'sk-',
+  'SG.aaaaaaaaaaaaaaaa',
+  'password=',
+  'password="',
+  'password="\\',
+  'token: \\"',
+  "secret='a ",
+  'cookie:a&',
+  'cookie:no)',
+  '://a:',
+  'https://',
+  'Password Aa1!',
+  'password ',
+  'a@',
+  'a.',
+  'data:a/a;',
+  '/Users/a b ',
+  '/Users/a b.',
+  '~/a a.a.a.a.1',
+  'C:\\Users\\a b ',
+]
+
+describe.each([
+  ['redactSecretShapes', redactSecretShapes],
+  ['maskScreenSecrets', maskScreenSecrets],
+  ['redactText', redactText],
+  ['scrubVerdictString', scrubVerdictString],
+  ['scrubCodeLine', scrubCodeLine],
+  ['redactUrl', (text: string) => redactUrl(`a${text}b`)],
+])('%s', (_, mask) => {
+  /** The milliseconds that this thread worked: how busy the machine is does not count. */
+  const time = (text: string) => {
+    const before = process.threadCpuUsage()
+    mask(text)
+    const { user, system } = process.threadCpuUsage(before)
+    return (user + system) / 1000
+  }
+
+  test.each(HOSTILE)('takes time in proportion to the length of text made of %j', (unit) => {
+    const text = unit.repeat(2 ** 20 / unit.length)
+    // Work that grows with the square takes seconds for the short text or for the long one, all other about 0.1 s.
+    expect(time(text.slice(0, 2 ** 16))).toBeLessThan(200)
+    expect(time(text)).toBeLessThan(2000)
+  })
+})
