@@ -1,10 +1,15 @@
 import type { PageEndpoint } from '../platform/page-endpoint.ts'
 import type {
+  ArgumentsOf,
   DomainChannel,
   DomainEnvelope,
-  EventArguments,
-  OpArguments,
-  OpResult,
+  DomainEvents,
+  DomainOps,
+  EventName,
+  OpName,
+  PlainChannels,
+  PlainEvents,
+  ResultOf,
   TraceContext,
 } from '../shared/ipc/ipc.ts'
 import { isPlainObject } from '../shared/util/json.ts'
@@ -14,17 +19,33 @@ type EventListener = (...args: unknown[]) => void
 /** The only way from a page to the main process; the named objects that pages call are built from it. */
 export interface IpcClient {
   /** Calls a plain channel. */
-  invoke<Channel extends string>(channel: Channel, ...args: OpArguments<Channel>): Promise<OpResult<Channel>>
-  invokeOp<Op extends string>(channel: DomainChannel, op: Op, ...args: OpArguments<Op>): Promise<OpResult<Op>>
-  /** Sends without an answer. */
-  sendOp<Op extends string>(channel: DomainChannel, op: Op, ...args: OpArguments<Op>): void
-  /** Subscribes to an event; gives the way out. */
-  onDomainEvent<Ev extends string>(
-    channel: DomainChannel,
+  invoke<Channel extends keyof PlainChannels>(
+    channel: Channel,
+    ...args: ArgumentsOf<PlainChannels[Channel]>
+  ): Promise<ResultOf<PlainChannels[Channel]>>
+  invokeOp<Channel extends DomainChannel, Op extends OpName<Channel>>(
+    channel: Channel,
+    op: Op,
+    ...args: ArgumentsOf<DomainOps<Channel>[Op]>
+  ): Promise<ResultOf<DomainOps<Channel>[Op]>>
+  /** Sends a one-way message. */
+  sendOp<Channel extends DomainChannel, Op extends OpName<Channel>>(
+    channel: Channel,
+    op: Op,
+    ...args: ArgumentsOf<DomainOps<Channel>[Op]>
+  ): void
+  /** Returns an unsubscribe function. */
+  onDomainEvent<Channel extends DomainChannel, Ev extends EventName<Channel>>(
+    channel: Channel,
     ev: Ev,
-    listener: (...args: EventArguments<Ev>) => void,
+    listener: (...args: ArgumentsOf<DomainEvents<Channel>[Ev]>) => void,
   ): () => void
-  /** Every call from now on belongs to this span of an ask; null to none. */
+  /** Subscribes to the events of a plain channel. Returns an unsubscribe function. */
+  onPlainEvent<Channel extends keyof PlainEvents>(
+    channel: Channel,
+    listener: (...args: ArgumentsOf<PlainEvents[Channel]>) => void,
+  ): () => void
+  /** Attributes all following calls to this span of an ask; null ends that. */
   setTraceContext(context: TraceContext | null): void
 }
 
@@ -39,53 +60,60 @@ export function stampTrace(args: readonly unknown[], context: TraceContext | nul
 }
 
 export function createIpcClient(page: PageEndpoint): IpcClient {
-  const domainEventRegistry = new Map<string, Map<string, Set<EventListener>>>()
+  /** By plain channel, or by domain channel and event name. */
+  const subscriptions = new Map<string, Set<EventListener>>()
+  const boundChannels = new Set<string>()
   let traceContext: TraceContext | null = null
 
-  const call = (channel: string, args: readonly unknown[]) =>
-    page.invoke(channel, ...stampTrace(args, traceContext))
+  // The tables in `src/shared/ipc` type the result.
+  const call = <Result>(channel: string, args: readonly unknown[]) =>
+    page.invoke(channel, ...stampTrace(args, traceContext)) as Promise<Result>
 
-  function ensureDomainChannelBound(channel: DomainChannel): Map<string, Set<EventListener>> {
-    const bound = domainEventRegistry.get(channel)
-    if (bound) return bound
-    const events = new Map<string, Set<EventListener>>()
-    domainEventRegistry.set(channel, events)
-    page.on(channel, (payload) => {
-      if (typeof payload !== 'object' || payload === null) return
-      const { ev, args } = payload as { ev?: unknown; args?: unknown }
-      if (typeof ev !== 'string') return
-      for (const listener of [...(events.get(ev) ?? [])]) {
-        try {
-          listener(...(Array.isArray(args) ? args : []))
-        } catch {
-          // One listener's failure keeps the event from no other.
-        }
+  function bindOnce(channel: string, receive: EventListener): void {
+    if (boundChannels.has(channel)) return
+    boundChannels.add(channel)
+    page.on(channel, receive)
+  }
+
+  function emit(key: string, args: unknown[]): void {
+    for (const listener of [...(subscriptions.get(key) ?? [])]) {
+      try {
+        listener(...args)
+      } catch {
+        // The other listeners still get the event.
       }
-    })
-    return events
+    }
+  }
+
+  function subscribe<Arguments extends unknown[]>(key: string, listener: (...args: Arguments) => void) {
+    const listeners = subscriptions.get(key) ?? new Set()
+    subscriptions.set(key, listeners)
+    // Each subscription gets its own wrapper, because the same function may subscribe twice.
+    const wrapper: EventListener = (...args) => listener(...(args as Arguments))
+    listeners.add(wrapper)
+    return () => {
+      listeners.delete(wrapper)
+    }
   }
 
   return {
-    invoke: (channel, ...args) => call(channel, args) as Promise<OpResult<typeof channel>>,
+    invoke: (channel, ...args) => call(channel, args),
     invokeOp(channel, op, ...args) {
       const envelope: DomainEnvelope = { op, args: [...stampTrace(args, null)] }
-      return call(channel, [envelope]) as Promise<OpResult<typeof op>>
+      return call(channel, [envelope])
     },
     sendOp: (channel, op, ...args) => page.send(channel, { op, args } satisfies DomainEnvelope),
     onDomainEvent(channel, ev, listener) {
-      const events = ensureDomainChannelBound(channel)
-      let listeners = events.get(ev)
-      if (!listeners) {
-        listeners = new Set()
-        events.set(ev, listeners)
-      }
-      const set = listeners
-      // A wrapper of its own for each subscription: the same function may subscribe twice.
-      const wrapper: EventListener = (...args) => listener(...(args as EventArguments<typeof ev>))
-      set.add(wrapper)
-      return () => {
-        set.delete(wrapper)
-      }
+      bindOnce(channel, (payload) => {
+        if (typeof payload !== 'object' || payload === null) return
+        const { ev: name, args } = payload as { ev?: unknown; args?: unknown }
+        if (typeof name === 'string') emit(`${channel} ${name}`, Array.isArray(args) ? args : [])
+      })
+      return subscribe(`${channel} ${ev}`, listener)
+    },
+    onPlainEvent(channel, listener) {
+      bindOnce(channel, (...args) => emit(channel, args))
+      return subscribe(channel, listener)
     },
     setTraceContext(context) {
       traceContext = context

@@ -9,7 +9,7 @@ function setUp(changes: Partial<NotchDeps> = {}) {
   const island = fakeWindow()
   const character = fakeWindow()
   const client = createIpcClient(island.endpoint)
-  for (const ev of ['island:compose', 'island:expand'])
+  for (const ev of ['island:compose', 'island:expand'] as const)
     client.onDomainEvent(IPC_DOMAIN.island, ev, () => did.push(ev))
   createIpcClient(character.endpoint).onDomainEvent(IPC_DOMAIN.voice, 'realtime:prewarm', () =>
     did.push('prewarm'),
@@ -42,7 +42,7 @@ it('opens the notch for typing, and takes the focus only once it is there', () =
   expect(island.window.focus).not.toHaveBeenCalled()
   shown()
   expect(island.window.focus).toHaveBeenCalledOnce()
-  expect(did).toEqual([...before, 'island:expand'])
+  expect(did).toEqual([...before, 'island:expand'] as const)
 })
 
 it.each([

@@ -1,14 +1,14 @@
 import type { MessageEvent } from '../../platform/messages.ts'
-import type { IpcOps } from '../../shared/ipc/ipc.ts'
+import type { PlainChannels, ResultOf } from '../../shared/ipc/ipc.ts'
 import { asObject, type JsonObject } from '../../shared/util/json.ts'
 import { functionAddress } from '../config/function-address.ts'
 import { type AuthedRequest, type EdgeClientDeps, fetchAuthed } from './call-frame.ts'
 import { limitCall } from './call-limit.ts'
 
-type Answer<Channel extends keyof IpcOps> = ReturnType<IpcOps[Channel]>
+type Answer<Channel extends keyof PlainChannels> = ResultOf<PlainChannels[Channel]>
 
 /** The message endpoint's `handle`, for the plain channels that are listed. What pages send is for the handler to check. */
-export type HandleChannel = <Channel extends keyof IpcOps>(
+export type HandleChannel = <Channel extends keyof PlainChannels>(
   channel: Channel,
   handler: (event: MessageEvent, ...args: unknown[]) => Answer<Channel> | Promise<Answer<Channel>>,
 ) => void
@@ -32,7 +32,7 @@ export function createPageProxy(handle: HandleChannel, deps: EdgeClientDeps) {
       return send(path, timeoutMs, { ...request, headers, body: JSON.stringify(body) })
     },
     /** `noAnswer` is what the page gets when there is no backend or it can't be reached: the call never fails. */
-    serve<Channel extends keyof IpcOps>(
+    serve<Channel extends keyof PlainChannels>(
       channel: Channel,
       noAnswer: Answer<Channel>,
       answer: (request: JsonObject) => Promise<Answer<Channel>>,

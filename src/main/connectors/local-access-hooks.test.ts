@@ -20,7 +20,7 @@ function setUp(name: SystemName = 'darwin', answer = 'opens') {
     windows: { all: () => [island.window] },
     readMessagesChoice: () => null,
     getCharacterWindow: () => null,
-    grantedEvent: 'granted',
+    grantedEvent: 'test:granted',
   })
   return { hooks, emit, island }
 }

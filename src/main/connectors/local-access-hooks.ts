@@ -2,13 +2,13 @@ import type { Application } from '../../platform/application.ts'
 import type { OperatingSystem } from '../../platform/operating-system.ts'
 import { toolSucceeds } from '../../platform/tool-output.ts'
 import type { AppWindow, Windows } from '../../platform/windows.ts'
-import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
+import { type ArgumentsOf, type ConnectorsEvents, IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
 import { emitDomainEvent } from '../ipc/domain-events.ts'
 import { createAppActivity } from '../lifecycle/app-activity.ts'
 
 const OPEN_TIMEOUT_MS = 5000
 
-interface LocalAccessHooksDeps {
+interface LocalAccessHooksDeps<GrantedEvent> {
   os: Pick<OperatingSystem, 'name' | 'run'>
   application: Pick<Application, 'on'>
   windows: Pick<Windows, 'all'>
@@ -16,11 +16,13 @@ interface LocalAccessHooksDeps {
   readMessagesChoice(): { on: boolean } | null
   getCharacterWindow(): AppWindow | null
   /** The name of the event that tells of a grant. */
-  grantedEvent: string
+  grantedEvent: GrantedEvent
 }
 
 /** What the access to calendars, reminders, contacts and messages needs of the shell. */
-export function createLocalAccessHooks(deps: LocalAccessHooksDeps) {
+export function createLocalAccessHooks<Ev extends keyof ConnectorsEvents & string>(
+  deps: LocalAccessHooksDeps<Ev>,
+) {
   const { os } = deps
   return {
     /** Whether the page of System Settings opened. */
@@ -29,8 +31,8 @@ export function createLocalAccessHooks(deps: LocalAccessHooksDeps) {
       return toolSucceeds(os, '/usr/bin/open', [address], { timeoutMs: OPEN_TIMEOUT_MS })
     },
     messagesRead: () => ({ enabled: deps.readMessagesChoice()?.on === true }),
-    send: (event: unknown) =>
-      emitDomainEvent(deps.getCharacterWindow(), IPC_DOMAIN.connectors, deps.grantedEvent, event),
+    send: (...event: ArgumentsOf<ConnectorsEvents[Ev]>) =>
+      emitDomainEvent(deps.getCharacterWindow(), IPC_DOMAIN.connectors, deps.grantedEvent, ...event),
     onAppActive: createAppActivity(deps),
   }
 }

@@ -23,16 +23,16 @@ function setUp() {
 
 test('a page gets the answer of the newest handler of an op, and the failures', async () => {
   const { messages, page, endpoint, client } = setUp()
-  registerDomainOp(messages, loop, 'sum', () => 'old')
-  registerDomainOp(messages, loop, 'sum', (event, a, b) => [event.sender.id, Number(a) + Number(b)])
-  registerDomainOp(messages, loop, 'fail', async () => {
+  registerDomainOp(messages, loop, 'test:sum', () => 'old')
+  registerDomainOp(messages, loop, 'test:sum', (event, a, b) => [event.sender.id, Number(a) + Number(b)])
+  registerDomainOp(messages, loop, 'test:fail', async () => {
     throw new Error('no luck')
   })
 
-  expect(await client.invokeOp(loop, 'sum', 2, 3)).toEqual([page.id, 5])
-  await expect(client.invokeOp(loop, 'fail')).rejects.toThrow('no luck')
-  await expect(client.invokeOp(loop, 'none')).rejects.toThrow(`Unknown IPC op none on ${loop}`)
-  for (const request of [undefined, null, 'sum', { args: [] }, { op: 'sum', args: 'ab' }])
+  expect(await client.invokeOp(loop, 'test:sum', 2, 3)).toEqual([page.id, 5])
+  await expect(client.invokeOp(loop, 'test:fail')).rejects.toThrow('no luck')
+  await expect(client.invokeOp(loop, 'test:none')).rejects.toThrow(`Unknown IPC op test:none on ${loop}`)
+  for (const request of [undefined, null, 'sum', { args: [] }, { op: 'test:sum', args: 'ab' }])
     await expect(endpoint.invoke(loop, request)).rejects.toThrow(`Invalid IPC domain request on ${loop}`)
 })
 
@@ -40,25 +40,25 @@ test('a module written for an endpoint of its own runs on one domain channel', a
   const { messages, endpoint, client } = setUp()
   const shim = createDomainIpcShim(messages, loop)
   const heard = vi.fn()
-  shim.handle('a', () => 'a')
-  shim.handle('b', () => 'b')
-  shim.on('a', (_event, ...args) => heard(...args))
-  shim.removeHandler('a')
+  shim.handle('test:a', () => 'a')
+  shim.handle('test:b', () => 'b')
+  shim.on('test:a', (_event, ...args) => heard(...args))
+  shim.removeHandler('test:a')
 
-  await expect(client.invokeOp(loop, 'a')).rejects.toThrow('Unknown IPC op a')
-  expect(await client.invokeOp(loop, 'b')).toBe('b')
-  client.sendOp(loop, 'a', 1, { x: 2 })
-  client.sendOp(loop, 'nobody')
+  await expect(client.invokeOp(loop, 'test:a')).rejects.toThrow('Unknown IPC op test:a')
+  expect(await client.invokeOp(loop, 'test:b')).toBe('b')
+  client.sendOp(loop, 'test:a', 1, { x: 2 })
+  client.sendOp(loop, 'test:nobody')
   endpoint.send(loop, 'not an envelope')
   expect(heard.mock.calls).toEqual([[1, { x: 2 }]])
-  expect(getDomainOpHandler(messages, loop, 'a')).toBeUndefined()
-  expect(getDomainOpHandler(messages, loop, 'b')).toBeTypeOf('function')
+  expect(getDomainOpHandler(messages, loop, 'test:a')).toBeUndefined()
+  expect(getDomainOpHandler(messages, loop, 'test:b')).toBeTypeOf('function')
 })
 
 test('a wrapper of `handle` sees the calls of channels that were bound before it, once they are bound again', async () => {
   const { messages, client } = setUp()
-  registerDomainOp(messages, loop, 'echo', (_event, ...args) => args)
-  registerDomainOp(messages, memory, 'echo', (_event, ...args) => args)
+  registerDomainOp(messages, loop, 'test:echo', (_event, ...args) => args)
+  registerDomainOp(messages, memory, 'test:echo', (_event, ...args) => args)
   const requests: unknown[] = []
   const inner = messages.handle
   messages.handle = (channel, handler: MessageHandler) =>
@@ -67,29 +67,29 @@ test('a wrapper of `handle` sees the calls of channels that were bound before it
       return handler(event, request)
     })
 
-  await client.invokeOp(loop, 'echo')
+  await client.invokeOp(loop, 'test:echo')
   expect(requests).toEqual([])
   rebindDomainChannels(messages)
 
   const context = { askId: 'ask-1', spanId: 'span-1' }
   client.setTraceContext(context)
-  expect(await client.invokeOp(loop, 'echo', { a: 1, _trace: 'mine' }, 2)).toEqual([{ a: 1 }, 2])
+  expect(await client.invokeOp(loop, 'test:echo', { a: 1, _trace: 'mine' }, 2)).toEqual([{ a: 1 }, 2])
   client.setTraceContext(null)
-  await client.invokeOp(memory, 'echo', [1])
+  await client.invokeOp(memory, 'test:echo', [1])
   expect(requests).toEqual([
-    { op: 'echo', args: [{ a: 1 }, 2], _trace: context },
-    { op: 'echo', args: [[1]] },
+    { op: 'test:echo', args: [{ a: 1 }, 2], _trace: context },
+    { op: 'test:echo', args: [[1]] },
   ])
 })
 
 test('plain channels are marked only on a plain first argument', async () => {
   const { messages, client } = setUp()
-  messages.handle('plain', (_event, ...args) => args)
+  messages.handle('test:plain', (_event, ...args) => args)
   const context = { askId: 'ask-1', spanId: 'span-1' }
   client.setTraceContext(context)
-  expect(await client.invoke('plain', { a: 1 }, { b: 2 })).toEqual([{ a: 1, _trace: context }, { b: 2 }])
+  expect(await client.invoke('test:plain', { a: 1 }, { b: 2 })).toEqual([{ a: 1, _trace: context }, { b: 2 }])
   for (const first of [[{}], null, 'text', new Uint8Array(2), new Map()])
-    expect(await client.invoke('plain', first)).toEqual([first])
+    expect(await client.invoke('test:plain', first)).toEqual([first])
 })
 
 test('handlers registered after the keeper can be called without a page', async () => {
@@ -97,19 +97,19 @@ test('handlers registered after the keeper can be called without a page', async 
   messages.handle('early', () => 1)
   const kept = keepInvokeHandlers(messages)
   messages.handle('late', (event, arg) => [event, arg])
-  registerDomainOp(messages, loop, 'double', (_event, n) => Number(n) * 2)
+  registerDomainOp(messages, loop, 'test:double', (_event, n) => Number(n) * 2)
 
   expect(await kept.call('late', 7)).toEqual([null, 7])
-  expect(await kept.call(loop, { op: 'double', args: [4] })).toBe(8)
+  expect(await kept.call(loop, { op: 'test:double', args: [4] })).toBe(8)
   await expect(kept.call('early')).rejects.toThrow('no handler kept for early')
 })
 
 test('one-way listeners are bound once and replaced by op', () => {
   const { messages, client } = setUp()
   const calls: string[] = []
-  registerDomainOn(messages, loop, 'go', () => calls.push('old'))
-  registerDomainOn(messages, loop, 'go', () => calls.push('new'))
-  client.sendOp(loop, 'go')
+  registerDomainOn(messages, loop, 'test:go', () => calls.push('old'))
+  registerDomainOn(messages, loop, 'test:go', () => calls.push('new'))
+  client.sendOp(loop, 'test:go')
   expect(calls).toEqual(['new'])
 })
 
@@ -117,24 +117,24 @@ test('an event reaches those who listened when it came, whatever the others do',
   const { page, client } = setUp()
   const calls: string[] = []
   const leaveB = { now: () => {} }
-  client.onDomainEvent(loop, 'tick', (...args) => {
+  client.onDomainEvent(loop, 'test:tick', (...args) => {
     calls.push(`a${JSON.stringify(args)}`)
     leaveB.now()
     throw new Error('a fails')
   })
-  leaveB.now = client.onDomainEvent(loop, 'tick', () => calls.push('b'))
+  leaveB.now = client.onDomainEvent(loop, 'test:tick', () => calls.push('b'))
   const twice = () => calls.push('c')
-  const leaveC = client.onDomainEvent(loop, 'tick', twice)
-  client.onDomainEvent(loop, 'tick', twice)
+  const leaveC = client.onDomainEvent(loop, 'test:tick', twice)
+  client.onDomainEvent(loop, 'test:tick', twice)
 
-  emitDomainEvent(page, loop, 'tick')
+  emitDomainEvent(page, loop, 'test:tick')
   expect(calls.splice(0)).toEqual(['a[]', 'b', 'c', 'c'])
   leaveC()
   leaveC()
-  emitDomainEvent({ page, isDestroyed: () => false }, loop, 'tick', 1, [2])
-  page.send(loop, { ev: 'tick', args: 'not a list' })
+  emitDomainEvent({ page, isDestroyed: () => false }, loop, 'test:tick', 1, [2])
+  page.send(loop, { ev: 'test:tick', args: 'not a list' })
   for (const odd of [null, 'tick', { ev: 3 }, { ev: 'other' }]) page.send(loop, odd)
-  emitDomainEvent({ page, isDestroyed: () => true }, loop, 'tick')
-  emitDomainEvent(undefined, loop, 'tick')
+  emitDomainEvent({ page, isDestroyed: () => true }, loop, 'test:tick')
+  emitDomainEvent(undefined, loop, 'test:tick')
   expect(calls).toEqual(['a[1,[2]]', 'c', 'a[]', 'c'])
 })

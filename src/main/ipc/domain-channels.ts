@@ -4,17 +4,13 @@ import type {
   MessageHandler,
   MessageListener,
 } from '../../platform/messages.ts'
-import type { DomainChannel, DomainEnvelope, IpcOps } from '../../shared/ipc/ipc.ts'
+import type { DomainChannel, DomainEnvelope, DomainOps, OpName, ResultOf } from '../../shared/ipc/ipc.ts'
 
-type ListedHandlers = {
-  [Op in keyof IpcOps]: (
-    event: MessageEvent,
-    ...args: unknown[]
-  ) => ReturnType<IpcOps[Op]> | Promise<ReturnType<IpcOps[Op]>>
-}
-
-/** Pages are not trusted to send what the op's signature says: a handler checks its arguments. */
-export type DomainOpHandler<Op extends string> = Op extends keyof IpcOps ? ListedHandlers[Op] : MessageHandler
+/** The handler of a table's entry. Its arguments are `unknown`: pages are not trusted, so it must check them. */
+export type HandlerOf<Entry> = (
+  event: MessageEvent,
+  ...args: unknown[]
+) => ResultOf<Entry> | Promise<ResultOf<Entry>>
 
 interface InvokeChannel {
   ops: Map<string, MessageHandler>
@@ -73,11 +69,11 @@ function bind(endpoint: MessageEndpoint, channel: string, entry: InvokeChannel):
 }
 
 /** Answers a page's `invokeOp`; a second registration of the op replaces the first. */
-export function registerDomainOp<Op extends string>(
+export function registerDomainOp<Channel extends DomainChannel, Op extends OpName<Channel>>(
   endpoint: MessageEndpoint,
-  channel: DomainChannel,
+  channel: Channel,
   op: Op,
-  handler: DomainOpHandler<Op>,
+  handler: NoInfer<HandlerOf<DomainOps<Channel>[Op]>>,
 ): void {
   const { invokes } = registryOf(endpoint)
   let entry = invokes.get(channel)
@@ -90,10 +86,10 @@ export function registerDomainOp<Op extends string>(
 }
 
 /** Hears a page's `sendOp`; a second registration of the op replaces the first. */
-export function registerDomainOn(
+export function registerDomainOn<Channel extends DomainChannel>(
   endpoint: MessageEndpoint,
-  channel: DomainChannel,
-  op: string,
+  channel: Channel,
+  op: OpName<Channel>,
   listener: MessageListener,
 ): void {
   const { sends } = registryOf(endpoint)
@@ -115,22 +111,26 @@ export function rebindDomainChannels(endpoint: MessageEndpoint): void {
   for (const [channel, entry] of registries.get(endpoint)?.invokes ?? []) bind(endpoint, channel, entry)
 }
 
-/** Lets a module that was written for an endpoint of its own run on one domain channel. */
-export function createDomainIpcShim(endpoint: MessageEndpoint, channel: DomainChannel): MessageEndpoint {
+/** Returns the registration functions bound to one domain channel. */
+export function createDomainIpcShim<Channel extends DomainChannel>(
+  endpoint: MessageEndpoint,
+  channel: Channel,
+) {
   return {
-    handle: (op, handler) => registerDomainOp(endpoint, channel, op, handler),
-    on: (op, listener) => registerDomainOn(endpoint, channel, op, listener),
-    removeHandler(op) {
+    handle: <Op extends OpName<Channel>>(op: Op, handler: NoInfer<HandlerOf<DomainOps<Channel>[Op]>>) =>
+      registerDomainOp(endpoint, channel, op, handler),
+    on: (op: OpName<Channel>, listener: MessageListener) => registerDomainOn(endpoint, channel, op, listener),
+    removeHandler(op: OpName<Channel>): void {
       registries.get(endpoint)?.invokes.get(channel)?.ops.delete(op)
     },
   }
 }
 
 /** The handler of a page's op, for main-process code that acts on a page's behalf. */
-export function getDomainOpHandler(
+export function getDomainOpHandler<Channel extends DomainChannel>(
   endpoint: MessageEndpoint,
-  channel: DomainChannel,
-  op: string,
+  channel: Channel,
+  op: OpName<Channel>,
 ): MessageHandler | undefined {
   return registries.get(endpoint)?.invokes.get(channel)?.ops.get(op)
 }

@@ -1,5 +1,11 @@
 import type { Page } from '../../platform/pages.ts'
-import type { DomainChannel, DomainEventPayload, EventArguments } from '../../shared/ipc/ipc.ts'
+import type {
+  ArgumentsOf,
+  DomainChannel,
+  DomainEventPayload,
+  DomainEvents,
+  EventName,
+} from '../../shared/ipc/ipc.ts'
 
 type PageTarget = Pick<Page, 'isDestroyed' | 'send'>
 export interface WindowTarget {
@@ -8,11 +14,11 @@ export interface WindowTarget {
 }
 
 /** Pushes an event to one window's page; nothing happens when it is gone. */
-export function emitDomainEvent<Ev extends string>(
+export function emitDomainEvent<Channel extends DomainChannel, Ev extends EventName<Channel>>(
   target: WindowTarget | PageTarget | null | undefined,
-  channel: DomainChannel,
+  channel: Channel,
   ev: Ev,
-  ...args: EventArguments<Ev>
+  ...args: ArgumentsOf<DomainEvents<Channel>[Ev]>
 ): void {
   if (!target || target.isDestroyed()) return
   const page = 'page' in target ? target.page : target
@@ -22,11 +28,11 @@ export function emitDomainEvent<Ev extends string>(
 }
 
 /** Pushes an event to every window that lives, whatever happens to the others; gives how many got it. */
-export function emitToWindows<Ev extends string>(
+export function emitToWindows<Channel extends DomainChannel, Ev extends EventName<Channel>>(
   windows: Iterable<WindowTarget>,
-  channel: DomainChannel,
+  channel: Channel,
   ev: Ev,
-  ...args: EventArguments<Ev>
+  ...args: ArgumentsOf<DomainEvents<Channel>[Ev]>
 ): number {
   let told = 0
   for (const window of windows) {

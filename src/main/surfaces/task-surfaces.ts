@@ -1,6 +1,6 @@
 import type { MessageEvent } from '../../platform/messages.ts'
 import type { AppWindow } from '../../platform/windows.ts'
-import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
+import { type ArgumentsOf, type BackgroundEvents, IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
 import { emitToWindows } from '../ipc/domain-events.ts'
 import { frameAlive } from '../ipc/page-send.ts'
 import { unlessDestroyed } from './unless-destroyed.ts'
@@ -27,9 +27,12 @@ export function createTaskSurfaces({ getCharacterWindow, getIslandWindow }: Task
     },
 
     /** True when at least one of them took the event. */
-    relayToSurfaces(ev: string, payload: unknown): boolean {
+    relayToSurfaces<Ev extends keyof BackgroundEvents>(
+      ev: Ev,
+      ...args: ArgumentsOf<BackgroundEvents[Ev]>
+    ): boolean {
       const listening = surfaces().filter(({ page }) => frameAlive(page))
-      return emitToWindows(listening, IPC_DOMAIN.background, ev, payload) > 0
+      return emitToWindows(listening, IPC_DOMAIN.background, ev, ...args) > 0
     },
   }
 }

@@ -45,7 +45,7 @@ export interface PageConfig {
 }
 
 declare module './ipc.ts' {
-  interface IpcOps {
+  interface AuthOps {
     'jarn:auth:session': () => (SessionInfo & { lifecycle: SessionLifecycle }) | null
     'jarn:auth:config': () => PageConfig
     'jarn:auth:deviceId': () => string
@@ -58,7 +58,7 @@ declare module './ipc.ts' {
     'jarn:auth:resendConfirmation': (email: string) => MailResult
     'jarn:auth:signOut': () => void
   }
-  interface IpcEvents {
+  interface AuthEvents {
     'jarn:authChanged': (signedIn: boolean) => void
   }
 }

@@ -5,9 +5,12 @@ export interface FrontmostAppInfo {
 }
 
 declare module './ipc.ts' {
-  interface IpcOps {
+  interface PlainChannels {
     /** The name of the application in front; empty when unknown. */
     'jarn:frontmostApp': () => string
+    'jarn:prepareInput': (intent: string) => unknown
+  }
+  interface LoopOps {
     'jarn:frontmostAppInfo': () => FrontmostAppInfo
     /** The name of the user's application that was last seen in front; empty when none was. */
     'jarn:lastUserFrontmostApp': () => string
@@ -15,7 +18,6 @@ declare module './ipc.ts' {
     'jarn:userFocusTarget': () => { name: string; url: string } | null
     'jarn:runningApps': () => string[]
     'jarn:runningAppsDetailed': () => { name: string; pid: number; bundle?: string }[]
-    'jarn:prepareInput': (intent: string) => unknown
     /** Takes a path, a name or a bundle id; gives a PNG data URL. */
     'jarn:appIcon': (key: string) => string | null
   }

@@ -121,7 +121,7 @@ export interface GuideResult extends EdgeProxyResult {
 }
 
 declare module './ipc.ts' {
-  interface IpcOps {
+  interface PlainChannels {
     [ROUTE_CALL_CHANNEL]: (request: EdgeCallRequest) => EdgeBridgeResult
     [ROUTE_WARM_CHANNEL]: () => boolean
     [ROUTE_ABORT_CHANNEL]: (requestId: string) => boolean

@@ -58,7 +58,7 @@ export type NamedAppWindowResult =
     }
 
 declare module './ipc.ts' {
-  interface IpcOps {
+  interface WorkspacesOps {
     'jarn:desktopInventory': () => DesktopInventory
     'jarn:openBrowserTabs': () => OpenBrowserTab[]
     /** Of the application in front; empty when that is no browser. */

@@ -117,10 +117,12 @@ export interface DiagReportResult {
 }
 
 declare module './ipc.ts' {
-  interface IpcOps {
+  interface PlainChannels {
     'jarn:trace:clock': (probe: ClockProbe) => ClockReply
     'jarn:trace:clockAlign': (report: ClockAlignment) => unknown
     'jarn:trace:spans': (batch: unknown) => { accepted: number; dropped: number }
+  }
+  interface MemoryOps {
     'jarn:track': (request: TrackRequest) => void
     'jarn:track:person': (properties: Record<string, unknown>) => void
     'jarn:failure': (failure: PageFailure) => void
@@ -128,7 +130,7 @@ declare module './ipc.ts' {
     'jarn:diag:prepare': () => DiagReportPreview
     'jarn:diag:submit': (options: DiagReportOptions) => DiagReportResult
   }
-  interface IpcEvents {
+  interface MemoryEvents {
     /** Asks the page for the raw values behind these asks. */
     'jarn:diag:collect': (request: { reqId: string; askIds: string[] }) => void
   }

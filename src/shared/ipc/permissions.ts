@@ -54,7 +54,7 @@ export interface PermissionCardPayload {
 }
 
 declare module './ipc.ts' {
-  interface IpcOps {
+  interface PermissionsOps {
     'jarn:permissions:state': () => PermissionState
     'jarn:permissions:recheck': () => PermissionState
     'jarn:permissions:openPane': (pane: PermissionPane) => { ok: boolean }
@@ -67,10 +67,12 @@ declare module './ipc.ts' {
     'jarn:permissions:requestAx': () => unknown
     /** `available` is false when the system's prompt can't be raised. */
     'jarn:permissions:requestInput': () => { granted: boolean; available: boolean }
+  }
+  interface IslandOps {
     /** The lines that waited for the island; from now on they come as events. */
     'jarn:notices:take': () => string[]
   }
-  interface IpcEvents {
+  interface IslandEvents {
     'island:notice': (line: string) => void
   }
 }

@@ -66,19 +66,29 @@ export interface ProjectContribution {
 }
 
 declare module './ipc.ts' {
-  interface IpcOps {
+  interface PttOps {
     'jarn:shortcut:get': () => ShortcutInfo
+  }
+  interface PermissionsOps {
     /** Takes the name of the error with which the microphone did not open. */
     'jarn:mic:failed': (code: string) => MicFailureResult
+  }
+  interface SettingsOps {
     'jarn:character:menu': () => void
+  }
+  interface PlainChannels {
     'jarn:writeClipboardText': (text: string) => ClipboardWriteResult
     'jarn:verdict': (request: VerdictRequest) => unknown
+  }
+  interface LoopOps {
     /** -1 when unknown. */
     'jarn:systemIdleSeconds': () => number
     'jarn:userInputIdle': () => UserIdleReading
+  }
+  interface WorkspacesOps {
     'jarn:project:contribute': (contribution: ProjectContribution) => { ok: boolean }
   }
-  interface IpcEvents {
+  interface SettingsEvents {
     'jarn:hideCharacter': () => void
   }
 }

@@ -12,13 +12,13 @@ export interface PrivacyGateSettings {
 }
 
 declare module './ipc.ts' {
-  interface IpcOps {
+  interface SettingsOps {
     'jarn:theme:get': () => Theme | null
     'jarn:theme:set': (theme: Theme) => { ok: boolean }
     'jarn:privacy:set': (patch: Partial<PrivacyGateSettings>) => PrivacyGateSettings
     'jarn:modelTier:set': (tier: string) => void
   }
-  interface IpcEvents {
+  interface SettingsEvents {
     'jarn:themeChanged': (theme: Theme) => void
   }
 }

@@ -28,7 +28,7 @@ export interface PagePoint {
 }
 
 declare module './ipc.ts' {
-  interface IpcOps {
+  interface IslandOps {
     /** The page listens from now on: it is told how things stand. */
     'jarn:island:listening': () => void
     /** Takes the height that the page needs; gives the one that it gets. */
@@ -37,7 +37,8 @@ declare module './ipc.ts' {
     'jarn:island:pointerOver': (over: boolean) => void
     /** Gives the keyboard back to where the user had it. */
     'jarn:island:releaseKeyboard': () => void
-
+  }
+  interface SettingsOps {
     'jarn:character:pointerOver': (over: boolean) => void
     'jarn:character:press': () => void
     /** The pointer took hold of the character at this place and may drag it, until it is released. */
@@ -45,14 +46,20 @@ declare module './ipc.ts' {
     'jarn:character:release': () => void
     'jarn:character:hide': () => void
   }
-  interface IpcEvents {
+  interface IslandEvents {
+    'island:compose': () => void
+    'island:expand': () => void
+    'guide:start': () => void
+    'guide:ask': (text: string) => void
+    'notch:close': (options: { userInitiated: boolean }) => void
     'island:update': (change: Partial<IslandState>) => void
     /** The island is on screen, or was asked for again; by a gesture of the user's or by Jarn itself. */
     'island:shown': (gesture: boolean) => void
     /** False once the island is off the screen. */
     'island:leaving': (leaving: boolean) => void
     'island:safeArea': (safeArea: NotchInsets) => void
-
+  }
+  interface SettingsEvents {
     'jarn:characterVisible': (visible: boolean) => void
     /** The answer to a press: the character is glad of it. */
     'jarn:character:greet': () => void

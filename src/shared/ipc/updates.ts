@@ -25,12 +25,12 @@ export interface UpdaterState {
 }
 
 declare module './ipc.ts' {
-  interface IpcOps {
+  interface SettingsOps {
     /** Does what the banner offers: restarts into the update, tries again or opens the download page. */
     'jarn:update:accept': () => void
     'jarn:update:dismiss': () => void
   }
-  interface IpcEvents {
+  interface SettingsEvents {
     'jarn:update:state': (state: UpdaterState) => void
   }
 }

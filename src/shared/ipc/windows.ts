@@ -91,7 +91,7 @@ export interface TwoWindowTileResult {
 }
 
 declare module './ipc.ts' {
-  interface IpcOps {
+  interface WorkspacesOps {
     'jarn:windows:list': () => WindowList
     /** Puts the two front windows of an application side by side; without a name, of the front-most one. */
     'jarn:windows:tile': (app?: string) => TwoWindowTileResult

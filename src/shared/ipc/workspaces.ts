@@ -37,7 +37,7 @@ export interface PickOffer {
 }
 
 declare module './ipc.ts' {
-  interface IpcOps {
+  interface WorkspacesOps {
     'jarn:workspaces:list': () => SavedWorkspace[]
     /** Saves what is open: of these applications, or everything. */
     'jarn:workspaces:save': (name: string, apps?: AppKey[]) => WorkspaceReply
@@ -56,16 +56,18 @@ declare module './ipc.ts' {
     'jarn:workspaces:folders': (id: string) => string[]
     /** Lets the user click the windows that belong together. */
     'jarn:workspaces:pick': () => WorkspacePickResult
-
+  }
+  interface OverlayOps {
     /** The overlay's page listens from now on. */
     [OVERLAY_READY_CHANNEL]: () => void
     [PICK_TOGGLE_CHANNEL]: (toggle: { key: AppKey; selected: boolean }) => void
     [PICK_DONE_CHANNEL]: (answer: { apps: AppKey[]; cancelled?: boolean }) => void
   }
-  interface IpcEvents {
+  interface WorkspacesEvents {
     /** Null takes the offer back. */
     [RECONNECT_OFFER_CHANNEL]: (chip: ReconnectChip | null) => void
-
+  }
+  interface OverlayEvents {
     [OVERLAY_PICK_CHANNEL]: (offer: PickOffer) => void
     /** What is chosen by now, on all displays. */
     [OVERLAY_PICK_SELECTION_CHANNEL]: (selection: { apps: AppKey[] }) => void

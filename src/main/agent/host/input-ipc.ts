@@ -4,6 +4,7 @@ import type { ClipboardWriteResult } from '../../../shared/ipc/registry.ts'
 import type { TraceArgs } from '../../../shared/trace-catalog/span.ts'
 import { textOr } from '../../../shared/util/json.ts'
 import { runSteps } from '../../../shared/util/run-steps.ts'
+import { handlePlainChannel } from '../../ipc/plain-channels.ts'
 import type { TaskSurfaces } from '../../surfaces/task-surfaces.ts'
 import { span } from '../../telemetry/trace/spans.ts'
 
@@ -22,7 +23,7 @@ interface InputPreparationDeps {
 
 /** Lets a page say that the user begins to speak or type, so that everything is warm when the ask comes. */
 export function registerInputPreparation(deps: InputPreparationDeps): void {
-  deps.messages.handle('jarn:prepareInput', async (event, intent) => {
+  handlePlainChannel(deps.messages, 'jarn:prepareInput', async (event, intent) => {
     deps.requireTaskSurface(event)
     runSteps('warming the connectors', () => deps.warmConnectors(intent))
     const endArgs = (result: TraceArgs) => ({
@@ -48,7 +49,7 @@ interface ClipboardWriteDeps {
 }
 
 export function registerClipboardWrite(deps: ClipboardWriteDeps): void {
-  deps.messages.handle('jarn:writeClipboardText', async (event, text) => {
+  handlePlainChannel(deps.messages, 'jarn:writeClipboardText', async (event, text) => {
     const character = deps.getCharacterWindow()
     if (!event || event.sender.id !== character?.page.id) {
       return { ok: false, verified: false, error: 'not-allowed' } satisfies ClipboardWriteResult

@@ -4,6 +4,7 @@ import type { FrontmostAppInfo } from '../../../shared/ipc/apps.ts'
 import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
 import type { UserIdleReading } from '../../../shared/ipc/registry.ts'
 import { registerDomainOp } from '../../ipc/domain-channels.ts'
+import { handlePlainChannel } from '../../ipc/plain-channels.ts'
 import type { RunningApp } from './running-apps.ts'
 
 /** What the desktop area knows of the applications that run. */
@@ -54,7 +55,7 @@ export function registerFrontApp({ messages, power, apps, userInputIdle }: Front
     return name ? { name, url: await apps.frontmostBrowserUrl(name).catch(() => '') } : null
   }
 
-  messages.handle('jarn:frontmostApp', async () => {
+  handlePlainChannel(messages, 'jarn:frontmostApp', async () => {
     const front = await apps.getFrontmostAppInfo({ quiet: true, fromStore: true }).catch(() => NO_APP)
     return front.name
   })

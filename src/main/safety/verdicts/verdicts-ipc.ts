@@ -1,5 +1,6 @@
 import type { MessageEndpoint } from '../../../platform/messages.ts'
 import { validTraceId } from '../../../shared/trace-catalog/span.ts'
+import { handlePlainChannel } from '../../ipc/plain-channels.ts'
 
 const STEP_ID_MAX_CHARS = 80
 
@@ -35,7 +36,7 @@ export function registerVerdicts({ messages, runVerdict, perception }: VerdictsD
     return perception.currentListSeq() === observation.listSeq ? observation.seq : -1
   }
 
-  messages.handle('jarn:verdict', (_event, request) => {
+  handlePlainChannel(messages, 'jarn:verdict', (_event, request) => {
     const { battery, input, askId, stepId, mode } = (request ?? {}) as Record<string, unknown>
     return runVerdict(battery, input, {
       ...(validTraceId(askId) && { askId }),

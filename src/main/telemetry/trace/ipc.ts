@@ -1,5 +1,5 @@
 import type { MessageEndpoint, MessageHandler } from '../../../platform/messages.ts'
-import type { TraceContext } from '../../../shared/ipc/ipc.ts'
+import type { PlainChannels, TraceContext } from '../../../shared/ipc/ipc.ts'
 import { validTraceId } from '../../../shared/trace-catalog/span.ts'
 import { isPlainObject } from '../../../shared/util/json.ts'
 import { messageOf } from '../../../shared/util/message-of.ts'
@@ -14,7 +14,7 @@ const TRACE_IPC = {
   clock: 'jarn:trace:clock',
   clockAlign: 'jarn:trace:clockAlign',
   spans: 'jarn:trace:spans',
-} as const
+} as const satisfies Record<string, keyof PlainChannels>
 
 /** Channels whose handlers record the whole call under a name of their own. */
 const UNSPANNED_IPC: ReadonlySet<string> = new Set(['jarn:verdict', 'jarn:prepareInput', 'jarn:computerTurn'])

@@ -1,0 +1,9 @@
+import './ipc.ts'
+
+declare module './ipc.ts' {
+  interface OverlayEvents {
+    'overlay:snow': (snow: { action: 'stop'; active: false }) => void
+    'overlay:ringHide': () => void
+    'overlay:char': (character: null) => void
+  }
+}
