@@ -1,0 +1,71 @@
+import type { JsonObject } from '../../util/json.ts'
+import type { PlanInterpretation } from './interpretation.ts'
+import type { Channel, Effect, LoopToolName } from './vocabulary.ts'
+import type { CheckSpec, WireStep } from './wire-plan.ts'
+
+/** A step that the loop can run. */
+export interface LoopStep {
+  id: string
+  tool: LoopToolName
+  action?: string
+  target?: string
+  text?: string
+  input: JsonObject
+  uses: string[]
+  after: string[]
+  wait_for: CheckSpec[]
+  done_when: CheckSpec[]
+  effect: Effect
+  say?: string
+  channel?: Channel
+  content_ref?: string
+}
+
+/** The parsed plan of one turn. */
+export interface LoopPlan {
+  steps: LoopStep[]
+  interpretation?: PlanInterpretation
+  ack: string
+  reading: string
+  next: 'done' | 'continue'
+  ask?: { question: string; options: string[] }
+}
+
+export function channelOf(step: Pick<LoopStep, 'tool' | 'input'>): Channel {
+  switch (step.tool) {
+    case 'service':
+      return 'service'
+    case 'open':
+      return 'link'
+    case 'session':
+    case 'run':
+    case 'delegate':
+      return 'script'
+    case 'computer':
+      return Array.isArray(step.input.do) ? 'keys' : 'gui'
+    default:
+      return 'local'
+  }
+}
+
+export const wireOf = (step: LoopStep): WireStep => ({
+  id: step.id,
+  tool: step.tool,
+  action: step.action ?? '',
+  target: step.target ?? '',
+  text: step.text ?? '',
+  input: JSON.stringify(step.input),
+  uses: [...step.uses],
+  after: [...step.after],
+  wait_for: [],
+  done_when: [],
+  effect: step.effect,
+  say: '',
+  channel: step.channel ?? '',
+  skill: '',
+  content_ref: '',
+})
+
+/** Equal for two plans that do the same things in the same order, whatever their step ids. */
+export const planSignature = (plan: Pick<LoopPlan, 'steps'>): string =>
+  JSON.stringify(plan.steps.map((step) => [step.tool, step.action, step.target, step.text, step.input]))

@@ -1,0 +1,67 @@
+import { z } from 'zod'
+import { EFFECTS } from '../vocabulary.ts'
+import { plannerTool } from './planner-tool.ts'
+
+const effect = z.enum(EFFECTS).describe('what the ask would do if the user took it')
+
+const section = z.object({
+  heading: z.string().optional(),
+  text: z.string().optional(),
+  steps: z.array(z.string()).optional().describe('numbered instructions, at most 10'),
+  code: z.string().optional(),
+  language: z.string().optional(),
+})
+
+const card = z.object({
+  kind: z.enum(['place', 'product', 'web']),
+  title: z.string(),
+  url: z.string(),
+  subtitle: z.string().optional(),
+  price: z.string().optional(),
+  rating: z.string().optional(),
+})
+
+export const answer = plannerTool({
+  description:
+    'Shows an answer to the user and speaks its opening. Write it only from what you know now: an answer that depends on a step which has not run yet belongs in the next turn.',
+  target: 'a title of a few words, or empty',
+  text: 'the answer. The first sentence answers the question by itself and sounds natural when spoken. Plain Markdown is allowed after it.',
+  input: z.object({
+    sections: z.array(section).optional().describe('at most 6, for an answer that needs structure'),
+    cards: z
+      .array(card)
+      .optional()
+      .describe('at most 6 results, each with an address that a step really returned'),
+    links: z
+      .array(z.object({ label: z.string(), url: z.string() }))
+      .optional()
+      .describe('at most 3 https sources'),
+    definitions: z.array(z.object({ term: z.string(), definition: z.string() })).optional(),
+    chips: z
+      .array(z.object({ ask: z.string(), effect }))
+      .optional()
+      .describe('at most 4 short follow-up asks'),
+    next: z
+      .object({ ask: z.string(), line: z.string().describe('the offer, ending in "?"'), effect })
+      .optional()
+      .describe('one obvious next step to offer'),
+    copyTargets: z
+      .array(
+        z.object({
+          kind: z.enum(['value', 'code', 'table', 'path', 'command']),
+          label: z.string(),
+          text: z.string(),
+        }),
+      )
+      .optional()
+      .describe('parts that get a copy button'),
+    copy: z
+      .boolean()
+      .optional()
+      .describe('put the answer on the clipboard; only when the user asked for that'),
+    copy_text: z.string().optional().describe('put this text on the clipboard instead of the whole answer'),
+    copy_label: z.string().optional(),
+    partial: z.boolean().optional().describe('true when the answer lacks some of what was asked'),
+  }),
+  gated: false,
+})

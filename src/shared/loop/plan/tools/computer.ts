@@ -1,0 +1,46 @@
+import { z } from 'zod'
+import { plannerTool } from './planner-tool.ts'
+
+const element = z.object({
+  role: z.string().optional(),
+  label_has: z.string().optional(),
+  value_has: z.string().optional(),
+})
+
+const expectation = z.object({
+  text_has: z.string().optional(),
+  clipboard_has: z.string().optional(),
+  focused_editable: z.boolean().optional(),
+  element: element.optional(),
+  no_element: element.optional(),
+})
+
+const keysAction = z.object({
+  key: z.string().optional().describe('a chord such as "cmd+n" or "return"'),
+  type: z.string().optional(),
+  paste: z.string().optional().describe('for long or multi-line text'),
+  focus: element.optional(),
+  press: element.optional(),
+  wait: z.number().optional().describe('milliseconds'),
+  until: expectation.optional(),
+  dialog_file: z.string().optional().describe('answers an open or save dialog with this path'),
+  wait_download: z.object({ dir: z.string().optional(), ext: z.string().optional() }).optional(),
+  expect: expectation.optional().describe('what must hold after this action'),
+})
+
+export const computer = plannerTool({
+  description:
+    "Operates an app on the user's screen, after bringing the target to the front. Take the first way that fits: `skill`, when the Situation lists a skill with that verb; `do`, when you know the keys and labels; otherwise only a goal in `text`, which a slower agent works towards by looking at the screen. That agent sees nothing of the conversation.",
+  target: 'a window or tab handle, an app name, or "front"',
+  text: 'the goal as one self-contained instruction, with the exact words to type and what not to do',
+  input: z.object({
+    skill: z.string().optional().describe('a skill id from the Situation, "/" and one of its verbs'),
+    params: z.record(z.string(), z.string()).optional().describe("the skill verb's parameters"),
+    do: z
+      .array(keysAction)
+      .optional()
+      .describe('actions in order; each has one operation and may add `expect`'),
+    close_tabs: z.array(z.string()).optional().describe('tab handles to close'),
+  }),
+  gated: true,
+})

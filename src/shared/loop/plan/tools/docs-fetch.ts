@@ -1,0 +1,10 @@
+import { z } from 'zod'
+import { plannerTool } from './planner-tool.ts'
+
+export const docsFetch = plannerTool({
+  description:
+    'Returns the text of a public web page, raw file or JSON API without opening a browser. It is not signed in anywhere. Never put private data into the address.',
+  target: 'a full https address',
+  input: z.object({}),
+  gated: false,
+})

@@ -1,0 +1,27 @@
+import { z } from 'zod'
+import { plannerTool } from './planner-tool.ts'
+
+export const historySearch = plannerTool({
+  description: "Finds the user's earlier asks to Jarn, with what was done, read and written for them.",
+  target: 'search words; may be empty when a time window is given',
+  input: z.object({
+    since: z.string().optional().describe('an ISO time with offset'),
+    until: z.string().optional().describe('an ISO time with offset'),
+  }),
+  gated: false,
+})
+
+export const memorySearch = plannerTool({
+  description: "Finds saved facts about the user beyond those in the Situation's `memory`.",
+  target: 'search words',
+  input: z.object({}),
+  gated: false,
+})
+
+export const worldSearch = plannerTool({
+  description:
+    "Finds the user's accounts, apps, repositories, projects and links, with world ids that open accepts.",
+  target: 'search words',
+  input: z.object({}),
+  gated: false,
+})

@@ -1,0 +1,22 @@
+import { z } from 'zod'
+import { plannerTool } from './planner-tool.ts'
+
+export const session = plannerTool({
+  description:
+    "Drives shells and coding agents in the user's terminal. Use a session from the Situation when the user means one. Pass the user's request to a coding agent in their own words.",
+  target: 'a session handle, for send, read and focus',
+  text: 'the command line, the brief for an agent, or the text to send',
+  actions: {
+    start: { description: 'runs a command in a shell tab, or starts a coding agent with a brief' },
+    send: { description: 'types the text into a session and returns its reply' },
+    read: { description: 'returns what a session shows' },
+    focus: { description: "brings a session's tab to the front" },
+  },
+  input: z.object({
+    agent: z.enum(['shell', 'claude-code', 'codex', 'agy']).optional().describe('what to start'),
+    cwd: z.string().optional().describe('the folder to start in'),
+    new: z.boolean().optional().describe('a new tab although a fitting one is open'),
+    named: z.string().optional().describe("the user's own words for the session"),
+  }),
+  gated: true,
+})

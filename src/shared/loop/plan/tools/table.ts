@@ -1,0 +1,37 @@
+import type { z } from 'zod'
+import type { LoopToolName } from '../vocabulary.ts'
+import { answer } from './answer.ts'
+import { computer } from './computer.ts'
+import { delegate } from './delegate.ts'
+import { docsFetch } from './docs-fetch.ts'
+import { files } from './files.ts'
+import { guide } from './guide.ts'
+import { look } from './look.ts'
+import { memoryWrite } from './memory-write.ts'
+import { open } from './open.ts'
+import type { PlannerTool } from './planner-tool.ts'
+import { run } from './run.ts'
+import { historySearch, memorySearch, worldSearch } from './searches.ts'
+import { service } from './service.ts'
+import { session } from './session.ts'
+
+/** Every tool that a plan can name. The planner is told only about those that the Situation offers. */
+export const PLANNER_TOOLS = {
+  answer,
+  open,
+  computer,
+  files,
+  service,
+  session,
+  run,
+  delegate,
+  look,
+  memory_write: memoryWrite,
+  history_search: historySearch,
+  memory_search: memorySearch,
+  docs_fetch: docsFetch,
+  world_search: worldSearch,
+  guide,
+} satisfies Record<LoopToolName, PlannerTool>
+
+export type ToolInput<Name extends LoopToolName> = z.infer<(typeof PLANNER_TOOLS)[Name]['input']>
