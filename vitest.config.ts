@@ -1,18 +1,66 @@
+import react from '@vitejs/plugin-react'
+import { playwright } from '@vitest/browser-playwright'
 import { defineConfig } from 'vitest/config'
+import { findChromium } from './practice/mac/chromium/launch.ts'
 
+const SOURCES = '{src,service,practice,scripts}'
+const INTEGRATION = `${SOURCES}/**/*.integration.test.ts`
+
+function chromiumPath(): string | undefined {
+  try {
+    return findChromium(process.env)
+  } catch {
+    // Unit tests run without it; the scripts install it before they run the other projects.
+    return undefined
+  }
+}
+
+// The projects run one after the other. Each test that starts Chromium keeps several cores busy, so few run at once.
 export default defineConfig({
   test: {
     // What a test logs helps only when it fails.
     silent: 'passed-only',
+    // Generous, because the machine may be busy with other work.
+    testTimeout: 90_000,
+    hookTimeout: 90_000,
     projects: [
       {
         extends: true,
         test: {
           name: 'unit',
-          include: ['{src,practice,scripts}/**/*.test.{ts,tsx}'],
-          // The machine may be busy with other work.
-          testTimeout: 30_000,
-          hookTimeout: 30_000,
+          include: [`${SOURCES}/**/*.test.ts`],
+          exclude: [INTEGRATION, '**/node_modules/**'],
+          sequence: { groupOrder: 1 },
+        },
+      },
+      {
+        extends: true,
+        test: { name: 'integration', include: [INTEGRATION], maxWorkers: 4, sequence: { groupOrder: 2 } },
+      },
+      {
+        extends: true,
+        plugins: [react()],
+        // A dependency that is found only during a run would reload the page in the middle of a test.
+        optimizeDeps: { entries: [`${SOURCES}/**/*.test.tsx`] },
+        test: {
+          name: 'pages',
+          include: [`${SOURCES}/**/*.test.tsx`],
+          maxWorkers: 4,
+          sequence: { groupOrder: 3 },
+          expect: { poll: { timeout: 25_000 } },
+          browser: {
+            enabled: true,
+            headless: true,
+            screenshotFailures: false,
+            viewport: { width: 1000, height: 800 },
+            instances: [{ browser: 'chromium' }],
+            provider: playwright({
+              launchOptions: {
+                executablePath: chromiumPath(),
+                args: ['--disable-background-networking', '--disable-component-update'],
+              },
+            }),
+          },
         },
       },
       {
@@ -20,8 +68,8 @@ export default defineConfig({
         test: {
           name: 'end-to-end',
           include: ['tests/**/*.test.ts'],
-          testTimeout: 60_000,
-          hookTimeout: 60_000,
+          maxWorkers: 4,
+          sequence: { groupOrder: 4 },
         },
       },
     ],

@@ -2,7 +2,8 @@ import { subscribe } from 'node:diagnostics_channel'
 import { once } from 'node:events'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { expect, it } from 'vitest'
-import { jarnForTests, soon } from './jarn.testing.ts'
+import { jarnForTests } from './jarn.testing.ts'
+import { soon } from './soon.testing.ts'
 
 const jarn = jarnForTests()
 const ANSWER = '/functions/v1/desktop-answer'

@@ -4,7 +4,8 @@ import { expect, it } from 'vitest'
 import { DEBUG_TOKEN_HEADER } from '../src/main/reporting/debug-server/request.ts'
 import type { ChromeEvent } from '../src/main/telemetry/trace/export.ts'
 import type { DiagReportPreview } from '../src/shared/ipc/diagnostics.ts'
-import { jarnForTests, soon } from './jarn.testing.ts'
+import { jarnForTests } from './jarn.testing.ts'
+import { soon } from './soon.testing.ts'
 
 const jarn = jarnForTests({ environment: { JARN_DEBUG: '1' } })
 

@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
-import { jarnForTests, soon } from './jarn.testing.ts'
+import { jarnForTests } from './jarn.testing.ts'
+import { soon } from './soon.testing.ts'
 
 const jarn = jarnForTests()
 

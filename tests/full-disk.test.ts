@@ -4,7 +4,8 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, expect, it } from 'vitest'
 import type { Point } from '../src/platform/screen.ts'
-import { jarnForTests, soon } from './jarn.testing.ts'
+import { jarnForTests } from './jarn.testing.ts'
+import { soon } from './soon.testing.ts'
 
 const disk = mkdtempSync(join(tmpdir(), 'jarn-disk-'))
 const mount = (...options: string[]) => spawnSync('mount', [...options, disk]).status === 0

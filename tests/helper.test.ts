@@ -1,7 +1,8 @@
 import { execFileSync } from 'node:child_process'
 import { expect, it } from 'vitest'
 import type { WindowList } from '../src/shared/ipc/windows.ts'
-import { jarnForTests, soon } from './jarn.testing.ts'
+import { jarnForTests } from './jarn.testing.ts'
+import { soon } from './soon.testing.ts'
 
 const jarn = jarnForTests()
 

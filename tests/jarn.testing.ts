@@ -3,18 +3,14 @@ import { once } from 'node:events'
 import { existsSync, mkdirSync, mkdtempSync, openSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
-import { afterAll, afterEach, beforeAll, expect, vi } from 'vitest'
+import { afterAll, afterEach, beforeAll, expect } from 'vitest'
 import { type Person, sitDownWhenReady, startPractice, untilPainted } from '../practice/person.ts'
 import { controlService } from '../practice/service/control.ts'
 import { startService } from '../practice/service/service.ts'
 import { DEFAULT_SETTINGS, type ServiceSettings } from '../practice/service/settings.ts'
 import { build, projectRoot } from '../scripts/prepare.ts'
 import type { Point } from '../src/platform/screen.ts'
-
-/** Far longer than anything takes, so that a busy machine fails no test. */
-const PATIENCE = { timeout: 30_000, interval: 50 }
-
-export const soon = <T>(look: () => T | Promise<T>) => expect.poll(look, PATIENCE)
+import { soon } from './soon.testing.ts'
 
 /** The titles of Jarn's windows, by their pages. */
 const WINDOWS: Record<string, string> = {
@@ -142,7 +138,7 @@ export function jarnForTests({ environment, prepare }: JarnOptions = {}) {
         const window = await onScreen<Point | null>(`${frame}?.getBoundingClientRect().toJSON() ?? null`)
         return at && window && { x: window.x + at.x, y: window.y + at.y }
       }
-      const at = await vi.waitFor(async () => {
+      const at = await soon.passes(async () => {
         const found = await find()
         if (!found) throw new Error(`There is no ${name} in ${place}.`)
         if (title === undefined) return found
@@ -151,7 +147,7 @@ export function jarnForTests({ environment, prepare }: JarnOptions = {}) {
         const takesClicks = `document.elementFromPoint(${found.x}, ${found.y}) === ${frame}`
         if (!(await onScreen(takesClicks))) throw new Error(`${place} takes no click on ${name}.`)
         return found
-      }, PATIENCE)
+      })
       await person.call('click', at)
     },
     async fill(name: string, place: string, text: string) {
@@ -226,7 +222,7 @@ export function jarnForTests({ environment, prepare }: JarnOptions = {}) {
   afterAll(async () => {
     await endWorld()
     await closeService()
-    await vi.waitFor(() => expect(processes()).toEqual([]), PATIENCE)
+    await soon.passes(() => expect(processes()).toEqual([]))
     rmSync(folder, { recursive: true, force: true })
     if (!process.env.JARN_OUT) rmSync(out, { recursive: true, force: true })
   })

@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest'
 import { untilPainted } from '../practice/person.ts'
-import { jarnForTests, soon } from './jarn.testing.ts'
+import { jarnForTests } from './jarn.testing.ts'
+import { soon } from './soon.testing.ts'
 
 const jarn = jarnForTests({ environment: { JARN_OAUTH_CLIENT_ID: '' } })
 

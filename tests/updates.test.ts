@@ -5,7 +5,8 @@ import { afterAll, expect, it } from 'vitest'
 import { projectRoot } from '../scripts/prepare.ts'
 import { BANNER_IDLE_MS } from '../src/main/updates/install-gate.ts'
 import { bundleOf } from '../src/main/updates/updates.testing.ts'
-import { jarnForTests, soon } from './jarn.testing.ts'
+import { jarnForTests } from './jarn.testing.ts'
+import { soon } from './soon.testing.ts'
 
 const resources = mkdtempSync(join(tmpdir(), 'jarn-resources-'))
 cpSync(join(projectRoot, 'resources'), resources, { recursive: true })
@@ -42,7 +43,7 @@ it('installs no update but the one that the feed names, and that when the user s
   expect(new Set(started()).size).toBe(1)
   const touchedAt = Date.now()
   await jarn.person.call('movePointer', { x: 200, y: 300 })
-  await expect.poll(banner, { timeout: 3 * BANNER_IDLE_MS, interval: 250 }).toContain('Jarn 99.0.0 is ready')
+  await soon(banner, 3 * BANNER_IDLE_MS).toContain('Jarn 99.0.0 is ready')
   expect(Date.now() - touchedAt).toBeGreaterThanOrEqual(BANNER_IDLE_MS)
   await jarn.press('Restart', 'update.html')
   await soon(() => started().at(-1)).toBe('99.0.0')

@@ -3,7 +3,8 @@ import type { WorkspacesBridge } from '../src/renderer/character/workspaces/comm
 import { hostForTests } from '../src/renderer/character/workspaces/restore.testing.ts'
 import { createWorkspaceCommands } from '../src/renderer/character/workspaces/workspace-commands.ts'
 import type { WindowList } from '../src/shared/ipc/windows.ts'
-import { jarnForTests, soon } from './jarn.testing.ts'
+import { jarnForTests } from './jarn.testing.ts'
+import { soon } from './soon.testing.ts'
 
 const jarn = jarnForTests()
 

@@ -2,6 +2,7 @@ import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'no
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, it, onTestFinished } from 'vitest'
+import { soon } from '../../tests/soon.testing.ts'
 import { createJarnLauncher } from './jarn.ts'
 
 let folder: string
@@ -35,17 +36,15 @@ function setUp(program: string) {
   return { jarn, starts }
 }
 
-const patience = { timeout: 20_000 }
-
 it('starts Jarn again once it has ended, with the same arguments but for its link', async () => {
   const { jarn, starts } = setUp('setTimeout(note, 100); setInterval(() => {}, 1000)')
   const args = ['a b', '$(touch x)', "'", 'C://jarn', '--feed=https://a.example']
   const link = 'jarn://auth/handoff?token=used'
   const pid = jarn.launch([...args, link])
-  await expect.poll(starts, patience).toEqual([[pid, ...args, link]])
+  await soon(starts).toEqual([[pid, ...args, link]])
   jarn.relaunchAfter(pid)
   jarn.quit()
-  await expect.poll(starts, patience).toEqual([
+  await soon(starts).toEqual([
     [pid, ...args, link],
     [expect.any(Number), ...args],
   ])
@@ -56,7 +55,7 @@ it('starts Jarn again once it has ended, with the same arguments but for its lin
 it('ends a Jarn that will not end by itself', async () => {
   const { jarn, starts } = setUp(`process.on('SIGTERM', () => {}); setInterval(() => {}, 1000); note()`)
   const pid = jarn.launch()
-  await expect.poll(starts, patience).toHaveLength(1)
+  await soon(starts).toHaveLength(1)
   await jarn.end()
   expect(() => process.kill(pid, 0)).toThrow()
 })

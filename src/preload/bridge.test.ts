@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
+import { soon } from '../../tests/soon.testing.ts'
 import { registerDomainOn, registerDomainOp } from '../main/ipc/domain-channels.ts'
 import { emitDomainEvent } from '../main/ipc/domain-events.ts'
 import { createMessageLink } from '../main/ipc/message-link.testing.ts'
@@ -48,7 +49,7 @@ test('a page shows the theme of its window at once, then the one in force', asyn
 
   expect(install().jarnSentry.enabled).toBe(true)
   expect(root.dataset.theme).toBe('light')
-  await vi.waitFor(() => expect(root.dataset.theme).toBe('dark'))
+  await soon.passes(() => expect(root.dataset.theme).toBe('dark'))
   emitDomainEvent(page, IPC_DOMAIN.settings, 'jarn:themeChanged', 'light')
   expect(root.dataset.theme).toBe('light')
 })
@@ -66,13 +67,13 @@ test('a request for diagnostics is always answered', async () => {
   ask({ reqId: 'r1', askIds: ['a', 'b'] })
   ask({ askIds: 'a' })
   ask()
-  await vi.waitFor(() => expect(replies).toHaveLength(3))
+  await soon.passes(() => expect(replies).toHaveLength(3))
   stop()
   jarn.onDiagCollect(() => {
     throw new Error('no ring')
   })
   ask({ reqId: 3, askIds: [] })
-  await vi.waitFor(() => expect(replies).toHaveLength(4))
+  await soon.passes(() => expect(replies).toHaveLength(4))
   expect(replies).toEqual([
     { reqId: 'r1', detail: ['about a', 'about b'] },
     { reqId: '', detail: [] },

@@ -13,7 +13,7 @@ import { createJarnWindows } from './jarn-windows.ts'
 import { followTheme } from './theme.ts'
 
 /** Every page gets all of them and uses those that it needs. */
-function createBridgeObjects(client: IpcClient, page: PageEndpoint, sentryEnabled: boolean) {
+export function createBridgeObjects(client: IpcClient, page: PageEndpoint, sentryEnabled: boolean) {
   return {
     jarn: createJarn(client, page.systemName),
     jarnIsland: createJarnIsland(client),

@@ -1,4 +1,5 @@
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
+import { soon } from '../../tests/soon.testing.ts'
 import type { ClockAlignment, ClockReply } from '../shared/ipc/diagnostics.ts'
 import { createClockAligner, measureClockOffset } from './clock-aligner.ts'
 
@@ -64,7 +65,7 @@ function run(pings: { ms: number; reply?: Ping }[]) {
   async function next() {
     const before = waits.length
     due?.()
-    await vi.waitFor(() => expect(waits.length).toBe(before + 1))
+    await soon.passes(() => expect(waits.length).toBe(before + 1))
   }
   return { aligner, waits, reports, next, page, pending: () => due !== undefined }
 }
@@ -74,7 +75,7 @@ test('a poor run is tried again soon, five times in a row, and a good one after 
   poor.aligner.alignNow()
   poor.aligner.start()
   poor.aligner.alignNow()
-  await vi.waitFor(() => expect(poor.waits).toEqual([2000]))
+  await soon.passes(() => expect(poor.waits).toEqual([2000]))
   expect(poor.page.pings()).toBe(8)
   for (let n = 0; n < 6; n += 1) await poor.next()
   expect(poor.waits).toEqual([2000, 2000, 2000, 2000, 2000, 60_000, 2000])
@@ -82,7 +83,7 @@ test('a poor run is tried again soon, five times in a row, and a good one after 
 
   const good = run([{ ms: 3 }])
   good.aligner.start()
-  await vi.waitFor(() => expect(good.waits).toEqual([60_000]))
+  await soon.passes(() => expect(good.waits).toEqual([60_000]))
   expect(good.aligner.last()).toEqual(good.reports[0])
   good.aligner.stop()
   expect(good.pending()).toBe(false)
@@ -93,7 +94,7 @@ test('a poor run is tried again soon, five times in a row, and a good one after 
 test('a main process that is not tracing is left alone from then on', async () => {
   const { aligner, waits, reports, page } = run([{ ms: 1 }, { ms: 1 }, { ms: 1, reply: { enabled: false } }])
   aligner.start()
-  await vi.waitFor(() => expect(page.pings()).toBe(3))
+  await soon.passes(() => expect(page.pings()).toBe(3))
   await new Promise((done) => setTimeout(done))
   aligner.alignNow()
   aligner.start()

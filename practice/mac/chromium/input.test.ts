@@ -1,4 +1,5 @@
-import { expect, it, vi } from 'vitest'
+import { expect, it } from 'vitest'
+import { soon } from '../../../tests/soon.testing.ts'
 import type { DevTools } from './devtools.ts'
 import { createInput, type Who } from './input.ts'
 
@@ -72,7 +73,7 @@ it.each([
   const { input, heard, sent } = setUp(() => new Promise(() => {}))
   const pressed = input.pressKeys('jarn', 'cmd+w')
   for (const type of ['rawKeyDown', 'keyUp']) {
-    await vi.waitFor(() => expect(sent.at(-1)).toMatchObject({ type }))
+    await soon.passes(() => expect(sent.at(-1)).toMatchObject({ type }))
     heard.get(event)?.()
   }
   await pressed

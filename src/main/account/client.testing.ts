@@ -1,4 +1,5 @@
 import { expect, vi } from 'vitest'
+import { soon } from '../../../tests/soon.testing.ts'
 import type { DesktopConfig } from '../config/configuration.ts'
 import type { KeyValueStore } from '../storage/key-value-store.ts'
 import { SealedKeyValueStore } from '../storage/sealed-key-value-store.ts'
@@ -82,8 +83,6 @@ export function createTestClient(port: number, changes: Partial<AuthClientDeps> 
   return { auth: new SupabaseAuth({ ...deps, ...changes }), deps, clock, timers }
 }
 
-export const eventually = <T>(check: () => T | Promise<T>) => vi.waitFor(check, { timeout: 20_000 })
-
 /** Waits for the page that a sign-in opens, and gives its address. */
 export async function openedPage(
   { deps }: ReturnType<typeof createTestClient>,
@@ -92,7 +91,7 @@ export async function openedPage(
   signIn.catch(() => {})
   const { mock } = deps.os.openAddress
   const before = mock.calls.length
-  await eventually(() => expect(mock.calls).toHaveLength(before + 1))
+  await soon.passes(() => expect(mock.calls).toHaveLength(before + 1))
   return mock.lastCall![0]
 }
 

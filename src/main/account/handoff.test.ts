@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { serviceForTests } from '../../../practice/service/service.testing.ts'
-import { configOf, createTestClient, eventually, PASSWORD } from './client.testing.ts'
+import { soon } from '../../../tests/soon.testing.ts'
+import { configOf, createTestClient, PASSWORD } from './client.testing.ts'
 import { createHandoff, type HandoffDeps } from './handoff.ts'
 
 const service = serviceForTests()
@@ -54,7 +55,7 @@ it('asks before a link signs anyone in, but for the account that is signed in al
   expect(await emailOf(app)).toBe('ada@example.com')
   expect(deps.recordMarketingConsent.mock.calls).toEqual([['granted', 7]])
   expect(deps.onSignedIn).toHaveBeenCalledTimes(1)
-  await eventually(() =>
+  await soon.passes(() =>
     expect(deps.track.mock.calls).toEqual([
       ['desktop_activated', { source: 'web_handoff', has_attribution: true, utm_source: 'poster' }],
     ]),

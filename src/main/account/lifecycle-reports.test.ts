@@ -1,9 +1,10 @@
 import { randomUUID } from 'node:crypto'
 import { afterEach, expect, it, vi } from 'vitest'
 import { serviceForTests } from '../../../practice/service/service.testing.ts'
+import { soon } from '../../../tests/soon.testing.ts'
 import type { LifecycleEvent } from '../../shared/backend/protocol.ts'
 import { createDesktopLifecycle } from '../reporting/analytics/lifecycle-queue.ts'
-import { configOf, createTestClient, createTestStorage, eventually, PASSWORD } from './client.testing.ts'
+import { configOf, createTestClient, createTestStorage, PASSWORD } from './client.testing.ts'
 import { createLifecycleReports, type LifecycleOptions } from './lifecycle-reports.ts'
 
 // Tokens so brief that every read of the session refreshes it.
@@ -96,7 +97,7 @@ it('does not send a refused event again because sending it refreshed the session
 
   // A refresh for somebody else is still a reason to try.
   await auth.getCurrentSession()
-  await eventually(() => expect(flushes).toHaveLength(2))
+  await soon.passes(() => expect(flushes).toHaveLength(2))
   await flushes[1]
   const sent = (await service.control.requests()).filter(({ path }) => path === LIFECYCLE)
   expect(sent).toHaveLength(2)

@@ -3,9 +3,10 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { serviceForTests } from '../../../practice/service/service.testing.ts'
+import { soon } from '../../../tests/soon.testing.ts'
 import { configureKeyValueStores, openKeyValueStore } from '../storage/key-value-store.ts'
 import { SealedKeyValueStore } from '../storage/sealed-key-value-store.ts'
-import { configOf, createTestClient, eventually, keychain, PASSWORD, submitPage } from './client.testing.ts'
+import { configOf, createTestClient, keychain, PASSWORD, submitPage } from './client.testing.ts'
 import { postEdge } from './edge-post.ts'
 
 const service = serviceForTests()
@@ -160,7 +161,7 @@ it.each([undefined, 400, 503])(
 
     clock.now += HOUR_MS
     const readers = [auth.getCurrentSession(), auth.refreshAfterUnauthorized(old.access_token)]
-    await eventually(() => expect(fetch).toHaveBeenCalled())
+    await soon.passes(() => expect(fetch).toHaveBeenCalled())
     await auth.signOut()
     const next = await signIn(client, 'bob@example.com')
     accountChanged.resolve()
@@ -208,7 +209,7 @@ it('refreshes some minutes ahead of the end, and goes on after an outage', async
   const { auth, clock, timers } = client
   await signIn(client)
   const nextWait = async () => {
-    await eventually(() => expect(timers).toHaveLength(1))
+    await soon.passes(() => expect(timers).toHaveLength(1))
     return timers[0]!.ms / 60_000
   }
   const passTime = () => {

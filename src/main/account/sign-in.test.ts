@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { serviceForTests } from '../../../practice/service/service.testing.ts'
-import { createTestClient, eventually, openedPage, PASSWORD, submitPage } from './client.testing.ts'
+import { soon } from '../../../tests/soon.testing.ts'
+import { createTestClient, openedPage, PASSWORD, submitPage } from './client.testing.ts'
 import { listenLoopback } from './loopback.ts'
 
 const service = serviceForTests({ confirmMail: true })
@@ -87,7 +88,7 @@ describe('with a provider', () => {
     deps.frontPageAddress.mockResolvedValue(back)
     expect(await (await fetch(back)).text()).toContain("You're signed in")
     expect(await result).toMatchObject({ ok: true, session: { email: ADA } })
-    await eventually(() => expect(deps.application.focus).toHaveBeenCalled())
+    await soon.passes(() => expect(deps.application.focus).toHaveBeenCalled())
     expect(deps.pressKeyComboOpen.mock.calls).toEqual([['cmd+w']])
     expect(deps.onSignedIn.mock.calls).toEqual([['google']])
     expect(await auth.getCurrentSession()).toMatchObject({
@@ -108,7 +109,7 @@ describe('with a provider', () => {
     client.deps.frontPageAddress.mockResolvedValue('https://example.com/a-letter-half-written')
     await fetch(await submitPage(page, answer))
     expect(await result).toMatchObject({ ok: true })
-    await eventually(() => expect(client.deps.application.focus).toHaveBeenCalled())
+    await soon.passes(() => expect(client.deps.application.focus).toHaveBeenCalled())
     expect(client.deps.pressKeyComboOpen).not.toHaveBeenCalled()
   })
 

@@ -35,7 +35,7 @@ export function installMainFetchDeviceAttribution(
   const plainFetch = target.fetch
   if (!URL.canParse(functionAddress(base, '')) || plainFetch.__jarnDevice) return
 
-  function withDevice(input: RequestInfo | URL, init?: RequestInit): RequestInit | undefined {
+  function withDevice(input: string | URL | Request, init?: RequestInit): RequestInit | undefined {
     try {
       const request = input instanceof Request ? input : undefined
       const device = deviceHeadersFor(request?.url ?? String(input), base, deviceId())

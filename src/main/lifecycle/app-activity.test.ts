@@ -1,4 +1,5 @@
 import { expect, it, vi } from 'vitest'
+import { soon } from '../../../tests/soon.testing.ts'
 import { createAppActivity } from './app-activity.ts'
 import { fakeApplication, fakeWindow } from './application.testing.ts'
 
@@ -21,6 +22,6 @@ it('hears the user come back to any window, old or new, or to none', async () =>
   stop()
   activate()
   expect(back).toHaveBeenCalledTimes(3)
-  await vi.waitFor(() => expect(console.error).toHaveBeenCalled())
+  await soon.passes(() => expect(console.error).toHaveBeenCalled())
   vi.restoreAllMocks()
 })

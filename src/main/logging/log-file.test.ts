@@ -12,7 +12,8 @@ import {
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { soon } from '../../../tests/soon.testing.ts'
 import { onPersistence, type PersistenceEvent } from '../storage/persistence-events.ts'
 import { formatLine, LogFile, type LogFileOptions } from './log-file.ts'
 
@@ -133,7 +134,7 @@ test('a full disk loses no line, also when it is still full at the next attempt'
   const complaint = '[jarn-logger] write failed (ENOSPC); retrying on a later log line'
   expect(complaints).toEqual([complaint, complaint])
   const failure = { store: 'log', ok: false, diskFull: true, code: 'ENOSPC', path }
-  await vi.waitFor(() =>
+  await soon.passes(() =>
     expect(events).toEqual([failure, failure, { store: 'log', ok: true, diskFull: false, path }]),
   )
 })

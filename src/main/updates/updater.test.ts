@@ -3,6 +3,7 @@ import { mkdtempSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { soon } from '../../../tests/soon.testing.ts'
 import { createEvents } from '../../platform/chromium/events.ts'
 import type { SystemName } from '../../platform/operating-system.ts'
 import type { UpdateClient, UpdateEvents, UpdateRelease } from '../../platform/update-client.ts'
@@ -108,7 +109,7 @@ function launch({
       writeFileSync(downloadedFile, system === 'win32' ? installerOf({ strings }) : bundleOf(inside))
       const before = status.state
       client.emit('update-downloaded', { ...release, downloadedFile })
-      await vi.waitFor(() => expect(status.state).not.toBe(before))
+      await soon.passes(() => expect(status.state).not.toBe(before))
     },
   }
 }
@@ -286,7 +287,7 @@ test('a version check that ends after a newer download began does not count', as
   const { client, status, offer, finishDownload } = launch(onWindows)
   client.emit('update-downloaded', { version: '1.4.0', downloadedFile: '/no/such/file' })
   offer(release('b', '1.4.1'))
-  await vi.waitFor(() =>
+  await soon.passes(() =>
     expect(console.log).toHaveBeenCalledWith(
       '[updater] a version check for 1.4.0 finished after a newer download; ignored',
     ),

@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { createServer, type Socket } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { expect, onTestFinished } from 'vitest'
+import { onTestFinished } from 'vitest'
 import { connectMac } from './mac.ts'
 import { type Answers, connectPeer, type Peer } from './peer.ts'
 import type { HostCalls, MacCalls, MacState } from './protocol.ts'
@@ -85,6 +85,3 @@ export async function joinFakeMac(answers?: Partial<Answers<MacCalls>>) {
   await mac.join()
   return { fake, mac }
 }
-
-/** Expects what becomes true in a while, on a busy machine too. */
-export const eventually = <T>(read: () => T) => expect.poll(read, { timeout: 10_000 })

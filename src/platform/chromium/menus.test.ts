@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest'
+import { soon } from '../../../tests/soon.testing.ts'
 import type { MenuRow } from '../menus.ts'
-import { eventually, joinFakeMac } from './mac.testing.ts'
+import { joinFakeMac } from './mac.testing.ts'
 import { createMenus } from './menus.ts'
 
 it('does what was chosen in a menu and in the tray', async () => {
@@ -13,7 +14,7 @@ it('does what was chosen in a menu and in the tray', async () => {
     { kind: 'checkbox', label: 'Sounds', checked: true, click: (checked) => chosen.push(checked) },
   ]
   menus.popUp(rows, undefined as never)
-  await eventually(() => chosen).toEqual(['settings'])
+  await soon(() => chosen).toEqual(['settings'])
 
   const tray = menus.createTray({ width: 1, height: 1, png: new Uint8Array([1]), template: false })
   tray.setMenu(rows)
@@ -22,7 +23,7 @@ it('does what was chosen in a menu and in the tray', async () => {
   tray.destroy()
   await fake.host().call('trayChosen', { index: 2 })
   expect(chosen).toEqual(['settings', false])
-  await eventually(() => fake.told.at(-1)).toEqual(['setTray', null])
+  await soon(() => fake.told.at(-1)).toEqual(['setTray', null])
   expect(fake.told.at(-2)).toEqual([
     'setTray',
     {

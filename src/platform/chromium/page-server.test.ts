@@ -5,8 +5,8 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { beforeAll, expect, it, onTestFinished } from 'vitest'
 import { WebSocket } from 'ws'
+import { soon } from '../../../tests/soon.testing.ts'
 import { encode } from './codec.ts'
-import { eventually } from './mac.testing.ts'
 import { createPageServer, type PageServer } from './page-server.ts'
 
 const folder = mkdtempSync(join(tmpdir(), 'jarn-server-'))
@@ -86,7 +86,7 @@ it.each([
     socket.send(proof)
     socket.send(encode(['tell', 'a', [undefined]]))
   })
-  if (accepted) await eventually(() => messages).toEqual([['tell', 'a', [undefined]]])
+  if (accepted) await soon(() => messages).toEqual([['tell', 'a', [undefined]]])
   else {
     await closed
     expect(messages).toEqual([])

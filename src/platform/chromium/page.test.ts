@@ -4,8 +4,8 @@ import { join } from 'node:path'
 import { type Browser, chromium, type Page } from 'playwright-core'
 import { build, type Rolldown } from 'vite'
 import { afterAll, beforeAll, expect, it } from 'vitest'
+import { soon } from '../../../tests/soon.testing.ts'
 import { bridgeScript } from './bridge-script.ts'
-import { eventually } from './mac.testing.ts'
 import { createPageServer } from './page-server.ts'
 
 const executablePath = process.env.JARN_CHROMIUM ?? '/usr/bin/chromium'
@@ -118,7 +118,7 @@ it('keeps its socket, its secret and its own messages from a page that patches e
     window.done = (async () => [await answer, await news])()
     window.found = () => seen.map((value) =>
       value instanceof WebSocket ? 'the socket' : typeof value === 'string' ? value : '')`)
-  await eventually(() => asked.length).toBe(1)
+  await soon(() => asked.length).toBe(1)
   tell('private', 'for the bridge only')
   tell('news', 'for the page')
   expect(await page.evaluate('done')).toEqual(['a question', 'for the page'])

@@ -3,7 +3,8 @@ import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, it, onTestFinished } from 'vitest'
-import { eventually, startFakeMac } from './mac.testing.ts'
+import { soon } from '../../../tests/soon.testing.ts'
+import { startFakeMac } from './mac.testing.ts'
 
 /** Runs a main process of its own, with `jarn` as its platform. */
 async function launch(script: string, socketPath: string | undefined) {
@@ -33,7 +34,7 @@ it('ends with one sentence when there is no practice Mac, or none any more', asy
   const none = await launch('', undefined)
   const unreachable = await launch('', join(mac.folder, 'nobody'))
   const left = await launch(`await jarn.application.whenReady(); console.log('here')`, mac.socketPath)
-  await eventually(() => left.output.join('')).toBe('here\n')
+  await soon(() => left.output.join('')).toBe('here\n')
   mac.close()
   expect(await none.ended()).toEqual({
     code: 1,
@@ -54,7 +55,7 @@ it('asks to be started again though it ends at once', async () => {
   onTestFinished(mac.close)
   const jarn = await launch(`jarn.application.relaunch(); jarn.application.exit(3)`, mac.socketPath)
   expect(await jarn.ended()).toEqual({ code: 3, output: '' })
-  await eventually(() => mac.told.map(([method]) => method)).toContain('relaunch')
+  await soon(() => mac.told.map(([method]) => method)).toContain('relaunch')
 })
 
 it('quits through its events when the system ends it', async () => {
@@ -66,7 +67,7 @@ it('quits through its events when the system ends it', async () => {
      console.log('ready')`,
     mac.socketPath,
   )
-  await eventually(() => jarn.output.join('')).toBe('ready\n')
+  await soon(() => jarn.output.join('')).toBe('ready\n')
   jarn.child.kill('SIGTERM')
   expect(await jarn.ended()).toEqual({ code: 0, output: 'ready\nbefore-quit\nwill-quit\nquit\n' })
 })

@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
-import { eventually, joinFakeMac } from './mac.testing.ts'
+import { soon } from '../../../tests/soon.testing.ts'
+import { joinFakeMac } from './mac.testing.ts'
 import { createShortcuts } from './shortcuts.ts'
 
 it('calls back for its own keys, and gets none that somebody holds', async () => {
@@ -16,7 +17,7 @@ it('calls back for its own keys, and gets none that somebody holds', async () =>
   expect(register('F5')).toBe(true)
   shortcuts.unregisterAll()
   const told = () => fake.told.slice(1).map(([method, argument]) => [method, Object(argument).keys].join(' '))
-  await eventually(told).toEqual([
+  await soon(told).toEqual([
     'registerShortcut Alt+Space',
     'registerShortcut F5',
     'unregisterShortcut F5',

@@ -3,7 +3,7 @@ import { existsSync, mkdtempSync, readlinkSync, rmSync, symlinkSync } from 'node
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, it, onTestFinished } from 'vitest'
-import { eventually } from './mac.testing.ts'
+import { soon } from '../../../tests/soon.testing.ts'
 import { type Launch, takeInstanceLock } from './single-instance.ts'
 
 function newFolder() {
@@ -26,7 +26,7 @@ it('refuses the second launch and hears of each', async () => {
   expect(takeInstanceLock(folder, { argv: [], identity: {} }, (launch) => refused.push(launch))).toBe(true)
   expect(readlinkSync(join(folder, 'SingletonLock'))).toMatch(new RegExp(`-${process.pid}$`))
   expect([launchBeside(folder, 'a'), launchBeside(folder, 'b')]).toEqual([8, 8])
-  await eventually(() => refused).toEqual(
+  await soon(() => refused).toEqual(
     ['a', 'b'].map((argument) => ({ argv: [argument], identity: { version: '2' } })),
   )
 })

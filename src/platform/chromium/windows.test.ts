@@ -3,11 +3,12 @@ import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { expect, it, onTestFinished } from 'vitest'
 import { WebSocket } from 'ws'
+import { soon } from '../../../tests/soon.testing.ts'
 import type { ApplicationEvents } from '../application.ts'
 import type { AppWindow } from '../windows.ts'
 import { decode, encode } from './codec.ts'
 import { createEvents } from './events.ts'
-import { eventually, joinFakeMac } from './mac.testing.ts'
+import { joinFakeMac } from './mac.testing.ts'
 import { createMessages } from './messages.ts'
 import { createPageAddresses } from './page-addresses.ts'
 import { createPageServer } from './page-server.ts'
@@ -38,7 +39,7 @@ async function start() {
   const asked = async <T>(method: string, id: number): Promise<T> => {
     const find = () =>
       fake.told.findLast(([name, frame]) => name === method && (frame as { id: number }).id === id)?.[1]
-    await eventually(find).toBeDefined()
+    await soon(find).toBeDefined()
     return find() as T
   }
   async function openBridge(id: number) {
@@ -73,7 +74,7 @@ it('has loaded a page only when the page can take messages', async () => {
   window.page.send('news', undefined)
   bridge.say('call', 1, 'double', [21])
   bridge.say('call', 2, 'nobody', [])
-  await eventually(() => bridge.heard.length).toBe(3)
+  await soon(() => bridge.heard.length).toBe(3)
   await window.load(`${windows.pageAddress('island.html')}#part`)
   expect(window.page.canReceive()).toBe(true)
   expect(bridge.heard).toEqual([
@@ -92,16 +93,16 @@ it('drops the calls of a document that was replaced', async () => {
   const first = await openBridge(window.id)
   await loading
   first.say('call', 1, 'wait', [])
-  await eventually(() => answers.length).toBe(1)
+  await soon(() => answers.length).toBe(1)
 
   window.page.reload()
   expect(window.page.canReceive()).toBe(false)
   const second = await openBridge(window.id)
   second.say('call', 1, 'wait', [])
-  await eventually(() => answers.length).toBe(2)
+  await soon(() => answers.length).toBe(2)
   answers[0]!('too late')
   answers[1]!('in time')
-  await eventually(() => second.heard).toEqual([['answer', 1, 'in time']])
+  await soon(() => second.heard).toEqual([['answer', 1, 'in time']])
   expect(first.heard).toEqual([])
 })
 
@@ -147,7 +148,7 @@ it('follows what the person does to a window', async () => {
   await host.call('frameMoved', { id, bounds: { x: 11, y: 20, width: 300, height: 200 } })
   expect(window.bounds()).toEqual({ x: 11, y: 20, width: 300, height: 200 })
   await host.call('frameClosed', { id })
-  await eventually(() => told).toEqual(['focus', 'moved', 'closed'])
+  await soon(() => told).toEqual(['focus', 'moved', 'closed'])
   expect(windows.all()).toEqual([])
   expect(await host.call('frameNavigates', { id, address: 'https://a', kind: 'navigation' })).toBe(false)
 })

@@ -1,4 +1,4 @@
+import { unrefTimer } from './unref-timer.ts'
+
 /** Waits without keeping the process alive. */
-export const pause = (ms: number): Promise<void> =>
-  // A page's timers are plain numbers.
-  new Promise((done) => setTimeout(done, ms).unref?.())
+export const pause = (ms: number): Promise<void> => new Promise((done) => unrefTimer(setTimeout(done, ms)))

@@ -2,6 +2,7 @@ import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join, posix, win32 } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { soon } from '../../../../tests/soon.testing.ts'
 import type { SystemName } from '../../../platform/operating-system.ts'
 import { installedAppRoots, installedApps } from './installed-apps.ts'
 import { createInstalledAppsCache } from './installed-apps-cache.ts'
@@ -120,6 +121,6 @@ test('sees an application that is installed while it looks', async () => {
   const cache = createInstalledAppsCache({ ...system('darwin'), roots: () => [root] })
   expect(await cache.names()).toEqual(['Notes'])
   put('Paint.app/Contents/Info.plist')
-  await vi.waitFor(async () => expect(await cache.names()).toEqual(['Notes', 'Paint']))
+  await soon.passes(async () => expect(await cache.names()).toEqual(['Notes', 'Paint']))
   cache.clear()
 })

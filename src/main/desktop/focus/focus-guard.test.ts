@@ -2,6 +2,7 @@ import type { ChildProcess } from 'node:child_process'
 import { EventEmitter } from 'node:events'
 import { PassThrough } from 'node:stream'
 import { beforeEach, expect, test, vi } from 'vitest'
+import { soon } from '../../../../tests/soon.testing.ts'
 import type { FocusGuardOrder } from '../helper/stream-protocol.ts'
 import { FocusGuardController, spawnHelper } from './focus-guard.ts'
 
@@ -124,7 +125,7 @@ test('events are told and logged, whatever stands between them', async () => {
   say(
     '{"event":"refront","bundle":"chat","pid":8,"restored":false,"to":7}\n{"event":"accept","pid":8,"why":"input"}\n',
   )
-  await vi.waitFor(() => expect(heard).toEqual(['ready', 'front', 'refront', 'accept']))
+  await soon.passes(() => expect(heard).toEqual(['ready', 'front', 'refront', 'accept']))
   expect(log.mock.calls.flat()).toEqual([
     '[jarn-focus-guard] helper ready (HID clock, no input tap)',
     '[jarn-focus-guard] "chat" came forward by itself during the task; could not send it back behind "7"',

@@ -1,5 +1,6 @@
 import { spawn } from 'node:child_process'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { soon } from '../../../../tests/soon.testing.ts'
 import { type AppScriptDeps, createAppScriptRunner, type ScriptRequest } from './app-script-runner.ts'
 import { SCRIPT_EFFECTS } from './script-effects.ts'
 import { decideScript, scriptProbabilities } from './script-judge.ts'
@@ -144,7 +145,7 @@ test('a yes to a script covers it in other words, but not more than it did', asy
 test('a stop ends judgements and scripts', async () => {
   const { run, judgeCommand, cancel, runVerdict } = fixture()
   const script1 = run(script('wait'))
-  await vi.waitFor(() => expect(runVerdict).toHaveBeenCalled())
+  await soon.passes(() => expect(runVerdict).toHaveBeenCalled())
   runVerdict.mockReturnValue(new Promise(() => {}))
   const command = judgeCommand('ls', 'Tidy up')
   await new Promise((resolve) => setTimeout(resolve, 20))

@@ -1,7 +1,8 @@
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterAll, expect, test, vi } from 'vitest'
+import { afterAll, expect, test } from 'vitest'
+import { soon } from '../../../../tests/soon.testing.ts'
 import { createDeliveryPersistence, DELIVERY_MAX_APPS } from './delivery-file.ts'
 import { createDeliveryTable } from './delivery-table.ts'
 
@@ -61,12 +62,12 @@ test('remembers over a restart, and loses nothing to what is learned while it re
   const first = setUp()
   first.table.note('Notes', post(false))
   first.table.note('Mail', press(false))
-  await vi.waitFor(async () => expect(await first.persistence.load()).toHaveLength(2))
+  await soon.passes(async () => expect(await first.persistence.load()).toHaveLength(2))
 
   const { table, persistence } = setUp({ path: first.path, at: first.clock.at + DAYS_3 })
   table.note('Notes', post(false))
   table.note('Chess', press(false))
-  await vi.waitFor(async () => expect(await persistence.load()).toHaveLength(3))
+  await soon.passes(async () => expect(await persistence.load()).toHaveLength(3))
   expect(await persistence.load()).toEqual([
     { app: 'notes', route: 'pid', at: first.clock.at + DAYS_3, successes: 0 },
     { app: 'chess', route: 'ax', at: first.clock.at + DAYS_3, successes: 0 },
@@ -78,7 +79,7 @@ test('remembers over a restart, and loses nothing to what is learned while it re
 test('reads only rows that it can have written', async () => {
   const { path, persistence, table } = setUp()
   table.note('Notes', post(false))
-  await vi.waitFor(() => readFileSync(path))
+  await soon.passes(() => readFileSync(path))
   const row = { app: 'mail', route: 'ax', at: 1, successes: 5 }
   const bad = [
     { ...row, app: 'Mail' },

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { soon } from '../../../../tests/soon.testing.ts'
 import { HelperRunError } from '../helper/run-result.ts'
 import { createInputCancel } from './input-cancel.ts'
 
@@ -63,7 +64,7 @@ test('a stop lets the mouse button go, also when the first releases are lost or 
   cancel.trackMouseButton(true)
   cancel.cancelSynthInput()
   cancel.cancelSynthInput()
-  await vi.waitFor(() => expect(runHelperOnce).toHaveBeenCalledOnce())
+  await soon.passes(() => expect(runHelperOnce).toHaveBeenCalledOnce())
   expect([...runHelper.mock.calls, ...runHelperOnce.mock.calls]).toEqual(
     Array(3).fill([['mouse_up', 'left'], { timeout: expect.any(Number) }]),
   )

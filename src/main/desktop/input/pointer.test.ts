@@ -1,4 +1,5 @@
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
+import { soon } from '../../../../tests/soon.testing.ts'
 import { inputForTests } from './input.testing.ts'
 import { createPointer } from './pointer.ts'
 
@@ -74,7 +75,7 @@ test('a glide eases to its point, and a stop ends it on the way', async () => {
   ])
 
   const glide = pointer.glideMouseTo({ x: 260, y: 0 })
-  await vi.waitFor(() => expect(asked.length).toBeGreaterThan(28))
+  await soon.passes(() => expect(asked.length).toBeGreaterThan(28))
   cancel.cancelSynthInput()
   cancel.rearmSynthInput()
   expect(await glide).toEqual({ ok: false, error: 'aborted' })

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { soon } from '../../../../tests/soon.testing.ts'
 import type { Frame, WindowTarget } from '../../../shared/ipc/windows.ts'
 import { windowsForTests } from './windows.testing.ts'
 
@@ -61,9 +62,9 @@ test('two windows at one place are moved one after the other, and others at once
   const answers = { movewindow: () => new Promise<object>((done) => finish.push(() => done({ ok: true }))) }
   const { moveWindow, asked } = windowsForTests('darwin', [], answers)
   const moves = [at, at, { ...at, x: 99 }].map((from) => moveWindow({ pid: 7, ...from }, to))
-  await expect.poll(() => asked.length).toBe(2)
+  await soon(() => asked.length).toBe(2)
   finish[0]!()
-  await expect.poll(() => asked.length).toBe(3)
+  await soon(() => asked.length).toBe(3)
   finish.map((done) => done())
   expect(await Promise.all(moves)).toMatchObject([{ ok: true }, { ok: true }, { ok: true }])
 })

@@ -1,5 +1,6 @@
-import { afterEach, beforeEach, vi } from 'vitest'
+import { afterEach, beforeEach } from 'vitest'
 import { serviceForTests } from '../../../../practice/service/service.testing.ts'
+import { soon } from '../../../../tests/soon.testing.ts'
 import { createTestStorage } from '../../account/client.testing.ts'
 import { configureKeyValueStores } from '../../storage/key-value-store.ts'
 import { currentClient } from '../../telemetry/analytics/client.ts'
@@ -9,9 +10,6 @@ interface ReceivedEvent {
   event: string
   properties: Record<string, unknown>
 }
-
-/** Under a heavy load the service takes its time. */
-export const eventually = <T>(check: () => T | Promise<T>) => vi.waitFor(check, { timeout: 4000 })
 
 /** Analytics with a service of its own for each test, and timers that the test runs. */
 export function analyticsForTests() {
@@ -49,7 +47,7 @@ export function analyticsForTests() {
 
     /** What the service has once everything is sent, oldest first. */
     async received(name = ''): Promise<ReceivedEvent[]> {
-      await eventually(() => {
+      await soon.passes(() => {
         test.runTimers()
         if (currentClient()?.delivery.held().length) throw new Error('not everything is sent')
       })

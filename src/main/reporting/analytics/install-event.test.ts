@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
-import { analyticsForTests, eventually } from './analytics.testing.ts'
+import { soon } from '../../../../tests/soon.testing.ts'
+import { analyticsForTests } from './analytics.testing.ts'
 
 const analytics = analyticsForTests()
 const posts = async () =>
@@ -11,9 +12,9 @@ it('reports an install once, with the same event in every run until then', async
   await analytics.launch()
   const waits: number[] = []
   for (let attempt = 1; attempt <= 5; attempt++) {
-    await eventually(async () => expect(await posts()).toHaveLength(attempt))
+    await soon.passes(async () => expect(await posts()).toHaveLength(attempt))
     if (attempt === 5) break
-    await eventually(() => expect(analytics.waits()).toHaveLength(1))
+    await soon.passes(() => expect(analytics.waits()).toHaveLength(1))
     waits.push(...analytics.waits())
     analytics.runTimers()
   }
@@ -27,11 +28,11 @@ it('reports an install once, with the same event in every run until then', async
   // The service has it, but its answer is lost.
   await analytics.service.control.end()
   await analytics.launch()
-  await eventually(async () => expect(await analytics.storage.get('installTracked')).toBe(true))
+  await soon.passes(async () => expect(await analytics.storage.get('installTracked')).toBe(true))
   await analytics.storage.set('installPending', pending)
   await analytics.storage.remove('installTracked')
   await analytics.launch()
-  await eventually(async () => expect(await analytics.storage.get('installTracked')).toBe(true))
+  await soon.passes(async () => expect(await analytics.storage.get('installTracked')).toBe(true))
   expect(await analytics.storage.has('installPending')).toBe(false)
   await analytics.launch()
   expect(await analytics.received('app_installed')).toHaveLength(1)

@@ -1,10 +1,11 @@
 import { expect, it, vi } from 'vitest'
+import { soon } from '../../../../tests/soon.testing.ts'
 import { configOf, createTestClient, PASSWORD } from '../../account/client.testing.ts'
 import { createMessageLink } from '../../ipc/message-link.testing.ts'
 import type { Jarn } from '../../jarn.ts'
 import { currentClient } from '../../telemetry/analytics/client.ts'
 import { track } from '../../telemetry/analytics/track.ts'
-import { analyticsForTests, eventually } from './analytics.testing.ts'
+import { analyticsForTests } from './analytics.testing.ts'
 import { installAnalytics } from './install.ts'
 
 const analytics = analyticsForTests()
@@ -33,6 +34,6 @@ it('counts from the start, and knows who was signed in before it', async () => {
     currentClient()
       ?.delivery.held()
       .map(({ event }) => event)
-  await eventually(() => expect(held()).toEqual(['app_updated', '$identify']))
+  await soon.passes(() => expect(held()).toEqual(['app_updated', '$identify']))
   expect(currentClient()?.userId).toBe(session?.user.id)
 })

@@ -1,11 +1,12 @@
 import { beforeEach, expect, it, vi } from 'vitest'
+import { soon } from '../../../../tests/soon.testing.ts'
 import { createIpcClient } from '../../../preload/client.ts'
 import { diagnosticsMembers } from '../../../preload/diagnostics.ts'
 import { configOf, createTestClient, PASSWORD } from '../../account/client.testing.ts'
 import { createMessageLink } from '../../ipc/message-link.testing.ts'
 import { getDeviceId } from '../../telemetry/analytics/device-id.ts'
 import { identify } from '../../telemetry/analytics/identity.ts'
-import { analyticsForTests, eventually } from './analytics.testing.ts'
+import { analyticsForTests } from './analytics.testing.ts'
 import { createBackendReports, trackEvent } from './backend-events.ts'
 import { registerPageEvents } from './page-events.ts'
 
@@ -43,10 +44,10 @@ it('counts tasks, and reports them for whoever ran them', async () => {
   page.track({ event: 'example_task_run', props: { mode: 'loop:show_how' } })
   page.track({ event: 'task_started' })
   page.track({ event: 'task_failed', props: { mode: 'tour' } })
-  await eventually(async () => expect(await backendEvents()).toHaveLength(2))
+  await soon.passes(async () => expect(await backendEvents()).toHaveLength(2))
   await auth.signUpWithPassword('ada@example.com', PASSWORD)
   page.track({ event: 'task_completed', props: { mode: 'loop:do' } })
-  await eventually(async () => expect(await backendEvents()).toHaveLength(3))
+  await soon.passes(async () => expect(await backendEvents()).toHaveLength(3))
 
   const session = await auth.getCurrentSession()
   const events = (await backendEvents()).map(({ name, person, body }) => [name, person, body])
@@ -70,7 +71,7 @@ it('tracks the first ask outside the setup, once', async () => {
   setup.active = false
   page.track({ event: 'ask_ended', props: { outcome: 'aborted' } })
   page.track({ event: 'ask_ended', props: { outcome: 'done' } })
-  await eventually(async () => expect(await analytics.received('first_ask_completed')).toHaveLength(1))
+  await soon.passes(async () => expect(await analytics.received('first_ask_completed')).toHaveLength(1))
   const [first] = await analytics.received('first_ask_completed')
   expect(first?.properties.outcome).toBe('stopped')
   expect(await analytics.received('ask_ended')).toHaveLength(3)
@@ -92,7 +93,7 @@ it('tracks the start of the setup only when it is one', async () => {
   start()
   start()
   page.track({ event: 'onboarding_started', props: { flow: 'wizard' } })
-  await eventually(async () => expect(await analytics.received('onboarding_started')).toHaveLength(2))
+  await soon.passes(async () => expect(await analytics.received('onboarding_started')).toHaveLength(2))
 })
 
 it('takes what pages send as it comes', async () => {

@@ -1,6 +1,7 @@
 import { expect, it, vi } from 'vitest'
+import { soon } from '../../../../tests/soon.testing.ts'
 import { configOf, createTestClient, PASSWORD } from '../../account/client.testing.ts'
-import { analyticsForTests, eventually } from './analytics.testing.ts'
+import { analyticsForTests } from './analytics.testing.ts'
 import { syncAnalyticsIdentity, trackSignedInAfterIdentity } from './sign-in.ts'
 import { reportSignupAttribution } from './signup-attribution.ts'
 import { closeAnalytics } from './start.ts'
@@ -27,13 +28,13 @@ it('identifies the signed-in account, and tells the backend once what led to it'
     $set: { $email: 'ada@example.com', is_team: false, last_sign_in_method: 'signup' },
     $set_once: { $created: session?.user.created_at, signup_method: 'password' },
   })
-  await eventually(async () =>
+  await soon.passes(async () =>
     expect(await service.control.records({ name: 'signup_attribution' })).toMatchObject([
       { person: session?.user.id, body: { attribution: {}, source: 'desktop', aid: 'visit-1' } },
     ]),
   )
   const report = (accessToken: string) => reportSignupAttribution({ config, storage, accessToken })
-  await eventually(async () => expect(await report('any')).toBe('already_sent'))
+  await soon.passes(async () => expect(await report('any')).toBe('already_sent'))
   expect(await report('')).toBe('failed')
   await storage.remove('jarn_signup_attribution_sent')
   expect(await report('any')).toBe('failed')
@@ -58,7 +59,7 @@ it('tracks a sign-in once: after the account is known, after a while, or at the 
   trackSignedInAfterIdentity(Promise.reject(new Error()), { method: 'handoff', n: 1 })
   trackSignedInAfterIdentity(new Promise(() => {}), { n: 2 }, 1)
   trackSignedInAfterIdentity(new Promise(() => {}), { n: 3 })
-  await eventually(async () => expect(await analytics.received('signed_in')).toHaveLength(2))
+  await soon.passes(async () => expect(await analytics.received('signed_in')).toHaveLength(2))
   closeAnalytics()
   closeAnalytics()
   const events = await analytics.received('signed_in')

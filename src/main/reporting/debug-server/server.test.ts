@@ -14,6 +14,7 @@ import { createServer } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
+import { soon } from '../../../../tests/soon.testing.ts'
 import type { AppWindow } from '../../../platform/windows.ts'
 import { createDebugPageRoutes } from './page-routes.ts'
 import { debugRequestRejection } from './request.ts'
@@ -163,7 +164,7 @@ test('tools with the token drive the pages, and the token ends with the run', as
 
 test('a port that is taken is no hindrance, a folder that is none is', async () => {
   const other = createServer().listen(0, '127.0.0.1')
-  await vi.waitFor(() => expect(other.listening).toBe(true))
+  await soon.passes(() => expect(other.listening).toBe(true))
   const call = await startServer(null, (other.address() as { port: number }).port)
   expect(await call('/character-eval', { js: '1' })).toEqual([
     503,

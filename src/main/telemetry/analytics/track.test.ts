@@ -1,5 +1,6 @@
 import { afterEach, expect, it, vi } from 'vitest'
-import { analyticsForTests, eventually } from '../../reporting/analytics/analytics.testing.ts'
+import { soon } from '../../../../tests/soon.testing.ts'
+import { analyticsForTests } from '../../reporting/analytics/analytics.testing.ts'
 import { closeAnalytics } from '../../reporting/analytics/start.ts'
 import { openKeyValueStore } from '../../storage/key-value-store.ts'
 import { currentClient } from './client.ts'
@@ -106,9 +107,9 @@ it('keeps what the service does not take, also for the next run', async () => {
   await analytics.received()
   await analytics.service.control.begin({ path: '/batch/', answer: 503 })
   for (let n = 0; n < 60; n++) track('task_nudged', { n })
-  await eventually(() => expect(analytics.waits()).toContain(5000))
+  await soon.passes(() => expect(analytics.waits()).toContain(5000))
   analytics.runTimers()
-  await eventually(() => expect(analytics.waits()).toContain(15_000))
+  await soon.passes(() => expect(analytics.waits()).toContain(15_000))
   track('app_closed')
   closeAnalytics()
   await analytics.service.control.end()
@@ -125,14 +126,14 @@ it('gives up on a batch that can never be read', async () => {
   await analytics.service.control.begin({ path: '/batch/', answer: 400 })
   track('task_nudged')
   analytics.runTimers()
-  await eventually(() => expect(currentClient()?.delivery.held()).toEqual([]))
+  await soon.passes(() => expect(currentClient()?.delivery.held()).toEqual([]))
 })
 
 it('tracks once per install, whatever the run', async () => {
   await analytics.launch()
   trackOncePerInstall('seen', 'tour_replay_started')
   trackOncePerInstall('seen', 'tour_replay_started')
-  await eventually(() => expect(currentClient()?.delivery.held()).toHaveLength(1))
+  await soon.passes(() => expect(currentClient()?.delivery.held()).toHaveLength(1))
   await analytics.received()
   await analytics.launch()
   trackOncePerInstall('seen', 'tour_replay_started')
@@ -153,7 +154,7 @@ it('drops events from before its start, but not those that come once', async () 
     packaged: true,
     osName: 'win32',
   })
-  await eventually(() => expect(currentClient()?.delivery.held()).toHaveLength(1))
+  await soon.passes(() => expect(currentClient()?.delivery.held()).toHaveLength(1))
   expect(currentClient()?.delivery.held()).toMatchObject([
     { event: 'tour_replay_started', properties: { n: 1, environment: 'production' } },
   ])

@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
-import { analyticsForTests, eventually } from '../../reporting/analytics/analytics.testing.ts'
+import { soon } from '../../../../tests/soon.testing.ts'
+import { analyticsForTests } from '../../reporting/analytics/analytics.testing.ts'
 import { pickAdAttribution, setAttribution } from './first-touch.ts'
 import { identify, reset } from './identity.ts'
 import { track } from './track.ts'
@@ -20,7 +21,7 @@ it('joins the web visitor to the first account that signs in, until the service 
   await analytics.received()
   await analytics.service.control.begin({ path: '/batch/', answer: 500, times: 2 })
   identify('ada')
-  await eventually(async () => {
+  await soon.passes(async () => {
     const requests = await analytics.service.control.requests()
     expect(requests.filter(({ status }) => status === 500)).not.toHaveLength(0)
   })
@@ -29,10 +30,10 @@ it('joins the web visitor to the first account that signs in, until the service 
 
   await analytics.launch()
   identify('ada')
-  await eventually(async () => expect(await merges()).toEqual([['visitor-1', 'ada']]))
+  await soon.passes(async () => expect(await merges()).toEqual([['visitor-1', 'ada']]))
   setWebDistinctId('visitor-1')
   setWebDistinctId('visitor-2')
-  await eventually(async () => expect(await merges()).toHaveLength(2))
+  await soon.passes(async () => expect(await merges()).toHaveLength(2))
   expect(await storedWebDistinctId(analytics.storage, 'ada')).toBe('visitor-2')
   expect(await storedWebDistinctId(analytics.storage, 'bob')).toBeUndefined()
 })

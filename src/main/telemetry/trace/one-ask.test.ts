@@ -2,7 +2,8 @@ import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
+import { soon } from '../../../../tests/soon.testing.ts'
 import { createIpcClient } from '../../../preload/client.ts'
 import { diagnosticsMembers } from '../../../preload/diagnostics.ts'
 import { createTracer } from '../../../renderer/shared/trace/tracer.ts'
@@ -43,7 +44,7 @@ test('one file tells an ask across the page, this process and the helper', async
   trace.askEnd({ outcome: 'done' })
 
   const path = join(logs, 'traces', 'run1', 'a1b2c3d4.json')
-  const events: ChromeEvent[] = await vi.waitFor(() => JSON.parse(readFileSync(path, 'utf8')))
+  const events: ChromeEvent[] = await soon.passes(() => JSON.parse(readFileSync(path, 'utf8')))
   const told = events.filter(({ ph }) => ph === 'X').sort((a, b) => a.ts - b.ts)
   const nameOf = (id: unknown) => told.find(({ args }) => args.spanId === id)?.name
   expect(told.map(({ name, pid, args }) => [name, pid, nameOf(args.parentSpanId)])).toEqual([

@@ -1,6 +1,7 @@
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { soon } from '../../../../tests/soon.testing.ts'
 import { handleTraceRoute } from './routes.ts'
 import { record } from './spans.ts'
 import { startTracing, tracing } from './state.ts'
@@ -51,5 +52,5 @@ test('every span is told live while somebody listens', async () => {
     /^event: span\ndata: {"askId":"ask3","name":"route\.model",.*}\n\n$/,
   )
   leave.abort()
-  await vi.waitFor(() => expect(tracing.listeners.size).toBe(0))
+  await soon.passes(() => expect(tracing.listeners.size).toBe(0))
 })

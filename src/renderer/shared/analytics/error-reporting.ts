@@ -65,7 +65,8 @@ function describe(error: unknown): Pick<PageFailure, 'name' | 'message' | 'stack
   const message = String(error).slice(0, CAP_MESSAGE)
   const here = new Error('here')
   // Words have no stack of their own: they get that of the failure site.
-  Error.captureStackTrace?.(here, reportError)
+  const v8Error: ErrorConstructor & { captureStackTrace?(target: object, above: unknown): void } = Error
+  v8Error.captureStackTrace?.(here, reportError)
   return { ...(typeof error !== 'string' && { name: 'Error' }), message, stack: here.stack }
 }
 

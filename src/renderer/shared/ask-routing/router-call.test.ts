@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { serviceForTests } from '../../../../practice/service/service.testing.ts'
+import { soon } from '../../../../tests/soon.testing.ts'
 import { configOf } from '../../../main/account/client.testing.ts'
 import { registerRouteIpc } from '../../../main/backend/page-calls.ts'
 import { createMessageLink } from '../../../main/ipc/message-link.testing.ts'
@@ -133,7 +134,7 @@ test('ends in time and when its caller stops, in the main process as well', asyn
 
   const caller = new AbortController()
   const stopped = callRouteEdge('Hello', { signal: caller.signal })
-  await vi.waitFor(() => expect(call).toHaveBeenCalledTimes(2))
+  await soon.passes(() => expect(call).toHaveBeenCalledTimes(2))
   caller.abort()
   expect(await stopped).toBeUndefined()
   expect(routeFailureClass()).toBe('aborted')

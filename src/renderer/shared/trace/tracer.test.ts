@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { soon } from '../../../../tests/soon.testing.ts'
 import type { TraceContext } from '../../../shared/ipc/ipc.ts'
 import type { TraceSpan, TraceSpanBatch } from '../../../shared/trace-catalog/span.ts'
 import { createTracer, RING_MAX, type TraceBridge } from './tracer.ts'
@@ -138,7 +139,7 @@ test('the clock is measured once, with the first ask', async () => {
   const { tracer, bridge } = tracedPage()
   tracer.askStart()
   tracer.askStart()
-  await vi.waitFor(() => expect(bridge.traceClockAlign).toHaveBeenCalled())
+  await soon.passes(() => expect(bridge.traceClockAlign).toHaveBeenCalled())
   expect(bridge.traceClock).toHaveBeenCalledOnce()
   expect(bridge.traceClockAlign).toHaveBeenCalledWith({
     offsetMs: 1000,

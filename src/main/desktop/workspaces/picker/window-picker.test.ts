@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
+import { soon } from '../../../../../tests/soon.testing.ts'
 import { createEvents } from '../../../../platform/chromium/events.ts'
 import type { PageEvents } from '../../../../platform/pages.ts'
 import { createJarnOverlay } from '../../../../preload/jarn-overlay.ts'
@@ -68,7 +69,7 @@ function pickerForTests(windows: DesktopWindow[], displays = [laptop], more: Par
     pages,
     crashes,
     createOverlay,
-    offered: () => vi.waitFor(() => expect(pages[0]?.offer).toBeDefined()),
+    offered: () => soon.passes(() => expect(pages[0]?.offer).toBeDefined()),
   }
 }
 
@@ -186,7 +187,7 @@ test('another display is given back when its page dies, and the choice goes on',
 test('it is over when the page dies that offered the only windows', async () => {
   const picker = pickerForTests([window('Mail', 1500)], [laptop, monitor])
   const picked = picker.runWorkspacePicker()
-  await vi.waitFor(() => expect(picker.pages[1]?.offer).toBeDefined())
+  await soon.passes(() => expect(picker.pages[1]?.offer).toBeDefined())
   picker.crashes[1]!()
   expect(picker.workspacePickerActive()).toBe(false)
   expect(await picked).toMatchObject({ cancelled: true, cancelledBy: 'system' })
@@ -198,7 +199,7 @@ test('a second choice ends the first and keeps its own overlays', async () => {
   await picker.offered()
   const second = picker.runWorkspacePicker()
   expect(await first).toMatchObject({ cancelled: true, cancelledBy: 'system' })
-  await vi.waitFor(() => expect(picker.pages[2]?.offer).toBeDefined())
+  await soon.passes(() => expect(picker.pages[2]?.offer).toBeDefined())
   expect(picker.desktop.windows.map(({ facts }) => facts.destroyed)).toEqual([false, true, false])
   expect(picker.pages[0]!.hidden).toBe(false)
   // A page of the first choice has no say any more.

@@ -1,5 +1,6 @@
-import { beforeAll, expect, test, vi } from 'vitest'
+import { beforeAll, expect, test } from 'vitest'
 import { macForTests } from '../../../../practice/mac/mac.testing.ts'
+import { soon } from '../../../../tests/soon.testing.ts'
 import { inputOnMac } from '../input/input-on-mac.testing.ts'
 import { createPointer } from '../input/pointer.ts'
 import { SelfSurfaceTracker, systemDialogVerdict } from './self-caused.ts'
@@ -44,7 +45,7 @@ test('an alert that another application raises during a run stops the next click
     message: 'Mara calls',
     buttons: ['Answer', 'Later'],
   })
-  await vi.waitFor(async () => expect(await dialogNow()).not.toBeNull())
+  await soon.passes(async () => expect(await dialogNow()).not.toBeNull())
 
   expect(await click()).toMatchObject({
     ok: false,

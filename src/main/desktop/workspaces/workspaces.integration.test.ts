@@ -1,5 +1,6 @@
-import { beforeAll, expect, test, vi } from 'vitest'
+import { beforeAll, expect, test } from 'vitest'
 import { macForTests } from '../../../../practice/mac/mac.testing.ts'
+import { soon } from '../../../../tests/soon.testing.ts'
 import { createClipboard } from '../../../platform/chromium/clipboard.ts'
 import type { PageEndpoint } from '../../../platform/page-endpoint.ts'
 import { createIpcClient } from '../../../preload/client.ts'
@@ -144,7 +145,7 @@ test('what was closed meanwhile is opened again: pages, and terminals in their f
     { app: 'Terminal', cwd: '/Users/robin/Documents', command: 'vim' },
     { app: 'Terminal', cwd: '/Users/robin/Gone', command: 'claude' },
   )
-  await vi.waitFor(async () => expect((await tabs.openBrowserTabs()).length).toBe(1), 10_000)
+  await soon.passes(async () => expect((await tabs.openBrowserTabs()).length).toBe(1))
   await lookAgain()
   expect(await ask('save this as a workspace called research')).toMatch(
     'Saved "research" with 4 apps, 1 tab and 2 terminals.',

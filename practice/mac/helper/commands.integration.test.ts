@@ -1,16 +1,16 @@
-import { beforeAll, expect, test, vi } from 'vitest'
+import { beforeAll, expect, test } from 'vitest'
 import { BRING_TO_FRONT_SCRIPT } from '../../../src/main/desktop/accessibility/selected-text.ts'
 import { browserAddressScript } from '../../../src/main/desktop/apps/browser-url.ts'
 import { OSA_SCRIPT } from '../../../src/main/desktop/focus/frontmost.ts'
 import { OSA_RUNNING_DETAIL } from '../../../src/main/desktop/focus/running-apps.ts'
 import { CG_WINDOWS_JXA } from '../../../src/main/desktop/guards/system-modal.ts'
 import type { PermissionId } from '../../../src/platform/chromium/protocol.ts'
+import { soon } from '../../../tests/soon.testing.ts'
 import { macForTests } from '../mac.testing.ts'
 import { type Line, startDaemon } from './stream.testing.ts'
 
 const mac = macForTests()
 const [BROWSER, NOTES, CHAT, TERMINAL] = [4194306, 4194307, 4194308, 4194310]
-const soon = <T>(look: () => T | Promise<T>) => vi.waitFor(look, { timeout: 10_000, interval: 20 })
 const allow = (permission: PermissionId, word: 'granted' | 'denied') =>
   mac.person.call('setPermission', { permission, word })
 
@@ -29,7 +29,7 @@ beforeAll(async () => {
 
 /** Finds an element as Jarn does, by a look at its app's window. */
 function find(pid: number, role: string, text: string): Promise<Line> {
-  return soon(async () => {
+  return soon.passes(async () => {
     const { elements } = await ask(['axfind'], { pid, role, text })
     expect(elements).not.toEqual([])
     const [{ x, y, w, h, ...row }] = elements
@@ -144,11 +144,11 @@ test('scrolls what lies at a point, and brings a text into view', async () => {
   await mac.person.call('openAddress', { address: 'http://journal.localhost/' })
   const { x, y } = await find(BROWSER, 'webarea', 'The village')
   const scrolled = async () => (await find(BROWSER, 'webarea', 'The village')).scroll?.v
-  await soon(async () => expect(await scrolled()).toBe(0))
+  await soon.passes(async () => expect(await scrolled()).toBe(0))
   await ask(['scrollat', x, y, '-3'])
-  await soon(async () => expect(await scrolled()).toBeGreaterThan(0))
+  await soon.passes(async () => expect(await scrolled()).toBeGreaterThan(0))
   await ask(['scrollby', x, y, '0', '900', 'none'])
-  await soon(async () => expect(await scrolled()).toBe(0))
+  await soon.passes(async () => expect(await scrolled()).toBe(0))
   const scrollDown = () => ask(['pidscroll', x, y, '--dir=down', '--amount=30'])
   expect(await scrollDown()).toMatchObject({ changed: true, verifiable: true, cursorMoved: false })
   expect(await scrollDown()).toMatchObject({ changed: false, atEdge: true })
@@ -250,7 +250,7 @@ test('tells another app’s alert from the windows below it', async () => {
     message: 'Mara calls',
     buttons: ['Answer', 'Later'],
   })
-  const { windows, ax } = await soon(async () => {
+  const { windows, ax } = await soon.passes(async () => {
     const reply = await ask(['sysmodal'])
     expect(reply.ax).not.toEqual([])
     return reply

@@ -3,6 +3,7 @@ import { once } from 'node:events'
 import { existsSync, rmSync, statSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { soon } from '../../../../tests/soon.testing.ts'
 import type { Lane } from './daemon-protocol.ts'
 import { type CallOptions, createAxDaemonMacClient } from './mac-daemon-client.ts'
 
@@ -161,7 +162,7 @@ test('a daemon that says nothing any more is replaced; one that only takes long 
     expect(await ask(0, ['x'], { timeoutMs })).toMatchObject({ error: { reason: 'timeout' } })
   expect(await ask(0, ['again'])).toMatchObject({ ok: true })
   expect(spawnDaemon).toHaveBeenCalledTimes(2)
-  await vi.waitFor(() => expect(children[0]!.signalCode).toBe('SIGKILL'), { timeout: 10_000 })
+  await soon.passes(() => expect(children[0]!.signalCode).toBe('SIGKILL'))
 })
 
 test('who waits for a daemon that never gets ready has an answer in time', async () => {

@@ -1,5 +1,6 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { macForTests } from '../../../../practice/mac/mac.testing.ts'
+import { soon } from '../../../../tests/soon.testing.ts'
 import { createHelperChildren } from '../helper/helper-children.ts'
 import { inputOnMac } from '../input/input-on-mac.testing.ts'
 import { type ControlEvent, createControlHelper } from './control-helper.ts'
@@ -124,7 +125,7 @@ test('a helper that hangs or dies answers everybody, and goes on watching for th
   await mac.person.call('breakHelper', { command: 'control', how: 'hang' })
   expect(await Promise.all([look(300), look(20_000)])).toEqual(['timeout', 'timeout'])
   await mac.person.call('breakHelper', { command: 'control', how: null })
-  await vi.waitFor(() => expect(events.at(-1)?.event).toBe('watch-replayed'), 10_000)
+  await soon.passes(() => expect(events.at(-1)?.event).toBe('watch-replayed'))
   expect(events[0]).toEqual({ event: 'watch-lost', pids: [notes.pid] })
 
   await mac.person.call('breakHelper', { command: 'control', how: 'die' })
@@ -132,9 +133,9 @@ test('a helper that hangs or dies answers everybody, and goes on watching for th
   await mac.person.call('breakHelper', { command: 'control', how: null })
   expect(await look(20_000)).toMatchObject({ status: 'ok' })
 
-  await vi.waitFor(() => expect(events.at(-1)).toMatchObject({ event: 'watch-replayed', tap: true }), 10_000)
+  await soon.passes(() => expect(events.at(-1)).toMatchObject({ event: 'watch-replayed', tap: true }))
   await mac.person.call('openApp', { name: 'Notes' })
   await mac.person.call('typeText', { text: 'x' })
-  await vi.waitFor(() => expect(events.at(-1)).toMatchObject({ event: 'user-input', pid: notes.pid }), 10_000)
+  await soon.passes(() => expect(events.at(-1)).toMatchObject({ event: 'user-input', pid: notes.pid }))
   stopListening()
 })

@@ -1,6 +1,7 @@
 import { setTimeout as sleep } from 'node:timers/promises'
-import { beforeAll, expect, test, vi } from 'vitest'
+import { beforeAll, expect, test } from 'vitest'
 import { macForTests } from '../../../../practice/mac/mac.testing.ts'
+import { soon } from '../../../../tests/soon.testing.ts'
 import type { Point } from '../../../platform/screen.ts'
 import type { InputCancel } from './input-cancel.ts'
 import { inputOnMac } from './input-on-mac.testing.ts'
@@ -57,16 +58,16 @@ test('a stop in the middle of a drag halts the pointer, and nothing is dragged o
   const end = { x: x + 380, y: y + 60 }
   const path = Array.from({ length: 60 }, (_, leg) => (leg % 2 ? end : { x, y }))
   const drag = pointer.dragTo({ x, y }, end, path)
-  await vi.waitFor(async () => expect((await pointerAt()).y).toBeLessThan(end.y), 5000)
+  await soon.passes(async () => expect((await pointerAt()).y).toBeLessThan(end.y))
   cancel.cancelSynthInput()
   expect(await drag).toEqual({ ok: false, error: 'aborted' })
 
   // The helper's last step may still be on its way; the whole drag would go on for 15 s.
-  await vi.waitFor(async () => {
+  await soon.passes(async () => {
     const halted = await pointerAt()
     await sleep(300)
     expect(await pointerAt()).toEqual(halted)
-  }, 5000)
+  })
   const { selected } = await note()
   for (const to of [
     { x: x + 300, y },

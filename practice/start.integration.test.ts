@@ -16,8 +16,7 @@ import type {
   MacState,
   PersonCalls,
 } from '../src/platform/chromium/protocol.ts'
-
-const soon = <T>(look: () => T) => expect.poll(look, { timeout: 20_000, interval: 20 })
+import { soon } from '../tests/soon.testing.ts'
 
 const folder = mkdtempSync(join(tmpdir(), 'practice-'))
 const socketPath = join(folder, 'practice.sock')

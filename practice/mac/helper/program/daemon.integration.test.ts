@@ -1,12 +1,12 @@
 import { statSync } from 'node:fs'
 import { setTimeout as sleep } from 'node:timers/promises'
-import { beforeAll, expect, test, vi } from 'vitest'
+import { beforeAll, expect, test } from 'vitest'
+import { soon } from '../../../../tests/soon.testing.ts'
 import { macForTests } from '../../mac.testing.ts'
 import { type Line, startDaemon, startHelper } from '../stream.testing.ts'
 
 const mac = macForTests()
 const windows = { JARN_SYSTEM: 'win32' }
-const soon = <T>(look: () => T | Promise<T>) => vi.waitFor(look, { timeout: 10_000, interval: 20 })
 
 beforeAll(async () => {
   await mac.person.call('setPermission', { permission: 'accessibility', word: 'granted' })
@@ -31,7 +31,7 @@ test('a drag that is cancelled halts the pointer and lets the button go', async 
   // To and fro, so that it is still under way on a busy machine.
   const path = Array.from({ length: 40 }, (_, turn) => [x + (turn % 2) * 300, y + turn]).flat()
   const drag = write(1, 'left_click_drag', { args: ['left_click_drag', ...path.map(String), 'left'] })
-  await soon(async () => expect((await pointerAt()).x).toBeGreaterThan(x + 30))
+  await soon.passes(async () => expect((await pointerAt()).x).toBeGreaterThan(x + 30))
   write(0, 'cancel', { targetId: drag })
   expect((await next({ id: drag })).error).toMatchObject({ reason: 'aborted' })
   const [halted, { selected }] = [await pointerAt(), await note()]
@@ -115,7 +115,7 @@ test('ends when its parent has gone, and its process is known by the helper’s 
   const command = execFileSync('ps', ['-o', 'command=', '-p', String(pid)], { encoding: 'utf8' })
   expect(command).toMatch(new RegExp(`^${mac.helperPath} serve`))
   parent.child.kill('SIGKILL')
-  await soon(() => expect(() => process.kill(pid, 0)).toThrow())
+  await soon.passes(() => expect(() => process.kill(pid, 0)).toThrow())
 })
 
 test('speaks as on Windows: a named pipe or served jobs, each answer as a run of its own', async () => {

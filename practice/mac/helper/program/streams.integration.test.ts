@@ -1,4 +1,5 @@
-import { beforeAll, expect, test, vi } from 'vitest'
+import { beforeAll, expect, test } from 'vitest'
+import { soon } from '../../../../tests/soon.testing.ts'
 import { macForTests } from '../../mac.testing.ts'
 import { type Line, startHelper } from '../stream.testing.ts'
 
@@ -101,7 +102,7 @@ test('the observer answers what the desktop shows, and waits for a change', asyn
   await mac.person.call('typeText', { text: 'ls' })
   const changed = await change
   expect(changed.version).not.toBe(version)
-  await vi.waitFor(async () => {
+  await soon.passes(async () => {
     const { data } = await observe({ kind: 'snapshot' })
     expect(data).toContainEqual(expect.objectContaining({ label: 'Command line', value: 'ls' }))
   })

@@ -1,12 +1,12 @@
-import { beforeAll, expect, test, vi } from 'vitest'
+import { beforeAll, expect, test } from 'vitest'
 import { macForTests } from '../../../../practice/mac/mac.testing.ts'
+import { soon } from '../../../../tests/soon.testing.ts'
 import { createReadHelper } from '../accessibility/helper-reads.ts'
 import { inputOnMac } from '../input/input-on-mac.testing.ts'
 import { createBrowserTabs, currentTabIndex } from './browser-tabs.ts'
 import { createBrowserUrls } from './browser-url.ts'
 
 const mac = macForTests()
-const WAIT = { timeout: 15_000 }
 const privacy = { screenCapture: true }
 const page = (site: string) => expect.stringMatching(new RegExp(`^http://${site}\\.localhost\\b`))
 let browsers: ReturnType<typeof createBrowserTabs> & ReturnType<typeof createBrowserUrls>
@@ -25,18 +25,18 @@ beforeAll(async () => {
 
 test('brings a tab to the front by its title, and then knows its address', async () => {
   // A page has neither a title nor an address until it has come.
-  const strip = await vi.waitFor(async () => {
+  const strip = await soon.passes(async () => {
     const [strip] = await browsers.browserWindows()
     expect(strip).toMatchObject({ app: 'Browser', url: page('shop'), frontmost: true, tabs: [{}, {}] })
     return strip!
-  }, WAIT)
+  })
   const address = () => browsers.frontmostBrowserUrl('Browser', { fresh: true })
-  await expect.poll(address, WAIT).toEqual(page('shop'))
+  await soon(address).toEqual(page('shop'))
   const [journal] = strip.tabs.filter(({ selected }) => !selected)
   const index = currentTabIndex(strip.tabs, 5, journal!.title)!
 
   expect(await browsers.focusBrowserTab(strip.pid, strip.window, index)).toEqual({ ok: true, pressed: true })
-  await expect.poll(address, WAIT).toEqual(page('journal'))
+  await soon(address).toEqual(page('journal'))
   expect(await browsers.openBrowserTabs()).toEqual([{ browser: 'Browser', url: page('journal') }])
   expect(await browsers.focusBrowserTab(strip.pid, 9, 0)).toEqual({
     ok: false,

@@ -1,5 +1,6 @@
 import { beforeAll, expect, test, vi } from 'vitest'
 import { macForTests } from '../../../../practice/mac/mac.testing.ts'
+import { soon } from '../../../../tests/soon.testing.ts'
 import { createClipboard } from '../../../platform/chromium/clipboard.ts'
 import type { Clipboard } from '../../../platform/clipboard.ts'
 import { createFocusedElementReader } from '../accessibility/focused-element.ts'
@@ -43,14 +44,14 @@ beforeAll(async () => {
 
 /** Where an element of the front app is, and what it holds. */
 async function find(tag: string, label: string) {
-  return vi.waitFor(async () => {
+  return soon.passes(async () => {
     const { elements } = await mac.ask(['dump', '--budget-ms=2000'])
     const found = elements.find(
       (row: { tag: string; label: string }) => row.tag === tag && row.label === label,
     )
     expect(found, label).toBeDefined()
     return { at: { x: found.x + found.w / 2, y: found.y + found.h / 2 }, value: found.value as string }
-  }, 10_000)
+  })
 }
 
 const image = Buffer.from(
@@ -95,10 +96,10 @@ test('leaves a password field to the user, and its text out of the log', async (
   const logs = (['log', 'warn', 'error'] as const).map((level) => vi.spyOn(console, level).mockReturnValue())
   await mac.person.call('openAddress', { address: 'http://account.localhost/' })
   // The page may still move while it loads.
-  await vi.waitFor(async () => {
+  await soon.passes(async () => {
     await mac.person.call('click', (await find('textfield', 'Password')).at)
     expect(await readFocusedElement()).toMatchObject({ label: 'Password' })
-  }, 5000)
+  })
   const page = { host: 'account.localhost', path: '/', ask: '' }
   const beforeInput = async () => {
     const verdict = typingVerdict(await readFocusedElement(), 'Browser', page, { appHadTextFocus: true })
@@ -113,5 +114,5 @@ test('leaves a password field to the user, and its text out of the log', async (
   await mac.person.call('click', (await find('textfield', 'E-mail address')).at)
   await mac.person.call('typeText', { text: 'robin@example.com' })
   await mac.person.call('pressKeys', { keys: 'enter' })
-  await vi.waitFor(async () => expect((await mac.run(['dump'])).stdout).toContain('Welcome back'), 10_000)
+  await soon.passes(async () => expect((await mac.run(['dump'])).stdout).toContain('Welcome back'))
 })

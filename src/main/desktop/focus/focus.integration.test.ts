@@ -1,5 +1,6 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { macForTests } from '../../../../practice/mac/mac.testing.ts'
+import { soon } from '../../../../tests/soon.testing.ts'
 import type { ToolOptions } from '../../../platform/operating-system.ts'
 import { createHelperChildren } from '../helper/helper-children.ts'
 import { inputOnMac } from '../input/input-on-mac.testing.ts'
@@ -43,7 +44,7 @@ const front = async () => (await apps.getFrontmostAppInfo({ quiet: true })).name
 async function goTo(app: string) {
   const script = `(({ x, y }) => ({ x: x + 20, y: y + 20 }))(document.querySelector('#dock [aria-label=${app}]').getBoundingClientRect())`
   await mac.person.call('click', (await mac.person.call('run', { script })) as { x: number; y: number })
-  await vi.waitFor(async () => expect(await front()).toBe(app))
+  await soon.passes(async () => expect(await front()).toBe(app))
 }
 
 test('Jarn knows who is in front, who runs, and where the user was', async () => {
@@ -165,7 +166,7 @@ test('an app that keeps coming forward during a task is sent back, and one that 
   const events: string[] = []
   guard.onEvent(({ event }) => events.push(event))
   const told = (event: string, times = 1) =>
-    vi.waitFor(() => expect(events.filter((each) => each === event)).toHaveLength(times))
+    soon.passes(() => expect(events.filter((each) => each === event)).toHaveLength(times))
 
   guard.arm('run')
   await told('armed')

@@ -12,6 +12,7 @@ import type {
   MacCalls,
   PersonCalls,
 } from '../../../src/platform/chromium/protocol.ts'
+import { soon } from '../../../tests/soon.testing.ts'
 import { type Chromium, launchChromium } from '../chromium/launch.ts'
 import { createScreenReader, type ScreenElement } from '../helper/accessibility.ts'
 import type { JarnLauncher } from '../jarn.ts'
@@ -51,11 +52,9 @@ afterAll(async () => {
   rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
 })
 
-const soon = <T>(check: () => T | Promise<T>) => vi.waitFor(check, { timeout: 10_000, interval: 20 })
-
 /** Waits for an element of the front window, or of the desktop around the windows. */
 function find(role: string, name: string | RegExp): Promise<ScreenElement> {
-  return soon(async () => {
+  return soon.passes(async () => {
     const { windows, desktop } = await readScreen()
     const found = [...(windows[0]?.elements ?? []), ...desktop].find(
       (element) =>
@@ -79,7 +78,7 @@ async function type(text: string, keys?: string) {
 test('the dock opens every app', async () => {
   for (const app of ['Files', 'Browser', 'Notes', 'Chat', 'Calculator', 'Terminal', 'Settings']) {
     await press('button', app)
-    await soon(async () => expect((await readScreen()).windows[0]?.app).toBe(app))
+    await soon.passes(async () => expect((await readScreen()).windows[0]?.app).toBe(app))
   }
 })
 
@@ -93,7 +92,9 @@ test('a note that isn’t saved asks before its window closes, and deleted ones 
   expect((await find('textbox', 'Note')).value).toContain('Honey')
   await press('button', 'Close')
   await press('button', 'Save')
-  await soon(async () => expect((await readScreen()).windows.map(({ app }) => app)).not.toContain('Notes'))
+  await soon.passes(async () =>
+    expect((await readScreen()).windows.map(({ app }) => app)).not.toContain('Notes'),
+  )
 
   await mac.call('openApp', { name: 'Notes' })
   expect((await find('textbox', 'Note')).value).toContain('Honey')
@@ -115,7 +116,7 @@ test('the browser shows sites in tabs; a wrong password is refused, and Jarn’s
 
   await press('button', 'New tab')
   await press('link', 'Open Jarn')
-  await soon(() => expect(openLink).toHaveBeenCalledWith({ address: 'jarn://open' }))
+  await soon.passes(() => expect(openLink).toHaveBeenCalledWith({ address: 'jarn://open' }))
   await press('tab', 'Your Meadow account')
   await find('heading', 'Welcome back')
   await press('button', 'Back')
@@ -134,7 +135,7 @@ test('the browser follows a page from outside, wherever it goes', async () => {
   onTestFinished(() => void server.close())
   const host = `127.0.0.1:${(server.address() as AddressInfo).port}`
   const shows = (title: string, path: string) =>
-    soon(async () => {
+    soon.passes(async () => {
       await find('tab', title)
       expect((await find('textbox', 'Address')).value).toBe(host + path)
     })
@@ -171,7 +172,7 @@ test('the settings open at the pane that an address names, and their switches co
   expect(await find('switch', 'Jarn')).toMatchObject({ checked: false })
   await press('switch', 'Jarn')
   const asked = { id: 1, args: ['permcheck'], system: 'darwin' as const }
-  await soon(async () =>
+  await soon.passes(async () =>
     expect((await mac.call('runCommand', asked)).reply).toMatchObject({ screen: 'granted' }),
   )
   expect(await find('switch', 'Jarn')).toMatchObject({ checked: true })

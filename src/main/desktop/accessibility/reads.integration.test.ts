@@ -1,5 +1,6 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { macForTests } from '../../../../practice/mac/mac.testing.ts'
+import { soon } from '../../../../tests/soon.testing.ts'
 import { createClipboard } from '../../../platform/chromium/clipboard.ts'
 import { inputOnMac } from '../input/input-on-mac.testing.ts'
 import { createDumpReader } from './dump-reader.ts'
@@ -58,12 +59,9 @@ beforeAll(async () => {
 beforeEach(() => void vi.spyOn(console, 'log').mockImplementation(() => {}))
 afterEach(() => void reportError.mockClear())
 
-/** Reads again until it is as it should be: a busy machine may not answer in time. */
-const soon = <T>(look: () => Promise<T>) => vi.waitFor(look, { timeout: 20_000, interval: 50 })
-
 /** Takes a capture and finds an element in it. */
 async function capture(label: string) {
-  return soon(async () => {
+  return soon.passes(async () => {
     const { elements } = await reads.elementsAtDetailed({ focusedWindow: true })
     reads.registerStableHandlesForCapture(elements)
     const element = elements.find((each) => each.label === label)
@@ -77,15 +75,15 @@ test('finds a field, gives it the keyboard, and finds it again when its text has
   const { element, at } = await capture('Note')
   expect(element).toMatchObject({ tag: 'textarea', ax: { role: 'AXTextArea' }, target: { source: 'ax' } })
   const hit = { ok: true, label: 'Note', tag: 'textarea' }
-  await soon(async () => expect(await reads.runHitTestDaemon(at)).toMatchObject(hit))
-  await soon(async () => {
+  await soon.passes(async () => expect(await reads.runHitTestDaemon(at)).toMatchObject(hit))
+  await soon.passes(async () => {
     const { x, y, w, h } = (await reads.frontWindowRect())!
     expect([at.x > x, at.x < x + w, at.y > y, at.y < y + h]).toEqual([true, true, true, true])
   })
 
   expect(await reads.runAxSemanticDaemon(at, 'focus')).toMatchObject({ handled: true, result: { ok: true } })
   const field = { role: 'AXTextArea', label: 'Note', editable: true }
-  await soon(async () => expect(await reads.readFocusedElement()).toMatchObject(field))
+  await soon.passes(async () => expect(await reads.readFocusedElement()).toMatchObject(field))
   await reads.runAxSemanticDaemon(at, 'set-value', 'Bring a lamp')
   const again = await capture('Note')
   expect(again.element.value).toBe('Bring a lamp')
@@ -112,7 +110,7 @@ test('reads a terminal', async () => {
   await mac.person.call('openApp', { name: 'Terminal' })
   await capture('Command line')
   const shown = { app: 'Terminal', text: expect.stringContaining('robin') }
-  await soon(async () => expect(await reads.getTerminalText()).toMatchObject(shown))
+  await soon.passes(async () => expect(await reads.getTerminalText()).toMatchObject(shown))
 })
 
 test('answers in time when the helper hangs or dies, and reads on with the next', async () => {
@@ -121,7 +119,7 @@ test('answers in time when the helper hangs or dies, and reads on with the next'
     await breakDump(how)
     await expect(reads.elementsAtDetailed({ frontApp: 'Terminal' })).rejects.toThrow()
     await breakDump(null)
-    await soon(async () => {
+    await soon.passes(async () => {
       expect((await reads.elementsAtDetailed({ frontApp: 'Terminal' })).elements).not.toEqual([])
     })
   }
