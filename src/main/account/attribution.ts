@@ -1,23 +1,12 @@
-import type { InstallLookup } from '../../shared/backend/protocol.ts'
+import { ATTRIBUTION_KEYS, WEB_DISTINCT_ID_RE } from '../../shared/analytics/attribution.ts'
+import type { InstallLookup } from '../../shared/backend/protocol/attribution.ts'
 import { asObject, textOr } from '../../shared/util/json.ts'
 import type { DesktopConfig } from '../config/configuration.ts'
 import type { SealedKeyValueStore } from '../storage/sealed-key-value-store.ts'
 import { postFunction } from './edge-post.ts'
 import { readJson } from './session.ts'
 
-export const ATTRIBUTION_KEYS = [
-  'utm_source',
-  'utm_medium',
-  'utm_campaign',
-  'utm_content',
-  'utm_term',
-  'gclid',
-  'fbclid',
-  'ph_did',
-] as const
 const ATTRIBUTION_MAX_CHARS = 200
-/** The id by which the web site's analytics knows a visitor. */
-export const WEB_DISTINCT_ID_RE = /^[\w-]{8,100}$/
 const ATTRIBUTION_ID_RE = /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/i
 
 const LOOKUP_DONE_KEY = 'jarn_install_attribution_done'

@@ -9,7 +9,7 @@ import { postFunction } from './edge-post.ts'
 
 const REFLECT_TIMEOUT_MS = 25_000
 
-interface AuthBroadcastDeps {
+export interface AuthBroadcastDeps {
   windows: Pick<Windows, 'all'>
   getIslandWindow(): AppWindow | null
   getCharacterWindow(): AppWindow | null

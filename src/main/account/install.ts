@@ -1,9 +1,10 @@
+import type { Platform } from '../../platform/platform.ts'
+import type { DesktopConfig } from '../config/configuration.ts'
 import { siteUrlOf } from '../config/configuration.ts'
 import { maybeDevAutoSignIn } from '../config/developer.ts'
 import { isDevBuild } from '../config/development-build.ts'
-import type { Jarn } from '../jarn.ts'
-import { syncAnalyticsIdentity, trackSignedInAfterIdentity } from '../reporting/analytics/sign-in.ts'
-import { postIslandNotice } from '../surfaces/island-notices.ts'
+import type { Lifecycle } from '../lifecycle/lifecycle.ts'
+import type { Storage } from '../storage/install.ts'
 import { getDeviceId } from '../telemetry/analytics/device-id.ts'
 import { pickAdAttribution, setAttribution } from '../telemetry/analytics/first-touch.ts'
 import { reset } from '../telemetry/analytics/identity.ts'
@@ -11,84 +12,126 @@ import { consentRevision, recordMarketingConsent } from '../telemetry/analytics/
 import { track } from '../telemetry/analytics/track.ts'
 import { createConfirmSwitch } from './account-access.ts'
 import { registerAccountOps } from './account-ops.ts'
+import type { AuthBroadcastDeps } from './auth-broadcast.ts'
 import { createAuthBroadcast } from './auth-broadcast.ts'
 import { SupabaseAuth } from './auth-client.ts'
+import type { SignInMethod } from './browser-sign-in.ts'
+import { createHandoff } from './handoff.ts'
 import { createLifecycleReports } from './lifecycle-reports.ts'
+import type { OpenSignInDeps } from './sign-in-prompt.ts'
 import { createOpenSignIn } from './sign-in-prompt.ts'
 
-export type Account = ReturnType<typeof createAccount>
+/** Tells analytics who is signed in. */
+interface SignInReports {
+  syncAnalyticsIdentity(
+    auth: SupabaseAuth,
+    config: DesktopConfig,
+    method: SignInMethod | 'handoff',
+  ): Promise<void>
+  trackSignedInAfterIdentity(identified: Promise<unknown>, properties: Record<string, unknown>): void
+}
 
-function createAccount(jarn: Jarn) {
-  const { platform, config, store, surfaces, setup, apps, input } = jarn
-  const { application, os, windows } = platform
-  const lifecycle = createLifecycleReports(store)
-  const broadcastAuth = createAuthBroadcast({
-    ...surfaces,
-    ...setup,
-    ...jarn.roadmap,
-    ...jarn.speech,
-    ...jarn.memory,
-    windows,
-    redrawTray: () => jarn.redrawTray?.(),
-  })
+interface AccountDeps {
+  platform: Platform
+  lifecycle: Lifecycle
+  config: DesktopConfig
+  releaseLocked: boolean
+  storage: Storage
+  surfaces: Pick<AuthBroadcastDeps, 'getIslandWindow' | 'getCharacterWindow'> &
+    Pick<OpenSignInDeps, 'notchAvailable' | 'showNotchSignIn'>
+  apps: { axBrowserUrl(): Promise<string> }
+  input: { pressKeyComboOpen(combo: string): Promise<unknown> }
+  setup: Pick<AuthBroadcastDeps, 'bringSetupFront'> &
+    Pick<OpenSignInDeps, 'openOnboardingWindow'> & { state(): { active: boolean } }
+  roadmap: Pick<AuthBroadcastDeps, 'raiseRoadmapAuthGeneration'>
+  speech: Pick<AuthBroadcastDeps, 'setRealtimeVocabulary'>
+  memory: Pick<AuthBroadcastDeps, 'memoryAccountChanged'>
+  signInReports: SignInReports
+  /** Shows one line to the user. */
+  notice(line: string): void
+  redrawTray(): void
+}
+
+export type Account = ReturnType<typeof installAccount>
+
+/** The signed-in user: the session, the sign-in flows and the hand-off from the web site. */
+export function installAccount(deps: AccountDeps) {
+  const { platform, lifecycle, config, surfaces, setup } = deps
+  const { application, dialogs, messages, os, windows } = platform
+  const { syncAnalyticsIdentity, trackSignedInAfterIdentity } = deps.signInReports
+  const store = deps.storage.sealed
   const siteUrl = siteUrlOf(config.supabaseUrl)
+  const lifecycleReports = createLifecycleReports(store)
+  const handoff = createHandoff()
+  const broadcastAuth = createAuthBroadcast({
+    windows,
+    getIslandWindow: surfaces.getIslandWindow,
+    getCharacterWindow: surfaces.getCharacterWindow,
+    bringSetupFront: setup.bringSetupFront,
+    raiseRoadmapAuthGeneration: deps.roadmap.raiseRoadmapAuthGeneration,
+    setRealtimeVocabulary: deps.speech.setRealtimeVocabulary,
+    memoryAccountChanged: deps.memory.memoryAccountChanged,
+    redrawTray: deps.redrawTray,
+  })
   const auth: SupabaseAuth = new SupabaseAuth({
-    ...lifecycle,
     config,
     storage: store,
     os,
     application,
     siteUrl,
     handlesScheme: application.handlesScheme,
+    recordDesktopAuth: lifecycleReports.recordDesktopAuth,
+    rememberDesktopSignupCandidate: lifecycleReports.rememberDesktopSignupCandidate,
     onSignedIn(method) {
       broadcastAuth(true)
       trackSignedInAfterIdentity(syncAnalyticsIdentity(auth, config, method), { method })
     },
     onSignedOut: () => broadcastAuth(false),
     resetAnalytics: reset,
-    notice: postIslandNotice,
-    frontPageAddress: apps.axBrowserUrl,
-    pressKeyComboOpen: input.pressKeyComboOpen,
+    notice: deps.notice,
+    frontPageAddress: deps.apps.axBrowserUrl,
+    pressKeyComboOpen: deps.input.pressKeyComboOpen,
   })
-  const openSignIn = createOpenSignIn({ ...surfaces, ...setup, setupActive: () => setup.state().active })
-  return { auth, lifecycle, broadcastAuth, openSignIn, siteUrl }
-}
+  const openSignIn = createOpenSignIn({
+    notchAvailable: surfaces.notchAvailable,
+    showNotchSignIn: surfaces.showNotchSignIn,
+    openOnboardingWindow: setup.openOnboardingWindow,
+    setupActive: () => setup.state().active,
+  })
 
-export function installAccount(jarn: Jarn): void {
-  const { platform, config, store, releaseLocked } = jarn
-  const { dialogs, messages, os } = platform
-  jarn.account = createAccount(jarn)
-  const { auth, broadcastAuth, openSignIn, siteUrl } = jarn.account
-  registerAccountOps({
-    messages,
-    config,
-    auth,
-    devBuild: isDevBuild(platform),
-    getDeviceId: () => getDeviceId(store),
-    openSignIn,
+  lifecycle.onStart('account', () => {
+    registerAccountOps({
+      messages,
+      config,
+      auth,
+      devBuild: isDevBuild(platform),
+      getDeviceId: () => getDeviceId(store),
+      openSignIn,
+    })
+    handoff.initHandoff({
+      config,
+      auth,
+      onSignedIn: () => broadcastAuth(true),
+      confirmSwitch: createConfirmSwitch({ dialogs, siteUrl }),
+      consentRevision: () => consentRevision(store),
+      recordMarketingConsent: (value, expected) => recordMarketingConsent(store, value, expected),
+      syncAnalyticsIdentity: () => syncAnalyticsIdentity(auth, config, 'handoff'),
+      trackSignedInAfterIdentity,
+      recordFirstTouch: setAttribution,
+      pickAdAttribution,
+      track,
+    })
+    auth.startProactiveRefresh()
+    void auth.getCurrentSession().then(
+      (session) => broadcastAuth(session !== null),
+      () => {},
+    )
+    void maybeDevAutoSignIn(config, {
+      os,
+      locked: deps.releaseLocked,
+      hasSession: async () => (await auth.getCurrentSession()) !== null,
+      signIn: (email, password) => auth.signInWithPassword(email, password),
+    })
   })
-  jarn.handoff.initHandoff({
-    config,
-    auth,
-    onSignedIn: () => broadcastAuth(true),
-    confirmSwitch: createConfirmSwitch({ dialogs, siteUrl }),
-    consentRevision: () => consentRevision(store),
-    recordMarketingConsent: (value, expected) => recordMarketingConsent(store, value, expected),
-    syncAnalyticsIdentity: () => syncAnalyticsIdentity(auth, config, 'handoff'),
-    trackSignedInAfterIdentity,
-    recordFirstTouch: setAttribution,
-    pickAdAttribution,
-    track,
-  })
-  auth.startProactiveRefresh()
-  void auth.getCurrentSession().then(
-    (session) => broadcastAuth(session !== null),
-    () => {},
-  )
-  void maybeDevAutoSignIn(config, {
-    os,
-    locked: releaseLocked,
-    hasSession: async () => (await auth.getCurrentSession()) !== null,
-    signIn: (email, password) => auth.signInWithPassword(email, password),
-  })
+  return { auth, handoff, lifecycleReports, broadcastAuth, openSignIn, siteUrl }
 }

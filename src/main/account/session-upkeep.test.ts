@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { serviceForTests } from '../../../practice/service/service.testing.ts'
 import { soon } from '../../../tests/soon.testing.ts'
-import { configureKeyValueStores, openKeyValueStore } from '../storage/key-value-store.ts'
+import { createKeyValueStores } from '../storage/key-value-store.ts'
 import { SealedKeyValueStore } from '../storage/sealed-key-value-store.ts'
 import { configOf, createTestClient, keychain, PASSWORD, submitPage } from './client.testing.ts'
 import { postEdge } from './edge-post.ts'
@@ -45,9 +45,8 @@ const countRefreshes = async () => {
 
 it('keeps the user signed in over a restart, and no token readable on the disk or in the log', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'jarn-account-'))
-  configureKeyValueStores(folder)
   const launch = () => {
-    const store = openKeyValueStore('jarn-desktop')
+    const store = createKeyValueStores(folder).open('jarn-desktop')
     return createTestClient(service.port, { storage: new SealedKeyValueStore({ store, secrets: keychain }) })
   }
   const session = await signIn(launch())

@@ -5,7 +5,7 @@ export function signedOutOwnsPress(setupActive: boolean): boolean {
   return signedInSync() === false && !setupActive
 }
 
-interface OpenSignInDeps {
+export interface OpenSignInDeps {
   /** Whether the first-run setup is under way. */
   setupActive(): boolean
   notchAvailable(): boolean

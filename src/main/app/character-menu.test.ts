@@ -9,14 +9,15 @@ import { createJarn } from '../../preload/jarn.ts'
 import { noteSignedIn } from '../ipc/boot-snapshot.ts'
 import { createMessageLink } from '../ipc/message-link.testing.ts'
 import { fakeWindow } from '../lifecycle/application.testing.ts'
-import { configureKeyValueStores, openKeyValueStore } from '../storage/key-value-store.ts'
+import { createKeyValueStores, type KeyValueStore } from '../storage/key-value-store.ts'
 import { startIslandNotices } from '../surfaces/island-notices.ts'
 import { type CharacterMenuDeps, createCharacterMenu } from './character-menu.ts'
 import { createTray } from './tray.ts'
 
+let settings: KeyValueStore
 beforeEach(() => {
   for (const level of ['log', 'warn'] as const) vi.spyOn(console, level).mockReturnValue()
-  configureKeyValueStores(mkdtempSync(join(tmpdir(), 'jarn-menu-')))
+  settings = createKeyValueStores(mkdtempSync(join(tmpdir(), 'jarn-menu-'))).open('jarn-desktop')
 })
 afterEach(() => vi.restoreAllMocks())
 
@@ -56,6 +57,7 @@ function setUp(changes: Partial<CharacterMenuDeps> = {}) {
   const runEnhance = vi.fn(async () => ({ success: true, text: 'Tidy the desktop.' }))
   const deps = {
     platform,
+    settings,
     auth: { getCurrentSession: async () => (state.signedIn ? ({} as never) : null), signOut: vi.fn() },
     shutdown: { noteQuitPath: vi.fn() },
     triggers: { getArmedTrigger: () => state.armed, labelOf: (trigger: string) => `the ${trigger} key` },
@@ -107,12 +109,12 @@ it('offers on the character what can be done now', async () => {
   ]
   expect(await popUp()).toEqual(rows('Hey Jarn', 'Sign out', 'Hide Jarn'))
   Object.assign(state, { signedIn: false, armed: 'fn' })
-  openKeyValueStore('jarn-desktop').set('characterId', 'none')
+  settings.set('characterId', 'none')
   expect(await popUp()).toEqual(rows('Hey Jarn (hold the fn key)', 'Sign in with Jarn'))
   expect(isTaskRecentlyActive()).toBe(false)
 
   const busy = setUp({ isTaskRecentlyActive: () => true })
-  openKeyValueStore('jarn-desktop').delete('characterId')
+  settings.delete('characterId')
   expect(await busy.popUp()).toEqual(rows('Hey Jarn', 'Sign out'))
 })
 

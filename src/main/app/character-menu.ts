@@ -7,7 +7,7 @@ import type { SupabaseAuth } from '../account/auth-client.ts'
 import { registerDomainOn } from '../ipc/domain-channels.ts'
 import { emitDomainEvent } from '../ipc/domain-events.ts'
 import type { Shutdown } from '../lifecycle/shutdown.ts'
-import { openKeyValueStore } from '../storage/key-value-store.ts'
+import type { KeyValueStore } from '../storage/key-value-store.ts'
 import { postIslandNotice } from '../surfaces/island-notices.ts'
 import { HOTKEY } from './character-keys.ts'
 import type { PttTriggers } from './shortcut-query.ts'
@@ -19,6 +19,7 @@ interface PromptRequest {
 
 export interface CharacterMenuDeps {
   platform: Pick<Platform, 'application' | 'clipboard' | 'menus' | 'messages' | 'os'>
+  settings: KeyValueStore
   auth: Pick<SupabaseAuth, 'getCurrentSession' | 'signOut'>
   shutdown: Pick<Shutdown, 'noteQuitPath'>
   triggers: Pick<PttTriggers, 'getArmedTrigger' | 'labelOf'>
@@ -34,9 +35,9 @@ export interface CharacterMenuDeps {
 
 export type CharacterMenu = ReturnType<typeof createCharacterMenu>
 
-function characterIsHidden(): boolean {
+function characterIsHidden(settings: KeyValueStore): boolean {
   try {
-    return openKeyValueStore('jarn-desktop').get('characterId') === 'none'
+    return settings.get('characterId') === 'none'
   } catch {
     return false
   }
@@ -111,7 +112,7 @@ export function createCharacterMenu(deps: CharacterMenuDeps) {
     const signedIn = (await readSession()) !== null
     const window = getCharacterWindow()
     if (!window) return
-    const canHide = !deps.isTaskRecentlyActive() && !characterIsHidden()
+    const canHide = !deps.isTaskRecentlyActive() && !characterIsHidden(deps.settings)
     menus.popUp(
       [
         ...actionRows(signedIn, 'context menu'),

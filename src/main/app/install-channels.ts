@@ -1,17 +1,26 @@
+import type { Platform } from '../../platform/platform.ts'
+import type { LiveSetupState } from '../../shared/ipc/boot-args.ts'
 import { configureBootSnapshot } from '../ipc/boot-snapshot.ts'
 import { rebindDomainChannels } from '../ipc/domain-channels.ts'
-import type { Jarn } from '../jarn.ts'
+import type { Lifecycle } from '../lifecycle/lifecycle.ts'
 import { sentryEnabled } from '../logging/error-reports.ts'
-import { openKeyValueStore } from '../storage/key-value-store.ts'
+import type { Storage } from '../storage/install.ts'
 import { readTheme, registerThemeIpc } from '../surfaces/theme.ts'
 import { installTraceIpc } from '../telemetry/trace/ipc.ts'
 
-/** Tracing wraps the endpoint first, so that every handler registered later runs inside its ask. */
-export function installChannels(jarn: Jarn): void {
-  const { application, messages, windows } = jarn.platform
-  const store = openKeyValueStore('jarn-desktop')
+interface ChannelsDeps {
+  platform: Platform
+  lifecycle: Lifecycle
+  storage: Storage
+  setup: { state(): LiveSetupState }
+}
+
+export function installChannels({ platform, lifecycle, storage, setup }: ChannelsDeps): void {
+  const { application, messages, windows } = platform
+  const store = storage.settings
+  // Not in the start: tracing must wrap the endpoint before any area registers a handler.
   installTraceIpc(messages)
   rebindDomainChannels(messages)
-  configureBootSnapshot({ theme: () => readTheme(store), sentryEnabled, setup: jarn.setup.state })
-  registerThemeIpc({ messages, store, application, windows })
+  configureBootSnapshot({ theme: () => readTheme(store), sentryEnabled, setup: setup.state })
+  lifecycle.onStart('theme', () => registerThemeIpc({ messages, store, application, windows }))
 }

@@ -1,59 +1,78 @@
+import type { Platform } from '../../platform/platform.ts'
 import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
+import type { InputPreparationDeps } from '../agent/host/input-ipc.ts'
 import { registerClipboardWrite, registerInputPreparation } from '../agent/host/input-ipc.ts'
 import { InputReadiness } from '../desktop/accessibility/input-readiness.ts'
-import { registerAppIcons } from '../desktop/apps/app-icons.ts'
-import { registerInventoryIpc } from '../desktop/apps/inventory-ipc.ts'
+import type { Apps } from '../desktop/apps/install.ts'
 import { registerFrontApp } from '../desktop/focus/front-app-ipc.ts'
 import { userInputIdleFrom } from '../desktop/focus/user-idle.ts'
 import { writeClipboardForUser } from '../desktop/input/user-copy.ts'
-import { registerWindowLayoutIpc } from '../desktop/windows/window-layout-ipc.ts'
 import { registerDomainOp } from '../ipc/domain-channels.ts'
+import type { KeptHandlers } from '../ipc/kept-handlers.ts'
 import { keepInvokeHandlers } from '../ipc/kept-handlers.ts'
-import type { Jarn } from '../jarn.ts'
+import type { Lifecycle } from '../lifecycle/lifecycle.ts'
 import { axControlAllowed, setPrivacyGate } from '../storage/privacy-gate.ts'
+import type { Surfaces } from '../surfaces/install.ts'
 import { createTaskSurfaces } from '../surfaces/task-surfaces.ts'
 
-/** What answers pages on behalf of the whole application; the areas that are still to come add their lines here. */
-export function registerIpcHandlers(jarn: Jarn): void {
-  const { platform, apps, windows, surfaces, perception } = jarn
-  const { clipboard, images, messages, os, power } = platform
-  registerAppIcons({ messages, os, fileIcon: images.fileIcon })
-  registerDomainOp(messages, IPC_DOMAIN.settings, 'jarn:privacy:set', (_event, patch) =>
-    setPrivacyGate(Object(patch)),
-  )
+interface HandlersDeps {
+  platform: Platform
+  lifecycle: Lifecycle
+  surfaces: Surfaces
+  apps: Apps
+  perception: Pick<InputPreparationDeps, 'startScreenPrefetch'> & {
+    frontReady: ReadinessDeps['frontReady']
+    startWarmUp: ReadinessDeps['start']
+  }
+  connectors: Pick<InputPreparationDeps, 'warmConnectors'>
+  loop: Pick<InputPreparationDeps, 'prewarmLoop'>
+}
+
+type ReadinessDeps = ConstructorParameters<typeof InputReadiness>[0]
+
+/**
+ * The handlers that belong to no single area. Returns the kept handlers: every handler that this start or a later
+ * one registers can also be called from the main process, without a page.
+ */
+export function installHandlers(deps: HandlersDeps): KeptHandlers {
+  const { platform, lifecycle, surfaces, apps, perception, connectors, loop } = deps
+  const { clipboard, messages, power } = platform
   const readiness = new InputReadiness({
     allowed: axControlAllowed,
     frontReady: perception.frontReady,
     start: perception.startWarmUp,
   })
-  registerInputPreparation({
-    ...createTaskSurfaces(surfaces),
-    ...perception,
-    ...jarn.connectors,
-    ...jarn.loop,
-    messages,
-    prepareInput: async (intent) => readiness.prepare(intent),
+  let kept: KeptHandlers | undefined
+
+  lifecycle.onStart('handlers', () => {
+    registerDomainOp(messages, IPC_DOMAIN.settings, 'jarn:privacy:set', (_event, patch) =>
+      setPrivacyGate(Object(patch)),
+    )
+    registerInputPreparation({
+      messages,
+      requireTaskSurface: createTaskSurfaces(surfaces).requireTaskSurface,
+      startScreenPrefetch: perception.startScreenPrefetch,
+      warmConnectors: connectors.warmConnectors,
+      prewarmLoop: loop.prewarmLoop,
+      prepareInput: async (intent) => readiness.prepare(intent),
+    })
+    registerClipboardWrite({
+      messages,
+      getCharacterWindow: surfaces.getCharacterWindow,
+      writeClipboardForUser: (text) => writeClipboardForUser(text, clipboard),
+    })
+    kept = keepInvokeHandlers(messages)
+    registerFrontApp({
+      messages,
+      power,
+      apps,
+      userInputIdle: (idle) => userInputIdleFrom(null, idle, Date.now()),
+    })
   })
-  registerClipboardWrite({
-    ...surfaces,
-    messages,
-    writeClipboardForUser: (text) => writeClipboardForUser(text, clipboard),
-  })
-  registerWindowLayoutIpc(messages, windows)
-  registerInventoryIpc({
-    ...windows,
-    ...apps,
-    ...perception,
-    messages,
-    os,
-    installedApps: apps.installedAppsCached,
-  })
-  // What follows, the agent's tools can also ask without a page.
-  jarn.keptHandlers = keepInvokeHandlers(messages)
-  registerFrontApp({
-    messages,
-    power,
-    apps,
-    userInputIdle: (idle) => userInputIdleFrom(null, idle, Date.now()),
-  })
+  return {
+    async call(channel, arg) {
+      if (!kept) throw new Error(`no handler kept for ${channel}`)
+      return kept.call(channel, arg)
+    },
+  }
 }

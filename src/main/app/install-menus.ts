@@ -1,55 +1,108 @@
+import type { Platform } from '../../platform/platform.ts'
+import type { Account } from '../account/install.ts'
 import { signedOutOwnsPress } from '../account/sign-in-prompt.ts'
-import type { Jarn } from '../jarn.ts'
+import type { Apps } from '../desktop/apps/install.ts'
+import type { Input } from '../desktop/input/install.ts'
+import type { Lifecycle } from '../lifecycle/lifecycle.ts'
+import type { Shutdown } from '../lifecycle/shutdown.ts'
+import type { PermissionServices } from '../permissions/permissions.ts'
+import type { Storage } from '../storage/install.ts'
 import { toggleCharacter } from '../surfaces/character-window.ts'
+import type { Surfaces } from '../surfaces/install.ts'
 import { track } from '../telemetry/analytics/track.ts'
 import { createCharacterKeys } from './character-keys.ts'
+import type { CharacterMenuDeps } from './character-menu.ts'
 import { createCharacterMenu } from './character-menu.ts'
 import { createEnableMicrophone } from './enable-microphone.ts'
+import type { LoginItem } from './login-item.ts'
 import { registerMicrophoneFailures } from './microphone-failures.ts'
 import { createOpenNotch } from './notch.ts'
+import type { ShortcutQueryDeps } from './shortcut-query.ts'
 import { registerShortcutQuery } from './shortcut-query.ts'
 import { createTray } from './tray.ts'
 
-/** The ways to summon Jarn that are always there: its keys, the tray and the character's menu. */
-export function installMenus(jarn: Jarn): void {
-  const { platform, shutdown, surfaces, account, permissions, ptt, setup, apps, input, enhance, character } =
-    jarn
-  const { triggers } = ptt
+interface MenusDeps {
+  platform: Platform
+  lifecycle: Lifecycle
+  shutdown: Shutdown
+  storage: Storage
+  loginItem: LoginItem
+  account: Account
+  surfaces: Surfaces
+  apps: Apps
+  input: Input
+  permissions: PermissionServices
+  setup: { state(): { active: boolean } }
+  ptt: Omit<ShortcutQueryDeps, 'platform' | 'characterHotkeyRegistered'>
+  enhance: Pick<CharacterMenuDeps, 'runEnhance'>
+  character: Pick<CharacterMenuDeps, 'isTaskRecentlyActive'>
+}
+
+function registerKeys({ platform, surfaces, ptt }: MenusDeps): void {
   const keys = createCharacterKeys({
-    ...surfaces,
     platform,
+    getCharacterWindow: surfaces.getCharacterWindow,
     toggleCharacter,
     toggleDeveloperTools: (window) => window.page.toggleDeveloperTools(),
     track,
   })
   keys.registerCharacterHotkey('launch')
   keys.registerDeveloperToolsKeys()
-  registerShortcutQuery({ ...ptt, platform, characterHotkeyRegistered: keys.characterHotkeyRegistered })
-  registerMicrophoneFailures({ platform, permissions })
+  registerShortcutQuery({
+    platform,
+    characterHotkeyRegistered: keys.characterHotkeyRegistered,
+    triggers: ptt.triggers,
+    pttMonitorAlive: ptt.pttMonitorAlive,
+    getPttHealth: ptt.getPttHealth,
+    fnEverObserved: ptt.fnEverObserved,
+    shouldReportDeadShortcut: ptt.shouldReportDeadShortcut,
+  })
+}
 
+/** Returns a function that redraws the tray's menu. */
+function openTray(deps: MenusDeps): () => void {
+  const { platform, shutdown, loginItem, account, surfaces, permissions, setup } = deps
+  const { triggers } = deps.ptt
   const menu = createCharacterMenu({
-    ...surfaces,
-    ...input,
-    ...enhance,
-    ...character,
     platform,
     shutdown,
     triggers,
+    settings: deps.storage.settings,
     auth: account.auth,
     openSignIn: account.openSignIn,
+    getCharacterWindow: surfaces.getCharacterWindow,
+    typeText: deps.input.typeText,
+    runEnhance: deps.enhance.runEnhance,
+    isTaskRecentlyActive: deps.character.isTaskRecentlyActive,
     enableMicrophone: createEnableMicrophone({ platform, triggers, permissions }),
   })
-  jarn.redrawTray = createTray({
-    platform,
-    menu,
-    loginItem: jarn.loginItem,
-    openNotch: createOpenNotch({
-      ...surfaces,
-      ...apps,
-      track,
-      signedOutOwnsPress,
-      setupActive: () => setup.state().active,
-      resumePermissionCardAfterSettings: permissions.resumePermissionCardAfterSettings,
-    }),
+  const openNotch = createOpenNotch({
+    track,
+    signedOutOwnsPress,
+    setupActive: () => setup.state().active,
+    resumePermissionCardAfterSettings: permissions.resumePermissionCardAfterSettings,
+    rememberFrontmostBeforeFocus: deps.apps.rememberFrontmostBeforeFocus,
+    getIslandWindow: surfaces.getIslandWindow,
+    getCharacterWindow: surfaces.getCharacterWindow,
+    showIsland: surfaces.showIsland,
+    showNotchSignIn: surfaces.showNotchSignIn,
+    setIslandMode: surfaces.setIslandMode,
+    getIslandRestingMode: surfaces.getIslandRestingMode,
+    whenIslandShown: surfaces.whenIslandShown,
   })
+  return createTray({ platform, menu, loginItem, openNotch })
+}
+
+/** Jarn's global shortcuts, the tray and the character's menu. */
+export function installMenus(deps: MenusDeps) {
+  const { platform, lifecycle, permissions } = deps
+  let redraw: (() => void) | undefined
+
+  lifecycle.onStart('menus', () => {
+    registerKeys(deps)
+    registerMicrophoneFailures({ platform, permissions })
+    redraw = openTray(deps)
+  })
+  lifecycle.onCleanUp('will-quit', 'shortcuts', platform.shortcuts.unregisterAll)
+  return { redrawTray: () => redraw?.() }
 }

@@ -5,14 +5,15 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { LoginItemSettings } from '../../platform/login-item.ts'
 import type { SystemName } from '../../platform/operating-system.ts'
 import { reportError } from '../logging/error-reports.ts'
-import { configureKeyValueStores, openKeyValueStore } from '../storage/key-value-store.ts'
+import { createKeyValueStores, type KeyValueStore } from '../storage/key-value-store.ts'
 import { createLoginItem } from './login-item.ts'
 
 vi.mock('../logging/error-reports.ts', () => ({ reportError: vi.fn() }))
 
+let settings: KeyValueStore
 beforeEach(() => {
   for (const level of ['log', 'warn'] as const) vi.spyOn(console, level).mockReturnValue()
-  configureKeyValueStores(mkdtempSync(join(tmpdir(), 'jarn-login-')))
+  settings = createKeyValueStores(mkdtempSync(join(tmpdir(), 'jarn-login-'))).open('jarn-desktop')
 })
 afterEach(() => {
   vi.restoreAllMocks()
@@ -48,6 +49,7 @@ function launch(given: Given = {}) {
     return { ...registration }
   })
   const item = createLoginItem({
+    settings,
     platform: {
       application: { packaged, version: '1.4.0', paths: { executable } } as never,
       loginItem: { read, write },
@@ -122,5 +124,5 @@ it('has no switch where there is no login item', () => {
   expect([item.getOpenAtLogin(), item.loginItemRow(() => {})]).toEqual([false, []])
   expect(item.describeLoginItem()).toBe('login item n/a (linux)')
   expect(read).not.toHaveBeenCalled()
-  expect(openKeyValueStore('jarn-desktop').has('openAtLogin')).toBe(false)
+  expect(settings.has('openAtLogin')).toBe(false)
 })

@@ -1,7 +1,7 @@
 import type { MenuRow } from '../../platform/menus.ts'
 import type { Platform } from '../../platform/platform.ts'
 import { reportError } from '../logging/error-reports.ts'
-import { openKeyValueStore } from '../storage/key-value-store.ts'
+import type { KeyValueStore } from '../storage/key-value-store.ts'
 
 /** The user's wish. */
 const KEY_ENABLED = 'openAtLogin'
@@ -44,6 +44,7 @@ function decideLoginItem(input: LoginItemInput): LoginItemDecision {
 
 interface LoginItemDeps {
   platform: Pick<Platform, 'application' | 'loginItem' | 'os'>
+  settings: KeyValueStore
   /** The version that ran last; empty when unknown. */
   lastRunVersion(): string
 }
@@ -51,7 +52,7 @@ interface LoginItemDeps {
 export type LoginItem = ReturnType<typeof createLoginItem>
 
 /** Starts Jarn when the user logs in, as long as they want that. */
-export function createLoginItem({ platform, lastRunVersion }: LoginItemDeps) {
+export function createLoginItem({ platform, settings, lastRunVersion }: LoginItemDeps) {
   const { application, loginItem, os } = platform
   const loginItemPlatform = os.name !== 'linux'
   const systemName = os.name === 'win32' ? 'Windows' : 'macOS'
@@ -69,14 +70,14 @@ export function createLoginItem({ platform, lastRunVersion }: LoginItemDeps) {
 
   function readStored(key: string): unknown {
     try {
-      return openKeyValueStore('jarn-desktop').get(key)
+      return settings.get(key)
     } catch {
       return undefined
     }
   }
   function store(key: string, value: boolean): void {
     try {
-      openKeyValueStore('jarn-desktop').set(key, value)
+      settings.set(key, value)
     } catch {
       // The next launch decides again.
     }

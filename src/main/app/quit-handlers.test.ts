@@ -5,9 +5,10 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { SystemName } from '../../platform/operating-system.ts'
 import { fakeApplication, fakeWindow } from '../lifecycle/application.testing.ts'
 import { createExitMarkers } from '../lifecycle/exit-markers.ts'
+import { createLifecycle, type QuitPhase } from '../lifecycle/lifecycle.ts'
 import { createShutdown } from '../lifecycle/shutdown.ts'
 import { flushTraces } from '../telemetry/trace/store.ts'
-import { onBeforeQuit, registerQuitHandlers } from './quit-handlers.ts'
+import { onBeforeQuit, quitWhenSetupCloses, registerQuitHandlers } from './quit-handlers.ts'
 import { createRelaunch } from './relaunch.ts'
 
 vi.mock('../telemetry/trace/store.ts', () => ({ flushTraces: vi.fn() }))
@@ -43,30 +44,19 @@ function startApplication(system: SystemName) {
   const onExit = vi.spyOn(process, 'on').mockReturnValue(process)
   const state = { onboardingOpen: false, onboardingDone: async () => false }
   shutdown.watchShutdownAndSleep()
+  const lifecycle = createLifecycle()
+  const os = { name: system, spawn: note('spawn') } as never
   registerQuitHandlers({
-    platform: {
-      application,
-      os: { name: system, spawn: note('spawn') } as never,
-      shortcuts: { unregisterAll: note('shortcuts') } as never,
-      windows: { all: () => windows.map(({ window }) => window) } as never,
-    },
+    platform: { application, os },
     shutdown,
     markers,
     track: (event, { quit_path }) => note('track')(event, quit_path),
-    killAllHelperChildren(reason, options) {
-      note('helpers')(reason, ...(options ? [options] : []))
-      throw new Error('a helper that can’t be killed')
-    },
-    killTaskProcesses: note('tasks'),
-    removeDebugServerToken: note('debug token'),
-    stopDailyClipboardHistory: note('stop history'),
-    clearDailyClipboardHistory: note('clear history'),
-    stopPttMonitor: note('ptt'),
-    stopPttScouts: note('scouts'),
-    destroyAllOverlayWindows: note('overlays'),
-    getIslandWindow: () => null,
-    isOnboardingOpen: () => state.onboardingOpen,
-    onboardingDone: () => state.onboardingDone(),
+    runCleanUp: lifecycle.runCleanUp,
+  })
+  quitWhenSetupCloses({
+    platform: { application, os, windows: { all: () => windows.map(({ window }) => window) } as never },
+    shutdown,
+    setup: { isOnboardingOpen: () => state.onboardingOpen, onboardingDone: () => state.onboardingDone() },
   })
   function openWindow(visible: boolean) {
     const opened = fakeWindow({ visible })
@@ -85,6 +75,7 @@ function startApplication(system: SystemName) {
     emit,
     shutdown,
     markers,
+    lifecycle,
     steps,
     state,
     openWindow,
@@ -94,8 +85,21 @@ function startApplication(system: SystemName) {
   }
 }
 
-it('leaves nothing behind, whatever fails on the way out', () => {
-  const { application, emit, shutdown, steps, exit } = startApplication('darwin')
+it('cleans up the areas in the fixed order, whatever order they registered in and whichever fails', () => {
+  const { application, emit, shutdown, lifecycle, steps, exit } = startApplication('darwin')
+  const register = (phase: QuitPhase, ...areas: string[]) => {
+    for (const area of areas)
+      lifecycle.onCleanUp(phase, area, () => {
+        steps.push(`${area} ${phase}`)
+        if (area === 'helper') throw new Error('cannot be killed')
+      })
+  }
+  register('process-exit', 'tasks', 'helper')
+  register('quit', 'analytics')
+  register('will-quit', 'windows', 'island', 'overlay', 'tasks', 'helper', 'apps')
+  register('will-quit', 'ptt', 'daily', 'shortcuts', 'debug-server')
+  register('before-quit', 'tasks', 'helper')
+  register('relaunch', 'updates')
   onBeforeQuit(application, 'phone-companion', async () => {
     throw new Error('no phone')
   })
@@ -107,22 +111,24 @@ it('leaves nothing behind, whatever fails on the way out', () => {
   emit('quit')
   exit()
   expect(steps).toEqual([
-    'helpers before-quit',
+    'helper before-quit',
     'tasks before-quit',
     'traces',
     'stage',
     'track app_closed menu_quit',
-    'debug token',
-    'shortcuts',
-    'stop history',
-    'clear history',
-    'ptt',
-    'scouts',
-    'helpers will-quit',
+    'debug-server will-quit',
+    'shortcuts will-quit',
+    'daily will-quit',
+    'ptt will-quit',
+    'helper will-quit',
     'tasks will-quit',
-    'overlays',
+    'overlay will-quit',
+    'island will-quit',
+    'windows will-quit',
+    'apps will-quit',
     expect.stringMatching(/^spawn \/bin\/sh /),
-    'helpers process-exit {"hard":true}',
+    'analytics quit',
+    'helper process-exit',
     'tasks process-exit',
     'traces',
   ])
@@ -161,10 +167,10 @@ it.each([
 })
 
 it('reopens without the quit events, and the next launch still knows of a clean end', () => {
-  const { application, shutdown, markers } = startApplication('darwin')
-  const killTaskProcesses = vi.fn()
-  const disarmInstallOnQuit = vi.fn()
-  const closeAnalytics = vi.fn()
+  const { application, shutdown, markers, lifecycle, steps } = startApplication('darwin')
+  for (const area of ['analytics', 'updates', 'tasks'])
+    lifecycle.onCleanUp('relaunch', area, () => steps.push(area))
+  vi.mocked(application.relaunch).mockImplementation(() => void steps.push('relaunch'))
   const relaunchJarn = createRelaunch({
     application,
     shutdown,
@@ -172,16 +178,12 @@ it('reopens without the quit events, and the next launch still knows of a clean 
     markStageQuitting() {
       throw new Error('no stage')
     },
-    killTaskProcesses,
-    disarmInstallOnQuit,
-    closeAnalytics,
+    runCleanUp: lifecycle.runCleanUp,
   })
   relaunchJarn('permission')
   expect(notes()).toEqual([expect.objectContaining({ quitPath: 'relaunch' })])
   expect(shutdown.isAppShuttingDown()).toBe(true)
-  expect(killTaskProcesses).toHaveBeenCalledWith('relaunch')
-  expect(disarmInstallOnQuit).toHaveBeenCalledBefore(vi.mocked(application.relaunch))
-  expect(closeAnalytics).toHaveBeenCalledOnce()
+  expect(steps).toEqual(['tasks', 'updates', 'analytics', 'relaunch'])
   expect(application.relaunch).toHaveBeenCalledBefore(vi.mocked(application.exit))
   expect(application.exit).toHaveBeenCalledWith(0)
 })

@@ -9,14 +9,10 @@ interface RelaunchDeps {
   markers: Pick<ExitMarkers, 'closeExitMarker'>
   /** Tells the setup stage that its closing is no failure. */
   markStageQuitting(): void
-  /** Ends the processes of all background tasks at once. */
-  killTaskProcesses(reason: string): unknown
-  disarmInstallOnQuit(): void
-  /** Leaves to the next run what analytics has not sent yet. */
-  closeAnalytics(): void
+  runCleanUp(phase: 'relaunch'): void
 }
 
-/** Gives the one way to quit and reopen Jarn. The process ends at once, without the quit events. */
+/** Returns the function that quits and reopens Jarn. The process ends at once, without the quit events. */
 export function createRelaunch(deps: RelaunchDeps) {
   return function relaunchJarn(why: string): void {
     console.log(`[jarn-desktop] QUIT & REOPEN (${why}): exiting now and relaunching`)
@@ -25,9 +21,7 @@ export function createRelaunch(deps: RelaunchDeps) {
       deps.markStageQuitting,
       deps.shutdown.markProcessGoneShuttingDown,
       () => deps.markers.closeExitMarker('relaunch'),
-      () => deps.killTaskProcesses('relaunch'),
-      deps.disarmInstallOnQuit,
-      deps.closeAnalytics,
+      () => deps.runCleanUp('relaunch'),
       deps.application.relaunch,
     )
     deps.application.exit(0)

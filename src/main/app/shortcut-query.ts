@@ -17,7 +17,7 @@ export interface PttTriggers {
   defaultTrigger: string
 }
 
-interface ShortcutQueryDeps {
+export interface ShortcutQueryDeps {
   platform: Pick<Platform, 'application' | 'messages'>
   triggers: PttTriggers
   characterHotkeyRegistered: CharacterKeys['characterHotkeyRegistered']

@@ -1,7 +1,11 @@
+import type { Platform } from '../../platform/platform.ts'
 import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
+import type { Account } from '../account/install.ts'
 import { createSignedOutGate } from '../account/sign-in-prompt.ts'
+import type { DesktopConfig } from '../config/configuration.ts'
 import { registerDomainOp } from '../ipc/domain-channels.ts'
-import type { Jarn } from '../jarn.ts'
+import type { Lifecycle } from '../lifecycle/lifecycle.ts'
+import type { Storage } from '../storage/install.ts'
 import { getDeviceId } from '../telemetry/analytics/device-id.ts'
 import { createEdgeAccess, type EdgeClientDeps, setClientAppVersion } from './call-frame.ts'
 import { installDeviceAttribution, installMainFetchDeviceAttribution } from './device-header.ts'
@@ -9,24 +13,32 @@ import { setModelTier } from './model-tier.ts'
 import { registerAnswerIpc, registerRouteIpc } from './page-calls.ts'
 import { registerEdgeProxyIpc } from './page-proxy.ts'
 
-/** Lets pages call the backend; they never hold the user's token. */
-export function installBackend(jarn: Jarn): void {
-  const { platform, config, store, account } = jarn
-  const { messages, network, application } = platform
-  setClientAppVersion(application.version)
-  let deviceId = ''
-  getDeviceId(store).then(
-    (id) => {
-      deviceId = id
-    },
-    (error) => console.warn('[jarn-desktop] backend calls go without a device id:', error),
-  )
-  installDeviceAttribution(network, config.supabaseUrl, () => deviceId)
-  installMainFetchDeviceAttribution(config.supabaseUrl, () => deviceId)
+interface BackendDeps {
+  platform: Platform
+  lifecycle: Lifecycle
+  config: DesktopConfig
+  storage: Storage
+  account: Account
+  ptt: Pick<Parameters<typeof registerEdgeProxyIpc>[1], 'voiceSlot'>
+  stagedAnswers: Pick<Parameters<typeof registerAnswerIpc>[1], 'takeStagingGrant'>
+}
 
+export type Backend = ReturnType<typeof installBackend>
+
+/** Calls to the backend as the signed-in user. Pages call through it and never hold the user's token. */
+export function installBackend({
+  platform,
+  lifecycle,
+  config,
+  storage,
+  account,
+  ptt,
+  stagedAnswers,
+}: BackendDeps) {
+  const { messages, network, application } = platform
   const access = createEdgeAccess(config, account.auth)
   const signedOutGate = createSignedOutGate({ open: account.openSignIn, log: console.log })
-  /** For what the user asks: whoever is signed out is led to the sign-in. */
+  /** For calls that the user asked for: opens the sign-in if the user is signed out. */
   const askAccess: EdgeClientDeps = {
     ...access,
     async getAccessToken() {
@@ -35,13 +47,30 @@ export function installBackend(jarn: Jarn): void {
       return token
     },
   }
-  registerDomainOp(messages, IPC_DOMAIN.settings, 'jarn:modelTier:set', (_event, tier) => setModelTier(tier))
-  registerRouteIpc(messages.handle, askAccess)
-  registerAnswerIpc(messages.handle, { ...askAccess, ...jarn.stagedAnswers })
-  registerEdgeProxyIpc(messages.handle, {
-    ...access,
-    voiceSlot: jarn.ptt.voiceSlot,
-    locale: () => Intl.DateTimeFormat().resolvedOptions().locale,
-    getDeviceId: () => getDeviceId(store),
+
+  lifecycle.onStart('backend', () => {
+    setClientAppVersion(application.version)
+    let deviceId = ''
+    getDeviceId(storage.sealed).then(
+      (id) => {
+        deviceId = id
+      },
+      (error) => console.warn('[jarn-desktop] backend calls go without a device id:', error),
+    )
+    installDeviceAttribution(network, config.supabaseUrl, () => deviceId)
+    installMainFetchDeviceAttribution(config.supabaseUrl, () => deviceId)
+
+    registerDomainOp(messages, IPC_DOMAIN.settings, 'jarn:modelTier:set', (_event, tier) =>
+      setModelTier(tier),
+    )
+    registerRouteIpc(messages.handle, askAccess)
+    registerAnswerIpc(messages.handle, { ...askAccess, takeStagingGrant: stagedAnswers.takeStagingGrant })
+    registerEdgeProxyIpc(messages.handle, {
+      ...access,
+      voiceSlot: ptt.voiceSlot,
+      locale: () => Intl.DateTimeFormat().resolvedOptions().locale,
+      getDeviceId: () => getDeviceId(storage.sealed),
+    })
   })
+  return { access, askAccess }
 }

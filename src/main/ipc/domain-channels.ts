@@ -134,3 +134,14 @@ export function getDomainOpHandler<Channel extends DomainChannel>(
 ): MessageHandler | undefined {
   return registries.get(endpoint)?.invokes.get(channel)?.ops.get(op)
 }
+
+/** Lists the registered ops as "channel op": those that answer calls, and those that take one-way messages. */
+export function listDomainOps(endpoint: MessageEndpoint): { calls: string[]; messages: string[] } {
+  const { invokes, sends } = registryOf(endpoint)
+  const names = (channel: string, ops: Map<string, unknown>) =>
+    [...ops.keys()].map((op) => `${channel} ${op}`)
+  return {
+    calls: [...invokes].flatMap(([channel, { ops }]) => names(channel, ops)),
+    messages: [...sends].flatMap(([channel, ops]) => names(channel, ops)),
+  }
+}

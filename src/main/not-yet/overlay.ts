@@ -2,7 +2,6 @@ import type { AppWindow } from '../../platform/windows.ts'
 
 /** Rings, pointers and everything else that is drawn over the screen. */
 export const overlay = {
-  destroyAllOverlayWindows() {},
   getOverlayWindow: (): AppWindow | null => null,
   ensureOverlayWindow: (): AppWindow | null => null,
   createPickOverlayWindow(): AppWindow {

@@ -2,8 +2,6 @@ import type { PttHealth } from '../../shared/voice/ptt-notice.ts'
 
 /** Push-to-talk. */
 export const ptt = {
-  stopPttMonitor() {},
-  stopPttScouts() {},
   pttHeld: () => false,
   getPttHealth: (): PttHealth => ({ alive: false, reason: 'starting' }),
   pttMonitorAlive: () => false,

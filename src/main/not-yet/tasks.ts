@@ -1,5 +1,4 @@
 export const tasks = {
-  killTaskProcesses() {},
   isDeskDisplayId: () => false,
   /** What the user develops at the moment. */
   getActiveWorkContext: async () => ({ terminals: [] }),

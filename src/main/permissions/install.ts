@@ -1,7 +1,13 @@
-import type { Jarn } from '../jarn.ts'
+import type { Platform } from '../../platform/platform.ts'
+import type { PttHealth } from '../../shared/voice/ptt-notice.ts'
+import type { Guards } from '../desktop/guards/install.ts'
+import type { Helper } from '../desktop/helper/install.ts'
+import type { WorkspaceServices } from '../desktop/workspaces/install.ts'
 import { createAppActivity } from '../lifecycle/app-activity.ts'
+import type { Lifecycle } from '../lifecycle/lifecycle.ts'
 import { reportError } from '../logging/error-reports.ts'
 import { devRendererUrl } from '../surfaces/dev-renderer.ts'
+import type { Surfaces } from '../surfaces/install.ts'
 import { setPermissionsProfile } from '../telemetry/analytics/permissions-profile.ts'
 import { track } from '../telemetry/analytics/track.ts'
 import { setPromptVisibleProbe, showsConsentPrompt } from './consent-notice.ts'
@@ -11,31 +17,35 @@ import {
   isOwnAppPage,
   microphoneAllowed,
 } from './microphone-requests.ts'
+import type { PermissionServices } from './permissions.ts'
 import { installPermissions } from './permissions.ts'
+import type { StepAsideDeps } from './step-aside.ts'
 
-export function installPermissionServices(jarn: Jarn): void {
-  const { platform, helper, surfaces, setup, overlay, character, ptt, relaunchJarn } = jarn
-  const { application, os, permissions, windows } = platform
-  const services = installPermissions({
-    platform,
-    helper,
-    ...surfaces,
-    ...setup,
-    ...overlay,
-    cancelWorkspacePicker: () => jarn.workspaces.cancelWorkspacePicker(),
-    ...character,
-    ...ptt,
-    axBinaryPath: helper.axBinaryPath,
-    liveWindow: surfaces.getCharacterWindow,
-    reportError,
-    relaunchJarn,
-    setPermissionsProfile,
-    onAppActive: createAppActivity({ application, windows }),
-  })
-  jarn.permissions = services
-  services.scheduleLaunchPermissionHealth()
-  setPromptVisibleProbe(async () => showsConsentPrompt((await jarn.guards.readSystemModal())?.windows ?? []))
+interface PermissionServicesDeps {
+  platform: Platform
+  lifecycle: Lifecycle
+  surfaces: Surfaces
+  helper: Helper
+  guards: Guards
+  workspaces: WorkspaceServices
+  setup: { isOnboardingOpen(): boolean }
+  overlay: Pick<
+    StepAsideDeps,
+    | 'getOverlayWindow'
+    | 'stopRingTracker'
+    | 'hlClear'
+    | 'hideSettingsPointer'
+    | 'setCoachRingActive'
+    | 'stopSnow'
+  >
+  character: Pick<StepAsideDeps, 'setOutlineCompanionPosition' | 'exitTextInputMode' | 'setCharacterEngaged'>
+  ptt: { getPttHealth(): PttHealth }
+  relaunchJarn(why: string): void
+}
 
+/** Only Jarn's own pages get a permission, and the microphone only if the system allows it. */
+function decidePageRequests(platform: Platform, services: PermissionServices): void {
+  const { application, os, permissions } = platform
   const devUrl = devRendererUrl(process.env, application.packaged)
   const isMedia = (permission: string) => permission === 'media'
   const allow = (permission: string) =>
@@ -57,4 +67,41 @@ export function installPermissionServices(jarn: Jarn): void {
     }),
     (page, permission) => page !== null && owns(page.address()) && allow(permission),
   )
+}
+
+/** The system's permissions: their state, the cards that ask for them, and the pages' requests. */
+export function installPermissionServices(deps: PermissionServicesDeps): PermissionServices {
+  const { platform, lifecycle, surfaces, helper, guards, workspaces, setup, overlay, character, ptt } = deps
+  const services = installPermissions({
+    platform,
+    helper,
+    axBinaryPath: helper.axBinaryPath,
+    liveWindow: surfaces.getCharacterWindow,
+    getIslandWindow: surfaces.getIslandWindow,
+    showIsland: surfaces.showIsland,
+    updateIsland: surfaces.updateIsland,
+    cancelWorkspacePicker: workspaces.cancelWorkspacePicker,
+    isOnboardingOpen: setup.isOnboardingOpen,
+    getOverlayWindow: overlay.getOverlayWindow,
+    stopRingTracker: overlay.stopRingTracker,
+    hlClear: overlay.hlClear,
+    hideSettingsPointer: overlay.hideSettingsPointer,
+    setCoachRingActive: overlay.setCoachRingActive,
+    stopSnow: overlay.stopSnow,
+    setOutlineCompanionPosition: character.setOutlineCompanionPosition,
+    exitTextInputMode: character.exitTextInputMode,
+    setCharacterEngaged: character.setCharacterEngaged,
+    getPttHealth: ptt.getPttHealth,
+    reportError,
+    relaunchJarn: deps.relaunchJarn,
+    setPermissionsProfile,
+    onAppActive: createAppActivity(platform),
+  })
+
+  lifecycle.onStart('permissions', () => {
+    services.scheduleLaunchPermissionHealth()
+    setPromptVisibleProbe(async () => showsConsentPrompt((await guards.readSystemModal())?.windows ?? []))
+    decidePageRequests(platform, services)
+  })
+  return services
 }

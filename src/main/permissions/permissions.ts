@@ -37,7 +37,9 @@ export function installPermissions(deps: PermissionsDeps) {
   const { application, dialogs, messages, os, permissions, screen } = platform
   const notices = startIslandNotices(deps.getIslandWindow)
   const native = createNativePermissions({
-    ...helper,
+    helperQuiet: helper.helperQuiet,
+    noteHelperExecFailure: helper.noteHelperExecFailure,
+    noteHelperOk: helper.noteHelperOk,
     os,
     axBinaryPath: deps.axBinaryPath,
     reportError: deps.reportError,
@@ -73,7 +75,8 @@ export function installPermissions(deps: PermissionsDeps) {
     updateIsland: deps.updateIsland,
   })
   const health = createLaunchHealth({
-    ...helper,
+    helperState: helper.helperState,
+    helperSignatureId: helper.helperSignatureId,
     system: os.name,
     version: application.version,
     store: fileMemoryStore(application.paths.userData),

@@ -1,27 +1,55 @@
 import { join } from 'node:path'
-import type { Jarn } from '../jarn.ts'
+import type { Platform } from '../../platform/platform.ts'
+import type { AppWindow } from '../../platform/windows.ts'
+import type { Account } from '../account/install.ts'
+import type { DesktopConfig } from '../config/configuration.ts'
+import { listDomainOps } from '../ipc/domain-channels.ts'
+import type { Lifecycle } from '../lifecycle/lifecycle.ts'
+import type { Storage } from '../storage/install.ts'
+import type { Surfaces } from '../surfaces/install.ts'
 import { getDeviceId } from '../telemetry/analytics/device-id.ts'
 import { createDebugPageRoutes } from './debug-server/page-routes.ts'
-import { startDebugServer } from './debug-server/server.ts'
+import { removeDebugServerToken, startDebugServer } from './debug-server/server.ts'
 import { writeDiagBundle } from './problem-report/bundles.ts'
 import { configureDiagReporting } from './problem-report/ops.ts'
 
-export function installDiagnostics(jarn: Jarn): void {
-  const { platform, config, store, surfaces, setup, account } = jarn
+interface DiagnosticsDeps {
+  platform: Platform
+  lifecycle: Lifecycle
+  config: DesktopConfig
+  storage: Storage
+  account: Account
+  surfaces: Surfaces
+  setup: { getStageWindow(): AppWindow | null }
+}
+
+/** The problem report and the debug server. */
+export function installDiagnostics(deps: DiagnosticsDeps): void {
+  const { platform, lifecycle, config, storage, account, surfaces, setup } = deps
   const { userData, logs } = platform.application.paths
-  configureDiagReporting({
-    messages: platform.messages,
-    config,
-    platform,
-    getCharacterWindow: surfaces.getCharacterWindow,
-    getCurrentSession: () => account.auth.getCurrentSession(),
-    getDeviceId: () => getDeviceId(store),
+  const { getCharacterWindow, getIslandWindow } = surfaces
+
+  lifecycle.onStart('diagnostics', () => {
+    configureDiagReporting({
+      messages: platform.messages,
+      config,
+      platform,
+      getCharacterWindow,
+      getCurrentSession: () => account.auth.getCurrentSession(),
+      getDeviceId: () => getDeviceId(storage.sealed),
+    })
+    void startDebugServer({
+      folder: join(userData, 'debug'),
+      routes: {
+        ...createDebugPageRoutes({
+          getCharacterWindow,
+          getIslandWindow,
+          getStageWindow: setup.getStageWindow,
+        }),
+        'POST /diag-bundle': () => ({ body: writeDiagBundle(logs) }),
+        'GET /ipc-ops': () => ({ body: { ok: true, ...listDomainOps(platform.messages) } }),
+      },
+    })
   })
-  void startDebugServer({
-    folder: join(userData, 'debug'),
-    routes: {
-      ...createDebugPageRoutes({ ...surfaces, ...setup }),
-      'POST /diag-bundle': () => ({ body: writeDiagBundle(logs) }),
-    },
-  })
+  lifecycle.onCleanUp('will-quit', 'debug-server', removeDebugServerToken)
 }

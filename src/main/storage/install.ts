@@ -1,28 +1,47 @@
+import type { Platform } from '../../platform/platform.ts'
+import type { DesktopConfig } from '../config/configuration.ts'
 import { sessionScopeOf } from '../config/configuration.ts'
-import type { Jarn } from '../jarn.ts'
-import { describeUncleanExit } from '../lifecycle/exit-markers.ts'
-import { postIslandNotice } from '../surfaces/island-notices.ts'
 import { installDiskPressure } from './disk-pressure.ts'
-import { openKeyValueStore } from './key-value-store.ts'
+import type { KeyValueStores } from './key-value-store.ts'
 import { configurePrivacyGate } from './privacy-gate.ts'
 import { SealedKeyValueStore } from './sealed-key-value-store.ts'
 
-export function installStorage(jarn: Jarn): void {
-  const { application, network, secrets } = jarn.platform
+interface StorageDeps {
+  platform: Pick<Platform, 'application' | 'network' | 'secrets'>
+  lifecycle: { onStart(area: string, start: () => unknown): void }
+  config: DesktopConfig
+  stores: KeyValueStores
+  /** Shows one line to the user. */
+  notice(line: string): void
+}
+
+export type Storage = ReturnType<typeof installStorage>
+
+export const SETTINGS_STORE = 'jarn-desktop'
+
+export function installStorage({ platform, lifecycle, config, stores, notice }: StorageDeps) {
+  const { application, network, secrets } = platform
   const { userData, logs } = application.paths
-  jarn.store = new SealedKeyValueStore({
-    store: openKeyValueStore('jarn-desktop'),
-    secrets,
-    sessionScope: sessionScopeOf(jarn.config.supabaseUrl),
+  const settings = stores.open(SETTINGS_STORE)
+
+  lifecycle.onStart('storage', () => {
+    configurePrivacyGate({ folder: userData, notice })
+    installDiskPressure({
+      path: userData,
+      logsPath: logs,
+      notify: notice,
+      clearChromiumCache: network.clearCaches,
+    })
   })
-  configurePrivacyGate({ folder: userData, notice: postIslandNotice })
-  const unclean = describeUncleanExit(jarn.exitMarkers.openExitMarker())
-  if (unclean) console.warn(`[jarn-desktop] ${unclean}`)
-  for (const note of jarn.exitMarkers.takeCleanExits()) console.log('[jarn-desktop] clean exit:', note)
-  installDiskPressure({
-    path: userData,
-    logsPath: logs,
-    notify: postIslandNotice,
-    clearChromiumCache: network.clearCaches,
-  })
+  return {
+    /** Settings and small state. */
+    settings,
+    /** The same file behind an asynchronous interface that encrypts the account's secrets. */
+    sealed: new SealedKeyValueStore({
+      store: settings,
+      secrets,
+      sessionScope: sessionScopeOf(config.supabaseUrl),
+    }),
+    openStore: stores.open,
+  }
 }

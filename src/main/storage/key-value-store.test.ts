@@ -2,16 +2,11 @@ import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, wr
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { createKeyValueStores } from './key-value-store.ts'
 
 let folder: string
 let path: string
-/** A new process has new modules. */
-async function launch() {
-  vi.resetModules()
-  const { configureKeyValueStores, openKeyValueStore } = await import('./key-value-store.ts')
-  configureKeyValueStores(folder)
-  return openKeyValueStore
-}
+const launch = () => createKeyValueStores(folder).open
 
 beforeEach(() => {
   folder = mkdtempSync(join(tmpdir(), 'jarn-store-'))
@@ -23,7 +18,7 @@ afterEach(() => {
 })
 
 it('keeps every kind of JSON value for the next launch, in a private file', async () => {
-  const store = (await launch())('jarn-desktop')
+  const store = launch()('jarn-desktop')
   const values = {
     text: 'a\n"b"',
     zero: 0,
@@ -39,14 +34,14 @@ it('keeps every kind of JSON value for the next launch, in a private file', asyn
   store.set('unset', undefined)
   expect(statSync(path).mode & 0o777).toBe(0o600)
 
-  const next = (await launch())('jarn-desktop')
+  const next = launch()('jarn-desktop')
   for (const [key, value] of Object.entries(values)) expect(next.get(key)).toEqual(value)
   expect([next.has('nothing'), next.has('gone'), next.has('unset')]).toEqual([true, false, false])
   expect(next.get('gone')).toBeUndefined()
 })
 
 it('shows all handles of a name the same state, which nobody changes from outside', async () => {
-  const open = await launch()
+  const open = launch()
   const list = [1]
   open('jarn-desktop').set('list', list)
   list.push(2)
@@ -58,7 +53,7 @@ it('shows all handles of a name the same state, which nobody changes from outsid
 it.each(['{"a": 1', '[1, 2]', ''])('starts empty after damage and keeps the file: %j', async (text) => {
   writeFileSync(path, text)
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
-  const store = (await launch())('jarn-desktop')
+  const store = launch()('jarn-desktop')
   expect(store.get('a')).toBeUndefined()
   store.set('b', 2)
   const kept = readdirSync(folder).find((name) => /^jarn-desktop\.json\.invalid-\d+$/.test(name))
@@ -69,7 +64,7 @@ it.each(['{"a": 1', '[1, 2]', ''])('starts empty after damage and keeps the file
 
 it('never overwrites a file that it could not read', async () => {
   mkdirSync(path)
-  const store = (await launch())('jarn-desktop')
+  const store = launch()('jarn-desktop')
   expect(() => store.get('a')).toThrow()
   expect(() => store.set('a', 2)).toThrow()
   rmSync(path, { recursive: true })

@@ -70,22 +70,19 @@ function createStore(path: string, name: string): KeyValueStore {
   return store
 }
 
-let folder: string | undefined
-const stores = new Map<string, KeyValueStore>()
-
-/** Called once at start-up with the user data folder. */
-export function configureKeyValueStores(userData: string): void {
-  folder = userData
+export interface KeyValueStores {
+  /** Returns the same store for the same name. The file is read on first use. */
+  open(name: string): KeyValueStore
 }
 
-/** Everyone who opens a name gets the same store. */
-export function openKeyValueStore(name: string): KeyValueStore {
-  if (folder === undefined) throw new Error(`The store "${name}" was opened before its folder was set`)
-  const path = join(folder, `${name}.json`)
-  let store = stores.get(path)
-  if (!store) {
-    store = createStore(path, name)
-    stores.set(path, store)
+/** Create one per folder: two stores on the same file would overwrite each other's values. */
+export function createKeyValueStores(folder: string): KeyValueStores {
+  const stores = new Map<string, KeyValueStore>()
+  return {
+    open(name) {
+      const store = stores.get(name) ?? createStore(join(folder, `${name}.json`), name)
+      stores.set(name, store)
+      return store
+    },
   }
-  return store
 }

@@ -17,10 +17,9 @@ const onDisk = () => JSON.parse(readFileSync(join(folder, 'jarn-desktop.json'), 
 
 async function launch(sessionScope?: string) {
   vi.resetModules()
-  const { configureKeyValueStores, openKeyValueStore } = await import('./key-value-store.ts')
+  const { createKeyValueStores } = await import('./key-value-store.ts')
   const { SealedKeyValueStore } = await import('./sealed-key-value-store.ts')
-  configureKeyValueStores(folder)
-  const store = openKeyValueStore('jarn-desktop')
+  const store = createKeyValueStores(folder).open('jarn-desktop')
   const open = (scope?: string) => new SealedKeyValueStore({ store, secrets: keychain, sessionScope: scope })
   return { store, open, storage: open(sessionScope) }
 }

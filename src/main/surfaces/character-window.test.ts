@@ -3,12 +3,13 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { characterMembers } from '../../preload/character.ts'
-import { configureKeyValueStores, openKeyValueStore } from '../storage/key-value-store.ts'
+import { createKeyValueStores, type KeyValueStore } from '../storage/key-value-store.ts'
 import { createCharacterWindow } from './character-window.ts'
 import { fakeDesktop } from './desktop.testing.ts'
 
+let settings: KeyValueStore
 beforeEach(() => {
-  configureKeyValueStores(mkdtempSync(join(tmpdir(), 'jarn-character-')))
+  settings = createKeyValueStores(mkdtempSync(join(tmpdir(), 'jarn-character-'))).open('jarn-desktop')
   vi.useFakeTimers()
 })
 afterEach(() => void vi.useRealTimers())
@@ -17,7 +18,13 @@ function setUp() {
   const desktop = fakeDesktop()
   const onPressed = vi.fn()
   const window = createCharacterWindow(
-    { platform: desktop.platform, hardenPageContents: vi.fn(), onPressed },
+    {
+      platform: desktop.platform,
+      settings,
+      registerStealthWindow: vi.fn(),
+      hardenPageContents: vi.fn(),
+      onPressed,
+    },
     vi.fn(),
   )
   const { facts, client } = desktop.windows[0]!
@@ -36,7 +43,7 @@ test.each([
   ['a place on a display that is gone', { x: 3000, y: -500 }, { x: 1350, y: 38 }],
   ['no place', { x: null, y: 'left' }, corner],
 ])('with %s stored the character sits there', (_what, stored, expected) => {
-  if (stored) openKeyValueStore('jarn-desktop').set('characterPos', stored)
+  if (stored) settings.set('characterPos', stored)
   expect(setUp().place()).toEqual(expected)
 })
 
@@ -68,7 +75,7 @@ test('a press that moves drags the character to its new place, which is kept', (
   press({ x: 500, y: 10 })
   expect(onPressed).toHaveBeenCalledOnce()
   expect(place()).toEqual({ x: 455, y: 38 })
-  expect(openKeyValueStore('jarn-desktop').get('characterPos')).toEqual({ x: 455, y: 38 })
+  expect(settings.get('characterPos')).toEqual({ x: 455, y: 38 })
 
   desktop.pointer = { x: 900, y: 500 }
   vi.advanceTimersByTime(50)

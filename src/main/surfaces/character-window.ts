@@ -5,11 +5,10 @@ import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
 import { clamp } from '../../shared/util/clamp.ts'
 import { registerDomainOn } from '../ipc/domain-channels.ts'
 import { emitDomainEvent } from '../ipc/domain-events.ts'
-import { openKeyValueStore } from '../storage/key-value-store.ts'
+import type { KeyValueStore } from '../storage/key-value-store.ts'
 import { createFloatingWindow } from './floating-window.ts'
 import { loadOwnPage } from './own-page.ts'
 import type { PageGuard } from './page-guard.ts'
-import { registerStealthWindow } from './stealth.ts'
 
 /** The window's edge; the page draws the character inside it. */
 const COLLAPSED_EDGE = 90
@@ -21,6 +20,8 @@ const CORNER_GAP = 24
 
 interface CharacterWindowDeps {
   platform: Pick<Platform, 'application' | 'messages' | 'screen' | 'windows'>
+  settings: KeyValueStore
+  registerStealthWindow(window: AppWindow): void
   hardenPageContents: PageGuard['hardenPageContents']
   /** The user clicked the character. */
   onPressed(): void
@@ -49,9 +50,9 @@ function clampToDisplay(screen: Screen, position: Point): Point {
   }
 }
 
-function storedPosition(): Point | undefined {
+function storedPosition(settings: KeyValueStore): Point | undefined {
   try {
-    return toPoint(openKeyValueStore('jarn-desktop').get('characterPos'))
+    return toPoint(settings.get('characterPos'))
   } catch {
     return undefined
   }
@@ -59,7 +60,7 @@ function storedPosition(): Point | undefined {
 
 /** Does what the user does to the character: clicks reach it, and a press that moves drags it. */
 function answerPage(
-  { platform: { messages, screen }, onPressed }: CharacterWindowDeps,
+  { platform: { messages, screen }, settings: store, onPressed }: CharacterWindowDeps,
   window: AppWindow,
 ): void {
   const { settings } = IPC_DOMAIN
@@ -93,7 +94,7 @@ function answerPage(
     if (!dragged) return
     stayOnDisplay()
     const { x, y } = window.bounds()
-    openKeyValueStore('jarn-desktop').set('characterPos', { x, y })
+    store.set('characterPos', { x, y })
   })
   registerDomainOn(messages, settings, 'jarn:character:press', () => {
     if (!dragged) {
@@ -111,14 +112,14 @@ export function createCharacterWindow(deps: CharacterWindowDeps, onRendererGone:
   const { settings } = IPC_DOMAIN
   const window = createFloatingWindow(windows, {
     title: 'Jarn',
-    ...clampToDisplay(screen, storedPosition() ?? defaultRestingPos(screen)),
+    ...clampToDisplay(screen, storedPosition(deps.settings) ?? defaultRestingPos(screen)),
     width: COLLAPSED_EDGE,
     height: COLLAPSED_EDGE,
     focusable: false,
     // The page also speaks and listens while the character is hidden.
     page: { throttleWhenHidden: false },
   })
-  registerStealthWindow(window)
+  deps.registerStealthWindow(window)
   window.setClickThrough(true, true)
 
   for (const event of ['show', 'hide'] as const) {

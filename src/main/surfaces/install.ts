@@ -1,7 +1,11 @@
+import type { Platform } from '../../platform/platform.ts'
 import { guardPageSend } from '../ipc/page-send.ts'
-import type { Jarn } from '../jarn.ts'
+import type { ExitMarkers } from '../lifecycle/exit-markers.ts'
+import type { Lifecycle } from '../lifecycle/lifecycle.ts'
+import type { Shutdown } from '../lifecycle/shutdown.ts'
 import { reportError } from '../logging/error-reports.ts'
 import { attachRendererLogging } from '../logging/log.ts'
+import type { Storage } from '../storage/install.ts'
 import { track } from '../telemetry/analytics/track.ts'
 import { onChildProcessGoneForAudio } from './audio-service.ts'
 import { createCharacterKeeper } from './character-keeper.ts'
@@ -9,12 +13,24 @@ import { createCharacterWindow } from './character-window.ts'
 import { createIsland } from './island.ts'
 import { OwnAccessibility } from './own-accessibility.ts'
 import { createPageGuard } from './page-guard.ts'
+import { createStealth } from './stealth.ts'
 
-export type Surfaces = ReturnType<typeof createSurfaces>
+interface SurfacesDeps {
+  platform: Platform
+  lifecycle: Lifecycle
+  shutdown: Shutdown
+  exitMarkers: ExitMarkers
+  storage: Storage
+  audio: { invalidateOutput(): void }
+  /** Returns true if a permission card was waiting for the user's return and is shown again. */
+  resumePermissionCardAfterSettings(): boolean
+}
+
+export type Surfaces = ReturnType<typeof installSurfaces>
 
 /** Jarn's own windows. */
-function createSurfaces(jarn: Jarn) {
-  const { platform, shutdown } = jarn
+export function installSurfaces(deps: SurfacesDeps) {
+  const { platform, lifecycle, shutdown, exitMarkers, storage, audio } = deps
   const { application, os, windows } = platform
   const guard = createPageGuard({
     openAddress: os.openAddress,
@@ -23,19 +39,13 @@ function createSurfaces(jarn: Jarn) {
     reportError,
     track,
   })
-  application.on('window-created', (window) => guardPageSend(window.page))
-  application.on('page-process-gone', guard.onRenderProcessGone)
-  application.on('child-process-gone', (details) => {
-    guard.onChildProcessGone(details)
-    onChildProcessGoneForAudio(details, { ...jarn.audio, windows: windows.all })
-  })
-
+  const stealth = createStealth()
   const accessibility = new OwnAccessibility(application, console.log)
   const island = createIsland({
     platform,
     hardenPageContents: guard.hardenPageContents,
     isAppShuttingDown: shutdown.isAppShuttingDown,
-    noteIslandState: jarn.exitMarkers.noteIslandState,
+    noteIslandState: exitMarkers.noteIslandState,
     followUpdate: (change) => accessibility.follow(change),
   })
   const character = createCharacterKeeper({
@@ -44,9 +54,11 @@ function createSurfaces(jarn: Jarn) {
       createCharacterWindow(
         {
           platform,
+          settings: storage.settings,
+          registerStealthWindow: stealth.registerStealthWindow,
           hardenPageContents: guard.hardenPageContents,
           onPressed() {
-            if (!jarn.permissions.resumePermissionCardAfterSettings())
+            if (!deps.resumePermissionCardAfterSettings())
               island.showIsland({ reason: 'character', force: true })
           },
         },
@@ -55,15 +67,22 @@ function createSurfaces(jarn: Jarn) {
     attachRendererLogging,
     isAppShuttingDown: shutdown.isAppShuttingDown,
   })
+
+  lifecycle.onStart('surfaces', () => {
+    application.on('window-created', (window) => guardPageSend(window.page))
+    application.on('page-process-gone', guard.onRenderProcessGone)
+    application.on('child-process-gone', (details) => {
+      guard.onChildProcessGone(details)
+      onChildProcessGoneForAudio(details, { invalidateOutput: audio.invalidateOutput, windows: windows.all })
+    })
+  })
+  lifecycle.onCleanUp('will-quit', 'island', () => island.getIslandWindow()?.destroy())
   return {
     hardenPageContents: guard.hardenPageContents,
+    ...stealth,
     ...island,
     openCharacter: character.open,
     getCharacterWindow: character.getWindow,
     liveCharacter: character.live,
   }
-}
-
-export function installSurfaces(jarn: Jarn): void {
-  jarn.surfaces = createSurfaces(jarn)
 }

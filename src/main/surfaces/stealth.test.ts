@@ -1,30 +1,30 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { registerStealthWindow, withStealth } from './stealth.ts'
+import { createStealth, type Stealth } from './stealth.ts'
 
-beforeEach(() => void vi.useFakeTimers())
+let stealth: Stealth
+beforeEach(() => {
+  vi.useFakeTimers()
+  stealth = createStealth()
+})
 afterEach(() => void vi.useRealTimers())
 
 function enrol() {
   let hidden = false
-  let closed = () => {}
-  registerStealthWindow({
+  stealth.registerStealthWindow({
     isDestroyed: () => false,
     setContentProtection: (on) => {
       hidden = on
     },
-    on: (_event, listener) => {
-      closed = listener
-      return () => {}
-    },
+    on: () => () => {},
   })
-  return { hidden: () => hidden, close: () => closed() }
+  return { hidden: () => hidden }
 }
 
 test("Jarn's windows stay out of pictures until the last capture is done, however it ends", async () => {
   const window = enrol()
   const first = Promise.withResolvers<string>()
   const second = Promise.withResolvers<string>()
-  const captures = [withStealth(() => first.promise), withStealth(() => second.promise)]
+  const captures = [stealth.withStealth(() => first.promise), stealth.withStealth(() => second.promise)]
   expect(window.hidden()).toBe(true)
   const late = enrol()
   expect(late.hidden()).toBe(true)
@@ -34,8 +34,6 @@ test("Jarn's windows stay out of pictures until the last capture is done, howeve
   second.reject(new Error('no sources'))
   await expect(captures[1]).rejects.toThrow('no sources')
   expect([window.hidden(), late.hidden()]).toEqual([false, false])
-  window.close()
-  late.close()
 })
 
 test('a capture that never ends does not hide the windows for good, nor disturb the next one', async () => {
@@ -43,14 +41,14 @@ test('a capture that never ends does not hide the windows for good, nor disturb 
   const window = enrol()
   const stuck = Promise.withResolvers<void>()
   const next = Promise.withResolvers<void>()
-  const capture = withStealth(() => stuck.promise)
+  const capture = stealth.withStealth(() => stuck.promise)
   vi.advanceTimersByTime(10_000)
   expect(window.hidden()).toBe(false)
   expect(warn.mock.calls).toEqual([
     ['[jarn-desktop] stealth: capture never settled after 10s (depth=1) — force-clearing content protection'],
   ])
 
-  const following = withStealth(() => next.promise)
+  const following = stealth.withStealth(() => next.promise)
   stuck.resolve()
   await capture
   expect(window.hidden()).toBe(true)

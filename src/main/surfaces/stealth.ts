@@ -5,62 +5,69 @@ const STUCK_MS = 10_000
 
 type StealthWindow = Pick<AppWindow, 'isDestroyed' | 'setContentProtection' | 'on'>
 
-const windows = new Set<StealthWindow>()
-/** Captures in progress. */
-let depth = 0
-/** Raised when the protection is forced off: captures of an older one have no say any more. */
-let generation = 0
-let watchdog: NodeJS.Timeout | undefined
+export type Stealth = ReturnType<typeof createStealth>
 
-function protect(on: boolean): void {
-  for (const window of windows) {
-    try {
-      if (!window.isDestroyed()) window.setContentProtection(on)
-    } catch {
-      // The others still need it.
-    }
-  }
-}
+/** Hides Jarn's own windows from screen captures while one is in progress. */
+export function createStealth() {
+  const windows = new Set<StealthWindow>()
+  /** Captures in progress. */
+  let depth = 0
+  /** Raised when the protection is forced off: captures of an older one have no say any more. */
+  let generation = 0
+  let watchdog: NodeJS.Timeout | undefined
 
-/** Leaves the window out of Jarn's own screen captures. */
-export function registerStealthWindow(window: StealthWindow): void {
-  windows.add(window)
-  window.on('closed', () => windows.delete(window))
-  if (depth > 0) window.setContentProtection(true)
-}
-
-function armWatchdog(): void {
-  clearTimeout(watchdog)
-  watchdog = setTimeout(() => {
-    watchdog = undefined
-    if (depth === 0) return
-    console.warn(
-      `[jarn-desktop] stealth: capture never settled after ${STUCK_MS / 1000}s (depth=${depth}) — force-clearing content protection`,
-    )
-    generation += 1
-    depth = 0
-    protect(false)
-  }, STUCK_MS)
-  watchdog.unref()
-}
-
-/** Runs a screen capture without Jarn's own windows in the picture. */
-export async function withStealth<T>(capture: () => Promise<T>): Promise<T> {
-  const mine = generation
-  depth += 1
-  if (depth === 1) {
-    protect(true)
-    armWatchdog()
-  }
-  try {
-    return await capture()
-  } finally {
-    if (mine === generation) {
-      depth -= 1
-      if (depth === 0) {
-        clearTimeout(watchdog)
-        protect(false)
+  function protect(on: boolean): void {
+    for (const window of windows) {
+      try {
+        if (!window.isDestroyed()) window.setContentProtection(on)
+      } catch {
+        // The others still need it.
       }
     }
   }
+
+  /** Leaves the window out of Jarn's own screen captures. */
+  function registerStealthWindow(window: StealthWindow): void {
+    windows.add(window)
+    window.on('closed', () => windows.delete(window))
+    if (depth > 0) window.setContentProtection(true)
+  }
+
+  function armWatchdog(): void {
+    clearTimeout(watchdog)
+    watchdog = setTimeout(() => {
+      watchdog = undefined
+      if (depth === 0) return
+      console.warn(
+        `[jarn-desktop] stealth: capture never settled after ${STUCK_MS / 1000}s (depth=${depth}) — force-clearing content protection`,
+      )
+      generation += 1
+      depth = 0
+      protect(false)
+    }, STUCK_MS)
+    watchdog.unref()
+  }
+
+  /** Runs a screen capture without Jarn's own windows in the picture. */
+  async function withStealth<T>(capture: () => Promise<T>): Promise<T> {
+    const mine = generation
+    depth += 1
+    if (depth === 1) {
+      protect(true)
+      armWatchdog()
+    }
+    try {
+      return await capture()
+    } finally {
+      if (mine === generation) {
+        depth -= 1
+        if (depth === 0) {
+          clearTimeout(watchdog)
+          protect(false)
+        }
+      }
+    }
+  }
+
+  return { registerStealthWindow, withStealth }
 }

@@ -1,5 +1,5 @@
 import type { Platform } from '../../platform/platform.ts'
-import { openKeyValueStore } from '../storage/key-value-store.ts'
+import type { KeyValueStore } from '../storage/key-value-store.ts'
 import { registerBannerAnswers } from './banner-answers.ts'
 import { type BannerWindowDeps, createUpdateBanner } from './banner-window.ts'
 import { createInstallGate, type GateProbes } from './install-gate.ts'
@@ -18,6 +18,7 @@ interface UpdatesDeps
     Pick<BannerWindowDeps, 'hardenPageContents'> {
   platform: Platform
   shutdown: UpdaterDeps['shutdown'] & BannerWindowDeps['shutdown']
+  store: KeyValueStore
   gate: GateProbes
 }
 
@@ -26,9 +27,8 @@ interface UpdatesDeps
  * compared the running version with the last one.
  */
 export function initUpdater(deps: UpdatesDeps): { disarmInstallOnQuit(): void } {
-  const { platform, gate } = deps
+  const { platform, store, gate } = deps
   const { application, messages, os, power } = platform
-  const store = openKeyValueStore('jarn-desktop')
   const firstSession = lastRunVersion(store) === ''
   trackVersionChange(store, application.version)
 

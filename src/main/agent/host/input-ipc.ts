@@ -11,7 +11,7 @@ import { span } from '../../telemetry/trace/spans.ts'
 /** An ask follows soon after one of these. */
 const ASK_INTENTS: readonly unknown[] = ['ptt', 'microphone', 'typing']
 
-interface InputPreparationDeps {
+export interface InputPreparationDeps {
   messages: MessageEndpoint
   requireTaskSurface: TaskSurfaces['requireTaskSurface']
   warmConnectors(intent: unknown): Promise<unknown>

@@ -1,7 +1,10 @@
-import type { Jarn } from '../../jarn.ts'
+import type { Platform } from '../../../platform/platform.ts'
 import { reportError } from '../../logging/error-reports.ts'
 import { axControlAllowed } from '../../storage/privacy-gate.ts'
+import type { Apps } from '../apps/install.ts'
 import { canonicalBrowserApp } from '../focus/browsers.ts'
+import type { Helper } from '../helper/install.ts'
+import type { Input } from '../input/install.ts'
 import { createDumpReader } from './dump-reader.ts'
 import { createFocusedElementReader } from './focused-element.ts'
 import { createFrontWindowReader } from './front-window.ts'
@@ -11,38 +14,51 @@ import { createSelectedTextReader } from './selected-text.ts'
 import { createStableHandles } from './stable-handles.ts'
 import { createTerminalTextReader } from './terminal-text.ts'
 
-export type Accessibility = ReturnType<typeof createAccessibility>
+interface AccessibilityDeps {
+  platform: Platform
+  helper: Helper
+  apps: Apps
+  input: Input
+}
 
-/** What can be read of other applications, and the names by which what was read is found again. */
-function createAccessibility({ platform, helper, apps, input }: Jarn) {
+export type Accessibility = ReturnType<typeof installAccessibility>
+
+/** Reads the accessibility trees of other applications, and keeps stable handles to their elements. */
+export function installAccessibility({ platform, helper, apps, input }: AccessibilityDeps) {
   const { clipboard, os, permissions, screen } = platform
-  const readHelper = createReadHelper({ ...helper, axControlAllowed })
+  const { axBinaryPath, runHelper, runHelperOnce } = helper
+  const readHelper = createReadHelper({ runHelper, axControlAllowed })
   const { ax, app } = helper.getMacDaemonStack().backend
-  const deps = { ...apps, ...helper, ...ax, os, readHelper, axControlAllowed, reportError }
+  const common = { os, readHelper, runHelperOnce, axControlAllowed, reportError }
   return {
     ...createDumpReader({
-      ...deps,
+      ...common,
       accessibilityTrusted: () => permissions.trustedForAccessibility(false),
       isBrowser: (app) => canonicalBrowserApp(app) !== '',
       pointer: screen.pointer,
     }),
-    readFocusedElement: createFocusedElementReader(deps),
-    frontWindowRect: createFrontWindowReader({ ...deps, frontWindow: app.frontWindow }),
-    getTerminalText: createTerminalTextReader(deps),
+    readFocusedElement: createFocusedElementReader({ ...common, focusedElement: ax.focusedElement }),
+    frontWindowRect: createFrontWindowReader({ ...common, frontWindow: app.frontWindow }),
+    getTerminalText: createTerminalTextReader({
+      ...common,
+      axBinaryPath,
+      terminalText: ax.terminalText,
+      runningAppsDetailed: apps.runningAppsDetailed,
+    }),
     ...createSelectedTextReader({
-      ...deps,
+      ...common,
       clipboard,
+      selection: ax.selection,
+      getFrontmostAppInfo: apps.getFrontmostAppInfo,
+      getLastUserFrontmostApp: apps.getLastUserFrontmostApp,
+      isJarnApp: apps.isJarnApp,
       synthCopyKeystroke: async () => (await input.pressKeyCombo('cmd+c')).ok,
       async pidOfRunningApp(name) {
         const running = await apps.runningAppsDetailed()
         return running.find((each) => each.name === name)?.pid ?? null
       },
     }),
-    ...createPointQueries(deps),
+    ...createPointQueries({ ...common, hitTest: ax.hitTest, axSemantic: ax.axSemantic }),
     ...createStableHandles(),
   }
-}
-
-export function installAccessibility(jarn: Jarn): void {
-  jarn.accessibility = createAccessibility(jarn)
 }

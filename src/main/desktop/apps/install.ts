@@ -1,51 +1,98 @@
-import type { Jarn } from '../../jarn.ts'
+import type { Platform } from '../../../platform/platform.ts'
+import type { Lifecycle } from '../../lifecycle/lifecycle.ts'
 import { axControlAllowed, screenCaptureAllowed } from '../../storage/privacy-gate.ts'
 import { createReadHelper } from '../accessibility/helper-reads.ts'
 import { isTerminalTarget } from '../focus/app-keys.ts'
 import { FocusGuardController, spawnHelper } from '../focus/focus-guard.ts'
+import { createFocusOwner } from '../focus/focus-owner.ts'
 import { createFrontApps } from '../focus/frontmost.ts'
 import { createJarnAppTest } from '../focus/own-app.ts'
+import type { Helper } from '../helper/install.ts'
+import type { Windows } from '../windows/install.ts'
+import { registerAppIcons } from './app-icons.ts'
 import { createBrowserTabs } from './browser-tabs.ts'
 import { createBrowserUrls } from './browser-url.ts'
 import { createDesktopInventory } from './desktop-inventory.ts'
 import { createInstalledAppsCache } from './installed-apps-cache.ts'
+import { registerInventoryIpc } from './inventory-ipc.ts'
+import type { NamedAppWindowDeps } from './named-app-window.ts'
 import { createWindowsAppLists } from './windows-app-lists.ts'
 import { createWindowsApps } from './windows-apps.ts'
 
-export type Apps = ReturnType<typeof createApps>
+interface AppsDeps {
+  platform: Platform
+  lifecycle: Lifecycle
+  helper: Helper
+  windows: Windows
+  appKnowledge: { cachedAppVersion(bundle: string): string }
+  perception: Pick<NamedAppWindowDeps, 'isSensitiveApp' | 'isPrivateWindow' | 'captureWindow'>
+}
 
-/** Which applications there are, which one is in front, and which the user was in. */
-function createApps(jarn: Jarn) {
-  const { platform, appKnowledge, helper, windows } = jarn
-  const { application, os } = platform
+export type Apps = ReturnType<typeof installApps>
+
+/** Which applications are installed and running, which one is in front, and which one the user was in. */
+export function installApps({ platform, lifecycle, helper, windows, appKnowledge, perception }: AppsDeps) {
+  const { application, images, messages, os } = platform
+  const { axBinaryPath, runHelper, runHelperOnce, trackHelperChild, helperShutdownBegun } = helper
   const { listWindows } = windows
   const isJarnApp = createJarnAppTest({ os, application })
-  const front = createFrontApps({ ...helper, ...appKnowledge, os, listWindows, isJarnApp })
-  const readHelper = createReadHelper({ ...helper, axControlAllowed })
-  const tabs = createBrowserTabs({ ...helper, os, readHelper, axControlAllowed, screenCaptureAllowed })
+  const front = createFrontApps({
+    os,
+    runHelper,
+    runHelperOnce,
+    listWindows,
+    isJarnApp,
+    cachedAppVersion: appKnowledge.cachedAppVersion,
+  })
+  const readHelper = createReadHelper({ runHelper, axControlAllowed })
+  const tabs = createBrowserTabs({ os, readHelper, runHelperOnce, axControlAllowed, screenCaptureAllowed })
+  const urls = createBrowserUrls({ os, readHelper, axControlAllowed })
+  const inventory = createDesktopInventory({
+    os,
+    listWindows,
+    browserWindows: tabs.browserWindows,
+    runningAppsDetailed: front.runningAppsDetailed,
+  })
   const installed = createInstalledAppsCache({ os })
-  return {
+  const focusGuard = new FocusGuardController({
+    spawn: () => spawnHelper({ os, axBinaryPath, trackHelperChild, helperShutdownBegun }),
+    selfPids: () => [process.pid],
+  })
+  const apps = {
     ...front,
+    ...createFocusOwner(),
     isJarnApp,
     isTerminalTarget,
     rememberFrontmostBeforeFocus: () => front.getFrontmostAppInfo({ quiet: true }),
-    ...createBrowserUrls({ os, readHelper, axControlAllowed }),
+    ...urls,
     ...tabs,
-    ...createDesktopInventory({ ...front, ...tabs, os, listWindows }),
+    ...inventory,
     ...createWindowsAppLists({ os }),
     ...createWindowsApps({ os }),
     installedAppsCached: () => installed.names(),
     clearInstalledApps: installed.clear,
-    focusGuard: new FocusGuardController({
-      spawn: () => spawnHelper({ ...helper, os }),
-      selfPids: () => [process.pid],
-    }),
+    focusGuard,
   }
-}
 
-export function installApps(jarn: Jarn): void {
-  jarn.apps = createApps(jarn)
-  jarn.apps.primeWinDesktopSnapshot()
-  jarn.platform.application.on('will-quit', jarn.apps.clearInstalledApps)
-  jarn.platform.application.on('will-quit', () => jarn.apps.focusGuard.stop())
+  lifecycle.onStart('apps', () => {
+    registerAppIcons({ messages, os, fileIcon: images.fileIcon })
+    registerInventoryIpc({
+      messages,
+      os,
+      listWindows,
+      installedApps: apps.installedAppsCached,
+      runningApps: apps.runningApps,
+      getFrontmostAppInfo: apps.getFrontmostAppInfo,
+      desktopInventory: apps.desktopInventory,
+      openBrowserTabs: apps.openBrowserTabs,
+      frontmostBrowserUrl: apps.frontmostBrowserUrl,
+      isSensitiveApp: perception.isSensitiveApp,
+      isPrivateWindow: perception.isPrivateWindow,
+      captureWindow: perception.captureWindow,
+    })
+    apps.primeWinDesktopSnapshot()
+  })
+  lifecycle.onCleanUp('will-quit', 'apps', installed.clear)
+  lifecycle.onCleanUp('will-quit', 'apps', () => focusGuard.stop())
+  return apps
 }

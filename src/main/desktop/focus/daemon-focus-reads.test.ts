@@ -2,12 +2,14 @@ import { expect, test } from 'vitest'
 import type { AxRpcReply } from '../helper/daemon-protocol.ts'
 import { errResp } from '../helper/mac-daemon-client.ts'
 import { createDaemonFocusReads } from './daemon-focus-reads.ts'
+import { createFocusOwner } from './focus-owner.ts'
 
 const NOTES = { name: 'Notes', bundle: 'com.apple.Notes' }
 
 function readsAnswered(reply: AxRpcReply) {
   const ask = async () => reply
   return createDaemonFocusReads({
+    focusOwnerWindow: createFocusOwner().focusOwnerWindow,
     macBackend: () => ({
       app: { frontApp: ask, listWindows: ask },
       ax: { focusedElement: ask, hitTest: ask },

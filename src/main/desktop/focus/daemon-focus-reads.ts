@@ -2,10 +2,10 @@ import type { Point } from '../../../platform/screen.ts'
 import type { AxBackend } from '../helper/ax-backend.ts'
 import type { AxRpcReply } from '../helper/daemon-protocol.ts'
 import { readWindowRows } from '../windows/window-rows.ts'
-import { focusOwnerWindow, type WindowOwner } from './focus-owner.ts'
+import type { FocusOwner, WindowOwner } from './focus-owner.ts'
 import { type AppRef, namedIn } from './same-app.ts'
 
-interface DaemonFocusReadsDeps {
+interface DaemonFocusReadsDeps extends Pick<FocusOwner, 'focusOwnerWindow'> {
   /** Asks the Mac's helper that stays. */
   macBackend(): {
     app: Pick<AxBackend['app'], 'frontApp' | 'listWindows'>
@@ -17,7 +17,7 @@ interface DaemonFocusReadsDeps {
 const resultOf = (reply: AxRpcReply) => (reply.ok ? reply.result : null)
 
 /** The reads of the focus without starting a process. */
-export function createDaemonFocusReads({ macBackend, selfPid }: DaemonFocusReadsDeps) {
+export function createDaemonFocusReads({ macBackend, focusOwnerWindow, selfPid }: DaemonFocusReadsDeps) {
   return {
     async frontmost(): Promise<AppRef | null> {
       return namedIn(resultOf(await macBackend().app.frontApp()) ?? {})

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { focusOwnerWindow, isSpaceSwitchPending, refusalWindowFacts, type WindowRow } from './focus-owner.ts'
+import { createFocusOwner, refusalWindowFacts, type WindowRow } from './focus-owner.ts'
 
 const NOTES = { name: 'Notes', bundle: 'com.apple.Notes' }
 const SELF = 99
@@ -18,7 +18,7 @@ const row = (id: number, more: Partial<WindowRow> = {}): WindowRow => ({
 })
 const popover = row(1, { title: ' ', x: 700, y: 650, w: 200, h: 150 })
 const ownerOf = (windows: WindowRow[], titles = true) =>
-  focusOwnerWindow(windows, NOTES, SELF, titles)?.windowId
+  createFocusOwner().focusOwnerWindow(windows, NOTES, SELF, titles)?.windowId
 
 test.each<[string, WindowRow[], number | undefined, boolean?]>([
   ['a popover leaves the focus to its window', [popover, row(2)], 2],
@@ -36,6 +36,7 @@ test.each<[string, WindowRow[], number | undefined, boolean?]>([
 })
 
 test('an app with all windows elsewhere is waited for, but not for ever', () => {
+  const { focusOwnerWindow, isSpaceSwitchPending } = createFocusOwner()
   const look = (windows: WindowRow[], now: number) => focusOwnerWindow(windows, NOTES, SELF, true, now)
   const elsewhere = [row(1, { onScreen: false })]
   look([row(1, { onScreen: false, minimized: true })], 1000)

@@ -32,20 +32,7 @@ export const sameOwner = (
 export const isUsableOwner = (owner: WindowOwner | null): owner is WindowOwner =>
   owner !== null && owner.pid > 0 && owner.windowId > 0
 
-/** The application in front whose windows were all found elsewhere, and since when. */
-let offSpace: { key: string; since: number } | undefined
-
 const identityKey = ({ name, bundle }: AppRef) => `${name}\0${bundle}`
-
-/** Whether the Mac may still be on its way to the desktop that holds the application's windows. */
-export const isSpaceSwitchPending = (front: AppRef, now = Date.now()): boolean =>
-  offSpace?.key === identityKey(front) && now - offSpace.since < SPACE_SWITCH_MS
-
-function noteOffSpace(front: AppRef, now: number): void {
-  const key = identityKey(front)
-  // The time of the first look counts: windows that stay away are minimized, and nothing brings those here.
-  if (offSpace?.key !== key || now - offSpace.since > SPACE_SWITCH_FORGET_MS) offSpace = { key, since: now }
-}
 
 function rowsOfFront(windows: readonly WindowRow[], front: AppRef, selfPid: number): WindowRow[] {
   return windows.filter(
@@ -84,25 +71,45 @@ function isTransientOverlay(row: WindowRow, base: WindowRow, titlesReadable: boo
   )
 }
 
-/** The front application's window that has the focus, among the windows from front to back. */
-export function focusOwnerWindow(
-  windows: readonly WindowRow[],
-  front: AppRef,
-  selfPid: number,
-  titlesReadable: boolean,
-  now = Date.now(),
-): WindowOwner | null {
-  const rows = rowsOfFront(windows, front, selfPid).filter(isOnScreen)
-  const owner =
-    rows.find(
-      (row, at) => !rows.slice(at + 1).some((base) => isTransientOverlay(row, base, titlesReadable)),
-    ) ?? rows[0]
-  if (owner) {
-    if (offSpace?.key === identityKey(front)) offSpace = undefined
-    return { pid: owner.pid, windowId: owner.id }
+export type FocusOwner = ReturnType<typeof createFocusOwner>
+
+/** Finds the focused window, and remembers a failed search so that callers can wait for a switch of desktops. */
+export function createFocusOwner() {
+  /** The application in front whose windows were all found elsewhere, and since when. */
+  let offSpace: { key: string; since: number } | undefined
+
+  /** Whether the Mac may still be on its way to the desktop that holds the application's windows. */
+  const isSpaceSwitchPending = (front: AppRef, now = Date.now()): boolean =>
+    offSpace?.key === identityKey(front) && now - offSpace.since < SPACE_SWITCH_MS
+
+  function noteOffSpace(front: AppRef, now: number): void {
+    const key = identityKey(front)
+    // The time of the first look counts: windows that stay away are minimized, and nothing brings those here.
+    if (offSpace?.key !== key || now - offSpace.since > SPACE_SWITCH_FORGET_MS) offSpace = { key, since: now }
   }
-  if (windowsOnOtherSpace(windows, front, selfPid)) noteOffSpace(front, now)
-  return null
+
+  /** The front application's window that has the focus, among the windows from front to back. */
+  function focusOwnerWindow(
+    windows: readonly WindowRow[],
+    front: AppRef,
+    selfPid: number,
+    titlesReadable: boolean,
+    now = Date.now(),
+  ): WindowOwner | null {
+    const rows = rowsOfFront(windows, front, selfPid).filter(isOnScreen)
+    const owner =
+      rows.find(
+        (row, at) => !rows.slice(at + 1).some((base) => isTransientOverlay(row, base, titlesReadable)),
+      ) ?? rows[0]
+    if (owner) {
+      if (offSpace?.key === identityKey(front)) offSpace = undefined
+      return { pid: owner.pid, windowId: owner.id }
+    }
+    if (windowsOnOtherSpace(windows, front, selfPid)) noteOffSpace(front, now)
+    return null
+  }
+
+  return { focusOwnerWindow, isSpaceSwitchPending }
 }
 
 const rounded = (value: number, digits: number) => Number(value.toFixed(digits))

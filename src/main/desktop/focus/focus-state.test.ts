@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import { ComputerFocusGuard } from './computer-focus-guard.ts'
-import { focusOwnerWindow, type WindowOwner } from './focus-owner.ts'
+import { createFocusOwner, type FocusOwner, type WindowOwner } from './focus-owner.ts'
 import { type FocusStateDeps, NO_KNOWN_USER_APP, readFocusState } from './focus-state.ts'
 import type { AppRef } from './same-app.ts'
 
@@ -12,8 +12,10 @@ const WINDOW = { pid: 7, windowId: 1 }
 let logged: string[]
 let now: number
 let guard: ComputerFocusGuard
+let focusOwner: FocusOwner
 beforeEach(() => {
   logged = []
+  focusOwner = createFocusOwner()
   now = Date.now()
   guard = new ComputerFocusGuard({ idle: () => ({ source: 'none', idleMs: -1 }), now: () => now })
 })
@@ -23,6 +25,7 @@ function read(fronts: AppRef[], more: Partial<FocusStateDeps> = {}) {
   const left = [...fronts]
   return readFocusState({
     guard,
+    isSpaceSwitchPending: focusOwner.isSpaceSwitchPending,
     frontmost: async () => (left.length > 1 ? left.shift()! : left[0]!),
     windowOwner: async ({ name }) => (name === 'Notes' ? WINDOW : null),
     isJarn: ({ name }) => name === 'Jarn',
@@ -88,7 +91,7 @@ test('an app without a window has the desktop, or a window that is brought back'
 test('windows on another desktop get the time to come, and only then is one brought back', async () => {
   const row = { app: 'Chat', pid: 8, id: 4, title: 'Chat', x: 0, y: 0, w: 800, h: 600 }
   const windowOwner = (comesAt: number) => async (front: AppRef) =>
-    focusOwnerWindow([{ ...row, onScreen: now >= comesAt }], front, 99, true, now)
+    focusOwner.focusOwnerWindow([{ ...row, onScreen: now >= comesAt }], front, 99, true, now)
   const restoreMinimized = async () => WINDOW
   const arriving = { windowOwner: windowOwner(now + 400), restoreMinimized }
   expect(await read([CHAT], arriving)).toMatchObject({ owner: { pid: 8, windowId: 4 } })

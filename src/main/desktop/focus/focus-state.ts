@@ -1,5 +1,5 @@
 import type { ComputerFocusGuard } from './computer-focus-guard.ts'
-import { isSpaceSwitchPending, type WindowOwner } from './focus-owner.ts'
+import type { FocusOwner, WindowOwner } from './focus-owner.ts'
 import type { AppRef } from './same-app.ts'
 
 const FOCUS_ATTEMPTS = 3
@@ -32,7 +32,7 @@ export interface FocusReads {
   windowOwner(front: AppRef): Promise<WindowOwner | null>
 }
 
-export interface FocusStateDeps extends FocusReads {
+export interface FocusStateDeps extends FocusReads, Pick<FocusOwner, 'isSpaceSwitchPending'> {
   guard: Pick<ComputerFocusGuard, 'classifyFront' | 'expectedFront'>
   isJarn(app: AppRef): boolean
   /** Gives the front back to the application that the user was in. */
@@ -56,14 +56,14 @@ async function findStableFocusWindow(
   read: () => Promise<{ front: AppRef; owner: WindowOwner | null }>,
   pause: () => Promise<unknown>,
   attempts: number,
-  now: () => number,
+  isSwitchPending: () => boolean,
 ): Promise<{ owner: WindowOwner | null; changed: boolean }> {
   let limit = attempts
   for (let attempt = 1; attempt <= limit; attempt++) {
     const { front, owner } = await read()
     if (!isSameFront(front, expected)) return { owner: null, changed: true }
     if (owner) return { owner, changed: false }
-    if (isSpaceSwitchPending(expected, now())) limit = Math.max(limit, SPACE_SWITCH_ATTEMPTS)
+    if (isSwitchPending()) limit = Math.max(limit, SPACE_SWITCH_ATTEMPTS)
     if (attempt < limit) await pause()
   }
   return { owner: null, changed: false }
@@ -84,7 +84,7 @@ function focusVerdictFields(
 
 /** Reads which window has the focus; when one of Jarn's own is in front, only after giving the front back. */
 export async function readFocusState(deps: FocusStateDeps, attempts = FOCUS_ATTEMPTS): Promise<FocusState> {
-  const { guard, isJarn, windowOwner, pause, log, now = Date.now } = deps
+  const { guard, isJarn, windowOwner, isSpaceSwitchPending, pause, log, now = Date.now } = deps
   let unnamedLogged = false
 
   async function frontmost(): Promise<AppRef> {
@@ -108,7 +108,7 @@ export async function readFocusState(deps: FocusStateDeps, attempts = FOCUS_ATTE
       const owner = await windowOwner(front)
       return { owner, front: await frontmost() }
     }
-    return findStableFocusWindow(front, read, pause, attempts, now)
+    return findStableFocusWindow(front, read, pause, attempts, () => isSpaceSwitchPending(front, now()))
   }
 
   const verdict = (front: AppRef, owner: WindowOwner | null) =>

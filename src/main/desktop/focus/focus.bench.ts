@@ -43,6 +43,7 @@ export default async function measureFocus(): Promise<Figure[]> {
   const cache = new FocusCache({ enabled: () => true, store: () => front })
   const focusMs = await typicalMs(() =>
     readFocusState({
+      isSpaceSwitchPending: () => false,
       guard,
       ...cache.read({
         async frontmost() {

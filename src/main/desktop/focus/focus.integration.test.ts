@@ -9,7 +9,7 @@ import { createDaemonFocusReads } from './daemon-focus-reads.ts'
 import { enforceTaskFocus } from './enforce-task-focus.ts'
 import { FocusCache } from './focus-cache.ts'
 import { FocusGuardController, spawnHelper } from './focus-guard.ts'
-import { focusOwnerWindow } from './focus-owner.ts'
+import { createFocusOwner } from './focus-owner.ts'
 import { readFocusState } from './focus-state.ts'
 import { createFrontApps, type FrontApps } from './frontmost.ts'
 import { TaskFocusPin } from './task-focus-pin.ts'
@@ -76,7 +76,7 @@ test('Windows’ helper tells the same in one answer', async () => {
 })
 
 test('the helper that stays tells the focus without a process of its own', async () => {
-  const reads = createDaemonFocusReads({ ...input, selfPid: process.pid })
+  const reads = createDaemonFocusReads({ ...input, ...createFocusOwner(), selfPid: process.pid })
   const app = { name: 'Notes', bundle: 'practice.notes' }
   expect(await reads.frontmost()).toEqual(app)
   const { windows } = await mac.ask(['listwindows'])
@@ -91,8 +91,10 @@ test('what Jarn is typing appears nowhere once the user has gone to another app'
   const idle = () => ({ source: 'none', idleMs: -1 }) as const
   const guard = new ComputerFocusGuard({ idle, now: Date.now })
   const cache = new FocusCache({ enabled: () => true, store: () => null })
+  const { focusOwnerWindow, isSpaceSwitchPending } = createFocusOwner()
   const readFocus = () =>
     readFocusState({
+      isSpaceSwitchPending,
       guard,
       ...cache.read({
         frontmost: () => apps.getFrontmostAppInfo({ quiet: true }),

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { UserIdleReading } from '../../../shared/ipc/registry.ts'
-import type { WindowRow } from './focus-owner.ts'
+import { createFocusOwner, type WindowRow } from './focus-owner.ts'
 import { type RestoreTaskWindowDeps, restoreTaskWindow } from './restore-task-window.ts'
 
 const NOTES = { name: 'Notes', bundle: 'com.apple.Notes' }
@@ -35,6 +35,7 @@ async function restore(facts: Partial<RestoreTaskWindowDeps> & { rows?: WindowRo
     idle: () => QUIET,
     isJarn: () => false,
     selfPid: 99,
+    focusOwnerWindow: createFocusOwner().focusOwnerWindow,
     async raise({ id }) {
       did.push(`raise ${id}`)
       return true

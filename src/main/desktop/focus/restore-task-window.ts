@@ -1,6 +1,6 @@
 import type { UserIdleReading } from '../../../shared/ipc/registry.ts'
 import { isTerminalTarget } from './app-keys.ts'
-import { focusOwnerWindow, type WindowOwner, type WindowRow } from './focus-owner.ts'
+import type { FocusOwner, WindowOwner, WindowRow } from './focus-owner.ts'
 import { type AppRef, labelOf, sameApp } from './same-app.ts'
 import { isUserActive } from './user-idle.ts'
 
@@ -14,7 +14,7 @@ type RestoreTaskWindowResult =
   | { kind: 'not-front' | 'terminal' | 'window-gone' | 'other-window' | 'user-active' }
   | { kind: 'restored'; activated: boolean; raised: boolean }
 
-export interface RestoreTaskWindowDeps {
+export interface RestoreTaskWindowDeps extends Pick<FocusOwner, 'focusOwnerWindow'> {
   /** The app that was asked for; empty for the one of the task's window. */
   app: string
   window: TaskWindow | null
@@ -59,7 +59,7 @@ export async function restoreTaskWindow(deps: RestoreTaskWindowDeps): Promise<Re
       log(`the task window of "${name}" is ${where}; not forcing it back`)
       return { kind: 'window-gone' }
     }
-    const focused = focusOwnerWindow(rows, target, selfPid, titlesReadable)
+    const focused = deps.focusOwnerWindow(rows, target, selfPid, titlesReadable)
     if (focused && focused.windowId !== row.id) {
       log(
         `"${name}" has another of its windows in front of the task window; the user moved there, not forcing it back`,

@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto'
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
+import type { RunVerdict } from '../../../shared/safety/run-verdict.ts'
 import { oneLine } from '../../../shared/util/one-line.ts'
-import type { VerdictsDeps } from '../../safety/verdicts/verdicts-ipc.ts'
 import { runScript } from './run-script.ts'
 import { type AskedEffect, grantCovers, type ScriptEffect, type ScriptGrant } from './script-effects.ts'
 import { decideScript, judgeScript, type ScriptInput } from './script-judge.ts'
@@ -62,7 +62,7 @@ type ScriptResult =
 export interface AppScriptDeps {
   os: Pick<OperatingSystem, 'spawn' | 'homeFolder'>
   axControlAllowed(): boolean
-  runVerdict: VerdictsDeps['runVerdict']
+  runVerdict: RunVerdict
   /** Throws when the script is too long for the judges. */
   buildScriptState(input: ScriptInput, mode: 'live'): unknown
   /** The command policy on a text that may hold commands. */

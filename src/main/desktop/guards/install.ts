@@ -1,20 +1,30 @@
-import type { Jarn } from '../../jarn.ts'
+import type { Platform } from '../../../platform/platform.ts'
 import { axControlAllowed } from '../../storage/privacy-gate.ts'
+import type { Apps } from '../apps/install.ts'
+import type { Helper } from '../helper/install.ts'
+import type { Windows } from '../windows/install.ts'
 import { createDesktopStateReader } from './desktop-state.ts'
 import { createSystemModalReader } from './system-modal.ts'
 
-export type Guards = ReturnType<typeof createGuards>
-
-/** What the system shows in front of everything, which no input may touch. */
-function createGuards({ platform, helper, apps, windows }: Jarn) {
-  const { os } = platform
-  const readDesktopState = createDesktopStateReader({ ...helper, os })
-  return {
-    readDesktopState,
-    ...createSystemModalReader({ ...helper, ...apps, ...windows, readDesktopState, os, axControlAllowed }),
-  }
+interface GuardsDeps {
+  platform: Platform
+  helper: Helper
+  windows: Windows
+  apps: Apps
 }
 
-export function installGuards(jarn: Jarn): void {
-  jarn.guards = createGuards(jarn)
+export type Guards = ReturnType<typeof installGuards>
+
+/** Detects system dialogs and locked screens, which must not receive input. */
+export function installGuards({ platform: { os }, helper, windows, apps }: GuardsDeps) {
+  const readDesktopState = createDesktopStateReader({ os, runHelper: helper.runHelper })
+  const systemModal = createSystemModalReader({
+    os,
+    runHelperOnce: helper.runHelperOnce,
+    getFrontmostAppInfo: apps.getFrontmostAppInfo,
+    listWindows: windows.listWindows,
+    readDesktopState,
+    axControlAllowed,
+  })
+  return { readDesktopState, ...systemModal }
 }

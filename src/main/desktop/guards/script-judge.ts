@@ -1,7 +1,7 @@
 import { performance } from 'node:perf_hooks'
+import type { RunVerdict } from '../../../shared/safety/run-verdict.ts'
 import { asObject } from '../../../shared/util/json.ts'
 import { untilAborted } from '../../../shared/util/until-aborted.ts'
-import type { VerdictsDeps } from '../../safety/verdicts/verdicts-ipc.ts'
 import {
   ASKED_EFFECTS,
   type AskedEffect,
@@ -52,7 +52,7 @@ export function scriptProbabilities(answers: unknown): EffectProbabilities | und
 
 /** Asks the judges what a script does; rejects only when the signal aborts. */
 export async function judgeScript(
-  runVerdict: VerdictsDeps['runVerdict'],
+  runVerdict: RunVerdict,
   input: ScriptInput,
   signal: AbortSignal,
 ): Promise<ScriptJudgement> {

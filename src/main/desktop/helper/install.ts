@@ -1,4 +1,5 @@
-import type { Jarn } from '../../jarn.ts'
+import type { Platform } from '../../../platform/platform.ts'
+import type { Lifecycle } from '../../lifecycle/lifecycle.ts'
 import { reportError } from '../../logging/error-reports.ts'
 import { axControlAllowed, screenCaptureAllowed } from '../../storage/privacy-gate.ts'
 import { createHelperChildren } from './helper-children.ts'
@@ -7,23 +8,26 @@ import { createHelperPath } from './helper-path.ts'
 import { listProcesses, reapOrphanedHelpers } from './orphaned-helpers.ts'
 import { createServedHelper } from './served-helper.ts'
 
-export type Helper = ReturnType<typeof createHelper>
+interface HelperDeps {
+  platform: Platform
+  lifecycle: Lifecycle
+  /** Aborts when the user stops Jarn's input. */
+  inputSignal(): AbortSignal | undefined
+}
 
-export function createHelper(
-  { os, application, permissions }: Jarn['platform'],
-  inputSignal: () => AbortSignal | undefined,
-) {
-  const path = createHelperPath({
-    os,
-    application,
-    developmentPath: process.env.JARN_AX_PATH,
-    reportError,
-  })
+export type Helper = ReturnType<typeof installHelper>
+
+/** The native helper, through which Jarn reads other applications and sends input to them. */
+export function installHelper({ platform, lifecycle, inputSignal }: HelperDeps) {
+  const { application, os, permissions, power } = platform
+  const path = createHelperPath({ os, application, developmentPath: process.env.JARN_AX_PATH, reportError })
+  const health = createHelperHealth({ ...path, os })
   const children = createHelperChildren()
   const served = createServedHelper({
-    ...path,
-    ...children,
     os,
+    axBinaryPath: path.axBinaryPath,
+    trackHelperChild: children.trackHelperChild,
+    helperShutdownBegun: children.helperShutdownBegun,
     serves: process.env.JARN_AX_SERVE !== '0',
     policy: {
       axControlAllowed,
@@ -32,28 +36,25 @@ export function createHelper(
       inputSignal,
     },
   })
-  return {
-    ...path,
-    ...createHelperHealth({ ...path, os }),
-    ...children,
-    ...served,
-    killAllHelperChildren(...args: Parameters<typeof children.killAllHelperChildren>) {
-      // A stopped daemon takes its socket along, and its end is no failure.
-      served.getMacDaemonStack().client.stop()
-      return children.killAllHelperChildren(...args)
-    },
-  }
-}
 
-export function installHelper(jarn: Jarn): void {
-  const { os, power } = jarn.platform
-  const { axBinaryPath, getMacDaemonStack, startAxServe, verifyHelperAtLaunch } = jarn.helper
-  void verifyHelperAtLaunch()
-  startAxServe()
-  // A daemon that was given up may only have missed what the machine sleeps through.
-  for (const event of ['resume', 'unlock-screen'] as const)
-    power.on(event, () => getMacDaemonStack().client.unpark())
-  const helper = axBinaryPath()
-  if (os.name === 'darwin' && helper)
-    void reapOrphanedHelpers({ ps: () => listProcesses(os), helperPaths: [helper] })
+  function killAllHelperChildren(...args: Parameters<typeof children.killAllHelperChildren>) {
+    // Stopping the daemon first removes its socket and keeps its exit from being reported as a failure.
+    served.getMacDaemonStack().client.stop()
+    return children.killAllHelperChildren(...args)
+  }
+
+  lifecycle.onStart('helper', () => {
+    void health.verifyHelperAtLaunch()
+    served.startAxServe()
+    // The daemon may have been given up only because the machine was asleep.
+    for (const event of ['resume', 'unlock-screen'] as const)
+      power.on(event, () => served.getMacDaemonStack().client.unpark())
+    const helper = path.axBinaryPath()
+    if (os.name === 'darwin' && helper)
+      void reapOrphanedHelpers({ ps: () => listProcesses(os), helperPaths: [helper] })
+  })
+  for (const phase of ['before-quit', 'will-quit'] as const)
+    lifecycle.onCleanUp(phase, 'helper', () => killAllHelperChildren(phase))
+  lifecycle.onCleanUp('process-exit', 'helper', () => killAllHelperChildren('process-exit', { hard: true }))
+  return { ...path, ...health, ...children, ...served, killAllHelperChildren }
 }

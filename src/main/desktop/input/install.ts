@@ -1,6 +1,10 @@
 import { join } from 'node:path'
-import type { Jarn } from '../../jarn.ts'
+import type { Platform } from '../../../platform/platform.ts'
+import type { Lifecycle } from '../../lifecycle/lifecycle.ts'
 import { axControlAllowed } from '../../storage/privacy-gate.ts'
+import type { Apps } from '../apps/install.ts'
+import type { Helper } from '../helper/install.ts'
+import type { Windows } from '../windows/install.ts'
 import { createChordGuard } from './chord-guard.ts'
 import { createDeliveryPersistence } from './delivery-file.ts'
 import { createDeliveryTable } from './delivery-table.ts'
@@ -13,15 +17,23 @@ import { createPointer } from './pointer.ts'
 import { createTyping } from './typing.ts'
 import { createWindowSnap } from './window-snap.ts'
 
-export type Input = ReturnType<typeof createInput>
+interface InputDeps {
+  platform: Platform
+  lifecycle: Lifecycle
+  helper: Helper
+  windows: Windows
+  apps: Apps
+}
 
-/** The hands: one set for the whole process, so that one stop ends whatever they are at. */
-function createInput(jarn: Jarn) {
-  const { platform, helper } = jarn
-  const { clipboard, os, screen } = platform
+export type Input = ReturnType<typeof installInput>
+
+/** Keyboard and pointer input. The process has one instance, so that one stop cancels all input in progress. */
+export function installInput({ platform, lifecycle, helper, windows, apps }: InputDeps) {
+  const { application, clipboard, os, screen } = platform
+  const { axBinaryPath, cancelQueuedInput, runHelper, runHelperOnce } = helper
   const macBackend = () => helper.getMacDaemonStack().backend
-  const cancel = createInputCancel(helper)
-  const routes = createInputRoutes({ ...helper, os, cancel, axControlAllowed, macBackend })
+  const cancel = createInputCancel({ cancelQueuedInput, runHelper, runHelperOnce })
+  const routes = createInputRoutes({ os, cancel, axBinaryPath, runHelper, axControlAllowed, macBackend })
   const pointer = createPointer({ os, screen, cancel, routes })
   const keys = createKeyPresses({
     os,
@@ -29,13 +41,13 @@ function createInput(jarn: Jarn) {
     routes,
     guardChord: createChordGuard(os.name),
     snapFrontWindow: createWindowSnap({
-      ...helper,
       cancel,
       routes,
       screen,
-      listWindows: (options) => jarn.windows.listWindows(options),
-      winWindowState: (id, pid, state) => jarn.windows.winWindowState(id, pid, state),
-      moveWindow: (window, to) => jarn.windows.moveWindow(window, to),
+      runHelper,
+      listWindows: windows.listWindows,
+      winWindowState: windows.winWindowState,
+      moveWindow: windows.moveWindow,
     }),
   })
   const typing = createTyping({
@@ -43,29 +55,28 @@ function createInput(jarn: Jarn) {
     cancel,
     routes,
     keys,
-    bridge: nativePasteboardBridge({ ...helper, os, axControlAllowed, macBackend }),
+    bridge: nativePasteboardBridge({ os, runHelperOnce, axControlAllowed, macBackend }),
     clickAt: pointer.clickAt,
-    getLastUserFrontmostApp: () => jarn.apps.getLastUserFrontmostApp(),
-    isTerminalTarget: (name, bundle) => jarn.apps.isTerminalTarget(name, bundle),
+    getLastUserFrontmostApp: apps.getLastUserFrontmostApp,
+    isTerminalTarget: apps.isTerminalTarget,
   })
   const deliveryTable = createDeliveryTable()
+  const persistDeliveryTables = ({ path }: { path: string }) =>
+    deliveryTable.attach(createDeliveryPersistence(path))
+
+  lifecycle.onStart('input', () => {
+    persistDeliveryTables({ path: join(application.paths.userData, 'input-delivery.json') })
+  })
   return {
     ...cancel,
     ...pointer,
-    ...createTargetedPointer({ ...helper, perform: routes.perform, axControlAllowed }),
+    ...createTargetedPointer({ perform: routes.perform, axBinaryPath, runHelperOnce, axControlAllowed }),
     ...keys,
     ...typing,
     runAx: routes.runAx,
     synthInputHot: routes.synthInputHot,
     lastSynthInputAt: routes.lastSynthInputAt,
     deliveryTable,
-    persistDeliveryTables: ({ path }: { path: string }) =>
-      deliveryTable.attach(createDeliveryPersistence(path)),
+    persistDeliveryTables,
   }
-}
-
-export function installInput(jarn: Jarn): void {
-  jarn.input = createInput(jarn)
-  const { userData } = jarn.platform.application.paths
-  jarn.input.persistDeliveryTables({ path: join(userData, 'input-delivery.json') })
 }

@@ -1,6 +1,10 @@
-import type { Jarn } from '../../jarn.ts'
-import { openKeyValueStore } from '../../storage/key-value-store.ts'
+import type { Platform } from '../../../platform/platform.ts'
+import type { Storage } from '../../storage/install.ts'
 import { axControlAllowed } from '../../storage/privacy-gate.ts'
+import type { Apps } from '../apps/install.ts'
+import type { Helper } from '../helper/install.ts'
+import type { Input } from '../input/install.ts'
+import type { Windows } from '../windows/install.ts'
 import { createControlHelper } from './control-helper.ts'
 import { createDesktopMutator } from './desktop-mutator.ts'
 import { frontWindowPid } from './front-window.ts'
@@ -8,34 +12,58 @@ import { createMenuBridge } from './menu-bridge.ts'
 import { createMenus } from './menus.ts'
 import { createRunningAppLookup } from './running-app.ts'
 import { createTooltipScan } from './ui-map/tooltip-scan.ts'
+import type { UiMapDeps } from './ui-map/ui-map.ts'
 import { createUiMap } from './ui-map/ui-map.ts'
 import { createUiMapStore } from './ui-map/ui-map-store.ts'
 
-export type Menus = ReturnType<typeof createMenuServices>
+interface MenuServicesDeps {
+  platform: Platform
+  storage: Storage
+  helper: Helper
+  windows: Windows
+  apps: Apps
+  input: Input
+  appKnowledge: Pick<UiMapDeps, 'appVersion' | 'packControls'>
+  tasks: { backgroundMutationEnabled(): boolean }
+}
 
-/** Other applications' menus, changes behind the front window, and the controls learned of each. */
-function createMenuServices({ platform, helper, apps, input, windows, appKnowledge, tasks }: Jarn) {
+export type Menus = ReturnType<typeof installMenuServices>
+
+/** Other applications' menus, changes to windows in the background, and the controls learned per application. */
+export function installMenuServices(deps: MenuServicesDeps) {
+  const { platform, storage, helper, windows, apps, input, appKnowledge, tasks } = deps
   const { os } = platform
-  const appOf = createRunningAppLookup({ ...apps, os })
-  const deps = { ...helper, ...input, ...appKnowledge, os, appOf, axControlAllowed }
-  const menus = createMenus(deps)
-  const { helperTransport, onControlEvent } = createControlHelper(deps)
+  const { axBinaryPath, runHelperOnce, trackHelperChild, helperShutdownBegun } = helper
+  const appOf = createRunningAppLookup({
+    os,
+    runningAppsDetailed: apps.runningAppsDetailed,
+    winDesktopSnapshot: apps.winDesktopSnapshot,
+  })
+  const common = { os, runHelperOnce, appOf, axControlAllowed, inputSignal: input.inputSignal }
+  const menus = createMenus(common)
+  const { helperTransport, onControlEvent } = createControlHelper({
+    os,
+    axBinaryPath,
+    trackHelperChild,
+    helperShutdownBegun,
+  })
   const { backgroundMutationEnabled } = tasks
-  const store = createUiMapStore(openKeyValueStore('ui-map'))
-  const map = createUiMap({ ...deps, store })
+  const store = createUiMapStore(storage.openStore('ui-map'))
+  const map = createUiMap({
+    ...common,
+    store,
+    appVersion: appKnowledge.appVersion,
+    packControls: appKnowledge.packControls,
+  })
   return {
     listMenu: menus.listMenu,
     pressMenu: menus.pressMenu,
     ...createMenuBridge({ os, menus, appOf }),
-    ...createDesktopMutator({ ...deps, helperTransport, backgroundMutationEnabled }),
+    ...createDesktopMutator({ ...common, sleep: input.sleep, helperTransport, backgroundMutationEnabled }),
     onControlEvent,
     frontWindowPid: () => frontWindowPid(windows),
     uiMapScanBridge: map.uiMapScanBridge,
     uiMapLearnedBridge: map.uiMapLearnedBridge,
-    runTooltipScan: createTooltipScan({ ...deps, map, store }),
+    runTooltipScan: createTooltipScan({ ...common, map, store }),
   }
-}
-
-export function installMenuServices(jarn: Jarn): void {
-  jarn.menus = createMenuServices(jarn)
 }

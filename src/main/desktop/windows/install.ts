@@ -1,31 +1,50 @@
-import type { Jarn } from '../../jarn.ts'
+import type { Platform } from '../../../platform/platform.ts'
+import type { Lifecycle } from '../../lifecycle/lifecycle.ts'
 import { axControlAllowed, screenCaptureAllowed } from '../../storage/privacy-gate.ts'
 import type { RunningApp } from '../focus/running-apps.ts'
+import type { Helper } from '../helper/install.ts'
 import { createDesktopObserver } from './desktop-observer.ts'
 import { createDesktopWindows } from './desktop-windows.ts'
+import { registerWindowLayoutIpc } from './window-layout-ipc.ts'
 
-export type Windows = ReturnType<typeof createWindows>
-
-function createWindows(jarn: Jarn) {
-  const { platform, helper, setup, tasks } = jarn
-  const { os, screen } = platform
-  const gates = { axControlAllowed, screenCaptureAllowed }
-  return {
-    ...createDesktopWindows({
-      ...helper,
-      ...gates,
-      os,
-      screen,
-      isLiveSetupActive: () => setup.state().active,
-      isDeskDisplayId: tasks.isDeskDisplayId,
-      runningAppsDetailed: (): Promise<RunningApp[]> => jarn.apps.runningAppsDetailed(),
-    }),
-    ...createDesktopObserver({ ...helper, ...gates, os }),
-  }
+interface WindowsDeps {
+  platform: Platform
+  lifecycle: Lifecycle
+  helper: Helper
+  setup: { state(): { active: boolean } }
+  tasks: { isDeskDisplayId(id: number): boolean }
+  runningAppsDetailed(): Promise<RunningApp[]>
 }
 
-export function installWindows(jarn: Jarn): void {
-  jarn.windows = createWindows(jarn)
-  jarn.windows.installWorkspaceGeometry()
-  jarn.platform.application.on('will-quit', jarn.windows.stopDesktopObserver)
+export type Windows = ReturnType<typeof installWindows>
+
+/** Lists, moves and observes the windows of other applications. */
+export function installWindows({
+  platform,
+  lifecycle,
+  helper,
+  setup,
+  tasks,
+  runningAppsDetailed,
+}: WindowsDeps) {
+  const { messages, os, screen } = platform
+  const { axBinaryPath, runHelper, runHelperOnce, trackHelperChild } = helper
+  const common = { os, axBinaryPath, axControlAllowed, screenCaptureAllowed }
+  const windows = createDesktopWindows({
+    ...common,
+    screen,
+    runHelper,
+    runHelperOnce,
+    isLiveSetupActive: () => setup.state().active,
+    isDeskDisplayId: tasks.isDeskDisplayId,
+    runningAppsDetailed,
+  })
+  const observer = createDesktopObserver({ ...common, trackHelperChild })
+
+  lifecycle.onStart('windows', () => {
+    windows.installWorkspaceGeometry()
+    registerWindowLayoutIpc(messages, windows)
+  })
+  lifecycle.onCleanUp('will-quit', 'windows', observer.stopDesktopObserver)
+  return { ...windows, ...observer }
 }

@@ -1,22 +1,45 @@
-import type { Jarn } from '../../jarn.ts'
-import { openKeyValueStore } from '../../storage/key-value-store.ts'
+import type { Platform } from '../../../platform/platform.ts'
+import type { Lifecycle } from '../../lifecycle/lifecycle.ts'
+import type { Storage } from '../../storage/install.ts'
 import { axControlAllowed } from '../../storage/privacy-gate.ts'
+import type { Surfaces } from '../../surfaces/install.ts'
+import type { Apps } from '../apps/install.ts'
+import type { Helper } from '../helper/install.ts'
+import type { Windows } from '../windows/install.ts'
+import type { CaptureDeps } from './capture.ts'
 import { createCurrentDisplays } from './current-displays.ts'
+import type { WindowPickerDeps } from './picker/window-picker.ts'
 import { createWindowPicker, type WindowPicker } from './picker/window-picker.ts'
 import { installWorkspaceReconnectOffer } from './reconnect-offer.ts'
 import { createWorkspaces, type Workspaces } from './workspaces.ts'
 import { registerWorkspacesIpc } from './workspaces-ipc.ts'
 
+interface WorkspacesDeps {
+  platform: Platform
+  lifecycle: Lifecycle
+  storage: Storage
+  surfaces: Surfaces
+  helper: Helper
+  windows: Windows
+  apps: Apps
+  overlay: Pick<WindowPickerDeps, 'ensureOverlayWindow' | 'createPickOverlayWindow' | 'destroyExtraOverlay'>
+  tasks: Pick<CaptureDeps, 'getActiveWorkContext'> & { isDeskDisplayId(id: number): boolean }
+}
+
 export type WorkspaceServices = Workspaces & WindowPicker
 
-export function installWorkspaces(jarn: Jarn): void {
-  const { platform, apps, helper, overlay, surfaces, tasks, windows } = jarn
+/** Saved sets of applications, tabs and window positions. */
+export function installWorkspaces(deps: WorkspacesDeps): WorkspaceServices {
+  const { platform, lifecycle, storage, surfaces, helper, windows, apps, overlay, tasks } = deps
   const { messages, os, screen } = platform
   const currentDisplayIdentities = createCurrentDisplays(screen, windows)
   const workspaces = createWorkspaces({
-    ...windows,
+    store: storage.openStore('workspaces'),
     currentDisplayIdentities,
-    store: openKeyValueStore('workspaces'),
+    listWindowFrames: windows.listWindowFrames,
+    applyWindowFrame: windows.applyWindowFrame,
+    unminimizeWindowFrame: windows.unminimizeWindowFrame,
+    leaveFullscreen: windows.leaveFullscreen,
     runningAppsDetailed: apps.runningAppsDetailed,
     openBrowserTabs: apps.openBrowserTabs,
     isJarnApp: apps.isJarnApp,
@@ -24,21 +47,32 @@ export function installWorkspaces(jarn: Jarn): void {
     windowGeometryAvailable: () => helper.axBinaryPath() !== null && axControlAllowed(),
   })
   const picker = createWindowPicker({
-    ...windows,
-    ...overlay,
-    currentDisplayIdentities,
     os,
     messages,
     screen,
-    isJarnApp: apps.isJarnApp,
-  })
-  jarn.workspaces = { ...workspaces, ...picker }
-  registerWorkspacesIpc(messages, { ...windows, ...picker, workspaces })
-  installWorkspaceReconnectOffer({
-    ...workspaces,
     currentDisplayIdentities,
-    screen,
-    isDeskDisplayId: tasks.isDeskDisplayId,
-    getWindow: surfaces.getCharacterWindow,
+    listWindows: windows.listWindows,
+    isJarnApp: apps.isJarnApp,
+    ensureOverlayWindow: overlay.ensureOverlayWindow,
+    createPickOverlayWindow: overlay.createPickOverlayWindow,
+    destroyExtraOverlay: overlay.destroyExtraOverlay,
   })
+
+  lifecycle.onStart('workspaces', () => {
+    registerWorkspacesIpc(messages, {
+      workspaces,
+      runWorkspacePicker: picker.runWorkspacePicker,
+      leaveFullscreen: windows.leaveFullscreen,
+      visibleWindowCounts: windows.visibleWindowCounts,
+    })
+    installWorkspaceReconnectOffer({
+      screen,
+      currentDisplayIdentities,
+      listWorkspaces: workspaces.listWorkspaces,
+      lastRestoredWorkspace: workspaces.lastRestoredWorkspace,
+      isDeskDisplayId: tasks.isDeskDisplayId,
+      getWindow: surfaces.getCharacterWindow,
+    })
+  })
+  return { ...workspaces, ...picker }
 }

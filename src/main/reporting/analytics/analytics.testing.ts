@@ -2,7 +2,7 @@ import { afterEach, beforeEach } from 'vitest'
 import { serviceForTests } from '../../../../practice/service/service.testing.ts'
 import { soon } from '../../../../tests/soon.testing.ts'
 import { createTestStorage } from '../../account/client.testing.ts'
-import { configureKeyValueStores } from '../../storage/key-value-store.ts'
+import { createKeyValueStores, type KeyValueStore } from '../../storage/key-value-store.ts'
 import { currentClient } from '../../telemetry/analytics/client.ts'
 import { configureAnalytics } from './start.ts'
 
@@ -18,12 +18,16 @@ export function analyticsForTests() {
   const test = {
     service,
     storage: createTestStorage(),
+    /** Replaced before each test. */
+    stores: createKeyValueStores(''),
+    unsentStore: (): KeyValueStore => test.stores.open('jarn-unsent-events'),
 
     /** Starts the application (again) on the same install. */
     launch: (posthogKey = 'jarn-practice-analytics-key') =>
       configureAnalytics({
         config: { posthogKey, posthogHost: `http://127.0.0.1:${service.port}/` },
         storage: test.storage,
+        unsentStore: test.unsentStore(),
         version: '1.2.3',
         packaged: false,
         osName: 'darwin',
@@ -60,12 +64,12 @@ export function analyticsForTests() {
   }
 
   beforeEach(async () => {
-    configureKeyValueStores(service.folder)
+    test.stores = createKeyValueStores(service.folder)
     test.storage = createTestStorage()
     await test.storage.set('installTracked', true)
     timers = []
   })
-  afterEach(() => configureAnalytics({ ...OFF, storage: test.storage }))
+  afterEach(() => configureAnalytics({ ...OFF, storage: test.storage, unsentStore: test.unsentStore() }))
   return test
 }
 

@@ -2,11 +2,11 @@ import { expect, it, vi } from 'vitest'
 import { soon } from '../../../../tests/soon.testing.ts'
 import { configOf, createTestClient, PASSWORD } from '../../account/client.testing.ts'
 import { createMessageLink } from '../../ipc/message-link.testing.ts'
-import type { Jarn } from '../../jarn.ts'
+import { createLifecycle } from '../../lifecycle/lifecycle.ts'
 import { currentClient } from '../../telemetry/analytics/client.ts'
 import { track } from '../../telemetry/analytics/track.ts'
 import { analyticsForTests } from './analytics.testing.ts'
-import { installAnalytics } from './install.ts'
+import { type AnalyticsDeps, installAnalytics } from './install.ts'
 
 const analytics = analyticsForTests()
 vi.spyOn(console, 'log').mockImplementation(() => {})
@@ -16,18 +16,21 @@ it('counts from the start, and knows who was signed in before it', async () => {
   const { auth } = createTestClient(service.port, { storage })
   await auth.signUpWithPassword('ada@example.com', PASSWORD)
   const session = await auth.getCurrentSession()
-  await installAnalytics({
+  const lifecycle = createLifecycle()
+  installAnalytics({
+    lifecycle,
     platform: {
-      application: { version: '1.2.3', packaged: false, on: () => {} },
+      application: { version: '1.2.3', packaged: false },
       messages: createMessageLink().messages,
       os: { name: 'darwin' },
     },
     // Nobody takes the events there, so all stay at hand.
     config: { ...configOf(service.port), posthogKey: 'key', posthogHost: 'http://127.0.0.1:1' },
-    store: storage,
-    account: { auth, lifecycle: { initializeDesktopLifecycle: async () => {} } },
+    storage: { sealed: storage, openStore: analytics.stores.open },
+    account: { auth, lifecycleReports: { initializeDesktopLifecycle: async () => {} } },
     setup: { state: () => ({ active: false }) },
-  } as unknown as Jarn)
+  } as unknown as AnalyticsDeps)
+  await lifecycle.startAreas()
   track('app_updated')
 
   const held = () =>

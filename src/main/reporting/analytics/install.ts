@@ -1,5 +1,9 @@
+import type { Platform } from '../../../platform/platform.ts'
 import { lookupInstallAttribution } from '../../account/attribution.ts'
-import type { Jarn } from '../../jarn.ts'
+import type { Account } from '../../account/install.ts'
+import type { DesktopConfig } from '../../config/configuration.ts'
+import type { Lifecycle } from '../../lifecycle/lifecycle.ts'
+import type { Storage } from '../../storage/install.ts'
 import { getDeviceId } from '../../telemetry/analytics/device-id.ts'
 import { setAttribution } from '../../telemetry/analytics/first-touch.ts'
 import { readMarketingConsent } from '../../telemetry/analytics/marketing-consent.ts'
@@ -11,12 +15,21 @@ import { registerPageFailures } from './page-failures.ts'
 import { syncAnalyticsIdentity } from './sign-in.ts'
 import { closeAnalytics, configureAnalytics } from './start.ts'
 
-export async function installAnalytics(jarn: Jarn): Promise<void> {
-  const { platform, config, store, account, setup } = jarn
+export interface AnalyticsDeps {
+  platform: Platform
+  lifecycle: Lifecycle
+  config: DesktopConfig
+  storage: Storage
+  account: Account
+  setup: { state(): { active: boolean }; isLiveSetupReplay(): boolean }
+}
+
+async function startAnalytics({ platform, config, storage, account, setup }: AnalyticsDeps): Promise<void> {
   const { application, messages, os } = platform
   const { version, packaged } = application
-  const { auth, lifecycle } = account
-  application.on('quit', closeAnalytics)
+  const { auth, handoff, lifecycleReports } = account
+  const store = storage.sealed
+  const unsentStore = storage.openStore('jarn-unsent-events')
   registerPageEvents({
     messages,
     storage: store,
@@ -31,8 +44,8 @@ export async function installAnalytics(jarn: Jarn): Promise<void> {
   })
   registerPageFailures(messages)
 
-  // An install's first launch is told by what analytics has not stored yet.
-  await lifecycle.initializeDesktopLifecycle({
+  // Must come first: it recognises a first launch by the keys that analytics has not stored yet.
+  await lifecycleReports.initializeDesktopLifecycle({
     config,
     auth,
     createQueue: (send) =>
@@ -44,10 +57,10 @@ export async function installAnalytics(jarn: Jarn): Promise<void> {
         send,
       }),
     readMarketingConsent: () => readMarketingConsent(store),
-    consentSettled: () => jarn.handoff.whenHandoffClaimSettled(),
+    consentSettled: () => handoff.whenHandoffClaimSettled(),
   })
-  // What the installers that follow track is counted from here on, whenever the stored state is read.
-  void configureAnalytics({ config, storage: store, version, packaged, osName: os.name })
+  // Not awaited: events of the areas that start next are queued until the stored state is read.
+  void configureAnalytics({ config, storage: store, unsentStore, version, packaged, osName: os.name })
   void syncAnalyticsIdentity(auth, config)
   void lookupInstallAttribution({
     config,
@@ -56,4 +69,10 @@ export async function installAnalytics(jarn: Jarn): Promise<void> {
     setAttribution,
     setWebDistinctId,
   })
+}
+
+export function installAnalytics(deps: AnalyticsDeps): void {
+  deps.lifecycle.onStart('analytics', () => startAnalytics(deps))
+  for (const phase of ['quit', 'relaunch'] as const)
+    deps.lifecycle.onCleanUp(phase, 'analytics', closeAnalytics)
 }

@@ -1,8 +1,9 @@
 import { expect, it } from 'vitest'
 import { createIpcClient } from '../../../preload/client.ts'
 import type { VerdictRequest } from '../../../shared/ipc/registry.ts'
+import type { VerdictOptions } from '../../../shared/safety/run-verdict.ts'
 import { createMessageLink } from '../../ipc/message-link.testing.ts'
-import { registerVerdicts, type VerdictOptions } from './verdicts-ipc.ts'
+import { registerVerdicts } from './verdicts-ipc.ts'
 
 function setUp() {
   const { messages, connectPage } = createMessageLink()

@@ -1,16 +1,9 @@
 import type { MessageEndpoint } from '../../../platform/messages.ts'
+import type { RunVerdict } from '../../../shared/safety/run-verdict.ts'
 import { validTraceId } from '../../../shared/trace-catalog/span.ts'
 import { handlePlainChannel } from '../../ipc/plain-channels.ts'
 
 const STEP_ID_MAX_CHARS = 80
-
-export interface VerdictOptions {
-  askId?: string
-  stepId?: string
-  mode?: 'shadow'
-  /** The sequence that the judged screen must still have; -1 when it has changed. */
-  currentObservationSeq(): number
-}
 
 /** The screen that verdicts are asked about. */
 interface VerdictObservation {
@@ -22,7 +15,7 @@ interface VerdictObservation {
 
 export interface VerdictsDeps {
   messages: MessageEndpoint
-  runVerdict(battery: unknown, input: unknown, options: VerdictOptions): Promise<unknown>
+  runVerdict: RunVerdict
   perception: { currentSeq(): number; currentListSeq(): number }
 }
 

@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto'
 import type { SystemName } from '../../../platform/operating-system.ts'
 import type { EventProperties } from '../../../shared/analytics/events.ts'
-import type { AnalyticsEvent } from '../../../shared/backend/protocol.ts'
+import type { AnalyticsEvent } from '../../../shared/backend/protocol/telemetry.ts'
 import type { DesktopConfig } from '../../config/configuration.ts'
-import { openKeyValueStore } from '../../storage/key-value-store.ts'
+import type { KeyValueStore } from '../../storage/key-value-store.ts'
 import { realTimers, type Timers } from '../../storage/retry-timer.ts'
 import type { SealedKeyValueStore } from '../../storage/sealed-key-value-store.ts'
 import { createDelivery, type Delivery } from './delivery.ts'
@@ -15,6 +15,8 @@ export interface AnalyticsOptions {
   /** An empty key leaves analytics off. */
   config: Pick<DesktopConfig, 'posthogKey' | 'posthogHost'>
   storage: AnalyticsStorage
+  /** Holds unsent events between runs. Separate from the settings, which are small and written often. */
+  unsentStore: KeyValueStore
   version: string
   packaged: boolean
   osName: SystemName
@@ -48,6 +50,7 @@ export interface AnalyticsState {
 export interface AnalyticsClient extends AnalyticsState {
   on: boolean
   storage: AnalyticsStorage
+  unsentStore: KeyValueStore
   timers: Timers
   delivery: Delivery
   /** These go with every event. */
@@ -79,8 +82,6 @@ export const ANALYTICS_KEYS = {
 } as const satisfies Record<keyof AnalyticsState, string>
 
 const UNSENT_KEY = 'events'
-/** Apart from the settings, which are small and written often. */
-const unsentStore = () => openKeyValueStore('jarn-unsent-events')
 
 let current: AnalyticsClient | undefined
 const early: (() => void)[] = []
@@ -146,13 +147,14 @@ async function readState(storage: AnalyticsStorage): Promise<AnalyticsState> {
 
 /** Puts a new client in the place of the last one, and lets go of the calls that waited for one. */
 export async function openClient(options: AnalyticsOptions): Promise<void> {
-  const { config, storage, version, packaged, osName, timers = realTimers } = options
+  const { config, storage, unsentStore, version, packaged, osName, timers = realTimers } = options
   const environment = packaged ? 'production' : 'development'
   current?.delivery.stop()
   const client: AnalyticsClient = {
     ...structuredClone(NOTHING_KNOWN),
     on: config.posthogKey !== '' && config.posthogHost !== '',
     storage,
+    unsentStore,
     timers,
     delivery: createDelivery({
       token: config.posthogKey,
@@ -180,7 +182,7 @@ export async function openClient(options: AnalyticsOptions): Promise<void> {
     remember(client, { deviceId: randomUUID(), deferred: { set: {}, setOnce } })
   }
   attempt(() => {
-    const unsent = unsentStore().get(UNSENT_KEY)
+    const unsent = unsentStore.get(UNSENT_KEY)
     if (Array.isArray(unsent)) client.delivery.resume(unsent as AnalyticsEvent[])
   })
 
@@ -191,9 +193,9 @@ export async function openClient(options: AnalyticsOptions): Promise<void> {
 
 /** Leaves to the next run what the service does not have yet. */
 export function keepUnsentEvents(): void {
-  withAnalytics(({ delivery }) => {
+  withAnalytics(({ delivery, unsentStore }) => {
     const held = delivery.held()
-    if (held.length > 0) unsentStore().set(UNSENT_KEY, held)
-    else unsentStore().delete(UNSENT_KEY)
+    if (held.length > 0) unsentStore.set(UNSENT_KEY, held)
+    else unsentStore.delete(UNSENT_KEY)
   })
 }

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, it, onTestFinished, vi } from 'vitest'
 import { createTestStorage, keychain } from '../../account/client.testing.ts'
-import { configureKeyValueStores, openKeyValueStore } from '../../storage/key-value-store.ts'
+import { createKeyValueStores } from '../../storage/key-value-store.ts'
 import { SealedKeyValueStore } from '../../storage/sealed-key-value-store.ts'
 import {
   consentRevision,
@@ -60,8 +60,10 @@ it('brings a denial that the disk refused to the disk at the end of the run', as
   const root = mkdtempSync(join(tmpdir(), 'consent-'))
   onTestFinished(() => rmSync(root, { recursive: true }))
   const folder = join(root, 'data')
-  configureKeyValueStores(folder)
-  const storage = new SealedKeyValueStore({ store: openKeyValueStore('choices'), secrets: keychain })
+  const storage = new SealedKeyValueStore({
+    store: createKeyValueStores(folder).open('choices'),
+    secrets: keychain,
+  })
   expect(await readMarketingConsent(storage)).toBe('granted')
   writeFileSync(folder, 'a file in the way')
   await recordMarketingConsent(storage, 'denied')

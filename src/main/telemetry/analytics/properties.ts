@@ -1,6 +1,6 @@
+import { ATTRIBUTION_KEYS } from '../../../shared/analytics/attribution.ts'
 import { EVENT_ENUM_LABELS, type EventProperties } from '../../../shared/analytics/events.ts'
 import { isToken, redactKey, redactText } from '../../../shared/redaction/scrub/scrub.ts'
-import { ATTRIBUTION_KEYS } from '../../account/attribution.ts'
 
 /** What a link says of the campaign that it belongs to. */
 export const AD_ATTRIBUTION_KEYS = ATTRIBUTION_KEYS.filter((key) => key !== 'ph_did')

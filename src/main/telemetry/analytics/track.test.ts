@@ -2,7 +2,6 @@ import { afterEach, expect, it, vi } from 'vitest'
 import { soon } from '../../../../tests/soon.testing.ts'
 import { analyticsForTests } from '../../reporting/analytics/analytics.testing.ts'
 import { closeAnalytics } from '../../reporting/analytics/start.ts'
-import { openKeyValueStore } from '../../storage/key-value-store.ts'
 import { currentClient } from './client.ts'
 import { canonicalEnumLabels, scrub } from './properties.ts'
 import { captureExceptionEvent, currentDistinctId, personAttrs, track, trackOncePerInstall } from './track.ts'
@@ -118,7 +117,7 @@ it('keeps what the service does not take, also for the next run', async () => {
   const events = await analytics.received()
   expect(events.map(({ event }) => event)).toEqual([...Array(60).fill('task_nudged'), 'app_closed'])
   closeAnalytics()
-  expect(openKeyValueStore('jarn-unsent-events').has('events')).toBe(false)
+  expect(analytics.unsentStore().has('events')).toBe(false)
 })
 
 it('gives up on a batch that can never be read', async () => {
@@ -150,6 +149,7 @@ it('drops events from before its start, but not those that come once', async () 
   await configureAnalytics({
     config: { posthogKey: 'key', posthogHost: 'http://127.0.0.1:1' },
     storage: analytics.storage,
+    unsentStore: analytics.unsentStore(),
     version: '1.2.3',
     packaged: true,
     osName: 'win32',

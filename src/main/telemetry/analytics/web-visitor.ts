@@ -1,4 +1,4 @@
-import { WEB_DISTINCT_ID_RE } from '../../account/attribution.ts'
+import { WEB_DISTINCT_ID_RE } from '../../../shared/analytics/attribution.ts'
 import {
   ANALYTICS_KEYS,
   type AnalyticsClient,

@@ -4,15 +4,17 @@ import { join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { DIAG_TAG } from '../../../shared/diag/diag.ts'
 import { SCHEMA } from '../../../shared/diag/schema.ts'
+import { createKeyValueStores } from '../../storage/key-value-store.ts'
 
 let folder: string
 
 /** The module as a new run of the application finds it. */
 async function freshRun() {
   vi.resetModules()
-  const { configureKeyValueStores, openKeyValueStore } = await import('../../storage/key-value-store.ts')
-  configureKeyValueStores(folder)
-  return { ...(await import('./events.ts')), openKeyValueStore }
+  const settings = createKeyValueStores(folder).open('jarn-desktop')
+  const events = await import('./events.ts')
+  events.configureDiagSalt(settings)
+  return { ...events, settings }
 }
 
 beforeEach(() => {
@@ -85,10 +87,10 @@ test('the words of an ask leave only a hash, the same in every run of this insta
   expect(asked(second, 'book a table')).toEqual({ e: 'ask.start', t: expect.any(String), ask })
   expect(asked(second, 'book a seat').ask).not.toBe(ask)
 
-  second.openKeyValueStore('jarn-desktop').set('diag.salt', 'short-salt-of15')
+  second.settings.set('diag.salt', 'short-salt-of15')
   const third = await freshRun()
   expect(asked(third, 'book a table').ask).not.toBe(ask)
-  expect(third.openKeyValueStore('jarn-desktop').get('diag.salt')).toMatch(/^[\da-f]{32}$/)
+  expect(third.settings.get('diag.salt')).toMatch(/^[\da-f]{32}$/)
 
   writeFileSync(join(folder, 'file'), '')
   folder = join(folder, 'file', 'no-folder')

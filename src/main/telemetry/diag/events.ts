@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto'
 import { DIAG_TAG } from '../../../shared/diag/diag.ts'
 import { asObject, parseJson, textOr } from '../../../shared/util/json.ts'
 import { createListeners } from '../../../shared/util/listeners.ts'
-import { openKeyValueStore } from '../../storage/key-value-store.ts'
+import type { KeyValueStore } from '../../storage/key-value-store.ts'
 import { type DiagEvent, redactDiagEvent } from './scrub-event.ts'
 
 const RING_MAX = 4000
@@ -21,14 +21,19 @@ const ring: DiagEvent[] = []
 const askListeners = createListeners<[edge: DiagAskEdge]>('[jarn-desktop] asks')
 let openAskId: string | undefined
 let salt: string | undefined
+let saltStore: KeyValueStore | undefined
+
+/** Without a store the salt lasts for one run. */
+export function configureDiagSalt(store: KeyValueStore): void {
+  saltStore = store
+}
 
 function readSalt(): string {
   const fresh = randomBytes(16).toString('hex')
   try {
-    const store = openKeyValueStore('jarn-desktop')
-    const stored = store.get(SALT_KEY)
+    const stored = saltStore?.get(SALT_KEY)
     if (typeof stored === 'string' && stored.length >= SALT_LENGTH_MIN) return stored
-    store.set(SALT_KEY, fresh)
+    saltStore?.set(SALT_KEY, fresh)
   } catch {
     // This run's hashes can't be compared with other runs' then.
   }

@@ -1,8 +1,8 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
-import { configureKeyValueStores, openKeyValueStore } from '../../../storage/key-value-store.ts'
+import { afterAll, beforeEach, expect, test, vi } from 'vitest'
+import { createKeyValueStores } from '../../../storage/key-value-store.ts'
 import type { HelperInputs } from '../../helper/protocol.ts'
 import { HelperRunError, type RunHelper } from '../../helper/run-result.ts'
 import { createTooltipScan, type TooltipScanHands } from './tooltip-scan.ts'
@@ -10,7 +10,6 @@ import { createUiMap } from './ui-map.ts'
 import { createUiMapStore } from './ui-map-store.ts'
 
 const folder = mkdtempSync(join(tmpdir(), 'ui-map-'))
-beforeAll(() => configureKeyValueStores(folder))
 afterAll(() => rmSync(folder, { recursive: true, force: true }))
 beforeEach(() => void vi.spyOn(console, 'log').mockImplementation(() => {}))
 
@@ -62,7 +61,7 @@ function fixture({ tooltips = [] as object[], reply = scan as object, bundle = '
     appOf: async () => ({ name: 'Editor', bundle }),
     appVersion: async () => '1.0',
     packControls: () => [{ label: 'New Note' }, { label: 'Share' }],
-    store: createUiMapStore(openKeyValueStore(`ui-map-${crypto.randomUUID()}`)),
+    store: createUiMapStore(createKeyValueStores(folder).open(`ui-map-${crypto.randomUUID()}`)),
     now: () => time.now,
     inputAllowed: () => true,
     inputSignal: () => stop.signal,

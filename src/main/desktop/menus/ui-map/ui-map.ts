@@ -23,7 +23,7 @@ const UI_MAP_SCAN_TIMEOUT_MS = 6000
 const LAST_SCANS_MAX = 8
 const ERROR_MAX = 40
 
-interface UiMapDeps {
+export interface UiMapDeps {
   os: { name: SystemName }
   runHelperOnce: RunHelper
   axControlAllowed(): boolean

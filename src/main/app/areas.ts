@@ -1,0 +1,166 @@
+import type { Platform } from '../../platform/platform.ts'
+import { installAccount } from '../account/install.ts'
+import { installBackend } from '../backend/install.ts'
+import type { DesktopConfig } from '../config/configuration.ts'
+import { installAccessibility } from '../desktop/accessibility/install.ts'
+import { installApps } from '../desktop/apps/install.ts'
+import { installGuards } from '../desktop/guards/install.ts'
+import { installHelper } from '../desktop/helper/install.ts'
+import { installInput } from '../desktop/input/install.ts'
+import { installMenuServices } from '../desktop/menus/install.ts'
+import { installWindows } from '../desktop/windows/install.ts'
+import { installWorkspaces } from '../desktop/workspaces/install.ts'
+import type { ExitMarkers } from '../lifecycle/exit-markers.ts'
+import type { LifecycleRunner } from '../lifecycle/lifecycle.ts'
+import type { Shutdown } from '../lifecycle/shutdown.ts'
+import { appKnowledge } from '../not-yet/app-knowledge.ts'
+import { audio } from '../not-yet/audio.ts'
+import { character } from '../not-yet/character.ts'
+import { connectors } from '../not-yet/connectors.ts'
+import { enhance } from '../not-yet/enhance.ts'
+import { loop } from '../not-yet/loop.ts'
+import { memory } from '../not-yet/memory.ts'
+import { overlay } from '../not-yet/overlay.ts'
+import { perception } from '../not-yet/perception.ts'
+import { ptt } from '../not-yet/ptt.ts'
+import { roadmap } from '../not-yet/roadmap.ts'
+import { setup } from '../not-yet/setup.ts'
+import { speech } from '../not-yet/speech.ts'
+import { stagedAnswers } from '../not-yet/staged-answers.ts'
+import { tasks } from '../not-yet/tasks.ts'
+import { installPermissionServices } from '../permissions/install.ts'
+import { installAnalytics } from '../reporting/analytics/install.ts'
+import { syncAnalyticsIdentity, trackSignedInAfterIdentity } from '../reporting/analytics/sign-in.ts'
+import { installDiagnostics } from '../reporting/install.ts'
+import { installStorage } from '../storage/install.ts'
+import type { KeyValueStores } from '../storage/key-value-store.ts'
+import { installSurfaces } from '../surfaces/install.ts'
+import { postIslandNotice } from '../surfaces/island-notices.ts'
+import { installUpdates } from '../updates/install.ts'
+import { installChannels } from './install-channels.ts'
+import { installFirstRun } from './install-first-run.ts'
+import { installHandlers } from './install-handlers.ts'
+import { installLaunch } from './install-launch.ts'
+import { installLinks } from './install-links.ts'
+import { installMenus } from './install-menus.ts'
+import { createRelaunch } from './relaunch.ts'
+import type { LaunchFacts } from './runtime-banner.ts'
+import type { InstanceIdentity } from './second-launch.ts'
+
+interface AreasDeps {
+  platform: Platform
+  lifecycle: LifecycleRunner
+  config: DesktopConfig
+  /** True in a release build, which ignores overrides from the environment. */
+  releaseLocked: boolean
+  launch: LaunchFacts
+  self: InstanceIdentity
+  shutdown: Shutdown
+  exitMarkers: ExitMarkers
+  stores: KeyValueStores
+}
+
+/**
+ * Builds every area, one statement each; the areas later start in this order. An area goes below those that it
+ * takes, or the compiler refuses. It reaches a later area only through a function written out here.
+ */
+export function installAreas(deps: AreasDeps) {
+  const { platform, lifecycle, config, releaseLocked, launch, self, shutdown, exitMarkers, stores } = deps
+  const base = { platform, lifecycle, config, shutdown, exitMarkers }
+  const relaunchJarn = createRelaunch({
+    application: platform.application,
+    shutdown,
+    markers: exitMarkers,
+    markStageQuitting: () => setup.markStageQuitting(),
+    runCleanUp: lifecycle.runCleanUp,
+  })
+
+  const storage = installStorage({ ...base, stores, notice: postIslandNotice })
+  const { loginItem } = installLaunch({ ...base, launch, storage })
+  installChannels({ ...base, storage, setup })
+  const surfaces = installSurfaces({
+    ...base,
+    storage,
+    audio,
+    resumePermissionCardAfterSettings: () => permissions.resumePermissionCardAfterSettings(),
+  })
+
+  const helper = installHelper({ ...base, inputSignal: () => input.inputSignal() })
+  const windows = installWindows({
+    ...base,
+    helper,
+    setup,
+    tasks,
+    runningAppsDetailed: () => apps.runningAppsDetailed(),
+  })
+  const apps = installApps({ ...base, helper, windows, appKnowledge, perception })
+  const input = installInput({ ...base, helper, windows, apps })
+  const accessibility = installAccessibility({ ...base, helper, apps, input })
+  const appMenus = installMenuServices({
+    ...base,
+    storage,
+    helper,
+    windows,
+    apps,
+    input,
+    appKnowledge,
+    tasks,
+  })
+  const guards = installGuards({ ...base, helper, windows, apps })
+  const workspaces = installWorkspaces({ ...base, storage, surfaces, helper, windows, apps, overlay, tasks })
+
+  const account = installAccount({
+    ...base,
+    releaseLocked,
+    storage,
+    surfaces,
+    apps,
+    input,
+    setup,
+    roadmap,
+    speech,
+    memory,
+    signInReports: { syncAnalyticsIdentity, trackSignedInAfterIdentity },
+    notice: postIslandNotice,
+    redrawTray: () => menus.redrawTray(),
+  })
+  const backend = installBackend({ ...base, storage, account, ptt, stagedAnswers })
+  installAnalytics({ ...base, storage, account, setup })
+  const permissions = installPermissionServices({
+    ...base,
+    surfaces,
+    helper,
+    guards,
+    workspaces,
+    setup,
+    overlay,
+    character,
+    ptt,
+    relaunchJarn,
+  })
+  installDiagnostics({ ...base, storage, account, surfaces, setup })
+  const keptHandlers = installHandlers({ ...base, surfaces, apps, perception, connectors, loop })
+
+  // Feature areas go here, so that their handlers exist before the first page loads.
+
+  const menus = installMenus({
+    ...base,
+    storage,
+    loginItem,
+    account,
+    surfaces,
+    apps,
+    input,
+    permissions,
+    setup,
+    ptt,
+    enhance,
+    character,
+  })
+  const firstRun = installFirstRun({ ...base, storage, surfaces, setup, character })
+  installUpdates({ ...base, storage, account, surfaces, setup, tasks, ptt })
+  const links = installLinks({ ...base, self, storage, account, surfaces, permissions, firstRun, setup })
+
+  // Besides the links, these are the areas that no installer takes yet.
+  return { links, accessibility, appMenus, backend, keptHandlers }
+}

@@ -1,0 +1,65 @@
+import { runSteps } from '../../shared/util/run-steps.ts'
+import { reportError } from '../logging/error-reports.ts'
+
+/**
+ * The areas whose clean-up has a fixed place in each phase of quitting. All other areas follow, in the order in
+ * which they registered.
+ */
+const CLEAN_UP_ORDER = {
+  'before-quit': ['helper', 'tasks'],
+  'will-quit': ['debug-server', 'shortcuts', 'daily', 'ptt', 'helper', 'tasks', 'overlay', 'island'],
+  quit: [],
+  /** "Quit & Reopen" skips the three phases above. */
+  relaunch: ['tasks', 'updates', 'analytics'],
+  /** Runs on every exit. Only synchronous work completes. */
+  'process-exit': ['helper', 'tasks'],
+} satisfies Record<string, string[]>
+
+export type QuitPhase = keyof typeof CLEAN_UP_ORDER
+
+/** Where an installer registers its area's start and clean-up. */
+export interface Lifecycle {
+  /** Starts run once all areas are built, one at a time, in the order of registration. A promise is awaited. */
+  onStart(area: string, start: () => unknown): void
+  /** The clean-up runs even if the area's start failed or has not run yet. A promise is not awaited. */
+  onCleanUp(phase: QuitPhase, area: string, cleanUp: () => unknown): void
+}
+
+export type LifecycleRunner = ReturnType<typeof createLifecycle>
+
+export function reportStartFailure(area: string, error: unknown): void {
+  console.error(`[jarn-desktop] ${area} failed to start:`, error)
+  reportError(error, { where: 'startup.install_failed', data: { installer: area } })
+}
+
+export function createLifecycle() {
+  const starts: { area: string; start(): unknown }[] = []
+  const cleanUps: { phase: QuitPhase; area: string; cleanUp(): unknown }[] = []
+
+  const lifecycle: Lifecycle = {
+    onStart: (area, start) => void starts.push({ area, start }),
+    onCleanUp: (phase, area, cleanUp) => void cleanUps.push({ phase, area, cleanUp }),
+  }
+
+  return {
+    ...lifecycle,
+
+    /** Never rejects: a start that fails is reported, and the remaining areas still start. */
+    async startAreas(): Promise<void> {
+      for (const { area, start } of starts) {
+        try {
+          await start()
+        } catch (error) {
+          reportStartFailure(area, error)
+        }
+      }
+    },
+
+    runCleanUp(phase: QuitPhase): void {
+      const order: string[] = CLEAN_UP_ORDER[phase]
+      const rank = (area: string) => (order.includes(area) ? order.indexOf(area) : order.length)
+      const due = cleanUps.filter((step) => step.phase === phase).sort((a, b) => rank(a.area) - rank(b.area))
+      for (const { area, cleanUp } of due) runSteps(`${phase} of ${area}`, cleanUp)
+    },
+  }
+}

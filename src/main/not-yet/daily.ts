@@ -1,4 +1,0 @@
-export const daily = {
-  stopDailyClipboardHistory() {},
-  clearDailyClipboardHistory() {},
-}
