@@ -62,7 +62,9 @@ it('says once that the disk is full, and loses nothing', async ({ skip }) => {
     await log()
     return jarn.log()
   }).toContain(`line ${last}.`)
-  const logged = [...jarn.log().matchAll(/line (\d+)\./g)].map(([, number]) => Number(number))
+  // The disk may fill in the middle of a line. That fragment stays, and the line is written again in full.
+  const whole = jarn.log().replace(/line (\d+)\..*\n(?=.*log writes resumed[\s\S]*line \1\.)/g, '\n')
+  const logged = [...whole.matchAll(/line (\d+)\./g)].map(([, number]) => Number(number))
   expect(logged).toEqual(Array.from({ length: logged.length }, (_, at) => at + 1))
   expect(await jarn.run('island.html', 'heard')).toHaveLength(1)
 })
