@@ -1,4 +1,6 @@
 export interface Network {
+  /** The main process's `fetch`, through the system's proxy where the host supports one. Usable once ready. */
+  fetch: typeof fetch
   /** Whether this machine is connected to any network. */
   isOnline(): boolean
   /** Changes the headers of what pages request, for addresses that begin with `prefix`. */

@@ -39,6 +39,8 @@ export function startJarn(platform: Platform): void {
   const lifecycle = createLifecycle()
 
   async function becomeReady() {
+    // Sends every request of the main process, those of libraries included, through the system's proxy.
+    globalThis.fetch = platform.network.fetch
     const releaseLocked = isReleaseLocked(platform)
     const stores = createKeyValueStores(paths.userData)
     const config = startLogging({ platform, releaseLocked, settings: stores.open(SETTINGS_STORE) })

@@ -12,10 +12,10 @@ export function createAbortableCalls() {
         if (running.get(id) === controller) running.delete(id)
       }
     },
-    /** Whether there was such a call. */
+    /** Returns true if a call with this id was running and not yet aborted. */
     abort(id: unknown): boolean {
       running.get(id)?.abort()
-      return running.has(id)
+      return running.delete(id)
     },
   }
 }

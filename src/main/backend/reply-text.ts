@@ -4,7 +4,7 @@ import { asObject, type JsonObject, parseJson } from '../../shared/util/json.ts'
 export class ReplyTooLarge extends Error {}
 
 /** The body's text as it arrives. Whoever stops reading, or reads past the cap, closes the connection. */
-async function* textPieces(response: Response, maxBytes: number): AsyncGenerator<string> {
+export async function* textPieces(response: Response, maxBytes: number): AsyncGenerator<string> {
   if (!response.body) return
   const decoder = new TextDecoder()
   let bytes = 0

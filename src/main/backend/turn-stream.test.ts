@@ -74,3 +74,8 @@ it.each([
   expect(reply).toMatchObject({ success: false, streamFailed: true, content: CONTENT })
   expect(reply.message).toBe(end ? 'anthropic stream error event' : undefined)
 })
+
+it('reads a last event whose closing blank line is missing', async () => {
+  const body = `${EVENTS.join('')}data: {"type":"message_stop"}\n`
+  expect(await readTurnStream(new Response(body), 10_000, {})).toMatchObject({ success: true })
+})

@@ -1,6 +1,7 @@
+import { createParser, type EventSourceMessage } from 'eventsource-parser'
 import { asObject, type JsonObject, parseJson, textOr } from '../../shared/util/json.ts'
 import { messageOf } from '../../shared/util/message-of.ts'
-import { ReplyTooLarge, textLines } from './reply-text.ts'
+import { ReplyTooLarge, textPieces } from './reply-text.ts'
 
 export interface TurnObservers {
   /** Each piece of the answer's first text, and that text so far. */
@@ -16,18 +17,18 @@ export interface TurnObservers {
 const META_EVENT = 'jarn_meta'
 
 async function* readEvents(response: Response, maxBytes: number) {
-  let name = ''
-  let data = ''
-  for await (const line of textLines(response, maxBytes)) {
-    if (line.startsWith('event:')) name = line.slice('event:'.length).trim()
-    else if (line.startsWith('data:')) data += line.slice('data:'.length)
-    else if (line.trim() === '') {
+  const parsed: EventSourceMessage[] = []
+  const parser = createParser({ onEvent: (message) => parsed.push(message) })
+  function* feed(text: string) {
+    parser.feed(text)
+    for (const { event: name = '', data } of parsed.splice(0)) {
       const event = asObject(parseJson(data))
       if (event) yield { name, event }
-      name = ''
-      data = ''
     }
   }
+  for await (const piece of textPieces(response, maxBytes)) yield* feed(piece)
+  // Completes a last event whose closing blank line is missing.
+  yield* feed('\n')
 }
 
 /** Puts the model's message together from its events. */

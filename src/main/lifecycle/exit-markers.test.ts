@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
@@ -158,3 +158,12 @@ it.each([
     'previous session (pid 7, up 0m01s) ended WITHOUT a clean quit — during a running task',
   ],
 ])('describes %o', (marker, line) => expect(describeUncleanExit(marker)).toBe(line))
+
+it('writes the marker and the clean-exit note readable by the user only', () => {
+  const modes = () => files().map((name) => statSync(join(userData, 'exit-markers', name)).mode & 0o777)
+  const markers = processOf(10)
+  markers.openExitMarker()
+  expect(modes()).toEqual([0o600])
+  markers.closeExitMarker('menu_quit')
+  expect(modes()).toEqual([0o600])
+})

@@ -59,7 +59,6 @@ const MARKER_ALIVE_MS = 15_000
 const MAX_CLEAN_EXITS = 4
 const MARKER_FILE = /^running-\d+\.json$/
 const CLEAN_EXIT_FILE = /^clean-exit-\d+\.json$/
-const FILE_MODE = 0o644
 
 export function isProcessAlive(pid: number): boolean {
   try {
@@ -109,7 +108,7 @@ export function createExitMarkers({
 
   function write(): void {
     try {
-      writeFileAtomicSync(markerPath, JSON.stringify(marker), { mode: FILE_MODE, flush: false })
+      writeFileAtomicSync(markerPath, JSON.stringify(marker), { flush: false })
     } catch {}
   }
 
@@ -169,7 +168,7 @@ export function createExitMarkers({
     closed = ending
     const note: CleanExitNote = { startedAt: ending.startedAt, closedAt: now(), quitPath }
     try {
-      writeFileAtomicSync(notePath, JSON.stringify(note), { mkdir: false, mode: FILE_MODE })
+      writeFileAtomicSync(notePath, JSON.stringify(note), { mkdir: false })
     } catch {}
   }
 

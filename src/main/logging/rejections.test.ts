@@ -15,6 +15,8 @@ test.each([
   ['programming', new Error('Cannot read properties of undefined')],
   ['other', new Error('no such window')],
   ['other', undefined],
-])('a rejection is of the class %s: %s', (kind, reason) => {
+  ['other', Object.create(null)],
+  ['network', Object.assign(Object.create(null), { code: 'ECONNRESET' })],
+])('a rejection is of the class %s: %o', (kind, reason) => {
   expect(classifyRejection(reason)).toBe(kind)
 })

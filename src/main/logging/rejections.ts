@@ -1,4 +1,5 @@
-import { isDiskFullError } from '../storage/disk-full.ts'
+import { messageOf } from '../../shared/util/message-of.ts'
+import { errorCode, isDiskFullError } from '../storage/disk-full.ts'
 
 type RejectionClass = 'disk-full' | 'network' | 'programming' | 'other'
 
@@ -9,11 +10,11 @@ const PROGRAMMING_TEXT = /is not a function|is not defined|Cannot read propert/i
 
 /** The reason's name and message, or the reason as text. */
 export function rejectionHead(reason: unknown): string {
-  return reason instanceof Error ? `${reason.name}: ${reason.message}` : String(reason)
+  return reason instanceof Error ? `${reason.name}: ${reason.message}` : messageOf(reason)
 }
 
 export function classifyRejection(reason: unknown): RejectionClass {
-  const code = String((reason as { code?: unknown } | null | undefined)?.code ?? '')
+  const code = errorCode(reason) ?? ''
   const text = rejectionHead(reason)
   if (isDiskFullError(reason)) return 'disk-full'
   if (NETWORK_CODE.test(code) || NETWORK_TEXT.test(text)) return 'network'

@@ -33,7 +33,7 @@ test.each([
   ['1.2.3-01', '1.2.3-1'],
   [' v1.2.3\n', '1.2.3'],
 ])('%j and %j are the same version', (a, b) => {
-  expect(parseSemVer(a)).toEqual(parseSemVer(b))
+  expect(parseSemVer(a)?.version).toBe(b)
   expect(isNewerVersion(a, b) || isNewerVersion(b, a)).toBe(false)
 })
 

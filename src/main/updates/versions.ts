@@ -1,39 +1,17 @@
-interface SemVer {
-  core: [number, number, number]
-  /** The identifiers after the hyphen. */
-  pre: (string | number)[]
-}
+import type { SemVer } from 'semver'
+import parse from 'semver/functions/parse.js'
 
 const IDENTIFIERS = '[0-9A-Za-z-]+(?:\\.[0-9A-Za-z-]+)*'
-const SEMVER = new RegExp(`^v?(\\d+)\\.(\\d+)\\.(\\d+)(?:-(${IDENTIFIERS}))?(?:\\+${IDENTIFIERS})?$`)
+/** The library's strict mode refuses leading zeros, and its loose mode accepts more than this. */
+const VERSION = new RegExp(`^v?\\d+\\.\\d+\\.\\d+(?:-${IDENTIFIERS})?(?:\\+${IDENTIFIERS})?$`)
 
 export function parseSemVer(value: unknown): SemVer | null {
-  const [match, major, minor, patch, pre] = SEMVER.exec(String(value ?? '').trim()) ?? []
-  if (match === undefined) return null
-  return {
-    core: [Number(major), Number(minor), Number(patch)],
-    pre: pre?.split('.').map((part) => (/^\d+$/.test(part) ? Number(part) : part)) ?? [],
-  }
+  const text = String(value ?? '').trim()
+  return VERSION.test(text) ? parse(text, { loose: true }) : null
 }
 
-/** Negative when a comes first. */
-function comparePre(a: SemVer['pre'], b: SemVer['pre']): number {
-  // A release comes after all that led to it.
-  if (a.length === 0 || b.length === 0) return b.length - a.length
-  for (const [index, mine] of a.entries()) {
-    const other = b[index]
-    if (other === undefined) return 1
-    if (mine === other) continue
-    if (typeof mine === typeof other) return mine < other ? -1 : 1
-    return typeof mine === 'number' ? -1 : 1
-  }
-  return a.length - b.length
-}
-
-/** Whether `a` comes after `b`; false when either is no version. */
+/** Returns true if `a` is later than `b`, and false if either is not a version. */
 export function isNewerVersion(a: unknown, b: unknown): boolean {
-  const [mine, other] = [parseSemVer(a), parseSemVer(b)]
-  if (!mine || !other) return false
-  const index = mine.core.findIndex((part, at) => part !== other.core[at])
-  return index < 0 ? comparePre(mine.pre, other.pre) > 0 : mine.core[index]! > other.core[index]!
+  const [first, second] = [parseSemVer(a), parseSemVer(b)]
+  return first !== null && second !== null && first.compare(second) > 0
 }

@@ -13,6 +13,7 @@ export function createNetwork(mac: Mac): Network {
         .reduce((changed, { change }) => change(changed), headers),
   })
   return {
+    fetch: globalThis.fetch,
     isOnline: () =>
       Object.values(networkInterfaces()).some((addresses) => addresses?.some(({ internal }) => !internal)),
     changeRequestHeaders(prefix, change) {

@@ -31,6 +31,25 @@ export const pageChecks: Check[] = [
     },
   },
   {
+    name: 'fetch sends a body, returns a redirect on request, and rejects when nobody listens',
+    async run({ platform: { network } }) {
+      const server = createServer((request, response) => {
+        if (request.url === '/moved') response.writeHead(302, { location: '/echo' }).end()
+        else request.pipe(response)
+      })
+      await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
+      const site = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+      try {
+        equal(await (await network.fetch(`${site}/echo`, { method: 'POST', body: 'hello' })).text(), 'hello')
+        equal((await network.fetch(`${site}/moved`, { redirect: 'manual' })).headers.get('location'), '/echo')
+      } finally {
+        server.close()
+        server.closeAllConnections()
+      }
+      equal(await network.fetch(site).catch(String), 'TypeError: fetch failed')
+    },
+  },
+  {
     name: 'a redirect is judged too, and requests get the headers meant for their address',
     async run({ platform: { network }, open }) {
       const asked: string[] = []

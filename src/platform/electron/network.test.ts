@@ -1,12 +1,14 @@
-import { expect, it, vi } from 'vitest'
+import { afterEach, expect, it, vi } from 'vitest'
 
 type Listener = (
   request: { url: string; requestHeaders: Record<string, string> },
   proceed: (answer: { requestHeaders: Record<string, string> }) => void,
 ) => void
 const session = vi.hoisted(() => ({ urls: [] as string[], listener: undefined as unknown }))
+const sessionFetch = vi.hoisted(() => vi.fn<typeof fetch>())
 vi.mock('electron', () => ({
   session: {
+    fromPartition: () => ({ fetch: sessionFetch }),
     defaultSession: {
       webRequest: {
         // As Electron does: a later listener takes the place of the earlier one.
@@ -16,6 +18,7 @@ vi.mock('electron', () => ({
     },
   },
 }))
+afterEach(() => void vi.unstubAllGlobals())
 
 it('changes the headers for every address that was asked for', async () => {
   const network = (await import('./network.ts')).createNetwork()
@@ -32,4 +35,27 @@ it('changes the headers for every address that was asked for', async () => {
   expect(sent('https://one.example/functions/x')).toEqual({ accept: '*', device: '1' })
   expect(sent('https://one.example/other')).toEqual({ accept: '*' })
   expect(sent('https://two.example/x')).toEqual({ accept: '*', device: '2' })
+})
+
+it.each([
+  ['https://one.example/', {}, 'chromium'],
+  ['https://one.example/', { redirect: 'manual' }, 'node'],
+  ['file:///etc/hosts', {}, 'node'],
+] as const)('fetches %s with %j through %s', async (address, init, stack) => {
+  vi.stubGlobal('fetch', async () => new Response('node'))
+  sessionFetch.mockResolvedValue(new Response('chromium'))
+  const network = (await import('./network.ts')).createNetwork()
+  expect(await (await network.fetch(new URL(address), init)).text()).toBe(stack)
+})
+
+it('rejects as Node does on a network failure and on an abort', async () => {
+  sessionFetch.mockRejectedValue(new Error('net::ERR_CONNECTION_REFUSED'))
+  const network = (await import('./network.ts')).createNetwork()
+  await expect(network.fetch('https://one.example/')).rejects.toMatchObject({
+    name: 'TypeError',
+    message: 'fetch failed',
+  })
+  await expect(network.fetch('https://one.example/', { signal: AbortSignal.abort('late') })).rejects.toBe(
+    'late',
+  )
 })

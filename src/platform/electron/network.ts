@@ -3,9 +3,30 @@ import type { Network } from '../network.ts'
 
 type Change = Parameters<Network['changeRequestHeaders']>[1]
 
+/** Chromium's network stack follows the system's proxy settings; Node's does not. */
+function createFetch(): typeof fetch {
+  const nodeFetch = globalThis.fetch
+  return async (input, init) => {
+    const request = input instanceof Request ? input : undefined
+    const address = request?.url ?? String(input)
+    // Electron's fetch cannot return a redirect response, and unlike Node's it reads "file:" addresses.
+    if ((init?.redirect ?? request?.redirect) === 'manual' || !/^https?:/i.test(address))
+      return nodeFetch(input, init)
+    try {
+      // A session of its own keeps the pages' cookies, cache and header rules out of these requests.
+      return await session.fromPartition('main-process', { cache: false }).fetch(request ?? address, init)
+    } catch (cause) {
+      ;(init?.signal ?? request?.signal)?.throwIfAborted()
+      // Callers recognise a network failure by Node's form of it.
+      throw new TypeError('fetch failed', { cause })
+    }
+  }
+}
+
 export function createNetwork(): Network {
   const changes: { prefix: string; change: Change }[] = []
   return {
+    fetch: createFetch(),
     isOnline: () => net.isOnline(),
     changeRequestHeaders(prefix, change) {
       changes.push({ prefix, change })

@@ -1,10 +1,20 @@
 import { expect, test, vi } from 'vitest'
 import { settledWithin } from './settled-within.ts'
 
-test('gives the fallback for what fails or takes too long', async () => {
-  expect(await settledWithin(Promise.resolve(1), 10_000, 2)).toBe(1)
-  expect(await settledWithin(Promise.reject(new Error('no')), 10_000, 2)).toBe(2)
-  expect(await settledWithin(new Promise(() => {}), 1, 2)).toBe(2)
+const throwing = () => {
+  throw new Error('no')
+}
+
+test.each([
+  ['resolves', async () => 'result', 'result', 0],
+  ['rejects', () => Promise.reject(new Error('no')), 'fallback', 0],
+  ['throws', throwing, 'fallback', 0],
+  ['is absent', undefined, 'fallback', 0],
+  ['never settles', new Promise<string>(() => {}), 'fallback', 1],
+])('settles when the work %s', async (_what, work, expected, timeouts) => {
+  const onTimeout = vi.fn()
+  expect(await settledWithin(work, 1, 'fallback', onTimeout)).toBe(expected)
+  expect(onTimeout).toHaveBeenCalledTimes(timeouts)
 })
 
 test('does not keep the process alive while it waits', async () => {

@@ -149,3 +149,13 @@ test('there is no helper off the Mac, without its file, and once Jarn quits', ()
   expect(spawn).not.toHaveBeenCalled()
   expect(spawnHelper(deps)).toBeNull()
 })
+
+test('stop does not throw when the helper cannot be killed', () => {
+  guard.arm('run')
+  const kill = vi.mocked(helpers[0]!.child.kill).mockImplementation(() => {
+    throw new Error('EPERM')
+  })
+  guard.stop()
+  expect(kill).toHaveBeenCalledOnce()
+  expect(guard.armed()).toBe(false)
+})

@@ -138,7 +138,11 @@ export class FocusGuardController {
     this.#watchers = 0
     this.#holds.clear()
     this.#child = undefined
-    child?.kill()
+    try {
+      child?.kill()
+    } catch {
+      // A failed kill must not interrupt the quit.
+    }
   }
 
   #spawn(): ChildProcess | null {

@@ -24,9 +24,10 @@ export async function win32TypeTextViaAx(text: string, deps: WindowsTypingDeps):
   if (deps.isAborted()) return refused('aborted')
   if (!OLDER_HELPER.includes(typed.error ?? '')) return typed
 
-  const chords = [...text.replace(/\r\n?/g, '\n')].map(win32CharToChord)
+  const normalized = text.replace(/\r\n?/g, '\n')
+  const chords = [...normalized].map(win32CharToChord)
   if (chords.length > KEYS_MAX_CHARS || chords.includes(undefined))
-    return deps.runAx(['typefocus', text], timeoutMs)
+    return deps.runAx(['typefocus', normalized], timeoutMs)
   for (const chord of chords) {
     if (deps.isAborted()) return refused('aborted')
     const pressed = await deps.pressChord(chord!)

@@ -1,6 +1,7 @@
+import { settledWithin } from '../../../shared/util/settled-within.ts'
 import { terminalAppOf } from '../../../shared/workspaces/terminals.ts'
 import type { SavedWorkspace, WorkspaceGeometryReport } from '../../../shared/workspaces/workspaces.ts'
-import { type BoundedHost, bounded, RESTORE_STEP_MS } from './bounded.ts'
+import { type BoundedHost, RESTORE_STEP_MS } from './bounded.ts'
 import type { RestoreDeps } from './restore-terminals.ts'
 
 const LEAVE_FULLSCREEN_SETTLE_MS = 1000
@@ -21,7 +22,11 @@ export async function leaveFullscreenFirst(
     ...terminals.slice(0, 1).map(({ app }) => terminalAppOf(app)),
   ]
   if (names.length === 0) return
-  const reply = await bounded(jarn.workspacesLeaveFullscreen?.([...new Set(names)]), null)
+  const reply = await settledWithin(
+    jarn.workspacesLeaveFullscreen?.([...new Set(names)]),
+    RESTORE_STEP_MS,
+    null,
+  )
   if (!reply?.left) return
   console.log(`[jarn-workspaces] left fullscreen: ${reply.apps.join(', ')}`)
   if (!host.stale()) await sleep(LEAVE_FULLSCREEN_SETTLE_MS)
@@ -33,7 +38,7 @@ export async function applyGeometryWhenSettled(
   host: BoundedHost,
   { jarn, sleep }: RestoreDeps,
 ): Promise<WorkspaceGeometryReport | null> {
-  const apply = () => bounded(jarn.workspacesApplyGeometry?.(id), null, 2 * RESTORE_STEP_MS)
+  const apply = () => settledWithin(jarn.workspacesApplyGeometry?.(id), 2 * RESTORE_STEP_MS, null)
   if (apps.every(({ windows }) => windows.length === 0) || !jarn.workspacesApplyGeometry) return null
   host.narrate('Putting your windows back…')
   await sleep(GEOMETRY_SETTLE_MS)

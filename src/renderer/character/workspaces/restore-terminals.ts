@@ -1,6 +1,7 @@
+import { settledWithin } from '../../../shared/util/settled-within.ts'
 import { isTerminalApp, terminalAppOf } from '../../../shared/workspaces/terminals.ts'
 import type { SavedWorkspace, WorkspaceTerminal } from '../../../shared/workspaces/workspaces.ts'
-import { type BoundedHost, bounded } from './bounded.ts'
+import { type BoundedHost, RESTORE_STEP_MS } from './bounded.ts'
 import type { WorkspacesBridge } from './command-host.ts'
 import type { RestoreTally } from './restore-summary.ts'
 import { resolveWorkspaceTerminal, type TerminalPlan } from './terminal-plan.ts'
@@ -83,7 +84,7 @@ export async function restoreTerminals(
 
   /** Before each key: the user may have turned to something else, another terminal too, and the folder may be gone. */
   async function canType(folder: string): Promise<boolean> {
-    const folders = await bounded(jarn.workspacesFolders?.(workspace.id), [])
+    const folders: string[] = await settledWithin(jarn.workspacesFolders?.(workspace.id), RESTORE_STEP_MS, [])
     return folders.includes(folder) && (await host.frontmostApp()) === front && !host.stale()
   }
   const press = async (folder: string, chord: string) =>

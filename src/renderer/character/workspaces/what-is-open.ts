@@ -1,20 +1,21 @@
+import { settledWithin } from '../../../shared/util/settled-within.ts'
 import { tabKey } from '../../../shared/workspaces/address.ts'
 import type { SavedWorkspace } from '../../../shared/workspaces/workspaces.ts'
-import { bounded } from './bounded.ts'
+import { RESTORE_STEP_MS } from './bounded.ts'
 import type { WorkspacesBridge } from './command-host.ts'
 
 export const withoutSlash = (folder: string): string => folder.replace(/\/+$/, '')
 
 /** The pages that browsers show now, by their keys. */
 export async function liveTabKeys(jarn: WorkspacesBridge): Promise<Set<string>> {
-  const inventory = await bounded(jarn.desktopInventory?.(), null)
-  const tabs = inventory?.browsers ?? (await bounded(jarn.openBrowserTabs?.(), []))
+  const inventory = await settledWithin(jarn.desktopInventory?.(), RESTORE_STEP_MS, null)
+  const tabs = inventory?.browsers ?? (await settledWithin(jarn.openBrowserTabs?.(), RESTORE_STEP_MS, []))
   return new Set(tabs.map(({ url }) => tabKey(url)).filter(Boolean))
 }
 
 /** The folders that terminals are in now. */
 export async function liveTerminalDirs(jarn: WorkspacesBridge): Promise<Set<string>> {
-  const context = await bounded(jarn.getWorkContext?.(), null)
+  const context = await settledWithin(jarn.getWorkContext?.(), RESTORE_STEP_MS, null)
   return new Set(context?.terminals.map(({ cwd }) => withoutSlash(cwd)))
 }
 
@@ -25,7 +26,10 @@ export const keyOf = (app: string): string => app.trim().toLowerCase()
 
 export async function visibleWindows(jarn: WorkspacesBridge, apps: readonly string[]): Promise<WindowCounts> {
   const names = [...new Set(apps.map((app) => app.trim()).filter(Boolean))]
-  const counts = names.length > 0 ? await bounded(jarn.workspacesVisibleWindows?.(names), null) : null
+  const counts =
+    names.length > 0
+      ? await settledWithin(jarn.workspacesVisibleWindows?.(names), RESTORE_STEP_MS, null)
+      : null
   return new Map(counts ? names.map((name) => [keyOf(name), counts[name] ?? 0]) : [])
 }
 

@@ -1,8 +1,9 @@
 import { pause } from '../../../shared/util/pause.ts'
+import { settledWithin } from '../../../shared/util/settled-within.ts'
 import { listWords } from '../../../shared/util/words.ts'
 import type { AppKey, SavedWorkspace } from '../../../shared/workspaces/workspaces.ts'
 import { listLine, notFoundLine, savedLine } from './answer-lines.ts'
-import { bounded } from './bounded.ts'
+import { RESTORE_STEP_MS } from './bounded.ts'
 import type { CommandHost, WorkspacesBridge } from './command-host.ts'
 import { openWorkspace } from './open-workspace.ts'
 import { NAME_LEAD_RE, NO_ANSWER_RE } from './patterns.ts'
@@ -53,7 +54,7 @@ type Picked = { kind: 'all' } | { kind: 'cancelled' } | { kind: 'chosen'; apps: 
 export function createWorkspaceCommands({ jarn, now = Date.now, sleep = pause }: WorkspaceCommandsDeps) {
   let question: Question | null = null
 
-  const loadWorkspaces = () => bounded(jarn.workspacesList?.(), [])
+  const loadWorkspaces = () => settledWithin(jarn.workspacesList?.(), RESTORE_STEP_MS, [])
 
   const isHeld = (kind: Question['kind']) =>
     question?.kind === kind && now() - question.askedAt <= PENDING_NAME_MS
@@ -138,7 +139,10 @@ export function createWorkspaceCommands({ jarn, now = Date.now, sleep = pause }:
     }
     const apps = picked.kind === 'chosen' ? picked.apps : null
     if (name) return performSave(name, host, apps)
-    const members = picked.kind === 'chosen' ? picked.names : await bounded(jarn.workspacesPreview?.(), [])
+    const members =
+      picked.kind === 'chosen'
+        ? picked.names
+        : await settledWithin(jarn.workspacesPreview?.(), RESTORE_STEP_MS, [])
     if (host.stale()) return true
     question = { kind: 'name', askedAt: now(), reasks: 0, apps, members }
     askName('What should I call it?', host, members)
@@ -173,7 +177,7 @@ export function createWorkspaceCommands({ jarn, now = Date.now, sleep = pause }:
       if (!host.stale()) host.finish(notFoundLine(query, saved), true)
       return true
     }
-    const reply = await bounded(jarn.workspacesDelete?.(target.id), null)
+    const reply = await settledWithin(jarn.workspacesDelete?.(target.id), RESTORE_STEP_MS, null)
     if (host.stale()) return true
     host.voice(reply?.ok ? 'Deleted.' : 'I could not delete that.')
     host.finish(

@@ -1,6 +1,6 @@
 import type { NamedAppWindowResult } from '../../../shared/ipc/desktop.ts'
 import { oneLine } from '../../../shared/util/one-line.ts'
-import { bounded } from '../backend/request-scope.ts'
+import { settledWithin } from '../../../shared/util/settled-within.ts'
 
 interface FrontAppRead {
   app: string
@@ -63,7 +63,11 @@ export async function frontAppForAsk(
 }
 
 export async function peekNamedApp(ask: string, { namedAppWindow }: FrontAppDeps): Promise<NamedAppPeek> {
-  return (await bounded(() => namedAppWindow(ask, { peek: true }), NAMED_APP_PEEK_MS)) ?? { kind: 'none' }
+  return (
+    (await settledWithin(() => namedAppWindow(ask, { peek: true }), NAMED_APP_PEEK_MS, null)) ?? {
+      kind: 'none',
+    }
+  )
 }
 
 /** The title of the front application's topmost window; empty when there is none to tell. */

@@ -1,6 +1,7 @@
-import type { SavedUrls } from '../../../shared/backend/protocol.ts'
+import type { SavedUrls } from '../../../shared/backend/protocol/user-choices.ts'
 import { oneLine } from '../../../shared/util/one-line.ts'
-import { bounded, optionalRequestContext } from '../backend/request-scope.ts'
+import { settledWithin } from '../../../shared/util/settled-within.ts'
+import { optionalRequestContext } from '../backend/request-scope.ts'
 
 interface RouteTurn {
   /** The words that the router is to route. */
@@ -75,7 +76,7 @@ function distinct(names: string[], max: number): string[] {
 
 export async function routeKnownProjects(deps: KnownNamesDeps, waitMs = NAMES_WAIT_MS): Promise<string[]> {
   const remembered = await optionalRequestContext(async () => deps.knownProjects(), [])
-  const sessions = await bounded(deps.getAgentSessions, waitMs)
+  const sessions = await settledWithin(deps.getAgentSessions, waitMs, null)
   const names = [...remembered, ...(sessions ?? []).map(({ projectName = '' }) => projectName)]
   return distinct(
     names.map((name) => name.trim()).filter((name) => name && !name.includes('/')),
@@ -96,7 +97,7 @@ export async function routeSavedNames(
   deps: KnownNamesDeps,
   waitMs = NAMES_WAIT_MS,
 ): Promise<SavedNames | undefined> {
-  const saved = (await bounded(deps.workspacesList, waitMs)) ?? []
+  const saved = (await settledWithin(deps.workspacesList, waitMs, null)) ?? []
   const workspaces = savedNames(saved.map(({ name }) => name))
   const destinations = savedNames(deps.peekUserSavedUrls()?.urls.map(({ label }) => label) ?? [])
   if (workspaces.length + destinations.length === 0) return undefined

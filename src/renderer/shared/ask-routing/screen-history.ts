@@ -1,4 +1,4 @@
-import { bounded } from '../backend/request-scope.ts'
+import { settledWithin } from '../../../shared/util/settled-within.ts'
 import {
   answerScreenSection,
   type CurrentScreen,
@@ -53,7 +53,7 @@ export function createScreenHistory(deps: ScreenHistoryDeps) {
   async function earlierNowText(): Promise<string> {
     if (!deps.screenTimelineOn()) return ''
     deps.syncScreenTimeline()
-    const recent = await bounded(() => deps.recentScreens(SEED_MAX_STATES), SEED_TIMELINE_WAIT_MS)
+    const recent = await settledWithin(() => deps.recentScreens(SEED_MAX_STATES), SEED_TIMELINE_WAIT_MS, null)
     if (!recent?.enabled) return ''
     const { entries, now, privateSkip } = recent
     return [earlierNowSection(entries, now), privateSkipNote(privateSkip, now)].filter(Boolean).join('\n')
@@ -78,9 +78,10 @@ export function createScreenHistory(deps: ScreenHistoryDeps) {
     async seedScreenTimelineHistory(history: string, answerScreen?: AnswerScreen): Promise<string> {
       if (answerScreen) return answerSeed(history, answerScreen)
       if (!deps.screenTimelineOn()) return history
-      const seed = await bounded(
+      const seed = await settledWithin(
         async () => (await earlierNowText()) || (await lastTaskEndText()),
         SEED_TIMELINE_WAIT_MS,
+        null,
       )
       // The user may have switched it off meanwhile.
       return seed && deps.screenTimelineOn() ? withSeed(history, seed) : history

@@ -1,10 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import {
-  bounded,
-  createRequestScope,
-  optionalRequestContext,
-  ROUTE_CONTEXT_TIMEOUT_MS,
-} from './request-scope.ts'
+import { createRequestScope, optionalRequestContext, ROUTE_CONTEXT_TIMEOUT_MS } from './request-scope.ts'
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
@@ -43,9 +38,8 @@ test('does without what fails or is late, unless the caller stopped', async () =
   expect(await optionalRequestContext(async () => 'read', '', { signal })).toBe('read')
   expect(await optionalRequestContext(() => Promise.reject(new Error('no')), 'none', { signal })).toBe('none')
   const late = optionalRequestContext(never, 'none', { signal })
-  const bounding = bounded(never, 10)
   await vi.advanceTimersByTimeAsync(ROUTE_CONTEXT_TIMEOUT_MS)
-  expect([await late, await bounding]).toEqual(['none', null])
+  expect(await late).toBe('none')
   const stopped = optionalRequestContext(never, 'none', { signal })
   caller.abort('stopped')
   await expect(stopped).rejects.toBe('stopped')

@@ -73,8 +73,3 @@ export async function optionalRequestContext<T>(
     scope.dispose()
   }
 }
-
-/** Null when the call fails or takes longer. */
-export function bounded<T>(call: () => Promise<T>, ms: number): Promise<T | null> {
-  return optionalRequestContext<T | null>(call, null, { budgetMs: ms })
-}

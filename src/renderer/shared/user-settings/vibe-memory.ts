@@ -1,6 +1,6 @@
-import type { ChoiceOperation, NewAddress, NewGoal } from '../../../shared/backend/protocol.ts'
+import type { ChoiceOperation, NewAddress, NewGoal } from '../../../shared/backend/protocol/user-choices.ts'
 import type { EdgeProxyResult } from '../../../shared/ipc/backend.ts'
-import { bounded } from '../backend/request-scope.ts'
+import { settledWithin } from '../../../shared/util/settled-within.ts'
 
 /** Whom the backend answers; the main process proves it. */
 export interface BackendIdentity {
@@ -79,11 +79,11 @@ export function createVibeMemory({ vibeMemory, resolveIdentity, onAuthChanged }:
     }
   }
 
-  const hasIdentity = async () => Boolean(await bounded(resolveIdentity, VIBE_TIMEOUT_MS))
+  const hasIdentity = async () => Boolean(await settledWithin(resolveIdentity, VIBE_TIMEOUT_MS, null))
 
   /** Null when it takes too long. */
   function vibeCall(request: VibeRequest): Promise<EdgeProxyResult | null> {
-    return bounded(async () => vibeMemory?.(request) ?? NO_PROXY, VIBE_TIMEOUT_MS)
+    return settledWithin(async () => vibeMemory?.(request) ?? NO_PROXY, VIBE_TIMEOUT_MS, null)
   }
 
   /** Null, too, when there is nobody to call for. */
