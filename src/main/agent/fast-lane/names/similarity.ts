@@ -1,0 +1,50 @@
+import { distance } from 'fastest-levenshtein'
+
+/** The least similarity at which two texts name the same app. */
+export const APP_SIM = 0.7
+
+const FILLER = new Set('the my an of to in on for and app application window tab'.split(' '))
+const WORD_BOUNDARY =
+  /(?<=\p{Ll})(?=\p{Lu})|(?<=\p{Lu})(?=\p{Lu}\p{Ll})|(?<=\p{L})(?=\p{N})|(?<=\p{N})(?=\p{L})/gu
+const SEPARATORS = /[^\p{L}\p{N}]+/gu
+
+/** The distinct lower-case words of a name, split at changes of case and at digits. */
+export function tokens(text: string): string[] {
+  const words = text.normalize('NFKC').replace(WORD_BOUNDARY, ' ').toLowerCase().split(SEPARATORS)
+  const all = [...new Set(words.filter((word) => word.length >= 2))]
+  const telling = all.filter((word) => !FILLER.has(word))
+  return telling.length > 0 ? telling : all
+}
+
+const compactKey = (text: string): string => text.normalize('NFKC').toLowerCase().replace(SEPARATORS, '')
+
+const spellingScore = (a: string, b: string): number => 1 - distance(a, b) / Math.max(a.length, b.length)
+
+function tokenMatch(a: string, b: string): number {
+  if (a === b) return 1
+  if (Math.min(a.length, b.length) >= 4 && (a.startsWith(b) || b.startsWith(a))) return 0.8
+  const spelling = spellingScore(a, b)
+  return spelling >= 0.8 ? spelling : 0
+}
+
+function tokenScore(a: string[], b: string[]): number {
+  if (a.length === 0 || b.length === 0) return 0
+  const matched = a.reduce((sum, token) => sum + Math.max(...b.map((other) => tokenMatch(token, other))), 0)
+  return 0.95 * Math.min(1, (2 * matched) / (a.length + b.length))
+}
+
+/** How well two names fit, from 0 to 1. Only names that differ in case and punctuation alone score 1. */
+export function similarity(a: string, b: string): number {
+  const [keyA, keyB] = [compactKey(a), compactKey(b)]
+  if (!keyA || !keyB) return 0
+  if (keyA === keyB) return 1
+  const contained = Math.min(keyA.length, keyB.length) >= 4 && (keyA.includes(keyB) || keyB.includes(keyA))
+  const spelling = spellingScore(keyA, keyB)
+  return Math.max(
+    contained ? 0.85 : 0,
+    tokenScore(tokens(a), tokens(b)),
+    spelling >= 0.75 ? 0.9 * spelling : 0,
+  )
+}
+
+export const namesSameApp = (a: string, b: string): boolean => similarity(a, b) >= APP_SIM

@@ -1,0 +1,152 @@
+import * as nodeFs from 'node:fs/promises'
+import type { ThreadEntry } from '../../../../shared/loop/situation.ts'
+import { maskSecretsDeep } from '../../../../shared/redaction/scrub/screen.ts'
+import { errorCode } from '../../../storage/disk-full.ts'
+import { type AskIndex, addToIndex, asksByTime, INDEX_ASKS, newestArtifact } from './ask-index.ts'
+import { Capsules } from './capsules.ts'
+import { DayFiles, dayFileName } from './day-files.ts'
+import type { ActionLogEntry, AskCapsule } from './entries.ts'
+import type { ActionLogHit, LoggedArtifact } from './hit.ts'
+import { capsuleLine, lineOf } from './lines.ts'
+import { isLocalDir } from './local-dir.ts'
+import type { LogFileSystem } from './log-folder.ts'
+import { type SearchWindow, searchIndex } from './search.ts'
+
+export const KEEP_DAYS = 30
+export const WRITTEN_TRACK_MAX = 200
+
+/** The record of what each ask did. Reads are served from memory, so they work when the disk does not. */
+export interface ActionLog {
+  /** False when the log keeps to memory because its folder is not local. */
+  readonly persistent: boolean
+  append(entry: ActionLogEntry): void
+  capsule(capsule: AskCapsule): void
+  /** Resolves to "<shot folder>/<name>", or to nothing when the shot was not stored. */
+  shot(askId: string, name: string, jpeg: Uint8Array): Promise<string | undefined>
+  flush(): Promise<void>
+  entries(askId: string): Promise<ActionLogEntry[]>
+  /** The latest asks, oldest first. */
+  thread(count: number): Promise<ThreadEntry[]>
+  artifact(id: string): Promise<LoggedArtifact | undefined>
+  search(
+    query: string,
+    limit?: number,
+    window?: SearchWindow,
+    options?: { excludeAskId?: string },
+  ): Promise<ActionLogHit[]>
+}
+
+export interface ActionLogOptions {
+  dir: string
+  toThread(entries: ActionLogEntry[]): ThreadEntry | null | undefined
+  fs?: LogFileSystem
+  now?(): number
+  keepDays?: number
+  warn?(line: string): void
+}
+
+export function createActionLog(options: ActionLogOptions): ActionLog {
+  const { dir, toThread, fs = nodeFs, now = Date.now, keepDays = KEEP_DAYS, warn } = options
+  const persistent = isLocalDir(dir)
+  const dayFiles = new DayFiles({ dir, fs, now }, keepDays)
+  const capsules = new Capsules({ dir, fs, now })
+  const warned = new Set<string>()
+  const index: AskIndex = new Map()
+  let writes = Promise.resolve()
+  let loading = persistent ? undefined : Promise.resolve()
+
+  function warnOnce(kind: 'write' | 'size', text: string): undefined {
+    if (warned.has(kind)) return
+    warned.add(kind)
+    try {
+      warn?.(`[loop-log] ${text}`)
+    } catch {
+      // A failing logger must not fail the ask.
+    }
+  }
+
+  const warnWrite = (what: string, error: unknown, rest = '') =>
+    warnOnce('write', `${what} failed (${errorCode(error) ?? 'error'})${rest}`)
+
+  function load(): Promise<void> {
+    loading ??= dayFiles.load(INDEX_ASKS).then((earlier) => {
+      const thisRun = [...index.values()].flat()
+      index.clear()
+      for (const entry of [...earlier, ...thisRun]) addToIndex(index, entry)
+    })
+    return loading
+  }
+
+  function threadEntries(entries: ActionLogEntry[]): ThreadEntry | [] {
+    try {
+      return toThread([...entries]) ?? []
+    } catch {
+      // Entries that were read from a file can be malformed.
+      return []
+    }
+  }
+
+  return {
+    persistent,
+
+    append(entry) {
+      if (typeof entry?.ask_id !== 'string') return
+      const kept = lineOf(entry)
+      if (!kept) {
+        warnOnce(
+          'size',
+          `an entry of type ${String(entry.t).slice(0, 16)} was too large to keep and was dropped`,
+        )
+        return
+      }
+      addToIndex(index, kept.entry)
+      if (!persistent) return
+      const file = dayFileName(now())
+      // The line is parsed again because the caller may change the entry before its turn in the queue.
+      writes = writes
+        .then(() => dayFiles.append(file, JSON.stringify(maskSecretsDeep(JSON.parse(kept.line)))))
+        .catch((error) => warnWrite('write', error, '; the log keeps working from memory'))
+        .then(() => {
+          if (dayFiles.rememberedLines >= WRITTEN_TRACK_MAX) void load()
+        })
+    },
+
+    capsule(capsule) {
+      const line = persistent && typeof capsule.ask_id === 'string' && capsuleLine(capsule)
+      if (!line) return
+      writes = writes
+        .then(() => capsules.write(capsule.ask_id, line))
+        .catch((error) => warnWrite('capsule write', error))
+    },
+
+    async shot(askId, name, jpeg) {
+      if (!persistent) return undefined
+      return capsules.writeShot(askId, name, jpeg).catch((error) => warnWrite('shot write', error))
+    },
+
+    flush: () => writes,
+
+    async entries(askId) {
+      await load()
+      return [...(index.get(askId) ?? [])]
+    },
+
+    async thread(count) {
+      await load()
+      return count >= 1 ? asksByTime(index).slice(-count).flatMap(threadEntries) : []
+    },
+
+    async artifact(id) {
+      await load()
+      const found = newestArtifact(index, id)
+      if (!found) return undefined
+      const { kind, title, text = '', ref } = found
+      return { id, kind, title, text, ...(ref && { ref }) }
+    },
+
+    async search(query, limit = 5, window = {}, { excludeAskId } = {}) {
+      await load()
+      return searchIndex(index, { query, limit, window, excludeAskId })
+    },
+  }
+}

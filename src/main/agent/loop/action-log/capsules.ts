@@ -1,0 +1,62 @@
+import { join } from 'node:path'
+import { setNewest } from '../../../../shared/util/set-newest.ts'
+import { DIR_MODE, FILE_MODE, type LogFolder, removeQuietly, sortedNames } from './log-folder.ts'
+import { askDirOf, SHOT_DIR, SHOT_NAME } from './shot-names.ts'
+
+export const CAPSULES_FOLDER = 'capsules'
+export const CAPSULES_KEPT = 100
+export const SHOT_ASKS_KEPT = 20
+export const SHOTS_PER_ASK = 60
+export const SHOT_MAX_BYTES = 1024 * 1024
+const COUNTED_FOLDERS_MAX = 8
+/** The time in milliseconds, and the ask's shot folder. */
+const CAPSULE_NAME = /^\d{13}-([\w-]{1,80})\.json$/
+
+/** The summaries and screenshots of the latest asks. */
+export class Capsules {
+  readonly #folder: LogFolder
+  readonly #dir: string
+  readonly #shotCounts = new Map<string, number>()
+  #lastStamp = 0
+
+  constructor(folder: LogFolder) {
+    this.#folder = folder
+    this.#dir = join(folder.dir, CAPSULES_FOLDER)
+  }
+
+  async write(askId: string, line: string): Promise<void> {
+    const { fs, now } = this.#folder
+    // Names must sort in writing order, also within one millisecond.
+    this.#lastStamp = Math.max(Math.floor(now()), this.#lastStamp + 1)
+    const path = join(this.#dir, `${String(this.#lastStamp).padStart(13, '0')}-${askDirOf(askId)}.json`)
+    await fs.mkdir(this.#dir, { recursive: true, mode: DIR_MODE })
+    await removeQuietly(fs, path)
+    await fs.writeFile(path, line, { mode: FILE_MODE })
+    await this.#prune()
+  }
+
+  /** Returns the shot's path below the capsule folder, or nothing when the shot is refused. */
+  async writeShot(askId: string, name: string, jpeg: Uint8Array): Promise<string | undefined> {
+    const askDir = askDirOf(askId)
+    const count = this.#shotCounts.get(askDir) ?? 0
+    if (!SHOT_NAME.test(name) || jpeg.length === 0 || jpeg.length > SHOT_MAX_BYTES || count >= SHOTS_PER_ASK)
+      return undefined
+    setNewest(this.#shotCounts, askDir, count + 1, COUNTED_FOLDERS_MAX)
+    const { fs } = this.#folder
+    await fs.mkdir(join(this.#dir, askDir), { recursive: true, mode: DIR_MODE })
+    await fs.writeFile(join(this.#dir, askDir, name), jpeg, { mode: FILE_MODE })
+    return `${askDir}/${name}`
+  }
+
+  async #prune(): Promise<void> {
+    const { fs } = this.#folder
+    const names = await sortedNames(fs, this.#dir)
+    const capsules = names.filter((name) => CAPSULE_NAME.test(name))
+    const keptShots = capsules.slice(-SHOT_ASKS_KEPT).map((name) => CAPSULE_NAME.exec(name)?.[1])
+    const expired = [
+      ...capsules.slice(0, -CAPSULES_KEPT),
+      ...names.filter((name) => SHOT_DIR.test(name) && !keptShots.includes(name)),
+    ]
+    for (const name of expired) await removeQuietly(fs, join(this.#dir, name))
+  }
+}

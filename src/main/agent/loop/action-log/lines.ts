@@ -1,0 +1,44 @@
+import { maskSecretsDeep } from '../../../../shared/redaction/scrub/screen.ts'
+import { cutCharsSafe } from '../../../../shared/util/cut-text.ts'
+import type { ActionLogEntry, AskCapsule } from './entries.ts'
+
+export const MAX_LINE_BYTES = 128 * 1024
+export const CAPSULE_MAX_BYTES = 512 * 1024
+const ARTIFACT_TEXT_MAX = 100_000
+const CUT_TRIES = 8
+
+/** Undefined for a value that cannot be serialized, such as a cyclic one. */
+export function jsonOf(value: unknown): string | undefined {
+  try {
+    return JSON.stringify(value)
+  } catch {
+    return undefined
+  }
+}
+
+/** The entry as it will be kept, with its JSON line. Only an artifact can be cut to fit. */
+export function lineOf(entry: ActionLogEntry): { line: string; entry: ActionLogEntry } | undefined {
+  const whole = jsonOf(entry)
+  if (!whole) return undefined
+  if (Buffer.byteLength(whole) <= MAX_LINE_BYTES) return { line: whole, entry }
+  if (entry.t !== 'artifact' || !entry.text) return undefined
+  let limit = ARTIFACT_TEXT_MAX
+  for (let tries = 0; tries < CUT_TRIES; tries++) {
+    const cut = { ...entry, text: cutCharsSafe(entry.text, limit) }
+    const line = JSON.stringify(cut)
+    const bytes = Buffer.byteLength(line)
+    if (bytes <= MAX_LINE_BYTES) return { line, entry: cut }
+    limit = Math.floor(limit * (MAX_LINE_BYTES / bytes) * 0.95)
+  }
+  return undefined
+}
+
+/** The stored form of a capsule: masked, without artifact texts, and without its log when that is too large. */
+export function capsuleLine({ log, ...summary }: AskCapsule): string | undefined {
+  const entries = log.map((entry) => (entry.t === 'artifact' ? { ...entry, text: undefined } : entry))
+  function lineWith(rest: object): string | undefined {
+    const line = jsonOf(maskSecretsDeep({ ...summary, ...rest }))
+    return line && Buffer.byteLength(line) <= CAPSULE_MAX_BYTES ? line : undefined
+  }
+  return lineWith({ log: entries }) ?? lineWith({ log: [], log_dropped: log.length })
+}

@@ -1,0 +1,169 @@
+import { randomUUID } from 'node:crypto'
+import { readFileSync } from 'node:fs'
+import { z } from 'zod'
+import { CHANNELS, isOneOf } from '../../../../shared/loop/plan/vocabulary.ts'
+import { isStandingGrantAllowed, type StandingGrant } from '../../../../shared/loop/standing-grant.ts'
+import { asObject } from '../../../../shared/util/json.ts'
+import { messageOf } from '../../../../shared/util/message-of.ts'
+import { oneLine } from '../../../../shared/util/one-line.ts'
+import { moveAside } from '../../../storage/atomic-files.ts'
+import { errorCode } from '../../../storage/disk-full.ts'
+import { DurableFile } from '../../../storage/durable-file.ts'
+
+export const STANDING_APPROVALS_FILE = 'standing-approvals.json'
+export const MAX_GRANTS = 200
+const STORAGE_VERSION = 1
+const MAX_ID_LEN = 120
+const MAX_DEST_LEN = 200
+
+const idSchema = z.string().min(1).max(MAX_ID_LEN)
+const storedGrantSchema = z
+  .object({
+    id: idSchema,
+    classId: idSchema,
+    effect: z.string(),
+    destination: z.string().optional(),
+    channel: z.enum(CHANNELS).optional(),
+    maxRung: z.number(),
+    grantedAt: z.string().min(1),
+    revokedAt: z.string().optional(),
+  })
+  .refine(isStandingGrantAllowed)
+
+export const isValidStoredGrant = (entry: unknown): entry is StandingGrant =>
+  storedGrantSchema.safeParse(entry).success
+
+/** A destination that is not a string must not read as absent, which would mean any destination. */
+const cleanText = (value: unknown, max: number): string => oneLine(String(value ?? ''), max)
+
+const isActive = (grant: StandingGrant): boolean => grant.revokedAt === undefined
+
+type GrantClass = Pick<StandingGrant, 'classId' | 'effect' | 'destination' | 'channel'>
+
+const classKey = ({ classId, effect, destination = '', channel }: GrantClass): string =>
+  JSON.stringify([classId, effect, destination, channel ?? ''])
+
+function checkedProposal(proposal: unknown): GrantClass & Pick<StandingGrant, 'maxRung'> {
+  const given = asObject(proposal) ?? {}
+  const { effect, maxRung, channel } = given
+  const classId = typeof given.classId === 'string' ? oneLine(given.classId, MAX_ID_LEN) : ''
+  if (!classId) throw new Error('A standing approval requires a class id.')
+  if (typeof effect !== 'string' || typeof maxRung !== 'number' || !isStandingGrantAllowed(given))
+    throw new Error('This action cannot receive a standing approval because it crosses the safety floor.')
+  if (channel !== undefined && !isOneOf(CHANNELS, channel))
+    throw new Error('Choose a valid channel for this standing approval.')
+  const destination = cleanText(given.destination, MAX_DEST_LEN)
+  return { classId, effect, ...(destination && { destination }), ...(channel && { channel }), maxRung }
+}
+
+interface StandingApprovalsDeps {
+  /** Without a path the store lives in memory only. */
+  storagePath?: string
+  now?(): number
+  log?(line: string): void
+}
+
+/** The classes of steps that the user allowed to run without a confirm card. Returns copies only. */
+export class StandingApprovalsStore {
+  readonly #file: DurableFile | undefined
+  readonly #now: () => number
+  readonly #log: (line: string) => void
+  #grants: StandingGrant[] = []
+  /** The file exists but could not be read, so it must be moved aside before the next write. */
+  #unreadable = false
+
+  constructor({
+    storagePath,
+    now = Date.now,
+    log = (line) => console.warn(line),
+  }: StandingApprovalsDeps = {}) {
+    this.#file = storagePath
+      ? new DurableFile(storagePath, { store: 'standing-approvals', warn: log })
+      : undefined
+    this.#now = now
+    this.#log = log
+    this.load()
+  }
+
+  load(): StandingGrant[] {
+    this.#grants = this.#readEntries().filter(isValidStoredGrant).slice(-MAX_GRANTS)
+    return this.listAll()
+  }
+
+  listAll(): StandingGrant[] {
+    return structuredClone(this.#grants)
+  }
+
+  listActive(): StandingGrant[] {
+    return this.listAll().filter((grant) => isActive(grant) && isStandingGrantAllowed(grant))
+  }
+
+  /** Throws, with a message for the user, when the proposal is refused. */
+  grant(proposal: unknown): StandingGrant {
+    const proposed = checkedProposal(proposal)
+    const existing = this.#grants.find((grant) => isActive(grant) && classKey(grant) === classKey(proposed))
+    if (existing?.maxRung === proposed.maxRung) return structuredClone(existing)
+    const grant = existing ?? { id: randomUUID(), ...proposed, grantedAt: this.#nowIso() }
+    if (existing) existing.maxRung = proposed.maxRung
+    else this.#grants.push(grant)
+    if (this.#grants.length > MAX_GRANTS) {
+      const revoked = this.#grants.filter((each) => !isActive(each))
+      this.#grants = [...revoked, ...this.#grants.filter(isActive)].slice(-MAX_GRANTS)
+    }
+    this.#save()
+    return structuredClone(grant)
+  }
+
+  revoke(id: unknown): boolean {
+    const grant = this.#grants.find((each) => isActive(each) && each.id === cleanText(id, MAX_ID_LEN))
+    if (!grant) return false
+    grant.revokedAt = this.#nowIso()
+    this.#save()
+    return true
+  }
+
+  dispose(): void {
+    this.#file?.flush()
+    this.#file?.dispose()
+  }
+
+  #nowIso(): string {
+    return new Date(this.#now()).toISOString()
+  }
+
+  #readEntries(): unknown[] {
+    this.#unreadable = false
+    if (!this.#file) return []
+    try {
+      const stored: unknown = JSON.parse(readFileSync(this.#file.path, 'utf8'))
+      const entries = asObject(stored)?.grants ?? stored
+      if (Array.isArray(entries)) return entries
+    } catch (error) {
+      if (errorCode(error) === 'ENOENT') return []
+      this.#log(
+        `[jarn-standing] could not read ${STANDING_APPROVALS_FILE} (${messageOf(error)}); starting empty.`,
+      )
+    }
+    this.#unreadable = true
+    return []
+  }
+
+  #save(): void {
+    if (!this.#file || (this.#unreadable && !this.#moveFileAside(this.#file.path))) return
+    this.#unreadable = false
+    this.#file.write(JSON.stringify({ version: STORAGE_VERSION, grants: this.#grants }, null, 1))
+  }
+
+  #moveFileAside(path: string): boolean {
+    try {
+      moveAside(path, this.#now())
+    } catch (error) {
+      if (errorCode(error) === 'ENOENT') return true
+      this.#log(
+        `[jarn-standing] could not move ${STANDING_APPROVALS_FILE} aside (${messageOf(error)}); not saved.`,
+      )
+      return false
+    }
+    return true
+  }
+}

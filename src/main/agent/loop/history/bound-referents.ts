@@ -1,0 +1,41 @@
+import { trimmedText } from '../../../../shared/util/cut-text.ts'
+import { asObject } from '../../../../shared/util/json.ts'
+import { objectsOf, presentFields } from '../../../../shared/util/present.ts'
+import { type ActionLogEntry, type EntryOf, entriesOf } from '../action-log/entries.ts'
+
+const FOCUS_ID_MAX = 200
+export const FOCUS_PER_ASK = 8
+const PHRASE_MAX = 60
+
+export interface BoundReferent {
+  id: string
+  phrase?: string
+}
+
+/** The plans that took effect: their turn ran a step, or they asked the user. */
+export function effectivePlans(entries: readonly ActionLogEntry[]): EntryOf<'plan'>[] {
+  const ran = entriesOf(entries, 'step').filter(
+    ({ via }) => via !== 'first_dropped' && via !== 'stream_dropped',
+  )
+  return entriesOf(entries, 'plan').filter(
+    ({ turn, plan, escalated }) =>
+      !escalated && (ran.some((step) => step.turn === turn) || trimmedText(plan?.ask?.question)),
+  )
+}
+
+/** What an ask's plans referred to, the latest mention last. */
+export function boundIn(entries: readonly ActionLogEntry[]): BoundReferent[] {
+  const bound = new Map<string, BoundReferent>()
+  for (const { plan } of effectivePlans(entries)) {
+    const interpretation = asObject(plan?.interpretation) ?? {}
+    const { kind, id, display } = asObject(interpretation.destination) ?? {}
+    const destination = trimmedText(kind) ? [{ id, phrase: display }] : []
+    for (const mention of [...objectsOf(interpretation.referents), ...destination]) {
+      const id = trimmedText(mention.id)
+      if (!id || id.length > FOCUS_ID_MAX || bound.size >= FOCUS_PER_ASK) continue
+      bound.delete(id)
+      bound.set(id, { id, ...presentFields({ phrase: trimmedText(mention.phrase, PHRASE_MAX) }) })
+    }
+  }
+  return [...bound.values()]
+}

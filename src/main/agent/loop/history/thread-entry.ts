@@ -1,0 +1,53 @@
+import type { ThreadEntry, ThreadStep } from '../../../../shared/loop/situation.ts'
+import { ellipsize } from '../../../../shared/util/cut-text.ts'
+import { presentFields } from '../../../../shared/util/present.ts'
+import type { ActionLogEntry } from '../action-log/entries.ts'
+import { type AskRecord, foldRecord, type RecordedStep } from './ask-record.ts'
+
+const THREAD_SENT_MAX = 300
+const THREAD_READ_MAX = 600
+const THREAD_ANSWER_MAX = 1200
+const THREAD_LINKS_MAX = 4
+
+const short = (text: string | undefined, max: number): string => ellipsize(text?.trim() ?? '', max)
+
+function threadStepOf({ result: { tool, state, out }, target, sent, effect }: RecordedStep): ThreadStep {
+  return {
+    tool,
+    ...presentFields({ target: short(target, 80) }),
+    state,
+    ...presentFields({
+      sent: (state === 'verified' || state === 'unverified') && short(sent, THREAD_SENT_MAX),
+      read: tool === 'files' && effect === 'read' && state === 'verified' && short(out, THREAD_READ_MAX),
+    }),
+  }
+}
+
+/** An earlier ask as later planners see it. */
+export function threadEntryOf(record: AskRecord): ThreadEntry {
+  const { status } = record.outcome
+  const lastLine = (kind: string) => record.spoken.findLast((line) => line.kind === kind)
+  const stepLine = lastLine('step')
+  return {
+    ask_id: record.ask_id,
+    at: new Date(record.started_at).toISOString(),
+    said: short(record.said, 300),
+    status,
+    steps: record.steps.map(threadStepOf),
+    outputs: record.artifacts.map((output) => ({ ...output, title: short(output.title, 80) })),
+    ...presentFields({
+      spoken: short(stepLine?.text, 160),
+      answer: short(record.answer?.trim() || stepLine?.shown || stepLine?.text, THREAD_ANSWER_MAX),
+      links: record.links?.slice(0, THREAD_LINKS_MAX),
+      question: (status === 'needs_user' || status === 'budget') && lastLine('question')?.text,
+      offered: record.offered?.slice(),
+      focus: record.focus?.map((item) => ({ ...item })),
+    }),
+  }
+}
+
+/** The action log's `toThread`. */
+export function threadEntryOfLog(entries: readonly ActionLogEntry[]): ThreadEntry | null {
+  const record = foldRecord(entries)
+  return record && threadEntryOf(record)
+}

@@ -1,0 +1,38 @@
+import type { PlanInterpretation } from '../../../../shared/loop/plan/interpretation.ts'
+import type { LoopStep } from '../../../../shared/loop/plan/loop-plan.ts'
+import { SITUATION_ID } from '../../../../shared/loop/situation.ts'
+import { ellipsize, trimmedText } from '../../../../shared/util/cut-text.ts'
+import { oneLine } from '../../../../shared/util/one-line.ts'
+
+/** Leaves room for the question's lead within a card's preview. */
+export const RUN_TEXT_MAX = 450
+export const SEND_CARD_TEXT_MAX = 400
+
+const AGENT_NAMES = new Map([
+  ['claude-code', 'Claude Code'],
+  ['codex', 'Codex'],
+])
+
+function placeOf({ input, target = '' }: LoopStep): string {
+  const place = trimmedText(input.cwd) || (SITUATION_ID.test(target) || target === 'shell' ? '' : target)
+  return place && ` in ${place}`
+}
+
+/** The confirm question for a session step that carries a text. */
+export function runQuestion(step: LoopStep): string | undefined {
+  const text = oneLine(step.text ?? '')
+  if (step.tool !== 'session' || !text) return undefined
+  const quoted = `"${ellipsize(text, RUN_TEXT_MAX)}"`
+  const place = placeOf(step)
+  const agent = AGENT_NAMES.get(trimmedText(step.input.agent) || trimmedText(step.input.kind))
+  if (agent) return `Hand ${agent} this job${place}? ${quoted}`
+  if (step.action === 'send' && !place) return `Type this into that session? ${quoted}`
+  return `Run this${place}? ${quoted}`
+}
+
+/** The text that a send carries. A computer step's own text is an instruction for the hands, not content. */
+export function sendCardText(step: LoopStep, interpretation?: PlanInterpretation): string | undefined {
+  const content = interpretation?.content.find(({ id }) => id === step.content_ref)?.text
+  const text = oneLine(content || (step.tool === 'computer' ? '' : (step.text ?? '')))
+  return ellipsize(text, SEND_CARD_TEXT_MAX) || undefined
+}

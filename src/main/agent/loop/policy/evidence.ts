@@ -1,0 +1,62 @@
+// Decides whether what the ask has verified so far is enough for a plan that only answers.
+
+import type { LoopPlan } from '../../../../shared/loop/plan/loop-plan.ts'
+import { answersShort, asksUser, hasOnlyAnswers } from './plan-shape.ts'
+import { type Route, type RouteSet, routeOf } from './routes.ts'
+import { failedOnWorld, isPending, type RouteTry } from './tries.ts'
+
+export const isScreenRead = (route: Route): boolean => route === 'screen' || route === 'screen_picture'
+
+export const usedRoutes = (plan: LoopPlan, tries: readonly RouteTry[]): Set<Route> =>
+  new Set([...tries.map(({ route }) => route), ...plan.steps.map(routeOf)])
+
+/** The unused routes that would see more than a read by `route` did. */
+export function deeperReadsFor(route: Route, routes: RouteSet, used: ReadonlySet<Route>): Route[] {
+  if (!isScreenRead(route)) return []
+  const deeper: Route[] = route === 'screen' ? ['screen_picture'] : []
+  if (routes.read.includes('page')) deeper.push('page', 'own_browser')
+  return deeper.filter((each) => routes.read.includes(each) && !used.has(each))
+}
+
+const isEvidence = ({ state, route }: RouteTry): boolean =>
+  state === 'verified' && route !== 'memory' && route !== 'own_words'
+
+const endsInAnswer = (plan: LoopPlan): boolean =>
+  !asksUser(plan) && plan.next === 'done' && hasOnlyAnswers(plan)
+
+const citedBy = (plan: LoopPlan, reads: readonly RouteTry[]): RouteTry[] =>
+  reads.filter(({ id }) => plan.steps.some((step) => step.uses.includes(id)))
+
+function nothingDeeperLeft(cited: readonly RouteTry[], used: ReadonlySet<Route>, routes?: RouteSet): boolean {
+  const isFinal = ({ route }: RouteTry) =>
+    routes ? deeperReadsFor(route, routes, used).length === 0 : !isScreenRead(route)
+  return cited.length > 0 && cited.every(isFinal)
+}
+
+export function verifiedReadSettlesAnswer(
+  plan: LoopPlan,
+  tries: readonly RouteTry[],
+  routes: RouteSet,
+): boolean {
+  const reads = tries.filter((tried) => tried.read && isEvidence(tried))
+  return endsInAnswer(plan) && nothingDeeperLeft(citedBy(plan, reads), usedRoutes(plan, tries), routes)
+}
+
+export function verifiedOutcomeAfterFailure(
+  plan: LoopPlan,
+  tries: readonly RouteTry[],
+  routes?: RouteSet,
+): boolean {
+  const lastFailure = tries.findLastIndex(failedOnWorld)
+  if (!endsInAnswer(plan) || lastFailure < 0) return false
+  const later = tries.slice(lastFailure + 1)
+  if (later.some((tried) => tried.route === 'terminal' && isPending(tried))) return true
+
+  const verified = later.filter(isEvidence)
+  const reads = verified.filter(({ read }) => read)
+  const cited = citedBy(plan, reads)
+  if (answersShort(plan)) return nothingDeeperLeft(cited, usedRoutes(plan, tries), routes)
+  if (tries[lastFailure]!.seen || verified.some(({ read }) => !read) || cited.length > 0) return true
+  const citesNothing = plan.steps.every(({ uses }) => uses.length === 0)
+  return reads.length > 0 && citesNothing && plan.interpretation?.mode === 'answer'
+}

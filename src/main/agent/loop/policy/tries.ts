@@ -1,0 +1,106 @@
+import type { LoopStep } from '../../../../shared/loop/plan/loop-plan.ts'
+import type { Effect } from '../../../../shared/loop/plan/vocabulary.ts'
+import type { StepResult, StepState } from '../../../../shared/loop/steps.ts'
+import { trimmedText } from '../../../../shared/util/cut-text.ts'
+import { presentFields } from '../../../../shared/util/present.ts'
+import { detectComputerGateDeny, handsSawOutcome } from './hands-output.ts'
+import { attemptKey, type Route, routeOf } from './routes.ts'
+
+/** What one step that ran leaves behind for the route policy. */
+export interface RouteTry {
+  id: string
+  route: Route
+  key: string
+  read: boolean
+  state: StepState
+  effect?: Effect
+  error?: string
+  target?: string
+  /** The step's work is still going. */
+  pending?: true
+  /** The hands saw the outcome although a text check of the plan missed. */
+  seen?: true
+}
+
+const PENDING_ERRORS = ['still_running', 'still_working', 'session_busy', 'pending']
+const SESSION_PENDING_RE = /\bstill (?:running|working|starting|building|installing)\b/i
+const GATE_OR_DECLINE = /^(?:gate[_-]|blocked|declined|user_declined|no_answer|needs_confirm)/
+/** The ask was interrupted or waits for the user; the route itself did not fail. */
+const INTERRUPTIONS = ['cancelled', 'stopped', 'needs_user']
+const TARGET_ERRORS = [
+  'not_found',
+  'no_target',
+  'stale_id',
+  'not_front',
+  'focus_failed',
+  'no_window',
+  'no_session',
+]
+const ARG_ERRORS = [
+  'bad_input',
+  'bad_args',
+  'bad_action',
+  'bad_ref',
+  'bad_name',
+  'no_path',
+  'no_text',
+  'empty_text',
+]
+
+const codeOf = ({ error = '' }: { error?: string }): string => error.split(':', 1)[0]!
+const placeOf = (step: LoopStep): string => trimmedText(step.target).toLowerCase()
+
+export function routeTry(step: LoopStep, result: StepResult): RouteTry {
+  const out = result.out ?? ''
+  const gateDenied = step.tool === 'computer' && result.state === 'failed' && detectComputerGateDeny(out)
+  const error = result.error || (gateDenied ? 'gate_denied' : undefined)
+  const sessionBusy = step.tool === 'session' && SESSION_PENDING_RE.test(out.split('\n', 1)[0]!)
+  return {
+    id: step.id,
+    route: routeOf(step),
+    key: attemptKey(step),
+    read: step.effect === 'read',
+    state: result.state,
+    ...presentFields({
+      effect: step.effect,
+      error,
+      target: placeOf(step),
+      pending: sessionBusy || PENDING_ERRORS.includes(codeOf({ error })),
+      seen: handsSawOutcome(step, result),
+    }),
+  }
+}
+
+export const isPending = (tried: RouteTry): boolean =>
+  !!tried.pending || PENDING_ERRORS.includes(codeOf(tried))
+
+export const wasRefused = (tried: RouteTry): boolean =>
+  tried.state === 'blocked' || tried.state === 'declined' || GATE_OR_DECLINE.test(codeOf(tried))
+
+/** A refusal by the gate or the user is not a failure: the planner must never be sent around it. */
+export const failedOnWorld = (tried: RouteTry): boolean =>
+  tried.state === 'failed' &&
+  !isPending(tried) &&
+  !wasRefused(tried) &&
+  !INTERRUPTIONS.includes(codeOf(tried))
+
+export const missedTarget = (tried: RouteTry): boolean => TARGET_ERRORS.includes(codeOf(tried))
+
+/** The failures that no later try of the same kind on the same route and target has made good. */
+export function openFailures(tries: readonly RouteTry[]): RouteTry[] {
+  const mends = (later: RouteTry, failure: RouteTry) =>
+    later.state === 'verified' &&
+    later.route === failure.route &&
+    later.target === failure.target &&
+    later.read === failure.read
+  return tries.filter(
+    (tried, index) => failedOnWorld(tried) && !tries.slice(index + 1).some((later) => mends(later, tried)),
+  )
+}
+
+/** Whether a try counts against the route that the step would take. Another target is another chance. */
+export const spends = (tried: RouteTry, step: LoopStep): boolean =>
+  tried.route === routeOf(step) &&
+  failedOnWorld(tried) &&
+  !ARG_ERRORS.includes(codeOf(tried)) &&
+  (tried.target ?? '') === placeOf(step)

@@ -1,0 +1,49 @@
+import type { LoopPlan } from '../../../../shared/loop/plan/loop-plan.ts'
+import { isScreenRead, usedRoutes, verifiedReadSettlesAnswer } from './evidence.ts'
+import { answersShort, wantsGuide } from './plan-shape.ts'
+import type { Route, RouteSet } from './routes.ts'
+import { isPending, openFailures, type RouteTry, wasRefused } from './tries.ts'
+
+const SCREEN_ROUTES: readonly Route[] = [
+  'app_skill',
+  'app_keys',
+  'app_gui',
+  'screen',
+  'screen_picture',
+  'page',
+  'user_browser',
+]
+const RANKED: readonly Route[] = ['guide', ...SCREEN_ROUTES]
+
+const rankOf = (route: Route): number => (RANKED.includes(route) ? RANKED.indexOf(route) : RANKED.length)
+
+/** The routes that could still finish the ask after a failure or a short answer, best first. */
+export function untriedRoutes(routes: RouteSet, tries: readonly RouteTry[], plan: LoopPlan): Route[] {
+  const failures = openFailures(tries)
+  const short = answersShort(plan)
+  if (failures.length === 0) {
+    if (!short || tries.some(isPending) || tries.some(wasRefused)) return []
+    if (verifiedReadSettlesAnswer(plan, tries, routes)) return []
+  }
+  const failedReads = failures.filter(({ read }) => read)
+  const failedActs = failures.filter(({ read }) => !read)
+
+  const gathered: Route[] = []
+  if (short || failedReads.length > 0) gathered.push(...routes.read)
+  if (failedActs.length > 0)
+    gathered.push(...routes.act, ...routes.read.filter((route) => route === 'screen'))
+  if (
+    plan.interpretation?.mode === 'do' &&
+    failedReads.some(({ route }) => isScreenRead(route) || route === 'page')
+  )
+    gathered.push(...routes.act.filter((route) => SCREEN_ROUTES.includes(route)))
+
+  const wanted = new Set(gathered)
+  wanted.delete('memory')
+  // Key presses cannot see what they confirm.
+  if (failedActs.some(({ effect }) => effect === 'money' || effect === 'delete')) wanted.delete('app_keys')
+  if (wantsGuide(plan) && routes.act.includes('guide')) wanted.add('guide')
+  else wanted.delete('guide')
+  const used = usedRoutes(plan, tries)
+  return [...wanted].filter((route) => !used.has(route)).sort((a, b) => rankOf(a) - rankOf(b))
+}

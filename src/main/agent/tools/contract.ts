@@ -1,0 +1,83 @@
+import type { PlanInterpretation } from '../../../shared/loop/plan/interpretation.ts'
+import type { LoopStep } from '../../../shared/loop/plan/loop-plan.ts'
+import type { Effect } from '../../../shared/loop/plan/vocabulary.ts'
+import type { Situation } from '../../../shared/loop/situation.ts'
+
+export interface ArtifactDraft {
+  kind: 'text' | 'file' | 'url'
+  title: string
+  text?: string
+  ref?: string
+}
+
+export interface ToolRunContext {
+  ask_id: string
+  /** The step, with its references to earlier outputs filled in. */
+  step: LoopStep
+  /** The effect that the plan declared. A tool that gates its own acts prefers it to `step.effect`. */
+  plan_effect?: Effect
+  situation: Situation
+  signal: AbortSignal
+  /** Resolves to the artifact's id. */
+  saveArtifact(artifact: ArtifactDraft): Promise<string>
+  /** The ids of all steps of the same plan. */
+  batch: readonly string[]
+  interpretation?: PlanInterpretation
+  /** The user already approved this step on a confirm card. */
+  confirmed?: boolean
+  /** Asks the user during the step. Only `true` is a yes; null means that nobody answered. */
+  confirm?(question: string): Promise<boolean | null>
+}
+
+/** What a computer step did, turn by turn. */
+export interface StepTrace {
+  turns?: { turn: number; actions: string[]; frame?: string; reasoning?: string; shot?: string }[]
+  gates?: { site: string; verdict: string; why?: string; turn?: number }[]
+  frames?: { frame: string; shot: string }[]
+}
+
+/** The members that the loop reads. Tools add their own. */
+export interface ReceiptData {
+  /** The window, tab or session that the step used. */
+  id?: string
+  /** The page that the step landed on. */
+  url?: string
+  /** The file that was written, or the folder that a session started in. */
+  path?: string
+  /** A dev server answers. */
+  serving?: boolean
+  trace?: StepTrace
+  /** The step ran, but its result was not read back. */
+  unread?: boolean
+  /** With the error "needs_user": what to ask, and the answers to offer. */
+  question?: string
+  choices?: string[]
+  /** The paths of the screenshots before and after the step. */
+  shots?: { before?: string; after?: string }
+  [member: string]: unknown
+}
+
+export interface ToolReceipt {
+  ok: boolean
+  /** Text for the planner: what happened, and after a failure what to do next. */
+  out?: string
+  /** A snake_case code, when `ok` is false. */
+  error?: string
+  artifact?: string
+  reused?: boolean
+  data?: ReceiptData
+}
+
+export interface LoopTool {
+  /** Only one "screen" step of an ask runs at a time. The default is "free". */
+  lane?: 'screen' | 'free'
+  /** Who judges a step: the tool itself, the loop, or nobody because the tool only reads. */
+  gate: 'self' | 'loop' | 'none'
+  /** Reports an ordinary failure in the receipt. A rejection becomes the error "tool_error". */
+  run(context: ToolRunContext): Promise<ToolReceipt>
+  /** Names what the step would remove, for its confirm card. */
+  removes?(step: LoopStep, situation: Situation): Promise<string[] | null>
+}
+
+/** The tools of an ask, by the name that plans use. */
+export type LoopTools = Readonly<Record<string, LoopTool>>

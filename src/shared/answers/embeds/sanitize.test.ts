@@ -1,0 +1,75 @@
+import { expect, test } from 'vitest'
+import { sanitizeNotchEmbeds } from './sanitize.ts'
+import { weatherIcon } from './weather-icon.ts'
+
+test.each([
+  [
+    'an unsafe address and a percentage out of range',
+    {
+      kind: 'media',
+      title: ' A\nsong ',
+      url: 'javascript:alert(1)',
+      imageUrl: 'http://a.test/x',
+      progress: 140,
+    },
+    { kind: 'media', title: 'A song', progress: 100 },
+  ],
+  [
+    'an unknown time zone',
+    {
+      kind: 'worldclock',
+      cities: [
+        { city: 'Olympus', timeZone: 'Mars/Olympus' },
+        null,
+        { city: 'Paris', timeZone: 'Europe/Paris' },
+      ],
+    },
+    { kind: 'worldclock', cities: [{ city: 'Paris', timeZone: 'Europe/Paris' }] },
+  ],
+  ['missing fields that a mini app needs', { kind: 'timer' }, { kind: 'timer', seconds: 0, label: '' }],
+  [
+    'a list that is not a list',
+    { kind: 'recipe', title: 'Soup', steps: 'boil' },
+    { kind: 'recipe', title: 'Soup', ingredients: [], steps: [] },
+  ],
+  [
+    'numbers that are not finite',
+    { kind: 'metric', value: 7, series: [1, Number.NaN, '3', '', 'x', Number.POSITIVE_INFINITY] },
+    { kind: 'metric', title: '', value: '7', series: [1, 3] },
+  ],
+  [
+    'weather words',
+    { kind: 'weather', temp: '9°', icon: 'Tornado', forecast: [{ label: 'Mon', temp: '8°', icon: 'Sleet' }] },
+    {
+      kind: 'weather',
+      location: '',
+      temp: '9°',
+      condition: '',
+      forecast: [{ label: 'Mon', temp: '8°', icon: 'snow' }],
+    },
+  ],
+  [
+    'a colour that is a style injection',
+    { kind: 'calendar', events: [{ title: `${'x'.repeat(119)} y`, color: 'url(https://a.test)' }] },
+    { kind: 'calendar', events: [{ title: 'x'.repeat(119), time: '' }] },
+  ],
+])('cleans %s, and a second pass changes nothing', (_, raw, clean) => {
+  expect(sanitizeNotchEmbeds([raw], 3)).toStrictEqual([clean])
+  expect(sanitizeNotchEmbeds([clean], 3)).toStrictEqual([clean])
+})
+
+test('dropped entries do not count against the limit', () => {
+  const contacts = ['A', 'B', 'C'].map((name) => ({ kind: 'contact', name }))
+  const raw = ['text', { kind: 'chart' }, { kind: 'contact' }, ...contacts]
+  expect(sanitizeNotchEmbeds(raw, 2)).toEqual(contacts.slice(0, 2))
+})
+
+test.each([
+  ['Partly sunny', 'sun'],
+  ['partly', 'partly'],
+  ['Thunderstorms with rain', 'storm'],
+  ['Light rain and thunder', 'rain'],
+  ['Overcast', 'cloud'],
+])('the weather "%s" has the icon %s', (words, icon) => {
+  expect(weatherIcon(words)).toBe(icon)
+})

@@ -1,0 +1,69 @@
+import { shortChoiceLabel } from '../replies/choices.ts'
+import { trimmedText } from '../util/cut-text.ts'
+import { asObject } from '../util/json.ts'
+import { objectsOf, presentFields } from '../util/present.ts'
+import { secureAddress } from './addresses.ts'
+import { normalizeAnswerCards } from './cards.ts'
+import { offerable, offerableChipAsks } from './chips.ts'
+import { normalizeCopyTargets } from './copy-targets.ts'
+import { sanitizeNotchEmbeds } from './embeds/sanitize.ts'
+import type { AnswerDefinition, AnswerExtras, AnswerLink, AnswerNext } from './records.ts'
+import { normalizeAnswerSections } from './sections.ts'
+
+export const ANSWER_TITLE_MAX = 80
+export const ANSWER_LINKS_MAX = 3
+const EMBEDS_MAX = 3
+const CHIPS_MAX = 4
+const DEFINITIONS_MAX = 6
+const BARE_ADDRESS = /^(?:https?:\/\/|www\.)\S+$/i
+
+function chipsOf(raw: unknown): string[] {
+  return offerableChipAsks(raw)
+    .map((ask) => trimmedText(ask, 120))
+    .filter((ask) => !BARE_ADDRESS.test(ask))
+    .map((ask) => shortChoiceLabel(ask))
+    .filter(Boolean)
+    .slice(0, CHIPS_MAX)
+}
+
+function linksOf(raw: unknown): AnswerLink[] {
+  return objectsOf(raw)
+    .flatMap((entry) => {
+      const url = secureAddress(entry.url)
+      if (!url) return []
+      return { label: trimmedText(entry.label, 60) || new URL(url).hostname.replace(/^www\./, ''), url }
+    })
+    .slice(0, ANSWER_LINKS_MAX)
+}
+
+function definitionsOf(raw: unknown): AnswerDefinition[] {
+  return objectsOf(raw)
+    .map((entry) => ({ term: trimmedText(entry.term, 60), definition: trimmedText(entry.definition, 240) }))
+    .filter(({ term, definition }) => term && definition)
+    .slice(0, DEFINITIONS_MAX)
+}
+
+function nextOf(raw: unknown): AnswerNext | undefined {
+  const next = asObject(raw) ?? {}
+  const ask = trimmedText(next.ask, 200)
+  const line = trimmedText(next.line, 120)
+  return ask.length >= 3 && line.endsWith('?') && offerable(next.effect) ? { ask, line } : undefined
+}
+
+/** The usable extras in an answer step's input; undefined when there are none. Never throws. */
+export function answerExtrasOf(input: unknown): AnswerExtras | undefined {
+  const given = asObject(input) ?? {}
+  const extras = presentFields({
+    title: trimmedText(given.title, ANSWER_TITLE_MAX),
+    sections: normalizeAnswerSections(given.sections),
+    cards: normalizeAnswerCards(given.cards),
+    embeds: sanitizeNotchEmbeds(given.embeds, EMBEDS_MAX),
+    chips: chipsOf(given.chips),
+    links: linksOf(given.links),
+    definitions: definitionsOf(given.definitions),
+    more: given.more === true,
+    next: nextOf(given.next),
+    copyTargets: normalizeCopyTargets(given.copyTargets),
+  })
+  return Object.keys(extras).length > 0 ? extras : undefined
+}

@@ -1,0 +1,63 @@
+import { cutCharsSafe, trimmedText } from '../util/cut-text.ts'
+import { asObject, type JsonObject, textOr } from '../util/json.ts'
+import { listOf, objectsOf, presentFields } from '../util/present.ts'
+import type { AnswerSection, AnswerVisual } from './records.ts'
+
+const SECTIONS_MAX = 6
+const TEXT_MAX = 1500
+const HEADING_MAX = 120
+const STEPS_MAX = 10
+const CODE_MAX = 2000
+// biome-ignore lint/suspicious/noControlCharactersInRegex: these are the characters to remove
+const CONTROL_CHARACTERS = /[\u0000-\u0008\u000b\u000c\u000e-\u001f]/g
+
+function textOf(entry: JsonObject, heading: string): string {
+  const direct = textOr(entry.text, '').replace(CONTROL_CHARACTERS, ' ').trim()
+  const parts = [heading, entry.body, ...listOf(entry.tips)].map((part) => trimmedText(part))
+  return cutCharsSafe(direct || parts.filter(Boolean).join('\n'), TEXT_MAX)
+}
+
+function givenVisual(visual: JsonObject, heading: string): AnswerVisual | undefined {
+  let kind = trimmedText(visual.kind)
+  if (!kind) return undefined
+  if (kind === 'comparison') kind = 'compare'
+  if (kind === 'sketch') kind = trimmedText(visual.ui) ? 'show' : 'flow'
+  return { ...visual, kind, title: trimmedText(visual.title, HEADING_MAX) || heading || 'Visual' }
+}
+
+function stepsVisual(steps: unknown[], heading: string): AnswerVisual | undefined {
+  const items = steps
+    .map((step) => asObject(step) ?? { label: step })
+    .map(({ label, sub }) => ({
+      label: trimmedText(label, 140),
+      ...presentFields({ sub: trimmedText(sub, 200) }),
+    }))
+    .filter(({ label }) => label)
+    .slice(0, STEPS_MAX)
+  return items.length > 0 ? { title: heading || 'Steps', kind: 'steps', items } : undefined
+}
+
+function visualOf(entry: JsonObject, heading: string): AnswerVisual | undefined {
+  const visual = asObject(entry.visual)
+  if (visual) return givenVisual(visual, heading)
+  const steps = listOf(entry.steps)
+  if (steps.length > 0) return stepsVisual(steps, heading)
+  const code = textOr(entry.code, '')
+  if (!code.trim()) return undefined
+  return {
+    title: heading || 'Code',
+    kind: 'code',
+    language: trimmedText(entry.language, 32) || 'text',
+    code: cutCharsSafe(code, CODE_MAX),
+  }
+}
+
+export function normalizeAnswerSections(raw: unknown): AnswerSection[] {
+  return objectsOf(raw)
+    .map((entry) => {
+      const heading = trimmedText(entry.heading, HEADING_MAX)
+      return { text: textOf(entry, heading), ...presentFields({ visual: visualOf(entry, heading) }) }
+    })
+    .filter(({ text, visual }) => text || visual)
+    .slice(0, SECTIONS_MAX)
+}

@@ -1,0 +1,12 @@
+import { trimmedText } from '../../util/cut-text.ts'
+import { asObject, type JsonObject } from '../../util/json.ts'
+
+/** A label or a cell as trimmed text. Models often write figures as numbers. */
+export const cellText = (value: unknown, max?: number): string =>
+  trimmedText(typeof value === 'number' ? String(value) : value, max)
+
+/** The fields of a visual of one of these kinds; an empty object for anything else. */
+export function fieldsOf(visual: unknown, ...kinds: string[]): JsonObject {
+  const fields = asObject(visual)
+  return fields && kinds.some((kind) => kind === fields.kind) ? fields : {}
+}

@@ -1,0 +1,85 @@
+import { trimmedText } from '../../util/cut-text.ts'
+import { asObject } from '../../util/json.ts'
+import { objectsOf, presentFields } from '../../util/present.ts'
+import { cellText } from './fields.ts'
+
+export interface GraphNode {
+  id: string
+  label: string
+  sub?: string
+}
+
+export interface GraphEdge {
+  from: string
+  to: string
+  label?: string
+}
+
+export interface FlowLayout {
+  nodes: (GraphNode & { column: number; row: number; state: 'active' | 'done' })[]
+  edges: GraphEdge[]
+}
+
+export function nodesOf(visual: unknown): GraphNode[] {
+  return objectsOf(asObject(visual)?.nodes)
+    .map(({ id, label, sub }, index) => ({
+      id: cellText(id) || `n${index}`,
+      label: cellText(label) || cellText(id),
+      ...presentFields({ sub: cellText(sub) }),
+    }))
+    .filter(({ label }) => label)
+    .slice(0, 6)
+}
+
+export function edgesOf(visual: unknown, nodes: readonly GraphNode[]): GraphEdge[] {
+  const ids = new Set(nodes.map(({ id }) => id))
+  return objectsOf(asObject(visual)?.edges)
+    .map(({ from, to, label }) => ({
+      from: cellText(from),
+      to: cellText(to),
+      ...presentFields({ label: trimmedText(label, 26) }),
+    }))
+    .filter(({ from, to }) => from !== to && ids.has(from) && ids.has(to))
+}
+
+/** The node that every edge touches and that is linked to all other nodes; undefined when there is none. */
+export function starCentreOf(
+  nodes: readonly GraphNode[],
+  edges: readonly GraphEdge[],
+): GraphNode | undefined {
+  const touches = ({ from, to }: GraphEdge, { id }: GraphNode) => from === id || to === id
+  if (nodes.length < 2 || !nodes.every((node) => edges.some((edge) => touches(edge, node)))) return undefined
+  // Edges that enter and leave the same node form a path, not a star.
+  return (
+    nodes.find(({ id }) => edges.every(({ from }) => from === id)) ??
+    nodes.find(({ id }) => edges.every(({ to }) => to === id))
+  )
+}
+
+export function flowLayoutOf(visual: unknown): FlowLayout | null {
+  const nodes = nodesOf(visual)
+  if (nodes.length < 2) return null
+  const edges = edgesOf(visual, nodes)
+  const depths = new Map<string, number>()
+  function depthOf(id: string): number {
+    if (!depths.has(id)) {
+      // A cycle that returns to this node reads 0 and ends.
+      depths.set(id, 0)
+      const sources = edges.filter(({ to }) => to === id)
+      depths.set(
+        id,
+        sources.reduce((depth, { from }) => Math.max(depth, depthOf(from) + 1), 0),
+      )
+    }
+    return depths.get(id)!
+  }
+  const columns = nodes.map(({ id }, index) => (edges.length > 0 ? depthOf(id) : index))
+  return {
+    nodes: nodes.map((node, index) => {
+      const column = columns[index]!
+      const row = columns.slice(0, index).filter((earlier) => earlier === column).length
+      return { ...node, column, row, state: column === 0 && row === 0 ? 'active' : 'done' }
+    }),
+    edges,
+  }
+}

@@ -1,0 +1,73 @@
+import { asObject } from '../../util/json.ts'
+import { listOf, objectsOf } from '../../util/present.ts'
+import { cellText, fieldsOf } from './fields.ts'
+
+export interface SpecSheetView {
+  title: string
+  rows: { label: string; value: string }[]
+}
+
+/** A table whose rows a rule filters for each viewer. */
+export interface SecureTableView {
+  name: string
+  columns: string[]
+  rows: { cells: string[]; mine: boolean }[]
+  viewer: string
+  rule: string
+  hidden: number
+}
+
+export const SPEC_VALUE_MAX = 32
+const SECURE_CELL_MAX = 24
+const SECURE_COLUMNS_MAX = 4
+const SECURE_ROWS_MAX = 6
+
+function sheetOf(title: unknown, pairs: unknown[][]): SpecSheetView | null {
+  const rows = pairs
+    .map(([label, value]) => ({ label: cellText(label, 24), value: cellText(value) }))
+    .filter(({ label, value }) => label && value)
+    .slice(0, 6)
+  return rows.length >= 2 ? { title: cellText(title), rows } : null
+}
+
+/** The sheet of a visual of the kind "spec". */
+export function specOf(visual: unknown): SpecSheetView | null {
+  const { title, rows } = fieldsOf(visual, 'spec')
+  return sheetOf(
+    title,
+    objectsOf(rows).map(({ label, value }) => [label, value]),
+  )
+}
+
+/** A table of two columns with short values, as a sheet. */
+export function specSheetOf(visual: unknown): SpecSheetView | null {
+  const { title, columns, rows } = fieldsOf(visual, 'table')
+  if (listOf(columns).filter((column) => cellText(column)).length !== 2) return null
+  const sheet = sheetOf(title, listOf(rows).map(listOf))
+  return sheet?.rows.every(({ value }) => value.length <= SPEC_VALUE_MAX) ? sheet : null
+}
+
+export function securedTableOf(visual: unknown): SecureTableView | null {
+  const table = fieldsOf(visual, 'table')
+  const secured = asObject(table.secured) ?? {}
+  const viewer = cellText(secured.viewer)
+  const rule = cellText(secured.rule, 120)
+  const columns = listOf(table.columns)
+    .map((column) => cellText(column, SECURE_CELL_MAX))
+    .filter(Boolean)
+    .slice(0, SECURE_COLUMNS_MAX)
+  const keyed = columns.indexOf(cellText(secured.column))
+  if (!viewer || !rule || columns.length < 2 || keyed < 0) return null
+  const rows = listOf(table.rows)
+    .slice(0, SECURE_ROWS_MAX)
+    .map((row) =>
+      listOf(row)
+        .slice(0, columns.length)
+        .map((cell) => cellText(cell, SECURE_CELL_MAX)),
+    )
+    .filter((cells) => cells.some(Boolean))
+    .map((cells) => ({ cells, mine: cells[keyed] === viewer }))
+  const hidden = rows.filter(({ mine }) => !mine).length
+  if (hidden === 0 || hidden === rows.length) return null
+  return { name: cellText(table.title, 40), columns, rows, viewer, rule, hidden }
+}

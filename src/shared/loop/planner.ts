@@ -1,0 +1,76 @@
+import type { WirePlan } from './plan/wire-plan.ts'
+import type { Situation } from './situation.ts'
+import type { StepResult } from './steps.ts'
+
+/** The front window at one moment of an ask. */
+export interface TurnFront {
+  app: string
+  bundle?: string
+  title?: string
+  url?: string
+}
+
+/** An earlier turn of the ask. A refused plan has no results, and `error` tells the planner why. */
+export interface TurnLogEntry {
+  plan: WirePlan
+  results: StepResult[]
+  front?: TurnFront
+  error?: string
+}
+
+export interface FrameImage {
+  media_type: string
+  data: string
+  width: number
+  height: number
+}
+
+/** The body of a call to "desktop-loop/loop". */
+export interface PlannerBody {
+  v: 1 | 2
+  ask: string
+  askId: string
+  /** The same for all attempts of one call. */
+  requestId: string
+  situation: Situation
+  log: TurnLogEntry[]
+  model?: string
+  /** The user card: stable facts about the user. */
+  card?: string
+  msLeft?: number
+  frame_image?: FrameImage
+  first?: true
+  fast?: true
+  card_answer?: true
+  quick_answer?: true
+}
+
+export interface PlannerUsage {
+  input: number
+  cache_read: number
+  cache_write: number
+  output: number
+}
+
+export interface PlannerStamp {
+  version: string
+  prompt_hash: string
+}
+
+/** The body of a successful reply. For `fast`, `plan` is the one-step record instead. */
+export interface PlannerReplyBody {
+  plan: WirePlan
+  model: string
+  usage: PlannerUsage
+  planner?: PlannerStamp
+}
+
+/** A streamed delta that starts with this prefix carries a `StreamFrame` as JSON. Any other delta is plan text. */
+export const LOOP_STREAM_CONTROL_PREFIX = '\u001e'
+
+/** Mirrors the model's tool-use blocks. The block named "plan" holds the whole plan; any other holds one step. */
+export type StreamFrame =
+  | { t: 'reset' }
+  | { t: 'start'; i: number; name: string }
+  | { t: 'delta'; i: number; d: string }
+  | { t: 'stop'; i: number; input?: object }

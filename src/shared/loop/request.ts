@@ -1,0 +1,43 @@
+import type { Effect } from './plan/vocabulary.ts'
+
+/** Accepts a UUID and a short hexadecimal id. Artifact ids quote the first six characters, so those must vary. */
+export const ASK_ID_RE = /^[A-Za-z0-9][\w-]{5,63}$/
+
+export const PLACE_FROM = ['saved', 'dashboard', 'site', 'tool'] as const
+
+export type AskVia = 'typed' | 'voice'
+
+/** A named web address that the planner may open. */
+export interface LoopPlace {
+  name: string
+  url: string
+  from: (typeof PLACE_FROM)[number]
+}
+
+/** A confirm card of an earlier ask that was still open when the user asked again. */
+export interface PendingConfirm {
+  askId: string
+  step: string
+  preview: string
+  question: string
+  effect: Effect
+  destination?: string
+  resumeTurn?: number
+}
+
+/** One ask for the agent loop. */
+export interface LoopRequest {
+  ask_id: string
+  said: string
+  /** How the live voice line understood the ask. */
+  reading?: string
+  via: AskVia
+  pointing?: true
+  /** The id of the earlier ask that this one follows. */
+  follows?: string
+  pending_confirm?: PendingConfirm
+  places?: LoopPlace[]
+  /** The ids of the phrases for which the page holds a voice clip. */
+  voiced?: string[]
+  voice_line?: true
+}

@@ -1,0 +1,40 @@
+import type { Channel } from './plan/vocabulary.ts'
+
+/** Lets one class of steps pass without a confirm card. */
+export interface StandingGrant {
+  id: string
+  classId: string
+  effect: string
+  /** Absent means any destination. */
+  destination?: string
+  channel?: Channel
+  /** The highest rung of the trust ladder, 1 to 4, that the grant covers. */
+  maxRung: number
+  grantedAt: string
+  revokedAt?: string
+}
+
+export interface StandingGrantProposal {
+  classId: string
+  effect: string
+  destination?: string
+  destinationFrom?: string
+  channel?: string
+  maxRung: number
+}
+
+const GRANTABLE_EFFECTS: readonly unknown[] = ['read', 'change', 'send', 'publish']
+const RUNGS: readonly unknown[] = [1, 2, 3, 4]
+
+/** The safety floor: no standing approval covers money, a deletion, or a destination that the loop read. */
+export function isStandingGrantAllowed(grant: {
+  effect?: unknown
+  destinationFrom?: unknown
+  maxRung?: unknown
+}): boolean {
+  return (
+    GRANTABLE_EFFECTS.includes(grant.effect) &&
+    grant.destinationFrom !== 'read' &&
+    (grant.maxRung === undefined || RUNGS.includes(grant.maxRung))
+  )
+}

@@ -1,0 +1,44 @@
+import { clamp } from '../../util/clamp.ts'
+import { listOf } from '../../util/present.ts'
+import { PHRASES, type PhraseGroup } from './phrase-table.ts'
+
+export type { PhraseGroup }
+
+/** The indices of the latest picks of each group. The caller keeps it between picks. */
+export type PhraseRotation = Partial<Record<PhraseGroup, number[]>>
+
+export const NO_REPEAT = 5
+const VOICED_MAX = 400
+const NAMES_THE_MAC = /\bMac\b/
+
+export const phraseId = (group: string, index: number): string => `${group}:${index}`
+
+const PHRASE_IDS: ReadonlySet<unknown> = new Set(
+  Object.entries(PHRASES).flatMap(([group, lines]) => lines.map((_, index) => phraseId(group, index))),
+)
+
+/** Picks line 0 or a line that has a voice clip, avoiding the latest picks, and records it in `rotation`. */
+export function pickPhrase(
+  group: PhraseGroup,
+  voiced: readonly string[] | undefined,
+  rotation: PhraseRotation,
+  random: () => number = Math.random,
+  platform = 'darwin',
+): string {
+  const lines: readonly string[] = PHRASES[group]
+  const candidates = [...lines.keys()]
+    .filter((index) => index === 0 || voiced?.includes(phraseId(group, index)))
+    .filter((index) => platform === 'darwin' || !NAMES_THE_MAC.test(lines[index]!))
+  const recent = rotation[group] ?? []
+  const avoidCount = Math.min(NO_REPEAT, candidates.length - 1)
+  const avoided = avoidCount > 0 ? recent.slice(-avoidCount) : []
+  const open = candidates.filter((index) => !avoided.includes(index))
+  const picked = open[clamp(Math.floor(random() * open.length), 0, open.length - 1)]!
+  rotation[group] = [...recent, picked].slice(-NO_REPEAT)
+  return lines[picked]!
+}
+
+/** The distinct ids of a request that name an existing line. */
+export function cleanVoiced(value: unknown): string[] {
+  return [...new Set(listOf(value).slice(0, VOICED_MAX))].filter((id): id is string => PHRASE_IDS.has(id))
+}

@@ -1,0 +1,38 @@
+import { wordsOf } from '../speech/word-count.ts'
+import { oneLine } from '../util/one-line.ts'
+import { trimEndChars } from '../util/trim-chars.ts'
+
+export const CHOICE_LABEL_MAX = 36
+
+const CARDINALS = 'one two three four five six seven eight nine'.split(' ')
+const ORDINALS = 'first second third fourth fifth sixth'.split(' ')
+const CHOICE_RE = /^(?:(?:the|option|number|choice|pick|go with)\s+)?(\d|[a-z]+)(?:\s+(?:one|option))?$/
+
+/** Returns the index of the choice that a reply such as "the second one" names, or -1. */
+export function choiceIndexOf(text: string, count: number): number {
+  const said = CHOICE_RE.exec(trimEndChars(text.trim().toLowerCase(), '.!?'))?.[1] ?? ''
+  const index = /\d/.test(said) ? Number(said) - 1 : Math.max(CARDINALS.indexOf(said), ORDINALS.indexOf(said))
+  return index < count ? index : -1
+}
+
+export function choiceLabelOf(label: string): string {
+  return label.replace(/^\s*(?:\(?\d{1,2}[.):]|[-*•–])\s+/, '').trim()
+}
+
+const PATH_RE = /(?<=^|\s)(?:~|\.{1,2})?\/(?:[^\s/]+\/)*([^\s/]+?)\/?(?=[,.;:)!?]*(?:\s|$))/g
+
+/** Shortens a label for a chip: paths become their last name, then words are cut. */
+export function shortChoiceLabel(label: string, cap = CHOICE_LABEL_MAX): string {
+  const full = oneLine(choiceLabelOf(label))
+  if (full.length <= cap) return full
+  const short = full.replace(PATH_RE, '$1')
+  if (short.length <= cap) return short
+
+  const words: string[] = []
+  for (const word of wordsOf(short)) {
+    if ([...words, word].join(' ').length > cap - 1) break
+    words.push(word)
+  }
+  while (words.length > 1 && /^[a-z]{1,2}$/.test(words.at(-1)!)) words.pop()
+  return `${trimEndChars(words.join(' ') || short.slice(0, cap - 1), ' ,;:.-–—(')}…`
+}

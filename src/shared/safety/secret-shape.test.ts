@@ -1,0 +1,22 @@
+import { expect, test } from 'vitest'
+import { looksLikeSecret } from './secret-shape.ts'
+
+const lower = 'a1b2c3d4e5'.repeat(4)
+
+test.each([
+  ['a blank text', '  ', false],
+  ['a vendor key in a sentence', `use sk-${'a'.repeat(24)} please`, true],
+  ['a web token', 'eyJhbGciOiJIUzI1.eyJzdWIi.c2ln', true],
+  ['a private key marker', '-----BEGIN RSA PRIVATE KEY-----', true],
+  ['a password assignment', 'DB_PASSWORD="hunter22"', true],
+  ['a placeholder assignment', 'API_KEY=<your-key> token: YOUR_TOKEN', false],
+  ['a real value after a placeholder', 'token=xxxxxxxx password=hunter22', true],
+  ['40 characters of two classes', lower, false],
+  ['36 characters of three classes', `A${lower.slice(0, 35)}`, true],
+  ['35 characters of three classes', `A${lower.slice(0, 34)}`, false],
+  ['a long token with hyphens', `${lower}-x`, false],
+  ['a long token with underscores', `${lower}_x`, true],
+  ['a long path', `src/A${lower}`, false],
+])('classifies %s', (_, text, secret) => {
+  expect(looksLikeSecret(text)).toBe(secret)
+})

@@ -1,0 +1,30 @@
+import { JWT, SECRET_NAME, VENDOR_KEY } from '../redaction/scrub/shapes.ts'
+
+const SECRET_PREFIX_RE = new RegExp(VENDOR_KEY.source)
+const JWT_RE = new RegExp(JWT.source)
+const PEM_RE = /-----BEGIN [A-Z0-9 ]{1,40}-----/
+/** Shorter values are mostly words of a sentence, as in "the secret: salt". */
+const SECRET_ASSIGN_RE = new RegExp(
+  String.raw`(?:${SECRET_NAME})["']?[ \t]{0,3}[:=][ \t]{0,3}["']?([^\s"',;]{6,})`,
+  'gi',
+)
+const PLACEHOLDER_RE =
+  /^(?:[<[{$%]|(?:your|my|insert|enter|replace)[_-]|process\.env\b|os\.environ\b|(?:[x*•.…_-]+|changeme|example|placeholder|redacted|required|optional|undefined|string)$)/i
+
+const RANDOM_TOKEN_MIN = 36
+const CHARACTER_CLASSES = [/[a-z]/, /[A-Z]/, /\d/, /[+_=]/]
+
+function isRandomToken(token: string): boolean {
+  if (token.length < RANDOM_TOKEN_MIN || token.includes('/') || /^https?:/i.test(token)) return false
+  return CHARACTER_CLASSES.filter((characters) => characters.test(token)).length >= 3
+}
+
+/** Whether the text holds a credential. Unlike `looksSecret`, it ignores personal data such as addresses. */
+export function looksLikeSecret(value: unknown): boolean {
+  const text = String(value ?? '').trim()
+  return (
+    [SECRET_PREFIX_RE, JWT_RE, PEM_RE].some((shape) => shape.test(text)) ||
+    [...text.matchAll(SECRET_ASSIGN_RE)].some(([, assigned = '']) => !PLACEHOLDER_RE.test(assigned)) ||
+    text.split(/\s+/).some(isRandomToken)
+  )
+}

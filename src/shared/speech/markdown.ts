@@ -1,0 +1,36 @@
+/** A fenced code block with both of its fences. */
+export const FENCED_BLOCK_RE = /```[\s\S]*?```/g
+/** Groups: the "!" of an image, the text, the target. */
+export const MARKDOWN_LINK_RE = /(!?)\[([^[\]\n]*)\]\(((?:[^()\n]|\([^()\n]*\))*)\)/g
+
+const FENCE_OPENING = String.raw`\`\`\`(?:[\w+-]*[ \t]*\n)?`
+const FENCED_BODY_RE = new RegExp(String.raw`${FENCE_OPENING}([\s\S]*?)\`\`\`\n?`, 'g')
+const LONE_FENCE_RE = /```[\w+-]*[ \t]*\n?/g
+
+const STAR_EMPHASIS_RE = /(?<![\w*])(\*{1,3})([^\s*](?:[^*\n]*[^\s*])?)\1(?![\w*])/g
+const UNDERSCORE_EMPHASIS_RE = /(?<!\w)(_{1,3})([^\s_](?:[^_\n]*[^\s_])?)\1(?!\w)/g
+const UNPAIRED_RUN_RE = /(?<![\w*])[*_]{2,}|(?<![*_])[*_]{2,}(?![\w*])/g
+
+/** Removes backticks and emphasis marks. A mark that is part of the text stays, as in "2*3" or "user_id". */
+export function stripEmphasis(text: string): string {
+  return text
+    .replaceAll('`', '')
+    .replace(STAR_EMPHASIS_RE, '$2')
+    .replace(UNDERSCORE_EMPHASIS_RE, '$2')
+    .replace(UNPAIRED_RUN_RE, '')
+}
+
+export function stripHeadingAndQuoteMarks(text: string): string {
+  return text.replace(/^ {0,3}#{1,6}[ \t]+/gm, '').replace(/^[ \t]*> ?/gm, '')
+}
+
+export function stripMarkdown(text: string | null | undefined): string {
+  const unfenced = (text ?? '')
+    .replace(/\r\n?/g, '\n')
+    .replace(FENCED_BODY_RE, '$1')
+    .replace(LONE_FENCE_RE, '')
+  const unmarked = stripHeadingAndQuoteMarks(unfenced)
+    .replace(/^[ \t]*(?:[-*+•]|\d{1,2}[.)])[ \t]+/gm, '')
+    .replace(MARKDOWN_LINK_RE, '$2')
+  return stripEmphasis(unmarked).replace(/~{2,}/g, '')
+}

@@ -1,0 +1,77 @@
+import { oneLine } from '../util/one-line.ts'
+
+/** These may also end a sentence, so the next word decides. */
+const SOFT_ABBREVIATIONS = new Set(
+  `etc inc ltd co corp no approx est min max sec hr hrs ft oz lb lbs fig vol ver a.m p.m jr sr ave rd blvd
+  jan feb mar apr jun jul aug sep sept oct nov dec`.split(/\s+/),
+)
+const ABBREVIATIONS = new Set('e.g i.e mr mrs ms dr prof st mt vs gov sen rev capt lt sgt cf'.split(' '))
+
+/** Whether the full stop that ends `before` belongs to an abbreviation. */
+export function endsWithAbbreviation(before: string, nextWord: string): boolean {
+  if (!before.endsWith('.')) return false
+  let start = before.length - 1
+  while (start > 0 && /\S/.test(before[start - 1]!)) start--
+  const token = before.slice(start, -1).replace(/^[("“'[]+/, '')
+  const lower = token.toLowerCase()
+  if (SOFT_ABBREVIATIONS.has(lower)) return /^[a-z\d$£€]/.test(nextWord)
+  return /^(?:[A-Z]\.)*[A-Z]$/.test(token) || ABBREVIATIONS.has(lower)
+}
+
+export interface ListMarker {
+  start: number
+  /** Just after the "." or ")". */
+  end: number
+  n: number
+}
+
+/** Finds the numbers that number list items in a text of one line. */
+export function listIndexMarkers(flat: string): ListMarker[] {
+  const candidates = [...flat.matchAll(/(?<=^|[\s(])(\d{1,3})[.)](?=\s)/g)].map((match) => ({
+    start: match.index,
+    end: match.index + match[0].length,
+    n: Number(match[1]),
+  }))
+  const lastAt = new Map(candidates.map(({ n, start }) => [n, start]))
+  const firstAt = new Map(candidates.toReversed().map(({ n, start }) => [n, start]))
+  return candidates.filter(
+    ({ start, n }) =>
+      flat.slice(0, start).trimEnd().endsWith(':') ||
+      (start === 0 && n === 1) ||
+      (lastAt.get(n + 1) ?? -1) > start ||
+      (firstAt.get(n - 1) ?? start) < start,
+  )
+}
+
+function joinAbbreviations(pieces: string[]): string[] {
+  const sentences: string[] = []
+  pieces.forEach((piece, at) => {
+    if (at > 0 && endsWithAbbreviation(pieces[at - 1]!, piece)) sentences[sentences.length - 1] += ` ${piece}`
+    else sentences.push(piece)
+  })
+  return sentences.filter(Boolean)
+}
+
+/** Splits at every sentence mark, except after a list item's number or an abbreviation. */
+export function splitSpokenSentences(text: string): string[] {
+  const flat = oneLine(text)
+  const markerEnds = new Set(listIndexMarkers(flat).map(({ end }) => end))
+  const cuts = [...flat.matchAll(/(?<=[.!?…]) /g)]
+    .map(({ index }) => index)
+    .filter((at) => !markerEnds.has(at))
+  return joinAbbreviations([-1, ...cuts].map((cut, at) => flat.slice(cut + 1, cuts[at])))
+}
+
+/** Splits only where the next sentence begins with a capital, a digit or a currency sign. */
+export function splitSentences(text: string): string[] {
+  return joinAbbreviations(oneLine(text).split(/(?<=[.!?…]) (?=["“'([]?[\p{Lu}\d$£€])/u))
+}
+
+const SENTENCE_END_RE = /(?<!\b(?:e\.g|i\.e|etc|vs|mrs?|ms|dr|st|no))[.!?]["'”’)\]]*(?= |$)/gi
+
+/** Splits at every sentence mark, with its closing quotes and brackets, except after a few abbreviations. */
+export function sentencesOf(text: string): string[] {
+  const flat = oneLine(text)
+  const ends = [...flat.matchAll(SENTENCE_END_RE)].map((end) => end.index + end[0].length)
+  return [0, ...ends].map((start, at) => flat.slice(start, ends[at]).trim()).filter(Boolean)
+}
