@@ -4,6 +4,9 @@ import { defineConfig } from 'electron-vite'
 // One build for both hosts: each has its own entry in the main process and in the pages' bridge.
 const outFolder = process.env.JARN_OUT ?? 'out'
 
+const FRAME_PAGES = ['frame', 'notch-jarn', 'pose', 'preview'].map((page) => `frames/${page}`)
+const PAGES = ['index', 'island', 'overlay', 'update', ...FRAME_PAGES]
+
 export default defineConfig({
   main: {
     build: {
@@ -30,9 +33,7 @@ export default defineConfig({
     build: {
       outDir: `${outFolder}/renderer`,
       rollupOptions: {
-        input: Object.fromEntries(
-          ['index', 'island', 'overlay', 'update'].map((page) => [page, `src/renderer/${page}.html`]),
-        ),
+        input: Object.fromEntries(PAGES.map((page) => [page, `src/renderer/${page}.html`])),
       },
     },
   },

@@ -33,6 +33,7 @@ export function answerJarn(host: () => Peer<HostCalls>, mac: MacParts): Answers<
       return [{ displayId: state.facts().displays[0]!.id, image }]
     },
     showMessage: (box) => screen.call('showMessage', box),
+    pickFiles: (request) => screen.call('pickFiles', request),
     popUpMenu: ({ rows }) => screen.call('popUpMenu', { rows, at: state.facts().pointer }),
     setTray: (tray) => mac.setTray(host(), tray),
     registerShortcut: ({ keys }) => shortcuts.register(host(), keys),

@@ -59,12 +59,13 @@ export interface MacParts extends MacDeps {
 }
 
 /** What the screen shows of the Mac's state. */
-const shownOf = ({ permissions, openAtLogin, locked, asleep, appearance }: Partial<MacFacts>) => ({
+const shownOf = ({ permissions, openAtLogin, locked, asleep, appearance, cutout }: Partial<MacFacts>) => ({
   permissions,
   openAtLogin,
   locked,
   asleep,
   appearance,
+  cutout,
 })
 
 /** The practice Mac: its screen is up when this resolves. */
@@ -91,6 +92,9 @@ export async function startMac(deps: MacDeps) {
       if (who !== 'behind') pointed(pointer)
       if (who === 'person') personActed(Date.now(), pointer)
     },
+    used(who, use) {
+      if (who !== 'behind') helper.pointerUsed(use)
+    },
   })
 
   function personActed(at: number, pointer: Point | null) {
@@ -114,10 +118,10 @@ export async function startMac(deps: MacDeps) {
 
   function hearScreen(news: ScreenNews) {
     if (news.kind === 'screen') {
-      const { size, workArea, scaleFactor, dark } = news
+      const { size, workArea, safeArea, scaleFactor, dark } = news
       origin = news.origin
       const bounds = { x: 0, y: 0, ...size }
-      state.change({ displays: [{ ...builtInDisplay, bounds, workArea, scaleFactor }] })
+      state.change({ displays: [{ ...builtInDisplay, bounds, workArea, safeArea, scaleFactor }] })
       frames.setScreenIsDark(dark)
     } else if (news.kind === 'state') state.change(news.change)
     else if (news.kind === 'front') state.change({ frontApp: news.app })
@@ -146,6 +150,7 @@ export async function startMac(deps: MacDeps) {
       if (input.caused(at)) return
       personActed(Math.round(at), pointer)
       pointed(pointer && { x: pointer.x - origin.x, y: pointer.y - origin.y })
+      if (news.use) helper.pointerUsed({ kind: news.use, ...state.facts().pointer })
     }
   }
 

@@ -33,6 +33,7 @@ export function answerPerson(mac: MacParts): Answers<PersonCalls> {
     picture: () => mac.pictures.whole(),
     setPermission: ({ permission, word }) => void mac.permissions.set(permission, word),
     setPower: ({ event }) => state.change({ asleep: event === 'suspend' }),
+    setCutout: ({ cutout }) => state.change({ cutout }),
     openApp: ({ name }) => mac.openApp(name),
     copy: (clips) => screen.call('writeClips', clips),
     showAlert: (alert) => screen.call('showAlert', alert),

@@ -20,7 +20,7 @@ export type MacFacts = MacState &
 
 /** What Jarn learns of a change. */
 export function mirroredOf<T extends Partial<MacFacts>>(facts: T) {
-  const { appearance, asleep, frontApp, lastInputKind, ...mirrored } = facts
+  const { appearance, asleep, cutout, frontApp, lastInputKind, ...mirrored } = facts
   return mirrored
 }
 

@@ -36,6 +36,8 @@ export interface Page {
   run(script: string): Promise<unknown>
   /** The page's pixels as PNG; paints a page that was never shown, which stays hidden. */
   capture(): Promise<Uint8Array>
+  /** Draws one frame, also while the window is hidden. Cheaper than `capture`. */
+  paint(): Promise<void>
   reload(): void
   setAudioMuted(muted: boolean): void
   /** Opens or closes the engine's own tools for this page, where the host has them. */

@@ -1,6 +1,7 @@
 import type { Application } from './application.ts'
 import type { Clipboard } from './clipboard.ts'
 import type { Dialogs } from './dialogs.ts'
+import type { FilePicker } from './file-picker.ts'
 import type { Images } from './images.ts'
 import type { LoginItem } from './login-item.ts'
 import type { Menus } from './menus.ts'
@@ -28,6 +29,7 @@ export interface Platform {
   readonly images: Images
   readonly clipboard: Clipboard
   readonly dialogs: Dialogs
+  readonly filePicker: FilePicker
   readonly menus: Menus
   readonly shortcuts: Shortcuts
   readonly power: Power

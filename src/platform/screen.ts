@@ -8,6 +8,14 @@ export interface Rectangle extends Point {
   height: number
 }
 
+/** What a camera cutout takes of a display's top. */
+export interface DisplaySafeArea {
+  /** 0 on a display without a cutout. */
+  top: number
+  /** The width of the menu bar left of the cutout. */
+  leftWidth?: number
+}
+
 export interface Display {
   id: number
   /** As the system names it to people. */
@@ -17,6 +25,8 @@ export interface Display {
   workArea: Rectangle
   scaleFactor: number
   builtIn: boolean
+  /** Absent when the host can't tell. */
+  safeArea?: DisplaySafeArea
 }
 
 export interface ScreenSource {

@@ -73,7 +73,10 @@ export interface AppWindow {
   setVisibleOnAllWorkspaces(on: boolean): void
   /** Lets clicks through to what lies below; with `forwardMoves` the page still sees the pointer move. */
   setClickThrough(on: boolean, forwardMoves?: boolean): void
+  /** A window that becomes unfocusable also loses the keyboard. */
   setFocusable(on: boolean): void
+  /** Lets the page slow its timers and stop drawing while the window is hidden. */
+  setThrottleWhenHidden(on: boolean): void
   /** Leaves the window out of screen captures. */
   setContentProtection(on: boolean): void
   on<E extends keyof WindowEvents>(event: E, listener: WindowEvents[E]): () => void

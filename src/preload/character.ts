@@ -1,23 +1,28 @@
 import { IPC_DOMAIN } from '../shared/ipc/ipc.ts'
-import type { PagePoint } from '../shared/ipc/surfaces.ts'
 import type { IpcClient } from './client.ts'
 
-/** What the character's own page needs of its window. */
-export function characterMembers({ sendOp, onDomainEvent }: IpcClient) {
-  const { settings } = IPC_DOMAIN
+/** The user's pick of a character, and the window that shows it. */
+export function characterMembers({ invokeOp, sendOp, onDomainEvent }: IpcClient) {
+  const { settings, setup } = IPC_DOMAIN
   return {
-    /** Clicks reach the character only while the pointer is over it. */
-    characterPointerOver: (over: boolean) => sendOp(settings, 'jarn:character:pointerOver', over),
-    pressCharacter: () => sendOp(settings, 'jarn:character:press'),
-    /** Lets the pointer drag the character by this place until it is released. */
-    holdCharacter: (grip: PagePoint) => sendOp(settings, 'jarn:character:hold', grip),
-    releaseCharacter: () => sendOp(settings, 'jarn:character:release'),
+    getCharacter: () => invokeOp(settings, 'jarn:character:get'),
+    setCharacter: (id: string) => invokeOp(settings, 'jarn:character:set', id),
+    onCharacterChanged: (callback: (id: string) => void) =>
+      onDomainEvent(settings, 'jarn:characterChanged', callback),
+    onCharacterArt: (callback: (id: string | null) => void) =>
+      onDomainEvent(setup, 'jarn:characterArt', callback),
+
+    isCharacterVisible: () => invokeOp(settings, 'jarn:character:isVisible'),
+    onCharacterVisible: (callback: (visible: boolean) => void) =>
+      onDomainEvent(settings, 'jarn:characterVisible', callback),
+    onCharacterScale: (callback: (scale: number) => void) =>
+      onDomainEvent(settings, 'jarn:characterScale', callback),
+    setCharacterEngaged: (engaged: boolean) => sendOp(settings, 'jarn:character:setEngaged', engaged),
+    onSwirl: (callback: () => void) => onDomainEvent(settings, 'jarn:swirl', callback),
+    exitTextInput: () => sendOp(settings, 'jarn:character:exitTextInput'),
     /** Opens the character's menu at the pointer. */
     openCharacterMenu: () => sendOp(settings, 'jarn:character:menu'),
     hideCharacter: () => sendOp(settings, 'jarn:character:hide'),
     onHideCharacter: (callback: () => void) => onDomainEvent(settings, 'jarn:hideCharacter', callback),
-    onCharacterGreet: (callback: () => void) => onDomainEvent(settings, 'jarn:character:greet', callback),
-    onCharacterVisible: (callback: (visible: boolean) => void) =>
-      onDomainEvent(settings, 'jarn:characterVisible', callback),
   }
 }

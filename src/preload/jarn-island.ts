@@ -1,25 +1,46 @@
 import { IPC_DOMAIN } from '../shared/ipc/ipc.ts'
+import type { PagePoint, SetModeOptions } from '../shared/ipc/island.ts'
 import type { PermissionPane } from '../shared/ipc/permissions.ts'
-import type { IslandMode, IslandState, NotchInsets } from '../shared/ipc/surfaces.ts'
+import type { IslandMode, IslandSafeArea } from '../shared/island/sizes.ts'
+import type { IslandState } from '../shared/island/state.ts'
 import type { IpcClient } from './client.ts'
 
 export function createJarnIsland({ invokeOp, sendOp, onDomainEvent }: IpcClient) {
   const { island, permissions, ptt } = IPC_DOMAIN
   return {
-    onUpdate: (callback: (change: Partial<IslandState>) => void) =>
-      onDomainEvent(island, 'island:update', callback),
-    onShown: (callback: (gesture: boolean) => void) => onDomainEvent(island, 'island:shown', callback),
-    onLeaving: (callback: (leaving: boolean) => void) => onDomainEvent(island, 'island:leaving', callback),
-    onSafeArea: (callback: (safeArea: NotchInsets) => void) =>
+    onUpdate: (callback: (patch: IslandState) => void) => onDomainEvent(island, 'island:update', callback),
+    onOpened: (callback: () => void) => onDomainEvent(island, 'island:opened', callback),
+    onShown: (callback: () => void) => onDomainEvent(island, 'island:shown', callback),
+    onLeaving: (callback: (leaving: boolean, preserveView: boolean) => void) =>
+      onDomainEvent(island, 'island:leaving', (leaving, preserveView) =>
+        callback(leaving, preserveView === true),
+      ),
+    onCompose: (callback: () => void) => onDomainEvent(island, 'island:compose', callback),
+    onExpand: (callback: () => void) => onDomainEvent(island, 'island:expand', callback),
+    onSlim: (callback: () => void) => onDomainEvent(island, 'island:slim', callback),
+    onSafeArea: (callback: (safeArea: IslandSafeArea) => void) =>
       onDomainEvent(island, 'island:safeArea', callback),
-    /** To be called once the page listens to the events above: they then tell how things stand. */
+    onCursor: (callback: (point: PagePoint | null) => void) =>
+      onDomainEvent(island, 'island:cursor', callback),
+    onAttention: (callback: (sessionIds: string[]) => void) =>
+      onDomainEvent(island, 'island:attention', callback),
+    /** Call after subscribing to the events above. The island is not shown before. */
     listening: () => sendOp(island, 'jarn:island:listening'),
-    /** Asks for a window of this height; gives the height that the page gets. */
-    setMode: (mode: IslandMode, height?: number) => invokeOp(island, 'jarn:island:setMode', mode, height),
-    /** Clicks reach the island only while the pointer is over it. */
+
+    setMode: (mode: IslandMode, height?: number, width?: number, options?: SetModeOptions) =>
+      invokeOp(island, 'jarn:island:setMode', mode, height, width, options),
     pointerOver: (over: boolean) => sendOp(island, 'jarn:island:pointerOver', over),
-    /** Gives the keyboard back to where the user had it. */
-    releaseKeyboard: () => sendOp(island, 'jarn:island:releaseKeyboard'),
+    nudgeFocus: (on: boolean) => invokeOp(island, 'jarn:island:nudgeFocus', on),
+    captureBackdrop: () => invokeOp(island, 'jarn:island:captureBackdrop'),
+
+    submitAsk: (text: string) => invokeOp(island, 'jarn:island:submitAsk', text),
+    answer: (text: string) => invokeOp(island, 'jarn:island:answer', text),
+    /** Sends a heard reply that the user has reviewed. */
+    endVoice: (text: string) => invokeOp(island, 'jarn:island:answer', text),
+    endRealtime: () => invokeOp(island, 'jarn:island:endRealtime'),
+    cancelTask: (options?: { userInitiated: boolean }) => invokeOp(island, 'jarn:island:cancelTask', options),
+    dismiss: () => invokeOp(island, 'jarn:island:dismiss'),
+    endPeek: () => invokeOp(island, 'jarn:island:endPeek'),
 
     getPermissions: () => invokeOp(permissions, 'jarn:permissions:state'),
     recheckPermissions: () => invokeOp(permissions, 'jarn:permissions:recheck'),

@@ -7,6 +7,8 @@ import { characterMembers } from './character.ts'
 import type { IpcClient } from './client.ts'
 import { desktopMembers } from './desktop.ts'
 import { diagnosticsMembers } from './diagnostics.ts'
+import { islandMembers } from './island.ts'
+import { createLoop } from './loop.ts'
 import { workspacesMembers } from './workspaces.ts'
 
 export function createJarn(client: IpcClient, platform: PageEndpoint['systemName']) {
@@ -19,7 +21,9 @@ export function createJarn(client: IpcClient, platform: PageEndpoint['systemName
     ...characterMembers(client),
     ...desktopMembers(client),
     ...diagnosticsMembers(client),
+    ...islandMembers(client),
     ...workspacesMembers(client),
+    loop: createLoop(client),
 
     /** Null until the user first picks one. */
     getTheme: () => invokeOp(settings, 'jarn:theme:get'),
@@ -34,6 +38,9 @@ export function createJarn(client: IpcClient, platform: PageEndpoint['systemName
     runningApps: () => invokeOp(loop, 'jarn:runningApps'),
     runningAppsDetailed: () => invokeOp(loop, 'jarn:runningAppsDetailed'),
     prepareInput: (intent: string) => invoke('jarn:prepareInput', intent),
+    /** Opens a web address in the user's browser. */
+    openUrl: (url: string, browser?: string, options?: { newWindow: boolean }) =>
+      invoke('jarn:openUrl', url, browser, options),
     getAppIcon: (key: string) => invokeOp(loop, 'jarn:appIcon', key),
     /** How long nobody has touched anything. */
     systemIdleSeconds: () => invokeOp(loop, 'jarn:systemIdleSeconds'),

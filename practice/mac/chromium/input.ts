@@ -1,3 +1,4 @@
+import type { PointerUse } from '../../../src/platform/chromium/protocol.ts'
 import type { Point } from '../../../src/platform/screen.ts'
 import { type Chord, type Key, keyAt, keyFor, parseChord } from '../screen/keys.ts'
 import type { DevTools } from './devtools.ts'
@@ -32,6 +33,8 @@ export interface InputDeps {
   screen: string
   /** Hears of everything that was done, and where the pointer is now. */
   acted(who: Who, pointer: Point | null): void
+  /** Called for each click and each scroll. */
+  used(who: Who, use: PointerUse): void
 }
 
 const buttonBits = { left: 1, right: 2, middle: 4 }
@@ -66,7 +69,7 @@ function editingCommands({ code, meta, ctrl, alt, shift }: Chord): string[] {
   return table[code] ? [table[code]] : []
 }
 
-export function createInput({ devtools, screen, acted }: InputDeps): Input & {
+export function createInput({ devtools, screen, acted, used }: InputDeps): Input & {
   /** Whether an event of this time, in milliseconds since 1970, came from here and not from a real device. */
   caused(at: number): boolean
 } {
@@ -141,6 +144,7 @@ export function createInput({ devtools, screen, acted }: InputDeps): Input & {
       act(who, at, async () => {
         await move(at)
         await pressAt(at, button, count)
+        used(who, { kind: 'click', x: at.x, y: at.y })
       }),
     releaseButton: (who, at, button = 'left', count = 1) => act(who, at, () => releaseAt(at, button, count)),
     click: (who, at, button = 'left', count = 1, held = noModifiers) =>
@@ -148,11 +152,15 @@ export function createInput({ devtools, screen, acted }: InputDeps): Input & {
         await move(at)
         for (let click = 1; click <= count; click++) {
           await pressAt(at, button, click, bitsOf(held))
+          used(who, { kind: 'click', x: at.x, y: at.y })
           await releaseAt(at, button, click, bitsOf(held))
         }
       }),
     scroll: (who, at, by, held = noModifiers) =>
-      act(who, at, () => mouse('mouseWheel', at, { deltaX: by.x, deltaY: by.y, modifiers: bitsOf(held) })),
+      act(who, at, async () => {
+        await mouse('mouseWheel', at, { deltaX: by.x, deltaY: by.y, modifiers: bitsOf(held) })
+        used(who, { kind: 'scroll', x: at.x, y: at.y })
+      }),
     typeText: (who, text) =>
       act(who, null, async () => {
         for (const { segment } of new Intl.Segmenter().segment(text.replaceAll('\r\n', '\n'))) {

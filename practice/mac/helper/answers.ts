@@ -1,7 +1,12 @@
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { Answers, Peer } from '../../../src/platform/chromium/peer.ts'
-import type { HelperCalls, HelperFault, WatcherCalls } from '../../../src/platform/chromium/protocol.ts'
+import type {
+  HelperCalls,
+  HelperFault,
+  PointerUse,
+  WatcherCalls,
+} from '../../../src/platform/chromium/protocol.ts'
 import type { MacFacts } from '../state.ts'
 import { createBrowserCommands } from './commands/browsers.ts'
 import { type Asked, type Command, Refusal } from './commands/command.ts'
@@ -93,6 +98,10 @@ export function createHelper(mac: MacForHelper) {
   }
 
   return {
+    pointerUsed(use: PointerUse) {
+      for (const watcher of watchers) watcher.tell('pointerUsed', use)
+    },
+
     break(fault: HelperFault) {
       if (fault.how) faults.set(fault.command, fault)
       else faults.delete(fault.command)

@@ -10,6 +10,8 @@ export interface AlertText {
   /** What Return presses and what Escape answers. */
   defaultButton?: number
   cancelButton?: number
+  /** A field below the text. It gets the keyboard, and Return in it presses the default button. */
+  field?: HTMLInputElement
   /** An SVG document. */
   icon?: string
   /** Of an alert that is a window of its own: the app that shows it. */
@@ -62,6 +64,7 @@ export function showAlert(place: HTMLElement, text: AlertText, level: number, bl
       picture,
       element('h2', {}, message),
       element('p', {}, detail ?? ''),
+      text.field ?? '',
       // The default button stands last, where the hand goes first.
       element('div', { className: 'alert-buttons' }, ...row.reverse()),
     )
@@ -74,10 +77,11 @@ export function showAlert(place: HTMLElement, text: AlertText, level: number, bl
     cover.style.zIndex = stackAt(level)
     cover.addEventListener('keydown', (event) => {
       if (event.key === 'Escape' && cancelButton >= 0) answer(cancelButton)
+      if (event.key === 'Enter' && event.target === text.field) answer(defaultButton)
       event.stopPropagation()
     })
     place.append(cover)
-    const first = row.find((button) => button.className === 'primary') ?? box
+    const first = text.field ?? row.find((button) => button.className === 'primary') ?? box
     first.focus()
   })
 }

@@ -22,12 +22,17 @@ export function attend(orders: AttendantOrders) {
     addEventListener(type, heard, { capture: true, passive: false })
 
   const at = (event: Event) => performance.timeOrigin + event.timeStamp
-  const pointed = (event: MouseEvent) =>
-    tell({ kind: 'input', at: at(event), pointer: { x: event.screenX, y: event.screenY } })
-  listen('mousemove', pointed)
-  listen('wheel', pointed)
+  const pointed = (event: MouseEvent, use?: 'click' | 'scroll') =>
+    tell({
+      kind: 'input',
+      at: at(event),
+      pointer: { x: event.screenX, y: event.screenY },
+      ...(use && { use }),
+    })
+  listen('mousemove', (event) => pointed(event))
+  listen('wheel', (event) => pointed(event, 'scroll'))
   listen('mousedown', (event) => {
-    pointed(event)
+    pointed(event, 'click')
     if (orders.role !== 'jarn') return
     tell({ kind: 'pressed' })
     // Sliders, lists and what can be dragged work only when a press does all that it usually does.

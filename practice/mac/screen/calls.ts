@@ -6,9 +6,11 @@ import type {
   MenuRowShown,
   PermissionId,
   PermissionWord,
+  PointerUse,
 } from '../../../src/platform/chromium/protocol.ts'
 import type { MessageBox } from '../../../src/platform/dialogs.ts'
-import type { Point, Rectangle } from '../../../src/platform/screen.ts'
+import type { FileRequest } from '../../../src/platform/file-picker.ts'
+import type { DisplaySafeArea, Point, Rectangle } from '../../../src/platform/screen.ts'
 import type { Appearance } from '../apps/practice-app.ts'
 import type { AppFacts } from './apps.ts'
 import type { Chord } from './keys.ts'
@@ -17,6 +19,8 @@ import type { Chord } from './keys.ts'
 export interface ShownState extends Pick<MacState, 'permissions' | 'openAtLogin' | 'locked'> {
   appearance: Appearance
   asleep: boolean
+  /** The display has a camera cutout. */
+  cutout: boolean
 }
 
 /** Of a Mac that was never used. */
@@ -32,6 +36,7 @@ export const firstState: ShownState = {
   locked: false,
   appearance: 'auto',
   asleep: false,
+  cutout: true,
 }
 
 /** What a picture is to show: what isn't protected, of one window alone if it is named; or one frame's page. */
@@ -58,6 +63,7 @@ export interface ScreenCalls {
   ownerAt(point: Point): PageOwner
   setTheme(look: { theme: 'dark' | 'light' }): void
   showMessage(box: MessageBox): number
+  pickFiles(request: FileRequest): string[]
   popUpMenu(menu: { rows: MenuRowShown[]; at: Point }): number | null
   setTray(tray: Parameters<MacCalls['setTray']>[0]): void
   /** Answers whether the person allowed it. */
@@ -133,6 +139,7 @@ export type ScreenNews =
       kind: 'screen'
       size: { width: number; height: number }
       workArea: Rectangle
+      safeArea: DisplaySafeArea
       origin: Point
       scaleFactor: number
       dark: boolean
@@ -148,7 +155,7 @@ export type ScreenNews =
 
 /** What the attendants tell that stand beside every document on the screen. */
 export type DocumentNews =
-  | { kind: 'input'; at: number; pointer: Point | null }
+  | { kind: 'input'; at: number; pointer: Point | null; use?: PointerUse['kind'] }
   | { kind: 'shortcut'; chord: Chord }
   | { kind: 'chord'; chord: Chord }
   | { kind: 'focused' }

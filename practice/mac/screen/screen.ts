@@ -7,6 +7,7 @@ import { createApps } from './apps.ts'
 import { firstState, type ScreenCalls, type ScreenNews, type ShownState } from './calls.ts'
 import { createDesk, levels, stackAt } from './desk.ts'
 import { fillDock } from './dock.ts'
+import { pickFiles } from './file-picker.ts'
 import { createHelperSide } from './for-helper.ts'
 import { createFrames } from './frames.ts'
 import { openMenu } from './menu.ts'
@@ -33,6 +34,13 @@ function workArea(): Rectangle {
   const bottom = byId('dock').offsetTop - 4
   return { x: 0, y: top, width: innerWidth, height: bottom - top }
 }
+
+const CUTOUT_WIDTH = 210
+
+const safeArea = () =>
+  state.cutout
+    ? { top: byId('menu-bar').offsetHeight, leftWidth: (innerWidth - CUTOUT_WIDTH) / 2 }
+    : { top: 0 }
 
 let frontApp = ''
 const desk = createDesk({
@@ -69,6 +77,7 @@ const menuBar = createMenuBar({
   systemMenu: [
     { label: 'Sleep', run: () => change({ asleep: true }) },
     { label: 'Lock Screen', run: () => change({ locked: true }) },
+    { label: 'Toggle Camera Cutout', run: () => change({ cutout: !state.cutout }) },
   ],
   trayChosen: (index) => tell({ kind: 'tray-chosen', index }),
 })
@@ -100,6 +109,7 @@ function showState(changed: Partial<ShownState>) {
   Object.assign(state, changed)
   const scheme = { auto: 'light dark', light: 'light', dark: 'dark' }[state.appearance]
   document.documentElement.style.colorScheme = scheme
+  byId('menu-bar').style.setProperty('--cutout-width', `${state.cutout ? CUTOUT_WIDTH : 0}px`)
   cover.classList.toggle('asleep', state.asleep)
   cover.textContent = state.asleep ? '' : 'Click to unlock'
   cover.ariaLabel = state.asleep ? 'Wake' : 'Unlock'
@@ -114,6 +124,7 @@ function tellScreen() {
     kind: 'screen',
     size: { width: innerWidth, height: innerHeight },
     workArea: workArea(),
+    safeArea: safeArea(),
     origin: {
       x: window.screenX + Math.round((outerWidth - innerWidth) / 2),
       y: window.screenY + outerHeight - innerHeight,
@@ -148,6 +159,7 @@ globalThis.practiceScreen = {
   },
   setTheme: ({ theme }) => screen.style.setProperty('--jarn-scheme', theme),
   showMessage: (box) => showAlert(screen, { ...box, owner: 'Jarn' }, levels.alert),
+  pickFiles: (request) => pickFiles(screen, request),
   popUpMenu: ({ rows, at }) => openMenu(screen, rows, at),
   setTray: menuBar.setTray,
   askPermission: ({ permission }) => askPermission(screen, permission, apps.openAddress),

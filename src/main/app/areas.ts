@@ -15,7 +15,6 @@ import type { LifecycleRunner } from '../lifecycle/lifecycle.ts'
 import type { Shutdown } from '../lifecycle/shutdown.ts'
 import { appKnowledge } from '../not-yet/app-knowledge.ts'
 import { audio } from '../not-yet/audio.ts'
-import { character } from '../not-yet/character.ts'
 import { connectors } from '../not-yet/connectors.ts'
 import { enhance } from '../not-yet/enhance.ts'
 import { loop } from '../not-yet/loop.ts'
@@ -82,7 +81,12 @@ export function installAreas(deps: AreasDeps) {
     ...base,
     storage,
     audio,
-    resumePermissionCardAfterSettings: () => permissions.resumePermissionCardAfterSettings(),
+    overlay,
+    perception,
+    setup,
+    axBinaryPath: () => helper.axBinaryPath(),
+    trackHelperChild: (child, label) => helper.trackHelperChild(child, label),
+    synthInputHot: () => input.synthInputHot(),
   })
 
   const helper = installHelper({ ...base, inputSignal: () => input.inputSignal() })
@@ -134,7 +138,6 @@ export function installAreas(deps: AreasDeps) {
     workspaces,
     setup,
     overlay,
-    character,
     ptt,
     relaunchJarn,
   })
@@ -155,9 +158,8 @@ export function installAreas(deps: AreasDeps) {
     setup,
     ptt,
     enhance,
-    character,
   })
-  const firstRun = installFirstRun({ ...base, storage, surfaces, setup, character })
+  const firstRun = installFirstRun({ ...base, storage, surfaces, setup })
   installUpdates({ ...base, storage, account, surfaces, setup, tasks, ptt })
   const links = installLinks({ ...base, self, storage, account, surfaces, permissions, firstRun, setup })
 

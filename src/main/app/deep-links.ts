@@ -1,7 +1,7 @@
 import type { Application } from '../../platform/application.ts'
 import type { AppWindow } from '../../platform/windows.ts'
 import { runSteps } from '../../shared/util/run-steps.ts'
-import { bringForward } from '../surfaces/character-keeper.ts'
+import { bringForward } from '../surfaces/character/keeper.ts'
 import { createLinkAttribution, type LinkAttributionDeps } from './link-attribution.ts'
 
 /** The scheme of the links that lead to Jarn. */

@@ -14,17 +14,16 @@ interface InstallFirstRunDeps {
   storage: Storage
   surfaces: Surfaces
   setup: Omit<FirstRunDeps, 'store' | 'packaged' | 'getCharacterWindow' | 'ensureCharacterFollow'>
-  character: Pick<FirstRunDeps, 'ensureCharacterFollow'>
 }
 
 /** Opens the character and the island, and the setup for a new user. Their pages call the areas started before. */
 export function installFirstRun(deps: InstallFirstRunDeps) {
-  const { platform, lifecycle, shutdown, storage, surfaces, setup, character } = deps
+  const { platform, lifecycle, shutdown, storage, surfaces, setup } = deps
   const firstRun = createFirstRun({
     store: storage.sealed,
     packaged: platform.application.packaged,
     getCharacterWindow: surfaces.getCharacterWindow,
-    ensureCharacterFollow: character.ensureCharacterFollow,
+    ensureCharacterFollow: surfaces.ensureCharacterFollow,
     onboardingDone: setup.onboardingDone,
     runFirstRun: setup.runFirstRun,
     openStage: setup.openStage,

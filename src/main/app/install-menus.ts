@@ -7,7 +7,7 @@ import type { Lifecycle } from '../lifecycle/lifecycle.ts'
 import type { Shutdown } from '../lifecycle/shutdown.ts'
 import type { PermissionServices } from '../permissions/permissions.ts'
 import type { Storage } from '../storage/install.ts'
-import { toggleCharacter } from '../surfaces/character-window.ts'
+import { toggleCharacter } from '../surfaces/character/windows.ts'
 import type { Surfaces } from '../surfaces/install.ts'
 import { track } from '../telemetry/analytics/track.ts'
 import { createCharacterKeys } from './character-keys.ts'
@@ -35,7 +35,6 @@ interface MenusDeps {
   setup: { state(): { active: boolean } }
   ptt: Omit<ShortcutQueryDeps, 'platform' | 'characterHotkeyRegistered'>
   enhance: Pick<CharacterMenuDeps, 'runEnhance'>
-  character: Pick<CharacterMenuDeps, 'isTaskRecentlyActive'>
 }
 
 function registerKeys({ platform, surfaces, ptt }: MenusDeps): void {
@@ -73,7 +72,7 @@ function openTray(deps: MenusDeps): () => void {
     getCharacterWindow: surfaces.getCharacterWindow,
     typeText: deps.input.typeText,
     runEnhance: deps.enhance.runEnhance,
-    isTaskRecentlyActive: deps.character.isTaskRecentlyActive,
+    isTaskRecentlyActive: surfaces.isGuideActive,
     enableMicrophone: createEnableMicrophone({ platform, triggers, permissions }),
   })
   const openNotch = createOpenNotch({

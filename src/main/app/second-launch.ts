@@ -3,7 +3,7 @@ import type { AppWindow } from '../../platform/windows.ts'
 import { asObject } from '../../shared/util/json.ts'
 import { runSteps } from '../../shared/util/run-steps.ts'
 import { describeProcessAge } from '../logging/log.ts'
-import { bringForward } from '../surfaces/character-keeper.ts'
+import { bringForward } from '../surfaces/character/keeper.ts'
 import { postIslandNotice } from '../surfaces/island-notices.ts'
 import { linkAmong } from './deep-links.ts'
 

@@ -13,6 +13,8 @@ export const overlay = {
   stopRingTracker() {},
   hlClear() {},
   hideSettingsPointer() {},
-  setCoachRingActive() {},
+  sendFlightTrailPoint() {},
+  sendSwirlTrail() {},
+  clearSwirlTrail() {},
   stopSnow: () => false,
 }

@@ -3,6 +3,7 @@ export const perception = {
   isSensitiveApp: () => true,
   isPrivateWindow: () => true,
   captureWindow: async () => null,
+  captureRegionJpeg: async () => null,
   frontReady: () => false,
   startWarmUp: () => false,
   startScreenPrefetch() {},

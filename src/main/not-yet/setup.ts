@@ -5,6 +5,7 @@ export const setup = {
   state: () => ({ active: false, stage: 0, stageName: 'intro' as const }),
   isLiveSetupReplay: () => false,
   getStageWindow: (): AppWindow | null => null,
+  stageDisplay: () => null,
   isOnboardingOpen: () => false,
   onboardingDone: async () => true,
   openOnboardingWindow() {},

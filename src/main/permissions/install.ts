@@ -31,14 +31,8 @@ interface PermissionServicesDeps {
   setup: { isOnboardingOpen(): boolean }
   overlay: Pick<
     StepAsideDeps,
-    | 'getOverlayWindow'
-    | 'stopRingTracker'
-    | 'hlClear'
-    | 'hideSettingsPointer'
-    | 'setCoachRingActive'
-    | 'stopSnow'
+    'getOverlayWindow' | 'stopRingTracker' | 'hlClear' | 'hideSettingsPointer' | 'stopSnow'
   >
-  character: Pick<StepAsideDeps, 'setOutlineCompanionPosition' | 'exitTextInputMode' | 'setCharacterEngaged'>
   ptt: { getPttHealth(): PttHealth }
   relaunchJarn(why: string): void
 }
@@ -71,7 +65,7 @@ function decidePageRequests(platform: Platform, services: PermissionServices): v
 
 /** The system's permissions: their state, the cards that ask for them, and the pages' requests. */
 export function installPermissionServices(deps: PermissionServicesDeps): PermissionServices {
-  const { platform, lifecycle, surfaces, helper, guards, workspaces, setup, overlay, character, ptt } = deps
+  const { platform, lifecycle, surfaces, helper, guards, workspaces, setup, overlay, ptt } = deps
   const services = installPermissions({
     platform,
     helper,
@@ -86,11 +80,11 @@ export function installPermissionServices(deps: PermissionServicesDeps): Permiss
     stopRingTracker: overlay.stopRingTracker,
     hlClear: overlay.hlClear,
     hideSettingsPointer: overlay.hideSettingsPointer,
-    setCoachRingActive: overlay.setCoachRingActive,
+    setCoachRingActive: surfaces.setCoachRingActive,
     stopSnow: overlay.stopSnow,
-    setOutlineCompanionPosition: character.setOutlineCompanionPosition,
-    exitTextInputMode: character.exitTextInputMode,
-    setCharacterEngaged: character.setCharacterEngaged,
+    setOutlineCompanionPosition: surfaces.setOutlineCompanionPosition,
+    exitTextInputMode: surfaces.exitTextInputMode,
+    setCharacterEngaged: surfaces.setCharacterEngaged,
     getPttHealth: ptt.getPttHealth,
     reportError,
     relaunchJarn: deps.relaunchJarn,

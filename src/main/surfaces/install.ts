@@ -1,4 +1,7 @@
 import type { Platform } from '../../platform/platform.ts'
+import type { Display } from '../../platform/screen.ts'
+import type { AppWindow } from '../../platform/windows.ts'
+import { isDebugRun } from '../config/debug-run.ts'
 import { guardPageSend } from '../ipc/page-send.ts'
 import type { ExitMarkers } from '../lifecycle/exit-markers.ts'
 import type { Lifecycle } from '../lifecycle/lifecycle.ts'
@@ -8,65 +11,85 @@ import { attachRendererLogging } from '../logging/log.ts'
 import type { Storage } from '../storage/install.ts'
 import { track } from '../telemetry/analytics/track.ts'
 import { onChildProcessGoneForAudio } from './audio-service.ts'
-import { createCharacterKeeper } from './character-keeper.ts'
-import { createCharacterWindow } from './character-window.ts'
-import { createIsland } from './island.ts'
+import { createCharacterKeeper } from './character/keeper.ts'
+import type { CharacterTrails } from './character/motion.ts'
+import { registerCharacterOps } from './character/ops.ts'
+import { createCharacterWindows } from './character/windows.ts'
+import { createAttachments } from './island/attachments.ts'
+import { type CaptureRegionJpeg, captureIslandBackdrop } from './island/backdrop.ts'
+import { createIsland } from './island/island.ts'
+import { registerIslandOps } from './island/ops.ts'
+import { type OutsideClickDeps, watchIslandOutsideClicks } from './island/outside-clicks.ts'
+import { createIslandWindow } from './island/window.ts'
 import { OwnAccessibility } from './own-accessibility.ts'
 import { createPageGuard } from './page-guard.ts'
 import { createStealth } from './stealth.ts'
 
-interface SurfacesDeps {
+interface SurfacesDeps extends Omit<OutsideClickDeps, 'os'> {
   platform: Platform
   lifecycle: Lifecycle
   shutdown: Shutdown
   exitMarkers: ExitMarkers
   storage: Storage
   audio: { invalidateOutput(): void }
-  /** Returns true if a permission card was waiting for the user's return and is shown again. */
-  resumePermissionCardAfterSettings(): boolean
+  overlay: CharacterTrails
+  perception: { captureRegionJpeg: CaptureRegionJpeg }
+  setup: { stageDisplay(): Display | null; getStageWindow(): AppWindow | null }
+  synthInputHot(): boolean
 }
 
 export type Surfaces = ReturnType<typeof installSurfaces>
 
 /** Jarn's own windows. */
 export function installSurfaces(deps: SurfacesDeps) {
-  const { platform, lifecycle, shutdown, exitMarkers, storage, audio } = deps
-  const { application, os, windows } = platform
+  const { platform, lifecycle, shutdown, exitMarkers, audio, setup, axBinaryPath, trackHelperChild } = deps
+  const { application, messages, os, screen, windows } = platform
+  const { settings } = deps.storage
+  const { isAppShuttingDown } = shutdown
   const guard = createPageGuard({
     openAddress: os.openAddress,
-    isAppShuttingDown: shutdown.isAppShuttingDown,
+    isAppShuttingDown,
     processGoneDisposition: shutdown.processGoneDisposition,
     reportError,
     track,
   })
+  const { hardenPageContents } = guard
   const stealth = createStealth()
-  const accessibility = new OwnAccessibility(application, console.log)
+  const windowDeps = { platform, hardenPageContents, registerStealthWindow: stealth.registerStealthWindow }
+
   const island = createIsland({
     platform,
-    hardenPageContents: guard.hardenPageContents,
-    isAppShuttingDown: shutdown.isAppShuttingDown,
-    noteIslandState: exitMarkers.noteIslandState,
-    followUpdate: (change) => accessibility.follow(change),
+    createWindow: (onRendererGone) => createIslandWindow(windowDeps, onRendererGone),
+    watchClicks: (onClick) => watchIslandOutsideClicks({ os, axBinaryPath, trackHelperChild }, onClick),
+    isAppShuttingDown,
+    isDebugRun,
+    synthInputHot: deps.synthInputHot,
+    setupDisplay: setup.stageDisplay,
+    setupWindowOnScreen: () => setup.getStageWindow()?.isVisible() ?? false,
+    onContent: ({ task = '', active = false }) => exitMarkers.noteIslandState(task, active),
+  })
+  const attachments = createAttachments(platform.filePicker)
+  const accessibility = new OwnAccessibility(application, console.log)
+  island.onIslandUpdate((patch) => accessibility.follow(patch))
+
+  const { createCharacterWindow, ...controls } = createCharacterWindows({
+    ...windowDeps,
+    settings,
+    trails: deps.overlay,
+    guideBusy: island.isGuideActive,
+    isAppShuttingDown,
   })
   const character = createCharacterKeeper({
     windows,
-    createCharacterWindow: (onRendererGone) =>
-      createCharacterWindow(
-        {
-          platform,
-          settings: storage.settings,
-          registerStealthWindow: stealth.registerStealthWindow,
-          hardenPageContents: guard.hardenPageContents,
-          onPressed() {
-            if (!deps.resumePermissionCardAfterSettings())
-              island.showIsland({ reason: 'character', force: true })
-          },
-        },
-        onRendererGone,
-      ),
+    createCharacterWindow(onRendererGone) {
+      // The page that ran the task is gone, so nothing else would end it on the island.
+      if (island.isGuideActive()) island.cancelIslandTask()
+      return createCharacterWindow(onRendererGone)
+    },
     attachRendererLogging,
-    isAppShuttingDown: shutdown.isAppShuttingDown,
+    isAppShuttingDown,
   })
+  const getCharacterWindow = character.getWindow
 
   lifecycle.onStart('surfaces', () => {
     application.on('window-created', (window) => guardPageSend(window.page))
@@ -75,14 +98,26 @@ export function installSurfaces(deps: SurfacesDeps) {
       guard.onChildProcessGone(details)
       onChildProcessGoneForAudio(details, { invalidateOutput: audio.invalidateOutput, windows: windows.all })
     })
+    registerIslandOps({
+      messages,
+      island,
+      getCharacterWindow,
+      captureBackdrop: () =>
+        captureIslandBackdrop(island.getIslandWindow(), screen, deps.perception.captureRegionJpeg),
+      pickAndReadFiles: attachments.pickAndReadFiles,
+    })
+    registerCharacterOps({ platform, settings, getCharacterWindow, controls })
+    lifecycle.onCleanUp('will-quit', 'island', island.start())
   })
-  lifecycle.onCleanUp('will-quit', 'island', () => island.getIslandWindow()?.destroy())
   return {
-    hardenPageContents: guard.hardenPageContents,
+    hardenPageContents,
     ...stealth,
     ...island,
+    ...controls,
+    attachedFiles: attachments.attachedFiles,
+    clearAttachments: attachments.clearAttachments,
     openCharacter: character.open,
-    getCharacterWindow: character.getWindow,
+    getCharacterWindow,
     liveCharacter: character.live,
   }
 }

@@ -110,6 +110,9 @@ export function createFramePage(id: number, secret: string | null, deps: PageDep
     send: (channel, ...args) => connection?.send(['tell', channel, args]),
     run: (script) => mac.call('runInFrame', { id, script }),
     capture: async () => Buffer.from(await mac.call('captureFrame', { id }), 'base64'),
+    async paint() {
+      await page.run('new Promise((resolve) => requestAnimationFrame(() => resolve(null)))')
+    },
     reload() {
       leaveDocument()
       mac.tell('reloadFrame', { id })

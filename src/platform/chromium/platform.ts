@@ -76,6 +76,7 @@ function assemble(mac: Mac, joined: Promise<void>, settings: Settings): Platform
     images,
     clipboard: createClipboard(mac),
     dialogs: { showMessage: (box) => mac.call('showMessage', box) },
+    filePicker: { pickFiles: (request) => mac.call('pickFiles', request) },
     menus: createMenus(mac),
     shortcuts: createShortcuts(mac),
     power: createPower(mac),

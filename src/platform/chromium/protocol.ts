@@ -1,4 +1,5 @@
 import type { MessageBox } from '../dialogs.ts'
+import type { FileRequest } from '../file-picker.ts'
 import type { MenuRow } from '../menus.ts'
 import type { SystemName } from '../operating-system.ts'
 import type { ConsoleMessage, NavigationKind, ProcessGone } from '../pages.ts'
@@ -93,6 +94,7 @@ export interface MacCalls {
   muteFrame(frame: { id: number; muted: boolean }): void
   captureScreen(size: { width: number; height: number }): { displayId: number; image: string }[]
   showMessage(box: MessageBox): number
+  pickFiles(request: FileRequest): string[]
   /** The place of the row that was chosen; null when the menu was left. */
   popUpMenu(menu: { rows: MenuRowShown[] }): number | null
   /** A template is drawn in the colour of the menu bar's text. */
@@ -167,9 +169,15 @@ export interface HelperCalls {
   watchMac(): void
 }
 
+export interface PointerUse extends Point {
+  kind: 'click' | 'scroll'
+}
+
 /** What the practice Mac tells a helper that watches it. */
 export interface WatcherCalls {
   appCameForward(app: { name: string; bundle: string; pid: number; at: number }): void
+  /** A button went down or the wheel turned, whoever did it. */
+  pointerUsed(use: PointerUse): void
   /** `pid` is the process whose window got the input. */
   personActed(input: { kind: 'pointer' | 'key'; at: number; pid: number }): void
 }
@@ -195,6 +203,8 @@ export interface PersonCalls {
   picture(): string
   setPermission(change: { permission: PermissionId; word: PermissionWord }): void
   setPower(event: { event: 'suspend' | 'resume' }): void
+  /** Gives the display a camera cutout, as it has at first, or takes it away. */
+  setCutout(display: { cutout: boolean }): void
   openApp(app: { name: string }): void
   /** Puts something on the clipboard, as a person does who copies it. */
   copy(clips: Clips): void

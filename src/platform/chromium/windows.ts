@@ -132,6 +132,7 @@ export function createWindows(deps: WindowDeps): Windows {
       setVisibleOnAllWorkspaces: () => {},
       setClickThrough: (on, forwardMoves = false) => change({ clickThrough: on, forwardMoves }),
       setFocusable: (on) => change({ focusable: on }),
+      setThrottleWhenHidden: (on) => change({ paintsHidden: !on }),
       setContentProtection: (on) => change({ protected: on }),
       on: events.on,
     }

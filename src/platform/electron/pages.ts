@@ -62,6 +62,9 @@ export function createPage(contents: WebContents): Page {
       const image = await contents.capturePage(undefined, { stayHidden: true })
       return image.toPNG()
     },
+    async paint() {
+      await contents.capturePage(undefined, { stayHidden: true })
+    },
     reload: alive(() => contents.reload()),
     setAudioMuted: alive((muted) => contents.setAudioMuted(muted)),
     toggleDeveloperTools: alive(() => contents.toggleDevTools()),

@@ -3,6 +3,7 @@ import type { AppWindow } from '../windows.ts'
 import { createApplication } from './application.ts'
 import { createClipboard } from './clipboard.ts'
 import { createDialogs } from './dialogs.ts'
+import { createFilePicker } from './file-picker.ts'
 import { createImages } from './images.ts'
 import { createLoginItem } from './login-item.ts'
 import { createMenus } from './menus.ts'
@@ -34,6 +35,7 @@ export function createElectronPlatform(): Platform {
     images: createImages(),
     clipboard: createClipboard(),
     dialogs: createDialogs(),
+    filePicker: createFilePicker(),
     menus: createMenus(),
     shortcuts: createShortcuts(),
     power: createPower(),

@@ -1,17 +1,39 @@
-import { desktopCapturer, type Display as NativeDisplay, screen } from 'electron'
-import type { Display, Screen } from '../screen.ts'
+import { app, desktopCapturer, type Display as NativeDisplay, screen } from 'electron'
+import type { Display, DisplaySafeArea, Screen } from '../screen.ts'
 import { listen } from './listen.ts'
-
-const display = ({ id, bounds, workArea, scaleFactor, internal, label }: NativeDisplay): Display => ({
-  id,
-  label,
-  bounds,
-  workArea,
-  scaleFactor,
-  builtIn: internal,
-})
+import { readSafeAreas } from './safe-areas.ts'
 
 export function createScreen(): Screen {
+  const listeners = new Set<() => void>()
+  let safeAreas = new Map<number, DisplaySafeArea>()
+
+  function display({ id, bounds, workArea, scaleFactor, internal, label }: NativeDisplay): Display {
+    const safeArea = safeAreas.get(id)
+    return { id, label, bounds, workArea, scaleFactor, builtIn: internal, ...(safeArea && { safeArea }) }
+  }
+
+  function emitChange(): void {
+    for (const listener of [...listeners]) listener()
+  }
+
+  async function refreshSafeAreas(): Promise<void> {
+    if (process.platform !== 'darwin') return
+    const before = JSON.stringify([...safeAreas])
+    safeAreas = await readSafeAreas()
+    if (JSON.stringify([...safeAreas]) !== before) emitChange()
+  }
+
+  // Electron's screen module can't be used before the application is ready.
+  void app.whenReady().then(() => {
+    for (const change of ['display-added', 'display-removed', 'display-metrics-changed']) {
+      listen(screen, change, () => {
+        emitChange()
+        void refreshSafeAreas()
+      })
+    }
+    return refreshSafeAreas()
+  })
+
   return {
     displays: () => screen.getAllDisplays().map(display),
     primaryDisplay: () => display(screen.getPrimaryDisplay()),
@@ -25,12 +47,8 @@ export function createScreen(): Screen {
       }))
     },
     on(_event, listener) {
-      const stops = ['display-added', 'display-removed', 'display-metrics-changed'].map((change) =>
-        listen(screen, change, () => listener()),
-      )
-      return () => {
-        for (const stop of stops) stop()
-      }
+      listeners.add(listener)
+      return () => void listeners.delete(listener)
     },
   }
 }

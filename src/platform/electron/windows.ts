@@ -102,7 +102,18 @@ function adapt(native: BrowserWindow, { show = true, skipTaskbar = false }: Wind
     close: alive(() => native.close()),
     destroy: alive(() => native.destroy()),
     bounds,
-    setBounds: alive((change) => native.setBounds(whole(change))),
+    setBounds: alive((change) => {
+      const before = native.getBounds()
+      const next = { ...before, ...whole(change) }
+      // Some systems hold a window that is not resizable at its first size.
+      const unlock = !native.isResizable() && (next.width !== before.width || next.height !== before.height)
+      if (unlock) {
+        native.setResizable(true)
+        native.setMinimumSize(1, 1)
+      }
+      native.setBounds(whole(change))
+      if (unlock) native.setResizable(false)
+    }),
     center: alive(() => native.center()),
     setAlwaysOnTop: alive((on, level = 'floating', relative = 0) =>
       native.setAlwaysOnTop(on, level, relative),
@@ -115,10 +126,13 @@ function adapt(native: BrowserWindow, { show = true, skipTaskbar = false }: Wind
       native.setIgnoreMouseEvents(on, { forward: forwardMoves }),
     ),
     setFocusable: alive((on) => {
+      // On macOS an unfocusable window would keep the keyboard that it has.
+      if (!on && native.isFocused()) native.blur()
       native.setFocusable(on)
       // Windows puts what can have the focus into the taskbar.
       if (on && skipTaskbar) native.setSkipTaskbar(true)
     }),
+    setThrottleWhenHidden: alive((on) => native.webContents.setBackgroundThrottling(on)),
     setContentProtection: alive((on) => native.setContentProtection(on)),
     on: (event, listener) => listen(native, nativeEvents[event] ?? event, () => listener()),
   }

@@ -1,63 +1,42 @@
-import { type PointerEvent, useEffect, useReducer, useRef, useState } from 'react'
-import { JarnFace } from './jarn-face.tsx'
+import { useCallback, useEffect, useState } from 'react'
+import { CHARACTER_SCALE_MS } from '../../shared/character/sizes.ts'
+import type { CharacterState } from '../../shared/island/character-state.ts'
+import { CharacterFrameHost } from './figure/frame-host.tsx'
+import { SwirlField } from './figure/swirl-field.tsx'
+import { useBridgeValue } from './figure/use-bridge-value.ts'
 
-const GREETING_MS = 1400
-/** The character stirs now and then: a movement without end would keep the machine busy. */
-const STIR_EVERY_MS = 6000
+const DISC_EDGE = 70
 
-/** Each movement has a number of its own, so that it begins anew. */
-const nextMovement = ({ count }: { count: number }, kind: 'stir' | 'greet') => ({
-  count: count + 1,
-  happy: kind === 'greet',
-})
+/** The character beside the pointer, with the text field that a swirl opens. */
+export function Character({ state = 'idle' }: { state?: CharacterState }) {
+  const { jarn } = window
+  const [typing, setTyping] = useState(false)
+  const edge = DISC_EDGE * (useBridgeValue(jarn.onCharacterScale) ?? 1)
 
-/** The character, which can be clicked, dragged and asked for its menu. */
-export function Character({ jarn }: Pick<Window, 'jarn'>) {
-  const [visible, setVisible] = useState(true)
-  const [movement, move] = useReducer(nextMovement, { count: 0, happy: false })
-  const held = useRef(false)
+  useEffect(() => jarn.onSwirl(() => setTyping(true)), [])
+  useEffect(() => jarn.onHideCharacter(jarn.hideCharacter), [])
 
-  useEffect(() => jarn.onCharacterVisible(setVisible), [jarn])
-  useEffect(() => jarn.onHideCharacter(jarn.hideCharacter), [jarn])
-  useEffect(() => jarn.onCharacterGreet(() => move('greet')), [jarn])
-  useEffect(() => {
-    if (!visible) return
-    const timer = setTimeout(move, movement.happy ? GREETING_MS : STIR_EVERY_MS, 'stir')
-    return () => clearTimeout(timer)
-  }, [visible, movement])
-
-  function hold({ button, clientX, clientY }: PointerEvent): void {
-    if (button !== 0) return
-    held.current = true
-    jarn.holdCharacter({ x: clientX, y: clientY })
-  }
-
-  /** The button may have come up outside the window. */
-  function noticeRelease({ buttons }: PointerEvent): void {
-    if (!held.current || buttons & 1) return
-    held.current = false
-    jarn.releaseCharacter()
-  }
+  const closeField = useCallback(() => {
+    setTyping(false)
+    jarn.exitTextInput()
+  }, [])
 
   return (
-    <button
-      type="button"
-      className="character"
-      aria-label="Jarn"
-      onPointerEnter={() => jarn.characterPointerOver(true)}
-      onPointerLeave={() => jarn.characterPointerOver(false)}
-      onPointerDown={hold}
-      onPointerMove={noticeRelease}
-      onPointerUp={noticeRelease}
-      onClick={jarn.pressCharacter}
+    // biome-ignore lint/a11y/noStaticElementInteractions: the tray offers the same menu to the keyboard
+    <div
+      className={typing ? 'character typing' : 'character'}
       onContextMenu={(event) => {
         event.preventDefault()
         jarn.openCharacterMenu()
       }}
     >
-      <span key={movement.count} className={movement.happy ? 'body hop' : 'body'}>
-        <JarnFace happy={movement.happy} />
-      </span>
-    </button>
+      {typing && <SwirlField onClose={closeField} />}
+      <div
+        className="disc"
+        style={{ width: edge, height: edge, transitionDuration: `${CHARACTER_SCALE_MS}ms` }}
+      >
+        <CharacterFrameHost state={typing ? 'listening' : state} />
+      </div>
+    </div>
   )
 }

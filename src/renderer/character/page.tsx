@@ -6,4 +6,4 @@ import { installDiagDetailBridge } from './diagnostics/detail-ring.ts'
 initSentryRenderer('character')
 installDiagDetailBridge()
 
-createRoot(document.getElementById('root')!).render(<Character jarn={window.jarn} />)
+createRoot(document.getElementById('root')!).render(<Character />)

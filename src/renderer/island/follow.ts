@@ -1,4 +1,4 @@
-import type { NotchInsets } from '../../shared/ipc/surfaces.ts'
+import type { NotchInsets } from '../../shared/island/sizes.ts'
 import type { IslandEvent } from './view.ts'
 
 type Tell = (event: IslandEvent) => void
@@ -11,7 +11,9 @@ export function followIsland(
 ): () => void {
   const stops = [
     jarnIsland.onUpdate((change) => tell({ kind: 'update', change })),
-    jarnIsland.onShown((gesture) => tell({ kind: 'shown', gesture })),
+    jarnIsland.onOpened(() => tell({ kind: 'shown', gesture: false })),
+    jarnIsland.onShown(() => tell({ kind: 'shown', gesture: false })),
+    jarnIsland.onExpand(() => tell({ kind: 'shown', gesture: true })),
     jarnIsland.onLeaving((leaving) => leaving || tell({ kind: 'left' })),
     jarnIsland.onSafeArea(setSafeArea),
   ]

@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useReducer, useRef, useState } from 'react'
-import type { NotchInsets } from '../../shared/ipc/surfaces.ts'
+import type { NotchInsets } from '../../shared/island/sizes.ts'
 import type { SignInMethod } from '../shared/sign-in/sign-in.ts'
 import { SignInForm } from '../shared/sign-in/sign-in-form.tsx'
 import { followAttention, followIsland, followSession } from './follow.ts'
@@ -24,7 +24,7 @@ export function Island({ jarn, jarnIsland, jarnOnboarding }: IslandProps) {
   useEffect(() => followSession(jarn, tell), [jarn])
   useEffect(() => followAttention(tell), [])
   useEffect(() => {
-    if (card === null && document.hasFocus()) jarnIsland.releaseKeyboard()
+    if (card === null && document.hasFocus()) void jarnIsland.nudgeFocus(false)
     if (card !== 'sign-in' || signedIn !== false) return
     // The shape still grows: scrolling to the field would push the rest out of it.
     signInCard.current?.querySelector('input')?.focus({ preventScroll: true })

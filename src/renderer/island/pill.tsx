@@ -1,5 +1,5 @@
 import { type CSSProperties, type ReactNode, useLayoutEffect, useRef, useState } from 'react'
-import type { IslandMode, NotchInsets } from '../../shared/ipc/surfaces.ts'
+import type { IslandMode, NotchInsets } from '../../shared/island/sizes.ts'
 
 interface PillProps {
   mode: IslandMode

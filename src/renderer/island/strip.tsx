@@ -1,4 +1,3 @@
-import { JarnFace } from '../character/jarn-face.tsx'
 import type { SignInMethod } from '../shared/sign-in/sign-in.ts'
 import type { IslandView } from './view.ts'
 
@@ -20,10 +19,7 @@ export function Strip({ view, signingIn, onPress }: StripProps) {
   const { words, waits } = stateOf(view, signingIn)
   return (
     <button type="button" className="strip" aria-expanded={view.card !== null} onClick={onPress}>
-      <span className="name">
-        <JarnFace />
-        Jarn
-      </span>
+      <span className="name">Jarn</span>
       <span className={waits ? 'state waits' : 'state'}>{words}</span>
     </button>
   )

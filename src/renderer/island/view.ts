@@ -1,5 +1,5 @@
 import type { PermissionCardPayload } from '../../shared/ipc/permissions.ts'
-import type { IslandState } from '../../shared/ipc/surfaces.ts'
+import type { IslandState } from '../../shared/island/state.ts'
 
 export interface IslandView {
   /** Null until it is known. */

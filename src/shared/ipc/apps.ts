@@ -9,6 +9,11 @@ declare module './ipc.ts' {
     /** The name of the application in front; empty when unknown. */
     'jarn:frontmostApp': () => string
     'jarn:prepareInput': (intent: string) => unknown
+    'jarn:openUrl': (
+      url: string,
+      browser?: string,
+      options?: { newWindow: boolean },
+    ) => { ok: boolean; error?: string }
   }
   interface LoopOps {
     'jarn:frontmostAppInfo': () => FrontmostAppInfo

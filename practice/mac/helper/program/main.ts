@@ -11,6 +11,7 @@ const lasting: Record<string, () => Promise<{ run(args: string[]): Promise<void>
   serve: () => import('./serve.ts'),
   control: () => import('./control.ts'),
   'focus-guard': () => import('./focus-guard.ts'),
+  watchclicks: () => import('./watch-clicks.ts'),
   'observe-server': () => import('./observe-server.ts'),
 }
 

@@ -1,4 +1,5 @@
 import type { Platform } from '../../../platform/platform.ts'
+import { handlePlainChannel } from '../../ipc/plain-channels.ts'
 import type { Lifecycle } from '../../lifecycle/lifecycle.ts'
 import { axControlAllowed, screenCaptureAllowed } from '../../storage/privacy-gate.ts'
 import { createReadHelper } from '../accessibility/helper-reads.ts'
@@ -16,6 +17,8 @@ import { createDesktopInventory } from './desktop-inventory.ts'
 import { createInstalledAppsCache } from './installed-apps-cache.ts'
 import { registerInventoryIpc } from './inventory-ipc.ts'
 import type { NamedAppWindowDeps } from './named-app-window.ts'
+import { newWindowOpenCommand } from './new-window-command.ts'
+import { createUrlOpener } from './open-url.ts'
 import { createWindowsAppLists } from './windows-app-lists.ts'
 import { createWindowsApps } from './windows-apps.ts'
 
@@ -58,6 +61,13 @@ export function installApps({ platform, lifecycle, helper, windows, appKnowledge
     spawn: () => spawnHelper({ os, axBinaryPath, trackHelperChild, helperShutdownBegun }),
     selfPids: () => [process.pid],
   })
+  const windowsApps = createWindowsApps({ os })
+  const openExternalUrl = createUrlOpener({
+    os,
+    resolveOpenBrowser: front.resolveOpenBrowser,
+    resolveWindowsApp: windowsApps.resolveWindowsApp,
+    newWindowOpenCommand,
+  })
   const apps = {
     ...front,
     ...createFocusOwner(),
@@ -68,7 +78,8 @@ export function installApps({ platform, lifecycle, helper, windows, appKnowledge
     ...tabs,
     ...inventory,
     ...createWindowsAppLists({ os }),
-    ...createWindowsApps({ os }),
+    ...windowsApps,
+    openExternalUrl,
     installedAppsCached: () => installed.names(),
     clearInstalledApps: installed.clear,
     focusGuard,
@@ -90,6 +101,11 @@ export function installApps({ platform, lifecycle, helper, windows, appKnowledge
       isPrivateWindow: perception.isPrivateWindow,
       captureWindow: perception.captureWindow,
     })
+    handlePlainChannel(messages, 'jarn:openUrl', (_event, url, browser, options) =>
+      openExternalUrl(typeof url === 'string' ? url : '', typeof browser === 'string' ? browser : '', {
+        newWindow: Object(options).newWindow === true,
+      }),
+    )
     apps.primeWinDesktopSnapshot()
   })
   lifecycle.onCleanUp('will-quit', 'apps', installed.clear)

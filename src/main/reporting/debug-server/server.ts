@@ -3,6 +3,7 @@ import { createServer, type IncomingMessage, type Server, type ServerResponse } 
 import type { AddressInfo } from 'node:net'
 import { text } from 'node:stream/consumers'
 import { messageOf } from '../../../shared/util/message-of.ts'
+import { isDebugRun } from '../../config/debug-run.ts'
 import { removeQuietly } from '../../storage/atomic-files.ts'
 import { handleTraceRoute } from '../../telemetry/trace/routes.ts'
 import { debugRequestRejection } from './request.ts'
@@ -31,8 +32,6 @@ interface DebugServerOptions {
 }
 
 /** Whether this run was started to be driven and looked into by tools on this machine. */
-const isDebugRun = () => process.env.JARN_DEBUG === '1' || process.argv.includes('--jarn-debug')
-
 let tokenFile: string | undefined
 
 export function removeDebugServerToken(): void {

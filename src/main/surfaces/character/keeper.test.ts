@@ -1,14 +1,9 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { type FakeWindow, fakeWindow } from '../lifecycle/application.testing.ts'
-import { reportError } from '../logging/error-reports.ts'
-import {
-  createCharacterKeeper,
-  RESPAWN_MAX,
-  RESPAWN_WINDOW_MS,
-  SHOW_FALLBACK_MS,
-} from './character-keeper.ts'
+import { type FakeWindow, fakeWindow } from '../../lifecycle/application.testing.ts'
+import { reportError } from '../../logging/error-reports.ts'
+import { createCharacterKeeper, RESPAWN_MAX, RESPAWN_WINDOW_MS, SHOW_FALLBACK_MS } from './keeper.ts'
 
-vi.mock('../logging/error-reports.ts', () => ({ reportError: vi.fn() }))
+vi.mock('../../logging/error-reports.ts', () => ({ reportError: vi.fn() }))
 
 beforeEach(() => {
   vi.useFakeTimers()

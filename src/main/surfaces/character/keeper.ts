@@ -1,6 +1,6 @@
-import type { AppWindow, Windows } from '../../platform/windows.ts'
-import { reportError } from '../logging/error-reports.ts'
-import { unlessDestroyed } from './unless-destroyed.ts'
+import type { AppWindow, Windows } from '../../../platform/windows.ts'
+import { reportError } from '../../logging/error-reports.ts'
+import { unlessDestroyed } from '../unless-destroyed.ts'
 
 /** This many times in this time, a window that closed by itself is built again. */
 export const RESPAWN_MAX = 3

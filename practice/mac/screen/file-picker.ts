@@ -1,0 +1,18 @@
+import type { FileRequest } from '../../../src/platform/file-picker.ts'
+import { element } from '../apps/element.ts'
+import { showAlert } from './alerts.ts'
+import { levels } from './desk.ts'
+
+/** Asks for real files by their paths, since the practice apps' own files are not on the disk. */
+export async function pickFiles(screen: HTMLElement, { title, buttonLabel }: FileRequest): Promise<string[]> {
+  const field = element('input', { type: 'text', ariaLabel: 'Paths' })
+  const text = {
+    message: title,
+    detail: 'Type the full paths, separated by semicolons.',
+    buttons: [buttonLabel, 'Cancel'],
+    owner: 'Jarn',
+    field,
+  }
+  if ((await showAlert(screen, text, levels.alert)) !== 0) return []
+  return field.value.split(';').flatMap((path) => path.trim() || [])
+}

@@ -1,0 +1,2 @@
+export const isDebugRun = (): boolean =>
+  process.env.JARN_DEBUG === '1' || process.argv.includes('--jarn-debug')

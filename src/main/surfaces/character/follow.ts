@@ -1,0 +1,91 @@
+import type { Point, Screen } from '../../../platform/screen.ts'
+import { createPoll } from '../poll.ts'
+import { isFinitePoint } from '../rectangles.ts'
+import { COLLAPSED, clampToDisplay, square, topLeftAround, trailingTopLeft } from './geometry.ts'
+
+export const FOLLOW_MS = 16
+export const IDLE_WATCH_MS = 100
+export const IDLE_SETTLE_TICKS = 20
+const GLIDE = 0.22
+const TRAIL_MIN_STEP_PX = 3
+
+interface FollowDeps {
+  screen: Pick<Screen, 'pointer' | 'displayNearest'>
+  position(): Point
+  edge(): number
+  moveTo(topLeft: Point): void
+  companionSpot(): Point | null
+  /** True while a tracked ring is shown: the character must not cover it. */
+  holdsStill(): boolean
+  isAppShuttingDown(): boolean
+  onPointer(pointer: Point): void
+  sendFlightTrailPoint(center: Point): void
+}
+
+const samePoint = (a: Point, b: Point | null) => a.x === b?.x && a.y === b.y
+
+/** Glides the window after the pointer or to its companion spot, and polls slowly once both are at rest. */
+export function createFollow(deps: FollowDeps) {
+  const { screen } = deps
+  /** The glide's position, with fractions. */
+  let followPos: Point = { x: 0, y: 0 }
+  let lastCursor: Point | null = null
+  let idleTicks = 0
+
+  /** Returns true when the window moved. */
+  function glideToward(target: Point, leavesTrail: boolean): boolean {
+    followPos = {
+      x: followPos.x + (target.x - followPos.x) * GLIDE,
+      y: followPos.y + (target.y - followPos.y) * GLIDE,
+    }
+    const before = deps.position()
+    const next = { x: Math.round(followPos.x), y: Math.round(followPos.y) }
+    if (samePoint(next, before)) return false
+    deps.moveTo(next)
+    const after = deps.position()
+    const step = Math.hypot(after.x - before.x, after.y - before.y)
+    if (leavesTrail && step >= TRAIL_MIN_STEP_PX) {
+      deps.sendFlightTrailPoint({ x: after.x + deps.edge() / 2, y: after.y + deps.edge() / 2 })
+    }
+    return step > 0
+  }
+
+  const following = createPoll(FOLLOW_MS, () => {
+    if (deps.isAppShuttingDown()) return stop()
+    const spot = deps.companionSpot()
+    const pointer = screen.pointer()
+    if ((deps.holdsStill() && !spot) || !isFinitePoint(pointer)) return
+    deps.onPointer(pointer)
+    // A swirl has just turned the window into a text field.
+    if (!following.running) return
+    const pointerMoved = !spot && !samePoint(pointer, lastCursor)
+    lastCursor = { ...pointer }
+    const size = spot ? square(deps.edge()) : COLLAPSED
+    const target = clampToDisplay(screen, spot ? topLeftAround(spot, size) : trailingTopLeft(pointer), size)
+    const windowMoved = glideToward(target, spot !== null)
+    idleTicks = pointerMoved || windowMoved ? 0 : idleTicks + 1
+    if (idleTicks < IDLE_SETTLE_TICKS) return
+    following.stop()
+    idleWatch.start()
+  })
+
+  const idleWatch = createPoll(IDLE_WATCH_MS, () => {
+    if (deps.isAppShuttingDown()) stop()
+    else if (!deps.companionSpot() && !samePoint(screen.pointer(), lastCursor)) start()
+  })
+
+  /** Also restarts a running glide from where the window is now. */
+  function start(): void {
+    idleWatch.stop()
+    followPos = deps.position()
+    idleTicks = 0
+    following.start()
+  }
+
+  function stop(): void {
+    following.stop()
+    idleWatch.stop()
+  }
+
+  return { start, stop, gliding: () => following.running }
+}

@@ -1,0 +1,125 @@
+import { open } from 'node:fs/promises'
+import { basename, extname } from 'node:path'
+import { buffer } from 'node:stream/consumers'
+import { StringDecoder } from 'node:string_decoder'
+import type { FilePicker, FileRequest } from '../../../platform/file-picker.ts'
+import type { PickedAttachment } from '../../../shared/island/records.ts'
+import { wrapUntrusted } from '../../../shared/safety/untrusted.ts'
+import { messageOf } from '../../../shared/util/message-of.ts'
+
+export const MAX_IMAGE_BYTES = 4 * 1024 * 1024
+export const MAX_TEXT_BYTES_EACH = 60_000
+export const MAX_TEXT_BYTES_TOTAL = 120_000
+
+const IMAGE_MEDIA = new Map([
+  ['.png', 'image/png'],
+  ['.jpg', 'image/jpeg'],
+  ['.jpeg', 'image/jpeg'],
+  ['.webp', 'image/webp'],
+])
+const IMAGES = ['png', 'jpg', 'jpeg', 'webp']
+const TEXTS = 'txt md js ts tsx jsx py json csv html css sql yml yaml log'.split(' ')
+
+const REQUEST: FileRequest = {
+  title: 'Attach context files',
+  buttonLabel: 'Attach',
+  filters: [
+    { name: 'Context files', extensions: [...TEXTS, 'pdf', ...IMAGES] },
+    { name: 'Text & code', extensions: [...TEXTS, 'mjs', 'cjs', 'sh', 'xml', 'toml', 'ini'] },
+    { name: 'Images', extensions: IMAGES },
+    { name: 'Documents', extensions: ['pdf'] },
+    { name: 'All files', extensions: ['*'] },
+  ],
+}
+
+interface PendingAttachment {
+  name: string
+  size: number
+  kind: 'image' | 'text'
+  /** A data URL for an image. */
+  content: string
+  /** What it takes of the total for texts. */
+  textBytes: number
+}
+
+const log = (line: string) => console.log(`[jarn-attach] ${line}`)
+
+const pdfPlaceholder = (name: string) =>
+  `PDF: ${name}\n(This is a PDF document the user attached as context named "${name}". Its text could not be extracted; answer from the name and the rest of the conversation.)`
+
+/** Returns null for a file that is over a limit. */
+async function readAttachment(path: string, textRoom: number): Promise<PendingAttachment | null> {
+  const name = basename(path)
+  const extension = extname(path).toLowerCase()
+  const file = await open(path)
+  try {
+    const { size } = await file.stat()
+    const media = IMAGE_MEDIA.get(extension)
+    if (media && size > MAX_IMAGE_BYTES) {
+      log(`skipped image "${name}" — ${size} bytes over ${MAX_IMAGE_BYTES} cap`)
+      return null
+    }
+    if (media) {
+      const content = `data:${media};base64,${await file.readFile('base64')}`
+      return { name, size, kind: 'image', content, textBytes: 0 }
+    }
+    if (extension === '.pdf') return { name, size, kind: 'text', content: pdfPlaceholder(name), textBytes: 0 }
+    const room = Math.min(MAX_TEXT_BYTES_EACH, textRoom)
+    if (room <= 0) {
+      log(`skipped text "${name}" — ~120KB total text cap reached`)
+      return null
+    }
+    // The decoder leaves out a character that the cut has split.
+    const head = await buffer(file.createReadStream({ end: room - 1, autoClose: false }))
+    const content = new StringDecoder('utf8').write(head)
+    return { name, size, kind: 'text', content, textBytes: Buffer.byteLength(content) }
+  } finally {
+    await file.close()
+  }
+}
+
+/** Holds the files that the user attached in the island until an ask takes them. */
+export function createAttachments(picker: FilePicker) {
+  let pending: PendingAttachment[] = []
+  let lastId = 0
+
+  const textRoom = () => pending.reduce((room, { textBytes }) => room - textBytes, MAX_TEXT_BYTES_TOTAL)
+
+  return {
+    /** Opens the file dialog. Returns the files that this call added. */
+    async pickAndReadFiles(): Promise<PickedAttachment[]> {
+      const paths = await picker.pickFiles(REQUEST).catch((error) => {
+        console.warn('[jarn-attach] file picker failed:', messageOf(error))
+        return []
+      })
+      if (paths.length === 0) return []
+      const added: PickedAttachment[] = []
+      for (const path of paths) {
+        const attachment = await readAttachment(path, textRoom()).catch((error) =>
+          console.warn('[jarn-attach] failed to read a picked file (skipping):', messageOf(error)),
+        )
+        if (!attachment) continue
+        pending.push(attachment)
+        added.push({ id: `att_${++lastId}`, name: attachment.name, size: attachment.size })
+      }
+      log(`picked ${added.length} file(s); ${pending.length} attachment(s) pending`)
+      return added
+    },
+
+    /** Returns the texts, fenced as untrusted data, and the images as data URLs. */
+    attachedFiles(): { text: string; images: string[] } {
+      const texts = pending.filter(({ kind }) => kind === 'text')
+      return {
+        text: texts
+          .map(({ name, content }) => wrapUntrusted('attached file', `${name}\n${content}`))
+          .join('\n\n'),
+        images: pending.filter(({ kind }) => kind === 'image').map(({ content }) => content),
+      }
+    },
+
+    clearAttachments(): void {
+      if (pending.length > 0) log(`cleared ${pending.length} attachment(s)`)
+      pending = []
+    },
+  }
+}

@@ -1,0 +1,222 @@
+import type { Platform } from '../../../platform/platform.ts'
+import type { Display, Point } from '../../../platform/screen.ts'
+import type { AppWindow } from '../../../platform/windows.ts'
+import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
+import type { IslandState } from '../../../shared/island/state.ts'
+import { emitDomainEvent } from '../../ipc/domain-events.ts'
+import { contains } from '../rectangles.ts'
+import { createAttention } from './attention.ts'
+import { createHoverSummon } from './hover-summon.ts'
+import { createKeyboard } from './keyboard.ts'
+import { createMirror } from './mirror.ts'
+import { createIslandModel, guideActive, mayFallBehind, RESTING_MODE, visibleWindow } from './model.ts'
+import { createModes } from './modes.ts'
+import { createPlacement } from './placement.ts'
+import { createPointerPolls } from './pointer.ts'
+import { createReveal } from './reveal.ts'
+import { createRevealFor } from './reveal-for.ts'
+import { createSetupSeal } from './setup-seal.ts'
+import { installIslandStacking, type StackingDeps } from './stacking.ts'
+import { createVisibility } from './visibility.ts'
+
+export interface IslandDeps {
+  platform: Pick<Platform, 'os' | 'screen' | 'windows'>
+  createWindow(onRendererGone: () => void): AppWindow
+  watchClicks: StackingDeps['watchClicks']
+  isAppShuttingDown(): boolean
+  isDebugRun(): boolean
+  /** True while Jarn's own clicks and keys are in flight. */
+  synthInputHot(): boolean
+  setupDisplay(): Display | null
+  setupWindowOnScreen(): boolean
+  /** Called with the merged state after every update and reset. */
+  onContent(content: Readonly<IslandState>): void
+}
+
+export type Island = ReturnType<typeof createIsland>
+
+/** The window at the top of the screen, where Jarn takes asks and shows its work, questions and answers. */
+export function createIsland(deps: IslandDeps) {
+  const { os, screen, windows } = deps.platform
+  const { synthInputHot } = deps
+  const model = createIslandModel()
+  let refreshStacking = () => {}
+
+  const placement = createPlacement(model, {
+    screen,
+    system: os.name,
+    setupDisplay: deps.setupDisplay,
+    isDebugRun: deps.isDebugRun,
+  })
+  const keyboard = createKeyboard(model)
+  const reveal = createReveal()
+  const seal = createSetupSeal(deps.setupWindowOnScreen)
+  const modes = createModes(model, {
+    keyboard,
+    place: placement.place,
+    refreshStacking: () => refreshStacking(),
+    callOffRetract: (): void => void visibility.cancelPendingLeave(),
+    synthInputHot,
+  })
+  const { applyInteractivity, setIslandMode } = modes
+  const mirror = createMirror(model, {
+    system: os.name,
+    onContent: deps.onContent,
+    onGuideChanged: applyInteractivity,
+  })
+  const pointer = createPointerPolls(model, { screen, placement, applyInteractivity, synthInputHot })
+  const visibility = createVisibility(model, {
+    modes,
+    keyboard,
+    reveal,
+    seal,
+    ensureWindow,
+    place: placement.place,
+    resetContent: mirror.reset,
+  })
+  const { showIsland, whenIslandShown } = visibility
+  const enterRestingMode = () => void setIslandMode(RESTING_MODE)
+  const emit = (event: 'island:slim' | 'island:expand') =>
+    emitDomainEvent(model.window, IPC_DOMAIN.island, event)
+
+  const hoverSummon = createHoverSummon({
+    screen,
+    guideActive: () => guideActive(model),
+    islandOnScreen: () => visibleWindow(model) !== null,
+    summon() {
+      showIsland({ reason: 'hover' })
+      enterRestingMode()
+      emit('island:slim')
+    },
+  })
+
+  const otherWindows = () => windows.all().filter((window) => window !== model.window)
+
+  /** Windows that let clicks through, such as the character and the overlays, never have the focus. */
+  const ownSurfaceAt = (point: Point) =>
+    otherWindows().some((window) => window.isFocused() && contains(window.bounds(), point))
+
+  function ensureWindow(): AppWindow | null {
+    if (model.window || deps.isAppShuttingDown()) return model.window
+    const window = deps.createWindow(() => {
+      if (window === model.window) rebuildIslandWindow()
+    })
+    model.window = window
+    keyboard.attach(window)
+    window.on('show', () => {
+      pointer.setCursorPollCadence(true)
+      modes.applyFocus()
+    })
+    window.on('hide', () => pointer.setCursorPollCadence(window.isVisible()))
+    window.on('closed', () => {
+      if (window === model.window) forgetWindow()
+    })
+    refreshStacking = installIslandStacking(window, {
+      canBackground: () => mayFallBehind(model),
+      otherJarnFocused: () => otherWindows().some((other) => other.isFocused()),
+      ownSurfaceAt,
+      selfFocusAt: keyboard.selfFocusAt,
+      gaveUpKeyboard: keyboard.gaveUpKeyboard,
+      background: visibility.backgroundIsland,
+      watchClicks: deps.watchClicks,
+    })
+    placement.place()
+    return window
+  }
+
+  function forgetWindow(): void {
+    model.window = null
+    model.pageListening = false
+    pointer.setCursorPollCadence(false)
+    visibility.abandon()
+  }
+
+  function rebuildIslandWindow(): void {
+    const old = model.window
+    if (!old) return
+    const wanted = old.isVisible() || visibility.showPending()
+    forgetWindow()
+    old.destroy()
+    if (ensureWindow() && wanted) showIsland({ reason: 'rebuilt', force: true })
+  }
+
+  return {
+    updateIsland: mirror.updateIsland,
+    onIslandUpdate: mirror.onIslandUpdate,
+    setIslandMode,
+    showIsland,
+    whenIslandShown,
+    hideIsland: visibility.hideIsland,
+    dismissIsland: visibility.dismissIsland,
+    cancelIslandTask: visibility.cancelIslandTask,
+    endIslandPeek: visibility.endIslandPeek,
+    isIslandIdleVisible: visibility.isIslandIdleVisible,
+    rebuildIslandWindow,
+    revealIslandFor: createRevealFor(model, {
+      showIsland,
+      sealed: seal.sealed,
+      leaving: visibility.leaving,
+      revealPending: reveal.pending,
+    }),
+    ...createAttention(model, {
+      showIsland,
+      enterRestingMode,
+      updateIsland: mirror.updateIsland,
+      sealed: seal.sealed,
+    }),
+    getIslandWindow: () => model.window,
+    getIslandMode: () => model.view.mode,
+    getIslandRestingMode: () => RESTING_MODE,
+    getIslandVisibleBounds: placement.getIslandVisibleBounds,
+    setSimulatedNotchInsets: placement.setSimulatedNotchInsets,
+    markIslandSelfFocus: keyboard.markIslandSelfFocus,
+    setHoveringPill: pointer.setHoveringPill,
+    nudgeFocus: (on: boolean) => (on ? keyboard.take() : keyboard.release()),
+    isGuideActive: () => guideActive(model),
+
+    /** Holds back ordinary summons until `allowIslandAutoShow`. */
+    sealIslandForSetup: seal.seal,
+    allowIslandAutoShow(): void {
+      if (seal.lift()) showIsland({ reason: 'held during setup' })
+    },
+
+    notchAvailable: () => !deps.isAppShuttingDown(),
+
+    /** Opens the sign-in form and gives it the keyboard. */
+    showNotchSignIn(): void {
+      showIsland({ reason: 'sign in', force: true })
+      whenIslandShown(() => {
+        keyboard.take()
+        emit('island:expand')
+      })
+    },
+
+    /** The guide's session is over. The island leaves unless it still shows something or the user is at it. */
+    endGuide(): void {
+      mirror.updateIsland({ active: false })
+      const { permission, paused, answer } = model.content
+      const inUse = model.pointer.overIsland || model.window?.isFocused()
+      if (!permission && !paused && !answer && !inUse) visibility.hideIsland()
+    },
+
+    onPageListening(): void {
+      model.pageListening = true
+      placement.resendSafeArea()
+      mirror.resend()
+      // The page of a visible window has reloaded.
+      if (visibleWindow(model)) emitDomainEvent(model.window, IPC_DOMAIN.island, 'island:shown')
+      visibility.resumeWaitingShow()
+    },
+
+    /** Starts the hover summon and follows the displays. Returns the function that ends the island for good. */
+    start(): () => void {
+      hoverSummon.start()
+      const stopFollowingDisplays = screen.on('displays-changed', () => void placement.place())
+      return () => {
+        hoverSummon.stop()
+        stopFollowingDisplays()
+        model.window?.destroy()
+      }
+    },
+  }
+}

@@ -1,0 +1,57 @@
+import type { AppWindow } from '../../../platform/windows.ts'
+import type { IslandModel } from './model.ts'
+
+export type Keyboard = ReturnType<typeof createKeyboard>
+
+/** Switches the window's keyboard focus, and records which changes were the island's own. */
+export function createKeyboard(model: IslandModel) {
+  let focusable = false
+  let selfFocusAt = 0
+  let gaveUpKeyboard = false
+
+  function markIslandSelfFocus(): void {
+    selfFocusAt = Date.now()
+  }
+
+  function setFocusable(on: boolean): void {
+    const { window } = model
+    if (!window || on === focusable) return
+    markIslandSelfFocus()
+    if (!on && window.isFocused()) gaveUpKeyboard = true
+    focusable = on
+    window.setFocusable(on)
+  }
+
+  return {
+    markIslandSelfFocus,
+    setFocusable,
+    selfFocusAt: () => selfFocusAt,
+    gaveUpKeyboard: () => gaveUpKeyboard,
+
+    take(): void {
+      setFocusable(true)
+      // Focusing a hidden window would show it on some systems.
+      if (!model.window?.isVisible() || model.window.isFocused()) return
+      markIslandSelfFocus()
+      model.window.focus()
+    },
+
+    /** Returns the keyboard to the user's app. A later click on the island may take it again. */
+    release(): void {
+      setFocusable(false)
+      setFocusable(model.phase.focusable)
+    },
+
+    /** Call with each new window, which must have been created unfocusable. */
+    attach(window: AppWindow): void {
+      focusable = false
+      window.on('focus', () => {
+        gaveUpKeyboard = false
+      })
+      // The hand-off to System Settings hides the window and changes its focusability directly.
+      window.on('hide', () => {
+        if (!window.isVisible()) setFocusable(false)
+      })
+    },
+  }
+}

@@ -1,0 +1,45 @@
+import type { Rectangle } from '../../../platform/screen.ts'
+import type { AppWindow } from '../../../platform/windows.ts'
+import type { IslandMode } from '../../../shared/island/sizes.ts'
+import type { IslandState } from '../../../shared/island/state.ts'
+import type { IslandView } from './geometry.ts'
+import { type IslandPhaseState, initialIslandPhaseState } from './phase.ts'
+
+export const RESTING_MODE: IslandMode = 'panel'
+
+/** The state that the island's modules share. Timers stay with the module that owns them. */
+export interface IslandModel {
+  /** Null before the window is created and after it has closed. */
+  window: AppWindow | null
+  /** The page has subscribed to the island's events. */
+  pageListening: boolean
+  /** All updates merged, for a page that loads later. */
+  content: IslandState
+  view: IslandView
+  phase: IslandPhaseState
+  /** The island's own area inside the window. The rest of the window is a transparent margin. */
+  granted: Rectangle | null
+  pointer: { overIsland: boolean; inGutter: boolean; hoveringPill: boolean }
+  /** The island is leaving because the user turned to another app. */
+  retracting: boolean
+}
+
+export const createIslandModel = (): IslandModel => ({
+  window: null,
+  pageListening: false,
+  content: {},
+  view: { mode: RESTING_MODE },
+  phase: initialIslandPhaseState(),
+  granted: null,
+  pointer: { overIsland: false, inGutter: false, hoveringPill: false },
+  retracting: false,
+})
+
+export const guideActive = (model: IslandModel): boolean => model.content.active === true
+
+export const visibleWindow = ({ window }: IslandModel): AppWindow | null =>
+  window?.isVisible() ? window : null
+
+/** Only the panel and an answer give way when the user turns to another app. */
+export const mayFallBehind = (model: IslandModel): boolean =>
+  !guideActive(model) && (model.view.mode === 'panel' || model.view.mode === 'answer')

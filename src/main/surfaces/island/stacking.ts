@@ -1,0 +1,70 @@
+import type { Point } from '../../../platform/screen.ts'
+import type { AppWindow } from '../../../platform/windows.ts'
+import { contains } from '../rectangles.ts'
+
+export const BLUR_CHECK_MS = 180
+export const CLICK_CHECK_MS = 80
+/** After a focus change of the island's own, the system may need this long to settle. */
+export const SELF_FOCUS_MS = 500
+
+export interface StackingDeps {
+  canBackground(): boolean
+  otherJarnFocused(): boolean
+  ownSurfaceAt(point: Point): boolean
+  selfFocusAt(): number
+  /** True when the island itself gave up the keyboard. */
+  gaveUpKeyboard(): boolean
+  background(): void
+  /** Starts reporting every click on the screen. Returns a function that stops it. */
+  watchClicks(onClick: (point: Point) => void): () => void
+}
+
+export const applyIslandLevel = (window: AppWindow) => window.setAlwaysOnTop(true, 'screen-saver')
+
+/** Retracts the island when the user turns to another app. Returns the function that re-checks eligibility. */
+export function installIslandStacking(window: AppWindow, deps: StackingDeps): () => void {
+  let timer: NodeJS.Timeout | undefined
+  let stopWatching: (() => void) | undefined
+
+  const eligible = () => window.isVisible() && deps.canBackground()
+
+  function schedule(delayMs: number, afterClick: boolean): void {
+    clearTimeout(timer)
+    timer = setTimeout(check, delayMs, afterClick)
+  }
+
+  function check(afterClick: boolean): void {
+    if (!eligible() || (!afterClick && window.isFocused()) || deps.otherJarnFocused()) return
+    const settlesInMs = deps.selfFocusAt() + SELF_FOCUS_MS - Date.now()
+    if (settlesInMs > 0) schedule(settlesInMs, afterClick)
+    else deps.background()
+  }
+
+  function onClick(point: Point): void {
+    if (eligible() && !contains(window.bounds(), point) && !deps.ownSurfaceAt(point)) {
+      schedule(CLICK_CHECK_MS, true)
+    }
+  }
+
+  function refresh(): void {
+    if (eligible()) {
+      stopWatching ??= deps.watchClicks(onClick)
+      return
+    }
+    clearTimeout(timer)
+    stopWatching?.()
+    stopWatching = undefined
+  }
+
+  window.on('blur', () => {
+    // Sending an ask gives up the keyboard. That must not retract an answer that arrives right after it.
+    if (!deps.gaveUpKeyboard()) schedule(BLUR_CHECK_MS, false)
+  })
+  window.on('focus', () => {
+    clearTimeout(timer)
+    applyIslandLevel(window)
+  })
+  for (const event of ['show', 'hide', 'closed'] as const) window.on(event, refresh)
+  refresh()
+  return refresh
+}

@@ -1,0 +1,39 @@
+import { IPC_DOMAIN } from '../shared/ipc/ipc.ts'
+import type { IslandState } from '../shared/island/state.ts'
+import type { IpcClient } from './client.ts'
+
+/** How the character page drives the island, and receives what the user does there. */
+export function islandMembers({ invokeOp, sendOp, onDomainEvent }: IpcClient) {
+  const { island } = IPC_DOMAIN
+  let askListeners = 0
+
+  function countAskListener(change: 1 | -1): void {
+    askListeners += change
+    sendOp(island, 'jarn:guide:listening', askListeners > 0)
+  }
+
+  return {
+    islandShow: () => invokeOp(island, 'jarn:island:show'),
+    islandUpdate: (patch: IslandState) => invokeOp(island, 'jarn:island:update', patch),
+    islandHide: () => invokeOp(island, 'jarn:island:hide'),
+    islandPeek: (line: string) => invokeOp(island, 'jarn:island:peek', line),
+    endGuide: () => invokeOp(island, 'jarn:guide:end'),
+    attachFiles: () => invokeOp(island, 'jarn:island:attachFiles'),
+
+    /** The island reports an ask as not taken while nothing is subscribed here. */
+    onGuideAsk(callback: (text: string) => void): () => void {
+      const unsubscribe = onDomainEvent(island, 'guide:ask', callback)
+      let subscribed = true
+      countAskListener(1)
+      return () => {
+        unsubscribe()
+        if (subscribed) countAskListener(-1)
+        subscribed = false
+      }
+    },
+    onGuideAnswer: (callback: (text: string) => void) => onDomainEvent(island, 'guide:answer', callback),
+    onGuideStart: (callback: () => void) => onDomainEvent(island, 'guide:start', callback),
+    onNotchClose: (callback: (options: { userInitiated: boolean }) => void) =>
+      onDomainEvent(island, 'notch:close', callback),
+  }
+}

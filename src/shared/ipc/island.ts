@@ -1,0 +1,77 @@
+import type { IslandBackdrop, PickedAttachment } from '../island/records.ts'
+import type { IslandMode, IslandSafeArea } from '../island/sizes.ts'
+import type { IslandState } from '../island/state.ts'
+
+/** A point in a window's page, in logical pixels. */
+export interface PagePoint {
+  x: number
+  y: number
+}
+
+export interface SetModeOptions {
+  expanded?: boolean
+  /** Lets the working strip replace a permission card that is still up. */
+  forceSetupExit?: boolean
+}
+
+/** `ok` is false when the character page was not there to take the text. */
+type HandOver = (text: string) => { ok: boolean }
+
+declare module './ipc.ts' {
+  interface IslandOps {
+    /** The page has subscribed to the events. It is sent the safe area and the whole state, and may be shown. */
+    'jarn:island:listening': () => void
+    /** Returns the window's height, or undefined when the mode was refused. */
+    'jarn:island:setMode': (
+      mode: IslandMode,
+      height?: number,
+      width?: number,
+      options?: SetModeOptions,
+    ) => number | undefined
+    'jarn:island:pointerOver': (over: boolean) => void
+    /** True gives the island the keyboard; false returns it to the user's app. */
+    'jarn:island:nudgeFocus': (on: boolean) => void
+    'jarn:island:submitAsk': HandOver
+    'jarn:island:answer': HandOver
+    'jarn:island:endRealtime': () => void
+    'jarn:island:cancelTask': (options?: { userInitiated: boolean }) => void
+    'jarn:island:dismiss': () => void
+    'jarn:island:endPeek': () => void
+    'jarn:island:captureBackdrop': () => IslandBackdrop | null
+    'jarn:island:attachFiles': () => PickedAttachment[]
+
+    /** Returns true when a hidden island starts to appear. */
+    'jarn:island:show': () => boolean
+    'jarn:island:update': (patch: IslandState) => void
+    'jarn:island:hide': () => void
+    /** `closed` is false when the island was open, and so got no peek. */
+    'jarn:island:peek': (line: string) => { closed: boolean }
+    /** Whether the character page has a subscriber for "guide:ask". */
+    'jarn:guide:listening': (listening: boolean) => void
+    'jarn:guide:end': () => void
+  }
+
+  interface IslandEvents {
+    'island:update': (patch: IslandState) => void
+    /** A show begins. The window appears once the page has drawn its entry pose. */
+    'island:opened': () => void
+    /** The window is on screen: the page reveals the pill at once and calls off any exit. */
+    'island:shown': () => void
+    /** True when the exit starts, false once the window is hidden. */
+    'island:leaving': (leaving: boolean, preserveView?: boolean) => void
+    'island:compose': () => void
+    'island:expand': () => void
+    'island:slim': () => void
+    'island:safeArea': (safeArea: IslandSafeArea) => void
+    /** Null when the pointer is no longer near. */
+    'island:cursor': (point: PagePoint | null) => void
+    /** The coding-agent sessions that need the user. */
+    'island:attention': (sessionIds: string[]) => void
+
+    'guide:start': () => void
+    'guide:ask': (text: string) => void
+    /** The user's reply to the held question. */
+    'guide:answer': (text: string) => void
+    'notch:close': (options: { userInitiated: boolean }) => void
+  }
+}

@@ -1,0 +1,40 @@
+import type { AskReceipt, LoopScope } from '../loop/controls.ts'
+import type { ConfirmReply, LoopEvent } from '../loop/events.ts'
+import type { LoopRunReply, StopCause } from '../loop/outcome.ts'
+import type { LoopRequest } from '../loop/request.ts'
+import type { StandingGrant } from '../loop/standing-grant.ts'
+
+export const LOOP_IPC = {
+  run: 'jarn:loop:run',
+  prewarm: 'jarn:loop:prewarm',
+  heard: 'jarn:loop:heard',
+  stop: 'jarn:loop:stop',
+  confirm: 'jarn:loop:confirm',
+  scope: 'jarn:loop:scope',
+  toggleScreenSight: 'jarn:loop:toggleScreenSight',
+  receipt: 'jarn:loop:receipt',
+  grantStanding: 'jarn:loop:grantStanding',
+  event: 'jarn:loop:event',
+} as const
+
+declare module './ipc.ts' {
+  interface LoopOps {
+    /** Replies when the ask has ended. */
+    [LOOP_IPC.run]: (request: LoopRequest) => LoopRunReply
+    [LOOP_IPC.prewarm]: () => void
+    /** The words heard so far, while the user is still speaking. */
+    [LOOP_IPC.heard]: (text: string) => void
+    /** Returns whether something was stopped. */
+    [LOOP_IPC.stop]: (askId: string, cause?: StopCause) => boolean
+    /** Returns whether the reply answered the card on screen. */
+    [LOOP_IPC.confirm]: (reply: ConfirmReply) => boolean
+    [LOOP_IPC.scope]: () => LoopScope
+    [LOOP_IPC.toggleScreenSight]: () => { screenSightPaused: boolean }
+    [LOOP_IPC.receipt]: (askId: string) => AskReceipt | null
+    [LOOP_IPC.grantStanding]: (grant: Partial<StandingGrant>) => StandingGrant
+  }
+
+  interface LoopEvents {
+    [LOOP_IPC.event]: (event: LoopEvent) => void
+  }
+}

@@ -1,0 +1,126 @@
+import type {
+  AnswerDefinition,
+  AnswerLink,
+  AnswerSection,
+  CopyTarget,
+  NotchEmbed,
+  ResultCard,
+} from '../answers/records.ts'
+import type { PermissionCardPayload } from '../ipc/permissions.ts'
+import type {
+  AnswerTimelineEntry,
+  ConfirmDetail,
+  ConnectorWriteCard,
+  ContextChip,
+  CtoNote,
+  ParkedAction,
+  PausedRun,
+  ReadAlongCue,
+  RealtimeLineState,
+  ToolHint,
+} from './records.ts'
+
+/**
+ * What the island shows. An update carries only the keys that it changes, and each key replaces the page's
+ * value whole. The same type therefore serves as a patch and as the page's merged copy.
+ */
+export interface IslandState {
+  askId?: string | null
+  /** The display title of the running task. */
+  task?: string
+  /** A guided task is running. */
+  active?: boolean
+  thinking?: boolean
+  autopilot?: boolean
+  mission?: { objective: string } | null
+  routeWord?: 'explaining' | 'answering' | null
+  targetApp?: string | null
+  /** The narration of the current step. */
+  intent?: string
+  intentApp?: ToolHint | null
+  workingLabel?: string
+  nextAction?: { label: string; ask: string } | null
+  contextChips?: ContextChip[]
+  contextLoading?: boolean
+
+  transcript?: string
+  transcriptBy?: 'user' | 'jarn'
+  speaking?: boolean
+  listening?: boolean
+  /** The microphone level, from 0 to 1. */
+  level?: number
+  /** The final words of a voice turn are shown just before they are sent. */
+  heard?: boolean
+  /** The transcript waits for the user to confirm or edit it. */
+  review?: boolean
+  realtime?: RealtimeLineState | null
+  voiceTalking?: boolean
+  contextSharedAt?: number | null
+  lingerEndsAt?: number | null
+
+  question?: string
+  choices?: string[]
+  /** The names of the apps that the question is about. */
+  members?: string[]
+  loopConfirm?: ConfirmDetail | null
+  writeConfirm?: ConnectorWriteCard | null
+
+  answer?: string
+  answerTitle?: string
+  answerVia?: { answer: string; source: string } | null
+  answerSections?: AnswerSection[]
+  answerTimeline?: AnswerTimelineEntry[]
+  answerDefinitions?: AnswerDefinition[] | null
+  answerLinks?: AnswerLink[] | null
+  answerChips?: string[] | null
+  answerCards?: ResultCard[] | null
+  answerEmbeds?: NotchEmbed[] | null
+  answerCopyTargets?: CopyTarget[] | null
+  answerFiles?: { path: string; name: string }[] | null
+  /** The ask that demonstrates what the answer explains. */
+  answerDemoAsk?: string
+  answerHasMore?: boolean
+  answerBrief?: true | null
+  answerCopied?: boolean
+  answerCopiedLabel?: string
+  answerStockToday?: { forAnswer: string; symbol: string } | null
+  backgroundResult?: { id: string } | null
+  ctoNote?: CtoNote | null
+  answerAction?: ParkedAction | null
+  /** The prompt that the answer consists of; `promptDocFor` checks it. */
+  answerPromptDoc?: unknown
+  readAlong?: ReadAlongCue | null
+
+  /** One line on the closed notch that asks for attention. */
+  sessionPeek?: string | null
+
+  // A reset leaves these three alone: only their writers clear them.
+  paused?: PausedRun | null
+  permission?: PermissionCardPayload | null
+  taskReceipt?: { text: string; ok?: boolean } | null
+}
+
+/** Sent when the island is hidden or dismissed, and when its task is cancelled. */
+export const RESET_STATE: Readonly<IslandState> = {
+  transcript: '',
+  thinking: false,
+  speaking: false,
+  level: 0,
+  listening: false,
+  task: '',
+  active: false,
+  question: '',
+  choices: [],
+  members: [],
+  mission: null,
+  autopilot: false,
+  sessionPeek: null,
+  answer: '',
+  answerTitle: '',
+  answerTimeline: [],
+  answerSections: [],
+  routeWord: null,
+  targetApp: null,
+  contextSharedAt: null,
+  lingerEndsAt: null,
+}

@@ -1,0 +1,123 @@
+import type { AnswerExtras } from '../answers/records.ts'
+import type { LoopOutcome, SpokenLine } from './outcome.ts'
+import type { Effect } from './plan/vocabulary.ts'
+import type { StepState } from './steps.ts'
+
+/** How long a card on screen waits for the user. The page holds its question for the same time. */
+export const CONFIRM_TIMEOUT_MS = 120_000
+/** The length of a card's preview and question. */
+export const PREVIEW_MAX = 600
+
+/** A step that waits for the user's yes or no. */
+export interface ConfirmCard {
+  ask_id: string
+  kind: 'confirm'
+  confirm_id: string
+  step: string
+  tool: string
+  effect: Effect
+  target?: string
+  preview: string
+  question?: string
+  items?: string[]
+  /** How many items the step affects. Present only when `items` lists fewer. */
+  items_total?: number
+  speak?: true
+}
+
+/** The card on screen timed out or was withdrawn. */
+export interface ConfirmClosedEvent {
+  ask_id: string
+  kind: 'confirm_closed'
+  confirm_id: string
+}
+
+export interface ConfirmReply {
+  ask_id: string
+  confirm_id: string
+  yes: boolean
+}
+
+export interface GuideStop {
+  target: string
+  title?: string
+  explanation?: string
+  speech?: string
+  role?: string
+  area?: string
+}
+
+export interface StepEvent {
+  ask_id: string
+  kind: 'step'
+  step: string
+  tool: string
+  state: StepState
+}
+
+export interface SayEvent {
+  ask_id: string
+  kind: 'say'
+  line: SpokenLine
+}
+
+/** A tour or walkthrough that starts when the ask ends. */
+export interface GuideEvent {
+  ask_id: string
+  kind: 'guide'
+  action: 'tour' | 'walk'
+  text: string
+  app?: string
+  stops?: GuideStop[]
+}
+
+export interface LearnedEvent {
+  ask_id: string
+  kind: 'learned'
+  facts: string[]
+  rules?: string[]
+}
+
+/** Sent just before the outcome of an ask that ends with a question. */
+export interface QuestionEvent {
+  ask_id: string
+  kind: 'question'
+  question: string
+  options: string[]
+}
+
+/** Sent when an answer step runs, so before the ask's outcome. */
+export interface AnswerEvent {
+  ask_id: string
+  kind: 'answer'
+  step: string
+  artifact: string
+  text: string
+  extras?: AnswerExtras
+}
+
+/** The first event of an ask that the main process started itself, after a sign-in. */
+export interface ResumedEvent {
+  ask_id: string
+  kind: 'resumed'
+  said: string
+}
+
+/** The last event of a resumed ask. No page is waiting for its reply. */
+export interface EndedEvent {
+  ask_id: string
+  kind: 'ended'
+  outcome: LoopOutcome
+}
+
+export type LoopEvent =
+  | StepEvent
+  | SayEvent
+  | ConfirmCard
+  | ConfirmClosedEvent
+  | GuideEvent
+  | LearnedEvent
+  | QuestionEvent
+  | AnswerEvent
+  | ResumedEvent
+  | EndedEvent
