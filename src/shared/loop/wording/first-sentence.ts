@@ -15,7 +15,9 @@ const isProse = (text: string): boolean => text !== '' && !text.includes('{{') &
 /** The first sentence of the first paragraph or list item; empty for code, a table or a template. */
 export function firstSentence(text: string): string {
   const body = stripLeadingColonIntroducers(text)
-  if (!isProse(text.trim()) || !isProse(body)) return ''
+  // An opening fence counts as an empty line there, so it is dropped together with its introducer.
+  const opensWithCode = text.slice(0, text.lastIndexOf(body)).includes('```')
+  if (opensWithCode || !isProse(text.trim()) || !isProse(body)) return ''
   const block = oneLine(stripEmphasis(body.split(BLOCK_END, 1)[0]!.replace(LIST_MARKER, '')))
   const sentence = SENTENCE.exec(block)?.[0] ?? block
   if (sentence.length <= SENTENCE_MAX) return sentence

@@ -1,3 +1,5 @@
+import { oneLine } from '../../../../shared/util/one-line.ts'
+
 const OPEN_TARGET_PREFIX_RE =
   /^(?:(?:hey|ok|okay|jarn|please|can you|could you)[,\s]+)*(?:open(?: up)?|launch|switch to|bring up|pull up)\s+(?:(?:the|my|an?)\s+)?(.+?)(?:\s+app)?(?:\s+(?:and|then|please|for me)\b|[,!?]|\.(?:\s|$)|$)/i
 
@@ -9,7 +11,7 @@ const GENERIC_OPEN_NOUNS = new Set(
 
 /** Whether the ask opens an app other than the one in front. */
 export function opensUnfocusedApp(said: string, frontApp?: string): boolean {
-  const opened = OPEN_TARGET_PREFIX_RE.exec(said.trim())?.[1]?.trim().toLowerCase()
+  const opened = OPEN_TARGET_PREFIX_RE.exec(oneLine(said))?.[1]?.trim().toLowerCase()
   if (!opened || GENERIC_OPEN_NOUNS.has(opened.split(/\s/)[0]!)) return false
   const front = frontApp?.trim().toLowerCase()
   return !front || !(front.includes(opened) || opened.includes(front))

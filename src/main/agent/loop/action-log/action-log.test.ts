@@ -1,0 +1,147 @@
+import { readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test, vi } from 'vitest'
+import { tempFolder } from '../../../../../tests/temp-folder.testing.ts'
+import { threadEntryOfLog } from '../history/thread-entry.ts'
+import { createAccountLog } from './account-log.ts'
+import { type ActionLogOptions, createActionLog, WRITTEN_TRACK_MAX } from './action-log.ts'
+import { INDEX_ASKS } from './ask-index.ts'
+import { CAPSULES_KEPT, SHOT_MAX_BYTES, SHOTS_PER_ASK } from './capsules.ts'
+import { artifactEntry, askEntry, stepEntry } from './entries.testing.ts'
+import { CAPSULE_MAX_BYTES, capsuleLine, MAX_LINE_BYTES } from './lines.ts'
+import { isLocalDir } from './local-dir.ts'
+
+const KEY = `sk-${'a'.repeat(24)}`
+const JPEG = new Uint8Array([1])
+const noonOf = (day: number) => new Date(2026, 2, day, 12).getTime()
+const logIn = (dir: string, given: Partial<ActionLogOptions> = {}) =>
+  createActionLog({ dir, toThread: threadEntryOfLog, now: () => noonOf(10), ...given })
+
+test('after a restart an ask that spans midnight is read in order, masked and once', async () => {
+  const dir = tempFolder()
+  let day = 9
+  const first = logIn(dir, { now: () => noonOf(day) })
+  first.append(askEntry('one', `use ${KEY}`))
+  day = 10
+  first.append(stepEntry('one', 'look'))
+  await first.flush()
+  expect(await first.entries('one')).toMatchObject([{ said: `use ${KEY}` }, { t: 'step' }])
+  expect(statSync(join(dir, '2026-03-09.jsonl')).mode & 0o777).toBe(0o600)
+
+  const second = logIn(dir)
+  second.append(stepEntry('one', 'look'))
+  await second.flush()
+  const entries = await second.entries('one')
+  expect(entries.map(({ t }) => t)).toEqual(['ask', 'step', 'step'])
+  expect(JSON.stringify(entries)).not.toContain(KEY)
+})
+
+test('reads no entry twice when the load starts between writes, and forgets the oldest asks', async () => {
+  const log = logIn(tempFolder())
+  const count = Math.max(INDEX_ASKS, WRITTEN_TRACK_MAX) + 5
+  for (let index = 0; index < count; index++) log.append(askEntry(`ask${index}`, 'hi', index))
+  await log.flush()
+  expect(await log.entries('ask0')).toEqual([])
+  expect(await log.entries(`ask${WRITTEN_TRACK_MAX - 1}`)).toHaveLength(1)
+  expect((await log.thread(2)).map(({ ask_id }) => ask_id)).toEqual([`ask${count - 2}`, `ask${count - 1}`])
+})
+
+test('skips damaged lines and removes only the day files before the cutoff', async () => {
+  const dir = tempFolder()
+  const lines = [askEntry('kept', 'hi'), askEntry('bad', 'hi'), { t: 'step', ask_id: 'bad' }].map((entry) =>
+    JSON.stringify(entry),
+  )
+  for (const name of ['2026-03-07.jsonl', '2026-03-08.jsonl', '2020.txt'])
+    writeFileSync(join(dir, name), `{"cut\n${lines.join('\n')}\n`)
+  const log = logIn(dir, { keepDays: 2 })
+  expect(await log.thread(5)).toMatchObject([{ ask_id: 'kept' }])
+  expect(await log.search('hi')).toHaveLength(2)
+  log.append(askEntry('new', 'hi'))
+  await log.flush()
+  expect(readdirSync(dir).sort()).toEqual(['2020.txt', '2026-03-08.jsonl', '2026-03-10.jsonl'])
+})
+
+test('cuts an oversized artifact and drops other oversized entries with one warning', async () => {
+  const warn = vi.fn()
+  const log = logIn('memory', { warn })
+  const huge = '語'.repeat(MAX_LINE_BYTES)
+  for (const entry of [askEntry('one', huge), askEntry('one', huge), artifactEntry('one', huge)])
+    log.append(entry)
+  const entries = await log.entries('one')
+  expect(entries).toMatchObject([{ t: 'artifact', chars: huge.length }])
+  expect(Buffer.byteLength(JSON.stringify(entries[0]))).toBeLessThanOrEqual(MAX_LINE_BYTES)
+  expect(warn.mock.calls).toEqual([['[loop-log] an entry of type ask was too large to keep and was dropped']])
+})
+
+test('works from memory with one warning when the disk fails', async () => {
+  const file = join(tempFolder(), 'file')
+  writeFileSync(file, '')
+  const warn = vi.fn()
+  const log = logIn(join(file, 'log'), { warn })
+  log.append(askEntry('one', 'hi'))
+  log.capsule({ ask_id: 'one', log: [] })
+  await log.flush()
+  expect(await log.shot('one', 'a.jpg', JPEG)).toBeUndefined()
+  expect(await log.entries('one')).toHaveLength(1)
+  expect(warn.mock.calls).toEqual([['[loop-log] write failed (ENOTDIR); the log keeps working from memory']])
+})
+
+test('keeps the newest capsules and only the shots of the newest asks', async () => {
+  const dir = tempFolder()
+  const log = logIn(dir)
+  await log.shot('old', 'a.jpg', JPEG)
+  for (let index = CAPSULES_KEPT; index > 0; index--) log.capsule({ ask_id: `ask${index}`, log: [] })
+  await log.flush()
+  await log.shot('new', 'a.jpg', JPEG)
+  log.capsule({ ask_id: 'new', said: KEY, log: [artifactEntry('new', 'long text')] })
+  await log.flush()
+
+  const names = readdirSync(join(dir, 'capsules')).sort()
+  expect(names.filter((name) => !name.endsWith('.json'))).toEqual(['new'])
+  expect(names[0]).toContain(`-ask${CAPSULES_KEPT - 1}.json`)
+  const stored = readFileSync(join(dir, 'capsules', names.at(-2)!), 'utf8')
+  expect(stored).toContain('a-new-1')
+  expect(stored).not.toMatch(/long text|sk-a/)
+})
+
+test('an oversized capsule loses its log', () => {
+  const log = [askEntry('one', 'x '.repeat(CAPSULE_MAX_BYTES))]
+  expect(capsuleLine({ ask_id: 'one', log })).toBe('{"ask_id":"one","log":[],"log_dropped":1}')
+})
+
+test('refuses shots that are too large, too many or named as a path', async () => {
+  const log = logIn(tempFolder())
+  expect(await log.shot('../one', '../a.jpg', JPEG)).toBeUndefined()
+  expect(await log.shot('../one', 'a.jpg', new Uint8Array(SHOT_MAX_BYTES + 1))).toBeUndefined()
+  const paths = await Promise.all(
+    Array.from({ length: SHOTS_PER_ASK + 1 }, (_, index) => log.shot('../one', `${index}.jpg`, JPEG)),
+  )
+  expect(paths.slice(-2)).toEqual([`___one/${SHOTS_PER_ASK - 1}.jpg`, undefined])
+})
+
+test.each([
+  ['/Users/me/Library/Application Support/Jarn', true],
+  ['C:\\Users\\me\\AppData\\Jarn', true],
+  ['/Users/me/Library/Mobile Documents', false],
+  ['/Users/../Volumes/share', false],
+  ['C:\\Users\\me\\OneDrive - Acme\\Jarn', false],
+  ['\\\\server\\share', false],
+  ['signed-out', false],
+])('the folder %s is local: %s', (dir, local) => {
+  expect(isLocalDir(dir)).toBe(local)
+})
+
+test('each account reads only its own asks, and a signed-out user leaves no file', async () => {
+  const dir = tempFolder()
+  let account: string | null = null
+  const onSwitch = vi.fn()
+  const log = createAccountLog({ dir, make: logIn, account: async () => account, onSwitch })
+  for (account of [null, 'ann', 'bob']) {
+    await Promise.all([log.sync(), log.sync()])
+    log.append(askEntry(`by-${account}`, 'hi'))
+  }
+  account = 'ann'
+  expect(await log.thread(5)).toMatchObject([{ ask_id: 'by-ann' }])
+  expect(onSwitch).toHaveBeenCalledTimes(4)
+  expect(readdirSync(dir)).toEqual(Array(2).fill(expect.stringMatching(/^u-[\da-f]{24}$/)))
+})

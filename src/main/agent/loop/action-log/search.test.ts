@@ -1,0 +1,38 @@
+import { expect, test } from 'vitest'
+import { type AskIndex, addToIndex } from './ask-index.ts'
+import { artifactEntry, askEntry, stepEntry } from './entries.testing.ts'
+import { type SearchRequest, searchIndex } from './search.ts'
+
+const index: AskIndex = new Map()
+for (const entry of [
+  askEntry('rome', 'flights to Rome', 10),
+  stepEntry('rome', 'look', { out: 'Rome from 80 euros' }, { target: ' t1 ' }),
+  stepEntry('rome', 'look', {}, { target: 't1' }),
+  artifactEntry('rome', 'The cheapest one to Rome leaves on Friday'),
+  askEntry('oslo', 'flights to Oslo', 20),
+  askEntry('bern', 'flights to Bern', 30),
+  stepEntry('bern', 'history_search', { out: 'Rome' }),
+])
+  addToIndex(index, entry)
+
+const search = (query: string, given: Partial<SearchRequest> = {}) =>
+  searchIndex(index, { query, limit: 5, ...given })
+
+test.each<[string, Partial<SearchRequest>, string[]]>([
+  ['flight', {}, ['bern', 'oslo', 'rome']],
+  ['flight Oslo', { limit: 2 }, ['oslo', 'bern']],
+  ['flight', { window: { until: 20 }, excludeAskId: 'rome' }, ['oslo']],
+  ['what did I ask', { window: { since: 20 } }, ['bern', 'oslo']],
+  ['what did I ask', {}, []],
+  ['a-rome-1', { window: { since: 20 } }, ['rome']],
+  ['rome', { excludeAskId: 'rome' }, []],
+])('the query %j with %j finds %j', (query, given, asks) => {
+  expect(search(query, given).map(({ ask_id }) => ask_id)).toEqual(asks)
+})
+
+test('a hit carries its artifact only when that matches at least as well as the rest', () => {
+  const [hit] = search('Rome?')
+  expect(hit).toMatchObject({ match: 'text', did: ['look t1 verified'], reads: ['Rome from 80 euros'] })
+  expect(hit?.artifact).toBeUndefined()
+  expect(search('Friday')[0]?.artifact?.id).toBe('a-rome-1')
+})

@@ -1,0 +1,116 @@
+import { expect, test } from 'vitest'
+import type { SpokenKind } from '../../../../shared/loop/outcome.ts'
+import {
+  emptyInterpretation,
+  type WirePlan,
+  wirePlan,
+  wireStep,
+} from '../../../../shared/loop/plan/wire-plan.ts'
+import { artifactEntry, askEntry, stepEntry } from '../action-log/entries.testing.ts'
+import type { ActionLogEntry, EntryOf } from '../action-log/entries.ts'
+import { foldRecord } from './ask-record.ts'
+import { boundIn } from './bound-referents.ts'
+import { telemetryOf } from './telemetry.ts'
+import { threadEntryOf } from './thread-entry.ts'
+
+const ID = 'abcdef12'
+const common = { ask_id: ID, at: 0 }
+const planned = (turn: number, plan: WirePlan): EntryOf<'plan'> => ({
+  t: 'plan',
+  ...common,
+  turn,
+  ms: 1,
+  model: 'big-1',
+  plan,
+})
+const spoken = (kind: SpokenKind, text: string, at: number): ActionLogEntry => ({
+  t: 'spoken',
+  ...common,
+  line: { at, kind, text },
+})
+const referringTo = (...ids: string[]) => ({
+  ...emptyInterpretation('do', 'result'),
+  referents: ids.map((id) => ({ id, phrase: '', from: 'user', confidence: 'sure' })),
+})
+
+const steps = [
+  wireStep({ id: 'computer', tool: 'computer', channel: 'keys' }),
+  wireStep({ id: 'answer', tool: 'answer', input: '{"chips":[{"ask":"Open it","effect":"read"}]}' }),
+]
+const record = foldRecord([
+  {
+    ...askEntry(ID, 'mail private words', 1000),
+    via: 'typed',
+    inputs: [{ part: 'inventory', ok: false, ms: 1 }],
+  },
+  planned(1, { steps: 'malformed', interpretation: null } as never),
+  { t: 'plan_refused', ...common, turn: 1, reason: 'bad_referent:private' },
+  planned(2, wirePlan({ steps, interpretation: referringTo('w1') })),
+  stepEntry(ID, 'service', { state: 'failed' }, { turn: 2, effect: 'send', sent: 'private draft' }),
+  stepEntry(
+    ID,
+    'computer',
+    {
+      state: 'unverified',
+      checks: [{ kind: 'front_is', target: 'w1', value: 'private', owner: 'plan', pass: null }],
+    },
+    { turn: 2, effect: 'send', target: 'w1', sent: 'private words' },
+  ),
+  artifactEntry(ID, 'I sent it.'),
+  stepEntry(ID, 'answer', { out: 'I sent it.' }, { turn: 2 }),
+  spoken('step', 'Sent.', 1400),
+  spoken('answer', 'I sent it.', 1500),
+  spoken('question', 'Anything else?', 1600),
+  { t: 'end', ...common, status: 'needs_user', done_basis: 'none', turns: 2, ms: 700 },
+])!
+
+test("telemetry counts the ask and holds none of the user's words", () => {
+  const telemetry = telemetryOf(record)
+  expect(telemetry).toMatchObject({
+    ask_id: ID,
+    via: 'typed',
+    mode: 'do',
+    model: 'big-1',
+    step_states: { failed: 1, unverified: 1, verified: 1 },
+    checks_unread: 1,
+    inputs_missing: ['inventory'],
+    spoken_kinds: ['step', 'question'],
+    step_channels: ['service', 'keys', 'local'],
+    verified_local: 1,
+    first_output_ms: 400,
+    plan_refusals: ['bad_referent'],
+  })
+  expect(JSON.stringify(telemetry)).not.toContain('private')
+})
+
+test('a thread entry reports as sent only what may have gone out', () => {
+  expect(threadEntryOf(record)).toEqual({
+    ask_id: ID,
+    at: '1970-01-01T00:00:01.000Z',
+    said: 'mail private words',
+    status: 'needs_user',
+    steps: [
+      { tool: 'service', state: 'failed' },
+      { tool: 'computer', target: 'w1', state: 'unverified', sent: 'private words' },
+      { tool: 'answer', state: 'verified' },
+    ],
+    outputs: [{ id: `a-${ID}-1`, kind: 'text', title: 'answer', chars: 10 }],
+    spoken: 'Sent.',
+    answer: 'I sent it.',
+    question: 'Anything else?',
+    offered: ['Open it'],
+    focus: [{ id: 'w1' }],
+  })
+})
+
+test('only plans that ran or asked bind referents, the latest mention last', () => {
+  const entries = [
+    planned(1, wirePlan({ interpretation: referringTo('dropped') })),
+    stepEntry(ID, 'open', {}, { turn: 1, via: 'stream_dropped' }),
+    { ...planned(2, wirePlan({ interpretation: referringTo('escalated') })), escalated: 'guess' },
+    planned(2, wirePlan({ interpretation: referringTo('w1', 't1') })),
+    stepEntry(ID, 'open', {}, { turn: 2 }),
+    planned(3, wirePlan({ interpretation: referringTo('w1'), ask: { question: 'This one?', options: [] } })),
+  ]
+  expect(boundIn(entries)).toEqual([{ id: 't1' }, { id: 'w1' }])
+})

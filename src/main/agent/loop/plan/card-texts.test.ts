@@ -1,0 +1,20 @@
+import { expect, test } from 'vitest'
+import { interpretationOf, loopStep } from '../../../../shared/loop/plan/builders.testing.ts'
+import { runQuestion, sendCardText } from './card-texts.ts'
+
+test.each([
+  [{ target: 'w3' }, 'Run this? "make all"'],
+  [{ target: 'Warp', input: { cwd: '~/site' } }, 'Run this in ~/site? "make all"'],
+  [{ action: 'send', target: 's1' }, 'Type this into that session? "make all"'],
+  [{ target: '~/site', input: { kind: 'codex' } }, 'Hand Codex this job in ~/site? "make all"'],
+])('asks about the session step %j', (given, question) => {
+  expect(runQuestion(loopStep('session', { text: 'make  all', ...given }))).toBe(question)
+})
+
+test("a computer step's card shows its content, never its instructions", () => {
+  const interpretation = interpretationOf({ content: [{ id: 'c', text: 'Hi Ann', from: 'user' }] })
+  expect(sendCardText(loopStep('computer', { text: 'Click Send', content_ref: 'c' }), interpretation)).toBe(
+    'Hi Ann',
+  )
+  expect(sendCardText(loopStep('computer', { text: 'Click Send' }), interpretation)).toBeUndefined()
+})

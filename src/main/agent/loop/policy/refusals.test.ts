@@ -1,0 +1,105 @@
+import { expect, test } from 'vitest'
+import {
+  interpretationOf,
+  loopPlan,
+  loopStep,
+  stepResult,
+} from '../../../../shared/loop/plan/builders.testing.ts'
+import type { LoopStep } from '../../../../shared/loop/plan/loop-plan.ts'
+import { guideDue } from './guide-due.ts'
+import { askBeforeInvestigating, lastTurnHandback, routeRefusal } from './refusals.ts'
+import type { RouteSet } from './routes.ts'
+import { type RouteTry, routeTry } from './tries.ts'
+import { untriedRoutes } from './untried-routes.ts'
+
+const routes: RouteSet = {
+  read: ['page', 'screen', 'screen_picture', 'memory'],
+  act: ['files', 'app_keys', 'app_gui', 'guide', 'own_words'],
+}
+
+const click = (text = 'Save') => loopStep('computer', { text, target: 'w1', effect: 'change' })
+const screen = loopStep('look')
+const page = loopStep('look', { input: { full: true } })
+const answer = loopStep('answer', { text: 'Done.' })
+const shortAnswer = loopStep('answer', { input: { partial: true }, uses: ['look'] })
+const verified = (step: LoopStep) => routeTry(step, stepResult(step))
+const failed = (step: LoopStep, error = 'hands_failed') =>
+  routeTry(step, stepResult(step, 'failed', { error }))
+const stillRunning = routeTry(
+  loopStep('session'),
+  stepResult(loopStep('session'), 'failed', { out: 'Still running' }),
+)
+
+test.each<[string, RouteTry[], LoopStep[], string | undefined]>([
+  ['an answer to a plain question', [], [answer], undefined],
+  ['a repeat of a failure', [failed(click())], [screen, click()], 'same_route'],
+  ['a prepared repeat of a missed target', [failed(click(), 'not_front')], [screen, click()], undefined],
+  ['an unprepared repeat of a missed target', [failed(click(), 'not_front')], [click()], 'same_route'],
+  [
+    'a fourth attempt on one route',
+    ['a', 'b', 'c'].map((text) => failed(click(text))),
+    [click()],
+    'route_spent',
+  ],
+  [
+    'a fourth attempt after bad arguments',
+    ['a', 'b', 'c'].map((text) => failed(click(text), 'bad_input')),
+    [click()],
+    undefined,
+  ],
+  ['giving up after a failure', [failed(click())], [answer], 'untried_routes'],
+  ['giving up after a refusal by the gate', [failed(click(), 'gate_denied')], [shortAnswer], undefined],
+  [
+    'an answer after another route worked',
+    [failed(click()), verified(loopStep('files', { effect: 'change' }))],
+    [answer],
+    undefined,
+  ],
+  ['an answer while a session still runs', [failed(click()), stillRunning], [answer], undefined],
+  [
+    'asking the user to sign in',
+    [failed(click())],
+    [{ ...answer, text: 'Please sign in first.' }],
+    undefined,
+  ],
+  ['a short answer from the screen', [verified(screen)], [shortAnswer], 'untried_routes'],
+  ['a short answer from the whole page', [verified(page)], [shortAnswer], undefined],
+])('judges %s', (_, tries, steps, code) => {
+  expect(routeRefusal(loopPlan(steps), tries, routes)?.split(':')[0]).toBe(code)
+  expect(routeRefusal(loopPlan(steps), tries, routes, { final: true })).toBeUndefined()
+})
+
+test('ranks untried routes, and offers no blind keys after a failed payment', () => {
+  const howTo = loopPlan([answer], { interpretation: interpretationOf({ mode: 'show_how' }) })
+  expect(untriedRoutes(routes, [failed(click())], howTo)).toEqual(['guide', 'app_keys', 'screen', 'files'])
+  expect(untriedRoutes(routes, [failed({ ...click(), effect: 'money' })], loopPlan([answer]))).toEqual([
+    'screen',
+    'files',
+  ])
+})
+
+test('hands the last turn back with the untried routes', () => {
+  expect(lastTurnHandback(loopPlan([answer]), [failed(click())], routes)).toMatch(
+    /^untried_routes:one more turn.* Untried: app_keys,screen,files$/,
+  )
+})
+
+test('refuses an open question only while nothing was read', () => {
+  const asking = loopPlan([], { ask: { question: 'Which file?', options: [] } })
+  const judge = (given = {}, tries: RouteTry[] = []) =>
+    askBeforeInvestigating({ ...asking, ...given }, tries, routes)
+  expect(judge()).toMatch(/^investigate_first: .* Reads: memory,screen,page$/)
+  expect(judge({}, [verified(screen)])).toBeUndefined()
+  expect(judge({ ask: { question: 'Which?', options: ['A'] } })).toBeUndefined()
+  expect(judge({ interpretation: interpretationOf({ mode: 'clarify' }) })).toBeUndefined()
+})
+
+test.each([
+  ['Use the File menu.', { frontApp: 'Terminal' }, true],
+  ['See https://a.test/help.', { frontApp: 'Safari', frontUrl: 'a.test/home' }, true],
+  ['See https://a.test/help.', { frontApp: 'Safari', frontUrl: 'b.test' }, false],
+  ['See https://a.test/help.', { frontApp: 'Terminal', frontUrl: 'a.test' }, false],
+])('the how-to answer %j at %j needs a guide: %s', (text, front, due) => {
+  const plan = loopPlan([{ ...answer, text }], { interpretation: interpretationOf({ mode: 'show_how' }) })
+  expect(guideDue(plan, routes, front) !== undefined).toBe(due)
+})

@@ -1,0 +1,96 @@
+import { expect, test } from 'vitest'
+import { comparisonOf } from './comparison.ts'
+import { flowLayoutOf } from './graph.ts'
+import { pickElement, visualTitleFor } from './pick-element.ts'
+import { SPEC_VALUE_MAX } from './tables.ts'
+
+const nodes = ['a', 'b', 'c'].map((id) => ({ id }))
+const edges = (...pairs: string[]) => pairs.map(([from, to]) => ({ from, to }))
+const table = (secured?: object, value: unknown = 2) => ({
+  kind: 'table',
+  columns: ['Owner', 'Total'],
+  rows: [
+    ['ann', 1],
+    ['bob', value],
+  ],
+  secured,
+})
+const rule = { column: 'Owner', viewer: 'ann', rule: 'own rows only' }
+
+test.each<[string, object, object]>([
+  [
+    '25 records',
+    { kind: 'records', more: 3.5, items: [{ title: ' ' }, ...Array(25).fill({ title: 'x' })] },
+    { element: 'record-list', records: { items: Array(20).fill({ title: 'x' }), more: 3 } },
+  ],
+  ['a chart titled with a sum', { kind: 'chart', title: '12 x 4 = 48' }, { element: 'math-block' }],
+  ['a chart titled with years', { kind: 'chart', title: '2020-2024' }, { element: 'chart' }],
+  ['two short columns', table(), { element: 'spec-sheet' }],
+  ['a long value', table(undefined, 'x'.repeat(SPEC_VALUE_MAX + 1)), { element: 'data-table' }],
+  ['a row rule', table(rule), { element: 'secure-table', secure: { hidden: 1 } }],
+  ['a row rule on an unknown column', table({ ...rule, column: 'Team' }), { element: 'spec-sheet' }],
+  ['a row rule that hides every row', table({ ...rule, viewer: 'cy' }), { element: 'spec-sheet' }],
+  [
+    'events, one without a time',
+    { kind: 'timeline', events: [{ title: 'A' }, { title: 'B', time: 1990 }, { title: 'C', time: 'now' }] },
+    { events: [{ id: 't1', time: '1990' }, { id: 't2' }] },
+  ],
+  [
+    'one step',
+    { kind: 'steps', items: [{ label: 'A' }] },
+    { why: 'steps kind with fewer than two usable rows' },
+  ],
+  [
+    'a diff',
+    { kind: 'diff', lines: [{ type: 'add', text: ' x' }, { type: 'hunk' }] },
+    { diff: { filename: 'change', additions: 1, deletions: 0, lines: [{ kind: 'added', text: ' x' }] } },
+  ],
+  ['a star', { kind: 'hub', nodes, edges: edges('ab', 'ac') }, { element: 'hub' }],
+  ['a hub of two hops', { kind: 'hub', nodes, edges: edges('ab', 'bc') }, { element: 'flow-graph' }],
+  ['an unknown kind', { kind: 'pie' }, { element: 'none', why: 'unknown kind pie' }],
+])('chooses the element for %s', (_, visual, choice) => {
+  expect(pickElement({ visual })).toMatchObject(choice)
+})
+
+test.each('records math show code diff sources steps timeline spec compare hub flow'.split(' '))(
+  'a %s visual with malformed fields gets no element',
+  (kind) => {
+    for (const junk of [null, {}, [null, 7, [], { label: {} }]]) {
+      const fields = 'title items expr ui code lines events rows nodes edges'
+        .split(' ')
+        .map((name) => [name, junk])
+      expect(pickElement({ visual: { ...Object.fromEntries(fields), kind } }).element).toBe('none')
+    }
+  },
+)
+
+test.each([
+  [[], ['0,0', '1,0', '2,0']],
+  [
+    ['ab', 'ac', 'ax', 'bb'],
+    ['0,0', '1,0', '1,1'],
+  ],
+  [
+    ['ab', 'bc', 'ca'],
+    ['3,0', '1,0', '2,0'],
+  ],
+])('lays out a flow with the edges %j', (pairs, places) => {
+  expect(
+    flowLayoutOf({ nodes, edges: edges(...pairs) })?.nodes.map(({ column, row }) => `${column},${row}`),
+  ).toEqual(places)
+})
+
+test('a comparison marks the trait that one option lacks', () => {
+  expect(comparisonOf(['A', 'B', 'A1', 'B1', 'A2'].map((label) => ({ label })))).toEqual({
+    traitLabels: ['A1', 'A2'],
+    options: [
+      { id: 'a', name: 'A', headline: '', traits: [{ text: 'A1' }, { text: 'A2' }] },
+      { id: 'b', name: 'B', headline: '', traits: [{ text: 'B1' }, false] },
+    ],
+  })
+})
+
+test("hides a visual's title that only repeats the card's", () => {
+  expect(visualTitleFor('Cats and dogs', ' cats  AND dogs.')).toBe('')
+  expect(visualTitleFor('Cats and dogs', 'Cats, and dogs')).toBe('Cats, and dogs')
+})
