@@ -1,1 +1,5 @@
-export const connectors = { warmConnectors: async () => {} }
+export const connectors = {
+  warmConnectors: async () => {},
+  connections: async () => [],
+  blockedFoldersCount: () => 0,
+}

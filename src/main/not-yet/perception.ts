@@ -7,4 +7,7 @@ export const perception = {
   frontReady: () => false,
   startWarmUp: () => false,
   startScreenPrefetch() {},
+  sensitiveScreen: () => true,
+  fetchAskFrame: async () => null,
+  lastSkipReason: () => undefined,
 }

@@ -1,0 +1,46 @@
+import type { LoopRequest, PendingConfirm } from '../../../../shared/loop/request.ts'
+import type { Situation } from '../../../../shared/loop/situation.ts'
+import { fitSituationBytes } from '../../loop/fitting/fit-situation.ts'
+import { ABORTED, unlessAborted } from '../../loop/turn/stops.ts'
+import { bareSituation } from '../../situation/bare-situation.ts'
+import type { HostDeps } from './deps.ts'
+
+/** Tells the planner about the card that is still open, which the action log may not show yet. */
+function addPendingConfirm(situation: Situation, pending: PendingConfirm): void {
+  const { askId, destination, preview, question } = pending
+  situation.ask = { ...situation.ask, pending_confirm: pending, follows: situation.ask.follows ?? askId }
+  if (situation.thread.some(({ ask_id }) => ask_id === askId)) return
+  situation.thread.push({
+    ask_id: askId,
+    at: situation.now,
+    said: '',
+    status: 'running',
+    steps: [
+      {
+        tool: 'computer',
+        ...(destination && { target: destination }),
+        state: 'awaiting_confirm',
+        ...(preview && { sent: preview }),
+      },
+    ],
+    outputs: [],
+    ...(question && { question }),
+  })
+}
+
+/** Builds the Situation that the planner receives. An ask that is stopped meanwhile gets an empty one at once. */
+export async function askSituation(
+  deps: HostDeps,
+  request: LoopRequest,
+  signal: AbortSignal,
+): Promise<Situation> {
+  const { ask_id, said, via, pending_confirm } = request
+  const tools = Object.keys(deps.loop.tools)
+  const situation = signal.aborted
+    ? ABORTED
+    : await unlessAborted(deps.buildSituation(request, tools), signal)
+  if (situation === ABORTED) return bareSituation(ask_id, { said, via }, tools, '')
+  if (pending_confirm) addPendingConfirm(situation, pending_confirm)
+  deps.debugDump?.({ ask_id, sessions: situation.sessions, windows: situation.windows })
+  return fitSituationBytes(situation)
+}

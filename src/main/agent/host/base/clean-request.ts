@@ -1,0 +1,77 @@
+import { isWebLink } from '../../../../shared/loop/plan/ids.ts'
+import { EFFECTS, isOneOf } from '../../../../shared/loop/plan/vocabulary.ts'
+import {
+  ASK_ID_RE,
+  type LoopPlace,
+  type LoopRequest,
+  type PendingConfirm,
+  PLACE_FROM,
+} from '../../../../shared/loop/request.ts'
+import { cleanVoiced } from '../../../../shared/loop/wording/phrases.ts'
+import { asObject, numberOr, textOr } from '../../../../shared/util/json.ts'
+import { oneLine } from '../../../../shared/util/one-line.ts'
+
+export const PLACES_MAX = 200
+const SAID_MAX = 8000
+const PLACE_URL_MAX = 300
+
+const cleanText = (value: unknown, max: number) => textOr(value, '').trim().slice(0, max)
+const cleanAskId = (value: unknown) =>
+  typeof value === 'string' && ASK_ID_RE.test(value) ? value : undefined
+
+export function cleanPendingConfirm(value: unknown): PendingConfirm | undefined {
+  const given = asObject(value) ?? {}
+  const askId = cleanAskId(given.askId)
+  const step = cleanText(given.step, 80)
+  if (!askId || !step) return undefined
+  const destination = cleanText(given.destination, 200)
+  const resumeTurn = numberOr(given.resumeTurn, -1)
+  return {
+    askId,
+    step,
+    preview: cleanText(given.preview, 600),
+    question: cleanText(given.question, 1800),
+    effect: isOneOf(EFFECTS, given.effect) ? given.effect : 'change',
+    ...(destination && { destination }),
+    ...(resumeTurn >= 0 && { resumeTurn: Math.floor(resumeTurn) }),
+  }
+}
+
+export function cleanPlaces(value: unknown): LoopPlace[] {
+  const places = new Map<string, LoopPlace>()
+  for (const entry of Array.isArray(value) ? value : []) {
+    if (places.size >= PLACES_MAX) break
+    const given = asObject(entry) ?? {}
+    const name = oneLine(textOr(given.name, ''), 60)
+    const url = textOr(given.url, '').trim()
+    const key = `${name}\0${url}`.toLowerCase()
+    if (!name || url.length > PLACE_URL_MAX || !isWebLink(url) || places.has(key)) continue
+    places.set(key, { name, url, from: isOneOf(PLACE_FROM, given.from) ? given.from : 'site' })
+  }
+  return [...places.values()]
+}
+
+/** Validates a page's request. Returns nothing when it has no valid id or no words. */
+export function cleanInput(request: unknown): LoopRequest | undefined {
+  const given = asObject(request) ?? {}
+  const ask_id = cleanAskId(given.ask_id)
+  const said = cleanText(given.said, SAID_MAX)
+  if (!ask_id || !said) return undefined
+  const reading = cleanText(given.reading, SAID_MAX)
+  const pending_confirm = cleanPendingConfirm(given.pending_confirm)
+  const follows = cleanAskId(given.follows) ?? pending_confirm?.askId
+  const places = cleanPlaces(given.places)
+  const voiced = cleanVoiced(given.voiced)
+  return {
+    ask_id,
+    said,
+    ...(reading && { reading }),
+    via: given.via === 'typed' ? 'typed' : 'voice',
+    ...(given.pointing === true && { pointing: true }),
+    ...(follows && { follows }),
+    ...(pending_confirm && { pending_confirm }),
+    ...(places.length > 0 && { places }),
+    ...(voiced.length > 0 && { voiced }),
+    ...(given.voice_line === true && { voice_line: true }),
+  }
+}

@@ -1,0 +1,170 @@
+import { join } from 'node:path'
+import type { Platform } from '../../../platform/platform.ts'
+import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
+import { LOOP_IPC } from '../../../shared/ipc/loop.ts'
+import type { LoopEvent } from '../../../shared/loop/events.ts'
+import type { TurnFront } from '../../../shared/loop/planner.ts'
+import type { LoopPlace } from '../../../shared/loop/request.ts'
+import { type PhraseRotation, pickPhrase } from '../../../shared/loop/wording/phrases.ts'
+import { pause } from '../../../shared/util/pause.ts'
+import type { Account } from '../../account/install.ts'
+import type { Backend } from '../../backend/install.ts'
+import type { Apps } from '../../desktop/apps/install.ts'
+import type { Input } from '../../desktop/input/install.ts'
+import { emitDomainEvent } from '../../ipc/domain-events.ts'
+import { frameAlive } from '../../ipc/page-send.ts'
+import type { PermissionServices } from '../../permissions/permissions.ts'
+import type { Storage } from '../../storage/install.ts'
+import type { Surfaces } from '../../surfaces/install.ts'
+import { createAccountLog } from '../loop/action-log/account-log.ts'
+import { createActionLog } from '../loop/action-log/action-log.ts'
+import { createProbe } from '../loop/checks/probe/create-probe.ts'
+import type { ProbeReaders } from '../loop/checks/probe/target-probe.ts'
+import { createLoopBridgeMain } from '../loop/confirm/bridge.ts'
+import { STANDING_APPROVALS_FILE, StandingApprovalsStore } from '../loop/confirm/standing-approvals.ts'
+import { threadEntryOfLog } from '../loop/history/thread-entry.ts'
+import type { FastStart, LoopDeps } from '../loop/turn/deps.ts'
+import { bareSituation } from '../situation/bare-situation.ts'
+import { Handles } from '../situation/handles.ts'
+import type { LoopTools } from '../tools/contract.ts'
+import type { AskHook, HostDeps } from './base/deps.ts'
+import { createLoopHost } from './base/loop-host.ts'
+import { createLoopControls } from './controls/controls.ts'
+import type { ScopeDeps } from './controls/scope.ts'
+import { createCoachedSender } from './live/coaching.ts'
+import { createAskFootprints } from './live/footprints.ts'
+import { type LiveHost, wrapLoopHost } from './live/live-host.ts'
+import { pageWatchHook } from './live/page-watch.ts'
+import { reportingHook } from './live/reporting-hook.ts'
+import { type TrajectoryDraft, trajectoryHook } from './live/trajectory.ts'
+import { createPlannerFrames, type PlannerFramesDeps } from './planner-call/frames.ts'
+import { createLivePlanner, PLANNER_PROTOCOL } from './planner-call/live-planner.ts'
+import { macOffline } from './planner-call/offline.ts'
+
+export const ACTION_LOG_FOLDER = 'loop'
+
+export interface LiveLoopParams {
+  platform: Platform
+  storage: Storage
+  account: Account
+  backend: Backend
+  surfaces: Surfaces
+  apps: Apps
+  input: Input
+  permissions: PermissionServices
+  perception: PlannerFramesDeps & Pick<ScopeDeps, 'sensitiveScreen'>
+  connectors: Pick<ScopeDeps, 'connections' | 'blockedFoldersCount'>
+  world: { card(): string | undefined; recordTrajectory(trajectory: TrajectoryDraft): unknown }
+  coding: { devServerPlaces(): LoopPlace[] }
+  readers: { probe: ProbeReaders; userFront(): Promise<TurnFront | null> }
+  gate: Pick<LoopDeps, 'judgeStep'> & { committedEffects(askId: string): number }
+}
+
+/** Assembles the agent loop from the running application. A new tool, fast start or hook is one line in its list. */
+export function createLiveLoop(params: LiveLoopParams) {
+  const { platform, storage, account, backend, surfaces, apps, input, permissions } = params
+  const { perception, connectors, world, coding, readers, gate } = params
+  const { userData } = platform.application.paths
+
+  function deliver(event: LoopEvent): boolean {
+    const window = surfaces.getCharacterWindow()
+    if (!window || !frameAlive(window.page)) return false
+    emitDomainEvent(window, IPC_DOMAIN.loop, LOOP_IPC.event, event)
+    return true
+  }
+
+  const sender = createCoachedSender({
+    settings: storage.settings,
+    deliver,
+    updateIsland: surfaces.updateIsland,
+  })
+  const bridge = createLoopBridgeMain({ send: sender.sendLoopEvent })
+  const log = createAccountLog({
+    dir: join(userData, ACTION_LOG_FOLDER),
+    make: (dir) => createActionLog({ dir, toThread: threadEntryOfLog, warn: (line) => console.warn(line) }),
+    account: async () => (await account.auth.getCurrentSession())?.user.id,
+  })
+  const standingApprovals = new StandingApprovalsStore({
+    storagePath: join(userData, STANDING_APPROVALS_FILE),
+  })
+  const handles = new Handles()
+  const footprints = createAskFootprints()
+  const frames = createPlannerFrames(perception)
+  const planner = createLivePlanner({
+    access: backend.access,
+    askAccess: backend.askAccess,
+    frames,
+    toolNames: () => Object.keys(tools),
+    card: world.card,
+  })
+
+  const buildSituation: HostDeps['buildSituation'] = async ({ ask_id, said, via }, toolNames) =>
+    bareSituation(ask_id, { said, via }, toolNames, new Date().toISOString())
+
+  /** The planner is offered exactly these tools. */
+  const tools: LoopTools = {}
+
+  /** Tried in this order before the first planner turn. */
+  const fastStarts: FastStart[] = []
+
+  const hooks: AskHook[] = [
+    { beforeAsk: input.rearmSynthInput },
+    { beforeAsk: ({ ask_id }) => footprints.begin(ask_id) },
+    pageWatchHook(surfaces.getCharacterWindow, () => host.stopActive()),
+    { prewarm: planner.prewarm, heard: planner.prewarm },
+    { onEntry: sender.onEntry },
+    reportingHook(log),
+    trajectoryHook(footprints, world.recordTrajectory),
+  ]
+
+  const phraseRotation: PhraseRotation = {}
+  const base = createLoopHost({
+    log,
+    bridge,
+    handles,
+    buildSituation,
+    cancelSynthInput: input.cancelSynthInput,
+    hooks,
+    loop: {
+      now: Date.now,
+      clock: () => performance.now(),
+      sleep: pause,
+      plan: planner.plan,
+      protocol: PLANNER_PROTOCOL,
+      isOffline: () => macOffline(platform.network),
+      phrase: (group, voiced) => pickPhrase(group, voiced, phraseRotation, Math.random, platform.os.name),
+      confirm: bridge.confirm,
+      judgeStep: gate.judgeStep,
+      tools,
+      fastStarts,
+      probe: createProbe(readers.probe, handles, { home: platform.os.homeFolder }),
+    },
+    ...(process.env.JARN_DEBUG === '1' && {
+      debugDump: (dump) => console.log('[jarn-loop] situation', JSON.stringify(dump)),
+    }),
+  })
+  const host: LiveHost = wrapLoopHost(base, {
+    emit: bridge.emit,
+    frontUrl: async () => (await readers.userFront())?.url,
+    devServerPlaces: coding.devServerPlaces,
+  })
+
+  const controls = createLoopControls({
+    log,
+    userFront: readers.userFront,
+    runningApps: apps.runningAppsDetailed,
+    isJarnApp: apps.isJarnApp,
+    sensitiveScreen: perception.sensitiveScreen,
+    connections: connectors.connections,
+    blockedFoldersCount: connectors.blockedFoldersCount,
+    granted: () => ({
+      screen: permissions.screenAccessStatus() === 'granted',
+      ax: permissions.accessibilityTrusted(),
+      mic: permissions.micStatusToken() === 'granted',
+    }),
+    committedEffects: gate.committedEffects,
+    grantStanding: (proposal) => standingApprovals.grant(proposal),
+  })
+
+  return { host, bridge, log, controls, standingApprovals, debugPlanOnly: planner.debugPlanOnly }
+}

@@ -1,0 +1,77 @@
+import type { IslandState } from '../../../../shared/island/state.ts'
+import type { LoopEvent, SayEvent } from '../../../../shared/loop/events.ts'
+import type { SpokenKind } from '../../../../shared/loop/outcome.ts'
+import { isHandleId } from '../../../../shared/loop/plan/ids.ts'
+import { confirmVerbOf } from '../../../../shared/loop/wording/confirm/verb.ts'
+import {
+  FIRST_TASK_COACHING_DONE_KEY,
+  FIRST_TASK_COACHING_KEY,
+} from '../../../reporting/analytics/install-flags.ts'
+import type { KeyValueStore } from '../../../storage/key-value-store.ts'
+import type { ActionLogEntry } from '../../loop/action-log/entries.ts'
+
+export const FIRST_TASK_COACHING_COPY = {
+  firstMouse: "I'm using the mouse now. You can stop me at any time.",
+  coda: 'That was your first task. Ask me anything, any time.',
+  formatFirstTaskConfirmLine: (action: string, target?: string) =>
+    `I always check before a step like this. Okay to ${action}${target ? `: ${target}` : ''}?`,
+  formatFirstTaskClarifyLine: (question: string) => `When I'm not sure, I ask. ${question}`,
+  formatOpeningWindowLine: (name: string) => `Opening ${name}.`,
+}
+
+interface CoachingDeps {
+  settings: KeyValueStore
+  /** Returns whether the character window received the event. */
+  deliver(event: LoopEvent): boolean
+  updateIsland(patch: IslandState): void
+}
+
+const sayEvent = (ask_id: string, kind: SpokenKind, text: string): SayEvent => ({
+  ask_id,
+  kind: 'say',
+  line: { at: Date.now(), kind, text, shown: text },
+})
+
+/** Sends the loop's events to the character window. During the user's first task it explains what Jarn does. */
+export function createCoachedSender({ settings, deliver, updateIsland }: CoachingDeps) {
+  const copy = FIRST_TASK_COACHING_COPY
+  const mouseExplained = new Set<string>()
+  const isCoaching = () =>
+    settings.get(FIRST_TASK_COACHING_KEY) === true && !settings.get(FIRST_TASK_COACHING_DONE_KEY)
+
+  function explainStep(askId: string, line: string): void {
+    deliver(sayEvent(askId, 'step', line))
+    updateIsland({ workingLabel: line, intent: line })
+  }
+
+  function coached(event: LoopEvent): LoopEvent {
+    if (event.kind === 'confirm') {
+      const target = event.target && !isHandleId(event.target) ? event.target : undefined
+      return { ...event, question: copy.formatFirstTaskConfirmLine(confirmVerbOf(event.effect).verb, target) }
+    }
+    if (event.kind === 'question')
+      return { ...event, question: copy.formatFirstTaskClarifyLine(event.question) }
+    if (event.kind === 'step' && event.tool === 'computer' && !mouseExplained.has(event.ask_id)) {
+      mouseExplained.add(event.ask_id)
+      explainStep(event.ask_id, copy.firstMouse)
+    }
+    if (event.kind === 'answer') {
+      settings.set(FIRST_TASK_COACHING_KEY, false)
+      settings.set(FIRST_TASK_COACHING_DONE_KEY, true)
+      deliver(sayEvent(event.ask_id, 'answer', copy.coda))
+      updateIsland({ sessionPeek: copy.coda })
+    }
+    return event
+  }
+
+  return {
+    sendLoopEvent: (event: LoopEvent): boolean => deliver(isCoaching() ? coached(event) : event),
+
+    /** The step event does not name the app that was opened, so that line is made from the log entry. */
+    onEntry(entry: ActionLogEntry): void {
+      if (entry.t !== 'step' || entry.result.tool !== 'open' || entry.result.error || !isCoaching()) return
+      const name = entry.result.out?.split(/[:\n]/, 1)[0]?.trim()
+      if (name) explainStep(entry.ask_id, copy.formatOpeningWindowLine(name))
+    },
+  }
+}

@@ -1,0 +1,64 @@
+import { randomUUID } from 'node:crypto'
+import type { LoopEvent } from '../../../../shared/loop/events.ts'
+import type { LoopOutcome, LoopRunReply } from '../../../../shared/loop/outcome.ts'
+import type { LoopRequest } from '../../../../shared/loop/request.ts'
+import { SignInWatcher } from '../../loop/watchers/sign-in-watcher.ts'
+
+export const SIGN_IN_RESUME_PREFIX = 'Signed in — continue: '
+const RESUME_LINE = 'Signed in — picking back up.'
+
+const SIGN_IN_PAUSE =
+  /\b(?:please|need(?:s)?(?: you)? to|have to|must|once you(?:'ve|'re| have| are)?|after you(?:'ve)?|until you|asking you to|can you|could you)\b[^.!?]{0,40}\b(?:sign|log)(?:ged|ed)?[ -]?in\b|(?:^|[.!?]\s+)(?:sign|log)[ -]?in\b|\b(?:sign|log)[ -]?in (?:first|page|screen|is (?:required|needed))\b/i
+
+export const looksLikeSignInPause = (text: string): boolean => SIGN_IN_PAUSE.test(text.replaceAll('’', "'"))
+
+interface SignInResumeDeps {
+  /** The address of the page that the user has in front. */
+  frontUrl(): Promise<string | undefined>
+  emit(event: LoopEvent): void
+  isBusy(): boolean
+  run(request: LoopRequest): Promise<LoopRunReply>
+}
+
+/** Runs an ask again once the user has signed in to the site at which it stopped. */
+export function createSignInResume({ frontUrl, emit, isBusy, run }: SignInResumeDeps) {
+  const watcher = new SignInWatcher()
+  let cancelCount = 0
+
+  async function resume(request: LoopRequest, landedUrl: string): Promise<void> {
+    if (isBusy()) return
+    const ask_id = randomUUID().slice(0, 8)
+    emit({ ask_id, kind: 'resumed', said: request.said })
+    emit({ ask_id, kind: 'say', line: { at: Date.now(), kind: 'ack', text: RESUME_LINE } })
+    // The query of an address reached after a sign-in often holds a token.
+    const { host, pathname } = new URL(landedUrl)
+    const page = `${host}${pathname}`.slice(0, 120)
+    console.log(`[jarn-loop] sign-in completed (${page}); auto-resuming ask: ${request.said.slice(0, 80)}`)
+    const { outcome } = await run({ ...request, ask_id, said: SIGN_IN_RESUME_PREFIX + request.said })
+    if (outcome) emit({ ask_id, kind: 'ended', outcome })
+  }
+
+  return {
+    cancel(): void {
+      cancelCount++
+      watcher.cancel()
+    },
+
+    /** Starts watching if the ask ended by telling the user to sign in. Never rejects. */
+    async armIfPaused(request: LoopRequest, { status, answer, question }: LoopOutcome): Promise<void> {
+      if (request.said.startsWith(SIGN_IN_RESUME_PREFIX) || (status !== 'done' && status !== 'needs_user'))
+        return
+      if (!looksLikeSignInPause([answer, question].filter(Boolean).join(' '))) return
+      const before = cancelCount
+      const signInUrl = await frontUrl().catch(() => undefined)
+      if (!signInUrl || cancelCount !== before) return
+      watcher.arm({
+        askId: request.ask_id,
+        originalAsk: request.said,
+        signInUrl,
+        readUrl: frontUrl,
+        onResume: ({ landedUrl }) => void resume(request, landedUrl).catch(() => {}),
+      })
+    },
+  }
+}

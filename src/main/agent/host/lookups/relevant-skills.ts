@@ -1,0 +1,51 @@
+const SKILLS_MAX = 3
+const CONTENT_MAX = 2400
+const NAMED_SCORE = 100
+const COMMON_WORDS = new Set([
+  'the',
+  'and',
+  'for',
+  'with',
+  'this',
+  'that',
+  'you',
+  'your',
+  'from',
+  'how',
+  'what',
+])
+
+export interface UserSkill {
+  name: string
+  description?: string | null
+  tags?: readonly string[] | null
+  status: string
+  content: string
+}
+
+const terms = (text: string) =>
+  new Set(
+    text
+      .toLowerCase()
+      .match(/[\p{L}\p{N}]{3,}/gu)
+      ?.filter((word) => !COMMON_WORDS.has(word)),
+  )
+
+/** The user's active skills that fit the ask, best first. A skill that the ask names comes before all others. */
+export function relevantSkills<Skill extends UserSkill>(ask: string, skills: readonly Skill[]): Skill[] {
+  const words = terms(ask)
+  function scoreOf({ name, description, tags }: Skill): number {
+    const key = name.trim().toLowerCase()
+    const matches = [...terms([name, description, ...(tags ?? [])].join(' '))].filter((word) =>
+      words.has(word),
+    ).length
+    return matches + (key.length > 1 && ask.toLowerCase().includes(key) ? NAMED_SCORE : 0)
+  }
+  return skills
+    .filter(({ status, content }) => status === 'active' && content.trim())
+    .map((skill) => ({ skill, score: scoreOf(skill) }))
+    .filter(({ score }) => score > 0)
+    .sort((a, b) => b.score - a.score)
+    .slice(0, SKILLS_MAX)
+    .map(({ skill }) => ({ ...skill, content: skill.content.slice(0, CONTENT_MAX) }))
+}

@@ -1,0 +1,45 @@
+import type { MessageEndpoint } from '../../../platform/messages.ts'
+import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
+import { LOOP_IPC } from '../../../shared/ipc/loop.ts'
+import { asObject, textOr } from '../../../shared/util/json.ts'
+import { createDomainIpcShim } from '../../ipc/domain-channels.ts'
+import type { LoopBridge } from '../loop/confirm/bridge.ts'
+import type { LoopControls } from './controls/controls.ts'
+import type { LiveHost } from './live/live-host.ts'
+
+const HEARD_MAX = 2000
+const RECEIPT_ID_MAX = 120
+
+interface LoopIpcDeps {
+  messages: MessageEndpoint
+  bridge: Pick<LoopBridge, 'onConfirmReply' | 'withdraw'>
+  host: Pick<LiveHost, 'run' | 'stop' | 'prewarm' | 'heard'>
+  controls: LoopControls
+}
+
+export function registerLoopIpc({ messages, bridge, host, controls }: LoopIpcDeps): void {
+  const { handle } = createDomainIpcShim(messages, IPC_DOMAIN.loop)
+  handle(LOOP_IPC.run, (_event, request) => host.run(request))
+  handle(LOOP_IPC.prewarm, () => host.prewarm())
+  handle(LOOP_IPC.heard, (_event, text) => {
+    if (typeof text === 'string' && text.length <= HEARD_MAX) host.heard(text)
+  })
+  handle(LOOP_IPC.stop, (_event, askId, cause) => {
+    if (typeof askId !== 'string') return false
+    const stopped = host.stop(askId, textOr(cause, undefined))
+    bridge.withdraw(askId)
+    return stopped
+  })
+  handle(LOOP_IPC.confirm, (_event, reply) => bridge.onConfirmReply(reply))
+  handle(LOOP_IPC.scope, () => controls.scope())
+  handle(LOOP_IPC.toggleScreenSight, () => controls.toggleScreenSight())
+  handle(LOOP_IPC.receipt, (_event, askId) => {
+    const isValid = typeof askId === 'string' && askId.length <= RECEIPT_ID_MAX && askId.trim() !== ''
+    return isValid ? controls.receipt(askId.trim()) : null
+  })
+  handle(LOOP_IPC.grantStanding, (_event, grant) => {
+    const proposal = asObject(grant)
+    if (!proposal) throw new Error('Choose a valid standing approval.')
+    return controls.grantStanding(proposal)
+  })
+}

@@ -1,0 +1,82 @@
+import { randomUUID } from 'node:crypto'
+import type { TurnLogEntry } from '../../../../shared/loop/planner.ts'
+import type { Situation } from '../../../../shared/loop/situation.ts'
+import { type EdgeClientDeps, edgeAuthHeaders } from '../../../backend/call-frame.ts'
+import { callEdgeJson, LOOP_SPEC } from '../../../backend/calls.ts'
+import { modelTierHeaders, modelTierHeaderValue } from '../../../backend/model-tier.ts'
+import { edgeEndpoint } from '../../../config/function-address.ts'
+import { createPlanner } from '../../loop/planner/planner.ts'
+import type { PostPlan } from '../../loop/planner/records.ts'
+import { createEdgeWarm, createPlannerCacheWarm } from '../../loop/planner/warm.ts'
+import { bareSituation } from '../../situation/bare-situation.ts'
+import type { PlannerFrames } from './frames.ts'
+
+export const PLANNER_PROTOCOL = 2
+const DEBUG_PLAN_TIMEOUT_MS = 40_000
+
+interface LivePlannerDeps {
+  /** For the warm-up, which must not open the sign-in. */
+  access: EdgeClientDeps
+  /** Opens the sign-in when the user is signed out. */
+  askAccess: EdgeClientDeps
+  frames: PlannerFrames
+  toolNames(): string[]
+  card(): string | undefined
+}
+
+/** The planner client on the backend's loop function. */
+export function createLivePlanner({ access, askAccess, frames, toolNames, card }: LivePlannerDeps) {
+  const post: PostPlan = async (given, signal, onDelta) => {
+    const began = Date.now()
+    // The Situation holds what is on the user's screen, so it is not sent without an account.
+    if (!(await askAccess.getAccessToken())) {
+      return { ok: false, status: 0, body: null, error: 'signed-out', ms: Date.now() - began }
+    }
+    const { body, note } = await frames.withPlannerFrame(given)
+    const request = { body: { ...body }, model: modelTierHeaderValue() }
+    const reply = await callEdgeJson(request, access, { signal, ownDeadline: true, onDelta }, LOOP_SPEC)
+    return { ...reply, ...(note && { frame: note }) }
+  }
+  const plan = createPlanner({ post, now: Date.now, uuid: randomUUID, card })
+
+  const warmDeps = {
+    endpoint: () => edgeEndpoint(access.supabaseUrl, LOOP_SPEC.fn),
+    fetch: ((url, init) => (access.fetchImpl ?? fetch)(url, init)) satisfies typeof fetch,
+    async headers() {
+      const token = await access.getAccessToken()
+      if (!token) return {}
+      const auth = await edgeAuthHeaders(access.supabaseAnonKey, async () => token)
+      return { ...auth, ...modelTierHeaders(modelTierHeaderValue()) }
+    },
+  }
+  const warmEdge = createEdgeWarm(warmDeps)
+  const warmCache = createPlannerCacheWarm({
+    ...warmDeps,
+    // The tools and the card make up the part of the prompt that is cached.
+    body: () => ({
+      v: PLANNER_PROTOCOL,
+      ask: '',
+      situation: bareSituation('', { said: '', via: 'typed' }, toolNames(), ''),
+      log: [],
+      card: card(),
+    }),
+  })
+
+  return {
+    plan,
+
+    prewarm(): void {
+      warmEdge()
+      warmCache()
+    },
+
+    /** One planner call on a given situation, for the debug server. Nothing is run. */
+    debugPlanOnly({ ask, situation, log = [] }: { ask: string; situation: Situation; log?: TurnLogEntry[] }) {
+      const askId = situation.ask_id || randomUUID()
+      return plan(
+        { v: PLANNER_PROTOCOL, ask, askId, situation, log },
+        AbortSignal.timeout(DEBUG_PLAN_TIMEOUT_MS),
+      )
+    },
+  }
+}

@@ -1,0 +1,20 @@
+import type { Lifecycle } from '../lifecycle/lifecycle.ts'
+import { createLiveLoop, type LiveLoopParams } from './host/live-loop.ts'
+import { registerLoopIpc } from './host/loop-ipc.ts'
+
+interface AgentDeps extends LiveLoopParams {
+  lifecycle: Lifecycle
+}
+
+export type Agent = ReturnType<typeof installAgent>
+
+/** The agent loop, which plans, runs, checks and answers the user's asks. */
+export function installAgent(deps: AgentDeps) {
+  const { platform, lifecycle } = deps
+  const { host, bridge, log, controls, standingApprovals, debugPlanOnly } = createLiveLoop(deps)
+
+  lifecycle.onStart('agent', () => registerLoopIpc({ messages: platform.messages, bridge, host, controls }))
+  lifecycle.onCleanUp('will-quit', 'agent', () => host.stopActive())
+  lifecycle.onCleanUp('will-quit', 'agent', () => standingApprovals.dispose())
+  return { prewarmLoop: host.prewarm, stopActive: host.stopActive, log, debugPlanOnly }
+}

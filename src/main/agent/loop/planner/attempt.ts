@@ -1,0 +1,47 @@
+import type { PlannerBody } from '../../../../shared/loop/planner.ts'
+import { asObject } from '../../../../shared/util/json.ts'
+import type { PlannerReply, PostPlan } from './records.ts'
+
+/** Posts once, racing the deadline and the caller's abort. Never rejects. */
+export async function attemptPost(
+  { post, now }: { post: PostPlan; now(): number },
+  body: PlannerBody,
+  signal: AbortSignal,
+  deadline: number,
+  onDelta?: (delta: string) => void,
+): Promise<PlannerReply> {
+  const began = now()
+  const failure = (error: string) => ({
+    ok: false,
+    status: 0,
+    body: null,
+    error,
+    ms: Math.max(0, now() - began),
+  })
+  if (signal.aborted) return failure('aborted')
+
+  const inner = new AbortController()
+  const interrupted = Promise.withResolvers<PlannerReply>()
+  const interrupt = (error: string) => {
+    interrupted.resolve(failure(error))
+    inner.abort()
+  }
+  const onAbort = () => interrupt('aborted')
+  signal.addEventListener('abort', onAbort, { once: true })
+  const timer = setTimeout(interrupt, Math.max(0, deadline - began), 'timeout').unref()
+
+  const call = async () => {
+    try {
+      const reply = await post(body, inner.signal, onDelta)
+      return asObject(reply) ? reply : failure('network')
+    } catch {
+      return failure(inner.signal.aborted ? 'aborted' : 'network')
+    }
+  }
+  try {
+    return await Promise.race([interrupted.promise, call()])
+  } finally {
+    clearTimeout(timer)
+    signal.removeEventListener('abort', onAbort)
+  }
+}

@@ -1,0 +1,70 @@
+import type { Situation } from '../../../../shared/loop/situation.ts'
+import type { ActionLogEntry } from '../action-log/entries.ts'
+import { createProgressMeter, type ProgressMeter } from '../policy/progress-meter.ts'
+import { type Artifacts, createArtifacts } from './artifacts.ts'
+import { type Budget, createBudget } from './budget.ts'
+import { type Confirmations, createConfirmations } from './confirmations.ts'
+import type { LoopDeps, LoopRunInput } from './deps.ts'
+import { createSpeech, type Speech } from './speech/speech.ts'
+import { AskState } from './state.ts'
+import { createStops, type Stops } from './stops.ts'
+
+type Unstamped<Entry> = Entry extends unknown ? Omit<Entry, 'ask_id' | 'at'> & { at?: number } : never
+
+/** Writes an entry with the ask's id and the current time. Never throws. */
+export type AskLog = (entry: Unstamped<ActionLogEntry>) => void
+
+/** One running ask: what the turns, the steps and the fast starts share. */
+export interface Ask {
+  readonly input: LoopRunInput
+  readonly situation: Situation
+  readonly deps: LoopDeps
+  readonly state: AskState
+  readonly stops: Stops
+  readonly meter: ProgressMeter
+  readonly budget: Budget
+  readonly artifacts: Artifacts
+  readonly speech: Speech
+  readonly confirmations: Confirmations
+  readonly log: AskLog
+}
+
+/** Starts the ask's timers. `end` clears them. */
+export function startAsk(input: LoopRunInput, situation: Situation, deps: LoopDeps): Ask {
+  const state = new AskState(deps.now())
+  const stops = createStops(input.signal)
+  const meter = createProgressMeter()
+  const log: AskLog = (entry) => {
+    // A tool that ignored its signal may still be running after the "end" entry.
+    if (state.ended) return
+    try {
+      deps.log({ ...entry, ask_id: input.ask_id, at: entry.at ?? deps.now() })
+    } catch (error) {
+      console.warn('[jarn-loop] an entry could not be logged:', error)
+    }
+  }
+  const budget = createBudget(deps.budget ?? {}, {
+    clock: deps.clock,
+    meter,
+    stops,
+    onExtend: (max_ms, why) => log({ t: 'budget_extend', max_ms, why }),
+  })
+  const confirmations: Confirmations = createConfirmations({
+    askId: input.ask_id,
+    confirm: deps.confirm,
+    stops,
+    log,
+    onFirstOpened() {
+      budget.pause()
+      speech.planAck.hold()
+    },
+    onLastClosed() {
+      budget.resume()
+      speech.workingLines.restartWait()
+      speech.planAck.releaseHeld()
+    },
+  })
+  const speech = createSpeech({ input, situation, deps, state, stops, log, confirmations })
+  const artifacts = createArtifacts(input.ask_id, input.said, log)
+  return { input, situation, deps, state, stops, meter, budget, artifacts, speech, confirmations, log }
+}

@@ -1,0 +1,59 @@
+import type { AskLog } from './ask.ts'
+import type { ConfirmRequest, LoopDeps } from './deps.ts'
+import { ABORTED, type Stops, unlessAborted } from './stops.ts'
+
+export type ConfirmAnswer = 'yes' | 'no' | 'no_answer' | 'aborted'
+
+interface ConfirmationDeps {
+  askId: string
+  confirm: LoopDeps['confirm']
+  stops: Stops
+  log: AskLog
+  onFirstOpened(): void
+  onLastClosed(): void
+}
+
+export type Confirmations = ReturnType<typeof createConfirmations>
+
+/** The questions of one ask to the user. They are asked one at a time, in order. */
+export function createConfirmations(deps: ConfirmationDeps) {
+  const { stops, log } = deps
+  let openCount = 0
+  let tail: Promise<unknown> = Promise.resolve()
+
+  async function askUser(request: ConfirmRequest): Promise<ConfirmAnswer> {
+    try {
+      const answer = await unlessAborted(deps.confirm(request), stops.hard)
+      if (answer === ABORTED) return 'aborted'
+      if (answer === null) return 'no_answer'
+      return answer === true ? 'yes' : 'no'
+    } catch {
+      return 'no'
+    }
+  }
+
+  async function askAndLog(request: ConfirmRequest): Promise<ConfirmAnswer> {
+    if (stops.soft.aborted) return 'aborted'
+    const { id: step, tool, effect } = request.step
+    log({ t: 'confirm', step, tool, effect, phase: 'open' })
+    const answer = await askUser(request)
+    log({ t: 'confirm', step, tool, effect, phase: 'resolved', answer })
+    return answer
+  }
+
+  return {
+    anyOpen: () => openCount > 0,
+
+    async open(card: Omit<ConfirmRequest, 'ask_id'>): Promise<ConfirmAnswer> {
+      if (stops.soft.aborted) return 'aborted'
+      if (++openCount === 1) deps.onFirstOpened()
+      const answer = tail.then(() => askAndLog({ ask_id: deps.askId, ...card }))
+      tail = answer
+      try {
+        return await answer
+      } finally {
+        if (--openCount === 0) deps.onLastClosed()
+      }
+    },
+  }
+}

@@ -1,0 +1,71 @@
+import type { SpokenLine, StopCause } from '../../../../shared/loop/outcome.ts'
+import type { LoopStep } from '../../../../shared/loop/plan/loop-plan.ts'
+import type { LoopRequest } from '../../../../shared/loop/request.ts'
+import type { LoopTools } from '../../tools/contract.ts'
+import type { ActionLogEntry } from '../action-log/entries.ts'
+import type { TargetProbe } from '../checks/probe/target-probe.ts'
+import type { StepRecord } from '../plan/step-record.ts'
+import type { Planner } from '../planner/records.ts'
+import type { Ask } from './ask.ts'
+import type { BudgetSettings } from './budget.ts'
+import type { Ending } from './ending.ts'
+
+export interface LoopRunInput extends LoopRequest {
+  /** Aborted when the user stops the ask or a new ask replaces it. */
+  signal: AbortSignal
+  stopCause?(): StopCause | undefined
+}
+
+export interface ConfirmRequest {
+  ask_id: string
+  step: Pick<LoopStep, 'id' | 'tool' | 'effect' | 'target'>
+  preview: string
+  question?: string
+  /** Everything that the step affects. The card lists the first ones and counts the rest. */
+  items?: string[]
+  speak?: boolean
+}
+
+export interface StepVerdict {
+  decision: 'allow' | 'confirm' | 'deny'
+  rules: string[]
+  why: string
+}
+
+/**
+ * Runs before the first planner turn, and may do part or all of the ask.
+ * Resolves to the ask's ending, or to nothing to pass the ask on.
+ */
+export type FastStart = (ask: Ask) => Promise<Ending | undefined>
+
+/** Everything outside itself that the turn loop uses. */
+export interface LoopDeps {
+  log(entry: ActionLogEntry): void
+  /** Wall-clock milliseconds. */
+  now(): number
+  /** Monotonic milliseconds. */
+  clock(): number
+  sleep(ms: number): Promise<void>
+  plan: Planner
+  protocol: 1 | 2
+  /** A cheaper model that plans first. A plan of it that does more than read is planned again. */
+  routineModel?: string
+  isOffline?(): Promise<boolean>
+  say(line: SpokenLine): void
+  /** Returns an empty text when no phrase fits. */
+  phrase?(group: 'action' | 'working', voiced: readonly string[] | undefined): string
+  /** Resolves to null when the card timed out or was withdrawn. */
+  confirm(request: ConfirmRequest): Promise<boolean | null>
+  /** Judges the steps of the tools whose gate is "loop". */
+  judgeStep(askId: string, stepId: string, record: StepRecord): StepVerdict
+  /** Called once, before the ask first does more than read or answer. */
+  onModifying?(): void
+  tools: LoopTools
+  probe: TargetProbe
+  /** The ids of the windows, tabs and sessions that this ask has read so far. */
+  liveIds?(): string[]
+  /** Returns the live id of a tab whose id this ask no longer reads. */
+  rebind?(id: string): string | undefined
+  fastStarts?: readonly FastStart[]
+  budget?: Partial<BudgetSettings>
+}

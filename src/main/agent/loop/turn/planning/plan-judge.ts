@@ -1,0 +1,44 @@
+import type { LoopPlan } from '../../../../../shared/loop/plan/loop-plan.ts'
+import { guideDue } from '../../policy/guide-due.ts'
+import { askBeforeInvestigating, lastTurnHandback, routeRefusal } from '../../policy/refusals.ts'
+import { routesOf } from '../../policy/routes.ts'
+import type { Ask } from '../ask.ts'
+
+/** These tell the planner that it may insist, so each is used once in an ask. */
+const REFUSED_ONCE = ['untried_routes', 'guide_due', 'investigate_first']
+
+const codeOf = (refusal: string) => refusal.split(':', 1)[0]!
+
+/** Returns a function that gives the reason why a parsed plan may not run, or nothing. */
+export function createPlanJudge(ask: Ask): (plan: LoopPlan, turn: number) => string | undefined {
+  const { state, situation, budget } = ask
+  const routes = routesOf(situation)
+  const used = new Set<string>()
+  let handedBack = false
+
+  function isEmpty({ steps, ask: question, next, ack }: LoopPlan): boolean {
+    if (steps.length > 0 || question) return false
+    return next === 'continue' || (state.all.length === 0 && !ack.trim())
+  }
+
+  function judgeLastTurn(plan: LoopPlan): string | undefined {
+    const handback = handedBack ? undefined : lastTurnHandback(plan, state.tries, routes)
+    if (!handback) return undefined
+    handedBack = true
+    budget.addTurn()
+    return handback
+  }
+
+  return (plan, turn) => {
+    if (isEmpty(plan)) return 'empty_plan: plan a step, an answer or a question'
+    if (budget.isLastTurn(turn)) return judgeLastTurn(plan)
+    const front = state.lastFront ?? situation.front
+    const refusal = [
+      routeRefusal(plan, state.tries, routes, { final: false }),
+      askBeforeInvestigating(plan, state.tries, routes, { final: false }),
+      guideDue(plan, routes, { final: false, frontApp: front.app, frontUrl: front.url }),
+    ].find((text) => text && !used.has(codeOf(text)))
+    if (refusal && REFUSED_ONCE.includes(codeOf(refusal))) used.add(codeOf(refusal))
+    return refusal ?? undefined
+  }
+}

@@ -1,0 +1,107 @@
+import { LOOP_LIMITS } from '../../../../../shared/loop/limits.ts'
+import { wirePlan, wirePlanSchema } from '../../../../../shared/loop/plan/wire-plan.ts'
+import { closingLine } from '../../../../../shared/loop/wording/lines.ts'
+import { span } from '../../../../telemetry/trace/spans.ts'
+import type { PlannerError, PlannerResult } from '../../planner/records.ts'
+import { routineEscalation } from '../../policy/routine-escalation.ts'
+import type { Ask } from '../ask.ts'
+import type { Ending } from '../ending.ts'
+import { ABORTED, unlessAborted } from '../stops.ts'
+import { createPlanJudge } from './plan-judge.ts'
+import { planOnce } from './plan-once.ts'
+import { readPlan } from './read-plan.ts'
+import { runPlan } from './run-plan.ts'
+import { createStreamedStart } from './streamed-start.ts'
+import { endingAfter, giveUp } from './turn-ending.ts'
+
+/** So many refused plans in a row end the ask. */
+const REFUSALS_IN_A_ROW_MAX = 3
+
+function logPlan(
+  { log, state, situation }: Ask,
+  turn: number,
+  reply: PlannerResult,
+  escalated?: string,
+): void {
+  const front = state.lastFront ?? (situation.front.app ? { app: situation.front.app } : undefined)
+  log({
+    t: 'plan',
+    turn,
+    ms: reply.ms,
+    lane: 'planner',
+    ...(reply.ok ? { model: reply.model, plan: reply.plan, planner: reply.planner } : { error: reply.error }),
+    ...(front && { front }),
+    ...(escalated && { escalated }),
+  })
+}
+
+async function plannerFailed({ deps, stops, speech }: Ask, error: PlannerError): Promise<Ending> {
+  const offline = error === 'network' && deps.isOffline && (await unlessAborted(deps.isOffline(), stops.soft))
+  if (offline === ABORTED || stops.soft.aborted) return { status: 'stopped' }
+  const code = offline ? 'offline' : error
+  // "aborted" without a stop means that the backend dropped the call.
+  speech.say('fail', closingLine('failed', 'none', code === 'aborted' ? 'unavailable' : code) ?? '')
+  return { status: 'failed', why: `planner_failed_${code}` }
+}
+
+/** Returns the routine model's plan when there is one that may stand. */
+async function routinePlan(ask: Ask, turn: number): Promise<PlannerResult | undefined> {
+  const model = ask.deps.routineModel
+  const reply = model ? await planOnce(ask, { model }) : undefined
+  if (!reply?.ok) return undefined
+  const parsed = readPlan(ask, reply.plan, turn)
+  const escalated = parsed.ok ? routineEscalation(parsed.plan) : 'refused'
+  if (!escalated) return reply
+  logPlan(ask, turn, reply, escalated)
+  return undefined
+}
+
+/** Plans and runs turn after turn, until one of them ends the ask. */
+export async function runPlannerTurns(ask: Ask): Promise<Ending> {
+  const { state, stops, budget } = ask
+  const judge = createPlanJudge(ask)
+  let refusalsInARow = 0
+
+  async function takeTurn(turn: number): Promise<Ending | undefined> {
+    const streamed = createStreamedStart(ask, turn)
+    const reply = (await routinePlan(ask, turn)) ?? (await planOnce(ask, streamed.hooks))
+    logPlan(ask, turn, reply)
+    if (!reply.ok || stops.soft.aborted) {
+      await streamed.drop()
+      return reply.ok ? { status: 'stopped' } : plannerFailed(ask, reply.error)
+    }
+
+    // Fills in the members that the planner left out. The parser refuses a plan that does not pass here.
+    const wire = wirePlanSchema.safeParse({ ...reply.plan, interpretation: undefined }).data ?? wirePlan({})
+    const parsed = readPlan(ask, reply.plan, turn)
+    const refusal = parsed.ok ? judge(parsed.plan, turn) : parsed.reason
+    if (parsed.ok && !refusal) {
+      refusalsInARow = 0
+      const { plan } = parsed
+      const pre = await streamed.takeOver(wire, plan)
+      const results = await runPlan(
+        ask,
+        { ...wire, interpretation: reply.plan.interpretation },
+        plan,
+        turn,
+        pre,
+      )
+      return endingAfter(ask, plan, results, turn)
+    }
+
+    const error = refusal!.slice(0, LOOP_LIMITS.turnErrorChars)
+    ask.log({ t: 'plan_refused', turn, reason: error })
+    state.turns.push({ plan: wire, results: [], error })
+    await streamed.drop()
+    if (++refusalsInARow < REFUSALS_IN_A_ROW_MAX) return undefined
+    return parsed.ok ? giveUp(ask, 'plans_refused') : plannerFailed(ask, 'invalid')
+  }
+
+  while (!stops.soft.aborted) {
+    if (!budget.allowsTurn(state.turnsUsed)) return { status: 'budget' }
+    const turn = state.turnsUsed++
+    const ending = await span('deliberation.turn', { n: turn }, () => takeTurn(turn))
+    if (ending) return ending
+  }
+  return { status: 'stopped' }
+}

@@ -1,0 +1,84 @@
+import { LOOP_LIMITS } from '../../../../../shared/loop/limits.ts'
+import { thenStep } from '../../../../../shared/loop/plan/follow-on-steps.ts'
+import { freeStepId } from '../../../../../shared/loop/plan/ids.ts'
+import { type LoopPlan, planSignature } from '../../../../../shared/loop/plan/loop-plan.ts'
+import type { WirePlan } from '../../../../../shared/loop/plan/wire-plan.ts'
+import { isActingTool, type StepResult } from '../../../../../shared/loop/steps.ts'
+import { cutCharsSafe } from '../../../../../shared/util/cut-text.ts'
+import { settledWithin } from '../../../../../shared/util/settled-within.ts'
+import { routeTry } from '../../policy/tries.ts'
+import type { Ask } from '../ask.ts'
+import { runBatch } from '../steps/batch.ts'
+import { FINAL_READ_MS } from '../steps/checks.ts'
+import { reportSteps } from '../steps/narration.ts'
+import { didRun, type PreStarted } from '../steps/ran.ts'
+
+function forPlanner(result: StepResult): StepResult {
+  const { out = '' } = result
+  if (out.length <= LOOP_LIMITS.resultOutChars) return result
+  const kept = cutCharsSafe(out, LOOP_LIMITS.resultOutChars)
+  return { ...result, out: `${kept}\n(cut: ${out.length - kept.length} more characters)` }
+}
+
+async function runAndKeep(ask: Ask, plan: LoopPlan, turn: number, pre?: PreStarted): Promise<StepResult[]> {
+  const results = await runBatch(ask, plan, turn, { pre })
+  ask.state.all.push(...results)
+  for (const [index, result] of results.entries()) {
+    if (result.state === 'skipped' || result.state === 'cancelled') continue
+    ask.state.tries.push(routeTry(plan.steps[index]!, result))
+  }
+  return results
+}
+
+/** Runs the steps that the plan's `then` names, each on the result of the step before it. */
+async function runFollowOns(ask: Ask, wire: WirePlan, plan: LoopPlan, turn: number): Promise<StepResult[]> {
+  const { state, deps } = ask
+  const results: StepResult[] = []
+  let previous = plan.steps.at(-1)
+  for (const kind of wire.then) {
+    const id = freeStepId('then', new Set(state.all.map((result) => result.id)))
+    const step = previous && thenStep(kind, id, previous, state.receipts.get(previous.id))
+    if (!step || !deps.tools[step.tool]) continue
+    results.push(...(await runAndKeep(ask, { ...plan, steps: [step] }, turn)))
+    previous = step
+  }
+  return results
+}
+
+async function readFront({ deps, state, stops }: Ask): Promise<void> {
+  if (stops.soft.aborted) return
+  const front = await settledWithin(deps.probe.front(), FINAL_READ_MS, null)
+  if (front) state.lastFront = { app: front.app, bundle: front.bundle, title: front.title, url: front.url }
+}
+
+/** Runs an accepted plan as one turn, speaks its lines and appends it to the turn log. */
+export async function runPlan(
+  ask: Ask,
+  wire: WirePlan,
+  plan: LoopPlan,
+  turn: number,
+  pre?: PreStarted,
+): Promise<StepResult[]> {
+  const { state, speech } = ask
+  state.interp = plan.interpretation
+  const ack = plan.interpretation?.speak === 'nothing' ? '' : plan.ack.trim()
+  if (ack && plan.steps.some(({ tool }) => tool !== 'answer')) speech.planAck.set(ack)
+  else if (ack && plan.steps.length === 0 && !plan.ask) speech.say('ack', ack)
+
+  const results = await runAndKeep(ask, plan, turn, pre)
+  if (plan.next === 'done') speech.planAck.drop()
+  reportSteps(ask, plan, results, turn)
+  if (results.every(didRun)) results.push(...(await runFollowOns(ask, wire, plan, turn)))
+  state.ranPlans.push(planSignature(plan))
+
+  const acted = results.some(({ tool, state }) => isActingTool(tool) && state !== 'skipped')
+  if (acted) await readFront(ask)
+  // The planner must see the ids under which the results are kept, which the parser may have changed.
+  const steps = wire.steps.map((step, index) => ({ ...step, id: plan.steps[index]!.id }))
+  state.turns.push({
+    plan: { ...wire, steps },
+    results: results.map(forPlanner),
+    ...(acted && state.lastFront && { front: state.lastFront }),
+  })
+  return results
+}

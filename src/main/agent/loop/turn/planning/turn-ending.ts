@@ -1,0 +1,67 @@
+import type { LoopPlan } from '../../../../../shared/loop/plan/loop-plan.ts'
+import { isActingTool, type StepResult } from '../../../../../shared/loop/steps.ts'
+import { LINES } from '../../../../../shared/loop/wording/lines.ts'
+import { uncheckedCommand } from '../../plan/shape-steps.ts'
+import type { Ask } from '../ask.ts'
+import { budgetEnd, type Ending } from '../ending.ts'
+import { NO_ANSWER } from '../steps/approval.ts'
+import { didRun } from '../steps/ran.ts'
+
+const DECLINED_LINE = "Okay, I won't do that."
+const UNANSWERED_LINE = "I didn't get an answer, so I didn't do that."
+
+function endWithQuestion(ask: Ask, question: string, options: string[], why: string): Ending {
+  ask.speech.say('question', question)
+  return { status: 'needs_user', question, options, why }
+}
+
+export function giveUp(ask: Ask, why: string): Ending {
+  ask.speech.say('fail', LINES.could_not_finish)
+  return { status: 'failed', why }
+}
+
+/** The ending that the user's answers, or a tool's question to the user, force on the ask. */
+function userEnding(ask: Ask, results: StepResult[]): Ending | undefined {
+  const { state, speech } = ask
+  if (results.some((result) => result.state === 'declined')) {
+    speech.say('decline', DECLINED_LINE)
+    return { status: 'stopped' }
+  }
+  if (results.some(({ error }) => error === NO_ANSWER)) {
+    if (state.unansweredQuestion) return endWithQuestion(ask, state.unansweredQuestion, [], NO_ANSWER)
+    speech.say('fail', UNANSWERED_LINE)
+    return { status: 'needs_user', why: NO_ANSWER }
+  }
+  const asking = results.find(({ error }) => error === 'needs_user')
+  const data = asking && state.receipts.get(asking.id)?.data
+  const question = data?.question ?? asking?.out
+  return question ? endWithQuestion(ask, question, data?.choices ?? [], 'tool_ask') : undefined
+}
+
+/** Decides how the ask ends after a plan has run. Resolves to nothing when the planner gets another turn. */
+export async function endingAfter(
+  ask: Ask,
+  plan: LoopPlan,
+  results: StepResult[],
+  turn: number,
+): Promise<Ending | undefined> {
+  const { state, stops, budget } = ask
+  const allRan = results.every(didRun)
+  const isFinished = plan.next === 'done' && allRan && !plan.ask
+  if (stops.soft.aborted) {
+    if (stops.hard.aborted || !isFinished) return { status: 'stopped' }
+    return results.some(({ tool }) => isActingTool(tool)) ? budgetEnd(ask) : { status: 'done' }
+  }
+  const forced = userEnding(ask, results)
+  if (forced) return forced
+  // The planner wrote its question or its "done" before it knew that a step would fail.
+  if (!allRan) return budget.isLastTurn(turn) ? giveUp(ask, 'steps_failed') : undefined
+  if (plan.ask) return endWithQuestion(ask, plan.ask.question, plan.ask.options, 'plan_ask')
+  if (!isFinished) return undefined
+
+  const lastResults = state.turns.findLast((entry) => entry.results.length > 0)?.results ?? []
+  if (!lastResults.every(didRun)) return giveUp(ask, 'steps_failed')
+  const hasUnreadOutput =
+    uncheckedCommand(plan.steps) || results.slice(plan.steps.length).some(({ tool }) => tool !== 'open')
+  return hasUnreadOutput && !budget.isLastTurn(turn) ? undefined : { status: 'done' }
+}

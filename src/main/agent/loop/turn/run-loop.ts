@@ -1,0 +1,46 @@
+import type { LoopOutcome } from '../../../../shared/loop/outcome.ts'
+import type { Situation } from '../../../../shared/loop/situation.ts'
+import { reportError } from '../../../logging/error-reports.ts'
+import { type Ask, startAsk } from './ask.ts'
+import type { LoopDeps, LoopRunInput } from './deps.ts'
+import { type Ending, end } from './ending.ts'
+import { runPlannerTurns } from './planning/planner-turns.ts'
+import { giveUp } from './planning/turn-ending.ts'
+import { rereadSteps } from './steps/checks.ts'
+
+/** How many unverified steps are read again before an ask ends as done. */
+const REREAD_STEPS_MAX = 3
+
+async function runFastStarts(ask: Ask): Promise<Ending | undefined> {
+  for (const fastStart of ask.deps.fastStarts ?? []) {
+    const ending = ask.stops.soft.aborted ? undefined : await fastStart(ask)
+    if (ending) return ending
+  }
+  return undefined
+}
+
+async function conduct(ask: Ask): Promise<Ending> {
+  const ending = (await runFastStarts(ask)) ?? (await runPlannerTurns(ask))
+  if (ending.status === 'done' && !ask.stops.soft.aborted) {
+    await rereadSteps(
+      ask,
+      ask.state.all.filter(({ state }) => state === 'unverified').slice(-REREAD_STEPS_MAX),
+    )
+  }
+  return ending
+}
+
+/** Runs one ask to its end. Never rejects. */
+export async function runLoop(
+  input: LoopRunInput,
+  situation: Situation,
+  deps: LoopDeps,
+): Promise<LoopOutcome> {
+  const ask = startAsk(input, situation, deps)
+  const ending = await conduct(ask).catch((error): Ending => {
+    if (ask.stops.soft.aborted) return { status: 'stopped' }
+    reportError(error, { where: 'loop.ask' })
+    return giveUp(ask, 'loop_error')
+  })
+  return end(ask, ending)
+}

@@ -1,0 +1,51 @@
+import type { SpokenLine } from '../../../../shared/loop/outcome.ts'
+import type { PlanInterpretation } from '../../../../shared/loop/plan/interpretation.ts'
+import type { LoopStep } from '../../../../shared/loop/plan/loop-plan.ts'
+import type { TurnFront, TurnLogEntry } from '../../../../shared/loop/planner.ts'
+import type { StepResult } from '../../../../shared/loop/steps.ts'
+import type { ToolReceipt } from '../../tools/contract.ts'
+import type { RouteTry } from '../policy/tries.ts'
+
+/** A step whose tool has run, with what is needed to read its checks again. */
+export interface CheckedStep {
+  step: LoopStep
+  receipt: ToolReceipt
+  startedAt: number
+}
+
+/** What one ask has done so far. */
+export class AskState {
+  /** The results of the finished turns, each turn's in plan order. */
+  readonly all: StepResult[] = []
+  readonly spoken: SpokenLine[] = []
+  /** The turn log that the planner receives. */
+  readonly turns: TurnLogEntry[] = []
+  readonly outs = new Map<string, string>()
+  readonly receipts = new Map<string, ToolReceipt>()
+  /** The signatures of the plans that have run. */
+  readonly ranPlans: string[] = []
+  readonly tries: RouteTry[] = []
+  /** The steps whose checks could not all be read. */
+  readonly unread = new Map<string, CheckedStep>()
+  /** The steps that already had a line spoken for them. */
+  readonly saidSteps = new Set<string>()
+  interp?: PlanInterpretation
+  lastFront?: TurnFront
+  /** What the ask is doing now, for the working lines. */
+  latestIntent?: string
+  /** The first question during a step that nobody answered. */
+  unansweredQuestion?: string
+  turnsUsed = 0
+  firstActAt?: number
+  /** The ask has done more than read or answer. */
+  modifying = false
+  /** Only one step of an ask is started while its plan streams. */
+  hasPreStarted = false
+  ended = false
+  /** The time at which the ask started, on the wall clock. */
+  readonly t0: number
+
+  constructor(t0: number) {
+    this.t0 = t0
+  }
+}

@@ -1,0 +1,78 @@
+import { PREVIEW_MAX } from '../../../../../shared/loop/events.ts'
+import { isHandleId } from '../../../../../shared/loop/plan/ids.ts'
+import type { LoopStep } from '../../../../../shared/loop/plan/loop-plan.ts'
+import { isActingTool } from '../../../../../shared/loop/steps.ts'
+import { itemsPreview } from '../../../../../shared/loop/wording/confirm/items.ts'
+import { confirmOutcomeOf } from '../../../../../shared/loop/wording/confirm/outcome.ts'
+import { runQuestion, sendCardText } from '../../plan/card-texts.ts'
+import type { Ask } from '../ask.ts'
+import type { ConfirmAnswer } from '../confirmations.ts'
+import { cancelled, notRun, type Ran } from './ran.ts'
+
+/** The error of a step whose card or question nobody answered. */
+export const NO_ANSWER = 'no_answer'
+
+/** Whether a step only reads or answers, so that a card of an earlier ask can stay open. */
+export function isClarifyingStep({ tool, effect, action }: LoopStep): boolean {
+  if (!isActingTool(tool)) return true
+  if (tool === 'session') return effect === 'read' && (!action || action === 'read')
+  return effect === 'read' && ['service', 'files', 'run'].includes(tool)
+}
+
+export function markModifying({ state, deps }: Ask): void {
+  if (state.modifying) return
+  state.modifying = true
+  deps.onModifying?.()
+}
+
+async function itemsOf({ deps, situation, state }: Ask, step: LoopStep): Promise<string[]> {
+  try {
+    const removed = await deps.tools[step.tool]?.removes?.(step, situation)
+    if (removed?.length) return removed
+  } catch {
+    // The card names the step instead.
+  }
+  if (step.target && !isHandleId(step.target)) return [step.target]
+  const name =
+    step.tool === 'computer'
+      ? confirmOutcomeOf(step, state.interp?.destination?.display ?? '')
+      : step.text || step.say
+  return [name || step.target || step.id]
+}
+
+/** Shows the step's confirm card. Returns the step's record unless the user approves. */
+export async function holdStep(ask: Ask, step: LoopStep): Promise<Ran | undefined> {
+  markModifying(ask)
+  const items = await itemsOf(ask, step)
+  const carriesText = step.effect === 'send' || step.effect === 'publish'
+  const preview = (carriesText && sendCardText(step, ask.state.interp)) || itemsPreview(items)
+  const question = runQuestion(step)
+  const answer = await ask.confirmations.open({ step, preview, items, ...(question && { question }) })
+  if (answer === 'yes') return undefined
+  ask.speech.planAck.drop()
+  if (answer === 'aborted') return cancelled(step)
+  return answer === 'no' ? notRun(step, 'declined', 'declined') : notRun(step, 'cancelled', NO_ANSWER)
+}
+
+export type StepQuestions = ReturnType<typeof createStepQuestions>
+
+/** The questions that a tool asks in the middle of one step. */
+export function createStepQuestions(ask: Ask, step: LoopStep) {
+  const answers = new Set<ConfirmAnswer>()
+  return {
+    answers: answers as ReadonlySet<ConfirmAnswer>,
+
+    async midConfirm(given: string): Promise<boolean | null> {
+      if (ask.stops.hard.aborted) return false
+      markModifying(ask)
+      const question = given.slice(0, PREVIEW_MAX)
+      const answer = await ask.confirmations.open({ step, preview: question, question, speak: true })
+      answers.add(answer)
+      if (answer === 'yes') ask.speech.planAck.arm()
+      else ask.speech.planAck.drop()
+      if (answer !== 'no_answer') return answer === 'yes'
+      ask.state.unansweredQuestion ??= question
+      return null
+    },
+  }
+}

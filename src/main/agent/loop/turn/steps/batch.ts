@@ -1,0 +1,88 @@
+import type { LoopPlan, LoopStep } from '../../../../../shared/loop/plan/loop-plan.ts'
+import type { StepResult } from '../../../../../shared/loop/steps.ts'
+import { reportError } from '../../../../logging/error-reports.ts'
+import type { Ask } from '../ask.ts'
+import { unlessAborted } from '../stops.ts'
+import { announceStep, onlyReads, reportSteps } from './narration.ts'
+import { cancelled, notRun, type PreStarted, type Ran } from './ran.ts'
+import { recordStep } from './record.ts'
+import { runStep } from './run-step.ts'
+
+/** `runStep` that never rejects. */
+export const startStep = (ask: Ask, step: LoopStep, batch: readonly string[]): Promise<Ran> =>
+  runStep(ask, step, batch).catch((error) => {
+    reportError(error, { where: 'loop.step', data: { tool: step.tool } })
+    return notRun(step, 'failed', 'loop_error')
+  })
+
+function depMet({ state }: Ask, waiting: LoopStep, dependency: StepResult | undefined): boolean {
+  if (dependency?.state !== 'unverified') return dependency?.state === 'verified'
+  const receipt = state.receipts.get(dependency.id)
+  if (!receipt?.ok) return false
+  if (dependency.tool === 'open') return onlyReads(waiting)
+  return dependency.tool === 'session' && receipt.data?.serving === true && waiting.tool === 'open'
+}
+
+/**
+ * Runs a plan's steps as their dependencies allow: one screen step at a time, the others side by side.
+ * Resolves to the results in plan order.
+ */
+export async function runBatch(
+  ask: Ask,
+  plan: LoopPlan,
+  turn: number,
+  { pre, via }: { pre?: PreStarted; via?: string } = {},
+): Promise<StepResult[]> {
+  const ids = plan.steps.map(({ id }) => id)
+  const pending = new Set(plan.steps)
+  const running = new Map<LoopStep, Promise<void>>()
+  const done = new Map<string, StepResult>()
+
+  const isScreenStep = ({ tool }: LoopStep) => ask.deps.tools[tool]?.lane === 'screen'
+  const isReady = (step: LoopStep) => step.after.every((id) => depMet(ask, step, done.get(id)))
+  const canNeverRun = (step: LoopStep) =>
+    step.after.some((id) => done.has(id) && !depMet(ask, step, done.get(id)))
+
+  function laneHasRoom(step: LoopStep): boolean {
+    const busy = [...running.keys()].filter((other) => isScreenStep(other) === isScreenStep(step)).length
+    return busy < (isScreenStep(step) ? 1 : ask.budget.freeParallel)
+  }
+
+  function finish(step: LoopStep, ran: Ran): void {
+    pending.delete(step)
+    running.delete(step)
+    done.set(step.id, ran.result)
+    recordStep(ask, step, ran, turn, via)
+    const isChange = step.tool !== 'answer' && step.tool !== 'open' && step.effect !== 'read'
+    if (isChange && done.size < ids.length) reportSteps(ask, plan, [ran.result], turn)
+  }
+
+  const skip = (step: LoopStep) => finish(step, notRun(step, 'skipped', 'dependency'))
+
+  /** Repeats, so that a skip runs down a chain of dependencies. */
+  function skipBlocked(): void {
+    const blocked = [...pending].filter(canNeverRun)
+    for (const step of blocked) skip(step)
+    if (blocked.length > 0) skipBlocked()
+  }
+
+  function start(step: LoopStep): void {
+    pending.delete(step)
+    announceStep(ask, plan, step)
+    const ran = pre?.id === step.id ? pre.ran : startStep(ask, step, ids)
+    running.set(
+      step,
+      ran.then((record) => finish(step, record)),
+    )
+  }
+
+  while (pending.size > 0 || running.size > 0) {
+    if (ask.stops.soft.aborted) for (const step of pending) finish(step, cancelled(step))
+    skipBlocked()
+    for (const step of pending) if (isReady(step) && laneHasRoom(step)) start(step)
+    if (running.size === 0) for (const step of pending) skip(step)
+    else if (pending.size === 0) await Promise.all(running.values())
+    else await unlessAborted(Promise.race(running.values()), ask.stops.soft)
+  }
+  return ids.map((id) => done.get(id)!)
+}

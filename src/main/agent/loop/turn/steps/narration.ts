@@ -1,0 +1,35 @@
+import type { LoopPlan, LoopStep } from '../../../../../shared/loop/plan/loop-plan.ts'
+import { COMMIT_EFFECTS, isOneOf } from '../../../../../shared/loop/plan/vocabulary.ts'
+import { READ_TOOLS, type StepResult } from '../../../../../shared/loop/steps.ts'
+import { stepLines } from '../../../../../shared/loop/wording/step-lines.ts'
+import type { Ask } from '../ask.ts'
+
+export const onlyReads = ({ tool, effect }: LoopStep): boolean =>
+  READ_TOOLS.includes(tool) || effect === 'read'
+
+/** In a plan of several steps without an acknowledgement, opens and reads are announced as they start. */
+export function announceStep({ state, speech }: Ask, plan: LoopPlan, step: LoopStep): void {
+  const speak = plan.interpretation?.speak
+  if (plan.steps.length < 2 || plan.ack.trim() || speak === 'nothing' || speak === 'ack_only') return
+  if (step.tool === 'answer' || !(step.tool === 'open' || onlyReads(step))) return
+  if (!step.say || isOneOf(COMMIT_EFFECTS, step.effect) || state.saidSteps.has(step.id)) return
+  state.saidSteps.add(step.id)
+  speech.say('step', step.say, step.id)
+}
+
+/** Speaks the lines of finished steps that have had none yet. */
+export function reportSteps(
+  { state, speech }: Ask,
+  plan: LoopPlan,
+  results: StepResult[],
+  turn: number,
+): void {
+  const answerSentence = [...state.all, ...plan.steps].some(({ tool }) => tool !== 'answer')
+  const unsaid = results.filter(({ id }) => !state.saidSteps.has(id))
+  for (const { step: id, text } of stepLines(plan, unsaid, answerSentence)) {
+    state.saidSteps.add(id)
+    const isAnswer = plan.steps.some((step) => step.id === id && step.tool === 'answer')
+    if (isAnswer) speech.say('answer', speech.earlyAnswer.unspokenPart(turn, text), id)
+    else speech.say('step', text, id)
+  }
+}

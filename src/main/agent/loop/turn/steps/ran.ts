@@ -1,0 +1,27 @@
+import type { LoopStep } from '../../../../../shared/loop/plan/loop-plan.ts'
+import type { StepResult, StepState } from '../../../../../shared/loop/steps.ts'
+
+/** What running one step left behind. */
+export interface Ran {
+  result: StepResult
+  /** The step as its tool received it. */
+  resolved?: LoopStep
+  /** The window, tab, session, path or app that the step acted on. */
+  target?: string
+  shots?: { before?: string; after?: string }
+}
+
+/** A step that was started while its plan was still streaming. */
+export interface PreStarted {
+  id: string
+  ran: Promise<Ran>
+}
+
+/** The record of a step whose tool was not called. */
+export function notRun({ id, tool }: LoopStep, state: StepState, error: string, out?: string): Ran {
+  return { result: { id, tool, state, ms: 0, checks: [], ...(out && { out }), error } }
+}
+
+export const cancelled = (step: LoopStep): Ran => notRun(step, 'cancelled', 'cancelled')
+
+export const didRun = ({ state }: StepResult): boolean => state === 'verified' || state === 'unverified'

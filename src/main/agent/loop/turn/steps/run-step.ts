@@ -1,0 +1,145 @@
+import type { LoopStep } from '../../../../../shared/loop/plan/loop-plan.ts'
+import { resolveRefsDeep } from '../../../../../shared/loop/plan/references.ts'
+import type { StepResult } from '../../../../../shared/loop/steps.ts'
+import { asObject, textOr } from '../../../../../shared/util/json.ts'
+import { reportError } from '../../../../logging/error-reports.ts'
+import type { LoopTool, ToolReceipt, ToolRunContext } from '../../../tools/contract.ts'
+import { relayEffect } from '../../plan/relay-effect.ts'
+import { stepRecord } from '../../plan/step-record.ts'
+import type { Ask } from '../ask.ts'
+import { ABORTED, unlessAborted } from '../stops.ts'
+import {
+  createStepQuestions,
+  holdStep,
+  isClarifyingStep,
+  markModifying,
+  NO_ANSWER,
+  type StepQuestions,
+} from './approval.ts'
+import { awaitConditions, checkStep } from './checks.ts'
+import { cancelled, notRun, type Ran } from './ran.ts'
+
+/** How long a tool may take to return its own receipt after the hard stop. */
+const STOP_GRACE_MS = 500
+/** The errors with which a tool refuses a step, as opposed to failing at it. */
+const REFUSALS = ['needs_user', 'needs_confirm', 'not_allowed', 'blocked', 'gate_denied']
+
+function resolveNow({ state, artifacts }: Ask, step: LoopStep): { step: LoopStep } | { missing: string } {
+  const lookUp = (id: string) => state.outs.get(id) ?? artifacts.texts.get(id)
+  const texts = resolveRefsDeep({ text: step.text, target: step.target }, lookUp)
+  if (!texts.ok) return texts
+  const input = resolveRefsDeep(step.input, lookUp)
+  return input.ok ? { step: { ...step, ...texts.value, input: input.value } } : input
+}
+
+async function callTool({ deps, stops }: Ask, tool: LoopTool, context: ToolRunContext): Promise<ToolReceipt> {
+  const call = async (): Promise<ToolReceipt> => {
+    try {
+      const receipt = await tool.run(context)
+      return asObject(receipt) ? receipt : { ok: false, error: 'tool_error' }
+    } catch (error) {
+      if (context.signal.aborted) return { ok: false, error: 'cancelled' }
+      reportError(error, { where: 'loop.tool', data: { tool: context.step.tool } })
+      return { ok: false, error: 'tool_error' }
+    }
+  }
+  const running = call()
+  const receipt = await unlessAborted(running, stops.hard)
+  if (receipt !== ABORTED) return receipt
+  return (await Promise.race([running, deps.sleep(STOP_GRACE_MS)])) ?? { ok: false, error: 'cancelled' }
+}
+
+function failureOf(
+  { error = 'tool_error' }: ToolReceipt,
+  { answers }: StepQuestions,
+  stopped: boolean,
+): Pick<StepResult, 'state' | 'error'> {
+  if (stopped) return { state: 'cancelled', error }
+  if (answers.has('no')) return { state: 'declined', error: 'declined' }
+  if (answers.has('no_answer')) return { state: 'cancelled', error: NO_ANSWER }
+  return { state: REFUSALS.includes(error) ? 'blocked' : 'failed', error }
+}
+
+/** Returns the step's record when it may not run, and otherwise whether the user approved it. */
+async function passGate(ask: Ask, tool: LoopTool, step: LoopStep): Promise<Ran | boolean> {
+  if (tool.gate !== 'loop') return false
+  const { decision, why } = ask.deps.judgeStep(ask.input.ask_id, step.id, stepRecord(step, ask.state.interp))
+  if (decision === 'allow') return false
+  if (decision === 'confirm') return (await holdStep(ask, step)) ?? true
+  return notRun(
+    step,
+    'blocked',
+    `gate_denied:${why}`,
+    `the safety gate refused this step (${why}); nothing was done`,
+  )
+}
+
+async function waitUntilReady(ask: Ask, step: LoopStep): Promise<Ran | undefined> {
+  if (step.wait_for.length === 0) return undefined
+  const unmet = await awaitConditions(ask, step)
+  if (unmet === ABORTED) return cancelled(step)
+  if (unmet.length === 0) return undefined
+  return { result: { ...notRun(step, 'failed', 'wait_timeout').result, checks: unmet } }
+}
+
+async function execute(ask: Ask, tool: LoopTool, context: ToolRunContext): Promise<Ran> {
+  const { deps, state, stops } = ask
+  const { step } = context
+  if (stops.soft.aborted) return cancelled(step)
+  const startedAt = deps.now()
+  if (step.tool !== 'answer') state.firstActAt ??= startedAt
+  if (step.say) state.latestIntent = step.say
+  const questions = createStepQuestions(ask, step)
+  const receipt = await callTool(ask, tool, { ...context, confirm: questions.midConfirm })
+  if (receipt.error === 'needs_confirm' && !context.confirmed) {
+    return (await holdStep(ask, step)) ?? execute(ask, tool, { ...context, confirmed: true })
+  }
+
+  const { out, reused, data } = receipt
+  state.receipts.set(step.id, receipt)
+  // A failure's text is a message to the planner, which no later step may send or write.
+  if (receipt.ok && out !== undefined) state.outs.set(step.id, out)
+  const checked = { step, receipt, startedAt }
+  const verdict = receipt.ok
+    ? await checkStep(ask, checked)
+    : { checks: [], ...failureOf(receipt, questions, stops.soft.aborted) }
+  if (verdict.state === 'unverified') state.unread.set(step.id, checked)
+
+  const result: StepResult = {
+    id: step.id,
+    tool: step.tool,
+    ms: Math.max(0, deps.now() - startedAt),
+    ...verdict,
+    ...(out && { out }),
+    ...(reused !== undefined && { reused }),
+  }
+  const target = [data?.id, data?.path, data?.app].map((name) => textOr(name, '')).find(Boolean)
+  return { result, target, shots: data?.shots }
+}
+
+/** Fills in a step's references, waits for its conditions, passes the gate, runs its tool and reads its checks. */
+export async function runStep(ask: Ask, planned: LoopStep, batch: readonly string[]): Promise<Ran> {
+  const { situation, state } = ask
+  const tool = ask.deps.tools[planned.tool]
+  if (!tool) return notRun(planned, 'failed', 'unknown_tool')
+  const filled = resolveNow(ask, planned)
+  if ('missing' in filled) return notRun(planned, 'failed', `missing_ref:${filled.missing}`)
+  const effect = relayEffect(filled.step, situation.sessions, state.interp, situation.windows)
+  const step = { ...filled.step, effect }
+  if (!isClarifyingStep(step)) markModifying(ask)
+
+  const approval = (await waitUntilReady(ask, step)) ?? (await passGate(ask, tool, step))
+  if (typeof approval !== 'boolean') return { ...approval, resolved: step }
+  const ran = await execute(ask, tool, {
+    ask_id: ask.input.ask_id,
+    step,
+    plan_effect: planned.effect,
+    situation,
+    signal: ask.stops.soft,
+    saveArtifact: async (artifact) => ask.artifacts.save(artifact),
+    batch,
+    interpretation: state.interp,
+    confirmed: approval,
+  })
+  return { ...ran, resolved: step }
+}

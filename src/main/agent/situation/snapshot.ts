@@ -1,0 +1,55 @@
+import { settledWithin } from '../../../shared/util/settled-within.ts'
+
+interface SnapshotLimits {
+  /** A value this young is returned without a new read. */
+  freshMs: number
+  /** A value this young stands in when the new read is slow or fails. */
+  maxAgeMs: number
+  now?(): number
+}
+
+export interface Snapshot<T> {
+  /** Waits at most `capMs` for the read, but only when an older value can stand in. */
+  get(capMs: number): Promise<T | null>
+  refresh(force?: boolean): void
+  invalidate(): void
+}
+
+/** A cache in front of a slow reader. A failed read never replaces a good value. */
+export function createSnapshot<T>(
+  read: () => Promise<T | null | undefined>,
+  { freshMs, maxAgeMs, now = Date.now }: SnapshotLimits,
+): Snapshot<T> {
+  let last: { value: T | null; at: number } | undefined
+  let inFlight: Promise<T | null> | undefined
+
+  const lastWithin = (ms: number) => (last && now() - last.at <= ms ? last : undefined)
+
+  function startRead(): Promise<T | null> {
+    const at = now()
+    inFlight ??= (async () => read())()
+      .catch(() => null)
+      .then((result) => {
+        const value = result ?? null
+        if (value !== null || (last?.value ?? null) === null) last = { value, at }
+        inFlight = undefined
+        return value
+      })
+    return inFlight
+  }
+
+  return {
+    async get(capMs) {
+      const fresh = lastWithin(freshMs)
+      if (fresh) return fresh.value
+      const stale = lastWithin(maxAgeMs)?.value ?? null
+      return stale === null ? startRead() : ((await settledWithin(startRead(), capMs, null)) ?? stale)
+    },
+    refresh(force = false) {
+      if (force || !lastWithin(freshMs)) void startRead()
+    },
+    invalidate() {
+      last = undefined
+    },
+  }
+}

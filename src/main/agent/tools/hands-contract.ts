@@ -1,0 +1,71 @@
+import type { PlanDestination } from '../../../shared/loop/plan/interpretation.ts'
+import type { Effect } from '../../../shared/loop/plan/vocabulary.ts'
+
+/** What the loop gate is told about a computer step. */
+export interface HandsGateStep {
+  ask_id: string
+  confirmed: boolean
+  id: string
+  effect: Effect
+  text?: string
+  stop_before?: string
+  ordered?: string
+  destination?: PlanDestination
+}
+
+export interface HandsRequest {
+  askId: string
+  /** The plan step's id, or "computer" for a run without a plan step. */
+  turnId: string
+  task: string
+  /** A handle, "front" or an app name. */
+  window?: string
+  target?: { appName: string; pid?: number }
+  /** Used when `target` is absent. */
+  app?: string
+  maxSteps?: number
+  confirmed?: boolean
+  /** The run comes from the fast lane and has no plan. */
+  directScreenAct?: boolean
+  /** What the recent conversation was about. */
+  session?: { subject: string; history: string[]; urls: string[] }
+  brief?: string
+  budgetMs?: number
+  step?: HandsGateStep
+  signal: AbortSignal
+}
+
+/** A yes-or-no question during a run. The kind "post" marks sending or posting content. */
+export interface HandsQuestion {
+  kind: string
+  question: string
+}
+
+/** The question that a run ends on. */
+export interface HeldQuestion {
+  question: string
+  kind?: string
+  choices?: string[]
+  danger?: 'money' | 'destructive' | 'publish'
+}
+
+/** One act of a run. */
+export interface HandsReceipt {
+  step: number
+  action: string
+  targetLabel?: string
+  verified: boolean
+  note?: string
+  /** A refusal by the gate starts with "gate-deny P" and the rule's number. */
+  error?: string
+}
+
+export interface HandsResult {
+  status: 'done' | 'needs_user' | 'stopped' | 'failed'
+  summary: string
+  receipts: HandsReceipt[]
+  lastFrameRef?: string
+  heldQuestion?: HeldQuestion
+  error?: string
+  unresolved?: boolean
+}
