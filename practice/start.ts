@@ -4,6 +4,8 @@ import type { Socket } from 'node:net'
 import { join, resolve } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { parseArgs } from 'node:util'
+import { readModelSettings, withoutServiceVariables } from '../service/environment.ts'
+import type { ModelSettings } from '../service/settings.ts'
 import { launchChromium } from './mac/chromium/launch.ts'
 import { createJarnLauncher } from './mac/jarn.ts'
 import { listenPrivately } from './mac/socket.ts'
@@ -61,6 +63,16 @@ function prepareFolder(folder: string) {
   }
 }
 
+async function startScript(): Promise<ModelSettings> {
+  const { startScriptedModel } = await import('./model/server.ts')
+  const script = await startScriptedModel()
+  endings.push(script.close)
+  console.log(
+    `No model is set, so "${script.settings.name}" answers: a script that knows a few sentence forms. Put JARN_MODEL_KEY into service/.env for a real model.`,
+  )
+  return script.settings
+}
+
 async function start(): Promise<void> {
   const { folder, port, headless, jarn: command, args } = readOptions()
   prepareFolder(folder)
@@ -75,6 +87,9 @@ async function start(): Promise<void> {
   })
   endings.push(() => door.close())
 
+  const configuredModel = readModelSettings(process.env)
+  // No child of the practice Mac may inherit the service's keys.
+  process.env = withoutServiceVariables(process.env)
   const { env } = process
   const hasDisplay = Boolean(env.DISPLAY || env.WAYLAND_DISPLAY)
   const chromium = launchChromium({
@@ -95,8 +110,12 @@ async function start(): Promise<void> {
   })
 
   // The rest of the code is loaded while Chromium starts.
-  const { startService } = await import('./service/service.ts')
-  const service = await startService({ port, folder: join(folder, 'service') })
+  const { startPracticeService } = await import('./service/service.ts')
+  const service = await startPracticeService({
+    port,
+    folder: join(folder, 'service'),
+    model: configuredModel ?? (await startScript()),
+  })
   endings.push(service.close)
   const host = `127.0.0.1:${service.port}`
   const jarn = createJarnLauncher({

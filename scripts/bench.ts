@@ -6,7 +6,7 @@ import type { Figure } from './figure.ts'
 import { projectRoot } from './prepare.ts'
 
 const wanted = process.argv[2] ?? ''
-const files = globSync('{src,practice,tests}/**/*.bench.ts', { cwd: projectRoot }).filter((f) =>
+const files = globSync('{src,service,practice,tests}/**/*.bench.ts', { cwd: projectRoot }).filter((f) =>
   f.includes(wanted),
 )
 let ok = files.length > 0

@@ -2,10 +2,9 @@
 import { spawn, spawnSync } from 'node:child_process'
 import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { setTimeout as sleep } from 'node:timers/promises'
 import { sitDown, startPractice } from '../practice/person.ts'
-import { controlService } from '../practice/service/control.ts'
-import { startService } from '../practice/service/service.ts'
+import { readModelSettings, withoutServiceVariables } from '../service/environment.ts'
+import { startService } from '../service/start.ts'
 import { jarnCommand, practiceFolder } from './practice.ts'
 import { build, ensureChromium, giveUp, projectRoot } from './prepare.ts'
 import { toolCommand } from './tools.ts'
@@ -47,14 +46,17 @@ function ensureElectron(): string {
 /** Starts the local service, unless an earlier start has; whatever else holds its port ends this one. */
 async function ensureService(wanted: number): Promise<{ port: number; ours: boolean }> {
   try {
-    const { port } = await startService({ port: wanted, folder: join(practiceFolder, 'service') })
+    const model = readModelSettings(process.env)
+    const { port } = await startService({ port: wanted, folder: join(practiceFolder, 'service'), model })
+    if (!model) console.log('No model is set, so Jarn cannot answer: put JARN_MODEL_KEY into service/.env.')
     return { port, ours: true }
   } catch (error) {
-    const answer = controlService(wanted).requests()
-    const runs = await Promise.race([
-      answer.then(Array.isArray, () => false),
-      sleep(SERVICE_ANSWER_MS, false),
-    ])
+    // An earlier start of the service refuses a call without the public key in its own words.
+    const runs = await fetch(`http://127.0.0.1:${wanted}/auth/v1/user`, {
+      signal: AbortSignal.timeout(SERVICE_ANSWER_MS),
+    })
+      .then(async (reply) => (await reply.text()).includes('bad_api_key'))
+      .catch(() => false)
     return runs ? { port: wanted, ours: false } : giveUp((error as Error).message)
   }
 }
@@ -67,7 +69,7 @@ async function startInElectron(): Promise<void> {
     stdio: 'inherit',
     env: {
       JARN_SERVICE_URL: `http://127.0.0.1:${service.port}`,
-      ...process.env,
+      ...withoutServiceVariables(process.env),
       // The terminals of some editors set this, and Electron would run as plain Node.
       ELECTRON_RUN_AS_NODE: undefined,
     },

@@ -22,9 +22,9 @@ const ask = (requestId: string) =>
     `jarn.answer.call({ body: { ask: 'What is on today?' }, model: 'fast', requestId: '${requestId}' })`,
   )
 
-it('has the ask of a page answered, and leads whoever is signed out to the sign-in', async () => {
+it('forwards the ask of a page, and shows the sign-in when nobody is signed in', async () => {
   expect(await jarn.island()).not.toContain('Sign in to Jarn')
-  expect(await ask('first')).toMatchObject({ ok: true, status: 200, body: { success: true } })
+  expect(await ask('first')).toMatchObject({ ok: false, status: 401, body: { error: 'no_session' } })
   expect(calls.at(-1)?.request.headers).toMatchObject({
     'x-jarn-model': 'fast',
     'x-jarn-client-version': expect.stringMatching(/^\d+\.\d+\.\d+/),

@@ -4,10 +4,11 @@ import { existsSync, mkdirSync, mkdtempSync, openSync, readFileSync, rmSync, wri
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { afterAll, afterEach, beforeAll, expect } from 'vitest'
+import { type ScriptedModel, startScriptedModel } from '../practice/model/server.ts'
 import { type Person, sitDownWhenReady, startPractice, untilPainted } from '../practice/person.ts'
 import { controlService } from '../practice/service/control.ts'
-import { startService } from '../practice/service/service.ts'
-import { DEFAULT_SETTINGS, type ServiceSettings } from '../practice/service/settings.ts'
+import { startPracticeService } from '../practice/service/service.ts'
+import { DEFAULT_SETTINGS, type PracticeSettings } from '../practice/service/settings.ts'
 import { build, projectRoot } from '../scripts/prepare.ts'
 import type { Point } from '../src/platform/screen.ts'
 import { soon } from './soon.testing.ts'
@@ -49,6 +50,7 @@ export function jarnForTests({ environment, prepare }: JarnOptions = {}) {
   const macFolder = join(worldFolder, 'jarn')
   const userData = environment?.JARN_USER_DATA ?? join(macFolder, 'user-data')
   let person: Person
+  let model: ScriptedModel
   let port = 0
   let closeService = async () => {}
   let endWorld = async () => {}
@@ -69,8 +71,14 @@ export function jarnForTests({ environment, prepare }: JarnOptions = {}) {
     userData,
 
     /** Starts the service, or starts it again at its old address. */
-    async startService(settings: Partial<ServiceSettings> = {}) {
-      const service = await startService({ port, folder: join(folder, 'service'), log() {}, ...settings })
+    async startService(settings: Partial<PracticeSettings> = {}) {
+      const service = await startPracticeService({
+        port,
+        folder: join(folder, 'service'),
+        log() {},
+        model: model.settings,
+        ...settings,
+      })
       port = service.port
       closeService = service.close
     },
@@ -83,6 +91,11 @@ export function jarnForTests({ environment, prepare }: JarnOptions = {}) {
     },
     get service() {
       return controlService(port)
+    },
+
+    /** The scripted model behind the service: queue its replies and read its requests. */
+    get model() {
+      return model
     },
 
     get person() {
@@ -102,6 +115,19 @@ export function jarnForTests({ environment, prepare }: JarnOptions = {}) {
     async start() {
       await person.call('launchJarn', {})
       await jarn.untilShown()
+    },
+    /** Opens the island from the tray and waits until one of its text fields has the keyboard. */
+    async summon() {
+      await jarn.press('Jarn', '.tray')
+      await jarn.press('Open Jarn', '[role=menu]')
+      const takesKeys = `document.hasFocus() && document.activeElement.matches('input, textarea')`
+      await soon(() => jarn.run('island.html', takesKeys)).toBe(true)
+    },
+    /** Types an ask into the island and sends it. The user must be signed in. */
+    async ask(text: string) {
+      await jarn.summon()
+      await person.call('typeText', { text })
+      await person.call('pressKeys', { keys: 'enter' })
     },
     async quit() {
       await jarn.press('Jarn', '.tray')
@@ -181,6 +207,7 @@ export function jarnForTests({ environment, prepare }: JarnOptions = {}) {
 
   beforeAll(async () => {
     if (!process.env.JARN_OUT) build(out)
+    model = await startScriptedModel()
     await jarn.startService()
     prepare?.()
     const world = startPractice({
@@ -211,6 +238,7 @@ export function jarnForTests({ environment, prepare }: JarnOptions = {}) {
   })
 
   afterEach(async ({ task }) => {
+    model.reset()
     if (task.result?.state !== 'fail') return
     console.error(`At the end of "${task.name}" Jarn had printed:\n${jarn.printed().slice(-10_000)}`)
     const picture = join(projectRoot, 'pictures', `${task.name.replace(/\W+/g, '-')}.png`)
@@ -222,6 +250,7 @@ export function jarnForTests({ environment, prepare }: JarnOptions = {}) {
   afterAll(async () => {
     await endWorld()
     await closeService()
+    await model.close()
     await soon.passes(() => expect(processes()).toEqual([]))
     rmSync(folder, { recursive: true, force: true })
     if (!process.env.JARN_OUT) rmSync(out, { recursive: true, force: true })

@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto'
 import { expect, it } from 'vitest'
-import type { ClaimReply, TokenReply } from '../../src/shared/backend/protocol.ts'
+import type { TokenReply } from '../../src/shared/backend/protocol/accounts.ts'
+import type { ClaimReply } from '../../src/shared/backend/protocol/attribution.ts'
 import { serviceForTests } from './service.testing.ts'
 
 const service = serviceForTests()

@@ -1,22 +1,6 @@
 // What the practice service tells about itself, and how tests and tools steer it.
 import { z } from 'zod'
 
-export interface Mail {
-  at: string
-  recipient: string
-  subject: string
-  link: string
-}
-
-export type RecordKind = 'event' | 'log' | 'error' | 'report' | 'backend event'
-export interface ServiceRecord {
-  at: string
-  kind: RecordKind
-  name: string
-  person: string
-  body: Record<string, unknown>
-}
-
 export interface LoggedRequest {
   at: string
   method: string

@@ -1,8 +1,9 @@
 import { expect, it } from 'vitest'
 import { serviceForTests } from './service.testing.ts'
 
-const service = serviceForTests({ streamPauseMs: 0 })
-const answer = () => service.call('/functions/v1/desktop-answer', { body: { ask: 'Hello?' } })
+const service = serviceForTests()
+const answer = () =>
+  service.call('/functions/v1/desktop-vibe-memory', { body: { op: 'prefs', distinctId: 'a-device' } })
 
 it('shows outages in their order, each as often as it was told, then works again', async () => {
   const path = '/functions/v1/*'

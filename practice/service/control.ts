@@ -1,4 +1,6 @@
-import type { LoggedRequest, Mail, Outage, RecordKind, ServiceRecord } from './control-protocol.ts'
+import type { RecordKind, ServiceRecord } from '../../service/records/records.ts'
+import type { LoggedRequest, Outage } from './control-protocol.ts'
+import type { SentMail } from './mailbox.ts'
 
 /** Drives a running service: its outages, and what it saw. */
 export function controlService(port: number) {
@@ -25,7 +27,7 @@ export function controlService(port: number) {
     /** Oldest first. */
     requests: () => read<LoggedRequest[]>('requests'),
     /** Newest first. */
-    mail: () => read<Mail[]>('mail'),
+    mail: () => read<SentMail[]>('mail'),
     /** Newest first; `name` finds any part of a name. */
     records: (search: { kind?: RecordKind; name?: string } = {}) =>
       read<ServiceRecord[]>(`records?${new URLSearchParams(search)}`),

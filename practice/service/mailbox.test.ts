@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
+import { sha256 } from '../../service/accounts/tickets.ts'
 import { serviceForTests } from './service.testing.ts'
-import { sha256 } from './tickets.ts'
 
 const service = serviceForTests({ confirmMail: true })
 

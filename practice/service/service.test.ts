@@ -3,11 +3,12 @@ import { join } from 'node:path'
 import { gzipSync } from 'node:zlib'
 import { expect, it } from 'vitest'
 import { parse } from 'yaml'
-import type { FrameReply, SkillRow, TokenReply } from '../../src/shared/backend/protocol.ts'
+import type { TokenReply } from '../../src/shared/backend/protocol/accounts.ts'
+import type { SkillRow } from '../../src/shared/backend/protocol/tables.ts'
 import { serviceForTests } from './service.testing.ts'
-import { startService } from './service.ts'
+import { startPracticeService } from './service.ts'
 
-const service = serviceForTests({ streamPauseMs: 20 })
+const service = serviceForTests()
 
 it('lets everyone read and change their own rows only', async () => {
   const [ada, bob] = [await service.signUp('ada@example.com'), await service.signUp('bob@example.com')]
@@ -77,49 +78,6 @@ it('keeps the choices of a device apart from those of an account of the same nam
   expect(await addresses.json()).toMatchObject({ projects: [{ name: 'Atlas', urls: [{ label: 'Board' }] }] })
 })
 
-it.each([
-  [
-    'application/x-ndjson',
-    '/functions/v1/desktop-answer',
-    { ask: 'What is on today?' },
-    '{"d":"You"}\n',
-    '"final"',
-  ],
-  [
-    'text/event-stream',
-    '/functions/v1/desktop-computer-turn',
-    { messages: [] },
-    'event: message_start',
-    'message_stop',
-  ],
-])('streams %s piece by piece', async (accept, path, body, first, last) => {
-  const reply = await service.call(path, { body, headers: { accept } })
-  const pieces: string[] = []
-  for await (const piece of reply.body!.pipeThrough(new TextDecoderStream())) pieces.push(piece)
-  expect(pieces.length).toBeGreaterThan(3)
-  expect(pieces[0]).toContain(first)
-  expect(pieces[0]).not.toContain(last)
-  expect(pieces.at(-1)).toContain(last)
-})
-
-it('takes a picture once and knows it again, for its owner alone', async () => {
-  const [ada, bob] = [await service.signUp('ada@example.com'), await service.signUp('bob@example.com')]
-  const path = '/functions/v1/desktop-computer-turn'
-  const frames = { op: 'upload', mediaType: 'image/png', data: 'iVBORw0KGgo=' }
-  const upload = await service.call(path, { token: ada.access_token, body: { frames, caps: ['frameRefs1'] } })
-  const { ref } = (await upload.json()) as FrameReply
-  const image = { type: 'image', source: { type: 'frame_ref', ref } }
-  const messages = [{ role: 'user', content: [{ type: 'tool_result', content: [image] }] }]
-  const turn = async (token: string) =>
-    (await service.call(path, { token, body: { messages, caps: ['frameRefs1'] } })).json()
-  expect(await turn(ada.access_token)).toMatchObject({
-    success: true,
-    edgeCaps: { honoured: ['frameRefs1'] },
-  })
-  expect(await turn(bob.access_token)).toMatchObject({ success: false, kind: 'frame_not_found' })
-  expect((await service.call(path, { body: { frames } })).status).toBe(403)
-})
-
 it('keeps what it was told, each event once, and finds it by name', async () => {
   const event = (name: string, uuid: string) => ({
     event: name,
@@ -163,17 +121,17 @@ it('announces the update that was put into its folder last, and serves nothing e
 })
 
 it('refuses what it does not know in words that say so', async () => {
-  const reply = await service.call('/functions/v1/desktop-judge', { body: {} })
+  const reply = await service.call('/functions/v1/desktop-nothing', { body: {} })
   expect([reply.status, await reply.json()]).toMatchObject([
     404,
-    { error: 'unknown_endpoint', message: expect.stringContaining('/functions/v1/desktop-judge') },
+    { error: 'unknown_endpoint', message: expect.stringContaining('/functions/v1/desktop-nothing') },
   ])
   expect((await service.call('/functions/v1/tts', { headers: { apikey: 'another' }, body: {} })).status).toBe(
     401,
   )
   const large = { ask: 'x'.repeat(2_000_001) }
   expect((await service.call('/functions/v1/desktop-intent', { body: large })).status).toBe(413)
-  await expect(startService({ port: service.port, folder: service.folder })).rejects.toThrow(
+  await expect(startPracticeService({ port: service.port, folder: service.folder })).rejects.toThrow(
     `Port ${service.port} is taken`,
   )
 })

@@ -2,10 +2,11 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach } from 'vitest'
-import type { TokenReply } from '../../src/shared/backend/protocol.ts'
+import type { TokenReply } from '../../src/shared/backend/protocol/accounts.ts'
+import { type ScriptedModel, startScriptedModel } from '../model/server.ts'
 import { controlService } from './control.ts'
-import { startService } from './service.ts'
-import { DEFAULT_SETTINGS, type ServiceSettings } from './settings.ts'
+import { startPracticeService } from './service.ts'
+import { DEFAULT_SETTINGS, type PracticeSettings } from './settings.ts'
 
 interface CallOptions {
   method?: string
@@ -20,13 +21,15 @@ interface CallOptions {
 const isRaw = (body: unknown): body is URLSearchParams | Uint8Array<ArrayBuffer> =>
   body instanceof URLSearchParams || body instanceof Uint8Array
 
-/** A service of its own for each test of the file, on a free port and an empty folder. */
-export function serviceForTests(settings: Partial<ServiceSettings> = {}) {
+/** A service and a scripted model for each test of the file, on a free port and an empty folder. */
+export function serviceForTests(settings: Partial<PracticeSettings> = {}) {
+  let user: Promise<TokenReply> | undefined
   const test = {
     folder: '',
     port: 0,
     log: [] as string[],
     control: controlService(0),
+    model: undefined as unknown as ScriptedModel,
     close: async () => {},
 
     /** Sends what the application sends. */
@@ -43,6 +46,12 @@ export function serviceForTests(settings: Partial<ServiceSettings> = {}) {
       })
     },
 
+    /** The access token of a user who is signed up at the first call. */
+    async token(): Promise<string> {
+      user ??= test.signUp('user@example.com')
+      return (await user).access_token
+    },
+
     async signUp(email: string): Promise<TokenReply> {
       const reply = await test.call('/auth/v1/signup', { body: { email, password: 'a good secret' } })
       return (await reply.json()) as TokenReply
@@ -52,14 +61,24 @@ export function serviceForTests(settings: Partial<ServiceSettings> = {}) {
   beforeEach(async () => {
     test.folder = mkdtempSync(join(tmpdir(), 'practice-service-'))
     test.log = []
+    user = undefined
     const log = (line: string) => test.log.push(line)
-    const service = await startService({ port: 0, folder: test.folder, log, confirmMail: false, ...settings })
+    test.model = await startScriptedModel()
+    const service = await startPracticeService({
+      port: 0,
+      folder: test.folder,
+      log,
+      confirmMail: false,
+      model: test.model.settings,
+      ...settings,
+    })
     test.port = service.port
     test.control = controlService(service.port)
     test.close = service.close
   })
   afterEach(async () => {
     await test.close()
+    await test.model.close()
     rmSync(test.folder, { recursive: true })
   })
   return test

@@ -4,8 +4,8 @@ import { readdir, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import querystring from 'node:querystring'
 import { pipeline } from 'node:stream/promises'
-import { open } from '../endpoint.ts'
-import { Refusal } from '../refusal.ts'
+import { open } from '../../../service/http/endpoint.ts'
+import { Refusal } from '../../../service/http/refusal.ts'
 
 /** Which files belong to which feed; the first kind is the one that a client without a choice takes. */
 const FEEDS = new Map([

@@ -4,7 +4,7 @@ import type {
   ProviderGrant,
   RecoverRequest,
   ResendRequest,
-} from '../../shared/backend/protocol.ts'
+} from '../../shared/backend/protocol/accounts.ts'
 import type { AuthResult, MailResult, SessionLifecycle, SignInProvider } from '../../shared/ipc/account.ts'
 import { clamp } from '../../shared/util/clamp.ts'
 import { asObject, type JsonObject, parseJson } from '../../shared/util/json.ts'

@@ -43,8 +43,13 @@ it('takes only the link that the browser it sent off comes back with', async () 
 it('listens on this machine when the system does not hand it its links', async () => {
   const secret = { oauthClientSecret: 'the client keeps it' }
   await service.close()
-  const { startService } = await import('../../../practice/service/service.ts')
-  const confidential = await startService({ port: 0, folder: service.folder, log: () => {}, ...secret })
+  const { startPracticeService } = await import('../../../practice/service/service.ts')
+  const confidential = await startPracticeService({
+    port: 0,
+    folder: service.folder,
+    log: () => {},
+    ...secret,
+  })
   service.close = confidential.close
   const client = createTestClient(confidential.port, {
     handlesScheme: (scheme) => scheme !== 'jarn',

@@ -1,4 +1,4 @@
-import type { ClaimRequest, MarketingConsent } from '../../shared/backend/protocol.ts'
+import type { ClaimRequest, MarketingConsent } from '../../shared/backend/protocol/attribution.ts'
 import { numberOr, textOr } from '../../shared/util/json.ts'
 import type { DesktopConfig } from '../config/configuration.ts'
 import { type InstallAttribution, sanitizeAttribution } from './attribution.ts'

@@ -1,4 +1,8 @@
-import type { LifecycleEvent, LifecycleRequest, MarketingConsent } from '../../shared/backend/protocol.ts'
+import type {
+  LifecycleEvent,
+  LifecycleRequest,
+  MarketingConsent,
+} from '../../shared/backend/protocol/attribution.ts'
 import { textOr } from '../../shared/util/json.ts'
 import type { DesktopConfig } from '../config/configuration.ts'
 import type { SealedKeyValueStore } from '../storage/sealed-key-value-store.ts'

@@ -1,4 +1,4 @@
-import type { OAuthGrant } from '../../shared/backend/protocol.ts'
+import type { OAuthGrant } from '../../shared/backend/protocol/accounts.ts'
 import type { DesktopConfig } from '../config/configuration.ts'
 import { PKCE_KEY, type SealedKeyValueStore } from '../storage/sealed-key-value-store.ts'
 import { generatePKCE, type PkcePair } from './pkce.ts'

@@ -1,4 +1,4 @@
-import type { RefreshGrant } from '../../shared/backend/protocol.ts'
+import type { RefreshGrant } from '../../shared/backend/protocol/accounts.ts'
 import type { DesktopConfig } from '../config/configuration.ts'
 import { postOAuthToken, refusalText } from './oauth.ts'
 import { expiresAtFromToken, readJson, readTokenReply, type StoredSession } from './session.ts'

@@ -1,10 +1,11 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { startService } from '../../../practice/service/service.ts'
+import { startScriptedModel } from '../../../practice/model/server.ts'
+import { startPracticeService } from '../../../practice/service/service.ts'
 import { DEFAULT_SETTINGS } from '../../../practice/service/settings.ts'
 import type { Figure } from '../../../scripts/figure.ts'
-import type { TurnMessage } from '../../shared/backend/protocol.ts'
+import type { TurnMessage } from '../../shared/backend/protocol/computer-turn.ts'
 import type { EdgeClientDeps } from './call-frame.ts'
 import { callEdgeJson, type EdgeCallSpec } from './calls.ts'
 import { createComputerTurnClient } from './computer-turns.ts'
@@ -12,7 +13,7 @@ import { createFrameStore } from './frame-store.ts'
 
 const ROUNDS = 600
 const WARM_UP_ROUNDS = 100
-const SCREENSHOT_BYTES = 4_000_000
+const SCREENSHOT_BYTES = 3_000_000
 const INTENT: EdgeCallSpec = { fn: 'desktop-intent', timeoutMs: 5000, maxReplyBytes: 1_000_000 }
 const REQUEST = { body: { ask: 'What is on today?', thread: 'You: Good morning. '.repeat(50) } }
 
@@ -75,7 +76,7 @@ async function weighTurns(access: EdgeClientDeps): Promise<number[]> {
       return fetch(address, init)
     },
   })!
-  await client.turn({ messages: [] })
+  await client.turn({ messages: [{ role: 'user', content: [{ type: 'text', text: 'Look.' }] }] })
   const screenshot = Buffer.alloc(SCREENSHOT_BYTES, 'screen')
   screenshot.writeUInt32BE(0x89504e47)
   const id = frames.putFrame(screenshot, { askId: 'bench' })
@@ -92,7 +93,14 @@ async function weighTurns(access: EdgeClientDeps): Promise<number[]> {
 
 export default async function measureCalls(): Promise<Figure[]> {
   const folder = mkdtempSync(join(tmpdir(), 'jarn-calls-'))
-  const service = await startService({ port: 0, folder, log() {}, confirmMail: false })
+  const model = await startScriptedModel()
+  const service = await startPracticeService({
+    port: 0,
+    folder,
+    log() {},
+    confirmMail: false,
+    model: model.settings,
+  })
   try {
     const access = await signUp(`http://127.0.0.1:${service.port}`)
     const { ours, plain } = await compareCalls(access)
@@ -106,7 +114,7 @@ export default async function measureCalls(): Promise<Figure[]> {
         limit: 1,
       },
       {
-        name: 'A turn that shows a 4 MB screenshot again',
+        name: 'A turn that shows a 3 MB screenshot again',
         value: Math.max(...later),
         unit: 'KB',
         against: { name: 'the first time', value: first },
@@ -115,6 +123,7 @@ export default async function measureCalls(): Promise<Figure[]> {
     ]
   } finally {
     await service.close()
+    await model.close()
     rmSync(folder, { recursive: true })
   }
 }

@@ -38,7 +38,10 @@ it('lets twenty refused calls succeed after one refresh and one replay each', as
 
 it('calls as nobody when the session can not be read', async () => {
   const access = { ...signedOut(), getAccessToken: () => Promise.reject(new Error('EIO')) }
-  expect(await callEdgeJson(ASK, access, {}, ANSWER)).toMatchObject({ ok: true, status: 200 })
+  expect(await callEdgeJson(ASK, access, {}, ANSWER)).toMatchObject({
+    status: 401,
+    body: { error: 'no_session' },
+  })
   expect(await service.control.requests()).toMatchObject([{ user: false }])
 })
 
@@ -48,8 +51,13 @@ it('hands on every word of a streamed answer', async () => {
     words.push(text)
     throw new Error('a listener that fails')
   }
-  const reply = await callEdgeJson(ASK, signedOut(), { onDelta }, LOOP_SPEC)
-  expect(reply).toMatchObject({ ok: true, status: 200, body: { model: 'practice' } })
+  const reply = await callEdgeJson(
+    { body: { ...ASK.body, situation: { tools: ['answer'] } } },
+    await signIn(),
+    { onDelta },
+    LOOP_SPEC,
+  )
+  expect(reply).toMatchObject({ ok: true, status: 200, body: { model: 'practice-script' } })
   expect(JSON.parse(words.join(''))).toEqual(reply.body?.plan)
 })
 
@@ -92,9 +100,10 @@ it('hands on the first words before the last are written', async () => {
 
 it('ends in time unless its caller can end it', async () => {
   const spec = { ...ANSWER, timeoutMs: 1 }
+  const access = await signIn()
   await service.control.begin({ path: '/functions/v1/desktop-answer', delayMs: 100 })
   const { signal } = new AbortController()
-  expect(await callEdgeJson(ASK, signedOut(), { ownDeadline: true, signal }, spec)).toMatchObject({
+  expect(await callEdgeJson(ASK, access, { ownDeadline: true, signal }, spec)).toMatchObject({
     ok: true,
   })
   expect(await callEdgeJson(ASK, signedOut(), { ownDeadline: true }, spec)).toMatchObject({
@@ -103,7 +112,7 @@ it('ends in time unless its caller can end it', async () => {
 })
 
 it('does not take an answer that is too long for a lost connection', async () => {
-  const reply = await callEdgeJson(ASK, signedOut(), {}, { ...ANSWER, maxReplyBytes: 10 })
+  const reply = await callEdgeJson(ASK, await signIn(), {}, { ...ANSWER, maxReplyBytes: 10 })
   expect(reply).toMatchObject({ ok: false, status: 200, body: null, error: 'too-large' })
 })
 

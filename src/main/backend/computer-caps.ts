@@ -1,4 +1,4 @@
-import type { StageTimings } from '../../shared/backend/protocol.ts'
+import type { StageTimings } from '../../shared/backend/protocol/computer-turn.ts'
 import {
   CAP_AX_CHAIN,
   CAP_AX_ROW_STATE,

@@ -1,4 +1,4 @@
-import type { ConfigRequest, ServerComputerConfig } from '../../shared/backend/protocol.ts'
+import type { ConfigRequest, ServerComputerConfig } from '../../shared/backend/protocol/computer-turn.ts'
 import { asObject, type JsonObject } from '../../shared/util/json.ts'
 import { settledWithin } from '../../shared/util/settled-within.ts'
 import { functionAddress } from '../config/function-address.ts'

@@ -7,6 +7,7 @@ import { createFrameStore } from './frame-store.ts'
 
 const service = serviceForTests()
 const PATH = '/functions/v1/desktop-computer-turn'
+const LONG_TEXT = 'This reply comes in many pieces. '.repeat(10)
 
 beforeEach(() => void vi.spyOn(console, 'log').mockImplementation(() => {}))
 afterEach(() => vi.restoreAllMocks())
@@ -48,19 +49,24 @@ async function createClient(changes: Partial<ComputerTurnDeps> = {}) {
 }
 
 const asking = (...ids: string[]) => ({
-  messages: [{ role: 'user' as const, content: ids.map((id) => ({ type: 'frame', id })) }],
+  messages: [
+    {
+      role: 'user' as const,
+      content: [{ type: 'text', text: 'Look.' }, ...ids.map((id) => ({ type: 'frame', id }))],
+    },
+  ],
 })
 
 it('sends a large screenshot once and refers to it afterwards', async () => {
   const { client, sent, putScreenshot } = await createClient()
   expect(await client.turn(asking())).toMatchObject({ success: true, edgeCaps: { frameRefs: true } })
-  const screenshot = putScreenshot(4)
+  const screenshot = putScreenshot(3)
   client.prepareFrame(screenshot)
   for (let turn = 0; turn < 3; turn++)
     expect(await client.turn(asking(screenshot))).toMatchObject({
       success: true,
       frames: { inline: 0, refs: 1, stubs: 0 },
-      timings: { model: 0 },
+      timings: { model: expect.any(Number) },
     })
   expect(sent.map(({ bytes }) => bytes > 2000)).toEqual([false, true, false, false, false])
 })
@@ -92,11 +98,17 @@ it('sends the pictures themselves as soon as an upload is forbidden', async () =
   expect(await client.turn(both)).toMatchObject({ success: true, frames: { inline: 2, refs: 0 } })
 })
 
-it('uploads nothing more once an upload was forbidden', async () => {
-  const { client, sent, putScreenshot } = await createClient({ getAccessToken: async () => null })
+it('sends the device id and no user id when nobody is signed in', async () => {
+  const { client, sent } = await createClient({ getAccessToken: async () => null })
   await client.turn({ ...asking(), distinctId: 'device', userId: 'someone' })
   expect(sent[0]!.body).toMatchObject({ distinctId: 'device' })
   expect(sent[0]!.body).not.toHaveProperty('userId')
+})
+
+it('uploads nothing more once an upload was forbidden', async () => {
+  const { client, sent, putScreenshot } = await createClient()
+  await client.turn(asking())
+  await service.control.begin({ path: PATH, answer: 403, times: 1 })
   for (const frame of [putScreenshot(), putScreenshot()])
     expect(await client.turn(asking(frame))).toMatchObject({ success: true, frames: { inline: 1 } })
   expect(sent.map(({ body }) => 'frames' in body)).toEqual([false, true, false, false])
@@ -126,6 +138,7 @@ it('announces the turn, and who asks by the token alone', async () => {
   }
   const headers = { model: 'best', claudeModel: 'claude\r\nx: y' }
   const texts: string[] = []
+  service.model.queue({ kind: 'hands', text: LONG_TEXT })
   const reply = await client.stream(request, { headers, onText: (_delta, full) => texts.push(full) })
   expect(reply).toMatchObject({ success: true, stopReason: 'end_turn', edgeCaps: { frameRefs: true } })
   expect(texts.length).toBeGreaterThan(5)
@@ -168,6 +181,7 @@ it('keeps to its own time limit when the given one is no number', async () => {
 it('stops a streamed turn for its caller', async () => {
   const { client } = await createClient()
   const caller = new AbortController()
+  service.model.queue({ kind: 'hands', text: LONG_TEXT, fault: 'stall' })
   const reply = await client.stream(asking(), { signal: caller.signal, onText: () => caller.abort() })
   expect(reply).toMatchObject({
     success: false,
@@ -183,12 +197,12 @@ it('reads no more of an answer than it can hold', async () => {
   expect(await client.plan({})).toEqual({ status: 0, body: {}, error: 'reply_too_large' })
 })
 
-it('plans, verifies and generates in single calls', async () => {
+it('sends each mode as a single call and returns its status and body', async () => {
   const { client, sent } = await createClient()
   for (const mode of ['plan', 'verify', 'generate'] as const)
     expect(await client[mode]({ ask: 'Hello', userId: 'x' })).toMatchObject({
-      status: 200,
-      body: { success: true },
+      status: 400,
+      body: { kind: 'unknown_mode', message: expect.stringContaining(mode) },
     })
   expect(sent[0]!.body).toEqual({ ask: 'Hello', mode: 'plan', stream: false })
   await service.control.begin({ path: PATH, answer: 'nothing' })

@@ -6,7 +6,7 @@ import type {
   StageTimings,
   TurnMessage,
   TurnRequest,
-} from '../../shared/backend/protocol.ts'
+} from '../../shared/backend/protocol/computer-turn.ts'
 import { CAP_FRAME_REFS } from '../../shared/ipc/backend.ts'
 import { validTraceId } from '../../shared/trace-catalog/span.ts'
 import { clamp } from '../../shared/util/clamp.ts'

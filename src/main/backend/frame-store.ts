@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import type { FrameMediaType, FrameReference } from '../../shared/backend/protocol.ts'
+import type { FrameMediaType, FrameReference } from '../../shared/backend/protocol/computer-turn.ts'
 
 /** A screenshot, named by its content. */
 export interface StoredFrame {

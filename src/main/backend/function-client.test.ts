@@ -8,7 +8,7 @@ const PATH = '/functions/v1/desktop-intent'
 
 function createClient() {
   const clock = { now: 0 }
-  const deps = { ...configOf(service.port), getAccessToken: async () => null, now: () => clock.now }
+  const deps = { ...configOf(service.port), getAccessToken: service.token, now: () => clock.now }
   const client = createEdgeJsonClient(deps, { fn: 'desktop-intent', timeoutMs: 5000, maxReplyBytes: 100_000 })
   return { client, clock }
 }

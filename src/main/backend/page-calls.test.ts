@@ -11,7 +11,7 @@ const service = serviceForTests()
 function connect(...stagedAsks: string[]) {
   const staged = new Set(stagedAsks)
   const { messages, connectPage } = createMessageLink()
-  const deps = { ...configOf(service.port), getAccessToken: async () => null }
+  const deps = { ...configOf(service.port), getAccessToken: service.token }
   registerRouteIpc(messages.handle, deps)
   registerAnswerIpc(messages.handle, {
     ...deps,
@@ -37,7 +37,9 @@ it('asks the router for a page and stops when the page does', async () => {
 it('has a staged ask answered by the next version of the function, once', async () => {
   const { answer } = connect('Hello')
   for (let call = 0; call < 2; call++) await answer.call({ body: { ask: 'Hello' } })
-  const paths = (await service.control.requests()).map(({ path }) => path.split('/').at(-1))
+  const paths = (await service.control.requests())
+    .filter(({ user }) => user)
+    .map(({ path }) => path.split('/').at(-1))
   expect(paths).toEqual(['desktop-answer-next', 'desktop-answer'])
 
   for (const [name, ask] of [

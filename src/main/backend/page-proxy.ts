@@ -1,4 +1,5 @@
-import type { DeviceOwner, GroundRequest } from '../../shared/backend/protocol.ts'
+import type { GroundRequest } from '../../shared/backend/protocol/asks.ts'
+import type { DeviceOwner } from '../../shared/backend/protocol/user-choices.ts'
 import { EDGE_PROXY_IPC } from '../../shared/ipc/backend.ts'
 import { asObject, parseJson } from '../../shared/util/json.ts'
 import { createAbortableCalls } from './abortable-calls.ts'

@@ -1,4 +1,4 @@
-import type { ClipRequest, TtsRequest } from '../../shared/backend/protocol.ts'
+import type { ClipRequest, TtsRequest } from '../../shared/backend/protocol/speech.ts'
 import { EDGE_PROXY_IPC, type VoiceClipResult } from '../../shared/ipc/backend.ts'
 import { asObject, textOr } from '../../shared/util/json.ts'
 import { discard, type EdgeClientDeps } from './call-frame.ts'

@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest'
-import type { TurnMessage } from '../../shared/backend/protocol.ts'
+import type { TurnMessage } from '../../shared/backend/protocol/computer-turn.ts'
 import { createFrameStore, type UploadFrame } from './frame-store.ts'
 import { inflateFrames } from './turn-frames.ts'
 

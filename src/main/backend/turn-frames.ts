@@ -1,4 +1,4 @@
-import type { TurnMessage } from '../../shared/backend/protocol.ts'
+import type { TurnMessage } from '../../shared/backend/protocol/computer-turn.ts'
 import { asObject } from '../../shared/util/json.ts'
 import { untilAborted } from '../../shared/util/until-aborted.ts'
 import type { FrameStore, StoredFrame, UploadFrame } from './frame-store.ts'

@@ -1,4 +1,4 @@
-import type { LogAttribute, LogBatch, LogRecord } from '../../shared/backend/protocol.ts'
+import type { LogAttribute, LogBatch, LogRecord } from '../../shared/backend/protocol/telemetry.ts'
 import { redactText } from '../../shared/redaction/scrub/scrub.ts'
 
 const LINE_CAP = 8192

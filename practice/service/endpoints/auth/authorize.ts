@@ -1,6 +1,6 @@
 import { z } from 'zod'
-import { open, readQuery, redirect } from '../../endpoint.ts'
-import { checkRedirect } from '../../redirects.ts'
+import { checkRedirect } from '../../../../service/accounts/redirects.ts'
+import { open, readQuery, redirect } from '../../../../service/http/endpoint.ts'
 
 const Query = z.object({
   provider: z.enum(['google', 'apple']),

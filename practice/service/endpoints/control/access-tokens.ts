@@ -1,4 +1,4 @@
-import { control } from '../../endpoint.ts'
+import { control } from '../../practice-service.ts'
 
 /** Makes every access token that is out there expire. */
 export const DELETE = control((_call, { accounts }) => {

@@ -1,5 +1,6 @@
+import { readJson } from '../../../../service/http/endpoint.ts'
 import { Outage } from '../../control-protocol.ts'
-import { control, readJson } from '../../endpoint.ts'
+import { control } from '../../practice-service.ts'
 
 export const POST = control((call, { outages }) => {
   outages.begin(readJson(call, Outage))

@@ -1,4 +1,4 @@
-import { control } from '../../endpoint.ts'
+import { control } from '../../practice-service.ts'
 
 /** Ends every outage and forgets the requests that came. What is stored stays. */
 export const POST = control((_call, { outages, requests }) => {

@@ -1,5 +1,5 @@
-import { ClipRequest } from '../../../../src/shared/backend/protocol.ts'
-import { readJson, signedIn } from '../../endpoint.ts'
+import { readJson, signedIn } from '../../../../service/http/endpoint.ts'
+import { ClipRequest } from '../../../../src/shared/backend/protocol/speech.ts'
 import { hum } from '../../speech.ts'
 
 export const POST = signedIn((call) => {

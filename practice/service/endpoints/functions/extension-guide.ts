@@ -1,6 +1,6 @@
-import { GuideRequest } from '../../../../src/shared/backend/protocol.ts'
-import { json, MEGABYTE, readJson, withKey } from '../../endpoint.ts'
-import { Refusal } from '../../refusal.ts'
+import { json, MEGABYTE, readJson, withKey } from '../../../../service/http/endpoint.ts'
+import { Refusal } from '../../../../service/http/refusal.ts'
+import { GuideRequest } from '../../../../src/shared/backend/protocol/asks.ts'
 
 /** Tours of what is on screen. Without a model there is nothing to point out. */
 export const POST = withKey((call) => {

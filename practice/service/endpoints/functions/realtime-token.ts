@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto'
-import { type RealtimeReply, RealtimeRequest } from '../../../../src/shared/backend/protocol.ts'
-import { json, readJson, withKey } from '../../endpoint.ts'
+import { json, readJson, withKey } from '../../../../service/http/endpoint.ts'
+import { type RealtimeReply, RealtimeRequest } from '../../../../src/shared/backend/protocol/speech.ts'
 
 const LIFETIME_MS = 10 * 60_000
 

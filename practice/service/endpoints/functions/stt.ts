@@ -1,6 +1,6 @@
-import type { TranscriptReply } from '../../../../src/shared/backend/protocol.ts'
-import { json, MEGABYTE, withKey } from '../../endpoint.ts'
-import { Refusal } from '../../refusal.ts'
+import { json, MEGABYTE, withKey } from '../../../../service/http/endpoint.ts'
+import { Refusal } from '../../../../service/http/refusal.ts'
+import type { TranscriptReply } from '../../../../src/shared/backend/protocol/speech.ts'
 
 /** Takes a recording. Nothing here understands speech, so the words only say what came. */
 export const POST = withKey(({ headers, body }) => {

@@ -1,5 +1,5 @@
-import { TtsRequest } from '../../../../src/shared/backend/protocol.ts'
-import { readJson, withKey } from '../../endpoint.ts'
+import { readJson, withKey } from '../../../../service/http/endpoint.ts'
+import { TtsRequest } from '../../../../src/shared/backend/protocol/speech.ts'
 import { hum } from '../../speech.ts'
 
 export const POST = withKey((call) => ({

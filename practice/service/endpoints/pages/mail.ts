@@ -1,9 +1,10 @@
-import { json, open } from '../../endpoint.ts'
-import { html, page } from '../../page.ts'
+import { json, open } from '../../../../service/http/endpoint.ts'
+import { html, page } from '../../../../service/http/page.ts'
+import { listMail } from '../../mailbox.ts'
 
 /** Every mail that the service would send, newest first; as JSON under "/control/mail". */
-export const GET = open(({ url }, { mailbox }) => {
-  const mail = mailbox.list()
+export const GET = open(({ url }, { sql }) => {
+  const mail = listMail(sql)
   if (url.pathname.startsWith('/control/')) return json(mail)
   return page(
     'Mail',

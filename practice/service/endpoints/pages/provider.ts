@@ -1,7 +1,7 @@
 import { z } from 'zod'
-import { open, readForm, readQuery } from '../../endpoint.ts'
-import { html, message, page } from '../../page.ts'
-import { sendBack } from '../../redirects.ts'
+import { sendBack } from '../../../../service/accounts/redirects.ts'
+import { open, readForm, readQuery } from '../../../../service/http/endpoint.ts'
+import { html, message, page } from '../../../../service/http/page.ts'
 
 const Query = z.object({ request: z.string(), name: z.enum(['google', 'apple']) })
 const Form = z.object({

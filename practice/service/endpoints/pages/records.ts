@@ -1,6 +1,6 @@
-import type { RecordKind } from '../../control-protocol.ts'
-import { json, open } from '../../endpoint.ts'
-import { html, page } from '../../page.ts'
+import { json, open } from '../../../../service/http/endpoint.ts'
+import { html, page } from '../../../../service/http/page.ts'
+import type { RecordKind } from '../../../../service/records/records.ts'
 
 const KINDS: Record<'' | RecordKind, string> = {
   '': 'Everything',

@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto'
 import { z } from 'zod'
-import { open, readForm } from '../../endpoint.ts'
-import { html, page } from '../../page.ts'
-import { type FormNote, signInFields, signInFromForm } from '../../sign-in-form.ts'
+import { type FormNote, signInFields, signInFromForm } from '../../../../service/accounts/sign-in-form.ts'
+import { open, readForm } from '../../../../service/http/endpoint.ts'
+import { html, page } from '../../../../service/http/page.ts'
 
 const Consent = z.object({ news: z.string().optional() })
 

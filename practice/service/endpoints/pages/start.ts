@@ -1,5 +1,5 @@
-import { open } from '../../endpoint.ts'
-import { html, page } from '../../page.ts'
+import { open } from '../../../../service/http/endpoint.ts'
+import { html, page } from '../../../../service/http/page.ts'
 
 export const GET = open(() =>
   page(

@@ -1,6 +1,7 @@
 import { z } from 'zod'
-import { json, MEGABYTE, open } from '../../endpoint.ts'
-import { Refusal } from '../../refusal.ts'
+import { json, MEGABYTE, open } from '../../../../service/http/endpoint.ts'
+import { Refusal } from '../../../../service/http/refusal.ts'
+import type { PracticeService } from '../../practice-service.ts'
 
 const ErrorEvent = z.looseObject({
   event_id: z.string(),
@@ -39,7 +40,7 @@ function keyOf({ url, headers }: { url: URL; headers: NodeJS.Dict<string | strin
 }
 
 /** Errors arrive at "/api/PROJECT/envelope/". What else an envelope may hold is let go. */
-export const POST = open((call, { records, settings }) => {
+export const POST = open<PracticeService>((call, { records, settings }) => {
   if (!/^\/api\/\w+\/envelope\/?$/.test(call.url.pathname))
     throw new Refusal(404, 'unknown_endpoint', `The service has no endpoint "${call.url.pathname}".`)
   if (keyOf(call) !== settings.errorReportKey)

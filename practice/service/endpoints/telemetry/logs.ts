@@ -1,8 +1,9 @@
-import { LogBatch } from '../../../../src/shared/backend/protocol.ts'
-import { json, MEGABYTE, open, readJson } from '../../endpoint.ts'
-import { Refusal } from '../../refusal.ts'
+import { json, MEGABYTE, open, readJson } from '../../../../service/http/endpoint.ts'
+import { Refusal } from '../../../../service/http/refusal.ts'
+import { LogBatch } from '../../../../src/shared/backend/protocol/telemetry.ts'
+import type { PracticeService } from '../../practice-service.ts'
 
-export const POST = open((call, { records, settings }) => {
+export const POST = open<PracticeService>((call, { records, settings }) => {
   if (call.headers.authorization !== `Bearer ${settings.analyticsKey}`)
     throw new Refusal(401, 'unknown_project', 'Unknown project key')
   for (const { scopeLogs } of readJson(call, LogBatch).resourceLogs)

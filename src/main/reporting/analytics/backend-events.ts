@@ -1,4 +1,4 @@
-import type { BackendEvent } from '../../../shared/backend/protocol.ts'
+import type { BackendEvent } from '../../../shared/backend/protocol/attribution.ts'
 import { postFunction } from '../../account/edge-post.ts'
 import type { StoredSession } from '../../account/session.ts'
 import type { DesktopConfig } from '../../config/configuration.ts'

@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest'
-import type { LifecycleEvent } from '../../../shared/backend/protocol.ts'
+import type { LifecycleEvent } from '../../../shared/backend/protocol/attribution.ts'
 import { createTestStorage } from '../../account/client.testing.ts'
 import { createDesktopLifecycle } from './lifecycle-queue.ts'
 

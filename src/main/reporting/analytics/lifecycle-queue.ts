@@ -1,4 +1,4 @@
-import type { LifecycleEvent } from '../../../shared/backend/protocol.ts'
+import type { LifecycleEvent } from '../../../shared/backend/protocol/attribution.ts'
 import type { LifecycleQueue } from '../../account/lifecycle-reports.ts'
 import type { AnalyticsStorage } from '../../telemetry/analytics/client.ts'
 

@@ -1,4 +1,4 @@
-import type { SignupAttribution } from '../../../shared/backend/protocol.ts'
+import type { SignupAttribution } from '../../../shared/backend/protocol/attribution.ts'
 import { storedAttributionId } from '../../account/attribution.ts'
 import { postFunction } from '../../account/edge-post.ts'
 import type { DesktopConfig } from '../../config/configuration.ts'

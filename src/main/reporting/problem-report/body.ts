@@ -1,5 +1,5 @@
 import type { Platform } from '../../../platform/platform.ts'
-import type { AppFacts, ProblemReport } from '../../../shared/backend/protocol.ts'
+import type { AppFacts, ProblemReport } from '../../../shared/backend/protocol/telemetry.ts'
 import { CAP_ENUM } from '../../../shared/diag/diag.ts'
 import type { DiagKind } from '../../../shared/diag/schema.ts'
 import type { DiagEvent } from '../../telemetry/diag/scrub-event.ts'

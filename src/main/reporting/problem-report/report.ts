@@ -1,5 +1,5 @@
 import type { Platform } from '../../../platform/platform.ts'
-import type { AppFacts } from '../../../shared/backend/protocol.ts'
+import type { AppFacts } from '../../../shared/backend/protocol/telemetry.ts'
 import type { DiagReportPreview, DiagReportResult } from '../../../shared/ipc/diagnostics.ts'
 import { redactSecretShapes } from '../../../shared/redaction/scrub/shapes.ts'
 import { textOr } from '../../../shared/util/json.ts'

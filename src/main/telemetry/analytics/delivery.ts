@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import type { AnalyticsBatch, AnalyticsEvent } from '../../../shared/backend/protocol.ts'
+import type { AnalyticsBatch, AnalyticsEvent } from '../../../shared/backend/protocol/telemetry.ts'
 import { realTimers, type Timers } from '../../storage/retry-timer.ts'
 
 const FLUSH_AFTER_MS = 3000

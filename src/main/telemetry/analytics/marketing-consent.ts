@@ -1,4 +1,4 @@
-import type { MarketingConsent } from '../../../shared/backend/protocol.ts'
+import type { MarketingConsent } from '../../../shared/backend/protocol/attribution.ts'
 import { RetryTimer } from '../../storage/retry-timer.ts'
 import type { AnalyticsStorage } from './client.ts'
 

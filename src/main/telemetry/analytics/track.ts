@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import type { EventProperties } from '../../../shared/analytics/events.ts'
-import type { LogAttribute } from '../../../shared/backend/protocol.ts'
+import type { LogAttribute } from '../../../shared/backend/protocol/telemetry.ts'
 import type { AnalyticsException } from '../../logging/analytics-exceptions.ts'
 import { type AnalyticsClient, attempt, currentClient, onceConfigured, withAnalytics } from './client.ts'
 import type { CapturedEvent } from './delivery.ts'

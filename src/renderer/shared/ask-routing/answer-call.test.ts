@@ -14,7 +14,7 @@ afterEach(() => networkState.reportSuccess())
 
 function openPage(changes: Partial<AnswerCallDeps> = {}) {
   const { messages, connectPage } = createMessageLink()
-  const access = { ...configOf(service.port), getAccessToken: async () => null }
+  const access = { ...configOf(service.port), getAccessToken: service.token }
   registerAnswerIpc(messages.handle, { ...access, takeStagingGrant: () => false })
   const { answer } = backendMembers(createIpcClient(connectPage().endpoint))
   const call = vi.spyOn(answer, 'call')
@@ -34,10 +34,14 @@ function openPage(changes: Partial<AnswerCallDeps> = {}) {
 
 test('has an ask answered, with what the user attached to it', async () => {
   const { callAnswerEdge, call, clearAttachments } = openPage()
+  service.model.queue({
+    kind: 'answer',
+    json: { say: 'It is a note.', title: 'A note', answer: 'A note.', sections: [] },
+  })
   expect(await callAnswerEdge({ ask: 'What is this?' })).toMatchObject({
     success: true,
-    title: 'Practice answer',
-    say: expect.stringContaining('What is this?'),
+    title: 'A note',
+    say: 'It is a note.',
     status: 200,
   })
   const body = { ask: 'What is this?', surface: 'desktop', memory: 'likes tea', attached: { text: 'a note' } }

@@ -1,5 +1,5 @@
 import { nowLine } from '../../../shared/asks/now-line.ts'
-import type { AskRequest } from '../../../shared/backend/protocol.ts'
+import type { AskRequest } from '../../../shared/backend/protocol/asks.ts'
 import { type EdgeBridge, postEdge, routeBridgeResponse } from '../backend/bridge-calls.ts'
 import { type EdgeResponse, runEdgeCall } from '../backend/edge-call.ts'
 import { classifyEdgeFailure, type EdgeFailureClass } from '../backend/edge-failure.ts'

@@ -1,3 +1,11 @@
+import {
+  ASK_KINDS,
+  GUIDE_MODES,
+  MEANS_GOALS,
+  MEANS_SURFACES,
+  MEMORY_GOALS,
+  MEMORY_VALUES,
+} from '../../../shared/backend/protocol/route-words.ts'
 import { oneLine } from '../../../shared/util/one-line.ts'
 import { z } from '../backend/schema.ts'
 
@@ -5,8 +13,6 @@ import { z } from '../backend/schema.ts'
 
 /** "none" is one too. */
 const SERVICE_ID = /^[a-z][a-z0-9-]{1,39}$/
-const MEANS_SURFACES = ['app', 'web', 'cli', 'mcp', 'connector', 'none'] as const
-const MEANS_GOALS = ['read', 'write', 'open', 'none'] as const
 /** The programs whose MCP servers an ask can go through. */
 const MEANS_CLIENTS = ['claude-code', 'claude-desktop', 'codex', 'cursor']
 const MEANS_REASON_MAX = 160
@@ -20,15 +26,10 @@ const MENU_PATH_MAX = 6
 const MENU_ITEM_MAX = 80
 const KEY_COMBO = /^(?:(?:cmd|ctrl|alt|shift)\+){0,4}[a-z0-9]{1,14}$/
 
-const ASK_KINDS = ['open', 'look', 'answer', 'converse', 'do', 'show'] as const
 const ASK_NAME_MAX = 120
-const GUIDE_MODES = ['do', 'show_how', 'teach', 'coach', 'tour', 'explain'] as const
 const GUIDE_TASK_MAX = 400
 
-const MEMORY_GOALS = ['look', 'save', 'change', 'forget'] as const
 const MEMORY_FACT_MAX = 240
-/** Where the value of a fact to save comes from. */
-const MEMORY_VALUES = ['ask', 'screen', 'answer', 'none'] as const
 
 const ROUTE_HOST_MODE_MAX = 40
 const DELEGATE_GOAL_MAX = 400

@@ -22,7 +22,7 @@ afterEach(() => {
 /** The character window of somebody who reads about prices in a browser. */
 function openPage(changes: Partial<RouterCallDeps> = {}) {
   const { messages, connectPage } = createMessageLink()
-  registerRouteIpc(messages.handle, { ...configOf(service.port), getAccessToken: async () => null })
+  registerRouteIpc(messages.handle, { ...configOf(service.port), getAccessToken: service.token })
   const { route } = backendMembers(createIpcClient(connectPage().endpoint))
   const call = vi.spyOn(route, 'call')
   const deps: RouterCallDeps = {

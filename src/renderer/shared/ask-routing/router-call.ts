@@ -1,5 +1,5 @@
 import { isoWithOffset, nowLine } from '../../../shared/asks/now-line.ts'
-import type { AskRequest } from '../../../shared/backend/protocol.ts'
+import type { AskRequest } from '../../../shared/backend/protocol/asks.ts'
 import { redactUrl } from '../../../shared/redaction/redact.ts'
 import { type EdgeBridge, postEdge } from '../backend/bridge-calls.ts'
 import { type EdgeResponse, runEdgeCall } from '../backend/edge-call.ts'

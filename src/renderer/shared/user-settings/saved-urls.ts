@@ -1,4 +1,4 @@
-import type { NewAddress, SavedUrls } from '../../../shared/backend/protocol.ts'
+import type { NewAddress, SavedUrls } from '../../../shared/backend/protocol/user-choices.ts'
 import { validItems, z } from '../backend/schema.ts'
 import type { VibeMemory } from './vibe-memory.ts'
 

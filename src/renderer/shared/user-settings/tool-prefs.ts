@@ -1,4 +1,4 @@
-import type { ChoiceOperation } from '../../../shared/backend/protocol.ts'
+import type { ChoiceOperation } from '../../../shared/backend/protocol/user-choices.ts'
 import { z } from '../backend/schema.ts'
 import type { VibeMemory } from './vibe-memory.ts'
 

@@ -1,4 +1,4 @@
-import type { NewGoal, UserGoal } from '../../../shared/backend/protocol.ts'
+import type { NewGoal, UserGoal } from '../../../shared/backend/protocol/user-choices.ts'
 import { clamp } from '../../../shared/util/clamp.ts'
 import { validItems, z } from '../backend/schema.ts'
 import { bodyOf, isFresh, type VibeMemory } from './vibe-memory.ts'

@@ -1,4 +1,4 @@
-import type { SettingsPatch } from '../../../shared/backend/protocol.ts'
+import type { SettingsPatch } from '../../../shared/backend/protocol/user-choices.ts'
 import { isUseCaseId, USE_CASE_IDS, type UseCaseId } from '../../../shared/backend/use-cases.ts'
 import { asModelTier, type ModelTier, VALID_TIERS } from '../../../shared/ipc/backend.ts'
 import { z } from '../backend/schema.ts'

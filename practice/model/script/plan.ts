@@ -1,0 +1,108 @@
+import {
+  emptyInterpretation,
+  type WireInterpretation,
+  type WirePlan,
+  type WireStep,
+  wirePlan,
+  wireStep,
+} from '../../../src/shared/loop/plan/wire-plan.ts'
+import type { Situation } from '../../../src/shared/loop/situation.ts'
+import type { StepResult } from '../../../src/shared/loop/steps.ts'
+import { askOf, type MessagesBody, sectionsOf } from '../request.ts'
+import { type Clause, NOT_A_MODEL, parseClauses } from './forms.ts'
+import { targetOf } from './targets.ts'
+
+const QUOTE_MAX = 600
+
+export const situationOf = (body: MessagesBody): Partial<Situation> =>
+  sectionsOf<Situation>(body, 'situation')[0] ?? {}
+
+export const resultsOf = (body: MessagesBody): StepResult[] =>
+  sectionsOf<{ steps: StepResult[] }>(body, 'results').flatMap(({ steps }) => steps)
+
+export const quote = (texts: string[]): string =>
+  `It says: ${texts.map((text) => text.trim().slice(0, QUOTE_MAX)).join('\n')}`
+
+function answerPlan(text: string, more: Partial<WireStep> = {}): WirePlan {
+  return wirePlan({
+    reading: 'a scripted answer',
+    interpretation: emptyInterpretation('answer', 'answer'),
+    steps: [wireStep({ id: 'reply', tool: 'answer', text, ...more })],
+  })
+}
+
+const giveUp = (text: string) => answerPlan(text, { input: '{"partial":true}' })
+
+function stepOf({ verb, what, where, text }: Clause, id: string, situation: Partial<Situation>): WireStep {
+  const target = targetOf(verb === 'open' ? what : where, situation)
+  switch (verb) {
+    case 'open':
+      return wireStep({ id, tool: 'open', target })
+    case 'read':
+      return wireStep({ id, tool: 'look', target })
+    case 'press':
+      return wireStep({ id, tool: 'computer', target, text, effect: 'change' })
+    case 'type':
+    case 'send':
+      return wireStep({
+        id,
+        tool: 'computer',
+        target,
+        text,
+        effect: verb === 'send' ? 'send' : 'change',
+        done_when: [{ kind: 'text_visible', target: 'front', value: what }],
+        content_ref: id,
+      })
+  }
+}
+
+function interpretationOf(clauses: Clause[], steps: WireStep[]): WireInterpretation {
+  const reads = clauses.some(({ verb }) => verb === 'read')
+  const empty = reads ? emptyInterpretation('answer', 'answer') : emptyInterpretation('do', 'result')
+  const content = steps.flatMap(({ content_ref: id }, index) =>
+    id ? [{ id, text: clauses[index]!.what, from: 'user', source_step: '' }] : [],
+  )
+  const app = clauses.find(({ verb }) => verb === 'send')?.where
+  if (!app) return { ...empty, content }
+  return {
+    ...empty,
+    content,
+    destination: { kind: 'app', id: `app:${app}`, display: app, account: '', from: 'user' },
+  }
+}
+
+/** The second turn: reports what the steps of the first one did or read. */
+function closingPlan(results: StepResult[]): WirePlan {
+  const failed = results.find(({ state }) => state !== 'verified' && state !== 'unverified')
+  if (failed)
+    return giveUp(`That did not work: the ${failed.tool} step ended as ${failed.error ?? failed.state}.`)
+  const looks = results.filter(({ tool }) => tool === 'look')
+  if (looks.length === 0) return wirePlan({ reading: 'every step has run' })
+  return answerPlan(quote(looks.map(({ out }) => out ?? '')), { uses: looks.map(({ id }) => id) })
+}
+
+export function scriptedPlan(body: MessagesBody): WirePlan {
+  const clauses = parseClauses(askOf(body))
+  if (!clauses) return answerPlan(NOT_A_MODEL)
+  const results = resultsOf(body)
+  if (results.length > 0) return closingPlan(results)
+  const refusal = sectionsOf<string>(body, 'refused').at(-1)
+  if (refusal) return giveUp(`My plan was refused: ${refusal}`)
+
+  const situation = situationOf(body)
+  const steps = clauses.map((clause, index) => stepOf(clause, `${clause.verb}_${index + 1}`, situation))
+  const screenText = sectionsOf<string>(body, 'screen_text')[0]
+  const readsFront = ({ tool, target }: WireStep) =>
+    tool === 'look' && ['front', situation.front?.window, situation.front?.app].includes(target)
+  if (screenText && steps.every(readsFront)) return answerPlan(quote([screenText]))
+  const missing = steps.find(({ tool }) => !situation.tools?.includes(tool))
+  if (missing)
+    return answerPlan(`I can't do that yet: it needs the ${missing.tool} tool, which I was not offered.`)
+
+  return wirePlan({
+    reading: askOf(body),
+    interpretation: interpretationOf(clauses, steps),
+    steps: steps.map((step, index) => ({ ...step, after: index > 0 ? [steps[index - 1]!.id] : [] })),
+    next: steps.some(({ tool }) => tool === 'look') ? 'continue' : 'done',
+  })
+}

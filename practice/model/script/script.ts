@@ -1,0 +1,71 @@
+import type { FastReply } from '../../../src/shared/loop/fast-reply.ts'
+import type { ModelReply } from '../replies.ts'
+import { askOf, type MessagesBody, type RequestKind } from '../request.ts'
+import { NOT_A_MODEL, parseClauses, SCRIPT_NAME } from './forms.ts'
+import { scriptedHandsTurn } from './hands.ts'
+import { quote, resultsOf, scriptedPlan, situationOf } from './plan.ts'
+import { targetOf } from './targets.ts'
+
+const NO_ANSWER = { answered: 'no', answer: '' }
+
+const clausesOf = (body: MessagesBody) => parseClauses(askOf(body)) ?? []
+
+function firstMove(body: MessagesBody) {
+  const [first] = clausesOf(body)
+  return { target: first?.verb === 'open' ? targetOf(first.what, situationOf(body)) : '' }
+}
+
+function fastStep(body: MessagesBody): FastReply {
+  const { target } = firstMove(body)
+  const rest = { input: '', expect: '', say: '', cites: [], form: 'plain' as const }
+  return target && clausesOf(body).length === 1
+    ? { intent: 'navigate', tool: 'open', target, done: true, ...rest }
+    : { intent: 'unclear', tool: 'none', target: '', done: false, ...rest }
+}
+
+function quickAnswer(body: MessagesBody) {
+  const read = resultsOf(body).flatMap(({ tool, state, out }) =>
+    tool === 'look' && state === 'verified' && out ? [out] : [],
+  )
+  return read.length > 0 && clausesOf(body).at(-1)?.verb === 'read'
+    ? { answered: 'yes', answer: quote(read) }
+    : NO_ANSWER
+}
+
+function route(body: MessagesBody) {
+  const clauses = clausesOf(body)
+  const only = (wanted: string) => clauses.every(({ verb }) => verb === wanted)
+  const kind = clauses.length === 0 ? 'answer' : only('open') ? 'open' : only('read') ? 'look' : 'do'
+  const app = clauses[0]?.verb === 'open' ? clauses[0].what : ''
+  return {
+    read: {
+      kind,
+      completes: kind === 'open' && clauses.length === 1,
+      app,
+      first: { type: app ? 'open_app' : 'none', app, url: '' },
+    },
+    means: { service: 'none', surface: 'none', goal: 'none' },
+    lookup: null,
+    guide: null,
+    memory: null,
+    agent: null,
+    delegate: null,
+  }
+}
+
+/** The reply for each output schema, by the schema's title. */
+const STRUCTURED: Record<string, (body: MessagesBody) => unknown> = {
+  plan: scriptedPlan,
+  first_move: firstMove,
+  fast_step: fastStep,
+  quick_answer: quickAnswer,
+  card_answer: () => NO_ANSWER,
+  answer: () => ({ say: NOT_A_MODEL, title: SCRIPT_NAME, answer: NOT_A_MODEL, sections: [] }),
+  route,
+}
+
+export function scriptedReply(kind: RequestKind, body: MessagesBody): ModelReply {
+  if (kind === 'hands') return scriptedHandsTurn(body)
+  const structured = STRUCTURED[kind]
+  return structured ? { json: structured(body) } : { text: NOT_A_MODEL }
+}

@@ -1,0 +1,106 @@
+import { once } from 'node:events'
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { text as readText } from 'node:stream/consumers'
+import { z } from 'zod'
+import type { ModelSettings } from '../../service/settings.ts'
+import { parseJson } from '../../src/shared/util/json.ts'
+import type { QueuedReply } from './replies.ts'
+import { askOf, kindOf, MessagesBody, type RequestKind, textsOf, userBlocks } from './request.ts'
+import { SCRIPT_NAME } from './script/forms.ts'
+import { scriptedReply } from './script/script.ts'
+import { requestFault } from './strictness.ts'
+import { messageOf, sendError, sendEvents, sendWhole } from './wire.ts'
+
+const REQUESTS_KEPT = 100
+
+export interface SeenRequest {
+  kind: RequestKind
+  /** Empty for a request without an ask section. */
+  ask: string
+  system: string
+  /** The text of the user messages and tool results. */
+  text: string
+  key: string
+  body: MessagesBody
+  /** Whether the caller closed the connection before the reply ended. */
+  abandoned: boolean
+}
+
+export type ScriptedModel = Awaited<ReturnType<typeof startScriptedModel>>
+
+/** Starts a server that speaks "/v1/messages" and answers from a queue, or else from the script. */
+export async function startScriptedModel() {
+  let queue: QueuedReply[] = []
+  let seen: SeenRequest[] = []
+
+  function takeQueued(kind: RequestKind): QueuedReply {
+    const index = queue.findIndex((reply) => (reply.kind ?? 'plan') === kind)
+    return index < 0 ? {} : queue.splice(index, 1)[0]!
+  }
+
+  async function serve(request: IncomingMessage, response: ServerResponse) {
+    const raw = await readText(request)
+    if (request.method !== 'POST' || request.url?.split('?')[0] !== '/v1/messages')
+      return sendError(response, 404, 'Not found')
+    const { data: body, error } = MessagesBody.safeParse(parseJson(raw))
+    if (!body) return sendError(response, 400, z.prettifyError(error))
+    const entry: SeenRequest = {
+      kind: kindOf(body),
+      ask: askOf(body),
+      system: textsOf(body.system).join('\n'),
+      text: textsOf(userBlocks(body)).join('\n'),
+      key: request.headers.authorization?.replace(/^Bearer /, '') ?? '',
+      body,
+      abandoned: false,
+    }
+    seen = [...seen.slice(1 - REQUESTS_KEPT), entry]
+    response.once('close', () => {
+      entry.abandoned = !response.writableFinished
+    })
+    const fault = requestFault(body)
+    if (fault) return sendError(response, 400, fault)
+
+    const queued = takeQueued(entry.kind)
+    if (queued.status)
+      return sendError(response, queued.status, queued.text ?? 'A queued fault', queued.retryAfterSeconds)
+    const isExact = [queued.json, queued.text, queued.calls].some((part) => part !== undefined)
+    const message = messageOf(isExact ? queued : scriptedReply(entry.kind, body), body, raw.length)
+    await (body.stream ? sendEvents : sendWhole)(response, message, queued)
+  }
+
+  const server = createServer((request, response) => {
+    serve(request, response).catch((error) => {
+      if (response.headersSent) response.destroy()
+      else sendError(response, 500, `The script failed: ${error.stack}`)
+    })
+  })
+  await once(server.listen(0, '127.0.0.1'), 'listening')
+  const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+
+  return {
+    /** The settings with which a service reaches this server. */
+    settings: { url, key: 'practice-script-key', name: SCRIPT_NAME, toolset: true } satisfies ModelSettings,
+
+    /** Each reply is used once, by the next request of its kind. */
+    queue(...replies: QueuedReply[]) {
+      queue.push(...replies)
+    },
+
+    /** The latest requests, oldest first. */
+    requests: (kind?: RequestKind) => seen.filter((request) => kind === undefined || request.kind === kind),
+
+    /** Forgets the queue and the requests. */
+    reset() {
+      queue = []
+      seen = []
+    },
+
+    async close() {
+      const closed = once(server, 'close')
+      server.close()
+      server.closeAllConnections()
+      await closed
+    },
+  }
+}

@@ -1,0 +1,105 @@
+/** Writes a reply in the format of "/v1/messages", whole or as server-sent events. */
+import { randomUUID } from 'node:crypto'
+import type { ServerResponse } from 'node:http'
+import { setImmediate as nextTurn } from 'node:timers/promises'
+import type { ModelReply, QueuedReply } from './replies.ts'
+import type { MessagesBody } from './request.ts'
+
+const PIECE = /[\s\S]{1,48}/gu
+const CHARS_PER_TOKEN = 4
+
+const ERROR_TYPES: Record<number, string> = {
+  400: 'invalid_request_error',
+  401: 'authentication_error',
+  404: 'not_found_error',
+  429: 'rate_limit_error',
+  529: 'overloaded_error',
+}
+
+export function sendError(
+  response: ServerResponse,
+  status: number,
+  message: string,
+  retryAfterSeconds?: number,
+): void {
+  response.writeHead(status, {
+    'content-type': 'application/json',
+    ...(retryAfterSeconds !== undefined && { 'retry-after': String(retryAfterSeconds) }),
+  })
+  response.end(
+    JSON.stringify({ type: 'error', error: { type: ERROR_TYPES[status] ?? 'api_error', message } }),
+  )
+}
+
+export function messageOf(
+  { json, text = JSON.stringify(json), calls = [] }: ModelReply,
+  { model }: MessagesBody,
+  requestChars: number,
+) {
+  const content = [
+    ...(text ? [{ type: 'text' as const, text }] : []),
+    ...calls.map(({ name, input, toolset }) => ({
+      type: 'tool_use' as const,
+      id: `toolu_${randomUUID()}`,
+      name,
+      input,
+      toolset_name: toolset,
+    })),
+  ]
+  const usage = {
+    input_tokens: Math.ceil(requestChars / CHARS_PER_TOKEN),
+    output_tokens: Math.ceil(JSON.stringify(content).length / CHARS_PER_TOKEN),
+  }
+  const stop_reason = calls.length > 0 ? 'tool_use' : 'end_turn'
+  return { id: `msg_${randomUUID()}`, type: 'message', role: 'assistant', model, content, stop_reason, usage }
+}
+type Message = ReturnType<typeof messageOf>
+
+export async function sendWhole(
+  response: ServerResponse,
+  message: Message,
+  { fault, holdUntil }: QueuedReply,
+): Promise<void> {
+  await holdUntil
+  if (fault === 'cut') response.destroy()
+  if (fault) return
+  response.writeHead(200, { 'content-type': 'application/json' }).end(JSON.stringify(message))
+}
+
+export async function sendEvents(
+  response: ServerResponse,
+  message: Message,
+  { fault, holdUntil }: QueuedReply,
+): Promise<void> {
+  const send = (type: string, data: object) =>
+    response.write(`event: ${type}\ndata: ${JSON.stringify({ type, ...data })}\n\n`)
+  const { content, stop_reason, usage } = message
+  response.writeHead(200, { 'content-type': 'text/event-stream' })
+  send('message_start', {
+    message: { ...message, content: [], stop_reason: null, usage: { ...usage, output_tokens: 0 } },
+  })
+
+  for (const [index, block] of content.entries()) {
+    const isText = block.type === 'text'
+    send('content_block_start', {
+      index,
+      content_block: isText ? { ...block, text: '' } : { ...block, input: {} },
+    })
+    const pieces = (isText ? block.text : JSON.stringify(block.input)).match(PIECE) ?? []
+    for (const [position, piece] of pieces.entries()) {
+      if (index === content.length - 1 && position === pieces.length - 1) await holdUntil
+      const delta = isText
+        ? { type: 'text_delta', text: piece }
+        : { type: 'input_json_delta', partial_json: piece }
+      send('content_block_delta', { index, delta })
+      if (fault === 'stall') return
+      await nextTurn()
+    }
+    send('content_block_stop', { index })
+  }
+  if (fault !== 'cut') {
+    send('message_delta', { delta: { stop_reason }, usage: { output_tokens: usage.output_tokens } })
+    send('message_stop', {})
+  }
+  response.end()
+}

@@ -1,6 +1,0 @@
-import { signedIn } from '../../endpoint.ts'
-
-export const POST = signedIn(({ session }, { accounts }) => {
-  accounts.endSession(session.id)
-  return { status: 204 }
-})

@@ -1,8 +1,0 @@
-import { SignupAttribution } from '../../../../src/shared/backend/protocol.ts'
-import { json, readJson, signedIn } from '../../endpoint.ts'
-
-export const POST = signedIn((call, { records }) => {
-  const body = readJson(call, SignupAttribution)
-  records.keep({ kind: 'backend event', name: 'signup_attribution', person: call.session.user.id, body })
-  return json({ ok: true })
-})

@@ -1,3 +1,0 @@
-import { json, signedIn } from '../../endpoint.ts'
-
-export const POST = signedIn(({ session }, { settings }) => json(settings.team.includes(session.user.email)))

@@ -1,0 +1,34 @@
+import type { EndpointTable } from '../../../service/http/endpoint.ts'
+import type { PracticeService } from '../practice-service.ts'
+
+/** The endpoints that stand in for outside services, and the controls for tests. */
+export const PRACTICE_ENDPOINTS: EndpointTable<PracticeService> = {
+  '/auth/v1/authorize': () => import('./auth/authorize.ts'),
+
+  '/functions/v1/desktop-intent-next/learn': () => import('./functions/desktop-loop-learn.ts'),
+  '/functions/v1/desktop-loop/learn': () => import('./functions/desktop-loop-learn.ts'),
+  '/functions/v1/desktop-voice-clip': () => import('./functions/desktop-voice-clip.ts'),
+  '/functions/v1/extension-guide': () => import('./functions/extension-guide.ts'),
+  '/functions/v1/realtime-token': () => import('./functions/realtime-token.ts'),
+  '/functions/v1/stt': () => import('./functions/stt.ts'),
+  '/functions/v1/stt-token': () => import('./functions/stt-token.ts'),
+  '/functions/v1/tts': () => import('./functions/tts.ts'),
+
+  '/api/*': () => import('./telemetry/error-envelope.ts'),
+  '/batch/': () => import('./telemetry/analytics-batch.ts'),
+  '/i/v1/logs': () => import('./telemetry/logs.ts'),
+
+  '/': () => import('./pages/start.ts'),
+  '/mail': () => import('./pages/mail.ts'),
+  '/provider': () => import('./pages/provider.ts'),
+  '/records': () => import('./pages/records.ts'),
+  '/site': () => import('./pages/site.ts'),
+  '/updates/*': () => import('./updates.ts'),
+
+  '/control/access-tokens': () => import('./control/access-tokens.ts'),
+  '/control/mail': () => import('./pages/mail.ts'),
+  '/control/outages': () => import('./control/outages.ts'),
+  '/control/records': () => import('./pages/records.ts'),
+  '/control/requests': () => import('./control/requests.ts'),
+  '/control/reset': () => import('./control/reset.ts'),
+}

@@ -1,0 +1,3 @@
+import { json, signedIn } from '../../http/endpoint.ts'
+
+export const POST = signedIn(({ session }, { settings }) => json(settings.team.includes(session.user.email)))

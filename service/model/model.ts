@@ -1,0 +1,66 @@
+import Anthropic from '@anthropic-ai/sdk'
+import type { Call, Service } from '../http/endpoint.ts'
+import { Refusal } from '../http/refusal.ts'
+import { modelRefusal } from './failures.ts'
+import { chooseModel, type ModelChoice } from './models.ts'
+
+const FIRST_BYTE_TIMEOUT_MS = 120_000
+const STREAM_IDLE_TIMEOUT_MS = 60_000
+
+export type ModelRequest = Omit<Anthropic.MessageCreateParamsNonStreaming, 'model' | 'stream'>
+
+/** The model for one call of the service. Every failure is thrown as a `Refusal`. */
+export interface Model {
+  name: string
+  knowsToolset: boolean
+  send(request: ModelRequest): Promise<Anthropic.Message>
+  /** Throws when the stream ends before the message does. */
+  stream(request: ModelRequest): AsyncGenerator<Anthropic.RawMessageStreamEvent>
+}
+
+export function openModel(
+  { headers, signal }: Call,
+  { settings: { model: settings, log } }: Service,
+  choice: ModelChoice,
+): Model {
+  if (!settings) throw new Refusal(503, 'no_model', 'No model is set: put JARN_MODEL_KEY into service/.env.')
+  // The SDK reads its own environment variables for a key, address or log level that is not passed.
+  const client = new Anthropic({
+    apiKey: settings.key,
+    baseURL: settings.url,
+    logLevel: 'off',
+    // The application decides whether and when to try again.
+    maxRetries: 0,
+    timeout: FIRST_BYTE_TIMEOUT_MS,
+    streamIdleTimeout: STREAM_IDLE_TIMEOUT_MS,
+  })
+  const model = chooseModel(settings, headers, choice)
+
+  const fail = (error: unknown): never => {
+    if (signal.aborted) throw new Refusal(499, 'aborted', 'The caller closed the connection.')
+    const refusal = modelRefusal(error, settings.key)
+    log(`the model call failed (${refusal.reason}): ${refusal.message}`)
+    throw refusal
+  }
+
+  return {
+    name: model,
+    knowsToolset: settings.toolset,
+    send: (request) => client.messages.create({ ...request, model }, { signal }).catch(fail),
+    async *stream(request) {
+      try {
+        let complete = false
+        for await (const event of await client.messages.create(
+          { ...request, model, stream: true },
+          { signal },
+        )) {
+          complete ||= event.type === 'message_stop'
+          yield event
+        }
+        if (!complete) throw new Error('The stream ended before the message did.')
+      } catch (error) {
+        fail(error)
+      }
+    },
+  }
+}

@@ -1,0 +1,38 @@
+import type Anthropic from '@anthropic-ai/sdk'
+import { cached, imageBlock, section, textBlock, untrusted } from '../model/blocks.ts'
+import type { PlannerRequest } from './request.ts'
+
+/** The blocks that are the same in every turn of an ask. */
+export function askBlocks({
+  ask,
+  card,
+  situation: { screen_text, ...situation },
+}: PlannerRequest): Anthropic.TextBlockParam[] {
+  return [
+    ...(card ? [untrusted('user_card', card)] : []),
+    untrusted('situation', situation),
+    ...(screen_text ? [untrusted('screen_text', screen_text)] : []),
+    section('ask', ask),
+  ]
+}
+
+/** The ask so far as a conversation. What changes with each turn comes after the cached prefix. */
+export function turnMessages(request: PlannerRequest): Anthropic.MessageParam[] {
+  let latest: Anthropic.ContentBlockParam[] = askBlocks(request)
+  const messages: Anthropic.MessageParam[] = [{ role: 'user', content: latest }]
+  for (const { plan, results, front, error } of request.log) {
+    latest = []
+    if (results.length > 0 || !error) latest.push(untrusted('results', { steps: results, front }))
+    if (error) latest.push(section('refused', error))
+    messages.push(
+      { role: 'assistant', content: [textBlock(JSON.stringify(plan ?? {}))] },
+      { role: 'user', content: latest },
+    )
+  }
+  latest.push(cached(latest.pop() as Anthropic.TextBlockParam))
+
+  const { frame_image: frame, msLeft } = request
+  if (frame) latest.push(imageBlock(frame.media_type, frame.data))
+  if (msLeft !== undefined) latest.push(section('time_left', `${Math.floor(msLeft / 1000)} s`))
+  return messages
+}

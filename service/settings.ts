@@ -1,0 +1,42 @@
+export interface ModelSettings {
+  key: string
+  /** The address of a server that speaks "/v1/messages". */
+  url: string
+  /** One model for every call, in place of the table by tier. */
+  name?: string
+  /** Whether the server knows the vendor's computer toolset. */
+  toolset: boolean
+}
+
+export interface ServiceSettings {
+  /** 0 takes a free port. */
+  port: number
+  /** The folder that holds the database. */
+  folder: string
+  accessTokenSeconds: number
+  /** Whether an address must be confirmed by its link before it can sign in. */
+  confirmMail: boolean
+  /** The key that every caller sends. It identifies the application and is not a secret. */
+  publicKey: string
+  oauthClientId: string
+  /** Empty for a client that cannot keep a secret. */
+  oauthClientSecret: string
+  /** Addresses that a sign-in may redirect to, beside those on this machine. */
+  redirects: string[]
+  /** The mail addresses of the administrators. */
+  team: string[]
+  /** Without it the model functions answer 503. */
+  model?: ModelSettings
+  log(line: string): void
+}
+
+export const SERVICE_DEFAULTS: Omit<ServiceSettings, 'port' | 'folder'> = {
+  accessTokenSeconds: 3600,
+  confirmMail: false,
+  publicKey: 'jarn-local-public-key',
+  oauthClientId: 'jarn-desktop',
+  oauthClientSecret: '',
+  redirects: ['jarn://oauth/callback', 'jarn://oauth/success'],
+  team: [],
+  log: console.log,
+}
