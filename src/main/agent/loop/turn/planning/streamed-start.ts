@@ -3,6 +3,7 @@ import { type WirePlan, type WireStep, wirePlan } from '../../../../../shared/lo
 import type { StreamHooks } from '../../planner/records.ts'
 import { streamedAnswer } from '../../planner/stream/streamed-answer.ts'
 import { earlyStepOk, sameStreamedWireStep } from '../../planner/stream/wire-steps.ts'
+import { openFailures } from '../../policy/tries.ts'
 import type { Ask } from '../ask.ts'
 import { EARLY_ACK_FIRST_MS } from '../speech/early-ack.ts'
 import { startStep } from '../steps/batch.ts'
@@ -47,7 +48,8 @@ export function createStreamedStart(ask: Ask, turn: number) {
       const answer = streamedAnswer(text)
       if (!answer) return
       speech.earlyAck.suppress()
-      speech.earlyAnswer.fromPlan(turn, answer)
+      // After a failure the route policy may refuse the answer as giving up.
+      if (openFailures(state.tries).length === 0) speech.earlyAnswer.fromPlan(turn, answer)
     },
   }
 

@@ -36,7 +36,8 @@ export function stateOfChecks(checks: readonly StepCheck[], { data }: ToolReceip
 export async function checkStep(ask: Ask, { step, receipt, startedAt }: CheckedStep) {
   const { soft, hard } = ask.stops
   const context = { ...checkContext(ask, step, startedAt), signal: soft }
-  const read = await unlessAborted(verifyStep(step, receipt, context), hard)
+  const reading = verifyStep(step, receipt, context)
+  const read = await (hard.aborted ? reading : unlessAborted(reading, hard))
   if (read === ABORTED) return { checks: [], state: 'unverified' as const }
   const state = stateOfChecks(read, receipt)
   // A check whose polling was cut short might still have passed.

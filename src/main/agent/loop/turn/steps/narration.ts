@@ -17,18 +17,21 @@ export function announceStep({ state, speech }: Ask, plan: LoopPlan, step: LoopS
   speech.say('step', step.say, step.id)
 }
 
+/** The planned text of an answer may hold references and UTC times. The saved one is what the user sees. */
+function asShown({ state, artifacts }: Ask, step: LoopStep): LoopStep {
+  const artifact = step.tool === 'answer' && state.receipts.get(step.id)?.artifact
+  return artifact ? { ...step, text: artifacts.texts.get(artifact) } : step
+}
+
 /** Speaks the lines of finished steps that have had none yet. */
-export function reportSteps(
-  { state, speech }: Ask,
-  plan: LoopPlan,
-  results: StepResult[],
-  turn: number,
-): void {
-  const answerSentence = [...state.all, ...plan.steps].some(({ tool }) => tool !== 'answer')
+export function reportSteps(ask: Ask, plan: LoopPlan, results: StepResult[], turn: number): void {
+  const { state, speech } = ask
+  const steps = plan.steps.map((step) => asShown(ask, step))
+  const answerSentence = [...state.all, ...steps].some(({ tool }) => tool !== 'answer')
   const unsaid = results.filter(({ id }) => !state.saidSteps.has(id))
-  for (const { step: id, text } of stepLines(plan, unsaid, answerSentence)) {
+  for (const { step: id, text } of stepLines({ ...plan, steps }, unsaid, answerSentence)) {
     state.saidSteps.add(id)
-    const isAnswer = plan.steps.some((step) => step.id === id && step.tool === 'answer')
+    const isAnswer = steps.some((step) => step.id === id && step.tool === 'answer')
     if (isAnswer) speech.say('answer', speech.earlyAnswer.unspokenPart(turn, text), id)
     else speech.say('step', text, id)
   }

@@ -1,0 +1,111 @@
+import { beforeEach, describe, expect, it } from 'vitest'
+import { tempFolder } from '../../../../../tests/temp-folder.testing.ts'
+import { emptyInterpretation, wirePlan } from '../../../../shared/loop/plan/wire-plan.ts'
+import { configurePrivacyGate, setPrivacyGate } from '../../../storage/privacy-gate.ts'
+import { oldGateEntry } from '../../loop/action-log/bounded-trace.ts'
+import { askEntry, stepEntry } from '../../loop/action-log/entries.testing.ts'
+import type { ActionLogEntry, EntryOf } from '../../loop/action-log/entries.ts'
+import { receiptOf } from './receipt.ts'
+import { readScope, type ScopeDeps } from './scope.ts'
+
+const isJarnApp = (name: string) => name === 'Jarn'
+
+describe('the scope', () => {
+  beforeEach(() => configurePrivacyGate({ folder: tempFolder(), notice() {} }))
+  const scope = (more: Partial<ScopeDeps> = {}) =>
+    readScope({
+      userFront: async () => ({
+        app: 'Browser',
+        title: 'Orders',
+        url: 'https://shop.test/orders?token=1#top',
+      }),
+      runningApps: async () => ['Browser', 'Jarn', 'Notes', 'Notes'].map((name) => ({ name })),
+      connections: async () => [
+        { service: 'mail', needsSignIn: true, canWrite: true },
+        { service: 'mail', name: 'Mail', canWrite: false },
+        { service: 'mail', canWrite: true },
+      ],
+      sensitiveScreen: () => false,
+      isJarnApp,
+      granted: () => ({ screen: true, ax: true, mic: false }),
+      blockedFoldersCount: () => 0,
+      ...more,
+    })
+
+  it('names the page without its query, and each app and service once', async () => {
+    expect(await scope()).toMatchObject({
+      frontUrl: 'https://shop.test/orders',
+      frontTitle: 'Orders',
+      otherAppsCount: 1,
+      hotConnectors: [{ id: 'mail', name: 'Mail', write: false }],
+    })
+  })
+
+  it('hides the title while screen sight is paused, and the address too on a sensitive screen', async () => {
+    expect(JSON.stringify(await scope({ sensitiveScreen: () => true }))).not.toMatch(/orders/i)
+    setPrivacyGate({ screenCapture: false })
+    expect(await scope()).toMatchObject({ screenSightPaused: true, sensors: { screen: false, ax: true } })
+    expect(await scope()).not.toHaveProperty('frontTitle')
+  })
+
+  it('counts a failed read as empty', async () => {
+    const fails = () => Promise.reject(new Error('no helper'))
+    expect(await scope({ userFront: fails, runningApps: fails })).toMatchObject({
+      frontApp: '',
+      otherAppsCount: 0,
+    })
+  })
+})
+
+describe('the receipt', () => {
+  function planEntry(destination = {}): EntryOf<'plan'> {
+    const empty = emptyInterpretation('do', 'result')
+    const interpretation = { ...empty, destination: { ...empty.destination, ...destination } }
+    return {
+      t: 'plan',
+      ask_id: 'A',
+      at: 0,
+      turn: 1,
+      ms: 1,
+      front: { app: 'Chat' },
+      plan: wirePlan({ interpretation }),
+    }
+  }
+  const sends = (more: Partial<EntryOf<'step'>> = {}) =>
+    stepEntry('A', 'computer', {}, { effect: 'send', target: 'w2', ...more })
+  const receipt = (...entries: ActionLogEntry[]) =>
+    receiptOf([askEntry('A', 'send it'), ...entries], { committedEffects: 0, isJarnApp })!
+
+  it.each([
+    [{ id: 'ada@a.test', from: 'user' }, 'ada@a.test'],
+    [{ id: 'w2', display: 'Ada', from: 'user' }, 'Ada'],
+    [{ id: 'eve@a.test', from: 'read' }, undefined],
+    [{}, 'Chat'],
+  ])('with the destination %j names %s', (destination, destinationId) => {
+    expect(receipt(planEntry(destination), sends()).steps[0]!.destinationId).toBe(destinationId)
+  })
+
+  it.each([
+    ['P1', true],
+    ['P4', false],
+  ])('after gate rule %s is eligible for a standing approval: %s', (rule, standingEligible) => {
+    const old = oldGateEntry({ askId: 'A', at: 0, site: 'step', verdict: 'allow', step: 'computer' })
+    const gate = { ...old, gate: { ...old.gate, new: 'confirm', rules: [rule] } }
+    expect(receipt(planEntry(), gate, sends())).toMatchObject({
+      standingEligible,
+      confirmedCount: 1,
+      effectsCount: 1,
+      apps: ['Chat'],
+    })
+  })
+
+  it('leaves out dropped steps and shot paths that leave their folder', () => {
+    const { steps } = receipt(
+      sends({ via: 'stream_dropped' }),
+      sends({ shots: { before: '/ask/1.jpg', after: '../ask/2.jpg' } }),
+    )
+    expect(steps.map(({ beforeShot, afterShot }) => [beforeShot, afterShot])).toEqual([
+      ['ask/1.jpg', undefined],
+    ])
+  })
+})

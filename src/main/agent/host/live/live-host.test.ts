@@ -1,0 +1,189 @@
+import { describe, expect, it, vi } from 'vitest'
+import type { ConfirmCard } from '../../../../shared/loop/events.ts'
+import { after, answerPlan, fakeClockForTests, plan, step } from '../../loop/turn/loop.testing.ts'
+import type { AskHook } from '../base/deps.ts'
+import { hostForTests } from '../host.testing.ts'
+import { looksLikeSignInPause, SIGN_IN_RESUME_PREFIX } from './sign-in-resume.ts'
+
+fakeClockForTests()
+
+const pass = (ms = 100) => vi.advanceTimersByTimeAsync(ms)
+const forget = (target: string) =>
+  plan([step('forget', 'memory_write', { action: 'forget', target, effect: 'delete' })])
+
+describe('one ask', () => {
+  it("syncs the account's log first, and replies without waiting for the hooks that follow it", async () => {
+    const after = vi.fn<NonNullable<AskHook['afterAsk']>>(() => new Promise(() => {}))
+    const broken = () => {
+      throw new Error('broken hook')
+    }
+    const hooks = [{ beforeAsk: broken, onEntry: broken, afterAsk: broken }, { afterAsk: after }]
+    const { ask, journal, events } = hostForTests([answerPlan(' Lima. ')], { hooks })
+    const outcome = ask('first-ask')
+    await pass()
+    expect(await outcome).toMatchObject({ status: 'done', answer: 'Lima.' })
+    expect(journal).toEqual(['synced', 'ask', 'plan', 'artifact', 'step', 'end'])
+    expect(events).toMatchObject([{ ask_id: 'first-ask', kind: 'step', tool: 'answer', state: 'verified' }])
+    expect(after.mock.calls[0]![0].signal.aborted).toBe(false)
+    void ask('second-ask')
+    expect(after.mock.calls[0]![0].signal.aborted).toBe(true)
+  })
+
+  it('refuses a request without words and leaves the running ask alone', async () => {
+    const { host, ask } = hostForTests([after(50, answerPlan('Lima.'))])
+    const outcome = ask('first-ask')
+    expect(await host.run({ ask_id: 'second-ask', said: ' ' })).toEqual({ ok: false, error: 'bad_request' })
+    await pass()
+    expect((await outcome)?.status).toBe('done')
+  })
+
+  it('puts the dev servers before the places, once for each address', async () => {
+    const server = { name: 'site', url: 'http://localhost:3000', from: 'site' } as const
+    const docs = { name: 'docs', url: 'https://docs.test', from: 'saved' } as const
+    const { ask, requests } = hostForTests([], { devServerPlaces: () => [server] })
+    void ask('first-ask', { places: [docs, { ...docs, url: 'http://LOCALHOST:3000/' }] })
+    await pass()
+    expect(requests[0]!.situation.places).toEqual([server, docs])
+  })
+})
+
+describe('stopping', () => {
+  it('replaces a running ask, cancels its input and shows nothing more of it', async () => {
+    const slow = plan([
+      step('acts', 'computer', { effect: 'change', say: 'Pressed it.', input: { ms: 5000 } }),
+    ])
+    const { ask, events, journal } = hostForTests([slow, answerPlan('Lima.')])
+    const first = ask('first-ask')
+    await pass()
+    const second = ask('second-ask')
+    await pass(10_000)
+    expect(await first).toMatchObject({ status: 'stopped', stopCause: 'user_new_ask' })
+    expect((await second)?.status).toBe('done')
+    expect(events.filter(({ ask_id }) => ask_id === 'first-ask')).toEqual([])
+    expect(journal.filter((line) => line === 'input cancelled')).toHaveLength(1)
+  })
+
+  it.each([
+    [undefined, 'user_stop', 1],
+    ['nonsense', 'user_stop', 0],
+    ['user_declined', 'user_declined', 0],
+  ])('records the cause %s as %s, also while the Situation hangs', async (cause, stopCause, userStops) => {
+    const onUserStop = vi.fn()
+    const { host, ask, requests } = hostForTests([], {
+      buildSituation: () => new Promise(() => {}),
+      hooks: [{ onUserStop }],
+    })
+    const outcome = ask('first-ask')
+    await pass()
+    expect([host.stop('other-ask'), host.stop('first-ask', cause), host.stopActive()]).toEqual([
+      false,
+      true,
+      false,
+    ])
+    expect(await outcome).toMatchObject({ status: 'stopped', stopCause })
+    expect(onUserStop).toHaveBeenCalledTimes(userStops)
+    expect(requests).toEqual([])
+  })
+})
+
+describe('a follow-up to an open card', () => {
+  async function followUp(turn: ReturnType<typeof plan>) {
+    const world = hostForTests([forget('old note'), turn])
+    const first = world.ask('first-ask')
+    await pass()
+    const card = world.events[0] as ConfirmCard
+    const pending_confirm = {
+      askId: 'first-ask',
+      step: card.step,
+      preview: card.preview,
+      question: '',
+      effect: card.effect,
+    }
+    const second = world.ask('second-ask', { said: 'which one?', pending_confirm })
+    await pass()
+    const approve = () => world.bridge.onConfirmReply({ ...card, yes: true })
+    return { ...world, first, second, approve }
+  }
+
+  it('leaves the card answerable when it only answers', async () => {
+    const { first, second, approve, requests } = await followUp(answerPlan('The old one.'))
+    expect(await second).toMatchObject({ status: 'done', clarifying: true })
+    expect(requests[1]!.situation).toMatchObject({
+      ask: { follows: 'first-ask' },
+      thread: [{ status: 'running', steps: [{ state: 'awaiting_confirm', sent: 'old note' }] }],
+    })
+    expect(approve()).toBe(true)
+    await pass()
+    expect(await first).toMatchObject({ status: 'done', steps: [{ id: 'forget' }] })
+  })
+
+  it('withdraws the card when it acts, and shows its own', async () => {
+    const { first, approve, events, journal, calls } = await followUp(forget('new note'))
+    expect(await first).toMatchObject({ status: 'stopped', stopCause: 'user_new_ask' })
+    expect(events.map(({ kind, ask_id }) => `${kind} ${ask_id}`)).toEqual([
+      'confirm first-ask',
+      'confirm_closed first-ask',
+      'confirm second-ask',
+    ])
+    expect(approve()).toBe(false)
+    expect(calls).toEqual([])
+    expect(journal).not.toContain('input cancelled')
+  })
+
+  it('stops the paused ask after the follow-up has ended', async () => {
+    const { host, first, approve } = await followUp(answerPlan('The old one.'))
+    expect(host.stopActive()).toBe(true)
+    expect((await first)?.status).toBe('stopped')
+    expect(approve()).toBe(false)
+  })
+})
+
+describe('the resume after a sign-in', () => {
+  const asksToSignIn = plan([], { ask: { question: 'Please sign in to the shop.', options: ['Done'] } })
+
+  async function pausedAtSignIn() {
+    const browser = { url: 'https://shop.test/login' }
+    const world = hostForTests([asksToSignIn, asksToSignIn], { frontUrl: async () => browser.url })
+    void world.ask('first-ask')
+    await pass(5000)
+    return { ...world, browser }
+  }
+
+  it('runs the ask once more when the browser has settled, and logs the address without its query', async () => {
+    const log = vi.spyOn(console, 'log').mockImplementation(() => {})
+    const { browser, events, requests } = await pausedAtSignIn()
+    browser.url = 'https://accounts.shop.test/code'
+    await pass(5000)
+    expect(requests).toHaveLength(1)
+    browser.url = 'https://shop.test/home?token=secret'
+    await pass(5000)
+    expect(requests[1]).toMatchObject({
+      ask: `${SIGN_IN_RESUME_PREFIX}tidy the notes`,
+      askId: expect.stringMatching(/^[\da-f]{8}$/),
+    })
+    const resumed = events.filter(({ ask_id }) => ask_id === requests[1]!.askId)
+    expect(resumed.map(({ kind }) => kind)).toEqual(['resumed', 'say', 'say', 'question', 'ended'])
+    expect(log.mock.calls.join()).toContain('sign-in completed (shop.test/home);')
+    log.mockRestore()
+  })
+
+  it.each([
+    ['a stop', ({ host }: ReturnType<typeof hostForTests>) => host.stopActive()],
+    ['three minutes', () => pass(180_000)],
+  ])('is given up after %s', async (_name, happen) => {
+    const world = await pausedAtSignIn()
+    await happen(world)
+    world.browser.url = 'https://shop.test/home'
+    await pass(10_000)
+    expect(world.requests).toHaveLength(1)
+  })
+
+  it.each([
+    ['You need to log in before I can read it.', true],
+    ['Tell me once you’ve signed in.', true],
+    ['Sign in, then I will continue.', true],
+    ['You are signed in as Ada.', false],
+  ])('is armed by %j: %s', (text, expected) => {
+    expect(looksLikeSignInPause(text)).toBe(expected)
+  })
+})

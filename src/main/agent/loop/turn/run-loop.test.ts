@@ -1,0 +1,256 @@
+import { describe, expect, it, vi } from 'vitest'
+import { KEEP_GOING, LINES } from '../../../../shared/loop/wording/lines.ts'
+import type { Planner, PlannerError } from '../planner/records.ts'
+import { after, answerPlan, fakeClockForTests, plan, startScriptedAsk, step } from './loop.testing.ts'
+import { PLANNER_CALL_MAX_MS } from './planning/plan-once.ts'
+
+fakeClockForTests()
+
+const failing =
+  (error: PlannerError): Planner =>
+  async () => ({ ok: false, error, ms: 1 })
+const never: Planner = () => new Promise(() => {})
+const act = (id: string, more: Parameters<typeof step>[2] = {}) =>
+  step(id, 'computer', { text: id, effect: 'change', ...more })
+const shows = (value: string) => [{ kind: 'text_visible', target: 'front', value }]
+const goOn = { next: 'continue' } as const
+
+describe('planner turns', () => {
+  it('feeds a read to the next turn and ends on its answer', async () => {
+    const ask = startScriptedAsk([plan([step('read', 'look')], goOn), answerPlan('It says {{out:read}}.')])
+    const outcome = await ask.finish()
+    expect(outcome).toMatchObject({ status: 'done', done_basis: 'answer', turns: 2 })
+    expect(ask.requests[1]!.log).toMatchObject([{ results: [{ id: 'read', out: 'read output' }] }])
+    expect(outcome.lines).toEqual(['answer: It says read output.'])
+    expect(ask.entries.map(({ t }) => t)).toEqual([
+      'plan',
+      'step',
+      'plan',
+      'artifact',
+      'step',
+      'spoken',
+      'end',
+    ])
+    expect(ask.logged('artifact')[0]!.id).toBe('a-abc123-1')
+  })
+
+  it.each([
+    [failing('signed-out'), 'signed-out', LINES.signed_out],
+    [failing('rate'), 'rate', LINES.rate],
+    [failing('aborted'), 'aborted', LINES.planner_down],
+    [failing('network'), 'offline', LINES.offline],
+    [never, 'timeout', LINES.planner_down],
+  ])('ends as failed with a closing line when the planner fails (%#)', async (planner, code, line) => {
+    const outcome = await startScriptedAsk([planner], { isOffline: async () => true }).finish()
+    expect(outcome).toMatchObject({
+      status: 'failed',
+      why: `planner_failed_${code}`,
+      stopCause: 'model_error',
+    })
+    expect(outcome.spoken.at(-1)).toMatchObject({ kind: 'fail', text: line })
+    expect(outcome.ms).toBeLessThanOrEqual(PLANNER_CALL_MAX_MS)
+  })
+
+  it('returns a refusal to the planner without running the plan, and gives up after three in a row', async () => {
+    const bad = plan([step('one', 'look'), step('two', 'teleport')])
+    const ask = startScriptedAsk([bad, { steps: [null] } as never, bad])
+    expect(await ask.finish()).toMatchObject({ status: 'failed', why: 'planner_failed_invalid', turns: 3 })
+    expect(ask.calls).toEqual([])
+    expect(ask.requests[1]!.log).toMatchObject([{ results: [], error: 'unknown_tool:teleport' }])
+    expect(ask.logged('plan_refused').map(({ turn }) => turn)).toEqual([0, 1, 2])
+  })
+
+  it('does not end as done on a plan that does nothing', async () => {
+    const outcome = await startScriptedAsk([plan([]), plan([]), plan([])]).finish()
+    expect(outcome).toMatchObject({ status: 'failed', why: 'plans_refused' })
+  })
+
+  it('plans again after a "done" plan whose step failed, and refuses to repeat the attempt', async () => {
+    const fails = act('press', { input: { receipt: { ok: false, error: 'hands_failed' } } })
+    const ask = startScriptedAsk([plan([fails]), plan([step('see', 'look'), fails]), plan([act('other')])])
+    expect(await ask.finish()).toMatchObject({
+      status: 'done',
+      states: { press: 'failed:hands_failed', other: 'verified' },
+    })
+    expect(ask.logged('plan_refused')[0]!.reason).toMatch(/^same_route:/)
+  })
+
+  it('ends as failed when the planner says done right after a failed step', async () => {
+    const fails = act('press', { input: { receipt: { ok: false, error: 'hands_failed' } } })
+    const outcome = await startScriptedAsk([plan([fails]), plan([])]).finish()
+    expect(outcome).toMatchObject({ status: 'failed', why: 'steps_failed' })
+  })
+
+  it("ends with the planner's question", async () => {
+    const question = { question: 'Which note?', options: ['A', 'B'] }
+    const outcome = await startScriptedAsk([plan([], { ask: question })]).finish()
+    expect(outcome).toMatchObject({
+      status: 'needs_user',
+      why: 'plan_ask',
+      lines: ['question: Which note?'],
+      ...question,
+    })
+  })
+
+  it("plans again with the full model when the routine model's plan acts", async () => {
+    const ask = startScriptedAsk([plan([act('cheap')]), plan([act('full')])], { routineModel: 'small' })
+    expect((await ask.finish()).states).toEqual({ full: 'verified' })
+    expect(ask.requests.map(({ model }) => model)).toEqual(['small', undefined])
+    expect(ask.logged('plan').map(({ escalated }) => escalated)).toEqual(['tool:computer', undefined])
+  })
+
+  it('lets a fast start end the ask without the planner', async () => {
+    const ask = startScriptedAsk([], {
+      fastStarts: [async () => undefined, async () => ({ status: 'done' })],
+    })
+    expect((await ask.finish()).status).toBe('done')
+    expect(ask.requests).toEqual([])
+  })
+
+  it('logs the addresses that the steps touched, without those of failed steps', async () => {
+    const failed = step('lost', 'look', {
+      target: 'https://lost.test',
+      input: { receipt: { ok: false, error: 'bad_input' } },
+    })
+    const ask = startScriptedAsk([plan([act('post', { text: 'see https://a.test/x.' }), failed])])
+    await ask.finish()
+    expect(ask.logged('artifact').at(-1)).toMatchObject({
+      kind: 'url',
+      title: 'Links: tidy the notes',
+      text: 'https://a.test/x — computer; asked: tidy the notes',
+    })
+  })
+})
+
+describe('a streamed first step', () => {
+  const read = step('read', 'look', { target: 'front' })
+  const streams =
+    (final: ReturnType<typeof plan>): Planner =>
+    (request, signal) => {
+      request.onFirstStep?.(read)
+      return after(1000, final)(request, signal)
+    }
+
+  it('starts before the plan is complete and is not run again', async () => {
+    const ask = startScriptedAsk([streams(plan([read]))])
+    await vi.advanceTimersByTimeAsync(10)
+    expect(ask.activity).toEqual(['+read', '-read'])
+    expect((await ask.finish()).states).toEqual({ read: 'verified' })
+    expect(ask.calls).toHaveLength(1)
+  })
+
+  it('is dropped, with its output, when the final plan differs', async () => {
+    const ask = startScriptedAsk([streams(answerPlan('{{out:read}}'))])
+    expect((await ask.finish()).states.reply).toBe('failed:missing_ref:read')
+    expect(ask.logged('step')[0]).toMatchObject({ via: 'stream_dropped', result: { id: 'read' } })
+  })
+})
+
+describe('the end', () => {
+  it('reads an unverified step again before it reports the basis', async () => {
+    const readableAt = (ms: number) => {
+      const began = Date.now()
+      return { text: async () => (Date.now() - began >= ms ? 'Saved' : null) }
+    }
+    const turns = () => [
+      plan([act('save', { done_when: shows('Saved') })], goOn),
+      after(5000, answerPlan('Saved it.')),
+    ]
+    expect((await startScriptedAsk(turns(), { probe: readableAt(6000) }).finish()).done_basis).toBe(
+      'verified',
+    )
+    expect((await startScriptedAsk(turns(), { probe: readableAt(60_000) }).finish()).done_basis).toBe(
+      'unverified',
+    )
+  })
+
+  it("ends at once and silently with the host's cause when stopped during the planner call", async () => {
+    const ask = startScriptedAsk([never])
+    await vi.advanceTimersByTimeAsync(100)
+    ask.stop()
+    expect(await ask.finish()).toMatchObject({
+      status: 'stopped',
+      stopCause: 'user_new_ask',
+      spoken: [],
+      ms: 100,
+    })
+  })
+
+  it.each([
+    [plan([step('read', 'look')]), true],
+    [plan([act('press')]), undefined],
+  ])(
+    'marks a follow-up to a card as clarifying only if it changed nothing (%#)',
+    async (turn, clarifying) => {
+      const pending_confirm = {
+        askId: 'earlier',
+        step: 's',
+        preview: '',
+        question: '',
+        effect: 'send',
+      } as const
+      expect((await startScriptedAsk([turn], { request: { pending_confirm } }).finish()).clarifying).toBe(
+        clarifying,
+      )
+    },
+  )
+})
+
+describe('the budget', () => {
+  const budget = { maxMs: 10_000, extendMs: 10_000, ceilingMs: 25_000 }
+
+  it('asks whether to keep going when the time runs out without progress', async () => {
+    const outcome = await startScriptedAsk([plan([act('slow', { input: { ms: 60_000 } })])], {
+      budget,
+    }).finish()
+    expect(outcome).toMatchObject({
+      status: 'budget',
+      stopCause: 'wall_cap',
+      options: [KEEP_GOING],
+      ms: 10_000,
+    })
+    expect(outcome.lines.at(-1)).toBe(`question: ${LINES.out_of_time}`)
+  })
+
+  it('grows up to its ceiling while steps are verified', async () => {
+    const steps = Array.from({ length: 10 }, (_, n) => act(`act${n}`, { input: { ms: 4000 } }))
+    const ask = startScriptedAsk([plan(steps)], { budget })
+    expect(await ask.finish()).toMatchObject({ status: 'budget', ms: 25_000 })
+    expect(ask.logged('budget_extend').map(({ max_ms }) => max_ms)).toEqual([20_000, 25_000])
+  })
+
+  it.each([
+    [{}, 'done', ['turns:12:progress']],
+    [{ maxTurns: 8 }, 'budget', []],
+  ])('grants more turns unless the caller fixed them: %j', async (given, status, extensions) => {
+    const ask = startScriptedAsk(
+      Array.from({ length: 9 }, (_, n) => plan([act(`act${n}`)], goOn)),
+      { budget: given },
+    )
+    expect((await ask.finish()).status).toBe(status)
+    expect(ask.logged('budget_extend').map(({ why }) => why)).toEqual(extensions)
+  })
+
+  it('ends as done but unverified when only the checks were left', async () => {
+    const save = act('save', { input: { ms: 9000 }, done_when: shows('Saved') })
+    const outcome = await startScriptedAsk([plan([save])], {
+      budget,
+      probe: { text: async () => 'Saving' },
+    }).finish()
+    expect(outcome).toMatchObject({ status: 'done', done_basis: 'unverified' })
+    expect(outcome.lines.at(-1)).toBe(`fail: ${LINES.unverified}`)
+  })
+
+  it.each([
+    ['runs out', false, { status: 'budget', question: LINES.out_of_time, ms: 15_500 }],
+    ['is stopped by the user', true, { status: 'stopped', stopCause: 'user_new_ask' }],
+  ])('gives up a tool that ignores its signal when the ask %s', async (_name, stops, expected) => {
+    const tools = { computer: { gate: 'self', run: () => new Promise<never>(() => {}) } } as const
+    const ask = startScriptedAsk([plan([act('hangs')])], { budget, tools })
+    await vi.advanceTimersByTimeAsync(12_000)
+    if (stops) ask.stop()
+    const outcome = await ask.finish()
+    expect(outcome).toMatchObject(expected)
+    expect(outcome.spoken.filter(({ kind }) => kind === 'question')).toEqual([])
+  })
+})

@@ -1,0 +1,192 @@
+import { describe, expect, it, vi } from 'vitest'
+import { pause } from '../../../../../shared/util/pause.ts'
+import type { LoopTool } from '../../../tools/contract.ts'
+import type { ConfirmRequest } from '../deps.ts'
+import { fakeClockForTests, plan, startScriptedAsk, step } from '../loop.testing.ts'
+
+fakeClockForTests()
+
+const slow = (ms: number) => ({ input: { ms } })
+const forget = (id: string) =>
+  step(id, 'memory_write', { action: 'forget', target: `note ${id}`, effect: 'delete' })
+
+describe('lanes and dependencies', () => {
+  it('runs screen steps one at a time and free steps beside them, up to the limit', async () => {
+    const steps = [
+      step('a', 'computer', slow(100)),
+      step('b', 'computer', slow(100)),
+      ...['x', 'y', 'z'].map((id) => step(id, 'memory_write', { action: 'list', ...slow(30) })),
+    ]
+    const ask = startScriptedAsk([plan(steps)], { budget: { freeParallel: 2 } })
+    const outcome = await ask.finish()
+    expect(ask.activity.join(' ')).toBe('+a +x +y -x +z -y -z -a +b -b')
+    expect(outcome.steps.map(({ id }) => id)).toEqual(['a', 'b', 'x', 'y', 'z'])
+  })
+
+  it('skips the whole chain after a tool that throws, and runs the other steps', async () => {
+    const tools = { open: { gate: 'none', run: () => Promise.reject(new Error('broken')) } } as const
+    const steps = [
+      step('c', 'look', { after: ['b'] }),
+      step('b', 'look', { after: ['a'] }),
+      step('d', 'computer'),
+      step('a', 'open'),
+    ]
+    expect((await startScriptedAsk([plan(steps)], { tools }).finish()).states).toMatchObject({
+      a: 'failed:tool_error',
+      b: 'skipped:dependency',
+      c: 'skipped:dependency',
+      d: 'verified',
+    })
+  })
+
+  it('lets a read follow an unverified open, but not an action', async () => {
+    const steps = [
+      step('opens', 'open', { target: 'Notes' }),
+      step('reads', 'look', { after: ['opens'] }),
+      step('acts', 'computer', { after: ['opens'], effect: 'change' }),
+    ]
+    const { states } = await startScriptedAsk([plan(steps)]).finish()
+    expect(states).toMatchObject({ opens: 'unverified', reads: 'verified', acts: 'skipped:dependency' })
+  })
+
+  it('cancels the waiting steps at a stop and keeps the result of one that still finished', async () => {
+    const finishes: LoopTool = { gate: 'none', run: () => pause(150).then(() => ({ ok: true })) }
+    const steps = [step('kept', 'look'), step('runs', 'computer', slow(5000)), step('waits', 'computer')]
+    const ask = startScriptedAsk([plan(steps)], { tools: { look: finishes } })
+    await vi.advanceTimersByTimeAsync(100)
+    ask.stop()
+    expect((await ask.finish()).states).toEqual({
+      kept: 'verified',
+      runs: 'cancelled:cancelled',
+      waits: 'cancelled:cancelled',
+    })
+    expect(ask.activity).not.toContain('+waits')
+  })
+
+  it("does not let a later step quote a failed step's message", async () => {
+    const fails = step('read', 'look', {
+      input: { receipt: { ok: false, error: 'bad_input', out: 'try again' } },
+    })
+    const ask = startScriptedAsk([plan([fails]), plan([step('types', 'computer', { text: '{{out:read}}' })])])
+    expect((await ask.finish()).states.types).toBe('failed:missing_ref:read')
+  })
+
+  it.each([
+    ['comes true', (ms: number) => (ms > 5000 ? 'Ready' : 'Loading'), 'verified'],
+    ['stays false', () => 'Loading', 'failed:wait_timeout'],
+    ['cannot be read', () => null, 'verified'],
+  ])('waits for a condition that %s', async (_name, textAt, state) => {
+    const began = Date.now()
+    const waits = step('acts', 'computer', {
+      wait_for: [{ kind: 'text_visible', target: 'front', value: 'Ready' }],
+    })
+    const ask = startScriptedAsk([plan([waits])], { probe: { text: async () => textAt(Date.now() - began) } })
+    await vi.advanceTimersByTimeAsync(2000)
+    expect(ask.calls).toEqual([])
+    expect((await ask.finish()).states.acts).toBe(state)
+  })
+})
+
+describe('confirmations', () => {
+  function withCards(
+    turns: Parameters<typeof startScriptedAsk>[0],
+    options: Parameters<typeof startScriptedAsk>[1] = {},
+  ) {
+    const cards: (ConfirmRequest & { answer(yes: boolean | null): void })[] = []
+    const confirm = (request: ConfirmRequest) =>
+      new Promise<boolean | null>((answer) => cards.push({ ...request, answer }))
+    return { cards, ...startScriptedAsk(turns, { confirm, ...options }) }
+  }
+
+  it('asks one card at a time, stops the clock meanwhile, and does not run an unanswered step', async () => {
+    const ask = withCards([plan([forget('one'), forget('two')])], { budget: { maxMs: 1000 } })
+    await vi.advanceTimersByTimeAsync(60_000)
+    expect(ask.cards).toMatchObject([{ step: { id: 'one' }, items: ['note one'] }])
+    ask.cards[0]!.answer(true)
+    await vi.advanceTimersByTimeAsync(60_000)
+    ask.cards[1]!.answer(null)
+    expect(await ask.finish()).toMatchObject({
+      status: 'needs_user',
+      states: { one: 'verified', two: 'cancelled:no_answer' },
+    })
+    expect(ask.calls).toMatchObject([{ step: { id: 'one' }, confirmed: true }])
+    expect(ask.logged('confirm').map(({ step, phase, answer }) => `${step} ${answer ?? phase}`)).toEqual([
+      'one open',
+      'one yes',
+      'two open',
+      'two no_answer',
+    ])
+  })
+
+  it('counts the remaining time again after the card has closed', async () => {
+    const ask = withCards([plan([{ ...forget('one'), input: '{"ms":5000}' }])], { budget: { maxMs: 1000 } })
+    await vi.advanceTimersByTimeAsync(60_000)
+    ask.cards[0]!.answer(true)
+    expect(await ask.finish()).toMatchObject({ status: 'budget', ms: 61_000 })
+  })
+
+  it.each([
+    ['says no', async () => false],
+    ['cannot be asked', () => Promise.reject(new Error('no window'))],
+  ])('stops without another turn when the user %s', async (_name, confirm) => {
+    const ask = startScriptedAsk([plan([forget('one')], { ack: 'Deleting it.' })], { confirm })
+    const outcome = await ask.finish()
+    expect(outcome).toMatchObject({
+      status: 'stopped',
+      stopCause: 'user_declined',
+      turns: 1,
+      spoken: [{ kind: 'decline' }],
+    })
+    expect(ask.calls).toEqual([])
+  })
+
+  it('logs an open card as aborted when the ask is stopped', async () => {
+    const ask = withCards([plan([forget('one'), forget('two')])])
+    await vi.advanceTimersByTimeAsync(10)
+    ask.stop()
+    expect((await ask.finish()).status).toBe('stopped')
+    expect(ask.logged('confirm').map(({ answer }) => answer)).toEqual([undefined, 'aborted'])
+    expect(ask.calls).toEqual([])
+  })
+
+  it('blocks a step that the gate denies, without a card', async () => {
+    const ask = withCards([plan([forget('one')])], {
+      judgeStep: () => ({ decision: 'deny', rules: ['P4'], why: 'user_said_stop' }),
+    })
+    expect((await ask.finish()).states.one).toBe('blocked:gate_denied:user_said_stop')
+    expect(ask.cards).toEqual([])
+  })
+
+  it('shows the card that a tool requests with what it would remove, and runs the tool again after a yes', async () => {
+    const computer: LoopTool = {
+      gate: 'self',
+      run: async ({ confirmed }) => (confirmed ? { ok: true } : { ok: false, error: 'needs_confirm' }),
+      removes: async () => ['Tab A', 'Tab B'],
+    }
+    const ask = withCards([plan([step('close', 'computer', { effect: 'delete' })])], { tools: { computer } })
+    await vi.advanceTimersByTimeAsync(10)
+    expect(ask.cards).toMatchObject([{ items: ['Tab A', 'Tab B'], preview: '2 items: Tab A, Tab B' }])
+    ask.cards[0]!.answer(true)
+    expect((await ask.finish()).states).toEqual({ close: 'verified' })
+  })
+
+  it.each([
+    [true, { status: 'done' }],
+    [false, { status: 'stopped', states: { post: 'declined:declined' } }],
+    [null, { status: 'needs_user', question: 'Post it to Ada?' }],
+  ])("passes the answer %s to a tool's question on, and ends accordingly", async (answer, expected) => {
+    const computer: LoopTool = {
+      gate: 'self',
+      async run({ confirm }) {
+        const first = await confirm!('Post it to Ada?')
+        if (first === null) await confirm!('Still there?')
+        return { ok: first === true }
+      },
+    }
+    const ask = startScriptedAsk([plan([step('post', 'computer')])], {
+      tools: { computer },
+      confirm: async () => answer,
+    })
+    expect(await ask.finish()).toMatchObject(expected)
+  })
+})
