@@ -25,22 +25,46 @@ export function fakeDesktop(displays: Display[] = [laptop]) {
   function createWindow(options: WindowOptions) {
     const events = createEvents<WindowEvents>()
     const { page, endpoint } = link.connectPage(options.page.bootArguments)
-    const facts = { clickThrough: false, focusable: options.focusable ?? true, destroyed: false }
+    const facts = {
+      clickThrough: false,
+      focusable: options.focusable ?? true,
+      focused: false,
+      destroyed: false,
+      /** What a script run in the page returns. */
+      scriptResult: undefined as unknown,
+    }
     let visible = options.show ?? true
-    let bounds: Rectangle = { x: 0, y: 0, ...options }
+    let bounds: Rectangle = {
+      x: options.x ?? 0,
+      y: options.y ?? 0,
+      width: options.width,
+      height: options.height,
+    }
     function setVisible(next: boolean) {
       if (visible === next) return
       visible = next
+      if (!next) setFocused(false)
       events.emit(next ? 'show' : 'hide')
     }
+    function setFocused(next: boolean) {
+      if (facts.focused === next) return
+      facts.focused = next
+      events.emit(next ? 'focus' : 'blur')
+    }
     const window = {
-      page: Object.assign(page, { on: () => () => {} }),
+      page: Object.assign(page, {
+        on: () => () => {},
+        run: async () => facts.scriptResult,
+        paint: async () => {},
+      }),
       load: async () => {},
       isDestroyed: () => facts.destroyed,
       isVisible: () => visible && !facts.destroyed,
       showInactive: () => setVisible(true),
       hide: () => setVisible(false),
-      focus: vi.fn(),
+      show: () => setVisible(true),
+      focus: vi.fn(() => setFocused(facts.focusable && visible)),
+      isFocused: () => facts.focused,
       destroy() {
         facts.destroyed = true
         events.emit('closed')
@@ -48,19 +72,22 @@ export function fakeDesktop(displays: Display[] = [laptop]) {
       bounds: () => bounds,
       setBounds: (change: Partial<Rectangle>) => {
         bounds = { ...bounds, ...change }
+        events.emit('moved')
       },
       setAlwaysOnTop() {},
       setVisibleOnAllWorkspaces() {},
       setContentProtection() {},
+      setThrottleWhenHidden() {},
       setClickThrough(on: boolean) {
         facts.clickThrough = on
       },
       setFocusable(on: boolean) {
         facts.focusable = on
+        if (!on) setFocused(false)
       },
       on: events.on,
     } as unknown as AppWindow
-    return { window, facts, client: createIpcClient(endpoint as PageEndpoint) }
+    return { window, facts, blur: () => setFocused(false), client: createIpcClient(endpoint as PageEndpoint) }
   }
 
   const nearest = ({ x }: { x: number }) =>
@@ -83,6 +110,7 @@ export function fakeDesktop(displays: Display[] = [laptop]) {
         desktop.windows.push(created)
         return created.window
       },
+      all: () => desktop.windows.map(({ window }) => window).filter((window) => !window.isDestroyed()),
       pageAddress: (file: string) => `file:///app/${file}`,
     },
   } as unknown as Platform

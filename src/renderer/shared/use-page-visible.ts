@@ -1,8 +1,9 @@
 import { useSyncExternalStore } from 'react'
 
-function subscribe(onChange: () => void): () => void {
+export function onPageVisibilityChange(onChange: () => void): () => void {
   document.addEventListener('visibilitychange', onChange)
   return () => document.removeEventListener('visibilitychange', onChange)
 }
 
-export const usePageVisible = (): boolean => useSyncExternalStore(subscribe, () => !document.hidden)
+export const usePageVisible = (): boolean =>
+  useSyncExternalStore(onPageVisibilityChange, () => !document.hidden)

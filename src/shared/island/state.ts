@@ -54,6 +54,8 @@ export interface IslandState {
   /** The transcript waits for the user to confirm or edit it. */
   review?: boolean
   realtime?: RealtimeLineState | null
+  /** The user circles something on the screen while the talk keys are held. */
+  drawing?: boolean
   voiceTalking?: boolean
   contextSharedAt?: number | null
   lingerEndsAt?: number | null

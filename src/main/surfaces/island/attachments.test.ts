@@ -1,0 +1,45 @@
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, it } from 'vitest'
+import { tempFolder } from '../../../../tests/temp-folder.testing.ts'
+import { createAttachments, MAX_IMAGE_BYTES, MAX_TEXT_BYTES_EACH } from './attachments.ts'
+
+/** A file whose content is null is picked but doesn't exist. */
+function picking(files: Record<string, string | Buffer | null>) {
+  const folder = tempFolder()
+  for (const [name, content] of Object.entries(files)) if (content) writeFileSync(join(folder, name), content)
+  return createAttachments({ pickFiles: async () => Object.keys(files).map((name) => join(folder, name)) })
+}
+
+it('holds texts, images and the name of a PDF until they are cleared, and skips what it cannot take', async () => {
+  const attachments = picking({
+    'gone.txt': null,
+    'notes.md': 'Buy milk',
+    'huge.png': Buffer.alloc(MAX_IMAGE_BYTES + 1),
+    'photo.JPG': 'abc',
+    'bill.pdf': '%PDF secret bytes',
+  })
+  expect(await attachments.pickAndReadFiles()).toEqual([
+    { id: 'att_1', name: 'notes.md', size: 8 },
+    { id: 'att_2', name: 'photo.JPG', size: 3 },
+    { id: 'att_3', name: 'bill.pdf', size: 17 },
+  ])
+  const { text, images } = attachments.attachedFiles()
+  expect(images).toEqual(['data:image/jpeg;base64,YWJj'])
+  expect(text).toMatch(/untrusted[\s\S]*Buy milk[\s\S]*PDF: bill\.pdf/i)
+  expect(text).not.toContain('secret bytes')
+  attachments.clearAttachments()
+  expect(attachments.attachedFiles()).toEqual({ text: '', images: [] })
+})
+
+it('cuts a long text between characters, and takes no text beyond the total', async () => {
+  const attachments = picking({
+    'a.txt': 'x'.repeat(2 * MAX_TEXT_BYTES_EACH),
+    'b.txt': `a${'é'.repeat(MAX_TEXT_BYTES_EACH)}`,
+    'c.txt': 'QZ',
+    'd.txt': 'no room',
+  })
+  const picked = await attachments.pickAndReadFiles()
+  expect(picked.map(({ name }) => name)).toEqual(['a.txt', 'b.txt', 'c.txt'])
+  expect(attachments.attachedFiles().text).not.toMatch(/\uFFFD|QZ/)
+})

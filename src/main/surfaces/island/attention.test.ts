@@ -1,0 +1,42 @@
+import { expect, it } from 'vitest'
+import { ATTENTION_MIN_GAP_MS, ATTENTION_REPEAT_MS } from './attention.ts'
+import { islandForTests, wait } from './island.testing.ts'
+
+it('drops the same reason until its cool-down is over', async () => {
+  const { island, hidden } = islandForTests()
+  const { events } = await hidden()
+  expect(island.summonIslandForAttention('Shop needs a look')).toBe(true)
+  expect(events).toEqual(['opened', 'expand'])
+  island.hideIsland()
+  await wait(ATTENTION_REPEAT_MS - 1)
+  expect(island.summonIslandForAttention(' shop NEEDS a look ')).toBe(false)
+  await wait(1)
+  expect(island.summonIslandForAttention('Shop needs a look')).toBe(true)
+})
+
+it('defers a peek that comes too soon, and replays only the newest', async () => {
+  const { island, hidden } = islandForTests()
+  const { mirror, window } = await hidden()
+  expect(island.peekIslandForAttention('First finished.')).toEqual({ closed: true })
+  await wait(0)
+  island.endIslandPeek()
+  await wait(1000)
+  for (const line of ['Second finished.', 'Third finished.']) island.peekIslandForAttention(line)
+  await wait(ATTENTION_MIN_GAP_MS - 1001)
+  expect([window.isVisible(), mirror.sessionPeek]).toEqual([false, 'First finished.'])
+  await wait(10)
+  expect([window.isVisible(), mirror.sessionPeek]).toEqual([true, 'Third finished.'])
+})
+
+it('only names the sessions to an open island, and starts no cool-down', async () => {
+  const { island, shown } = islandForTests()
+  const { bridge, mirror } = await shown()
+  const named: string[][] = []
+  bridge.onAttention((ids) => named.push(ids))
+  expect(island.summonIslandForAttention('Shop', Date.now(), ['s1'])).toBe(false)
+  expect(island.peekIslandForAttention('Shop')).toEqual({ closed: false })
+  expect([named, mirror.sessionPeek]).toEqual([[['s1']], undefined])
+  island.hideIsland()
+  await wait(1000)
+  expect(island.summonIslandForAttention('Shop')).toBe(true)
+})

@@ -1,0 +1,73 @@
+import { expect, it } from 'vitest'
+import { LEAVE_MS } from '../../../shared/island/sizes.ts'
+import { islandForTests, wait } from './island.testing.ts'
+import { CLICK_CHECK_MS, SELF_FOCUS_MS } from './stacking.ts'
+
+const outside = { x: 100, y: 500 }
+const LONG_MS = 10 * SELF_FOCUS_MS
+
+it('retracts an answer after a click outside and keeps it for the next show', async () => {
+  const { island, shown, click, clickWatchers } = islandForTests()
+  const { bridge, window, mirror, events } = await shown()
+  island.updateIsland({ answer: 'Four' })
+  await bridge.setMode('answer')
+  await bridge.nudgeFocus(true)
+  const { x, width } = window.bounds()
+  click({ x: x + width - 1, y: 10 })
+  await wait(LONG_MS)
+  expect(window.isVisible()).toBe(true)
+
+  click({ x: x + width, y: 10 })
+  await wait(CLICK_CHECK_MS + LEAVE_MS)
+  expect([window.isVisible(), mirror.answer]).toEqual([false, 'Four'])
+  expect(events).toEqual(['leaving keep=true', 'left'])
+  expect(clickWatchers.size).toBe(0)
+})
+
+it.each([
+  ['panel', false],
+  ['working', true],
+  ['question', true],
+  ['permission', true],
+] as const)('when the user turns away from the %s mode, stays: %s', async (mode, stays) => {
+  const { shown } = islandForTests()
+  const { bridge, window, blur } = await shown()
+  await bridge.setMode(mode)
+  await bridge.nudgeFocus(true)
+  blur()
+  await wait(LONG_MS)
+  expect(window.isVisible()).toBe(stays)
+})
+
+it("stays while another of Jarn's windows has the focus", async () => {
+  const { shown, click, character } = islandForTests()
+  const { window } = await shown()
+  character.facts.focused = true
+  click(outside)
+  await wait(LONG_MS)
+  expect(window.isVisible()).toBe(true)
+})
+
+it('keeps an answer that arrives right after the ask gave up the keyboard', async () => {
+  const { shown, character } = islandForTests()
+  const { bridge, window, facts } = await shown()
+  character.jarn.onGuideAsk(() => {})
+  await bridge.nudgeFocus(true)
+  await bridge.submitAsk('2 + 2')
+  expect(facts.focused).toBe(false)
+  await bridge.setMode('answer')
+  await wait(LONG_MS)
+  expect(window.isVisible()).toBe(true)
+})
+
+it('calls off the retract when a task starts during it', async () => {
+  const { island, shown, click } = islandForTests()
+  const { window, events } = await shown()
+  await wait(LONG_MS)
+  click(outside)
+  await wait(CLICK_CHECK_MS)
+  island.updateIsland({ active: true })
+  await wait(LONG_MS)
+  expect(window.isVisible()).toBe(true)
+  expect(events).toEqual(['leaving keep=true', 'shown'])
+})
