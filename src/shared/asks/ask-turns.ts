@@ -1,4 +1,4 @@
-import { parseJson } from '../util/json.ts'
+import { parseJson, textOr } from '../util/json.ts'
 
 // An ask that Jarn passes on to itself may carry more than the user's words. It is known by how it begins.
 
@@ -8,6 +8,20 @@ export const VOICE_ENVELOPE_HEAD = 'Resolve the request from these user messages
 export const WEB_FALLBACK_HEAD = 'Find the answer on the web: '
 /** Followed by the user's question in double quotes, " Page: " and what the page says. */
 export const PERSONAL_PAGE_HEAD = 'Answer from the page that the user has open: '
+
+export interface LabelledTurn {
+  label: 'Original' | 'Correction' | 'Latest'
+  text: string
+}
+
+/** Reads the turn lines of a voice envelope. Context lines and malformed lines are skipped. */
+export function envelopeTurns(envelope: string): LabelledTurn[] {
+  return envelope.split('\n').flatMap((line) => {
+    const [, label, quoted = ''] = /^(Original|Correction|Latest):(.+)$/s.exec(line.trim()) ?? []
+    const text = label ? textOr(parseJson(quoted), '').trim() : ''
+    return text ? [{ label: label as LabelledTurn['label'], text }] : []
+  })
+}
 
 /** What the user said in an ask, the oldest first. */
 export function userTurnsOfAsk(ask: string): string[] {
@@ -20,9 +34,5 @@ export function userTurnsOfAsk(ask: string): string[] {
       .trim()
   }
   if (!text.startsWith(VOICE_ENVELOPE_HEAD)) return text ? [text] : []
-  return text
-    .split('\n')
-    .map((line) => parseJson(/^(?:Original|Correction|Latest): (.+)$/s.exec(line)?.[1] ?? ''))
-    .map((turn) => (typeof turn === 'string' ? turn.trim() : ''))
-    .filter(Boolean)
+  return envelopeTurns(text).map((turn) => turn.text)
 }

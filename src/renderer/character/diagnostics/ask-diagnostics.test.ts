@@ -1,7 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { DIAG_TAG } from '../../../shared/diag/diag.ts'
 import type { TrackRequest } from '../../../shared/ipc/diagnostics.ts'
-import { askReading } from '../../not-yet/ask-reading.ts'
 import {
   askCounters,
   currentAskId,
@@ -164,13 +163,13 @@ test('slow routes are warned of once in a while', () => {
   expect(warn).toHaveBeenCalledTimes(2)
 })
 
-test('the shapes of an ask are those that were found before a test failed', () => {
-  vi.spyOn(askReading, 'mediaTransportIntent').mockReturnValueOnce('pause')
-  vi.spyOn(askReading, 'arithmeticAsk').mockReturnValueOnce({ value: 2 })
-  vi.spyOn(askReading, 'wantsExplanation').mockImplementationOnce(() => {
-    throw new Error('no')
-  })
-  vi.spyOn(askReading, 'isCloseShapedAsk').mockReturnValueOnce(true)
-  expect(askShapes('1 + 1')).toEqual(['arithmetic', 'media'])
-  expect(askShapes('quit')).toEqual(['close'])
+test.each([
+  ['1 + 1', ['arithmetic']],
+  ['What time is it?', ['clock']],
+  ['play some jazz', ['media']],
+  ['quit Spotify', ['media', 'close']],
+  ['how do I quit Spotify', ['explanation']],
+  ['please open Notes', ['open']],
+])('the ask %j has the shapes %j', (ask, shapes) => {
+  expect(askShapes(ask)).toEqual(shapes)
 })

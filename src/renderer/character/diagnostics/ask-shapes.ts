@@ -1,22 +1,24 @@
-import { askReading } from '../../not-yet/ask-reading.ts'
+import {
+  isClockAsk,
+  isCloseShapedAsk,
+  isPlayMusicAsk,
+  LOCAL_OPEN_RE,
+  wantsExplanation,
+} from '../../../shared/asks/ask-shapes.ts'
+import { arithmeticAsk } from '../local-asks/arithmetic/ask.ts'
+import { mediaTransportIntent } from '../local-asks/media.ts'
 
 /** In the order in which an ask's shapes are told. */
 const SHAPES: Record<string, (ask: string) => unknown> = {
-  arithmetic: (ask) => askReading.arithmeticAsk(ask),
-  clock: (ask) => askReading.isClockAsk(ask),
-  media: (ask) => askReading.isPlayMusicAsk(ask) || askReading.mediaTransportIntent(ask),
-  explanation: (ask) => askReading.wantsExplanation(ask),
-  close: (ask) => askReading.isCloseShapedAsk(ask),
-  open: (ask) => askReading.LOCAL_OPEN_RE.test(ask),
+  arithmetic: arithmeticAsk,
+  clock: isClockAsk,
+  media: (ask) => isPlayMusicAsk(ask) || mediaTransportIntent(ask),
+  explanation: wantsExplanation,
+  close: isCloseShapedAsk,
+  open: (ask) => LOCAL_OPEN_RE.test(ask),
 }
 
-/** What kind of ask the words are. */
+/** Returns the kinds of ask that the words fit. */
 export function askShapes(ask: string): string[] {
-  const shapes: string[] = []
-  try {
-    for (const [shape, fits] of Object.entries(SHAPES)) if (fits(ask)) shapes.push(shape)
-  } catch {
-    // The shapes so far stand.
-  }
-  return shapes
+  return Object.entries(SHAPES).flatMap(([shape, fits]) => (fits(ask) ? [shape] : []))
 }

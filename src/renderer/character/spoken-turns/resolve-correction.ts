@@ -1,0 +1,58 @@
+import { foldCorrection } from '../../../shared/asks/corrections/fold.ts'
+import { CORRECTION_LEAD_RE, stripCorrectionLead } from '../../../shared/asks/corrections/leads.ts'
+import type { CorrectionOptions } from '../../../shared/asks/corrections/replace-object.ts'
+import { namesItsRole, roleSwap } from '../../../shared/asks/corrections/role-swap.ts'
+import { imperativeOf, stripTrail } from '../../../shared/asks/imperative.ts'
+import { classifyOfferRisk } from '../../../shared/asks/offer-risk.ts'
+import { offerTaskOf } from '../../../shared/asks/offer-task.ts'
+import { CANCEL_RE, isBareAssent, isDoInsist, voiceTidy } from './turn-kinds.ts'
+
+export type Resolution =
+  | { kind: 'none' | 'ack'; reason: string }
+  | { kind: 'ask'; reason: string; ask: string; binds: 'offer' | 'goal'; confirm?: true }
+
+/** What became of a goal. It is empty while no task or answer has taken the goal. */
+export interface GoalOutcome {
+  status?: 'started' | 'ended'
+}
+
+function correctedGoal(goal: string, turn: string, options: CorrectionOptions): string | null {
+  if (CORRECTION_LEAD_RE.test(turn)) return foldCorrection(goal, stripCorrectionLead(turn), options)
+  const words = stripTrail(turn)
+  return namesItsRole(words) ? roleSwap(goal, words) : null
+}
+
+/** Binds a correction, an assent or an insistence to the goal or to a standing offer. */
+export function resolveCorrection(
+  goal: string | undefined,
+  latest: string,
+  offers: readonly string[],
+  outcome: GoalOutcome,
+  options: CorrectionOptions = {},
+): Resolution {
+  const turn = voiceTidy(latest)
+  if (CANCEL_RE.test(turn) && !CORRECTION_LEAD_RE.test(turn))
+    return { kind: 'none', reason: 'a cancellation' }
+
+  const insists = isDoInsist(latest)
+  const assents = isBareAssent(latest)
+  const offered = insists || assents ? offers.map(offerTaskOf).findLast(Boolean) : undefined
+  if (offered) return { kind: 'ask', reason: 'accepts the standing offer', ask: offered, binds: 'offer' }
+  if (assents) {
+    const answersQuestion = offers.some((offer) => offer.includes('?'))
+    return outcome.status && !answersQuestion
+      ? { kind: 'ack', reason: 'an assent with nothing offered' }
+      : { kind: 'none', reason: 'an assent that only the model can place' }
+  }
+  if (!goal) return { kind: 'none', reason: 'no goal to bind to' }
+  const complains = CORRECTION_LEAD_RE.test(turn)
+  if (insists && !complains && outcome.status === 'started')
+    return { kind: 'ack', reason: 'the goal is already being done' }
+
+  const ask = insists ? imperativeOf(goal) : correctedGoal(goal, turn, options)
+  if (!ask) return { kind: 'none', reason: 'not a correction' }
+  // The goal has run once already, and a second send or delete can't be taken back.
+  const confirm = outcome.status !== undefined && classifyOfferRisk(ask).risk !== 'safe'
+  const reason = insists ? 'insists on the goal' : 'corrects the goal'
+  return { kind: 'ask', reason, ask, binds: 'goal', ...(confirm && { confirm }) }
+}

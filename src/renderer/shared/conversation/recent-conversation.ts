@@ -1,0 +1,109 @@
+import { REDACTED } from '../../../shared/redaction/redact.ts'
+import { maskSecrets } from '../../../shared/redaction/scrub/shapes.ts'
+import { createListeners } from '../../../shared/util/listeners.ts'
+import { type ConversationTurn, formatAgedTranscript } from './transcript.ts'
+
+const MAX_STORED = 40
+const DEFAULT_MAX_TURNS = 8
+const DEFAULT_MAX_AGE_MS = 10 * 60_000
+const PRIOR_ASK_MAX_AGE_MS = 120_000
+const PRIOR_MAX_AGE_MS = 30 * 60_000
+const PRIOR_TURNS = 10
+
+/** Context that Jarn injects into a turn, such as "[screen] …" or "[task ended] …". */
+const BRACKETED_CONTEXT_RE = /^\[(?:screen|context|task|system|memory|background)\b[^\]]*\](?!\()/i
+
+type TurnListener = (turn: ConversationTurn) => void
+
+const copies = (turns: ConversationTurn[], count: number) =>
+  turns.slice(Math.max(0, turns.length - count)).map((turn) => ({ ...turn }))
+
+/** What the user and Jarn said last. It is kept in memory only; a page has one. */
+export class RecentConversation {
+  readonly #recentLaneOn: () => boolean
+  readonly #listeners = createListeners<[ConversationTurn]>('[jarn-guide] recent conversation')
+  #turns: ConversationTurn[] = []
+  #cutAt = Number.NEGATIVE_INFINITY
+
+  /** While `recentLaneOn` returns false, nothing is recorded and every reader gets nothing. */
+  constructor(recentLaneOn: () => boolean = () => true) {
+    this.#recentLaneOn = recentLaneOn
+  }
+
+  recordConversationTurn(
+    role: ConversationTurn['role'],
+    said: string,
+    route?: string,
+    now = Date.now(),
+  ): void {
+    if (!this.#recentLaneOn()) return
+    const text = maskSecrets(said.trim(), REDACTED)
+    if (!text || BRACKETED_CONTEXT_RE.test(text)) return
+    const turn = { role, text, at: now, ...(route && { route }) }
+    const newest = this.#turns.at(-1)
+    if (newest?.role === role && newest.text === text) {
+      Object.assign(newest, turn)
+      return
+    }
+    this.#turns = [...this.#turns, turn].slice(-MAX_STORED)
+    this.#listeners.tell(turn)
+  }
+
+  recordJarnTurn(text: string, route?: string): void {
+    this.recordConversationTurn('jarn', text, route)
+  }
+
+  /** The listener is not called for a repeat of the newest turn. Returns an unsubscribe function. */
+  onRecentTurnRecorded(listener: TurnListener): () => void {
+    return this.#listeners.add((turn) => listener({ ...turn }))
+  }
+
+  clearRecentConversation(): void {
+    this.#turns = []
+  }
+
+  /** Starts a new conversation: older turns stay recent, but are no longer its history. */
+  cutConversation(now = Date.now()): void {
+    this.#cutAt = now
+  }
+
+  recentTurns({
+    now = Date.now(),
+    maxTurns = DEFAULT_MAX_TURNS,
+    maxAgeMs = DEFAULT_MAX_AGE_MS,
+  } = {}): ConversationTurn[] {
+    return copies(this.#turnsWithin(maxAgeMs, now), maxTurns)
+  }
+
+  /** Returns the user's latest ask other than the current one, while it is recent. */
+  priorUserAsk(
+    current: string,
+    { now = Date.now(), maxAgeMs = PRIOR_ASK_MAX_AGE_MS } = {},
+  ): string | undefined {
+    return this.#turnsWithin(maxAgeMs, now).findLast(
+      ({ role, text }) => role === 'user' && text !== current.trim(),
+    )?.text
+  }
+
+  /** Returns the turns of the current conversation, without the `ask` that is being answered. */
+  priorConversationTurns({ now = Date.now(), ask = '' } = {}): ConversationTurn[] {
+    const turns = this.#turnsWithin(PRIOR_MAX_AGE_MS, now).filter(({ at }) => at >= this.#cutAt)
+    const current = ask.trim()
+    const newest = turns.at(-1)
+    if (
+      current &&
+      newest?.role === 'user' &&
+      (current.endsWith(newest.text) || newest.text.endsWith(current))
+    )
+      turns.pop()
+    return copies(turns, PRIOR_TURNS)
+  }
+
+  priorConversation({ now = Date.now(), ask = '' } = {}): string {
+    return formatAgedTranscript(this.priorConversationTurns({ now, ask }), now)
+  }
+
+  #turnsWithin(maxAgeMs: number, now: number): ConversationTurn[] {
+    return this.#recentLaneOn() ? this.#turns.filter(({ at }) => now - at <= maxAgeMs) : []
+  }
+}

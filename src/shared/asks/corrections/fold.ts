@@ -1,0 +1,32 @@
+import { isTaskLike } from '../ask-shapes.ts'
+import { imperativeOf } from '../imperative.ts'
+import { classifyOfferRisk } from '../offer-risk.ts'
+import { hasVerbHead } from '../verbs.ts'
+import { REJECTION_ONLY_RE } from './leads.ts'
+import { mergeWithOriginal } from './merge.ts'
+import { type CorrectionOptions, replaceObject } from './replace-object.ts'
+
+/** Whether what follows a correction lead only points back at the original ask. */
+export const onlyPointsBack = (stripped: string): boolean =>
+  /^(?:(?:that|it|this|so|the same)[.!?]*)?$/i.test(stripped)
+
+/** A merge would turn "delete the report" and "no, archive it" into an ask to do both. */
+function correctedCommand(original: string, stripped: string): string {
+  const command = imperativeOf(original)
+  const merged = mergeWithOriginal(stripped, original)
+  const keepsRiskyCommand = merged.endsWith(` and ${command}`) && classifyOfferRisk(command).risk !== 'safe'
+  return keepsRiskyCommand ? `${command} (correction: ${stripped})` : merged
+}
+
+/** Folds a correction, given without its lead, into the ask that it corrects. */
+export function foldCorrection(original: string, stripped: string, options: CorrectionOptions): string {
+  if (onlyPointsBack(stripped)) return imperativeOf(original)
+  const isTask = isTaskLike(original)
+  if (REJECTION_ONLY_RE.test(stripped))
+    return isTask ? `${imperativeOf(original)} (a different one than the last)` : stripped
+  if (hasVerbHead(stripped)) return isTask ? correctedCommand(original, stripped) : stripped
+  return (
+    replaceObject(original, stripped, options) ??
+    (isTask ? `${imperativeOf(original)} (${stripped})` : stripped)
+  )
+}

@@ -1,0 +1,69 @@
+import { wordCount, wordsOf } from '../../speech/word-count.ts'
+import { oneLine } from '../../util/one-line.ts'
+import { phrase } from '../../util/phrase-pattern.ts'
+import { trimEndChars } from '../../util/trim-chars.ts'
+import { hasVerbHead } from '../verbs.ts'
+
+const PREPS = phrase`to|into|in|on|at|from|with|for|under|inside|about`
+const PREP_HEAD_RE = phrase`^(${PREPS}) \S`
+
+const NUMBER_WORD = phrase`
+  (?:twenty|thirty|forty|fifty|sixty|seventy|eighty|ninety)(?:[ -](?:one|two|three|four|five|six|seven|eight|nine))?|
+  one|two|three|four|five|six|seven|eight|nine|ten|eleven|twelve|(?:thir|four|fif|six|seven|eigh|nine)teen`
+const NUMBER_RE = phrase`\b(?:\d+(?:[.,:]\d+)*|${NUMBER_WORD})\b`
+const BARE_NUMBER_RE = phrase`^${NUMBER_RE}( (?!ones?$)[a-z]+)?$`
+
+const ONE_RE = phrase`^(?:the )?(?!(?:the|this|that|these|those|which|other|another) )(\S+) ones?$`
+const DESCRIBED_RE = phrase`\b((?:all the|all my|the|my|these|those|this|that) )(\S+)(?= (?!(?:${PREPS}|and)\b)\S)`
+
+export const SWAP_COMMON_RE = phrase`
+  ^(?:an?|the|my|it|that|this|these|those|them|one|ones|yes|yeah|no|nope|not|ok|okay|sure|please|thanks|thank you|
+  here|there|now|later|again|both|all|more|less|other|me|you|i|is|and|or|what|why|how|who|when|where|sorry|wait|
+  never mind|nevermind|good|great|fine|right|wrong|${PREPS})$`
+const OBJECT_DET_RE = phrase`^(?:all the|all my|the|my|our|an?|this|that|these|those) `
+const COMMAND_RE = phrase`^(\S+(?: (?:up|out|on|off))?) (.+?)( ${PREPS} .*)?$`
+
+function swapPlace(ask: string, preposition: string, correction: string): string {
+  const old = phrase`\b${[preposition]} .+?(?= (?:${PREPS}|and|then)\b|[,;!?]|\.(?: |$)|$)`
+  return old.test(ask) ? ask.replace(old, () => correction) : `${ask} ${correction}`
+}
+
+function swapNumber(ask: string, correction: string, hasUnit: boolean): string | null {
+  const old = hasUnit ? phrase`${NUMBER_RE}(?: (?!(?:${PREPS}|and)\b)[a-z]+)?` : NUMBER_RE
+  return old.test(ask) ? ask.replace(old, () => correction) : null
+}
+
+function swapDescription(ask: string, word: string): string | null {
+  const old = DESCRIBED_RE.exec(ask)?.[2]
+  if (!old || old.toLowerCase() === word.toLowerCase()) return null
+  return ask.replace(DESCRIBED_RE, (_, determiner) => determiner + word)
+}
+
+function swapObject(ask: string, correction: string): string | null {
+  if (wordCount(correction) > 2 || hasVerbHead(correction) || SWAP_COMMON_RE.test(correction)) return null
+  const [, verb, object, tail = ''] = COMMAND_RE.exec(ask) ?? []
+  if (!object) return null
+  const determiner = OBJECT_DET_RE.exec(object)?.[0] ?? ''
+  const old = wordsOf(object.slice(determiner.length))
+  if (old.length > 3 || NUMBER_RE.test(object)) return null
+  const meant = wordsOf(correction.replace(OBJECT_DET_RE, ''))
+  const swapped = determiner + [...old.slice(0, -meant.length), ...meant].join(' ')
+  return swapped.toLowerCase() === object.toLowerCase() ? null : `${verb} ${swapped}${tail}`
+}
+
+/** Whether a phrase shows by its form what it replaces: "to Desktop", "ten minutes", "the blue ones". */
+export const namesItsRole = (text: string): boolean =>
+  [PREP_HEAD_RE, BARE_NUMBER_RE, ONE_RE].some((form) => form.test(text))
+
+/** Puts a short correction in the place of the part of the ask that has the same role. */
+export function roleSwap(askText: string, correctionText: string): string | null {
+  const ask = trimEndChars(oneLine(askText), ' .!?')
+  const correction = trimEndChars(oneLine(correctionText), ' .!?')
+  if (!ask || !correction || wordCount(correction) > 5) return null
+  const place = PREP_HEAD_RE.exec(correction)
+  if (place) return swapPlace(ask, place[1]!, correction)
+  const number = BARE_NUMBER_RE.exec(correction)
+  if (number) return swapNumber(ask, correction, number[1] !== undefined)
+  const described = ONE_RE.exec(correction)
+  return described ? swapDescription(ask, described[1]!) : swapObject(ask, correction)
+}

@@ -1,0 +1,28 @@
+import { phrase } from '../util/phrase-pattern.ts'
+
+/** What separates a lead-in from the rest. A point before a digit or a name is part of the rest: ".5", ".env". */
+export const LEAD_GAP = phrase`(?:[\s,!:;…—]|\.(?!\w)|-+(?=\s))+`
+
+const FILLER = phrase`
+  hey|ok(?:ay)?|alright|all right|so(?! (?:far|many|much)\b)|well(?! (?:done|known)\b)|oh|yo|and|now|please|jarn|
+  u+m+|u+h+m*|erm?|hm+|(?:hi|hello)(?=[,!.]| jarn\b)|(?:right|like|listen|look|cool|great|anyway)(?=[,.!])`
+
+export const LEAD_FILLER_RE = phrase`^\s*(?:${FILLER}(?:${LEAD_GAP}|$)){0,12}`
+
+/** Removes leading words such as "hey Jarn", "okay so" and "um". */
+export const stripLeadFiller = (text: string): string => text.replace(LEAD_FILLER_RE, '')
+
+const DECLINE_RE = phrase`^(?:no|nope|nah)[\s,.!]*(?:more|thanks?|need|way|worries|problem|not|never|nothing|don't|stop)\b`
+const BRACKET_TAGS_RE = /^(?:\[[^\]]{1,40}\]\s*)+/
+/** The sign of "-5" and the point of ".env" stay. */
+const LEADING_MARKS_RE = /^(?:[\s,!?:;]|\.(?!\w)|-(?!\d))+/
+
+/** Removes leading bracket tags and filler from an ask that is about to be routed. */
+export function stripRoutingFiller(text: string): string {
+  const trimmed = text.trim()
+  if (DECLINE_RE.test(trimmed)) return trimmed
+  let rest = trimmed
+  for (let pass = 0; pass < 3; pass++)
+    rest = stripLeadFiller(rest.replace(BRACKET_TAGS_RE, '')).replace(LEADING_MARKS_RE, '')
+  return /[\p{L}\p{N}]/u.test(rest) ? rest : trimmed
+}

@@ -1,0 +1,70 @@
+import { expect, test } from 'vitest'
+import { writeEnvelope } from './envelope.ts'
+import { normalizeAsk } from './normalize-ask.ts'
+
+test.each([
+  ['delete the red files', 'no, the blue ones', 'delete the blue files'],
+  ['open Slack', 'no, Discord', 'open Discord'],
+  ['open the big red folder', 'I meant the blue folder', 'open the blue folder'],
+  ["What's the weather in Paris?", 'no, London', "What's the weather in London?"],
+  ['send the report to Anna', 'no, Ben, not Anna', 'send the report to Ben'],
+  ['email Anna about Paris', 'no, Ben', 'email Anna about Paris (Ben)'],
+  ['set a timer for 5 minutes', 'make that 10', 'set a timer for 10 minutes'],
+  ['open Slack and mute the sound', 'no, open Discord', 'open Discord and mute the sound'],
+  [
+    'open the budget and print it',
+    'actually, show the agenda',
+    'show the agenda and open the budget and print it',
+  ],
+  ['delete the report', 'no, archive it', 'delete the report (correction: archive it)'],
+  ['open the report', 'no, not that one', 'open the report (a different one than the last)'],
+  ['open the report', "that's not what I asked", 'open the report'],
+  ['how do I export this?', 'just do it', 'export this'],
+  ['export the sheet', 'do it and close the window', 'close the window and export the sheet'],
+])('%j, then %j, is routed as %j', (original, latest, routed) => {
+  expect(normalizeAsk(writeEnvelope([original, latest])).routed).toBe(routed)
+  expect(normalizeAsk(latest, { pendingOriginal: original }).routed).toBe(routed)
+})
+
+test.each([
+  'no',
+  'no, no',
+  'No, thanks',
+  "no, don't",
+  'no, wait',
+  'no sound in Zoom',
+  'wait for the build',
+  'actually, what time is it?',
+  'do it in Safari',
+])('%j does not run the earlier ask again', (latest) => {
+  expect(normalizeAsk(latest, { pendingOriginal: 'delete the report' })).toMatchObject({
+    effective: latest,
+    correction: false,
+    doInsist: false,
+  })
+})
+
+test.each([
+  [
+    'Yes, do it.',
+    'Want me to print it?',
+    { routed: 'print it', boundOffer: 'Want me to print it?', answersQuestion: true },
+  ],
+  ['yes', 'Is it the old one?', { routed: 'yes', answersQuestion: false }],
+  ['um, the March one.', 'Which one?', { routed: 'open the report (the March one)', answersQuestion: true }],
+  ['use the March one', 'Which one?', { routed: 'open the report (use the March one)' }],
+  ['open Safari', 'Which one?', { routed: 'open Safari', answersQuestion: false }],
+  ['the March one', 'It is open.', { routed: 'the March one', answersQuestion: false }],
+])('binds %j to the question %j', (latest, pendingQuestion, expected) => {
+  expect(normalizeAsk(latest, { pendingOriginal: 'open the report', pendingQuestion })).toMatchObject(
+    expected,
+  )
+})
+
+test('a standalone reading reports the original that the turn points back at', () => {
+  expect(normalizeAsk('I meant that', { pendingOriginal: 'open Mail', standalone: true })).toMatchObject({
+    effective: 'that',
+    original: 'open Mail',
+    restates: 'open Mail',
+  })
+})

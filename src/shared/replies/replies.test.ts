@@ -1,0 +1,47 @@
+import { expect, test } from 'vitest'
+import { choiceIndexOf, shortChoiceLabel } from './choices.ts'
+import { safeFileName } from './file-name.ts'
+import { matchIn, phraseTable, SMALL_TALK_PHRASES } from './small-talk.ts'
+
+test.each([
+  ['The second one.', 1],
+  ['option 3', 2],
+  ['one', 0],
+  ['4', -1],
+  ['0', -1],
+  ['10', -1],
+  ['second please', -1],
+  ['', -1],
+])('among three choices, %j names index %i', (reply, index) => {
+  expect(choiceIndexOf(reply, 3)).toBe(index)
+})
+
+test.each([
+  ['2. Open /Users/me/projects/app in the editor', 'Open app in the editor'],
+  ['Show ~/Documents/reports/2025/summary.pdf, please', 'Show summary.pdf, please'],
+  ['Send the quarterly report, to a colleague', 'Send the quarterly report…'],
+  ['x'.repeat(50), `${'x'.repeat(35)}…`],
+])('shortChoiceLabel(%j) is %j', (label, short) => {
+  expect(shortChoiceLabel(label)).toBe(short)
+})
+
+test.each([
+  ['Café notes.txt, please', 'Café notes.txt'],
+  ...['in my documents', 'notes..txt', '.', 'a/b', 'a\\b', '-rf', '$(id)', 'a\nb'].map((name) => [name, '']),
+])('safeFileName(%j) is %j', (raw, name) => {
+  expect(safeFileName(raw)).toBe(name)
+})
+
+test.each([
+  ["Hey Jarn, how's it going today?", 'how-are-you'],
+  ['Are you there?', 'presence'],
+  ['oh hey there', 'greeting'],
+  ['okay then', undefined],
+  ['thanks, now open Mail', undefined],
+])('small talk %j is %j', (ask, id) => {
+  expect(matchIn(ask, SMALL_TALK_PHRASES)?.id).toBe(id)
+})
+
+test('a bare greeting matches no other table', () => {
+  expect(matchIn('oh hey there', phraseTable({ help: ['help'] }))).toBeUndefined()
+})

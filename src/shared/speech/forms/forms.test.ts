@@ -1,0 +1,36 @@
+import { expect, test } from 'vitest'
+import { canonicalSpokenWords, sameSpokenWord } from './compare-words.ts'
+import { spokenLocations } from './locations.ts'
+import { spokenNumbers } from './numbers.ts'
+import { spokenUnits } from './units.ts'
+
+const spoken = (text: string) => spokenNumbers(spokenUnits(spokenLocations(text)))
+
+test.each([
+  ['See https://www.example.com/a?b=1.', 'See example.com.'],
+  ['[Docs](https://a.example), localhost:5173/app, 127.0.0.1:8080', 'Docs, localhost, localhost'],
+  ['`/tmp/a b`, ~/code/web-app, /Users/me/notes.md.', 'the test folder, the web-app folder, notes.md.'],
+  ['+1 (555) 010-7788 or 5550107788', 'five five five, zero one zero, seven seven eight eight or 5550107788'],
+  ['192.168.1.1', 'one nine two dot one six eight dot one dot one'],
+  ['10.0.0.300', 'ten point zero point zero point three hundred'],
+  [
+    'Python 3.12, v2.1, Model-4.5, but 1.5',
+    'Python three point twelve, version two point one, Model four point five, but 1.5',
+  ],
+  ['9:05 pm, 10:00, 1:02:03', "nine oh five pm, ten o'clock, 1:02:03"],
+  ['Austin, TX 78701', 'Austin, TX seven eight seven zero one'],
+  ['in 1984, since 2005, in 1500 steps', 'in nineteen eighty four, since two thousand five, in 1500 steps'],
+  ['$1.01, $2.00, ¥500.50, €3M', '1 dollar and 1 cent, 2 dollars, 500.50 yen, 3 million euros'],
+  ['$5-10, $5k–$8k, $500k-2M', '5 to 10 dollars, 5 to 8 thousand dollars, 500 thousand to 2 million dollars'],
+  ['-5°C, 1°F today, 3–8° here', 'minus 5 degrees Celsius, 1 degree today, 3 to 8 degrees here'],
+  ['~20% & 5-10', 'about 20 percent and 5-10'],
+  ['1 km, 16GB, 50 km/h, 5 MB/s', '1 kilometer, 16 gigabytes, 50 kilometers per hour, 5 MB/s'],
+])('says %j as %j, also when applied twice', (text, said) => {
+  expect(spoken(text)).toBe(said)
+  expect(spoken(said)).toBe(said)
+})
+
+test('words compare equal across number forms and one wrong letter', () => {
+  expect(canonicalSpokenWords("It's five hundred, OK?")).toEqual(canonicalSpokenWords('its 500 ok'))
+  expect([sameSpokenWord('clawd', 'claud'), sameSpokenWord('cat', 'cut')]).toEqual([true, false])
+})

@@ -1,0 +1,24 @@
+import { expect, test } from 'vitest'
+import { spokenFullAnswer } from './full-answer.ts'
+
+test.each([
+  ['```\nls\n```', ''],
+  ['Hello {{name}}', ''],
+  [
+    '| City | Temp | Sky |\n|---|---|---|\n| **Oslo** | 3 | grey. |\n| Rome | 18 | clear |',
+    'Oslo: 3, grey. Rome: 18, clear.',
+  ],
+  ['**Here they are:**\n\n- First\n- Second', 'First.'],
+  ['There are two.\n1. First\n\nMore prose.', 'There are two.'],
+  ['## See [the docs](https://a.example) https://b.example', 'See the docs.'],
+  ['*Yes*, 2*3 is `6`', 'Yes, 2*3 is 6.'],
+])('spokenFullAnswer(%j) is %j', (text, spoken) => {
+  expect(spokenFullAnswer(text)).toBe(spoken)
+})
+
+test('keeps whole sentences within the word limit, and always the first', () => {
+  expect(spokenFullAnswer('One two three. Four five six. Seven eight nine. Ten.', 7)).toBe(
+    'One two three. Four five six.',
+  )
+  expect(spokenFullAnswer('One two three. Four.', 2)).toBe('One two three.')
+})

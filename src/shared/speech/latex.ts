@@ -1,0 +1,83 @@
+import { withSpansHeld } from './held-spans.ts'
+
+const pairs = (table: string) =>
+  new Map(table.split(/\s+/).map((pair) => pair.split(':') as [string, string]))
+const charMap = (from: string, to: string) => new Map([...from].map((char, at) => [char, [...to][at]!]))
+
+const SYMBOLS = pairs(
+  `alpha:α beta:β gamma:γ delta:δ epsilon:ε varepsilon:ε zeta:ζ eta:η theta:θ kappa:κ lambda:λ mu:μ nu:ν xi:ξ
+  pi:π rho:ρ sigma:σ tau:τ phi:φ varphi:φ chi:χ psi:ψ omega:ω Gamma:Γ Delta:Δ Theta:Θ Lambda:Λ Pi:Π Sigma:Σ
+  Phi:Φ Psi:Ψ Omega:Ω times:× cdot:· div:÷ pm:± mp:∓ le:≤ leq:≤ ge:≥ geq:≥ ne:≠ neq:≠ approx:≈ sim:~ equiv:≡
+  propto:∝ infty:∞ sum:∑ prod:∏ int:∫ partial:∂ nabla:∇ to:→ rightarrow:→ leftarrow:← Rightarrow:⇒ implies:⇒
+  iff:⇔ in:∈ notin:∉ subset:⊂ subseteq:⊆ cup:∪ cap:∩ forall:∀ exists:∃ emptyset:∅ circ:° degree:° angle:∠
+  ldots:… cdots:… dots:… hbar:ħ displaystyle:`,
+)
+  .set('quad', ' ')
+  .set('qquad', ' ')
+const SUPERSCRIPTS = charMap('0123456789+-=()nix°', '⁰¹²³⁴⁵⁶⁷⁸⁹⁺⁻⁼⁽⁾ⁿⁱˣ°')
+const SUBSCRIPTS = charMap('0123456789+-=()aeijkmnotx', '₀₁₂₃₄₅₆₇₈₉₊₋₌₍₎ₐₑᵢⱼₖₘₙₒₜₓ')
+
+/** A braced group without inner braces, or a single character. Nested groups resolve from the inside out. */
+const ARGUMENT = String.raw` ?(\{[^{}]*\}|[^\s{}\\[])`
+/** A fraction or root may hold one level of groups, as in "\frac{x^{2}}{2}". */
+const GROUP = String.raw` ?(\{(?:[^{}]|\{[^{}]*\})*\}|[^\s{}\\[])`
+const TEXT_STYLE_RE = /\\(?:text|mathrm|mathbf|mathit|operatorname|textbf|mathsf) ?\{([^{}]*)\}/g
+const FRACTION_RE = new RegExp(String.raw`\\[dt]?frac${GROUP}${GROUP}`, 'g')
+const ROOT_RE = new RegExp(String.raw`\\sqrt(?:\[([^[\]]*)\])?${GROUP}`, 'g')
+const SIZED_DELIMITER_RE = /\\(?:left|right|[bB]igg?) ?(?:([()[\]|])|\\([{}])|\.)/g
+const SCRIPT_RE = new RegExp(String.raw`([\^_])${ARGUMENT}`, 'g')
+const NESTING_PASSES = 4
+
+const unbraced = (argument: string) => argument.replace(/^\{|\}$/g, '').trim()
+
+/** Puts a compound argument in parentheses, so that "(a+b)/c" is not read as "a+b/c". */
+function atom(argument: string): string {
+  const text = unbraced(argument)
+  return /^(?:[\d.]+|\p{L}|\\[a-zA-Z]+|\([^()]*\))$/u.test(text) ? text : `(${text})`
+}
+
+function script(mark: string, argument: string): string {
+  const table = mark === '^' ? SUPERSCRIPTS : SUBSCRIPTS
+  const chars = [...unbraced(argument).replaceAll(' ', '')].map((char) => table.get(char))
+  return chars.every(Boolean) ? chars.join('') : `${mark}${atom(argument)}`
+}
+
+/** Converts one LaTeX math expression to plain symbols. */
+export function mathToText(math: string): string {
+  let text = math
+  for (let pass = 0; pass < NESTING_PASSES; pass++) {
+    text = text
+      .replace(TEXT_STYLE_RE, '$1')
+      .replace(FRACTION_RE, (_, over, under) => `${atom(over)}/${atom(under)}`)
+      .replace(ROOT_RE, (_, index = '', radicand) => `${index === '3' ? '∛' : `${index}√`}${atom(radicand)}`)
+      .replace(SIZED_DELIMITER_RE, '$1$2')
+  }
+  return text
+    .replace(/\\([a-zA-Z]+)/g, (_, name) => SYMBOLS.get(name) ?? name)
+    .replace(/\\[,;:! \\]/g, ' ')
+    .replace(SCRIPT_RE, (_, mark, argument) => script(mark, argument))
+    .replace(/[{}]/g, '')
+    .replaceAll('=', ' = ')
+    .replace(/[ \t]+/g, ' ')
+    .trim()
+}
+
+const DELIMITED_MATH_RE = /\$\$([\s\S]+?)\$\$|\\\[([\s\S]+?)\\\]|\\\(([\s\S]+?)\\\)/g
+const COMMAND_RUN_RE = /\\[a-zA-Z]+(?:\{[^{}]*\}|\[[^[\]]*\]|[ \t\w^{}()+\-*/=.,]|\\[a-zA-Z])*/g
+
+/** Tells "$x^2$" from the text between two prices. */
+const isMath = (text: string) =>
+  /[\\^_{}]/.test(text) || (/^\D/.test(text) && /=/.test(text) && /[a-z]/i.test(text))
+
+const WINDOWS_PATH_RE = /\b[A-Z]:\\[^\s$]*/g
+
+/** Converts every LaTeX span of a text to plain symbols. */
+export function latexToText(text: string): string {
+  if (!/[\\$^_]/.test(text)) return text
+  return withSpansHeld(text, WINDOWS_PATH_RE, (masked) =>
+    masked
+      .replace(DELIMITED_MATH_RE, (_, dollars, display, inline) => mathToText(dollars ?? display ?? inline))
+      .replace(/\$([^$\n]+)\$/g, (span, inner) => (isMath(inner) ? mathToText(inner) : span))
+      .replace(COMMAND_RUN_RE, (run) => mathToText(run) + run.slice(run.trimEnd().length)),
+  )
+}

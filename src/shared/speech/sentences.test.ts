@@ -1,0 +1,24 @@
+import { expect, test } from 'vitest'
+import { sentencesOf, splitSentences, splitSpokenSentences } from './sentences.ts'
+
+test.each([
+  ['Do this: 1. Open it. 2. Save it.', ['Do this: 1. Open it.', '2. Save it.']],
+  ['Step 2. Open it.', ['Step 2.', 'Open it.']],
+  ['Ask Dr. J. Smith, e.g. Now. then go', ['Ask Dr. J. Smith, e.g. Now.', 'then go']],
+  ['Pens, etc. are here. Ink, etc. That is all.', ['Pens, etc. are here.', 'Ink, etc.', 'That is all.']],
+  [' \n', []],
+])('splitSpokenSentences(%j)', (text, sentences) => {
+  expect(splitSpokenSentences(text)).toEqual(sentences)
+})
+
+test('splitSentences splits only before a capital, a digit or a price', () => {
+  expect(splitSentences('It failed. then it passed. $5 is due!\n"Why?"')).toEqual([
+    'It failed. then it passed.',
+    '$5 is due!',
+    '"Why?"',
+  ])
+})
+
+test('sentencesOf passes over abbreviations and keeps closing quotes', () => {
+  expect(sentencesOf('Say e.g. "hi." Ask Dr. Lee')).toEqual(['Say e.g. "hi."', 'Ask Dr. Lee'])
+})

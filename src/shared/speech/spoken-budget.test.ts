@@ -1,0 +1,37 @@
+import { expect, test } from 'vitest'
+import { clipAtSentence, spokenBudget } from './spoken-budget.ts'
+
+const question = 'Do you want me to move all of the old reports into the archive folder now?'
+
+test.each([
+  ['Done. The file is saved. There is much more that I could tell you.', 'Done. The file is saved.'],
+  [question, question],
+  ['I opened the folder, and then I looked through all of the files in it.', 'I opened the folder.'],
+  [
+    'I looked through the whole list, and the cheapest one costs 40 euros, which is fine.',
+    'The cheapest one costs 40 euros.',
+  ],
+  [
+    'I am looking through all of the files in the folder now.',
+    'I am looking through all of the files in the folder now.',
+  ],
+  [
+    'I am reading the long report because it may hold the numbers that you asked about earlier.',
+    'I am reading the long report.',
+  ],
+  [
+    'I am reading every one of the long reports in the folder that you asked about earlier.',
+    'I am reading every one of the long reports.',
+  ],
+])('the acknowledgement %j is said as %j', (text, spoken) => {
+  expect(spokenBudget(text, 'ack')).toBe(spoken)
+})
+
+test('a long line of the kind "question" is cut to its last question', () => {
+  expect(spokenBudget(`I found many old reports in the folder. ${question}`, 'question')).toBe(question)
+})
+
+test('clipAtSentence keeps whole sentences, or else cuts at a word', () => {
+  expect(clipAtSentence('One two. Three four five.', 20)).toBe('One two.')
+  expect(clipAtSentence('One two, three four five.', 12)).toBe('One two…')
+})

@@ -1,0 +1,89 @@
+import { expect, test } from 'vitest'
+import { answerLeadForSpeech } from './answer-lead.ts'
+import { sayCodeToken } from './code-tokens.ts'
+import { latexToText } from './latex.ts'
+import { toPlainText } from './plain-text.ts'
+import { speakableTokens } from './speakable-tokens.ts'
+import { extractUrlsFromText, stripUrls } from './urls.ts'
+
+test.each([
+  [undefined, ''],
+  [
+    '# Title\r\n> quoted\n- **bold** and _slanted_\n2. ~~old~~ `code`',
+    'Title\nquoted\nbold and slanted\nold code',
+  ],
+  ['```sh\nls -l\n```\nafter', 'ls -l\nafter'],
+  ['**Read [the docs](https://example.com/a_b).**', 'Read the docs.'],
+  ['See **https://example.com/_a_/*b*/c**, then stop', 'See https://example.com/_a_/*b*/c, then stop'],
+  ['2*3*4 and user_id_field', '2*3*4 and user_id_field'],
+  ['3 — 5, A–Z, fast — and cheap —', '3–5, A–Z, fast, and cheap'],
+  ['Done. , next ,', 'Done. next'],
+  ['Edit the .env file , please .', 'Edit the .env file, please.'],
+])('toPlainText(%j) is %j', (text, plain) => {
+  expect(toPlainText(text)).toBe(plain)
+})
+
+test('extractUrlsFromText labels links, skips repeats and other schemes, and obeys the limit', () => {
+  const text =
+    'At https://www.b.example/x. See [Docs](https://a.example/p_(q)), [https://c.example](https://c.example), ' +
+    'https://c.example/ and ftp://d.example or https://e.example'
+  expect(extractUrlsFromText(text)).toEqual([
+    { label: 'Docs', url: 'https://a.example/p_(q)' },
+    { label: 'c.example', url: 'https://c.example/' },
+    { label: 'b.example', url: 'https://www.b.example/x' },
+  ])
+  expect(extractUrlsFromText(text, 0)).toEqual([])
+})
+
+test.each([
+  ['It rains (bbc.com, met.gov.uk).', 'It rains.'],
+  ['It is rated well (4.5) by guests.', 'It is rated well (4.5) by guests.'],
+  ['One turn0search3 two【4:0†source】', 'One two'],
+  ['Read [this](https://a.example) (source: https://b.example).\nSources:', 'Read this.'],
+])('stripUrls(%j) is %j', (text, stripped) => {
+  expect(stripUrls(text)).toBe(stripped)
+})
+
+test.each([
+  ['$5 or $10', '$5 or $10'],
+  ['So $E=mc^2$ holds', 'So E = mc² holds'],
+  [String.raw`\[\frac{a+b}{2} \le \sqrt[3]{x_1}\]`, '(a+b)/2 ≤ ∛(x₁)'],
+  [String.raw`$$\frac{\frac{1}{2}}{x^{k+1}}$$`, '(1/2)/(x^(k+1))'],
+  [String.raw`about 2 \times \pi here`, 'about 2 × π here'],
+  [String.raw`It is in C:\Users\sam\notes`, String.raw`It is in C:\Users\sam\notes`],
+])('latexToText(%j) is %j', (text, plain) => {
+  expect(latexToText(text)).toBe(plain)
+})
+
+test.each([
+  ['--dry-run', '', '', 'dry run'],
+  ['NODE_ENV', '', '', 'node env'],
+  ['pwd', '', '', 'P W D'],
+  ['git add --all src/app/main.ts', '', '', 'git add all main.ts'],
+  ['.env', 'edit ', '', 'the dot env file'],
+  ['.env', 'edit your ', '', 'dot env file'],
+  ['.env', 'edit the ', ' file', 'dot env'],
+  ['tsc', 'run the ', '', 'TypeScript compiler'],
+])('sayCodeToken(%j) between %j and %j is %j', (token, before, after, said) => {
+  expect(sayCodeToken(token, before, after)).toBe(said)
+})
+
+test.each([
+  ['I changed ~/code/app/index.ts and/or src/a/b.ts.', 'I changed index.ts and/or b.ts.'],
+  ['See https://example.com/a/b.html for `snake_case`.', 'See https://example.com/a/b.html for snake case.'],
+  ['Unverified (needs_user): ENOENT [[done]].', 'Unconfirmed: file not found.'],
+  ['I stopped here. It timed out. I paused here.', 'I stopped here. It timed out.'],
+  ['.', ''],
+])('speakableTokens(%j) is %j', (text, said) => {
+  expect(speakableTokens(text)).toBe(said)
+})
+
+test('answerLeadForSpeech keeps operators and drops code and emphasis', () => {
+  expect(answerLeadForSpeech('In **C#**, 2*3 > 5.\n```\ncode\n```')).toBe('In C#, 2*3 > 5.')
+})
+
+test('answerLeadForSpeech cuts at a sentence end and restores a lost number', () => {
+  const answer = 'The shop opens in the morning. It is a quiet and pleasant place. Entry costs 12 euros.'
+  expect(answerLeadForSpeech(answer, 50, false)).toBe('The shop opens in the morning.')
+  expect(answerLeadForSpeech(answer, 50)).toBe('The shop opens in the morning. Entry costs 12 euros.')
+})
