@@ -1,3 +1,4 @@
+import { contains } from '../../../src/main/surfaces/rectangles.ts'
 import type { Point } from '../../../src/platform/screen.ts'
 import type { DevTools } from './devtools.ts'
 import type { Frame } from './frame.ts'
@@ -11,9 +12,9 @@ export function forwardPointer(devtools: DevTools, frames: Iterable<Frame>) {
 
   function placeIn({ state }: Frame, { x, y }: Point): Point {
     const { bounds, visible, forwardMoves } = state
-    const within = { x: x - bounds.x, y: y - bounds.y }
-    const inside = within.x >= 0 && within.y >= 0 && within.x < bounds.width && within.y < bounds.height
-    return visible && forwardMoves && inside ? within : outside
+    return visible && forwardMoves && contains(bounds, { x, y })
+      ? { x: x - bounds.x, y: y - bounds.y }
+      : outside
   }
 
   async function tell(frame: Frame, place: Point) {
@@ -38,9 +39,10 @@ export function forwardPointer(devtools: DevTools, frames: Iterable<Frame>) {
   return {
     moved(pointer: Point) {
       for (const frame of frames) {
-        if (frame.state.clickThrough) void tell(frame, placeIn(frame, pointer))
-        // The others feel the pointer themselves.
-        else told.delete(frame)
+        const { clickThrough, bounds } = frame.state
+        if (clickThrough) void tell(frame, placeIn(frame, pointer))
+        // The others get real events, but Chromium sends no leave for a pointer that entered by a forwarded move.
+        else if (!contains(bounds, pointer)) void tell(frame, outside)
       }
     },
   }

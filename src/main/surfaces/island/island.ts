@@ -116,6 +116,7 @@ export function createIsland(deps: IslandDeps) {
       otherJarnFocused: () => otherWindows().some((other) => other.isFocused()),
       ownSurfaceAt,
       selfFocusAt: keyboard.selfFocusAt,
+      summonedAt: () => model.summonedAt,
       gaveUpKeyboard: keyboard.gaveUpKeyboard,
       background: visibility.backgroundIsland,
       watchClicks: deps.watchClicks,

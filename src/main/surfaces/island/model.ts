@@ -22,6 +22,8 @@ export interface IslandModel {
   pointer: { overIsland: boolean; inGutter: boolean; hoveringPill: boolean }
   /** The island is leaving because the user turned to another app. */
   retracting: boolean
+  /** The time of the last show, also of one that found the island on screen. */
+  summonedAt: number
 }
 
 export const createIslandModel = (): IslandModel => ({
@@ -33,6 +35,7 @@ export const createIslandModel = (): IslandModel => ({
   granted: null,
   pointer: { overIsland: false, inGutter: false, hoveringPill: false },
   retracting: false,
+  summonedAt: 0,
 })
 
 export const guideActive = (model: IslandModel): boolean => model.content.active === true

@@ -32,6 +32,7 @@ it.each([
 ] as const)('when the user turns away from the %s mode, stays: %s', async (mode, stays) => {
   const { shown } = islandForTests()
   const { bridge, window, blur } = await shown()
+  await wait(LONG_MS)
   await bridge.setMode(mode)
   await bridge.nudgeFocus(true)
   blur()
@@ -42,6 +43,7 @@ it.each([
 it("stays while another of Jarn's windows has the focus", async () => {
   const { shown, click, character } = islandForTests()
   const { window } = await shown()
+  await wait(LONG_MS)
   character.facts.focused = true
   click(outside)
   await wait(LONG_MS)
@@ -51,6 +53,7 @@ it("stays while another of Jarn's windows has the focus", async () => {
 it('keeps an answer that arrives right after the ask gave up the keyboard', async () => {
   const { shown, character } = islandForTests()
   const { bridge, window, facts } = await shown()
+  await wait(LONG_MS)
   character.jarn.onGuideAsk(() => {})
   await bridge.nudgeFocus(true)
   await bridge.submitAsk('2 + 2')
@@ -58,6 +61,23 @@ it('keeps an answer that arrives right after the ask gave up the keyboard', asyn
   await bridge.setMode('answer')
   await wait(LONG_MS)
   expect(window.isVisible()).toBe(true)
+})
+
+it('stays for a summons from the tray, whose clicks are reported before and after it', async () => {
+  const { island, shown, click } = islandForTests()
+  const { window } = await shown()
+  await wait(LONG_MS)
+  for (const order of [
+    [() => click(outside), island.showIsland],
+    [island.showIsland, () => click(outside)],
+  ]) {
+    for (const step of order) {
+      step()
+      await wait(CLICK_CHECK_MS / 2)
+    }
+    await wait(LONG_MS)
+    expect(window.isVisible()).toBe(true)
+  }
 })
 
 it('calls off the retract when a task starts during it', async () => {

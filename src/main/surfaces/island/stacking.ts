@@ -6,12 +6,15 @@ export const BLUR_CHECK_MS = 180
 export const CLICK_CHECK_MS = 80
 /** After a focus change of the island's own, the system may need this long to settle. */
 export const SELF_FOCUS_MS = 500
+/** The helper may report the click that summoned the island this much later than the summons itself. */
+const SUMMONS_GRACE_MS = 300
 
 export interface StackingDeps {
   canBackground(): boolean
   otherJarnFocused(): boolean
   ownSurfaceAt(point: Point): boolean
   selfFocusAt(): number
+  summonedAt(): number
   /** True when the island itself gave up the keyboard. */
   gaveUpKeyboard(): boolean
   background(): void
@@ -28,15 +31,17 @@ export function installIslandStacking(window: AppWindow, deps: StackingDeps): ()
 
   const eligible = () => window.isVisible() && deps.canBackground()
 
-  function schedule(delayMs: number, afterClick: boolean): void {
+  function schedule(delayMs: number, afterClick: boolean, causedAt = Date.now()): void {
     clearTimeout(timer)
-    timer = setTimeout(check, delayMs, afterClick)
+    timer = setTimeout(check, delayMs, afterClick, causedAt)
   }
 
-  function check(afterClick: boolean): void {
+  function check(afterClick: boolean, causedAt: number): void {
+    // A click on the tray's menu is an outside click too.
+    if (causedAt < deps.summonedAt() + SUMMONS_GRACE_MS) return
     if (!eligible() || (!afterClick && window.isFocused()) || deps.otherJarnFocused()) return
     const settlesInMs = deps.selfFocusAt() + SELF_FOCUS_MS - Date.now()
-    if (settlesInMs > 0) schedule(settlesInMs, afterClick)
+    if (settlesInMs > 0) schedule(settlesInMs, afterClick, causedAt)
     else deps.background()
   }
 

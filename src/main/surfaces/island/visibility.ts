@@ -59,6 +59,7 @@ export function createVisibility(model: IslandModel, deps: VisibilityDeps) {
     if (deps.seal.holds(options)) return false
     const window = deps.ensureWindow()
     if (!window) return false
+    model.summonedAt = Date.now()
     cancelPendingLeave()
     modes.enterShownPhase()
     applyIslandLevel(window)
