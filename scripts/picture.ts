@@ -1,4 +1,5 @@
 // Writes a picture of the practice Mac with Jarn on it: of the one that runs, or of one started for it.
+// With --gallery [PATTERN] it writes pictures of the island's samples instead, or of those whose names match.
 import { once } from 'node:events'
 import { mkdirSync, mkdtempSync, openSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -6,6 +7,13 @@ import { dirname, join, resolve } from 'node:path'
 import { type Person, sitDown, sitDownWhenReady, startPractice, untilPainted } from '../practice/person.ts'
 import { jarnCommand, practiceFolder } from './practice.ts'
 import { build, ensureChromium, giveUp } from './prepare.ts'
+
+if (process.argv[2] === '--gallery') {
+  ensureChromium()
+  const { photographGallery } = await import('../practice/gallery/pictures.ts')
+  console.log((await photographGallery(resolve('pictures'), process.argv[3])).join('\n'))
+  process.exit()
+}
 
 const file = resolve(process.argv[2] ?? 'pictures/screen.png')
 

@@ -47,10 +47,16 @@ async function statusesOf(name: string) {
   return requests.filter(({ path }) => path.includes(name)).map(({ status }) => status)
 }
 
+/** The island shows its ask field only to a user who is signed in. */
+const offersToAsk = () =>
+  jarn
+    .run<boolean>('island.html', `document.querySelector('[aria-label="Ask Jarn"]') !== null`)
+    .catch(() => null)
+
 async function signOut() {
   await jarn.press('Jarn', '.tray')
   await jarn.press('Sign out', '[role=menu]')
-  await soon(jarn.island).toContain('Signed out')
+  await soon(offersToAsk).toBe(false)
 }
 
 it('names the device already when it asks where the install came from', async () => {
@@ -59,7 +65,7 @@ it('names the device already when it asks where the install came from', async ()
 })
 
 it('makes an account whose address is confirmed by mail, and stays signed in without a token in the open', async () => {
-  await jarn.press('Jarn', 'index.html')
+  await jarn.summon()
   await jarn.fill('Email', 'island.html', 'ada@example.com')
   await jarn.fill('Password', 'island.html', 'a good secret')
   await jarn.press('Continue', 'island.html')
@@ -68,13 +74,13 @@ it('makes an account whose address is confirmed by mail, and stays signed in wit
   await jarn.browse(mail!.link)
   await soon(async () => (await jarn.service.requests()).map(({ path }) => path)).toContain('/auth/v1/verify')
 
-  await jarn.press('Jarn', 'index.html')
+  await jarn.summon()
   await jarn.press('Continue', 'island.html')
-  await soon(jarn.island).toContain('Signed in')
+  await soon(offersToAsk).toBe(true)
 
   await jarn.quit()
   await jarn.start()
-  await soon(jarn.island).toContain('Signed in')
+  await soon(offersToAsk).toBe(true)
   expect(await session()).toMatchObject({ email: 'ada@example.com' })
   expect(tokens.size).toBeGreaterThan(0)
   expect(filesWith(tokens)).toEqual([])
@@ -90,7 +96,7 @@ it('refreshes once and replays once when a call is refused', async () => {
 
 it('says that a password is wrong, and lets the user give up waiting for the browser', async () => {
   await signOut()
-  await jarn.press('Jarn', 'index.html')
+  await jarn.summon()
   await jarn.fill('Email', 'island.html', 'ada@example.com')
   await jarn.fill('Password', 'island.html', 'a wrong guess')
   await jarn.press('Continue', 'island.html')
@@ -99,7 +105,7 @@ it('says that a password is wrong, and lets the user give up waiting for the bro
   await jarn.press('Continue with Apple', 'island.html')
   await soon(async () => (await statusesOf('/provider')).length).toBeGreaterThan(0)
   await soon(jarn.island).not.toContain('Sign in to Jarn')
-  await jarn.press('Jarn', 'index.html')
+  await jarn.summon()
   await soon(jarn.island).toContain('Finish in your browser.')
   await jarn.press('Cancel', 'island.html')
   await soon(jarn.island).not.toContain('Finish in your browser.')
@@ -123,7 +129,7 @@ it('asks before a link of the web site signs anyone in', async () => {
 
   await followLink()
   await jarn.press('Sign in as ada@example.com', '[role=alertdialog]')
-  await soon(jarn.island).toContain('Signed in')
+  await soon(offersToAsk).toBe(true)
 })
 
 it('refreshes once when twenty calls at once are refused', async () => {
@@ -143,10 +149,10 @@ it('signs out, and in again by the browser', async () => {
   await jarn.stopService()
   await jarn.startService({ accessTokenSeconds: 2 })
   await signOut()
-  await jarn.press('Jarn', 'index.html')
+  await jarn.summon()
   await jarn.press('Continue with Google', 'island.html')
   await jarn.submitInBrowser('Sign in with Google')
-  await soon(jarn.island).toContain('Signed in')
+  await soon(offersToAsk).toBe(true)
 })
 
 it('keeps the user signed in while the service is away past the end of the token', async () => {
@@ -154,7 +160,7 @@ it('keeps the user signed in while the service is away past the end of the token
   await sleep(2500)
   expect(await askBackend(1)).toEqual([0])
   expect(await session()).toMatchObject({ email: 'robin.hale@example.com' })
-  expect(await jarn.island()).toContain('Signed in')
+  expect(await offersToAsk()).toBe(true)
 
   await jarn.startService()
   expect(await askBackend(1)).toEqual([200])

@@ -9,7 +9,7 @@ it('knows the app that the user is in, also while they work in the island', asyn
     await jarn.person.call('openApp', { name })
     await soon(() => jarn.run('index.html', 'jarn.frontmostApp()')).toBe(name)
   }
-  await jarn.press('Jarn', 'index.html')
+  await jarn.summon()
   await jarn.press('Email', 'island.html')
   expect(await jarn.run('index.html', 'jarn.frontmostAppInfo()')).toMatchObject({
     name: 'Notes',

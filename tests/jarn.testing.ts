@@ -4,6 +4,7 @@ import { existsSync, mkdirSync, mkdtempSync, openSync, readFileSync, rmSync, wri
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { afterAll, afterEach, beforeAll, expect } from 'vitest'
+import { homeIn } from '../practice/mac/home/home-folder.ts'
 import { type ScriptedModel, startScriptedModel } from '../practice/model/server.ts'
 import { type Person, sitDownWhenReady, startPractice, untilPainted } from '../practice/person.ts'
 import { controlService } from '../practice/service/control.ts'
@@ -69,6 +70,8 @@ export function jarnForTests({ environment, prepare }: JarnOptions = {}) {
     /** What the Mac keeps of Jarn outside its user data. */
     macFolder,
     userData,
+    /** The practice Mac's home folder. */
+    home: homeIn(worldFolder),
 
     /** Starts the service, or starts it again at its old address. */
     async startService(settings: Partial<PracticeSettings> = {}) {
@@ -115,6 +118,13 @@ export function jarnForTests({ environment, prepare }: JarnOptions = {}) {
     async start() {
       await person.call('launchJarn', {})
       await jarn.untilShown()
+    },
+    /** Creates an account and signs it in, without the form. */
+    async signIn() {
+      const credentials = `'ada@example.com', 'a good secret'`
+      await jarn.run('index.html', `jarn.signUpWithPassword(${credentials})`)
+      await fetch((await jarn.service.mail())[0]!.link)
+      await jarn.run('index.html', `jarn.signInWithPassword(${credentials})`)
     },
     /** Opens the island from the tray and waits until one of its text fields has the keyboard. */
     async summon() {

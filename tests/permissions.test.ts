@@ -45,7 +45,7 @@ it('asks for a permission that an update has cost, and leads to where it is give
   // The settings stood at another page: this is the switch for the screen only if the card led there.
   await jarn.press('Jarn', settings)
   await comeBack()
-  await soon(jarn.island).toBe('Jarn\nSigned out')
+  await soon(jarn.island).toBe('Sign in to get started')
 }, 120_000)
 
 it('gives a page the microphone only when the Mac does, and says what is missing', async () => {
@@ -59,6 +59,6 @@ it('gives a page the microphone only when the Mac does, and says what is missing
   await soon(jarn.island).toContain('Jarn needs your microphone to hear you.')
 
   await jarn.person.call('setPermission', { permission: 'microphone', word: 'granted' })
-  await soon(jarn.island).toBe('Jarn\nSigned out')
+  await soon(jarn.island).toBe('Sign in to get started')
   expect(await listen()).toBe('hears')
 })

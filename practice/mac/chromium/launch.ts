@@ -3,6 +3,7 @@ import { accessSync, appendFileSync, closeSync, constants, mkdirSync, openSync, 
 import { delimiter, join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
 import { connectDevTools, type DevTools } from './devtools.ts'
+import { systemFontEnvironment } from './fonts.ts'
 
 export const screenSize = { width: 1440, height: 900 }
 
@@ -74,6 +75,9 @@ export function launchChromium({ folder, headless, environment }: ChromiumOption
       '--test-type',
       '--hide-crash-restore-bubble',
       '--password-store=basic',
+      // Text is spaced as on a Mac.
+      '--font-render-hinting=none',
+      '--enable-font-subpixel-positioning',
       // Jarn's pages draw with WebGL, on machines without a graphics card too.
       '--enable-unsafe-swiftshader',
       // Frames behave like windows: they may play sound at once and are not slowed down when covered.
@@ -84,7 +88,11 @@ export function launchChromium({ folder, headless, environment }: ChromiumOption
       headless ? blank : `--app=${blank}`,
     ],
     // A group of its own: a Ctrl+C in the terminal reaches us alone, and we can end all of it.
-    { stdio: ['ignore', output, output, 'pipe', 'pipe'], detached: true, env: environment },
+    {
+      stdio: ['ignore', output, output, 'pipe', 'pipe'],
+      detached: true,
+      env: { ...environment, ...systemFontEnvironment(folder) },
+    },
   )
   closeSync(output)
   const ended = new Promise<number | null>((resolve) => {

@@ -1,75 +1,175 @@
-import { useCallback, useEffect, useReducer, useRef, useState } from 'react'
-import type { NotchInsets } from '../../shared/island/sizes.ts'
-import type { SignInMethod } from '../shared/sign-in/sign-in.ts'
-import { SignInForm } from '../shared/sign-in/sign-in-form.tsx'
-import { followAttention, followIsland, followSession } from './follow.ts'
-import { PermissionCard } from './permission-card.tsx'
-import { Pill } from './pill.tsx'
-import { Strip } from './strip.tsx'
-import { useNotices } from './use-notices.ts'
-import { atStart, nextView } from './view.ts'
+import { type ReactNode, useCallback, useEffect, useEffectEvent, useReducer, useState } from 'react'
+import type { IslandMode } from '../../shared/island/sizes.ts'
+import { useLiveWork } from './activity/use-live-work.ts'
+import { answerFacts, answerTitle, answerWidth } from './answer/answer-facts.ts'
+import { AnswerMode } from './answer/answer-mode.tsx'
+import { NotchJarn } from './character/notch-jarn.tsx'
+import { PausedChip } from './chips/status-chips.tsx'
+import { NoticeContext } from './controls/notice.tsx'
+import { type PanelPages, PanelView } from './panel/panel-view.tsx'
+import { useAskDraft } from './panel/use-ask-draft.ts'
+import { usePanelChips } from './panel/use-panel-chips.tsx'
+import { PermissionView } from './permission/permission-view.tsx'
+import { QuestionView } from './question/question-view.tsx'
+import { WriteConfirmView } from './question/write-confirm-view.tsx'
+import { followIsland } from './shell/follow.ts'
+import { createHandlers } from './shell/handlers.ts'
+import { pickIslandMode } from './shell/mode-choice.ts'
+import { modeInputsOf } from './shell/mode-inputs.ts'
+import { Notch } from './shell/notch.tsx'
+import { sessionPeekYields } from './shell/session-peek.ts'
+import { islandSize } from './shell/sizes.ts'
+import { shouldAutoDismissStrayReply, strayReplyAutoDismissMs } from './shell/stray-reply.ts'
+import { useKeyboard } from './shell/use-keyboard.ts'
+import { useNotices } from './shell/use-notices.ts'
+import { INITIAL_VIEW, nextView } from './shell/view-state.ts'
+import { ListeningBar } from './voice/listening-bar.tsx'
+import { RealtimeView } from './voice/realtime-view.tsx'
+import { WorkingView } from './working/working-view.tsx'
 
-type IslandProps = Pick<Window, 'jarn' | 'jarnIsland' | 'jarnOnboarding'>
+/** Mirrors the main process's state, shows the view of the current mode and reports its size. */
+export function Island({ pages = {} }: { pages?: PanelPages }) {
+  const [view, dispatch] = useReducer(nextView, INITIAL_VIEW)
+  const [measured, setMeasured] = useState<Partial<Record<IslandMode, number>>>({})
+  const [chipsHeight, setChipsHeight] = useState(0)
+  const [pillHovered, setPillHovered] = useState(false)
+  const { mirror, safeArea, presence } = view
 
-/** The strip at the top of the screen, and the card that hangs open under it. */
-export function Island({ jarn, jarnIsland, jarnOnboarding }: IslandProps) {
-  const [view, tell] = useReducer(nextView, atStart)
-  const [safeArea, setSafeArea] = useState<NotchInsets>()
-  const [signingIn, setSigningIn] = useState<SignInMethod | null>(null)
-  const signInCard = useRef<HTMLElement>(null)
-  const { notice, addNotice } = useNotices(jarnIsland, view.visible)
-  const { card, permission, signedIn } = view
+  const facts = answerFacts(mirror)
+  const inputs = modeInputsOf(view, facts)
+  const mode = pickIslandMode(inputs)
 
-  useEffect(() => followIsland(jarnIsland, tell, setSafeArea), [jarnIsland])
-  useEffect(() => followSession(jarn, tell), [jarn])
-  useEffect(() => followAttention(tell), [])
+  const { notice, addNotice } = useNotices(presence === 'shown')
+  const handlers = createHandlers({ view, mode, ordinaryAnswer: facts.ordinaryAnswer, dispatch, addNotice })
+  const close = () => void handlers.closeNotch()
+  const ask = useAskDraft(handlers.sendTypedAsk)
+  const work = useLiveWork()
+  const panelChips = usePanelChips({
+    mirror,
+    sessions: work.sessions,
+    patch: handlers.patch,
+    submitAsk: (text) => void handlers.submitAsk(text),
+    openSession: (id) => dispatch({ kind: 'open live', id }),
+  })
+  // Last of the subscriptions: it tells the main process that the page listens.
+  useEffect(() => followIsland(dispatch), [])
+
+  // A write card is declined by its own buttons; cancelling the task would leave it waiting.
+  useKeyboard(view, mode, () => (mirror.writeConfirm && mode === 'question' ? undefined : close()))
+
+  const width = mode === 'answer' ? answerWidth(facts, safeArea) : undefined
+  const size = islandSize({ mode, safeArea, measured: measured[mode], width, chipsHeight })
+  const expanded = mode !== 'panel' || view.tab !== null || Boolean(inputs.signInFirst)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each show resets the mode in the main process
   useEffect(() => {
-    if (card === null && document.hasFocus()) void jarnIsland.nudgeFocus(false)
-    if (card !== 'sign-in' || signedIn !== false) return
-    // The shape still grows: scrolling to the field would push the rest out of it.
-    signInCard.current?.querySelector('input')?.focus({ preventScroll: true })
-  }, [card, signedIn, jarnIsland])
+    // The page leaves the permission card only when the card is gone or something outranks it.
+    void window.jarnIsland.setMode(mode, size.heightOverride, width, { expanded, forceSetupExit: true })
+  }, [mode, size.heightOverride, width, expanded, view.shows])
 
-  const onSignedIn = useCallback(
-    (email: string | null) => {
-      addNotice(email ? `You’re signed in as ${email}.` : 'You’re signed in.')
-    },
-    [addNotice],
-  )
+  const peekYields =
+    Boolean(mirror.sessionPeek) &&
+    sessionPeekYields({
+      ...inputs,
+      active: mirror.active,
+      thinking: mirror.thinking,
+      answerChanged: view.answerChangedSincePeek,
+    })
+  useEffect(() => {
+    if (peekYields) dispatch({ kind: 'update', patch: { sessionPeek: null } })
+  }, [peekYields])
 
-  if (!safeArea) return null
+  const isStrayReply = shouldAutoDismissStrayReply({
+    ...inputs,
+    ...facts,
+    mode,
+    pillHovered,
+    leaving: presence !== 'shown',
+    realtimeLiveOrActive: inputs.realtimeActive || Boolean(mirror.speaking),
+  })
+  const closeStrayReply = useEffectEvent(handlers.closeStrayReply)
+  useEffect(() => {
+    if (!isStrayReply) return
+    const timer = setTimeout(closeStrayReply, strayReplyAutoDismissMs(facts.answerText))
+    return () => clearTimeout(timer)
+  }, [isStrayReply, facts.answerText])
+
+  const onEntered = useCallback(() => dispatch({ kind: 'entered' }), [])
+
+  function viewOfMode(): ReactNode {
+    const onSize = (height: number) =>
+      setMeasured((others) => (others[mode] === height ? others : { ...others, [mode]: height }))
+    const common = { onSize, onClose: close }
+    switch (mode) {
+      case 'panel':
+        return (
+          <PanelView {...common} chips={panelChips} {...{ view, pages, ask, work, dispatch, addNotice }} />
+        )
+      case 'working':
+        return (
+          <WorkingView
+            mirror={mirror}
+            cutout={safeArea.halfWidth > 0}
+            chips={mirror.paused && <PausedChip {...mirror.paused} />}
+            onStop={handlers.closeNotch}
+            onSize={onSize}
+          />
+        )
+      case 'answer':
+        return (
+          <AnswerMode
+            key={view.answerCount}
+            mirror={mirror}
+            title={answerTitle(mirror, facts)}
+            promptDoc={facts.promptDoc}
+            dismiss={close}
+            onAskMore={handlers.onAskMore}
+            onShowHow={handlers.onShowHow}
+            onOpen={handlers.onOpen}
+            onComposing={(composing) => dispatch({ kind: 'composing', composing })}
+            onChipsHeight={setChipsHeight}
+            onSize={onSize}
+          />
+        )
+      case 'question':
+        return mirror.writeConfirm ? (
+          <WriteConfirmView key={mirror.writeConfirm.id} card={mirror.writeConfirm} onSize={onSize} />
+        ) : (
+          <QuestionView key={mirror.question} {...common} mirror={mirror} questionId={view.questionCount} />
+        )
+      case 'permission':
+        return (
+          mirror.permission && <PermissionView {...common} card={mirror.permission} addNotice={addNotice} />
+        )
+      case 'listening':
+        return <ListeningBar {...common} mirror={mirror} />
+      case 'realtime':
+        return (
+          <RealtimeView {...common} mirror={mirror} answer={facts.ordinaryAnswer ? facts.answerText : ''} />
+        )
+    }
+  }
+
   return (
-    <Pill
-      mode={card === 'permission' ? 'permission' : 'panel'}
+    <Notch
+      view={{ mode, box: size.view, node: <NoticeContext value={notice}>{viewOfMode()}</NoticeContext> }}
+      pill={size.pill}
       safeArea={safeArea}
-      wide={card !== null || notice !== undefined}
-      summons={view.summons}
-      jarnIsland={jarnIsland}
-    >
-      <Strip view={view} signingIn={signingIn} onPress={() => tell({ kind: 'strip pressed' })} />
-      <div role="status">
-        {notice && (
-          <p key={notice} className="notice">
-            {notice}
-          </p>
-        )}
-      </div>
-      {card === 'permission' && permission && (
-        <PermissionCard
-          card={permission}
-          jarnIsland={jarnIsland}
-          requestMic={jarnOnboarding.requestMic}
-          addNotice={addNotice}
+      presence={presence}
+      overlay={
+        <NotchJarn
+          view={{ ...mirror, mode, transcribing: mirror.heard }}
+          onScreen={presence !== 'hidden'}
+          speaking={mirror.speaking}
+          level={mirror.level}
+          attention={Boolean(mirror.paused)}
+          peek={Boolean(mirror.sessionPeek)}
         />
-      )}
-      {/* It stays while it is folded away, since a sign-in may go on in the browser. */}
-      {signedIn === false && (
-        <section ref={signInCard} className="card" aria-label="Sign in" hidden={card !== 'sign-in'}>
-          <h1>Sign in to Jarn</h1>
-          <p className="reason">New here? This makes your account as well.</p>
-          <SignInForm onSignedIn={onSignedIn} onBusy={setSigningIn} />
-        </section>
-      )}
-    </Pill>
+      }
+      onEntered={onEntered}
+      onHover={(over) => {
+        setPillHovered(over)
+        window.jarnIsland.pointerOver(over)
+      }}
+    />
   )
 }

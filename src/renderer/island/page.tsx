@@ -1,11 +1,12 @@
+import './island.css'
 import { createRoot } from 'react-dom/client'
 import { initSentryRenderer } from '../shared/analytics/error-reporting.ts'
 import { Island } from './island.tsx'
 
 initSentryRenderer('notch')
 
-const { jarn, jarnIsland, jarnOnboarding } = window
+// A file dropped on the island would otherwise replace the page.
+for (const name of ['dragover', 'drop']) window.addEventListener(name, (event) => event.preventDefault())
 
-createRoot(document.getElementById('root')!).render(
-  <Island jarn={jarn} jarnIsland={jarnIsland} jarnOnboarding={jarnOnboarding} />,
-)
+const root = document.getElementById('root')
+if (root) createRoot(root).render(<Island />)

@@ -19,7 +19,7 @@ const MENU_TOGGLE_HOLDER = /^(terminal|iterm2?|kitty|ghostty)$/i
 const MAX_HOLDER_LENGTH = 40
 
 /** The app's name as its menu bar shows it; the name of a process may say more. */
-function cleanHolderName(holder = ''): string {
+export function cleanHolderName(holder = ''): string {
   return holder
     .replace(/\s+/g, ' ')
     .trim()

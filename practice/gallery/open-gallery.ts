@@ -1,0 +1,75 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import react from '@vitejs/plugin-react'
+import { chromium, type Frame } from 'playwright-core'
+import { build, type InlineConfig, preview } from 'vite'
+import { systemFontEnvironment } from '../mac/chromium/fonts.ts'
+import { findChromium, screenSize } from '../mac/chromium/launch.ts'
+
+const root = join(import.meta.dirname, '..', '..')
+const PAGES = [
+  'practice/gallery/index.html',
+  'practice/gallery/frame.html',
+  'src/renderer/frames/notch-jarn.html',
+]
+
+export const VARIANTS = ['dark', 'light'].flatMap((theme) =>
+  [false, true].map((cutout) => ({ theme, cutout })),
+)
+
+/** Runs in a sample's frame: true once the sample has been played and the frame has the island's height. */
+function isSettled(): boolean {
+  const notch = document.querySelector('.notch')
+  const fits = notch !== null && Math.abs(notch.getBoundingClientRect().bottom - innerHeight) < 1
+  return (
+    document.documentElement.dataset.ready === 'true' && fits && !document.querySelector('.notch-view-exit')
+  )
+}
+
+/** Builds the gallery, serves it and starts a Chromium to look at it with. */
+export async function openGallery() {
+  const folder = mkdtempSync(join(tmpdir(), 'jarn-gallery-'))
+  const config: InlineConfig = {
+    root,
+    configFile: false,
+    logLevel: 'error',
+    plugins: [react()],
+    build: {
+      outDir: join(folder, 'pages'),
+      target: 'esnext',
+      cssMinify: false,
+      rollupOptions: { input: PAGES.map((page) => join(root, page)) },
+    },
+    preview: { host: '127.0.0.1', port: 0 },
+  }
+  await build(config)
+  const server = await preview(config)
+  const browser = await chromium.launch({
+    executablePath: findChromium(process.env),
+    args: ['--disable-background-networking', '--font-render-hinting=none'],
+    env: { ...process.env, ...systemFontEnvironment(folder) },
+  })
+
+  return {
+    /** Shows the samples whose names match `only`, and resolves once all of them stand still. */
+    async show({ theme, cutout }: (typeof VARIANTS)[number], only = '') {
+      const page = await browser.newPage({
+        viewport: screenSize,
+        screen: screenSize,
+        deviceScaleFactor: 1.5,
+        reducedMotion: 'reduce',
+      })
+      const query = new URLSearchParams({ theme, cutout: String(cutout), only })
+      await page.goto(`${server.resolvedUrls!.local[0]}${PAGES[0]}?${query}`, { timeout: 0 })
+      const samples: Frame[] = page.mainFrame().childFrames()
+      await Promise.all(samples.map((frame) => frame.waitForFunction(isSettled, undefined, { polling: 100 })))
+      return { page, samples }
+    },
+    async close() {
+      await browser.close()
+      await server.close()
+      rmSync(folder, { recursive: true, force: true })
+    },
+  }
+}

@@ -1,0 +1,82 @@
+import type { Sample } from './sample.ts'
+
+const PARAGRAPH =
+  'Tides rise twice a day because the Moon pulls on the near side of the Earth more than on the far side. The water bulges on both sides, and the Earth turns through the bulges. The Sun adds a smaller pull of its own. '
+
+const PROMPT = `You are reviewing a checkout flow written in TypeScript.
+Find out why the tax is added twice when a coupon is used.
+
+Start with src/cart/totals.ts and its tests.
+Write a failing test first, then the smallest fix.
+Do not change the public interface.
+Finish with a summary of three sentences.`
+
+export const ANSWERS: Record<string, Sample> = {
+  'answer short': {
+    state: { answerTitle: 'Capital of Australia', answer: 'The capital of Australia is **Canberra**.' },
+  },
+  'answer with blocks': {
+    state: {
+      answerTitle: 'Undo the last commit',
+      answer: [
+        'Use `git reset` when the commit is only on your machine, and `git revert` once it is **pushed**.',
+        '## What each keeps',
+        '| Command | Changes | History |\n|---|---|---|\n| `reset --soft` | Staged | Rewritten |\n| `reset --hard` | Lost | Rewritten |\n| `revert` | Undone | Kept |',
+        '- Check with `git status` first\n- Never rewrite a shared branch',
+        '```sh\ngit reset --soft HEAD~1\n```',
+      ].join('\n\n'),
+      answerChips: ['What about a merge commit?', 'Show my last commits'],
+    },
+  },
+  'answer with extras': {
+    state: {
+      answerTitle: 'Take a screenshot',
+      answer: 'You can capture the whole screen, a window or any area.',
+      answerSections: [
+        {
+          text: '',
+          visual: {
+            kind: 'steps',
+            title: 'Capture an area',
+            items: [
+              { label: 'Press Shift-Command-4' },
+              { label: 'Drag over the area', sub: 'Hold Space to move it' },
+            ],
+          },
+        },
+      ],
+      answerDefinitions: [
+        { term: 'Thumbnail', definition: 'The preview that appears in the corner for a few seconds.' },
+      ],
+      answerLinks: [{ label: 'Mac User Guide', url: 'https://support.example.com/guide' }],
+      answerCopied: true,
+      answerCopyTargets: [{ kind: 'path', label: 'Copy path', text: '~/Desktop' }],
+      answerDemoAsk: 'Show me how to take a screenshot',
+      answerHasMore: true,
+    },
+  },
+  'answer armed': {
+    state: {
+      answerTitle: 'Old drafts',
+      answer: 'You have 42 drafts from last year.',
+      answerDemoAsk: 'Delete my drafts',
+    },
+    clicks: ['[title="Delete my drafts"]'],
+  },
+  'answer connect': {
+    state: {
+      answerTitle: 'Linear',
+      answer: 'Linear is not connected yet.',
+      answerAction: { kind: 'connect', label: 'Connect', service: 'linear', parkId: 'park' },
+    },
+  },
+  'answer prompt': {
+    state: {
+      answer: PROMPT,
+      answerPromptDoc: { answer: PROMPT, targetLabel: 'Claude', openUrl: 'https://claude.ai/new' },
+    },
+  },
+  'answer very long': {
+    state: { answerTitle: 'Why there are tides', answer: PARAGRAPH.repeat(16), speaking: true },
+  },
+}

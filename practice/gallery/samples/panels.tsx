@@ -1,0 +1,126 @@
+import { AgentPlan } from '../../../src/renderer/island/tiles/agent-plan.tsx'
+import type { AgentSession } from '../../../src/shared/coding/live-work.ts'
+import { IPC_DOMAIN } from '../../../src/shared/ipc/ipc.ts'
+import { pushing, type Sample } from './sample.ts'
+
+const { island } = IPC_DOMAIN
+const minutesAgo = (minutes: number) => Date.now() - minutes * 60_000
+
+const WORKING: AgentSession = {
+  sessionId: 'one',
+  agent: 'claude-code',
+  projectPath: '/Users/ada/code/storefront',
+  projectName: 'storefront',
+  title: 'Fix the checkout totals',
+  hostApp: 'Terminal',
+  state: 'working',
+  question: null,
+  currentTool: 'Edit src/cart/totals.ts',
+  lastUserAsk: 'Find out why the tax is added twice',
+  lastMessage: '',
+  doneSummary: '',
+  recentActivity: [
+    { at: minutesAgo(9), kind: 'tool', line: 'Grep addTax' },
+    { at: minutesAgo(6), kind: 'tool', line: 'Read src/cart/totals.ts' },
+    { at: minutesAgo(2), kind: 'tool', line: 'Bash Run the cart tests' },
+  ],
+  subagents: ['Read the tax rules', 'Check the fixtures', 'Search old orders', 'Write a test'].map(
+    (label, index) => ({
+      agentId: label,
+      label,
+      state: index === 0 ? 'done' : 'working',
+      currentTool: index === 1 ? 'Read fixtures/orders.json' : '',
+      startedAt: minutesAgo(3 - index * 0.6),
+      updatedAt: minutesAgo(0),
+    }),
+  ),
+  updatedAt: minutesAgo(0),
+}
+
+const WAITING: AgentSession = {
+  ...WORKING,
+  sessionId: 'two',
+  agent: 'codex',
+  projectPath: '/Users/ada/code/billing',
+  projectName: 'billing',
+  title: undefined,
+  state: 'awaiting_input',
+  question: { text: 'Run the migration now?' },
+  subagents: [],
+  updatedAt: minutesAgo(12),
+}
+
+const LIVE_WORK: Sample['bridge'] = {
+  jarnIsland: {
+    onAgentSessions: pushing([WAITING, WORKING]),
+    onRunningTools: pushing([
+      {
+        id: 't',
+        projectPath: '/Users/ada/code/docs',
+        projectName: 'docs',
+        command: 'hugo',
+        hostApp: 'iTerm',
+      },
+    ]),
+    onDevServers: pushing([{ url: 'http://localhost:5173', projectName: 'storefront' }]),
+  },
+}
+
+const PlanPage = () => (
+  <AgentPlan
+    style={{ padding: 12 }}
+    title="Set up the project"
+    rows={[
+      { id: '1', label: 'Install the packages', status: 'done' },
+      { id: '2', label: 'Create the database', status: 'running', detail: 'the migrations pass' },
+      { id: '3', label: 'Add the API key', status: 'needs_you' },
+      { id: '4', label: 'Seed sample data', status: 'failed' },
+      { id: '5', label: 'Deploy a preview', status: 'skipped' },
+      { id: '6', label: 'Open the site', status: 'queued' },
+    ]}
+  />
+)
+
+export const PANELS: Record<string, Sample> = {
+  'panel at rest': {},
+  'panel with files': {
+    events(main) {
+      main.answer(island, 'jarn:island:attachFiles', () => [
+        { id: 'a', name: 'Invoice March.pdf', size: 1 },
+        { id: 'b', name: 'totals.csv', size: 1 },
+      ])
+      main.emit(island, 'island:notice', 'You’re signed in as ada@example.com.')
+    },
+    clicks: ['[aria-label="Attach files"]'],
+  },
+  'panel with chips': {
+    state: {
+      paused: { text: 'Empty the Trash?', confirmRunId: 'run' },
+      nextAction: { label: 'Send the summary to Robin', ask: 'Send the summary to Robin' },
+    },
+    bridge: {
+      jarnIsland: {
+        ...LIVE_WORK.jarnIsland,
+        onDevServerReady: pushing({ url: 'http://localhost:5173', port: 5173 }),
+        onPttHealth: pushing({ alive: false, reason: 'not-trusted' }),
+      },
+    },
+    events: (main) => main.emit(island, 'island:attention', ['two']),
+  },
+  'panel signed out': { signedIn: false },
+  'panel sign-in': { signedIn: false, events: (main) => main.emit(island, 'island:compose') },
+  'panel nothing live': { clicks: ['[data-tour="live"]'] },
+  'panel live': { bridge: LIVE_WORK, clicks: ['[data-tour="live"]'] },
+  'panel session': {
+    bridge: LIVE_WORK,
+    clicks: ['[data-tour="live"]', '[title^="Fix the checkout totals ·"]'],
+  },
+  'panel tabs': {
+    pages: Object.fromEntries(
+      ['skills', 'roadmap', 'workspaces', 'history', 'profile'].map((id) => [id, PlanPage]),
+    ),
+    bridge: { jarnConnectors: { openWindow() {} } },
+    events: (main) => main.emit(island, 'island:expand'),
+    clicks: ['[data-tour="roadmap"]'],
+  },
+}

@@ -1,0 +1,89 @@
+import type { PermissionCardPayload } from '../../../src/shared/ipc/permissions.ts'
+import type { ConnectorWriteCard } from '../../../src/shared/island/records.ts'
+import type { Sample } from './sample.ts'
+
+const MESSAGE = 'The totals are fixed and the preview is up. Could you look at it before four?'
+
+const WRITE: ConnectorWriteCard = {
+  id: 'card',
+  taskId: 'connector:card',
+  service: 'Slack',
+  action: 'Send message',
+  summary: 'Send this message to #storefront?',
+  details: [],
+  moreFields: 0,
+  fields: [
+    { key: 'channel', path: ['channel'], label: 'Channel', value: '#storefront', editable: false },
+    { key: 'text', path: ['text'], label: 'Text', value: MESSAGE, full: MESSAGE, editable: true },
+  ],
+  moreEditable: 0,
+  account: 'ada@example.com',
+  untrusted: true,
+  expiresAt: 0,
+}
+
+const NO_PERMISSIONS: PermissionCardPayload = {
+  missing: [],
+  automation: false,
+  reason: '',
+  relaunch: false,
+  relaunchFor: 'screen',
+  pageJs: null,
+}
+
+export const QUESTIONS: Record<string, Sample> = {
+  'question with choices': {
+    state: {
+      question: 'Which note should get the shopping list?',
+      choices: ['Groceries', 'Weekend in Porto', 'A new note'],
+    },
+  },
+  'question with apps': {
+    state: { question: 'What should I call this workspace?', members: ['Notes', 'Browser', 'Terminal'] },
+  },
+  'question to confirm': {
+    state: {
+      question: 'Run this command?',
+      choices: ['Yes', 'No'],
+      loopConfirm: {
+        title: 'Run a command',
+        summary: 'Run this command in storefront?',
+        effect: 'delete',
+        target: 'Terminal',
+        body: 'rm -rf node_modules/.cache && npm run build',
+      },
+    },
+  },
+  'question write': { state: { writeConfirm: WRITE } },
+  'question write edited': {
+    state: { writeConfirm: { ...WRITE, untrusted: false, edited: true } },
+    clicks: ['[aria-label="Edit Text"]'],
+  },
+  'permission screen': {
+    state: {
+      permission: {
+        ...NO_PERMISSIONS,
+        reason: 'Jarn needs to see your screen for that.',
+        missing: [{ id: 'screen', name: 'Screen Recording', why: '', action: 'settings' }],
+      },
+    },
+  },
+  'permission several': {
+    state: {
+      permission: {
+        ...NO_PERMISSIONS,
+        relaunch: true,
+        missing: [
+          { id: 'ax', name: 'Accessibility', why: '', action: 'settings' },
+          { id: 'mic', name: 'Microphone', why: '', action: 'prompt' },
+        ],
+      },
+    },
+  },
+  'permission restart': { state: { permission: { ...NO_PERMISSIONS, relaunch: true } } },
+  'permission scripts': {
+    state: { permission: { ...NO_PERMISSIONS, pageJs: { app: 'Safari' } } },
+    bridge: { jarnBrowserPage: { enable: async (app) => ({ browsers: [{ app, state: 'not-running' }] }) } },
+    clicks: ['[data-slot="permission-grant"] button'],
+  },
+}

@@ -1,0 +1,24 @@
+import type { playMainProcess } from '../../../src/renderer/island/main-process.testing.ts'
+import type { PanelPages } from '../../../src/renderer/island/panel/panel-view.tsx'
+import type { OptionalBridge } from '../../../src/renderer/not-yet/island-bridge.ts'
+import type { IslandState } from '../../../src/shared/island/state.ts'
+
+export interface Sample {
+  state?: IslandState
+  signedIn?: boolean
+  pages?: PanelPages
+  /** Bridge members that the application does not have yet. */
+  bridge?: Partial<Omit<OptionalBridge, 'jarn'>>
+  /** Sends further events once the island is shown. */
+  events?(main: ReturnType<typeof playMainProcess>): void
+  /** The selectors of the elements to click, in order. */
+  clicks?: string[]
+}
+
+/** A subscription that delivers one value at once. */
+export const pushing =
+  <T>(value: T) =>
+  (callback: (value: T) => void) => {
+    callback(value)
+    return () => {}
+  }

@@ -1,0 +1,56 @@
+import type { Sample } from './sample.ts'
+
+const SPOKEN = 'It is 18 degrees in Lisbon. Rain starts around four. Take a jacket if you stay out late.'
+
+export const STRIPS: Record<string, Sample> = {
+  'strip working': { state: { active: true, intent: 'Opening Notes' } },
+  'strip working long': {
+    state: {
+      active: true,
+      autopilot: true,
+      intent: 'Comparing the three cheapest flights to Lisbon on Friday evening and the weekend',
+    },
+  },
+  'strip paused': {
+    state: {
+      active: true,
+      intent: 'Waiting for you',
+      paused: { text: 'Sign in to the shop', doneAsk: 'Done' },
+    },
+  },
+  'strip listening': { state: { listening: true, level: 0.6 } },
+  'strip heard': {
+    state: {
+      listening: true,
+      level: 0.3,
+      transcript: 'find the invoice from March and send it to Robin before lunch',
+    },
+  },
+  'strip review': {
+    state: { review: true, transcript: 'Tell Robin that I will be ten minutes late for the review' },
+  },
+  'strip calling': { state: { realtime: { status: 'connecting' } } },
+  'strip dropped': { state: { realtime: { status: 'error', error: 'The network went away.' } } },
+  'strip live': {
+    state: {
+      level: 0.5,
+      nextAction: { label: 'Book it', ask: 'Book the earlier one' },
+      realtime: {
+        status: 'live',
+        turns: [
+          { role: 'user', text: 'When is the next train to Porto?' },
+          { role: 'assistant', text: 'There are two. Should I take the 14:39 or the 15:09?' },
+        ],
+      },
+    },
+  },
+  'strip spoken': {
+    state: {
+      speaking: true,
+      answer: SPOKEN,
+      answerVia: { answer: SPOKEN, source: 'voice' },
+      readAlong: { startedAt: Date.now() - 2000, chars: SPOKEN.length },
+    },
+  },
+  'strip peek': { state: { sessionPeek: 'storefront is waiting on you.' } },
+}

@@ -1,0 +1,12 @@
+/** Makes one plain line of a result written in light Markdown. Code blocks are dropped. */
+export function plainSummary(text: string, limit = 140): string {
+  const line = text
+    .replace(/```[\s\S]*?(?:```|$)/g, ' ')
+    .replace(/\[([^\]\n]*)\]\([^)\n]*\)/g, '$1')
+    .replace(/^[ \t]*(?:[-*+]|\d+[.)]|#{1,6})[ \t]+/gm, '')
+    .replace(/\*\*([^*]+)\*\*|`([^`]+)`/g, '$1$2')
+    .replace(/\s+/g, ' ')
+    .trim()
+  if (!line) return 'Result ready'
+  return line.length > limit ? `${line.slice(0, limit - 1).trimEnd()}…` : line
+}

@@ -1,0 +1,85 @@
+import { useState } from 'react'
+import type { AgentSession } from '../../../shared/coding/live-work.ts'
+import { optionalBridge } from '../../not-yet/island-bridge.ts'
+import { BackIcon, SpinnerGlyph } from '../../shared/icons/glyphs.tsx'
+import { StatusDot } from '../chips/status-chips.tsx'
+import { Button, IconButton } from '../controls/button.tsx'
+import text from '../controls/text.module.css'
+import styles from './activity.module.css'
+import { attentionStateOf } from './attention.ts'
+import { agentMarkLabel, relativeTime, sessionActivityLine, sessionRowTitle } from './sessions.ts'
+import { activityEvents, friendlyStep } from './steps.ts'
+import { SubagentList, subagentItem } from './subagent-list.tsx'
+
+const SHOWN_STEPS = 6
+
+interface SessionScreenProps {
+  session: AgentSession
+  label: string
+  onBack(): void
+  onToast(line: string): void
+}
+
+export function SessionScreen({ session, label, onBack, onToast }: SessionScreenProps) {
+  const { sessionId, updatedAt, lastUserAsk, subagents } = session
+  const subject = `my ${agentMarkLabel(session)} session in ${label}`
+  // A request that was taken keeps its spinner until the session moves on.
+  const [suggestedAt, setSuggestedAt] = useState<number>()
+  const suggesting = suggestedAt === updatedAt
+  const [explaining, setExplaining] = useState(false)
+
+  async function suggest(): Promise<void> {
+    const { suggestPrompt } = optionalBridge().jarnIsland
+    if (suggesting || !suggestPrompt) return
+    setSuggestedAt(updatedAt)
+    const reply = await suggestPrompt(`Write the next prompt for ${subject}`, sessionId).catch(
+      () => undefined,
+    )
+    if (reply?.ok) return
+    setSuggestedAt(undefined)
+    onToast(reply ? 'Sign in to use Next step' : 'Could not write the next step right now')
+  }
+
+  async function explain(): Promise<void> {
+    if (explaining) return
+    setExplaining(true)
+    const reply = await window.jarnIsland.submitAsk(`Explain what ${subject} is doing`).catch(() => undefined)
+    setExplaining(false)
+    onToast(reply?.ok ? 'Jarn is explaining' : 'Could not explain right now')
+  }
+
+  return (
+    <div className={styles.screen}>
+      <header>
+        <IconButton label="Back" onClick={onBack}>
+          <BackIcon />
+        </IconButton>
+        <strong className={text.oneLine}>{sessionRowTitle(session, label)}</strong>
+        <small>
+          {relativeTime(updatedAt)}
+          <StatusDot state={attentionStateOf(session)} />
+        </small>
+      </header>
+      {lastUserAsk && <p className={text.note}>You asked: {lastUserAsk}</p>}
+      <p>{sessionActivityLine(session)}</p>
+      <ol className={styles.steps} aria-label="Recent steps">
+        {activityEvents(session.recentActivity)
+          .slice(-SHOWN_STEPS)
+          .map(({ at, line }, index) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: a step may repeat
+            <li key={index}>
+              <span className={text.oneLine}>{friendlyStep(line)}</span>
+              <small>{relativeTime(at)}</small>
+            </li>
+          ))}
+      </ol>
+      {subagents.length > 0 && <SubagentList agents={subagents.map(subagentItem)} />}
+      <footer>
+        <Button onClick={() => void explain()}>{explaining && <SpinnerGlyph />}Explain</Button>
+        <Button tone="ink" onClick={() => void suggest()}>
+          {suggesting && <SpinnerGlyph />}Next step
+        </Button>
+      </footer>
+    </div>
+  )
+}

@@ -1,0 +1,134 @@
+import { useState } from 'react'
+import type { IslandState } from '../../../shared/island/state.ts'
+import { ArrowUpRightIcon } from '../../shared/icons/line-icons.tsx'
+import { JarnGlyph } from '../character/slot.tsx'
+import { Button } from '../controls/button.tsx'
+import { Card } from '../controls/card.tsx'
+import { Composer } from '../controls/reply-field.tsx'
+import text from '../controls/text.module.css'
+import { PromptPreview } from '../visuals/prompt-card.tsx'
+import { SectionVisual } from '../visuals/section-visual.tsx'
+import { ActionRow } from './actions/action-row.tsx'
+import { actionsOf, linkAction } from './actions/actions.ts'
+import type { PromptDoc } from './actions/prompt-doc.ts'
+import { type AnswerHandlers, useAnswerActions } from './actions/use-actions.ts'
+import styles from './answer.module.css'
+import { CopyBar } from './copy-bar.tsx'
+import { Prose } from './prose.tsx'
+
+interface AnswerViewProps extends AnswerHandlers {
+  mirror: IslandState
+  title: string
+  promptDoc: PromptDoc | undefined
+  /** Opens the background task that the answer reports on. */
+  onOpen(): void
+  /** Tells whether the reply field holds text. */
+  onComposing(composing: boolean): void
+  onSize(height: number): void
+}
+
+/** Holds a typed follow-up, or the dictated one while it is heard and reviewed. */
+function FollowUp({ mirror, onAskMore, onComposing }: AnswerViewProps) {
+  const [typed, setTyped] = useState<string>()
+  const [sent, setSent] = useState(false)
+  const { listening, review, transcript = '' } = mirror
+
+  function onSend(reply: string): void {
+    if (review) {
+      void window.jarnIsland.endVoice(reply.trim().slice(0, 300))
+    } else if (!sent) {
+      setSent(true)
+      onAskMore(reply)
+    }
+  }
+
+  return (
+    <Composer
+      label="Ask a follow-up"
+      placeholder={listening ? 'Listening…' : 'Ask a follow-up…'}
+      value={typed ?? (listening || review ? transcript : '')}
+      pinEnd={listening}
+      busy={sent}
+      onChange={(reply) => {
+        setTyped(reply || (review ? '' : undefined))
+        onComposing(reply !== '')
+      }}
+      onSend={onSend}
+    />
+  )
+}
+
+export function AnswerView(props: AnswerViewProps) {
+  const { mirror, title, promptDoc, dismiss, onOpen, onSize } = props
+  const { answer = '', answerSections = [], answerDefinitions, answerLinks, readAlong } = mirror
+  const actions = useAnswerActions(props)
+
+  const footer = (
+    <>
+      <ActionRow actions={actionsOf(mirror, promptDoc)} state={actions} />
+      <FollowUp {...props} />
+    </>
+  )
+
+  return (
+    <Card
+      variant="detached"
+      title={title}
+      glyph={<JarnGlyph />}
+      footer={footer}
+      onClose={dismiss}
+      onSize={onSize}
+    >
+      <div className={styles.reading} data-answer>
+        {promptDoc ? (
+          <PromptPreview text={promptDoc.answer} />
+        ) : (
+          <Prose text={answer} readAlong={readAlong} />
+        )}
+        {answerSections.map((section, index) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: sections have no identity but their position
+          <div key={index} className={styles.section}>
+            {section.text.trim() !== answer.trim() && <Prose text={section.text} />}
+            {section.visual && <SectionVisual visual={section.visual} />}
+          </div>
+        ))}
+      </div>
+
+      {answerDefinitions && answerDefinitions.length > 0 && (
+        <dl className={styles.terms} aria-label="Key terms">
+          {answerDefinitions.map(({ term, definition }) => (
+            <div key={term}>
+              <dt>{term}</dt> <dd>{definition}</dd>
+            </div>
+          ))}
+        </dl>
+      )}
+
+      <div className={styles.wrapRow}>
+        {answerLinks?.map(linkAction).map((link) => (
+          <Button
+            key={link.url}
+            small
+            title={link.hint}
+            aria-pressed={link.url === actions.pickedLink}
+            onClick={() => actions.runAction(link)}
+          >
+            <span className={text.oneLine}>{link.label}</span>
+            <ArrowUpRightIcon />
+          </Button>
+        ))}
+        {mirror.backgroundResult && (
+          <Button small onClick={onOpen}>
+            Open task
+          </Button>
+        )}
+      </div>
+
+      <CopyBar
+        copied={mirror.answerCopied || promptDoc?.copied}
+        copiedLabel={mirror.answerCopiedLabel}
+        copyTargets={mirror.answerCopyTargets ?? undefined}
+      />
+    </Card>
+  )
+}

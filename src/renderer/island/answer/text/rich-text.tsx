@@ -1,0 +1,87 @@
+// biome-ignore-all lint/suspicious/noArrayIndexKey: pieces of one text have no identity but their position
+import type { ReactNode } from 'react'
+import { useCopy } from '../../controls/copy.ts'
+import { type WideBlock, wideBlocks } from './blocks.ts'
+import styles from './text.module.css'
+
+const COPIED_MS = 1400
+
+export function CopyableInlineCode({ code }: { code: string }) {
+  const { copied, copy } = useCopy(COPIED_MS)
+  return (
+    <button
+      type="button"
+      className={styles.code}
+      title={copied ? 'Copied' : 'Click to copy'}
+      onClick={(event) => {
+        event.stopPropagation()
+        copy(code)
+      }}
+    >
+      {/* The code keeps its room, so that the line does not reflow. */}
+      <code style={copied ? { visibility: 'hidden' } : undefined}>{code}</code>
+      {copied && <span>Copied</span>}
+    </button>
+  )
+}
+
+/** Draws bold spans and code spans. */
+export function renderInlineRich(text: string): ReactNode {
+  const pieces = text.split(/(\*\*[^*]+\*\*|`[^`]+`)/)
+  if (pieces.length === 1) return text
+  return pieces.map((piece, index) => {
+    if (index % 2 === 0) return piece
+    if (piece.startsWith('`')) return <CopyableInlineCode key={index} code={piece.slice(1, -1)} />
+    return <strong key={index}>{piece.slice(2, -2)}</strong>
+  })
+}
+
+function Block({ block }: { block: WideBlock }) {
+  switch (block.kind) {
+    case 'heading':
+      return <h2>{renderInlineRich(block.text)}</h2>
+    case 'paragraph':
+      return <p>{renderInlineRich(block.text)}</p>
+    case 'list':
+      return (
+        <ul>
+          {block.items.map((item, index) => (
+            <li key={index}>{renderInlineRich(item)}</li>
+          ))}
+        </ul>
+      )
+    case 'table':
+      return (
+        <div className={styles.table}>
+          <table>
+            <thead>
+              <tr>
+                {block.header.map((cell, index) => (
+                  <th key={index}>{renderInlineRich(cell)}</th>
+                ))}
+              </tr>
+            </thead>
+            <tbody>
+              {block.rows.map((row, rowIndex) => (
+                <tr key={rowIndex}>
+                  {row.map((cell, index) => (
+                    <td key={index}>{renderInlineRich(cell)}</td>
+                  ))}
+                </tr>
+              ))}
+            </tbody>
+          </table>
+        </div>
+      )
+  }
+}
+
+export function renderWideAnswerBlocks(raw: string): ReactNode {
+  return (
+    <div className={styles.blocks}>
+      {wideBlocks(raw).map((block, index) => (
+        <Block key={index} block={block} />
+      ))}
+    </div>
+  )
+}

@@ -1,0 +1,91 @@
+import { type ComponentProps, useEffectEvent, useLayoutEffect, useRef } from 'react'
+import { classNames } from '../../shared/class-names.ts'
+import { useAppIcon } from '../../shared/icons/app-icon.ts'
+import { Picture } from '../../shared/icons/picture.tsx'
+import { Button } from '../controls/button.tsx'
+import text from '../controls/text.module.css'
+import styles from './chips.module.css'
+
+const CHIP_STAGGER_MS = 45
+
+export interface GlassChipItem {
+  value: string
+  label: string
+  title?: string
+  badge?: string
+  /** Shows the icon of the app that the label names. */
+  appIcon?: boolean
+}
+
+interface NotchGlassChipsProps {
+  items: GlassChipItem[]
+  selectedValue?: string
+  disabled?: boolean
+  /** A new value replays the entrance. */
+  cycle?: string | number
+  maxWidth?: number
+  onSelect(value: string): void
+  /** Receives the tray's height, and 0 when the tray goes. */
+  onHeight?(height: number): void
+  onHoverChange?(hovered: boolean): void
+}
+
+function GlassChipButton({ item, ...button }: { item: GlassChipItem } & ComponentProps<'button'>) {
+  const icon = useAppIcon(item.appIcon ? item.label : undefined)
+  return (
+    <Button
+      className={classNames('notch-glass-chip', styles.pill)}
+      title={item.title ?? item.value}
+      {...button}
+    >
+      {item.badge && <kbd>{item.badge}</kbd>}
+      <Picture src={icon} size={16} />
+      <span className={text.oneLine}>{item.label}</span>
+    </Button>
+  )
+}
+
+function Tray(props: NotchGlassChipsProps) {
+  const { items, selectedValue, disabled, maxWidth = 520, onSelect, onHeight, onHoverChange } = props
+  const tray = useRef<HTMLFieldSetElement>(null)
+  const emit = useEffectEvent((height: number) => onHeight?.(height))
+
+  useLayoutEffect(() => {
+    const element = tray.current!
+    const measure = () => element.offsetHeight > 0 && emit(element.offsetHeight)
+    const observer = new ResizeObserver(measure)
+    observer.observe(element)
+    measure()
+    return () => {
+      observer.disconnect()
+      emit(0)
+    }
+  }, [])
+
+  return (
+    <fieldset
+      ref={tray}
+      className={styles.tray}
+      style={{ maxWidth }}
+      aria-label="Choices"
+      onPointerEnter={() => onHoverChange?.(true)}
+      onPointerLeave={() => onHoverChange?.(false)}
+    >
+      {items.map((item, index) => (
+        <GlassChipButton
+          key={item.value}
+          item={item}
+          disabled={disabled}
+          aria-pressed={item.value === selectedValue}
+          style={{ animationDelay: `${index * CHIP_STAGGER_MS}ms` }}
+          onClick={() => onSelect(item.value)}
+        />
+      ))}
+    </fieldset>
+  )
+}
+
+/** Chips that float on the desktop below a card. */
+export function NotchGlassChips(props: NotchGlassChipsProps) {
+  return props.items.length > 0 && <Tray key={props.cycle} {...props} />
+}

@@ -1,0 +1,11 @@
+import type { KeyboardEvent, PointerEvent } from 'react'
+
+/** Enter without Shift. The Enter that confirms an input method's candidate does not count. */
+export const isSendKey = (event: KeyboardEvent) =>
+  event.key === 'Enter' && !event.shiftKey && !event.nativeEvent.isComposing
+
+/** The island's window takes no keys until it is asked to, so a click alone would not focus a field. */
+export function takeKeyboard({ currentTarget }: PointerEvent<HTMLElement>): void {
+  const focus = () => currentTarget.focus({ preventScroll: true })
+  window.jarnIsland.nudgeFocus(true).then(focus, focus)
+}

@@ -1,0 +1,80 @@
+import { type ComponentProps, useLayoutEffect, useRef } from 'react'
+import { ArrowUpIcon } from '../../shared/icons/line-icons.tsx'
+import { IconButton } from './button.tsx'
+import { isSendKey, takeKeyboard } from './keyboard.ts'
+import styles from './reply-field.module.css'
+
+const REPLY_FIELD_MAX_ROWS = 4
+
+type FieldStyle = Pick<CSSStyleDeclaration, 'lineHeight' | 'paddingTop' | 'paddingBottom'>
+
+export function replyFieldFit(scrollHeight: number, style: FieldStyle, maxRows = REPLY_FIELD_MAX_ROWS) {
+  const pixels = (value: string, fallback: number) => Number.parseFloat(value) || fallback
+  const padding = pixels(style.paddingTop, 0) + pixels(style.paddingBottom, 0)
+  const greatest = Math.round(pixels(style.lineHeight, 18) * maxRows + padding)
+  return { height: Math.min(scrollHeight, greatest), scrolls: scrollHeight > greatest + 1 }
+}
+
+interface ReplyFieldProps extends Omit<ComponentProps<'textarea'>, 'ref' | 'onResize'> {
+  /** Keeps the end of the text in view. */
+  pinEnd?: boolean
+  onResize?(): void
+}
+
+/** A text area that grows with its text up to four rows, then scrolls. */
+export function ReplyField({ pinEnd = false, onResize, autoFocus, ...props }: ReplyFieldProps) {
+  const field = useRef<HTMLTextAreaElement>(null)
+  const lastHeight = useRef<number>(undefined)
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the text and the placeholder decide the height
+  useLayoutEffect(() => {
+    const element = field.current!
+    element.style.height = 'auto'
+    const { height, scrolls } = replyFieldFit(element.scrollHeight, getComputedStyle(element))
+    element.style.height = `${height}px`
+    element.style.overflowY = scrolls ? 'auto' : 'hidden'
+    element.dataset.more = String(scrolls)
+    if (pinEnd) element.scrollTop = element.scrollHeight
+    if (lastHeight.current !== undefined && lastHeight.current !== height) onResize?.()
+    lastHeight.current = height
+  }, [props.value, props.placeholder, pinEnd])
+
+  useLayoutEffect(() => {
+    // The pill may still be growing: scrolling to the field would push the rest out of it.
+    if (autoFocus) field.current!.focus({ preventScroll: true })
+  }, [autoFocus])
+
+  return <textarea ref={field} rows={1} className={styles.field} onPointerDown={takeKeyboard} {...props} />
+}
+
+interface ComposerProps extends Omit<ReplyFieldProps, 'onChange'> {
+  value: string
+  label: string
+  busy?: boolean
+  onChange(text: string): void
+  onSend(text: string): void
+}
+
+/** A reply field with its send button. Enter sends, Shift-Enter breaks the line. */
+export function Composer({ value, label, busy, onChange, onSend, ...field }: ComposerProps) {
+  const ready = value.trim() !== '' && !busy
+  return (
+    <div className={styles.composer}>
+      <ReplyField
+        value={value}
+        aria-label={label}
+        readOnly={busy}
+        onChange={(event) => onChange(event.target.value)}
+        onKeyDown={(event) => {
+          if (!isSendKey(event)) return
+          event.preventDefault()
+          if (ready) onSend(value)
+        }}
+        {...field}
+      />
+      <IconButton label="Send" tone={ready ? 'ink' : 'plain'} disabled={!ready} onClick={() => onSend(value)}>
+        <ArrowUpIcon strokeWidth={2.5} />
+      </IconButton>
+    </div>
+  )
+}

@@ -1,0 +1,65 @@
+import { type RefObject, useEffect } from 'react'
+import { prepareInput } from '../../shared/bridge/prepare-input.ts'
+import { classNames } from '../../shared/class-names.ts'
+import { PlusIcon } from '../../shared/icons/glyphs.tsx'
+import { IconButton } from '../controls/button.tsx'
+import { isSendKey, takeKeyboard } from '../controls/keyboard.ts'
+import styles from './panel.module.css'
+
+const PREPARE_FROM_CHARS = 3
+
+export interface AskFieldProps {
+  draft: string
+  inputRef: RefObject<HTMLInputElement | null>
+  /** The highlighted stop of the product tour. */
+  tour?: string | null
+  autoFocus?: boolean
+  setDraft(draft: string): void
+  submit(): void
+  onAttach(): void
+}
+
+export function AskField({
+  draft,
+  setDraft,
+  submit,
+  onAttach,
+  inputRef,
+  tour = null,
+  autoFocus = false,
+}: AskFieldProps) {
+  useEffect(() => {
+    if (autoFocus) inputRef.current?.focus({ preventScroll: true })
+  }, [autoFocus, inputRef])
+
+  return (
+    <div className={classNames(styles.ask, tour === 'input' && 'notch-tour-hot')} data-tour="input">
+      <input
+        ref={inputRef}
+        value={draft}
+        placeholder="Ask Jarn…"
+        aria-label="Ask Jarn"
+        autoComplete="off"
+        spellCheck={false}
+        onPointerDown={takeKeyboard}
+        onChange={({ target: { value } }) => {
+          setDraft(value)
+          if (value.trim().length >= PREPARE_FROM_CHARS) prepareInput('typing')
+        }}
+        onKeyDown={(event) => {
+          if (!isSendKey(event)) return
+          event.preventDefault()
+          submit()
+        }}
+      />
+      <IconButton
+        label="Attach files"
+        className={classNames(tour === 'attach' && 'notch-tour-hot')}
+        data-tour="attach"
+        onClick={onAttach}
+      >
+        <PlusIcon />
+      </IconButton>
+    </div>
+  )
+}

@@ -1,0 +1,164 @@
+import { type ComponentType, type ReactNode, useRef } from 'react'
+import { modeBaseWidth } from '../../../shared/island/sizes.ts'
+import { classNames } from '../../shared/class-names.ts'
+import { FileTypeIcon, fileKindOf } from '../../shared/icons/file-type-icon.tsx'
+import { XIcon } from '../../shared/icons/glyphs.tsx'
+import { attentionItems } from '../activity/attention.ts'
+import { LivePage } from '../activity/live-page.tsx'
+import type { LiveWork } from '../activity/use-live-work.ts'
+import { Button, IconButton } from '../controls/button.tsx'
+import { NoticeLine } from '../controls/notice.tsx'
+import { StripRow } from '../controls/strip.tsx'
+import text from '../controls/text.module.css'
+import type { ViewEvent, ViewState } from '../shell/view-state.ts'
+import { AgentBadge } from './agent-badge.tsx'
+import { AskField } from './ask-field.tsx'
+import styles from './panel.module.css'
+import { SignInSheet } from './sign-in-sheet.tsx'
+import { TabRow } from './tab-row.tsx'
+import { LIVE_TAB, PANEL_TABS } from './tabs.ts'
+import type { useAskDraft } from './use-ask-draft.ts'
+import { useConnectionsWindow } from './use-connections-window.ts'
+import { useSlabMeasures } from './use-slab-measures.ts'
+
+/** The tab row's padding and the badge. */
+const BESIDE_TABS_W = 68
+const PAGE_SHARE_OF_SCREEN = 0.55
+
+/** The page of each tab, by the tab's id. A tab without a page is not shown. */
+export type PanelPages = Record<string, ComponentType>
+
+interface PanelViewProps {
+  view: ViewState
+  pages: PanelPages
+  ask: ReturnType<typeof useAskDraft>
+  work: LiveWork
+  chips: ReactNode
+  dispatch(event: ViewEvent): void
+  addNotice(line: string): void
+  onClose(): void
+  /** Receives the slab's height, and 0 when the panel goes. */
+  onSize(height: number): void
+}
+
+export function PanelView({
+  view,
+  pages,
+  ask,
+  work,
+  chips,
+  dispatch,
+  addNotice,
+  onClose,
+  onSize,
+}: PanelViewProps) {
+  const { tab, tour, safeArea } = view
+  const slab = useRef<HTMLElement>(null)
+  const inputRef = useRef<HTMLInputElement>(null)
+  const connections = useConnectionsWindow()
+  useSlabMeasures(slab, onSize)
+
+  const signedOut = view.signedIn === false && !view.tourDemo
+  const signingIn = signedOut && view.signInWanted
+  const tabs = PANEL_TABS.filter(({ id }) => (id === 'connections' ? connections.available : id in pages))
+  const tabRowShown = view.expanded && tabs.length > 0 && !signedOut
+  const Page = tab === null ? undefined : pages[tab]
+
+  function pressTab(id: string): void {
+    connections.setShown(id === 'connections' && !connections.open)
+    dispatch({ kind: 'tab', tab: id === 'connections' || id === tab ? null : id })
+  }
+
+  function askSlot(): ReactNode {
+    if (view.signedIn === null) return <div className={styles.ask} />
+    if (signingIn) return <h1 className={styles.heading}>Sign in to Jarn</h1>
+    if (!signedOut)
+      return <AskField {...ask} inputRef={inputRef} tour={tour} autoFocus={view.composingReply} />
+    function openSignIn(): void {
+      dispatch({ kind: 'compose' })
+      void window.jarnIsland.nudgeFocus(true)
+    }
+    return (
+      <Button className={styles.signInButton} onClick={openSignIn}>
+        Sign in to get started
+      </Button>
+    )
+  }
+
+  const badge = !signedOut && (
+    <AgentBadge
+      items={attentionItems(work.sessions, work.tasks)}
+      open={tab === LIVE_TAB}
+      tourHot={tour === LIVE_TAB}
+      onOpen={() => pressTab(LIVE_TAB)}
+    />
+  )
+  const trail = (
+    <>
+      {!tabRowShown && badge}
+      <IconButton label="Close" onClick={onClose}>
+        <XIcon />
+      </IconButton>
+    </>
+  )
+
+  return (
+    <section ref={slab} className={classNames('notch-body--panel', styles.slab)} aria-label="Jarn">
+      <StripRow trail={trail}>{askSlot()}</StripRow>
+
+      <div className={styles.extras}>
+        {ask.attachedFiles.length > 0 && (
+          <ul className={styles.files} aria-label="Attached files">
+            {ask.attachedFiles.map(({ id, name }) => (
+              <li key={id} title={name}>
+                <FileTypeIcon kind={fileKindOf(name)} width={12} height={12} />
+                <span className={text.oneLine}>{name}</span>
+              </li>
+            ))}
+          </ul>
+        )}
+        <NoticeLine />
+        {!signingIn && chips}
+      </div>
+
+      {tabRowShown && (
+        <div className={styles.tabRow}>
+          {badge}
+          <TabRow
+            tabs={tabs}
+            width={modeBaseWidth('panel', safeArea, safeArea.fit) - BESIDE_TABS_W}
+            tour={tour}
+            isOn={(id) => (id === 'connections' ? connections.open : id === tab)}
+            onPress={pressTab}
+          />
+        </div>
+      )}
+
+      {!signedOut && (tab === LIVE_TAB || Page) && (
+        <div
+          key={tab}
+          className={styles.sheet}
+          style={{ maxHeight: safeArea.fit?.maxPageH ?? screen.height * PAGE_SHARE_OF_SCREEN }}
+        >
+          {Page ? (
+            <Page />
+          ) : (
+            <LivePage
+              work={work}
+              openId={view.liveOpenId}
+              onOpen={(id) => dispatch({ kind: 'open live', id })}
+              onToast={addNotice}
+            />
+          )}
+        </div>
+      )}
+
+      {signedOut && (
+        <SignInSheet
+          open={signingIn}
+          onSignedIn={(email) => addNotice(email ? `You’re signed in as ${email}.` : 'You’re signed in.')}
+        />
+      )}
+    </section>
+  )
+}

@@ -1,0 +1,64 @@
+import { useEffect, useState } from 'react'
+import type { AgentSession } from '../../../shared/coding/live-work.ts'
+import type { IslandState } from '../../../shared/island/state.ts'
+import { optionalBridge } from '../../not-yet/island-bridge.ts'
+import { attentionCallFor } from '../activity/attention.ts'
+import { devServerLabel, openDevServer } from '../activity/rows.tsx'
+import { AttentionChip, DevServerChip, NextActionChip, PausedChip } from '../chips/status-chips.tsx'
+import { PttHealthNotice, usePttHealth } from '../permission/ptt-health.tsx'
+
+interface PanelChipsInputs {
+  mirror: IslandState
+  sessions: AgentSession[]
+  patch(change: IslandState): void
+  submitAsk(ask: string): void
+  openSession(sessionId: string): void
+}
+
+/** Returns the chips that the resting panel shows. Call it from the root, so that no event is missed. */
+export function usePanelChips({ mirror, sessions, patch, submitAsk, openSession }: PanelChipsInputs) {
+  const { paused, nextAction } = mirror
+  const [callingIds, setCallingIds] = useState<string[]>([])
+  const [readyServer, setReadyServer] = useState<{ url: string }>()
+  const health = usePttHealth()
+  useEffect(() => window.jarnIsland.onAttention(setCallingIds), [])
+  useEffect(() => optionalBridge().jarnIsland.onDevServerReady?.(setReadyServer), [])
+  const call = attentionCallFor(callingIds, sessions)
+
+  return (
+    <>
+      {paused && <PausedChip {...paused} />}
+      {call && (
+        <AttentionChip
+          call={call}
+          onOpen={() => {
+            setCallingIds([])
+            openSession(call.sessionId)
+          }}
+          onDismiss={() => setCallingIds([])}
+        />
+      )}
+      {nextAction && (
+        <NextActionChip
+          label={nextAction.label}
+          onRun={() => {
+            patch({ nextAction: null })
+            submitAsk(nextAction.ask)
+          }}
+          onDismiss={() => patch({ nextAction: null })}
+        />
+      )}
+      {readyServer && (
+        <DevServerChip
+          label={devServerLabel(readyServer)}
+          onOpen={() => {
+            setReadyServer(undefined)
+            void openDevServer(readyServer.url)
+          }}
+          onDismiss={() => setReadyServer(undefined)}
+        />
+      )}
+      <PttHealthNotice health={health} />
+    </>
+  )
+}

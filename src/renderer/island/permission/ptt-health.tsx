@@ -1,0 +1,78 @@
+import { useEffect, useState } from 'react'
+import { cleanHolderName, type PttHealth, pttNotice } from '../../../shared/voice/ptt-notice.ts'
+import { optionalBridge } from '../../not-yet/island-bridge.ts'
+import { IS_WIN } from '../../shared/platform-wording.ts'
+import { ErrorState } from '../chips/state-lines.tsx'
+
+export function usePttHealth(): PttHealth {
+  const [health, setHealth] = useState<PttHealth>({ alive: true, reason: 'ok' })
+  useEffect(() => {
+    const { getPttHealth, onPttHealth } = optionalBridge().jarnIsland
+    const take = (next: PttHealth | undefined) => typeof next?.alive === 'boolean' && setHealth(next)
+    let replyWanted = true
+    getPttHealth?.().then(
+      (reply) => replyWanted && take(reply),
+      () => {},
+    )
+    const stop = onPttHealth?.((pushed) => {
+      replyWanted = false
+      take(pushed)
+    })
+    return () => {
+      replyWanted = false
+      stop?.()
+    }
+  }, [])
+  return health
+}
+
+/** Returns the label of the trigger that is armed. Only on Windows can that differ from the default. */
+export function useWinTriggerLabel(
+  health: PttHealth,
+  teachLabel: (trigger: string | null, isWindows: boolean) => string,
+) {
+  const [armed, setArmed] = useState<string | null>(null)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a restarted monitor may have armed another trigger
+  useEffect(() => {
+    if (!IS_WIN) return
+    const read = () => {
+      window.jarnIsland.getShortcut().then(
+        ({ armedTrigger }) => armedTrigger && setArmed(armedTrigger),
+        () => {},
+      )
+    }
+    read()
+    window.addEventListener('focus', read)
+    return () => window.removeEventListener('focus', read)
+  }, [health.alive, health.reason])
+  return teachLabel(armed, IS_WIN)
+}
+
+export function pttTeachLine(health: PttHealth | null | undefined, keys: string): string {
+  if (!health || health.alive) return `Hold ${keys} to talk`
+  switch (health.reason) {
+    case 'starting':
+      return 'Getting push-to-talk ready…'
+    case 'secure-input':
+      return `Push-to-talk paused. ${cleanHolderName(health.holder) || 'Another app'} is blocking shortcuts`
+    case 'not-trusted':
+      return 'Push-to-talk is off. Jarn needs Accessibility again'
+    case 'input-monitoring':
+      return 'Push-to-talk is off. Jarn needs Input Monitoring'
+    case 'helper-missing':
+      return 'Push-to-talk can’t start. Click to talk for now'
+    default:
+      return pttNotice(health)?.title ?? 'Push-to-talk isn’t running right now'
+  }
+}
+
+export function PttHealthNotice({ health }: { health: PttHealth }) {
+  const notice = pttNotice(health)
+  if (!notice) return null
+  const { title, detail, cta, ctaLabel } = notice
+  function fix(): void {
+    if (cta === 'click-to-talk') optionalBridge().jarnIsland.pttPillToggle?.()
+    else void window.jarnIsland.openPermission(cta === 'input' ? 'input' : 'ax')
+  }
+  return <ErrorState title={title} detail={detail} retryLabel={ctaLabel} onRetry={fix} />
+}

@@ -1,0 +1,65 @@
+const JIT_PERM_PURPOSE = new Map([
+  ['mic', ['To hear you, I need your microphone', 'I only listen while you hold the keys']],
+  [
+    'screen',
+    ['To see what is on your screen, I need Screen Recording', 'Your screen history stays on this Mac'],
+  ],
+  [
+    'ax',
+    [
+      "To click and type for you, I need Accessibility. It's the Mac setting for apps that can use the mouse and keyboard",
+    ],
+  ],
+  ['input', ['So the talk keys work in every app, I need Input Monitoring']],
+])
+
+export const SCREEN_PRIVACY = {
+  link: 'What happens to my screen?',
+  note: "To answer you, Jarn sends screenshots to its AI provider. Copies kept there for a task are deleted within an hour, and Jarn's own servers never store them.",
+}
+
+/** Returns the lines that say what a permission is for. */
+export function reachOf(why: string, id?: string): string[] {
+  const sentences = why.split(/(?<=\.)\s+/).map((sentence) => sentence.trim().replace(/\.$/, ''))
+  return JIT_PERM_PURPOSE.get(id ?? '') ?? sentences.filter(Boolean)
+}
+
+export function relaunchCopy(relaunchFor: string) {
+  return relaunchFor === 'screen'
+    ? {
+        title: 'Restart Jarn to see your screen',
+        reach: 'macOS turns on Screen Recording for Jarn after a restart',
+        action: 'Restart Jarn',
+      }
+    : {
+        title: 'Reopen Jarn to use your mic',
+        reach: 'macOS only gives a new microphone grant to a freshly launched app',
+        action: 'Quit & Reopen',
+      }
+}
+
+/** Says where the switch for page scripting is. */
+export function pageScriptsHelp(app: string): string {
+  return app === 'Safari'
+    ? 'In Safari’s settings, under Developer, turn on “Allow JavaScript from Apple Events”'
+    : `In ${app}’s menu bar, choose View, Developer, “Allow JavaScript from Apple Events”`
+}
+
+export function pageScriptsStateLine(state: string, app: string): string {
+  switch (state) {
+    case 'on':
+      return `Page scripting is on in ${app}.`
+    case 'off':
+      return `Page scripting is still off in ${app}.`
+    case 'not-running':
+      return `Open ${app}, then try again.`
+    case 'needs-develop-menu':
+      return `Show the developer menu in ${app}’s settings, then try again.`
+    case 'no-window':
+      return `Open a window in ${app}, then try again.`
+    case 'denied':
+      return `Allow Jarn to control ${app} in Privacy & Security, Automation.`
+    default:
+      return `Jarn could not tell whether it is on in ${app}.`
+  }
+}

@@ -1,0 +1,116 @@
+import { type KeyboardEvent, useState } from 'react'
+import type { ConfirmDetail } from '../../../shared/island/records.ts'
+import type { IslandState } from '../../../shared/island/state.ts'
+import { choiceLabelOf } from '../../../shared/replies/choices.ts'
+import { Prose } from '../answer/prose.tsx'
+import { JarnGlyph } from '../character/slot.tsx'
+import { Suggestions } from '../chips/suggestions.tsx'
+import { Card } from '../controls/card.tsx'
+import { Composer } from '../controls/reply-field.tsx'
+import text from '../controls/text.module.css'
+import { QUESTION_FOOTER_ALLOWANCE } from '../shell/sizes.ts'
+import { QuestionMembers } from './members.tsx'
+import styles from './question.module.css'
+import { useQuestionReply } from './use-question-reply.ts'
+
+interface QuestionViewProps {
+  mirror: IslandState
+  questionId: number
+  onClose(): void
+  onSize(height: number): void
+}
+
+function labelOf(choice: string, choices: string[], confirms: boolean): string {
+  const index = choices.indexOf(choice)
+  if (confirms && choices.length === 2) {
+    if (index === 0 && /^yes$/i.test(choice)) return '1  Do it'
+    if (index === 1 && /^no$/i.test(choice)) return '2  Not now'
+  }
+  return `${index + 1}  ${choiceLabelOf(choice)}`
+}
+
+/** Shows what would be done exactly as it is: no markup is read into it. */
+function ConfirmFacts({ detail: { channel, target, body, items = [] } }: { detail: ConfirmDetail }) {
+  const where = [channel, target].filter(Boolean).join(' · ')
+  if (!where && !body && items.length === 0) return null
+  return (
+    <div className={styles.facts}>
+      {where && <p className={text.note}>{where}</p>}
+      {body && <pre>{body}</pre>}
+      {items.length > 0 && (
+        <ul>
+          {items.map((item, index) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: an item may occur twice
+            <li key={index}>{item}</li>
+          ))}
+        </ul>
+      )}
+    </div>
+  )
+}
+
+export function QuestionView({ mirror, questionId, onClose, onSize }: QuestionViewProps) {
+  const { question = '', members = [], loopConfirm, review = false, listening, transcript = '' } = mirror
+  const choices = [...new Set(mirror.choices)]
+  const [typed, setTyped] = useState<string>()
+  const reply = typed ?? (review || listening ? transcript : '')
+  const { submit, sent, picked, note } = useQuestionReply({ questionId, choices, review })
+
+  function onKeyDown(event: KeyboardEvent): void {
+    if (reply !== '' || event.metaKey || event.ctrlKey || event.altKey || !/^[1-9]$/.test(event.key)) return
+    const choice = choices[Number(event.key) - 1]
+    if (choice === undefined) return
+    event.preventDefault()
+    // A held key must not answer the next question too.
+    if (!event.repeat) submit(choice, 'chip')
+  }
+
+  const footer = (
+    <>
+      {note && (
+        <p role="alert" className={`${text.note} ${styles.inset}`} data-tone="danger">
+          {note}
+        </p>
+      )}
+      {choices.length > 0 && (
+        <Suggestions
+          variant="choices"
+          suggestions={choices}
+          selectedSuggestion={picked}
+          disabled={sent}
+          labelOf={(choice) => labelOf(choice, choices, Boolean(loopConfirm))}
+          onSuggestion={(choice) => submit(choice, 'chip')}
+        />
+      )}
+      <Composer
+        autoFocus
+        label="Your answer"
+        placeholder={listening ? 'Listening…' : choices.length > 0 ? 'Or type an answer…' : 'Type an answer…'}
+        value={reply}
+        pinEnd={listening}
+        busy={sent}
+        onChange={(written) => setTyped(written || (review ? '' : undefined))}
+        onSend={(written) => submit(written, 'typed')}
+      />
+    </>
+  )
+
+  return (
+    <Card
+      variant="sheet"
+      title={loopConfirm?.title || 'Jarn asks'}
+      glyph={<JarnGlyph />}
+      footer={footer}
+      footerAllowance={QUESTION_FOOTER_ALLOWANCE}
+      onKeyDown={onKeyDown}
+      onClose={onClose}
+      onSize={onSize}
+    >
+      <div className={styles.question} data-question>
+        {loopConfirm ? <p>{loopConfirm.summary || question}</p> : <Prose text={question} />}
+      </div>
+      {loopConfirm && <ConfirmFacts detail={loopConfirm} />}
+      <QuestionMembers members={members} />
+    </Card>
+  )
+}

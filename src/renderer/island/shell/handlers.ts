@@ -1,0 +1,83 @@
+import type { IslandMode } from '../../../shared/island/sizes.ts'
+import type { IslandState } from '../../../shared/island/state.ts'
+import { IS_WIN } from '../../shared/platform-wording.ts'
+import { isVoiceOpened } from './session-peek.ts'
+import { CLEARED_ANSWER, type ViewEvent, type ViewState } from './view-state.ts'
+
+const ASK_NOT_TAKEN = 'Jarn could not take that ask. Try again.'
+const CLEARED_OFFERS: IslandState = {
+  ...CLEARED_ANSWER,
+  contextChips: [],
+  answerDemoAsk: '',
+  answerChips: [],
+}
+
+interface HandlerDeps {
+  view: ViewState
+  mode: IslandMode
+  ordinaryAnswer: boolean
+  dispatch(event: ViewEvent): void
+  addNotice(line: string): void
+}
+
+/** What the views can ask the root to do. */
+export function createHandlers({ view, mode, ordinaryAnswer, dispatch, addNotice }: HandlerDeps) {
+  const { jarnIsland } = window
+  const { mirror } = view
+
+  /** Changes only the page's copy of the state. */
+  const patch = (change: IslandState) => dispatch({ kind: 'update', patch: change })
+
+  /** Shows `change` at once, and takes it back when the ask is not taken. Resolves to whether it was. */
+  async function submitAsk(ask: string, change?: IslandState): Promise<boolean> {
+    if (change) patch(change)
+    const { ok } = await jarnIsland.submitAsk(ask).catch(() => ({ ok: false }))
+    if (ok) return true
+    if (change) patch({ thinking: false, ...mirror })
+    addNotice(ASK_NOT_TAKEN)
+    return false
+  }
+
+  async function cancelTask(): Promise<void> {
+    await jarnIsland.cancelTask({ userInitiated: true }).catch(() => {})
+  }
+
+  async function closeNotch(): Promise<void> {
+    if (mirror.sessionPeek) return jarnIsland.endPeek()
+    if (mirror.realtime && mirror.realtime.status !== 'ended') void jarnIsland.endRealtime()
+    if (mode === 'panel') return jarnIsland.dismiss()
+    if (mode === 'permission') return jarnIsland.dismissPermission()
+    if (mode === 'realtime') {
+      if (!ordinaryAnswer) return
+      patch({ ...CLEARED_ANSWER, transcript: '' })
+      return cancelTask()
+    }
+    await cancelTask()
+    if (IS_WIN) await jarnIsland.dismiss()
+  }
+
+  return {
+    patch,
+    submitAsk,
+    closeNotch,
+    sendTypedAsk: (ask: string) =>
+      submitAsk(ask, view.composingReply ? { ...CLEARED_ANSWER, thinking: true, transcript: '' } : undefined),
+    onAskMore: (ask: string) =>
+      void submitAsk(ask, { ...CLEARED_OFFERS, thinking: true, answerHasMore: false }),
+    onShowHow: (ask: string) => void submitAsk(ask, CLEARED_OFFERS),
+
+    onOpen(): void {
+      if (!mirror.backgroundResult) return
+      patch({ ...CLEARED_OFFERS, transcript: '', backgroundResult: null })
+      dispatch({ kind: 'open live', id: mirror.backgroundResult.id })
+    },
+
+    closeStrayReply(): void {
+      // The island stays for whatever waited behind the reply.
+      const somethingWaits =
+        mirror.permission || mirror.paused || mirror.nextAction || isVoiceOpened(mirror.realtime)
+      if (somethingWaits) patch({ ...CLEARED_ANSWER, transcript: '' })
+      else void jarnIsland.dismiss()
+    },
+  }
+}

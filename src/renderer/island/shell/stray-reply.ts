@@ -1,0 +1,57 @@
+import type { IslandMode } from '../../../shared/island/sizes.ts'
+import type { IslandModeInputs } from './mode-choice.ts'
+
+const STRAY_REPLY_BUFFER_MS = 6000
+const STRAY_REPLY_MAX_READ_MS = 90_000
+const STRAY_REPLY_WORDS_PER_SEC = 2.5
+
+export interface StrayReplyInputs extends IslandModeInputs {
+  mode: IslandMode
+  answerText: string
+  leaving?: boolean
+  pillHovered?: boolean
+  realtimeLiveOrActive?: boolean
+  hasPromptDoc?: boolean
+  hasConnectorAction?: boolean
+  hasBackgroundSnapshot?: boolean
+  hasVisuals?: boolean
+  hasCards?: boolean
+  hasChips?: boolean
+  hasCopyTargets?: boolean
+  copied?: boolean
+}
+
+export const hasCopyableAnswerMarkup = (text: string) => /`[^`]+`/.test(text)
+
+const KEEP_OPEN = [
+  'leaving',
+  'sessionPeek',
+  'busy',
+  'listening',
+  'review',
+  'composingReply',
+  'answerVoiceOwned',
+  'pillHovered',
+  'realtimeLiveOrActive',
+  'hasPromptDoc',
+  'hasConnectorAction',
+  'hasBackgroundSnapshot',
+  'hasVisuals',
+  'hasCards',
+  'hasChips',
+  'hasCopyTargets',
+  'copied',
+] as const
+
+/** Whether the reply on screen closes by itself: nobody engages with it and it has nothing to act on. */
+export function shouldAutoDismissStrayReply(inputs: StrayReplyInputs): boolean {
+  if (KEEP_OPEN.some((reason) => inputs[reason]) || hasCopyableAnswerMarkup(inputs.answerText)) return false
+  if (inputs.mode === 'realtime') return Boolean(inputs.ordinaryAnswer)
+  return inputs.mode === 'answer' && Boolean(inputs.answerCardUp)
+}
+
+export function strayReplyAutoDismissMs(text: string): number {
+  const words = text.match(/\S+/g)?.length ?? 0
+  const readingMs = Math.round((words / STRAY_REPLY_WORDS_PER_SEC) * 1000)
+  return Math.min(readingMs, STRAY_REPLY_MAX_READ_MS) + STRAY_REPLY_BUFFER_MS
+}

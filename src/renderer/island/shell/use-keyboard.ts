@@ -1,0 +1,41 @@
+import { useEffect, useEffectEvent, useRef } from 'react'
+import type { ViewState } from './view-state.ts'
+
+function focusCurrentView(): void {
+  const view = document.querySelector('.notch-view:not(.notch-view-exit)')
+  const visible = (selector: string) =>
+    [...(view?.querySelectorAll<HTMLElement>(selector) ?? [])].find((element) => element.checkVisibility())
+  // Never a button: a key that was meant for another app must not press it.
+  const target = visible('input, textarea') ?? visible('[data-scroller]')
+  target?.focus({ preventScroll: true })
+}
+
+/** Escape closes. A summons, or the window gaining focus, puts the keyboard into the current view. */
+export function useKeyboard(
+  { focusRequests, signedIn }: ViewState,
+  mode: string,
+  onEscape: () => void,
+): void {
+  const onKey = useEffectEvent((event: KeyboardEvent) => {
+    if (event.key === 'Escape' && !event.defaultPrevented && !event.isComposing && !event.repeat) onEscape()
+  })
+  const handledRequests = useRef(0)
+
+  useEffect(() => {
+    const onFocus = () => document.activeElement === document.body && focusCurrentView()
+    window.addEventListener('keydown', onKey)
+    window.addEventListener('focus', onFocus)
+    return () => {
+      window.removeEventListener('keydown', onKey)
+      window.removeEventListener('focus', onFocus)
+    }
+  }, [])
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new mode or session replaces the focused element
+  useEffect(() => {
+    const requested = handledRequests.current !== focusRequests
+    handledRequests.current = focusRequests
+    const focused = document.activeElement?.closest('.notch-view:not(.notch-view-exit)')
+    if (requested || (document.hasFocus() && !focused)) focusCurrentView()
+  }, [focusRequests, mode, signedIn])
+}

@@ -1,0 +1,151 @@
+import type { IslandSafeArea } from '../../../shared/island/sizes.ts'
+import type { IslandState } from '../../../shared/island/state.ts'
+import { LIVE_TAB, TOUR_REVEALS_TAB } from '../panel/tabs.ts'
+
+export type Presence = 'hidden' | 'entering' | 'shown' | 'leaving'
+
+/** The page's copy of the island's state, and what the page itself adds to it. */
+export interface ViewState {
+  mirror: IslandState
+  safeArea: IslandSafeArea
+  presence: Presence
+  /** The current leave keeps the view for the next show. */
+  preserveView: boolean
+  /** Null until it is known. */
+  signedIn: boolean | null
+  /** The sign-in form is open, if the user turns out to be signed out. */
+  signInWanted: boolean
+  /** The panel shows its tab row. */
+  expanded: boolean
+  tab: string | null
+  /** The item that the live tab shows in detail. */
+  liveOpenId: string | undefined
+  /** The control that the product tour points at. */
+  tour: string | null
+  tourDemo: boolean
+  /** Counts the shows and summonses, after each of which the main process needs the mode again. */
+  shows: number
+  composingReply: boolean
+  /** Counts the requests to put the keyboard into the ask field. */
+  focusRequests: number
+  /** Count the questions and answers received, so that a repeated text still gets a fresh card. */
+  questionCount: number
+  answerCount: number
+  answerChangedSincePeek: boolean
+}
+
+export type ViewEvent =
+  | { kind: 'update'; patch: IslandState }
+  | { kind: 'safe area'; safeArea: IslandSafeArea }
+  | { kind: 'session'; signedIn: boolean }
+  | { kind: 'leaving'; preserveView: boolean }
+  | { kind: 'tab'; tab: string | null }
+  | { kind: 'open live'; id: string | undefined }
+  | { kind: 'tour'; target: string | null }
+  | { kind: 'tour demo'; on: boolean }
+  | { kind: 'composing'; composing: boolean }
+  | { kind: 'opened' | 'entered' | 'shown' | 'left' | 'expand' | 'slim' | 'compose' | 'turned away' }
+
+export const INITIAL_VIEW: ViewState = {
+  mirror: {},
+  safeArea: { top: 0, halfWidth: 0, fit: null },
+  presence: 'hidden',
+  preserveView: false,
+  signedIn: null,
+  signInWanted: false,
+  expanded: false,
+  tab: null,
+  liveOpenId: undefined,
+  tour: null,
+  tourDemo: false,
+  shows: 0,
+  composingReply: false,
+  focusRequests: 0,
+  questionCount: 0,
+  answerCount: 0,
+  answerChangedSincePeek: false,
+}
+
+export const CLEARED_ANSWER: IslandState = {
+  answer: '',
+  answerTitle: '',
+  answerCopiedLabel: '',
+  answerTimeline: [],
+  answerSections: [],
+  answerDefinitions: [],
+  answerLinks: [],
+  answerCards: [],
+  answerEmbeds: [],
+  answerCopyTargets: [],
+  answerCopied: false,
+}
+
+/** The reset state leaves these set. Without this they would show up under the next answer. */
+const ANSWER_LEFTOVERS: IslandState = {
+  ...CLEARED_ANSWER,
+  answerChips: [],
+  answerDemoAsk: '',
+  answerHasMore: false,
+  answerAction: null,
+  answerPromptDoc: null,
+}
+
+function merge(view: ViewState, patch: IslandState): ViewState {
+  const answerChanged = patch.answer !== undefined && patch.answer !== (view.mirror.answer ?? '')
+  const answerEnded = answerChanged && !patch.answer
+  return {
+    ...view,
+    mirror: { ...view.mirror, ...(answerEnded && ANSWER_LEFTOVERS), ...patch },
+    questionCount: view.questionCount + (patch.question ? 1 : 0),
+    answerCount: view.answerCount + (answerChanged ? 1 : 0),
+    answerChangedSincePeek: !patch.sessionPeek && (view.answerChangedSincePeek || answerChanged),
+    composingReply: view.composingReply && !answerChanged,
+  }
+}
+
+const AT_REST = { expanded: false, tab: null, composingReply: false, signInWanted: false }
+
+export function nextView(view: ViewState, event: ViewEvent): ViewState {
+  switch (event.kind) {
+    case 'update':
+      return merge(view, event.patch)
+    case 'safe area':
+      return { ...view, safeArea: event.safeArea }
+    case 'session':
+      return { ...view, signedIn: event.signedIn, signInWanted: view.signInWanted && !event.signedIn }
+    case 'opened':
+      return { ...view, presence: 'entering', shows: view.shows + 1 }
+    case 'entered':
+      return view.presence === 'entering' ? { ...view, presence: 'shown' } : view
+    case 'shown':
+      return { ...view, presence: 'shown', shows: view.shows + 1 }
+    case 'leaving':
+      return { ...view, presence: 'leaving', preserveView: event.preserveView }
+    case 'left': {
+      // A leave that was called off has been followed by "shown" or "opened" already.
+      if (view.presence !== 'leaving') return view
+      const mirror = { ...view.mirror, sessionPeek: null }
+      return { ...view, ...(!view.preserveView && AT_REST), mirror, presence: 'hidden' }
+    }
+    case 'expand':
+      return { ...view, expanded: true, signInWanted: view.signedIn !== true, shows: view.shows + 1 }
+    case 'compose':
+      return { ...view, focusRequests: view.focusRequests + 1, signInWanted: view.signedIn !== true }
+    case 'slim':
+      return { ...view, ...AT_REST, shows: view.shows + 1 }
+    case 'turned away':
+      return view.signInWanted ? { ...view, signInWanted: false } : view
+    case 'tab':
+      return { ...view, tab: event.tab, liveOpenId: undefined, expanded: true }
+    case 'open live':
+      return { ...view, tab: LIVE_TAB, liveOpenId: event.id, expanded: true }
+    case 'tour': {
+      const tab = TOUR_REVEALS_TAB.find((id) => id === event.target) ?? null
+      return { ...view, tour: event.target, tab, expanded: view.expanded || tab !== null }
+    }
+    case 'tour demo':
+      return { ...view, tourDemo: event.on }
+    case 'composing':
+      return { ...view, composingReply: event.composing }
+  }
+}

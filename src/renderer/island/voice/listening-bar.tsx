@@ -1,0 +1,68 @@
+import { useLayoutEffect, useRef, useState } from 'react'
+import type { IslandState } from '../../../shared/island/state.ts'
+import { XIcon } from '../../shared/icons/glyphs.tsx'
+import { IconButton } from '../controls/button.tsx'
+import { Composer } from '../controls/reply-field.tsx'
+import { Strip } from '../controls/strip.tsx'
+import styles from './voice.module.css'
+import { Wave } from './wave.tsx'
+
+const DRAWING_HINT = 'Drawing. Pause to talk.'
+const REPLY_MAX_CHARS = 300
+
+/** Keeps the newest words in view and fades the start of a line that is too long. */
+function LiveLine({ words, hint }: { words: string; hint: string }) {
+  const line = useRef<HTMLParagraphElement>(null)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the words decide the width
+  useLayoutEffect(() => {
+    const element = line.current!
+    element.scrollLeft = element.scrollWidth
+    element.dataset.trimmed = String(element.scrollWidth > element.clientWidth + 1)
+  }, [words])
+  return (
+    <p ref={line} role="status" className={styles.liveLine} data-hint={!words}>
+      {words || hint}
+    </p>
+  )
+}
+
+function ReviewField({ transcript }: { transcript: string }) {
+  const [edited, setEdited] = useState<string>()
+  return (
+    <Composer
+      autoFocus
+      label="What Jarn heard"
+      value={edited ?? transcript}
+      onChange={setEdited}
+      onSend={(reply) => void window.jarnIsland.endVoice(reply.trim().slice(0, REPLY_MAX_CHARS))}
+    />
+  )
+}
+
+interface ListeningBarProps {
+  mirror: IslandState
+  onClose(): void
+  onSize(height: number): void
+}
+
+export function ListeningBar({ mirror, onClose, onSize }: ListeningBarProps) {
+  const { level, review, realtime, drawing, transcriptBy } = mirror
+  const words = realtime?.userPartial || (transcriptBy === 'jarn' ? '' : (mirror.transcript ?? ''))
+  const trail = (
+    <>
+      {!review && <Wave level={level} />}
+      <IconButton label="Close" onClick={onClose}>
+        <XIcon />
+      </IconButton>
+    </>
+  )
+  return (
+    <Strip label="Listening" trail={trail} onSize={onSize}>
+      {review ? (
+        <ReviewField transcript={words} />
+      ) : (
+        <LiveLine words={words} hint={drawing ? DRAWING_HINT : 'Listening…'} />
+      )}
+    </Strip>
+  )
+}

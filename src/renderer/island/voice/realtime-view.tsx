@@ -1,0 +1,106 @@
+import { useState } from 'react'
+import type { IslandState } from '../../../shared/island/state.ts'
+import { toPlainText } from '../../../shared/speech/plain-text.ts'
+import { XIcon } from '../../shared/icons/glyphs.tsx'
+import { AnswerText } from '../answer/text/answer-text.tsx'
+import { isWideRealtimeAnswer } from '../answer/text/blocks.ts'
+import { ConnectionState } from '../chips/state-lines.tsx'
+import { Suggestions } from '../chips/suggestions.tsx'
+import { IconButton } from '../controls/button.tsx'
+import { Strip } from '../controls/strip.tsx'
+import text from '../controls/text.module.css'
+import { IntentLine } from '../working/intent-line.tsx'
+import { useWorkingLabel } from '../working/use-working-label.ts'
+import { realtimeActivityTitle, realtimeTurnPreview, transcriptTurns } from './turns.ts'
+import styles from './voice.module.css'
+import { Wave } from './wave.tsx'
+
+const PHASES = { connecting: 'connecting', error: 'dropped', live: 'live', ended: 'live' }
+
+function LiveSuggestions({ suggestions }: { suggestions: string[] }) {
+  const [pickedChoice, setPickedChoice] = useState<string>()
+  async function onSuggestion(choice: string): Promise<void> {
+    if (pickedChoice !== undefined) return
+    setPickedChoice(choice)
+    const { ok } = await window.jarnIsland.submitAsk(choice).catch(() => ({ ok: false }))
+    if (!ok) setPickedChoice(undefined)
+  }
+  return (
+    <Suggestions
+      suggestions={suggestions}
+      selectedSuggestion={pickedChoice}
+      onSuggestion={(choice) => void onSuggestion(choice)}
+    />
+  )
+}
+
+/** The last exchange on the line, and what Jarn does about it. */
+function Conversation({ mirror }: { mirror: IslandState }) {
+  const { realtime, active = false, thinking, intent = '', transcript = '', transcriptBy, task = '' } = mirror
+  const labelShown = useWorkingLabel(active, intent !== '')
+  const caption = mirror.speaking && transcriptBy === 'jarn' ? transcript : ''
+  const heard = realtime?.userPartial ? [{ role: 'user' as const, text: realtime.userPartial }] : []
+  const turns = transcriptTurns([...(realtime?.turns ?? []), ...heard], caption)
+  const title = realtimeActivityTitle(active, '', intent, { asked: task, labelShown })
+  const phase = PHASES[realtime?.status ?? 'live']
+  const idle = phase === 'live' && turns.length === 0 && !caption && !title && !thinking
+
+  return (
+    <>
+      <ConnectionState phase={phase} detail={realtime?.error} />
+      {turns.map((turn) => (
+        <p key={turn.role} data-role={turn.role}>
+          {realtimeTurnPreview(turn)}
+        </p>
+      ))}
+      {caption && <p data-role="assistant">{caption}</p>}
+      {(title || thinking) && <IntentLine text={title} app={mirror.intentApp} thinking={thinking} />}
+      {idle && <p data-role="user">{realtime?.muted ? 'Muted' : 'Listening…'}</p>}
+      {realtime?.notice && <p className={text.note}>{realtime.notice}</p>}
+    </>
+  )
+}
+
+interface RealtimeViewProps {
+  mirror: IslandState
+  /** The ordinary answer to show; empty when there is none. */
+  answer: string
+  onClose(): void
+  onSize(height: number): void
+}
+
+export function RealtimeView({ mirror, answer, onClose, onSize }: RealtimeViewProps) {
+  const { sessionPeek, realtime, level, readAlong, nextAction } = mirror
+  const trail = (
+    <>
+      {realtime?.status === 'live' && <Wave level={level} />}
+      <IconButton label="Close" onClick={onClose}>
+        <XIcon />
+      </IconButton>
+    </>
+  )
+  const suggestions = !sessionPeek && nextAction && (
+    <LiveSuggestions key={nextAction.ask} suggestions={[nextAction.ask]} />
+  )
+
+  function content() {
+    if (sessionPeek) return <p role="status">{sessionPeek}</p>
+    if (!answer) return <Conversation mirror={mirror} />
+    return (
+      <div className={styles.answer} data-scroller data-answer>
+        <AnswerText
+          text={toPlainText(answer)}
+          rawText={answer}
+          wide={isWideRealtimeAnswer(answer)}
+          readAlong={readAlong}
+        />
+      </div>
+    )
+  }
+
+  return (
+    <Strip label="Voice" trail={trail} below={suggestions} onSize={onSize}>
+      <div className={styles.lines}>{content()}</div>
+    </Strip>
+  )
+}

@@ -1,0 +1,79 @@
+import { oneLine } from '../util/one-line.ts'
+import { PERSONAL_PAGE_HEAD, userTurnsOfAsk } from './ask-turns.ts'
+
+export const TITLE_FALLBACK = 'Task'
+const TITLE_MAX_WORDS = 8
+const TITLE_MAX_CHARS = 56
+
+const DANGLING: ReadonlySet<string> = new Set(
+  'a an the and or but to of in on at for from with by into about my your this that is are then as'.split(
+    ' ',
+  ),
+)
+
+const URL_RE = /\b(?:https?:\/\/|www\.)\S+/gi
+const URL_WITH_PREPOSITION_RE = /(?:\b(?:at|on|to|from|in|via) )?\b(?:https?:\/\/|www\.)\S+/gi
+const LEAD_IN_RE =
+  /^(?:(?:hey|hi|ok|okay|so|um|uh|jarn|please|just|(?:can|could|would|will) you|i (?:want|need) you to|go ahead and)(?:[\s,]+|$))+/i
+const CORRECTION_LEAD_RE =
+  /^(?:no|not|yes|yeah|actually|instead|rather|but|and|also|i meant|make (?:it|them|that)|the|use the other)\b/i
+
+/** Whether a later turn of a conversation is a complete ask and not a correction of the first. */
+const standsAlone = (turn: string) =>
+  turn.split(' ').length >= 3 && !CORRECTION_LEAD_RE.test(turn) && !/\binstead\W*$/i.test(turn)
+
+/** The user's own words, without the wrapper in which an ask may travel. */
+export function askUserWords(ask: string): string {
+  const text = ask.replaceAll('\r', '').trim()
+  if (text.startsWith(PERSONAL_PAGE_HEAD))
+    return oneLine(/^"(.*?)" Page: /s.exec(text.slice(PERSONAL_PAGE_HEAD.length))?.[1] ?? '')
+  const [first = '', ...later] = userTurnsOfAsk(text).map((turn) => oneLine(turn))
+  return later.findLast(standsAlone) ?? first
+}
+
+const tidy = (text: string) =>
+  oneLine(text.replace(/ ?[—–] ?/g, ', '))
+    .replace(/^["'“”‘’]+|["'“”‘’]+$/g, '')
+    .trim()
+
+const peel = (text: string) => text.replace(LEAD_IN_RE, '')
+
+function hostOf(address: string): string {
+  const url = URL.parse(/^www\./i.test(address) ? `https://${address}` : address)
+  return url ? url.hostname.replace(/^www\./, '') : ' '
+}
+
+function cut(text: string, maxWords: number): { text: string; clipped: boolean } {
+  const words = text.split(' ')
+  let count = 0
+  while (
+    count < Math.min(maxWords, words.length) &&
+    words.slice(0, count + 1).join(' ').length <= TITLE_MAX_CHARS
+  )
+    count += 1
+  if (count === 0) return { text: text.slice(0, TITLE_MAX_CHARS), clipped: true }
+  if (count === words.length) return { text, clipped: false }
+
+  const isCapitalised = (at: number) => /^[A-Z]/.test(words[at] ?? '')
+  const dangles = (at: number) => DANGLING.has((words[at] ?? '').toLowerCase().replace(/[^a-z']/g, ''))
+  // A name of several words is dropped whole.
+  if (isCapitalised(count)) while (count > 1 && isCapitalised(count - 1)) count -= 1
+  while (count > 1 && dangles(count - 1)) count -= 1
+  return { text: words.slice(0, count).join(' '), clipped: true }
+}
+
+export function taskDisplayTitle(ask: string, { maxWords = TITLE_MAX_WORDS } = {}): string {
+  const words = askUserWords(ask)
+  let text = tidy(words.replace(URL_WITH_PREPOSITION_RE, ' '))
+  if (words.search(URL_RE) >= 0 && !peel(text).includes(' ')) text = tidy(words.replace(URL_RE, hostOf))
+  text = peel(text) || text
+  const sentence = /^(.*?[.!?]) \S/.exec(text)?.[1]
+  if (sentence && sentence.split(' ').length >= 3) text = sentence
+
+  const kept = cut(text, Math.max(1, Math.min(Math.floor(maxWords), TITLE_MAX_WORDS)))
+  const title = kept.text
+    .replace(kept.clipped ? /[\s,;:(.!-]+$/ : /[\s,;:(-]+$/, '')
+    .replace(/ (?=[,.;:](?: |$))/g, '')
+    .replace(/(?<=^|\s)i(?=['’](?:m|ve|ll|d)\b|[\s,?!]|$)/g, 'I')
+  return title ? title.charAt(0).toUpperCase() + title.slice(1) : TITLE_FALLBACK
+}
