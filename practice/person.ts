@@ -30,6 +30,8 @@ export interface PracticeOptions {
   /** For the first Jarn. */
   jarnArguments?: string[]
   headless?: boolean
+  /** Grants the permissions and signs a practice account in. */
+  ready?: boolean
   /** 0 takes a free one. */
   servicePort?: number
   environment?: NodeJS.ProcessEnv
@@ -50,6 +52,7 @@ export function startPractice(options: PracticeOptions): ChildProcess {
   } = options
   const args = [join(import.meta.dirname, 'start.ts'), '--folder', folder, '--jarn', jarn]
   if (headless) args.push('--headless')
+  if (options.ready) args.push('--ready')
   if (servicePort !== undefined) args.push('--service-port', String(servicePort))
   return spawn(process.execPath, [...args, '--', ...jarnArguments], {
     stdio: ['ignore', output, output, 'ipc'],

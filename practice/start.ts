@@ -1,18 +1,22 @@
 // Starts the practice world: a Mac drawn by Chromium, the local service, and Jarn among them.
+import { randomBytes } from 'node:crypto'
 import { accessSync, constants, mkdirSync } from 'node:fs'
 import type { Socket } from 'node:net'
 import { join, resolve } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { parseArgs } from 'node:util'
+import type { Accounts } from '../service/accounts/accounts.ts'
 import { readModelSettings, withoutServiceVariables } from '../service/environment.ts'
 import type { ModelSettings } from '../service/settings.ts'
 import { launchChromium } from './mac/chromium/launch.ts'
+import { prepareHome } from './mac/home/home-folder.ts'
 import { createJarnLauncher } from './mac/jarn.ts'
 import { listenPrivately } from './mac/socket.ts'
 import { DEFAULT_SETTINGS } from './service/settings.ts'
 
 /** How long Chromium may take to write down what its pages keep. */
 const CLOSE_TIMEOUT_MS = 3000
+const PRACTICE_ACCOUNT = 'robin@practice.example'
 
 // Node says at every start that its translation of TypeScript, which the pages need, is new.
 process.removeAllListeners('warning')
@@ -39,13 +43,14 @@ function readOptions() {
       folder: { type: 'string' },
       headless: { type: 'boolean', default: false },
       jarn: { type: 'string' },
+      ready: { type: 'boolean', default: false },
       'service-port': { type: 'string', default: process.env.JARN_SERVICE_PORT ?? '47810' },
     },
   })
   const port = Number(values['service-port'])
   if (!values.folder || !Number.isInteger(port) || port < 0 || port > 65535) {
     throw new Error(
-      'Usage: node practice/start.ts --folder FOLDER [--headless] [--jarn "COMMAND"] [--service-port 47810] [-- ARGUMENTS OF JARN]',
+      'Usage: node practice/start.ts --folder FOLDER [--headless] [--ready] [--jarn "COMMAND"] [--service-port 47810] [-- ARGUMENTS OF JARN]',
     )
   }
   return { ...values, folder: resolve(values.folder), port, args: positionals }
@@ -73,8 +78,15 @@ async function startScript(): Promise<ModelSettings> {
   return script.settings
 }
 
+/** Returns the environment with which Jarn signs in to the practice account. */
+async function practiceSignIn(accounts: Accounts): Promise<NodeJS.ProcessEnv> {
+  const password = randomBytes(24).toString('base64url')
+  await accounts.provision(PRACTICE_ACCOUNT, password)
+  return { JARN_DEV_AUTOSIGNIN_EMAIL: PRACTICE_ACCOUNT, JARN_DEV_AUTOSIGNIN_PASSWORD: password }
+}
+
 async function start(): Promise<void> {
-  const { folder, port, headless, jarn: command, args } = readOptions()
+  const { folder, port, headless, ready, jarn: command, args } = readOptions()
   prepareFolder(folder)
 
   // Who comes before the Mac is up waits for it.
@@ -91,6 +103,9 @@ async function start(): Promise<void> {
   // No child of the practice Mac may inherit the service's keys.
   process.env = withoutServiceVariables(process.env)
   const { env } = process
+  // The display's access file stays in the machine's own home.
+  if (env.DISPLAY && env.HOME) env.XAUTHORITY ??= join(env.HOME, '.Xauthority')
+  env.HOME = prepareHome(folder)
   const hasDisplay = Boolean(env.DISPLAY || env.WAYLAND_DISPLAY)
   const chromium = launchChromium({
     folder: join(folder, 'chromium'),
@@ -125,6 +140,7 @@ async function start(): Promise<void> {
       JARN_POSTHOG_KEY: DEFAULT_SETTINGS.analyticsKey,
       JARN_POSTHOG_HOST: `http://${host}`,
       JARN_SENTRY_DSN: `http://${DEFAULT_SETTINGS.errorReportKey}@${host}/1`,
+      ...(ready && (await practiceSignIn(service.accounts))),
       ...env,
       JARN_PRACTICE_SOCKET: socketPath,
       JARN_SERVICE_URL: `http://${host}`,
@@ -140,6 +156,7 @@ async function start(): Promise<void> {
     devtools: chromium.devtools,
     folder,
     jarn,
+    grantAll: ready,
     shutDown: () => void setImmediate(end, 0),
   })
   isUp = true

@@ -1,6 +1,7 @@
 // Starts Jarn: in Electron on a Mac and on Windows, elsewhere on the practice Mac.
 import { spawn, spawnSync } from 'node:child_process'
-import { existsSync, readFileSync } from 'node:fs'
+import { existsSync, mkdtempSync, readFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { sitDown, startPractice } from '../practice/person.ts'
 import { readModelSettings, withoutServiceVariables } from '../service/environment.ts'
@@ -11,10 +12,18 @@ import { toolCommand } from './tools.ts'
 
 const SERVICE_ANSWER_MS = 3000
 
-const args = process.argv.slice(2)
+const fresh = process.argv.includes('--fresh')
+const args = process.argv.slice(2).filter((argument) => argument !== '--fresh')
+
+/** An untouched Mac beside the usual one, which keeps its folder and its port. */
+function freshWorld() {
+  const folder = mkdtempSync(join(tmpdir(), 'jarn-fresh-'))
+  console.log(`A fresh practice Mac is in ${folder}. Other commands reach it with JARN_PRACTICE_FOLDER.`)
+  return { folder, servicePort: 0 }
+}
 
 async function startOnPracticeMac(): Promise<void> {
-  const person = await sitDown(practiceFolder)
+  const person = fresh ? undefined : await sitDown(practiceFolder)
   if (person) {
     await person
       .call('launchJarn', { args })
@@ -25,7 +34,8 @@ async function startOnPracticeMac(): Promise<void> {
   }
   ensureChromium()
   build()
-  const world = startPractice({ folder: practiceFolder, jarn: jarnCommand, jarnArguments: args })
+  const place = fresh ? freshWorld() : { folder: practiceFolder, ready: true }
+  const world = startPractice({ ...place, jarn: jarnCommand, jarnArguments: args })
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => world.kill(signal))
   world.on('exit', (code) => process.exit(code ?? 1))
 }
@@ -62,6 +72,7 @@ async function ensureService(wanted: number): Promise<{ port: number; ours: bool
 }
 
 async function startInElectron(): Promise<void> {
+  if (fresh) giveUp('"--fresh" works only with the practice Mac.')
   const program = ensureElectron()
   build()
   const service = await ensureService(Number(process.env.JARN_SERVICE_PORT ?? 47810))

@@ -2,7 +2,7 @@ import { once } from 'node:events'
 import { mkdirSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { createAccounts } from './accounts/accounts.ts'
+import { type Accounts, createAccounts } from './accounts/accounts.ts'
 import { createAccountMail, type Mail } from './accounts/mail.ts'
 import { createTickets } from './accounts/tickets.ts'
 import { ENDPOINTS } from './endpoints/table.ts'
@@ -25,6 +25,7 @@ export interface ServiceExtension<Context extends Service> {
 
 export interface RunningService {
   port: number
+  accounts: Accounts
   close(): Promise<void>
 }
 
@@ -75,6 +76,7 @@ export async function startService<Context extends Service>(
   }
   return {
     port: port(),
+    accounts: service.accounts,
     async close() {
       const closed = once(server, 'close')
       server.close()

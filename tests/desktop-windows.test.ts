@@ -12,7 +12,7 @@ const listWindows = () => jarn.run<WindowList>('index.html', 'jarnWindows.list()
 it('gives two windows of an application the left and the right half of the screen', async () => {
   await allow('accessibility', 'granted')
   await jarn.person.call('openApp', { name: 'Files' })
-  await jarn.browse('file:///Users/robin/Desktop/To%20do.txt')
+  await jarn.browse(`file://${jarn.home}/Desktop/To%20do.txt`)
   const files = async () => (await listWindows()).windows.filter(({ app }) => app === 'Files')
   await soon(files).toHaveLength(2)
 

@@ -130,6 +130,7 @@ export function jarnForTests({ environment, prepare }: JarnOptions = {}) {
     async summon() {
       await jarn.press('Jarn', '.tray')
       await jarn.press('Open Jarn', '[role=menu]')
+      await soon(jarn.shownWindows).toContain('Jarn island')
       const takesKeys = `document.hasFocus() && document.activeElement.matches('input, textarea')`
       await soon(() => jarn.run('island.html', takesKeys)).toBe(true)
     },

@@ -7,6 +7,7 @@ import { afterAll, beforeAll } from 'vitest'
 import { connectPeer, type Peer } from '../../src/platform/chromium/peer.ts'
 import type { HelperCalls, MacCalls, PersonCalls } from '../../src/platform/chromium/protocol.ts'
 import { type Chromium, launchChromium } from './chromium/launch.ts'
+import { homeIn } from './home/home-folder.ts'
 import type { JarnLauncher } from './jarn.ts'
 import { startMac } from './mac.ts'
 import { listenPrivately } from './socket.ts'
@@ -26,9 +27,10 @@ export function macForTests() {
 
   const test = {
     folder,
+    home: homeIn(folder),
     helperPath,
     /** What the helper's process needs to find this Mac. */
-    environment: { JARN_PRACTICE_SOCKET: socketPath } as NodeJS.ProcessEnv,
+    environment: { JARN_PRACTICE_SOCKET: socketPath, HOME: homeIn(folder) } as NodeJS.ProcessEnv,
     /** Somebody in front of it, and what Jarn's main process and the system's tools may ask. */
     person: undefined as unknown as Peer<PersonCalls & MacCalls & HelperCalls>,
 

@@ -18,6 +18,8 @@ import { screenSize } from './chromium/launch.ts'
 import { createPictures, type Pictures } from './chromium/pictures.ts'
 import { connectScreenPage, type ScreenPage } from './chromium/screen-page.ts'
 import { createHelper, type Helper, toolCommand, tools } from './helper/answers.ts'
+import { createHomeDisk } from './home/home-disk.ts'
+import { prepareHome } from './home/home-folder.ts'
 import { createHosts, type Hosts } from './hosts.ts'
 import type { JarnLauncher } from './jarn.ts'
 import { answerJarn } from './jarn-answers.ts'
@@ -33,6 +35,8 @@ export interface MacDeps {
   /** What the Mac remembers is kept here. */
   folder: string
   jarn: JarnLauncher
+  /** Grants Jarn every permission before it connects. */
+  grantAll?: boolean
   /** Ends the practice world. */
   shutDown(): void
 }
@@ -72,7 +76,7 @@ const shownOf = ({ permissions, openAtLogin, locked, asleep, appearance, cutout 
 export async function startMac(deps: MacDeps) {
   const { devtools, jarn } = deps
   // Chromium still starts: the pages are made ready meanwhile.
-  const address = servePages(serveSite)
+  const address = servePages(createHomeDisk(prepareHome(deps.folder)), serveSite)
   const state = keepState(deps.folder, screenSize)
   const hosts = createHosts(jarn)
   let trayOwner: Host | undefined
@@ -85,6 +89,7 @@ export async function startMac(deps: MacDeps) {
   const frames = createFrames({ devtools, screen, attendants, openAddress })
   const pictures = createPictures(devtools, screen)
   const permissions = createPermissions(state, screen)
+  if (deps.grantAll) permissions.grantAll()
   const input = createInput({
     devtools,
     screen: screen.session,

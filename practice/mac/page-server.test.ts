@@ -1,9 +1,10 @@
 import { get } from 'node:http'
 import { expect, it } from 'vitest'
+import { createHomeDisk } from './home/home-disk.ts'
 import { servePages } from './page-server.ts'
 
 it('serves the pages’ own files and nothing else', async () => {
-  const screen = new URL(await servePages(() => false))
+  const screen = new URL(await servePages(createHomeDisk('/nowhere'), () => false))
   const status = (path: string, host = screen.host) =>
     new Promise((resolve, reject) => {
       get({ port: screen.port, path, headers: { host } }, (response) => {

@@ -4,6 +4,8 @@ import { createServer, type IncomingMessage, type ServerResponse } from 'node:ht
 import { stripTypeScriptTypes } from 'node:module'
 import type { AddressInfo } from 'node:net'
 import { extname, join } from 'node:path'
+import { DISK_PATH, type Disk } from './apps/disk.ts'
+import { serveDisk } from './home/serve-disk.ts'
 
 /** Jarn's pages and the practice sites are on other hosts, so that each has a process of its own. */
 const screenHost = 'mac.localhost'
@@ -44,13 +46,16 @@ function readPageFiles(): Map<string, string> {
  * false when it has no such host.
  */
 export async function servePages(
+  disk: Disk,
   other: (request: IncomingMessage, response: ServerResponse) => boolean,
 ): Promise<string> {
   const files = readPageFiles()
   const server = createServer((request, response) => {
     const url = URL.parse(request.url ?? '/', `http://${request.headers.host}`)
     const file = url?.hostname === screenHost ? files.get(url.pathname) : undefined
-    if (url && file !== undefined) {
+    if (url?.hostname === screenHost && url.pathname === DISK_PATH) {
+      void serveDisk(disk, url, request, response)
+    } else if (url && file !== undefined) {
       response.writeHead(200, { 'content-type': types[extname(url.pathname)], 'cache-control': 'no-store' })
       response.end(file)
     } else if (url?.hostname === screenHost || !other(request, response)) {

@@ -15,6 +15,10 @@ export function createPermissions(state: StateKeeper, screen: ScreenPage) {
 
   return {
     set,
+    grantAll() {
+      for (const permission of Object.keys(state.facts().permissions))
+        set(permission as PermissionId, 'granted')
+    },
     /** Raises the system's prompt where it has never asked; otherwise answers at once. */
     async ask(permission: PermissionId): Promise<PermissionWord> {
       const word = state.facts().permissions[permission]

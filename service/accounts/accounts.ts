@@ -96,6 +96,15 @@ export function createAccounts(sql: Sql, settings: ServiceSettings) {
       return toUser(byEmail(email)!)
     },
 
+    /** Creates a confirmed account, or sets its password. Its sessions stay valid. */
+    async provision(email: string, password: string): Promise<void> {
+      const now = new Date().toISOString()
+      const hash = await hashPassword(password)
+      sql.run`INSERT INTO users (id, email, password, provider, created_at, confirmed_at)
+        VALUES (${randomUUID()}, ${email}, ${hash}, 'email', ${now}, ${now})
+        ON CONFLICT (email) DO UPDATE SET password = excluded.password, confirmed_at = COALESCE(confirmed_at, ${now})`
+    },
+
     async checkPassword(email: string, password: string): Promise<AccountUser> {
       const row = byEmail(email)
       if (!row?.password || !(await passwordMatches(password, String(row.password))))

@@ -1,10 +1,14 @@
 import { expect, it } from 'vitest'
 import type { QueuedReply } from '../../practice/model/replies.ts'
 import { serviceForTests } from '../../practice/service/service.testing.ts'
+import { configOf } from '../../src/main/account/client.testing.ts'
+import { createPlanner } from '../../src/main/agent/loop/planner/planner.ts'
+import { callEdgeJson, LOOP_SPEC } from '../../src/main/backend/calls.ts'
 import { parseWirePlan } from '../../src/shared/loop/plan/parse-wire-plan.ts'
 import { LOOP_TOOL_NAMES } from '../../src/shared/loop/plan/vocabulary.ts'
 import { type WirePlan, type WireStep, wirePlan, wireStep } from '../../src/shared/loop/plan/wire-plan.ts'
 import { LOOP_STREAM_CONTROL_PREFIX } from '../../src/shared/loop/planner.ts'
+import type { Situation } from '../../src/shared/loop/situation.ts'
 import { soon } from '../../tests/soon.testing.ts'
 
 const service = serviceForTests()
@@ -156,6 +160,31 @@ it.each<[string, QueuedReply, number, object]>([
   expect(reply.body).not.toHaveProperty('plan')
   expect(service.model.requests()).toHaveLength(1)
   expect(JSON.stringify([reply, service.log])).not.toContain('practice-script-key')
+})
+
+it.each<[string, QueuedReply]>([
+  ['invalid', { text: 'Sure!' }],
+  ['rate', { status: 429, retryAfterSeconds: 0 }],
+  ['unavailable', { json: planOf({}), fault: 'cut' }],
+  ['unavailable', { status: 401 }],
+])('fails in a way that the application reads as "%s": %#', async (error, fault) => {
+  service.model.queue(...Array(10).fill(fault))
+  const access = { ...configOf(service.port), getAccessToken: service.token }
+  const planner = createPlanner({
+    post: (body, signal, onDelta) =>
+      callEdgeJson({ body: { ...body } }, access, { signal, onDelta }, LOOP_SPEC),
+    now: Date.now,
+    uuid: () => 'request',
+  })
+  const request = {
+    v: 2 as const,
+    ask: 'Hello',
+    askId: 'ask',
+    situation: SITUATION as Situation,
+    log: [],
+    onText() {},
+  }
+  expect(await planner(request, new AbortController().signal)).toMatchObject({ ok: false, error })
 })
 
 it('ends the model call when the caller gives up on a stall', async () => {

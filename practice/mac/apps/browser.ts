@@ -1,6 +1,7 @@
 import { addressOf, shownAddress, siteAddress } from './address.ts'
 import { appIcon, element, iconButton, oneWindow } from './element.ts'
-import { files, homeFolder, nameOf } from './file-tree.ts'
+import { nameOf } from './file-tree.ts'
+import { files } from './home-files.ts'
 import type { MacForApps, PracticeApp } from './practice-app.ts'
 
 interface Tab {
@@ -152,9 +153,9 @@ function openBrowser(mac: MacForApps) {
 
   async function download(from: string) {
     const name = decodeURIComponent(nameOf(new URL(from).pathname))
-    const path = files.freeName(`${homeFolder}/Downloads/${name}`)
+    const path = files.freeName(`${files.home}/Downloads/${name}`)
     const answer = await fetch(from).catch(() => undefined)
-    if (answer?.ok) files.write(path, await answer.text())
+    if (answer?.ok) files.disk.write(path, await answer.text())
     status.hidden = false
     status.textContent = answer?.ok ? `${nameOf(path)} is in Downloads.` : `${name} could not be downloaded.`
     setTimeout(() => {

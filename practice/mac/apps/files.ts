@@ -1,20 +1,25 @@
+import type { Entry } from './disk.ts'
 import { appIcon, element, type IconName, icon, iconButton, oneWindow, selectableRows } from './element.ts'
-import { binFolder, type Entry, files, folderOf, homeFolder, nameOf, pathAt } from './file-tree.ts'
+import { folderOf, nameOf } from './file-tree.ts'
+import { files, watchFolder } from './home-files.ts'
 import type { MacForApps, PracticeApp } from './practice-app.ts'
 
 const places: { label: string; path: string; icon: IconName }[] = [
-  { label: 'Home', path: homeFolder, icon: 'home' },
-  { label: 'Desktop', path: `${homeFolder}/Desktop`, icon: 'desk' },
-  { label: 'Documents', path: `${homeFolder}/Documents`, icon: 'file' },
-  { label: 'Downloads', path: `${homeFolder}/Downloads`, icon: 'down' },
-  { label: 'Bin', path: binFolder, icon: 'bin' },
+  { label: 'Home', path: files.home, icon: 'home' },
+  { label: 'Desktop', path: `${files.home}/Desktop`, icon: 'desk' },
+  { label: 'Documents', path: `${files.home}/Documents`, icon: 'file' },
+  { label: 'Downloads', path: `${files.home}/Downloads`, icon: 'down' },
+  { label: 'Bin', path: files.bin, icon: 'bin' },
 ]
 const titleOf = (path: string) => places.find((place) => place.path === path)?.label ?? nameOf(path)
 
 function openFiles(mac: MacForApps) {
-  let folder = homeFolder
+  let folder = files.home
   /** The name of the selected entry. */
   let selected: string | undefined
+  let watched: { folder: string; stop(): void } | undefined
+  /** The listing that the rows show. */
+  let listing = ''
 
   const sidebar = element('nav', { className: 'rows', ariaLabel: 'Places' })
   const rows = element('tbody')
@@ -43,6 +48,7 @@ function openFiles(mac: MacForApps) {
   function change(what: () => void) {
     try {
       what()
+      show()
     } catch (error) {
       const { message } = error as Error
       void mac.alert({
@@ -64,7 +70,8 @@ function openFiles(mac: MacForApps) {
     else showText(mac, pathOf(name))
   }
 
-  function row(name: string, entry: Entry) {
+  function row(entry: Entry) {
+    const { name } = entry
     return element(
       'tr',
       {
@@ -79,11 +86,11 @@ function openFiles(mac: MacForApps) {
         icon(entry.kind === 'folder' ? 'folder' : 'file'),
         element('span', { className: 'name' }, name),
       ),
-      element('td', {}, entry.kind === 'folder' ? '–' : `${new Blob([entry.text]).size} bytes`),
+      element('td', {}, entry.kind === 'folder' ? '–' : `${entry.size} bytes`),
       element(
         'td',
         {},
-        entry.changed.toLocaleString([], {
+        new Date(entry.changedAt).toLocaleString([], {
           month: 'short',
           day: 'numeric',
           hour: '2-digit',
@@ -93,19 +100,30 @@ function openFiles(mac: MacForApps) {
     )
   }
 
+  const listingNow = () => JSON.stringify(files.disk.find(folder) && files.disk.list(folder))
+
+  /** Redraws only for a real change, and not during a rename, whose field a redraw would remove. */
+  function showChanges() {
+    if (!content.isConnected) watched?.stop()
+    else if (!rows.querySelector('input') && listingNow() !== listing) show()
+  }
+
   function show() {
-    if (!files.find(folder)) folder = homeFolder
-    const entries = [...files.folder(folder).entries].filter(([name]) => !name.startsWith('.'))
-    if (!entries.some(([name]) => name === selected)) selected = undefined
+    if (!files.disk.find(folder)) folder = files.home
+    if (watched?.folder !== folder) {
+      watched?.stop()
+      watched = { folder, stop: watchFolder(folder, showChanges) }
+    }
+    listing = listingNow()
+    const entries = files.disk.list(folder).filter(({ name }) => !name.startsWith('.'))
+    if (!entries.some(({ name }) => name === selected)) selected = undefined
     const focused = rows.contains(document.activeElement)
-    rows.replaceChildren(
-      ...entries.sort(([a], [b]) => a.localeCompare(b)).map(([name, entry]) => row(name, entry)),
-    )
+    rows.replaceChildren(...entries.sort((a, b) => a.name.localeCompare(b.name)).map(row))
     if (focused) rows.querySelector<HTMLElement>('[aria-selected="true"]')?.focus()
     empty.hidden = entries.length > 0
     title.textContent = titleOf(folder)
     window.setTitle(titleOf(folder))
-    back.disabled = folder === '/' || folder === binFolder
+    back.disabled = folder === files.home || folder === files.bin
     sidebar.replaceChildren(
       ...places.map((place) =>
         element(
@@ -128,7 +146,7 @@ function openFiles(mac: MacForApps) {
     const button = (label: string, needsSelection: boolean, onclick: () => void) =>
       element('button', { type: 'button', disabled: needsSelection && !selected, onclick }, label)
     tools.replaceChildren(
-      ...(folder === binFolder
+      ...(folder === files.bin
         ? [button('Put Back', true, putBack), button('Empty Bin', false, () => void emptyBin())]
         : [
             button('New Folder', false, makeFolder),
@@ -140,7 +158,7 @@ function openFiles(mac: MacForApps) {
 
   function makeFolder() {
     const path = files.freeName(pathOf('New Folder'))
-    change(() => files.makeFolder(path))
+    change(() => files.disk.makeFolder(path))
     selected = nameOf(path)
     show()
     rename()
@@ -158,7 +176,7 @@ function openFiles(mac: MacForApps) {
       if (to && to !== name) {
         change(() => {
           if (to.includes('/') || to.startsWith('.')) throw new Error(`“${to}” is no name for a file`)
-          files.move(pathOf(name), pathOf(to))
+          files.disk.move(pathOf(name), pathOf(to))
           selected = to
         })
       }
@@ -194,7 +212,7 @@ function openFiles(mac: MacForApps) {
       detail: 'You can’t undo this.',
       buttons: ['Empty Bin', 'Cancel'],
     })
-    if (answer === 0) files.emptyBin()
+    if (answer === 0) change(() => files.emptyBin())
   }
 
   selectableRows(table, (chosen) => {
@@ -220,7 +238,6 @@ function openFiles(mac: MacForApps) {
     ),
   )
   const window = mac.openWindow({ title: titleOf(folder), width: 720, height: 440, content })
-  const stop = files.onChange(() => (content.isConnected ? show() : stop()))
   show()
   return { window, go, makeFolder }
 }
@@ -234,7 +251,7 @@ function showText(mac: MacForApps, path: string) {
     content: element(
       'div',
       { className: 'practice-app reader' },
-      element('pre', { tabIndex: 0, role: 'document', ariaLabel: nameOf(path) }, files.read(path)),
+      element('pre', { tabIndex: 0, role: 'document', ariaLabel: nameOf(path) }, files.disk.read(path)),
     ),
   })
 }
@@ -254,7 +271,7 @@ export const filesApp: PracticeApp = {
   }),
   /** Shows a folder in the file window, a file in a window of its own. */
   open(mac, address) {
-    const path = address && pathAt(address)
+    const path = address && files.pathAt(address)
     if (path && files.get(path).kind === 'file') showText(mac, path)
     else {
       const open = theFiles(mac)

@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync } from 'node:fs'
+import { mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo, Socket } from 'node:net'
 import { tmpdir } from 'node:os'
@@ -15,6 +15,7 @@ import type {
 import { soon } from '../../../tests/soon.testing.ts'
 import { type Chromium, launchChromium } from '../chromium/launch.ts'
 import { createScreenReader, type ScreenElement } from '../helper/accessibility.ts'
+import { homeIn } from '../home/home-folder.ts'
 import type { JarnLauncher } from '../jarn.ts'
 import { startMac } from '../mac.ts'
 
@@ -162,6 +163,16 @@ test('what is downloaded is a file, which can be renamed and is there for the te
   await mac.call('openApp', { name: 'Terminal' })
   await type('cat Downloads/Water.csv', 'enter')
   await find('text', /day,high water,low water/)
+})
+
+test('Files shows what another program writes to the disk, and its own changes reach the disk', async () => {
+  await mac.call('openApp', { name: 'Files' })
+  await press('button', 'Desktop')
+  await find('row', /^To do.txt/)
+  writeFileSync(join(homeIn(folder), 'Desktop', 'a.txt'), 'abc')
+  await press('row', /^a.txt/)
+  await press('button', 'Move to Bin')
+  await soon(() => readdirSync(join(homeIn(folder), '.Trash'))).toEqual(['a.txt'])
 })
 
 test('the settings open at the pane that an address names, and their switches count', async () => {

@@ -1,20 +1,45 @@
-import { beforeEach, expect, test } from 'vitest'
-import { binFolder, FileTree, homeFolder } from './file-tree.ts'
+import { mkdirSync, mkdtempSync, realpathSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { createHomeDisk } from '../home/home-disk.ts'
+import { FileTree } from './file-tree.ts'
 import { createShell } from './shell.ts'
 
+let world: string
 let files: FileTree
 let opened: string[]
 let shell: ReturnType<typeof createShell>
 
 beforeEach(() => {
-  files = new FileTree({})
+  world = realpathSync(mkdtempSync(join(tmpdir(), 'practice-home-')))
+  mkdirSync(join(world, 'robin', '.Trash'), { recursive: true })
+  files = new FileTree(createHomeDisk(join(world, 'robin')))
   opened = []
   shell = createShell({ files, open: (what) => opened.push(what) })
   for (const line of ['mkdir Letters', 'echo "Dear all" > Letters/Hello.txt']) shell.run(line)
 })
 
+afterEach(() => rmSync(world, { recursive: true }))
+
+test('no path or link leads out of the home folder', () => {
+  writeFileSync(join(world, 'outside.txt'), 'private')
+  symlinkSync(world, join(files.home, 'Link'))
+  for (const line of [
+    'cat ../outside.txt',
+    'cat Link/outside.txt',
+    'echo x > Link/new.txt',
+    'mv Letters ../Moved',
+  ])
+    expect(shell.run(line), line).toContain('Operation not permitted')
+})
+
+test('pwd prints the folder on the disk', () => {
+  shell.run('cd Letters')
+  expect(shell.run('pwd')).toBe(`${join(world, 'robin', 'Letters')}\n`)
+})
+
 test.each([
-  [['cd Letters', 'pwd'], `${homeFolder}/Letters\n`],
   [['ls'], 'Letters\n'],
   [['ls -a'], '.Trash\nLetters\n'],
   [['cat Letters/Hello.txt'], 'Dear all\n'],
@@ -41,17 +66,22 @@ test('a copy doesn’t change with what it was made of', () => {
 
 test('open hands over addresses and paths, and nothing that isn’t there', () => {
   for (const line of ['open jarn://open', 'open Letters', 'open Nowhere']) shell.run(line)
-  expect(opened).toEqual(['jarn://open', `${homeFolder}/Letters`])
+  expect(opened).toEqual(['jarn://open', `${files.home}/Letters`])
 })
 
 test('the bin keeps things of one name apart and puts them back without replacing anything', () => {
-  const hello = `${homeFolder}/Letters/Hello.txt`
+  const hello = `${files.home}/Letters/Hello.txt`
   files.moveToBin(hello)
-  files.write(hello, 'second')
+  files.disk.write(hello, 'second')
   files.moveToBin(hello)
-  files.write(hello, 'third')
-  expect([...files.folder(binFolder).entries.keys()]).toEqual(['Hello.txt', 'Hello 2.txt'])
-  expect(files.putBack(`${binFolder}/Hello.txt`)).toBe(`${homeFolder}/Letters/Hello 2.txt`)
-  expect(files.read(`${homeFolder}/Letters/Hello 2.txt`)).toBe('Dear all\n')
-  expect(files.read(hello)).toBe('third')
+  files.disk.write(hello, 'third')
+  expect(
+    files.disk
+      .list(files.bin)
+      .map(({ name }) => name)
+      .sort(),
+  ).toEqual(['Hello 2.txt', 'Hello.txt'])
+  expect(files.putBack(`${files.bin}/Hello.txt`)).toBe(`${files.home}/Letters/Hello 2.txt`)
+  expect(files.disk.read(`${files.home}/Letters/Hello 2.txt`)).toBe('Dear all\n')
+  expect(files.disk.read(hello)).toBe('third')
 })

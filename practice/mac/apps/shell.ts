@@ -1,4 +1,4 @@
-import { type FileTree, homeFolder, nameOf, resolvePath } from './file-tree.ts'
+import { type FileTree, nameOf } from './file-tree.ts'
 
 interface ShellDeps {
   files: FileTree
@@ -11,12 +11,12 @@ type Command = (args: string[]) => string | undefined
 
 /** The practice terminal's shell: a handful of commands, quotes, and ">" and ">>" into files. */
 export function createShell({ files, open, now = () => new Date() }: ShellDeps) {
-  let folder = homeFolder
-  const at = (typed: string) => resolvePath(typed, folder)
+  let folder = files.home
+  const at = (typed: string) => files.resolve(typed, folder)
   /** As "cp" and "mv" take it: an existing folder receives the entry under its own name. */
   const into = (typed: string, source: string) => {
     const path = at(typed)
-    return files.find(path)?.kind === 'folder' ? `${path}/${nameOf(source)}` : path
+    return files.disk.find(path)?.kind === 'folder' ? `${path}/${nameOf(source)}` : path
   }
   const two = ([from, to]: string[]): [string, string] => {
     if (!from || !to) throw new Error('two names are needed')
@@ -24,16 +24,16 @@ export function createShell({ files, open, now = () => new Date() }: ShellDeps) 
   }
 
   const commands: Record<string, Command> = {
-    cat: (args) => args.map((name) => files.read(at(name))).join(''),
+    cat: (args) => args.map((name) => files.disk.read(at(name))).join(''),
     cd: ([to = '~']) => {
-      files.folder(at(to))
+      if (files.get(at(to)).kind !== 'folder') throw new Error('Not a directory')
       folder = at(to)
       return undefined
     },
     cp: (args) => {
       const [from, to] = two(args)
       if (files.get(from).kind === 'folder') throw new Error('Is a directory')
-      files.copy(from, to)
+      files.disk.copy(from, to)
       return undefined
     },
     date: () => `${now().toString()}\n`,
@@ -44,16 +44,20 @@ export function createShell({ files, open, now = () => new Date() }: ShellDeps) 
       const path = at(args.find((word) => !word.startsWith('-')) ?? '.')
       const entry = files.get(path)
       if (entry.kind === 'file') return `${nameOf(path)}\n`
-      const names = [...entry.entries.keys()].filter((name) => all || !name.startsWith('.')).sort()
+      const names = files.disk
+        .list(path)
+        .map(({ name }) => name)
+        .filter((name) => all || !name.startsWith('.'))
+        .sort()
       return names.map((name) => `${name}\n`).join('')
     },
     mkdir: (args) => {
-      for (const name of args) files.makeFolder(at(name))
+      for (const name of args) files.disk.makeFolder(at(name))
       return undefined
     },
     mv: (args) => {
       const [from, to] = two(args)
-      files.move(from, to)
+      files.disk.move(from, to)
       return undefined
     },
     open: ([what]) => {
@@ -71,15 +75,15 @@ export function createShell({ files, open, now = () => new Date() }: ShellDeps) 
       for (const name of names) {
         const recursive = args.some((word) => /^-\w*r/i.test(word))
         if (files.get(at(name)).kind === 'folder' && !recursive) throw new Error('Is a directory')
-        files.remove(at(name))
+        files.disk.remove(at(name))
       }
       return undefined
     },
     touch: (args) => {
-      for (const name of args) if (!files.find(at(name))) files.write(at(name), '')
+      for (const name of args) if (!files.disk.find(at(name))) files.disk.write(at(name), '')
       return undefined
     },
-    whoami: () => `${nameOf(homeFolder)}\n`,
+    whoami: () => `${nameOf(files.home)}\n`,
   }
 
   return {
@@ -94,8 +98,8 @@ export function createShell({ files, open, now = () => new Date() }: ShellDeps) 
       try {
         const printed = command(args) ?? ''
         if (target === undefined) return printed
-        const before = append && files.find(at(target)) ? files.read(at(target)) : ''
-        files.write(at(target), before + printed)
+        const before = append && files.disk.find(at(target)) ? files.disk.read(at(target)) : ''
+        files.disk.write(at(target), before + printed)
         return ''
       } catch (error) {
         return `${name}: ${(error as Error).message}\n`

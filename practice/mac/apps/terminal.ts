@@ -1,5 +1,6 @@
 import { appIcon, element, oneWindow } from './element.ts'
-import { fileAddress, files, homeFolder } from './file-tree.ts'
+import { fileAddress } from './file-tree.ts'
+import { files } from './home-files.ts'
 import type { MacForApps, PracticeApp } from './practice-app.ts'
 import { createShell } from './shell.ts'
 
@@ -25,7 +26,7 @@ function openTerminal(mac: MacForApps) {
   )
 
   function showPrompt() {
-    prompt.textContent = `robin ${shell.folder().replace(homeFolder, '~')} % `
+    prompt.textContent = `robin ${shell.folder().replace(files.home, '~')} % `
   }
 
   function enter() {

@@ -3,7 +3,7 @@ import { element } from '../apps/element.ts'
 import { showAlert } from './alerts.ts'
 import { levels } from './desk.ts'
 
-/** Asks for real files by their paths, since the practice apps' own files are not on the disk. */
+/** Asks for files by their paths. */
 export async function pickFiles(screen: HTMLElement, { title, buttonLabel }: FileRequest): Promise<string[]> {
   const field = element('input', { type: 'text', ariaLabel: 'Paths' })
   const text = {

@@ -32,7 +32,7 @@ beforeAll(async () => {
 })
 
 const openFile = (path: string) =>
-  mac.person.call('openAddress', { address: `file:///Users/robin/${encodeURI(path)}` })
+  mac.person.call('openAddress', { address: `file://${mac.home}/${encodeURI(path)}` })
 const frames = async (app: string) =>
   (await windows.listWindowFrames())
     .filter((frame) => frame.app === app)

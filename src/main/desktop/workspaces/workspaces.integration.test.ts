@@ -142,8 +142,8 @@ test('what was closed meanwhile is opened again: pages, and terminals in their f
   await openAddress('http://library.localhost/')
   await open('Terminal')
   terminals.push(
-    { app: 'Terminal', cwd: '/Users/robin/Documents', command: 'vim' },
-    { app: 'Terminal', cwd: '/Users/robin/Gone', command: 'claude' },
+    { app: 'Terminal', cwd: `${mac.home}/Documents`, command: 'vim' },
+    { app: 'Terminal', cwd: `${mac.home}/Gone`, command: 'claude' },
   )
   await soon.passes(async () => expect((await tabs.openBrowserTabs()).length).toBe(1))
   await lookAgain()
@@ -161,5 +161,5 @@ test('what was closed meanwhile is opened again: pages, and terminals in their f
   const screen = await mac.person.call('run', {
     script: `[document.querySelector('.terminal pre').textContent, document.querySelector('#terminal-line').value]`,
   })
-  expect(screen).toEqual([expect.stringMatching(/% cd '\/Users\/robin\/Documents'\n$/), 'vim'])
+  expect(screen).toEqual([expect.stringMatching(/% cd '.*\/robin\/Documents'\n$/), 'vim'])
 })
