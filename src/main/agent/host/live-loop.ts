@@ -11,6 +11,7 @@ import type { Account } from '../../account/install.ts'
 import type { Backend } from '../../backend/install.ts'
 import type { Apps } from '../../desktop/apps/install.ts'
 import type { Input } from '../../desktop/input/install.ts'
+import { writeClipboardForUser } from '../../desktop/input/user-copy.ts'
 import { emitDomainEvent } from '../../ipc/domain-events.ts'
 import { frameAlive } from '../../ipc/page-send.ts'
 import type { PermissionServices } from '../../permissions/permissions.ts'
@@ -26,6 +27,8 @@ import { threadEntryOfLog } from '../loop/history/thread-entry.ts'
 import type { FastStart, LoopDeps } from '../loop/turn/deps.ts'
 import { bareSituation } from '../situation/bare-situation.ts'
 import { Handles } from '../situation/handles.ts'
+import { answerTool } from '../tools/answer/answer-tool.ts'
+import { createAnswerReads } from '../tools/answer/log-reads.ts'
 import type { LoopTools } from '../tools/contract.ts'
 import type { AskHook, HostDeps } from './base/deps.ts'
 import { createLoopHost } from './base/loop-host.ts'
@@ -102,7 +105,14 @@ export function createLiveLoop(params: LiveLoopParams) {
     bareSituation(ask_id, { said, via }, toolNames, new Date().toISOString())
 
   /** The planner is offered exactly these tools. */
-  const tools: LoopTools = {}
+  const tools: LoopTools = {
+    answer: answerTool({
+      ...createAnswerReads(log),
+      copy: async (text) => (await writeClipboardForUser(text, platform.clipboard)).ok,
+      show: (ask_id, step, artifact, text, extras) =>
+        bridge.emit({ ask_id, kind: 'answer', step, artifact, text, ...(extras && { extras }) }),
+    }),
+  }
 
   /** Tried in this order before the first planner turn. */
   const fastStarts: FastStart[] = []
@@ -131,7 +141,8 @@ export function createLiveLoop(params: LiveLoopParams) {
       sleep: pause,
       plan: planner.plan,
       protocol: PLANNER_PROTOCOL,
-      isOffline: () => macOffline(platform.network),
+      // A backend on this computer needs no internet.
+      isOffline: async () => backend.access.supabaseUrl.startsWith('https:') && macOffline(platform.network),
       phrase: (group, voiced) => pickPhrase(group, voiced, phraseRotation, Math.random, platform.os.name),
       confirm: bridge.confirm,
       judgeStep: gate.judgeStep,

@@ -1,0 +1,108 @@
+import { COPY_LABEL_MAX } from '../../../../shared/answers/copy-targets.ts'
+import { ANSWER_TITLE_MAX, answerExtrasOf } from '../../../../shared/answers/extras.ts'
+import type { AnswerExtras } from '../../../../shared/answers/records.ts'
+import type { PlanInterpretation } from '../../../../shared/loop/plan/interpretation.ts'
+import type { LoopStep } from '../../../../shared/loop/plan/loop-plan.ts'
+import { cutCharsSafe, trimmedText } from '../../../../shared/util/cut-text.ts'
+import { textOr } from '../../../../shared/util/json.ts'
+import { presentFields } from '../../../../shared/util/present.ts'
+import { answerCopies } from '../../loop/planner/stream/streamed-answer.ts'
+import type { LoopTool, ToolReceipt, ToolRunContext } from '../contract.ts'
+import { extractAutoCopyTargets } from './auto-copy-targets.ts'
+import { mergeAutoLinks } from './auto-links.ts'
+import { backfillCardImages } from './card-images.ts'
+import { asksForUtc, localizeUtcTimes } from './local-times.ts'
+
+export interface AnswerDeps {
+  /** Resolves to true when the text is on the clipboard. */
+  copy?(text: string): Promise<boolean>
+  readUses?(askId: string, uses: readonly string[]): Promise<string[]>
+  readAskOutputs?(askId: string): Promise<string[]>
+  show(askId: string, step: string, artifact: string, text: string, extras?: AnswerExtras): void
+}
+
+const NOT_AN_ANSWER =
+  'write the answer itself from the read result (it is in the results now), not an instruction to answer'
+const INSTRUCTION =
+  /^(?:(?:answer|summari[sz]e|report|relay)\b|(?:tell|give|show)\s+the\s+user\b|(?:list|describe|explain|state)\s+(?:the|what|which|whether)\b)/i
+const INSTRUCTION_MAX = 300
+
+/** An answer that uses a step of its own plan was written before that step's result existed. */
+function isInstruction(text: string, { step, batch }: ToolRunContext): boolean {
+  const writtenBlind = step.uses.some((id) => id !== step.id && batch.includes(id))
+  return writtenBlind && text.length <= INSTRUCTION_MAX && INSTRUCTION.test(text.trim())
+}
+
+/** The text that the step puts on the clipboard; null when it copies nothing. */
+export function copyContentOf(
+  step: Pick<LoopStep, 'input' | 'content_ref'>,
+  interpretation: PlanInterpretation | undefined,
+  text: string,
+): string | null {
+  if (!answerCopies(step.input)) return null
+  const ref = step.content_ref?.trim()
+  const referenced = ref && interpretation?.content?.find(({ id }) => id === ref)?.text
+  const given = [step.input.copy, step.input.copy_text, referenced].map((value) => textOr(value, ''))
+  return given.find((value) => value.trim()) ?? text
+}
+
+async function orElse<Value>(work: () => Promise<Value> | undefined, fallback: Value): Promise<Value> {
+  try {
+    return (await work()) ?? fallback
+  } catch {
+    return fallback
+  }
+}
+
+async function enrichedExtras(
+  deps: AnswerDeps,
+  { ask_id, step }: ToolRunContext,
+  text: string,
+  copyText: string | null,
+): Promise<AnswerExtras> {
+  const used = step.uses.length > 0 ? await orElse(() => deps.readUses?.(ask_id, step.uses), []) : []
+  const base = answerExtrasOf(step.input) ?? {}
+  let cards = base.cards ?? []
+  if (cards.some(({ imageUrl }) => !imageUrl)) {
+    cards = backfillCardImages(cards, [...used, ...(await orElse(() => deps.readAskOutputs?.(ask_id), []))])
+  }
+  const links = mergeAutoLinks(base.links ?? [], cards, text, used)
+  const copyTargets = extractAutoCopyTargets(text, copyText, base.copyTargets)
+  return { ...base, ...presentFields({ cards, links, copyTargets }) }
+}
+
+function receiptOf(artifact: string, text: string, copyText: string | null, copied: boolean): ToolReceipt {
+  if (copyText === null) return { ok: true, artifact, out: text }
+  if (!copied) {
+    const out = 'the answer is shown but could not be put on the clipboard'
+    return { ok: false, error: 'copy_failed', artifact, out }
+  }
+  const out = copyText === text ? text : `${text}\n(on the clipboard: ${cutCharsSafe(copyText, 200)})`
+  return { ok: true, artifact, data: { copied: true }, out }
+}
+
+/** Saves the planner's answer, copies the part that was asked for, and shows it. */
+export function answerTool(deps: AnswerDeps): LoopTool {
+  async function run(context: ToolRunContext): Promise<ToolReceipt> {
+    const { ask_id, step, situation, signal } = context
+    const written = step.text ?? ''
+    if (!written.trim()) return { ok: false, error: 'empty_text' }
+    if (isInstruction(written, context)) return { ok: false, error: 'not_an_answer', out: NOT_AN_ANSWER }
+
+    const text = asksForUtc(situation.ask.said) ? written : localizeUtcTimes(written, situation)
+    const title = trimmedText(step.target, ANSWER_TITLE_MAX) || 'answer'
+    const artifact = await context.saveArtifact({ kind: 'text', title, text })
+    const copyText = copyContentOf(step, context.interpretation, text)
+    const copied = copyText !== null && (await orElse(() => deps.copy?.(copyText), false))
+    const extras = await enrichedExtras(deps, context, text, copyText)
+    if (copied) {
+      extras.copied = true
+      extras.copiedLabel = trimmedText(step.input.copy_label, COPY_LABEL_MAX) || 'On clipboard'
+    }
+    if (signal.aborted) return { ok: false, error: 'cancelled' }
+    deps.show(ask_id, step.id, artifact, text, Object.keys(extras).length > 0 ? extras : undefined)
+    return receiptOf(artifact, text, copyText, copied)
+  }
+
+  return { lane: 'free', gate: 'none', run }
+}

@@ -1,0 +1,33 @@
+import { ANSWER_LINKS_MAX } from '../../../../shared/answers/extras.ts'
+import type { AnswerLink, ResultCard } from '../../../../shared/answers/records.ts'
+import { cleanMatchedUrl, hostOf } from './matched-url.ts'
+
+const PICTURE_MARKER = /\[(?:image|favicon):\s*https?:\/\/[^\s\]]+\]/gi
+const LABELLED_ADDRESS = /URL:\s*(https:\/\/[^\s<>"'`)\]]+)/gi
+const ADDRESS = /(https:\/\/[^\s<>"'`)\]]+)/gi
+
+/** The addresses after "URL:" come first, and appear again among the others. */
+export function extractHttpsUrlsFromText(text: string): string[] {
+  const prose = text.replace(PICTURE_MARKER, '')
+  return [...prose.matchAll(LABELLED_ADDRESS), ...prose.matchAll(ADDRESS)].map(([, address]) =>
+    cleanMatchedUrl(address!),
+  )
+}
+
+/** Fills the answer's links with the addresses of its cards, its text and its sources, in that order. */
+export function mergeAutoLinks(
+  existing: readonly AnswerLink[],
+  cards: readonly ResultCard[],
+  text: string,
+  usesTexts: readonly string[],
+): AnswerLink[] {
+  const links = existing.slice(0, ANSWER_LINKS_MAX)
+  const offered = [...cards.map(({ url }) => url), ...[text, ...usesTexts].flatMap(extractHttpsUrlsFromText)]
+  for (const url of offered) {
+    if (links.length === ANSWER_LINKS_MAX) break
+    if (URL.parse(url)?.protocol === 'https:' && !links.some((link) => link.url === url)) {
+      links.push({ label: hostOf(url), url })
+    }
+  }
+  return links
+}
