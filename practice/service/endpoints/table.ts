@@ -24,6 +24,7 @@ export const PRACTICE_ENDPOINTS: EndpointTable<PracticeService> = {
   '/records': () => import('./pages/records.ts'),
   '/site': () => import('./pages/site.ts'),
   '/updates/*': () => import('./updates.ts'),
+  '/v1/search': () => import('./place-search.ts'),
 
   '/control/access-tokens': () => import('./control/access-tokens.ts'),
   '/control/mail': () => import('./pages/mail.ts'),

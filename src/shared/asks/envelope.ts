@@ -1,3 +1,4 @@
+import { parseJson, textOr } from '../util/json.ts'
 import { envelopeTurns, type LabelledTurn, VOICE_ENVELOPE_HEAD } from './ask-turns.ts'
 
 export interface EnvelopeTurns {
@@ -19,6 +20,13 @@ export function unwrapEnvelope(raw: string): EnvelopeTurns | null {
 
 /** Returns the user's latest turn of an envelope, or the text itself when it is none. */
 export const latestLineOf = (text: string): string => unwrapEnvelope(text)?.latest ?? text.trim()
+
+/** Returns Jarn's line that "it" in an envelope refers to, or "". */
+export function referentOf(envelope: string): string {
+  const quoted =
+    envelope.startsWith(VOICE_ENVELOPE_HEAD) && /^Jarn had just said \(.*?\): (".*")$/m.exec(envelope)?.[1]
+  return textOr(parseJson(quoted || ''), '')
+}
 
 export interface EnvelopeContext {
   /** What Jarn offered just before the latest turn. */

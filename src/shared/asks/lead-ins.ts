@@ -1,4 +1,6 @@
+import { oneLine } from '../util/one-line.ts'
 import { phrase } from '../util/phrase-pattern.ts'
+import { trimEndChars } from '../util/trim-chars.ts'
 
 /** What separates a lead-in from the rest. A point before a digit or a name is part of the rest: ".5", ".env". */
 export const LEAD_GAP = phrase`(?:[\s,!:;…—]|\.(?!\w)|-+(?=\s))+`
@@ -25,4 +27,24 @@ export function stripRoutingFiller(text: string): string {
   for (let pass = 0; pass < 3; pass++)
     rest = stripLeadFiller(rest.replace(BRACKET_TAGS_RE, '')).replace(LEADING_MARKS_RE, '')
   return /[\p{L}\p{N}]/u.test(rest) ? rest : trimmed
+}
+
+const REQUEST_WORDS_RES = [
+  /^(?:hey|hi|ok|okay|so|um|uh)\b[ ,]*/i,
+  /^jarn\b[ ,]*/i,
+  /^(?:can|could|would|will) you +/i,
+  /^please +/i,
+  /^(?:i want you to|i need you to|i'd like you to|go ahead and) +/i,
+  /,? please$/i,
+]
+
+/**
+ * Returns an ask as one line with straight quotes, without its closing marks and the words that only make it a request.
+ * Unlike `imperativeOf`, it leaves a question a question.
+ */
+export function stripRequestWords(ask: string): string {
+  let text = trimEndChars(oneLine(ask).replace(/[‘’]/g, "'").replace(/[“”]/g, '"'), ' .!?')
+  for (let pass = 0; pass < 4; pass++)
+    text = REQUEST_WORDS_RES.reduce((rest, words) => rest.replace(words, ''), text)
+  return text
 }

@@ -1,16 +1,11 @@
+import { US_STATES } from '../../util/us-states.ts'
 import { digitWords, numberWords } from '../number-words.ts'
 
 const VERSIONED = [
   'macOS|iOS|iPadOS|watchOS|Android|Windows|Ubuntu|Python|Node|Ruby|Rust|Swift|Java|PHP|React|Vue|Angular',
   'TypeScript|Xcode|Safari|Chrome|Firefox|Postgres|Bluetooth|USB|HTTP|OAuth|TLS|[Vv]ersion',
 ].join('|')
-const US_STATES =
-  `Alabama,AL,Alaska,AK,Arizona,AZ,Arkansas,AR,California,CA,Colorado,CO,Connecticut,CT,Delaware,DE,DC,
-  Florida,FL,Georgia,GA,Hawaii,HI,Idaho,ID,Illinois,IL,Indiana,IN,Iowa,IA,Kansas,KS,Kentucky,KY,Louisiana,LA,Maine,ME,
-  Maryland,MD,Massachusetts,MA,Michigan,MI,Minnesota,MN,Mississippi,MS,Missouri,MO,Montana,MT,Nebraska,NE,Nevada,NV,
-  Hampshire,NH,Jersey,NJ,New Mexico,NM,New York,NY,Carolina,NC,SC,Dakota,ND,SD,Ohio,OH,Oklahoma,OK,Oregon,OR,
-  Pennsylvania,PA,Rhode Island,RI,Tennessee,TN,Texas,TX,Utah,UT,Vermont,VT,Virginia,VA,WV,Washington,WA,Wisconsin,WI,
-  Wyoming,WY`.replace(/,\s*/g, '|')
+const STATE = [...US_STATES].flat().join('|')
 const YEAR_LEAD = [
   'in|since|until|by|from|before|after|year|early|late|circa',
   'January|February|March|April|May|June|July|August|September|October|November|December',
@@ -30,10 +25,7 @@ const V_VERSION_RE = new RegExp(String.raw`(?<![\w.$])v(${VERSION}*)${END}`, 'g'
 const NAMED_VERSION_RE = new RegExp(String.raw`\b((?:${VERSIONED})\s+)(${VERSION})${END}(?!%| percent)`, 'g')
 const BARE_VERSION_RE = new RegExp(`${START}${VERSION}{2,}${END}`, 'g')
 const TIME_RE = /(?<![\d:])([01]?\d|2[0-3]):([0-5]\d)(?!\d|:\d)(?: ?([AaPp][Mm]|[AaPp]\.[Mm]\.)(?![a-z]))?/g
-const ZIP_RE = new RegExp(
-  String.raw`\b(${US_STATES}|(?:ZIP|zip)(?: code)?:?)\s+(\d{5})(?:-(\d{4}))?${END}`,
-  'g',
-)
+const ZIP_RE = new RegExp(String.raw`\b(${STATE}|(?:ZIP|zip)(?: code)?:?)\s+(\d{5})(?:-(\d{4}))?${END}`, 'g')
 const YEAR_RE = new RegExp(
   String.raw`\b((?:${YEAR_LEAD})\s+)(1[1-9]\d\d|20\d\d)(?![\w%:/-]|[.,]\d)` +
     String.raw`(?!\s+(?!(?:as|is|was|has|this|its|his)\b)(?:[a-z]+s|percent|dollar|euro|pound|yen|thousand|[mb]illion|trillion|people)\b)`,

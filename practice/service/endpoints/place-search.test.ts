@@ -1,0 +1,25 @@
+import { expect, test } from 'vitest'
+import { geocode } from '../../../src/renderer/character/local-asks/places/geocode.ts'
+import { serviceForTests } from '../service.testing.ts'
+
+const service = serviceForTests()
+
+async function placeOf(phrase: string, timeZone = 'Asia/Tokyo') {
+  async function fetchJson(request: { url: string }) {
+    const { pathname, search } = new URL(request.url)
+    return { ok: true as const, json: await (await service.call(pathname + search)).json() }
+  }
+  const result = await geocode({ fetchJson, timeZone }, phrase)
+  return 'place' in result ? result.place.admin1 : result.fallthrough
+}
+
+test('the region, the time zone or a much larger population decides between places of one name', async () => {
+  expect(await placeOf('Springfield, IL')).toBe('Illinois')
+  expect(await placeOf('London, UK', 'America/Toronto')).toBe('England')
+  expect(await placeOf('Portland', 'America/New_York')).toBe('Maine')
+  expect(await placeOf('Portland')).toBe('Oregon')
+  expect(await placeOf('zurich')).toBe('Zurich')
+  expect(await placeOf('Springfield', 'America/Chicago')).toBe('ambiguous-place')
+  expect(await placeOf('Paris, Ohio')).toBe('unknown-place')
+  expect(await placeOf('Atlantis')).toBe('unknown-place')
+})

@@ -1,0 +1,62 @@
+import { imperativeOf } from '../../../../shared/asks/imperative.ts'
+import { phrase } from '../../../../shared/util/phrase-pattern.ts'
+
+/** Apps that are named by an everyday word count only after "in" or before "app". */
+const DESK_APP_RE = phrase`
+  \b(?:keynote|textedit|finder|photoshop|illustrator|garageband|imovie|final cut|powerpoint|excel|apple (?:notes|mail)|microsoft word)\b|
+  \b(?:in|using) (?:numbers|pages|notes|preview|reminders|calendar|mail|photos|word)\b|
+  \b(?:numbers|pages|notes|preview|reminders|calendar|mail|photos) app\b`
+const DESK_MAKE_RE = phrase`^(?:make|create|build|draft|write|design|put together)\b.{0,120}?(?:${DESK_APP_RE})`
+const CODE_WORK_RE = phrase`
+  \b(?:code|codebase|repo|repository|tests?|bugs?|refactor|implement|function|component|endpoint|api|script|parser|commit|
+  pull request|branch)\b`
+
+/** Whether a goal is work in a desktop app, as opposed to work on code that merely mentions one. */
+export function isDeskAppGoal(goal: string): boolean {
+  const text = imperativeOf(goal)
+  const opening = text.split(/[?.!;]|, (?:and|then|but)\b| and then /, 1)[0]!
+  return (
+    (DESK_MAKE_RE.test(text) && !CODE_WORK_RE.test(opening)) ||
+    (DESK_APP_RE.test(text) && !CODE_WORK_RE.test(text))
+  )
+}
+
+export interface WebTool {
+  id: string
+  origin: string
+  names: readonly string[]
+}
+
+/** What people call a tool besides the names of its entry. */
+const EXTRA_NAMES: Record<string, string[]> = {
+  'figma-make': ['figma make'],
+  v0: ['v zero', 'vee zero'],
+  bolt: ['bolt.new', 'bolt new'],
+  lovable: ['loveable'],
+}
+
+/** Whether a goal names one of the web tools. `only` limits them by id, and allows shorter and extra names. */
+export function goalNamesWebTool(
+  goal: string,
+  tools: readonly WebTool[],
+  only?: ReadonlySet<string>,
+): boolean {
+  // The full stop of a sentence is no part of the name before it.
+  const padded = ` ${goal
+    .toLowerCase()
+    .replace(/\.(?![\p{L}\p{N}])/gu, ' ')
+    .replace(/[^\p{L}\p{N}.]+/gu, ' ')} `
+  const holds = (names: readonly string[], minChars: number) =>
+    names.some((name) => name.length >= minChars && padded.includes(` ${name.toLowerCase()} `))
+  if (
+    only &&
+    Object.entries(EXTRA_NAMES).some(
+      ([id, names]) => (only.has(id) || id === 'figma-make') && holds(names, 3),
+    )
+  )
+    return true
+  return tools.some(
+    ({ id, origin, names }) =>
+      origin.startsWith('https:') && (!only || only.has(id)) && holds(names, only ? 2 : 3),
+  )
+}

@@ -1,0 +1,68 @@
+import { MINE, NOUN, readRule, USUAL_NAMINGS, writeRule } from './rules.ts'
+
+const namings = [...USUAL_NAMINGS, MINE]
+const FILES = 'file+, folder+, doc+, document+, deck+, photo+, pdf+, spreadsheet+'
+
+export const WORK_READ = [
+  readRule('atlassian', 'Jira', {
+    nouns: 'ticket+, issue+, bug+, task+, sprint+, epic+, board+, project+, backlog, stories, story',
+    namings,
+  }),
+  readRule('atlassian', 'Confluence', { nouns: 'page+, doc+, document+, space+, wiki, article+', namings }),
+  readRule('dropbox', 'Dropbox', { nouns: `${FILES}, shared link+`, namings }),
+  readRule('clickup', 'ClickUp', {
+    nouns: 'task+, list+, space+, doc+, folder+, sprint+, goal+, board',
+    namings,
+  }),
+  readRule('airtable', 'Airtable', {
+    nouns: 'base+, table+, record+, row+, view+, field+, entries',
+    namings,
+  }),
+  readRule('todoist', 'Todoist', {
+    nouns: 'task+, project+, todo+, to-do+, inbox, label+, filter+, list',
+    namings,
+  }),
+  readRule('sentry', 'Sentry', {
+    nouns: 'issue+, error+, event+, alert+, project+, crashes, exception+, release+',
+  }),
+  readRule('supabase', 'Supabase', {
+    nouns:
+      'table+, project+, database+, db, schema+, migration+, edge function+, function+, branches, extension+, advisor+',
+    namings,
+  }),
+  readRule('canva', 'Canva', {
+    nouns: 'design+, presentation+, deck+, template+, folder+, brand kit+, post+',
+  }),
+  readRule('paypal', 'PayPal', {
+    nouns: 'balance, payment+, transaction+, invoice+, payout+, dispute+, account, sales, activity',
+    namings,
+  }),
+  readRule('github', 'GitHub', {
+    nouns:
+      'issue+, pr+, pull request+, repo+, repositories, notifications, commit+, branches, workflow+, gist+, release+',
+    namings,
+  }),
+  readRule('discord', 'Discord', { nouns: 'message+, server+, channel+, dm+, mention+, thread+, friend+' }),
+  readRule('hubspot', 'HubSpot', {
+    nouns: 'deal+, contact+, companies, company, ticket+, pipeline+, lead+, crm, note+, task+',
+    namings,
+  }),
+  readRule('microsoft', 'Outlook', { nouns: 'mail, email+, e-mail+, inbox, message+, draft+, folder+' }),
+  readRule('microsoft', 'OneDrive', { nouns: FILES, namings }),
+  readRule('microsoft', 'Teams', { word: 'microsoft teams', nouns: 'chat+, message+, channel+, thread+' }),
+  readRule('google', 'Google Docs', {
+    word: 'google',
+    nouns: 'doc+, document+, sheet+, spreadsheet+, drive',
+    namings: [NOUN],
+  }),
+]
+
+export const WORK_WRITE = [
+  writeRule('atlassian', 'Jira', { nouns: 'ticket+, issue+, bug+, task+, stories, story, epic+' }),
+  writeRule('clickup', 'ClickUp', { nouns: 'task+, list+, doc+, subtask+' }),
+  writeRule('airtable', 'Airtable', { nouns: 'record+, row+, entries, entry' }),
+  writeRule('canva', 'Canva', {
+    nouns: 'design+, presentation+, deck+, post+, poster+, flyer+, logo+, stories, story, video+, graphic+',
+  }),
+  writeRule('google', 'Google Docs', { word: 'google', nouns: 'doc+, document+' }),
+]

@@ -1,0 +1,61 @@
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { parseTimerAsk } from './ask.ts'
+
+const MINUTE = 60_000
+
+beforeAll(() => void vi.stubEnv('TZ', 'America/New_York'))
+afterAll(() => void vi.unstubAllEnvs())
+
+test.each([
+  ['Hey Jarn, set a timer for twenty-five minutes, please.', { kind: 'timer-set', durationMs: 25 * MINUTE }],
+  [
+    'start a 10-minute timer for the Pasta',
+    { kind: 'timer-set', durationMs: 10 * MINUTE, label: 'the Pasta' },
+  ],
+  ['set an egg timer for a couple of minutes', { kind: 'timer-set', durationMs: 2 * MINUTE, label: 'egg' }],
+  ['timer for 1 hour and 1,200 seconds', { kind: 'timer-set', durationMs: 80 * MINUTE }],
+  ['timer for an hour and a half', { kind: 'timer-set', durationMs: 90 * MINUTE }],
+  ['timer for two and a half minutes', { kind: 'timer-set', durationMs: 2.5 * MINUTE }],
+  [
+    'remind me to stretch in half an hour',
+    { kind: 'remind', title: 'stretch', durationMs: 30 * MINUTE, dueAt: 30 * MINUTE, local: true },
+  ],
+  [
+    'remind me in 2h to call Ben',
+    { kind: 'remind', title: 'call Ben', durationMs: 120 * MINUTE, dueAt: 120 * MINUTE, local: false },
+  ],
+  ['cancel the pasta timer', { kind: 'timer-cancel', all: false }],
+  ['stop all my timers', { kind: 'timer-cancel', all: true }],
+  ['how long is left on my timer?', { kind: 'timer-status' }],
+  ['set a timer for 0 minutes', null],
+  ['how do I set a timer for 5 minutes', null],
+  ['remind me to water the plants every monday at 9', null],
+  ['remind me to read chapter 5', null],
+])('reads %j', (ask, expected) => {
+  expect(parseTimerAsk(ask, 0)).toEqual(expected)
+})
+
+// 7 March 2026 is a Saturday. In New York the clocks go forward in the night after it.
+test.each([
+  ['09:00', 'at 5', '07T17:00'],
+  ['09:00', 'at 8', '07T20:00'],
+  ['21:00', 'at 8', '08T08:00'],
+  ['18:00', 'at 5 p.m.', '08T17:00'],
+  ['09:00', 'at midnight', '08T00:00'],
+  ['09:00', 'tomorrow at midnight', '08T00:00'],
+  ['09:00', 'tomorrow night at 12', '09T00:00'],
+  ['09:00', 'tonight at 1', '08T01:00'],
+  ['09:00', 'tonight at 9:30', '07T21:30'],
+  ['09:00', 'tomorrow', '08T09:00'],
+  ['09:00', 'tomorrow evening', '08T19:00'],
+  ['09:00', '6 tomorrow morning', '08T06:00'],
+  ['09:00', 'next saturday at 13:00', '14T13:00'],
+  ['09:00', 'today at 8am', null],
+  ['09:00', 'at 13pm', null],
+])('at %s, a reminder %j is due on %s', (time, when, due) => {
+  const now = new Date(`2026-03-07T${time}`).getTime()
+  const dueAt = due && new Date(`2026-03-${due}`).getTime()
+  const expected = dueAt && { kind: 'remind', title: 'call Ben', dueAt, local: false }
+  expect(parseTimerAsk(`remind me ${when} to call Ben`, now)).toEqual(expected)
+  expect(parseTimerAsk(`remind me to call Ben ${when}`, now)).toEqual(expected)
+})

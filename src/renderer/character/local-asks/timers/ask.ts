@@ -1,0 +1,91 @@
+import { stripRequestWords } from '../../../../shared/asks/lead-ins.ts'
+import { phrase } from '../../../../shared/util/phrase-pattern.ts'
+import { trimChars } from '../../../../shared/util/trim-chars.ts'
+import { DURATION, parseDuration } from './duration.ts'
+import { resolveWhen, splitWhen, WHEN } from './when.ts'
+
+export type TimerAsk =
+  | { kind: 'timer-set'; durationMs: number; label?: string }
+  /** `local`: the reminder is due so soon that a timer of Jarn's own does. */
+  | { kind: 'remind'; title: string; durationMs?: number; dueAt: number; local: boolean }
+  | { kind: 'timer-cancel'; all: boolean }
+  | { kind: 'timer-status' }
+
+export const LOCAL_REMIND_LIMIT_MS = 60 * 60_000
+const MAX_ASK_CHARS = 200
+
+const SET = phrase`(?:(?:set|start|create|make|put on|give me)(?: me| up)? )?(?:an? )?`
+const LABEL = phrase`(?: (?:for|called|named|labell?ed|to) (?<label>.+))?`
+const TIMER_SET = [
+  phrase`^${SET}(?:timer|countdown) (?:for |of )?(?<duration>${DURATION})${LABEL}$`,
+  phrase`^${SET}(?<duration>${DURATION}) (?:timer|countdown)${LABEL}$`,
+  phrase`^(?:set|start) an? (?<label>\w+(?: \w+)?) timer for (?<duration>${DURATION})$`,
+]
+
+const REMIND = phrase`remind me|(?:set|add|create) a reminder(?: for)?`
+const ABOUT = phrase`to|about|that|of`
+const REMIND_IN = [
+  phrase`^${REMIND} (?:in |after )?(?<duration>${DURATION}) ${ABOUT} (?<title>.+)$`,
+  phrase`^${REMIND} ${ABOUT} (?<title>.+) (?:in|after) (?<duration>${DURATION})$`,
+  phrase`^in (?<duration>${DURATION}) remind me ${ABOUT} (?<title>.+)$`,
+]
+const REMIND_AT = [
+  phrase`^${REMIND} (?<when>${WHEN}) ${ABOUT} (?<title>.+)$`,
+  phrase`^${REMIND} ${ABOUT} (?<title>.+?) (?<when>${WHEN})$`,
+  phrase`^(?<when>${WHEN}) remind me ${ABOUT} (?<title>.+)$`,
+]
+/** A reminder that repeats is a routine, and one due time would be wrong for it. */
+const REPEATS_RE = phrase`\b(?:every|each (?:day|morning|evening|week|month)|daily|weekly|monthly)\b`
+
+const CANCEL = phrase`^(?:cancel|stop|clear|delete|remove|dismiss|turn off) (?:all (?:of )?)?(?:(?:the|my|that|this|every|both) )?(?:\w+ ){0,2}?timers?$`
+const CANCEL_ALL = phrase`\b(?:all|every|both|timers)\b`
+const STATUS = [
+  phrase`^(?:how (?:long|much time|much longer)|what's|what is)(?: is| do I have)?(?: left| remaining)? on (?:the|my) (?:\w+ )?timers?$`,
+  phrase`^how (?:long|much time)(?: is|'s)? (?:left|remaining)$`,
+  phrase`^(?:(?:check|show|list|how's|how is) (?:the |my )?timers?(?: doing| going)?|timer status|(?:is|are) (?:the|my|any|there an?y?) timers? (?:still )?(?:running|going))$`,
+]
+
+const tidyTitle = (title = '') => trimChars(title, ' "')
+
+function groupsOf(patterns: RegExp[], text: string) {
+  return patterns.map((pattern) => pattern.exec(text)?.groups).filter((groups) => groups !== undefined)
+}
+
+function readReminder(text: string, now: number): TimerAsk | null {
+  const [after] = groupsOf(REMIND_IN, text)
+  if (after) {
+    const durationMs = parseDuration(after.duration!)
+    const title = tidyTitle(after.title)
+    if (!durationMs || !title) return null
+    return {
+      kind: 'remind',
+      title,
+      durationMs,
+      dueAt: now + durationMs,
+      local: durationMs < LOCAL_REMIND_LIMIT_MS,
+    }
+  }
+  for (const groups of groupsOf(REMIND_AT, text)) {
+    const when = splitWhen(groups.when!)
+    const title = tidyTitle(groups.title)
+    if (!when || !title) continue
+    const dueAt = resolveWhen(when, now)
+    return dueAt === null ? null : { kind: 'remind', title, dueAt, local: false }
+  }
+  return null
+}
+
+/** Reads an ask to set, cancel or check a timer, or to be reminded. */
+export function parseTimerAsk(ask: string, now = Date.now()): TimerAsk | null {
+  const text = stripRequestWords(ask.replaceAll(',', ''))
+  if (text.length > MAX_ASK_CHARS) return null
+  const [timer] = groupsOf(TIMER_SET, text)
+  if (timer) {
+    const durationMs = parseDuration(timer.duration!)
+    const label = tidyTitle(timer.label)
+    return durationMs ? { kind: 'timer-set', durationMs, ...(label && { label }) } : null
+  }
+  if (CANCEL.test(text)) return { kind: 'timer-cancel', all: CANCEL_ALL.test(text) }
+  if (STATUS.some((pattern) => pattern.test(text))) return { kind: 'timer-status' }
+  return REPEATS_RE.test(text) ? null : readReminder(text, now)
+}

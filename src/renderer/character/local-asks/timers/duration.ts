@@ -1,0 +1,46 @@
+import { NUMBER_WORD_VALUES } from '../../../../shared/speech/number-words.ts'
+import { phrase } from '../../../../shared/util/phrase-pattern.ts'
+
+const MINUTE_MS = 60_000
+/** By the first letter of the unit word. */
+const UNIT_MS: Record<string, number> = { s: 1000, m: MINUTE_MS, h: 60 * MINUTE_MS, d: 24 * 60 * MINUTE_MS }
+
+const NUM_WORDS = new Map([
+  ...[...NUMBER_WORD_VALUES].filter(([, value]) => value < 100),
+  ...Object.entries({ a: 1, an: 1, couple: 2, few: 3 }),
+])
+
+const NUM = phrase`
+  \d+(?:\.\d+)?|(?:a )?couple(?: of)?|a few|
+  (?:twenty|thirty|forty|fifty)[ -](?:one|two|three|four|five|six|seven|eight|nine)|${[...NUM_WORDS.keys()]}`
+const UNIT = phrase`seconds?|secs?|minutes?|mins?|hours?|hrs?|days?|(?<=\d)[smh]`
+const HALF = phrase` and a half`
+const AMOUNT = phrase`${NUM}${HALF}?[ -]?${UNIT}\b`
+
+/** A whole duration phrase. It has no groups, so that other patterns can include it. */
+export const DURATION = phrase`half an hour|a half hour|${AMOUNT}(?:(?: and)? ${AMOUNT}){0,2}${HALF}?`
+
+const WHOLE_DURATION_RE = phrase`^${DURATION}$`
+const AMOUNTS_RE = new RegExp(phrase`\b(${NUM})(${HALF})?[ -]?(${UNIT})\b`, 'g')
+
+/** Returns NaN when the word is no number. */
+export function numberOf(word: string): number {
+  const said = word.trim().replace(/^(?:a )?(couple|few)(?: of)?$/, '$1')
+  if (/^\d/.test(said)) return Number(said)
+  return said.split(/[ -]/).reduce((sum, part) => sum + (NUM_WORDS.get(part) ?? Number.NaN), 0)
+}
+
+/** Returns a duration phrase in milliseconds, or null when it is none or is zero. */
+export function parseDuration(text: string): number | null {
+  const said = text.toLowerCase().trim()
+  if (!WHOLE_DURATION_RE.test(said)) return null
+  if (said === 'half an hour' || said === 'a half hour') return 30 * MINUTE_MS
+  let total = 0
+  let unitMs = 0
+  for (const [, number, half, unit] of said.matchAll(AMOUNTS_RE)) {
+    unitMs = UNIT_MS[unit![0]!]!
+    total += (numberOf(number!) + (half ? 0.5 : 0)) * unitMs
+  }
+  if (said.endsWith(' and a half')) total += unitMs / 2
+  return Math.round(total) || null
+}

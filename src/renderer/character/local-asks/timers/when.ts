@@ -1,0 +1,83 @@
+import { phrase } from '../../../../shared/util/phrase-pattern.ts'
+
+export interface WhenParts {
+  /** Such as "on friday", "tomorrow evening" or "tonight". */
+  day?: string
+  /** Such as "at 5", "5:30pm" or "noon". */
+  clock?: string
+}
+
+const WEEKDAYS = 'sunday monday tuesday wednesday thursday friday saturday'.split(' ')
+
+const PART_OF_DAY = phrase`morning|afternoon|evening|night`
+const DAY = phrase`
+  today|tonight|this (?:morning|afternoon|evening)|(?:tomorrow|(?:on |next )?${WEEKDAYS})(?: ${PART_OF_DAY})?`
+const CLOCK = phrase`(?:at )?(?:noon|midnight|\d{1,2}(?::\d\d)?(?:\s?(?:[ap]m|[ap]\.m\.?|o'clock))?)`
+
+/** A day, a time or both. It has no groups, so that other patterns can include it. */
+export const WHEN = phrase`${DAY}(?: ${CLOCK})?|${CLOCK}(?: ${DAY})?`
+
+const DAY_FIRST_RE = phrase`^(${DAY})(?: (${CLOCK}))?$`
+const CLOCK_FIRST_RE = phrase`^(${CLOCK})(?: (${DAY}))?$`
+
+/** A bare number is no time: "5" gives null, while "at 5", "5pm" and "5 tomorrow" are times. */
+export function splitWhen(text: string): WhenParts | null {
+  const said = text.toLowerCase().trim()
+  const dayFirst = DAY_FIRST_RE.exec(said)
+  if (dayFirst) return { day: dayFirst[1], clock: dayFirst[2] }
+  const [, clock, day] = CLOCK_FIRST_RE.exec(said) ?? []
+  return clock && (day || /^at |[ap]\.?m|clock|:/.test(clock)) ? { day, clock } : null
+}
+
+interface Time {
+  /** Counted from the start of the day that was said, so that 24 is the midnight that ends it. */
+  hour: number
+  minute: number
+  /** "Am" or "pm" was said. */
+  explicit?: boolean
+}
+
+/** Up to this hour, a time "at night" lies after midnight. */
+const LAST_NIGHT_HOUR = 4
+
+function readClock(clock: string, day: string): Time | null {
+  const said = clock.replace(/^at /, '')
+  const atNight = /night|evening/.test(day)
+  if (said === 'noon') return { hour: 12, minute: 0 }
+  if (said === 'midnight') return { hour: atNight || day === '' || day === 'today' ? 24 : 0, minute: 0 }
+
+  const [, hours, minutes = '0', meridiem] =
+    /^(\d{1,2})(?::(\d\d))?\s?(?:([ap])\.?m\.?|o'?clock)?$/.exec(said) ?? []
+  const [hour, minute] = [Number(hours), Number(minutes)]
+  if (!(hour <= 23) || minute > 59 || (meridiem && (hour > 12 || hour === 0))) return null
+  const afterMidnight = hour <= 12 && hour % 12 <= (day.includes('night') ? LAST_NIGHT_HOUR : 0)
+  if (atNight && afterMidnight && meridiem !== 'p') return { hour: 24 + (hour % 12), minute }
+  if (meridiem) return { hour: (hour % 12) + (meridiem === 'p' ? 12 : 0), minute, explicit: true }
+  const isLate =
+    atNight || day.includes('afternoon') ? hour < 12 : !day.includes('morning') && hour >= 1 && hour <= 6
+  return { hour: isLate ? hour + 12 : hour, minute }
+}
+
+function usualTime(day: string): Time | null {
+  if (!day) return null
+  return { hour: day.includes('afternoon') ? 15 : /night|evening/.test(day) ? 19 : 9, minute: 0 }
+}
+
+function daysAhead(day: string, today: number): number {
+  if (day.startsWith('tomorrow')) return 1
+  const weekday = WEEKDAYS.findIndex((name) => day.includes(name))
+  return weekday < 0 ? 0 : ((weekday - today + 6) % 7) + 1
+}
+
+/** Returns the due time in the local time zone, or null when it is no time or has passed on the day that was said. */
+export function resolveWhen({ day = '', clock }: WhenParts, now: number): number | null {
+  const time = clock ? readClock(clock, day) : usualTime(day)
+  if (!time) return null
+  const today = new Date(now)
+  const date = today.getDate() + daysAhead(day, today.getDay())
+  // Hours are added on the calendar, not in milliseconds, since a day on which the clocks change is not 24 hours long.
+  const laterBy = (hours: number) =>
+    new Date(today.getFullYear(), today.getMonth(), date, time.hour + hours, time.minute).getTime()
+  const shifts = day ? [0] : !time.explicit && time.hour > 0 && time.hour < 12 ? [0, 12, 24] : [0, 24]
+  return shifts.map(laterBy).find((due) => due > now) ?? null
+}

@@ -1,0 +1,86 @@
+import { taskDisplayTitle } from '../../asks/display-title.ts'
+import { parseJson, textOr } from '../../util/json.ts'
+import { trimEndChars } from '../../util/trim-chars.ts'
+import { countOf } from '../../util/words.ts'
+import { toPlainText } from '../plain-text.ts'
+import { clipAtSentence } from '../spoken-budget.ts'
+import { stripUrls } from '../urls.ts'
+import type { SpokenTask } from './spoken-task.ts'
+import { finishedSentence } from './summary-sentences.ts'
+
+const MAX_TITLE_CHARS = 60
+const MAX_ACTIVITY_CHARS = 140
+const MAX_SENTENCE_CHARS = 240
+
+/** A step's output may be cut off, so its fields are read without parsing it whole. */
+const URL_FIELD_RE = /"url"\s*:\s*("http(?:[^"\\]|\\.){0,596}")/
+const TITLE_FIELD_RE = /"title"\s*:\s*("(?:[^"\\]|\\.){0,200}")/
+const fieldOf = (pattern: RegExp, output: string) => textOr(parseJson(pattern.exec(output)?.[1] ?? ''), '')
+
+/** Returns the web page that a task is on. */
+export function taskCurrentPage({
+  resources = [],
+  steps = [],
+}: SpokenTask): { url: string; title: string } | undefined {
+  const browser = resources.findLast(
+    ({ kind, status, url = '' }) => kind === 'browser' && status === 'running' && /^https?:/i.test(url),
+  )
+  if (browser) return { url: browser.url!, title: browser.title ?? '' }
+  for (const { command, label, output = '' } of steps.toReversed()) {
+    const url = command === 'browser' && (fieldOf(URL_FIELD_RE, output) || /https?:\/\/\S+/.exec(label)?.[0])
+    if (url) return { url, title: fieldOf(TITLE_FIELD_RE, output) }
+  }
+  return undefined
+}
+
+export const backgroundTaskJobName = ({ title, goal }: SpokenTask): string =>
+  taskDisplayTitle(title || goal || '').replace(/[.!?]$/, '')
+
+const sentence = (text: string, cap = MAX_SENTENCE_CHARS) =>
+  finishedSentence(clipAtSentence(toPlainText(text), cap))
+const clause = (text: string) => trimEndChars(sentence(text, MAX_ACTIVITY_CHARS), '.!?…')
+
+function placeOf(task: SpokenTask): string {
+  const { url = '', title = '' } = taskCurrentPage(task) ?? {}
+  const host = URL.parse(url)?.hostname.replace(/^www\./, '') ?? ''
+  return [title.length <= MAX_TITLE_CHARS && title, host].filter(Boolean).join(' on ')
+}
+
+function doingOf(task: SpokenTask): string {
+  if (task.activity) return clause(task.activity)
+  const action = clause(stripUrls(task.steps?.at(-1)?.label ?? ''))
+  const place = placeOf(task)
+  if (action) return place ? `${action}, ${place}` : action
+  return place ? `on ${place}` : 'getting started'
+}
+
+function progressOf({ steps = [], createdAt = '' }: SpokenTask, now: number): string {
+  if (steps.length === 0) return ''
+  const minutes = Math.round((now - Date.parse(createdAt)) / 60_000)
+  return ` ${countOf(steps.length, 'step')} so far, ${minutes >= 1 ? countOf(minutes, 'minute') : 'less than a minute'} in.`
+}
+
+/** Says how a task is getting on. `others` is the number of other tasks that run. */
+export function taskCheckInLine(task: SpokenTask, { now = Date.now(), others = 0 } = {}): string {
+  const job = backgroundTaskJobName(task)
+  const tail =
+    others > 0 ? ` ${others === 1 ? 'One other task is' : `${others} other tasks are`} running too.` : ''
+  switch (task.status) {
+    case 'queued':
+      return `${job} is queued and starts in a moment.${tail}`
+    case 'waiting_for_input':
+      return `${job} is waiting on you: ${sentence(task.question || task.summary || 'it has a question')}${tail}`
+    case 'paused':
+      return `${job} is paused. ${sentence(task.summary || 'Resume it from its card')}${tail}`
+    case 'completed': {
+      const result = task.spokenSummary?.replace(/^Done(?: for| with)? [^:]{0,80}:\s*/, '')
+      return `${job} is done. ${sentence(result || task.summary || 'Its result is on its card')}`
+    }
+    case 'failed':
+      return `${job} stopped: ${sentence(task.error || task.summary || 'it hit a problem')}`
+    case 'canceled':
+      return `${job} was stopped.`
+    default:
+      return `${job}: still working, ${doingOf(task)}.${progressOf(task, now)}${tail}`
+  }
+}

@@ -1,0 +1,66 @@
+import { phrase, wholeWords } from '../../util/phrase-pattern.ts'
+import { trimEndChars } from '../../util/trim-chars.ts'
+
+export type SignInOption = 'user-browser' | 'show-jarn' | 'skip'
+
+/** A task's question about a site that wants the user to sign in. */
+export interface SignInPrompt {
+  state: 'offered' | 'showing'
+  host: string
+  /** The name of the user's browser. */
+  app?: string
+  /** Absent when the user's own browser can't be reached. */
+  options?: SignInOption[]
+  where?: 'user-browser'
+}
+
+export const SIGN_IN_CHOICES = {
+  done: "I'm done",
+  show: 'Show me the page',
+  notNow: 'Not now',
+  showJarn: "Show Jarn's browser",
+  skip: 'Skip signing in',
+} as const
+
+export const signInInBrowserChoice = (app?: string): string => `Sign in in ${app || 'my browser'}`
+
+export function signInQuestionLine({ state, host, app, options = [], where }: SignInPrompt): string {
+  const browser = app || 'your browser'
+  if (state === 'showing')
+    return where === 'user-browser'
+      ? `Sign in to ${host} in ${browser}. Tell me when you're done.`
+      : `Sign in to ${host} in the window I opened. I'll pick up when you're done.`
+  const need = `${host} needs you to sign in.`
+  if (!options.includes('user-browser')) return `${need} Want me to show you the page?`
+  return options.includes('show-jarn')
+    ? `${need} Should I open it in ${browser}? Or I can show my browser on your screen.`
+    : `${need} Want to sign in in ${browser}?`
+}
+
+const MAX_REPLY_CHARS = 200
+const DECLINE_RE = phrase`\b(?:no|nope|not now|don't|do not|never|later|stop|cancel|skip)\b`
+const OWN_BROWSER_RE = phrase`\b(?:my|own) (?:browser|firefox|chrome|safari)\b`
+const JARN_BROWSER_RE = phrase`\b(?:(?:your|jarn(?:'s)?) (?:browser|window)|on my screen|show (?:it|me))\b`
+const YES_RE = phrase`^(?:yes|yeah|yep|yup|sure|ok|okay|go ahead|go for it|please|(?:let's )?do it|i will|i'll sign in|y)\b`
+
+/** Returns the option that the user's reply to a sign-in question picks. */
+export function signInOptionOf(text: string, prompt: SignInPrompt): SignInOption | undefined {
+  const reply = trimEndChars(text.trim().toLowerCase().replaceAll('’', "'"), '.!')
+  if (!reply || reply.length > MAX_REPLY_CHARS) return undefined
+  const options = prompt.options?.length ? prompt.options : (['show-jarn', 'skip'] as const)
+  const offered = (option: SignInOption) => options.find((one) => one === option)
+  const labels = {
+    'user-browser': signInInBrowserChoice(prompt.app),
+    'show-jarn': SIGN_IN_CHOICES.showJarn,
+    skip: SIGN_IN_CHOICES.skip,
+  }
+
+  const labelled = options.find((option) => labels[option].toLowerCase() === reply)
+  if (labelled) return labelled
+  if (reply === SIGN_IN_CHOICES.show.toLowerCase()) return offered('show-jarn') ?? options[0]
+  if (DECLINE_RE.test(reply)) return 'skip'
+  const namesOwnBrowser = OWN_BROWSER_RE.test(reply) || (prompt.app && wholeWords(prompt.app).test(reply))
+  if (namesOwnBrowser && offered('user-browser')) return 'user-browser'
+  if (JARN_BROWSER_RE.test(reply) && offered('show-jarn')) return 'show-jarn'
+  return YES_RE.test(reply) ? (offered('user-browser') ?? offered('show-jarn')) : undefined
+}

@@ -1,0 +1,41 @@
+import type { SignInPrompt } from './sign-in.ts'
+
+export type TaskStatus =
+  'queued' | 'running' | 'paused' | 'waiting_for_input' | 'completed' | 'failed' | 'canceled'
+
+/** The fields of a background task that its spoken lines and card lines read. */
+export interface SpokenTask {
+  id?: string
+  status: TaskStatus
+  title?: string
+  goal?: string
+  /** An ISO time. */
+  createdAt?: string
+  connectorOutcome?: string
+  outcome?: string
+  workspaceChanges?: boolean
+  applied?: boolean
+  summary?: string
+  spokenSummary?: string
+  error?: string
+  question?: string
+  activity?: string
+  runner?: { provider: string; reason?: string }
+  model?: string
+  heldCommand?: { host?: string; command: string; reason?: string }
+  budgetStop?: { kind: string }
+  workspaceContract?: {
+    kind: string
+    includesUncommitted?: boolean
+    skipped?: { path: string; bytes: number }[]
+    note?: string
+    dependencies?: string
+  }
+  applyConflict?: { files: { path: string }[] }
+  workspacePruned?: boolean
+  baseNote?: string
+  applyNote?: string
+  resources?: { kind: string; status: string; url?: string; title?: string }[]
+  steps?: { command: string; label: string; output?: string }[]
+  signIn?: SignInPrompt
+}

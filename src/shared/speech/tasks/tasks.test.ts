@@ -1,0 +1,116 @@
+import { expect, test } from 'vitest'
+import { backgroundTaskCardLines } from './card-lines.ts'
+import { taskCheckInLine } from './check-in.ts'
+import { backgroundOutcomeSpeech, backgroundSpeechTag } from './outcome.ts'
+import { type SignInPrompt, signInOptionOf } from './sign-in.ts'
+import type { SpokenTask } from './spoken-task.ts'
+
+test.each<[SpokenTask, string]>([
+  [
+    {
+      status: 'completed',
+      summary: 'I checked the inbox.\nI checked the archive.\nI found 3 bills. In all I found 3 bills. More.',
+    },
+    'I checked the inbox and archive. I found 3 bills.',
+  ],
+  [
+    { status: 'completed', workspaceChanges: true, summary: 'Fixed `src/a.ts`' },
+    "Fixed a.ts. The changes are ready for you to review, and I haven't applied them.",
+  ],
+  [
+    {
+      status: 'completed',
+      outcome: 'partial',
+      summary: "The search timed out, so the invoice hasn't been located.",
+    },
+    "I got part of it done. I haven't found the invoice yet. You can resume it from its card.",
+  ],
+  [{ status: 'canceled' }, 'I stopped before finishing.'],
+  [{ status: 'waiting_for_input', summary: 'Two match.', question: 'Which **one**?' }, 'Which one?'],
+  [
+    {
+      status: 'failed',
+      error:
+        'Traceback (most recent call last):\n  File "a.py", line 3\n    rows = read(the file)\nValueError: Bad input (at row 3)',
+    },
+    'It failed with a value error: bad input.',
+  ],
+  [
+    { status: 'failed', error: "The build broke\nTypeError: No value (reading 'x')\n    at run (a.js:1:2)" },
+    'The build broke. It failed with a type error: no value.',
+  ],
+  [{ status: 'failed', error: '#0 0x1f main' }, 'It failed with an error. The trace is on the card.'],
+  [{ status: 'failed', summary: 'Read 3 files.' }, "That didn't work. Read 3 files."],
+])('the outcome of %j is said as %j', (task, spoken) => {
+  expect(backgroundOutcomeSpeech(task).spoken).toBe(spoken)
+})
+
+test('a write that was only read back is uncertain, and a paused task is no completion', () => {
+  expect(backgroundSpeechTag({ id: '7', status: 'completed', connectorOutcome: 'read_back' })).toEqual({
+    route: 'task-completion',
+    kind: 'completion',
+    taskState: 'uncertain',
+    taskId: 'bg:7',
+  })
+  expect(backgroundSpeechTag({ status: 'paused' })).toEqual({
+    route: 'routed-answer',
+    kind: 'answer',
+    taskState: 'dispatched',
+  })
+})
+
+test.each([
+  ['Not now, thanks', 'skip', 'skip'],
+  ['Sure!', 'user-browser', 'show-jarn'],
+  ['yes, on my screen', 'show-jarn', 'show-jarn'],
+  ['use Arc', 'user-browser', undefined],
+  ['search for it', undefined, undefined],
+])('the sign-in reply %j picks %j, and %j when only the page can be shown', (reply, withBrowser, without) => {
+  const prompt: SignInPrompt = { state: 'offered', host: 'a.example', app: 'Arc' }
+  expect(signInOptionOf(reply, { ...prompt, options: ['user-browser', 'show-jarn', 'skip'] })).toBe(
+    withBrowser,
+  )
+  expect(signInOptionOf(reply, prompt)).toBe(without)
+})
+
+test('a card lists three skipped items with their sizes, and nothing that belongs to another status', () => {
+  const skipped = [5e5, 2.5e6, 1.2e9, 3e6].map((bytes, at) => ({ path: 'abcd'[at]!, bytes }))
+  const task: SpokenTask = {
+    status: 'completed',
+    activity: 'Reading',
+    budgetStop: { kind: 'paused' },
+    heldCommand: { command: 'rm' },
+    workspaceContract: { kind: 'folder', skipped },
+  }
+  expect(backgroundTaskCardLines(task).slice(1)).toEqual([
+    'Not copied: a (1 MB), b (3 MB), c (1.2 GB) and 1 more.',
+  ])
+})
+
+test.each<[Partial<SpokenTask>, string]>([
+  [{}, 'Find a hotel: still working, getting started. 2 other tasks are running too.'],
+  [
+    {
+      steps: [
+        {
+          command: 'browser',
+          label: 'reading prices',
+          output: '{"url":"https://www.a.example/x","title":"Rooms","te',
+        },
+      ],
+    },
+    'Find a hotel: still working, reading prices, Rooms on a.example. 1 step so far, 3 minutes in. 2 other tasks are running too.',
+  ],
+  [
+    { status: 'completed', spokenSummary: 'Done with the hotel: Two are free' },
+    'Find a hotel is done. Two are free.',
+  ],
+])('the check-in of %j', (fields, line) => {
+  const task: SpokenTask = {
+    status: 'running',
+    goal: 'find a hotel',
+    createdAt: new Date(0).toISOString(),
+    ...fields,
+  }
+  expect(taskCheckInLine(task, { now: 180_000, others: 2 })).toBe(line)
+})
