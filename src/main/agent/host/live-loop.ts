@@ -3,12 +3,12 @@ import type { Platform } from '../../../platform/platform.ts'
 import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
 import { LOOP_IPC } from '../../../shared/ipc/loop.ts'
 import type { LoopEvent } from '../../../shared/loop/events.ts'
-import type { TurnFront } from '../../../shared/loop/planner.ts'
 import type { LoopPlace } from '../../../shared/loop/request.ts'
 import { type PhraseRotation, pickPhrase } from '../../../shared/loop/wording/phrases.ts'
 import { pause } from '../../../shared/util/pause.ts'
 import type { Account } from '../../account/install.ts'
 import type { Backend } from '../../backend/install.ts'
+import type { Accessibility } from '../../desktop/accessibility/install.ts'
 import type { Apps } from '../../desktop/apps/install.ts'
 import type { Input } from '../../desktop/input/install.ts'
 import { writeClipboardForUser } from '../../desktop/input/user-copy.ts'
@@ -25,12 +25,13 @@ import { createLoopBridgeMain } from '../loop/confirm/bridge.ts'
 import { STANDING_APPROVALS_FILE, StandingApprovalsStore } from '../loop/confirm/standing-approvals.ts'
 import { threadEntryOfLog } from '../loop/history/thread-entry.ts'
 import type { FastStart, LoopDeps } from '../loop/turn/deps.ts'
-import { bareSituation } from '../situation/bare-situation.ts'
 import { Handles } from '../situation/handles.ts'
+import { createLiveSituation } from '../situation/live/live-situation.ts'
+import type { SituationSources } from '../situation/live/sources.ts'
 import { answerTool } from '../tools/answer/answer-tool.ts'
 import { createAnswerReads } from '../tools/answer/log-reads.ts'
 import type { LoopTools } from '../tools/contract.ts'
-import type { AskHook, HostDeps } from './base/deps.ts'
+import type { AskHook } from './base/deps.ts'
 import { createLoopHost } from './base/loop-host.ts'
 import { createLoopControls } from './controls/controls.ts'
 import type { ScopeDeps } from './controls/scope.ts'
@@ -53,13 +54,15 @@ export interface LiveLoopParams {
   backend: Backend
   surfaces: Surfaces
   apps: Apps
+  accessibility: Accessibility
+  situationSources: SituationSources
   input: Input
   permissions: PermissionServices
   perception: PlannerFramesDeps & Pick<ScopeDeps, 'sensitiveScreen'>
   connectors: Pick<ScopeDeps, 'connections' | 'blockedFoldersCount'>
   world: { card(): string | undefined; recordTrajectory(trajectory: TrajectoryDraft): unknown }
   coding: { devServerPlaces(): LoopPlace[] }
-  readers: { probe: ProbeReaders; userFront(): Promise<TurnFront | null> }
+  readers: { probe: Omit<ProbeReaders, 'front' | 'inventory' | 'screenText'> }
   gate: Pick<LoopDeps, 'judgeStep'> & { committedEffects(askId: string): number }
 }
 
@@ -101,8 +104,21 @@ export function createLiveLoop(params: LiveLoopParams) {
     card: world.card,
   })
 
-  const buildSituation: HostDeps['buildSituation'] = async ({ ask_id, said, via }, toolNames) =>
-    bareSituation(ask_id, { said, via }, toolNames, new Date().toISOString())
+  const situation = createLiveSituation({
+    platform,
+    apps,
+    accessibility: params.accessibility,
+    sources: params.situationSources,
+    log,
+    handles,
+  })
+  const userFront = () => situation.frontNow({ user: true })
+  const probeReaders: ProbeReaders = {
+    ...readers.probe,
+    front: userFront,
+    inventory: situation.inventoryNow,
+    screenText: async () => (await situation.screenTextNow((await userFront())?.pid)).text,
+  }
 
   /** The planner is offered exactly these tools. */
   const tools: LoopTools = {
@@ -122,6 +138,7 @@ export function createLiveLoop(params: LiveLoopParams) {
     { beforeAsk: ({ ask_id }) => footprints.begin(ask_id) },
     pageWatchHook(surfaces.getCharacterWindow, () => host.stopActive()),
     { prewarm: planner.prewarm, heard: planner.prewarm },
+    { prewarm: situation.prewarm },
     { onEntry: sender.onEntry },
     reportingHook(log),
     trajectoryHook(footprints, world.recordTrajectory),
@@ -132,7 +149,7 @@ export function createLiveLoop(params: LiveLoopParams) {
     log,
     bridge,
     handles,
-    buildSituation,
+    buildSituation: situation.buildSituation,
     cancelSynthInput: input.cancelSynthInput,
     hooks,
     loop: {
@@ -148,7 +165,7 @@ export function createLiveLoop(params: LiveLoopParams) {
       judgeStep: gate.judgeStep,
       tools,
       fastStarts,
-      probe: createProbe(readers.probe, handles, { home: platform.os.homeFolder }),
+      probe: createProbe(probeReaders, handles, { home: platform.os.homeFolder }),
     },
     ...(process.env.JARN_DEBUG === '1' && {
       debugDump: (dump) => console.log('[jarn-loop] situation', JSON.stringify(dump)),
@@ -156,13 +173,13 @@ export function createLiveLoop(params: LiveLoopParams) {
   })
   const host: LiveHost = wrapLoopHost(base, {
     emit: bridge.emit,
-    frontUrl: async () => (await readers.userFront())?.url,
+    frontUrl: async () => (await userFront())?.url,
     devServerPlaces: coding.devServerPlaces,
   })
 
   const controls = createLoopControls({
     log,
-    userFront: readers.userFront,
+    userFront,
     runningApps: apps.runningAppsDetailed,
     isJarnApp: apps.isJarnApp,
     sensitiveScreen: perception.sensitiveScreen,

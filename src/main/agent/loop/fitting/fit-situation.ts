@@ -1,41 +1,8 @@
-import type { MemoryRow, Situation, TrimmedList } from '../../../../shared/loop/situation.ts'
+import type { Situation } from '../../../../shared/loop/situation.ts'
 import { cutCharsSafe } from '../../../../shared/util/cut-text.ts'
-import { meansId } from './compact-means.ts'
+import { type Cut, cutUntilFits, emptyCalendar, keep, keepMeansIds, remove } from './cuts.ts'
 
 export const SITUATION_MAX_BYTES = 32 * 1024
-
-type Cut = (situation: Situation) => void
-type OptionalField = {
-  [Key in keyof Situation]-?: undefined extends Situation[Key] ? Key : never
-}[keyof Situation]
-
-const isTrajectory = ({ id, text }: MemoryRow): boolean =>
-  id.startsWith('traj-') || text.startsWith('PRIOR WORKING PATH')
-
-/** The rows of a list, in the order in which they deserve to stay. */
-function rowsToKeep(situation: Situation, list: TrimmedList, count: number): unknown[] {
-  const { thread, memory } = situation
-  if (list === 'thread') return thread.slice(thread.length - count)
-  if (list !== 'memory') return situation[list].slice(0, count)
-  return [...memory.filter(isTrajectory), ...memory.filter((row) => !isTrajectory(row))].slice(0, count)
-}
-
-const keep =
-  (counts: Partial<Record<TrimmedList, number>>): Cut =>
-  (situation) => {
-    for (const [list, count] of Object.entries(counts) as [TrimmedList, number][]) {
-      const dropped = situation[list].length - count
-      if (dropped <= 0) continue
-      Object.assign(situation, { [list]: rowsToKeep(situation, list, count) })
-      situation.more = { ...situation.more, [list]: (situation.more?.[list] ?? 0) + dropped }
-    }
-  }
-
-const remove =
-  (...fields: OptionalField[]): Cut =>
-  (situation) => {
-    for (const field of fields) delete situation[field]
-  }
 
 const cutText =
   (field: 'knowledge' | 'screen_text', max: number): Cut =>
@@ -64,17 +31,6 @@ const cutAnswers =
   (situation) => {
     situation.thread = situation.thread.map((row) => withCut(row, 'answer', max))
   }
-
-function keepMeansIds(situation: Situation): void {
-  const { means } = situation
-  const idOnly = (line: string) =>
-    meansId(line) ? line.slice(0, line.indexOf(':') + 1) : cutCharsSafe(line, 32)
-  if (means) situation.means = { ...means, read: means.read.map(idOnly), act: means.act.map(idOnly) }
-}
-
-function emptyCalendar(situation: Situation): void {
-  situation.calendar = {}
-}
 
 function keepFrontAppOnly(situation: Situation): void {
   situation.front = { app: cutCharsSafe(situation.front.app, 120) }
@@ -110,9 +66,5 @@ const STAGES: readonly Cut[][] = [
 
 /** Cuts the situation in place until its JSON fits, counting dropped rows in `more`. Nested values are replaced. */
 export function fitSituationBytes(situation: Situation, maxBytes = SITUATION_MAX_BYTES): Situation {
-  for (const cuts of STAGES) {
-    if (Buffer.byteLength(JSON.stringify(situation)) <= maxBytes) break
-    for (const cut of cuts) cut(situation)
-  }
-  return situation
+  return cutUntilFits(situation, STAGES, maxBytes)
 }

@@ -1,0 +1,140 @@
+import type { Platform } from '../../../../platform/platform.ts'
+import type { LoopRequest } from '../../../../shared/loop/request.ts'
+import type { Situation } from '../../../../shared/loop/situation.ts'
+import { maskScreenSecrets } from '../../../../shared/redaction/scrub/screen.ts'
+import type { Accessibility } from '../../../desktop/accessibility/install.ts'
+import type { Apps } from '../../../desktop/apps/install.ts'
+import { axControlAllowed } from '../../../storage/privacy-gate.ts'
+import { relevantSkills } from '../../host/lookups/relevant-skills.ts'
+import type { ActionLog } from '../../loop/action-log/action-log.ts'
+import { focusOf } from '../../loop/history/focus.ts'
+import { buildSituation } from '../build-situation.ts'
+import type { Handles } from '../handles.ts'
+import { NEXT_EVENT_WITHIN_MS } from '../pieces/calendar.ts'
+import type { SituationReaders } from '../readers.ts'
+import { createFrontReader } from '../screen/front.ts'
+import { createInventoryReader } from '../screen/inventory.ts'
+import { createWindowTextReader } from '../screen/window-text.ts'
+import { createSnapshot } from '../snapshot.ts'
+import type { SituationSources } from './sources.ts'
+import { createUserSkillsCache } from './user-skills.ts'
+
+/** How long a reader waits for a new value when an older one can stand in. */
+const SNAPSHOT_CAP_MS = 250
+const MEMORY_ROWS = 12
+const FRONT_AGES = { freshMs: 250, maxAgeMs: 3000 }
+const DESKTOP_AGES = { freshMs: 1000, maxAgeMs: 15_000 }
+const CALENDAR_AGES = { freshMs: 60_000, maxAgeMs: 10 * 60_000 }
+
+interface LiveSituationDeps {
+  platform: Platform
+  apps: Apps
+  accessibility: Accessibility
+  sources: SituationSources
+  log: Pick<ActionLog, 'thread'>
+  handles: Handles
+}
+
+/** Builds each ask's Situation from the running application, with a cache in front of the slow readers. */
+export function createLiveSituation({
+  platform,
+  apps,
+  accessibility,
+  sources,
+  log,
+  handles,
+}: LiveSituationDeps) {
+  const { os } = platform
+  const launchedAt = new Date().toISOString()
+  const frontNow = createFrontReader({ ...apps, os })
+  const inventoryNow = createInventoryReader({ ...apps, os, tabUrlsByTitle: sources.tabUrlsByTitle })
+  const screenTextNow = createWindowTextReader({
+    os,
+    getFrontmostAppInfo: apps.getFrontmostAppInfo,
+    isJarnApp: apps.isJarnApp,
+    elementsAtDetailed: accessibility.elementsAtDetailed,
+    axControlAllowed,
+    accessibilityTrusted: () => platform.permissions.trustedForAccessibility(false),
+    winOcrWindowText: sources.winOcrWindowText,
+  })
+  const userSkillsNow = createUserSkillsCache(sources.userSkills)
+  const snapshots = {
+    front: createSnapshot(() => frontNow({ user: true }), FRONT_AGES),
+    inventory: createSnapshot(inventoryNow, DESKTOP_AGES),
+    termTabs: createSnapshot(sources.termTabs, DESKTOP_AGES),
+    shellTabs: createSnapshot(sources.shellTabs, DESKTOP_AGES),
+    agentSessions: createSnapshot(sources.agentSessions, DESKTOP_AGES),
+    meeting: createSnapshot(sources.inMeeting, DESKTOP_AGES),
+    calendar: createSnapshot(
+      () => sources.calendarEvents(Date.now(), Date.now() + NEXT_EVENT_WITHIN_MS + CALENDAR_AGES.maxAgeMs),
+      CALENDAR_AGES,
+    ),
+  }
+
+  function readers({ ask_id, said }: LoopRequest): SituationReaders {
+    const front = snapshots.front.get(SNAPSHOT_CAP_MS)
+    const readable = front.then((app) => (app && !sources.isPrivateFront(app) ? app : null))
+    const screenText = readable.then(async (app) => {
+      const read = app && (await screenTextNow(app.pid))
+      return read?.text ? maskScreenSecrets(read.text) : null
+    })
+    return {
+      front: () => front,
+      inventory: () => snapshots.inventory.get(SNAPSHOT_CAP_MS),
+      screenText: () => screenText,
+      frame: async () => (await screenText) && `f-${ask_id.slice(0, 12)}`,
+      termTabs: () => snapshots.termTabs.get(SNAPSHOT_CAP_MS),
+      shellTabs: () => snapshots.shellTabs.get(SNAPSHOT_CAP_MS),
+      agentSessions: () => snapshots.agentSessions.get(SNAPSHOT_CAP_MS),
+      events: async (fromMs, toMs) =>
+        (await snapshots.calendar.get(SNAPSHOT_CAP_MS))?.filter(
+          ({ start, end }) => end >= fromMs && start <= toMs,
+        ),
+      inMeeting: () => snapshots.meeting.get(SNAPSHOT_CAP_MS),
+      thread: (count) => log.thread(count),
+      memory: (query) => sources.searchMemory(query, MEMORY_ROWS),
+      services: () => sources.services(said),
+      async terminalTail() {
+        const app = await readable
+        if (!app || !apps.isTerminalTarget(app.app, app.bundle ?? '')) return null
+        const { text } = await accessibility.getTerminalText(app.app)
+        return text ? { text: maskScreenSecrets(text) } : null
+      },
+      git: sources.git,
+      location: sources.location,
+      installedApps: apps.installedAppsCached,
+      recentLinks: sources.recentLinks,
+      async context() {
+        const [knowledge, skills] = await Promise.all([
+          front.then((app) => sources.knowledge(said, app)).catch(() => null),
+          userSkillsNow(),
+        ])
+        return { knowledge, user_skills: relevantSkills(said, skills) }
+      },
+    }
+  }
+
+  return {
+    frontNow,
+    inventoryNow,
+    screenTextNow,
+
+    async buildSituation(request: LoopRequest, tools: string[]): Promise<Situation> {
+      const { situation } = await buildSituation(request, readers(request), {
+        tools,
+        handles,
+        launchedAt,
+        os: os.name === 'win32' ? 'windows' : undefined,
+        focus: (thread) => focusOf(thread, launchedAt, Date.now()),
+      })
+      return situation
+    },
+
+    /** Starts the slow reads while the user is still typing or speaking. */
+    prewarm(): void {
+      for (const snapshot of Object.values(snapshots)) snapshot.refresh()
+      void userSkillsNow()
+      apps.installedAppsCached().catch(() => {})
+    },
+  }
+}

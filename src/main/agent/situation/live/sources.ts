@@ -1,0 +1,24 @@
+import type { MemoryRow, ServiceRow, Situation } from '../../../../shared/loop/situation.ts'
+import type { UserSkill } from '../../host/lookups/relevant-skills.ts'
+import type { AgentSessionReading, CalendarEvent, LoopFront, RecentLink, TermTabRow } from '../readers.ts'
+
+/** What other areas contribute to the Situation. Null means that the part is unavailable. */
+export interface SituationSources {
+  termTabs(): Promise<TermTabRow[] | null>
+  shellTabs(): Promise<TermTabRow[] | null>
+  agentSessions(): Promise<AgentSessionReading[] | null>
+  calendarEvents(fromMs: number, toMs: number): Promise<CalendarEvent[] | null>
+  inMeeting(): Promise<boolean | null>
+  searchMemory(query: string, limit: number): Promise<MemoryRow[] | null>
+  services(said: string): Promise<ServiceRow[] | null>
+  git(): Promise<Situation['git'] | null>
+  location(): Situation['location'] | null
+  recentLinks(): Promise<RecentLink[] | null>
+  /** Remembered working paths and app knowledge for the ask. */
+  knowledge(said: string, front: LoopFront | null): Promise<string | null>
+  userSkills(): Promise<UserSkill[]>
+  tabUrlsByTitle(app: string): Promise<ReadonlyMap<string, string>>
+  winOcrWindowText(pid: number): Promise<string | null>
+  /** Whether the front window belongs to a password app or is a private browser window. */
+  isPrivateFront(front: LoopFront): boolean
+}

@@ -1,0 +1,31 @@
+const MATCHES_MAX = 6
+const INSTALLED_APP_STOP = new Set('the app for and mac desktop microsoft google apple adobe pro'.split(' '))
+
+const normalForm = (text: string) =>
+  text
+    .toLowerCase()
+    .replace(/[^a-z0-9]+/g, ' ')
+    .trim()
+const withoutSuffix = (name: string) => name.replace(/\.(?:app|exe|lnk)$/i, '').trim()
+
+/** The installed apps that the ask names and that are not running. */
+export function matchingInstalledApps(
+  said: string,
+  installed: readonly string[],
+  running: readonly string[],
+): string[] {
+  const ask = normalForm(said)
+  const askWords = new Set(ask.split(' '))
+  const skipped = new Set(running.map((name) => withoutSuffix(name).toLowerCase()))
+  const matches: string[] = []
+  for (const name of installed.map(withoutSuffix)) {
+    if (skipped.has(name.toLowerCase()) || /^jarn(?: (?:local|dev))?$/i.test(name)) continue
+    const form = normalForm(name)
+    const words = form.split(' ').filter((word) => word.length >= 3 && !INSTALLED_APP_STOP.has(word))
+    const namedWhole = form.length >= 3 && ` ${ask} `.includes(` ${form} `)
+    if (!namedWhole && !(words.length > 0 && words.every((word) => askWords.has(word)))) continue
+    skipped.add(name.toLowerCase())
+    if (matches.push(name) === MATCHES_MAX) break
+  }
+  return matches
+}

@@ -1,0 +1,87 @@
+import type { SystemName } from '../../../../platform/operating-system.ts'
+import { AX_TEXT_TAGS, type GuideElement } from '../../../../shared/desktop/guide-element.ts'
+import { cutCharsSafe } from '../../../../shared/util/cut-text.ts'
+import { readCut } from '../../../desktop/accessibility/completeness.ts'
+import type { Accessibility } from '../../../desktop/accessibility/install.ts'
+import type { Apps } from '../../../desktop/apps/install.ts'
+
+export const LOOK_TEXT_MAX = 20_000
+export const SCREEN_TEXT_MAX = 12_000
+const LITTLE_PAGE_TEXT = 200
+const OCR_NOTE = '(read from the screen by OCR: this window exposes little accessibility text)'
+
+type Labelled = Pick<GuideElement, 'label' | 'tag'>
+type WindowRead = Awaited<ReturnType<Accessibility['elementsAtDetailed']>>
+
+export interface WindowTextDeps extends Pick<Apps, 'getFrontmostAppInfo' | 'isJarnApp'> {
+  os: { name: SystemName }
+  elementsAtDetailed: Accessibility['elementsAtDetailed']
+  axControlAllowed(): boolean
+  accessibilityTrusted(): boolean
+  /** The OCR text of the process's top window, on Windows. */
+  winOcrWindowText(pid: number): Promise<string | null>
+}
+
+export interface WindowText {
+  /** Null when the window could not be read. */
+  text: string | null
+  /** Why the read was cut short. */
+  cut: string[]
+  /** Why the read holds no page text; null when it does. */
+  blank: string | null
+}
+
+const labelsOf = (elements: readonly Labelled[]) => elements.map(({ label }) => label.trim()).filter(Boolean)
+const pageLinesOf = (elements: readonly Labelled[]) =>
+  labelsOf(elements.filter(({ tag }) => AX_TEXT_TAGS.has(tag)))
+
+/** The window's page text, followed by the labels of its controls. */
+export function windowTextOf(elements: readonly Labelled[], limit: number): string {
+  const page = pageLinesOf(elements)
+  const inPage = new Set(page)
+  const controls = labelsOf(elements.filter(({ tag }) => tag !== 'menubar')).filter(
+    (label) => !inPage.has(label),
+  )
+  return cutCharsSafe([...page, ...controls].join('\n'), limit)
+}
+
+export function createWindowTextReader(deps: WindowTextDeps) {
+  const { os } = deps
+  const dump = (aim: { pid?: number; hwnd?: number }) =>
+    deps
+      .elementsAtDetailed({ focusedWindow: true, quiet: true, textMax: LOOK_TEXT_MAX, ...aim })
+      .catch(() => null)
+
+  function readBlankOf(read: WindowRead | null): string | null {
+    if (read && pageLinesOf(read.elements).length > 0) return null
+    if (read?.elements.length) return 'the app exposes controls but no text'
+    if (read) return 'the app exposes no accessibility text'
+    if (!deps.axControlAllowed()) return 'accessibility control is off in Jarn Privacy settings'
+    return deps.accessibilityTrusted()
+      ? 'the accessibility read failed or timed out'
+      : 'Accessibility not granted to Jarn'
+  }
+
+  /** On macOS an app's window can belong to a helper process, so an empty read by pid is tried again without it. */
+  async function readElements(pid?: number, hwnd?: number): Promise<WindowRead | null> {
+    const first = await dump({ pid, hwnd })
+    if (os.name !== 'darwin' || !pid || !first || first.partial || first.elements.length > 0) return first
+    const { name, bundle } = await deps.getFrontmostAppInfo({ quiet: true })
+    const second = name && !deps.isJarnApp(name, bundle) ? await dump({}) : null
+    return second?.elements.length ? second : first
+  }
+
+  /** Reads the focused window of the app in front, or of the given process. `hwnd` names a background window. */
+  return async function screenTextNow(pid?: number, { hwnd }: { hwnd?: number } = {}): Promise<WindowText> {
+    const read = await readElements(pid, hwnd)
+    const blank = readBlankOf(read)
+    if (!read) return { text: null, cut: [], blank }
+    const text = windowTextOf(read.elements, SCREEN_TEXT_MAX)
+    const cut = readCut(read.completeness)
+    const isThin = pageLinesOf(read.elements).join('').length < LITTLE_PAGE_TEXT
+    const ocr =
+      os.name === 'win32' && pid && !hwnd && isThin && (await deps.winOcrWindowText(pid).catch(() => null))
+    if (!ocr) return { text, cut, blank }
+    return { text: cutCharsSafe([text, OCR_NOTE, ocr].join('\n'), SCREEN_TEXT_MAX), cut, blank: null }
+  }
+}
