@@ -63,7 +63,11 @@ export async function openGallery() {
       const query = new URLSearchParams({ theme, cutout: String(cutout), only })
       await page.goto(`${server.resolvedUrls!.local[0]}${PAGES[0]}?${query}`, { timeout: 0 })
       const samples: Frame[] = page.mainFrame().childFrames()
-      await Promise.all(samples.map((frame) => frame.waitForFunction(isSettled, undefined, { polling: 100 })))
+      await Promise.all(
+        samples.map((frame) =>
+          frame.waitForFunction(isSettled, undefined, { polling: 100, timeout: 120_000 }),
+        ),
+      )
       return { page, samples }
     },
     async close() {

@@ -34,4 +34,5 @@ export const ENDPOINTS: EndpointTable = {
   '/functions/v1/extension-track-event': () => import('./functions/extension-track-event.ts'),
 
   '/reset-password': () => import('./auth/reset-password.ts'),
+  '/s2/favicons': () => import('./favicons.ts'),
 }

@@ -55,6 +55,63 @@ export const ANSWERS: Record<string, Sample> = {
       answerHasMore: true,
     },
   },
+  'answer with a hub': {
+    state: {
+      answerTitle: 'How the shop is built',
+      answer: 'Everything goes through the API.',
+      answerSections: [
+        {
+          text: '',
+          visual: {
+            kind: 'hub',
+            title: 'Services',
+            nodes: ['API', 'Web shop', 'Database', 'Billing', 'Mail', 'Phone app'].map((label) => ({
+              id: label,
+              label,
+            })),
+            edges: ['Web shop', 'Database', 'Billing', 'Mail', 'Phone app'].map((to) => ({
+              from: 'API',
+              to,
+              label: to === 'Billing' ? 'pays' : '',
+            })),
+          },
+        },
+      ],
+    },
+  },
+  'answer with a row rule': {
+    state: {
+      answerTitle: 'Row-level security',
+      answer: 'Each user sees only their own orders.',
+      answerSections: [
+        {
+          text: '',
+          visual: {
+            kind: 'table',
+            title: 'orders',
+            columns: ['user_id', 'item', 'total'],
+            rows: [
+              ['ada', 'Standing desk', '$420.00'],
+              ['robin', 'Desk lamp', '$64.00'],
+              ['kim', 'Notebook', '$9.50'],
+            ],
+            secured: { column: 'user_id', viewer: 'ada', rule: 'Only rows with your id are returned.' },
+          },
+        },
+        {
+          text: 'To set it up, give your coding agent this:',
+          visual: {
+            kind: 'snippet',
+            title: '',
+            lines: [
+              { text: 'Add a row policy to orders.', note: 'Name the table' },
+              'Test it with two users.',
+            ],
+          },
+        },
+      ],
+    },
+  },
   'answer armed': {
     state: {
       answerTitle: 'Old drafts',

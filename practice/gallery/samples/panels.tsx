@@ -1,4 +1,6 @@
 import { AgentPlan } from '../../../src/renderer/island/tiles/agent-plan.tsx'
+import { GenerationLoader } from '../../../src/renderer/shared/icons/generation-loader.tsx'
+import { ConnectorMark, MARKS } from '../../../src/renderer/shared/icons/marks/connector-mark.tsx'
 import type { AgentSession } from '../../../src/shared/coding/live-work.ts'
 import { IPC_DOMAIN } from '../../../src/shared/ipc/ipc.ts'
 import { pushing, type Sample } from './sample.ts'
@@ -81,6 +83,15 @@ const PlanPage = () => (
   />
 )
 
+const MarksPage = () => (
+  <div style={{ display: 'flex', flexWrap: 'wrap', gap: 12, padding: 12 }}>
+    {[...MARKS.keys(), 'unknown'].map((icon) => (
+      <ConnectorMark key={icon} icon={icon} name={icon} />
+    ))}
+    <GenerationLoader label="Building the skill" style={{ width: '100%' }} />
+  </div>
+)
+
 export const PANELS: Record<string, Sample> = {
   'panel at rest': {},
   'panel with files': {
@@ -114,6 +125,11 @@ export const PANELS: Record<string, Sample> = {
   'panel session': {
     bridge: LIVE_WORK,
     clicks: ['[data-tour="live"]', '[title^="Fix the checkout totals ·"]'],
+  },
+  'panel marks': {
+    pages: { profile: MarksPage },
+    events: (main) => main.emit(island, 'island:expand'),
+    clicks: ['[data-tour="profile"]'],
   },
   'panel tabs': {
     pages: Object.fromEntries(

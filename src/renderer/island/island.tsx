@@ -93,6 +93,9 @@ export function Island({ pages = {} }: { pages?: PanelPages }) {
     return () => clearTimeout(timer)
   }, [isStrayReply, facts.answerText])
 
+  // A window that hides under the pointer gets no event for the pointer leaving.
+  if (pillHovered && presence === 'hidden') setPillHovered(false)
+
   const onEntered = useCallback(() => dispatch({ kind: 'entered' }), [])
 
   function viewOfMode(): ReactNode {
@@ -120,6 +123,7 @@ export function Island({ pages = {} }: { pages?: PanelPages }) {
             key={view.answerCount}
             mirror={mirror}
             title={answerTitle(mirror, facts)}
+            width={size.view.w}
             promptDoc={facts.promptDoc}
             dismiss={close}
             onAskMore={handlers.onAskMore}
@@ -155,6 +159,7 @@ export function Island({ pages = {} }: { pages?: PanelPages }) {
       pill={size.pill}
       safeArea={safeArea}
       presence={presence}
+      taps={view.taps}
       overlay={
         <NotchJarn
           view={{ ...mirror, mode, transcribing: mirror.heard }}

@@ -1,3 +1,5 @@
+import { ellipsize } from '../../../shared/util/cut-text.ts'
+
 /** Makes one plain line of a result written in light Markdown. Code blocks are dropped. */
 export function plainSummary(text: string, limit = 140): string {
   const line = text
@@ -7,6 +9,5 @@ export function plainSummary(text: string, limit = 140): string {
     .replace(/\*\*([^*]+)\*\*|`([^`]+)`/g, '$1$2')
     .replace(/\s+/g, ' ')
     .trim()
-  if (!line) return 'Result ready'
-  return line.length > limit ? `${line.slice(0, limit - 1).trimEnd()}…` : line
+  return line ? ellipsize(line, limit) : 'Result ready'
 }

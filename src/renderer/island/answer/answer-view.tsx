@@ -1,10 +1,11 @@
 import { useState } from 'react'
+import { ANSWER_W } from '../../../shared/island/sizes.ts'
 import type { IslandState } from '../../../shared/island/state.ts'
 import { ArrowUpRightIcon } from '../../shared/icons/line-icons.tsx'
 import { JarnGlyph } from '../character/slot.tsx'
 import { Button } from '../controls/button.tsx'
 import { Card } from '../controls/card.tsx'
-import { Composer } from '../controls/reply-field.tsx'
+import { Composer, REPLY_MAX_CHARS } from '../controls/reply-field.tsx'
 import text from '../controls/text.module.css'
 import { PromptPreview } from '../visuals/prompt-card.tsx'
 import { SectionVisual } from '../visuals/section-visual.tsx'
@@ -19,6 +20,7 @@ import { Prose } from './prose.tsx'
 interface AnswerViewProps extends AnswerHandlers {
   mirror: IslandState
   title: string
+  width: number
   promptDoc: PromptDoc | undefined
   /** Opens the background task that the answer reports on. */
   onOpen(): void
@@ -35,7 +37,7 @@ function FollowUp({ mirror, onAskMore, onComposing }: AnswerViewProps) {
 
   function onSend(reply: string): void {
     if (review) {
-      void window.jarnIsland.endVoice(reply.trim().slice(0, 300))
+      void window.jarnIsland.endVoice(reply.trim().slice(0, REPLY_MAX_CHARS))
     } else if (!sent) {
       setSent(true)
       onAskMore(reply)
@@ -59,7 +61,7 @@ function FollowUp({ mirror, onAskMore, onComposing }: AnswerViewProps) {
 }
 
 export function AnswerView(props: AnswerViewProps) {
-  const { mirror, title, promptDoc, dismiss, onOpen, onSize } = props
+  const { mirror, title, width, promptDoc, dismiss, onOpen, onSize } = props
   const { answer = '', answerSections = [], answerDefinitions, answerLinks, readAlong } = mirror
   const actions = useAnswerActions(props)
 
@@ -89,7 +91,9 @@ export function AnswerView(props: AnswerViewProps) {
           // biome-ignore lint/suspicious/noArrayIndexKey: sections have no identity but their position
           <div key={index} className={styles.section}>
             {section.text.trim() !== answer.trim() && <Prose text={section.text} />}
-            {section.visual && <SectionVisual visual={section.visual} />}
+            {section.visual && (
+              <SectionVisual visual={section.visual} cardTitle={title} compact={width < ANSWER_W} />
+            )}
           </div>
         ))}
       </div>

@@ -1,9 +1,10 @@
 // biome-ignore-all lint/suspicious/noArrayIndexKey: pieces of one text have no identity but their position
+import { splitProse } from '../../../shared/answers/prose.ts'
 import type { ReadAlongCue } from '../../../shared/island/records.ts'
 import { toPlainText } from '../../../shared/speech/plain-text.ts'
 import { AnswerCode } from '../visuals/code.tsx'
 import { AnswerText } from './text/answer-text.tsx'
-import { chunkSentences, splitCodeFences } from './text/blocks.ts'
+import { chunkSentences } from './text/blocks.ts'
 
 const SENTENCES_PER_PARAGRAPH = 3
 const LONG_PARAGRAPH_CHARS = 420
@@ -16,12 +17,12 @@ function withParagraphs(text: string): string {
 
 /** A model's text on the card: blocks, with fenced code in panels of its own. */
 export function Prose({ text, readAlong }: { text: string; readAlong?: ReadAlongCue | null }) {
-  const pieces = splitCodeFences(text)
+  const pieces = splitProse(text)
   // The cue times the whole text, so it cannot be applied to one piece of it.
   const cue = pieces.length === 1 ? readAlong : undefined
   return pieces.map((piece, index) =>
-    'code' in piece ? (
-      <AnswerCode key={index} {...piece} />
+    piece.kind === 'code' ? (
+      <AnswerCode key={index} language={piece.language} code={piece.code} />
     ) : (
       <AnswerText
         key={index}

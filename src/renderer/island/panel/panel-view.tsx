@@ -8,6 +8,7 @@ import { LivePage } from '../activity/live-page.tsx'
 import type { LiveWork } from '../activity/use-live-work.ts'
 import { Button, IconButton } from '../controls/button.tsx'
 import { NoticeLine } from '../controls/notice.tsx'
+import { usePixelSnap } from '../controls/pixel-snap.ts'
 import { StripRow } from '../controls/strip.tsx'
 import text from '../controls/text.module.css'
 import type { ViewEvent, ViewState } from '../shell/view-state.ts'
@@ -57,6 +58,7 @@ export function PanelView({
   const inputRef = useRef<HTMLInputElement>(null)
   const connections = useConnectionsWindow()
   useSlabMeasures(slab, onSize)
+  usePixelSnap(slab, '[data-tour] svg', [view.expanded])
 
   const signedOut = view.signedIn === false && !view.tourDemo
   const signingIn = signedOut && view.signInWanted

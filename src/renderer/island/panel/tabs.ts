@@ -28,7 +28,7 @@ const TAB_LABEL_GAP = 6
 const TAB_ROW_GAP = 2
 
 /** An estimate for 12-pixel text that errs on the wide side. */
-export const tabLabelWidth = (label: string) => Math.ceil(label.length * 7.4)
+export const tabLabelWidth = (label: string) => Math.ceil(label.length * 8.2)
 
 export function tabRowWidth(labels: string[], labelled: (index: number) => boolean): number {
   const widths = labels.map(

@@ -1,7 +1,7 @@
 import { useRef, useState } from 'react'
 import { choiceIndexOf } from '../../../shared/replies/choices.ts'
+import { REPLY_MAX_CHARS } from '../controls/reply-field.tsx'
 
-const REPLY_MAX_CHARS = 300
 export const COULD_NOT_SEND = 'Jarn could not send that. Try again.'
 
 interface QuestionReplyInputs {

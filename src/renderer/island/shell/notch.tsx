@@ -1,6 +1,7 @@
 import { type CSSProperties, type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { type IslandMode, type IslandSafeArea, TOP_OVERSCAN } from '../../../shared/island/sizes.ts'
 import { classNames } from '../../shared/class-names.ts'
+import { TapFlash } from '../chips/tap-flash.tsx'
 import { leavingModeOf, type MorphBox, slabMorphFrom } from './morph.ts'
 import styles from './notch.module.css'
 import { ANSWER_GAP, type Box } from './sizes.ts'
@@ -30,6 +31,8 @@ interface NotchProps {
   pill: Box
   safeArea: IslandSafeArea
   presence: Presence
+  /** Each new value flashes the pill. */
+  taps: number
   /** Lies above the views, like the character. */
   overlay?: ReactNode
   onEntered(): void
@@ -45,7 +48,7 @@ function pillBoxNow(pill: HTMLElement): MorphBox {
 }
 
 /** The black shape and the view in it. CSS transitions morph the shape from wherever it currently is. */
-export function Notch({ view, pill, safeArea, presence, overlay, onEntered, onHover }: NotchProps) {
+export function Notch({ view, pill, safeArea, presence, taps, overlay, onEntered, onHover }: NotchProps) {
   const element = useRef<HTMLDivElement>(null)
   const drawn = useRef(view)
   const revealAt = useRef(0)
@@ -115,7 +118,9 @@ export function Notch({ view, pill, safeArea, presence, overlay, onEntered, onHo
         onPointerEnter={() => onHover(true)}
         onPointerLeave={() => onHover(false)}
       >
-        <div className={styles.shape} data-empty={pill.h === 0} />
+        <div className={styles.shape} data-empty={pill.h === 0}>
+          <TapFlash seq={taps} />
+        </div>
         <div className={styles.stage}>
           {views.map((each) => (
             <div

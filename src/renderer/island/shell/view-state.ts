@@ -28,6 +28,8 @@ export interface ViewState {
   composingReply: boolean
   /** Counts the requests to put the keyboard into the ask field. */
   focusRequests: number
+  /** Counts the summonses that found the island on screen already. */
+  taps: number
   /** Count the questions and answers received, so that a repeated text still gets a fresh card. */
   questionCount: number
   answerCount: number
@@ -61,6 +63,7 @@ export const INITIAL_VIEW: ViewState = {
   shows: 0,
   composingReply: false,
   focusRequests: 0,
+  taps: 0,
   questionCount: 0,
   answerCount: 0,
   answerChangedSincePeek: false,
@@ -90,12 +93,20 @@ const ANSWER_LEFTOVERS: IslandState = {
   answerPromptDoc: null,
 }
 
+/** The reset state leaves these set too, and the next ask would begin with the last one's narration. */
+const WORK_LEFTOVERS: IslandState = { intent: '', intentApp: null, workingLabel: '' }
+
 function merge(view: ViewState, patch: IslandState): ViewState {
   const answerChanged = patch.answer !== undefined && patch.answer !== (view.mirror.answer ?? '')
   const answerEnded = answerChanged && !patch.answer
+  const leftovers = {
+    ...(answerEnded && ANSWER_LEFTOVERS),
+    ...(patch.active === false && patch.thinking === false && WORK_LEFTOVERS),
+    ...(patch.transcript === '' && { review: false }),
+  }
   return {
     ...view,
-    mirror: { ...view.mirror, ...(answerEnded && ANSWER_LEFTOVERS), ...patch },
+    mirror: { ...view.mirror, ...leftovers, ...patch },
     questionCount: view.questionCount + (patch.question ? 1 : 0),
     answerCount: view.answerCount + (answerChanged ? 1 : 0),
     answerChangedSincePeek: !patch.sessionPeek && (view.answerChangedSincePeek || answerChanged),
@@ -130,7 +141,12 @@ export function nextView(view: ViewState, event: ViewEvent): ViewState {
     case 'expand':
       return { ...view, expanded: true, signInWanted: view.signedIn !== true, shows: view.shows + 1 }
     case 'compose':
-      return { ...view, focusRequests: view.focusRequests + 1, signInWanted: view.signedIn !== true }
+      return {
+        ...view,
+        focusRequests: view.focusRequests + 1,
+        taps: view.taps + (view.presence === 'shown' ? 1 : 0),
+        signInWanted: view.signedIn !== true,
+      }
     case 'slim':
       return { ...view, ...AT_REST, shows: view.shows + 1 }
     case 'turned away':

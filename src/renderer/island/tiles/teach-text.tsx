@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
 import { isPlainObject, textOr } from '../../../shared/util/json.ts'
+import { escapeRegExp } from '../../../shared/util/phrase-pattern.ts'
 import styles from './tiles.module.css'
 
 const MIN_TERM_LENGTH = 3
@@ -14,11 +15,9 @@ export function collectKeyTerms(visuals: unknown[]): string[] {
     .sort((one, other) => other.length - one.length)
 }
 
-const escaped = (text: string) => text.replace(/[\\^$.*+?()[\]{}|/]/g, '\\$&')
-
 /** Highlights bold spans, code spans and whole-word occurrences of the key terms. */
 export function renderTeachText(text: string, keyTerms: string[] = []): ReactNode[] {
-  const terms = keyTerms.filter(Boolean).map(escaped).join('|')
+  const terms = keyTerms.filter(Boolean).map(escapeRegExp).join('|')
   const termPattern = new RegExp(String.raw`(?<![\p{L}\d_])(${terms})(?![\p{L}\d_])`, 'iu')
   const term = (words: string, key: string) => (
     <mark key={key} className={styles.term}>

@@ -1,9 +1,14 @@
-// biome-ignore-all lint/suspicious/noArrayIndexKey: a visual's entries have no identity but their position
 import type { ReactNode } from 'react'
 import type { AnswerVisual } from '../../../shared/answers/records.ts'
+import { cellText } from '../../../shared/answers/visuals/fields.ts'
+import { edgesOf, nodesOf, starCentreOf } from '../../../shared/answers/visuals/graph.ts'
+import { pickElement, visualTitleFor } from '../../../shared/answers/visuals/pick-element.ts'
 import { isPlainObject, textOr } from '../../../shared/util/json.ts'
-import { renderInlineRich } from '../answer/text/rich-text.tsx'
 import { AnswerCode } from './code.tsx'
+import { Hub } from './hub.tsx'
+import { entriesOf, PlainEntries } from './plain-entries.tsx'
+import { PromptCard } from './prompt-card.tsx'
+import { SecureTable } from './secure-table.tsx'
 import styles from './visuals.module.css'
 
 /** The frame of a section's visual. */
@@ -16,39 +21,54 @@ export function VisualCard({ title, kind, children }: { title?: string; kind: st
   )
 }
 
-/** Reads the entries of any list-shaped visual as a label with a second line. */
-function entriesOf(visual: AnswerVisual): { label: string; sub: string }[] {
-  const list =
-    ['items', 'events', 'rows', 'nodes', 'bars'].map((key) => visual[key]).find(Array.isArray) ?? []
-  return list
-    .map((entry: unknown) => {
-      const parts = isPlainObject(entry)
-        ? [entry.label ?? entry.title, entry.sub ?? entry.meta ?? entry.detail ?? entry.value, entry.pill]
-        : [entry].flat()
-      const texts = parts.map((part) => (typeof part === 'number' ? String(part) : textOr(part, '')))
-      return { label: texts[0] ?? '', sub: texts.slice(1).filter(Boolean).join(' · ') }
-    })
-    .filter(({ label }) => label)
+const promptLinesOf = ({ lines }: AnswerVisual) =>
+  (Array.isArray(lines) ? lines : [])
+    .map((line) =>
+      isPlainObject(line)
+        ? { text: textOr(line.text, ''), note: cellText(line.note) }
+        : { text: textOr(line, '') },
+    )
+    .filter(({ text }) => text.trim())
+
+interface SectionVisualProps {
+  visual: AnswerVisual
+  cardTitle: string
+  /** The card is narrower than its full width. */
+  compact: boolean
 }
 
-/** Chooses the widget for a section's visual. A kind without a widget of its own is drawn as a plain list. */
-export function SectionVisual({ visual }: { visual: AnswerVisual }) {
-  if (typeof visual.code === 'string')
-    return <AnswerCode language={textOr(visual.language, '')} code={visual.code} />
-  const entries = entriesOf(visual)
-  if (entries.length === 0) return null
-  return (
-    <VisualCard title={visual.title} kind={visual.kind}>
-      <ol className={styles.entries} data-numbered={visual.kind === 'steps'}>
-        {entries.map(({ label, sub }, index) => (
-          <li key={index}>
-            <div>
-              {renderInlineRich(label)}
-              {sub && <small>{renderInlineRich(sub)}</small>}
-            </div>
-          </li>
-        ))}
-      </ol>
+/** Draws the element that is chosen for a visual. An element without a widget here is drawn as a plain list. */
+export function SectionVisual({ visual, cardTitle, compact }: SectionVisualProps) {
+  const choice = pickElement({ visual })
+  const title = visualTitleFor(cardTitle, visual.title)
+  const framed = (widget: ReactNode) => (
+    <VisualCard title={title} kind={visual.kind}>
+      {widget}
     </VisualCard>
   )
+
+  switch (choice.element) {
+    case 'none':
+      return null
+    case 'code-block':
+      return <AnswerCode {...choice.code} />
+    case 'secure-table':
+      return <SecureTable secure={choice.secure} />
+    case 'prompt-card': {
+      const lines = promptLinesOf(visual)
+      return lines.length > 0 && <PromptCard title={title} lines={lines} />
+    }
+    case 'hub': {
+      const nodes = nodesOf(visual)
+      const edges = edgesOf(visual, nodes)
+      const centre = starCentreOf(nodes, edges)
+      return centre && framed(<Hub {...{ centre, nodes, edges, compact }} />)
+    }
+    default: {
+      const entries = entriesOf(visual)
+      return (
+        entries.length > 0 && framed(<PlainEntries entries={entries} numbered={visual.kind === 'steps'} />)
+      )
+    }
+  }
 }

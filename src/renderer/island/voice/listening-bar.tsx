@@ -2,13 +2,12 @@ import { useLayoutEffect, useRef, useState } from 'react'
 import type { IslandState } from '../../../shared/island/state.ts'
 import { XIcon } from '../../shared/icons/glyphs.tsx'
 import { IconButton } from '../controls/button.tsx'
-import { Composer } from '../controls/reply-field.tsx'
+import { Composer, REPLY_MAX_CHARS } from '../controls/reply-field.tsx'
 import { Strip } from '../controls/strip.tsx'
 import styles from './voice.module.css'
 import { Wave } from './wave.tsx'
 
 const DRAWING_HINT = 'Drawing. Pause to talk.'
-const REPLY_MAX_CHARS = 300
 
 /** Keeps the newest words in view and fades the start of a line that is too long. */
 function LiveLine({ words, hint }: { words: string; hint: string }) {

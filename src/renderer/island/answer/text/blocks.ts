@@ -68,14 +68,3 @@ export function chunkSentences(text: string, size: number): string[] {
     sentences.slice(index * size, (index + 1) * size).join(' '),
   )
 }
-
-export type ProsePiece = { text: string } | { language: string; code: string }
-
-/** Cuts fenced code out of a text. A fence that is never closed runs to the end. */
-export function splitCodeFences(text: string): ProsePiece[] {
-  const parts = text.split(/^[ \t]*```([^\n`]*)\r?\n([\s\S]*?)(?:^[ \t]*```[ \t]*$|(?![\s\S]))/m)
-  return parts.flatMap((part, index): ProsePiece[] => {
-    if (index % 3 === 0) return part.trim() ? [{ text: part.trim() }] : []
-    return index % 3 === 1 ? [{ language: part.trim(), code: parts[index + 1]!.trimEnd() }] : []
-  })
-}
