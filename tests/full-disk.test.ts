@@ -3,7 +3,6 @@ import { mkdtempSync, rmSync, statfsSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, expect, it } from 'vitest'
-import type { Point } from '../src/platform/screen.ts'
 import { jarnForTests } from './jarn.testing.ts'
 import { soon } from './soon.testing.ts'
 
@@ -29,35 +28,26 @@ it('says once that the disk is full, and loses nothing', async ({ skip }) => {
   if (!mounted) skip('only root can make a disk that is soon full')
   let lines = 0
   const log = () => jarn.run('island.html', `console.log('line ${++lines}.')`)
-  const place = () =>
-    jarn.person.call('run', {
-      script: `(({ x, y }) => ({ x, y }))(document.querySelector('iframe[title=Jarn]').getBoundingClientRect())`,
-    }) as Promise<Point>
-  async function dragCharacter(by: number) {
-    const { x, y } = await place()
-    const to = { x: x + 45 - by, y: y + 45 }
-    await jarn.press('Jarn', 'index.html')
-    await jarn.person.call('drag', { from: { x: x + 45, y: y + 45 }, to })
-    // A hand never rests.
-    await jarn.person.call('movePointer', { ...to, y: to.y + 1 })
+  async function pickCharacter(id: string) {
+    await jarn.run('island.html', `jarn.setCharacter('${id}')`)
     await log()
   }
   await jarn.run('island.html', 'void (window.heard = [], jarnIsland.onNotice((line) => heard.push(line)))')
 
-  await dragCharacter(50)
+  await pickCharacter('vibe')
   await soon(() => {
     const { blocks, bfree, bsize } = statfsSync(disk)
     return mount('-o', `remount,size=${(blocks - bfree) * bsize}`)
   }).toBe(true)
-  await dragCharacter(100)
-  await dragCharacter(200)
+  await pickCharacter('learn')
+  await pickCharacter('rocket')
   for (let more = 0; more < 200; more++) await log()
   expect(await jarn.run('island.html', 'heard')).toEqual([expect.stringContaining('low on disk space')])
   const last = lines
   expect(jarn.log()).not.toContain(`line ${last}.`)
 
   expect(mount('-o', `remount,${ROOMY}`)).toBe(true)
-  await soon(() => JSON.parse(jarn.read('jarn-desktop.json')).characterPos).toEqual(await place())
+  await soon(() => JSON.parse(jarn.read('jarn-desktop.json')).characterId).toBe('rocket')
   await soon(async () => {
     await log()
     return jarn.log()

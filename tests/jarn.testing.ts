@@ -132,7 +132,9 @@ export function jarnForTests({ environment, prepare }: JarnOptions = {}) {
       await jarn.press('Open Jarn', '[role=menu]')
       await soon(jarn.shownWindows).toContain('Jarn island')
       const takesKeys = `document.hasFocus() && document.activeElement.matches('input, textarea')`
-      await soon(() => jarn.run('island.html', takesKeys)).toBe(true)
+      // The entry pose stands still for a moment, so a press would aim at where a button is then.
+      const arrived = `!document.querySelector('.notch--enter') && !document.getAnimations().some((each) => each instanceof CSSTransition)`
+      await soon(() => jarn.run('island.html', `${takesKeys} && ${arrived}`)).toBe(true)
     },
     /** Types an ask into the island and sends it. The user must be signed in. */
     async ask(text: string) {

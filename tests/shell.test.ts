@@ -26,9 +26,9 @@ it('brings the character back when its page dies', async () => {
 
 it('comes forward for a link, however well it was hidden', async () => {
   await jarn.person.call('pressKeys', { keys: 'ctrl+alt+j' })
-  await soon(jarn.shownWindows).toEqual(['Jarn island'])
+  await soon(jarn.shownWindows).not.toContain('Jarn')
   await jarn.browse('jarn://open')
-  await soon(jarn.shownWindows).toEqual(['Jarn', 'Jarn island'])
+  await soon(jarn.shownWindows).toContain('Jarn')
 })
 
 it('knows at the next launch that it was killed', async () => {

@@ -8,7 +8,7 @@ import { FOLLOW_MS, IDLE_WATCH_MS } from './follow.ts'
 import { registerCharacterOps } from './ops.ts'
 import { createCharacterWindows } from './windows.ts'
 
-beforeEach(() => void vi.useFakeTimers())
+beforeEach(() => void vi.useFakeTimers({ now: new Date('2026-01-01T12:00:00Z') }))
 afterEach(() => void vi.useRealTimers())
 
 const settle = () => vi.advanceTimersByTime(3000)

@@ -1,8 +1,8 @@
 import type { Display, Screen } from '../../../platform/screen.ts'
 import { createPoll } from '../poll.ts'
 
-export const HOVER_POLL_MS = 80
-export const HOVER_SUMMON_DWELL_MS = 240
+export const HOVER_POLL_MS = 100
+export const HOVER_SUMMON_DWELL_MS = 180
 const HOVER_SUMMON_HALF_W = 110
 const HOVER_SUMMON_BAND_H = 24
 /** At a bare screen edge the apps' own tabs and title bars reach the top, so only the edge itself counts. */

@@ -11,7 +11,7 @@ export const wait = (ms: number) => vi.advanceTimersByTimeAsync(ms)
 
 /** Starts an island on a fake desktop and a fake clock, with a character page beside it. */
 export function islandForTests(displays?: Display[]) {
-  vi.useFakeTimers()
+  vi.useFakeTimers({ now: new Date('2026-01-01T12:00:00Z') })
   const desktop = fakeDesktop(displays)
   const { platform } = desktop
   const world = { synthInput: false, setupOnScreen: false, debug: false }

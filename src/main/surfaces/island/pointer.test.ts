@@ -3,7 +3,7 @@ import type { Point } from '../../../platform/screen.ts'
 import { laptop } from '../desktop.testing.ts'
 import { HOVER_POLL_MS, HOVER_SUMMON_DWELL_MS, hoverSummonBandHeight } from './hover-summon.ts'
 import { islandForTests, wait } from './island.testing.ts'
-import { CURSOR_POLL_MS } from './pointer.ts'
+import { CURSOR_IDLE_POLL_MS } from './pointer.ts'
 
 const onIsland = { x: 720, y: 30 }
 const inMargin = { x: 500, y: 30 }
@@ -15,7 +15,7 @@ it('takes clicks on the island only, and none while Jarn itself clicks', async (
   const { facts, bridge } = await shown()
   async function takesClickAt(pointer: Point) {
     desktop.pointer = pointer
-    await wait(CURSOR_POLL_MS)
+    await wait(CURSOR_IDLE_POLL_MS)
     return !facts.clickThrough
   }
   island.updateIsland({ active: true })
@@ -39,7 +39,7 @@ it('follows the pointer after a cancelled task has shown the window', async () =
   const { facts, events } = await hidden()
   island.cancelIslandTask()
   desktop.pointer = onIsland
-  await wait(CURSOR_POLL_MS)
+  await wait(CURSOR_IDLE_POLL_MS)
   expect(events).toEqual(['shown'])
   expect(facts.clickThrough).toBe(false)
 })
@@ -55,7 +55,7 @@ it('sends a near pointer when it moves, and null once when it goes out of range'
     { x: 410, y: 800 },
   ]) {
     desktop.pointer = pointer
-    await wait(3 * CURSOR_POLL_MS)
+    await wait(3 * CURSOR_IDLE_POLL_MS)
   }
   expect(points).toEqual([{ x: -86, y: 102 }, null])
 })

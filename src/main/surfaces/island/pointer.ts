@@ -6,7 +6,10 @@ import { contains, isFinitePoint } from '../rectangles.ts'
 import { guideActive, type IslandModel, visibleWindow } from './model.ts'
 import type { Placement } from './placement.ts'
 
-export const CURSOR_POLL_MS = 40
+const CURSOR_POLL_MS = 25
+/** Applies while the pointer is out of range or has stopped, unless a task runs. */
+export const CURSOR_IDLE_POLL_MS = 100
+const CURSOR_IDLE_AFTER_MS = 500
 export const DISPLAY_POLL_MS = 500
 /** The notch character looks at a pointer that is within this distance of the window. */
 const NOTCH_CURSOR_RANGE = 320
@@ -28,12 +31,14 @@ function distanceTo({ x, y, width, height }: Rectangle, point: Point): number {
 /** Follows the pointer while the island is on screen, so that only its painted area takes clicks. */
 export function createPointerPolls(model: IslandModel, deps: PointerDeps) {
   let sentPoint: Point | null = null
+  let sentAt = 0
 
   function sendNotchCursor(pointer: Point, bounds: Rectangle): void {
     const near = distanceTo(bounds, pointer) <= NOTCH_CURSOR_RANGE
     const point = near ? { x: pointer.x - bounds.x, y: pointer.y - bounds.y } : null
     if (point?.x === sentPoint?.x && point?.y === sentPoint?.y) return
     sentPoint = point
+    sentAt = Date.now()
     emitDomainEvent(model.window, IPC_DOMAIN.island, 'island:cursor', point)
   }
 
@@ -55,8 +60,11 @@ export function createPointerPolls(model: IslandModel, deps: PointerDeps) {
     if (!standDown) sendNotchCursor(pointer, bounds)
   }
 
+  const cursorPollMs = () =>
+    guideActive(model) || Date.now() - sentAt < CURSOR_IDLE_AFTER_MS ? CURSOR_POLL_MS : CURSOR_IDLE_POLL_MS
+
   const polls = [
-    createPoll(CURSOR_POLL_MS, pollCursorClaim),
+    createPoll(cursorPollMs, pollCursorClaim),
     createPoll(DISPLAY_POLL_MS, deps.placement.pollActiveDisplay),
   ]
 
