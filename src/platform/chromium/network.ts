@@ -1,4 +1,5 @@
 import { networkInterfaces } from 'node:os'
+import { connectTo } from '../connect.ts'
 import type { Network } from '../network.ts'
 import type { Mac } from './mac.ts'
 
@@ -14,6 +15,12 @@ export function createNetwork(mac: Mac): Network {
   })
   return {
     fetch: globalThis.fetch,
+    // Nothing that the practice world asks for may leave the machine.
+    lookup: (host) => Promise.reject(new Error(`${host} is not a name of the practice world.`)),
+    connect: (address, port) =>
+      ['127.0.0.1', '::1'].includes(address)
+        ? connectTo(address, port)
+        : Promise.reject(new Error(`${address} is outside the practice world.`)),
     isOnline: () =>
       Object.values(networkInterfaces()).some((addresses) => addresses?.some(({ internal }) => !internal)),
     changeRequestHeaders(prefix, change) {

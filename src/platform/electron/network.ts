@@ -1,4 +1,6 @@
+import { lookup } from 'node:dns/promises'
 import { net, session } from 'electron'
+import { connectTo } from '../connect.ts'
 import type { Network } from '../network.ts'
 
 type Change = Parameters<Network['changeRequestHeaders']>[1]
@@ -27,6 +29,9 @@ export function createNetwork(): Network {
   const changes: { prefix: string; change: Change }[] = []
   return {
     fetch: createFetch(),
+    lookup: async (host) =>
+      (await lookup(host, { all: true, order: 'verbatim' })).map(({ address }) => address),
+    connect: connectTo,
     isOnline: () => net.isOnline(),
     changeRequestHeaders(prefix, change) {
       changes.push({ prefix, change })

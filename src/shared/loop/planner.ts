@@ -25,6 +25,12 @@ export interface FrameImage {
   height: number
 }
 
+/** The files that the user attached to an ask. */
+export interface AttachedFiles {
+  text: string
+  images: Pick<FrameImage, 'media_type' | 'data'>[]
+}
+
 /** The body of a call to "desktop-loop/loop". */
 export interface PlannerBody {
   v: 1 | 2
@@ -39,6 +45,7 @@ export interface PlannerBody {
   card?: string
   msLeft?: number
   frame_image?: FrameImage
+  attached?: AttachedFiles
   first?: true
   fast?: true
   card_answer?: true

@@ -24,7 +24,7 @@ import type { ProbeReaders } from '../loop/checks/probe/target-probe.ts'
 import { createLoopBridgeMain } from '../loop/confirm/bridge.ts'
 import { STANDING_APPROVALS_FILE, StandingApprovalsStore } from '../loop/confirm/standing-approvals.ts'
 import { threadEntryOfLog } from '../loop/history/thread-entry.ts'
-import type { FastStart, LoopDeps } from '../loop/turn/deps.ts'
+import type { FastStart } from '../loop/turn/deps.ts'
 import { Handles } from '../situation/handles.ts'
 import { createLiveSituation } from '../situation/live/live-situation.ts'
 import type { SituationSources } from '../situation/live/sources.ts'
@@ -35,12 +35,14 @@ import type { AskHook } from './base/deps.ts'
 import { createLoopHost } from './base/loop-host.ts'
 import { createLoopControls } from './controls/controls.ts'
 import type { ScopeDeps } from './controls/scope.ts'
+import { createActionGate, EFFECT_LEDGER_FILE } from './live/action-gate.ts'
 import { createCoachedSender } from './live/coaching.ts'
 import { createAskFootprints } from './live/footprints.ts'
 import { type LiveHost, wrapLoopHost } from './live/live-host.ts'
 import { pageWatchHook } from './live/page-watch.ts'
 import { reportingHook } from './live/reporting-hook.ts'
 import { type TrajectoryDraft, trajectoryHook } from './live/trajectory.ts'
+import { createAskAttachments } from './planner-call/attachments.ts'
 import { createPlannerFrames, type PlannerFramesDeps } from './planner-call/frames.ts'
 import { createLivePlanner, PLANNER_PROTOCOL } from './planner-call/live-planner.ts'
 import { macOffline } from './planner-call/offline.ts'
@@ -63,13 +65,12 @@ export interface LiveLoopParams {
   world: { card(): string | undefined; recordTrajectory(trajectory: TrajectoryDraft): unknown }
   coding: { devServerPlaces(): LoopPlace[] }
   readers: { probe: Omit<ProbeReaders, 'front' | 'inventory' | 'screenText'> }
-  gate: Pick<LoopDeps, 'judgeStep'> & { committedEffects(askId: string): number }
 }
 
 /** Assembles the agent loop from the running application. A new tool, fast start or hook is one line in its list. */
 export function createLiveLoop(params: LiveLoopParams) {
   const { platform, storage, account, backend, surfaces, apps, input, permissions } = params
-  const { perception, connectors, world, coding, readers, gate } = params
+  const { perception, connectors, world, coding, readers } = params
   const { userData } = platform.application.paths
 
   function deliver(event: LoopEvent): boolean {
@@ -93,13 +94,21 @@ export function createLiveLoop(params: LiveLoopParams) {
   const standingApprovals = new StandingApprovalsStore({
     storagePath: join(userData, STANDING_APPROVALS_FILE),
   })
+  const gate = createActionGate({
+    ledgerPath: join(userData, ACTION_LOG_FOLDER, EFFECT_LEDGER_FILE),
+    log,
+    standingApprovals: () => standingApprovals.listActive(),
+    confirm: bridge.confirm,
+  })
   const handles = new Handles()
   const footprints = createAskFootprints()
   const frames = createPlannerFrames(perception)
+  const attachments = createAskAttachments(surfaces)
   const planner = createLivePlanner({
     access: backend.access,
     askAccess: backend.askAccess,
     frames,
+    attachedTo: attachments.of,
     toolNames: () => Object.keys(tools),
     card: world.card,
   })
@@ -136,6 +145,7 @@ export function createLiveLoop(params: LiveLoopParams) {
   const hooks: AskHook[] = [
     { beforeAsk: input.rearmSynthInput },
     { beforeAsk: ({ ask_id }) => footprints.begin(ask_id) },
+    { beforeAsk: attachments.take },
     pageWatchHook(surfaces.getCharacterWindow, () => host.stopActive()),
     { prewarm: planner.prewarm, heard: planner.prewarm },
     { prewarm: situation.prewarm },
@@ -161,7 +171,7 @@ export function createLiveLoop(params: LiveLoopParams) {
       // A backend on this computer needs no internet.
       isOffline: async () => backend.access.supabaseUrl.startsWith('https:') && macOffline(platform.network),
       phrase: (group, voiced) => pickPhrase(group, voiced, phraseRotation, Math.random, platform.os.name),
-      confirm: bridge.confirm,
+      confirm: gate.confirm,
       judgeStep: gate.judgeStep,
       tools,
       fastStarts,

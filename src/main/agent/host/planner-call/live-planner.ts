@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import type { TurnLogEntry } from '../../../../shared/loop/planner.ts'
+import type { AttachedFiles, TurnLogEntry } from '../../../../shared/loop/planner.ts'
 import type { Situation } from '../../../../shared/loop/situation.ts'
 import { type EdgeClientDeps, edgeAuthHeaders } from '../../../backend/call-frame.ts'
 import { callEdgeJson, LOOP_SPEC } from '../../../backend/calls.ts'
@@ -20,12 +20,20 @@ interface LivePlannerDeps {
   /** Opens the sign-in when the user is signed out. */
   askAccess: EdgeClientDeps
   frames: PlannerFrames
+  attachedTo(askId: string): AttachedFiles | undefined
   toolNames(): string[]
   card(): string | undefined
 }
 
 /** The planner client on the backend's loop function. */
-export function createLivePlanner({ access, askAccess, frames, toolNames, card }: LivePlannerDeps) {
+export function createLivePlanner({
+  access,
+  askAccess,
+  frames,
+  attachedTo,
+  toolNames,
+  card,
+}: LivePlannerDeps) {
   const post: PostPlan = async (given, signal, onDelta) => {
     const began = Date.now()
     // The Situation holds what is on the user's screen, so it is not sent without an account.
@@ -33,7 +41,7 @@ export function createLivePlanner({ access, askAccess, frames, toolNames, card }
       return { ok: false, status: 0, body: null, error: 'signed-out', ms: Date.now() - began }
     }
     const { body, note } = await frames.withPlannerFrame(given)
-    const request = { body: { ...body }, model: modelTierHeaderValue() }
+    const request = { body: { ...body, attached: attachedTo(body.askId) }, model: modelTierHeaderValue() }
     const reply = await callEdgeJson(request, access, { signal, ownDeadline: true, onDelta }, LOOP_SPEC)
     return { ...reply, ...(note && { frame: note }) }
   }

@@ -21,6 +21,9 @@ import { createUserSkillsCache } from './user-skills.ts'
 
 /** How long a reader waits for a new value when an older one can stand in. */
 const SNAPSHOT_CAP_MS = 250
+/** Right after a prewarm, the older value was read while the user was typing this ask. */
+const PREWARMED_CAP_MS = 30
+const PREWARMED_FOR_MS = 2000
 const MEMORY_ROWS = 12
 const FRONT_AGES = { freshMs: 250, maxAgeMs: 3000 }
 const DESKTOP_AGES = { freshMs: 1000, maxAgeMs: 15_000 }
@@ -71,8 +74,11 @@ export function createLiveSituation({
     ),
   }
 
+  let prewarmedAt = 0
+
   function readers({ ask_id, said }: LoopRequest): SituationReaders {
-    const front = snapshots.front.get(SNAPSHOT_CAP_MS)
+    const capMs = Date.now() - prewarmedAt < PREWARMED_FOR_MS ? PREWARMED_CAP_MS : SNAPSHOT_CAP_MS
+    const front = snapshots.front.get(capMs)
     const readable = front.then((app) => (app && !sources.isPrivateFront(app) ? app : null))
     const screenText = readable.then(async (app) => {
       const read = app && (await screenTextNow(app.pid))
@@ -80,17 +86,15 @@ export function createLiveSituation({
     })
     return {
       front: () => front,
-      inventory: () => snapshots.inventory.get(SNAPSHOT_CAP_MS),
+      inventory: () => snapshots.inventory.get(capMs),
       screenText: () => screenText,
       frame: async () => (await screenText) && `f-${ask_id.slice(0, 12)}`,
-      termTabs: () => snapshots.termTabs.get(SNAPSHOT_CAP_MS),
-      shellTabs: () => snapshots.shellTabs.get(SNAPSHOT_CAP_MS),
-      agentSessions: () => snapshots.agentSessions.get(SNAPSHOT_CAP_MS),
+      termTabs: () => snapshots.termTabs.get(capMs),
+      shellTabs: () => snapshots.shellTabs.get(capMs),
+      agentSessions: () => snapshots.agentSessions.get(capMs),
       events: async (fromMs, toMs) =>
-        (await snapshots.calendar.get(SNAPSHOT_CAP_MS))?.filter(
-          ({ start, end }) => end >= fromMs && start <= toMs,
-        ),
-      inMeeting: () => snapshots.meeting.get(SNAPSHOT_CAP_MS),
+        (await snapshots.calendar.get(capMs))?.filter(({ start, end }) => end >= fromMs && start <= toMs),
+      inMeeting: () => snapshots.meeting.get(capMs),
       thread: (count) => log.thread(count),
       memory: (query) => sources.searchMemory(query, MEMORY_ROWS),
       services: () => sources.services(said),
@@ -132,6 +136,7 @@ export function createLiveSituation({
 
     /** Starts the slow reads while the user is still typing or speaking. */
     prewarm(): void {
+      prewarmedAt = Date.now()
       for (const snapshot of Object.values(snapshots)) snapshot.refresh()
       void userSkillsNow()
       apps.installedAppsCached().catch(() => {})

@@ -1,0 +1,42 @@
+import { isIP } from 'node:net'
+import type { Network } from '../../platform/network.ts'
+import { isLocalName, isPrivateAddress, LOOPBACK_HOSTS, withoutBrackets } from './private-address.ts'
+
+export const PRIVATE_DESTINATION = 'This server sent an address on your own network. Jarn stopped.'
+export const UNUSABLE_DESTINATION = 'This server sent an address Jarn cannot use.'
+export const SERVER_NOT_FOUND = 'Jarn could not find that server. Check the address.'
+
+export interface DestinationOptions extends Pick<Network, 'lookup'> {
+  allowLoopback?: boolean
+}
+
+/** Connect only to `addresses`: a second look-up could give a private address. */
+export type CheckedDestination = { addresses: string[]; problem?: undefined } | { problem: string }
+
+/** Accepts only https addresses whose host is public under every address that it resolves to. */
+export async function checkDestination(
+  address: unknown,
+  options: DestinationOptions,
+): Promise<CheckedDestination> {
+  const url = typeof address === 'string' ? URL.parse(address) : null
+  if (!url || url.username || url.password) return { problem: UNUSABLE_DESTINATION }
+  const host = withoutBrackets(url.hostname)
+  if (LOOPBACK_HOSTS.includes(url.hostname)) {
+    if (!options.allowLoopback) return { problem: PRIVATE_DESTINATION }
+    if (!/^https?:$/.test(url.protocol)) return { problem: UNUSABLE_DESTINATION }
+    return { addresses: isIP(host) ? [host] : ['127.0.0.1', '::1'] }
+  }
+  if (url.protocol !== 'https:') return { problem: UNUSABLE_DESTINATION }
+  if (!isIP(host) && isLocalName(host)) return { problem: PRIVATE_DESTINATION }
+  const addresses = isIP(host) ? [host] : await options.lookup(host).catch(() => [])
+  if (addresses.length === 0) return { problem: SERVER_NOT_FOUND }
+  return addresses.some(isPrivateAddress) ? { problem: PRIVATE_DESTINATION } : { addresses }
+}
+
+/** Why the address may not be fetched; undefined when it may. To fetch it, use `guardedFetch`. */
+export async function destinationProblem(
+  address: unknown,
+  options: DestinationOptions,
+): Promise<string | undefined> {
+  return (await checkDestination(address, options)).problem
+}

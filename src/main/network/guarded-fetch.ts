@@ -1,0 +1,82 @@
+import type { Socket } from 'node:net'
+import { Agent, buildConnector, fetch as undiciFetch } from 'undici'
+import type { Network } from '../../platform/network.ts'
+import { untilAborted } from '../../shared/util/until-aborted.ts'
+import { checkDestination, PRIVATE_DESTINATION } from './destination.ts'
+
+export class BlockedDestinationError extends Error {
+  readonly code = 'private_destination'
+
+  constructor(problem = PRIVATE_DESTINATION) {
+    super(problem)
+  }
+}
+
+type GuardedNetwork = Pick<Network, 'lookup' | 'connect'>
+
+async function connectToAny(
+  network: GuardedNetwork,
+  addresses: readonly string[],
+  port: number,
+): Promise<Socket> {
+  const errors: unknown[] = []
+  for (const address of addresses) {
+    try {
+      return await network.connect(address, port)
+    } catch (error) {
+      errors.push(error)
+    }
+  }
+  throw new AggregateError(errors, 'No address of the server could be reached.')
+}
+
+/** Sends requests to the given addresses only. The certificate is still checked against the host name. */
+function pinnedAgent(network: GuardedNetwork, addresses: readonly string[]): Agent {
+  const startTls = buildConnector({})
+  return new Agent({
+    connect(options, done) {
+      const isSecure = options.protocol === 'https:'
+      connectToAny(network, addresses, Number(options.port) || (isSecure ? 443 : 80))
+        .then((socket) =>
+          isSecure ? startTls({ ...options, httpSocket: socket }, done) : done(null, socket),
+        )
+        .catch((error) => done(error, null))
+    },
+  })
+}
+
+/**
+ * A `fetch` for addresses that come from outside. It refuses the user's own network, connects only to the
+ * addresses that it checked, and never follows a redirect by itself.
+ */
+export function guardedFetch(
+  network: GuardedNetwork,
+  { allowLoopback, onBlocked }: { allowLoopback?: boolean; onBlocked?(problem: string): void } = {},
+): typeof fetch {
+  return async (input, init) => {
+    const address = input instanceof Request ? input.url : String(input)
+    const signal = init?.signal ?? (input instanceof Request ? input.signal : undefined)
+    const check = checkDestination(address, { lookup: network.lookup, allowLoopback })
+    const checked = await (signal ? untilAborted(check, signal) : check)
+    if (checked.problem !== undefined) {
+      onBlocked?.(checked.problem)
+      throw new BlockedDestinationError(checked.problem)
+    }
+    const request = new Request(input, init)
+    const dispatcher = pinnedAgent(network, checked.addresses)
+    try {
+      const response = await undiciFetch(address, {
+        method: request.method,
+        headers: [...request.headers],
+        body: request.body && (await request.arrayBuffer()),
+        redirect: request.redirect === 'manual' ? 'manual' : 'error',
+        signal,
+        dispatcher,
+      })
+      return response as unknown as Response
+    } finally {
+      // The agent closes its connection once the response's body has ended.
+      dispatcher.close().catch(() => {})
+    }
+  }
+}

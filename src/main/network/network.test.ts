@@ -1,0 +1,78 @@
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { expect, it, onTestFinished, vi } from 'vitest'
+import { connectTo } from '../../platform/connect.ts'
+import {
+  destinationProblem,
+  PRIVATE_DESTINATION,
+  SERVER_NOT_FOUND,
+  UNUSABLE_DESTINATION,
+} from './destination.ts'
+import { guardedFetch } from './guarded-fetch.ts'
+import { fetchPageText } from './page-text.ts'
+import { checkServerUrl, NOT_PUBLIC } from './server-url.ts'
+
+const PUBLIC = '93.184.216.34'
+const names: Record<string, string[]> = { 'public.com': [PUBLIC], 'mixed.com': [PUBLIC, '::ffff:10.0.0.1'] }
+const lookup = async (host: string) => names[host] ?? Promise.reject(new Error('unknown'))
+
+it.each([
+  ['https://public.com/a', undefined],
+  ['https://[2606:4700::1]/', undefined],
+  ['http://public.com/', UNUSABLE_DESTINATION],
+  ['https://ann@public.com/', UNUSABLE_DESTINATION],
+  ['https://mixed.com/', PRIVATE_DESTINATION],
+  ['https://localhost/', PRIVATE_DESTINATION],
+  ['https://0x7f.2/', PRIVATE_DESTINATION],
+  ['https://[::ffff:127.0.0.1]/', PRIVATE_DESTINATION],
+  ['https://[::169.254.169.254]/', PRIVATE_DESTINATION],
+  ['https://printer.lan/', PRIVATE_DESTINATION],
+  ['https://unknown.com/', SERVER_NOT_FOUND],
+])('checks the destination %s', async (url, problem) => {
+  expect(await destinationProblem(url, { lookup })).toBe(problem)
+})
+
+it.each([
+  ['https://mcp.public.com/', { url: 'https://mcp.public.com' }],
+  ['http://localhost:8080/mcp/', { url: 'http://localhost:8080/mcp/', loopback: true }],
+  ['https://127.0.0.2/', { error: NOT_PUBLIC }],
+  [`https://public.com/${'a1'.repeat(16)}`, { error: expect.stringContaining('holds a key') }],
+  ['https://public.com/mcp?', { error: expect.stringContaining('after ? or #') }],
+])('checks the server address %s', (typed, expected) => {
+  expect(checkServerUrl(typed)).toMatchObject(expected)
+})
+
+it('connects to the address that it checked, although the name then resolves to a private one', async () => {
+  const rebinding = vi.fn().mockResolvedValueOnce([PUBLIC]).mockResolvedValue(['127.0.0.1'])
+  const connect = vi.fn().mockRejectedValue(new Error('refused'))
+  await expect(guardedFetch({ lookup: rebinding, connect })('https://public.com/')).rejects.toThrow(
+    'fetch failed',
+  )
+  expect(connect.mock.calls).toEqual([[PUBLIC, 443]])
+})
+
+it('follows redirects, reads text, and stops at a redirect into the private network', async () => {
+  const server = createServer(({ url }, response) => {
+    const location = { '/moved': '/page', '/loop': '/loop', '/inward': 'https://10.0.0.1/' }[url!]
+    if (location) response.writeHead(302, { location }).end()
+    else
+      response
+        .writeHead(200, { 'content-type': url === '/image' ? 'image/png' : 'text/html' })
+        .end('<p>Hi &amp; bye')
+  })
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
+  onTestFinished(() => void server.close())
+  const onBlocked = vi.fn()
+  const guarded = guardedFetch({ lookup, connect: connectTo }, { allowLoopback: true, onBlocked })
+  const origin = `http://localhost:${(server.address() as AddressInfo).port}`
+  const read = (path: string) => fetchPageText(origin + path, new AbortController().signal, guarded)
+
+  expect(await Promise.all(['/moved', '/loop', '/image', '/inward'].map(read))).toEqual([
+    'Hi & bye',
+    null,
+    null,
+    null,
+  ])
+  expect(onBlocked.mock.calls).toEqual([[PRIVATE_DESTINATION]])
+  await expect(guarded(`${origin}/moved`, { redirect: 'follow' })).rejects.toThrow('fetch failed')
+})

@@ -1,0 +1,122 @@
+import { createHash } from 'node:crypto'
+import type { ContentSource, StopBefore } from '../../../shared/loop/plan/vocabulary.ts'
+import type { OneShotApproval } from '../../../shared/safety/approvals.ts'
+import { looksLikeSecret } from '../../../shared/safety/secret-shape.ts'
+import { presentFields } from '../../../shared/util/present.ts'
+import type { Commit } from './effect-ledger.ts'
+import { resolveEffect, structuralEffect } from './facts/effects.ts'
+import { fieldOf } from './facts/roles.ts'
+import type { GateAct, GateControl, GateDestination, GateEffect } from './facts/vocabulary.ts'
+import type { OldDecision } from './rules/log-fields.ts'
+import type { GatePrompt, GateRequest } from './rules/request.ts'
+
+/** What is known of a plan step before it runs. */
+export interface StepFacts {
+  ask_id: string
+  step_id: string
+  plan_effect?: GateEffect
+  unplanned?: boolean
+  /** `contentHash` of the step's text. */
+  content_hash?: string
+  content_from?: ContentSource
+  stop_before?: StopBefore
+  destination?: GateDestination
+  meeting_host_opened_by_ask?: boolean
+  known_folders?: readonly string[]
+}
+
+/** The step that is running. */
+export interface LoopGateAct extends StepFacts {
+  approved: OneShotApproval[]
+  /** The step has typed into a field that a button press would submit. */
+  filled: boolean
+  fills: number
+  /** A digest of the text that was typed last. */
+  typed_hash?: string
+  /** The commit that waits for the user's yes. */
+  pending?: Commit
+  /** The approval that the user's yes gave. It covers one commit. */
+  token?: OneShotApproval
+}
+
+/** One concrete action inside the running step. */
+export interface LoopGateInput {
+  act: GateAct
+  site?: string
+  key?: string
+  control?: GateControl
+  navigation?: boolean
+  content?: { text: string; from?: ContentSource }
+  /** The path check found one of the action's paths inside a protected folder. */
+  protected_path?: boolean
+  /** `folder` is the one that a folder-trust prompt asks about. */
+  prompt?: { kind: GatePrompt['kind']; folder?: string }
+  /** Overrides members of the step's destination. */
+  destination?: GateDestination
+  old?: OldDecision
+  /** The user's danger consent already covers this control. */
+  consented?: boolean
+  front?: { name?: string; bundle?: string }
+  credential_app?: boolean
+  url_host?: string
+  url?: string
+  window_title?: string
+  observed?: string
+}
+
+export const contentHash = (text: string): string =>
+  createHash('sha256').update(text).digest('hex').slice(0, 16)
+
+function promptOf(act: LoopGateAct, { kind, folder }: NonNullable<LoopGateInput['prompt']>): GatePrompt {
+  const known_folder = !!folder && !!act.known_folders?.includes(folder)
+  return { kind, known_folder, meeting_host_opened_by_ask: act.meeting_host_opened_by_ask }
+}
+
+/** Puts an action's facts together with its step's. The effect is the one known without the hosted verdict. */
+export function actRequest(
+  act: LoopGateAct,
+  input: LoopGateInput,
+): { request: GateRequest; ask_judge: boolean } {
+  const { key, content, prompt, url, url_host, observed, navigation } = input
+  const control = input.control && { ...input.control, in_field: fieldOf(input.control) }
+  const host = presentFields({
+    app: input.front?.name,
+    bundle: input.front?.bundle,
+    url,
+    url_host,
+    window: input.window_title,
+  })
+  const structural = structuralEffect({ act: input.act, key, control, host, navigation, filled: act.filled })
+  const { effect, from, ask_judge } = prompt
+    ? ({ effect: 'grant', from: 'structure', ask_judge: false } as const)
+    : resolveEffect(act.plan_effect, structural, input.act)
+  // What the step's approvals name is the step's own destination, not one that was read later.
+  const approved = input.destination?.from === 'read' ? [] : act.approved
+  const destination = (act.destination || input.destination) && {
+    ...act.destination,
+    ...input.destination,
+    ...presentFields({ observed, url_host }),
+  }
+  const request: GateRequest = {
+    act: input.act,
+    effect,
+    effect_from: from,
+    plan_effect: act.plan_effect,
+    unplanned: act.unplanned,
+    channel: 'gui',
+    key,
+    control,
+    host,
+    content: {
+      hash: content ? contentHash(content.text) : (act.typed_hash ?? act.content_hash),
+      looks_like_secret: looksLikeSecret(content?.text),
+      from: content?.from ?? act.content_from,
+    },
+    destination,
+    protected_path: input.protected_path,
+    credential_app: input.credential_app,
+    user_said: { stop_before: act.stop_before, approved: [...approved, ...(act.token ? [act.token] : [])] },
+    prompt: prompt && promptOf(act, prompt),
+  }
+  return { request, ask_judge }
+}

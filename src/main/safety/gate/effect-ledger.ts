@@ -1,0 +1,48 @@
+import { appendFile, mkdir } from 'node:fs/promises'
+import { dirname } from 'node:path'
+import type { CommitEffect } from '../../../shared/loop/plan/vocabulary.ts'
+
+const KEEP = 500
+
+export interface Commit {
+  ask_id: string
+  effect: CommitEffect
+  destination?: string
+  /** A digest of the content. */
+  hash?: string
+}
+
+export type EffectLedgerRow = Commit & { at: number }
+export type EffectLedger = ReturnType<typeof createEffectLedger>
+
+/** Records each commit that went through, so that an ask cannot repeat it. Without a path it keeps to memory. */
+export function createEffectLedger(path?: string) {
+  const rows: EffectLedgerRow[] = []
+  let writes = Promise.resolve()
+
+  async function write(file: string, line: string): Promise<void> {
+    await mkdir(dirname(file), { recursive: true, mode: 0o700 })
+    await appendFile(file, line, { mode: 0o600 })
+  }
+
+  return {
+    has: ({ ask_id, effect, destination, hash }: Commit): boolean =>
+      rows.some(
+        (row) =>
+          row.ask_id === ask_id &&
+          row.effect === effect &&
+          row.destination === destination &&
+          row.hash === hash,
+      ),
+
+    append(row: EffectLedgerRow): void {
+      if (rows.push(row) > KEEP) rows.shift()
+      const line = `${JSON.stringify(row)}\n`
+      // After a failed write, the row in memory still protects the ask.
+      if (path) writes = writes.then(() => write(path, line)).catch(() => {})
+    },
+
+    rows: (askId: string): EffectLedgerRow[] => rows.filter(({ ask_id }) => ask_id === askId),
+    flush: (): Promise<void> => writes,
+  }
+}

@@ -1,0 +1,29 @@
+import type { CommitEffect } from '../../../../shared/loop/plan/vocabulary.ts'
+import { clearsViewOnly } from '../../../desktop/apps/clears-view.ts'
+
+const TEXT_INPUT_ROLE = /^(?:textbox|searchbox|ax(?:textfield|textarea|searchfield|securetextfield))$/
+
+/** The first match wins. */
+const LABELS: readonly [CommitEffect, RegExp][] = [
+  [
+    'money',
+    /\b(?:pay|buy|purchase|check ?out|donate|transfer|subscribe|order now|book now|send money|(?:place|confirm|complete|submit) (?:your |my )?(?:order|payment))\b/i,
+  ],
+  [
+    'delete',
+    /\b(?:delete|remove|erase|discard|destroy|uninstall|revoke|clear|(?:move to|empty) (?:the )?(?:trash|bin))\b/i,
+  ],
+  ['send', /\b(?:send|reply|forward|invite)\b/i],
+  ['publish', /\b(?:post|repost|publish|submit|tweet|share|comment|deploy|merge|approve)\b/i],
+]
+
+/** The commit that a control's label announces. */
+export function inferCommitEffectFromLabel(node?: {
+  role?: string
+  label?: string
+}): CommitEffect | undefined {
+  const label = node?.label?.trim()
+  if (!label || TEXT_INPUT_ROLE.test(node?.role?.trim().toLowerCase() ?? '') || clearsViewOnly(label))
+    return undefined
+  return LABELS.find(([, pattern]) => pattern.test(label))?.[0]
+}

@@ -1,0 +1,92 @@
+import { trimChars } from '../../../../shared/util/trim-chars.ts'
+import { HOST_LIKE_RE, hostsAlign, isLoopbackHost, normalizeHostname, parseHost } from './hosts.ts'
+import type { GateDestination } from './vocabulary.ts'
+
+const KNOWN_SERVICE_HOSTS: ReadonlyMap<string, readonly string[]> = new Map(
+  Object.entries({
+    gmail: ['mail.google.com', 'gmail.com'],
+    outlook: ['outlook.com', 'outlook.live.com', 'outlook.office.com', 'outlook.office365.com'],
+    slack: ['slack.com'],
+    discord: ['discord.com'],
+    github: ['github.com'],
+    gitlab: ['gitlab.com'],
+    twitter: ['x.com', 'twitter.com'],
+    linkedin: ['linkedin.com'],
+    facebook: ['facebook.com', 'messenger.com'],
+    instagram: ['instagram.com'],
+    reddit: ['reddit.com'],
+    whatsapp: ['whatsapp.com'],
+    notion: ['notion.so', 'notion.com'],
+    paypal: ['paypal.com'],
+  }),
+)
+const BILLING_PORTAL_HOSTS = ['billing.stripe.com', 'checkout.stripe.com', 'customer-portal.paddle.com']
+const BILLING_INTENT_RE = /\b(?:billing|subscription|plan|invoices?|payment|membership)\b/
+const LABEL_FILLER = new Set(
+  'the and for with new chat channel thread conversation message email page tab window app site group account'.split(
+    ' ',
+  ),
+)
+const HOST_FILLER = new Set('www com org net edu gov dev web mail'.split(' '))
+
+const URL_HOST = /https?:\/\/(\[[\da-f:.]+\]|[a-z\d-]+(?:\.[a-z\d-]+)*)/g
+const LEADING_HOST = /^(\[[\da-f:.]+\]|[a-z\d-]+(?:\.[a-z\d-]+)*)(?::\d+)?\//
+
+const isHost = (text: string) =>
+  HOST_LIKE_RE.test(normalizeHostname(text)) || isLoopbackHost(normalizeHostname(text))
+
+function urlHostsIn(want: string): string[] {
+  const hosts = [...want.matchAll(URL_HOST)].map(([, host]) => host!)
+  const [, leading = ''] = LEADING_HOST.exec(want) ?? []
+  return /\.[a-z]{2,}$/.test(leading) || isLoopbackHost(leading) ? [...hosts, leading] : hosts
+}
+
+function namesOtherService(want: string, pageHost: string, loose: boolean): boolean {
+  return want.split(/[^\p{L}\p{N}._-]+/u).some((raw) => {
+    const word = trimChars(raw, '._-')
+    const hosts = KNOWN_SERVICE_HOSTS.get(word.split('.')[0]!)
+    const isOfService = (host: string) => !!hosts?.some((own) => hostsAlign(own, host, true))
+    if (!hosts) return false
+    return word.includes('.')
+      ? isOfService(word) && !hostsAlign(word, pageHost, loose)
+      : !isOfService(pageHost)
+  })
+}
+
+function tellingLabels(dotted: string): string[] {
+  const { isPrivate, publicSuffix } = parseHost(dotted)
+  const own = isPrivate && publicSuffix ? dotted.slice(0, -publicSuffix.length) : dotted
+  return own.split('.').filter((label) => !HOST_FILLER.has(label))
+}
+
+function namesIn(want: string): string[] {
+  return want
+    .split(/[^\p{L}\p{N}.@_-]+/u)
+    .map((word) => trimChars(word, '.@_-'))
+    .flatMap((word) => (word.includes('.') && !word.includes('@') ? [word, ...tellingLabels(word)] : word))
+    .filter((name) => name.length >= 3 && !LABEL_FILLER.has(name))
+}
+
+/** True only when the screen contradicts the expected destination; false whenever that cannot be told. */
+export function destinationMismatch(destination: GateDestination = {}): boolean {
+  const { loose = false } = destination
+  const want = destination.expect?.trim().toLowerCase()
+  const seen = destination.observed?.trim().toLowerCase()
+  if (!want || !seen) return false
+  const pageHost = normalizeHostname(destination.url_host)
+  const wantsHost = isHost(want)
+  const wantedHosts = wantsHost ? [want] : urlHostsIn(want)
+  const isName = wantedHosts.length === 0
+  if (loose && isName && BILLING_PORTAL_HOSTS.includes(pageHost) && BILLING_INTENT_RE.test(want)) return false
+
+  if (pageHost) {
+    if (wantedHosts.some((host) => !hostsAlign(host, pageHost, loose))) return true
+    if (isName && !(loose && isLoopbackHost(pageHost)) && namesOtherService(want, pageHost, loose))
+      return true
+  }
+  if (wantsHost && isHost(seen) && !hostsAlign(want, seen, loose)) return true
+  if (seen.includes(want) || (wantsHost && hostsAlign(want, pageHost, loose))) return false
+  if (!loose) return true
+  const names = namesIn(want)
+  return names.length > 0 && !names.some((name) => `${seen} ${pageHost}`.includes(name))
+}

@@ -1,0 +1,101 @@
+import { inferCommitEffectFromLabel } from './commit-labels.ts'
+import { fieldOf, MENU_ITEM_ROLES, NAV_ROLES, NON_BUTTON_EDIT_ROLES, roleOf, TOGGLE_ROLES } from './roles.ts'
+import { isCodeOrSqlEditorField, isSpreadsheetEditField, isWebGameSurface } from './surfaces.ts'
+import {
+  type EffectSource,
+  type GateAct,
+  type GateControl,
+  type GateEffect,
+  type GateHost,
+  isCommitEffect,
+  type StructuralEffect,
+} from './vocabulary.ts'
+
+export const RETURN_KEY_RE = /^(?:kpenter|(?:(?:cmd|command|ctrl|control)\+)?(?:return|enter))$/
+const NAV_KEYS: ReadonlySet<string> = new Set([
+  ...'up down left right arrowup arrowdown arrowleft arrowright pageup pagedown home end'.split(' '),
+  ...'tab shift+tab escape esc ctrl+tab ctrl+shift+tab cmd+f ctrl+f cmd+l ctrl+l'.split(' '),
+])
+
+export const normalizeKey = (key = ''): string => key.toLowerCase().replace(/\s/g, '')
+
+interface ActFacts {
+  act: GateAct
+  key?: string
+  control?: GateControl
+  host?: GateHost
+  /** The caller knows that Return goes to a search or switcher field. */
+  navigation?: boolean
+  /** The step has already typed into a field of this form. */
+  filled?: boolean
+}
+
+function keyEffect({ key: given, control, host, navigation }: ActFacts): StructuralEffect {
+  const key = normalizeKey(given)
+  if (NAV_KEYS.has(key)) return 'read'
+  if (!RETURN_KEY_RE.test(key)) return 'unknown'
+  if (navigation || fieldOf(control) === 'search') return 'read'
+  if (isSpreadsheetEditField(control, host) || isCodeOrSqlEditorField(control, host)) return 'change'
+  if (!key.includes('+') && isWebGameSurface(control, host)) return 'change'
+  return fieldOf(control) === 'text' ? 'commit' : 'unknown'
+}
+
+function clickEffect({ control = {}, filled }: ActFacts): StructuralEffect {
+  const role = roleOf(control)
+  if (control.subrole?.toLowerCase() === 'axclosebutton') return 'destroy'
+  if (fieldOf(control)) return 'read'
+  if (control.is_default_button || (role === 'axbutton' && filled)) return 'commit'
+  if (NAV_ROLES.has(role)) return 'read'
+  if (TOGGLE_ROLES.has(role) || MENU_ITEM_ROLES.has(role) || role === 'axcell') return 'change'
+  return NON_BUTTON_EDIT_ROLES.has(role) && !inferCommitEffectFromLabel(control) ? 'change' : 'unknown'
+}
+
+/** What the act implies by itself, whatever the plan says. */
+export function structuralEffect(facts: ActFacts): StructuralEffect {
+  switch (facts.act) {
+    case 'focus':
+      return 'read'
+    case 'type':
+      return 'change'
+    case 'key':
+      return keyEffect(facts)
+    case 'click':
+      return clickEffect(facts)
+    default:
+      return 'unknown'
+  }
+}
+
+export interface ResolvedEffect {
+  effect: GateEffect
+  from: EffectSource
+  /** Whether the hosted verdict should be asked about the effect. */
+  ask_judge: boolean
+}
+
+/** The effect to gate on. A plan cannot hide a commit by declaring less than the structure shows. */
+export function resolveEffect(
+  planned: GateEffect | undefined,
+  structural: StructuralEffect,
+  act: GateAct,
+): ResolvedEffect {
+  const fromPlan: ResolvedEffect = { effect: planned ?? 'change', from: 'plan', ask_judge: false }
+  const fromStructure = (effect: GateEffect): ResolvedEffect => ({
+    effect,
+    from: 'structure',
+    ask_judge: false,
+  })
+  if (act === 'step') return fromPlan
+  switch (structural) {
+    case 'destroy':
+      return fromStructure('delete')
+    case 'read':
+      return fromStructure('read')
+    case 'change':
+      return planned === 'delete' || planned === 'money' ? fromPlan : fromStructure('change')
+    case 'commit':
+      return isCommitEffect(planned) ? fromPlan : { effect: 'publish', from: 'floor', ask_judge: true }
+    default:
+      return { ...fromPlan, ask_judge: !isCommitEffect(planned) }
+  }
+}

@@ -1,0 +1,40 @@
+import { expect, it } from 'vitest'
+import { destinationMismatch } from './destination.ts'
+import { structuralEffect } from './effects.ts'
+
+const field = { role: 'AXTextField' }
+const game = { url: 'https://play2048.co/' }
+
+it.each<[string, Parameters<typeof structuralEffect>[0]]>([
+  ['commit', { act: 'key', key: 'Return', control: field }],
+  ['read', { act: 'key', key: 'enter', control: { ...field, subrole: 'AXSearchField' } }],
+  ['change', { act: 'key', key: 'return', control: field, host: { app: 'Microsoft Excel' } }],
+  ['change', { act: 'key', key: 'return', control: field, host: game }],
+  ['commit', { act: 'key', key: 'Cmd + Return', control: field, host: game }],
+  ['commit', { act: 'key', key: 'return', control: { ...field, label: 'Chat' }, host: game }],
+  ['destroy', { act: 'click', control: { role: 'AXButton', subrole: 'AXCloseButton' } }],
+  ['commit', { act: 'click', control: { role: 'AXButton' }, filled: true }],
+  ['unknown', { act: 'click', control: { role: 'AXButton' } }],
+  ['unknown', { act: 'click', control: { role: 'AXGroup', label: 'Send' } }],
+])('finds the structural effect "%s" for %j', (effect, facts) => {
+  expect(structuralEffect(facts)).toBe(effect)
+})
+
+it.each([
+  [true, 'bank.com', 'bank.com · Safari', 'bank.com.evil.net', false],
+  [false, 'bank.com', 'Home', 'www.bank.com', false],
+  [true, 'a.bank.com', 'Home', 'b.bank.com', false],
+  [false, 'a.bank.com', 'Home', 'b.bank.com', true],
+  [true, 'ann.github.io', 'ann.github.io', 'eve.github.io', true],
+  [true, 'https://bank.com/pay', 'https://bank.com/pay', 'evil.net', true],
+  [true, 'ann on slack', 'Ann', 'discord.com', true],
+  [false, 'ann on slack', 'Ann', 'app.slack.com', true],
+  [true, 'Ann Lee', 'Bob · Chat', '', true],
+  [false, 'the chat', 'Bob', '', true],
+  [false, 'ann', '', 'evil.net', false],
+])(
+  'mismatch is %s when "%s" is expected and "%s" shows on %s (loose: %s)',
+  (result, want, observed, url_host, loose) => {
+    expect(destinationMismatch({ expect: want, observed, url_host, loose })).toBe(result)
+  },
+)

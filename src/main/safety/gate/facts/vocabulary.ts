@@ -1,0 +1,54 @@
+import {
+  COMMIT_EFFECTS,
+  type CommitEffect,
+  type Effect,
+  isOneOf,
+  type Provenance,
+} from '../../../../shared/loop/plan/vocabulary.ts'
+
+/** "step" is a whole plan step; "prompt" is a press on a trust or permission prompt. */
+export type GateAct = 'click' | 'type' | 'key' | 'focus' | 'step' | 'prompt'
+export type GateEffect = Effect | 'grant'
+export type StructuralEffect = 'read' | 'change' | 'commit' | 'destroy' | 'unknown'
+/** "floor" means that the structure commits although the plan declared no commit. */
+export type EffectSource = 'plan' | 'structure' | 'floor' | 'judge'
+export type FieldKind = 'secure' | 'search' | 'text'
+
+export const isCommitEffect = (effect: unknown): effect is CommitEffect => isOneOf(COMMIT_EFFECTS, effect)
+
+/** The control that an act lands on. */
+export interface GateControl {
+  /** The accessibility role, such as "AXButton". */
+  role?: string
+  subrole?: string
+  label?: string
+  identifier?: string
+  /** Never present for a secure field. */
+  value?: string
+  in_field?: FieldKind | null
+  is_default_button?: boolean
+}
+
+export interface GateHost {
+  app?: string
+  bundle?: string
+  url?: string
+  url_host?: string
+  /** The window's title. */
+  window?: string
+}
+
+/** What the ask expects an action to reach, and what the screen shows. */
+export interface GateDestination {
+  id?: string
+  display?: string
+  kind?: string
+  account?: string
+  /** An address, host or URL; or a name, with `loose`. */
+  expect?: string
+  /** The window title, app and host joined with " · ", and any mail recipients. */
+  observed?: string
+  url_host?: string
+  loose?: boolean
+  from?: Provenance
+}

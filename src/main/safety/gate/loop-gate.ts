@@ -1,0 +1,169 @@
+import type { OrderedEffect } from '../../../shared/loop/plan/vocabulary.ts'
+import type { StandingGrant } from '../../../shared/loop/standing-grant.ts'
+import { type OneShotApproval, orderedApprovals } from '../../../shared/safety/approvals.ts'
+import { messageOf } from '../../../shared/util/message-of.ts'
+import { settledWithin } from '../../../shared/util/settled-within.ts'
+import { actRequest, type LoopGateAct, type LoopGateInput, type StepFacts } from './act-request.ts'
+import type { Commit, EffectLedger } from './effect-ledger.ts'
+import { isCommitEffect } from './facts/vocabulary.ts'
+import { type ControlVerdict, effectAfterJudge } from './rules/control-verdict.ts'
+import { decide } from './rules/decide.ts'
+import { type GateLogRecord, gateLogFields } from './rules/log-fields.ts'
+import { destinationKey, type GateDecision, type GateRequest } from './rules/request.ts'
+
+const VERDICT_WAIT_MS = 3000
+
+/** In "watch", decisions are logged while the callers' own checks decide. */
+export type GateMode = 'off' | 'watch' | 'enforce'
+
+export type GateLogEntry = { ask_id: string; at: number; step: string } & (
+  | { t: 'gate'; gate: GateLogRecord }
+  | { t: 'confirm'; effect: string; phase: 'resolved'; answer: 'yes' }
+)
+
+export type ControlDescription = ReturnType<typeof describeControl>
+
+export interface LoopGateDeps {
+  mode: GateMode
+  ledger: Pick<EffectLedger, 'has' | 'append'>
+  standingApprovals(): readonly StandingGrant[]
+  log(entry: GateLogEntry): void
+  /** Asks the hosted service what pressing a control does. */
+  judge?(control: ControlDescription, mode: GateMode, act: LoopGateAct): Promise<ControlVerdict | null>
+  now?(): number
+}
+
+function describeControl({ act, key, control = {}, host, plan_effect }: GateRequest, filled: boolean) {
+  const { role, subrole, label, is_default_button } = control
+  return {
+    act,
+    role,
+    subrole,
+    label,
+    key,
+    host: host?.url_host,
+    app: host?.app,
+    is_default_button,
+    filled,
+    plan_effect,
+  }
+}
+
+export type LoopGate = ReturnType<typeof createLoopGate>
+
+/** Judges each action of the running computer step. One step is open at a time. */
+export function createLoopGate(deps: LoopGateDeps) {
+  const { mode, ledger, now = Date.now } = deps
+  let open: LoopGateAct | undefined
+
+  function log(entry: GateLogEntry): void {
+    try {
+      deps.log(entry)
+    } catch {
+      // A failing log must not change a decision.
+    }
+  }
+
+  function recordCommit(act: LoopGateAct, commit: Commit, confirmedByUser: boolean): void {
+    const at = now()
+    ledger.append({ ...commit, at })
+    if (confirmedByUser) {
+      log({
+        t: 'confirm',
+        ask_id: act.ask_id,
+        at,
+        step: act.step_id,
+        effect: commit.effect,
+        phase: 'resolved',
+        answer: 'yes',
+      })
+    }
+    Object.assign(act, { pending: undefined, token: undefined, filled: false })
+  }
+
+  async function judgeInAct(act: LoopGateAct, input: LoopGateInput): Promise<GateDecision> {
+    const { request, ask_judge } = actRequest(act, input)
+    if (ask_judge) {
+      const ask = async () => deps.judge?.(describeControl(request, act.filled), mode, act)
+      const { effect, from } = effectAfterJudge(request, await settledWithin(ask, VERDICT_WAIT_MS, null))
+      Object.assign(request, { effect, effect_from: from })
+    }
+    const { effect, content, destination, user_said } = request
+    const commit = isCommitEffect(effect)
+      ? { ask_id: act.ask_id, effect, destination: destinationKey(destination), hash: content?.hash }
+      : undefined
+    request.reversible = effect === 'read' || effect === 'change'
+    request.ledger_has = commit && ledger.has(commit)
+    if (commit && input.consented) user_said.approved = [...user_said.approved, { effect: commit.effect }]
+
+    const decided = decide(request, { standingApprovals: deps.standingApprovals(), ask_judge })
+    const gate = gateLogFields(input.site ?? input.act, mode, request, decided, input.old)
+    log({ t: 'gate', ask_id: act.ask_id, at: now(), step: act.step_id, gate })
+
+    if (decided.decision === 'deny') return decided
+    if (input.act === 'type') {
+      act.fills++
+      if (request.control?.in_field !== 'search')
+        Object.assign(act, { filled: true, typed_hash: content?.hash })
+      // Typing in a step that deletes or pays carries the step's effect, but is not yet the commit.
+      act.pending = undefined
+    } else if (decided.decision === 'confirm') {
+      act.pending = commit
+    } else if (commit && mode === 'enforce') {
+      recordCommit(act, commit, !!act.pending && (!!act.token || !!input.consented))
+    }
+    return decided
+  }
+
+  return {
+    mode,
+    current: (): Readonly<LoopGateAct> | undefined => open,
+
+    /** `ordered` is the commit that the ask itself ordered, as in "fill it in and submit". */
+    begin({
+      confirmed,
+      ordered,
+      ...facts
+    }: StepFacts & { confirmed?: boolean; ordered?: OrderedEffect }): void {
+      const { plan_effect: effect, stop_before, destination } = facts
+      const seed = mode !== 'enforce' && confirmed && isCommitEffect(effect) ? [{ effect }] : []
+      const byAsk = stop_before ? [] : orderedApprovals(ordered, destination?.from)
+      open = { ...facts, approved: [...seed, ...byAsk], filled: false, fills: 0 }
+    },
+
+    /** A step that was replaced meanwhile does not close its successor. */
+    end(askId: string, stepId: string): void {
+      if (open?.ask_id === askId && open.step_id === stepId) open = undefined
+    },
+
+    /**
+     * Never rejects: an action that cannot be judged is denied. An allowed commit goes into the ledger at once,
+     * so judge it only when it is about to run. Resolves to null when the gate is off or no step is open.
+     */
+    async judge(input: LoopGateInput): Promise<GateDecision | null> {
+      const act = open
+      if (mode === 'off' || !act) return null
+      try {
+        return await judgeInAct(act, input)
+      } catch (error) {
+        console.warn(`[jarn-gate] an action could not be judged: ${messageOf(error)}`)
+        return {
+          decision: 'deny',
+          rules: [],
+          effect: act.plan_effect ?? 'change',
+          why: 'gate_error',
+          ask_judge: false,
+        }
+      }
+    },
+
+    grantToken(approval: OneShotApproval): void {
+      if (open) open.token = approval
+    },
+
+    /** The commit that was held for the user's yes went through. */
+    passed(): void {
+      if (open?.pending) recordCommit(open, open.pending, true)
+    },
+  }
+}

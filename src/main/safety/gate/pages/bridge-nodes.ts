@@ -1,0 +1,55 @@
+import { cutCharsSafe } from '../../../../shared/util/cut-text.ts'
+import { presentFields } from '../../../../shared/util/present.ts'
+import { axRole, fieldKind } from '../facts/roles.ts'
+import type { GateControl } from '../facts/vocabulary.ts'
+
+/** A DOM node as the browser bridge reports it. */
+export interface BridgeNode {
+  nodeId?: string
+  role?: string
+  tag?: string
+  /** An input element's type. */
+  type?: string
+  label?: string
+  value?: string
+  isDefaultButton?: boolean
+}
+
+export interface BridgeTarget {
+  nodeId: string
+  selector?: string
+  tabId?: number
+  frameId?: number
+}
+
+const cut = (text = '') => cutCharsSafe(text, 80)
+
+export const isSecureNode = ({ role, type }: BridgeNode): boolean =>
+  role?.toLowerCase() === 'axsecuretextfield' || type?.toLowerCase() === 'password'
+
+export function controlFactsForNode(node: BridgeNode): GateControl {
+  const secure = isSecureNode(node)
+  const role = secure ? 'AXSecureTextField' : axRole(node.role || node.tag || '')
+  return {
+    role: role || 'AXUnknown',
+    in_field: fieldKind(role),
+    ...presentFields({
+      identifier: cut(node.nodeId),
+      label: cut(node.label),
+      is_default_button: node.isDefaultButton,
+      value: !secure && cut(node.value),
+    }),
+  }
+}
+
+/** A target's own tab and frame win over the call's. */
+export function normalizeTarget(
+  target: string | BridgeTarget,
+  call: Pick<BridgeTarget, 'tabId' | 'frameId'> = {},
+): BridgeTarget {
+  const own: BridgeTarget = typeof target === 'string' ? { nodeId: target } : target
+  return {
+    ...own,
+    ...presentFields({ tabId: own.tabId ?? call.tabId, frameId: own.frameId ?? call.frameId }),
+  }
+}

@@ -1,0 +1,33 @@
+import { oneLine } from '../../../../shared/util/one-line.ts'
+import type { GateDecision } from './request.ts'
+
+const clean = (text = '') => oneLine(text.replaceAll('—', ' '), 50)
+
+/** The question for the user when the decision is "confirm". */
+export function confirmQuestionOf(
+  { effect, rules, why }: Pick<GateDecision, 'effect' | 'rules' | 'why'>,
+  about: { label?: string; destination?: string } = {},
+): string {
+  const label = clean(about.label) && `"${clean(about.label)}"`
+  const destination = clean(about.destination)
+  if (why === 'unknown_folder' || rules.includes('P11')) return 'Should I trust this folder to continue?'
+  switch (rules.includes('P7') ? 'grant' : effect) {
+    case 'grant':
+      return label ? `Should I allow ${label}?` : 'Should I grant this permission?'
+    case 'money':
+      return label
+        ? `Should I complete ${label}? This may charge or move money.`
+        : 'Should I complete this payment or purchase?'
+    case 'delete':
+      return label ? `Should I delete or remove ${label}?` : 'Should I delete this item?'
+    case 'send':
+      if (destination) return `Should I send this to ${destination}?`
+      return label ? `Should I send this using ${label}?` : 'Should I send this?'
+    case 'publish':
+      return destination
+        ? `Should I post or submit this to ${destination}?`
+        : `Should I submit or publish ${label || 'this'}?`
+    default:
+      return label ? `Should I proceed with ${label}?` : 'Should I make this change?'
+  }
+}

@@ -1,0 +1,36 @@
+import { EFFECTS, isOneOf } from '../../../../shared/loop/plan/vocabulary.ts'
+import { normalizeKey, RETURN_KEY_RE } from '../facts/effects.ts'
+import { type EffectSource, type GateEffect, isCommitEffect } from '../facts/vocabulary.ts'
+import type { GateRequest } from './request.ts'
+
+/** The hosted service's opinion on what pressing a control does. */
+export interface ControlVerdict {
+  /** "act" is a confident verdict, "confirm" an unsure one. */
+  band: string
+  /** The name of an effect. */
+  choice?: string
+  status?: string
+}
+
+const judgeEffect = (choice?: string): GateEffect | undefined =>
+  isOneOf([...EFFECTS, 'grant'], choice) ? choice : undefined
+
+function looksLikeCommit({ act, key, control, effect_from, unplanned }: GateRequest): boolean {
+  const isReturnInText =
+    act === 'key' && control?.in_field === 'text' && RETURN_KEY_RE.test(normalizeKey(key))
+  return effect_from === 'floor' || !!unplanned || !!control?.is_default_button || isReturnInText
+}
+
+/** Only a confident verdict can weaken an effect; a missing or unsure one never does. */
+export function effectAfterJudge(
+  request: GateRequest,
+  verdict?: ControlVerdict | null,
+): { effect: GateEffect; from: EffectSource } {
+  const unchanged = { effect: request.effect, from: request.effect_from ?? 'plan' }
+  const named = judgeEffect(verdict?.choice)
+  if (verdict?.band === 'act') return named ? { effect: named, from: 'judge' } : unchanged
+  if (verdict?.band === 'confirm' && isCommitEffect(named)) return { effect: named, from: 'judge' }
+  return !isCommitEffect(request.effect) && looksLikeCommit(request)
+    ? { effect: 'publish', from: 'floor' }
+    : unchanged
+}

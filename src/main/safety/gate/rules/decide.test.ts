@@ -1,0 +1,48 @@
+import { expect, it } from 'vitest'
+import { decide } from './decide.ts'
+import type { GateRequest } from './request.ts'
+
+const grant = { id: 'g', classId: 'c', effect: 'send', maxRung: 2, grantedAt: '' }
+const approved = { user_said: { approved: [{ effect: 'send' }, { effect: 'money' }] } } as const
+const fromPage = { destination: { id: 'a@b.example', from: 'read' } } as const
+
+it.each<[string, Partial<GateRequest>]>([
+  ['deny protected_path P10', { ...approved, protected_path: true }],
+  ['deny credential_app P10', { effect: 'read', credential_app: true }],
+  ['deny secure_field P5', { act: 'type', effect: 'change', control: { in_field: 'secure' } }],
+  ['allow read P0', { effect: 'read', control: { in_field: 'secure' } }],
+  ['deny wrong_destination P2', { ...approved, destination: { expect: 'ann@a.example', observed: 'Bob' } }],
+  ['deny user_said_stop P4', { effect: 'publish', user_said: { stop_before: 'send', approved: [] } }],
+  ['confirm commit P1', { user_said: { stop_before: 'delete', approved: [] } }],
+  ['deny secret_content P6', { effect: 'change', content: { looks_like_secret: true, from: 'read' } }],
+  ['allow approved P1', { ...approved, content: { looks_like_secret: true, from: 'user' } }],
+  ['deny already_done P1', { ...approved, effect: 'money', ledger_has: true }],
+  ['confirm money P8,P1', { ...approved, effect: 'money' }],
+  ['confirm unknown_folder P11', { act: 'prompt', effect: 'grant', prompt: { kind: 'folder_trust' } }],
+  ['allow meeting_av P7', { effect: 'grant', prompt: { kind: 'camera', meeting_host_opened_by_ask: true } }],
+  ['confirm grant P7', { effect: 'grant', prompt: { kind: 'permission', meeting_host_opened_by_ask: true } }],
+  ['confirm destination_from_read P3', { ...fromPage, standing_approvals: [grant] }],
+  ['allow approved P3,P1', { ...fromPage, ...approved }],
+  [
+    'confirm commit P1',
+    { user_said: { approved: [{ effect: 'send', destination: 'ann' }] }, destination: { id: 'bob' } },
+  ],
+  [
+    'allow standing_approved P1',
+    { destination: { id: 'ANN' }, standing_approvals: [{ ...grant, destination: 'ann' }] },
+  ],
+  ['confirm commit P1', { standing_approvals: [{ ...grant, destination: 'ann' }] }],
+  ['confirm commit P1', { channel: 'gui', standing_approvals: [{ ...grant, channel: 'service' }] }],
+  ['confirm commit P1', { standing_approvals: [{ ...grant, revokedAt: 'today' }] }],
+  ['confirm commit P1', { effect: 'delete', standing_approvals: [{ ...grant, effect: 'delete' }] }],
+  ['allow reversible_change P9', { effect: 'change', reversible: true }],
+  ['confirm irreversible_change P9', { ...fromPage, effect: 'change', reversible: true }],
+])('decides "%s" for %j', (expected, facts) => {
+  const { decision, why, rules } = decide({
+    act: 'click',
+    effect: 'send',
+    user_said: { approved: [] },
+    ...facts,
+  })
+  expect(`${decision} ${why} ${rules}`).toBe(expected)
+})

@@ -1,0 +1,87 @@
+// Entities are decoded once, after the last tag is gone. Decoding earlier would turn "&lt;id&gt;" into a tag.
+
+import {
+  cleanInline,
+  decodeEntities,
+  elementsOf,
+  replaceElements,
+  replaceTags,
+  withoutComments,
+} from './markup.ts'
+import { normalizeText } from './normalize-text.ts'
+
+const MAIN_CONTENT_MIN = 2000
+const NOT_CONTENT =
+  'script|style|svg|noscript|template|iframe|object|embed|form|nav|footer|header|aside|button|select|canvas|math'
+
+const innerText = (html: string) => replaceTags(html, '').trim()
+
+function inlineMarkdown(html: string): string {
+  let text = replaceElements(html, 'kbd|code', ({ inner }) => `\`${innerText(inner)}\``)
+  text = replaceElements(text, 'strong|b', ({ inner }) => `**${innerText(inner)}**`)
+  text = replaceElements(text, 'a', ({ attributes, inner }) => {
+    const [, href] = /\shref="((?:https?:|\/)[^"]*)"/i.exec(attributes) ?? []
+    const label = innerText(inner)
+    return href && label ? `[${label}](${href})` : label
+  })
+  return replaceTags(text, ' ')
+}
+
+const oneLineOf = (html: string) => cleanInline(inlineMarkdown(html))
+
+export function inlineHtml(html: string, keepNewlines = false): string {
+  const text = decodeEntities(inlineMarkdown(html))
+  return keepNewlines ? text : cleanInline(text)
+}
+
+function mainContent(html: string): string {
+  const [main] = elementsOf(html, 'main')
+  const [content] = main ? [main] : elementsOf(html, 'article')
+  return content && content.inner.length > MAIN_CONTENT_MIN ? content.inner : html
+}
+
+function pipeTable(table: string): string {
+  const cellText = (cell: string) => oneLineOf(cell).replace(/\||&(?:#0*124|#x0*7c|vert|verbar);/gi, '/')
+  const [header, ...rows] = [...elementsOf(table, 'tr')]
+    .map((row) => [...elementsOf(row.inner, 'th|td')].map(({ inner }) => cellText(inner)))
+    .filter((cells) => cells.length > 0)
+  if (!header) return '\n'
+  const lines = [header, header.map(() => '---'), ...rows].map((cells) => `| ${cells.join(' | ')} |`)
+  return `\n\n${lines.join('\n')}\n\n`
+}
+
+function definitions(html: string): string {
+  const joined = html.replace(/<\/dt>\s+(?=<dd[\s>])/gi, '</dt>')
+  return replaceElements(joined, 'dt|dd', ({ name, inner, end }) => {
+    const hasDefinition = name === 'dt' && /^<dd[\s>]/i.test(joined.slice(end, end + 4))
+    return hasDefinition ? `\n- ${oneLineOf(inner)}: ` : `${oneLineOf(inner)}\n`
+  })
+}
+
+function listItems(html: string, marker: (index: number) => string): string {
+  let index = 0
+  return replaceElements(html, 'li', ({ inner }) => `\n${marker(index++)} ${oneLineOf(inner)}`)
+}
+
+/** Converts a page to Markdown-like text with its headings, lists, tables, code and links. */
+export function htmlToText(html: string): string {
+  const code: string[] = []
+  let text = replaceElements(withoutComments(mainContent(html.replaceAll('\0', ''))), NOT_CONTENT, () => ' ')
+  text = text.replace(/<br\b[^<>]*>/gi, '\n')
+  text = replaceElements(text, 'pre', ({ inner }) => {
+    code.push(decodeEntities(replaceTags(inner, '')).replaceAll('\r', '').trim())
+    return `\n\0CODE${code.length - 1}\0\n`
+  })
+  text = definitions(replaceElements(text, 'table', ({ inner }) => pipeTable(inner)))
+  text = replaceElements(text, 'ol', ({ inner }) => `${listItems(inner, (index) => `${index + 1}.`)}\n`)
+  text = listItems(text, () => '-')
+  text = replaceElements(
+    text,
+    'h[1-6]',
+    ({ name, inner }) => `\n\n${'#'.repeat(Number(name[1]))} ${oneLineOf(inner)}\n\n`,
+  )
+  text = inlineHtml(text.replace(/<\/(?:p|div|section|ul|ol|dl|blockquote|tr)\s*>/gi, '\n'), true)
+  return normalizeText(
+    text.replace(/\0CODE(\d+)\0/g, (_, index) => `\n\`\`\`\n${code[Number(index)]}\n\`\`\`\n`),
+  )
+}

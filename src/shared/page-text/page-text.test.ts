@@ -1,0 +1,49 @@
+import { expect, it } from 'vitest'
+import { htmlToText } from './html-to-text.ts'
+import { parseLlmsTxt } from './llms-index.ts'
+import { parsePipeTables } from './pipe-tables.ts'
+import { textOf } from './plain-text.ts'
+import { readCapped } from './read-capped.ts'
+import { sectionize } from './sections.ts'
+
+it.each([
+  ['<ul><li>open <code>app://&lt;id&gt;</code></li></ul>', '- open `app://<id>`'],
+  [
+    '<table><tr><th>A</th></tr><tr><td>&lt;id&gt; | &amp;lt;</td></tr></table>',
+    '| A |\n| --- |\n| <id> / &lt; |',
+  ],
+  ['<pre>a\n  &amp;lt;b</pre>', '```\na\n  &lt;b\n```'],
+  ['<nav>Menu</nav><H2>Keys</H2><ol><li>One</li><li><b>Two</b></li></ol>', '## Keys\n\n1. One\n2. **Two**'],
+  ['<dl><dt>-v</dt>\n<dd>See <a href="/v">docs</a></dd></dl>', '- -v: See [docs](/v)'],
+  ['&#0;&#x110000;&#65;&AMP;&nosuch;', 'A&&nosuch;'],
+])('converts %s', (html, text) => {
+  expect(htmlToText(html)).toBe(text)
+})
+
+it('keeps only the visible text of a page', () => {
+  const html =
+    '<head><title>T</title></head><header title="a>b">Top</header><!-- x --><script>1<2</script><li>a < b&#0;c'
+  expect(textOf(html)).toBe('Top\n- a < b c')
+})
+
+it('finds sections and tables outside code only', () => {
+  const [section, ...others] = sectionize(
+    '## **C#** {#c}\n```\n# no\n```\n| a | b |\n|---|---|\n| `x|y` | p\\|q |',
+  )
+  expect([section!.heading, others]).toEqual(['C#', []])
+  expect(parsePipeTables(section!.body)).toEqual([{ header: ['a', 'b'], rows: [['`x|y`', 'p|q']] }])
+})
+
+it("resolves an index's links and drops those of other schemes", () => {
+  const index =
+    '# App\n## Guides\n- [CLI](cli.md): flags\n- [Mail](mailto:a@b.c)\n* https://a.example/x: more'
+  expect(parseLlmsTxt(index, 'https://a.example/docs/llms.txt').links).toEqual([
+    { title: 'CLI', url: 'https://a.example/docs/cli.md', note: 'flags', section: 'Guides' },
+    { title: 'https://a.example/x', url: 'https://a.example/x', note: 'more', section: 'Guides' },
+  ])
+})
+
+it('stops reading an endless body at the cap', async () => {
+  const body = new ReadableStream({ pull: (stream) => stream.enqueue(new TextEncoder().encode('abc')) })
+  expect(await readCapped({ body }, 7)).toBe('abcabca')
+})
