@@ -1,6 +1,7 @@
 import type { PageEndpoint } from '../platform/page-endpoint.ts'
+import type { UseCaseId } from '../shared/backend/use-cases.ts'
 import { IPC_DOMAIN } from '../shared/ipc/ipc.ts'
-import type { Theme } from '../shared/ipc/settings.ts'
+import type { Theme, VoiceStyle } from '../shared/ipc/settings.ts'
 import { accountMembers } from './account.ts'
 import { backendMembers } from './backend.ts'
 import { characterMembers } from './character.ts'
@@ -30,6 +31,12 @@ export function createJarn(client: IpcClient, platform: PageEndpoint['systemName
     setTheme: (theme: Theme) => invokeOp(settings, 'jarn:theme:set', theme),
     onThemeChanged: (callback: (theme: Theme) => void) =>
       onDomainEvent(settings, 'jarn:themeChanged', callback),
+    getVoice: () => invokeOp(settings, 'jarn:voice:get'),
+    setVoice: (style: VoiceStyle) => invokeOp(settings, 'jarn:voice:set', style),
+    getUseCase: () => invokeOp(settings, 'jarn:useCase:get'),
+    setUseCase: (useCase: UseCaseId) => invokeOp(settings, 'jarn:useCase:set', useCase),
+    onUseCaseChanged: (callback: (useCase: UseCaseId) => void) =>
+      onDomainEvent(settings, 'jarn:useCaseChanged', callback),
 
     frontmostApp: () => invoke('jarn:frontmostApp'),
     frontmostAppInfo: () => invokeOp(loop, 'jarn:frontmostAppInfo'),
@@ -41,6 +48,9 @@ export function createJarn(client: IpcClient, platform: PageEndpoint['systemName
     /** Opens a web address in the user's browser. */
     openUrl: (url: string, browser?: string, options?: { newWindow: boolean }) =>
       invoke('jarn:openUrl', url, browser, options),
+    openApp: (name: string) => invoke('jarn:openApp', name),
+    inputType: (text: string) => invoke('jarn:input:type', text),
+    inputKey: (chord: string) => invoke('jarn:input:key', chord),
     getAppIcon: (key: string) => invokeOp(loop, 'jarn:appIcon', key),
     /** How long nobody has touched anything. */
     systemIdleSeconds: () => invokeOp(loop, 'jarn:systemIdleSeconds'),

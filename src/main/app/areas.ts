@@ -1,5 +1,7 @@
 import type { Platform } from '../../platform/platform.ts'
 import { installAccount } from '../account/install.ts'
+import { installPageActions } from '../agent/computer-use/page-actions/install.ts'
+import { installAgent } from '../agent/install.ts'
 import { installBackend } from '../backend/install.ts'
 import type { DesktopConfig } from '../config/configuration.ts'
 import { installAccessibility } from '../desktop/accessibility/install.ts'
@@ -15,18 +17,21 @@ import type { LifecycleRunner } from '../lifecycle/lifecycle.ts'
 import type { Shutdown } from '../lifecycle/shutdown.ts'
 import { appKnowledge } from '../not-yet/app-knowledge.ts'
 import { audio } from '../not-yet/audio.ts'
+import { coding } from '../not-yet/coding.ts'
 import { connectors } from '../not-yet/connectors.ts'
 import { enhance } from '../not-yet/enhance.ts'
-import { loop } from '../not-yet/loop.ts'
+import { loopReaders } from '../not-yet/loop-readers.ts'
 import { memory } from '../not-yet/memory.ts'
 import { overlay } from '../not-yet/overlay.ts'
 import { perception } from '../not-yet/perception.ts'
 import { ptt } from '../not-yet/ptt.ts'
 import { roadmap } from '../not-yet/roadmap.ts'
 import { setup } from '../not-yet/setup.ts'
+import { situationSources } from '../not-yet/situation-sources.ts'
 import { speech } from '../not-yet/speech.ts'
 import { stagedAnswers } from '../not-yet/staged-answers.ts'
 import { tasks } from '../not-yet/tasks.ts'
+import { world } from '../not-yet/world.ts'
 import { installPermissionServices } from '../permissions/install.ts'
 import { installAnalytics } from '../reporting/analytics/install.ts'
 import { syncAnalyticsIdentity, trackSignedInAfterIdentity } from '../reporting/analytics/sign-in.ts'
@@ -142,9 +147,34 @@ export function installAreas(deps: AreasDeps) {
     relaunchJarn,
   })
   installDiagnostics({ ...base, storage, account, surfaces, setup })
-  const keptHandlers = installHandlers({ ...base, surfaces, apps, perception, connectors, loop })
+  const keptHandlers = installHandlers({
+    ...base,
+    surfaces,
+    apps,
+    perception,
+    connectors,
+    prewarmLoop: () => agent.prewarmLoop(),
+  })
 
   // Feature areas go here, so that their handlers exist before the first page loads.
+  const agent = installAgent({
+    ...base,
+    storage,
+    account,
+    backend,
+    surfaces,
+    apps,
+    input,
+    permissions,
+    perception,
+    connectors,
+    world,
+    coding,
+    readers: loopReaders,
+    accessibility,
+    situationSources,
+  })
+  installPageActions({ ...base, surfaces, apps, input, guards })
 
   const menus = installMenus({
     ...base,

@@ -1,5 +1,6 @@
 import type { Platform } from '../../platform/platform.ts'
 import type { LiveSetupState } from '../../shared/ipc/boot-args.ts'
+import { registerLocalChoices } from '../account/local-choices.ts'
 import { configureBootSnapshot } from '../ipc/boot-snapshot.ts'
 import { rebindDomainChannels } from '../ipc/domain-channels.ts'
 import type { Lifecycle } from '../lifecycle/lifecycle.ts'
@@ -23,4 +24,5 @@ export function installChannels({ platform, lifecycle, storage, setup }: Channel
   rebindDomainChannels(messages)
   configureBootSnapshot({ theme: () => readTheme(store), sentryEnabled, setup: setup.state })
   lifecycle.onStart('theme', () => registerThemeIpc({ messages, store, application, windows }))
+  lifecycle.onStart('local choices', () => registerLocalChoices({ messages, store, windows }))
 }

@@ -25,7 +25,7 @@ interface HandlersDeps {
     startWarmUp: ReadinessDeps['start']
   }
   connectors: Pick<InputPreparationDeps, 'warmConnectors'>
-  loop: Pick<InputPreparationDeps, 'prewarmLoop'>
+  prewarmLoop(): void
 }
 
 type ReadinessDeps = ConstructorParameters<typeof InputReadiness>[0]
@@ -35,7 +35,7 @@ type ReadinessDeps = ConstructorParameters<typeof InputReadiness>[0]
  * one registers can also be called from the main process, without a page.
  */
 export function installHandlers(deps: HandlersDeps): KeptHandlers {
-  const { platform, lifecycle, surfaces, apps, perception, connectors, loop } = deps
+  const { platform, lifecycle, surfaces, apps, perception, connectors, prewarmLoop } = deps
   const { clipboard, messages, power } = platform
   const readiness = new InputReadiness({
     allowed: axControlAllowed,
@@ -53,7 +53,7 @@ export function installHandlers(deps: HandlersDeps): KeptHandlers {
       requireTaskSurface: createTaskSurfaces(surfaces).requireTaskSurface,
       startScreenPrefetch: perception.startScreenPrefetch,
       warmConnectors: connectors.warmConnectors,
-      prewarmLoop: loop.prewarmLoop,
+      prewarmLoop,
       prepareInput: async (intent) => readiness.prepare(intent),
     })
     registerClipboardWrite({

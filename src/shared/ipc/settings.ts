@@ -1,8 +1,15 @@
+import type { UseCaseId } from '../backend/use-cases.ts'
+
 export type Theme = 'dark' | 'light'
 
 export function isTheme(value: unknown): value is Theme {
   return value === 'dark' || value === 'light'
 }
+
+export type VoiceStyle = 'chill' | 'energetic'
+
+export const isVoiceStyle = (value: unknown): value is VoiceStyle =>
+  value === 'chill' || value === 'energetic'
 
 export interface PrivacyGateSettings {
   /** Whether Jarn may capture the screen. */
@@ -16,9 +23,14 @@ declare module './ipc.ts' {
     'jarn:theme:get': () => Theme | null
     'jarn:theme:set': (theme: Theme) => { ok: boolean }
     'jarn:privacy:set': (patch: Partial<PrivacyGateSettings>) => PrivacyGateSettings
+    'jarn:voice:get': () => VoiceStyle | null
+    'jarn:voice:set': (style: VoiceStyle) => { ok: boolean }
+    'jarn:useCase:get': () => UseCaseId | null
+    'jarn:useCase:set': (useCase: UseCaseId) => { ok: boolean }
     'jarn:modelTier:set': (tier: string) => void
   }
   interface SettingsEvents {
+    'jarn:useCaseChanged': (useCase: UseCaseId) => void
     'jarn:themeChanged': (theme: Theme) => void
   }
 }

@@ -59,6 +59,9 @@ export function noteDiagSpoken(
   })
 }
 
+/** Forgets the words and pictures of all asks, so that another account's report cannot include them. */
+export const clearDiagDetail = (): void => ring.clear()
+
 /** The details of these asks, by ask. */
 export async function collectDiagDetail(askIds: readonly unknown[]): Promise<Record<string, AskDetail>> {
   const collected: Record<string, AskDetail> = {}

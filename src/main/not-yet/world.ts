@@ -1,0 +1,1 @@
+export const world = { card: () => undefined, recordTrajectory() {} }

@@ -1,0 +1,101 @@
+import { describe, expect, it } from 'vitest'
+import type { ConfirmCard } from '../../../shared/loop/events.ts'
+import { isConfirmReply } from '../../../shared/replies/short-lines.ts'
+import { cardOf } from '../outcomes/records.testing.ts'
+import { CONFIRM_QUESTION_MAX, confirmCard, confirmDetailOf } from './prompt.ts'
+import { confirmReply, isShowMoreReply, keepGoingReply, loopOfferFollowed } from './replies.ts'
+import { sanitizeChoiceOptions, speakableUrls } from './web-addresses.ts'
+
+describe('confirmCard', () => {
+  it.each<[Partial<ConfirmCard>, string]>([
+    [{ items: ['~/Docs/a.txt', '~/Docs/b.txt'] }, 'Okay to delete all 2 in ~/Docs: a.txt, b.txt?'],
+    [{ items: ['~/Docs/a.txt'] }, 'Okay to delete this: ~/Docs/a.txt?'],
+    [{ items: ['a', 'b'], items_total: 70 }, 'Okay to delete all 70: a, b, and 68 more?'],
+    [
+      { effect: 'send', target: 'Maria', preview: 'See you at 5.' },
+      'Okay to send this to Maria: "See you at 5"?',
+    ],
+    [{ effect: 'send', target: 'w3', preview: '' }, 'Okay to send this?'],
+    [{ effect: 'money', preview: 'Cancel the Acme subscription' }, 'Okay to cancel the Acme subscription?'],
+    [{ question: ' Post it? ', items: ['a', 'b'] }, 'Post it?'],
+  ])('words %j as %s', (fields, question) => {
+    expect(confirmCard(cardOf(fields))).toMatchObject({ question, choices: ['Yes', 'No'] })
+  })
+
+  it('shows every item exactly once across its pages, each with the question', () => {
+    const items = Array.from({ length: 30 }, (_, at) => `~/Drafts/chapter-${at}.txt`)
+    const shown: string[] = []
+    for (let start: number | null = 0; start !== null; ) {
+      const page = confirmCard(cardOf({ items }), start)
+      expect(page.question.length).toBeLessThanOrEqual(CONFIRM_QUESTION_MAX)
+      expect(page.question).toMatch(/Okay to delete all 30.*\?$/)
+      expect(page.choices.includes('Show more')).toBe(page.next !== null)
+      shown.push(...(page.question.match(/chapter-\d+\.txt/g) ?? []))
+      start = page.next
+    }
+    expect(shown).toEqual(items.map((item) => item.replace('~/Drafts/', '')))
+  })
+
+  it('speaks a count in place of the items, and keeps a handle out of the detail', () => {
+    const card = cardOf({ items: ['a', 'b', 'c'], target: 't2' })
+    expect(confirmCard(card).spoken).toBe('Want me to move these 3 to the Trash?')
+    expect(confirmDetailOf(card)).not.toHaveProperty('target')
+  })
+})
+
+describe('replies', () => {
+  it.each([
+    [true, ['Yes', 'yes!', '1', 'first', 'yeah go ahead', 'ok, do it', "sure, that's fine", 'yes please']],
+    [false, ['No', 'nope', '2', "no, don't do that", 'cancel', 'never mind', 'no thanks']],
+    [
+      null,
+      [
+        '',
+        'yes but not the first',
+        'okay what is in it',
+        'ok?  wait',
+        'no, the other folder',
+        'do',
+        'please',
+        'yes '.repeat(11),
+      ],
+    ],
+  ])('confirmReply returns %s', (verdict, replies) => {
+    for (const reply of replies)
+      expect([reply, confirmReply(reply, isConfirmReply)]).toEqual([reply, verdict])
+  })
+
+  it('tells a request for more items from an answer', () => {
+    expect(
+      ['3', 'Show more', 'show me the rest.', 'which ones?', '2', 'show me Notes'].map(isShowMoreReply),
+    ).toEqual([...[true, true, true, true], ...[false, false]])
+  })
+
+  it('reads whether to keep going', () => {
+    expect(['Keep going', 'carry on', 'stop', 'keep it', 'open Notes'].map(keepGoingReply)).toEqual([
+      true,
+      true,
+      false,
+      null,
+      null,
+    ])
+  })
+
+  it.each([
+    ['annual report.', 0, 'a1'],
+    ['option 2', 0, 'a1'],
+    ['3', 0, ''],
+    ['Annual report', 3_600_000, ''],
+  ])('loopOfferFollowed(%s) after %i ms returns "%s"', (reply, now, askId) => {
+    expect(
+      loopOfferFollowed(reply, { askId: 'a1', choices: ['1. Annual report', 'Budget'], at: 0 }, now),
+    ).toBe(askId)
+  })
+})
+
+it('reduces web addresses in spoken lines and in choices', () => {
+  expect(speakableUrls('Post to https://www.example.com/a/?id=7#x.')).toBe('Post to example.com/a.')
+  expect(sanitizeChoiceOptions(['Open www.example.com/x', 'open example.com', 7, ' '])).toEqual([
+    'Open example.com',
+  ])
+})

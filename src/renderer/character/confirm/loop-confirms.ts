@@ -1,0 +1,66 @@
+import { CONFIRM_TIMEOUT_MS, type ConfirmCard } from '../../../shared/loop/events.ts'
+import { isConfirmReply } from '../../../shared/replies/short-lines.ts'
+import { withoutWaiting } from '../../shared/bridge/without-waiting.ts'
+import type { ControllerBridge } from '../controller/neighbours.ts'
+import type { HeldQuestions } from '../controller/questions/held-questions.ts'
+import { confirmCard, confirmDetailOf } from './prompt.ts'
+import { confirmReply, isShowMoreReply } from './replies.ts'
+
+const LOOP_CONFIRM_HOLD_MS = CONFIRM_TIMEOUT_MS
+
+interface LoopConfirmsDeps {
+  questions: HeldQuestions
+  loop: Pick<ControllerBridge['loop'], 'confirm'>
+  /** Receives a reply that is neither yes, no nor a request for more items. */
+  onOtherReply(card: ConfirmCard, reply: string, source: string): void
+}
+
+/** Shows the loop's confirm cards as held questions and sends the user's verdict back. */
+export class LoopConfirms {
+  readonly #deps: LoopConfirmsDeps
+  #shownId: string | null = null
+
+  constructor(deps: LoopConfirmsDeps) {
+    this.#deps = deps
+  }
+
+  /** `start` is the first item of the page. `note` is shown above the preview. */
+  present(card: ConfirmCard, { start = 0, note = '' } = {}): void {
+    const { question, spoken, choices, next } = confirmCard(card, start)
+    const detail = confirmDetailOf(card)
+    const body = [note, detail.body].filter(Boolean).join('\n\n')
+    const forget = () => {
+      if (this.#shownId === card.confirm_id) this.#shownId = null
+    }
+    this.#deps.questions.drop()
+    this.#shownId = card.confirm_id
+    this.#deps.questions.presentHeldQuestion({
+      question,
+      spoken,
+      choices,
+      holdMs: LOOP_CONFIRM_HOLD_MS,
+      confirm: note ? { ...detail, body } : detail,
+      onDropped: forget,
+      onReply: (reply, source) => {
+        forget()
+        if (!this.#takeLoopConfirmReply(card, reply, next)) this.#deps.onOtherReply(card, reply, source)
+      },
+    })
+  }
+
+  /** The loop no longer waits for this card. */
+  close(confirmId: string): void {
+    if (this.#shownId === confirmId) this.#deps.questions.withdraw()
+  }
+
+  #takeLoopConfirmReply(card: ConfirmCard, reply: string, next: number | null): boolean {
+    if (card.items?.length && isShowMoreReply(reply)) {
+      this.present(card, { start: next ?? 0 })
+      return true
+    }
+    const yes = confirmReply(reply, isConfirmReply)
+    if (yes === null) return false
+    withoutWaiting(() => this.#deps.loop.confirm({ ask_id: card.ask_id, confirm_id: card.confirm_id, yes }))
+    return true
+  }
+}

@@ -1,0 +1,141 @@
+import type { ConfirmDetail } from '../../../shared/island/records.ts'
+import type { ConfirmCard } from '../../../shared/loop/events.ts'
+import type { PendingConfirm } from '../../../shared/loop/request.ts'
+import { commonDir } from '../../../shared/loop/wording/confirm/items.ts'
+import { confirmServiceOf } from '../../../shared/loop/wording/confirm/service.ts'
+import { confirmVerbOf } from '../../../shared/loop/wording/confirm/verb.ts'
+import { speakableUrls } from './web-addresses.ts'
+
+export const LOOP_CONFIRM_CHOICES = ['Yes', 'No'] as const
+export const SHOW_MORE_CHOICE = 'Show more'
+export const CONFIRM_QUESTION_MAX = 200
+const PREVIEW_QUOTE_MAX = 140
+
+/** The loop's ids for windows, tabs and sessions mean nothing to the user. */
+const HANDLE_RE = /^[wts]\d+$/
+const CANCEL_LEAD_RE = /^cancel\b/i
+
+const TOOL_CHANNEL: Readonly<Record<string, string>> = {
+  computer: 'On screen',
+  open: 'On screen',
+  files: 'Files',
+  service: 'Connected service',
+  session: 'Terminal',
+  run: 'Terminal',
+  delegate: 'Background task',
+  memory_write: 'Memory',
+}
+
+/** One page of a confirm card. */
+export interface ConfirmPrompt {
+  question: string
+  spoken: string
+  choices: string[]
+  /** The index of the first item that is not shown yet; null on the last page. */
+  next: number | null
+}
+
+const stripTrailingPunct = (text: string) => text.trim().replace(/[\s.,;:!?…]+$/, '')
+const lowerFirst = (text: string) => text.charAt(0).toLowerCase() + text.slice(1)
+const shownTarget = ({ target = '' }: ConfirmCard) => (HANDLE_RE.test(target) ? '' : target)
+const toTarget = (card: ConfirmCard) => (shownTarget(card) ? ` to ${shownTarget(card)}` : '')
+
+/** `total` exceeds the number of items when the loop lists only the first ones. */
+export function itemsQuestion(
+  effect: string,
+  items: readonly string[],
+  start = 0,
+  total = items.length,
+): Pick<ConfirmPrompt, 'question' | 'next'> {
+  const stripped = items.map((item) => stripTrailingPunct(item) || item)
+  const only = total === 1 ? (stripped[0] ?? '') : ''
+  const { verb, kind } = confirmVerbOf(effect, only)
+  const { dir, names } = commonDir(stripped)
+  const from = Math.max(0, Math.min(start, names.length - 1))
+
+  function page(end: number): string {
+    const shown = names.slice(from, end).join(', ')
+    const left = total - end
+    if (from > 0)
+      return `(${from + 1}–${end} of ${total}) ${shown}${left > 0 ? ', …' : ''}. Okay to ${verb} all ${total}?`
+    if (kind === 'cancel' && CANCEL_LEAD_RE.test(only)) return `Okay to ${lowerFirst(only)}?`
+    const what = `${total === 1 ? 'this' : `all ${total}`}${dir && ` in ${dir}`}`
+    return `Okay to ${verb} ${what}: ${shown}${left > 0 ? `, and ${left} more` : ''}?`
+  }
+
+  let end = from + 1
+  while (end < names.length && page(end + 1).length <= CONFIRM_QUESTION_MAX) end += 1
+  return { question: page(end).slice(0, CONFIRM_QUESTION_MAX), next: end < names.length ? end : null }
+}
+
+export function spokenConfirm({ tool, effect, preview, items = [], items_total }: ConfirmCard): string {
+  const count = items_total ?? items.length
+  const object = count > 1 ? `these ${count}` : 'this'
+  if (tool === 'files' && effect === 'delete') return `Want me to move ${object} to the Trash?`
+  const { verb, kind } = confirmVerbOf(effect, items[0] ?? preview)
+  return kind === 'billing' ? `Want me to ${verb}?` : `Want me to ${verb} ${object}?`
+}
+
+export function confirmQuestion(card: ConfirmCard): string {
+  const preview = stripTrailingPunct(card.preview).slice(0, PREVIEW_QUOTE_MAX)
+  const { verb, kind } = confirmVerbOf(card.effect, preview)
+  const service = kind === 'cancel' ? confirmServiceOf(preview, shownTarget(card)) : ''
+  let action = `${kind === 'billing' ? verb : `${verb} this`}${toTarget(card)}${preview && `: "${preview}"`}`
+  if (kind === 'cancel' && CANCEL_LEAD_RE.test(preview)) action = lowerFirst(preview) + toTarget(card)
+  else if (service) action = `cancel ${service}`
+  return `Okay to ${action}?`.slice(0, CONFIRM_QUESTION_MAX)
+}
+
+export function confirmDetailOf(card: ConfirmCard): ConfirmDetail {
+  const { effect, items = [] } = card
+  const target = shownTarget(card)
+  const body = card.preview.trim()
+  const question = card.question?.trim() ?? ''
+  const tool = card.tool.trim()
+  const { title, verb, kind } = confirmVerbOf(effect, body || question || items[0] || '')
+
+  function summary(): string {
+    if (question) return question
+    if (items.length > 0) return itemsQuestion(effect, items, 0, card.items_total).question
+    const service = kind === 'cancel' ? confirmServiceOf(body, target) : ''
+    if (service) return `Okay to cancel ${service}?`
+    return `Okay to ${kind === 'billing' ? verb : `${verb} this`}${toTarget(card)}?`
+  }
+
+  return {
+    title,
+    summary: summary(),
+    effect,
+    ...(tool && { channel: Object.hasOwn(TOOL_CHANNEL, tool) ? TOOL_CHANNEL[tool] : tool }),
+    ...(target && { target }),
+    ...(body && { body }),
+    ...(items.length > 0 && { items }),
+  }
+}
+
+export function confirmCard(card: ConfirmCard, start = 0): ConfirmPrompt {
+  const choices: string[] = [...LOOP_CONFIRM_CHOICES]
+  const own = card.question?.trim()
+  if (own) return { question: own, spoken: own, choices, next: null }
+  if (!card.items?.length) {
+    const question = confirmQuestion(card)
+    return { question, spoken: speakableUrls(question), choices, next: null }
+  }
+  const { question, next } = itemsQuestion(card.effect, card.items, start, card.items_total)
+  if (next !== null) choices.push(SHOW_MORE_CHOICE)
+  return { question, spoken: start === 0 ? spokenConfirm(card) : question, choices, next }
+}
+
+/** Describes an open card to the ask that the user makes instead of answering it. */
+export function buildPendingConfirmSnapshot(card: ConfirmCard, resumeTurn = 0): PendingConfirm {
+  const destination = shownTarget(card)
+  return {
+    askId: card.ask_id,
+    step: card.step,
+    preview: card.preview.trim(),
+    question: confirmCard(card).question,
+    effect: card.effect,
+    ...(destination && { destination }),
+    ...(Number.isFinite(resumeTurn) && resumeTurn >= 0 && { resumeTurn: Math.floor(resumeTurn) }),
+  }
+}

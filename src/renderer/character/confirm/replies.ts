@@ -1,0 +1,109 @@
+import type { LoopOutcome } from '../../../shared/loop/outcome.ts'
+import { isActingTool } from '../../../shared/loop/steps.ts'
+import { choiceIndexOf, choiceLabelOf } from '../../../shared/replies/choices.ts'
+import { LOOP_CONFIRM_CHOICES, SHOW_MORE_CHOICE } from './prompt.ts'
+
+const LOOP_OFFER_MS = 5 * 60_000
+const CONFIRM_REPLY_WORDS_MAX = 10
+const KEEP_GOING_WORDS_MAX = 6
+
+const wordSet = (words: string): ReadonlySet<string> => new Set(words.split(' '))
+
+const YES_WORDS = wordSet(
+  'yes yeah yep yup sure ok okay alright confirm confirmed approve approved proceed go ahead for do it please absolutely definitely of course',
+)
+/** No action verbs: "yes, delete it" in reply to a send is not that send's approval. */
+const YES_FILLER = wordSet(
+  "and that that's thats this is fine good great right sounds looks thanks thank you jarn now just",
+)
+const NO_WORDS = wordSet(
+  "no nope don't dont do not cancel stop leave it that this them alone never mind nevermind thanks thank you please now jarn",
+)
+const KEEP_GOING_YES = wordSet('yes yeah yep yup sure ok okay continue going ahead on')
+const KEEP_GOING_WORDS = new Set([...KEEP_GOING_YES, ...wordSet('keep go carry please do it')])
+
+const YES_LEAD = /^(?:yes|yeah|yep|yup|sure|ok|okay|alright|go ahead|do it|please do)\b/i
+const NEGATION = /\b(?:no|not|never|but|except|wait)\b|n['’]t\b/i
+const NO_LEAD = /^\s*(?:no|nope|don['’]?t|do not|cancel|stop|leave it|never ?mind)\b/i
+const SHOW_MORE_RE =
+  /^(?:(?:show|list|see|read)(?: me)?(?: the)? (?:rest|more|all|all of them|them all|others|other ones)|which ones|what are they)$/
+
+const CLARIFY_MODES: readonly string[] = ['answer', 'explain', 'clarify']
+
+const wordsOf = (reply: string) =>
+  reply
+    .toLowerCase()
+    .replaceAll('’', "'")
+    .match(/[\p{L}\p{N}']+/gu) ?? []
+
+const normalize = (text: string) =>
+  text
+    .trim()
+    .toLowerCase()
+    .replace(/[.!?]+$/, '')
+    .replace(/\s+/g, ' ')
+    .trim()
+
+const isPlainNo = (reply: string) => NO_LEAD.test(reply) && wordsOf(reply).every((word) => NO_WORDS.has(word))
+
+export function isShowMoreReply(reply: string): boolean {
+  const text = normalize(reply)
+  return text === SHOW_MORE_CHOICE.toLowerCase() || choiceIndexOf(text, 3) === 2 || SHOW_MORE_RE.test(text)
+}
+
+/** Returns null when the reply is neither a plain yes nor a plain no. */
+export function confirmReply(reply: string, isYes: (reply: string) => boolean): boolean | null {
+  const text = reply.trim()
+  const [yesLabel, noLabel] = LOOP_CONFIRM_CHOICES
+  if (text === yesLabel || text === noLabel) return text === yesLabel
+  const index = choiceIndexOf(text, 2)
+  if (index >= 0) return index === 0
+  const words = wordsOf(text)
+  if (words.length === 0 || words.length > CONFIRM_REPLY_WORDS_MAX) return null
+  if (isYes(text) && words.every((word) => YES_WORDS.has(word))) return true
+  const onlyAgrees = words.every((word) => YES_WORDS.has(word) || YES_FILLER.has(word))
+  if (YES_LEAD.test(text) && !NEGATION.test(text) && onlyAgrees) return true
+  return isPlainNo(text) ? false : null
+}
+
+/** Reads the reply to the question that an ask puts when it runs out of time. */
+export function keepGoingReply(reply: string): boolean | null {
+  const words = wordsOf(reply)
+  if (words.length === 0 || words.length > KEEP_GOING_WORDS_MAX) return null
+  if (isPlainNo(reply)) return false
+  const agrees =
+    words.every((word) => KEEP_GOING_WORDS.has(word)) && words.some((word) => KEEP_GOING_YES.has(word))
+  return agrees || null
+}
+
+/** Whether an ask that was made while a card was open only asked about that card. */
+export function isClarifyingConfirmFollowUp(
+  outcome: LoopOutcome | undefined,
+  toolsSeen: readonly string[] = [],
+): boolean {
+  if (outcome?.status !== 'done') return false
+  if (outcome.clarifying !== undefined) return outcome.clarifying
+  const { mode } = outcome
+  if (mode && !CLARIFY_MODES.includes(mode)) return false
+  const tools = [...outcome.steps.map(({ tool }) => tool), ...toolsSeen]
+  if (tools.length > 0) return !tools.some(isActingTool)
+  return outcome.done_basis === 'answer' || Boolean(mode)
+}
+
+/** The choices that a finished loop ask left open. */
+export interface ChoiceOffer {
+  askId: string
+  choices: readonly string[]
+  at: number
+}
+
+/** Returns the offer's ask id when the reply picks one of its choices, else an empty string. */
+export function loopOfferFollowed(reply: string, offer: ChoiceOffer | null, now: number): string {
+  if (!offer || now - offer.at > LOOP_OFFER_MS) return ''
+  const text = normalize(choiceLabelOf(reply))
+  if (!text) return ''
+  const picks =
+    offer.choices.some((choice) => normalize(choiceLabelOf(choice)) === text) ||
+    choiceIndexOf(text, offer.choices.length) >= 0
+  return picks ? offer.askId : ''
+}

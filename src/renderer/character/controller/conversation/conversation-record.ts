@@ -1,0 +1,44 @@
+import type { RecentConversation } from '../../../shared/conversation/recent-conversation.ts'
+import type { CurrentTask } from '../current-task.ts'
+import { appendToConversationRing, type RecordedAnswer } from './conversation-ring.ts'
+import type { TurnDetails } from './memory-interfaces.ts'
+import type { TaskSessions } from './task-sessions.ts'
+
+export interface ConversationRecordDeps {
+  task: CurrentTask
+  sessions: TaskSessions
+  recent: RecentConversation
+  storage: Pick<Storage, 'getItem' | 'setItem'>
+  /** Null while nobody is signed in. */
+  userId(): string | null
+}
+
+interface Ending extends TurnDetails {
+  answer?: RecordedAnswer
+  /** How Jarn's line came about, for the recent conversation. Without it the line is not part of that. */
+  saidAs?: 'answer' | 'local-answer'
+}
+
+export type AppendConvo = (outcome: string, ok: boolean, ending?: Ending) => void
+
+/** Returns the function that records how the current ask ended, in every store that keeps the conversation. */
+export function createConversationRecord({
+  task,
+  sessions,
+  recent,
+  storage,
+  userId,
+}: ConversationRecordDeps): AppendConvo {
+  return (outcome, ok, { answer, saidAs, ...details } = {}) => {
+    if (saidAs) recent.recordJarnTurn(answer?.answer || outcome, saidAs)
+    if (!task.ask) return
+    const user = userId()
+    if (user)
+      appendToConversationRing(storage, user, { ask: task.userAsk, outcome, ok, steps: task.history, answer })
+    try {
+      sessions.sessionRecordTurn(outcome, ok, details)
+    } catch (error) {
+      console.warn('[jarn-guide] the turn was not recorded', error)
+    }
+  }
+}

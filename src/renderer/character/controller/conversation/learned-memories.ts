@@ -1,0 +1,118 @@
+import { oneLine } from '../../../../shared/util/one-line.ts'
+import { setNewest } from '../../../../shared/util/set-newest.ts'
+import { withoutWaiting } from '../../../shared/bridge/without-waiting.ts'
+import type { LearningMemory, SessionStore } from './memory-interfaces.ts'
+
+const GUARDS_MAX = 16
+const MENTIONS_MAX = 3
+const RULE_MAX_CHARS = 240
+const RULE_CLAIM_PREFIX = 'rule:'
+
+/** The memory that an ask started under. What the ask learns may go only there. */
+interface LoopLearnGuard {
+  scope: string
+  wipe: number
+  threadId?: string
+}
+
+const ruleKey = (rule: string) =>
+  rule
+    .toLowerCase()
+    .replace(/[^\p{L}\p{N}]+/gu, ' ')
+    .trim()
+
+function cleanLearnedRule(rule: string): string {
+  const text = oneLine(rule).replace(/^[-*•] /, '')
+  return text.length > RULE_MAX_CHARS ? '' : text
+}
+
+/** Saves the facts and standing rules that the loop learns after an ask. */
+export class LearnedMemories {
+  /** New rules that the user has not been told about, oldest first. */
+  pendingLearnedRuleMentions: string[] = []
+  readonly #memory: LearningMemory
+  readonly #store: Pick<SessionStore, 'attachTurnMemories'>
+  readonly #loopLearnGuards = new Map<string, LoopLearnGuard>()
+  readonly #mentionedLearnedRuleKeys = new Set<string>()
+
+  constructor(memory: LearningMemory, store: Pick<SessionStore, 'attachTurnMemories'>) {
+    this.#memory = memory
+    this.#store = store
+  }
+
+  noteAskSent(askId: string, threadId: string | undefined): void {
+    const guard = {
+      scope: this.#memory.memoryBridgeScope(),
+      wipe: this.#memory.memoryWipeGeneration(),
+      threadId,
+    }
+    setNewest(this.#loopLearnGuards, askId, guard, GUARDS_MAX)
+  }
+
+  saveLoopLearned(askId: string, facts: readonly string[], rules: readonly string[] = []): void {
+    const guard = this.#loopLearnGuards.get(askId)
+    if (!guard || !this.#holds(guard)) return
+    const { scope, threadId, wipe } = guard
+    const cleanRules = rules.map(cleanLearnedRule).filter(Boolean)
+    for (const text of facts)
+      withoutWaiting(() => this.#memory.loopMemoryWrite({ text, scope, learned: true }, { threadId, wipe }))
+    for (const rule of cleanRules.filter(ruleKey))
+      withoutWaiting(() => this.#persistLearnedStandingRule(rule, guard))
+    const learned = [...facts, ...cleanRules]
+    if (learned.length > 0) this.#store.attachTurnMemories(askId, learned)
+  }
+
+  resetForAccount(): void {
+    this.pendingLearnedRuleMentions = []
+    this.#mentionedLearnedRuleKeys.clear()
+    this.#loopLearnGuards.clear()
+  }
+
+  #holds({ scope, wipe }: LoopLearnGuard): boolean {
+    return scope === this.#memory.memoryBridgeScope() && wipe === this.#memory.memoryWipeGeneration()
+  }
+
+  async #persistLearnedStandingRule(rule: string, guard: LoopLearnGuard): Promise<void> {
+    const memory = this.#memory
+    if (!memory.memoryEnabled()) return
+    const key = ruleKey(rule)
+
+    const style = memory.parseStandaloneStyle(rule)
+    if (style) {
+      const before = memory.currentStyle()
+      const isNew = style.some(
+        (pref) => !before.some((old) => old.dimension === pref.dimension && old.value === pref.value),
+      )
+      if (memory.commitStyle(style, guard.threadId).length > 0 && isNew) this.#queueMention(key, rule)
+      return
+    }
+
+    const existed = memory
+      .readMemory()
+      .some(
+        ({ kind, claimKey, validTo, text }) =>
+          kind === 'preference' &&
+          !validTo &&
+          claimKey?.startsWith(RULE_CLAIM_PREFIX) &&
+          ruleKey(text) === key,
+      )
+    const stored = await memory.rememberDurably({
+      kind: 'preference',
+      text: rule,
+      entities: {},
+      source: 'explicit',
+      sourceLabel: 'Learned from your correction',
+      claimKey: RULE_CLAIM_PREFIX + key,
+      pinned: true,
+      staleAt: null,
+      threadId: guard.threadId,
+    })
+    if (stored && !existed && this.#holds(guard)) this.#queueMention(key, stored.text)
+  }
+
+  #queueMention(key: string, text: string): void {
+    if (this.#mentionedLearnedRuleKeys.has(key)) return
+    this.#mentionedLearnedRuleKeys.add(key)
+    this.pendingLearnedRuleMentions = [...this.pendingLearnedRuleMentions, text].slice(-MENTIONS_MAX)
+  }
+}

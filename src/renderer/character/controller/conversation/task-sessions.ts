@@ -1,0 +1,184 @@
+import { stripLeadFiller } from '../../../../shared/asks/lead-ins.ts'
+import { scanKnownAlias } from '../../../../shared/asks/mentions/apps.ts'
+import { BARE_DEIXIS_RE, isConfirmReply } from '../../../../shared/replies/short-lines.ts'
+import { extractUrlsFromText } from '../../../../shared/speech/urls.ts'
+import { type RecentTaskRecord, recentTaskOf } from '../../outcomes/recent-task.ts'
+import type { CurrentTask } from '../current-task.ts'
+import type {
+  ProjectRef,
+  SessionStore,
+  SessionTurn,
+  TurnDetails,
+  TurnMemory,
+  WorkSession,
+} from './memory-interfaces.ts'
+
+const PROMPT_MAX = 200
+const OUTCOME_MAX = 250
+const REMEMBERED_OUTCOME_MAX = 140
+const GO_AHEAD_RE = /^yes\s*[.,—-]\s*go ahead\b/i
+
+/** Empty for a reply that names no subject; the session then keeps the one it has. */
+export function deriveTurnSubject(prompt: string): string {
+  const text = prompt.trim()
+  if (GO_AHEAD_RE.test(text) || isConfirmReply(text) || BARE_DEIXIS_RE.test(text)) return ''
+  return (stripLeadFiller(text) || text).slice(0, PROMPT_MAX)
+}
+
+const mentionsIn = (ask: string) => ({
+  app: scanKnownAlias(ask)?.alias ?? '',
+  url: extractUrlsFromText(ask, 1)[0]?.url ?? '',
+})
+
+function boundedDetails(details: TurnDetails): TurnDetails {
+  const apps = details.apps?.filter(Boolean).slice(0, 6)
+  const links = details.links?.slice(0, 5)
+  const actions = details.actions?.slice(0, 8)
+  const memories = details.memories?.filter(Boolean).slice(0, 6)
+  return Object.fromEntries(
+    Object.entries({ apps, links, actions, memories }).filter(([, list]) => list?.length),
+  )
+}
+
+/** Decides which work session an ask belongs to, and records the finished ask as a turn of it. */
+export class TaskSessions {
+  session: WorkSession | null = null
+  recentTask: RecentTaskRecord | null = null
+  /** The project of the freshest coding-agent session. */
+  sessionProject: ProjectRef | null = null
+  /** Identifies the live voice conversation that the next voice ask comes from. */
+  conversationKey: string | null = null
+
+  readonly #task: CurrentTask
+  readonly #store: SessionStore
+  readonly #memory: TurnMemory
+  #lastVoiceConversationKey: string | null = null
+  #askRidesRunningTask = false
+  #sessionTurnKey = ''
+
+  constructor(task: CurrentTask, store: SessionStore, memory: TurnMemory) {
+    this.#task = task
+    this.#store = store
+    this.#memory = memory
+  }
+
+  /** Whether a new ask continues the running task. The next `ensureTaskSession` takes the result into account. */
+  ridesRunningTask(ask: string): boolean {
+    const open = this.session ?? this.#store.getActive()
+    this.#askRidesRunningTask =
+      this.#task.active &&
+      open !== null &&
+      this.#store.isFollowOn(ask, open, { ...mentionsIn(ask), liveTurn: true })
+    return this.#askRidesRunningTask
+  }
+
+  ensureTaskSession(chipTap = false): void {
+    const { ask, source } = this.#task
+    const store = this.#store
+    const liveTurn = this.#askRidesRunningTask
+    this.#askRidesRunningTask = false
+    const liveConversation =
+      source === 'voice' &&
+      this.conversationKey !== null &&
+      this.conversationKey === this.#lastVoiceConversationKey &&
+      this.session !== null &&
+      this.session.status !== 'archived'
+    if (source === 'voice') this.#lastVoiceConversationKey = this.conversationKey
+
+    const active = store.getActive()
+    const open = liveConversation ? this.session : active?.status === 'active' ? active : null
+    const context = { ...mentionsIn(ask), liveTurn, liveConversation, chipTap }
+    this.session = open && store.joinsOpenSession(ask, open, context) ? store.setActive(open.id) : null
+    if (this.session) return
+    if (open && open.id === active?.id) store.pauseActive()
+    this.session = store.create(ask)
+  }
+
+  /** Records one turn for each run and prompt. */
+  sessionRecordTurn(outcome: string, ok: boolean, details: TurnDetails = {}): void {
+    const { runId, userAsk, taskAskId, loopAskId } = this.#task
+    const prompt = userAsk.slice(0, PROMPT_MAX)
+    const key = `${runId}::${prompt}`
+    if (!this.session || !prompt || key === this.#sessionTurnKey) return
+    this.#sessionTurnKey = key
+
+    const bounded = boundedDetails(details)
+    const route = this.#task.routeOf() || (loopAskId ? 'loop' : '')
+    const turn: SessionTurn = {
+      id: crypto.randomUUID(),
+      at: Date.now(),
+      prompt,
+      outcome: outcome.slice(0, OUTCOME_MAX),
+      ok,
+      subject: deriveTurnSubject(prompt),
+      urls: [...new Set(bounded.links?.map(({ url }) => url))],
+      app: bounded.apps?.[0] ?? '',
+      route,
+      ...(/^loop(?::|$)/.test(route) && { askId: taskAskId }),
+      ...bounded,
+    }
+    const sessionId = this.session.id
+    this.session = this.#store.appendTurn(sessionId, turn) ?? this.session
+    this.#memory.noteUserModelTurn({
+      sessionId,
+      prompt,
+      outcome: turn.outcome,
+      ok,
+      app: turn.app,
+      route,
+      at: turn.at,
+    })
+    if (this.#memory.classifyAsk(prompt) === 'recent') return
+    this.recentTask = recentTaskOf({
+      runId,
+      ask: prompt,
+      outcome,
+      ok,
+      at: turn.at,
+      url: turn.urls.at(-1),
+      app: turn.app,
+    })
+    this.#rememberOutcome(turn, sessionId)
+  }
+
+  retitle(summary: string | undefined): void {
+    const title = (summary ?? this.session?.summary)?.trim()
+    if (this.session && title) this.#store.retitle(this.session.id, title)
+  }
+
+  noteStopped(): void {
+    if (this.recentTask?.runId === this.#task.runId) this.recentTask.stoppedByUser = true
+    this.#store.pauseActive()
+  }
+
+  leaveSession(): void {
+    this.#memory.noteThreadEnd()
+    this.#store.pauseActive()
+    this.session = null
+  }
+
+  resetForAccount(): void {
+    this.#memory.resetUserModelForAccount(this.session ? [this.session.id] : [])
+    this.#store.pauseActive()
+    this.session = null
+    this.recentTask = null
+    this.sessionProject = null
+    this.conversationKey = null
+    this.#lastVoiceConversationKey = null
+    this.#sessionTurnKey = ''
+  }
+
+  #rememberOutcome({ prompt, outcome, ok, urls, route }: SessionTurn, threadId: string): void {
+    const memory = this.#memory
+    const url = urls.findLast((address) => memory.dashboardOf(address)?.project) ?? urls.at(-1)
+    memory.remember({
+      kind: ok ? 'outcome' : 'failure',
+      text: `Asked "${prompt}", ${ok ? '' : 'did not finish: '}${outcome.slice(0, REMEMBERED_OUTCOME_MAX)}`,
+      entities: { url, project: memory.resolveProject({ url, session: this.sessionProject })?.name },
+      outcome: ok ? 'ok' : 'fail',
+      source: 'task',
+      sourceLabel: memory.sourceLabelOf(route),
+      threadId,
+    })
+  }
+}

@@ -1,0 +1,76 @@
+import { askUserWords } from '../../../shared/asks/display-title.ts'
+import { createListeners } from '../../../shared/util/listeners.ts'
+import { type GuideState, IDLE } from './guide-state.ts'
+
+/** One step of a walkthrough, or a remark that the user made during it. */
+export interface CoachHistoryEntry {
+  say?: string
+  action?: string
+  result?: string
+  note?: string
+}
+
+/**
+ * The task that the controller works on, shared by all its parts. Asynchronous work is never cancelled: it keeps
+ * the `runId` that it started under and checks `stale` after every wait.
+ */
+export class CurrentTask {
+  /** Raised by every new ask, stop and dismissal. */
+  runId = 0
+  /** May be a voice envelope. */
+  ask = ''
+  userAsk = ''
+  source = ''
+  /** Work is under way. A question can be on show without it. */
+  active = false
+  /** "guide" while a walkthrough owns the interaction. */
+  interactionMode = ''
+  /** Set by the stop of a running task. While it is set, nothing of that task is shown or spoken. */
+  stoppedReceipt: { goal: string } | null = null
+  /** Empty when no task is open. */
+  timelineTaskId = ''
+  /** The id of the loop ask that runs now. */
+  loopAskId: string | null = null
+  /** The id under which diagnostics, the trace and the loop know the task. */
+  taskAskId = ''
+  history: CoachHistoryEntry[] = []
+
+  #route = { name: '', run: -1 }
+  #state: GuideState = IDLE
+  readonly #listeners = createListeners<[]>('guide state')
+
+  stale(run: number): boolean {
+    return run !== this.runId
+  }
+
+  /** Starts a new run for the ask and returns its id. */
+  begin(ask: string, source: string): number {
+    this.ask = ask
+    this.userAsk = askUserWords(ask) || ask
+    this.source = source
+    this.active = true
+    this.stoppedReceipt = null
+    this.history = []
+    this.runId += 1
+    return this.runId
+  }
+
+  setRoute(name: string): void {
+    this.#route = { name, run: this.runId }
+  }
+
+  /** Empty when the run has no route. */
+  routeOf(run = this.runId): string {
+    return this.#route.run === run ? this.#route.name : ''
+  }
+
+  readonly getState = (): GuideState => this.#state
+
+  setState(patch: Partial<GuideState>): void {
+    this.#state = { ...this.#state, ...patch }
+    this.#listeners.tell()
+  }
+
+  /** Returns an unsubscribe function. */
+  readonly onStateChange = (listener: () => void): (() => void) => this.#listeners.add(listener)
+}

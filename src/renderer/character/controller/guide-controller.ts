@@ -1,0 +1,254 @@
+import type { IslandState } from '../../../shared/island/state.ts'
+import type { StopCause } from '../../../shared/loop/outcome.ts'
+import { createListeners } from '../../../shared/util/listeners.ts'
+import { trackTyped } from '../../shared/analytics/track.ts'
+import { noteAbortCause } from '../diagnostics/ask-diagnostics.ts'
+import { TaskOffers } from '../offers/task-offers.ts'
+import { type AdvisorNotes, presentRecipeTeach, type TeachView } from '../outcomes/lesson.ts'
+import { createLocalFinish, type EndingDeps, type LocalFinish } from '../outcomes/local-finish.ts'
+import {
+  type AppendConvo,
+  type ConversationRecordDeps,
+  createConversationRecord,
+} from './conversation/conversation-record.ts'
+import { LearnedMemories } from './conversation/learned-memories.ts'
+import type { LearningMemory, SessionStore, TurnMemory } from './conversation/memory-interfaces.ts'
+import { TaskSessions } from './conversation/task-sessions.ts'
+import { CurrentTask } from './current-task.ts'
+import { GuideSession } from './guide-session.ts'
+import { IDLE, THINKING } from './guide-state.ts'
+import { IslandMirror } from './island/mirror.ts'
+import { NO_ANSWER, NO_TASK } from './island/patches.ts'
+import type { StartOptions } from './loop/loop-ask.ts'
+import { LoopAsks } from './loop/loop-asks.ts'
+import { LoopEnding } from './loop/loop-ending.ts'
+import { loopHostPlaces, type PlaceSources } from './loop/places.ts'
+import type { Coach, ControllerBridge, ScreenTimeline, SpeechOutput } from './neighbours.ts'
+import { HeldQuestions } from './questions/held-questions.ts'
+import { TaskVoice } from './speech/task-voice.ts'
+import { createSteering } from './steering.ts'
+import { TaskTelemetry } from './task-telemetry.ts'
+
+const START_FAILED_LINE = 'Something went wrong running that. Try again.'
+
+export interface GuideControllerDeps
+  extends Pick<ConversationRecordDeps, 'recent' | 'storage' | 'userId'>,
+    Pick<PlaceSources, 'peekUserSavedUrls'> {
+  jarn: ControllerBridge
+  speech: SpeechOutput
+  coach: Coach
+  timeline: ScreenTimeline
+  sessionStore: SessionStore
+  memory: TurnMemory & LearningMemory
+}
+
+/** Answers an ask in the page, ahead of the loop. Resolves to true when it took the ask and ended the task. */
+export type LocalRoute = (run: number) => Promise<boolean>
+
+/**
+ * Runs every ask as a task: starts it, hands it to a local route or the agent loop, and stops it. Each concern is a
+ * part with its own state. Other areas use those parts, and plug in through `addLocalRoute` and the `on…` methods.
+ */
+export class GuideController implements EndingDeps {
+  readonly task = new CurrentTask()
+  readonly offers = new TaskOffers(this.task)
+  readonly island: IslandMirror
+  readonly speaker: TaskVoice
+  readonly questions: HeldQuestions
+  readonly session: GuideSession
+  readonly sessions: TaskSessions
+  readonly learned: LearnedMemories
+  readonly telemetry: TaskTelemetry
+  readonly local: LocalFinish
+  readonly steering: ReturnType<typeof createSteering>
+  readonly appendConvo: AppendConvo
+  advisor: AdvisorNotes | null = null
+
+  readonly #deps: GuideControllerDeps
+  readonly #ending: LoopEnding
+  readonly #loopAsks: LoopAsks
+  readonly #localRoutes = new Set<LocalRoute>()
+  readonly #teardownListeners = createListeners<[reason: 'stop' | 'dismiss']>('task teardown')
+  readonly #accountListeners = createListeners<[]>('account reset')
+
+  /** Calls back when a stop or a dismissal takes the task down. Returns an unsubscribe function. */
+  readonly onTeardown = this.#teardownListeners.add
+  /** Calls back when everything of the previous account must be forgotten. Returns an unsubscribe function. */
+  readonly onAccountReset = this.#accountListeners.add
+
+  constructor(deps: GuideControllerDeps) {
+    const { jarn, speech, coach, timeline, sessionStore, memory, recent, storage, userId } = deps
+    const { task, offers } = this
+    const start = (ask: string, options: StartOptions) => void this.start(ask, options)
+    const island = new IslandMirror(task, jarn)
+    const speaker = new TaskVoice(task, speech)
+    const questions = new HeldQuestions({
+      task,
+      island,
+      speaker,
+      onPresent: () => {
+        session.clearFinishTimer()
+        offers.dropNextStep()
+      },
+      onExpired: () => session.endGuideSession(),
+    })
+    const session: GuideSession = new GuideSession({ task, island, questions, jarn, speech, coach })
+    const sessions = new TaskSessions(task, sessionStore, memory)
+    const learned = new LearnedMemories(memory, sessionStore)
+    const telemetry = new TaskTelemetry({
+      task,
+      island,
+      jarn,
+      timeline,
+      onDone: (summary) => sessions.retitle(summary),
+    })
+    const appendConvo = createConversationRecord({ task, sessions, recent, storage, userId })
+    const endingDeps = { task, island, speaker, questions, session, offers, appendConvo }
+
+    this.#deps = deps
+    this.island = island
+    this.speaker = speaker
+    this.questions = questions
+    this.session = session
+    this.sessions = sessions
+    this.learned = learned
+    this.telemetry = telemetry
+    this.appendConvo = appendConvo
+    this.local = createLocalFinish(endingDeps)
+    this.steering = createSteering({ task, island, coach, start })
+    this.#ending = new LoopEnding({
+      ...endingDeps,
+      telemetry,
+      coach,
+      start,
+      local: this.local,
+      presentLesson: (view, more) => this.presentRecipeTeach(view, more),
+    })
+    this.#loopAsks = new LoopAsks({
+      ...{ task, island, speaker, questions, telemetry, sessions, learned, start },
+      loop: jarn.loop,
+      ending: this.#ending,
+      places: () =>
+        loopHostPlaces({ peekUserSavedUrls: deps.peekUserSavedUrls, readMemory: memory.readMemory }),
+      openTask: (ask, source) => this.#openTask(ask, source),
+    })
+  }
+
+  /** Routes are tried in the order they were added. Returns a function that removes the route. */
+  addLocalRoute(route: LocalRoute): () => void {
+    this.#localRoutes.add(route)
+    return () => void this.#localRoutes.delete(route)
+  }
+
+  /** Runs a new ask in place of whatever runs now. Resolves when it has ended, and never rejects. */
+  async start(ask: string, options: StartOptions): Promise<void> {
+    const run = this.task.runId + 1
+    try {
+      this.#loopAsks.yieldTo(options)
+      const continuesLoopAsk = Boolean(options.follows || options.pendingConfirm)
+      if (!continuesLoopAsk) this.#pauseForReplacement(ask)
+      this.#openTask(ask, options.source)
+      this.#deps.recent.recordConversationTurn('user', this.task.userAsk, options.source, Date.now())
+      for (const route of continuesLoopAsk ? [] : [...this.#localRoutes]) {
+        if ((await route(run)) || this.task.stale(run)) {
+          options.decided?.('done')
+          return
+        }
+      }
+      options.decided?.('started')
+      await this.#loopAsks.run(options)
+    } catch (error) {
+      console.error('[jarn] guide start failed', error)
+      if (this.task.runId > run) return
+      this.local.finish(START_FAILED_LINE, '', false)
+      this.telemetry.finalizeTask('start', 'error')
+    }
+  }
+
+  /** Takes the user's reply to the question on show. A reply that nothing waits for is dropped. */
+  answer(reply: string, source = 'typed'): void {
+    if (!this.questions.answer(reply, source)) this.#deps.coach.resolveStepNext()
+  }
+
+  presentRecipeTeach(view: TeachView, more?: IslandState): void {
+    this.#deps.speech.setTaskNarration(false)
+    presentRecipeTeach(this, view, more)
+  }
+
+  /** Stops the task. Nothing more of it is shown or spoken. */
+  stop(cause: StopCause = 'user_stop'): void {
+    const { task } = this
+    this.#loopAsks.stopAsks(cause)
+    if (task.stoppedReceipt) return
+    const wasRunning = task.active || task.getState().active
+    if (wasRunning) {
+      this.telemetry.noteStopped()
+      if (task.active) this.appendConvo('stopped before finishing', false)
+      this.sessions.noteStopped()
+      this.#deps.speech.retireVoiceGoalOnStop()
+    }
+    this.#teardown('stop', { listening: false, ...(wasRunning && { realtime: null }) })
+    if (wasRunning) task.stoppedReceipt = { goal: task.userAsk }
+  }
+
+  /** Drops the task and its view without recording anything. */
+  dismiss(): void {
+    this.#loopAsks.stopAsks('user_stop')
+    this.task.stoppedReceipt = null
+    if (this.task.active) this.#deps.speech.retireVoiceGoalOnStop()
+    this.#teardown('dismiss')
+  }
+
+  resetAccountConversation(): void {
+    this.dismiss()
+    Object.assign(this.task, { ask: '', userAsk: '', history: [] })
+    this.#ending.choiceOffer = null
+    this.offers.nextStepDeclined = false
+    this.sessions.resetForAccount()
+    this.learned.resetForAccount()
+    this.#deps.recent.clearRecentConversation()
+    this.#accountListeners.tell()
+  }
+
+  dispose(): void {
+    this.dismiss()
+    this.#loopAsks.dispose()
+  }
+
+  #pauseForReplacement(ask: string): void {
+    if (this.sessions.ridesRunningTask(ask) || !this.task.active) return
+    this.appendConvo('paused for a new task', false)
+    this.sessions.leaveSession()
+    trackTyped('task_replaced', { source: 'user-ask' })
+  }
+
+  #openTask(ask: string, source: string): number {
+    if (this.task.active) noteAbortCause('user_new_ask')
+    this.questions.drop()
+    this.session.clearFinishTimer()
+    this.offers.dropNextStep()
+    const run = this.task.begin(ask, source)
+    this.task.setState(THINKING)
+    this.telemetry.beginTask()
+    this.sessions.ensureTaskSession(source === 'chip')
+    this.island.showNewTask()
+    return run
+  }
+
+  #teardown(reason: 'stop' | 'dismiss', patch: IslandState = {}): void {
+    const { task } = this
+    const { speech } = this.#deps
+    noteAbortCause('user_stop')
+    this.telemetry.endTimelineTask()
+    task.runId += 1
+    task.active = false
+    this.questions.drop()
+    this.session.clearFinishTimer()
+    this.offers.dropNextStep()
+    this.#teardownListeners.tell(reason)
+    speech.setTaskNarration(false)
+    speech.stopVoice()
+    task.setState(IDLE)
+    this.island.islandUpdate({ ...NO_TASK, ...NO_ANSWER, ...patch })
+  }
+}

@@ -1,0 +1,56 @@
+import type { AnswerExtras } from '../../../../shared/answers/records.ts'
+import type { IslandState } from '../../../../shared/island/state.ts'
+import type { AnswerEvent, ConfirmCard, GuideEvent } from '../../../../shared/loop/events.ts'
+import { deriveLoopAnswerTitle, loopAnswerCard } from '../../outcomes/answer-card.ts'
+import { NO_ANSWER } from '../island/patches.ts'
+
+/** An ask that runs on the agent loop, with what its events have brought so far. */
+export interface LoopAsk {
+  askId: string
+  /** The controller's run that shows this ask. It changes when a paused ask resumes. */
+  run: number
+  ask: string
+  source: string
+  toolsSeen: string[]
+  answer?: AnswerEvent
+  guide?: GuideEvent
+}
+
+export interface StartOptions {
+  source: string
+  /** How the live voice line understood the ask. */
+  loopReading?: string
+  /** The id of the loop ask that this one continues. */
+  follows?: string
+  /** The card that was on show when the user asked this instead of answering it. */
+  pendingConfirm?: ConfirmCard
+  /** The user circled something on the screen. */
+  pointing?: boolean
+  /** Called once, with a word for who took the ask. */
+  decided?(word: string): void
+}
+
+/** The parts of an answer that the card shows as they came. */
+export const extrasPatch = (extras: AnswerExtras = {}): IslandState => ({
+  answerCards: extras.cards ?? [],
+  answerEmbeds: extras.embeds ?? [],
+  answerChips: extras.chips ?? [],
+  answerLinks: extras.links ?? [],
+  answerDefinitions: extras.definitions ?? [],
+  answerHasMore: extras.more ?? false,
+  answerCopyTargets: extras.copyTargets ?? [],
+  answerCopied: extras.copied ?? false,
+  answerCopiedLabel: extras.copiedLabel ?? '',
+})
+
+export function answerCardPatch(text: string, ask: string, extras?: AnswerExtras) {
+  const { answer, sections, title } = loopAnswerCard(text, extras)
+  const answerTitle = deriveLoopAnswerTitle(title, ask, extras)
+  return {
+    ...NO_ANSWER,
+    ...extrasPatch(extras),
+    answer,
+    answerTitle,
+    answerSections: sections,
+  } satisfies IslandState
+}

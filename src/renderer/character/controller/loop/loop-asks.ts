@@ -1,0 +1,191 @@
+import type { ConfirmCard, LoopEvent } from '../../../../shared/loop/events.ts'
+import type { LoopOutcome, SpokenLine, StopCause } from '../../../../shared/loop/outcome.ts'
+import type { LoopPlace, LoopRequest } from '../../../../shared/loop/request.ts'
+import { withoutWaiting } from '../../../shared/bridge/without-waiting.ts'
+import { LoopConfirms } from '../../confirm/loop-confirms.ts'
+import { buildPendingConfirmSnapshot } from '../../confirm/prompt.ts'
+import { isClarifyingConfirmFollowUp, loopOfferFollowed } from '../../confirm/replies.ts'
+import type { LearnedMemories } from '../conversation/learned-memories.ts'
+import type { TaskSessions } from '../conversation/task-sessions.ts'
+import type { CurrentTask } from '../current-task.ts'
+import type { IslandMirror } from '../island/mirror.ts'
+import type { ControllerBridge } from '../neighbours.ts'
+import type { HeldQuestions } from '../questions/held-questions.ts'
+import type { TaskVoice } from '../speech/task-voice.ts'
+import type { TaskTelemetry } from '../task-telemetry.ts'
+import { answerCardPatch, type LoopAsk, type StartOptions } from './loop-ask.ts'
+import { answerOf, type LoopEnding } from './loop-ending.ts'
+
+const VOICE_SOURCES: readonly string[] = ['voice', 'realtime-tool']
+
+interface LoopAsksDeps {
+  loop: ControllerBridge['loop']
+  task: CurrentTask
+  island: IslandMirror
+  speaker: TaskVoice
+  questions: HeldQuestions
+  telemetry: TaskTelemetry
+  sessions: TaskSessions
+  learned: LearnedMemories
+  ending: LoopEnding
+  places(): LoopPlace[]
+  start(ask: string, options: StartOptions): void
+  /** Opens a task for an ask that the loop is already running, and returns its run. */
+  openTask(ask: string, source: string): number
+}
+
+/** Sends asks to the agent loop and follows their events. Events of any other ask than the current one are dropped. */
+export class LoopAsks {
+  readonly #deps: LoopAsksDeps
+  readonly #confirms: LoopConfirms
+  #current: LoopAsk | null = null
+  /** The ask that waits on its card while the user asks something about that card. */
+  #paused: { ask: LoopAsk; card: ConfirmCard } | null = null
+  #unsubscribe: (() => void) | null = null
+
+  constructor(deps: LoopAsksDeps) {
+    this.#deps = deps
+    this.#confirms = new LoopConfirms({
+      questions: deps.questions,
+      loop: deps.loop,
+      onOtherReply: (pendingConfirm, reply, source) => deps.start(reply, { source, pendingConfirm }),
+    })
+  }
+
+  /** Makes way for a new ask. An ask whose card the new one is about is paused; every other is stopped. */
+  yieldTo({ pendingConfirm: card }: StartOptions): void {
+    const ask = card?.ask_id === this.#current?.askId ? this.#current : null
+    if (ask) this.#setCurrent(null)
+    this.stopAsks('user_new_ask')
+    if (ask && card) this.#paused = { ask, card }
+  }
+
+  stopAsks(cause: StopCause): void {
+    this.#stopPaused(cause)
+    const current = this.#current
+    this.#setCurrent(null)
+    if (current) withoutWaiting(() => this.#deps.loop.stop(current.askId, cause))
+  }
+
+  /** Sends the current task's ask. Resolves when the ask has ended. */
+  async run(options: StartOptions): Promise<void> {
+    const { task, loop, ending, places } = this.#deps
+    this.#unsubscribe ??= loop.onEvent((event) => this.#onLoopEvent(event))
+    const ask = this.#follow(task.taskAskId, task.runId)
+    const request: LoopRequest = {
+      ask_id: ask.askId,
+      said: ask.ask,
+      reading: options.loopReading,
+      via: VOICE_SOURCES.includes(ask.source) ? 'voice' : 'typed',
+      pointing: options.pointing || undefined,
+      follows: options.follows || loopOfferFollowed(ask.ask, ending.choiceOffer, Date.now()) || undefined,
+      pending_confirm: this.#paused ? buildPendingConfirmSnapshot(this.#paused.card) : undefined,
+      places: places(),
+    }
+    ending.choiceOffer = null
+    const reply = await loop.run(request).catch((error: unknown) => {
+      console.error('[jarn-guide] the loop did not take the ask', error)
+      return undefined
+    })
+    this.#end(ask, reply?.outcome)
+  }
+
+  dispose(): void {
+    this.#unsubscribe?.()
+    this.#unsubscribe = null
+  }
+
+  #follow(askId: string, run: number): LoopAsk {
+    const { task, learned, sessions } = this.#deps
+    const ask = { askId, run, ask: task.ask, source: task.source, toolsSeen: [] }
+    this.#setCurrent(ask)
+    learned.noteAskSent(askId, sessions.session?.id)
+    return ask
+  }
+
+  #setCurrent(ask: LoopAsk | null): void {
+    this.#current = ask
+    this.#deps.task.loopAskId = ask?.askId ?? null
+    if (ask) this.#deps.island.islandUpdate({ askId: ask.askId })
+  }
+
+  #stopPaused(cause: StopCause): void {
+    const askId = this.#paused?.ask.askId
+    this.#paused = null
+    if (askId) withoutWaiting(() => this.#deps.loop.stop(askId, cause))
+  }
+
+  #onLoopEvent(event: LoopEvent): void {
+    const { task, island, learned, openTask } = this.#deps
+    if (event.kind === 'learned') learned.saveLoopLearned(event.ask_id, event.facts, event.rules)
+    if (event.kind === 'resumed') this.#adopt(event.ask_id, () => openTask(event.said, task.source))
+    if (event.kind === 'confirm_closed' && event.confirm_id === this.#paused?.card.confirm_id)
+      this.#stopPaused('user_new_ask')
+
+    const ask = this.#current
+    if (ask?.askId !== event.ask_id) return
+    switch (event.kind) {
+      case 'say':
+        this.#say(event.line)
+        break
+      case 'step':
+        ask.toolsSeen.push(event.tool)
+        if (!this.#deps.questions.isUp) island.islandUpdate({ thinking: true })
+        break
+      case 'confirm':
+        this.#confirms.present(event)
+        break
+      case 'confirm_closed':
+        this.#confirms.close(event.confirm_id)
+        break
+      case 'guide':
+        ask.guide = event
+        break
+      case 'answer':
+        ask.answer = event
+        if (!this.#paused) island.islandUpdate(answerCardPatch(event.text, task.userAsk, event.extras))
+        break
+      case 'ended':
+        this.#end(ask, event.outcome)
+        break
+      // A question is put up from the outcome, which follows at once.
+    }
+  }
+
+  /** Follows an ask that the main process restarted after a sign-in, unless the user has moved on. */
+  #adopt(askId: string, openTask: () => number): void {
+    const { task, loop } = this.#deps
+    if (task.active || task.stoppedReceipt || !task.ask)
+      withoutWaiting(() => loop.stop(askId, 'user_new_ask'))
+    else this.#follow(askId, openTask())
+  }
+
+  #say({ kind, text, shown }: SpokenLine): void {
+    if (kind !== 'answer' && kind !== 'question') this.#deps.island.narrate(shown ?? text)
+    this.#deps.speaker.voiceLoopLine(text, kind === 'ack')
+  }
+
+  #end(ask: LoopAsk, outcome: LoopOutcome | undefined): void {
+    const { telemetry, ending, openTask } = this.#deps
+    if (this.#paused?.ask === ask) this.#paused = null
+    if (this.#current !== ask) {
+      telemetry.finalizeTask('loop', 'aborted', {}, ask.run)
+      return
+    }
+    this.#setCurrent(null)
+    const paused = this.#paused
+    if (!paused || !isClarifyingConfirmFollowUp(outcome, ask.toolsSeen)) {
+      this.#stopPaused('user_new_ask')
+      ending.end(ask, outcome)
+      return
+    }
+
+    const answer = answerOf(ask, outcome)
+    telemetry.commitLoopRoute(ask.askId, outcome?.mode, 'outcome')
+    ending.closeTask(ask, outcome, answer)
+    this.#paused = null
+    paused.ask.run = openTask(paused.ask.ask, paused.ask.source)
+    this.#setCurrent(paused.ask)
+    this.#confirms.present(paused.card, { note: answer })
+  }
+}

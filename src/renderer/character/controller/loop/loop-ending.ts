@@ -1,0 +1,218 @@
+import type { IslandState } from '../../../../shared/island/state.ts'
+import type { LoopOutcome } from '../../../../shared/loop/outcome.ts'
+import { isActingTool } from '../../../../shared/loop/steps.ts'
+import { choiceIndexOf } from '../../../../shared/replies/choices.ts'
+import { type ChoiceOffer, keepGoingReply } from '../../confirm/replies.ts'
+import { sanitizeChoiceOptions } from '../../confirm/web-addresses.ts'
+import { noteAsk } from '../../diagnostics/ask-diagnostics.ts'
+import { withNextStepLine } from '../../offers/next-step.ts'
+import type { DatedOffer } from '../../offers/task-offers.ts'
+import {
+  closingLine,
+  doOutcomeReceipt,
+  historyOutcome,
+  UNFINISHED_LINE,
+  unheardAnswerLine,
+} from '../../outcomes/closing-lines.ts'
+import { loopEndSurface } from '../../outcomes/end-surface.ts'
+import type { TeachView } from '../../outcomes/lesson.ts'
+import type { EndingDeps, LocalFinish } from '../../outcomes/local-finish.ts'
+import { taskOutcomeOf } from '../../outcomes/task-outcome.ts'
+import { finished } from '../guide-state.ts'
+import { NO_TASK } from '../island/patches.ts'
+import type { Coach } from '../neighbours.ts'
+import { answerFirst, spokenHeadline } from '../speech/headline.ts'
+import type { TaskTelemetry } from '../task-telemetry.ts'
+import { answerCardPatch, extrasPatch, type LoopAsk, type StartOptions } from './loop-ask.ts'
+
+const LOOP_QUESTION_HOLD_MS = 120_000
+const RECEIPT_LINGER_MS = 8000
+const NO_GUIDE_LINE = "I couldn't start the walkthrough."
+
+interface LoopEndingDeps extends EndingDeps {
+  telemetry: TaskTelemetry
+  coach: Pick<Coach, 'startGuide'>
+  local: Pick<LocalFinish, 'acknowledge'>
+  presentLesson(view: TeachView, more: IslandState): void
+  start(ask: string, options: StartOptions): void
+}
+
+/** The text of the ask's answer step, or the line that the loop spoke as its answer when nothing acted. */
+export function answerOf(ask: LoopAsk, outcome: LoopOutcome | undefined): string {
+  if (ask.answer) return ask.answer.text
+  const line =
+    outcome?.done_basis === 'answer' ? outcome.spoken.findLast(({ kind }) => kind === 'answer') : undefined
+  return line?.shown ?? line?.text ?? ''
+}
+
+/** Turns the outcome of the current loop ask into what the user is left with, and closes its task. */
+export class LoopEnding {
+  /** The choices that the last ask left on the island. */
+  choiceOffer: ChoiceOffer | null = null
+  readonly #deps: LoopEndingDeps
+
+  constructor(deps: LoopEndingDeps) {
+    this.#deps = deps
+  }
+
+  end(ask: LoopAsk, outcome: LoopOutcome | undefined): void {
+    const { task, questions, telemetry, coach } = this.#deps
+    telemetry.commitLoopRoute(ask.askId, outcome?.mode, 'outcome')
+    questions.drop()
+    const answer = answerOf(ask, outcome)
+    const surface = loopEndSurface({
+      answer,
+      outcome,
+      mode: outcome?.mode,
+      guideHeld: ask.guide !== undefined,
+      onlyAnswers: !outcome?.steps.some(({ tool }) => isActingTool(tool)),
+      ask: task.userAsk,
+    })
+    if (surface === 'guide' && ask.guide && coach.startGuide(ask.guide)) return
+
+    task.active = false
+    if (surface === 'guide') this.#showFailure(ask, NO_GUIDE_LINE)
+    else if (surface === 'lesson') this.#showLesson(ask, answer)
+    else if (outcome?.status === 'done') this.#showResult(ask, outcome, answer)
+    else if (outcome?.question && outcome.status !== 'stopped') this.#askUser(ask, outcome, outcome.question)
+    else this.#showUnfinished(ask, outcome)
+    this.closeTask(ask, outcome, answer, surface === 'guide' ? NO_GUIDE_LINE : undefined)
+  }
+
+  /** Records the ask and reports its end. `failure` overrides an outcome that the page could not act on. */
+  closeTask(ask: LoopAsk, outcome: LoopOutcome | undefined, answer: string, failure?: string): void {
+    const { task, telemetry } = this.#deps
+    const result = taskOutcomeOf(outcome)
+    const ended = failure ? 'gave_up' : result.outcome
+    const isAnswerRecorded = task.getState().teach !== undefined
+    if (!isAnswerRecorded)
+      this.#record(ask, outcome, answer, ended === 'done' || ended === 'needs_input', failure)
+    noteAsk({
+      endReason: result.why,
+      endErrorClass: result.errorClass,
+      abortCause: outcome?.status === 'stopped' ? outcome.stopCause : undefined,
+      effectVerified: outcome?.done_basis === 'verified' || undefined,
+    })
+    telemetry.finalizeTask('loop', ended, { turns: outcome?.turns, ...result.extra }, ask.run)
+  }
+
+  #record(
+    ask: LoopAsk,
+    outcome: LoopOutcome | undefined,
+    answer: string,
+    ok: boolean,
+    failure?: string,
+  ): void {
+    const { task, island, appendConvo } = this.#deps
+    const extras = ask.answer?.extras
+    const card = answerCardPatch(answer, task.userAsk, extras)
+    const isDone = outcome?.status === 'done'
+    const line = isDone && outcome.done_basis === 'unverified' ? doOutcomeReceipt(outcome, answer) : undefined
+    appendConvo(failure ?? line ?? historyOutcome(outcome, isDone ? answer : '', task.userAsk), ok, {
+      saidAs: 'answer',
+      answer: {
+        title: card.answerTitle,
+        answer: card.answer,
+        sections: card.answerSections,
+        definitions: extras?.definitions,
+      },
+      links: extras?.links,
+      apps: island.touchedApps(),
+      actions: outcome?.steps
+        .filter(({ tool }) => isActingTool(tool))
+        .map(({ tool, state }) => ({ tool, label: tool, state })),
+    })
+  }
+
+  #showResult(ask: LoopAsk, outcome: LoopOutcome, answer: string): void {
+    const { task, offers, session } = this.#deps
+    const message = doOutcomeReceipt(outcome, answer, task.userAsk)
+    if (ask.answer || answer) {
+      // A card may consist of its extras alone, and then needs no receipt as its text.
+      const text = answer.trim() ? message : ''
+      const server = ask.answer?.extras?.next
+      this.#show(ask, text, true, offers.offerNextStep({ answer: text, route: task.routeOf(), server }))
+      return
+    }
+    const followUp = offers.offerActionFollowUp(
+      message,
+      outcome.steps.map(({ tool }) => tool),
+    )
+    this.#show(ask, message, true, followUp?.offer, followUp?.chips)
+    if (!followUp && outcome.done_basis !== 'unverified') session.restAfterLinger(RECEIPT_LINGER_MS)
+  }
+
+  #showUnfinished(ask: LoopAsk, outcome: LoopOutcome | undefined): void {
+    // A progress line or an earlier answer would hide that the ask did not finish.
+    const spoken = outcome?.spoken.filter(({ kind }) => kind !== 'step' && kind !== 'answer') ?? []
+    const line = closingLine(outcome && { ...outcome, spoken }, '')
+    if (!line && outcome?.status === 'stopped') this.#deps.session.endGuideSession()
+    else this.#showFailure(ask, line || UNFINISHED_LINE)
+  }
+
+  #showFailure(ask: LoopAsk, line: string): void {
+    const answer = ask.answer?.text.trim()
+    this.#show(ask, answer && answer !== line ? `${line}\n\n${answer}` : line, false)
+  }
+
+  #show(
+    ask: LoopAsk,
+    message: string,
+    ok: boolean,
+    offer: DatedOffer | null = null,
+    chips = ask.answer?.extras?.chips,
+  ): void {
+    const { task, island, speaker } = this.#deps
+    const card = answerCardPatch(message, task.userAsk, ask.answer?.extras)
+    island.islandUpdate({
+      ...NO_TASK,
+      ...card,
+      askId: ask.askId,
+      answer: withNextStepLine(card.answer, offer) || card.answerTitle,
+      answerChips: chips ?? [],
+    })
+    island.islandShow()
+    task.setState({ ...finished(message, ok), nextStep: offer ?? undefined })
+    this.choiceOffer = { askId: ask.askId, choices: chips ?? [], at: Date.now() }
+
+    const owed = unheardAnswerLine({
+      message,
+      source: ask.source,
+      route: task.routeOf(),
+      muted: speaker.muted,
+    })
+    if (!owed) return
+    const headline = spokenHeadline(answerFirst(owed))
+    const wasSaid = [owed, headline].some((line) => speaker.loopAlreadySpokeLine(ask.askId, line))
+    speaker.voiceLoopLine(withNextStepLine(wasSaid ? '' : headline, offer, ' '))
+  }
+
+  #showLesson(ask: LoopAsk, answer: string): void {
+    const { title, sections, definitions, chips, links, more, next } = ask.answer?.extras ?? {}
+    const view = { title, answer, sections, definitions, chips, links, hasMore: more, nextStep: next }
+    this.#deps.presentLesson(view, { ...extrasPatch(ask.answer?.extras), askId: ask.askId })
+    this.choiceOffer = { askId: ask.askId, choices: chips ?? [], at: Date.now() }
+  }
+
+  #askUser({ askId }: LoopAsk, { status, options = [] }: LoopOutcome, question: string): void {
+    const { questions, speaker, local, start } = this.#deps
+    const choices = sanitizeChoiceOptions(options)
+    this.choiceOffer = { askId, choices, at: Date.now() }
+    questions.presentHeldQuestion({
+      question,
+      choices,
+      spoken: speaker.loopAlreadySpokeLine(askId, question) ? '' : question,
+      holdMs: LOOP_QUESTION_HOLD_MS,
+      onReply(reply, source) {
+        if (status === 'budget' && keepGoingReply(reply) === false) {
+          local.acknowledge("Okay, I'll leave it there.", source === 'voice')
+          return
+        }
+        // A label may be shortened; the planner gets the option as it wrote it.
+        const label = choices[choiceIndexOf(reply, choices.length)] ?? reply
+        const option = options.find((full) => sanitizeChoiceOptions([full])[0] === label)
+        start(option ?? reply, { source, follows: askId })
+      },
+    })
+  }
+}

@@ -1,0 +1,117 @@
+import { toSpokenText } from '../../../../shared/speech/audio-tags.ts'
+import type { SpeechTag } from '../../../../shared/speech/speech-tag.ts'
+import { withoutWaiting } from '../../../shared/bridge/without-waiting.ts'
+import type { CurrentTask } from '../current-task.ts'
+import type { SpeechOutput } from '../neighbours.ts'
+
+const DUPLICATE_UTTERANCE_WINDOW_MS = 8000
+const ECHO_WINDOW_MS = 15_000
+const RECENT_LINES = 8
+const ECHO_MIN_CHARS = 12
+const ECHO_MIN_OVERLAP = 0.8
+const PREFIX_MATCH_MIN_CHARS = 20
+
+const normalizeSpoken = (text: string) =>
+  text
+    .toLowerCase()
+    .replace(/['’]/g, '')
+    .replace(/[^\p{L}\p{N}]+/gu, ' ')
+    .trim()
+
+interface SpokenBeat {
+  norm: string
+  ack: boolean
+  taskId: string
+  at: number
+}
+
+/** Everything that the controller says goes through here, so that nothing is said twice or after a stop. */
+export class TaskVoice {
+  muted = false
+  voiceStyle: string | undefined
+  readonly #task: CurrentTask
+  readonly #speech: SpeechOutput
+  #recentVoiceBeats: SpokenBeat[] = []
+  #recentSpoken: { text: string; at: number }[] = []
+  #loopSpokenForAsk = { askId: '', keys: [] as string[] }
+
+  constructor(task: CurrentTask, speech: SpeechOutput) {
+    this.#task = task
+    this.#speech = speech
+  }
+
+  voice(line: string, tag?: SpeechTag): void {
+    const speech = this.#speech
+    const spoken = this.#admit(line, tag?.kind === 'ack')
+    if (!spoken) return
+    const fullTag = tag ?? (speech.speechContractOn() ? this.defaultSpeechTag() : undefined)
+    withoutWaiting(() => speech.speak(spoken.text, this.voiceStyle, fullTag))
+  }
+
+  /** Speaks through the loop's speaker, which has its own length budgets. */
+  voiceLoopLine(line: string, ack = false): void {
+    const spoken = this.#admit(line, ack)
+    if (!spoken) return
+    const { loopAskId, ask } = this.#task
+    if (loopAskId && spoken.norm && !spoken.ack) {
+      if (this.#loopSpokenForAsk.askId !== loopAskId) this.#loopSpokenForAsk = { askId: loopAskId, keys: [] }
+      this.#loopSpokenForAsk.keys.push(spoken.norm)
+    }
+    withoutWaiting(() => this.#speech.speakLoopLine(spoken.text, { ack, ask: ask || undefined }))
+  }
+
+  defaultSpeechTag(): SpeechTag {
+    const { interactionMode, timelineTaskId: taskId, getState } = this.#task
+    if (interactionMode === 'guide' || this.#speech.taskNarrationEnabled())
+      return { route: 'coach-narration', kind: 'narration', taskId }
+    if (getState().active)
+      return { route: 'task-progress', kind: 'progress', taskState: 'dispatched', taskId }
+    return { route: 'local-answer', kind: 'answer' }
+  }
+
+  loopAlreadySpokeLine(askId: string, text: string): boolean {
+    const key = this.#keyOf(toSpokenText(text))
+    if (!key || this.#loopSpokenForAsk.askId !== askId) return false
+    return this.#loopSpokenForAsk.keys.some(
+      (said) =>
+        said === key ||
+        (said.length >= PREFIX_MATCH_MIN_CHARS && (said.startsWith(key) || key.startsWith(said))),
+    )
+  }
+
+  /** Whether the microphone only picked up what Jarn itself just said. */
+  isOwnEcho(ask: string): boolean {
+    const heard = normalizeSpoken(ask)
+    if (heard.length < ECHO_MIN_CHARS) return false
+    return this.#recentSpoken.some(({ text, at }) => {
+      const [shorter, longer] = heard.length < text.length ? [heard, text] : [text, heard]
+      return (
+        Date.now() - at < ECHO_WINDOW_MS &&
+        longer.includes(shorter) &&
+        shorter.length >= longer.length * ECHO_MIN_OVERLAP
+      )
+    })
+  }
+
+  #keyOf(text: string): string {
+    return (this.#speech.normalizeSpeechKey ?? normalizeSpoken)(text)
+  }
+
+  /** Remembers the line and returns its spoken form, or returns null when it must not be said. */
+  #admit(line: string, isAck: boolean): { text: string; norm: string; ack: boolean } | null {
+    const text = toSpokenText(line)
+    if (this.#task.stoppedReceipt || this.muted || !text) return null
+    const at = Date.now()
+    const taskId = this.#task.timelineTaskId
+    const norm = this.#keyOf(text)
+    const ack = isAck || (this.#speech.isShortAckPhrase?.(text) ?? false)
+    if (norm) {
+      const beats = this.#recentVoiceBeats.filter((beat) => at - beat.at <= DUPLICATE_UTTERANCE_WINDOW_MS)
+      if (beats.some((beat) => beat.taskId === taskId && (beat.norm === norm || (beat.ack && ack))))
+        return null
+      this.#recentVoiceBeats = [...beats, { norm, ack, taskId, at }].slice(-RECENT_LINES)
+    }
+    this.#recentSpoken = [...this.#recentSpoken, { text: normalizeSpoken(text), at }].slice(-RECENT_LINES)
+    return { text, norm, ack }
+  }
+}

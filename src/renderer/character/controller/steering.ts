@@ -1,0 +1,71 @@
+import { LOCAL_OPEN_RE } from '../../../shared/asks/ask-shapes.ts'
+import { userTurnsOfAsk } from '../../../shared/asks/ask-turns.ts'
+import { latestLineOf, writeEnvelope } from '../../../shared/asks/envelope.ts'
+import { scanKnownAlias } from '../../../shared/asks/mentions/apps.ts'
+import { isInterruptWord, STEER_RE } from '../../../shared/replies/short-lines.ts'
+import { extractUrlsFromText } from '../../../shared/speech/urls.ts'
+import { wordCount } from '../../../shared/speech/word-count.ts'
+import { trackTyped } from '../../shared/analytics/track.ts'
+import { isExplicitBackgroundDelegation } from '../ask-kinds/background/marker.ts'
+import type { CurrentTask } from './current-task.ts'
+import type { IslandMirror } from './island/mirror.ts'
+import type { StartOptions } from './loop/loop-ask.ts'
+import type { Coach } from './neighbours.ts'
+
+const STEER_MAX_CHARS = 300
+const STEER_MAX_WORDS = 9
+
+export function looksLikeSteer(ask: string): boolean {
+  const line = latestLineOf(ask)
+  if (isInterruptWord(line) || wordCount(line) > STEER_MAX_WORDS) return false
+  const namesTarget =
+    LOCAL_OPEN_RE.test(line) || extractUrlsFromText(line, 1).length > 0 || scanKnownAlias(line)
+  return !namesTarget && STEER_RE.test(line)
+}
+
+interface SteeringDeps {
+  task: CurrentTask
+  island: IslandMirror
+  coach: Pick<Coach, 'takeSteer'>
+  start(ask: string, options: StartOptions): void
+}
+
+/** Applies what the user says about the task that is under way. */
+export function createSteering({ task, island, coach, start }: SteeringDeps) {
+  function nudge(text: string, mode: 'voice' | 'typed' = 'voice'): void {
+    const steer = text.trim().slice(0, STEER_MAX_CHARS)
+    if (!steer || !task.active) return
+    const line = latestLineOf(steer)
+    if (isInterruptWord(line) || isExplicitBackgroundDelegation(line)) {
+      start(steer, { source: mode })
+      return
+    }
+    const isTaken = coach.takeSteer(steer, mode)
+    trackTyped('task_nudged', { mode, pending: isTaken ? 0 : 1 })
+    if (isTaken) return
+    // The loop takes no input while it runs. The ask is restarted with the steer, and follows what it did so far.
+    start(writeEnvelope([...userTurnsOfAsk(task.ask), line]), {
+      source: mode,
+      follows: task.loopAskId ?? undefined,
+    })
+    island.narrate(`Adjusting: ${line}`)
+  }
+
+  return {
+    nudge,
+    isMidTaskSteer: (text: string): boolean => task.active && looksLikeSteer(text),
+
+    /** Serves the live voice model's steering tool, and returns the line that the model is told. */
+    nudgeOrStart(text: string, options: StartOptions): string {
+      const steer = text.trim()
+      if (!steer) return 'failed: empty steer'
+      if (task.active) {
+        nudge(steer)
+        return 'noted, folding it into the running task'
+      }
+      if (looksLikeSteer(steer)) return 'noted'
+      start(steer, options)
+      return `no task was running, started it: ${steer}`
+    },
+  }
+}

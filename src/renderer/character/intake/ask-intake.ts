@@ -1,0 +1,158 @@
+import type { IslandState } from '../../../shared/island/state.ts'
+import { looksLikeSecret } from '../../../shared/safety/secret-shape.ts'
+import { createListeners } from '../../../shared/util/listeners.ts'
+import { withoutWaiting } from '../../shared/bridge/without-waiting.ts'
+import { interactionAbandon } from '../../shared/trace/interaction-clock.ts'
+import type { GuideController } from '../controller/guide-controller.ts'
+import { localKeyboardIntent } from '../local-asks/keyboard.ts'
+import { mediaTransportIntent } from '../local-asks/media.ts'
+import { refuseSecretAsk } from '../local-asks/secret-ask.ts'
+import { ReplyClaims } from './reply-claims.ts'
+
+const NOTHING_HEARD_LINE = "Didn't catch that. Try again"
+const NOTHING_HEARD_HIDE_MS = 3000
+const CAPTURE_OVER = { listening: false, review: false, targetApp: null } satisfies IslandState
+
+export interface LiveLine {
+  /** Returns true when the line took the ask as conversation. */
+  tryDirectRealtimeChat(ask: string, source: 'voice' | 'typed'): boolean
+  /** Cuts speech when the ask is a workspace command, whose picker is silent. */
+  silenceForWorkspaceAsk(ask: string): void
+  /** A typed ask has started; the line may open to speak its answer. */
+  noteTypedAsk(ask: string): void
+}
+
+export interface Vocabulary {
+  correctTranscript(text: string): string
+  fixTypedTypos(text: string): string
+  learnVocabFrom(text: string, options: { spoken: boolean; heard?: string }): void
+}
+
+/** Answers an ask without making it a task of the controller. Returns true when it took the ask. */
+export type InstantAnswer = (ask: string, source: 'voice' | 'typed') => boolean
+
+interface AskIntakeDeps {
+  controller: GuideController
+  jarn: Pick<Window['jarn'], 'islandShow' | 'islandUpdate' | 'islandHide' | 'platform'>
+  liveLine: LiveLine
+  vocabulary: Vocabulary
+}
+
+/** Screens every finished input of the window and decides, once, who answers it. */
+export class AskIntake {
+  readonly claims: ReplyClaims
+  readonly #deps: AskIntakeDeps
+  readonly #instantAnswers = new Set<InstantAnswer>()
+  readonly #inputListeners = createListeners<[ask: string, source: string]>('new input')
+  #hideTimer: ReturnType<typeof setTimeout> | undefined
+
+  /** Calls back for every input that passed the screening, before it is routed. Returns an unsubscribe function. */
+  readonly onInput = this.#inputListeners.add
+
+  constructor(deps: AskIntakeDeps) {
+    this.#deps = deps
+    this.claims = new ReplyClaims(deps.controller)
+  }
+
+  /** Answers are tried in the order they were added. Returns a function that removes the answer. */
+  addInstantAnswer(answer: InstantAnswer): () => void {
+    this.#instantAnswers.add(answer)
+    return () => void this.#instantAnswers.delete(answer)
+  }
+
+  submitTypedAsk(text: string, source = 'typed'): void {
+    const { controller, jarn, liveLine, vocabulary } = this.#deps
+    if (refuseSecretAsk(text, source, jarn)) return
+    const ask = vocabulary.fixTypedTypos(text.trim())
+    if (!ask) return
+    this.#noteInput(ask, source)
+    if (this.claims.offer(ask, 'typed') || this.#tryInstantScreenAnswer(ask, 'typed')) return
+    if (controller.steering.isMidTaskSteer(ask)) {
+      controller.steering.nudge(ask, 'typed')
+      return
+    }
+    if (source === 'typed' && liveLine.tryDirectRealtimeChat(ask, 'typed')) return
+    liveLine.silenceForWorkspaceAsk(ask)
+    this.#learnVocabFrom(ask, { spoken: false })
+    void controller.start(ask, { source })
+    liveLine.noteTypedAsk(ask)
+  }
+
+  /** A reply that was picked or typed on the island's question. */
+  submitReply(text: string): void {
+    const { controller, jarn } = this.#deps
+    if (!looksLikeSecret(text)) {
+      controller.answer(text)
+      return
+    }
+    // The question would cover the refusal.
+    controller.stop()
+    refuseSecretAsk(text, 'typed', jarn)
+  }
+
+  /**
+   * `heard` is the transcript before the user edited it. `answering` is set when the capture was opened to answer the
+   * question on show.
+   */
+  submitAsk(
+    finalText: string,
+    { heard, answering = false }: { heard?: string; answering?: boolean } = {},
+  ): void {
+    const { controller, jarn, liveLine, vocabulary } = this.#deps
+    if (refuseSecretAsk(finalText, 'voice', jarn)) return
+    this.#learnVocabFrom(finalText.trim(), { spoken: true, heard })
+    const ask = vocabulary.correctTranscript(finalText.trim())
+    if (!ask) {
+      this.#showNothingHeard()
+      return
+    }
+    this.#noteInput(ask, 'voice')
+    liveLine.silenceForWorkspaceAsk(ask)
+    this.#show(CAPTURE_OVER)
+    if (this.claims.offer(ask, answering ? 'spoken-answer' : 'spoken')) return
+
+    const isSteer = controller.steering.isMidTaskSteer(ask)
+    const isImmediate = isSteer || mediaTransportIntent(ask) || localKeyboardIntent(ask, jarn.platform)
+    this.#show({ transcript: ask, transcriptBy: 'user', thinking: !isImmediate })
+    if (isSteer) controller.steering.nudge(ask, 'voice')
+    else if (!this.#tryInstantScreenAnswer(ask, 'voice') && !liveLine.tryDirectRealtimeChat(ask, 'voice'))
+      void controller.start(ask, { source: 'voice' })
+  }
+
+  dispose(): void {
+    clearTimeout(this.#hideTimer)
+  }
+
+  #noteInput(ask: string, source: string): void {
+    clearTimeout(this.#hideTimer)
+    this.#inputListeners.tell(ask, source)
+  }
+
+  #tryInstantScreenAnswer(ask: string, source: 'voice' | 'typed'): boolean {
+    return [...this.#instantAnswers].some((answer) => answer(ask, source))
+  }
+
+  #learnVocabFrom(text: string, options: { spoken: boolean; heard?: string }): void {
+    try {
+      this.#deps.vocabulary.learnVocabFrom(text, options)
+    } catch (error) {
+      console.warn('[jarn-vocab] learning skipped', error)
+    }
+  }
+
+  #showNothingHeard(): void {
+    const { controller, jarn } = this.#deps
+    interactionAbandon('no-speech')
+    this.#show({ ...CAPTURE_OVER, transcript: NOTHING_HEARD_LINE, thinking: false })
+    clearTimeout(this.#hideTimer)
+    this.#hideTimer = setTimeout(() => {
+      // Hiding resets the island, which would take a running task or its question off the screen.
+      if (!controller.task.getState().active) withoutWaiting(() => jarn.islandHide())
+    }, NOTHING_HEARD_HIDE_MS)
+  }
+
+  /** Bypasses the controller's mirror, which is silent after a stop. */
+  #show(patch: IslandState): void {
+    withoutWaiting(() => this.#deps.jarn.islandUpdate(patch))
+  }
+}

@@ -1,0 +1,85 @@
+import { MAX_ASK_CHARS } from './next-step.ts'
+
+const OFFER_WINDOW_MS = 120_000
+
+const YES =
+  /^(?:(?:yes|yeah|yep|yup|sure|ok|okay|alright|please|do it|do that|do|go ahead|go for it|show me|sounds good|thanks)[\s,.!]*)+$/i
+const NO =
+  /^(?:no|nope|nah|not now|no need|skip it|never ?mind)(?:[\s,.!]+(?:thanks|thank you|not now|i['’]?m good))?[\s.!]*$/i
+const NO_RUNS_HERE = /^(?:no|nope|nah)[\s.!]*$/i
+const HERE_REPLY_RE = /^(?:no[\s,]+)?(?:just )?(?:do it |run it )?(?:right )?here(?: please)?[\s.!]*$/i
+
+export interface StandingOffer {
+  /** A second offer with the same id is a replay. */
+  id: string
+  ask: string
+  createdAt: number
+  kind?: 'explain' | 'next-step'
+  /** Runs when the user declines an offer that was made before the task. */
+  declineAsk?: string
+}
+
+export interface OfferReply {
+  kind: 'confirmed' | 'declined' | 'stale'
+  ask?: string
+}
+
+/** The one offer that a plain yes or no answers. */
+export class PendingExplanationOffer {
+  #offer: StandingOffer | null = null
+  #seenId = ''
+  /** Stays set after the offer is gone, so that a late yes is reported as stale and does not become an ask. */
+  #hadOffer = false
+
+  set(offer: StandingOffer | null): void {
+    if (!offer) this.clear()
+    else if (offer.id !== this.#seenId) {
+      this.#seenId = offer.id
+      this.#hadOffer = true
+      this.#offer = offer.ask.trim() && offer.ask.length <= MAX_ASK_CHARS ? { ...offer } : null
+    }
+  }
+
+  clear(): void {
+    this.#offer = null
+  }
+
+  /** Another ask or question owns yes and no from now on. */
+  supersede(): void {
+    this.#offer = null
+    this.#hadOffer = false
+  }
+
+  pending(now = Date.now()): boolean {
+    const age = this.#offer ? now - this.#offer.createdAt : -1
+    return age >= 0 && age <= OFFER_WINDOW_MS
+  }
+
+  pendingKind(now = Date.now()): StandingOffer['kind'] | null {
+    return this.pending(now) ? (this.#offer?.kind ?? 'explain') : null
+  }
+
+  offersHere(now = Date.now()): boolean {
+    return this.pending(now) && Boolean(this.#offer?.declineAsk)
+  }
+
+  /** Returns null when the text is not a reply to the offer. */
+  reply(reply: string, now = Date.now()): OfferReply | null {
+    if (!this.#hadOffer) return null
+    const text = reply.trim()
+    const offer = this.#offer
+    const isPending = this.pending(now)
+    this.#offer = null
+    if (offer?.declineAsk && (NO_RUNS_HERE.test(text) || HERE_REPLY_RE.test(text)))
+      return { kind: 'declined', ask: offer.declineAsk }
+    if (NO.test(text)) return { kind: 'declined' }
+    if (!YES.test(text)) {
+      this.#hadOffer = false
+      return null
+    }
+    if (!offer || !isPending) return { kind: 'stale' }
+    const ask =
+      offer.kind === 'next-step' ? offer.ask : `${offer.ask.replace(/[.!?]+$/, '')}. Explain as you go.`
+    return { kind: 'confirmed', ask }
+  }
+}

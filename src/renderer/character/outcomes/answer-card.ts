@@ -1,0 +1,77 @@
+import type { AnswerExtras, AnswerSection } from '../../../shared/answers/records.ts'
+import { TITLE_FALLBACK, taskDisplayTitle } from '../../../shared/asks/display-title.ts'
+
+const TITLE_MAX = 60
+const RECORDS_MAX = 20
+const RECORD_TITLE_MAX = 120
+const RECORD_META_MAX = 160
+
+const BULLET = /^\s*[-*•]\s+(.+)$/
+const PILL_RE = /(?<=.)\(([^()]{1,24})\)$/s
+const SEPARATOR_RE = /\s[—–]\s|:\s/
+
+interface RecordItem {
+  title: string
+  meta?: string
+  pill?: string
+}
+
+export interface AnswerCard {
+  answer: string
+  sections: AnswerSection[]
+  title?: string
+}
+
+export function deriveLoopAnswerTitle(
+  cardTitle: string | undefined,
+  ask: string,
+  extras?: AnswerExtras,
+): string {
+  const own = cardTitle?.trim()
+  if (own && own.toLowerCase() !== 'jarn') return own.slice(0, TITLE_MAX)
+  const title = taskDisplayTitle(ask)
+  if (title !== TITLE_FALLBACK) return title
+  const onlyCard = extras?.cards?.length === 1 ? extras.cards[0] : undefined
+  return onlyCard?.title.trim().slice(0, TITLE_MAX) || 'Answer'
+}
+
+/** Reads a list item of the form "title — detail (tag)". */
+export function recordOf(bullet: string): RecordItem | undefined {
+  // An underscore inside a word belongs to a name, such as a file's.
+  const plain = bullet.replace(/[*`]+|(?<![\p{L}\p{N}_])_+|_+(?![\p{L}\p{N}_])/gu, '').trim()
+  const pill = PILL_RE.exec(plain)
+  const text = pill ? plain.slice(0, pill.index).trim() : plain
+  const separator = SEPARATOR_RE.exec(text)
+  const isSplit = separator !== null && separator.index > 0
+  const title = (isSplit ? text.slice(0, separator.index) : text).trim()
+  const meta = isSplit ? text.slice(separator.index + separator[0].length).trim() : ''
+  const tag = pill?.[1]?.trim()
+  if (!title) return undefined
+  return {
+    title: title.slice(0, RECORD_TITLE_MAX),
+    ...(meta && { meta: meta.slice(0, RECORD_META_MAX) }),
+    ...(tag && { pill: tag }),
+  }
+}
+
+/** Turns an answer that is mostly a bullet list into a lead sentence and a table of records. */
+export function loopAnswerCard(text: string, extras?: AnswerExtras): AnswerCard {
+  const title = extras?.title?.trim().slice(0, TITLE_MAX)
+  const plain = { answer: text.trim(), sections: extras?.sections ?? [], ...(title && { title }) }
+  // The lines of a code block, such as a diff or YAML, can look like bullets.
+  if (plain.sections.length > 0 || text.includes('```')) return plain
+
+  const records: RecordItem[] = []
+  const lead: string[] = []
+  const trailing: string[] = []
+  for (const line of plain.answer.split('\n')) {
+    const record = recordOf(BULLET.exec(line)?.[1] ?? '')
+    if (record) records.push(record)
+    else if (line.trim()) (records.length === 0 ? lead : trailing).push(line.trim())
+  }
+  if (records.length < 2) return plain
+
+  const items = records.slice(0, RECORDS_MAX)
+  const visual = { kind: 'records', title: '', items, more: records.length - items.length }
+  return { ...plain, answer: lead.join(' '), sections: [{ text: trailing.join('\n'), visual }] }
+}

@@ -1,0 +1,113 @@
+import { describe, expect, it } from 'vitest'
+import type { LoopOutcome } from '../../../shared/loop/outcome.ts'
+import { stepResult } from '../../../shared/loop/plan/builders.testing.ts'
+import { deriveLoopAnswerTitle, loopAnswerCard, recordOf } from './answer-card.ts'
+import { doOutcomeReceipt, historyOutcome } from './closing-lines.ts'
+import { digitsForCounts } from './digits-for-counts.ts'
+import { loopEndSurface } from './end-surface.ts'
+import { requestedSentenceLimit } from './lesson.ts'
+import { outcomeOf, said } from './records.testing.ts'
+import { taskOutcomeOf } from './task-outcome.ts'
+
+const stepOf = (tool: string) => [stepResult({ id: 's1', tool })]
+const UNVERIFIED = "Finished the step, though I couldn't double-check it from here."
+
+it.each<[Partial<LoopOutcome>, string, string]>([
+  [{ done_basis: 'verified', spoken: [said('step', 'Sending the mail…')] }, 'mail it', 'Sent the mail.'],
+  [{ done_basis: 'unverified', spoken: [said('step', 'Sending the mail…')] }, 'mail it', UNVERIFIED],
+  [{ done_basis: 'unverified', spoken: [said('step', 'Mailed it')] }, 'mail it', UNVERIFIED],
+  [{ done_basis: 'unverified', spoken: [said('ack', 'On it')] }, 'send the mail', UNVERIFIED],
+  [{ status: 'failed', spoken: [said('step', 'Sending the mail')] }, 'mail it', 'Sending the mail.'],
+  [{ done_basis: 'verified' }, 'please send the mail', 'Sent the mail.'],
+  [{ done_basis: 'verified' }, 'tidy my desktop', 'Done: Tidy my desktop.'],
+  [{ done_basis: 'verified', steps: stepOf('open') }, '', 'Opened.'],
+])('the receipt of %j for "%s" is %s', (fields, ask, receipt) => {
+  expect(doOutcomeReceipt(outcomeOf(fields), '', ask)).toBe(receipt)
+})
+
+it.each<[Partial<LoopOutcome>, string]>([
+  [{ status: 'stopped', spoken: [said('ack', 'On it')] }, 'stopped before finishing'],
+  [{ status: 'needs_user', question: ' Which one? ' }, 'Which one?'],
+  [{ status: 'failed' }, "didn't finish"],
+])('the history keeps %j as %s', (fields, line) => {
+  expect(historyOutcome(outcomeOf(fields), '')).toBe(line)
+})
+
+it.each<[Partial<LoopOutcome>, object]>([
+  [
+    { status: 'needs_user', why: 'plan_ask', steps: stepOf('look') },
+    { outcome: 'needs_input', extra: { turns: 1 } },
+  ],
+  [
+    { status: 'needs_user', why: 'plan_ask', steps: stepOf('files') },
+    { outcome: 'gave_up', extra: { give_up_class: 'needs_user' } },
+  ],
+  [
+    { status: 'failed', why: 'planner_failed_signed-out' },
+    { outcome: 'gave_up', errorClass: 'signed-out' },
+  ],
+  [{ status: 'stopped' }, { outcome: 'aborted' }],
+])('taskOutcomeOf(%j) is %j', (fields, expected) => {
+  expect(taskOutcomeOf(outcomeOf(fields))).toMatchObject(expected)
+})
+
+it.each([
+  [{ guideHeld: true, outcome: outcomeOf({ steps: stepOf('guide') }), mode: 'show_how' }, 'guide'],
+  [{ guideHeld: true, mode: 'show_how' }, 'answer'],
+  [{ guideHeld: true, outcome: outcomeOf({ status: 'stopped', steps: stepOf('guide') }) }, 'answer'],
+  [{ ask: 'explain tides' }, 'lesson'],
+])('an ask with %j ends on the surface %s', (fields, surface) => {
+  const end = {
+    answer: 'Click Share.',
+    outcome: outcomeOf(),
+    guideHeld: false,
+    onlyAnswers: true,
+    ask: 'share it',
+  }
+  expect(loopEndSurface({ ...end, ...fields })).toBe(surface)
+})
+
+describe('the answer card', () => {
+  it.each([
+    ['**Lima** — the capital (coast)', { title: 'Lima', meta: 'the capital', pill: 'coast' }],
+    ['my_notes.txt: _two_ pages', { title: 'my_notes.txt', meta: 'two pages' }],
+    ['(draft)', { title: '(draft)' }],
+  ])('reads the bullet %s', (bullet, record) => {
+    expect(recordOf(bullet)).toEqual(record)
+  })
+
+  it('turns a list into at most 20 records between its lead and its trailing text', () => {
+    const bullets = Array.from({ length: 25 }, (_, at) => `- item ${at}`)
+    const { answer, sections } = loopAnswerCard(['Found these:', ...bullets, 'That is all.'].join('\n'))
+    expect(answer).toBe('Found these:')
+    expect(sections).toMatchObject([{ text: 'That is all.', visual: { kind: 'records', more: 5 } }])
+    expect(sections[0]?.visual?.items).toHaveLength(20)
+  })
+
+  it.each(['One thing:\n- only this', 'Use:\n```yaml\n- a\n- b\n```'])('leaves %j as text', (text) => {
+    expect(loopAnswerCard(text)).toEqual({ answer: text, sections: [] })
+  })
+
+  it("does not take the product's name as its title", () => {
+    expect([deriveLoopAnswerTitle('JARN', 'who won?'), deriveLoopAnswerTitle('', '')]).toEqual([
+      'Who won?',
+      'Answer',
+    ])
+  })
+})
+
+it.each([
+  ['Five big red apples and twenty-one tasks', '5 big red apples and 21 tasks'],
+  ['two PDFs', '2 PDFs'],
+  ...['one file', 'three of the pages', 'three-quarters', 'Twenty-One apples', 'two is less'].map((text) => [
+    text,
+    text,
+  ]),
+])('digitsForCounts("%s") is "%s"', (text, expected) => {
+  expect(digitsForCounts(text)).toBe(expected)
+})
+
+it('reads a sentence limit unless the ask wants a visual', () => {
+  const asks = ['explain it in two short sentences', 'just 1 sentence', 'in one sentence, and draw a diagram']
+  expect(asks.map(requestedSentenceLimit)).toEqual([2, 1, undefined])
+})

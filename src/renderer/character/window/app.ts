@@ -1,0 +1,71 @@
+import { coach } from '../../not-yet/coach.ts'
+import { memory, sessionStore } from '../../not-yet/memory.ts'
+import { screenTimeline } from '../../not-yet/screen-timeline.ts'
+import { liveLine, speech, vocabulary } from '../../not-yet/voice.ts'
+import { bindOsReachability } from '../../shared/backend/network-state.ts'
+import { RecentConversation } from '../../shared/conversation/recent-conversation.ts'
+import { createPageChoices } from '../../shared/user-settings/page-choices.ts'
+import { lessonNote } from '../advisor/lesson-note.ts'
+import { GuideController } from '../controller/guide-controller.ts'
+import { clearDiagDetail } from '../diagnostics/detail-ring.ts'
+import { AskIntake } from '../intake/ask-intake.ts'
+import { conversationAuthBoundary } from './auth-boundary.ts'
+import { mountArithmetic } from './modules/arithmetic.ts'
+import { mountBackendSettings } from './modules/backend-settings.ts'
+import { mountIslandInput } from './modules/island-input.ts'
+import { mountReconnectOffer } from './modules/reconnect-offer.ts'
+import { mountWorkspaceAsks } from './modules/workspace-asks.ts'
+
+/**
+ * The root of the character window. It builds the controller and the intake, and mounts the window's modules. A
+ * module subscribes to what it needs and returns the function that releases it.
+ */
+export class App {
+  readonly controller: GuideController
+  readonly intake: AskIntake
+  readonly #releases: (() => void)[]
+
+  constructor(page: Window) {
+    const { jarn } = page
+    const choices = createPageChoices(page)
+    const authConversation = conversationAuthBoundary(
+      async () => (await jarn.getSession())?.userId ?? null,
+      () => controller.resetAccountConversation(),
+    )
+    const controller = new GuideController({
+      jarn,
+      speech,
+      coach,
+      sessionStore,
+      memory,
+      timeline: screenTimeline,
+      recent: new RecentConversation(),
+      storage: page.localStorage,
+      userId: authConversation.identity,
+      peekUserSavedUrls: choices.peekUserSavedUrls,
+    })
+    controller.advisor = { noteFor: lessonNote }
+    const intake = new AskIntake({ controller, jarn, liveLine, vocabulary })
+
+    this.controller = controller
+    this.intake = intake
+    this.#releases = [
+      authConversation.dispose,
+      () => controller.dispose(),
+      () => intake.dispose(),
+      jarn.onAuthChanged((signedIn) => void authConversation.changed(signedIn)),
+      controller.onAccountReset(clearDiagDetail),
+      bindOsReachability(page),
+      mountBackendSettings({ jarn, choices }),
+      mountWorkspaceAsks({ jarn, controller }),
+      mountArithmetic({ controller }),
+      mountReconnectOffer({ jarn, controller }),
+      // Last, because the island sends asks as soon as the page listens.
+      mountIslandInput({ jarn, controller, intake }),
+    ]
+  }
+
+  dispose(): void {
+    for (const release of this.#releases.splice(0).reverse()) release()
+  }
+}

@@ -1,0 +1,173 @@
+import { describe, expect, it } from 'vitest'
+import { userTurnsOfAsk } from '../../../shared/asks/ask-turns.ts'
+import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
+import { stepResult } from '../../../shared/loop/plan/builders.testing.ts'
+import { collectDiagDetail } from '../diagnostics/detail-ring.ts'
+import { outcomeOf, said } from '../outcomes/records.testing.ts'
+import { openWindow } from './app.testing.ts'
+
+const opened = [stepResult({ id: 's1', tool: 'open' })]
+
+describe('an ask', () => {
+  it('goes to the loop, shows progress and ends on its answer card', async () => {
+    const page = await openWindow()
+    const askId = await page.ask('  what is the capital of Peru? ')
+    expect(page.requests()).toMatchObject([{ said: 'what is the capital of Peru?', via: 'typed' }])
+    expect(page.island()).toMatchObject({
+      askId,
+      active: true,
+      thinking: true,
+      task: 'What is the capital of Peru?',
+    })
+
+    page.send({ kind: 'say', line: said('ack', 'Let me check.') })
+    expect(page.island()).toMatchObject({ intent: 'Let me check.', active: true })
+    page.answer('Lima.', { chips: ['How big is it?'] })
+    await page.end({ mode: 'answer' })
+    await page.wait(60_000)
+    expect(page.island()).toMatchObject({ answer: 'Lima.', answerChips: ['How big is it?'], active: false })
+    expect(page.taskEvents()).toEqual(['task_started', 'task_completed'])
+
+    await page.ask('How big is it?')
+    expect(page.requests()[1]?.follows).toBe(askId)
+    expect(page.island()).toMatchObject({ answer: '', answerChips: [] })
+  })
+
+  it('shows the receipt of an action, and then returns the island to rest', async () => {
+    const page = await openWindow()
+    await page.ask('open Notes')
+    await page.end({ done_basis: 'verified', steps: opened, spoken: [said('step', 'Opening Notes…')] })
+    expect(page.island().answer).toBe('Opened Notes.')
+    await page.wait(60_000)
+    expect(page.island().answer).toBe('')
+    expect(page.main.calls(IPC_DOMAIN.island, 'jarn:guide:end')).toHaveLength(1)
+  })
+
+  it.each([
+    ['a failure line', [said('fail', 'Notes did not open.')], 'Notes did not open.'],
+    ['only progress', [said('step', 'Opening Notes')], "I couldn't finish that."],
+  ])('shows a failure above an earlier answer when the loop spoke %s', async (_, spoken, line) => {
+    const page = await openWindow()
+    await page.ask('draft a note and open it')
+    page.answer('Here is the draft.')
+    await page.end({ status: 'failed', spoken })
+    expect(page.island().answer).toBe(`${line}\n\nHere is the draft.`)
+    expect(page.taskEvents()).toEqual(['task_started', 'task_failed'])
+  })
+
+  it('ends as a failure when the main process rejects the call', async () => {
+    const page = await openWindow()
+    page.main.answer(IPC_DOMAIN.loop, 'jarn:loop:run', () => Promise.reject(new Error('gone')))
+    await page.ask('tidy my desktop')
+    expect(page.island()).toMatchObject({ answer: "I couldn't finish that.", active: false })
+  })
+
+  it.each([
+    ['15 percent of 80', '15% of 80 = 12'],
+    [`my key is sk-ant-api03-${'aB3x'.repeat(12)}`, 'That looks like a key'],
+  ])('is answered in the page, also after a stop: %s', async (ask, answer) => {
+    const page = await openWindow()
+    await page.ask('tidy my desktop')
+    page.stop()
+    await page.ask(ask)
+    expect(page.requests()).toHaveLength(1)
+    expect(page.island().answer).toContain(answer)
+  })
+
+  it('replaces the running one, whose late events and end change nothing', async () => {
+    const page = await openWindow()
+    const first = await page.ask('tidy my desktop')
+    await page.ask('who wrote Emma?')
+    expect(page.stops()).toEqual([[first, 'user_new_ask']])
+    page.answer('Tidied.', undefined, first)
+    await page.end({}, first)
+    expect(page.island()).toMatchObject({ answer: '', active: true, task: 'Who wrote Emma?' })
+    expect(page.taskEvents()).toEqual(['task_started', 'task_replaced', 'task_started'])
+  })
+
+  it('is restarted with a steer, so that the loop receives it', async () => {
+    const page = await openWindow()
+    const first = await page.ask('write a summary of the report')
+    await page.ask('actually make it shorter')
+    const { said, follows } = page.requests()[1]!
+    expect(userTurnsOfAsk(said)).toEqual(['write a summary of the report', 'actually make it shorter'])
+    expect(follows).toBe(first)
+    expect(page.island()).toMatchObject({
+      task: 'Write a summary of the report',
+      intent: 'Adjusting: actually make it shorter',
+    })
+  })
+})
+
+it('a stop clears the island and drops everything that the ask sends later', async () => {
+  const page = await openWindow()
+  const askId = await page.ask('tidy my desktop')
+  page.stop()
+  const cleared = page.island()
+  expect(cleared).toMatchObject({ active: false, thinking: false, task: '' })
+  expect(page.stops()).toEqual([[askId, 'user_stop']])
+
+  page.send({ kind: 'say', line: said('step', 'Moving files') })
+  page.showCard()
+  page.answer('Tidied.')
+  await page.end()
+  expect(page.island()).toEqual(cleared)
+  expect(page.taskEvents()).toEqual(['task_started', 'task_stopped'])
+
+  await page.ask('who wrote Emma?')
+  page.answer('Jane Austen.')
+  await page.end()
+  expect(page.island().answer).toBe('Jane Austen.')
+})
+
+describe('an ask that the main process resumes after a sign-in', () => {
+  it('is shown and ended under its new id', async () => {
+    const page = await openWindow()
+    await page.ask('check my invoices')
+    await page.end({ spoken: [said('answer', 'Please sign in first.')] })
+    page.send({ kind: 'resumed', said: 'check my invoices' }, 'resumed1')
+    expect(page.island()).toMatchObject({ askId: 'resumed1', active: true })
+    page.answer('Two are open.', undefined, 'resumed1')
+    page.send({ kind: 'ended', outcome: outcomeOf() }, 'resumed1')
+    expect(page.island()).toMatchObject({ answer: 'Two are open.', active: false })
+  })
+
+  it('is stopped when another user has signed in meanwhile', async () => {
+    const page = await openWindow()
+    await page.ask('check my invoices')
+    await page.end()
+    await page.signInAs('bob')
+    page.send({ kind: 'resumed', said: 'check my invoices' }, 'resumed1')
+    expect(page.stops()).toEqual([['resumed1', 'user_new_ask']])
+    expect(page.island().active).toBe(false)
+  })
+})
+
+describe('the conversation record', () => {
+  const asksOf = (ring = '[]') => JSON.parse(ring).map(({ ask }: { ask: string }) => ask)
+
+  it('is kept for each user, and an account change forgets what was on show', async () => {
+    const page = await openWindow()
+    const askId = await page.ask('what is my salary?')
+    page.answer('A lot.', { chips: ['Compare it'] })
+    await page.end()
+    await page.signInAs('ada')
+    expect(page.island().answer).toBe('A lot.')
+
+    await page.signInAs('bob')
+    expect(page.island().answer).toBe('')
+    expect(await collectDiagDetail([askId])).toEqual({})
+    await page.ask('Compare it')
+    await page.end()
+    expect(page.requests()[1]?.follows).toBeUndefined()
+    expect(asksOf(page.stored.get('jarn.conversation.ada'))).toEqual(['what is my salary?'])
+    expect(asksOf(page.stored.get('jarn.conversation.bob'))).toEqual(['Compare it'])
+  })
+
+  it.each(['{"not":"a list"}', '[{"ask":'])('starts afresh when it holds %s', async (damaged) => {
+    const page = await openWindow()
+    page.stored.set('jarn.conversation.ada', damaged)
+    await page.ask('2 plus 2')
+    expect(asksOf(page.stored.get('jarn.conversation.ada'))).toEqual(['2 plus 2'])
+  })
+})

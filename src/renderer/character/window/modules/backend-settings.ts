@@ -1,0 +1,53 @@
+import type { UseCaseId } from '../../../../shared/backend/use-cases.ts'
+import { releaseAll } from '../../../../shared/util/release-all.ts'
+import { withoutWaiting } from '../../../shared/bridge/without-waiting.ts'
+import type { PageChoices } from '../../../shared/user-settings/page-choices.ts'
+
+interface BackendSettingsDeps {
+  jarn: Pick<
+    Window['jarn'],
+    'getVoice' | 'setVoice' | 'getUseCase' | 'setUseCase' | 'onUseCaseChanged' | 'onAuthChanged'
+  >
+  choices: Pick<PageChoices, 'fetchUserSettings' | 'saveUserSettings' | 'fetchUserSavedUrls'>
+}
+
+/** Brings this machine's voice style and use case in line with the account's, at start and after each sign-in. */
+export function mountBackendSettings({ jarn, choices }: BackendSettingsDeps): () => void {
+  /** The use case that was just taken from the backend. Its change event must not be saved back. */
+  let hydrated: UseCaseId | null = null
+  let generation = 0
+
+  async function hydrate(mayUpload: boolean): Promise<void> {
+    generation += 1
+    const own = generation
+    const [settings, voice, useCase] = await Promise.all([
+      choices.fetchUserSettings(),
+      jarn.getVoice().catch(() => null),
+      jarn.getUseCase().catch(() => null),
+      // Fills the cache from which each ask takes its places.
+      choices.fetchUserSavedUrls(),
+    ])
+    if (own !== generation || !settings) return
+    const { voiceStyle } = settings
+    if (voiceStyle && voiceStyle !== voice) withoutWaiting(() => jarn.setVoice(voiceStyle))
+    if (settings.useCase && settings.useCase !== useCase) {
+      hydrated = settings.useCase
+      await jarn.setUseCase(settings.useCase)
+    } else if (mayUpload && useCase && !settings.useCase) await choices.saveUserSettings({ useCase })
+  }
+
+  const release = releaseAll(
+    jarn.onUseCaseChanged((useCase) => {
+      const isEcho = useCase === hydrated
+      hydrated = null
+      if (useCase && !isEcho) withoutWaiting(() => choices.saveUserSettings({ useCase }))
+    }),
+    // The local use case may be the previous account's, so it is not uploaded to the next one.
+    jarn.onAuthChanged(() => withoutWaiting(() => hydrate(false))),
+    () => {
+      generation += 1
+    },
+  )
+  withoutWaiting(() => hydrate(true))
+  return release
+}

@@ -1,0 +1,23 @@
+import { releaseAll } from '../../../../shared/util/release-all.ts'
+import { withoutWaiting } from '../../../shared/bridge/without-waiting.ts'
+import type { GuideController } from '../../controller/guide-controller.ts'
+import { NO_TASK } from '../../controller/island/patches.ts'
+import type { AskIntake } from '../../intake/ask-intake.ts'
+
+interface IslandInputDeps {
+  jarn: Pick<Window['jarn'], 'onGuideAsk' | 'onGuideAnswer' | 'onGuideStart' | 'onNotchClose' | 'islandShow'>
+  controller: GuideController
+  intake: AskIntake
+}
+
+/** Takes what the user types, picks and closes on the island. */
+export function mountIslandInput({ jarn, controller, intake }: IslandInputDeps): () => void {
+  // After a crash of this page, the island may still show a task or a card that nothing here could answer.
+  controller.island.islandUpdate(NO_TASK)
+  return releaseAll(
+    jarn.onGuideAnswer((text) => intake.submitReply(text)),
+    jarn.onNotchClose(() => controller.stop()),
+    jarn.onGuideStart(() => withoutWaiting(() => jarn.islandShow())),
+    jarn.onGuideAsk((text) => intake.submitTypedAsk(text)),
+  )
+}

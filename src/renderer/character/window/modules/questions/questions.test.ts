@@ -1,0 +1,79 @@
+import { describe, expect, it, vi } from 'vitest'
+import { openWindow } from '../../app.testing.ts'
+import { mountSetupQuestions, type SetupStepsService } from './setup-questions.ts'
+import { mountVocabQuestion } from './vocab-question.ts'
+
+describe('a setup question', () => {
+  const question = {
+    id: 'ss1',
+    question: 'Run the steps?',
+    choices: ['Do them', 'Not now'],
+    holdMs: 2000,
+    speak: true,
+  }
+  async function withService(
+    result: Awaited<ReturnType<SetupStepsService['setupStepsAnswer']>> = { claimed: true },
+  ) {
+    const page = await openWindow()
+    const service = {
+      setupStepsPresented: vi.fn(),
+      setupStepsDismissed: vi.fn(),
+      setupStepsAnswer: async () => result,
+    }
+    return { ...page, service, ...mountSetupQuestions({ controller: page.app.controller, service }) }
+  }
+
+  it.each([
+    [60_000, 'Run the steps?'],
+    [200_000, ''],
+  ])('waits for a task of %i ms, and then the island asks "%s"', async (taskMs, shown) => {
+    const page = await withService()
+    await page.ask('tidy my desktop')
+    expect(page.offerSetupQuestion(question)).toBe(false)
+    await page.wait(taskMs)
+    expect(page.island().question).toBe('')
+    await page.end()
+    await page.wait(2000)
+    expect(page.island().question).toBe(shown)
+  })
+
+  it('tells the service when it was shown and when it expired', async () => {
+    const page = await withService()
+    page.offerSetupQuestion(question)
+    await page.wait(5000)
+    expect([
+      page.service.setupStepsPresented.mock.calls,
+      page.service.setupStepsDismissed.mock.calls,
+    ]).toEqual([[['ss1']], []])
+    await page.wait(1000)
+    expect(page.service.setupStepsDismissed).toHaveBeenCalledWith('ss1')
+  })
+
+  it.each([
+    ['do them', /^That offer had already closed/, 0],
+    ['open the mail app', /^$/, 1],
+  ])('that has closed answers the reply "%s" with %s and %i asks', async (reply, line, asks) => {
+    const page = await withService({ claimed: false })
+    page.offerSetupQuestion(question)
+    await page.reply(reply)
+    expect(page.island().intent).toMatch(line)
+    expect(page.requests()).toHaveLength(asks)
+  })
+})
+
+it('asks about a misheard word after the task, and says so when it could not be saved', async () => {
+  const page = await openWindow()
+  const vocab = mountVocabQuestion({
+    controller: page.app.controller,
+    vocabQuestionText: ({ heard }) => `Remember ${heard}?`,
+    vocabAnswerOf: () => 'yes',
+    commitVocabDraft: () => null,
+  })
+  await page.ask('open Figma')
+  vocab.offerVocabDraft({ heard: 'sigma', meant: 'Figma' })
+  await page.end({ done_basis: 'verified' })
+  await page.wait(10_000)
+  expect(page.island().question).toBe('Remember sigma?')
+  await page.reply('Yes')
+  expect(page.island().intent).toBe('I could not save that one.')
+})

@@ -1,0 +1,117 @@
+import { releaseAll } from '../../../../../shared/util/release-all.ts'
+import { withoutWaiting } from '../../../../shared/bridge/without-waiting.ts'
+import type { GuideController } from '../../../controller/guide-controller.ts'
+
+const SETUP_QUEUE_MAX_MS = 180_000
+const SETUP_RECHECK_MS = 2000
+const SETUP_HOLD_MIN_MS = 5000
+const SETUP_LINE_MAX = 200
+const SETUP_OFFER_CLOSED_LINE =
+  'That offer had already closed, so I did nothing. The steps are still in your terminal.'
+
+const SETUP_CHOICES = {
+  doAll: 'Do them',
+  pick: 'Pick',
+  notNow: 'Not now',
+  include: 'Include',
+  skip: 'Skip',
+  go: 'Go ahead',
+  add: 'Add it',
+  replace: 'Replace it',
+} as const
+
+const isSetupChoice = (reply: string) =>
+  Object.values(SETUP_CHOICES).some((label) => label.toLowerCase() === reply.trim().toLowerCase())
+
+export interface SetupQuestion {
+  id: string
+  question: string
+  choices: string[]
+  holdMs: number
+  speak: boolean
+}
+
+type AnswerSetup = (id: string, reply: string) => Promise<{ claimed: boolean; line?: string } | undefined>
+
+/** The main process's service that runs a coding agent's setup steps. */
+export interface SetupStepsService {
+  setupStepsPresented(id: string): unknown
+  setupStepsDismissed(id: string): unknown
+  setupStepsAnswer: AnswerSetup
+}
+
+interface SetupOptions {
+  voiceLive?: boolean
+  /** Takes the reply in place of the service. */
+  answer?: AnswerSetup
+}
+
+/** Asks the setup service's questions, each as soon as no task or other question holds the island. */
+export function mountSetupQuestions({
+  controller,
+  service,
+}: {
+  controller: GuideController
+  service: SetupStepsService
+}) {
+  const { task, questions, session, local } = controller
+  let pendingSetupQuestion: (SetupOptions & { q: SetupQuestion; at: number }) | null = null
+  let recheck: ReturnType<typeof setInterval> | undefined
+
+  function clearPending(): void {
+    pendingSetupQuestion = null
+    clearInterval(recheck)
+  }
+
+  function presentSetupQuestion(): boolean {
+    const held = pendingSetupQuestion
+    if (!held || Date.now() - held.at > SETUP_QUEUE_MAX_MS) {
+      clearPending()
+      return false
+    }
+    if (task.active || task.getState().active) return false
+    clearPending()
+    const { q, voiceLive } = held
+    task.stoppedReceipt = null
+    questions.presentHeldQuestion({
+      question: q.question,
+      spoken: voiceLive && q.speak ? q.question : '',
+      holdMs: Math.max(SETUP_HOLD_MIN_MS, q.holdMs),
+      choices: q.choices,
+      onReply: (reply, source) => void resolveSetupAnswer(held, reply, source),
+      onDropped: () => withoutWaiting(() => service.setupStepsDismissed(q.id)),
+    })
+    withoutWaiting(() => service.setupStepsPresented(q.id))
+    return true
+  }
+
+  async function resolveSetupAnswer(
+    held: SetupOptions & { q: SetupQuestion },
+    reply: string,
+    source: string,
+  ): Promise<void> {
+    const run = task.runId
+    const result = await (held.answer ?? service.setupStepsAnswer)(held.q.id, reply).catch(() => undefined)
+    // The service may have put its next question up before this result arrived.
+    if (task.stale(run) || questions.isUp) return
+    if (result?.claimed) local.acknowledge(result.line?.slice(0, SETUP_LINE_MAX) || 'Okay.', held.voiceLive)
+    else if (isSetupChoice(reply)) local.acknowledge(SETUP_OFFER_CLOSED_LINE, held.voiceLive)
+    else await controller.start(reply, { source })
+  }
+
+  return {
+    /** Returns true when the question is shown at once. A newer question replaces one that still waits. */
+    offerSetupQuestion(q: SetupQuestion, options: SetupOptions = {}): boolean {
+      if (!q.id || !q.question.trim()) return false
+      clearPending()
+      pendingSetupQuestion = { ...options, q, at: Date.now() }
+      recheck = setInterval(presentSetupQuestion, SETUP_RECHECK_MS)
+      return presentSetupQuestion()
+    },
+    release: releaseAll(
+      clearPending,
+      session.addQueuedQuestion(presentSetupQuestion),
+      controller.onAccountReset(clearPending),
+    ),
+  }
+}

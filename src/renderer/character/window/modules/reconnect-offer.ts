@@ -1,0 +1,53 @@
+import { isConfirmReply } from '../../../../shared/replies/short-lines.ts'
+import { releaseAll } from '../../../../shared/util/release-all.ts'
+import type { ReconnectChip } from '../../../../shared/workspaces/workspaces.ts'
+import { confirmReply } from '../../confirm/replies.ts'
+import type { GuideController } from '../../controller/guide-controller.ts'
+
+const OFFER_HOLD_MS = 20_000
+const OFFER_QUEUE_MAX_MS = 60_000
+
+interface ReconnectOfferDeps {
+  jarn: Pick<Window['jarn'], 'onWorkspaceReconnect'>
+  controller: GuideController
+}
+
+/** Offers to open a saved workspace when its display is connected again. It never interrupts a task. */
+export function mountReconnectOffer({ jarn, controller }: ReconnectOfferDeps): () => void {
+  const { task, questions, session } = controller
+  let waiting: { chip: ReconnectChip; at: number } | null = null
+  let isShown = false
+
+  function present(): boolean {
+    if (!waiting || task.getState().active) return false
+    const { chip, at } = waiting
+    waiting = null
+    if (Date.now() - at > OFFER_QUEUE_MAX_MS) return false
+    task.stoppedReceipt = null
+    isShown = true
+    questions.presentHeldQuestion({
+      question: `${chip.display || 'Your display'} is connected again. Open your ${chip.workspace} workspace?`,
+      choices: ['Yes', 'No'],
+      holdMs: OFFER_HOLD_MS,
+      onDropped() {
+        isShown = false
+      },
+      onReply(reply, source) {
+        isShown = false
+        const yes = confirmReply(reply, isConfirmReply)
+        if (yes === false) session.endGuideSession()
+        else void controller.start(yes ? `open my ${chip.workspace} workspace` : reply, { source })
+      },
+    })
+    return true
+  }
+
+  return releaseAll(
+    session.addQueuedQuestion(present),
+    jarn.onWorkspaceReconnect((chip) => {
+      waiting = chip && { chip, at: Date.now() }
+      if (isShown) session.endGuideSession()
+      else present()
+    }),
+  )
+}

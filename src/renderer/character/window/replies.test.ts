@@ -1,0 +1,182 @@
+import { describe, expect, it, vi } from 'vitest'
+import { CONFIRM_TIMEOUT_MS } from '../../../shared/loop/events.ts'
+import { stepResult } from '../../../shared/loop/plan/builders.testing.ts'
+import { openWindow } from './app.testing.ts'
+
+async function withCard() {
+  const page = await openWindow()
+  const askId = await page.ask('delete my old drafts')
+  page.showCard()
+  return { ...page, askId }
+}
+
+describe('a confirm card', () => {
+  it.each([
+    ['Yes', true],
+    ['no thanks', false],
+  ])('sends the reply %s once and goes back to work', async (reply, yes) => {
+    const page = await withCard()
+    expect(page.island()).toMatchObject({ choices: ['Yes', 'No'], loopConfirm: { effect: 'delete' } })
+    await page.reply(reply)
+    await page.reply(reply)
+    expect(page.verdicts()).toEqual([{ ask_id: page.askId, confirm_id: 'card-1', yes }])
+    expect(page.island()).toMatchObject({ question: '', loopConfirm: null, active: true })
+    expect(page.requests()).toHaveLength(1)
+  })
+
+  it('pages through a long list and can be answered on any page', async () => {
+    const page = await withCard()
+    const items = Array.from({ length: 20 }, (_, at) => `~/Drafts/chapter-number-${at}.txt`)
+    page.showCard({ confirm_id: 'card-2', items })
+    await page.reply('Show more')
+    expect(page.island().question).toMatch(/^\(\d+–\d+ of 20\)/)
+    await page.reply('1')
+    expect(page.verdicts()).toMatchObject([{ confirm_id: 'card-2', yes: true }])
+  })
+
+  type Page = Awaited<ReturnType<typeof withCard>>
+  it.each<[string, (page: Page) => unknown]>([
+    ['its hold has ended', (page) => page.wait(CONFIRM_TIMEOUT_MS + 1000)],
+    ['the loop has withdrawn it', (page) => page.send({ kind: 'confirm_closed', confirm_id: 'card-1' })],
+    ['its ask has ended', (page) => page.end({ status: 'failed' })],
+    ['a new ask has replaced it', (page) => page.ask('yes')],
+  ])('is not approved by a yes to the next question after %s', async (_, takeDown) => {
+    const page = await withCard()
+    await takeDown(page)
+    expect(page.island()).toMatchObject({ question: '', loopConfirm: null })
+    await page.reply('Yes')
+
+    const onReply = vi.fn()
+    page.app.controller.questions.presentHeldQuestion({ question: 'Remember that?', holdMs: 5000, onReply })
+    await page.reply('Yes')
+    expect(onReply).toHaveBeenCalledExactlyOnceWith('Yes', 'typed')
+    expect(page.verdicts()).toEqual([])
+  })
+
+  it('comes back with the answer after the user asked about it', async () => {
+    const page = await withCard()
+    await page.reply('how big are they?')
+    expect(page.requests()[1]?.pending_confirm).toMatchObject({
+      askId: page.askId,
+      step: 's1',
+      effect: 'delete',
+    })
+    page.answer('About 2 MB.')
+    await page.end({ clarifying: true })
+    expect(page.island().loopConfirm?.body).toBe('About 2 MB.\n\nthe old drafts')
+    expect(page.stops()).toEqual([])
+
+    await page.reply('Yes')
+    expect(page.verdicts()).toEqual([{ ask_id: page.askId, confirm_id: 'card-1', yes: true }])
+    await page.end({ done_basis: 'verified', steps: [stepResult({ id: 's1', tool: 'files' })] }, page.askId)
+    expect(page.island().answer).toBe('Deleted my old drafts.')
+  })
+
+  it('does not come back when it expired during the question about it', async () => {
+    const page = await withCard()
+    await page.reply('how big are they?')
+    page.send({ kind: 'confirm_closed', confirm_id: 'card-1' }, page.askId)
+    page.answer('About 2 MB.')
+    await page.end({ clarifying: true })
+    expect(page.island()).toMatchObject({ question: '', answer: 'About 2 MB.' })
+  })
+
+  it('has its ask stopped when the other reply changed something', async () => {
+    const page = await withCard()
+    await page.reply('yes but only the first one')
+    await page.end({ mode: 'do', done_basis: 'verified', steps: [stepResult({ id: 's1', tool: 'files' })] })
+    expect(page.stops()).toEqual([[page.askId, 'user_new_ask']])
+    expect(page.verdicts()).toEqual([])
+    expect(page.island().question).toBe('')
+  })
+})
+
+describe("the loop's question", () => {
+  const long = 'The quarterly report that Maria sent on Monday morning'
+
+  it('sends the picked option in full, as a follow-up', async () => {
+    const page = await openWindow()
+    const askId = await page.ask('open the report')
+    await page.end({
+      status: 'needs_user',
+      why: 'plan_ask',
+      question: 'Which report?',
+      options: ['Annual', long],
+    })
+    await page.reply(page.island().choices![1]!)
+    expect(page.requests()[1]).toMatchObject({ said: long, follows: askId })
+  })
+
+  it('ends the session when nobody answers, and drops a late reply', async () => {
+    const page = await openWindow()
+    await page.ask('open the report')
+    await page.end({ status: 'needs_user', question: 'Which report?' })
+    await page.wait(600_000)
+    await page.reply('Annual')
+    expect(page.island()).toMatchObject({ question: '', active: false })
+    expect(page.requests()).toHaveLength(1)
+  })
+
+  it('starts nothing when the user does not want to keep going', async () => {
+    const page = await openWindow()
+    await page.ask('tidy my desktop')
+    await page.end({ status: 'budget', question: 'Out of time. Keep going?', options: ['Keep going'] })
+    await page.reply('no')
+    await page.wait(10_000)
+    expect(page.requests()).toHaveLength(1)
+    expect(page.island().active).toBe(false)
+  })
+})
+
+describe('a next-step offer', () => {
+  const next = { ask: 'list the sights of Lima', line: 'Want the main sights?' }
+  async function answerWithOffer(page: Awaited<ReturnType<typeof openWindow>>) {
+    await page.ask('what is the capital of Peru?')
+    page.answer('Lima.', { next })
+    await page.end({ mode: 'answer' })
+  }
+
+  it('runs its ask on a typed yes', async () => {
+    const page = await openWindow()
+    await answerWithOffer(page)
+    expect(page.island().answer).toBe('Lima.\n\nWant the main sights?')
+    await page.ask('yes please')
+    expect(page.requests()[1]?.said).toBe(next.ask)
+  })
+
+  it('is not made again right after a no', async () => {
+    const page = await openWindow()
+    await answerWithOffer(page)
+    await page.ask('no thanks')
+    expect(page.requests()).toHaveLength(1)
+    await answerWithOffer(page)
+    expect(page.island().answer).toBe('Lima.')
+  })
+
+  it('does not take a yes once another ask has run', async () => {
+    const page = await openWindow()
+    await answerWithOffer(page)
+    await page.ask('2 plus 2')
+    await page.ask('yes')
+    expect(page.requests()[1]?.said).toBe('yes')
+  })
+})
+
+describe('a spoken yes', () => {
+  it('goes to a write card ahead of the question on show', async () => {
+    const page = await withCard()
+    page.app.intake.claims.register('write-card', (text) => text === 'yes')
+    page.app.intake.submitAsk('yes', { answering: true })
+    expect(page.verdicts()).toEqual([])
+    expect(page.island().question).not.toBe('')
+  })
+
+  it.each([
+    [true, 1],
+    [false, 0],
+  ])('answers the card only when the capture was opened for it (%s)', async (answering, verdicts) => {
+    const page = await withCard()
+    page.app.intake.submitAsk('yes', { answering })
+    expect(page.verdicts()).toHaveLength(verdicts)
+  })
+})

@@ -1,0 +1,25 @@
+import { useEffect, useState, useSyncExternalStore } from 'react'
+import { Character } from '../character.tsx'
+import type { CurrentTask } from '../controller/current-task.ts'
+import type { GuideState } from '../controller/guide-state.ts'
+import { characterState } from '../outcomes/character-state.ts'
+
+/** How long the character reacts to the end of a task. */
+const SETTLE_MS = 2400
+
+function useSettled(finished: GuideState['finished']): boolean {
+  const [settledOn, setSettledOn] = useState<GuideState['finished']>()
+  useEffect(() => {
+    if (!finished) return
+    const timer = setTimeout(setSettledOn, SETTLE_MS, finished)
+    return () => clearTimeout(timer)
+  }, [finished])
+  return settledOn === finished
+}
+
+/** The character, posed for what the task is doing. */
+export function Root({ task }: { task: CurrentTask }) {
+  const guide = useSyncExternalStore(task.onStateChange, task.getState)
+  const settled = useSettled(guide.finished)
+  return <Character state={characterState({ ...guide, settled, finishedOk: guide.finished?.ok })} />
+}

@@ -1,0 +1,4 @@
+/** The screen timeline counts as switched off. */
+export const screenTimeline = {
+  markScreenTimelineTask() {},
+}

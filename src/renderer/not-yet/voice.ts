@@ -1,0 +1,25 @@
+/** Nothing is spoken. */
+export const speech = {
+  speak() {},
+  speakLoopLine() {},
+  voiceSpeaking: () => false,
+  stopVoice() {},
+  speechContractOn: () => false,
+  taskNarrationEnabled: () => false,
+  setTaskNarration() {},
+  retireVoiceGoalOnStop() {},
+}
+
+/** There is no live line to talk on. */
+export const liveLine = {
+  tryDirectRealtimeChat: () => false,
+  silenceForWorkspaceAsk() {},
+  noteTypedAsk() {},
+}
+
+/** Asks are taken as they were heard or typed. */
+export const vocabulary = {
+  correctTranscript: (text: string) => text,
+  fixTypedTypos: (text: string) => text,
+  learnVocabFrom() {},
+}

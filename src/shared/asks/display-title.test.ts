@@ -1,0 +1,16 @@
+import { expect, it } from 'vitest'
+import { TITLE_FALLBACK, taskDisplayTitle } from './display-title.ts'
+import { writeEnvelope } from './envelope.ts'
+
+it.each([
+  ['hey jarn, can you open my notes', 'Open my notes'],
+  ["find out what i'm missing. Then tell me", "Find out what I'm missing."],
+  ['send the long weekly status report to the New York office', 'Send the long weekly status report'],
+  ['open https://www.example.com/a?b=1', 'Open example.com'],
+  ['read the news on https://example.com/today', 'Read the news'],
+  [writeEnvelope(['delete the red files', 'no, the blue ones']), 'Delete the red files'],
+  [writeEnvelope(['delete the red files', 'open my calendar now']), 'Open my calendar now'],
+  [' ', TITLE_FALLBACK],
+])('titles %j as "%s"', (ask, title) => {
+  expect(taskDisplayTitle(ask)).toBe(title)
+})

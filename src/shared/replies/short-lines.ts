@@ -1,0 +1,25 @@
+// Short lines that only make sense next to a running task or an open question.
+
+const AFFIRMATION_RE =
+  /^(?:(?:yes|yeah|yep|yup|sure|ok|okay|alright|absolutely|definitely|of course|confirm(?:ed)?|approved?|proceed|go ahead|go for it|do it|please do)\b[\s,.!—-]*)+(?:please\b[\s,.!]*)?/i
+
+const INTERRUPT_RE =
+  /^(?:(?:ok|okay|no|please|jarn)[\s,]+)*(?:(?:stop|cancel|abort|quit|wait|hold on|never ?mind|forget it)(?: (?:it|that|this|now|everything))?[\s,.!]*)+(?:please[\s.!]*)?$/i
+
+/** A line that adjusts the task under way, such as "no, the blue one" or "make it shorter". */
+export const STEER_RE =
+  /^(?:actually|instead|rather|but|no,|not (?:that|this|the|there)|the other one|use the other|i meant|make (?:it|them|that)|(?:go |a bit )?(?:faster|slower)|skip (?:it|that|this)|leave (?:it|that) out)(?!\w)|\binstead[.!]*$/i
+
+export const BARE_DEIXIS_RE =
+  /^(?:(?:do|try) )?(?:it|this|that|these|those|them)(?: ones?)?(?: again)?[\s.!?]*$/i
+
+/** Splits a reply that begins with a yes; `residual` is what follows it. */
+export function parseAffirmation(reply: string): { residual: string } | null {
+  const text = reply.trim()
+  const match = AFFIRMATION_RE.exec(text)
+  return match && { residual: text.slice(match[0].length) }
+}
+
+export const isConfirmReply = (reply: string): boolean => parseAffirmation(reply)?.residual === ''
+
+export const isInterruptWord = (line: string): boolean => INTERRUPT_RE.test(line.trim())
