@@ -16,9 +16,15 @@ export function askBlocks({
   ]
 }
 
+function attachedBlocks({ attached }: PlannerRequest): Anthropic.ContentBlockParam[] {
+  if (!attached) return []
+  const images = attached.images.map(({ media_type, data }) => imageBlock(media_type, data))
+  return [untrusted('attached', attached.text), ...images]
+}
+
 /** The ask so far as a conversation. What changes with each turn comes after the cached prefix. */
 export function turnMessages(request: PlannerRequest): Anthropic.MessageParam[] {
-  let latest: Anthropic.ContentBlockParam[] = askBlocks(request)
+  let latest: Anthropic.ContentBlockParam[] = [...attachedBlocks(request), ...askBlocks(request)]
   const messages: Anthropic.MessageParam[] = [{ role: 'user', content: latest }]
   for (const { plan, results, front, error } of request.log) {
     latest = []

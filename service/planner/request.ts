@@ -3,6 +3,7 @@ import { FrameMediaType } from '../../src/shared/backend/protocol/computer-turn.
 import { LOOP_TOOL_NAMES, type LoopToolName } from '../../src/shared/loop/plan/vocabulary.ts'
 
 const flag = z.boolean().optional()
+const image = z.object({ media_type: FrameMediaType, data: z.string().min(1) })
 
 /** The members of a `PlannerBody` that the service reads. The rest of the situation goes to the model as it is. */
 export const PlannerRequest = z.object({
@@ -25,7 +26,8 @@ export const PlannerRequest = z.object({
   model: z.string().optional(),
   card: z.string().optional(),
   msLeft: z.number().optional(),
-  frame_image: z.object({ media_type: FrameMediaType, data: z.string().min(1) }).optional(),
+  frame_image: image.optional(),
+  attached: z.object({ text: z.string(), images: z.array(image) }).optional(),
   first: flag,
   fast: flag,
   card_answer: flag,

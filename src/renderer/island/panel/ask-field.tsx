@@ -1,12 +1,10 @@
 import { type RefObject, useEffect } from 'react'
-import { prepareInput } from '../../shared/bridge/prepare-input.ts'
+import { prepareForTyped } from '../../shared/bridge/prepare-input.ts'
 import { classNames } from '../../shared/class-names.ts'
 import { PlusIcon } from '../../shared/icons/glyphs.tsx'
 import { IconButton } from '../controls/button.tsx'
 import { isSendKey, takeKeyboard } from '../controls/keyboard.ts'
 import styles from './panel.module.css'
-
-const PREPARE_FROM_CHARS = 3
 
 export interface AskFieldProps {
   draft: string
@@ -44,7 +42,7 @@ export function AskField({
         onPointerDown={takeKeyboard}
         onChange={({ target: { value } }) => {
           setDraft(value)
-          if (value.trim().length >= PREPARE_FROM_CHARS) prepareInput('typing')
+          prepareForTyped(value)
         }}
         onKeyDown={(event) => {
           if (!isSendKey(event)) return

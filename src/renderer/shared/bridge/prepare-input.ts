@@ -6,3 +6,10 @@ export function prepareInput(intent: InputIntent): void {
   const send = async () => window.jarn.prepareInput(intent)
   send().catch(() => {})
 }
+
+const PREPARE_FROM_CHARS = 3
+
+/** To be called with a text field's value when it changes. */
+export function prepareForTyped(text: string): void {
+  if (text.trim().length >= PREPARE_FROM_CHARS) prepareInput('typing')
+}
