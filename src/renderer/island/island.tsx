@@ -22,6 +22,7 @@ import { islandSize } from './shell/sizes.ts'
 import { shouldAutoDismissStrayReply, strayReplyAutoDismissMs } from './shell/stray-reply.ts'
 import { useKeyboard } from './shell/use-keyboard.ts'
 import { useNotices } from './shell/use-notices.ts'
+import { usePillHover } from './shell/use-pill-hover.ts'
 import { INITIAL_VIEW, nextView } from './shell/view-state.ts'
 import { ListeningBar } from './voice/listening-bar.tsx'
 import { RealtimeView } from './voice/realtime-view.tsx'
@@ -32,8 +33,8 @@ export function Island({ pages = {} }: { pages?: PanelPages }) {
   const [view, dispatch] = useReducer(nextView, INITIAL_VIEW)
   const [measured, setMeasured] = useState<Partial<Record<IslandMode, number>>>({})
   const [chipsHeight, setChipsHeight] = useState(0)
-  const [pillHovered, setPillHovered] = useState(false)
   const { mirror, safeArea, presence } = view
+  const [pillHovered, setPillHovered] = usePillHover(presence === 'hidden')
 
   const facts = answerFacts(mirror)
   const inputs = modeInputsOf(view, facts)
@@ -92,9 +93,6 @@ export function Island({ pages = {} }: { pages?: PanelPages }) {
     const timer = setTimeout(closeStrayReply, strayReplyAutoDismissMs(facts.answerText))
     return () => clearTimeout(timer)
   }, [isStrayReply, facts.answerText])
-
-  // A window that hides under the pointer gets no event for the pointer leaving.
-  if (pillHovered && presence === 'hidden') setPillHovered(false)
 
   const onEntered = useCallback(() => dispatch({ kind: 'entered' }), [])
 
@@ -171,10 +169,7 @@ export function Island({ pages = {} }: { pages?: PanelPages }) {
         />
       }
       onEntered={onEntered}
-      onHover={(over) => {
-        setPillHovered(over)
-        window.jarnIsland.pointerOver(over)
-      }}
+      onHover={setPillHovered}
     />
   )
 }

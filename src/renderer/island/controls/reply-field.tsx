@@ -1,4 +1,5 @@
 import { type ComponentProps, useLayoutEffect, useRef } from 'react'
+import { prepareForTyped } from '../../shared/bridge/prepare-input.ts'
 import { ArrowUpIcon } from '../../shared/icons/line-icons.tsx'
 import { IconButton } from './button.tsx'
 import { isSendKey, takeKeyboard } from './keyboard.ts'
@@ -42,8 +43,8 @@ export function ReplyField({ pinEnd = false, onResize, autoFocus, ...props }: Re
   }, [props.value, props.placeholder, pinEnd])
 
   useLayoutEffect(() => {
-    // The pill may still be growing: scrolling to the field would push the rest out of it.
-    if (autoFocus) field.current!.focus({ preventScroll: true })
+    // Without the keyboard this waits for the window's focus event. The pill may still be growing, so no scroll.
+    if (autoFocus && document.hasFocus()) field.current!.focus({ preventScroll: true })
   }, [autoFocus])
 
   return <textarea ref={field} rows={1} className={styles.field} onPointerDown={takeKeyboard} {...props} />
@@ -66,7 +67,10 @@ export function Composer({ value, label, busy, onChange, onSend, ...field }: Com
         value={value}
         aria-label={label}
         readOnly={busy}
-        onChange={(event) => onChange(event.target.value)}
+        onChange={({ target }) => {
+          onChange(target.value)
+          prepareForTyped(target.value)
+        }}
         onKeyDown={(event) => {
           if (!isSendKey(event)) return
           event.preventDefault()

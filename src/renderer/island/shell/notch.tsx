@@ -116,6 +116,7 @@ export function Notch({ view, pill, safeArea, presence, taps, overlay, onEntered
         data-mode={view.mode}
         data-presence={presence}
         onPointerEnter={() => onHover(true)}
+        onPointerMove={() => onHover(true)}
         onPointerLeave={() => onHover(false)}
       >
         <div className={styles.shape} data-empty={pill.h === 0}>

@@ -1,0 +1,100 @@
+import { afterEach, expect, it, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { soon } from '../../../../tests/soon.testing.ts'
+import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
+import { button, showIsland, shownMode } from '../show-island.testing.tsx'
+
+afterEach(() => {
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+})
+
+const stopTime = () => vi.useFakeTimers({ toFake: ['Date'] })
+
+it.each([
+  ['the clipboard takes it', true, false, true],
+  ['only the copy command works', false, true, true],
+  ['both ways fail', false, false, false],
+])('says "Copied" for inline code only on success: %s', async (_name, clipboard, command, says) => {
+  const write = vi
+    .spyOn(navigator.clipboard, 'writeText')
+    .mockImplementation(() => (clipboard ? Promise.resolve() : Promise.reject(new Error('Refused.'))))
+  vi.spyOn(document, 'execCommand').mockReturnValue(command)
+  await showIsland({ answer: 'Run `git status` **now**.' })
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  await button('git status').click()
+  await new Promise(requestAnimationFrame)
+  expect(write.mock.calls).toEqual([['git status']])
+  expect(document.body.textContent.includes('Copied')).toBe(says)
+})
+
+it("copies a prompt's whole text with its Copy action and submits nothing", async () => {
+  const write = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue()
+  const answer = 'A line.\n'.repeat(20).trim()
+  const main = await showIsland({ answer, answerPromptDoc: { answer } })
+  await button('Copy').click()
+  expect([write.mock.calls, main.asks()]).toEqual([[[answer]], []])
+})
+
+it('runs a risky action only on a later second tap, and not after a cancel', async () => {
+  const main = await showIsland({ answer: 'You have 42 drafts.', answerDemoAsk: 'Delete my drafts' })
+  stopTime()
+  await button('Delete drafts').click()
+  await button('Delete').click()
+  vi.setSystemTime(Date.now() + 1000)
+  await button('Cancel').click()
+  await button('Delete drafts').click()
+  expect(main.asks()).toEqual([])
+  vi.setSystemTime(Date.now() + 1000)
+  await button('Delete').click()
+  expect(main.asks()).toEqual(['Delete my drafts'])
+})
+
+it('shows why a connect failed and lets the user try again or decline', async () => {
+  const connect = vi.fn().mockResolvedValue({ ok: false, error: 'The port is busy.' })
+  const dropParked = vi.fn().mockResolvedValue(undefined)
+  const answerAction = { kind: 'connect', label: 'Connect', service: 'linear', parkId: 'park' } as const
+  await showIsland(
+    { answer: 'Not connected.', answerAction },
+    { bridge: { jarnConnectors: { connect, dropParked } } },
+  )
+  await button('Connect').click()
+  await expect.element(page.getByText('The port is busy.')).toBeVisible()
+  await button('Connect').click()
+  await button('Not now').click()
+  expect([connect.mock.calls.length, dropParked.mock.calls]).toEqual([2, [['park', 'cancel']]])
+})
+
+it('grows the reply field to four rows, and shows the work at once when a follow-up is sent', async () => {
+  const main = await showIsland({ answer: 'Noon.' })
+  const field = page.getByRole('textbox', { name: 'Ask a follow-up' })
+  const heights = []
+  for (const rows of [1, 3, 6]) {
+    await field.fill(Array(rows).fill('x').join('\n'))
+    heights.push((field.element() as HTMLElement).offsetHeight)
+  }
+  expect(heights).toEqual([28, 64, 82])
+  await field.fill('And in Lima?')
+  await userEvent.keyboard('{Enter}{Enter}')
+  expect([main.asks(), shownMode()]).toEqual([['And in Lima?'], 'working'])
+})
+
+it('brings the answer back when a follow-up chip was not taken', async () => {
+  const main = await showIsland({ answer: 'Noon.', answerChips: ['And in Lima?'] })
+  main.answer(IPC_DOMAIN.island, 'jarn:island:submitAsk', () => ({ ok: main.asks().length > 1 }))
+  await button('And in Lima?').click()
+  await expect.element(page.getByText('Jarn could not take that ask. Try again.')).toBeVisible()
+  await button('And in Lima?').click()
+  await soon(shownMode).toBe('panel')
+  expect(main.asks()).toHaveLength(2)
+})
+
+it('moves the mark along with the speech and keeps it in view', async () => {
+  const answer = Array.from({ length: 120 }, (_, index) => `This is sentence number ${index}.`).join(' ')
+  const main = await showIsland({ answer, speaking: true, readAlong: { startedAt: Date.now(), chars: 0 } })
+  const marked = () => document.querySelector('[aria-current]')
+  await soon(() => marked()?.textContent).toMatch(/number [1-9]/)
+  main.update({ readAlong: { startedAt: 0, chars: 0 } })
+  await expect.element(page.getByText('This is sentence number 119.')).toHaveAttribute('aria-current')
+  await expect.element(page.getByText('This is sentence number 119.')).toBeInViewport()
+})

@@ -1,0 +1,91 @@
+import { expect, it, vi } from 'vitest'
+import { chunkSentences, isWideRealtimeAnswer, type WideBlock, wideBlocks } from './blocks.ts'
+import {
+  createReadAlongFollower,
+  followReadAlong,
+  readAlongClock,
+  readAlongPlan,
+  readAlongSentences,
+} from './read-along.ts'
+
+const paragraph = (text: string): WideBlock => ({ kind: 'paragraph', text })
+
+it.each<[string, WideBlock[]]>([
+  [
+    'a | b\r\n--- | ---\r\n| 1 | 2 | 3 |\nEnd',
+    [{ kind: 'table', header: ['a', 'b'], rows: [['1', '2', '3']] }, paragraph('End')],
+  ],
+  ['a | b\n- | -', [paragraph('a | b'), { kind: 'list', items: ['| -'] }]],
+  ['a | b\n-|-', [paragraph('a | b -|-')]],
+  ['Intro\na | b\n--', [paragraph('Intro'), paragraph('a | b --')]],
+  [
+    '1. One\n2) Two\n## Next',
+    [
+      { kind: 'list', items: ['One', 'Two'] },
+      { kind: 'heading', text: 'Next' },
+    ],
+  ],
+  ['##### Deep\nline\n\nOther', [paragraph('##### Deep line'), paragraph('Other')]],
+])('reads the blocks of %j', (text, blocks) => {
+  expect(wideBlocks(text)).toEqual(blocks)
+})
+
+it.each([
+  [' \n ', false],
+  ['One. Two. Three.', false],
+  ['One. Two. Three. Four.', true],
+  ['x'.repeat(261), true],
+  ['a |b| c', true],
+])('decides whether answer %# is wide', (text, wide) => {
+  expect(isWideRealtimeAnswer(text)).toBe(wide)
+})
+
+it('groups sentences and leaves out nothing', () => {
+  expect(chunkSentences('One. Two. Three. Four. Five.', 2)).toEqual(['One. Two.', 'Three. Four.', 'Five.'])
+  expect(chunkSentences('  ', 2)).toEqual([])
+})
+
+it('cuts sentences at their ends and at line breaks, but not after an abbreviation', () => {
+  const text = '  Ask Dr. Hale. It costs 3.50!\nA list item\nDone'
+  const sentences = readAlongSentences(text).map(({ start, end }) => text.slice(start, end))
+  expect(sentences).toEqual(['Ask Dr. Hale.', 'It costs 3.50!', 'A list item', 'Done'])
+})
+
+it.each([
+  [0, 700],
+  [1, 500],
+  [900, 1100],
+])('stretches the timetable to %i spoken characters, within bounds', (spokenChars, secondStartMs) => {
+  expect(readAlongPlan('One.\nTwo.', spokenChars, 10).startsMs).toEqual([0, secondStartMs])
+})
+
+it('tells which sentence is read and when that changes', () => {
+  const at = (now: number) =>
+    readAlongClock(readAlongPlan('One. Two.', 0, 10), { startedAt: 1000, chars: 0 }, now)
+  expect([at(900), at(1100), at(9000)]).toEqual([
+    { index: -1, changesInMs: 100 },
+    { index: 0, changesInMs: 300 },
+    { index: 1, changesInMs: undefined },
+  ])
+})
+
+const scroller = () => ({ scrollTop: 0, clientHeight: 300, scrollTo: vi.fn() })
+
+it.each([
+  [{ top: 0, height: 20 }, undefined],
+  [{ top: 400, height: 20 }, 300],
+  [{ top: 400, height: 250 }, 400],
+])('scrolls to %j only when it is out of view', (box, top) => {
+  expect(followReadAlong(scroller(), box, false)).toBe(top)
+})
+
+it('stops following after a manual scroll until the next answer', () => {
+  const follower = createReadAlongFollower(() => true)
+  const follow = () => follower.follow(scroller(), { top: 400, height: 20 })
+  follower.show('first')
+  follower.manual()
+  follower.show('first')
+  expect(follow()).toBeUndefined()
+  follower.show('second')
+  expect(follow()).toBe(300)
+})

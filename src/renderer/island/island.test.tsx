@@ -1,0 +1,120 @@
+import { afterEach, expect, it, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { soon } from '../../../tests/soon.testing.ts'
+import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
+import type { PermissionCardPayload } from '../../shared/ipc/permissions.ts'
+import { type IslandState, RESET_STATE } from '../../shared/island/state.ts'
+import { button, showIsland, shownMode } from './show-island.testing.tsx'
+
+const { island, permissions } = IPC_DOMAIN
+const askField = page.getByRole('textbox', { name: 'Ask Jarn' })
+const SCREEN_CARD: PermissionCardPayload = {
+  missing: [{ id: 'screen', name: 'Screen Recording', why: '', action: 'settings' }],
+  automation: false,
+  reason: '',
+  relaunch: false,
+  relaunchFor: 'screen',
+  pageJs: null,
+}
+
+afterEach(() => vi.useRealTimers())
+
+it('takes keys after a summons, sends the ask on Enter and ignores a blank one', async () => {
+  const main = await showIsland({})
+  main.emit(island, 'island:compose')
+  await expect.element(askField).toHaveFocus()
+  await userEvent.keyboard('  {Enter}hi{Shift>}{Enter}{/Shift} there{Enter}')
+  expect(main.asks()).toEqual(['  hi there'])
+  await expect.element(askField).toHaveValue('')
+})
+
+it('puts an ask that was not taken back into the field, with its attachment', async () => {
+  const main = await showIsland({})
+  main.answer(island, 'jarn:island:submitAsk', () => ({ ok: false }))
+  main.answer(island, 'jarn:island:attachFiles', () => [{ id: 'a', name: 'totals.csv', size: 1 }])
+  await button('Attach files').dblClick()
+  await askField.fill('sum this')
+  await userEvent.keyboard('{Enter}')
+  await expect.element(page.getByText('Jarn could not take that ask. Try again.')).toBeVisible()
+  await expect.element(askField).toHaveValue('sum this')
+  expect(page.getByText('totals.csv').elements()).toHaveLength(1)
+})
+
+it('marks the entry pose and the unrevealed state for the main process', async () => {
+  const main = await showIsland({})
+  main.emit(island, 'island:leaving', true, false)
+  main.emit(island, 'island:leaving', false)
+  await soon(() => document.querySelector('.notch-root--unrevealed')).not.toBeNull()
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  main.emit(island, 'island:opened')
+  while (!document.querySelector('.notch--enter')) await new Promise(requestAnimationFrame)
+  await soon(() => document.querySelector('.notch--enter, .notch-root--unrevealed')).toBeNull()
+})
+
+it('reports a taller window when the answer grows, and drops the leaving view', async () => {
+  const main = await showIsland({ active: true })
+  const reported = () => main.calls(island, 'jarn:island:setMode').at(-1)!
+  main.update({ active: false, answer: 'Short.' })
+  await soon(() => reported().slice(0, 3)).toEqual(['answer', expect.any(Number), 360])
+  const short = reported()[1]!
+  main.update({ answerSections: [{ text: 'More.\n\nAnd more.' }] })
+  await soon(() => reported()[1]).toBeGreaterThan(short + 40)
+  await soon(() => document.querySelectorAll('.notch-view').length).toBe(1)
+})
+
+it.each<[string, IslandState, string[]]>([
+  ['the panel', {}, ['dismiss']],
+  ['the working strip', { active: true }, ['cancelTask']],
+  ['a peek', { sessionPeek: 'shop finished.', realtime: { status: 'live', ambient: true } }, ['endPeek']],
+  ['a voice line', { realtime: { status: 'live' } }, ['endRealtime']],
+  ['a spoken answer', { answer: 'Noon.', answerVia: { answer: 'Noon.', source: 'voice' } }, ['cancelTask']],
+])('closes %s on Escape', async (_name, state, expected) => {
+  const main = await showIsland(state)
+  window.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }))
+  const ops = ['dismiss', 'cancelTask', 'endPeek', 'endRealtime'] as const
+  expect(ops.filter((op) => main.calls(island, `jarn:island:${op}`).length > 0)).toEqual(expected)
+})
+
+it('shows nothing of the last ask or answer after a reset', async () => {
+  const main = await showIsland({
+    answer: 'First.',
+    answerChips: ['Old chip'],
+    intent: 'Old step',
+    review: true,
+  })
+  main.update(RESET_STATE)
+  await soon(shownMode).toBe('panel')
+  main.update({ active: true, task: 'New ask' })
+  await soon(shownMode).toBe('working')
+  await soon(() => document.body.textContent).not.toMatch(/Old/)
+  main.update({ active: false, answer: 'Second.' })
+  await expect.element(page.getByText('Second.')).toBeVisible()
+  expect(document.body.textContent).not.toMatch(/Old/)
+})
+
+it('closes a plain reply by itself, but not under the pointer, and then shows the permission that waited', async () => {
+  const main = await showIsland({ answer: 'Noon. `date`', permission: SCREEN_CARD })
+  await page.getByText(/Noon/).hover()
+  await soon(() => main.calls(island, 'jarn:island:pointerOver').at(-1)).toEqual([true])
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  main.update({ answer: 'One.' })
+  await expect.element(page.getByText('One.')).toBeVisible()
+  await vi.advanceTimersByTimeAsync(120_000)
+  await new Promise(requestAnimationFrame)
+  expect(shownMode()).toBe('answer')
+
+  // The pointer jumps away, of which only the main process knows.
+  main.emit(island, 'island:cursor', null)
+  await soon(() => vi.advanceTimersByTimeAsync(120_000).then(shownMode)).toBe('permission')
+  expect(main.calls(island, 'jarn:island:dismiss')).toEqual([])
+})
+
+it('rechecks once at a time and leaves the permission card up with a message', async () => {
+  const main = await showIsland({ permission: SCREEN_CARD })
+  const check = Promise.withResolvers<never>()
+  main.answer(permissions, 'jarn:permissions:recheck', () => check.promise)
+  await button('Recheck').dblClick()
+  check.resolve({ screenRecording: 'denied' } as never)
+  await expect.element(page.getByText(/still reports Screen Recording unavailable/)).toBeVisible()
+  expect(main.calls(permissions, 'jarn:permissions:recheck')).toHaveLength(1)
+})

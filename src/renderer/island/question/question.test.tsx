@@ -1,0 +1,93 @@
+import { expect, it, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
+import type { ConnectorWriteCard } from '../../../shared/island/records.ts'
+import { button, showIsland } from '../show-island.testing.tsx'
+
+const QUESTION = { question: 'Which one?', choices: ['Red', 'Green', 'Blue'] }
+const field = page.getByRole('textbox', { name: 'Your answer' })
+
+it.each([
+  ['2', '22', ['Green']],
+  ['a number above the choices', '4 of them{Enter}', ['4 of them']],
+  ['a digit within a reply', 'take 2{Enter}', ['take 2']],
+  ['a choice named in words', 'the third{Enter}', ['Blue']],
+  ['a digit with a modifier', '{Alt>}2{/Alt}', []],
+  ['blanks', '  {Enter}', []],
+])('sends at most one answer for %s', async (_name, keys, replies) => {
+  const main = await showIsland(QUESTION)
+  await field.click()
+  await userEvent.keyboard(keys)
+  expect(main.replies()).toEqual(replies)
+})
+
+it('unlocks the question with a note after a failed send', async () => {
+  const main = await showIsland(QUESTION)
+  main.answer(IPC_DOMAIN.island, 'jarn:island:answer', () => ({ ok: main.replies().length > 1 }))
+  await button('1 Red').click()
+  await expect.element(page.getByRole('alert')).toHaveTextContent('Jarn could not send that. Try again.')
+  await button('3 Blue').click()
+  await expect.element(button('1 Red')).toBeDisabled()
+  expect(main.replies()).toEqual(['Red', 'Blue'])
+})
+
+it('takes a new answer when the same question is asked again', async () => {
+  const main = await showIsland(QUESTION)
+  await button('1 Red').click()
+  main.update(QUESTION)
+  await button('2 Green').click()
+  expect(main.replies()).toEqual(['Red', 'Green'])
+})
+
+it('relabels the choices of a confirmation but sends their own words', async () => {
+  const loopConfirm = { title: 'Confirm action', summary: 'Send it?', effect: 'send' }
+  const main = await showIsland({ question: 'Send it?', choices: ['Yes', 'No'], loopConfirm })
+  await button('2 Not now').click()
+  expect(main.replies()).toEqual(['No'])
+})
+
+const card = (id: string): ConnectorWriteCard => ({
+  id,
+  taskId: `connector:${id}`,
+  service: 'Slack',
+  action: 'Send message',
+  summary: `Send ${id}?`,
+  details: [],
+  moreFields: 0,
+  fields: [{ key: 'text', path: ['text'], label: 'Text', value: 'Hi', full: 'Hi', editable: true }],
+  moreEditable: 0,
+  untrusted: false,
+  expiresAt: 0,
+})
+
+it('sends one answer per write card, again after a refusal, and afresh for the next card', async () => {
+  const mailboxAnswer = vi
+    .fn()
+    .mockResolvedValueOnce({ delivered: false, detail: 'Timed out.' })
+    .mockResolvedValue({ delivered: true })
+  const main = await showIsland({ writeConfirm: card('a') }, { bridge: { jarnIsland: { mailboxAnswer } } })
+  await button('No').click()
+  await expect.element(page.getByText('Timed out.')).toBeVisible()
+  await button('Yes').dblClick()
+  await button('Close').click()
+  main.update({ writeConfirm: card('b') })
+  await button('No').click()
+  expect(mailboxAnswer.mock.calls).toEqual([
+    ['connector:a', 'No'],
+    ['connector:a', 'Yes'],
+    ['connector:b', 'No'],
+  ])
+})
+
+it('blocks a yes from the start of an edit until the changed card arrives', async () => {
+  const editWrite = vi.fn().mockResolvedValue({ ok: true, card: card('b') })
+  const main = await showIsland({ writeConfirm: card('a') }, { bridge: { jarnConnectors: { editWrite } } })
+  await button('Edit Text').click()
+  await page.getByRole('textbox', { name: 'Text' }).fill('Hello')
+  await button('Save').click()
+  expect(editWrite.mock.calls).toEqual([['a', [{ path: ['text'], value: 'Hello' }]]])
+  await expect.element(button('Yes')).toBeDisabled()
+  await expect.element(button('No')).toBeEnabled()
+  main.update({ writeConfirm: card('b') })
+  await expect.element(button('Yes')).toBeEnabled()
+})

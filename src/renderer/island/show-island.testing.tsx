@@ -1,0 +1,32 @@
+import './island.css'
+import { vi } from 'vitest'
+import { page } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { soon } from '../../../tests/soon.testing.ts'
+import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
+import type { IslandState } from '../../shared/island/state.ts'
+import type { OptionalBridge } from '../not-yet/island-bridge.ts'
+import { Island } from './island.tsx'
+import { playMainProcess } from './main-process.testing.ts'
+
+// The character's frame is a page of the built application.
+vi.mock('./character/notch-jarn.tsx', () => ({ NotchJarn: () => null }))
+
+export const button = (name: string) => page.getByRole('button', { name, exact: true })
+export const shownMode = () => document.querySelector<HTMLElement>('.notch')?.dataset.mode
+
+type Options = Parameters<typeof playMainProcess>[0] & { bridge?: Partial<Omit<OptionalBridge, 'jarn'>> }
+
+/** Renders the whole island with a state, and resolves once it is on screen. */
+export async function showIsland(state: IslandState, { bridge = {}, ...options }: Options = {}) {
+  const main = playMainProcess({ state, ...options })
+  Object.assign(window.jarnIsland, bridge.jarnIsland)
+  Object.assign(window, { jarnConnectors: bridge.jarnConnectors })
+  await render(<Island />)
+  await soon(() => document.querySelector('[data-presence="shown"]')).not.toBeNull()
+  return {
+    ...main,
+    asks: () => main.calls(IPC_DOMAIN.island, 'jarn:island:submitAsk').flat(),
+    replies: () => main.calls(IPC_DOMAIN.island, 'jarn:island:answer').flat(),
+  }
+}

@@ -1,0 +1,11 @@
+import { expect, it } from 'vitest'
+import { workingStateWord } from './wording.ts'
+
+it.each([
+  ['', 'One moment…'],
+  ['Heard you!..', 'One moment…'],
+  ['Opening **Notes** (again)', 'Opening Notes again'],
+  ['a b c d e f g h i j k l, m', 'a b c d e f g h i j k l…'],
+])('shows the intent %j as %j', (intent, word) => {
+  expect(workingStateWord(intent)).toBe(word)
+})
