@@ -1,9 +1,11 @@
-// Everything that must hold before a change lands: lint, types, the build, unit tests, end-to-end tests.
+// Everything that must hold before a change lands: the static checks, the build, and every test project.
 import { spawnSync } from 'node:child_process'
 import { mkdirSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { build, ensureChromium, ensureProgram, projectRoot } from './prepare.ts'
-import { type Tool, toolCommand } from './tools.ts'
+import { checkImports, checkLint, checkTypes, printSteps } from './static-checks.ts'
+import { toolCommand } from './tools.ts'
+import { checkUnreachedFiles } from './unreached-files.ts'
 
 ensureChromium()
 // A Mac opens the archives of updates with it.
@@ -16,23 +18,18 @@ process.on('exit', () => rmSync(folder, { recursive: true, force: true }))
 const report = join(folder, 'report.json')
 const out = join(folder, 'build')
 
-function step(name: string, tool: Tool, args: string[]): boolean {
-  const started = Date.now()
-  const { status } = spawnSync(...toolCommand(tool, args), {
-    cwd: projectRoot,
-    stdio: ['ignore', 'inherit', 'inherit'],
-    env: { ...process.env, JARN_OUT: out },
-  })
-  console.log(
-    `${status === 0 ? 'ok    ' : 'FAILED'} ${name} (${((Date.now() - started) / 1000).toFixed(1)} s)`,
-  )
-  return status === 0
-}
-
-let ok = step('lint', 'biome', ['check', '--error-on-warnings'])
-ok = step('types', 'tsc', ['--noEmit']) && ok
+const everything = () => true
+let ok = printSteps(
+  await Promise.all([checkLint([]), checkTypes(everything), checkImports(everything), checkUnreachedFiles()]),
+)
 build(out)
-ok = step('tests', 'vitest', ['run', '--reporter=default', '--reporter=json', `--outputFile=${report}`]) && ok
+const reporters = ['--reporter=default', '--reporter=json', `--outputFile=${report}`]
+const { status } = spawnSync(...toolCommand('vitest', ['run', ...reporters]), {
+  cwd: projectRoot,
+  stdio: ['ignore', 'inherit', 'inherit'],
+  env: { ...process.env, JARN_OUT: out },
+})
+ok &&= status === 0
 
 let counts = { numPassedTests: 0, numFailedTests: 0 }
 try {

@@ -1,0 +1,111 @@
+/** The folders of `src/main`, highest first. A folder may import only those after it. */
+const ORDER = [
+  // Composition
+  'app',
+  // The neutral answers of unbuilt areas, which only the composition hands out
+  'not-yet',
+  // Features
+  ...['setup', 'roadmap', 'phone', 'voice', 'agent', 'daily', 'tasks', 'coding', 'projects', 'connectors'],
+  ...['app-knowledge', 'world', 'memory', 'updates', 'reporting'],
+  // Reach
+  ...['safety', 'browsers', 'permissions', 'desktop', 'surfaces'],
+  // Account
+  ...['backend', 'account'],
+  // Ground
+  ...['lifecycle', 'telemetry', 'ipc', 'logging', 'network', 'storage', 'config'],
+]
+
+const TESTS = '\\.(test|testing|bench)\\.tsx?$'
+const product = (path) => ({ path, pathNot: TESTS })
+const mainFolders = (folders) => `^src/main/(${folders.join('|')})/`
+const rule = (name, comment, from, to) => ({ name, comment, severity: 'error', from, to })
+
+module.exports = {
+  forbidden: [
+    ...ORDER.slice(1).map((folder, higher) =>
+      rule(
+        'imports-go-down',
+        'Imports go down the layers (docs/architecture.md): declare a function type and have it handed in, or move the code down.',
+        product(mainFolders([folder])),
+        { path: mainFolders(ORDER.slice(0, higher + 1)) },
+      ),
+    ),
+    rule(
+      'folder-has-a-layer',
+      'Add this folder of src/main to ORDER in .dependency-cruiser.cjs.',
+      { path: '^src/main/[^/]+/', pathNot: mainFolders(ORDER) },
+      {},
+    ),
+    rule(
+      'no-cycles',
+      'Move what both files need into a third, or hand one of them in as a function.',
+      { pathNot: TESTS },
+      { circular: true, viaOnly: { dependencyTypesNot: ['type-only'] } },
+    ),
+    rule(
+      'pages-are-separate',
+      'A page may not import another page: move the code to src/renderer/shared or src/shared.',
+      product('^src/renderer/([^/]+)/'),
+      { path: '^src/renderer/[^/]+/', pathNot: '^src/renderer/($1|shared|not-yet)/' },
+    ),
+    rule(
+      'pages-use-the-bridge',
+      'A page may not import the main process or the platform: add an op and call it through the bridge.',
+      product('^src/renderer/'),
+      { path: '^src/(main|platform)/' },
+    ),
+    rule(
+      'pages-import-bridge-types-only',
+      'The preload script is not part of a page: use the objects on `window`.',
+      product('^src/renderer/'),
+      { path: '^src/preload/', dependencyTypesNot: ['type-only'] },
+    ),
+    rule(
+      'no-node-in-pages',
+      "Node's modules don't exist in a page: do this in the main process and call it through the bridge.",
+      product('^src/(renderer|preload|shared)/'),
+      { dependencyTypes: ['core'] },
+    ),
+    rule(
+      'main-has-no-pages',
+      'The main process and the platform may not import page code: move it to src/shared.',
+      product('^src/(main|platform)/'),
+      { path: '^src/(renderer|preload)/' },
+    ),
+    rule(
+      'platform-is-below-main',
+      'The platform and the bridge may not import the main process: move the code to src/shared.',
+      product('^src/(platform|preload)/'),
+      { path: '^src/main/' },
+    ),
+    rule(
+      'shared-is-pure',
+      'src/shared is loaded by every process and imports only itself.',
+      product('^src/shared/'),
+      { path: '^src/', pathNot: '^src/shared/' },
+    ),
+    rule('service-is-separate', 'The service may import only itself and src/shared.', product('^service/'), {
+      path: '^src/',
+      pathNot: '^src/shared/',
+    }),
+    rule(
+      'application-has-no-service',
+      'Call the service over HTTP; share its types in src/shared.',
+      product('^src/'),
+      {
+        path: '^service/',
+      },
+    ),
+    rule(
+      'no-test-code-in-product',
+      'Product code may not import the practice world, scripts or test support: take it as a dependency.',
+      { path: '^(src|service)/', pathNot: [TESTS, '^src/platform/contract/'] },
+      { path: ['^(practice|tests|scripts)/', TESTS] },
+    ),
+  ],
+  options: {
+    doNotFollow: { path: ['node_modules', '^(practice|tests|scripts)/'] },
+    tsPreCompilationDeps: true,
+    skipAnalysisNotInRules: true,
+  },
+}
