@@ -114,7 +114,7 @@ async function start(): Promise<void> {
   })
   process.on('exit', chromium.kill)
   let isUp = false
-  chromium.ended.then((code) =>
+  void chromium.ended.then((code) =>
     isUp && code === 0
       ? end(0, 'Chromium was closed, and the practice Mac with it.')
       : end(1, `Chromium has ended, and the practice Mac with it; ${chromium.log} may say why.`),

@@ -39,6 +39,7 @@ async function takeOfNewWorld(): Promise<void> {
   }
   const ended = once(world, 'exit')
   const failed = ended.then(() => Promise.reject(new Error(readFileSync(printed, 'utf8').trim())))
+  // biome-ignore lint/nursery/noMisusedPromises: `finally` awaits its callback
   await Promise.race([sitDownWhenReady(folder, world).then(take), failed]).finally(async () => {
     world.kill()
     await ended

@@ -23,7 +23,7 @@ export function createPermissions(state: StateKeeper, screen: ScreenPage) {
     async ask(permission: PermissionId): Promise<PermissionWord> {
       const word = state.facts().permissions[permission]
       const open = asking.get(permission)
-      if (open) return open
+      if (open !== undefined) return open
       if (word !== 'not-determined') return word
       const answer = screen.call('askPermission', { permission })
       if (!givenInPrompt.includes(permission)) return set(permission, 'denied')

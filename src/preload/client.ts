@@ -38,7 +38,7 @@ export interface IpcClient {
   onDomainEvent<Channel extends DomainChannel, Ev extends EventName<Channel>>(
     channel: Channel,
     ev: Ev,
-    listener: (...args: ArgumentsOf<DomainEvents<Channel>[Ev]>) => void,
+    listener: (...args: ArgumentsOf<DomainEvents<Channel>[Ev]>) => unknown,
   ): () => void
   /** Subscribes to the events of a plain channel. Returns an unsubscribe function. */
   onPlainEvent<Channel extends keyof PlainEvents>(

@@ -29,7 +29,7 @@ interface Answer {
 export function serveSite(request: IncomingMessage, response: ServerResponse): boolean {
   const [, site, port = ''] = /^([a-z]+)\.localhost(:\d+)?$/.exec(request.headers.host ?? '') ?? []
   if (!site || !siteNames.includes(site)) return false
-  answer(site, port, request)
+  void answer(site, port, request)
     .catch((error): Answer => ({ status: 500, type: '.txt', body: String(error) }))
     .then(({ status, type, body }) => {
       response.writeHead(status, {

@@ -10,7 +10,7 @@ export interface DevTools {
   /** Calls without waiting. Nobody hears of a failure: the page has gone meanwhile, or Chromium has. */
   tell(method: string, params?: Fields, session?: string): void
   // biome-ignore lint/suspicious/noExplicitAny: as above.
-  on(event: string, listener: (params: any, session: string | undefined) => void): () => void
+  on(event: string, listener: (params: any, session: string | undefined) => unknown): () => void
 }
 
 /** Chromium's DevTools protocol over the two pipes of "--remote-debugging-pipe"; messages end with a zero byte. */

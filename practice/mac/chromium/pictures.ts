@@ -56,11 +56,13 @@ export function createPictures(devtools: DevTools, screen: ScreenPage): Pictures
       return (await picture.toBuffer()).toString('base64')
     },
     async frame(number, session) {
-      const { data, subject } = await take({ only: number }, async () => {
+      const taking = take({ only: number }, async () => {
         // A hidden page has not painted since it was hidden. One that hangs is taken as it is.
         await Promise.race([runScript(devtools, session, afterFrames(2)), sleep(PAINT_TIMEOUT_MS)])
         await setGround({ r: 0, g: 0, b: 0, a: 0 })
-      }).finally(() => setGround())
+      })
+      // biome-ignore lint/nursery/noMisusedPromises: `finally` awaits its callback
+      const { data, subject } = await taking.finally(() => setGround())
       const { x: left, y: top, width, height } = subject
       const picture = (await edit(data)).extract({ left, top, width, height })
       return (await picture.toBuffer()).toString('base64')

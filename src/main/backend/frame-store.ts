@@ -223,7 +223,7 @@ export function createFrameStore({
       const reference = liveReference(id)
       if (reference) return Promise.resolve(reference)
       const running = uploads.get(id)
-      if (running) return running
+      if (running !== undefined) return running
       const frame = frames.get(id)?.frame
       const failedAt = knowledge.get(id)?.failedAt ?? Number.NEGATIVE_INFINITY
       if (!frame || now() - failedAt < FRAME_UPLOAD_RETRY_MS) return Promise.resolve(null)

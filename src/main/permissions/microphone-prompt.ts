@@ -32,7 +32,7 @@ export function createMicrophonePrompt(deps: MicrophonePromptDeps): MicrophonePr
   return {
     askMicOnUserGesture(source, { suppressed = false } = {}) {
       if (deps.system !== 'darwin' || suppressed) return null
-      if (pending) return pending
+      if (pending !== null) return pending
       if (!neverAsked()) return null
       console.log(`[jarn-desktop] mic: macOS has never been asked; raising its prompt from a user ${source}`)
       pending = Promise.resolve()

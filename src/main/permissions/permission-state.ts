@@ -116,7 +116,7 @@ export function createPermissionState(deps: PermissionStateDeps) {
 
   function refreshPermissionState(force = false): Promise<PermissionState> {
     if (!mac) return Promise.resolve(getPermissionState())
-    if (refresh) return refresh
+    if (refresh !== undefined) return refresh
     if (force) invalidatePermCache()
     refresh = readAfresh().finally(() => {
       refresh = undefined

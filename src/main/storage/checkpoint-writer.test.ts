@@ -28,7 +28,7 @@ it('writes one checkpoint after the other, also after one that failed', async ()
   const finish: (() => void)[] = []
   disk.mockImplementation(() => new Promise((done) => finish.push(done)))
   const first = writer.write('one')
-  writer.write('two')
+  void writer.write('two')
   await vi.advanceTimersByTimeAsync(0)
   expect(written()).toEqual(['one'])
   finish[0]!()

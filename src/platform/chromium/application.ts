@@ -99,9 +99,8 @@ export function createApplication(deps: ApplicationDeps): Application {
     whenReady: () => becomingReady,
     on: events.on,
     requestSingleInstanceLock(identity) {
-      locked ??= takeInstanceLock(settings.userData, { argv: process.argv, identity }, async (launch) => {
-        await becomingReady
-        events.emit('second-instance', launch.argv, launch.identity)
+      locked ??= takeInstanceLock(settings.userData, { argv: process.argv, identity }, (launch) => {
+        void becomingReady.then(() => events.emit('second-instance', launch.argv, launch.identity))
       })
       return locked
     },

@@ -105,7 +105,7 @@ export async function run(args: string[]): Promise<void> {
 
   process.on('exit', () => rmSync(path, { force: true }))
   for (const signal of ['SIGTERM', 'SIGINT', 'SIGHUP'] as const) process.on(signal, () => process.exit(0))
-  const server = await listenPrivately(path, serve)
+  const server = await listenPrivately(path, (socket) => void serve(socket))
   await tell(ready)
   await once(server, 'close')
 }

@@ -45,6 +45,7 @@ export function installAccessibility({ platform, helper, apps, input }: Accessib
       terminalText: ax.terminalText,
       runningAppsDetailed: apps.runningAppsDetailed,
     }),
+    // biome-ignore lint/nursery/noMisusedPromises: an object, which Biome mistakes for the result of its async method
     ...createSelectedTextReader({
       ...common,
       clipboard,

@@ -41,6 +41,7 @@ async function createReads() {
       isBrowser: (app) => app === 'Browser',
       pointer: () => ({ x: 0, y: 0 }),
     }),
+    // biome-ignore lint/nursery/noMisusedPromises: an object, which Biome mistakes for the result of its async method
     ...createSelectedTextReader({
       ...deps,
       clipboard,

@@ -12,6 +12,7 @@ function setUp(name: SystemName = 'darwin') {
   const log = vi.spyOn(console, 'log').mockImplementation(() => {})
   const axControlAllowed = vi.fn(() => true)
   const urls = createBrowserUrls({ os: { name, run }, readHelper, axControlAllowed, now: () => clock.now })
+  // biome-ignore lint/nursery/noMisusedPromises: an object, which Biome mistakes for the result of its async method
   return { axControlAllowed, clock, answers, run, readHelper, log, ...urls }
 }
 

@@ -18,6 +18,7 @@ beforeAll(async () => {
     readHelper: createReadHelper(input),
     screenCaptureAllowed: () => privacy.screenCapture,
   }
+  // biome-ignore lint/nursery/noMisusedPromises: an object, which Biome mistakes for the result of its async method
   browsers = { ...createBrowserTabs(deps), ...createBrowserUrls(deps) }
   for (const site of ['journal', 'shop'])
     await mac.person.call('openAddress', { address: `http://${site}.localhost/` })

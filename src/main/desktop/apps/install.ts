@@ -74,10 +74,12 @@ export function installApps({ platform, lifecycle, helper, windows, appKnowledge
     isJarnApp,
     isTerminalTarget,
     rememberFrontmostBeforeFocus: () => front.getFrontmostAppInfo({ quiet: true }),
+    // biome-ignore lint/nursery/noMisusedPromises: an object, which Biome mistakes for the result of its async method
     ...urls,
     ...tabs,
     ...inventory,
     ...createWindowsAppLists({ os }),
+    // biome-ignore lint/nursery/noMisusedPromises: an object, which Biome mistakes for the result of its async method
     ...windowsApps,
     openExternalUrl,
     installedAppsCached: () => installed.names(),

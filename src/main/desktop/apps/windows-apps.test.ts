@@ -33,6 +33,7 @@ function machine({ appPaths = {}, files = [], shortcuts = [], startApps = '' }: 
   const os = { name: 'win32' as const, path: win32, run, openAddress, openPath }
   const isThere = async (path: string) => files.includes(path)
   const apps = createWindowsApps({ os, isThere, folders: () => [menu, join(menu, 'missing')] })
+  // biome-ignore lint/nursery/noMisusedPromises: an object, which Biome mistakes for the result of its async method
   return { facts, run, openAddress, openPath, ...apps }
 }
 interface Machine {

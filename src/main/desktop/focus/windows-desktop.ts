@@ -140,7 +140,7 @@ export function createWindowsDesktop({ os, runHelper, now }: WindowsDesktopDeps)
 
     /** Has a snapshot there before anybody asks; the first read takes longest. */
     primeWinDesktopSnapshot(): void {
-      if (os.name !== 'win32' || kept || reading) return
+      if (os.name !== 'win32' || kept || reading !== undefined) return
       setImmediate(async () => {
         const startedAt = now()
         const snapshot = await startWinSnapshot()

@@ -47,6 +47,7 @@ function fixture(deps: Partial<AppScriptDeps> = {}) {
   const pass = (ms: number) => {
     time += ms
   }
+  // biome-ignore lint/nursery/noMisusedPromises: an object, which Biome mistakes for the result of its async method
   return { ...runner, runVerdict, pass }
 }
 

@@ -69,9 +69,12 @@ export function installInput({ platform, lifecycle, helper, windows, apps }: Inp
   })
   return {
     ...cancel,
+    // biome-ignore lint/nursery/noMisusedPromises: an object, which Biome mistakes for the result of its async method
     ...pointer,
     ...createTargetedPointer({ perform: routes.perform, axBinaryPath, runHelperOnce, axControlAllowed }),
+    // biome-ignore lint/nursery/noMisusedPromises: an object, which Biome mistakes for the result of its async method
     ...keys,
+    // biome-ignore lint/nursery/noMisusedPromises: an object, which Biome mistakes for the result of its async method
     ...typing,
     runAx: routes.runAx,
     synthInputHot: routes.synthInputHot,

@@ -15,6 +15,7 @@ function keysOn(name: SystemName, answer?: Parameters<typeof inputForTests>[1]) 
   const snapFrontWindow = vi.fn(async (to: string) => ({ ok: true, method: `snap ${to}` }))
   const os = { name, run }
   const keys = createKeyPresses({ ...input, os, guardChord: createChordGuard(name), snapFrontWindow })
+  // biome-ignore lint/nursery/noMisusedPromises: an object, which Biome mistakes for the result of its async method
   return { ...input, ...keys, run }
 }
 

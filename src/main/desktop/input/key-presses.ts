@@ -98,7 +98,7 @@ export function createKeyPresses(deps: KeyPressesDeps) {
     /** Presses a chord of the allowed set. */
     async pressKeyCombo(combo: string): Promise<AxRunReply> {
       const answered = windowsKeyRung(combo)
-      if (answered) return answered
+      if (answered !== undefined) return answered
       const chord = normalizeCombo(combo)
       return chord && ALLOWED_COMBOS.has(chord.signature)
         ? pressMacChord(chord)
@@ -109,7 +109,7 @@ export function createKeyPresses(deps: KeyPressesDeps) {
     async pressKeyComboOpen(combo: string): Promise<AxRunReply> {
       if (os.name === 'win32' && isWin32ElevationChord(combo)) return refused(ELEVATION_REFUSAL)
       const answered = windowsKeyRung(combo)
-      if (answered) return answered
+      if (answered !== undefined) return answered
       const chord = normalizeCombo(combo)
       if (!chord) return refused('unsupported-key')
       if (comboIsBlocked(combo, os.name)) return refused('combo-blocked')

@@ -45,6 +45,7 @@ function typingOn(name: Setup[0], answer?: Setup[1], frontApp = 'Notes') {
     getLastUserFrontmostApp: () => ({ name: frontApp, bundle: '' }),
     isTerminalTarget: (app) => app === 'Ghostty',
   })
+  // biome-ignore lint/nursery/noMisusedPromises: an object, which Biome mistakes for the result of its async method
   return { ...input, ...typing, clips: () => clips }
 }
 

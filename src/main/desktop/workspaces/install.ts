@@ -74,5 +74,6 @@ export function installWorkspaces(deps: WorkspacesDeps): WorkspaceServices {
       getWindow: surfaces.getCharacterWindow,
     })
   })
+  // biome-ignore lint/nursery/noMisusedPromises: an object, which Biome mistakes for the result of its async method
   return { ...workspaces, ...picker }
 }

@@ -86,5 +86,6 @@ export function workspacesForTests(...windows: Window[]) {
     if (!reply.ok) throw new Error(reply.error)
     return reply.workspace
   }
+  // biome-ignore lint/nursery/noMisusedPromises: an object, which Biome mistakes for the result of its async method
   return { ...workspaces, desktop, store, save, applyWindowFrame, leaveFullscreen }
 }

@@ -47,39 +47,41 @@ async function pendingInstallEvent({ storage, superProps }: AnalyticsClient, dis
 
 /** Reports the install, if that was never done. */
 export function deliverInstallEvent(): void {
-  withAnalytics(async (client) => {
-    const { storage, delivery, timers } = client
-    const isCurrent = () => client === currentClient()
+  withAnalytics((client) => void deliver(client))
+}
 
-    async function attempt({ event, properties }: InstallEvent, attempts: number): Promise<void> {
-      if (!isCurrent()) return
-      const clean = scrub(properties)
-      const distinct_id = textOr(clean.distinct_id, anonymousDistinctId(client))
-      const accepted = await delivery.sendAcknowledged([{ event, properties: { ...clean, distinct_id } }])
-      if (!isCurrent() || (accepted && (await noteDelivered(properties.time)))) return
-      if (attempts >= ATTEMPTS_MAX) return
-      const wait = Math.min(RETRY_MS * 2 ** (attempts - 1), RETRY_MAX_MS)
-      timers.setTimeout(() => void attempt({ event, properties }, attempts + 1), wait)
-    }
+async function deliver(client: AnalyticsClient): Promise<void> {
+  const { storage, delivery, timers } = client
+  const isCurrent = () => client === currentClient()
 
-    async function noteDelivered(time: number): Promise<boolean> {
-      try {
-        await storage.set(INSTALL_TRACKED_KEY, true)
-        await storage.remove(INSTALL_PENDING_KEY)
-      } catch {
-        return false
-      }
-      setUserPropsOnce({ install_date: new Date(time * 1000).toISOString() })
-      return true
-    }
+  async function attempt({ event, properties }: InstallEvent, attempts: number): Promise<void> {
+    if (!isCurrent()) return
+    const clean = scrub(properties)
+    const distinct_id = textOr(clean.distinct_id, anonymousDistinctId(client))
+    const accepted = await delivery.sendAcknowledged([{ event, properties: { ...clean, distinct_id } }])
+    if (!isCurrent() || (accepted && (await noteDelivered(properties.time)))) return
+    if (attempts >= ATTEMPTS_MAX) return
+    const wait = Math.min(RETRY_MS * 2 ** (attempts - 1), RETRY_MAX_MS)
+    timers.setTimeout(() => void attempt({ event, properties }, attempts + 1), wait)
+  }
 
+  async function noteDelivered(time: number): Promise<boolean> {
     try {
-      const distinctId = anonymousDistinctId(client)
-      if (await storage.get(INSTALL_TRACKED_KEY)) return
-      const event = await pendingInstallEvent(client, distinctId)
-      await attempt(event, 1)
+      await storage.set(INSTALL_TRACKED_KEY, true)
+      await storage.remove(INSTALL_PENDING_KEY)
     } catch {
-      // The next run tries again.
+      return false
     }
-  })
+    setUserPropsOnce({ install_date: new Date(time * 1000).toISOString() })
+    return true
+  }
+
+  try {
+    const distinctId = anonymousDistinctId(client)
+    if (await storage.get(INSTALL_TRACKED_KEY)) return
+    const event = await pendingInstallEvent(client, distinctId)
+    await attempt(event, 1)
+  } catch {
+    // The next run tries again.
+  }
 }

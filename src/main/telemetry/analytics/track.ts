@@ -61,7 +61,7 @@ export function trackAt(event: string, properties: EventProperties | undefined, 
 /** Tracks the event unless this install ever did; the flag that says so is stored under the key. */
 export function trackOncePerInstall(flagKey: string, event: string, properties?: EventProperties): void {
   const time = nowSeconds()
-  onceConfigured(async () => {
+  async function trackUnlessFlagged(): Promise<void> {
     const client = currentClient()
     if (!client?.on || client.onceFiredThisRun.has(flagKey)) return
     client.onceFiredThisRun.add(flagKey)
@@ -72,7 +72,8 @@ export function trackOncePerInstall(flagKey: string, event: string, properties?:
     } catch {
       // Better never than twice.
     }
-  })
+  }
+  onceConfigured(() => void trackUnlessFlagged())
 }
 
 /** Reports a failure that error reporting has cleaned already. */

@@ -20,6 +20,7 @@ function commandsForTests(names: string[], more: WorkspacesBridge = {}, hostMore
   const commands = createWorkspaceCommands({ jarn, now: () => clock.now, sleep: async () => {} })
   const { host, told, questions } = hostForTests(hostMore)
   return {
+    // biome-ignore lint/nursery/noMisusedPromises: an object, which Biome mistakes for the result of its async method
     ...commands,
     ...{ saved, saves, clock, told, questions },
     ask: (words: string, door = false) => commands.tryWorkspaceCommand(words, host, { door }),

@@ -50,7 +50,7 @@ export const basket = await (await fetch('/basket.json')).json()
 export function changeBasket(id, count) {
   if (count > 0) basket[id] = count
   else delete basket[id]
-  fetch('/basket.json', { method: 'PUT', body: JSON.stringify(basket), keepalive: true })
+  void fetch('/basket.json', { method: 'PUT', body: JSON.stringify(basket), keepalive: true })
   showCount()
 }
 
