@@ -23,7 +23,7 @@ const WINDOWS: Record<string, string> = {
 
 /** Gives the middle of what a person calls by this name, once it stands still; otherwise null. */
 const findByName = (name: string, within: string) => `(async () => {
-  const called = (element) => (element.ariaLabel || element.innerText || '').trim() === ${JSON.stringify(name)}
+  const called = (element) => (element.ariaLabel || element.innerText || '').replace(/\\s+/g, ' ').trim() === ${JSON.stringify(name)}
   function look() {
     const found = [...document.querySelectorAll(${JSON.stringify(`${within} :is(button, input)`)})]
       .find((element) => element.checkVisibility({ visibilityProperty: true }) && called(element))

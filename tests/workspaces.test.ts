@@ -1,29 +1,15 @@
-import { expect, it } from 'vitest'
-import type { WorkspacesBridge } from '../src/renderer/character/workspaces/command-host.ts'
-import { hostForTests } from '../src/renderer/character/workspaces/restore.testing.ts'
-import { createWorkspaceCommands } from '../src/renderer/character/workspaces/workspace-commands.ts'
+import { beforeAll, expect, it } from 'vitest'
 import type { WindowList } from '../src/shared/ipc/windows.ts'
 import { jarnForTests } from './jarn.testing.ts'
 import { soon } from './soon.testing.ts'
 
 const jarn = jarnForTests()
 
-/** The character's page takes no asks yet, so its commands run here, over that page's own bridge. */
-const bridge: WorkspacesBridge = new Proxy(
-  {},
-  {
-    get:
-      (_bridge, member: string) =>
-      (...args: unknown[]) =>
-        jarn.run('index.html', `jarn.${member}(...${JSON.stringify(args)})`),
-  },
-)
-const commands = createWorkspaceCommands({ jarn: bridge })
+beforeAll(() => jarn.signIn())
 
-async function ask(words: string): Promise<string | undefined> {
-  const { host, told } = hostForTests()
-  expect(await commands.tryWorkspaceCommand(words, host, { door: true })).toBe(true)
-  return told.at(-1)
+async function ask(words: string, answer: string): Promise<void> {
+  await jarn.ask(words)
+  await soon(jarn.island).toContain(answer)
 }
 
 async function frames() {
@@ -46,7 +32,8 @@ it('puts two windows back where they were saved, also after a restart', async ()
   await soon(async () => Object.keys(await frames())).toHaveLength(2)
   await drag('Files', { x: 420, y: 60 })
   const saved = await frames()
-  expect(await ask('Save this as my thesis workspace.')).toBe(
+  await ask(
+    'Save this as my thesis workspace.',
     'Saved "thesis" with 2 apps. Window positions are in there too.',
   )
 
@@ -54,7 +41,8 @@ it('puts two windows back where they were saved, also after a restart', async ()
   await jarn.start()
   await drag('Notes', { x: 260, y: 180 })
   await drag('Files', { x: -380, y: 90 })
-  expect(await ask('Open my thesis workspace.')).toBe(
+  await ask(
+    'Open my thesis workspace.',
     'Your thesis workspace is back: 2 apps. Windows are back where you had them.',
   )
   expect(await frames()).toEqual(saved)
@@ -64,11 +52,24 @@ it('says so when it may not move windows', async () => {
   await drag('Notes', { x: 40, y: 40 })
   const moved = await frames()
   await jarn.person.call('setPermission', { permission: 'accessibility', word: 'denied' })
-  expect(await ask('Open my thesis workspace.')).toMatch('I could not move the windows this time')
+  await ask('Open my thesis workspace.', 'I could not move the windows this time')
   expect(await frames()).toEqual(moved)
 })
 
 it('forgets a workspace that is deleted', async () => {
-  expect(await ask('Delete my thesis workspace.')).toBe('Deleted "thesis".')
+  await ask('Delete my thesis workspace.', 'Deleted "thesis".')
   expect(JSON.parse(jarn.read('workspaces.json'))).toEqual({ workspaces: [] })
+})
+
+it('asks for a name on the island, and opens an app of the workspace that was quit', async () => {
+  await jarn.person.call('setPermission', { permission: 'accessibility', word: 'granted' })
+  await ask('Save this as a workspace', 'What should I call it?')
+  await ask('garden', 'Saved "garden" with 2 apps.')
+
+  await jarn.person.call('openApp', { name: 'Notes' })
+  await jarn.person.call('pressKeys', { keys: 'cmd+q' })
+  await soon(async () => Object.keys(await frames())).toEqual(['Files'])
+  await ask('Open my garden workspace', 'Your garden workspace is back: 2 apps.')
+  expect(await frames()).toHaveProperty('Notes')
+  expect(jarn.model.requests('plan')).toEqual([])
 })

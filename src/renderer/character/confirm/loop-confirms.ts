@@ -1,4 +1,5 @@
 import { CONFIRM_TIMEOUT_MS, type ConfirmCard } from '../../../shared/loop/events.ts'
+import { itemsPreview } from '../../../shared/loop/wording/confirm/items.ts'
 import { isConfirmReply } from '../../../shared/replies/short-lines.ts'
 import { withoutWaiting } from '../../shared/bridge/without-waiting.ts'
 import type { ControllerBridge } from '../controller/neighbours.ts'
@@ -28,7 +29,11 @@ export class LoopConfirms {
   present(card: ConfirmCard, { start = 0, note = '' } = {}): void {
     const { question, spoken, choices, next } = confirmCard(card, start)
     const detail = confirmDetailOf(card)
-    const body = [note, detail.body].filter(Boolean).join('\n\n')
+    // The island lists the items itself.
+    if (card.items && detail.body === itemsPreview(card.items)) detail.body = undefined
+    if (note) detail.body = [note, detail.body].filter(Boolean).join('\n\n')
+    // The island shows the summary in place of the question.
+    if (start > 0) detail.summary = question
     const forget = () => {
       if (this.#shownId === card.confirm_id) this.#shownId = null
     }
@@ -39,7 +44,7 @@ export class LoopConfirms {
       spoken,
       choices,
       holdMs: LOOP_CONFIRM_HOLD_MS,
-      confirm: note ? { ...detail, body } : detail,
+      confirm: detail,
       onDropped: forget,
       onReply: (reply, source) => {
         forget()

@@ -1,4 +1,8 @@
 import { type FormEvent, useEffect, useRef, useState } from 'react'
+import { prepareForTyped } from '../../shared/bridge/prepare-input.ts'
+
+/** The window takes the focus just after the field appears, which can cause one blur. */
+const BLUR_GRACE_MS = 200
 
 /** The one-line field that a swirl of the pointer opens. It closes on Escape and when the user clicks elsewhere. */
 export function SwirlField({ onClose }: { onClose(): void }) {
@@ -7,8 +11,11 @@ export function SwirlField({ onClose }: { onClose(): void }) {
 
   useEffect(() => {
     field.current?.focus()
-    addEventListener('blur', onClose)
-    return () => removeEventListener('blur', onClose)
+    const timer = setTimeout(() => addEventListener('blur', onClose), BLUR_GRACE_MS)
+    return () => {
+      clearTimeout(timer)
+      removeEventListener('blur', onClose)
+    }
   }, [onClose])
 
   async function submit(event: FormEvent): Promise<void> {
@@ -25,8 +32,9 @@ export function SwirlField({ onClose }: { onClose(): void }) {
       <input
         ref={field}
         aria-label="Ask Jarn"
-        placeholder="Ask Jarn…"
+        placeholder="Type a command…"
         autoComplete="off"
+        onChange={({ target }) => prepareForTyped(target.value)}
         onKeyDown={({ key, nativeEvent }) => {
           if (key === 'Escape' && !nativeEvent.isComposing) onClose()
         }}

@@ -29,7 +29,7 @@ describe('a confirm card', () => {
     const items = Array.from({ length: 20 }, (_, at) => `~/Drafts/chapter-number-${at}.txt`)
     page.showCard({ confirm_id: 'card-2', items })
     await page.reply('Show more')
-    expect(page.island().question).toMatch(/^\(\d+–\d+ of 20\)/)
+    expect(page.island().loopConfirm?.summary).toMatch(/^\(\d+–\d+ of 20\)/)
     await page.reply('1')
     expect(page.verdicts()).toMatchObject([{ confirm_id: 'card-2', yes: true }])
   })

@@ -1,0 +1,59 @@
+import { expect, it, vi } from 'vitest'
+import { soon } from '../../../../../tests/soon.testing.ts'
+import { IPC_DOMAIN } from '../../../../shared/ipc/ipc.ts'
+import { RECONNECT_OFFER_CHANNEL } from '../../../../shared/ipc/workspaces.ts'
+import { openWindow } from '../app.testing.ts'
+import { mountBackendSettings } from './backend-settings.ts'
+
+const { workspaces } = IPC_DOMAIN
+
+it('saves no workspace when the ask is stopped while the picker is open', async () => {
+  const page = await openWindow()
+  const pick = Promise.withResolvers<never>()
+  page.main.answer(workspaces, 'jarn:workspaces:pick', () => pick.promise)
+  await page.ask('Save this as my thesis workspace')
+  page.stop()
+  await page.ask('who wrote Emma?')
+  pick.reject(new Error('closed'))
+  await page.wait()
+  expect(page.main.calls(workspaces, 'jarn:workspaces:save')).toEqual([])
+  expect(page.island()).toMatchObject({ task: 'Who wrote Emma?', active: true, answer: '' })
+})
+
+it("offers a reconnected display's workspace after the running task, and withdraws the offer with the display", async () => {
+  const page = await openWindow()
+  const chip = { displayKey: 'd1', display: 'Studio Display', workspaceId: 'w1', workspace: 'thesis' }
+  await page.ask('open Notes')
+  page.main.emit(workspaces, RECONNECT_OFFER_CHANNEL, chip)
+  expect(page.island().question).toBe('')
+  await page.end({ done_basis: 'verified' })
+  await page.wait(10_000)
+  expect(page.island().question).toBe('Studio Display is connected again. Open your thesis workspace?')
+  page.main.emit(workspaces, RECONNECT_OFFER_CHANNEL, null)
+  expect(page.island()).toMatchObject({ question: '', active: false })
+})
+
+it("takes the account's use case without saving it back, and saves the next real change", async () => {
+  const onUseCaseChanged = vi.fn()
+  const change = (useCase: string) => onUseCaseChanged.mock.calls[0]?.[0](useCase)
+  const setUseCase = vi.fn(async (useCase: string) => change(useCase))
+  const saveUserSettings = vi.fn()
+  mountBackendSettings({
+    jarn: {
+      getVoice: async () => null,
+      getUseCase: async () => 'school',
+      setVoice: vi.fn(),
+      onAuthChanged: vi.fn(),
+      setUseCase,
+      onUseCaseChanged,
+    },
+    choices: {
+      fetchUserSettings: vi.fn().mockResolvedValue({ useCase: 'work' }),
+      fetchUserSavedUrls: vi.fn(),
+      saveUserSettings,
+    },
+  })
+  await soon(() => setUseCase.mock.calls).toEqual([['work']])
+  change('everyday')
+  expect(saveUserSettings.mock.calls).toEqual([[{ useCase: 'everyday' }]])
+})

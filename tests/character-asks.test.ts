@@ -1,0 +1,85 @@
+import { beforeAll, expect, it } from 'vitest'
+import { untilPainted } from '../practice/person.ts'
+import { emptyInterpretation, wirePlan } from '../src/shared/loop/plan/wire-plan.ts'
+import { answerWith, loggedAsk } from './asks.testing.ts'
+import { jarnForTests } from './jarn.testing.ts'
+import { soon } from './soon.testing.ts'
+
+const jarn = jarnForTests()
+beforeAll(() => jarn.signIn())
+
+const plannerRequests = () => jarn.model.requests('plan')
+const islandMode = () => jarn.run('island.html', `document.querySelector('.notch')?.dataset.mode`)
+const endOf = (said: string) => loggedAsk(jarn.userData, said).find(({ t }) => t === 'end')
+
+async function askAndSeeAnswer(said: string, answer: string): Promise<void> {
+  jarn.model.queue(answerWith(answer))
+  await jarn.ask(said)
+  await soon(jarn.island).toContain(answer)
+}
+
+/** Starts an ask whose plan is held back until the returned function is called. */
+async function startSlowAsk(said: string, answer: string): Promise<() => void> {
+  const held = Promise.withResolvers<void>()
+  jarn.model.queue({ ...answerWith(answer), holdUntil: held.promise })
+  await jarn.ask(said)
+  await soon(() => plannerRequests().at(-1)?.ask).toBe(said)
+  await soon(islandMode).toBe('working')
+  return held.resolve
+}
+
+it("asks the planner's question on the island, and sends the picked choice as the next ask", async () => {
+  const question = { question: 'Which Springfield do you mean?', options: ['Illinois', 'Oregon'] }
+  jarn.model.queue(
+    { json: wirePlan({ interpretation: emptyInterpretation('clarify', 'answer'), ask: question }) },
+    answerWith('About 62,000 people live there.'),
+  )
+  await jarn.ask('How many people live in Springfield?')
+  await soon(jarn.island).toContain(question.question)
+  await jarn.press('2 Oregon', 'island.html')
+  await soon(jarn.island).toContain('About 62,000 people live there.')
+  expect(plannerRequests().at(-1)).toMatchObject({
+    ask: 'Oregon',
+    text: expect.stringContaining(question.question),
+  })
+})
+
+it('clears the island on Stop, shows nothing of that ask later, and takes the next ask', async () => {
+  const said = 'Why is the sky blue?'
+  const release = await startSlowAsk(said, 'Because of scattering.')
+  await jarn.press('Stop', 'island.html')
+  await soon(() => endOf(said)).toMatchObject({ status: 'stopped' })
+  release()
+  await soon(islandMode).toBe('panel')
+  await soon(jarn.island).not.toMatch(/sky|scattering/)
+  await askAndSeeAnswer('Who wrote Emma?', 'Jane Austen wrote Emma.')
+  expect(await jarn.island()).not.toContain('scattering')
+})
+
+it("clears the island and takes the next ask after the character's page was killed during an ask", async () => {
+  const said = 'How deep is the ocean?'
+  const release = await startSlowAsk(said, 'Very deep.')
+  await jarn.person.call('crashPage', { page: 'index.html' })
+  await soon(() => endOf(said)).toMatchObject({ status: 'stopped' })
+  release()
+  await untilPainted(jarn.person, 'index.html')
+  await soon(islandMode).not.toBe('working')
+  await askAndSeeAnswer('Who wrote Ulysses?', 'James Joyce wrote Ulysses.')
+})
+
+it("neither shows nor sends the first account's conversation after somebody else has signed in", async () => {
+  await askAndSeeAnswer('Where is my spare key?', 'It is under the zinnia pot.')
+  await askAndSeeAnswer('Is that safe?', 'No, the zinnia pot is too obvious.')
+  expect(JSON.stringify(plannerRequests().at(-1)?.body)).toContain('spare key')
+
+  const credentials = `'bob@example.com', 'another good secret'`
+  await jarn.run('index.html', 'jarn.signOut()')
+  await jarn.run('index.html', `jarn.signUpWithPassword(${credentials})`)
+  await fetch((await jarn.service.mail()).find(({ recipient }) => recipient === 'bob@example.com')!.link)
+  await jarn.run('index.html', `jarn.signInWithPassword(${credentials})`)
+  await jarn.summon()
+  expect(await jarn.island()).not.toContain('zinnia')
+
+  await askAndSeeAnswer('What did I just ask?', 'Nothing so far.')
+  expect(JSON.stringify(plannerRequests().at(-1)?.body)).not.toMatch(/spare key|zinnia/)
+})
