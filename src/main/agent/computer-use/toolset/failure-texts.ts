@@ -1,0 +1,46 @@
+export const STOPPED_TEXT = 'Not executed: the user stopped the task.'
+export const ACTION_FAILED_TEXT = 'The action failed. Take a screenshot and try a different way.'
+
+/** What the toolset reads of an executor's answer. */
+export interface ExecOutcome {
+  ok: boolean
+  error?: string
+  screenshot?: string
+  width?: number
+  height?: number
+  x?: number
+  y?: number
+  systemDialog?: unknown
+  selfDismissed?: unknown
+  danger?: string
+  focusChanged?: boolean
+  voided?: { reason?: string }
+  captureRequired?: boolean
+}
+
+const staleVoidLine = (reason = 'changed') =>
+  `Not executed: the screen changed at the target since the screenshot (${reason}). Take a screenshot and aim again.`
+
+/** Tells the model why an action did not run and what to do next. */
+export function execFailureText(outcome: Omit<ExecOutcome, 'ok'>): string {
+  const { error = '', danger } = outcome
+  if (outcome.systemDialog)
+    return 'Not executed: a macOS system dialog is on screen; only the user may answer it.'
+  if (outcome.selfDismissed)
+    return 'Not executed: your previous action opened a system panel; it was closed with Escape. Continue another way without reopening it.'
+  if (danger === 'terminal') return 'Not executed: typing into a terminal is not part of this task.'
+  if (danger === 'publish')
+    return 'Not executed: that control publishes, so the user confirms it first. Leave the draft in place.'
+  if (danger)
+    return 'Blocked by the safety gate: that control spends money or deletes something, so the user has to press it themselves.'
+  if (outcome.focusChanged) return 'Not executed: the front window changed before this action ran.'
+  if (outcome.voided) return staleVoidLine(outcome.voided.reason)
+  if (outcome.captureRequired) {
+    return error.startsWith('layout-shifted')
+      ? `Not executed: ${error}`
+      : 'Not executed: the previous action opened a new window. Take a screenshot and plan again.'
+  }
+  if (error === 'no-capture') return 'Not executed: take a screenshot first.'
+  if (error === 'empty') return 'Not executed: the text is empty.'
+  return ACTION_FAILED_TEXT
+}
