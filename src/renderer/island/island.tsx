@@ -136,7 +136,12 @@ export function Island({ pages = {} }: { pages?: PanelPages }) {
         return mirror.writeConfirm ? (
           <WriteConfirmView key={mirror.writeConfirm.id} card={mirror.writeConfirm} onSize={onSize} />
         ) : (
-          <QuestionView key={mirror.question} {...common} mirror={mirror} questionId={view.questionCount} />
+          <QuestionView
+            key={view.questionCount}
+            {...common}
+            mirror={mirror}
+            questionId={view.questionCount}
+          />
         )
       case 'permission':
         return (

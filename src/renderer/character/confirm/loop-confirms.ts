@@ -1,6 +1,7 @@
 import { CONFIRM_TIMEOUT_MS, type ConfirmCard } from '../../../shared/loop/events.ts'
 import { itemsPreview } from '../../../shared/loop/wording/confirm/items.ts'
 import { isConfirmReply } from '../../../shared/replies/short-lines.ts'
+import { toPlainText } from '../../../shared/speech/plain-text.ts'
 import { withoutWaiting } from '../../shared/bridge/without-waiting.ts'
 import type { ControllerBridge } from '../controller/neighbours.ts'
 import type { HeldQuestions } from '../controller/questions/held-questions.ts'
@@ -25,15 +26,15 @@ export class LoopConfirms {
     this.#deps = deps
   }
 
-  /** `start` is the first item of the page. `note` is shown above the preview. */
+  /** `start` is the first item of the page. `note` is shown ahead of the question. */
   present(card: ConfirmCard, { start = 0, note = '' } = {}): void {
     const { question, spoken, choices, next } = confirmCard(card, start)
     const detail = confirmDetailOf(card)
     // The island lists the items itself.
     if (card.items && detail.body === itemsPreview(card.items)) detail.body = undefined
-    if (note) detail.body = [note, detail.body].filter(Boolean).join('\n\n')
     // The island shows the summary in place of the question.
     if (start > 0) detail.summary = question
+    if (note) detail.summary = `${toPlainText(note)} ${detail.summary}`
     const forget = () => {
       if (this.#shownId === card.confirm_id) this.#shownId = null
     }

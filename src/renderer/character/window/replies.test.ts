@@ -63,7 +63,10 @@ describe('a confirm card', () => {
     })
     page.answer('About 2 MB.')
     await page.end({ clarifying: true })
-    expect(page.island().loopConfirm?.body).toBe('About 2 MB.\n\nthe old drafts')
+    expect(page.island().loopConfirm).toMatchObject({
+      summary: 'About 2 MB. Okay to delete this?',
+      body: 'the old drafts',
+    })
     expect(page.stops()).toEqual([])
 
     await page.reply('Yes')
