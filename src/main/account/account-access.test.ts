@@ -9,7 +9,7 @@ it.each([
   [{ access_token: 't', user: { id: '' } }, undefined, undefined],
   [null, undefined, undefined],
   [new Error('unreadable'), undefined, undefined],
-])('gives access only to a whole session: %j', async (session, accessToken, email) => {
+])('grants access only for a complete session: %j', async (session, accessToken, email) => {
   const getCurrentSession = async () => {
     if (session instanceof Error) throw session
     return session as never
@@ -18,7 +18,7 @@ it.each([
   expect(access).toEqual(accessToken ? { accessToken, userId: 'u', ...(email && { email }) } : null)
 })
 
-it('names both accounts before a link changes who is signed in', async () => {
+it('names both accounts before a link switches the account', async () => {
   const showMessage = vi.fn(async ({ cancelButton }: MessageBox) => cancelButton!)
   const confirmSwitch = createConfirmSwitch({ dialogs: { showMessage }, siteUrl: 'https://jarn.example/' })
   const [ada, nameless] = [{ id: '1', email: 'ada@example.com' }, { id: '2' }]

@@ -8,7 +8,7 @@ interface AccountAccess {
   email?: string
 }
 
-/** Who is signed in, for what acts on the account's behalf; null when nobody is. */
+/** Returns the signed-in user's credentials, or null when signed out. */
 export async function getAuth(auth: Pick<SupabaseAuth, 'getCurrentSession'>): Promise<AccountAccess | null> {
   const session = await auth.getCurrentSession().catch(() => null)
   const accessToken = session?.access_token?.trim()
@@ -19,7 +19,7 @@ export async function getAuth(auth: Pick<SupabaseAuth, 'getCurrentSession'>): Pr
 
 const nameOf = (account: HandoffAccount) => account.email || 'another Jarn account'
 
-/** Asks before a link from the browser changes who is signed in; only a clear yes counts. */
+/** Asks the user before a link from the browser switches the account. Only an explicit yes counts. */
 export function createConfirmSwitch({ dialogs, siteUrl }: { dialogs: Dialogs; siteUrl: string }) {
   return async function confirmSwitch(
     current: HandoffAccount | null,

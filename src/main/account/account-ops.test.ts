@@ -9,7 +9,7 @@ import { configOf, createTestClient, PASSWORD } from './client.testing.ts'
 const service = serviceForTests()
 afterEach(() => vi.restoreAllMocks())
 
-it('lets a page sign in and out, and never hands it a token', async () => {
+it('lets a page sign in and out without exposing a token', async () => {
   const { messages, connectPage } = createMessageLink()
   const openSignIn = vi.fn()
   const { auth } = createTestClient(service.port)

@@ -11,13 +11,12 @@ interface AccountOpsDeps {
   messages: MessageEndpoint
   config: DesktopConfig
   auth: SupabaseAuth
-  /** Whether this is a development build. */
   devBuild: boolean
   getDeviceId(): Promise<string>
   openSignIn(why: string): unknown
 }
 
-/** What pages may know and do of the account; tokens never leave the main process. */
+/** Registers the account ops for pages. Tokens never leave the main process. */
 export function registerAccountOps({
   messages,
   config: { supabaseUrl },

@@ -13,11 +13,11 @@ it.each([
     { utm_source: 'poster', ph_did: 'visitor-1' },
   ],
   [{ utm_source: 'x'.repeat(1000) }, { utm_source: 'x'.repeat(200) }],
-])('keeps of %j what it knows', (input, kept) => {
+])('keeps only the known fields of %j', (input, kept) => {
   expect(sanitizeAttribution(input)).toEqual(kept)
 })
 
-it('asks until it has an answer, and once only', async () => {
+it('retries until it gets an answer, and never asks again after that', async () => {
   await service.call('/site?utm_source=poster&ph_did=visitor-1')
   const deps = {
     config: configOf(service.port),

@@ -13,7 +13,7 @@ const LOOKUP_DONE_KEY = 'jarn_install_attribution_done'
 const ATTRIBUTION_ID_KEY = 'jarn_install_attribution_id'
 const LOOKUP_TIMEOUT_MS = 10_000
 
-/** What led someone here, by the name of the link parameter. */
+/** The campaign that led to this install, by link parameter. */
 export type InstallAttribution = Partial<Record<(typeof ATTRIBUTION_KEYS)[number], string>>
 
 export function sanitizeAttribution(input: unknown): InstallAttribution | undefined {

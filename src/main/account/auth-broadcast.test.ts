@@ -7,7 +7,7 @@ import { signedInSync } from '../ipc/boot-snapshot.ts'
 import { fakeWindow } from '../lifecycle/application.testing.ts'
 import { createAuthBroadcast, createReflectFetch } from './auth-broadcast.ts'
 
-it('tells every window once that the account changed, whatever fails', () => {
+it('notifies every window once of an account change, even when a step fails', () => {
   const warn = vi.spyOn(console, 'warn').mockReturnValue()
   const [island, character, setup, gone] = [fakeWindow(), fakeWindow(), fakeWindow(), fakeWindow()]
   const heard: string[] = []
@@ -43,7 +43,7 @@ it('tells every window once that the account changed, whatever fails', () => {
   warn.mockRestore()
 })
 
-it('asks the backend in the user’s name, and fails when nobody answers', async () => {
+it('calls the backend as the user, and rejects when there is no response', async () => {
   const asked: unknown[] = []
   const server = createServer(async (request, response) => {
     const { method, url, headers } = request

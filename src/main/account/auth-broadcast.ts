@@ -13,17 +13,17 @@ export interface AuthBroadcastDeps {
   windows: Pick<Windows, 'all'>
   getIslandWindow(): AppWindow | null
   getCharacterWindow(): AppWindow | null
-  /** Makes roadmap work that was begun for another account count for nothing. */
+  /** Invalidates roadmap work that was started for another account. */
   raiseRoadmapAuthGeneration(): void
   setRealtimeVocabulary(words: string[]): void
-  /** Has the memory reload for the new account. */
+  /** Reloads the memory for the new account. */
   memoryAccountChanged(): Promise<unknown>
   bringSetupFront(reason: string): void
   /** The tray's menu offers to sign in or out. */
   redrawTray(): void
 }
 
-/** Gives the way to tell all of Jarn that the user signed in or out. */
+/** Returns the function that notifies all areas and windows of a sign-in or sign-out. */
 export function createAuthBroadcast(deps: AuthBroadcastDeps) {
   return function broadcastAuth(signedIn: boolean): void {
     noteSignedIn(signedIn)
@@ -41,7 +41,7 @@ export function createAuthBroadcast(deps: AuthBroadcastDeps) {
   }
 }
 
-/** Gives the memory's call of the backend, which fails when no answer comes. */
+/** Returns the memory's backend call, which rejects when there is no response. */
 export function createReflectFetch(config: Pick<DesktopConfig, 'supabaseUrl' | 'supabaseAnonKey'>) {
   return async function reflectFetch(
     accessToken: string,

@@ -33,11 +33,11 @@ import {
 export interface AuthClientDeps extends BrowserSignInDeps, BrowserTabDeps {
   os: BrowserSignInDeps['os'] & BrowserTabDeps['os']
   application: Pick<Application, 'focus' | 'version'>
-  /** The maker's web site, without a slash at its end. */
+  /** The product's web site, without a trailing slash. */
   siteUrl: string
-  /** Remembers a sign-up that waits for the link in its e-mail; never fails. */
+  /** Records a sign-up that awaits e-mail confirmation. Never throws. */
   rememberDesktopSignupCandidate(userId: string, started: number, finished: number): Promise<void>
-  /** Puts one line on the island. */
+  /** Shows a notice in the island. */
   notice(line: string): void
   now?(): number
   /** From 0 up to 1. */
@@ -45,10 +45,10 @@ export interface AuthClientDeps extends BrowserSignInDeps, BrowserTabDeps {
 }
 
 const NEAR_EXPIRY_MS = 60_000
-/** A token handed out for a replay and refused this soon was never good. */
+/** A replay token that is refused within this time counts as never having been valid. */
 const REPLAY_REFUSAL_WINDOW_MS = 60_000
 const PROACTIVE_LEAD_MS = 5 * 60_000
-/** Spreads the refreshes of one account's computers. */
+/** Staggers the refreshes of one account's computers. */
 const PROACTIVE_JITTER_MS = 2 * 60_000
 const PROACTIVE_IDLE_MS = 30 * 60_000
 const PROACTIVE_MIN_MS = 1000
@@ -65,14 +65,14 @@ const MISSING_INPUT: AuthResult = {
 
 type Answer = { ok: true; reply: JsonObject } | (AuthResult & { ok: false })
 
-/** The one owner of the signed-in session: signs in, keeps the session good and hands out its token. */
+/** Owns the signed-in session: signs in, refreshes the session and provides its token. */
 export class SupabaseAuth extends DesktopAuthProvider {
   readonly #deps: AuthClientDeps
   readonly #now: () => number
   readonly #random: () => number
   readonly #authBreaker: AuthReplayBreaker
   readonly #refreshOutage: RefreshOutage
-  /** By the refresh token that they spend. */
+  /** Keyed by the refresh token that they use. */
   readonly #refreshes = new Map<string, Promise<StoredSession | null>>()
   #lastReplay: { token: string; at: number } | undefined
   #proactive: { timer?: unknown } | undefined
@@ -87,7 +87,10 @@ export class SupabaseAuth extends DesktopAuthProvider {
     this.#refreshOutage = new RefreshOutage({ now: this.#now, random: this.#random })
   }
 
-  /** The session, refreshed when it is about to end; kept as it is while the auth service can't be reached. */
+  /**
+   * Returns the session, refreshed when it is about to expire. While the auth service is unreachable it is
+   * returned unchanged.
+   */
   async getCurrentSession(): Promise<StoredSession | null> {
     const session = await this.sessions.read()
     if (!session || !this.#needsRefresh(session) || this.#refreshOutage.waitMs > 0) return session
@@ -98,9 +101,7 @@ export class SupabaseAuth extends DesktopAuthProvider {
     return sessionLifecycle(await this.getCurrentSession(), this.#now())
   }
 
-  /**
-   * A token for the one replay of a call that the backend refused with 401; null when there is none to be had.
-   */
+  /** Returns a token for the single replay of a call that got a 401, or null when none is available. */
   async refreshAfterUnauthorized(rejected: string): Promise<string | null> {
     if (this.#authBreaker.isOpen()) return null
     if (this.#lastReplay?.token === rejected) {
@@ -114,13 +115,16 @@ export class SupabaseAuth extends DesktopAuthProvider {
     const session = await this.sessions.read()
     const isOld = session?.access_token !== rejected
     const fresh = session && (isOld ? session : await this.refreshShared(session).catch(() => null))
-    // After a change of account, the refused call was somebody else's.
+    // If the account has changed, the refused call belonged to another user.
     if (!fresh || !mayBelongTo(rejected, fresh.user)) return null
     this.#lastReplay = { token: fresh.access_token, at: this.#now() }
     return fresh.access_token
   }
 
-  /** One refresh for all who ask; gives the session that counts afterwards, and fails when there was no verdict. */
+  /**
+   * Concurrent callers share one refresh. Returns the current session afterwards; rejects when the service
+   * gave no definite answer.
+   */
   async refreshShared(session: StoredSession): Promise<StoredSession | null> {
     if (!this.sessions.holds(session)) return this.sessions.read()
     const { refresh_token: spent } = session
@@ -202,7 +206,7 @@ export class SupabaseAuth extends DesktopAuthProvider {
       const tabClosed = closeFrontmostBrowserTab(answer.page, this.#deps)
       const session = await this.#exchangePkce(answer.code, answer.verifier, started, attempt.signal)
       this.timers.setTimeout(() => attempt.abort(), LISTENER_LINGER_MS)
-      // Not before: the key press that closes the tab is for the application in front.
+      // Only afterwards, because the key press that closes the tab goes to the application in front.
       tabClosed.then(() => this.#deps.application.focus()).catch(() => {})
       this.#deps.onSignedIn(provider)
       return { ok: true, session: toInfo(session) }
@@ -250,7 +254,7 @@ export class SupabaseAuth extends DesktopAuthProvider {
     })
   }
 
-  /** What the auth service replies, or why not in words for the user. */
+  /** Returns the auth service's reply, or an error message for the user. */
   async #ask(path: string, body: object): Promise<Answer> {
     try {
       const response = await this.#post(path, body)
@@ -260,7 +264,7 @@ export class SupabaseAuth extends DesktopAuthProvider {
         () => null,
       )
       if (!ok) return { ok, error: friendlyError(status, reply), code: errorCode(status, reply) }
-      // A network that wants its own sign-in first answers too, but with a page.
+      // A captive portal also replies, but with an HTML page.
       return reply ? { ok, reply } : NO_CONNECTION
     } catch {
       return NO_CONNECTION
@@ -284,7 +288,10 @@ export class SupabaseAuth extends DesktopAuthProvider {
     return answer.ok ? { ok: true } : { ok: false, error: answer.error }
   }
 
-  /** A minute ahead of the end, but for sessions from the consent page: those are used up to it. */
+  /**
+   * Sessions are refreshed a minute before they expire, except those from the consent page, which are used
+   * until then.
+   */
   #needsRefresh({ expires_at, flow }: StoredSession): boolean {
     const left = Date.parse(expires_at) - this.#now()
     return flow === 'gotrue' ? !(left >= NEAR_EXPIRY_MS) : left < 0
@@ -300,7 +307,7 @@ export class SupabaseAuth extends DesktopAuthProvider {
         void this.#deps.recordDesktopAuth(fresh.user)
       }
     } catch (error) {
-      // After a sign-out or a change of account, the failure is of no one's concern.
+      // After a sign-out or an account change, the failure no longer matters.
       if (!this.sessions.holds(session)) return this.sessions.read()
       if (!(error instanceof RefreshRefused)) {
         this.#refreshOutage.noteUnreachable(error as Error)
@@ -320,7 +327,7 @@ export class SupabaseAuth extends DesktopAuthProvider {
       if (session && delay <= 0) {
         const next = await this.refreshShared(session).catch(() => this.sessions.read())
         delay = this.#untilProactive(next)
-        // A token of a few minutes is never far enough from its end.
+        // A token that lasts only minutes is always within the refresh margin.
         if (next && delay <= 0) delay = (Date.parse(next.expires_at) - this.#now()) / 2
       }
     } catch {

@@ -13,7 +13,7 @@ it.each([
   [400, { error_code: 'validation_failed' }, 'other', /^That email looks invalid/],
   [400, { msg: 'Unable to validate email address' }, 'other', /^That email looks invalid/],
   [500, null, 'other', /^Something went wrong/],
-])('words a refusal with %i and %j', (status, body, code, error) => {
+])('maps a refusal with status %i and body %j to a message', (status, body, code, error) => {
   expect(errorCode(status, body)).toBe(code)
   expect(friendlyError(status, body)).toMatch(error)
 })

@@ -5,14 +5,14 @@ export const PASSWORD_MIN_LENGTH = 8
 export const PASSWORD_TOO_SHORT = `Use a password with at least ${PASSWORD_MIN_LENGTH} characters.`
 const PASSWORD_LEAKED = 'That password is too easy to guess, or was part of a data leak. Choose another one.'
 
-/** What the auth service says of a refusal: its code and its message, in lower case. */
+/** The auth service's error code and message, in lower case. */
 interface Refusal {
   status: number
   code: string
   says(...words: string[]): boolean
 }
 
-/** The first row that fits counts. */
+/** The first matching row wins. */
 const REFUSALS: [AuthErrorCode, string, (refusal: Refusal) => boolean][] = [
   [
     'rate_limited',
@@ -53,8 +53,8 @@ function rowFor(status: number, reply: JsonObject | null) {
   return REFUSALS.find(([, , fits]) => fits({ status, code, says }))!
 }
 
-/** A refusal of the auth service as a code for the page. */
+/** Maps an auth service refusal to a code for the page. */
 export const errorCode = (status: number, reply: JsonObject | null): AuthErrorCode => rowFor(status, reply)[0]
 
-/** The same in words for the user. */
+/** Maps an auth service refusal to a message for the user. */
 export const friendlyError = (status: number, reply: JsonObject | null): string => rowFor(status, reply)[1]

@@ -1,11 +1,11 @@
 export const UNAUTHORIZED = 401
 
-/** A backend call was refused for its token. Other errors say the same by their `status`. */
+/** A backend call was refused because of its token. Other errors can signal the same through their `status`. */
 export class UnauthorizedError extends Error {
   readonly status = UNAUTHORIZED
 }
 
-/** Gives a fresh token for one that was refused, or null when there is none to be had. */
+/** Returns a fresh token for a refused one, or null when none is available. */
 export type RefreshToken = (rejectedToken: string) => Promise<string | null>
 
 /** Runs the call, and once more with a fresh token when its token was refused. */
@@ -50,7 +50,7 @@ export class AuthReplayBreaker {
     try {
       this.#notice(BREAKER_NOTICE)
     } catch {
-      // The calls fail all the same.
+      // The calls fail regardless.
     }
   }
 

@@ -16,7 +16,7 @@ async function start(client: ReturnType<typeof createTestClient>) {
   return { signIn, page: await openedPage(client, signIn) }
 }
 
-it('takes only the link that the browser it sent off comes back with', async () => {
+it('accepts only the callback link of the sign-in that it started', async () => {
   const client = createTestClient(service.port)
   const { auth, deps, timers } = client
   const { signIn, page } = await start(client)
@@ -40,7 +40,7 @@ it('takes only the link that the browser it sent off comes back with', async () 
   expect([auth.handleCallbackUrl(back.href), timers]).toEqual([false, []])
 })
 
-it('listens on this machine when the system does not hand it its links', async () => {
+it('falls back to a loopback listener when the link scheme is not registered', async () => {
   const secret = { oauthClientSecret: 'the client keeps it' }
   await service.close()
   const { startPracticeService } = await import('../../../practice/service/service.ts')
@@ -72,7 +72,7 @@ it('listens on this machine when the system does not hand it its links', async (
   await expect(fetch(back)).rejects.toThrow()
 })
 
-it('waits for one browser at a time, and not for ever', async () => {
+it('waits for one browser sign-in at a time, with a timeout', async () => {
   const client = createTestClient(service.port)
   const first = await start(client)
   const second = await start(client)

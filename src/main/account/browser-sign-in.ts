@@ -15,9 +15,9 @@ export type SignInMethod = 'browser' | 'password' | 'signup' | 'google' | 'apple
 export interface BrowserSignInDeps extends OAuthDeps {
   storage: SealedKeyValueStore
   os: Pick<OperatingSystem, 'openAddress'>
-  /** Whether the system hands links of the scheme to this application. */
+  /** Whether the system routes links of the scheme to this application. */
   handlesScheme(scheme: string): boolean
-  /** Hears of every session that is stored, with the start of its sign-in when that is known; never fails. */
+  /** Called for every stored session, with the start of its sign-in when known. Never throws. */
   recordDesktopAuth(user: AuthUser, flowStartedAt?: number): Promise<void>
   onSignedIn(method: SignInMethod): void
   onSignedOut(): void
@@ -48,7 +48,7 @@ export class DesktopAuthProvider {
     this.timers = deps.timers ?? realTimers
   }
 
-  /** True also when it can't be told. */
+  /** Also true when the registration can't be determined. */
   redirectSchemeRegistered(address: string): boolean {
     try {
       const scheme = new URL(address).protocol.slice(0, -1)
@@ -88,7 +88,7 @@ export class DesktopAuthProvider {
     }
   }
 
-  /** Takes the link with which the browser comes back from a sign-in that waits for it. */
+  /** Handles the callback link of a pending browser sign-in. */
   handleCallbackUrl(address: string): boolean {
     const [link = ''] = address.split(/[?#]/, 1)
     const answer = URL.parse(address)?.searchParams
@@ -116,7 +116,7 @@ export class DesktopAuthProvider {
     }
   }
 
-  /** Makes a new sign-in the one that counts. */
+  /** Makes a new sign-in the current session. */
   async startSession(session: StoredSession, flowStartedAt?: number): Promise<void> {
     await this.sessions.replace(session)
     void this.#deps.recordDesktopAuth(session.user, flowStartedAt)
@@ -129,7 +129,7 @@ export class DesktopAuthProvider {
     return code.promise
   }
 
-  /** Only the browser that was sent off knows the attempt's state. */
+  /** Only the browser that this attempt opened knows its state value. */
   #takeCode(answer: URLSearchParams): boolean {
     const code = answer.get('code')
     if (!code || !this.#pending || answer.get('state') !== this.#pending.state) return false

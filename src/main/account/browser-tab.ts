@@ -17,6 +17,6 @@ export async function closeFrontmostBrowserTab(
     const address = await frontPageAddress()
     if (address.split('?')[0] === page) await pressKeyComboOpen('cmd+w')
   } catch {
-    // The page says that it can be closed.
+    // The page itself tells the user that it can be closed.
   }
 }

@@ -5,12 +5,12 @@ import type { KeyValueStore } from '../storage/key-value-store.ts'
 import { SealedKeyValueStore } from '../storage/sealed-key-value-store.ts'
 import { type AuthClientDeps, SupabaseAuth } from './auth-client.ts'
 
-// Each sign-in hashes a password, which takes a busy machine its time.
+// Each sign-in hashes a password, which is slow on a busy machine.
 vi.setConfig({ testTimeout: 30_000 })
 
 export const PASSWORD = 'a good secret'
 
-/** Seals by turning the bits. */
+/** A fake keychain that seals by inverting the bits. */
 export const keychain = {
   available: () => true,
   seal: (text: string) => Buffer.from(text).map((byte) => byte ^ 0xff),
@@ -83,7 +83,7 @@ export function createTestClient(port: number, changes: Partial<AuthClientDeps> 
   return { auth: new SupabaseAuth({ ...deps, ...changes }), deps, clock, timers }
 }
 
-/** Waits for the page that a sign-in opens, and gives its address. */
+/** Waits for the page that a sign-in opens, and returns its address. */
 export async function openedPage(
   { deps }: ReturnType<typeof createTestClient>,
   signIn: Promise<unknown>,
@@ -95,7 +95,7 @@ export async function openedPage(
   return mock.lastCall![0]
 }
 
-/** Fills in the page that a sign-in opened; gives the address to which it sends the browser back. */
+/** Submits the sign-in page and returns the address that it redirects to. */
 export async function submitPage(address: string, fields: Record<string, string>): Promise<string> {
   const page = await fetch(address)
   const request = /name="request" value="([^"]+)"/.exec(await page.text())?.[1] ?? ''

@@ -1,4 +1,4 @@
-/** For the end of a sign-in that Jarn itself asked consent for. */
+/** Shown at the end of a sign-in through Jarn's consent page. */
 export const SIGNED_IN_HTML = `<!doctype html><meta charset="utf-8"><title>Jarn</title>
 <p>You are signed in to Jarn. You can close this tab.</p>`
 
@@ -6,8 +6,8 @@ export const FAILED_HTML = `<!doctype html><meta charset="utf-8"><title>Jarn</ti
 <p>The sign-in did not finish. Go back to Jarn and try again.</p>`
 
 /**
- * For the end of a sign-in with a provider. Browsers let few pages close themselves: this one tries before it
- * calls Jarn forward and once more after, and then says that it can go.
+ * Shown at the end of a provider sign-in. Browsers rarely let a page close itself, so it tries before and
+ * after activating Jarn, and then says that it can be closed.
  */
 export const CLOSE_HTML = `<!doctype html>
 <html lang="en">

@@ -7,7 +7,7 @@ import { readJson } from './session.ts'
 
 type Backend = Pick<DesktopConfig, 'supabaseUrl' | 'supabaseAnonKey'>
 
-/** Posts to a function of the backend; without a token as an install to which nobody is signed in. */
+/** Posts to a backend function. Without a token it calls as a signed-out install. */
 export function postFunction(
   { supabaseUrl, supabaseAnonKey }: Backend,
   name: string,

@@ -11,7 +11,7 @@ beforeEach(() => {
 })
 afterEach(() => vi.restoreAllMocks())
 
-/** Signs in on the web site; gives the token of the link that leads to the application. */
+/** Signs in on the web site and returns the token of the hand-off link. */
 async function webSignIn(email: string): Promise<string> {
   await service.signUp(email)
   const page = await service.call('/site', {
@@ -42,7 +42,7 @@ function setUp(changes: Partial<HandoffDeps> = {}) {
 
 const emailOf = async ({ auth }: ReturnType<typeof setUp>) => (await auth.getCurrentSession())?.user.email
 
-it('asks before a link signs anyone in, but for the account that is signed in already', async () => {
+it('asks before a link signs in, unless that account is already signed in', async () => {
   const app = setUp()
   const { handoff, deps } = app
   const agree = deps.confirmSwitch
@@ -74,7 +74,7 @@ it('asks before a link signs anyone in, but for the account that is signed in al
   expect(await emailOf(app)).toBe('ada@example.com')
 })
 
-it('ends the session of a link that it turns down', async () => {
+it('revokes the session of a declined link', async () => {
   const claims = vi.spyOn(globalThis, 'fetch')
   const app = setUp({ confirmSwitch: async () => false })
   await app.handoff.completeHandoff(await webSignIn('ada@example.com'), {})
@@ -84,7 +84,7 @@ it('ends the session of a link that it turns down', async () => {
   expect((await service.call('/auth/v1/user', { token })).status).toBe(401)
 })
 
-it('refuses while it can not tell whose session it would replace', async () => {
+it('refuses while the current session is unreadable', async () => {
   const app = setUp()
   vi.spyOn(app.auth.sessions, 'isUnreadable').mockResolvedValue(true)
   await app.handoff.completeHandoff(await webSignIn('ada@example.com'), {})
@@ -92,7 +92,7 @@ it('refuses while it can not tell whose session it would replace', async () => {
   expect(await emailOf(app)).toBeUndefined()
 })
 
-it('signs in by the browser when a link can not be claimed, and lets waiters go first', async () => {
+it('falls back to the browser sign-in when a claim fails, after releasing the waiters', async () => {
   const app = setUp()
   const signIn = vi.spyOn(app.auth, 'signIn').mockRejectedValue(new Error('no browser'))
   await service.control.begin({ path: '/functions/v1/desktop-session-claim', delayMs: 50 })

@@ -14,7 +14,7 @@ export interface HandoffAccount {
 
 /** What analytics does with a sign-in that began on the web site. */
 interface ActivationDeps {
-  /** Identifies the signed-in user as one who came by a hand-off; never fails. */
+  /** Identifies the signed-in user as having come through a hand-off. Never throws. */
   syncAnalyticsIdentity(): Promise<unknown>
   trackSignedInAfterIdentity(identity: Promise<unknown>, properties: { method: 'handoff' }): void
   recordFirstTouch(attribution: InstallAttribution): void
@@ -66,7 +66,7 @@ async function claimSession(
   }
 }
 
-/** Ends the claimed session at the auth service, and none of the account's others. */
+/** Revokes only the claimed session at the auth service. */
 async function revoke({ supabaseUrl, supabaseAnonKey }: DesktopConfig, { access_token }: StoredSession) {
   await fetch(`${supabaseUrl}/auth/v1/logout?scope=local`, {
     method: 'POST',
@@ -90,11 +90,11 @@ async function recordActivation(
       ...ads,
     })
   } catch {
-    // The user is signed in all the same.
+    // The user is signed in regardless.
   }
 }
 
-/** Goes on in the application with a sign-in that the user made on the web site. */
+/** Continues a sign-in from the web site in the application. */
 export function createHandoff() {
   const ready = Promise.withResolvers<HandoffDeps>()
   let claims = 0
@@ -152,10 +152,10 @@ export function createHandoff() {
   }
 
   return {
-    /** Claims wait for this. */
+    /** Claims wait until this has been called. */
     initHandoff: (deps: HandoffDeps) => ready.resolve(deps),
 
-    /** Takes the one-time token of a hand-off link; never fails. */
+    /** Claims the one-time token of a hand-off link. Never rejects. */
     async completeHandoff(token: string, attribution: unknown, denyMarketing = false): Promise<void> {
       claims += 1
       let settled = false

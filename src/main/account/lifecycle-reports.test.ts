@@ -7,13 +7,13 @@ import { createDesktopLifecycle } from '../reporting/analytics/lifecycle-queue.t
 import { configOf, createTestClient, createTestStorage, PASSWORD } from './client.testing.ts'
 import { createLifecycleReports, type LifecycleOptions } from './lifecycle-reports.ts'
 
-// Tokens so brief that every read of the session refreshes it.
+// These tokens expire so quickly that every read of the session refreshes it.
 const service = serviceForTests({ accessTokenSeconds: 50 })
 const LIFECYCLE = '/functions/v1/desktop-lifecycle'
 
 afterEach(() => vi.restoreAllMocks())
 
-it('reports a sign-up from its first step, and events only for the user they belong to', async () => {
+it('reports a sign-up from its first step, and sends events only for their own user', async () => {
   vi.spyOn(console, 'log').mockImplementation(() => {})
   const storage = createTestStorage()
   const reports = createLifecycleReports(storage)
@@ -63,7 +63,7 @@ it('reports a sign-up from its first step, and events only for the user they bel
   expect(kept).toMatchObject({ person: user.id, body: { marketing_consent: 'denied' } })
 })
 
-it('does not send a refused event again because sending it refreshed the session', async () => {
+it('does not resend a refused event when sending it refreshed the session', async () => {
   vi.spyOn(console, 'log').mockImplementation(() => {})
   const storage = createTestStorage()
   const reports = createLifecycleReports(storage)
@@ -95,7 +95,7 @@ it('does not send a refused event again because sending it refreshed the session
   await flushes[0]
   expect(flushes).toHaveLength(1)
 
-  // A refresh for somebody else is still a reason to try.
+  // A refresh by another caller still triggers a retry.
   await auth.getCurrentSession()
   await soon.passes(() => expect(flushes).toHaveLength(2))
   await flushes[1]

@@ -15,7 +15,7 @@ const CANDIDATE_KEY = 'jarn_signup_candidate'
 const FLUSH_EVERY_MS = 5 * 60_000
 const SEND_TIMEOUT_MS = 10_000
 
-/** A sign-up that waits for the link in its e-mail; times in ms. */
+/** A sign-up that awaits e-mail confirmation. Times are in ms. */
 interface SignupCandidate {
   userId: string
   started: number
@@ -24,7 +24,7 @@ interface SignupCandidate {
 
 type Send = (event: LifecycleEvent) => Promise<{ accepted: boolean; event_id?: string }>
 
-/** Keeps the events until they are acknowledged; its operations never fail. */
+/** Keeps the events until they are acknowledged. Its operations never throw. */
 export interface LifecycleQueue {
   initialize(): Promise<void>
   captureSignup(
@@ -44,11 +44,11 @@ export interface LifecycleOptions {
   consentSettled?(): Promise<unknown>
 }
 
-/** Tells the backend of the install's first start and of the sign-ups made in it. */
+/** Reports the install's first start and its sign-ups to the backend. */
 export function createLifecycleReports(storage: Pick<SealedKeyValueStore, 'get' | 'set'>) {
   let queue: LifecycleQueue | undefined
   let flushes: NodeJS.Timeout | undefined
-  /** While the sender reads the session, which may refresh it. */
+  /** True while the sender reads the session, which may refresh it. */
   let reading = false
 
   return {
@@ -92,10 +92,10 @@ export function createLifecycleReports(storage: Pick<SealedKeyValueStore, 'get' 
       }
     },
 
-    /** Hears of every stored session: the first one after a sign-up completes it. */
+    /** Called for every stored session. The first one after a sign-up completes that sign-up. */
     async recordDesktopAuth(user: AuthUser, started?: number, finished = Date.now()): Promise<void> {
       if (!queue) return
-      // A token that is always near its end would have each flush begin the next.
+      // With a token that always needs refreshing, each flush would otherwise start the next.
       const fromFlush = reading && started === undefined
       try {
         const candidate = (await storage.get(CANDIDATE_KEY)) as SignupCandidate | undefined
@@ -105,7 +105,7 @@ export function createLifecycleReports(storage: Pick<SealedKeyValueStore, 'get' 
           await queue.captureSignup({ id, created_at }, flow.started, flow.finished)
         if (!fromFlush) await queue.flush()
       } catch {
-        // Signing in goes on without it.
+        // The sign-in continues without the report.
       }
     },
 

@@ -6,16 +6,16 @@ import { FAILED_HTML } from './completion-pages.ts'
 interface LoopbackOptions {
   /** Closes the listener. */
   signal: AbortSignal
-  /** What the browser shows after `accept` took what it came back with. */
+  /** The page that the browser shows after `accept` has accepted the callback. */
   page: string
   accept(answer: URLSearchParams): boolean
-  /** Hears of a request that could not be served. */
+  /** Called for a request that could not be served. */
   onFailure?(error: unknown): void
-  /** A free one when 0. */
+  /** 0 picks a free port. */
   port?: number
 }
 
-/** Waits on this machine for the browser that comes back from a sign-in; gives the address to send it to. */
+/** Listens on loopback for a sign-in's callback. Returns the redirect address. */
 export async function listenLoopback({
   signal,
   page,

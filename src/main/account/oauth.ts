@@ -22,11 +22,11 @@ export interface OAuthDeps {
 interface Authorization {
   redirectUri: string
   scopes: string[]
-  /** Comes back with the code. */
+  /** Returned with the code. */
   state: string
 }
 
-/** The page that asks the user's consent. Each call makes the one before it worthless. */
+/** Builds the consent page's address. Each call invalidates the previous attempt. */
 export async function buildAuthUrl(
   { config, storage }: OAuthDeps,
   { redirectUri, scopes, state }: Authorization,
@@ -45,7 +45,7 @@ export async function buildAuthUrl(
   return `${config.supabaseUrl}/auth/v1/oauth/authorize?${query}`
 }
 
-/** A client that has a secret proves it in the header; one that has none names itself in the form. */
+/** A client with a secret sends it in the header; a client without one sends its id in the form. */
 export function postOAuthToken(
   { supabaseUrl, oauthClientId, oauthClientSecret }: DesktopConfig,
   fields: OAuthGrant,
@@ -90,7 +90,7 @@ export async function exchangeCode(
     throw new Error(await refusalText(response, ['error_description', 'error'], 'Token exchange failed'))
   const reply = readTokenReply(await readJson(response))
   const session = sessionFrom(reply, await getUserInfo(config, reply.access_token), Date.now())
-  // A newer attempt keeps its own.
+  // A newer attempt's verifier is kept.
   const kept = (await storage.get(PKCE_KEY)) as PkcePair | undefined
   if (kept?.verifier === pair.verifier) await storage.remove(PKCE_KEY)
   return session

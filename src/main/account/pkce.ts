@@ -1,13 +1,13 @@
 import { createHash, randomBytes } from 'node:crypto'
 
-/** Proves at the end of a sign-in that it ends where it began. */
+/** Proves that the client which finishes a sign-in is the one that started it. */
 export interface PkcePair {
   verifier: string
   challenge: string
 }
 
 const ALPHABET = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789-._~'
-/** Bytes from here on would make the alphabet's first characters likelier than the others. */
+/** Higher bytes are discarded, because they would bias the result towards the alphabet's first characters. */
 const ACCEPTED_BYTES = 256 - (256 % ALPHABET.length)
 
 export function generateRandomString(length = 128): string {

@@ -6,8 +6,8 @@ const PROVIDER_SIGN_IN_HOST: Record<SignInProvider, string> = {
 }
 
 /**
- * The provider's own sign-in page, so that the browser doesn't pass through the backend first. Null when it
- * can't be told: the backend's address works as well.
+ * Resolves the provider's own sign-in page, to skip the redirect through the backend. Returns null on
+ * failure; the backend's address works too.
  */
 export async function resolveProviderUrl(
   authorizeUrl: string,

@@ -24,8 +24,8 @@ interface ProviderAnswer {
 }
 
 /**
- * Sends the user's browser to the provider and waits for it to come back. Aborting the attempt ends the wait,
- * and closes the listener that serves the browser's last page whenever it comes.
+ * Opens the provider's page in the user's browser and waits for the callback. Aborting ends the wait and
+ * closes the listener, even after the callback.
  */
 export async function authorizeWithProvider(
   provider: SignInProvider,
@@ -35,14 +35,14 @@ export async function authorizeWithProvider(
   const { signal } = attempt
   const { verifier, challenge } = generatePKCE()
   const answer = Promise.withResolvers<string>()
-  // It can be refused before anyone waits for it.
+  // The promise can reject before anyone awaits it.
   answer.promise.catch(() => {})
   signal.addEventListener('abort', () => answer.reject(signal.reason))
 
   const page = await listenLoopback({
     signal,
     page: CLOSE_HTML,
-    // A fixed port makes an address that the auth service can be told to allow.
+    // A fixed port lets the address be put on the auth service's allow list.
     port: Number(process.env.JARN_OAUTH_LOOPBACK_PORT) || 0,
     accept(query) {
       const code = query.get('code')

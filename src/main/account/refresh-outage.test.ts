@@ -3,7 +3,7 @@ import { RefreshOutage } from './refresh-outage.ts'
 
 afterEach(() => vi.restoreAllMocks())
 
-it('waits longer after each failure, and speaks of a long outage twice', () => {
+it('backs off after each failure, and reports a long outage twice', () => {
   const lines: string[] = []
   for (const level of ['log', 'warn'] as const)
     vi.spyOn(console, level).mockImplementation((line) => void lines.push(line))

@@ -14,7 +14,7 @@ interface OutageDeps {
   random(): number
 }
 
-/** How long the auth service has been out of reach, and when to try it again. */
+/** Tracks how long the auth service has been unreachable, and when to retry. */
 export class RefreshOutage {
   readonly #deps: OutageDeps
   #current: { since: number; attempts: number; nextAt: number; longLogged: boolean } | undefined

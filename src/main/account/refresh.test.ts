@@ -18,7 +18,7 @@ const refresh = (body: string, status = 200, session = SESSION) =>
     now: () => 0,
   })
 
-it('keeps what the reply leaves out', async () => {
+it('keeps the fields that the reply omits', async () => {
   const expires_at = new Date(60_000).toISOString()
   expect(await refresh('{"access_token":"new","expires_in":60}')).toEqual({
     ...SESSION,
@@ -27,12 +27,12 @@ it('keeps what the reply leaves out', async () => {
   })
 })
 
-it('takes nothing from a reply that is not what it should be', async () => {
+it('rejects a malformed reply', async () => {
   const fresh = await refresh('{"access_token":"new","refresh_token":"","user":{}}')
   expect(fresh).toMatchObject({ refresh_token: 'spent', user: { id: 'ada' } })
 })
 
-it('ends a session that has no refresh token without asking', async () => {
+it('ends a session without a refresh token, and sends no request', async () => {
   const refused = refresh('{"access_token":"new"}', 200, { ...SESSION, refresh_token: '' })
   await expect(refused).rejects.toEqual(new RefreshRefused('No refresh token available'))
 })
@@ -42,7 +42,7 @@ it.each([
   ['a reply without a token', '{}', 200, false],
   ['too many requests', '{}', 429, false],
   ['a refresh token that was spent', '{"error_code":"refresh_token_already_used"}', 400, true],
-])('tells the end of the session from other failures: %s', async (_name, body, status, refused) => {
+])('distinguishes an ended session from other failures: %s', async (_name, body, status, refused) => {
   const error = await refresh(body, status).catch((failure) => failure)
   expect(error).toBeInstanceOf(Error)
   expect(error instanceof RefreshRefused).toBe(refused)

@@ -6,7 +6,7 @@ import { expiresAtFromToken, readJson, readTokenReply, type StoredSession } from
 const REFRESH_TIMEOUT_MS = 10_000
 const TOO_MANY_REQUESTS = 429
 
-/** The session is over. After any other failure of a refresh it may be as good as before. */
+/** The session has ended. After any other refresh failure it may still be valid. */
 export class RefreshRefused extends Error {}
 
 interface RefreshDeps {
@@ -16,7 +16,7 @@ interface RefreshDeps {
   now(): number
 }
 
-/** Spends the session's refresh token. */
+/** Refreshes the session, which uses up its refresh token. */
 export async function refreshSession(
   session: StoredSession,
   { config, post, now }: RefreshDeps,

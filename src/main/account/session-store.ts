@@ -2,8 +2,8 @@ import { SESSION_KEY, type SealedKeyValueStore } from '../storage/sealed-key-val
 import type { StoredSession } from './session.ts'
 
 /**
- * The one place that reads and writes the session. It is held in memory as well, so that who is signed in
- * can be compared and changed in one step, whatever else is under way.
+ * The only reader and writer of the session. It also holds it in memory, so that the signed-in user can be
+ * compared and changed in one step during concurrent operations.
  */
 export class SessionStore {
   readonly #storage: Pick<SealedKeyValueStore, 'get' | 'has' | 'set' | 'remove'>
@@ -19,13 +19,13 @@ export class SessionStore {
     if (this.#unsaved) await this.#save()
     if (this.#held === undefined) {
       const stored = (await this.#storage.get(SESSION_KEY)) as StoredSession | undefined
-      // Somebody may have signed in or out meanwhile.
+      // A sign-in or sign-out may have happened during the read.
       if (this.#held === undefined && stored) this.#held = stored
     }
     return this.#held ?? null
   }
 
-  /** Whether a session is kept that can't be read now, as while the keychain is locked. */
+  /** Whether a session is stored but can't be read now, for example while the keychain is locked. */
   async isUnreadable(): Promise<boolean> {
     try {
       return !(await this.read()) && (await this.#storage.has(SESSION_KEY))
@@ -38,7 +38,7 @@ export class SessionStore {
     return this.#held?.refresh_token === refresh_token
   }
 
-  /** A new sign-in. When it can't be stored, whoever was signed in stays so. */
+  /** Stores a new sign-in. If that fails, the previous user stays signed in. */
   async replace(session: StoredSession): Promise<void> {
     const before = this.#held
     this.#held = session
@@ -52,8 +52,8 @@ export class SessionStore {
   }
 
   /**
-   * The session after a refresh; false when another sign-in or a sign-out came before it. The old refresh
-   * token is spent: when the new one can't be stored, it stays in memory until it can.
+   * Stores a refreshed session. Returns false when a sign-in or sign-out came first. The old refresh token is
+   * used up, so a session that can't be stored stays in memory until it can.
    */
   async renew(spent: StoredSession, session: StoredSession): Promise<boolean> {
     if (!this.holds(spent)) return false

@@ -43,7 +43,7 @@ const countRefreshes = async () => {
   return requests.filter(({ path }) => REFRESHES.includes(path)).length
 }
 
-it('keeps the user signed in over a restart, and no token readable on the disk or in the log', async () => {
+it('keeps the user signed in across a restart, with no readable token on disk or in the log', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'jarn-account-'))
   const launch = () => {
     const store = createKeyValueStores(folder).open('jarn-desktop')
@@ -66,7 +66,7 @@ describe.each([
   ['a password', signIn],
   ['consent in the browser', signInByBrowser],
 ])('a session from %s', (_name, enter) => {
-  it('is refreshed once for all who ask', async () => {
+  it('is refreshed once for concurrent callers', async () => {
     const client = createTestClient(service.port)
     const old = await enter(client)
     await service.control.reset()
@@ -99,7 +99,7 @@ describe.each([
     expect(await service.control.requests()).toHaveLength(41)
   })
 
-  it('replays a call that is refused late with the token of the refresh before it', async () => {
+  it('replays a late refusal with the token of the earlier refresh', async () => {
     const client = createTestClient(service.port)
     const { access_token: refused } = await enter(client)
     await service.control.reset()
@@ -109,7 +109,7 @@ describe.each([
     expect(await countRefreshes()).toBe(1)
   })
 
-  it.each([503, 429])('outlives an auth service that answers %i', async (answer) => {
+  it.each([503, 429])('stays signed in when the auth service answers %i', async (answer) => {
     const client = createTestClient(service.port)
     const { auth, clock } = client
     const session = await enter(client)
@@ -188,7 +188,7 @@ it('keeps a refreshed session that can not be stored, and stores it later', asyn
   )
 })
 
-it('stops refreshing while even fresh tokens are refused, and says so once', async () => {
+it('stops refreshing while even fresh tokens are refused, and reports that once', async () => {
   const client = createTestClient(service.port)
   const { auth, clock, deps } = client
   const { access_token: first } = await signIn(client)
@@ -203,7 +203,7 @@ it('stops refreshing while even fresh tokens are refused, and says so once', asy
   expect(await auth.refreshAfterUnauthorized(second!)).toEqual(expect.any(String))
 })
 
-it('refreshes some minutes ahead of the end, and goes on after an outage', async () => {
+it('refreshes some minutes before expiry, and resumes after an outage', async () => {
   const client = createTestClient(service.port)
   const { auth, clock, timers } = client
   await signIn(client)

@@ -1,7 +1,7 @@
 import type { SessionInfo, SessionLifecycle } from '../../shared/ipc/account.ts'
 import { asObject, type JsonObject, numberOr, parseJson, textOr } from '../../shared/util/json.ts'
 
-/** The auth service's user, as it words it. */
+/** The user record in the auth service's format. */
 export interface AuthUser {
   id: string
   email?: string
@@ -12,12 +12,12 @@ export interface AuthUser {
 
 export interface StoredSession {
   access_token: string
-  /** Good for one refresh. */
+  /** Valid for one refresh. */
   refresh_token: string
   /** ISO time by this machine's clock. */
   expires_at: string
   user: AuthUser
-  /** Absent when an OAuth client's consent in the browser began the session: its refreshes go elsewhere. */
+  /** Absent for a session from the OAuth consent page, which is refreshed at another endpoint. */
   flow?: 'gotrue'
 }
 
@@ -31,7 +31,7 @@ export interface TokenReply {
 
 export const FALLBACK_LIFETIME_S = 3600
 
-/** Undefined for what has no id. */
+/** Returns undefined for a value without an id. */
 export function readUser(value: unknown): AuthUser | undefined {
   const user = asObject(value)
   const id = textOr(user?.id, '')
@@ -49,7 +49,10 @@ export function readTokenReply(reply: JsonObject | null): TokenReply {
   }
 }
 
-/** A reply that is no JSON object reads as null: what the parser says of it could quote a token. */
+/**
+ * Returns null for a reply that is not a JSON object. The parser's error is dropped because it could quote a
+ * token.
+ */
 export async function readJson(response: Response): Promise<JsonObject | null> {
   return asObject(await response.json().catch(() => null))
 }
@@ -83,7 +86,7 @@ export function sessionFrom(reply: TokenReply, user: AuthUser, now: number): Sto
   }
 }
 
-/** False only when the token says that it is another user's. */
+/** Returns false only when the token names another user. */
 export function mayBelongTo(token: string, user: AuthUser): boolean {
   const { sub } = readClaims(token)
   return sub === undefined || sub === user.id

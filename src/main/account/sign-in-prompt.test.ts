@@ -14,7 +14,7 @@ it.each([
   [{ notchAvailable: () => false }, 'onboarding'],
   [{ notchAvailable: fail }, 'onboarding'],
   [{ showNotchSignIn: fail }, 'onboarding'],
-])('opens the sign-in where it can be seen: %o', (changes, place) => {
+])('opens the sign-in on a visible surface: %o', (changes, place) => {
   vi.spyOn(console, 'log').mockImplementation(() => {})
   const openOnboardingWindow = vi.fn()
   const surfaces = { setupActive: () => false, notchAvailable: () => true, showNotchSignIn: () => {} }
@@ -22,7 +22,7 @@ it.each([
   expect(openOnboardingWindow.mock.calls).toEqual(place === 'notch' ? [] : [[0]])
 })
 
-it('asks a signed-out user once in a while, and again at once when the prompt failed', () => {
+it('prompts a signed-out user at intervals, and again at once when the prompt failed', () => {
   let now = 0
   const open = vi.fn()
   const gate = createSignedOutGate({ open, now: () => now, windowMs: 1000 })
@@ -35,7 +35,7 @@ it('asks a signed-out user once in a while, and again at once when the prompt fa
   expect(open.mock.calls.flat()).toEqual(['a', 'b', 'e'])
 })
 
-it('sends a signed-out user who calls for Jarn to the sign-in, but never out of the setup', () => {
+it('sends a signed-out user who summons Jarn to the sign-in, except during setup', () => {
   noteSignedIn(false)
   expect([signedOutOwnsPress(false), signedOutOwnsPress(true)]).toEqual([true, false])
   noteSignedIn(true)

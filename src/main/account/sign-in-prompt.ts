@@ -1,6 +1,6 @@
 import { noteSignedIn, signedInSync } from '../ipc/boot-snapshot.ts'
 
-/** Whether a call for Jarn leads to the sign-in card before anything else. The setup has a sign-in of its own. */
+/** Whether summoning Jarn opens the sign-in card first. The setup has its own sign-in. */
 export function signedOutOwnsPress(setupActive: boolean): boolean {
   return signedInSync() === false && !setupActive
 }
@@ -13,7 +13,7 @@ export interface OpenSignInDeps {
   openOnboardingWindow(step: number): void
 }
 
-/** Gives the one way to where a signed-out user signs in: a card on the island, or else the setup window. */
+/** Returns the function that opens the sign-in: a card in the island, or else the setup window. */
 export function createOpenSignIn({
   setupActive,
   notchAvailable,
@@ -29,7 +29,7 @@ export function createOpenSignIn({
         return 'notch'
       }
     } catch {
-      // The setup window takes its place.
+      // The setup window is the fallback.
     }
     console.log(`[jarn-desktop] sign in (${why}): the setup window`)
     openOnboardingWindow(0)
@@ -37,7 +37,7 @@ export function createOpenSignIn({
   }
 }
 
-/** So that a burst of calls asks once. */
+/** Makes a burst of calls prompt only once. */
 const SIGNED_OUT_GATE_MS = 5 * 60_000
 
 interface SignedOutGateDeps {
@@ -47,7 +47,7 @@ interface SignedOutGateDeps {
   log?(line: string): void
 }
 
-/** For backend calls that find the user signed out: opens the sign-in now and then; true when it did. */
+/** For backend calls that find the user signed out: opens the sign-in, rate-limited, and returns true when it did. */
 export function createSignedOutGate({
   open,
   now = Date.now,

@@ -15,7 +15,7 @@ afterEach(() => {
 })
 
 describe('with a password', () => {
-  it('goes from the sign-up over the link in the mail to the sign-in', async () => {
+  it('signs up, confirms by the mailed link and signs in', async () => {
     const { auth, deps, clock } = createTestClient(service.port)
     expect(await auth.signUpWithPassword(` ${ADA} `, PASSWORD)).toEqual({ ok: true, needsConfirm: true })
     expect(deps.rememberDesktopSignupCandidate).toHaveBeenCalledWith(expect.any(String), clock.now, clock.now)
@@ -35,7 +35,7 @@ describe('with a password', () => {
     expect(deps.recordDesktopAuth).toHaveBeenCalledWith(expect.objectContaining({ email: ADA }), undefined)
   })
 
-  it('says why it fails and leaves the session alone', async () => {
+  it('reports the reason for a failure and leaves the session unchanged', async () => {
     const { auth, deps } = createTestClient(service.port)
     await auth.signUpWithPassword(ADA, PASSWORD)
     await fetch((await service.control.mail())[0]!.link)
@@ -80,7 +80,7 @@ describe('with a provider', () => {
     return { result, page: await openedPage(client, result) }
   }
 
-  it('ends in the application, with only the page of the sign-in closed', async () => {
+  it('returns to the application and closes only the sign-in tab', async () => {
     const client = createTestClient(service.port)
     const { auth, deps, timers } = client
     const { result, page } = await start(client, 'google')
@@ -113,7 +113,7 @@ describe('with a provider', () => {
     expect(client.deps.pressKeyComboOpen).not.toHaveBeenCalled()
   })
 
-  it('outlasts a request for another path, and ends at one that its listener can not read', async () => {
+  it('ignores a request for another path, and fails on a malformed one', async () => {
     const client = createTestClient(service.port)
     const { result, page } = await start(client, 'google')
     const { origin } = new URL(await submitPage(page, answer))
@@ -128,7 +128,7 @@ describe('with a provider', () => {
   it('ends when the user refuses, cancels, starts another one or never comes back', async () => {
     const failed = { ok: false, error: 'Sign-in did not complete. Please try again.' }
     const cancelled = { ok: false, error: 'Sign-in was cancelled.', code: 'cancelled' }
-    // With a fixed port, the next attempt needs it while the last one still ends.
+    // With a fixed port, the next attempt needs the port while the last one is still closing.
     const ended = new AbortController()
     const free = await listenLoopback({ signal: ended.signal, page: '', accept: () => true })
     ended.abort()

@@ -6,7 +6,7 @@ import { createCharacterKeys, HOTKEY } from './character-keys.ts'
 vi.mock('../logging/error-reports.ts', () => ({ reportError: vi.fn() }))
 afterEach(() => vi.restoreAllMocks())
 
-it('summons the character with its keys, and says when another application has them', () => {
+it('summons the character with its shortcut, and logs when another application holds it', () => {
   const warn = vi.spyOn(console, 'warn').mockReturnValue()
   const { window } = fakeWindow()
   const pressed = new Map<string, () => void>()

@@ -21,7 +21,7 @@ export function createCharacterKeys(deps: CharacterKeysDeps) {
   let registered = false
 
   return {
-    /** Whether the character's keys answer now. */
+    /** Whether the character's shortcut is registered now. */
     characterHotkeyRegistered: () => registered,
 
     /** `stage` names the moment in the log. */

@@ -95,7 +95,7 @@ function setUp(changes: Partial<CharacterMenuDeps> = {}) {
   }
 }
 
-it('offers on the character what can be done now', async () => {
+it('lists the currently available actions in the character’s menu', async () => {
   const { popUp, state, isTaskRecentlyActive } = setUp()
   const rows = (first: string, account: string, ...more: string[]) => [
     first,
@@ -149,7 +149,7 @@ it('leaves an improved prompt on the clipboard when it can’t be typed', async 
   expect(runEnhance).toHaveBeenCalledTimes(2)
 })
 
-it('hides the character and says how it comes back', async () => {
+it('hides the character and explains how to bring it back', async () => {
   const notices = startIslandNotices(() => null)
   notices.take(0)
   const { popUp, choose, page } = setUp()

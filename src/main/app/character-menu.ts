@@ -26,7 +26,6 @@ export interface CharacterMenuDeps {
   getCharacterWindow(): AppWindow | null
   openSignIn(why: string): unknown
   enableMicrophone(): Promise<void>
-  /** Improves a prompt. */
   runEnhance(request: PromptRequest): Promise<{ success: boolean; text?: string }>
   /** Types into the application in front. */
   typeText(text: string): Promise<{ ok: boolean; error?: string }>
@@ -43,7 +42,7 @@ function characterIsHidden(settings: KeyValueStore): boolean {
   }
 }
 
-/** What the user can choose on the character, most of it also in the tray. */
+/** The character's menu. Most of its items are also in the tray. */
 export function createCharacterMenu(deps: CharacterMenuDeps) {
   const { auth, triggers, getCharacterWindow } = deps
   const { application, clipboard, menus, messages, os } = deps.platform

@@ -67,12 +67,12 @@ it.each([
   expect(follow(link, { onboarding: true }).did).toEqual(expected)
 })
 
-it('brings back the permission card that a user left for the settings, in the character’s place', () => {
+it('restores the permission card, not the character, when the user returns from the settings', () => {
   const { did } = follow('jarn://open', { cardWaits: true })
   expect(did).toEqual([activated({ has_attribution: false }), ['front']])
 })
 
-it('never logs what a link carries', () => {
+it('never logs a link’s parameters', () => {
   const long = `jarn://auth/handoff/${'x'.repeat(60)}?token=secret`
   expect(follow(long).logged).toEqual([`[jarn-desktop] deeplink received: ${long.slice(0, 60)}`])
   expect(follow('jarn://auth/handoff#token=secret').logged.join()).not.toContain('secret')

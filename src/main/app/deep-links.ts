@@ -9,17 +9,17 @@ const PROTOCOL = 'jarn'
 const LINK_START = `${PROTOCOL}://`
 const LOGGED_LENGTH = 60
 
-/** The link that a launch was made for: Windows hands links over as arguments. */
+/** Returns the link that started this launch. Windows passes links as arguments. */
 export function linkAmong(argv: readonly string[]): string | undefined {
   return argv.find((argument) => argument.startsWith(LINK_START))
 }
 
-/** Has the system hand Jarn's links to this build. */
+/** Registers this build as the handler of Jarn's links. */
 export function registerScheme(
   application: Pick<Application, 'packaged' | 'paths' | 'registerScheme'>,
 ): void {
   const { packaged, paths } = application
-  // A start from the sources runs a shell that has to be told what to open.
+  // A development run starts a generic runtime, which needs the application's path as an argument.
   const command = packaged ? undefined : { executable: paths.executable, args: [paths.application] }
   application.registerScheme(PROTOCOL, command)
 }
@@ -29,16 +29,16 @@ interface DeepLinksDeps extends LinkAttributionDeps {
   isOnboardingOpen(): boolean
   /** Without a step it brings the open window forward. */
   openOnboardingWindow(): void
-  /** Ends a stay in System Settings; true when that brought the permission card back. */
+  /** Ends the hand-off to System Settings. Returns true when that restored the permission card. */
   resumePermissionCardAfterSettings(): boolean
-  /** The character window, built again when it is gone; null before the first one. */
+  /** Returns the character window, recreated if it was destroyed; null before the first one. */
   liveCharacter(): AppWindow | null
   completeHandoff(token: string, attribution: unknown, denyMarketing: boolean): Promise<void>
-  /** Takes the answer to a sign-in in the browser, once there is an account client. */
+  /** Handles a browser sign-in's callback, once the account client exists. */
   handleCallbackUrl(link: string): unknown
 }
 
-/** Gives the dispatcher of the links that the system hands over. Any web page can hold one. */
+/** Returns the dispatcher for incoming links. They are untrusted: any web page can open one. */
 export function createDeepLinks(deps: DeepLinksDeps) {
   const { parseAttribution, ingestDeeplinkAttribution, recordOpenDeeplink, recordDeeplinkConsent } =
     createLinkAttribution(deps)

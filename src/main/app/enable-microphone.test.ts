@@ -10,7 +10,7 @@ interface Given {
   system: SystemName
   status: string
   armed?: string
-  /** What the user answers the system. */
+  /** The user's answer to the system's prompt. */
   agrees?: boolean
   /** The label of the pressed button. */
   presses?: string

@@ -10,7 +10,7 @@ interface EnableMicrophoneDeps {
   permissions: Pick<PermissionServices, 'askMicOnUserGesture' | 'micStatusToken'>
 }
 
-/** Gives the answer to a user who wants to be heard: what the system says, and the way to its settings. */
+/** Returns the handler of "enable microphone": it shows the permission's status and offers the system's settings. */
 export function createEnableMicrophone({ platform, triggers, permissions }: EnableMicrophoneDeps) {
   const { dialogs, os } = platform
   const isOff = (status: string) => status === 'denied' || status === 'restricted'
@@ -72,7 +72,7 @@ export function createEnableMicrophone({ platform, triggers, permissions }: Enab
       }
       return tell(box, 0)
     }
-    // The shared prompt is not raised for a status that could not be read; this user asks for it outright.
+    // The shared prompt is skipped for an unreadable status, but here the user asked explicitly.
     const answer = permissions.askMicOnUserGesture('menu choice') ?? platform.permissions.askForMicrophone()
     const granted = await answer.catch(() => false)
     const status = permissions.micStatusToken()

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { mergeDisableFeatures } from './engine-features.ts'
 
-it('switches engine features off beside those that are off already', () => {
+it('adds to the engine features that are already disabled', () => {
   let value = 'One, Two'
   const application = {
     engineSwitch: () => value,

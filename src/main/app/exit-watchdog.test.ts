@@ -13,8 +13,8 @@ afterEach(() => {
   for (const child of children) child.kill('SIGKILL')
 })
 
-it('ends a process that hangs, and itself once the process is gone', async () => {
-  // It answers no polite request.
+it('kills a hanging process, and exits once the process is gone', async () => {
+  // This process ignores SIGTERM.
   const hanging = start('/bin/sh', ['-c', 'trap "" TERM; while :; do sleep 1; done'])
   const ending = start('/bin/sleep', ['60'])
   const watchdogs: ChildProcess[] = []

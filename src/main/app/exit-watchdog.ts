@@ -1,6 +1,6 @@
 import type { OperatingSystem } from '../../platform/operating-system.ts'
 
-/** How long the process may take to end once it has quit. */
+/** How long the process may take to exit after quitting. */
 const EXIT_GRACE_MS = 10_000
 export const POLL_MS = 500
 
@@ -15,7 +15,10 @@ done
 kill -9 "$1" 2>/dev/null
 `
 
-/** Leaves a process behind that ends this one if it hangs in its own end; a Mac would show it as not responding. */
+/**
+ * Starts a detached process that kills this one if it hangs while exiting, which macOS would show as not
+ * responding.
+ */
 export function armExitWatchdog(
   os: Pick<OperatingSystem, 'name' | 'spawn'>,
   { graceMs = EXIT_GRACE_MS, pid = process.pid } = {},

@@ -66,7 +66,7 @@ function setUp(
   return { ...deps, state, character, firstRun: createFirstRun(deps) }
 }
 
-it('opens the setup where the user left it, and once more if it could not come up', async () => {
+it('opens the setup at the saved step, and retries once if its window failed', async () => {
   const { firstRun, openOnboardingWindow, state } = setUp({ step: 2 })
   firstRun.armFirstRun()
   await vi.advanceTimersByTimeAsync(FIRST_RUN_DELAY_MS)
@@ -80,14 +80,14 @@ it('opens the setup where the user left it, and once more if it could not come u
   expect(openOnboardingWindow).toHaveBeenCalledTimes(2)
 })
 
-it('leaves a setup alone that the user closed', async () => {
+it('does not reopen a setup that the user closed', async () => {
   const { firstRun, openOnboardingWindow } = setUp({ completed: new Error('unreadable') })
   firstRun.armFirstRun()
   await vi.advanceTimersByTimeAsync(FIRST_RUN_DELAY_MS + ONBOARDING_SECOND_CHANCE_MS)
   expect(openOnboardingWindow.mock.calls).toEqual([[0]])
 })
 
-it('lets the stage have the character', async () => {
+it('hands the character to the setup stage', async () => {
   const { firstRun, character, openStage, ensureCharacterFollow, openOnboardingWindow } = setUp({}, 'stage')
   firstRun.armFirstRun()
   await vi.advanceTimersByTimeAsync(FIRST_RUN_DELAY_MS)

@@ -4,9 +4,9 @@ import type { SealedKeyValueStore } from '../storage/sealed-key-value-store.ts'
 
 /** The steps of the older setup window. */
 const ONBOARDING_STEP_COUNT = 5
-/** The application settles first: setup is the least of what a launch has to do. */
+/** Lets the rest of the launch finish first. */
 export const FIRST_RUN_DELAY_MS = 1500
-/** The setup window takes this long to fail for good. */
+/** How long the setup window takes to fail permanently. */
 export const ONBOARDING_SECOND_CHANCE_MS = 30_000
 
 type Store = Pick<SealedKeyValueStore, 'get' | 'set'>
@@ -24,7 +24,7 @@ export interface FirstRunDeps {
   ensureCharacterFollow(window: AppWindow): void
   /** Whether the user has been through the setup. */
   onboardingDone(): Promise<boolean>
-  /** Decides what a new user meets, and opens it when that is the stage. */
+  /** Chooses the first-run experience, and opens it when that is the stage. */
   runFirstRun(choice: FirstRunChoice, why: 'launch'): Promise<{ kind: 'none' | 'wizard' | 'stage' }>
   openStage(): void
   setStageCharacterGetter(getWindow: () => AppWindow | null): void
@@ -34,7 +34,7 @@ export interface FirstRunDeps {
   onboardingFailureCount(): number
 }
 
-/** The step to go on with, from what an earlier run has stored. */
+/** Returns the step to resume at, from the stored value. */
 export function resumeStepFrom(saved: unknown): number {
   if (typeof saved !== 'number' || !Number.isFinite(saved)) {
     if (saved !== undefined && saved !== null) {
@@ -84,7 +84,7 @@ export function createFirstRun(deps: FirstRunDeps) {
     },
   }
 
-  /** A window that could not come up takes itself down, and gets one more try. */
+  /** A window that failed to load closes itself and is retried once. */
   function giveSecondChance(step: number, failuresBefore: number): void {
     if (isOnboardingOpen() || onboardingFailureCount() === failuresBefore) return
     console.warn('[jarn-desktop] onboarding: setup could not run and was torn down — reopening once')
@@ -119,7 +119,7 @@ export function createFirstRun(deps: FirstRunDeps) {
   }
 
   return {
-    /** Looks at the setup once, a while after the launch. */
+    /** Checks the setup state once, shortly after launch. */
     armFirstRun(): void {
       setTimeout(openAtLaunch, FIRST_RUN_DELAY_MS).unref()
     },

@@ -4,7 +4,7 @@ import type { Application } from '../../platform/application.ts'
 import { isProcessAlive } from '../lifecycle/exit-markers.ts'
 import type { InstanceIdentity } from './second-launch.ts'
 
-/** How long an earlier instance may take to end, as it does after "Quit & Reopen". */
+/** How long to wait for an earlier instance to exit, as after "Quit & Reopen". */
 const EXIT_WAIT_MS = 600
 const LOOK_EVERY_MS = 50
 
@@ -16,7 +16,7 @@ interface InstanceLockDeps {
   sleep?(ms: number): void
 }
 
-/** The process that holds the lock, NaN when it can't be told; undefined while nobody does. */
+/** Returns the lock holder's process id, NaN when it is unreadable, or undefined when the lock is free. */
 function readHolder(lock: string): number | undefined {
   try {
     return Number(readlinkSync(lock).split('-').at(-1))
@@ -25,16 +25,19 @@ function readHolder(lock: string): number | undefined {
   }
 }
 
-/** Blocks the whole thread: nothing else runs yet. */
+/** Blocks the thread, which is safe because nothing else runs yet. */
 function sleepSync(ms: number): void {
   try {
     Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, ms)
   } catch {
-    // The caller looks again at once.
+    // The caller retries at once.
   }
 }
 
-/** Makes this process the only instance; false when another one runs on, which then hears of this launch. */
+/**
+ * Takes the single-instance lock. Returns false when another instance holds it; that one is notified of this
+ * launch.
+ */
 export function acquireSingleInstanceLock({
   application,
   identity,

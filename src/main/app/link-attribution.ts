@@ -9,7 +9,7 @@ export interface LinkAttributionDeps {
   recordMarketingConsent(value: 'denied'): Promise<unknown>
 }
 
-/** Takes in what a link says of the visit that it came from. None of it keeps the link from being followed. */
+/** Records a link's attribution parameters. A failure here does not stop the link from being followed. */
 export function createLinkAttribution(deps: LinkAttributionDeps) {
   const parseAttribution = (link: URLSearchParams): unknown => Object.fromEntries(link)
 
@@ -32,7 +32,7 @@ export function createLinkAttribution(deps: LinkAttributionDeps) {
         deps.track('desktop_activated', { source: 'open_link', has_attribution, ...ads })
       })
     },
-    /** Anyone can write a link that says yes; a no does no harm. */
+    /** Anyone can forge a link that gives consent, whereas a forged refusal is harmless. */
     recordDeeplinkConsent(link: URLSearchParams): void {
       if (link.get('marketing_consent') !== 'denied') return
       runSteps('the consent of a link', () => deps.recordMarketingConsent('denied'))

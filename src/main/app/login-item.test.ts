@@ -77,7 +77,7 @@ it('registers Jarn at its first launch, and then follows whoever changed it last
   expect(reportError).not.toHaveBeenCalled()
 })
 
-it('keeps a wish to stay off through an update', () => {
+it('stays disabled across an update', () => {
   launch()
   const [, row] = launch({ registered: true }).item.loginItemRow(() => {})
   if (row?.kind !== 'checkbox') throw new Error('no switch')
@@ -88,7 +88,7 @@ it('keeps a wish to stay off through an update', () => {
 it.each([
   ['a start from the sources', { packaged: false }],
   ['a copy on a disk image', { executable: '/Volumes/Jarn/Jarn.app/Contents/MacOS/Jarn' }],
-])('leaves the system alone in %s, and keeps the user’s choice for the installed Jarn', (_, copy) => {
+])('does not register in %s, and keeps the user’s choice for the installed Jarn', (_, copy) => {
   const { item, read, write } = launch(copy)
   expect(item.getOpenAtLogin()).toBe(true)
   expect(read).not.toHaveBeenCalled()

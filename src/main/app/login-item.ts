@@ -3,7 +3,7 @@ import type { Platform } from '../../platform/platform.ts'
 import { reportError } from '../logging/error-reports.ts'
 import type { KeyValueStore } from '../storage/key-value-store.ts'
 
-/** The user's wish. */
+/** The user's preference. */
 const KEY_ENABLED = 'openAtLogin'
 /** True once the default was applied. */
 const KEY_ADOPTED = 'openAtLoginAdopted'
@@ -11,7 +11,7 @@ const DEFAULT_OPEN_AT_LOGIN = true
 
 interface LoginItemState {
   openAtLogin: boolean
-  /** As the system words it; "unavailable" when it did not answer. */
+  /** The system's status text; "unavailable" when it did not answer. */
   status: string
   wasOpenedAtLogin: boolean
 }
@@ -27,11 +27,11 @@ interface LoginItemInput {
 
 interface LoginItemDecision {
   action: 'apply-default' | 'keep' | 'reassert' | 'adopt-os'
-  /** The wish in effect. */
+  /** The preference in effect. */
   value: boolean
 }
 
-/** Whose word counts when the user's wish and the system's registration differ. */
+/** Decides which side wins when the user's preference and the system's registration differ. */
 function decideLoginItem(input: LoginItemInput): LoginItemDecision {
   const { adopted, stored, osStatus, osOpenAtLogin, versionChanged } = input
   const wish = stored ?? DEFAULT_OPEN_AT_LOGIN
@@ -51,14 +51,14 @@ interface LoginItemDeps {
 
 export type LoginItem = ReturnType<typeof createLoginItem>
 
-/** Starts Jarn when the user logs in, as long as they want that. */
+/** Starts Jarn at login according to the user's preference. */
 export function createLoginItem({ platform, settings, lastRunVersion }: LoginItemDeps) {
   const { application, loginItem, os } = platform
   const loginItemPlatform = os.name !== 'linux'
   const systemName = os.name === 'win32' ? 'Windows' : 'macOS'
   let openAtLogin = false
 
-  /** Only a copy that stays where it is may register itself. */
+  /** Only a copy in a permanent location may register itself. */
   function cannotApplyReason(): string | undefined {
     if (!application.packaged) return 'not a packaged build'
     const { executable } = application.paths
@@ -111,7 +111,7 @@ export function createLoginItem({ platform, settings, lastRunVersion }: LoginIte
     console.log(
       `[jarn-desktop] login item → requested openAtLogin=${wish} (${why}) | ${os.name} reports openAtLogin=${value} status=${status}`,
     )
-    // An item that waits for the user counts as off for macOS, but nothing went wrong.
+    // macOS reports an item that awaits the user's approval as off, which is not a failure.
     if (wish && status === 'requires-approval') {
       reportError('login item registered but macOS is holding it for user approval', {
         where: 'login_item.requires_approval',
@@ -136,7 +136,7 @@ export function createLoginItem({ platform, settings, lastRunVersion }: LoginIte
     getOpenAtLogin: () => openAtLogin,
     setOpenAtLogin,
 
-    /** Brings the wish and the system in line; to be called before the running version is recorded. */
+    /** Reconciles the preference with the system. Call it before the running version is recorded. */
     initLoginItem(): void {
       if (!loginItemPlatform) return
       const enabled = readStored(KEY_ENABLED)
@@ -185,7 +185,7 @@ export function createLoginItem({ platform, settings, lastRunVersion }: LoginIte
       ].join(' | ')
     },
 
-    /** The tray's switch; `rebuild` draws the menu anew. */
+    /** The tray's toggle. `rebuild` redraws the menu. */
     loginItemRow(rebuild: () => void): MenuRow[] {
       if (!loginItemPlatform) return []
       const row: MenuRow = {

@@ -23,19 +23,22 @@ it.each<[SystemName, string, unknown, string, string, boolean]>([
   ['win32', 'denied', 'Error 5', 'mic.capture_failed', 'unknown', true],
   ['darwin', 'denied', 'x'.repeat(65), 'mic.capture_failed', 'unknown', true],
   ['darwin', 'denied', { name: 'Error' }, 'mic.capture_failed', 'unknown', true],
-])('on %s with the microphone %s, judges %s', async (system, osStatus, code, where, errName, surfaced) => {
-  const { messages, connectPage } = createMessageLink()
-  const jarn = createJarn(createIpcClient(connectPage().endpoint), 'darwin')
-  registerMicrophoneFailures({
-    platform: { application: { packaged: true }, messages, os: { name: system } } as never,
-    permissions: {
-      micStatusToken: () => osStatus as never,
-      surfaceMicPermissionCard: () => osStatus !== 'granted',
-      surfaceMicStaleGrantCard: () => osStatus === 'granted',
-    },
-  })
-  expect(await jarn.reportMicFailure(code as string)).toEqual({ ok: true, surfaced })
-  expect(vi.mocked(reportError).mock.calls).toEqual([
-    [expect.any(String), { where, data: { osStatus, errName, packaged: true } }],
-  ])
-})
+])(
+  'on %s with the microphone %s, classifies %s',
+  async (system, osStatus, code, where, errName, surfaced) => {
+    const { messages, connectPage } = createMessageLink()
+    const jarn = createJarn(createIpcClient(connectPage().endpoint), 'darwin')
+    registerMicrophoneFailures({
+      platform: { application: { packaged: true }, messages, os: { name: system } } as never,
+      permissions: {
+        micStatusToken: () => osStatus as never,
+        surfaceMicPermissionCard: () => osStatus !== 'granted',
+        surfaceMicStaleGrantCard: () => osStatus === 'granted',
+      },
+    })
+    expect(await jarn.reportMicFailure(code as string)).toEqual({ ok: true, surfaced })
+    expect(vi.mocked(reportError).mock.calls).toEqual([
+      [expect.any(String), { where, data: { osStatus, errName, packaged: true } }],
+    ])
+  },
+)

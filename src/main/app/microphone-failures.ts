@@ -12,10 +12,10 @@ interface MicrophoneFailureDeps {
   >
 }
 
-/** The name of a page's error; it goes into reports, so nothing else may pass. */
+/** Validates the error name from a page, because it is sent in reports. */
 const ERROR_NAME = /^[A-Za-z]{0,64}$/
 
-/** Takes a page's word that the microphone did not open, and offers the user what helps. */
+/** Handles a page's report that the microphone did not open, and offers the user a fix. */
 export function registerMicrophoneFailures({ platform, permissions }: MicrophoneFailureDeps): void {
   const { application, messages, os } = platform
 

@@ -35,7 +35,7 @@ function setUp(changes: Partial<NotchDeps> = {}) {
   return { did, island, shown: () => shown() }
 }
 
-it('opens the notch for typing, and takes the focus only once it is there', () => {
+it('opens the notch for typing, and takes focus only once it is shown', () => {
   const { did, island, shown } = setUp()
   const before = ['tray_notch', 'island:compose', 'show', 'prewarm', 'mode panel', 'remember']
   expect(did).toEqual(before)
@@ -49,6 +49,6 @@ it.each([
   ['a user who is signed out', { signedOutOwnsPress: () => true }, ['tray_notch', 'sign-in card']],
   ['a permission card that waits', { resumePermissionCardAfterSettings: () => true }, ['tray_notch']],
   ['no island', { getIslandWindow: () => null }, ['tray_notch', 'show', 'prewarm']],
-])('does less for %s', (_, changes, did) => {
+])('skips steps for %s', (_, changes, did) => {
   expect(setUp(changes).did).toEqual(did)
 })

@@ -6,14 +6,14 @@ import { unlessDestroyed } from '../surfaces/unless-destroyed.ts'
 
 export interface NotchDeps {
   track(event: string, properties: Record<string, unknown>): void
-  /** Whether a press of someone who is signed out leads to the sign-in card, given whether setup runs. */
+  /** Whether a signed-out user's press opens the sign-in card, given whether setup is running. */
   signedOutOwnsPress(setupActive: boolean): boolean
   setupActive(): boolean
-  /** Ends a stay in System Settings; true when that brought the permission card back. */
+  /** Ends the hand-off to System Settings. Returns true when that restored the permission card. */
   resumePermissionCardAfterSettings(): boolean
   getIslandWindow(): AppWindow | null
   getCharacterWindow(): AppWindow | null
-  /** True when this revealed a hidden island. `force` marks a gesture of the user's. */
+  /** Returns true when this revealed a hidden island. `force` marks a user gesture. */
   showIsland(options: { reason: string; force: boolean }): boolean
   /** Shows the island with the sign-in card. */
   showNotchSignIn(): void
@@ -24,7 +24,7 @@ export interface NotchDeps {
   rememberFrontmostBeforeFocus(): Promise<unknown>
 }
 
-/** Gives the way to summon the island from the tray. */
+/** Returns the function that summons the island from the tray. */
 export function createOpenNotch(deps: NotchDeps) {
   const { island, voice } = IPC_DOMAIN
   const getIsland = () => unlessDestroyed(deps.getIslandWindow())

@@ -138,7 +138,7 @@ it('cleans up the areas in the fixed order, whatever order they registered in an
 it.each([
   { system: 'darwin', quits: 0, path: 'other' },
   { system: 'win32', quits: 1, path: 'windows_closed' },
-] as const)('answers the last window’s closing on $system', ({ system, quits, path }) => {
+] as const)('handles the last window closing on $system', ({ system, quits, path }) => {
   const { application, emit, shutdown } = startApplication(system)
   emit('all-windows-closed')
   expect(application.quit).toHaveBeenCalledTimes(quits)
@@ -153,7 +153,7 @@ it.each([
   { name: 'nobody can tell', completed: () => Promise.reject(new Error('unreadable')), quits: 0 },
   { name: 'a Mac keeps its menu bar', system: 'darwin' as const, quits: 0 },
   { name: 'Jarn quits already', quitting: true, quits: 0 },
-])('closing the setup quits on Windows only when the user is left with nothing: $name', async (given) => {
+])('quits on Windows when the setup closes and no other window is left: $name', async (given) => {
   const { application, emit, shutdown, state, openWindow } = startApplication(given.system ?? 'win32')
   if (given.completed) state.onboardingDone = given.completed
   openWindow(given.character ?? false)
@@ -166,7 +166,7 @@ it.each([
   if (given.quits) expect(shutdown.notedQuitPath()).toBe('setup_closed')
 })
 
-it('reopens without the quit events, and the next launch still knows of a clean end', () => {
+it('relaunches without the quit events, and still records a clean exit', () => {
   const { application, shutdown, markers, lifecycle, steps } = startApplication('darwin')
   for (const area of ['analytics', 'updates', 'tasks'])
     lifecycle.onCleanUp('relaunch', area, () => steps.push(area))

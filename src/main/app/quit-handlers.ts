@@ -98,7 +98,7 @@ export function quitWhenSetupCloses({ platform, shutdown, setup }: SetupCloseDep
   const { application, os, windows } = platform
 
   async function maybeQuitAfterFirstRunClose(): Promise<void> {
-    // An answer that fails never ends the application.
+    // A failed check never quits the application.
     if (os.name !== 'win32' || (await setup.onboardingDone().catch(() => true))) return
     if (shutdown.isAppShuttingDown() || setup.isOnboardingOpen()) return
     if (windows.all().some((window) => window.isVisible())) return

@@ -7,7 +7,7 @@ interface RelaunchDeps {
   application: Pick<Application, 'relaunch' | 'exit'>
   shutdown: Pick<Shutdown, 'markProcessGoneShuttingDown'>
   markers: Pick<ExitMarkers, 'closeExitMarker'>
-  /** Tells the setup stage that its closing is no failure. */
+  /** Tells the setup stage that its closing is not a failure. */
   markStageQuitting(): void
   runCleanUp(phase: 'relaunch'): void
 }

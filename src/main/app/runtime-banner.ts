@@ -18,7 +18,7 @@ interface RuntimeFacts extends LaunchFacts {
   loginItem: string
 }
 
-/** Writes into the log what this instance runs with; one search for "jarn-runtime" finds it. */
+/** Logs this instance's runtime facts under the tag "jarn-runtime". */
 export function logRuntimeBanner(facts: RuntimeFacts): void {
   const { application, envFile, config, rendererUrl, loginItem, logPath } = facts
   const { version, runtime, packaged } = application

@@ -34,7 +34,7 @@ it.each([
     /in another disk tried/,
   ],
   ['the same copy on Windows', self, windows, ''],
-])('has words for %s', (_, other, system, expected) => {
+])('returns the notice for %s', (_, other, system, expected) => {
   const line = secondLaunchNotice(self, other, system)
   if (typeof expected === 'string') expect(line).toBe(expected)
   else expect(line).toMatch(expected)
@@ -44,7 +44,7 @@ it.each([
   ['/Applications/Jarn.app/Contents/MacOS/Jarn', mac, '/Applications/Jarn.app'],
   ['/opt/node/bin/node', mac, '/opt/node/bin'],
   ['C:\\Programs\\Jarn\\Jarn.exe', windows, 'C:\\Programs\\Jarn'],
-])('knows its own place by %s', (executable, system, bundle) => {
+])('finds its install location by %s', (executable, system, bundle) => {
   expect(instanceIdentity('1', executable, system).bundle).toBe(bundle)
 })
 
@@ -65,7 +65,7 @@ function setUp() {
   return { ...deps, notices, character, launch: createSecondLaunchHandler(deps) }
 }
 
-it('answers a second launch with what is there, even without an island', () => {
+it('shows the available windows on a second launch, even without an island', () => {
   const { launch, notices, character, resumeOnboarding, handleDeeplink } = setUp()
   launch(['/Applications/Jarn.app/Contents/MacOS/Jarn'], self)
   expect(notices.take(0)).toEqual(['Jarn is already running (version 1.4.0).'])
@@ -75,7 +75,7 @@ it('answers a second launch with what is there, even without an island', () => {
   expect(handleDeeplink).not.toHaveBeenCalled()
 })
 
-it('takes a launch that carries a link as the link alone', () => {
+it('only follows the link when a second launch carries one', () => {
   const { launch, notices, character, showIsland, resumeOnboarding, handleDeeplink } = setUp()
   launch(['Jarn.exe', '--flag', 'jarn://oauth/callback?code=1'], self)
   expect(handleDeeplink.mock.calls).toEqual([['jarn://oauth/callback?code=1']])

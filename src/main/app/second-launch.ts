@@ -7,7 +7,7 @@ import { bringForward } from '../surfaces/character/keeper.ts'
 import { postIslandNotice } from '../surfaces/island-notices.ts'
 import { linkAmong } from './deep-links.ts'
 
-/** What a launch says of itself to the instance that runs. */
+/** The identity that a second launch sends to the running instance. */
 export interface InstanceIdentity {
   /** The application bundle, or the folder that Jarn is installed in. */
   bundle: string
@@ -32,19 +32,19 @@ function isIdentity(value: unknown): value is InstanceIdentity {
 
 function sameBundle(a: string, b: string, { name, path }: System): boolean {
   const [one, other] = [path.resolve(a), path.resolve(b)]
-  // Macs and Windows take no notice of letter case in names.
+  // Paths are case-insensitive on macOS and Windows.
   return name === 'linux' ? one === other : one.toLowerCase() === other.toLowerCase()
 }
 
-/** Where a copy lies, in the user's words. */
+/** Describes a copy's location for the user. */
 function placeOf(bundle: string, { path }: System): string {
-  // A Mac runs what was just downloaded from a folder of its own making.
+  // macOS runs a freshly downloaded application from a temporary translocated folder.
   if (bundle.includes('/AppTranslocation/')) return 'a temporary folder'
   if (bundle.startsWith('/Volumes/')) return 'another disk'
   return `the ${path.basename(path.dirname(bundle)) || bundle} folder`
 }
 
-/** What to tell the user of a launch that was refused; empty for nothing. */
+/** Returns the notice for a refused launch, or an empty string. */
 export function secondLaunchNotice(
   self: InstanceIdentity,
   other: InstanceIdentity | undefined,
@@ -62,13 +62,13 @@ interface SecondLaunchDeps {
   os: System
   self: InstanceIdentity
   showIsland(options: { reason: string }): unknown
-  /** The character window, built again when it is gone; null before the first one. */
+  /** Returns the character window, recreated if it was destroyed; null before the first one. */
   liveCharacter(): AppWindow | null
   resumeOnboarding(why: string): Promise<void>
   handleDeeplink(link: string): void
 }
 
-/** Gives the running instance's answer to a launch that was refused. */
+/** Returns the running instance's handler for a refused second launch. */
 export function createSecondLaunchHandler(deps: SecondLaunchDeps) {
   return function handleSecondLaunch(argv: readonly string[], identity: unknown): void {
     const link = linkAmong(argv)

@@ -17,7 +17,7 @@ afterEach(() => {
   vi.clearAllMocks()
 })
 
-it('says which keys answer, and reports a dead monitor once', async () => {
+it('returns the active shortcuts, and reports a dead monitor once', async () => {
   const { messages, connectPage } = createMessageLink()
   const jarn = createJarn(createIpcClient(connectPage().endpoint), 'darwin')
   const keys = new Map<string, () => void>()

@@ -5,7 +5,7 @@ import { registerDomainOp } from '../ipc/domain-channels.ts'
 import { reportError } from '../logging/error-reports.ts'
 import { type CharacterKeys, HOTKEY } from './character-keys.ts'
 
-/** The push-to-talk keys, as the voice area has them. */
+/** The push-to-talk triggers, supplied by the voice area. */
 export interface PttTriggers {
   /** The one that the user chose. */
   getPttTrigger(): string

@@ -3,7 +3,7 @@ import { expect, it } from 'vitest'
 import { images } from '../../platform/chromium/images.ts'
 import { trayIconCandidates, trayImage } from './tray-image.ts'
 
-it('always has a picture for the tray', () => {
+it('always returns a tray image', () => {
   const application = { paths: { application: '/code/app', resources: '/res' } } as never
   const platform = { application, images, os: { name: 'darwin', path: posix } as never }
   expect(trayIconCandidates(platform)).toEqual([

@@ -3,7 +3,7 @@ import type { Platform } from '../../platform/platform.ts'
 
 const FILE = 'trayTemplate.png'
 
-/** The same picture at twice its size, for when no file is found. */
+/** The icon at twice its size, used when no file is found. */
 const FALLBACK_TRAY_PNG_BASE64 =
   'iVBORw0KGgoAAAANSUhEUgAAACQAAAAkBAMAAAATLoWrAAAAMFBMVEVMaXEAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAACbsZG/AAAAD3RSTlMAM7fynRmMCeNwYkV62CppvrQfAAAACXBIWXMAABYlAAAWJQFJUiTwAAABDUlEQVQokaWRvUoDQRSFj5A1CSLaWi0EO4u8QGQXX2DTWCdvEGtBtDeg1haWlhErrdPYKVhY5hHW3YkxCbpHZubujyNi4SnOXD6Yy73nAr/rdsclK+Smg1bJvoOa5LmD6pPPA7eZn+BPVL+Pppfffh62STK9LsnamSbk/KZAkSXkrDJmrlDQVUG4sMQLSqS67j/Kog0y3W+LnQAYhzH5hp5YVusgyEbkKzbElrECk8cq+vAJJgPyHcdiM4MicomR2DRHbOkBtJWokEWDKtK9gsys2JctFrHCOPR1+QIc6TepdQCs6zLteibZJ3tok8TcJKvk5Hdl91OJ0HvIydDGpbW19xyo3e2LH9f9r74ASVITu+DZxDkAAAAASUVORK5CYII='
 

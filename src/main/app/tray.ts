@@ -12,7 +12,7 @@ interface TrayDeps {
   openNotch(): void
 }
 
-/** Puts Jarn into the menu bar. The function that it gives draws the menu anew, for when what it says has changed. */
+/** Creates the tray icon. Returns a function that redraws its menu. */
 export function createTray({ platform, menu, loginItem, openNotch }: TrayDeps): () => void {
   const tray = platform.menus.createTray(trayImage(platform))
 

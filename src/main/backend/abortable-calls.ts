@@ -1,4 +1,4 @@
-/** Lets a page stop its calls by the ids that it gave them. A newer call of the same id stops the older one. */
+/** Lets a page abort its calls by id. A new call with the same id aborts the older one. */
 export function createAbortableCalls() {
   const running = new Map<unknown, AbortController>()
   return {

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { edgeAuthHeaders, setClientAppVersion } from './call-frame.ts'
 
-it('names who calls and with which version, as far as that is known', async () => {
+it('sends the caller’s identity and version when they are known', async () => {
   const asNobody = { apikey: 'public', Authorization: 'Bearer public' }
   expect(await edgeAuthHeaders('public')).toEqual(asNobody)
   expect(await edgeAuthHeaders('public', async () => '')).toEqual(asNobody)

@@ -5,9 +5,9 @@ import type { DesktopConfig } from '../config/configuration.ts'
 const CLIENT_VERSION_HEADER = 'x-jarn-client-version'
 const UNAUTHORIZED = 401
 
-/** What every client of the backend's functions is built with. */
+/** The dependencies of every client of the backend's functions. */
 export interface EdgeClientDeps extends Pick<DesktopConfig, 'supabaseUrl' | 'supabaseAnonKey'> {
-  /** Nothing when nobody is signed in. */
+  /** Returns null when signed out. */
   getAccessToken(): Promise<string | null | undefined>
   /** A fresh token in place of one that the backend refused. */
   refresh?(rejectedAccessToken: string): Promise<string | null>
@@ -15,7 +15,7 @@ export interface EdgeClientDeps extends Pick<DesktopConfig, 'supabaseUrl' | 'sup
   now?(): number
 }
 
-/** The backend as whoever is signed in reaches it. */
+/** Creates backend access for the signed-in user. */
 export function createEdgeAccess(
   { supabaseUrl, supabaseAnonKey }: DesktopConfig,
   auth: Pick<SupabaseAuth, 'getCurrentSession' | 'refreshAfterUnauthorized'>,
@@ -30,7 +30,7 @@ export function createEdgeAccess(
 
 let clientAppVersion = ''
 
-/** Once at the start, so that the backend learns which version calls it. */
+/** Call once at start-up, so that requests carry the application's version. */
 export function setClientAppVersion(version: string): void {
   clientAppVersion = version
 }
@@ -40,7 +40,7 @@ interface EdgeAuthHeaders extends Record<string, string> {
   Authorization: string
 }
 
-/** The headers of every function call; whoever is signed out calls with the public key alone. */
+/** The headers of every function call. Signed-out callers use the public key alone. */
 export async function edgeAuthHeaders(
   anonKey: string,
   getAccessToken?: EdgeClientDeps['getAccessToken'],
@@ -49,7 +49,7 @@ export async function edgeAuthHeaders(
   try {
     token = await getAccessToken?.()
   } catch {
-    // Counts as signed out.
+    // Treated as signed out.
   }
   return {
     apikey: anonKey,
@@ -66,8 +66,8 @@ export interface AuthedRequest {
 }
 
 /**
- * Posts as whoever is signed in. A call that is refused for the user's token is sent once more with a fresh
- * one; without a fresh one, the refusal is the answer.
+ * Posts as the signed-in user. A call refused because of the token is replayed once with a fresh one; without
+ * a fresh token the refusal is returned.
  */
 export async function fetchAuthed(
   { supabaseAnonKey, getAccessToken, refresh, fetchImpl = fetch }: EdgeClientDeps,
@@ -87,7 +87,7 @@ export async function fetchAuthed(
   return send({ ...auth, Authorization: `Bearer ${fresh}` })
 }
 
-/** Frees the connection of an answer that nobody reads. */
+/** Releases the connection of a response that is not read. */
 export function discard(response: Response): void {
   response.body?.cancel().catch(() => {})
 }

@@ -1,6 +1,6 @@
 interface CallLimit {
   signal: AbortSignal
-  /** Undefined while neither the time nor the caller has ended the call. */
+  /** Returns undefined until the timeout or the caller has ended the call. */
   endedBy(): 'timeout' | 'aborted' | undefined
 }
 

@@ -28,7 +28,7 @@ async function signUp(backend: string): Promise<EdgeClientDeps> {
   return { supabaseUrl: backend, supabaseAnonKey: publicKey, getAccessToken: async () => token }
 }
 
-/** The medians in milliseconds; the two take turns, so that a busy machine slows both. */
+/** Returns the medians in milliseconds. The two alternate, so that a busy machine slows both. */
 async function compareCalls(access: EdgeClientDeps): Promise<{ ours: number; plain: number }> {
   const token = await access.getAccessToken()
   const ours = async () => {
@@ -64,7 +64,7 @@ async function compareCalls(access: EdgeClientDeps): Promise<{ ours: number; pla
   return { ours: median(times.ours), plain: median(times.plain) }
 }
 
-/** What each of three turns that show one screenshot sends, in kilobytes. */
+/** Returns the request size, in kilobytes, of each of three turns with one screenshot. */
 async function weighTurns(access: EdgeClientDeps): Promise<number[]> {
   let bytes = 0
   const frames = createFrameStore()

@@ -36,7 +36,7 @@ it('lets twenty refused calls succeed after one refresh and one replay each', as
   expect(requests).toHaveLength(41)
 })
 
-it('calls as nobody when the session can not be read', async () => {
+it('calls anonymously when the session is unreadable', async () => {
   const access = { ...signedOut(), getAccessToken: () => Promise.reject(new Error('EIO')) }
   expect(await callEdgeJson(ASK, access, {}, ANSWER)).toMatchObject({
     status: 401,
@@ -45,7 +45,7 @@ it('calls as nobody when the session can not be read', async () => {
   expect(await service.control.requests()).toMatchObject([{ user: false }])
 })
 
-it('hands on every word of a streamed answer', async () => {
+it('passes on every piece of a streamed answer', async () => {
   const words: string[] = []
   const onDelta = (text: string) => {
     words.push(text)
@@ -69,7 +69,7 @@ it.each([
   ],
   [{ answer: 'cut' as const }, { status: 0, body: null, error: 'network' }],
   [{ answer: 'nothing' as const }, { status: 0, body: null, error: 'timeout' }],
-])('tells what went wrong: %j', async (outage, reply) => {
+])('reports the kind of failure: %j', async (outage, reply) => {
   await service.control.begin({ path: '/functions/v1/desktop-answer', ...outage })
   const timeoutMs = outage.answer === 'nothing' ? 200 : 5000
   const result = await callEdgeJson(ASK, signedOut(), {}, { ...ANSWER, timeoutMs })
@@ -87,7 +87,7 @@ async function serve(answer: RequestListener) {
   return { server, access: signedOut((server.address() as AddressInfo).port) }
 }
 
-it('hands on the first words before the last are written', async () => {
+it('passes on the first pieces before the last are written', async () => {
   let stream: ServerResponse
   const { server, access } = await serve((_request, response) => {
     stream = response.writeHead(200, { 'content-type': 'application/x-ndjson' })
@@ -98,7 +98,7 @@ it('hands on the first words before the last are written', async () => {
   server.close()
 })
 
-it('ends in time unless its caller can end it', async () => {
+it('times out unless the caller has its own deadline', async () => {
   const spec = { ...ANSWER, timeoutMs: 1 }
   const access = await signIn()
   await service.control.begin({ path: '/functions/v1/desktop-answer', delayMs: 100 })
@@ -111,7 +111,7 @@ it('ends in time unless its caller can end it', async () => {
   })
 })
 
-it('does not take an answer that is too long for a lost connection', async () => {
+it('does not report an oversized answer as a lost connection', async () => {
   const reply = await callEdgeJson(ASK, await signIn(), {}, { ...ANSWER, maxReplyBytes: 10 })
   expect(reply).toMatchObject({ ok: false, status: 200, body: null, error: 'too-large' })
 })
@@ -128,7 +128,7 @@ it('closes the connection when the caller stops the call', async () => {
   await closed
 })
 
-it('knows the sign-in page of a network from the backend', async () => {
+it('distinguishes a captive portal from the backend', async () => {
   const { server, access } = await serve((_request, response) => {
     response.writeHead(200, { 'content-type': 'text/html; charset=utf-8' }).end('<h1>Welcome</h1>')
   })

@@ -28,9 +28,9 @@ export const LEARN_SPEC: EdgeCallSpec = {
 
 interface EdgeCallOptions {
   signal?: AbortSignal
-  /** The caller's signal ends the call in time: the function's own time limit is left out. */
+  /** The caller's signal enforces a deadline, so the function's own timeout is not applied. */
   ownDeadline?: boolean
-  /** Hears the answer's text piece by piece while it is written. */
+  /** Called with each piece of the answer's text as it streams. */
   onDelta?(text: string): void
 }
 
@@ -71,7 +71,7 @@ async function readAnswer(
   }
 }
 
-/** Calls a function of the backend as whoever is signed in; never fails. */
+/** Calls a backend function as the signed-in user. Never rejects. */
 export async function callEdgeJson(
   { body, model }: EdgeCallRequest,
   deps: EdgeClientDeps,

@@ -16,11 +16,11 @@ it.each([
   [{ limits: { maxBodyBytes: 99_999 } }, {}],
   [{ limits: { maxBodyBytes: 150_000.7 } }, { maxBodyBytes: 150_000 }],
   ['everything', {}],
-])('reads from %j what the function honours', (edgeCaps, read) => {
+])('reads the honoured capabilities from %j', (edgeCaps, read) => {
   expect(parseEdgeCaps({ edgeCaps })).toEqual({ ...noEdgeCaps(), ...read })
 })
 
-it('takes the rest of an answer only as far as it makes sense', () => {
+it('drops malformed fields of an answer', () => {
   expect(parseStageTimings({ timings: { frames: 1.6, model: 0, more: 1 } })).toEqual({ frames: 2, model: 0 })
   for (const timings of [undefined, { frames: 1 }, { frames: 1, model: -1 }])
     expect(parseStageTimings({ timings })).toBeNull()

@@ -15,7 +15,7 @@ import {
 } from '../../shared/ipc/backend.ts'
 import { asObject, type JsonObject } from '../../shared/util/json.ts'
 
-/** What only some turns want: their callers announce it. */
+/** Capabilities that only some turns request. */
 export const LOOP_CAPS: readonly string[] = [
   CAP_SERVER_CLEARS,
   CAP_AX_V2,
@@ -23,9 +23,9 @@ export const LOOP_CAPS: readonly string[] = [
   CAP_AX_CHAIN,
   CAP_FIND_COMMAND,
 ]
-/** The same, for the tools that the caller brings. */
+/** Capabilities for tools that the caller supplies. */
 export const PASSED_CAPS: readonly string[] = [CAP_V1_TOOLS, CAP_BROWSER_BRIDGE]
-/** What every turn wants. */
+/** Capabilities that every turn requests. */
 export const TURN_CAPS: readonly string[] = [
   CAP_FRAME_REFS,
   CAP_STAGE_TIMINGS,
@@ -35,14 +35,14 @@ export const TURN_CAPS: readonly string[] = [
 ]
 export const CLIENT_CAPS = [...LOOP_CAPS, ...TURN_CAPS, ...PASSED_CAPS]
 
-/** What the computer-turn function honours of what its callers announce. */
+/** The requested capabilities that the computer-turn function honours. */
 export interface EdgeCaps {
   honoured: string[]
   serverClears: boolean
   axV2: boolean
   frameRefs: boolean
   stageTimings: boolean
-  /** The longest request that it takes. */
+  /** The largest request that it accepts. */
   maxBodyBytes?: number
 }
 
@@ -92,7 +92,7 @@ export function parseStageTimings(reply: JsonObject): StageTimings | null {
   return { frames: Math.round(frames), model: Math.round(model) }
 }
 
-/** Something that the function took out of the conversation itself. */
+/** A part of the conversation that the function removed itself. */
 export interface AppliedEdit {
   type: string
   clearedToolUses?: number

@@ -19,7 +19,7 @@ function createCache(store = createTestStorage()) {
 
 const countRequests = async () => (await service.control.requests()).length
 
-it('fetches the config once for all who ask, and knows it again after a restart', async () => {
+it('shares one fetch among callers, and restores the config after a restart', async () => {
   const { cache, clock, store } = createCache()
   expect(cache.get()).toEqual(NOTHING_KNOWN)
   expect(await Promise.all([cache.refresh(), cache.freshWithin(5000)])).toEqual([SERVED, SERVED])
@@ -49,7 +49,7 @@ it('keeps the config through an outage and asks again after a minute', async () 
   expect(await countRequests()).toBe(3)
 })
 
-it('waits for the config no longer than the caller has time', async () => {
+it('waits for the config no longer than the caller’s limit', async () => {
   const { cache, clock } = createCache()
   await service.control.begin({ path: PATH, delayMs: 1000, answer: 503 })
   expect(await cache.freshWithin(20)).toEqual(NOTHING_KNOWN)
@@ -64,7 +64,7 @@ it('waits for the config no longer than the caller has time', async () => {
 it.each([
   [{ computer: { executor: 'another', claude: { maxTurns: 30.9, maxCostUsd: -1, fallback: 'off' } } }],
   [{ executor: null, claude: { maxTurns: 30, maxCostUsd: 1e9, fallback: 'off' } }],
-])('drops the settings of %j that make no sense, and no others', (raw) => {
+])('drops only the invalid settings of %j', (raw) => {
   expect(parseServerComputerConfig(raw)).toEqual({
     executor: null,
     claude: { maxTurns: 30, fallback: 'off' },

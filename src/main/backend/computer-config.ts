@@ -31,7 +31,7 @@ interface ServerComputerConfigReply {
   edgeCaps: EdgeCaps
 }
 
-/** Null when there is no answer or none that can be used. */
+/** Returns null when there is no usable answer. */
 async function fetchServerComputerConfigReply(
   deps: EdgeClientDeps,
 ): Promise<ServerComputerConfigReply | null> {
@@ -58,7 +58,7 @@ async function fetchServerComputerConfigReply(
 const COMPUTER_CONFIG_STORE_KEY = 'jarn_computer_config'
 const CONFIG_REFRESH_MS = 15 * 60_000
 const RETRY_AFTER_FAILURE_MS = 60_000
-/** Callers that would wait for the config don't, this soon after a failure. */
+/** For this long after a failure, callers don't wait for the config. */
 const FRESH_RETRY_AFTER_FAILURE_MS = 10_000
 
 interface ComputerConfigDeps extends EdgeClientDeps {
@@ -67,7 +67,7 @@ interface ComputerConfigDeps extends EdgeClientDeps {
 
 export type ComputerConfigCache = ReturnType<typeof createComputerConfigCache>
 
-/** Keeps the config of the last answer, over restarts too. */
+/** Caches the last config, also across restarts. */
 export function createComputerConfigCache(deps: ComputerConfigDeps) {
   const { store, now = Date.now } = deps
   let config = EMPTY_SERVER_COMPUTER_CONFIG
@@ -82,7 +82,7 @@ export function createComputerConfigCache(deps: ComputerConfigDeps) {
   })()
 
   async function fetchConfig(): Promise<void> {
-    // What was stored is older than any answer.
+    // The stored config is applied first, because it is older than any answer.
     await ready
     const reply = await fetchServerComputerConfigReply(deps)
     if (!reply) {
@@ -116,7 +116,7 @@ export function createComputerConfigCache(deps: ComputerConfigDeps) {
     get: () => config,
     /** The config, after a fetch when one is due. */
     refresh,
-    /** The config as the backend has it now, if that can be had within the time. */
+    /** Returns the backend's current config if it can be fetched within the time. */
     async freshWithin(ms: number): Promise<ServerComputerConfig> {
       const justFailed = !running && now() - failedAt < FRESH_RETRY_AFTER_FAILURE_MS
       if (!edgeCaps && !justFailed) await settledWithin(refresh(true), Math.max(ms, 0), config)

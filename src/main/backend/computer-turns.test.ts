@@ -18,7 +18,7 @@ interface Sent {
   bytes: number
 }
 
-/** The client of a signed-in user, and what it sends. */
+/** Creates a signed-in client and records its requests. */
 async function createClient(changes: Partial<ComputerTurnDeps> = {}) {
   await service.signUp('ada@example.com')
   const { auth } = createTestClient(service.port)
@@ -71,7 +71,7 @@ it('sends a large screenshot once and refers to it afterwards', async () => {
   expect(sent.map(({ bytes }) => bytes > 2000)).toEqual([false, true, false, false, false])
 })
 
-it('sends the pictures themselves when the backend has forgotten them', async () => {
+it('sends inline pictures when the backend has lost the uploads', async () => {
   const { client, sent, frames, putScreenshot } = await createClient()
   await client.turn(asking())
   const screenshot = putScreenshot()
@@ -88,7 +88,7 @@ it('sends the pictures themselves when the backend has forgotten them', async ()
   expect(sent).toHaveLength(3)
 })
 
-it('sends the pictures themselves as soon as an upload is forbidden', async () => {
+it('sends inline pictures as soon as an upload is forbidden', async () => {
   const { client, putScreenshot } = await createClient()
   await client.turn(asking())
   const uploaded = putScreenshot()
@@ -114,7 +114,7 @@ it('uploads nothing more once an upload was forbidden', async () => {
   expect(sent.map(({ body }) => 'frames' in body)).toEqual([false, true, false, false])
 })
 
-it('knows a forbidden upload by its status alone', async () => {
+it('recognises a forbidden upload by its status alone', async () => {
   const gateway = vi.fn(async () => new Response('<p>'.repeat(10_000), { status: 403 }))
   const { client, putScreenshot } = await createClient({
     fetchImpl: (address, init) =>
@@ -125,7 +125,7 @@ it('knows a forbidden upload by its status alone', async () => {
   expect(gateway).toHaveBeenCalledOnce()
 })
 
-it('announces the turn, and who asks by the token alone', async () => {
+it('announces the turn’s capabilities, and identifies the caller only by the token', async () => {
   const { client, sent } = await createClient()
   const request = {
     ...asking(),
@@ -166,19 +166,19 @@ it.each([
   ],
   [{ answer: 'nothing' as const }, { status: 0, timedOut: true }],
   [{ answer: 'cut' as const }, { status: 0, kind: 'network' }],
-])('tells how a turn failed: %j', async (outage, failure) => {
+])('reports how a turn failed: %j', async (outage, failure) => {
   const { client } = await createClient()
   await service.control.begin({ path: PATH, ...outage })
   const timeoutMs = outage.answer === 'nothing' ? 200 : 5000
   expect(await client.turn(asking(), { timeoutMs })).toMatchObject({ success: false, ...failure })
 })
 
-it('keeps to its own time limit when the given one is no number', async () => {
+it('uses the default timeout when the given one is not a number', async () => {
   const { client } = await createClient()
   expect(await client.turn(asking(), { timeoutMs: Number.NaN })).toMatchObject({ success: true })
 })
 
-it('stops a streamed turn for its caller', async () => {
+it('aborts a streamed turn when the caller does', async () => {
   const { client } = await createClient()
   const caller = new AbortController()
   service.model.queue({ kind: 'hands', text: LONG_TEXT, fault: 'stall' })
@@ -191,7 +191,7 @@ it('stops a streamed turn for its caller', async () => {
   })
 })
 
-it('reads no more of an answer than it can hold', async () => {
+it('stops reading an oversized answer', async () => {
   const { client } = await createClient({ fetchImpl: async () => new Response(' '.repeat(8_000_001)) })
   expect(await client.turn(asking())).toMatchObject({ success: false, kind: 'reply_too_large' })
   expect(await client.plan({})).toEqual({ status: 0, body: {}, error: 'reply_too_large' })

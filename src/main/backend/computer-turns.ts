@@ -35,7 +35,7 @@ import { readTurnStream, type TurnObservers } from './turn-stream.ts'
 
 export interface ComputerTurnRequest {
   messages: TurnMessage[]
-  /** What the caller wants of the function, by the `CAP_…` names. */
+  /** The requested capabilities, by their `CAP_…` names. */
   caps?: string[]
   askId?: string
   /** False for the older tools. */
@@ -49,12 +49,12 @@ interface ComputerTurnOptions {
   headers?: { model?: string; claudeModel?: string; askId?: string }
 }
 
-/** The function's answer and what became of the call. */
+/** The function's answer and the outcome of the call. */
 interface ComputerTurnReply {
   success: boolean
-  /** Of a refusal; 0 when no answer came. */
+  /** The status of a refusal; 0 when there was no response. */
   status?: number
-  /** The function's word for its refusal, "reply_too_large" or "network". */
+  /** The function's refusal code, "reply_too_large" or "network". */
   kind?: string
   message?: string
   retryAfterMs?: number
@@ -67,7 +67,7 @@ interface ComputerTurnReply {
   frames: FrameSendCounts
   timedOut?: boolean
   aborted?: boolean
-  /** The answer broke off; `content` holds what came. */
+  /** The stream broke off; `content` holds what arrived. */
   streamFailed?: boolean
   [field: string]: unknown
 }
@@ -92,13 +92,13 @@ const MIN_PICTURE_BUDGET = 1_000_000
 const MAX_REPLY_BYTES = 8_000_000
 const MAX_FRAME_REPLY_BYTES = 20_000
 const MAX_RELEASED_REFS = 64
-/** Refusals of turns whose references the function doesn't know. */
+/** Refusals of turns with references that the function doesn't have. */
 const FRAME_ERROR_KINDS: string[] = ['frame_not_found' satisfies FrameRefusal]
 
 const ASK_ID_HEADER = 'x-jarn-ask'
 const MODEL_ID = /^[a-z0-9][a-z0-9.-]{0,79}$/
 
-/** The function knows its caller by the token. */
+/** The function identifies its caller by the token, so these are removed. */
 const IDENTITY_FIELDS = ['authUserId', 'auth_user_id', 'userId', 'user_id', 'distinct_id']
 const LOCAL_FIELDS = ['config', 'fetchFn', 'onText', 'onBlock']
 
@@ -118,7 +118,7 @@ function callHeaders({ model, claudeModel, askId }: ComputerTurnOptions['headers
 const limitTurn = ({ timeoutMs, signal }: ComputerTurnOptions, fallbackMs: number) =>
   limitCall(clamp(Math.round(numberOr(timeoutMs, fallbackMs)), 1, MAX_TIMEOUT_MS), signal)
 
-/** The function's answer, whole or streamed; of a refusal, what callers act on. */
+/** Reads the function's answer, whole or streamed, or the relevant fields of a refusal. */
 async function readAnswer(response: Response, observers: TurnObservers): Promise<JsonObject> {
   const { status, headers } = response
   if (status === 200 && headers.get('content-type')?.includes('text/event-stream'))
@@ -144,7 +144,7 @@ export interface ComputerTurnDeps extends EdgeClientDeps {
 
 export type ComputerTurnClient = NonNullable<ReturnType<typeof createComputerTurnClient>>
 
-/** The client of the function that thinks for computer use; null when there is no backend. Its calls never fail. */
+/** Creates the client of the computer-turn function, or returns null without a backend. Its calls never reject. */
 export function createComputerTurnClient(deps: ComputerTurnDeps) {
   const { frames = createFrameStore(), frameUploadWaitMs = FRAME_UPLOAD_WAIT_MS, now = Date.now } = deps
   const endpoint = edgeEndpoint(deps.supabaseUrl, 'desktop-computer-turn')
@@ -272,9 +272,9 @@ export function createComputerTurnClient(deps: ComputerTurnDeps) {
   }
 
   return {
-    /** One turn of the conversation; frame blocks in its messages are sent as the function takes them best. */
+    /** Sends one turn. Frame blocks in its messages are sent in the best form that the function accepts. */
     turn: (request: ComputerTurnRequest, options: ComputerTurnOptions = {}) => runTurn(request, options),
-    /** The same, heard while it is written. */
+    /** Sends one turn and streams the answer. */
     stream: (request: ComputerTurnRequest, options: ComputerTurnOptions & TurnObservers = {}) =>
       runTurn(request, options, 'text/event-stream'),
     plan: (body: JsonObject, options?: ComputerTurnOptions) => runMode('plan', body, options),
@@ -285,7 +285,7 @@ export function createComputerTurnClient(deps: ComputerTurnDeps) {
     prepareFrame(frameId: string): void {
       if (refsOn() && !frames.sentAs(frameId)) void frames.ensureReference(frameId, (f) => uploadFrame(f))
     },
-    /** Lets the backend forget uploaded frames; gives how many it had. */
+    /** Releases uploaded frames at the backend. Returns how many it had. */
     async releaseFrames(refs: string[]): Promise<number> {
       const distinct = [...new Set(refs)].filter(Boolean).slice(0, MAX_RELEASED_REFS)
       if (distinct.length === 0) return 0

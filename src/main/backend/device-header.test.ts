@@ -8,7 +8,7 @@ import {
 const BASE = 'https://backend.example/'
 const FUNCTION = 'https://backend.example/functions/v1/tts'
 
-it('names the device in pages’ calls of functions, whatever name they give', () => {
+it('adds the device header to pages’ function calls, replacing their own', () => {
   const changeRequestHeaders = vi.fn()
   installDeviceAttribution({ changeRequestHeaders }, '', () => 'device-1')
   expect(changeRequestHeaders).not.toHaveBeenCalled()
@@ -28,7 +28,7 @@ it.each<[string, RequestInfo | URL, RequestInit | undefined, string | null]>([
   ['a caller that names a device', FUNCTION, { headers: { [DEVICE_HEADER]: 'phone' } }, 'phone'],
   ['another path', 'https://backend.example/auth/v1/user', undefined, null],
   ['another host', 'https://other.example/functions/v1/tts', undefined, null],
-])('names the device in the main process’s calls: %s', (_name, input, init, device) => {
+])('adds the device header to the main process’s calls: %s', (_name, input, init, device) => {
   const plainFetch = vi.fn<typeof fetch>()
   const target = { fetch: plainFetch }
   installMainFetchDeviceAttribution(BASE, () => 'device-1', target)

@@ -5,12 +5,12 @@ export const DEVICE_HEADER = 'x-jarn-device'
 
 type AttributedFetch = typeof fetch & { __jarnDevice?: true }
 
-/** The header that names this install; only the backend's functions get it. */
+/** Returns the header that identifies this install. Only the backend's functions receive it. */
 function deviceHeadersFor(url: string, base: string, deviceId: string): Record<string, string> | undefined {
   return deviceId && url.startsWith(functionAddress(base, '')) ? { [DEVICE_HEADER]: deviceId } : undefined
 }
 
-/** Names this install in what pages request of the backend's functions. */
+/** Adds the device header to pages' requests to the backend's functions. */
 export function installDeviceAttribution(
   network: Pick<Network, 'changeRequestHeaders'>,
   base: string,
@@ -26,7 +26,7 @@ export function installDeviceAttribution(
   })
 }
 
-/** Names this install in the main process's own requests, unless a caller names another device. */
+/** Adds the device header to the main process's requests, unless the caller set one. */
 export function installMainFetchDeviceAttribution(
   base: string,
   deviceId: () => string,
@@ -44,7 +44,7 @@ export function installMainFetchDeviceAttribution(
       for (const [name, value] of Object.entries(device)) if (!headers.has(name)) headers.set(name, value)
       return { ...init, headers }
     } catch {
-      // No request fails for want of the header.
+      // The request is sent without the header rather than failing.
       return init
     }
   }

@@ -3,7 +3,7 @@ import { createFrameStore, type FrameLimits } from './frame-store.ts'
 
 const JPEG = [0xff, 0xd8, 0xff]
 
-/** A picture as far as the store looks into it. */
+/** The minimum of a picture that the store inspects. */
 const picture = (content: string, head = JPEG) =>
   Buffer.concat([Buffer.from(head), Buffer.from(content.padEnd(12))])
 
@@ -23,7 +23,7 @@ function createStore(limits: Partial<FrameLimits> = {}) {
   return { store, clock, put, kept, upload }
 }
 
-it('keeps a picture once, whatever form it comes in', () => {
+it('stores a picture once, whatever its input format', () => {
   const { store } = createStore()
   const bytes = picture('one')
   const base64 = bytes.toString('base64')
@@ -57,7 +57,7 @@ it.each([
   ['two frames of one', { maxFramesPerAsk: 1 }, 2, 1],
   ['too many characters', { maxCharsPerAsk: 100, keepCharsPerAsk: 60 }, 6, 3],
   ['one frame above the limit', { maxCharsPerAsk: 10 }, 1, 1],
-])('trims the oldest of an ask: %s', (_name, limits, count, left) => {
+])('trims an ask’s oldest frames: %s', (_name, limits, count, left) => {
   const { put, kept } = createStore(limits)
   const ids = put('ask', ...Array.from({ length: count }, (_, at) => `frame ${at}`))
   expect(kept(ids)).toBe(left)
@@ -68,7 +68,7 @@ it.each([
   ['more asks than may live', { maxLiveAsks: 2 }, 0],
   ['more characters than all may have', { maxTotalChars: 40 }, 0],
   ['more asks that are over', { maxAsks: 1, askIdleMs: 1000 }, 1000],
-])('drops the ask that waits the longest for a frame: %s', (_name, limits, idleMs) => {
+])('drops the ask that has been idle the longest: %s', (_name, limits, idleMs) => {
   const { store, clock, put, kept } = createStore(limits)
   const [first, second, again] = [put('a', 'one'), put('b', 'two'), put('a', 'one')]
   clock.now += idleMs
@@ -77,7 +77,7 @@ it.each([
   expect(store.dropAsk('b')).toEqual([])
 })
 
-it('uploads a frame once for all who ask, and again only some time after a failure', async () => {
+it('shares one upload among callers, and retries only some time after a failure', async () => {
   const { store, clock, put, upload } = createStore()
   const [id = ''] = put('ask', 'one')
   upload.mockRejectedValueOnce(new Error('offline'))
@@ -92,7 +92,7 @@ it('uploads a frame once for all who ask, and again only some time after a failu
   expect(store.liveReference(id)).toBeNull()
 })
 
-it('gives back the references that nobody needs any more', async () => {
+it('returns the references that no ask needs any more', async () => {
   const { store, put, upload } = createStore()
   const [shared = '', own = ''] = put('a', 'shared', 'own')
   put('b', 'shared')

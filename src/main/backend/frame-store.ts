@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto'
 import type { FrameMediaType, FrameReference } from '../../shared/backend/protocol/computer-turn.ts'
 
-/** A screenshot, named by its content. */
+/** A screenshot, identified by its content. */
 export interface StoredFrame {
   id: string
   mediaType: FrameMediaType
@@ -26,10 +26,10 @@ export type UploadFrame = (frame: StoredFrame) => Promise<FrameReference | undef
 /** Sizes are counted in characters of Base64, the form in which frames are sent. */
 export interface FrameLimits {
   maxCharsPerAsk: number
-  /** What an ask's frames are brought down to once they pass the limit. */
+  /** The size to which an ask's frames are trimmed once they exceed the limit. */
   keepCharsPerAsk: number
   maxFramesPerAsk: number
-  /** Asks that are over; an ask counts as over when it took no frame for `askIdleMs`. */
+  /** The limit for finished asks. An ask counts as finished after `askIdleMs` without a frame. */
   maxAsks: number
   maxLiveAsks: number
   maxTotalChars: number
@@ -46,7 +46,7 @@ const FRAME_STORE_MAX_TOTAL_CHARS = 96_000_000
 const FRAME_ASK_IDLE_MS = 10 * 60_000
 const MAX_KNOWN = 1000
 const MAX_ASK_ID = 80
-/** A reference this close to its end may be gone when the backend reads it. */
+/** A reference this close to expiry may be gone when the backend reads it. */
 const FRAME_REF_SAFETY_MS = 60_000
 const FRAME_UPLOAD_RETRY_MS = 30_000
 
@@ -54,11 +54,11 @@ interface Ask {
   lastPut: number
   /** The frames that the ask holds, oldest first. */
   ring: string[]
-  /** What it ever put, most recent last, whether it still holds it or not. */
+  /** Every frame that it has stored, most recent last, including those that were trimmed. */
   owned: Set<string>
 }
 
-/** What is known of a frame's uploaded copy; it outlives the frame. */
+/** The state of a frame's upload, which outlives the frame. */
 interface Known {
   reference?: FrameReference
   failedAt?: number
@@ -143,7 +143,7 @@ export function createFrameStore({
     }
   }
 
-  /** Drops the asks whose last frame is the longest ago, and never the one that just took a frame. */
+  /** Drops the asks that have been idle the longest, never the one named by `keep`. */
   function boundAsks(keep: string): void {
     const others = [...asks].filter(([askId]) => askId !== keep).sort(([, a], [, b]) => a.lastPut - b.lastPut)
     let over = others.filter(([, { lastPut }]) => now() - lastPut >= askIdleMs).length
@@ -184,7 +184,10 @@ export function createFrameStore({
   }
 
   return {
-    /** Keeps a picture (bytes, Base64 or a data URL) for an ask and gives its id; empty when it is none. */
+    /**
+     * Stores a picture (bytes, Base64 or a data URL) for an ask. Returns its id, or an empty string for
+     * invalid input.
+     */
     putFrame(given: string | Uint8Array, meta: FrameMeta): string {
       const askId = meta.askId.slice(0, MAX_ASK_ID)
       const bytes = decode(given)
@@ -215,10 +218,13 @@ export function createFrameStore({
 
     resolveFrame: (id: string): StoredFrame | null => frames.get(id)?.frame ?? null,
 
-    /** The uploaded copy, as long as the backend surely has it. */
+    /** Returns the uploaded copy's reference while it is safely before expiry. */
     liveReference,
 
-    /** The same, after an upload when there is none; one upload for all who ask. Null when it fails. */
+    /**
+     * Returns a live reference, uploading first if needed. Concurrent callers share one upload. Returns null
+     * on failure.
+     */
     ensureReference(id: string, upload: UploadFrame): Promise<FrameReference | null> {
       const reference = liveReference(id)
       if (reference) return Promise.resolve(reference)
@@ -237,7 +243,7 @@ export function createFrameStore({
       knownOf(id).sentAs = form
     },
 
-    /** Drops every reference; gives those that were live, for the caller to release. */
+    /** Drops every reference. Returns the live ones, for the caller to release. */
     forgetReferences(): string[] {
       const live = new Set<string>()
       for (const [id, known] of knowledge) {
@@ -249,7 +255,7 @@ export function createFrameStore({
       return [...live]
     },
 
-    /** Forgets an ask. Gives the references that no ask needs any more, for the caller to release. */
+    /** Drops an ask. Returns the references that no ask needs any more, for the caller to release. */
     dropAsk,
 
     stats: () => ({

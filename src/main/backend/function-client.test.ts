@@ -13,7 +13,7 @@ function createClient() {
   return { client, clock }
 }
 
-it('stops a call by its id, and an older call by a newer one', async () => {
+it('aborts a call by its id, and an older call when a newer one reuses the id', async () => {
   const { client } = createClient()
   await service.control.begin({ path: PATH, answer: 'nothing' })
   const call = (requestId: string) => client.call({ body: { ask: 'Hello' }, requestId })
@@ -32,7 +32,7 @@ it('stops a call by its id, and an older call by a newer one', async () => {
   expect(await nameless).toMatchObject({ ok: true })
 })
 
-it('wakes the function once in a while', async () => {
+it('rate-limits warm-up calls', async () => {
   const { client, clock } = createClient()
   expect(await Promise.all([client.warm(), client.warm()])).toEqual([true, false])
   clock.now += 5 * 60_000

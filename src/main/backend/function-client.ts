@@ -9,9 +9,9 @@ const ROUTE_WARM_INTERVAL_MS = 60_000
 const ROUTE_WARM_TIMEOUT_MS = 5000
 
 export interface EdgeJsonClient {
-  /** A call with an id ends the one that is under way with the same id. */
+  /** A call with an id aborts a running call with the same id. */
   call(request: EdgeCallRequest): Promise<EdgeBridgeResult>
-  /** Wakes the function ahead of its use; whether it was asked and answered. */
+  /** Warms the function up before use. Returns whether a request was sent and answered. */
   warm(): Promise<boolean>
   abort(requestId: unknown): boolean
 }

@@ -2,12 +2,12 @@ import { asModelTier, type ModelTier } from '../../shared/ipc/backend.ts'
 
 let chosen: ModelTier | undefined
 
-/** The pages tell the user's choice, for the calls that this process makes on its own. */
+/** Pages report the user's choice, for the calls that this process makes on its own. */
 export function setModelTier(tier: unknown): void {
   chosen = asModelTier(tier) ?? chosen
 }
 
-/** Nothing until the user has chosen. */
+/** Undefined until the user has chosen. */
 export const modelTierHeaderValue = (): ModelTier | undefined => chosen
 
 /** Only a known tier becomes a header. */

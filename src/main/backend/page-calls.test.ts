@@ -20,7 +20,7 @@ function connect(...stagedAsks: string[]) {
   return backendMembers(createIpcClient(connectPage().endpoint))
 }
 
-it('asks the router for a page and stops when the page does', async () => {
+it('calls the router for a page, and aborts when the page does', async () => {
   const { route } = connect()
   expect(await route.warm()).toBe(true)
   expect(await route.call({ body: { ask: 'Hello' }, model: 'best' })).toMatchObject({

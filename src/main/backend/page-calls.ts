@@ -17,7 +17,7 @@ const ANSWER_NEXT_SPEC: EdgeCallSpec = { ...ANSWER_SPEC, fn: 'desktop-answer-nex
 
 const readRequest = (request: unknown) => Object(request) as EdgeCallRequest
 
-/** Lets pages ask the router what an ask is. Gives the client, for the main process's own calls. */
+/** Lets pages call the router. Returns the client, for the main process's own calls. */
 export function registerRouteIpc(handle: HandleChannel, deps: EdgeClientDeps): EdgeJsonClient {
   const router = createEdgeJsonClient(deps, ROUTE_SPEC)
   handle(ROUTE_CALL_CHANNEL, (_event, request) => router.call(readRequest(request)))
@@ -31,7 +31,7 @@ interface AnswerIpcDeps extends EdgeClientDeps {
   takeStagingGrant(request: EdgeCallRequest): boolean
 }
 
-/** Lets pages have an ask answered. Gives the client, for the main process's own calls. */
+/** Lets pages call the answer function. Returns the client, for the main process's own calls. */
 export function registerAnswerIpc(handle: HandleChannel, deps: AnswerIpcDeps): EdgeJsonClient {
   const answers = createEdgeJsonClient(deps, ANSWER_SPEC)
   const staged = createEdgeJsonClient(deps, ANSWER_NEXT_SPEC)

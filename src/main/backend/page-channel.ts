@@ -7,7 +7,7 @@ import { limitCall } from './call-limit.ts'
 
 type Answer<Channel extends keyof PlainChannels> = ResultOf<PlainChannels[Channel]>
 
-/** The message endpoint's `handle`, for the plain channels that are listed. What pages send is for the handler to check. */
+/** The message endpoint's `handle`, typed for the plain channels. Handlers must validate their arguments. */
 export type HandleChannel = <Channel extends keyof PlainChannels>(
   channel: Channel,
   handler: (event: MessageEvent, ...args: unknown[]) => Answer<Channel> | Promise<Answer<Channel>>,
@@ -15,7 +15,7 @@ export type HandleChannel = <Channel extends keyof PlainChannels>(
 
 export type PageProxy = ReturnType<typeof createPageProxy>
 
-/** Passes calls of pages on to the backend's functions, with the user's token, which no page ever has. */
+/** Forwards pages' calls to the backend's functions and adds the user's token, which pages never have. */
 export function createPageProxy(handle: HandleChannel, deps: EdgeClientDeps) {
   const addressOf = (path: string) => functionAddress(deps.supabaseUrl, path)
 
@@ -31,7 +31,7 @@ export function createPageProxy(handle: HandleChannel, deps: EdgeClientDeps) {
       const headers = { 'Content-Type': 'application/json', ...request.headers }
       return send(path, timeoutMs, { ...request, headers, body: JSON.stringify(body) })
     },
-    /** `noAnswer` is what the page gets when there is no backend or it can't be reached: the call never fails. */
+    /** The call never rejects: the page gets `noAnswer` when the backend is missing or unreachable. */
     serve<Channel extends keyof PlainChannels>(
       channel: Channel,
       noAnswer: Answer<Channel>,

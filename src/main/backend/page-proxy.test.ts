@@ -12,7 +12,7 @@ const service = serviceForTests()
 beforeEach(() => void vi.spyOn(console, 'log').mockImplementation(() => {}))
 afterEach(() => vi.restoreAllMocks())
 
-/** The slot as push-to-talk keeps it. */
+/** A fake of push-to-talk's voice slot. */
 function createVoiceSlot() {
   const slot = { owner: 'free', slotGenId: 0 }
   return {
@@ -29,7 +29,7 @@ function createVoiceSlot() {
   }
 }
 
-/** A page, what it makes the main process send, and the voice slot. */
+/** Connects a page and returns it with the requests that it causes and the voice slot. */
 async function connect({
   signedIn = true,
   ...changes
@@ -81,7 +81,7 @@ it('speaks while it holds the voice slot, and leaves the slot to playback', asyn
   expect(voiceSlot.currentVoiceSlot().owner).toBe('tts_playback')
 })
 
-it('is silent while the user talks', async () => {
+it('refuses playback while the user is speaking', async () => {
   const { edge, voiceSlot, sent } = await connect()
   sent.mockImplementationOnce((...request) => {
     voiceSlot.acquireVoiceSlot('ptt_mic')
@@ -94,7 +94,7 @@ it('is silent while the user talks', async () => {
   expect(voiceSlot.currentVoiceSlot().owner).toBe('ptt_mic')
 })
 
-it('has a recording written down, with the words that a header can carry', async () => {
+it('transcribes a recording, with the vocabulary that fits in a header', async () => {
   const { edge, lastSent } = await connect()
   const vocabulary = [' Jarn ', 'Zürich', '', ...Array.from({ length: 60 }, (_, at) => `word ${at}`)]
   const audio = new Uint8Array(2000)
@@ -111,7 +111,7 @@ it('has a recording written down, with the words that a header can carry', async
   expect((await edge.sttToken()).token).toMatch(/^[\w-]{20,}$/)
 })
 
-it('takes an empty text for none', async () => {
+it('treats an empty text as missing', async () => {
   const { edge, lastSent } = await connect()
   await edge.stt({ audio: new Uint8Array(2000), mime: '' })
   expect(lastSent().headers['x-jarn-audio-mime']).toBe('audio/webm')
@@ -121,7 +121,7 @@ it('takes an empty text for none', async () => {
   expect(lastSent().body).toBe('{"text":"Hello","voiceStyle":"chill"}')
 })
 
-it('tells the status of a refusal whose text breaks off', async () => {
+it('returns the status of a refusal whose body breaks off', async () => {
   const broken = () => new ReadableStream({ pull: (stream) => stream.error(new Error('terminated')) })
   const { edge } = await connect({ fetchImpl: async () => new Response(broken(), { status: 429 }) })
   expect(await edge.tts({ text: 'Hello' })).toEqual({ ok: false, status: 429 })
@@ -142,7 +142,7 @@ it('fetches voice clips for signed-in users', async () => {
   expect(stranger.sent).not.toHaveBeenCalled()
 })
 
-it('keeps choices for the account, or for the device of someone signed out', async () => {
+it('stores choices for the account, or for the device when signed out', async () => {
   const { edge, lastSent } = await connect()
   const save = {
     route: '/save_url',
@@ -164,7 +164,7 @@ it('keeps choices for the account, or for the device of someone signed out', asy
   expect(await edge.vibeMemory({ route: '/../tts' })).toEqual({ ok: false, status: 400, body: null })
 })
 
-it('finds what an ask means among a few short rows', async () => {
+it('grounds an ask among a bounded list of rows', async () => {
   const { edge, lastSent } = await connect()
   const candidates = Array.from({ length: 30 }, (_, index) => ({
     index,
@@ -182,7 +182,7 @@ it('finds what an ask means among a few short rows', async () => {
   expect(lastSent().headers).toMatchObject({ 'x-jarn-model': 'fast' })
 })
 
-it('asks for a guide until the page stops it', async () => {
+it('requests a guide, and aborts when the page does', async () => {
   const { edge } = await connect()
   expect(await edge.guide({ body: { mode: 'tour', ask: '' } })).toMatchObject({
     ok: true,
@@ -225,7 +225,7 @@ it.each([
   expect(voiceSlot.currentVoiceSlot().owner).toBe('free')
 })
 
-it('sends a refused call once more with a fresh token, and a public one not again', async () => {
+it('replays a refused call with a fresh token, but not an anonymous call', async () => {
   const { edge } = await connect()
   await service.control.expireAccessTokens()
   expect(await edge.vibeMemory({ route: '', body: { op: 'get_settings' } })).toMatchObject({ ok: true })
@@ -235,7 +235,7 @@ it('sends a refused call once more with a fresh token, and a public one not agai
   expect(await service.control.requests()).toMatchObject([{ status: 401 }])
 })
 
-it('touches no settings while the session can not be read', async () => {
+it('changes no settings while the session is unreadable', async () => {
   const getAccessToken = () => Promise.reject(new Error('the keychain is locked'))
   const { edge, sent } = await connect({ signedIn: false, getAccessToken })
   expect(await edge.vibeMemory({ route: '', body: { screenCapture: false } })).toMatchObject({ ok: false })

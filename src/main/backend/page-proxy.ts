@@ -30,9 +30,9 @@ export function registerEdgeProxyIpc(handle: HandleChannel, deps: EdgeProxyDeps)
   const { serve, send, sendJson } = proxy
   registerSpeechProxy(handle, proxy, deps)
 
-  /** Whoever is signed out has their choices kept for the device. */
+  /** A signed-out user's choices are stored for the device. */
   async function deviceOfSignedOut(): Promise<string> {
-    // A session that can't be read fails the call: its user's choices are not the device's.
+    // An unreadable session fails the call, so that its user's choices are not stored for the device.
     return (await getAccessToken()) ? '' : getDeviceId().catch(() => '')
   }
   const noAnswer = { ok: false, status: 0, body: null }

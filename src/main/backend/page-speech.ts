@@ -26,7 +26,7 @@ const VOICE_CLIP_TIMEOUT_MS = 20_000
 const DEFAULT_STYLE = 'chill'
 const STT_LANG = 'en'
 const MAX_VOCABULARY = 50
-/** Other characters can't stand in a header. */
+/** Other characters are not allowed in a header. */
 const PRINTABLE_ASCII = /^[ -~]+$/
 
 function sttHeaders({ mime, vocabulary, withOptional }: Record<string, unknown>, locale: string) {
@@ -82,7 +82,7 @@ export function registerSpeechProxy(
         next_text: textOr(nextText, '') || undefined,
       } satisfies TtsRequest)
       const { ok, status } = response
-      // Somebody may begin to talk during either wait.
+      // The user may start speaking during either wait.
       const held = voiceSlot.isVoiceSlotChunkValid(slotGenId)
       if (!held || !ok) {
         discard(response)

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { readNdjsonReply } from './reply-text.ts'
 
-/** A reply that arrives in pieces of a few bytes, which part lines and characters. */
+/** A reply that arrives in chunks of a few bytes, which split lines and characters. */
 function reply(text: string, pieceBytes = 3): Response {
   const bytes = new TextEncoder().encode(text)
   let at = 0

@@ -1,9 +1,9 @@
 import { asObject, type JsonObject, parseJson } from '../../shared/util/json.ts'
 
-/** An answer was longer than its reader takes. */
+/** An answer exceeded the reader's size limit. */
 export class ReplyTooLarge extends Error {}
 
-/** The body's text as it arrives. Whoever stops reading, or reads past the cap, closes the connection. */
+/** Yields the body's text as it arrives. Stopping early or exceeding the cap closes the connection. */
 export async function* textPieces(response: Response, maxBytes: number): AsyncGenerator<string> {
   if (!response.body) return
   const decoder = new TextDecoder()
@@ -28,7 +28,7 @@ export async function* textLines(response: Response, maxBytes: number): AsyncGen
   yield rest
 }
 
-/** Null when the body is no JSON object. */
+/** Returns null when the body is not a JSON object. */
 export async function readJsonObject(response: Response, maxBytes: number): Promise<JsonObject | null> {
   let text = ''
   for await (const piece of textPieces(response, maxBytes)) text += piece
@@ -41,8 +41,8 @@ interface StreamedAnswer {
 }
 
 /**
- * Reads an answer that comes as lines of JSON: `{"d": …}` brings a piece of its text, `{"final": …}` the whole.
- * Null when the whole never came or the reply is longer than the cap.
+ * Reads an answer sent as lines of JSON: `{"d": …}` is a piece of the text, `{"final": …}` the complete
+ * answer. Returns null without a final line or when the reply exceeds the cap.
  */
 export async function readNdjsonReply(
   response: Response,
@@ -58,7 +58,7 @@ export async function readNdjsonReply(
         try {
           onDelta?.(line.d)
         } catch {
-          // The answer is read to its end all the same.
+          // An error in the callback does not stop the read.
         }
       } else if ('final' in line) {
         answer = { status: typeof line.status === 'number' ? line.status : 200, body: asObject(line.final) }

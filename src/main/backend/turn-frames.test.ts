@@ -43,7 +43,7 @@ async function place(
 
 const upload = async ({ id }: { id: string }) => ({ ref: `ref-${id}`, expiresAt: Date.now() + 600_000 })
 
-it('leaves messages without frames alone', async () => {
+it('leaves messages without frames unchanged', async () => {
   const messages: TurnMessage[] = [
     { role: 'user', content: [{ type: 'text', text: 'Hello' }] },
     { role: 'assistant', content: [{ type: 'tool_use', id: 't' }] },
@@ -72,7 +72,7 @@ it('finds frames inside tool results and counts each place', async () => {
   expect(counts).toEqual({ inline: 3, refs: 0, stubs: 1 })
 })
 
-it('gives up the oldest pictures first, with some room to spare', async () => {
+it('drops the oldest pictures first, to well below the budget', async () => {
   const [first, often, last] = [put(), put(), put()]
   const messages = [message(first), message(often, often, often), message(last)]
   expect((await place(messages, { budget: 500 })).counts).toEqual({ inline: 5, refs: 0, stubs: 0 })
@@ -90,7 +90,7 @@ it('sends a frame in the same form from turn to turn', async () => {
   expect((await place(messages, { upload })).forms).toEqual(['text', 'base64', 'base64'])
 })
 
-it('does not wait long for an upload, and sends nothing for a turn that was stopped', async () => {
+it('limits the wait for an upload, and sends nothing for an aborted turn', async () => {
   const never = vi.fn(() => new Promise<undefined>(() => {}))
   expect((await place([message(put())], { upload: never })).forms).toEqual(['base64'])
   const frame = put()

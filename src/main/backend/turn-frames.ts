@@ -3,14 +3,14 @@ import { asObject } from '../../shared/util/json.ts'
 import { untilAborted } from '../../shared/util/until-aborted.ts'
 import type { FrameStore, StoredFrame, UploadFrame } from './frame-store.ts'
 
-/** Stands for a stored screenshot in a message, until the message is sent. */
+/** A placeholder for a stored screenshot, replaced when the message is sent. */
 export interface FrameBlock {
   type: 'frame'
   /** The frame store's id. */
   id: string
 }
 
-/** In how many places frames went out as pictures, as references and as stubs. */
+/** How many frames were sent as pictures, as references and as stubs. */
 export interface FrameSendCounts {
   inline: number
   refs: number
@@ -19,7 +19,7 @@ export interface FrameSendCounts {
 
 interface FramePlacement {
   frames: FrameStore
-  /** Whether the backend takes references now; an upload that it forbids ends that. */
+  /** Whether the backend accepts references. A forbidden upload turns this off. */
   refsOn(): boolean
   upload: UploadFrame
   uploadWaitMs: number
@@ -31,7 +31,7 @@ interface FramePlacement {
 const FRAME_STUB_TEXT = '[An earlier screenshot was here.]'
 const STUB = { type: 'text', text: FRAME_STUB_TEXT }
 
-/** Changes every frame block, those inside tool results too. */
+/** Maps every frame block, including those inside tool results. */
 function mapFrames<Content, Block>(content: Content, change: (id: string) => Block): Content | Block[] {
   if (!Array.isArray(content)) return content
   return content.map((block) => {
@@ -58,7 +58,7 @@ export async function inflateFrames(
     const unsent = [...uses.keys()].filter((id) => !frames.sentAs(id))
     const uploads = Promise.all(unsent.map((id) => frames.ensureReference(id, upload)))
     const wait = AbortSignal.any([signal, AbortSignal.timeout(uploadWaitMs)])
-    // What comes later serves later turns.
+    // Uploads that finish later are used by later turns.
     await untilAborted(uploads, wait).catch(() => {})
     signal.throwIfAborted()
   }
@@ -79,7 +79,7 @@ export async function inflateFrames(
 
   const weigh = ({ id, base64 }: StoredFrame) => base64.length * uses.get(id)!
   let weight = pictures.reduce((sum, frame) => sum + weigh(frame), 0)
-  // Well below the budget, so that not every turn loses one more.
+  // Trims to well below the budget, so that not every turn drops another frame.
   if (weight > budget)
     while (pictures.length > 1 && weight > budget * 0.75) weight -= weigh(pictures.shift()!)
   for (const { id, mediaType, base64 } of pictures) {

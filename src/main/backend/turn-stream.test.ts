@@ -36,7 +36,7 @@ const CONTENT = [
   { type: 'text', text: 'Later.' },
 ]
 
-it('puts the message together and tells of it meanwhile', async () => {
+it('assembles the message and reports its progress', async () => {
   const onText = vi.fn(() => {
     throw new Error('a listener that fails')
   })
@@ -69,7 +69,7 @@ it('puts the message together and tells of it meanwhile', async () => {
 it.each([
   ['ends early', ''],
   ['reports an error', event('error', { error: { type: 'overloaded_error' } }) + event('message_stop', {})],
-])('gives what came of a stream that %s', async (_name, end) => {
+])('returns the partial message of a stream that %s', async (_name, end) => {
   const reply = await readTurnStream(new Response(EVENTS.join('') + end), 10_000, {})
   expect(reply).toMatchObject({ success: false, streamFailed: true, content: CONTENT })
   expect(reply.message).toBe(end ? 'anthropic stream error event' : undefined)

@@ -13,7 +13,7 @@ export interface TurnObservers {
   onBlock?(index: number, type: string, name: string | undefined, atMs: number, phase: 'start' | 'stop'): void
 }
 
-/** The function's own event among those of the model: what a whole answer says beside the message. */
+/** The function's own event among the model's. It carries the fields that accompany a whole answer's message. */
 const META_EVENT = 'jarn_meta'
 
 async function* readEvents(response: Response, maxBytes: number) {
@@ -31,11 +31,11 @@ async function* readEvents(response: Response, maxBytes: number) {
   yield* feed('\n')
 }
 
-/** Puts the model's message together from its events. */
+/** Assembles the model's message from its events. */
 function createMessage({ onText, onBlock }: TurnObservers) {
   const began = performance.now()
   const blocks = new Map<number, JsonObject>()
-  /** Texts of the tools' inputs, which are JSON only once their blocks end. */
+  /** The tools' inputs, which are valid JSON only once their blocks end. */
   const inputs = new Map<number, string>()
   let observed: number | undefined
   let model: unknown
@@ -43,7 +43,7 @@ function createMessage({ onText, onBlock }: TurnObservers) {
   let stopReason: unknown
   let whole = false
 
-  /** What an observer fails with is its own affair. */
+  /** Ignores an observer's errors. */
   function tell(observer: () => void): void {
     try {
       observer()
@@ -109,10 +109,7 @@ function createMessage({ onText, onBlock }: TurnObservers) {
   }
 }
 
-/**
- * Gives the message in the form of a whole answer, or as much of it as came. Fails only when it is longer than
- * the cap.
- */
+/** Returns the message as a whole answer, or the part that arrived. Throws only when it exceeds the cap. */
 export async function readTurnStream(
   response: Response,
   maxBytes: number,

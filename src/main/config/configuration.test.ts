@@ -62,7 +62,7 @@ it.each<[string, Environment, boolean, Partial<ReturnType<typeof load>>]>([
   expect(load(environment, locked)).toMatchObject(expected)
 })
 
-it('names what is missing in one warning', () => {
+it('lists the missing settings in one warning', () => {
   load({ JARN_OAUTH_CLIENT_ID: '', JARN_SUPABASE_ANON_KEY: ' ' })
   expect(console.warn).toHaveBeenCalledExactlyOnceWith(
     '[jarn-desktop] missing config: JARN_SUPABASE_ANON_KEY, JARN_OAUTH_CLIENT_ID',
@@ -85,7 +85,7 @@ it.each([
   ['http://127.0.0.1:47810', 'local', '', '127.0.0.1:47810'],
   ['https://supabase.co.evil.example', 'custom', '', 'supabase.co.evil.example'],
   ['', 'custom', '', 'custom'],
-])('knows the backend at %s', (url, kind, ref, scope) => {
+])('identifies the backend at %s', (url, kind, ref, scope) => {
   expect(supabaseEnvOf(url, publicDefaults.supabaseUrl)).toBe(kind)
   expect(supabaseRefOf(url)).toBe(ref)
   expect(sessionScopeOf(url, publicDefaults.supabaseUrl)).toBe(scope)

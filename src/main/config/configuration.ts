@@ -1,4 +1,4 @@
-/** Where the backend and the reporting services are, and how Jarn is known to them. */
+/** The addresses and public keys of the backend and the reporting services. */
 export interface DesktopConfig {
   supabaseUrl: string
   supabaseAnonKey: string
@@ -14,7 +14,7 @@ export interface DesktopConfig {
 export type Environment = Record<string, string | undefined>
 type PublicDefaults = Omit<DesktopConfig, 'oauthClientSecret' | 'oauthRedirectUri'>
 
-// Whoever builds a release gives its services by these names.
+// A release build gets its services from these build-time variables.
 const build: Environment = (import.meta as { env?: Environment }).env ?? {}
 const PUBLIC_DEFAULTS: PublicDefaults = {
   supabaseUrl: build.MAIN_VITE_SUPABASE_URL ?? '',
@@ -25,7 +25,7 @@ const PUBLIC_DEFAULTS: PublicDefaults = {
   sentryDsn: build.MAIN_VITE_SENTRY_DSN ?? '',
 }
 
-/** What a release never takes from its environment, so that nobody can point a user's Jarn elsewhere. */
+/** Variables that a release ignores, so that nobody can redirect a user's Jarn to another service. */
 const LOCKED_OVERRIDES: readonly string[] = [
   'JARN_SUPABASE_URL',
   'JARN_SUPABASE_ANON_KEY',
@@ -79,7 +79,7 @@ export function loadConfig(source: ConfigurationSource): DesktopConfig {
   const config: DesktopConfig = {
     supabaseUrl: (env.JARN_SUPABASE_URL || defaults.supabaseUrl).trim().replace(/\/$/, ''),
     supabaseAnonKey: (env.JARN_SUPABASE_ANON_KEY || defaults.supabaseAnonKey).trim(),
-    // An empty client id or secret is a choice: it switches the other sources off.
+    // An empty client id or secret is deliberate and overrides the other sources.
     oauthClientId: (env.JARN_OAUTH_CLIENT_ID ?? env.OAUTH_CLIENT_ID ?? defaults.oauthClientId).trim(),
     oauthClientSecret: (env.JARN_OAUTH_CLIENT_SECRET ?? env.OAUTH_CLIENT_SECRET ?? '').trim(),
     posthogKey: (env.JARN_POSTHOG_KEY || defaults.posthogKey).trim(),
@@ -118,7 +118,7 @@ export function supabaseEnvOf(url: string, production = PUBLIC_DEFAULTS.supabase
   return ['127.0.0.1', 'localhost', '[::1]'].includes(host) ? 'local' : 'custom'
 }
 
-/** The maker's web site, without a slash at its end. A service that is not the users' own has one beside it. */
+/** Returns the product's web site, without a trailing slash. A non-production service hosts its own. */
 export function siteUrlOf(url: string): string {
   const site = supabaseEnvOf(url) === 'production' ? build.MAIN_VITE_SITE_URL : undefined
   return site || `${url}/site`

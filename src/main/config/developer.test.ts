@@ -6,7 +6,7 @@ import type { DesktopConfig } from './configuration.ts'
 import { findLatestLoopDir, maybeDevAutoSignIn, readDevCredential, readTailBytes } from './developer.ts'
 
 const config = { supabaseUrl: 'http://127.0.0.1:47810' } as DesktopConfig
-/** Answers like the Mac's keychain tool with one stored password. */
+/** A fake of the macOS keychain tool with one stored password. */
 const mac = {
   name: 'darwin' as const,
   run: async (_tool: string, args: readonly string[]) => ({
@@ -43,7 +43,7 @@ it.each([
     result: 'failed',
     line: 'dev auto sign-in failed (exception)',
   },
-])('signs in by itself: $result $line', async ({ given, result, line }) => {
+])('signs in automatically: $result $line', async ({ given, result, line }) => {
   const lines: string[] = []
   const deps = {
     locked: false,

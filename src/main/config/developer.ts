@@ -42,7 +42,7 @@ export async function readDevCredential({
   return stored ? { email: account, password: stored } : undefined
 }
 
-/** Never in a release, nor against the users' own backend. */
+/** Never in a release, nor against the production backend. */
 function devAutoSignInAllowed(config: DesktopConfig, locked: boolean): boolean {
   return !locked && supabaseEnvOf(config.supabaseUrl) !== 'production'
 }

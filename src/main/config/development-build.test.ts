@@ -10,7 +10,7 @@ it.each([
   ['com.example.other', 'Other', ' Jarn Dev ', true],
   [undefined, undefined, 'Jarn Test', true],
   [undefined, undefined, 'Jarn', false],
-])('judges a build with the id %s, shown as %s and named %s', (id, shown, name, development) => {
+])('classifies a build with the id %s, shown as %s and named %s', (id, shown, name, development) => {
   const list = `<key>CFBundleIdentifier</key><string>${id}</string><key>CFBundleDisplayName</key><string>${shown}</string>`
   const build = {
     application: {
@@ -30,7 +30,7 @@ it.each([
 it.each([
   ['Jarn Dev', true],
   ['Jarn', false],
-])('judges a Windows build by its name, %s', (name, development) => {
+])('classifies a Windows build by its name, %s', (name, development) => {
   const build = {
     application: {
       name,

@@ -15,7 +15,7 @@ afterEach(() => {
   rmSync(folder, { recursive: true })
 })
 
-it('reads plain lines and leaves what is set already', () => {
+it('parses plain lines and keeps variables that are already set', () => {
   const environment: Environment = { TAKEN: '' }
   const lines = [
     'PLAIN = a value # all of it ',

@@ -15,7 +15,7 @@ it.each([
   ['http://127.0.0.1/?query', null],
   ['http://127.0.0.1/#part', null],
   ['', null],
-])('sends a token to %j only when it is a backend', (supabaseUrl, address) => {
+])('sends a token to %j only when it is an allowed backend', (supabaseUrl, address) => {
   expect(edgeEndpoint(supabaseUrl, 'tts')).toBe(address)
 })
 

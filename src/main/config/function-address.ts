@@ -3,7 +3,7 @@ import { type Environment, supabaseEnvOf, supabaseRefOf } from './configuration.
 const LOOP_PATH = /^(?:desktop-loop|desktop-intent-next)\/(loop|learn)$/
 const LOCAL_HOSTS = ['127.0.0.1', 'localhost', '[::1]']
 
-/** The function that is called: a setting chooses which one serves the loop's two paths. */
+/** Returns the function to call. A setting chooses which one serves the loop's two paths. */
 export function resolveEdgeFn(fn: string, environment: Environment = process.env): string {
   const path = LOOP_PATH.exec(fn)?.[1]
   if (!path) return fn
@@ -11,13 +11,13 @@ export function resolveEdgeFn(fn: string, environment: Environment = process.env
   return `${next ? 'desktop-intent-next' : 'desktop-loop'}/${path}`
 }
 
-/** Whether a hosted backend may be there: the one that the build names, or a project of the hosting service. */
+/** Whether the host is the build's backend or a project of the hosting service. */
 export function isAllowedHostedSupabaseHost(hostname: string): boolean {
   const url = `https://${hostname}`
   return supabaseEnvOf(url) === 'production' || supabaseRefOf(url) !== ''
 }
 
-/** Null unless the backend's address is one to which a user's token may go. */
+/** Returns null unless the backend's address may receive a user's token. */
 export function edgeEndpoint(supabaseUrl: string, fn: string): string | null {
   const url = URL.parse(supabaseUrl)
   if (!url) return null

@@ -42,7 +42,7 @@ it.each([
   ],
   ['an odd Windows identifier', build('win32', { [WINDOWS]: '{"jarnAppId":"a b.dev"}' }), undefined, true],
   ['a start from the sources', build('darwin', {}, false), undefined, false],
-])('judges %s', (_, given, id, locked) => {
+])('classifies %s', (_, given, id, locked) => {
   expect(readBundleId(given)).toBe(id)
   expect(isReleaseLocked(given)).toBe(locked)
 })

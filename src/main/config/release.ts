@@ -11,10 +11,10 @@ export interface Build {
 }
 
 const SAFE_ID = /^[A-Za-z0-9][A-Za-z0-9.-]{0,127}$/
-/** Only an identifier that says so makes a packaged build one for development. */
+/** A packaged build is a development build only if its identifier says so. */
 const DEVELOPMENT_ID = /\.(dev|test)$/
 
-/** Empty for a file that can't be read, which says nothing of the build. */
+/** Returns an empty string for an unreadable file. */
 function readOwnFile(
   { os, readFile = (path) => readFileSync(path, 'utf8') }: Build,
   ...parts: string[]
@@ -26,7 +26,7 @@ function readOwnFile(
   }
 }
 
-/** What a Mac bundle says of itself; empty where there is none. */
+/** Returns the macOS bundle's Info.plist, or an empty string. */
 export function readInfoPlist(build: Build): string {
   return readOwnFile(build, build.application.paths.executable, '..', '..', 'Info.plist')
 }

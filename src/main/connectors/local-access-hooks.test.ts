@@ -30,13 +30,13 @@ it.each<[SystemName, string, boolean]>([
   ['darwin', 'refuses', false],
   ['darwin', 'hangs', false],
   ['win32', 'opens', false],
-])('on %s, says whether the settings opened when the system %s', async (name, answer, opened) => {
+])('on %s, reports whether the settings opened when the system %s', async (name, answer, opened) => {
   const { hooks } = setUp(name, answer)
   expect(await hooks.openSettings(PANE)).toBe(opened)
   expect(hooks.messagesRead()).toEqual({ enabled: false })
 })
 
-it('hears the user come back to the application or to any window, until it is stopped', () => {
+it('emits when the user returns to the application or any window, until unsubscribed', () => {
   const { hooks, emit, island } = setUp()
   const cameBack = vi.fn()
   const stop = hooks.onAppActive(cameBack)

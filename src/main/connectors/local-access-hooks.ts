@@ -15,11 +15,11 @@ interface LocalAccessHooksDeps<GrantedEvent> {
   /** The user's choice to let Jarn read messages; null without local sources. */
   readMessagesChoice(): { on: boolean } | null
   getCharacterWindow(): AppWindow | null
-  /** The name of the event that tells of a grant. */
+  /** The event that announces a grant. */
   grantedEvent: GrantedEvent
 }
 
-/** What the access to calendars, reminders, contacts and messages needs of the shell. */
+/** The shell hooks for access to calendars, reminders, contacts and messages. */
 export function createLocalAccessHooks<Ev extends keyof ConnectorsEvents & string>(
   deps: LocalAccessHooksDeps<Ev>,
 ) {

@@ -9,7 +9,6 @@ import type { Theme } from '../../shared/ipc/settings.ts'
 
 interface BootSnapshotDeps {
   theme(): Theme
-  /** Whether errors are reported. */
   sentryEnabled(): boolean
   setup(): LiveSetupState
 }
@@ -26,7 +25,7 @@ export function noteSignedIn(flag: boolean): void {
   signedIn = flag
 }
 
-/** Null until the first note. */
+/** Returns null until `noteSignedIn` has been called. */
 export function signedInSync(): boolean | null {
   return signedIn
 }
@@ -48,7 +47,7 @@ export function currentBootSnapshot(): BootArgs {
   }
 }
 
-/** What the window of one of Jarn's own pages is created with: `page.bootArguments`. */
+/** Returns the `page.bootArguments` for a window with one of Jarn's own pages. */
 export function bootAdditionalArguments(snapshot: BootArgs = currentBootSnapshot()): string[] {
   return formatBootArgs(snapshot)
 }

@@ -21,7 +21,7 @@ function setUp() {
   return { messages, page, endpoint, client: createIpcClient(endpoint) }
 }
 
-test('a page gets the answer of the newest handler of an op, and the failures', async () => {
+test('returns the result or error of an op’s newest handler', async () => {
   const { messages, page, endpoint, client } = setUp()
   registerDomainOp(messages, loop, 'test:sum', () => 'old')
   registerDomainOp(messages, loop, 'test:sum', (event, a, b) => [event.sender.id, Number(a) + Number(b)])
@@ -36,7 +36,7 @@ test('a page gets the answer of the newest handler of an op, and the failures', 
     await expect(endpoint.invoke(loop, request)).rejects.toThrow(`Invalid IPC domain request on ${loop}`)
 })
 
-test('a module written for an endpoint of its own runs on one domain channel', async () => {
+test('registers and removes ops through a shim for one domain channel', async () => {
   const { messages, endpoint, client } = setUp()
   const shim = createDomainIpcShim(messages, loop)
   const heard = vi.fn()
@@ -55,7 +55,7 @@ test('a module written for an endpoint of its own runs on one domain channel', a
   expect(getDomainOpHandler(messages, loop, 'test:b')).toBeTypeOf('function')
 })
 
-test('a wrapper of `handle` sees the calls of channels that were bound before it, once they are bound again', async () => {
+test('routes already bound channels through a new wrapper of `handle` after rebinding', async () => {
   const { messages, client } = setUp()
   registerDomainOp(messages, loop, 'test:echo', (_event, ...args) => args)
   registerDomainOp(messages, memory, 'test:echo', (_event, ...args) => args)
@@ -82,7 +82,7 @@ test('a wrapper of `handle` sees the calls of channels that were bound before it
   ])
 })
 
-test('plain channels are marked only on a plain first argument', async () => {
+test('adds the trace context to a plain channel only when the first argument is a plain object', async () => {
   const { messages, client } = setUp()
   messages.handle('test:plain', (_event, ...args) => args)
   const context = { askId: 'ask-1', spanId: 'span-1' }
@@ -92,7 +92,7 @@ test('plain channels are marked only on a plain first argument', async () => {
     expect(await client.invoke('test:plain', first)).toEqual([first])
 })
 
-test('handlers registered after the keeper can be called without a page', async () => {
+test('calls a kept handler without a page', async () => {
   const { messages } = setUp()
   messages.handle('early', () => 1)
   const kept = keepInvokeHandlers(messages)
@@ -104,7 +104,7 @@ test('handlers registered after the keeper can be called without a page', async 
   await expect(kept.call('early')).rejects.toThrow('no handler kept for early')
 })
 
-test('one-way listeners are bound once and replaced by op', () => {
+test('binds one-way listeners once and replaces them by op', () => {
   const { messages, client } = setUp()
   const calls: string[] = []
   registerDomainOn(messages, loop, 'test:go', () => calls.push('old'))
@@ -113,7 +113,7 @@ test('one-way listeners are bound once and replaced by op', () => {
   expect(calls).toEqual(['new'])
 })
 
-test('an event reaches those who listened when it came, whatever the others do', () => {
+test('delivers an event to the listeners subscribed at that moment, even when one throws', () => {
   const { page, client } = setUp()
   const calls: string[] = []
   const leaveB = { now: () => {} }

@@ -15,7 +15,7 @@ export type HandlerOf<Entry> = (
 interface InvokeChannel {
   ops: Map<string, MessageHandler>
   dispatch: MessageHandler
-  /** The endpoint's `handle` of the time when the dispatcher was bound. */
+  /** The endpoint's `handle` at the time when the dispatcher was bound. */
   boundThrough?: MessageEndpoint['handle']
 }
 
@@ -68,7 +68,7 @@ function bind(endpoint: MessageEndpoint, channel: string, entry: InvokeChannel):
   endpoint.handle(channel, entry.dispatch)
 }
 
-/** Answers a page's `invokeOp`; a second registration of the op replaces the first. */
+/** Registers the handler for a page's `invokeOp`. A second registration of the op replaces the first. */
 export function registerDomainOp<Channel extends DomainChannel, Op extends OpName<Channel>>(
   endpoint: MessageEndpoint,
   channel: Channel,
@@ -85,7 +85,7 @@ export function registerDomainOp<Channel extends DomainChannel, Op extends OpNam
   bind(endpoint, channel, entry)
 }
 
-/** Hears a page's `sendOp`; a second registration of the op replaces the first. */
+/** Registers the listener for a page's `sendOp`. A second registration of the op replaces the first. */
 export function registerDomainOn<Channel extends DomainChannel>(
   endpoint: MessageEndpoint,
   channel: Channel,
@@ -106,7 +106,7 @@ export function registerDomainOn<Channel extends DomainChannel>(
   ops.set(op, listener)
 }
 
-/** Moves the channels that are bound already under a wrapper that has just replaced the endpoint's `handle`. */
+/** Rebinds the bound channels after a wrapper has replaced the endpoint's `handle`. */
 export function rebindDomainChannels(endpoint: MessageEndpoint): void {
   for (const [channel, entry] of registries.get(endpoint)?.invokes ?? []) bind(endpoint, channel, entry)
 }

@@ -13,7 +13,7 @@ export interface WindowTarget {
   isDestroyed(): boolean
 }
 
-/** Pushes an event to one window's page; nothing happens when it is gone. */
+/** Sends an event to one window's page, unless the window is gone. */
 export function emitDomainEvent<Channel extends DomainChannel, Ev extends EventName<Channel>>(
   target: WindowTarget | PageTarget | null | undefined,
   channel: Channel,
@@ -27,7 +27,7 @@ export function emitDomainEvent<Channel extends DomainChannel, Ev extends EventN
   page.send(channel, payload)
 }
 
-/** Pushes an event to every window that lives, whatever happens to the others; gives how many got it. */
+/** Sends an event to every live window. Returns how many received it. */
 export function emitToWindows<Channel extends DomainChannel, Ev extends EventName<Channel>>(
   windows: Iterable<WindowTarget>,
   channel: Channel,
@@ -41,7 +41,7 @@ export function emitToWindows<Channel extends DomainChannel, Ev extends EventNam
       emitDomainEvent(window, channel, ev, ...args)
       told += 1
     } catch {
-      // Not told.
+      // The window closed during the send; the others still get the event.
     }
   }
   return told

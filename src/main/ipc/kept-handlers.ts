@@ -17,7 +17,7 @@ export function keepInvokeHandlers(endpoint: MessageEndpoint): KeptHandlers {
     async call(channel, arg) {
       const handler = kept.get(channel)
       if (!handler) throw new Error(`no handler kept for ${channel}`)
-      // Handlers that ask who called find no sender, and refuse.
+      // Handlers that check the sender find none and refuse.
       return handler(null as unknown as MessageEvent, arg)
     },
   }

@@ -3,15 +3,15 @@ import type { PageEndpoint } from '../../platform/page-endpoint.ts'
 import type { Page } from '../../platform/pages.ts'
 
 interface LinkedPage {
-  /** The page as the main process has it: `send`, `isDestroyed` and `canReceive` work. */
+  /** The main process's view of the page. Only `send`, `isDestroyed` and `canReceive` work. */
   page: Page
   /** The page's own end. */
   endpoint: PageEndpoint
-  /** The objects that the bridge gave the page. */
+  /** The objects that the bridge exposed to the page. */
   exposed: Record<string, unknown>
 }
 
-/** For tests: the main process's messages and pages joined to them in memory, copying all that passes. */
+/** An in-memory message endpoint with connected pages. All values that pass are cloned. */
 export function createMessageLink() {
   const { endpoint: messages, call, tell } = createMessages()
   let pages = 0

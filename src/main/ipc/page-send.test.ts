@@ -12,12 +12,12 @@ function fakePage(state: 'alive' | 'destroyed' | 'crashed' | 'failing', send = v
   }
 }
 
-test('only a page with a living document takes messages', () => {
+test('treats only a page with a live document as able to receive', () => {
   const states = ['alive', 'destroyed', 'crashed', 'failing'] as const
   expect(states.map((state) => frameAlive(fakePage(state)))).toEqual([true, false, false, false])
 })
 
-test('dead pages drop with one line a channel, and a failing send is only logged', () => {
+test('drops messages to dead pages with one log line for each channel, and only logs a failing send', () => {
   const log = vi.fn()
   const pages = [fakePage('crashed'), fakePage('destroyed')].map((page) => guardPageSend(page, log))
   for (const page of pages) for (const channel of ['one', 'one', 'two']) page.send(channel, 1)

@@ -13,7 +13,7 @@ export function frameAlive(page: Pick<Page, 'isDestroyed' | 'canReceive'>): bool
   }
 }
 
-/** Makes the page's `send` drop what a dead page can't take, and never throw. */
+/** Wraps the page's `send` so that it drops messages to a dead page and never throws. */
 export function guardPageSend<P extends Pick<Page, 'isDestroyed' | 'canReceive' | 'send'>>(
   page: P,
   log: (line: string) => void = console.warn,

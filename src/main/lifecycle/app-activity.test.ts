@@ -3,7 +3,7 @@ import { soon } from '../../../tests/soon.testing.ts'
 import { createAppActivity } from './app-activity.ts'
 import { fakeApplication, fakeWindow } from './application.testing.ts'
 
-it('hears the user come back to any window, old or new, or to none', async () => {
+it('emits when the user returns to any window, old or new, or to the application', async () => {
   vi.spyOn(console, 'error').mockReturnValue()
   const { application, emit } = fakeApplication()
   const [old, fresh] = [fakeWindow(), fakeWindow()]

@@ -7,7 +7,10 @@ interface AppActivityDeps {
   windows: Pick<Windows, 'all'>
 }
 
-/** Gives the way to hear that the user is back in Jarn, also in a window that doesn't activate the application. */
+/**
+ * Returns a subscribe function for the user's return to Jarn, including windows that don't activate the
+ * application.
+ */
 export function createAppActivity({ application, windows }: AppActivityDeps) {
   const { add: onAppActive, tell } = createListeners<[]>('[jarn-desktop] coming back to Jarn')
   const follow = (window: AppWindow) => window.on('focus', tell)

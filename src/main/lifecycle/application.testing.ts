@@ -4,7 +4,7 @@ import { createEvents } from '../../platform/chromium/events.ts'
 import type { AppWindow, WindowEvents } from '../../platform/windows.ts'
 import { createMessageLink } from '../ipc/message-link.testing.ts'
 
-/** For tests: an application whose events come when the test says so. */
+/** A fake application whose events the test emits. */
 export function fakeApplication(changes: Partial<Application> = {}) {
   const events = createEvents<ApplicationEvents>()
   const application = {

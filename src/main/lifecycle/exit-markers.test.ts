@@ -36,7 +36,7 @@ afterEach(() => {
   rmSync(userData, { recursive: true })
 })
 
-it('tells the next launch of a run that just stopped, with its task', () => {
+it('reports an unclean exit, with its task, at the next launch', () => {
   const first = processOf(10)
   expect(first.openExitMarker()).toBeUndefined()
   now += 95_000
@@ -55,7 +55,7 @@ it('tells the next launch of a run that just stopped, with its task', () => {
   expect(files()).toEqual(['running-12.json'])
 })
 
-it('takes in what is left, whatever it holds', () => {
+it('consumes leftover markers, also malformed ones', () => {
   leave('running-1.json', { pid: 1, seenAt: 50, startedAt: 'x', state: 'odd', active: true })
   leave('running-2.json', { pid: 2, seenAt: 40, state: 'running' })
   leave('running-3.json', '{"pid": 3')
@@ -76,7 +76,7 @@ it('takes in what is left, whatever it holds', () => {
   expect(files()).toEqual(['notes.txt', 'running-4.json', 'running-5.json'])
 })
 
-it('leaves one note of a clean end, which names the first reason', () => {
+it('writes one clean-exit note with the first reason', () => {
   const markers = processOf(10)
   markers.openExitMarker()
   now += 5000
@@ -90,7 +90,7 @@ it('leaves one note of a clean end, which names the first reason', () => {
   expect(next.takeCleanExits()).toEqual([])
 })
 
-it('notes a clean end also when its marker can not be removed', () => {
+it('records a clean exit even when the marker can’t be removed', () => {
   const markers = processOf(10)
   markers.openExitMarker()
   rmSync(join(userData, 'exit-markers', 'running-10.json'))
@@ -99,7 +99,7 @@ it('notes a clean end also when its marker can not be removed', () => {
   expect(processOf(11).takeCleanExits()).toMatchObject([{ quitPath: 'menu_quit' }])
 })
 
-it('knows a later crash as one after the end was called off', () => {
+it('reports a later crash after an exit was cancelled', () => {
   const markers = processOf(10)
   markers.openExitMarker()
   markers.noteExitState('quit_requested')
@@ -112,7 +112,7 @@ it('knows a later crash as one after the end was called off', () => {
   expect(next.openExitMarker()).toMatchObject({ pid: 10, startedAt: 1_000_000, state: 'running' })
 })
 
-it('gives the four latest clean exits, oldest first, and drops impossible ones', () => {
+it('returns the four latest clean exits, oldest first, and drops invalid ones', () => {
   for (const at of [3, 1, 6, 2, 5, 4])
     leave(`clean-exit-${at}.json`, { startedAt: 1, closedAt: at, quitPath: 'odd' })
   leave('clean-exit-7.json', { startedAt: 9, closedAt: 8, quitPath: 'other' })

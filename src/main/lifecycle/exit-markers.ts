@@ -5,7 +5,7 @@ import { asObject, type JsonObject, numberOr, textOr } from '../../shared/util/j
 import { removeQuietly, writeFileAtomicSync } from '../storage/atomic-files.ts'
 import { errorCode } from '../storage/disk-full.ts'
 
-/** The ways in which Jarn ends on purpose. */
+/** The ways in which Jarn exits deliberately. */
 const QUIT_PATHS = [
   'menu_quit',
   'tray_quit',
@@ -21,7 +21,7 @@ export type QuitPath = (typeof QUIT_PATHS)[number]
 const EXIT_STATES = ['running', 'quit_requested', 'session_ending'] as const
 type ExitState = (typeof EXIT_STATES)[number]
 
-/** What a running process leaves on the disk, so that the next launch can tell how it ended. Times in ms. */
+/** The file that a running process keeps on disk, so that the next launch can tell how it ended. Times are in ms. */
 export interface ExitMarker {
   pid: number
   startedAt: number
@@ -42,9 +42,7 @@ interface CleanExitNote {
 }
 
 interface ExitMarkersDeps {
-  /** The user data folder. */
   userData: string
-  /** The application's version. */
   version: string
   pid?: number
   isAlive?: (pid: number) => boolean
@@ -84,7 +82,7 @@ function readRecord(path: string): JsonObject | undefined {
 
 export type ExitMarkers = ReturnType<typeof createExitMarkers>
 
-/** Every file operation is best effort: a marker that fails only weakens what the next launch learns. */
+/** File errors are ignored: a missing marker only reduces what the next launch can report. */
 export function createExitMarkers({
   userData,
   version,
@@ -122,7 +120,7 @@ export function createExitMarkers({
     }, MARKER_ALIVE_MS).unref()
   }
 
-  /** The newest marker of a process that is gone; all of them are taken off the disk. */
+  /** Returns the newest marker of a dead process, and deletes all such markers. */
   function takeUnclean(): ExitMarker | undefined {
     let previous: ExitMarker | undefined
     try {
@@ -173,7 +171,7 @@ export function createExitMarkers({
   }
 
   return {
-    /** Called once, early at start-up; gives the marker of a run that did not end cleanly. */
+    /** Call once, early at start-up. Returns the marker of a run that did not exit cleanly. */
     openExitMarker(): ExitMarker | undefined {
       const previous = takeUnclean()
       const startedAt = now()
@@ -193,7 +191,7 @@ export function createExitMarkers({
     noteExitState,
     closeExitMarker,
 
-    /** For an end that was called off, such as an update that did not install: the run goes on. */
+    /** Reopens the marker after a cancelled exit, such as an update that failed to install. */
     reopenExitMarker(): void {
       if (marker || !closed) return
       removeQuietly(notePath)
@@ -209,7 +207,7 @@ export function createExitMarkers({
       write()
     },
 
-    /** The latest clean exits, oldest first; all of them are taken off the disk. */
+    /** Returns the latest clean exits, oldest first, and deletes their files. */
     takeCleanExits(): CleanExitNote[] {
       const notes: CleanExitNote[] = []
       try {

@@ -30,7 +30,7 @@ async function setUp() {
   }
 }
 
-it('tells a death in the machine’s sleep from a crash', async () => {
+it('distinguishes a process death during sleep from a crash', async () => {
   const { shutdown, app, power, pass } = await setUp()
   const judge = () => ['killed', 'crashed'].map((reason) => shutdown.processGoneDisposition(reason))
   expect(judge()).toEqual(['report', 'report'])
@@ -46,7 +46,7 @@ it('tells a death in the machine’s sleep from a crash', async () => {
   expect(judge()).toEqual(['ignore', 'ignore'])
 })
 
-it('lets Jarn go on after an update that could not be installed, but not out of a quit', async () => {
+it('cancels the shutdown after a failed update install, but not after a quit', async () => {
   const { shutdown, app, updates } = await setUp()
   const reopened = vi.fn()
   shutdown.onShutdownCalledOff(() => {
@@ -66,7 +66,7 @@ it('lets Jarn go on after an update that could not be installed, but not out of 
   expect(shutdown.isAppShuttingDown()).toBe(true)
 })
 
-it('takes down a window that comes up during the quit, once its maker is done with it', async () => {
+it('destroys a window created during the quit, after its creator has returned', async () => {
   const { shutdown, app } = await setUp()
   const { window } = fakeWindow()
   expect(shutdown.destroyWindowCreatedDuringShutdown(window)).toBe(false)

@@ -3,7 +3,7 @@ import type { AppWindow } from '../../platform/windows.ts'
 import { runSteps } from '../../shared/util/run-steps.ts'
 import type { QuitPath } from './exit-markers.ts'
 
-/** The system ends processes while the machine sleeps, and some of these deaths are seen only after it woke up. */
+/** The system kills processes during sleep, and some of these deaths are noticed only after waking. */
 export const AFTER_SLEEP_WINDOW_MS = 60_000
 
 interface ShutdownDeps {
@@ -13,7 +13,7 @@ interface ShutdownDeps {
 
 export type Shutdown = ReturnType<typeof createShutdown>
 
-/** Whether Jarn is about to end, and why: asked before a window is made or the end of a process is reported. */
+/** Tracks whether Jarn is shutting down, and why. Checked before creating a window or reporting a process's death. */
 export function createShutdown({ platform: { application, power, updates }, now = Date.now }: ShutdownDeps) {
   let quitting = false
   let installingUpdate = false
@@ -24,7 +24,7 @@ export function createShutdown({ platform: { application, power, updates }, now 
 
   const isAppShuttingDown = () => quitting || installingUpdate
 
-  /** The first one counts: what follows a quit from the menu, such as the last window's closing, did not cause it. */
+  /** Only the first call counts: later events, such as the last window closing, did not cause the quit. */
   function noteQuitPath(path: QuitPath): void {
     quitPath ??= path
   }
@@ -43,7 +43,7 @@ export function createShutdown({ platform: { application, power, updates }, now 
     markProcessGoneShuttingDown,
     markProcessGoneInstallingUpdate,
 
-    /** Keeps what the others here answer from; to be called before anyone else listens for the quit. */
+    /** Subscribes to the quit and sleep events. Call it before any other quit listener is added. */
     watchShutdownAndSleep(): void {
       runSteps(
         'watching for the end',
@@ -63,12 +63,12 @@ export function createShutdown({ platform: { application, power, updates }, now 
       )
     },
 
-    /** For what has to be put back when an update could not be installed and Jarn goes on. */
+    /** Registers a hook that runs when a failed update install cancels the shutdown. */
     onShutdownCalledOff(hook: () => void): void {
       calledOffHooks.push(hook)
     },
 
-    /** To be called when the installation of an update failed; true when the shutdown was called off. */
+    /** Call when installing an update failed. Returns true when the shutdown was cancelled. */
     updateInstallFailedAppStaysUp(): boolean {
       if (!installingUpdate) return false
       installingUpdate = false
@@ -87,7 +87,7 @@ export function createShutdown({ platform: { application, power, updates }, now 
       return true
     },
 
-    /** A window that comes up now would hold up the quit. */
+    /** A window created now would block the quit. */
     destroyWindowCreatedDuringShutdown(
       window: Pick<AppWindow, 'isDestroyed' | 'destroy'>,
       defer: (run: () => void) => unknown = setImmediate,
@@ -104,7 +104,7 @@ export function createShutdown({ platform: { application, power, updates }, now 
       return true
     },
 
-    /** What the end of one of Jarn's own processes means. */
+    /** Classifies the death of one of Jarn's own processes. */
     processGoneDisposition(reason: string, at = now()): 'ignore' | 'after_sleep' | 'report' {
       if (isAppShuttingDown()) return 'ignore'
       const fromSleep = reason === 'killed' && (asleep || at - wokeAt <= AFTER_SLEEP_WINDOW_MS)

@@ -9,7 +9,7 @@ const STACK_LINE_MAX = 1000
 
 const INSTALLED_OR_BUILT_IN = /^node:|[\\/]node_modules[\\/]/
 
-/** A frame as the analytics service reads it. */
+/** A stack frame in the analytics service's format. */
 interface AnalyticsFrame
   extends Pick<StackFrame, 'filename' | 'abs_path' | 'function' | 'module' | 'lineno' | 'colno'> {
   platform: 'node:javascript'
@@ -92,7 +92,7 @@ function exceptionListFromEvent(event: ErrorEvent): AnalyticsExceptionItem[] {
     .reverse()
 }
 
-/** The small facts of a report as analytics properties; words that somebody may have said are left out. */
+/** Converts a report's short values to analytics properties. Free text is left out. */
 function dataPropsFromEvent({ extra = {} }: ErrorEvent): Record<string, unknown> {
   const kept: [string, unknown][] = []
   for (const [name, value] of Object.entries(extra)) {
@@ -108,7 +108,7 @@ function dataPropsFromEvent({ extra = {} }: ErrorEvent): Record<string, unknown>
 
 const LEVELS: ErrorLevel[] = ['fatal', 'error', 'warning', 'log', 'info', 'debug']
 
-/** What analytics hears of an event that is scrubbed already; nothing when it tells of no failure. */
+/** Converts a scrubbed event for analytics. Returns undefined when it describes no failure. */
 export function analyticsExceptionOf(event: ErrorEvent): AnalyticsException | undefined {
   const exceptionList = exceptionListFromEvent(event)
   if (exceptionList.length === 0) return undefined

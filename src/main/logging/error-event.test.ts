@@ -68,7 +68,7 @@ test('an event keeps only what is needed to find the fault', () => {
   })
 })
 
-test('the newest breadcrumbs stay, without what their links carry', () => {
+test('keeps the newest breadcrumbs, without their links’ parameters', () => {
   const breadcrumbs = Array.from({ length: 40 }, (_, i) => ({ category: 'fetch', message: `${i}` }))
   const kept = scrubEvent({
     breadcrumbs: [...breadcrumbs, { category: 'console', message: 'said' }],

@@ -13,7 +13,7 @@ const CAP_USER = 64
 const BREADCRUMBS_MAX = 30
 const CONTEXT_LINES_MAX = 10
 const ALLOWED_CONTEXTS = ['app', 'browser', 'chrome', 'device', 'electron', 'node', 'os', 'runtime']
-/** What the pages' clients note by themselves and that says nothing of what the user wrote or read. */
+/** Automatic breadcrumbs from pages that reveal nothing that the user wrote or read. */
 const ALLOWED_BREADCRUMB_CATEGORIES = new Set([
   'electron',
   'fetch',
@@ -55,7 +55,7 @@ interface Breadcrumb {
   data?: Record<string, unknown>
 }
 
-/** An event as the error-reporting service takes it. */
+/** An event in the error-reporting service's format. */
 export interface ErrorEvent {
   level?: ErrorLevel
   release?: string

@@ -48,7 +48,7 @@ beforeEach(async () => {
   }
 })
 
-test('without the service, analytics hears of a failure', () => {
+test('reports a failure to analytics when the service is not configured', () => {
   start('')
   function fail() {
     return new TypeError('no page at /Users/anna/x')
@@ -88,7 +88,7 @@ test('without the service, analytics hears of a failure', () => {
   )
 })
 
-test('the service gets each failure once, scrubbed, and analytics beside it', () => {
+test('sends each failure once, scrubbed, to the service and to analytics', () => {
   start(DSN)
   reports.reportError('x'.repeat(2000), 'p'.repeat(130))
   reports.reportError(new Error('broken'), '')
@@ -118,13 +118,13 @@ test('the service gets each failure once, scrubbed, and analytics beside it', ()
   )
 })
 
-test('what was thrown is an exception to the service, also when it is no error', () => {
+test('sends a thrown non-error value as an exception', () => {
   start(DSN)
   reports.reportError(404, 'a.place')
   expect(sent[0]!.parts[2].exception?.values).toMatchObject([{ value: '404', stacktrace: { frames: [] } }])
 })
 
-test('a page reports under its own name and never breaks the main process', () => {
+test('reports a page’s failure under the page’s name, and never throws', () => {
   start(DSN)
   const event: ErrorEvent = {
     message: 'silent microphone',
@@ -138,7 +138,7 @@ test('a page reports under its own name and never breaks the main process', () =
   ])
 })
 
-test('the service is left alone for as long as it asks', async () => {
+test('honours the service’s rate limit', async () => {
   vi.useFakeTimers()
   start(DSN)
   answer = () => new Response('', { status: 429, headers: { 'Retry-After': '30' } })
@@ -153,7 +153,7 @@ test('the service is left alone for as long as it asks', async () => {
   vi.useRealTimers()
 })
 
-test('a crash is told as one, by one listener', () => {
+test('reports a crash once, as a crash', () => {
   start('')
   reports.installPostHogCrashListeners()
   const added = process.listeners('uncaughtException').filter((one) => !listeners.uncaught.includes(one))
@@ -162,7 +162,7 @@ test('a crash is told as one, by one listener', () => {
   expect(analytics).toMatchObject([{ level: 'fatal', exceptionList: [{ mechanism: { handled: false } }] }])
 })
 
-test('an address that is none leaves the reports to analytics and is told', () => {
+test('warns about an invalid address and reports to analytics only', () => {
   expect(reports.describeSentryRuntime()).toContain('NOT INITIALISED')
   const told = vi.spyOn(console, 'error').mockImplementation(() => {})
   start('https://errors.test/42')

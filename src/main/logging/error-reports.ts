@@ -17,10 +17,10 @@ export interface ErrorReportingOptions {
 }
 
 export interface ErrorContext {
-  /** A short dotted name of the failure site ("updater.error"): one place is one issue. */
+  /** A short dotted name of the failure site ("updater.error"). Reports are grouped by it. */
   where?: string
   level?: ErrorLevel
-  /** Small facts: phases, counts, versions. */
+  /** Short values: phases, counts, versions. */
   data?: Record<string, unknown>
   handled?: boolean
 }
@@ -86,7 +86,7 @@ export function capturePostHogExceptionFromEvent(event: ErrorEvent): void {
   }
 }
 
-/** Passes on what a page's own error reporting caught; the page knows neither the address nor the release. */
+/** Forwards an error that a page caught. Pages know neither the service's address nor the release. */
 export function reportPageEvent(event: ErrorEvent, pageAddress: string): void {
   const process = rendererName(pageAddress) ?? 'renderer'
   sendEvent(() => ({ ...event, tags: { ...event.tags, 'event.process': process } }))
@@ -134,7 +134,7 @@ function eventOf(error: unknown, { where, level = 'error', data, handled = true 
   return { ...event, exception: { values: [exception] } }
 }
 
-/** To the service only a text is a message: whatever else was thrown is an exception, if one without a stack. */
+/** Only a string is sent as a message. Any other thrown value is an exception, even without a stack. */
 function serviceEventOf(error: unknown, context: ErrorContext): ErrorEvent {
   if (typeof error === 'string' || error instanceof Error) return eventOf(error, context)
   return eventOf(Object.assign(new Error(String(error)), { stack: undefined }), context)

@@ -10,7 +10,7 @@ import {
 import type { ErrorEvent } from './error-event.ts'
 
 const POST_TIMEOUT_MS = 10_000
-/** Failures that come in a storm are not worth more than this. */
+/** Limits concurrent reports during a burst of failures. */
 const POSTS_AT_ONCE_MAX = 30
 
 interface ErrorServiceOptions {
@@ -20,7 +20,7 @@ interface ErrorServiceOptions {
   fetchImpl?: typeof fetch
 }
 
-/** Sends events to the error-reporting service. Throws when the address can't be one. */
+/** Sends events to the error-reporting service. Throws when the address is invalid. */
 export function createErrorService({ dsn, client, fetchImpl = fetch }: ErrorServiceOptions) {
   const project = makeDsn(dsn)
   if (!project) throw new Error('the address names no key or no project')

@@ -8,9 +8,9 @@ import { createLogWriter } from './log-writer.ts'
 
 const LINES = 100_000
 const LINE_LENGTH = 200
-/** As many lines as a busy moment writes before anything else runs. */
+/** The number of lines that a burst writes in one tick. */
 const LINES_A_TURN = 100
-/** The longest wait of one run may be another process's doing. */
+/** Several runs, because another process may cause the longest wait of a single one. */
 const RUNS = 3
 
 const TEXT =
@@ -34,7 +34,7 @@ async function longestBlock(): Promise<number> {
       write('main', 'log', `${TEXT}${line} `.padEnd(LINE_LENGTH, 'and on'))
       if (line % LINES_A_TURN === 0) await endTurn()
     }
-    // What is still on its way to the disk counts too.
+    // Pending writes count too.
     for (let wait = 0; wait < 100; wait++) await endTurn()
     file.flush()
     const written = readdirSync(folder).map((name) => readFileSync(join(folder, name), 'utf8'))

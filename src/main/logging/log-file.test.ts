@@ -38,7 +38,7 @@ const logFile = (options?: Partial<LogFileOptions>) =>
   new LogFile({ path, now: () => now, complain: (line) => complaints.push(line), ...options })
 const read = (file = path) => readFileSync(file, 'utf8')
 
-/** A disk that has room for so many bytes and is done at once. */
+/** A fake disk with room for `room` bytes, which completes writes at once. */
 function disk(room = Number.POSITIVE_INFINITY) {
   const put = (file: number, data: Buffer, start: number, length: number, _: null, done: Done) => {
     const fits = Math.min(length, state.room)
@@ -51,18 +51,18 @@ function disk(room = Number.POSITIVE_INFINITY) {
 }
 type Done = (error: Error | null, count: number) => void
 
-test('a line is one line, whatever it says', () => {
+test('formats a multi-line text as one line', () => {
   expect(formatLine(now, 'renderer:overlay', 'warning', 'one\r\n    at two\n\nthree')).toBe(
     '2025-01-31T09:15:02.123Z [renderer:overlay] warning: one | at two | three\n',
   )
 })
 
-test('nobody else may read the log', () => {
+test('creates the log readable only by its owner', () => {
   logFile()
   expect([join(folder, 'logs'), path].map((made) => statSync(made).mode & 0o777)).toEqual([0o700, 0o600])
 })
 
-test('lines are in the file in their order, the last ones when the process ends', async () => {
+test('writes lines in order, and flushes the rest at exit', async () => {
   const log = logFile()
   const lines = Array.from({ length: 20_000 }, (_, i) => `line ${i}\n`)
   for (const line of lines.slice(0, 10_000)) log.append(line)
@@ -76,7 +76,7 @@ test('lines are in the file in their order, the last ones when the process ends'
   expect(read()).toBe(`${lines.join('')}later\n`)
 })
 
-test('the end of the process does not take lines of another thread for its own', () => {
+test('does not count another thread’s lines as its own when flushing', () => {
   const log = logFile({ write: (() => {}) as unknown as typeof write })
   appendFileSync(path, 'from a worker\n')
   log.append('last\n')
@@ -84,7 +84,7 @@ test('the end of the process does not take lines of another thread for its own',
   expect(read()).toBe('from a worker\nlast\n')
 })
 
-test('a file that has its size makes room for a new one, and the oldest goes', () => {
+test('rotates a full file and deletes the oldest', () => {
   const log = logFile({ maxBytes: 1000, write: disk().write })
   for (let i = 0; i < 60; i++) log.append(`${i} ${'x'.repeat(96)}\n`)
   expect(readdirSync(join(folder, 'logs')).sort()).toEqual(['a.1.log', 'a.2.log', 'a.3.log', 'a.log'])
@@ -98,7 +98,7 @@ test('a file that has its size makes room for a new one, and the oldest goes', (
   expect(numbers).toEqual(Array.from({ length: numbers.length }, (_, i) => 60 - numbers.length + i))
 })
 
-test('a file that is too large at the start is put aside first', () => {
+test('rotates an oversized file at start-up', () => {
   logFile().flush()
   writeFileSync(path, 'x'.repeat(3 * 1024 * 1024))
   const log = logFile({ maxBytes: 2 * 1024 * 1024 })
@@ -108,7 +108,7 @@ test('a file that is too large at the start is put aside first', () => {
   expect([read().length, read(join(folder, 'logs', 'a.1.log')).length]).toEqual([0, 3 * 1024 * 1024])
 })
 
-test('a full disk loses no line, also when it is still full at the next attempt', async () => {
+test('loses no line on a full disk, even when the retry fails too', async () => {
   const small = disk(11)
   const log = logFile({ write: small.write })
   log.append('first\n')
@@ -139,7 +139,7 @@ test('a full disk loses no line, also when it is still full at the next attempt'
   )
 })
 
-test('what is held has a limit, and the log says what it lost', async () => {
+test('caps the backlog and logs how many lines were dropped', async () => {
   rmSync(folder, { recursive: true })
   writeFileSync(folder, 'a file where the folder should be')
   const log = logFile()

@@ -6,13 +6,13 @@ import { reportPersistence } from '../storage/persistence-events.ts'
 const MEGABYTE = 1024 * 1024
 const LOG_MAX_BYTES = 10 * MEGABYTE
 const LOG_KEEP_ROTATED = 3
-/** What is held while the disk takes no lines; beyond it, the oldest lines go. */
+/** The backlog's limit while writes fail. Beyond it the oldest lines are dropped. */
 const LOG_BACKLOG_MAX_LINES = 5000
 const LOG_BACKLOG_MAX_BYTES = MEGABYTE
 /** Enough for the whole backlog and the line that announces it. */
 const BATCH_LINES = LOG_BACKLOG_MAX_LINES + 1
 const REOPEN_AFTER_MS = 5000
-/** How long the end of the process waits for a write that is under way. */
+/** How long the flush at exit waits for a write in progress. */
 const LAST_WRITE_WAIT_MS = 250
 
 const rotatedPath = (path: string, number: number) => path.replace(/(\.\w+)?$/, `.${number}$1`)
@@ -25,7 +25,7 @@ function renameIfThere(from: string, to: string): void {
   }
 }
 
-/** "a.log" becomes "a.1.log", that one "a.2.log" and so on; the last one goes. */
+/** "a.log" becomes "a.1.log", that one "a.2.log" and so on; the last one is deleted. */
 function rollFiles(path: string): void {
   for (let number = LOG_KEEP_ROTATED; number > 1; number--) {
     renameIfThere(rotatedPath(path, number - 1), rotatedPath(path, number))
@@ -41,14 +41,14 @@ function closeQuietly(file: number): void {
   }
 }
 
-/** One line of the log, whatever line breaks the text has. */
+/** Formats one log line. Line breaks in the text are replaced. */
 export function formatLine(at: number, source: string, level: string, text: string): string {
   return `${new Date(at).toISOString()} [${source}] ${level}: ${text.replace(/[\r\n]+[ \t]*/g, ' | ')}\n`
 }
 
 export interface LogFileOptions {
   path: string
-  /** Tells of the log's own failures where the log can't. */
+  /** Reports the log's own failures, which can't go into the log. */
   complain: (line: string) => void
   maxBytes?: number
   now?: () => number
@@ -56,25 +56,28 @@ export interface LogFileOptions {
 }
 
 /**
- * The live log file and its rotated ones. Lines reach the disk in the order of the calls, without blocking the
- * caller. Each is held until it is there, so a disk that takes none only delays them.
+ * The live log file and its rotated ones. Lines are written in call order without blocking the caller. Each
+ * is held until it is written, so a full disk only delays them.
  */
 export class LogFile {
   readonly path: string
-  /** What there is to say when the file was too large to go on with. */
+  /** The log message when the file was rotated at start-up. */
   readonly rotatedAtStart: string | undefined
   readonly #complain: (line: string) => void
   readonly #maxBytes: number
   readonly #now: () => number
   readonly #write: typeof write
   readonly #held: Buffer[] = []
-  /** What is being written: the first lines of `#held`. The file then ends at `end`, other threads' lines included. */
+  /**
+   * The write in progress: the first lines of `#held`. The file then ends at `end`, including other threads'
+   * lines.
+   */
   #batch: { data: Buffer; end: number } | undefined
   #file: number | undefined
   #size = 0
   #retryAfter = 0
   #outage: { since: number; code: string; dropped: number } | undefined
-  /** The held line that announces the end of the outage: untrue if the next write fails. */
+  /** The held line that announces the end of the outage. It is removed if the next write fails. */
   #resumed: Buffer | undefined
   /** The file ends within a line. */
   #torn = false
@@ -104,7 +107,7 @@ export class LogFile {
     else this.#writeNext()
   }
 
-  /** Writes everything that is held before it returns: for the end of the process. */
+  /** Writes all held lines synchronously, for process exit. */
   flush(): void {
     const last = this.#batch
     this.#batch = undefined
@@ -112,7 +115,7 @@ export class LogFile {
     if (this.#file === undefined) return
     try {
       if (last) {
-        // Another thread is writing it, and goes on while this one waits.
+        // A thread of the pool is writing the batch, and continues while this one waits.
         const deadline = performance.now() + LAST_WRITE_WAIT_MS
         while (fstatSync(this.#file).size < last.end && performance.now() < deadline);
         if (fstatSync(this.#file).size >= last.end) this.#settle(last.data.length)
@@ -144,7 +147,7 @@ export class LogFile {
     )
   }
 
-  /** Puts a line of the log's own before all that are held. */
+  /** Inserts one of the logger's own lines before the held ones. */
   #announce(text: string): Buffer {
     const line = Buffer.from(`${this.#torn ? '\n' : ''}${formatLine(this.#now(), 'main', 'info', text)}`)
     this.#held.unshift(line)
@@ -177,7 +180,7 @@ export class LogFile {
     })
   }
 
-  /** So many bytes of the held lines are in the file. */
+  /** Marks this many bytes of the held lines as written. */
   #settle(bytes: number): void {
     let lines = 0
     let rest = bytes
@@ -225,7 +228,7 @@ export class LogFile {
     this.#file = undefined
     const outcome = this.#roll('(size)')
     this.#open()
-    // A file that could not be moved is tried again after as many bytes, not at every line.
+    // If rotation failed, it is retried after another `maxBytes`, not at every line.
     this.#size = 0
     this.#announce(outcome)
   }

@@ -3,12 +3,12 @@ export const REPEAT_WINDOW_MS = 10 * 60_000
 const REPEAT_KEYS_MAX = 200
 const QUOTED_LENGTH = 120
 
-/** Deprecations within the runtime and the libraries, which nobody here can mend. */
+/** Deprecation warnings from the runtime and libraries, which this project can't fix. */
 const DROPPED_DEPRECATIONS = new Set(['DEP0040', 'DEP0169'])
 const RUNTIME_REJECTION_BOILERPLATE =
   /This error originated either by throwing inside of an async function without a catch block|^\(node:\d+\) (?:UnhandledPromiseRejectionWarning|PromiseRejectionHandledWarning)|^\(Use `\S+ --trace-warnings \.\.\.` to show where the warning was created\)/
 
-/** Says which level a line gets, or that it is dropped. */
+/** Returns a function that gives a line's level, or undefined to drop it. */
 export function createLevelFilter(): (level: string, message: string) => string | undefined {
   const seenDeprecations = new Set(DROPPED_DEPRECATIONS)
   return (level, message) => {
@@ -22,7 +22,7 @@ export function createLevelFilter(): (level: string, message: string) => string 
   }
 }
 
-/** What polls and heartbeats say, which matters once and then only by its number. */
+/** Whether a line comes from a poll or heartbeat, whose repeats are only counted. */
 function isPeriodicLine(text: string): boolean {
   return /^\[jarn-(?:a11y|audio|focus-watch|frontmost|helper|latency|mic|tabs|termwatch|windows)\] /.test(
     text,
@@ -40,12 +40,12 @@ interface Repeated extends LogLine {
   count: number
 }
 
-/** Lets a periodic line through once in a window and then tells how often it came again. */
+/** Passes a periodic line once in each window, then reports how often it repeated. */
 export class RepeatGate {
   /** In the order in which they were first seen. */
   readonly #seen = new Map<string, Repeated>()
 
-  /** The lines to write now that this one has come. */
+  /** Returns the lines to write for this one. */
   pass(line: LogLine, now: number): LogLine[] {
     const lines = this.#expired(now)
     if (!isPeriodicLine(line.text)) return [...lines, line]

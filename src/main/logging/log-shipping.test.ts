@@ -39,7 +39,7 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-test('warnings and errors go out masked, with who and which launch they come from', async () => {
+test('ships warnings and errors masked, with the user and the launch', async () => {
   shipping.shipLogLine('main', 'info', 'nothing')
   shipping.shipLogLine('renderer:overlay', 'warning', 'slow for anna@mail.example.com')
   shipping.shipLogLine('main', 'warn', '')
@@ -86,7 +86,7 @@ test('warnings and errors go out masked, with who and which launch they come fro
   })
 })
 
-test('a full buffer loses its oldest lines and says how many', async () => {
+test('drops the oldest lines of a full buffer and reports the count', async () => {
   for (let i = 0; i < 502; i++) shipping.shipLogLine('main', 'error', `line ${i}`)
   fetchImpl.mockRejectedValueOnce(new Error('offline'))
   shipping.configurePostHogLogs(config())
@@ -104,7 +104,7 @@ test('a full buffer loses its oldest lines and says how many', async () => {
   expect(texts()).toEqual(['again'])
 })
 
-test('the note of lost lines ends the next batch', async () => {
+test('appends the note about dropped lines to the next batch', async () => {
   for (let i = 0; i < 501; i++) shipping.shipLogLine('main', 'warn', `line ${i}`)
   shipping.configurePostHogLogs(config())
   await vi.advanceTimersByTimeAsync(0)

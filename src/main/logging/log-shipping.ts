@@ -28,7 +28,7 @@ const SEVERITIES = new Map([
 ])
 
 let config: LogShippingConfig | undefined
-// Lines of the start wait for the configuration.
+// Lines logged during start-up are buffered until the configuration arrives.
 let disabled = false
 let buffer: LogRecord[] = []
 let dropped = 0
@@ -47,7 +47,7 @@ function recordOf(severity: typeof WARNING, body: string, attributes: LogAttribu
   }
 }
 
-/** Starts shipping to the analytics service; without a token or a host, ends it and forgets what waits. */
+/** Starts shipping to the analytics service. Without a token or a host, it stops and drops the buffer. */
 export function configurePostHogLogs(settings: LogShippingConfig | undefined): void {
   clearInterval(timer)
   if (!settings?.token || !settings.apiHost) {
@@ -63,7 +63,7 @@ export function configurePostHogLogs(settings: LogShippingConfig | undefined): v
   if (buffer.length >= BATCH_MAX) void flushPostHogLogs()
 }
 
-/** Takes every line of the log and keeps its warnings and errors for the analytics service. */
+/** Buffers the log's warnings and errors for the analytics service. */
 export function shipLogLine(source: string, level: string, text: string): void {
   const severity = SEVERITIES.get(level)
   if (disabled || !severity) return
@@ -78,11 +78,11 @@ export function shipLogLine(source: string, level: string, text: string): void {
     buffer.push(recordOf(severity, body, [from, ...(config?.personAttributes() ?? [])]))
     if (config && buffer.length >= BATCH_MAX) void flushPostHogLogs()
   } catch {
-    // The log itself must not suffer from this, and is the only place to tell of it.
+    // Ignored: reporting this failure would go through the log again.
   }
 }
 
-/** Sends what waits. A batch that can't be delivered is lost. */
+/** Sends the buffered lines. A batch that can't be delivered is dropped. */
 export async function flushPostHogLogs(): Promise<void> {
   while (config && buffer.length > 0) {
     const batch = buffer.splice(0, BATCH_MAX)

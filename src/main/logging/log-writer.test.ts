@@ -15,7 +15,7 @@ function setUp() {
   return { write, lines, clock }
 }
 
-test('secrets are masked, and what the diagnostics refuse is not written', () => {
+test('masks secrets, and drops lines that the diagnostics reject', () => {
   const { write, lines } = setUp()
   write('main', 'log', 'signed in with password=hunter2')
   write('main', 'log', '[jarn-diag] {"e":"unknown"}')
@@ -26,7 +26,7 @@ test.each([
   ['what is my password:', 'what is my password:'],
   ['keep -----BEGIN PRIVATE KEY-----\nMIIEow', 'keep [private-key-redacted]'],
   ['use password=hunter2', 'use password=[redacted]'],
-])('an event about %j is written whole, and tells nothing of a secret', (said, masked) => {
+])('writes an event about %j whole, without revealing a secret', (said, masked) => {
   vi.stubEnv('JARN_DIAG_TEXT', '1')
   onTestFinished(() => void vi.unstubAllEnvs())
   const { write, lines } = setUp()
@@ -46,7 +46,7 @@ test.each([
   })
 })
 
-test('what the runtime says of itself comes once or never', () => {
+test('writes the runtime’s own warnings at most once', () => {
   const { write, lines } = setUp()
   for (const code of ['DEP0111', 'DEP0111', 'DEP0040', 'DEP0112']) {
     write('main', 'error', `(node:1) [${code}] DeprecationWarning: old`)

@@ -7,12 +7,12 @@ import { noteMainActivity } from './main-thread-watchdog.ts'
 
 interface LogWriterDeps {
   file: Pick<LogFile, 'append'>
-  /** Writes a diagnostics line anew from the fields that may be kept, each masked; undefined drops the line. */
+  /** Rebuilds a diagnostics line from its allowed fields, each masked. Undefined drops the line. */
   scrubDiagLine: (message: string) => string | undefined
   now?: () => number
 }
 
-/** The one way of every line into the log. */
+/** Every line enters the log through this writer. */
 export function createLogWriter({ file, scrubDiagLine, now = Date.now }: LogWriterDeps) {
   const lineLevel = createLevelFilter()
   const repeats = new RepeatGate()

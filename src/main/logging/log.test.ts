@@ -12,7 +12,7 @@ beforeEach(() => {
 })
 afterEach(() => rmSync(folder, { recursive: true }))
 
-/** Runs a script in a process of its own, with the log started; gives the lines without their times. */
+/** Runs a script in a separate process with logging started. Returns the lines without their timestamps. */
 async function logOf(script: string, { unheard = false } = {}): Promise<string[]> {
   const module = JSON.stringify(new URL('./log.ts', import.meta.url).href)
   const start = `
@@ -30,7 +30,7 @@ async function logOf(script: string, { unheard = false } = {}): Promise<string[]
     .map((line) => line.replace(/^\S+ /, ''))
 }
 
-test('the console of the main process and of its pages is in the log up to the last line', async () => {
+test('logs the console output of the main process and the pages up to the last line', async () => {
   const lines = await logOf(`
     let hear
     attachRendererLogging({ page: { on: (_, listener) => { hear = listener } } }, 'overlay')
@@ -51,7 +51,7 @@ test('the console of the main process and of its pages is in the log up to the l
   ])
 })
 
-test('failures that nobody caught are logged, and the process goes on', async () => {
+test('logs uncaught errors and keeps running', async () => {
   const lines = await logOf(`
     const refuse = () => Promise.reject(Object.assign(new Error('refused'), { code: 'ECONNRESET' }))
     refuse(); refuse()
@@ -64,7 +64,7 @@ test('failures that nobody caught are logged, and the process goes on', async ()
   ])
 })
 
-test('a console that nobody reads any more is no failure', async () => {
+test('tolerates a closed console', async () => {
   const lines = await logOf(
     `for (let i = 0; i < 5; i++) {
       console.log('out')
@@ -77,7 +77,7 @@ test('a console that nobody reads any more is no failure', async () => {
   expect(lines.slice(2)).toEqual(Array(5).fill(['[main] log: out', '[main] error: err']).flat())
 })
 
-test('the age of the process is told in hours and minutes', () => {
+test('formats the process’s age in hours and minutes', () => {
   vi.spyOn(process, 'uptime').mockReturnValue(3 * 3600 + 7 * 60 + 12.9)
   vi.spyOn(Date, 'now').mockReturnValue(Date.parse('2025-01-31T12:07:12.500Z'))
   expect(describeProcessAge()).toBe(`pid ${process.pid}, started 2025-01-31T09:00:00.500Z (up 3h07m)`)

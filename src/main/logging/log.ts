@@ -15,7 +15,7 @@ interface FileLoggingDeps {
   pruneDiagBundles: () => void
 }
 
-/** Known before the log is open: a launch that ends at once names it too. */
+/** Available before the log is open, because a launch that exits at once prints it too. */
 export function logPathIn(folder: string): string {
   return join(folder, 'jarn-desktop.log')
 }
@@ -26,7 +26,7 @@ let file: LogFile | undefined
 let writeLine: ReturnType<typeof createLogWriter> | undefined
 let exiting = false
 
-/** The console itself, which does not lead back into the log. */
+/** The original console, which is not mirrored into the log. */
 const complain = console.error.bind(console)
 
 const seenRejections = new Set<string>()
@@ -46,7 +46,8 @@ function write(source: string, level: string, message: string): void {
 
 /** Opens the log file and mirrors the console into it. Without a file, the console is all there is. */
 export function initFileLogging(deps: FileLoggingDeps): void {
-  // A closed pipe or a full disk behind the console would raise an exception for every line, and so for its own.
+  // A closed pipe or a full disk behind the console would throw for every line, including the one that
+  // reports it.
   for (const stream of [process.stdout, process.stderr]) stream.on('error', () => {})
   process.on('uncaughtException', (error) => console.error(`uncaughtException: ${fmt(error)}`))
   process.on('unhandledRejection', handleUnhandledRejection)
@@ -73,7 +74,7 @@ export function initFileLogging(deps: FileLoggingDeps): void {
   }
 }
 
-/** Logs a rejection that nobody handled, the first time that it comes. */
+/** Logs the first occurrence of an unhandled rejection. */
 function handleUnhandledRejection(reason: unknown): void {
   const kind = classifyRejection(reason)
   const signature = `${kind}|${rejectionHead(reason).slice(0, 200)}`
@@ -96,7 +97,7 @@ export function attachRendererLogging({ page }: Pick<AppWindow, 'page'>, name: s
   }
 }
 
-/** Puts every line that was logged so far on the disk before it returns. Runs by itself when the process exits. */
+/** Writes all logged lines to disk synchronously. Runs automatically when the process exits. */
 function flushLog(): void {
   file?.flush()
 }

@@ -59,7 +59,7 @@ describe('judgeTick', () => {
   })
 })
 
-/** The log of a process whose main thread does this and then lives on until the log says that it does. */
+/** Returns the log of a process whose main thread runs `block` and then waits until the log reports its recovery. */
 async function logOf(block: string): Promise<string[]> {
   const folder = mkdtempSync(join(tmpdir(), 'jarn-watchdog-'))
   const logPath = join(folder, 'a.log')
@@ -87,7 +87,7 @@ async function logOf(block: string): Promise<string[]> {
 }
 
 describe.concurrent('a blocked main thread', { timeout: 40_000 }, () => {
-  test('is reported with its last words and the loop that it is in', async () => {
+  test('is reported with its last log line and the stack of its loop', async () => {
     const lines = await logOf(`
       noteMainActivity('[main] one\\n\\tthing  more')
       function spin() { while (!logged('main thread stack')); }
@@ -99,7 +99,7 @@ describe.concurrent('a blocked main thread', { timeout: 40_000 }, () => {
     ])
   })
 
-  test('in a native call gives no stack, and runs on after it', async () => {
+  test('in a native call is reported without a stack, and continues afterwards', async () => {
     const lines = await logOf(`
       const { execFileSync } = await import('node:child_process')
       const look = 'for i in $(seq 200); do grep -qs "gave no stack" "$0" && exit; sleep 0.1; done'

@@ -17,7 +17,7 @@ interface WatchdogOptions {
 
 let crumb: { length: Int32Array; bytes: Buffer } | undefined
 
-/** Has a worker write into the log when the main thread stands still. Gives whether it runs. */
+/** Starts a worker that logs when the main thread stalls. Returns whether it started. */
 export function startMainThreadWatchdog({
   logPath,
   tickMs = WATCHDOG_TICK_MS,
@@ -52,7 +52,7 @@ export function startMainThreadWatchdog({
   }
 }
 
-/** Keeps the last line that the main thread logged where the worker finds it. */
+/** Stores the main thread's last log line where the worker can read it. */
 export function noteMainActivity(text: string): void {
   if (!crumb) return
   const bytes = crumb.bytes.write(text.slice(0, CRUMB_BYTES))

@@ -1,15 +1,15 @@
-// Both functions run in a worker that is started from their text, since a bundle has no file of its own for it.
-// They may therefore use nothing from outside themselves but types and globals.
+// Both functions run in a worker that is started from their source text, because the bundle has no separate
+// file for it. They may use only types and globals from outside.
 
 export interface TickFacts {
   now: number
-  /** The main thread's last sign of life. */
+  /** The main thread's last heartbeat. */
   beatAt: number
   /** The time since the worker's own last tick. */
   workerGapMs: number
   /** The last wake from a sleep; 0 before any. */
   baselineAt: number
-  /** The length last reported of the stall that goes on; 0 when none is. */
+  /** The last reported length of the current stall; 0 when there is none. */
   reportedMs: number
   tickMs: number
   stallMs: number
@@ -23,7 +23,7 @@ type TickVerdict =
 
 export function judgeTick(facts: TickFacts): TickVerdict {
   const { now, beatAt, workerGapMs, baselineAt, reportedMs, tickMs, stallMs, repeatAtMs } = facts
-  // When the worker is late too, the whole machine stood still.
+  // When the worker is late too, the whole machine was suspended.
   if (workerGapMs > Math.min(3 * tickMs, tickMs + stallMs / 2)) return { kind: 'suspend' }
   if (now - beatAt < stallMs) return { kind: 'ok', recoveredFromMs: reportedMs }
   const stalledMs = now - Math.max(beatAt, baselineAt)
@@ -64,13 +64,13 @@ export function watchMainThread(data: WatchdogData, judge: typeof judgeTick): vo
       const line = `${new Date().toISOString()} [main-watchdog] ${level}: ${message}\n`
       appendFileSync(logPath, line, { mode: 0o600 })
     } catch {
-      // The main thread's own writer tells of a disk that takes no lines.
+      // The main thread's writer reports disk failures.
     }
   }
 
   function readCrumb(): string {
     const length = Math.min(Math.max(Atomics.load(crumbLength, 0), 0), data.crumb.byteLength)
-    // The decoder takes no shared memory.
+    // The decoder does not accept shared memory.
     const text = new TextDecoder().decode(new Uint8Array(data.crumb, 0, length).slice())
     return text.replace(/\s+/g, ' ').trim() || '(nothing logged yet)'
   }
@@ -90,7 +90,7 @@ export function watchMainThread(data: WatchdogData, judge: typeof judgeTick): vo
         })
         takeStack?.(frames)
       } finally {
-        // A pause that comes too late must not hold the main thread either.
+        // A debugger pause that arrives late must not block the main thread.
         takeStack = undefined
         attached.post('Debugger.resume')
         attached.post('Debugger.disable')

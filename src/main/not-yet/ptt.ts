@@ -7,7 +7,7 @@ export const ptt = {
   pttMonitorAlive: () => false,
   fnEverObserved: () => false,
   shouldReportDeadShortcut: () => false,
-  /** Nobody else speaks or listens, so playback always gets the voice. */
+  /** Nothing else uses the voice slot yet, so playback always gets it. */
   voiceSlot: {
     currentVoiceSlot: () => ({ owner: 'free', slotGenId: 0 }),
     acquireVoiceSlot: () => ({ granted: true, slotGenId: 0 }),

@@ -1,6 +1,6 @@
 import type { AppWindow } from '../../platform/windows.ts'
 
-/** The first-run setup. Without it, nobody waits to be taken through it. */
+/** The first-run setup. Until it is built, setup counts as done. */
 export const setup = {
   state: () => ({ active: false, stage: 0, stageName: 'intro' as const }),
   isLiveSetupReplay: () => false,

@@ -3,12 +3,12 @@ import { postIslandNotice } from '../surfaces/island-notices.ts'
 const announced = new Set<string>()
 let promptVisibleProbe: (() => boolean | Promise<boolean>) | undefined
 
-/** Called at start-up with what tells whether one of the system's consent dialogs is on screen. */
+/** Sets the probe that detects a system consent dialog on screen. Called at start-up. */
 export function setPromptVisibleProbe(probe: () => boolean | Promise<boolean>): void {
   promptVisibleProbe = probe
 }
 
-/** Whether the part of macOS that asks for consent shows one of these windows. */
+/** Whether one of these windows belongs to the macOS consent process. */
 export const showsConsentPrompt = (windows: readonly { owner: string }[]): boolean =>
   windows.some(({ owner }) => owner === 'UserNotificationCenter')
 
@@ -16,7 +16,7 @@ function consentPromptLine(what: string): string {
   return `macOS is asking whether Jarn may use ${what}. Answer its question and Jarn goes on.`
 }
 
-/** Tells the user, once for each thing, that Jarn waits for an answer to the system. */
+/** Tells the user, once for each subject, that Jarn is waiting for an answer to a system prompt. */
 export function announceConsentPrompt(what: string, post = postIslandNotice): boolean {
   const subject = what.trim().toLowerCase()
   if (!subject || announced.has(subject)) return false
@@ -30,13 +30,13 @@ export function announceConsentPrompt(what: string, post = postIslandNotice): bo
   return true
 }
 
-/** The same, for a slow read that may have another reason. */
+/** Announces the prompt only if one is visible, for a slow read that may have another cause. */
 export async function announceIfPromptVisible(what: string, post = postIslandNotice): Promise<boolean> {
   let visible: boolean | undefined
   try {
     visible = await promptVisibleProbe?.()
   } catch {
-    // Nobody knows: no notice.
+    // Without an answer from the probe, no notice is shown.
   }
   if (visible !== true) {
     console.log(`[jarn-desktop] permissions: ${what} read is slow but no macOS dialog is up; no notice`)

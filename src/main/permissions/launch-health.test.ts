@@ -24,7 +24,7 @@ interface Launch {
   answers?: boolean
 }
 
-/** Two launches on one computer; gives what the second one found. */
+/** Simulates two launches on one computer and returns what the second one found. */
 async function launchTwice(before: Launch, after: Launch) {
   let userData: string | undefined
   let last: ReturnType<typeof startFakeSystem> | undefined
@@ -64,7 +64,7 @@ test.each([
     { screen: true, afterResign: true },
     'Screen Recording after the helper was re-signed (same version, new signature)',
   ],
-])('%s, and the card shows the way back', async (_case, after, expected, lost) => {
+])('%s, and the card shows how to restore it', async (_case, after, expected, lost) => {
   const { found, island } = await launchTwice({}, after)
   expect(found).toEqual({ ...nothing, ...expected, surfaced: true })
   expect(warn.mock.calls).toEqual([
@@ -89,7 +89,7 @@ test.each([
   expect(island.permission).toBeNull()
 })
 
-test('a grant that is back has no entry and no line on the card', async () => {
+test('omits a restored grant from the entries and the card', async () => {
   const fake = await launchTwice({}, { version: '1.1', ax: 'denied' })
   expect(fake.getPermissionHealth().primary?.state).toBe('revoked-after-update')
   fake.computer.native!.ax = 'granted'
@@ -98,13 +98,13 @@ test('a grant that is back has no entry and no line on the card', async () => {
   expect(fake.revocationReasonFor(['screen', 'ax'])).toBe('')
 })
 
-test('each launch leaves its record, whatever the last one left', async () => {
+test('writes a record at each launch, whatever the previous record held', async () => {
   const { userData, checkPermissionHealthAtLaunch, computer } = startFakeSystem({ version: '2.0' })
   const path = join(userData, 'permission-memory.json')
   const read = () => readFileSync(path, 'utf8')
   await checkPermissionHealthAtLaunch()
   expect(read()).toBe('{"version":"2.0","screen":"granted","ax":"granted","helperId":"a1"}')
-  // What can't be read now is remembered as it was.
+  // An unreadable permission keeps its last known value.
   computer.native = null
   await checkPermissionHealthAtLaunch()
   expect(JSON.parse(read())).toMatchObject({ screen: 'granted', ax: 'granted' })
@@ -113,7 +113,7 @@ test('each launch leaves its record, whatever the last one left', async () => {
   expect(JSON.parse(read())).toMatchObject({ version: '2.0', screen: 'unknown' })
 })
 
-test('one line in the log tells how Jarn stands', async () => {
+test('logs one line with the permission health', async () => {
   const fake = startFakeSystem()
   fake.computer.native!.input = 'denied'
   fake.computer.ptt = { alive: false, reason: 'secure-input' }

@@ -26,7 +26,6 @@ const RESIGNED_REASON =
 
 interface LaunchHealthDeps extends Pick<HelperHealth, 'helperState' | 'helperSignatureId'> {
   system: SystemName
-  /** The application's version. */
   version: string
   store: PermissionMemoryStore
   states: Pick<
@@ -37,7 +36,7 @@ interface LaunchHealthDeps extends Pick<HelperHealth, 'helperState' | 'helperSig
   surfacePermissionCard(options: PermissionCardOptions): boolean
 }
 
-/** Watches what stops Jarn from working, and what the system took back since the last launch. */
+/** Tracks what blocks Jarn, and which permissions the system revoked since the last launch. */
 export function createLaunchHealth(deps: LaunchHealthDeps) {
   const { system, version, store, states, helperState } = deps
   let revocation = NOTHING_REVOKED
@@ -75,7 +74,7 @@ export function createLaunchHealth(deps: LaunchHealthDeps) {
     )
   }
 
-  /** Compares with the last launch and shows the way back to what was lost; once a launch, on a Mac. */
+  /** Compares with the last launch and shows how to restore revoked permissions. Runs once a launch, on macOS. */
   async function checkPermissionHealthAtLaunch(): Promise<PermissionRevocation & { surfaced: boolean }> {
     if (system !== 'darwin') return { ...NOTHING_REVOKED, surfaced: false }
     await states.refreshPermissionState(true)
@@ -114,7 +113,7 @@ export function createLaunchHealth(deps: LaunchHealthDeps) {
     getPermissionHealth,
     checkPermissionHealthAtLaunch,
 
-    /** The line for a card that asks for these permissions; empty when the system took none of them back. */
+    /** Returns the reason line for a card with these permissions; empty when none was revoked. */
     revocationReasonFor(ids: readonly PermissionId[]): string {
       const subject = (['screen', 'ax'] as const).find((id) => ids.includes(id) && revocation[id])
       const entry = getPermissionHealth().entries.find(
@@ -123,7 +122,7 @@ export function createLaunchHealth(deps: LaunchHealthDeps) {
       return entry?.fix ?? ''
     },
 
-    /** Checks once Jarn has settled, and leaves one line about it in the log. */
+    /** Runs the check shortly after launch and logs one line. */
     scheduleLaunchPermissionHealth(delayMs = LAUNCH_HEALTH_DELAY_MS): NodeJS.Timeout {
       return setTimeout(async () => {
         await checkPermissionHealthAtLaunch().catch(() => {})

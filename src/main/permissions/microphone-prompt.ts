@@ -2,7 +2,7 @@ import type { SystemName } from '../../platform/operating-system.ts'
 
 interface MicrophonePromptDeps {
   system: SystemName
-  /** The system's word for the microphone: "granted", "denied", "not-determined" and so on. */
+  /** The system's microphone status: "granted", "denied", "not-determined" and so on. */
   status(): string
   /** Raises the system's prompt; resolves whether the microphone may be used. */
   ask(): Promise<boolean>
@@ -11,13 +11,13 @@ interface MicrophonePromptDeps {
 }
 
 export interface MicrophonePrompt {
-  /** Asks for the microphone where the system still would; null when there is nothing to ask. */
+  /** Raises the microphone prompt if the system would still show it. Returns null otherwise. */
   askMicOnUserGesture(source: string, options?: { suppressed?: boolean }): Promise<boolean> | null
-  /** The answer that the user is about to give, or null. */
+  /** Returns the answer of the prompt that is open, or null. */
   pendingMicPrompt(): Promise<boolean> | null
 }
 
-/** macOS asks about the microphone once in an app's life, so Jarn spends the prompt only on a user's gesture. */
+/** macOS shows the microphone prompt only once for an app, so Jarn raises it only after a user gesture. */
 export function createMicrophonePrompt(deps: MicrophonePromptDeps): MicrophonePrompt {
   let pending: Promise<boolean> | null = null
 

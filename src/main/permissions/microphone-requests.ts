@@ -9,7 +9,7 @@ interface MicDeniedNoteDeps {
   packaged: boolean
   status(): string
   track(event: string, properties: Record<string, unknown>): void
-  /** Puts up the microphone's permission card. */
+  /** Shows the microphone's permission card. */
   surfaceCard(): void
   now?(): number
 }
@@ -17,7 +17,7 @@ interface MicDeniedNoteDeps {
 /** `from` says where the refusal happened: "request" for a page's own request. */
 type MicDeniedNote = (permission: string, from: string) => void
 
-/** Notes refusals: a line and an event for each new status, and a card now and then for those who wait. */
+/** Records refusals: a log line and an event for each new status, and a rate-limited card. */
 export function createMicDeniedNote(deps: MicDeniedNoteDeps): MicDeniedNote {
   const { system, packaged, status, track, surfaceCard, now = Date.now } = deps
   let lastStatus = ''
@@ -55,7 +55,7 @@ export function isOwnAppPage(url: string, appRoot: string, devRendererUrl: strin
   }
 }
 
-/** A page must not raise a Mac's one prompt. Other systems have none, so there only a refusal counts. */
+/** A page must not raise the one-time macOS prompt. Other systems have none, so there only a refusal counts. */
 export function microphoneAllowed(system: SystemName, status: PermissionStatus): boolean {
   return system === 'darwin' ? status === 'granted' : status !== 'denied' && status !== 'restricted'
 }
@@ -69,7 +69,7 @@ interface MediaPermissionDeps {
   pendingMicPrompt(): Promise<boolean> | null
 }
 
-/** Answers what pages ask for; one that asks while the user reads the system's prompt waits for the user. */
+/** Decides pages' permission requests. A request made while the system's prompt is open waits for the answer. */
 export function createMediaPermissionRequestHandler(deps: MediaPermissionDeps) {
   return async (page: Page, permission: string, answer: (granted: boolean) => void): Promise<void> => {
     if (!deps.owns(page)) return answer(false)
@@ -78,7 +78,7 @@ export function createMediaPermissionRequestHandler(deps: MediaPermissionDeps) {
     const promptAnswer = await prompt?.catch(() => undefined)
     const granted = deps.allow(permission)
     answer(granted)
-    // Whoever has just said no needs no card that asks again.
+    // A user who has just declined gets no card.
     if (media && !granted && promptAnswer !== false) deps.noteDenied(permission, 'request')
   }
 }

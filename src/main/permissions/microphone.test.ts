@@ -16,7 +16,7 @@ function setUp(status = 'not-determined', system: 'darwin' | 'win32' = 'darwin')
   return { ...prompt, ask, answer, emitChange }
 }
 
-test('gestures share one prompt, and the answer is told once', async () => {
+test('shares one prompt among gestures, and emits the answer once', async () => {
   const { askMicOnUserGesture, pendingMicPrompt, ask, answer, emitChange } = setUp()
   const first = askMicOnUserGesture('shortcut press')
   expect(askMicOnUserGesture('click to talk')).toBe(first)
@@ -28,7 +28,7 @@ test('gestures share one prompt, and the answer is told once', async () => {
   expect(pendingMicPrompt()).toBeNull()
 })
 
-test('a prompt that fails is a no without a change', async () => {
+test('treats a failed prompt as a refusal and emits no change', async () => {
   const { askMicOnUserGesture, answer, emitChange } = setUp()
   const result = askMicOnUserGesture('shortcut press')
   answer.reject(new Error('no prompt'))
@@ -36,14 +36,14 @@ test('a prompt that fails is a no without a change', async () => {
   expect(emitChange).not.toHaveBeenCalled()
 })
 
-test('nothing is asked where the system has answered or has no prompt', () => {
+test('does not prompt when the system has an answer or no prompt', () => {
   expect(setUp('granted').askMicOnUserGesture('press')).toBeNull()
   expect(setUp('denied').askMicOnUserGesture('press')).toBeNull()
   expect(setUp('not-determined', 'win32').askMicOnUserGesture('press')).toBeNull()
   expect(setUp().askMicOnUserGesture('press', { suppressed: true })).toBeNull()
 })
 
-test('a refusal is logged and counted once a status, and shows a card at most every 30 seconds', () => {
+test('logs and counts a refusal once for each status, and shows a card at most every 30 seconds', () => {
   let status = 'not-determined'
   let now = 100_000
   const track = vi.fn()
@@ -134,7 +134,7 @@ test.each([
   expect(noteDenied.mock.calls).toEqual(noted ? [['media', 'request']] : [])
 })
 
-test("a stranger's page gets nothing, and nobody is bothered with it", async () => {
+test('denies a foreign page without showing anything', async () => {
   const noteDenied = vi.fn()
   const answer = vi.fn()
   const ask = createMediaPermissionRequestHandler({

@@ -50,7 +50,7 @@ test.each([
   expect(noteHelperOk).toHaveBeenCalledOnce()
 })
 
-test('a helper that cannot run is left to its own health; other failures are logged now and then', async () => {
+test('leaves a helper that can’t run to its health check, and rate-limits logs of other failures', async () => {
   const { nativePermCheck, invalidatePermCache, run, noteHelperOk } = setUp()
   const failWith = async (failure: Error | { code: number | null }) => {
     if (failure instanceof Error) run.mockRejectedValueOnce(failure)
@@ -73,7 +73,7 @@ test('a helper that cannot run is left to its own health; other failures are log
   expect(noteHelperOk).not.toHaveBeenCalled()
 })
 
-test('the helper is left alone while it rests and where there is none', async () => {
+test('does not call the helper during its back-off or where there is none', async () => {
   const resting = setUp()
   resting.helperQuiet.mockReturnValue(true)
   const windows = setUp('win32')
@@ -81,7 +81,7 @@ test('the helper is left alone while it rests and where there is none', async ()
   expect([resting.run, windows.run].flatMap(({ mock }) => mock.calls)).toEqual([])
 })
 
-test('a request gives the answer of the user, and a helper that cannot ask is reported', async () => {
+test('returns the user’s answer to a request, and reports a helper that can’t ask', async () => {
   const { nativePermRequest, nativePermCheck, run, reportError } = setUp()
   await nativePermCheck()
   run.mockResolvedValueOnce({ code: 0, stdout: '{"ok":true,"granted":1,"status":"denied"}', stderr: '' })

@@ -4,9 +4,9 @@ import { asObject, parseJson } from '../../shared/util/json.ts'
 import type { HelperHealth } from '../desktop/helper/helper-health.ts'
 
 export const CACHE_TTL_MS = 2000
-/** A busy machine takes its time to start a program; a wrong "unknown" would look like a missing permission. */
+/** Generous, because a busy machine starts programs slowly and a wrong "unknown" looks like a missing permission. */
 const CHECK_TIMEOUT_MS = 6000
-/** The user reads the system's prompt meanwhile. */
+/** Includes the time for the user to read the system's prompt. */
 const REQUEST_TIMEOUT_MS = 60_000
 const FAILURE_LOG_EVERY_MS = 10 * 60_000
 const MAX_ANSWER_BYTES = 65_536
@@ -41,7 +41,7 @@ export function asStatus(word: unknown): PermissionStatus {
   return STATUSES.find((status) => status === word) ?? 'unknown'
 }
 
-/** macOS tells a running process little of what changed since it started, so the native helper looks afresh. */
+/** macOS does not report most permission changes to a running process, so a fresh native helper checks them. */
 export function createNativePermissions(deps: NativePermissionsDeps): NativePermissions {
   const { os, axBinaryPath, now = Date.now } = deps
   /** The last check, running or done; `at` is when it was done. */
@@ -95,7 +95,7 @@ export function createNativePermissions(deps: NativePermissionsDeps): NativePerm
       })
       return started.answer
     },
-    // A check that still runs may have looked before the change: its callers get it, later ones don't.
+    // A running check may predate the change: its callers get its result, later callers don't.
     invalidatePermCache() {
       check = undefined
     },

@@ -11,7 +11,7 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-/** Longer than any card goes without a look at the permissions. */
+/** Longer than any interval between a card's permission checks. */
 const A_WHILE_MS = 60_000
 
 /** A computer on which the helper has been asked once. */
@@ -28,7 +28,7 @@ async function start(options: Parameters<typeof startFakeSystem>[0] = {}, missin
   return { ...fake, deny, rows: () => fake.island.permission?.missing.map(({ id }) => id) }
 }
 
-test('requests share one card, which goes once everything is granted and then runs what waited', async () => {
+test('shares one card among requests, and closes it and runs the retries once everything is granted', async () => {
   const { surfacePermissionCard, island, rows, deny, steps } = await start({}, ['screen', 'mic'])
   const retry = vi.fn()
   expect(surfacePermissionCard({ scope: ['mic'], reason: 'To hear you.', retry })).toBe(true)
@@ -46,7 +46,7 @@ test('requests share one card, which goes once everything is granted and then ru
   expect(retry).toHaveBeenCalledOnce()
 })
 
-test('what waited for a card that was dismissed never runs, nor does its reason come back', async () => {
+test('drops the retries and the reason of a dismissed card', async () => {
   const { surfacePermissionCard, dismissPermissionCard, island, deny } = await start({}, ['ax'])
   const retry = vi.fn()
   surfacePermissionCard({ reason: 'To click here.', retry })
@@ -69,7 +69,7 @@ test.each([
   expect(steps).toEqual([])
 })
 
-test('setup has its own way to ask: a card that it keeps away is forgotten', async () => {
+test('discards a card that setup suppressed', async () => {
   const { surfacePermissionCard, computer, island } = await start({}, ['ax'])
   computer.onboarding = true
   expect(surfacePermissionCard({ reason: 'To click.' })).toBe(false)
@@ -78,7 +78,7 @@ test('setup has its own way to ask: a card that it keeps away is forgotten', asy
   expect(island.permission?.reason).toBe('')
 })
 
-test('a suggestion that setup kept away is not made later', async () => {
+test('does not repeat a suggestion that setup suppressed', async () => {
   const { surfaceAutomationSoftPrompt, surfacePageJsPrompt, computer } = await start()
   for (const onboarding of [true, false]) {
     computer.onboarding = onboarding
@@ -101,7 +101,7 @@ test('a card that only offers a restart stays until the user dismisses it', asyn
   expect(island.permission).toBeNull()
 })
 
-test('only a Mac restarts for its microphone', async () => {
+test('offers a restart for the microphone only on macOS', async () => {
   for (const [system, relaunch] of [['darwin', true] as const, ['win32', false] as const]) {
     const { surfaceMicPermissionCard, island } = await start({ system }, ['mic'])
     expect(surfaceMicPermissionCard()).toBe(true)
@@ -109,7 +109,7 @@ test('only a Mac restarts for its microphone', async () => {
   }
 })
 
-test('a screen that waits for a restart asks for that, not for System Settings', async () => {
+test('asks for a restart, not System Settings, when Screen Recording awaits one', async () => {
   const { surfaceScreenPendingRelaunchCard, computer, island } = await start()
   expect(await surfaceScreenPendingRelaunchCard()).toBe(false)
   computer.own.screen = 'denied'
@@ -117,7 +117,7 @@ test('a screen that waits for a restart asks for that, not for System Settings',
   expect(island.permission).toMatchObject({ missing: [], relaunch: true, relaunchFor: 'screen' })
 })
 
-test("the card's button leads to System Settings, and coming back with the permission takes the card down", async () => {
+test('opens System Settings from the card, and closes the card when the user returns with the permission', async () => {
   const fake = await start({}, ['screen'])
   const { surfacePermissionCard, pages, island, rows, deny, opened, steps, becomeActive } = fake
   const retry = vi.fn()
@@ -150,7 +150,7 @@ test("the card's button leads to System Settings, and coming back with the permi
     'island hide',
   ])
 
-  // Nothing comes between the user and the settings, whatever is asked for meanwhile.
+  // No card covers the settings, whatever is requested meanwhile.
   expect(surfacePermissionCard({ scope: ['ax', 'screen'] })).toBe(true)
   await vi.advanceTimersByTimeAsync(A_WHILE_MS)
   expect(island.permission).toBeNull()
@@ -169,7 +169,7 @@ test("the card's button leads to System Settings, and coming back with the permi
   expect(retry).toHaveBeenCalledOnce()
 })
 
-test('while System Settings open, and until capturing was tried, nothing else decides about the card', async () => {
+test('leaves the card unchanged while System Settings opens and until capture has been retried', async () => {
   const fake = await start({}, ['screen'])
   const { surfacePermissionCard, recheckAndUpdate, pages, computer, run, rows, deny, becomeActive } = fake
   surfacePermissionCard()
@@ -194,7 +194,7 @@ test('while System Settings open, and until capturing was tried, nothing else de
   expect(rows()).toBeUndefined()
 })
 
-test('a page that cannot be opened brings the card straight back', async () => {
+test('restores the card at once when the settings page can’t be opened', async () => {
   const { surfacePermissionCard, pages, computer, rows, opened, steps } = await start({}, ['ax'])
   surfacePermissionCard()
   computer.opens = (target) => target === '-b com.apple.systempreferences'
@@ -208,7 +208,7 @@ test('a page that cannot be opened brings the card straight back', async () => {
   expect(steps).toEqual([])
 })
 
-test('a stay in System Settings without a card brings the windows back and leaves later cards their own rechecks', async () => {
+test('restores the windows after a settings visit without a card, and still rechecks later cards', async () => {
   const fake = await start()
   const { surfacePermissionCard, refreshPermissionState, pages, island, deny } = fake
   await pages.onboarding.openPane('automation')
@@ -224,7 +224,7 @@ test('a stay in System Settings without a card brings the windows back and leave
   expect(island.permission).toBeNull()
 })
 
-test('a card that changes while the user comes back is still looked after', async () => {
+test('keeps rechecking a card that changes while the user returns', async () => {
   const { surfacePermissionCard, pages, island, deny, becomeActive } = await start({}, ['screen'])
   surfacePermissionCard()
   await pages.island.openPermission('screen')
@@ -236,7 +236,7 @@ test('a card that changes while the user comes back is still looked after', asyn
   expect(island.permission).toBeNull()
 })
 
-test('a recheck looks whether the screen can really be captured, unless the user forbids it', async () => {
+test('tests real capture on a recheck, unless the user has disabled it', async () => {
   const { surfacePermissionCard, pages, computer, rows, deny } = await start({}, ['screen'])
   surfacePermissionCard()
   deny()
@@ -249,7 +249,7 @@ test('a recheck looks whether the screen can really be captured, unless the user
   expect(rows()).toBeUndefined()
 })
 
-test('Automation is suggested once in general and once for each application, and the suggestion goes by itself', async () => {
+test('suggests Automation once in general and once for each application, and hides the suggestion automatically', async () => {
   const fake = await start()
   const { surfaceAutomationSoftPrompt, noteAutomation, dismissPermissionCard, island } = fake
   expect(surfaceAutomationSoftPrompt('click')).toBe(true)
@@ -272,7 +272,7 @@ test('Automation is suggested once in general and once for each application, and
   expect(surfaceAutomationSoftPrompt('click', 'Mail')).toBe(false)
 })
 
-test('a browser is asked for its scripts once, until it allows them', async () => {
+test('prompts once for a browser’s page scripts, until they are allowed', async () => {
   const { surfacePageJsPrompt, resolvePageJsPrompt, island } = await start()
   expect(surfacePageJsPrompt('Safari', { enabled: () => false })).toBe(false)
   expect(surfacePageJsPrompt('Safari')).toBe(true)

@@ -10,7 +10,7 @@ import type { OpenedPane } from './permission-panes.ts'
 import { DEFAULT_SCOPE, type PermissionStates } from './permission-state.ts'
 
 const POLL_MS = 3000
-/** A card that only suggests something goes by itself, once there was time to read it. */
+/** A card that only suggests something closes automatically after this time. */
 const SUGGESTION_MS = 15_000
 const REQUIRED_ORDER: readonly PermissionId[] = ['screen', 'ax', 'mic']
 
@@ -25,7 +25,7 @@ export interface PermissionCardOptions {
   relaunch?: boolean
   relaunchFor?: 'mic' | 'screen'
   reason?: string
-  /** What waits for the permissions; it runs once they are there. */
+  /** Runs once the permissions are granted. */
   retry?: () => unknown
   automation?: boolean
   /** The browser that should let Jarn run scripts in its pages. */
@@ -39,7 +39,7 @@ interface CardRecord {
   scope: readonly PermissionId[]
   offerRelaunch: boolean
   relaunchFor: 'mic' | 'screen'
-  /** Nothing is missing: only a restart makes a grant live. */
+  /** Nothing is missing, but a grant takes effect only after a restart. */
   staleGrant: boolean
   pageJsApp: string | null
 }
@@ -48,7 +48,7 @@ export interface PermissionCardDeps {
   system: SystemName
   states: PermissionStates
   launchPermissionPane(pane: PermissionPane): Promise<OpenedPane>
-  /** The line about permissions that the system took back; empty when it took none of these. */
+  /** Returns the line about revoked permissions; empty when none of these was revoked. */
   revocationReasonFor(ids: readonly PermissionId[]): string
   isOnboardingOpen(): boolean
   screenCaptureAllowed(): boolean
@@ -58,22 +58,22 @@ export interface PermissionCardDeps {
 
 export type PermissionCard = ReturnType<typeof createPermissionCard>
 
-/** The island's one card for all that the system does not let Jarn do yet. */
+/** The island's single card for all missing permissions. */
 export function createPermissionCard(deps: PermissionCardDeps) {
   const { system, states, showIsland, updateIsland } = deps
   const mac = system === 'darwin'
-  /** What the card that is up asks for. */
+  /** What the current card asks for. */
   let card: CardRecord | null = null
   let polling: NodeJS.Timeout | undefined
   let pollingEveryMs: number | null = null
 
   /** The user was sent to System Settings; the card waits for their return. */
   let settingsHandoff = false
-  /** Bring back the windows that made room for System Settings. */
+  /** Callbacks that restore the windows hidden for System Settings. */
   const comeBack: (() => void)[] = []
   let paneOpening = false
   let settingsHandoffRevision = 0
-  /** Only a look that the user's return or press asks for counts after a hand-off. */
+  /** After a hand-off, only a recheck triggered by the user's return or press counts. */
   let awaitingSettingsRecheck = false
 
   const automationPrompts = new Set<string>()
@@ -84,7 +84,7 @@ export function createPermissionCard(deps: PermissionCardDeps) {
     relaunchFor,
   }: Pick<CardRecord, 'scope' | 'relaunchFor'>): MissingPermission[] {
     const missing = states.buildMissingList(scope)
-    // A restart makes it live; System Settings have nothing more to do for it.
+    // Only a restart activates the grant; System Settings can't help.
     const pendingScreen = relaunchFor === 'screen' && states.screenGrantPendingRelaunch()
     return pendingScreen ? missing.filter(({ id }) => id !== 'screen') : missing
   }
@@ -107,7 +107,7 @@ export function createPermissionCard(deps: PermissionCardDeps) {
     if (everyMs !== null) polling = setInterval(() => void recheckAndUpdate(), everyMs).unref()
   }
 
-  /** Puts the card into the island as it is now, and keeps looking where that can change it. */
+  /** Shows the card's current state in the island, and keeps polling while that can change. */
   function present(record: CardRecord): void {
     const payload = buildPayload(record)
     updateIsland({ permission: payload })
@@ -159,7 +159,7 @@ export function createPermissionCard(deps: PermissionCardDeps) {
     }
   }
 
-  /** Takes the card down once everything that it asks for is there. */
+  /** Closes the card once all its permissions are granted. */
   async function recheckAndUpdate(force = false): Promise<void> {
     if (settingsHandoff || (awaitingSettingsRecheck && !force)) return
     const record = card
@@ -187,7 +187,7 @@ export function createPermissionCard(deps: PermissionCardDeps) {
     void runWaiting(retry)
   }
 
-  /** Ends a stay in System Settings; true when that brought the card back. */
+  /** Ends the hand-off to System Settings. Returns true when that restored the card. */
   function resumePermissionCardAfterSettings(): boolean {
     if (!settingsHandoff) return false
     settingsHandoff = false
@@ -203,7 +203,10 @@ export function createPermissionCard(deps: PermissionCardDeps) {
   }
 
   return {
-    /** Asks for permissions; a card that is up already takes the request in. True when a card is up then. */
+    /**
+     * Asks for permissions, merging the request into a card that is already shown. Returns whether a card is
+     * shown.
+     */
     surfacePermissionCard,
     dismissPermissionCard,
     recheckAndUpdate,
@@ -211,13 +214,13 @@ export function createPermissionCard(deps: PermissionCardDeps) {
 
     /** To be called when Jarn becomes the active application: the user may have been to System Settings. */
     recheckOnReturn(): void {
-      // Jarn's windows pass the focus around while they make room for the settings.
+      // Focus moves between Jarn's windows while they are being hidden for the settings.
       if (paneOpening || resumePermissionCardAfterSettings()) return
       // A click on the card gives Jarn the focus too: a mere suggestion must not vanish under it.
       if (card && missingFor(card).length > 0) void recheckAndUpdate(true)
     },
 
-    /** Sends the user to System Settings. `prepareWindows` takes Jarn's windows out of the way, and gives the way back. */
+    /** Opens System Settings. `prepareWindows` hides Jarn's windows and returns a function that restores them. */
     async openPermissionSettingsHandoff(
       pane: PermissionPane,
       prepareWindows: () => () => void,

@@ -12,7 +12,7 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-test('without Accessibility the system asks once, and its settings open at most every 30 seconds', async () => {
+test('prompts once without Accessibility, and opens its settings at most every 30 seconds', async () => {
   const { checkAccessibility, computer, asked, opened, showMessage, relaunchJarn } = startFakeSystem()
   expect(checkAccessibility('click')).toBe(true)
   computer.own.accessibility = false
@@ -31,7 +31,7 @@ test('without Accessibility the system asks once, and its settings open at most 
   )
 })
 
-test('whoever reads the offer to restart later stays in Jarn', async () => {
+test('does not open the settings when the user postpones the restart', async () => {
   const { checkAccessibility, computer, relaunchJarn } = startFakeSystem()
   computer.own.accessibility = false
   checkAccessibility('type')
@@ -52,7 +52,7 @@ test.each([
   expect(warn).toHaveBeenCalledTimes(allowed ? 0 : 2)
 })
 
-test('during setup, and where there is nothing to grant, the user is left in peace', () => {
+test('shows nothing during setup or where there is nothing to grant', () => {
   const setup = startFakeSystem()
   setup.computer.onboarding = true
   for (const { computer, ...fake } of [setup, startFakeSystem({ system: 'win32' })]) {

@@ -56,7 +56,7 @@ export function createPermissionChecks(deps: PermissionChecksDeps) {
         try {
           permissions.trustedForAccessibility(true)
         } catch {
-          // The settings open all the same.
+          // The settings open regardless.
         }
       }
       openSettings('ax')

@@ -6,17 +6,17 @@ export interface PermissionGrantsDeps {
   states: Pick<PermissionStates, 'accessibilityTrusted' | 'micStatusToken' | 'screenAccessStatus'>
   nativePermCheck: NativePermissions['nativePermCheck']
   hideSettingsPointer(): void
-  /** Tells analytics what is granted. */
+  /** Reports the grants to analytics. */
   setPermissionsProfile(grants: Record<'mic' | 'screen' | 'ax' | 'input', boolean>): void
 }
 
-/** The helper sees changes that this process doesn't, so its word counts for more. */
+/** The helper sees changes that this process doesn't, so its status takes precedence. */
 function mergeScreenStatus(native: PermissionStatus | undefined, own: PermissionStatus): PermissionStatus {
   if (own === 'granted' || native === undefined || native === 'unknown') return own
   return native
 }
 
-/** The permissions for the pages that lead a new user through them. */
+/** Reads the permissions for the onboarding pages. */
 export async function readPermissionGrants(deps: PermissionGrantsDeps): Promise<PermissionGrants> {
   const { states, nativePermCheck, hideSettingsPointer, setPermissionsProfile } = deps
   const ownAccessibility = states.accessibilityTrusted()

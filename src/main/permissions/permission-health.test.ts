@@ -79,7 +79,7 @@ test.each([
     "iTerm2 has Secure Keyboard Entry on, so your shortcut can't reach Jarn. Turn it off in the iTerm2 menu",
   ],
   ['Browser Helper (Renderer)', 'Browser is protecting a password field'],
-])('who holds the keyboard: %s', (holder, line) => {
+])('names the holder of secure input: %s', (holder, line) => {
   const [entry] = derivePermissionHealth({ ...well, ptt: down('secure-input', holder) }).entries
   expect(entry?.fix).toContain(line)
 })

@@ -11,7 +11,7 @@ export interface PermissionHealthInput {
   input: PermissionStatus
   ptt: PttHealth
   helper: HelperState
-  /** What the system took back since the last launch. */
+  /** What the system revoked since the last launch. */
   revoked: { screen: boolean; ax: boolean }
   afterUpdate: boolean
 }
@@ -31,7 +31,7 @@ export interface PermissionHealth {
   /** The most important first. */
   entries: PermissionHealthEntry[]
   primary: PermissionHealthEntry | null
-  /** The shortcut doesn't work: a click starts a talk instead. */
+  /** The shortcut doesn't work, so a click starts a voice turn instead. */
   clickToTalk: boolean
 }
 
@@ -50,14 +50,14 @@ const GRANTS = {
   },
 } as const
 
-/** The line for a permission that the system took back. */
+/** Returns the line for a revoked permission. */
 function revokedFix(subject: 'screen' | 'ax', afterUpdate: boolean): string {
   const { name } = GRANTS[subject]
   const when = afterUpdate ? ' after the update' : ''
   return `macOS switched ${name} off for Jarn${when}. Turn Jarn back on in Privacy & Security, ${name}.`
 }
 
-/** What an administrator withholds is as good as refused. */
+/** A permission restricted by an administrator counts as denied. */
 const tokenState = (status: PermissionStatus) => (status === 'restricted' ? 'denied' : status)
 
 function grantEntry(subject: 'screen' | 'ax', input: PermissionHealthInput): PermissionHealthEntry[] {

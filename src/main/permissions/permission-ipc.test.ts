@@ -38,7 +38,7 @@ test.each([
   expect(steps).toEqual(screen && ax && input ? ['hide pointer'] : [])
 })
 
-test('pages for new users raise the prompts of the system', async () => {
+test('raises the system’s prompts for the onboarding pages', async () => {
   const { computer, pages, asked, onPermissionChange, reports } = startFakeSystem()
   const changes: string[] = []
   onPermissionChange((grant, value) => changes.push(`${grant} ${value}`))

@@ -28,12 +28,12 @@ interface PermissionIpcDeps {
   askMicOnUserGesture: MicrophonePrompt['askMicOnUserGesture']
   requestScreenPermission(): Promise<unknown>
   readPermissionGrants(): Promise<PermissionGrants>
-  /** Gives the way to bring Jarn's windows back. */
+  /** Hides Jarn's windows and returns a function that restores them. */
   stepAside(): () => void
   relaunchJarn(why: string): void
 }
 
-/** Answers what the island and the pages for new users ask about permissions. */
+/** Registers the permission ops of the island and the onboarding pages. */
 export function registerPermissionIpc(deps: PermissionIpcDeps): void {
   const { messages, system, states, native, card } = deps
   const { permissions, island } = IPC_DOMAIN
@@ -54,7 +54,7 @@ export function registerPermissionIpc(deps: PermissionIpcDeps): void {
 
   registerDomainOp(messages, permissions, 'jarn:permissions:state', () => states.getPermissionState())
   registerDomainOp(messages, permissions, 'jarn:permissions:recheck', async () => {
-    // Whoever presses the button is back from System Settings.
+    // A press of the button means that the user is back from System Settings.
     card.resumePermissionCardAfterSettings()
     await card.recheckAndUpdate(true)
     return states.getPermissionState()

@@ -2,9 +2,8 @@ import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import type { PermissionStatus } from '../../shared/ipc/permissions.ts'
 
-/** What one launch leaves for the next, so that it can tell which permissions the system took back. */
+/** The record that lets the next launch detect revoked permissions. */
 export interface PermissionMemory {
-  /** The application's version. */
   version: string
   screen: PermissionStatus
   ax: PermissionStatus
@@ -52,7 +51,10 @@ export function fileMemoryStore(userData: string): PermissionMemoryStore {
 const isLost = (before: PermissionStatus, now: PermissionStatus) =>
   before === 'granted' && now !== 'granted' && now !== 'unknown'
 
-/** A permission counts as taken back only when Jarn or its helper changed; else the user switched it off. */
+/**
+ * A permission counts as revoked by the system only when Jarn or its helper changed; otherwise the user
+ * turned it off.
+ */
 export function detectRevocation(prev: PermissionMemory | null, now: PermissionMemory): PermissionRevocation {
   if (!prev) return NOTHING_REVOKED
   const updated = prev.version !== now.version
@@ -64,7 +66,7 @@ export function detectRevocation(prev: PermissionMemory | null, now: PermissionM
   return { screen, ax, afterUpdate: updated && lost, ...(resigned && { afterResign: lost }) }
 }
 
-/** A permission that could not be read now is as it was last known. */
+/** An unreadable permission keeps its last known value. */
 export function nextPermissionMemory(prev: PermissionMemory | null, now: PermissionMemory): PermissionMemory {
   const known = (id: 'screen' | 'ax') => (now[id] === 'unknown' && prev ? prev[id] : now[id])
   return { ...now, screen: known('screen'), ax: known('ax') }

@@ -27,7 +27,7 @@ export function isPermissionPane(value: unknown): value is PermissionPane {
   return typeof value === 'string' && Object.hasOwn(PANE_URL, value)
 }
 
-/** Opens a permission's page in the system's settings, or as near to it as the system lets. */
+/** Opens a permission's page in the system's settings, or the closest page that opens. */
 export async function launchPermissionPane(
   os: Pick<OperatingSystem, 'name' | 'run' | 'openAddress'>,
   pane: PermissionPane,
@@ -45,7 +45,7 @@ export async function launchPermissionPane(
       const { code } = await os.run(OPEN, target, { timeoutMs: OPEN_TIMEOUT_MS })
       if (code === 0) return { opened: true, exact: target[0] === PANE_URL[pane] }
     } catch {
-      // The next one may open.
+      // The next address is tried.
     }
   }
   return nothing

@@ -15,7 +15,7 @@ afterEach(() => {
 
 const never = () => new Promise<never>(() => {})
 
-test('on a Mac the own view counts until the helper has answered, and never again after that', async () => {
+test('uses the process’s own status on macOS only until the helper has answered', async () => {
   const { computer, getPermissionState, refreshPermissionState, run } = startFakeSystem()
   computer.own = { microphone: 'not-determined', screen: 'restricted', accessibility: true }
   const own = {
@@ -57,7 +57,7 @@ test.each([
   expect(run).not.toHaveBeenCalled()
 })
 
-test('a change is told when the helper sees it, and a listener that fails spoils nothing', async () => {
+test('emits a change that the helper sees, even when a listener throws', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   const { computer, onPermissionChange, refreshPermissionState } = startFakeSystem()
   const changes: string[] = []
@@ -77,7 +77,7 @@ test('a change is told when the helper sees it, and a listener that fails spoils
   expect(await look('denied')).toEqual(['ax denied'])
 })
 
-test('the helper is asked once for all who look at the same time, and again when the answer is old', async () => {
+test('shares one helper check among concurrent callers, and repeats it when the answer is old', async () => {
   const { refreshPermissionState, nativePermCheck, run } = startFakeSystem()
   const both = [refreshPermissionState(), refreshPermissionState(true)]
   expect(both[0]).toBe(both[1])
@@ -105,7 +105,7 @@ test('a check that began before a change is not kept after it', async () => {
   expect([await before, after?.screen, (await nativePermCheck())?.screen]).toEqual([null, 'denied', 'denied'])
 })
 
-test('a row for each permission that is missing, in the words of the moment', async () => {
+test('lists each missing permission with its current wording', async () => {
   const { computer, buildMissingList, refreshPermissionState, noteScreenCaptureFailure } = startFakeSystem()
   const rows = () => buildMissingList(['mic', 'ax', 'screen']).map(({ id, action }) => `${id} ${action}`)
   computer.native = null
@@ -129,7 +129,7 @@ test('a row for each permission that is missing, in the words of the moment', as
   ])
 })
 
-test('a capture that failed counts until screens can be captured again and no newer one failed', async () => {
+test('keeps a capture failure until capture works again and no newer one failed', async () => {
   const {
     computer,
     getPermissionState,
@@ -159,7 +159,7 @@ test('a capture that failed counts until screens can be captured again and no ne
   expect(error()).toMatch('stopped responding')
 })
 
-test('recovering from a failed capture is tried now and then, and only where capturing is granted', async () => {
+test('rate-limits recovery from a failed capture, and tries only when capture is granted', async () => {
   const { computer, recoverTransientCaptureFailure, noteScreenCaptureFailure } = startFakeSystem()
   expect(await recoverTransientCaptureFailure('denied')).toBe(true)
   noteScreenCaptureFailure({ transient: true })
@@ -179,7 +179,7 @@ test('recovering from a failed capture is tried now and then, and only where cap
   expect(await recoverTransientCaptureFailure('granted')).toBe(true)
 })
 
-test('asking for the screen never ends in a refusal, and its askers share the answer', async () => {
+test('never reports a screen request as denied, and shares its answer among callers', async () => {
   const { computer, requestScreenPermission } = startFakeSystem()
   const { screens } = computer
   computer.screens = never

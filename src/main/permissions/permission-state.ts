@@ -30,7 +30,7 @@ const CAPTURE_REFUSED =
 
 export type PermissionGrant = 'screen' | 'ax' | 'input' | 'mic'
 
-/** What the system last said of the permissions that a running process can't read afresh. */
+/** The last known status of the permissions that a running process can't re-read. */
 type PermissionWords = Record<'screen' | 'ax' | 'input', PermissionStatus>
 
 interface PermissionStateDeps extends Pick<NativePermissions, 'nativePermCheck' | 'invalidatePermCache'> {
@@ -47,14 +47,14 @@ function micStateFromToken(status: PermissionStatus): PermissionValue {
   return status === 'granted' || status === 'denied' ? status : 'unknown'
 }
 
-/** The one view of what the system lets Jarn do. */
+/** The single source of Jarn's permission state. */
 export function createPermissionState(deps: PermissionStateDeps) {
   const { os, permissions, nativePermCheck, invalidatePermCache, screensAvailable, now = Date.now } = deps
   const mac = os.name === 'darwin'
   const listeners = createListeners<[grant: PermissionGrant, value: PermissionValue]>(
     '[jarn-desktop] permissions',
   )
-  /** The native helper's view; there from the first refresh on. */
+  /** The native helper's view; set by the first refresh. */
   let mirror: PermissionWords | undefined
   let refresh: Promise<PermissionState> | undefined
   let automation: PermissionValue = 'unknown'
@@ -149,14 +149,14 @@ export function createPermissionState(deps: PermissionStateDeps) {
     screenAccessStatus,
     accessibilityTrusted: () => accessibilityStatus() === 'granted',
     permissionWords,
-    /** Reads what is known and what the system answers at once. */
+    /** Returns the cached state plus what the system reports synchronously. */
     getPermissionState,
     /** Asks the native helper first. */
     refreshPermissionState,
     emitPermissionChange: listeners.tell,
     onPermissionChange: listeners.add,
 
-    /** Nobody can ask the system about Automation: whoever controls another application tells what came of it. */
+    /** Automation can't be queried, so callers that control another application report the result. */
     noteAutomation(value: PermissionValue): void {
       automation = value
     },
@@ -168,7 +168,7 @@ export function createPermissionState(deps: PermissionStateDeps) {
 
     noteScreenCaptureFailure,
     recheckScreenCapture,
-    /** Looks whether capturing works again; gives whether nothing is known to stop it. */
+    /** Tests whether capture works again. Returns true when nothing is known to block it. */
     async recoverTransientCaptureFailure(osGrant: string): Promise<boolean> {
       if (!screenCaptureError) return true
       if (!mac || osGrant !== 'granted') return false
@@ -188,7 +188,7 @@ export function createPermissionState(deps: PermissionStateDeps) {
       const add = (id: PermissionId, rest: Partial<MissingPermission> = {}) => {
         if (scope.includes(id)) missing.push({ id, ...PERM_META[id], action: 'settings', ...rest })
       }
-      // Before the helper has answered, a permission that can't be read is no reason to bother the user.
+      // Before the helper has answered, an unreadable permission does not count as missing.
       const lacks = (value: PermissionValue) =>
         value === 'denied' || (value === 'unknown' && mirror !== undefined)
       if (lacks(state.screenRecording) || state.screenCaptureError) {

@@ -31,7 +31,7 @@ interface PermissionsDeps
 
 export type PermissionServices = ReturnType<typeof installPermissions>
 
-/** Puts together all that concerns the system's permissions, and answers the pages' questions about them. */
+/** Wires the permission modules together and registers their ops. */
 export function installPermissions(deps: PermissionsDeps) {
   const { platform, helper, isOnboardingOpen, relaunchJarn } = deps
   const { application, dialogs, messages, os, permissions, screen } = platform

@@ -16,7 +16,7 @@ interface ScreenPermissionAnswer {
   via: 'already' | 'capture'
 }
 
-/** Looks for screens to capture, without a picture of any. */
+/** Lists the capturable screens without taking a picture. */
 export function createScreenSources({ os, screen, invalidatePermCache }: ScreenSourcesDeps) {
   let request: Promise<ScreenPermissionAnswer> | undefined
 

@@ -26,8 +26,8 @@ function letThrough(window: AppWindow): void {
 }
 
 /**
- * Takes everything of Jarn's off the screen, so that the user can work in System Settings; gives the way to bring
- * back the windows that stood there.
+ * Hides all of Jarn's windows so that the user can work in System Settings. Returns a function that restores
+ * them.
  */
 export function stepAside(deps: StepAsideDeps): () => void {
   const character = unlessDestroyed(deps.liveWindow())

@@ -22,7 +22,7 @@ interface FakeSystemOptions {
   userData?: string
 }
 
-/** For tests: Jarn's permissions on a computer whose answers can be changed at any time. */
+/** Jarn's permission modules on a fake system whose answers the test can change. */
 export function startFakeSystem(options: FakeSystemOptions = {}) {
   const { system = 'darwin', version = '1.0.0' } = options
   const userData = options.userData ?? mkdtempSync(join(tmpdir(), 'jarn-permissions-'))

@@ -26,7 +26,7 @@ function setUp() {
   }
 }
 
-it('warms everything for the pages that take asks, and for nobody else', async () => {
+it('warms up only for the pages that take asks', async () => {
   const { messages, pages, surfaces, windows } = setUp()
   vi.spyOn(console, 'warn').mockReturnValue()
   const kept = keepInvokeHandlers(messages)
@@ -78,7 +78,7 @@ it('lets only the character write the clipboard, and logs no text', async () => 
   ])
 })
 
-it('relays to the surfaces that are there', () => {
+it('relays events to the surfaces that exist', () => {
   const { surfaces, windows } = setUp()
   const heard: unknown[] = []
   for (const { endpoint } of Object.values(windows))

@@ -16,12 +16,12 @@ export interface InputPreparationDeps {
   requireTaskSurface: TaskSurfaces['requireTaskSurface']
   warmConnectors(intent: unknown): Promise<unknown>
   prepareInput(intent: unknown): Promise<TraceArgs>
-  /** Begins to capture the screen ahead of the ask. */
+  /** Starts capturing the screen before the ask arrives. */
   startScreenPrefetch(intent: unknown, options: { frame: true }): unknown
   prewarmLoop(): unknown
 }
 
-/** Lets a page say that the user begins to speak or type, so that everything is warm when the ask comes. */
+/** Lets a page report that the user has started to speak or type, so that caches are warm when the ask arrives. */
 export function registerInputPreparation(deps: InputPreparationDeps): void {
   handlePlainChannel(deps.messages, 'jarn:prepareInput', async (event, intent) => {
     deps.requireTaskSurface(event)
