@@ -17,23 +17,23 @@ export function giveUp(sentence: string): never {
 const onPath = (program: string) =>
   (process.env.PATH ?? '').split(':').some((folder) => existsSync(join(folder, program)))
 
-/** Installs a program that is missing from the package of its name, where the system lets us. */
-export function ensureProgram(name: string, otherWay = ''): void {
-  if (onPath(name)) return
+/** Installs a program that is missing from its Debian package, where the system allows it. */
+export function ensureProgram(program: string, { debianPackage = program, otherWay = '' } = {}): void {
+  if (onPath(program)) return
   const isRoot = process.getuid?.() === 0
   if (!isRoot || !existsSync('/usr/bin/apt-get'))
-    giveUp(`Jarn needs ${name} here: install it ("sudo apt-get install ${name}")${otherWay}.`)
-  console.log(`Installing ${name} …`)
+    giveUp(`Jarn needs ${program} here: install it ("sudo apt-get install ${debianPackage}")${otherWay}.`)
+  console.log(`Installing ${program} …`)
   const quiet = { stdio: 'ignore' as const, env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' } }
   spawnSync('apt-get', ['update'], quiet)
-  spawnSync('apt-get', ['install', '-y', '--no-install-recommends', name], quiet)
-  if (!onPath(name))
-    giveUp(`${name} could not be installed: run "apt-get install ${name}" and see what it says.`)
+  spawnSync('apt-get', ['install', '-y', '--no-install-recommends', debianPackage], quiet)
+  if (!onPath(program))
+    giveUp(`${program} could not be installed: run "apt-get install ${debianPackage}" and see what it says.`)
 }
 
 /** The practice Mac's screen is drawn by Chromium, which comes with the system's packages. */
 export function ensureChromium(): void {
-  if (!process.env.JARN_CHROMIUM) ensureProgram('chromium', ', or name it in JARN_CHROMIUM')
+  if (!process.env.JARN_CHROMIUM) ensureProgram('chromium', { otherWay: ', or name it in JARN_CHROMIUM' })
   try {
     findChromium(process.env)
   } catch (error) {

@@ -10,6 +10,8 @@ import { checkUnreachedFiles } from './unreached-files.ts'
 ensureChromium()
 // A Mac opens the archives of updates with it.
 ensureProgram('unzip')
+// The practice helper reads pixel rows with it.
+ensureProgram('tesseract', { debianPackage: 'tesseract-ocr' })
 // Within the project, where the packages that a build leaves out are found.
 const builds = join(projectRoot, 'out')
 mkdirSync(builds, { recursive: true })
