@@ -3,7 +3,7 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import type { WindowOptions } from '../windows.ts'
 import { readBootArguments } from './boot-arguments.ts'
 
-/** Electron's window as far as the adapter's own rules need it: it throws once it is destroyed. */
+/** A minimal fake of Electron's window. It throws once it is destroyed. */
 class FakeWindow extends EventEmitter {
   static last: FakeWindow
   id = 1
@@ -35,6 +35,7 @@ class FakeWindow extends EventEmitter {
   getBounds = () => this.ifAlive({ x: 1, y: 2, width: 30, height: 40 })
   show = () => this.ifAlive(undefined)
   hide = () => this.ifAlive(undefined)
+  isFocused = () => false
   // As on Windows.
   setFocusable = (on: boolean) => this.setSkipTaskbar(!on)
   setSkipTaskbar(skip: boolean) {
@@ -56,7 +57,7 @@ const create = (options: Partial<WindowOptions> = {}) => {
 
 beforeEach(() => vi.clearAllMocks())
 
-it('tells Electron only what was asked for, in whole numbers', () => {
+it('passes only the given options to Electron, as integers', () => {
   const { native } = create({ width: 99.6, frame: undefined, x: undefined })
   expect(native.options).toMatchObject({ width: 100, height: 200 })
   for (const name of ['frame', 'x', 'hasShadow', 'backgroundColor'])
@@ -85,14 +86,14 @@ it('counts a window as visible from the moment it is shown', () => {
   expect(window.isVisible()).toBe(false)
 })
 
-it('keeps a window out of the taskbar, also once it may have the focus again', () => {
+it('keeps a window out of the taskbar after it becomes focusable again', () => {
   const { window, native } = create({ skipTaskbar: true })
   window.setFocusable(false)
   window.setFocusable(true)
   expect(native.inTaskbar).toBe(false)
 })
 
-it('takes no harm from late calls', () => {
+it('ignores calls after the window is destroyed', () => {
   const { window, native } = create()
   window.destroy()
   window.show()
