@@ -8,9 +8,9 @@ export interface ChildProcessGone extends ProcessGone {
 }
 
 export interface ApplicationEvents {
-  /** Another launch was refused; it gave its arguments and what it said of itself. */
+  /** Emitted when a second launch was refused, with its arguments and identity. */
   'second-instance': (argv: string[], identity: unknown) => void
-  /** The system hands over a link of a registered scheme. */
+  /** Emitted when the system delivers a link of a registered scheme. */
   'open-url': (address: string) => void
   /** The application came to the front. */
   activated: () => void
@@ -42,9 +42,9 @@ export interface Application {
   isReady(): boolean
   whenReady(): Promise<void>
   on<E extends keyof ApplicationEvents>(event: E, listener: ApplicationEvents[E]): () => void
-  /** Asks to be the only instance; the running one receives `identity` when it is refused. */
+  /** Takes the single-instance lock. If another instance holds it, that instance receives `identity`. */
   requestSingleInstanceLock(identity: Record<string, unknown>): boolean
-  /** Registers this application for links of the scheme; a development start names its runtime's command. */
+  /** Registers this application for links of the scheme. A development build passes its runtime's command. */
   registerScheme(scheme: string, command?: { executable: string; args: string[] }): boolean
   /** Whether the system hands links of the scheme to this application. */
   handlesScheme(scheme: string): boolean
@@ -55,7 +55,7 @@ export interface Application {
   exit(code: number): void
   /** Starts the application again once this process has ended, without a link that it was started for. */
   relaunch(): void
-  /** The web engine's command-line switches, which count until the application is ready. */
+  /** Reads a command-line switch of the web engine. Changes take effect only before the application is ready. */
   engineSwitch(name: string): string
   setEngineSwitch(name: string, value: string): void
   /** Which parts of the application's own accessibility tree are exposed. */

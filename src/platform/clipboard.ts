@@ -1,4 +1,4 @@
-/** One copied thing, in the forms that it has. */
+/** One clipboard entry in all its formats. */
 export interface Clips {
   text?: string
   html?: string
@@ -12,8 +12,8 @@ export interface Clips {
 export interface Clipboard {
   readText(): Promise<string>
   writeText(text: string): Promise<void>
-  /** `lossy` when the copied thing also has forms that can't be read. */
+  /** `lossy` is set when the entry also has formats that can't be read. */
   read(): Promise<Clips & { lossy?: boolean }>
-  /** Writes all forms as one thing; none empties the clipboard. Files go without the other forms. */
+  /** Writes all formats as one entry; none clears the clipboard. Files are written without the other formats. */
   write(clips: Clips): Promise<void>
 }

@@ -3,7 +3,7 @@ export interface MessageBox {
   message: string
   detail?: string
   buttons: string[]
-  /** Indexes into `buttons`: what Return presses and what closing the box answers. */
+  /** Indexes into `buttons`: the one that Return presses, and the result of closing the box. */
   defaultButton?: number
   cancelButton?: number
 }

@@ -8,10 +8,10 @@ export interface SystemImage {
 }
 
 export interface Images {
-  /** Null when the file is missing or is no picture. */
+  /** Returns null when the file is missing or is not an image. */
   fromFile(path: string): SystemImage | null
-  /** Null when the bytes are no PNG. */
+  /** Returns null when the bytes are not a PNG. */
   fromPng(png: Uint8Array, options?: { scaleFactor?: number; template?: boolean }): SystemImage | null
-  /** What the system shows for a file or an application, as PNG; null when it has nothing. */
+  /** Returns the system's icon for a file or an application as PNG, or null. */
   fileIcon(path: string): Promise<Uint8Array | null>
 }

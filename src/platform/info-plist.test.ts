@@ -18,12 +18,12 @@ test.each([
   ['<integer>0</integer>', false],
   ['<integer>01</integer>', false],
   ['<string>no</string><true/>', false],
-])('takes %s for a flag’s %s', (value, set) => {
+])('reads %s as the flag value %s', (value, set) => {
   expect(plistFlag(`<key>LSUIElement</key>${value}`, 'LSUIElement')).toBe(set)
   expect(plistFlag(`<key>LSUIElement</key>${value}`, 'UIElement')).toBe(false)
 })
 
-test('unpacks a packed property list, or tells that it can’t', async () => {
+test('converts a binary property list, or reports that it can’t', async () => {
   const bundle = mkdtempSync(join(tmpdir(), 'bundle-'))
   mkdirSync(join(bundle, 'Contents'))
   const plist = join(bundle, 'Contents/Info.plist')

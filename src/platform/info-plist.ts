@@ -15,7 +15,7 @@ const ENTITIES: Record<string, string> = {
   '&apos;': "'",
 }
 
-/** Whether a property list is in the form that only the system's own tool reads. */
+/** Whether a property list is in the binary format, which needs the system's tool to convert it. */
 const isPacked = (list: Buffer): boolean => list.toString('latin1', 0, PACKED.length) === PACKED
 
 /** What follows a key in a property list; empty when the key isn't there. */
@@ -34,13 +34,13 @@ export function plistString(xml: string, key: string): string {
     .slice(0, VALUE_MAX)
 }
 
-/** Whether a key is set to yes, in any of the ways in which makers of applications write it. */
+/** Whether a key is true, in any of the spellings that applications use. */
 export const plistFlag = (xml: string, key: string): boolean =>
   /^(?:<true\s*\/>|<string>\s*(?:1|yes|true)\s*<\/string>|<integer>[1-9]\d*<\/integer>)/i.test(
     afterKey(xml, key),
   )
 
-/** What an application says of itself, as text; null when it can't be read. */
+/** Returns an application's Info.plist as XML, or null when it can't be read. */
 export async function readInfoPlistXml(
   bundlePath: string,
   os: Pick<OperatingSystem, 'run'>,

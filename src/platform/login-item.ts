@@ -1,12 +1,12 @@
 export interface LoginItemSettings {
   openAtLogin: boolean
-  /** As the system words it; absent where it gives none. */
+  /** The system's own status text, where it has one. */
   status?: string
   wasOpenedAtLogin: boolean
 }
 
 export interface LoginItem {
-  /** Throws when the system can't tell. */
+  /** Throws when the system can't report the setting. */
   read(): LoginItemSettings
   /** Throws when the system refuses. */
   write(openAtLogin: boolean): void

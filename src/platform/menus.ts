@@ -21,6 +21,6 @@ export interface Tray {
 export interface Menus {
   /** Opens a menu at the pointer, over the window. */
   popUp(rows: MenuRow[], window: AppWindow): void
-  /** Null puts an empty icon there. */
+  /** Null creates an empty icon. */
   createTray(image: SystemImage | null): Tray
 }

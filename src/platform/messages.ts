@@ -9,12 +9,12 @@ export type MessageListener = (event: MessageEvent, ...args: unknown[]) => void
 
 /**
  * The main process's end of the channels to the pages. Arguments and results are plain data and keep
- * `undefined`. The operations are properties, since tracing wraps `handle` for all who register after it.
+ * `undefined`. The operations are properties, because tracing replaces `handle` with a wrapper.
  */
 export interface MessageEndpoint {
-  /** Answers a page's calls on the channel; a channel has one handler. A handler's failure fails the call. */
+  /** Registers the channel's one handler for calls. If the handler throws, the call rejects. */
   handle: (channel: string, handler: MessageHandler) => void
   removeHandler: (channel: string) => void
-  /** Hears a page's one-way messages on the channel. */
+  /** Registers a listener for a page's one-way messages on the channel. */
   on: (channel: string, listener: MessageListener) => void
 }

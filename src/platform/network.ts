@@ -14,6 +14,6 @@ export interface Network {
     prefix: string,
     change: (headers: Record<string, string>) => Record<string, string>,
   ): void
-  /** Drops what the web engine keeps of the network and of compiled scripts. */
+  /** Clears the web engine's network and code caches. */
   clearCaches(): Promise<void>
 }

@@ -5,9 +5,9 @@ export type SystemName = 'darwin' | 'win32' | 'linux'
 
 export interface ToolOptions {
   timeoutMs?: number
-  /** More output than this ends the tool and fails the run. */
+  /** More output than this kills the tool and rejects the run. */
   maxBytes?: number
-  /** Variables for this run only, on top of the process's own; undefined takes one away. */
+  /** Variables for this run only, on top of the process's own. Undefined removes a variable. */
   environment?: Record<string, string | undefined>
   input?: string
   /** Ends the tool; the run then fails with the code "ABORT_ERR". */
@@ -31,16 +31,16 @@ export interface OperatingSystem {
   readonly path: PlatformPath
   readonly homeFolder: string
   /**
-   * Runs a program to its end: one of the system's own tools by its full path ("/usr/bin/open"), or any other.
-   * Rejects when it can't start, runs out of time or says too much; the error's `code` names why.
+   * Runs a program until it exits. A system tool is named by its full path ("/usr/bin/open"). Rejects when
+   * the program can't start, times out or prints too much; the error's `code` says which.
    */
   run(tool: string, args: readonly string[], options?: ToolOptions): Promise<ToolResult>
-  /** Starts a program and leaves it to the caller. */
+  /** Starts a program. The caller owns the child process. */
   spawn(tool: string, args: readonly string[], options?: SpawnOptions): ChildProcess
   /** Whether some application opens links of the scheme ("https"). */
   hasApplicationFor(scheme: string): boolean
-  /** Opens an address in its default application; rejects when nothing takes it. */
+  /** Opens an address in its default application. Rejects when no application handles it. */
   openAddress(address: string): Promise<void>
-  /** Opens a file or folder in its default application; rejects with the system's words when nothing takes it. */
+  /** Opens a file or folder in its default application. Rejects with the system's message when none handles it. */
   openPath(path: string): Promise<void>
 }

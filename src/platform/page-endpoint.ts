@@ -1,4 +1,4 @@
-/** What the bridge script in a page has of the shell. The page's own scripts never reach it. */
+/** The shell's interface for a page's bridge script. The page's own scripts can't reach it. */
 export interface PageEndpoint {
   /** The arguments that the window was created with. */
   readonly bootArguments: readonly string[]
@@ -6,8 +6,8 @@ export interface PageEndpoint {
   invoke(channel: string, ...args: unknown[]): Promise<unknown>
   send(channel: string, ...args: unknown[]): void
   on(channel: string, listener: (...args: unknown[]) => void): () => void
-  /** Gives the page's scripts a global object that they can't change. */
+  /** Exposes a read-only global object to the page's scripts. */
   expose(name: string, api: object): void
-  /** Pinching leaves the page at its size. */
+  /** Disables pinch zoom. */
   fixZoom(): void
 }

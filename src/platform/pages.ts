@@ -25,14 +25,14 @@ export type NavigationKind = 'navigation' | 'redirect'
 /** The document that a window shows. */
 export interface Page {
   readonly id: number
-  /** The address as the application knows it: "file:" for its own pages on every host. */
+  /** The address that the application uses: "file:" for its own pages on every host. */
   address(): string
   isDestroyed(): boolean
-  /** True while a document is there to take messages: not crashed, not between two documents. */
+  /** True while a document can receive messages: not after a crash, nor between two documents. */
   canReceive(): boolean
-  /** A property, since it is wrapped once to drop what a dead page can't take. */
+  /** A property, because it is replaced by a wrapper that drops messages to a dead page. */
   send: (channel: string, ...args: unknown[]) => void
-  /** Runs a script in the page and gives its value, which must be plain data. */
+  /** Runs a script in the page and returns its value, which must be plain data. */
   run(script: string): Promise<unknown>
   /** The page's pixels as PNG; paints a page that was never shown, which stays hidden. */
   capture(): Promise<Uint8Array>
@@ -43,8 +43,8 @@ export interface Page {
   /** Opens or closes the engine's own tools for this page, where the host has them. */
   toggleDeveloperTools(): void
   on<E extends keyof PageEvents>(event: E, listener: PageEvents[E]): () => void
-  /** Decides each move to another document; a page without a judge may go anywhere. */
+  /** Sets the callback that allows or denies each navigation. Without one, all are allowed. */
   judgeNavigation(allow: (address: string, kind: NavigationKind) => boolean): void
-  /** Hears of windows and embedded guest pages that the page asked for; both are always refused. */
+  /** Reports the page's attempts to open a window or embed a guest page. Both are always refused. */
   onRefused(listener: (what: 'window' | 'guest', address: string) => void): void
 }

@@ -7,7 +7,7 @@ export interface Permissions {
   askForMicrophone(): Promise<boolean>
   /** Whether this process may control other applications; `prompt` lets the system ask. */
   trustedForAccessibility(prompt: boolean): boolean
-  /** Decides what pages may use ("media", "notifications", …): when they ask, and when the engine looks it up. */
+  /** Sets the callbacks that decide the pages' permission requests and checks ("media", "notifications", …). */
   decide(
     asked: (page: Page, permission: string, answer: (granted: boolean) => void) => void,
     checked: (page: Page | null, permission: string) => boolean,

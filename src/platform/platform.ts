@@ -17,8 +17,8 @@ import type { UpdateClient } from './update-client.ts'
 import type { Windows } from './windows.ts'
 
 /**
- * Everything that Jarn does not own, one small interface a facility. Only the adapters behind it know
- * which host this is. State that a host can mirror is read at once; what leaves the process is a promise.
+ * The system facilities, one small interface each. Only the adapters know which host this is. State that a
+ * host can mirror is read synchronously; operations that leave the process return a promise.
  */
 export interface Platform {
   readonly os: OperatingSystem

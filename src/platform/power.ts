@@ -6,7 +6,7 @@ export interface PowerEvents {
 }
 
 export interface Power {
-  /** How long ago anybody touched the keyboard or the pointer. */
+  /** Seconds since the last keyboard or pointer input. */
   idleSeconds(): number
   /** Whether the screen is locked now, also when that was so before Jarn started. */
   isLocked(): boolean

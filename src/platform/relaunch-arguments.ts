@@ -1,3 +1,3 @@
-/** A start for a link has the link among its arguments. It was followed then, and is not to be followed again. */
+/** Removes the link that started the application, so that a relaunch does not follow it again. */
 export const relaunchArguments = (args: readonly string[]): string[] =>
   args.filter((argument) => !/^[a-z][a-z\d+.-]+:\/\//i.test(argument))

@@ -29,7 +29,7 @@ export function runTool(
         else resolve({ code: error ? code : 0, stdout, stderr })
       },
     )
-    // Many tools end without reading all that they are given.
+    // Many tools exit without reading all their input.
     child.stdin?.on('error', () => {})
     child.stdin?.end(options.input)
   })

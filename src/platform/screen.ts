@@ -18,7 +18,7 @@ export interface DisplaySafeArea {
 
 export interface Display {
   id: number
-  /** As the system names it to people. */
+  /** The system's display name. */
   label: string
   bounds: Rectangle
   /** The bounds without the menu bar and the dock or taskbar. */
@@ -40,7 +40,7 @@ export interface Screen {
   primaryDisplay(): Display
   displayNearest(point: Point): Display
   pointer(): Point
-  /** One picture a display, at most the given size. On a Mac the first call asks the user's permission. */
+  /** Captures each display, at most at the given size. On macOS the first call asks the user's permission. */
   capture(size: { width: number; height: number }): Promise<ScreenSource[]>
   on(event: 'displays-changed', listener: () => void): () => void
 }

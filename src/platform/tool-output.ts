@@ -1,6 +1,6 @@
 import type { OperatingSystem, ToolOptions } from './operating-system.ts'
 
-/** What a tool of the system printed; empty when it failed. */
+/** Returns a system tool's output, or an empty string when it failed. */
 export async function toolOutput(
   os: Pick<OperatingSystem, 'run'>,
   tool: string,
@@ -15,7 +15,7 @@ export async function toolOutput(
   }
 }
 
-/** Whether a tool of the system did what it was run for. */
+/** Returns whether a system tool exited successfully. */
 export const toolSucceeds = (
   os: Pick<OperatingSystem, 'run'>,
   tool: string,

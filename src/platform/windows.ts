@@ -62,13 +62,13 @@ export interface AppWindow {
   showInactive(): void
   hide(): void
   focus(): void
-  /** Asks the window to close; `destroy` does not ask. */
+  /** Requests that the window close, which can be cancelled. `destroy` can't. */
   close(): void
   destroy(): void
   bounds(): Rectangle
   setBounds(bounds: Partial<Rectangle>): void
   center(): void
-  /** A higher `relative` stands above a lower one of the same level. */
+  /** A higher `relative` stacks above a lower one of the same level. */
   setAlwaysOnTop(on: boolean, level?: WindowLevel, relative?: number): void
   setVisibleOnAllWorkspaces(on: boolean): void
   /** Lets clicks through to what lies below; with `forwardMoves` the page still sees the pointer move. */

@@ -9,7 +9,7 @@ import { type BridgeObjects, installBridge } from './bridge.ts'
 
 afterEach(() => vi.unstubAllGlobals())
 
-/** A page whose root element comes only after the bridge has begun, as in the web engine. */
+/** A page whose root element appears only after the bridge has started, as in the web engine. */
 function openPage(bootArguments: string[] = []) {
   const root = { dataset: {} as Record<string, string> }
   const document = { documentElement: null as typeof root | null, readyState: 'loading' }
@@ -41,7 +41,7 @@ function openPage(bootArguments: string[] = []) {
   }
 }
 
-test('a page shows the theme of its window at once, then the one in force', async () => {
+test('applies the boot theme at once, then the current theme', async () => {
   const setup = { active: false, stage: 0, stageName: 'intro' } as const
   const boot = formatBootArgs({ theme: 'light', sentryEnabled: true, signedIn: null, setup })
   const { messages, page, root, install } = openPage(boot)
@@ -54,7 +54,7 @@ test('a page shows the theme of its window at once, then the one in force', asyn
   expect(root.dataset.theme).toBe('light')
 })
 
-test('a request for diagnostics is always answered', async () => {
+test('always replies to a request for diagnostics', async () => {
   const { messages, page, install } = openPage()
   const replies: unknown[] = []
   registerDomainOn(messages, IPC_DOMAIN.memory, 'jarn:diag:collect:reply', (_event, reply) =>
@@ -82,7 +82,7 @@ test('a request for diagnostics is always answered', async () => {
   ])
 })
 
-test('a report without ticks sends nothing of any ask', async () => {
+test('submits no ask details when no item is selected', async () => {
   const { messages, install } = openPage()
   registerDomainOp(messages, IPC_DOMAIN.memory, 'jarn:diag:submit', (_event, options) => options as never)
   expect(await install().jarn.submitDiagReport()).toEqual({ note: '', userSaidInstead: '', include: [] })

@@ -29,7 +29,7 @@ export function createBridgeObjects(client: IpcClient, page: PageEndpoint, sentr
 
 export type BridgeObjects = ReturnType<typeof createBridgeObjects>
 
-/** Gives the page its named objects, before any script of its own runs. */
+/** Exposes the bridge objects before any of the page's scripts run. */
 export function installBridge(page: PageEndpoint): void {
   const boot = parseBootArgs(page.bootArguments)
   const client = createIpcClient(page)

@@ -16,7 +16,7 @@ import { isPlainObject } from '../shared/util/json.ts'
 
 type EventListener = (...args: unknown[]) => void
 
-/** The only way from a page to the main process; the named objects that pages call are built from it. */
+/** A page's only connection to the main process. The bridge objects are built on it. */
 export interface IpcClient {
   /** Calls a plain channel. */
   invoke<Channel extends keyof PlainChannels>(
@@ -49,7 +49,7 @@ export interface IpcClient {
   setTraceContext(context: TraceContext | null): void
 }
 
-/** Marks the first argument with the context, or takes an old mark off it. */
+/** Adds the trace context to the first argument, or removes a stale one. */
 export function stampTrace(args: readonly unknown[], context: TraceContext | null): readonly unknown[] {
   const [first, ...rest] = args
   if (!isPlainObject(first)) return args

@@ -5,7 +5,7 @@ import { createClockAligner, measureClockOffset } from './clock-aligner.ts'
 
 type Ping = ClockReply | undefined | 'fails'
 
-/** A page whose clock moves only while a ping is under way, with a main clock that is 100 ms ahead. */
+/** A page whose clock advances only during a ping, with a main clock that is 100 ms ahead. */
 function fakePage(pings: { ms: number; reply?: Ping }[]) {
   let now = 1_000_000
   let sent = 0
@@ -23,7 +23,7 @@ function fakePage(pings: { ms: number; reply?: Ping }[]) {
   }
 }
 
-test('the quickest answered ping counts, the earlier one on a tie', async () => {
+test('uses the fastest answered ping, and the earlier one on a tie', async () => {
   const page = fakePage([
     { ms: 4 },
     { ms: 1, reply: 'fails' },
@@ -61,7 +61,7 @@ function run(pings: { ms: number; reply?: Ping }[]) {
     },
     whenIdle: (idle) => idle(),
   })
-  /** Lets the timer that waits fire, and the run that follows end. */
+  /** Fires the pending timer and waits for the run to finish. */
   async function next() {
     const before = waits.length
     due?.()
@@ -70,7 +70,7 @@ function run(pings: { ms: number; reply?: Ping }[]) {
   return { aligner, waits, reports, next, page, pending: () => due !== undefined }
 }
 
-test('a poor run is tried again soon, five times in a row, and a good one after a minute', async () => {
+test('retries a poor run soon, at most five times, and repeats a good one after a minute', async () => {
   const poor = run([{ ms: 5 }])
   poor.aligner.alignNow()
   poor.aligner.start()
@@ -91,7 +91,7 @@ test('a poor run is tried again soon, five times in a row, and a good one after 
   expect(good.page.pings()).toBe(8)
 })
 
-test('a main process that is not tracing is left alone from then on', async () => {
+test('stops pinging when the main process is not tracing', async () => {
   const { aligner, waits, reports, page } = run([{ ms: 1 }, { ms: 1 }, { ms: 1, reply: { enabled: false } }])
   aligner.start()
   await soon.passes(() => expect(page.pings()).toBe(3))

@@ -6,7 +6,7 @@ export const CLOCK_ALIGN_DEFAULTS = {
   /** A run is good when its uncertainty is at most this. */
   targetMs: 2,
   retryMs: 2000,
-  /** Retries in a row before the aligner waits its ordinary time. */
+  /** Consecutive retries before the aligner returns to its normal interval. */
   maxRetries: 5,
   everyMs: 60_000,
 }
@@ -41,7 +41,7 @@ interface ClockMeasurement {
   tracing: boolean
 }
 
-/** Pings the main process's clock one ping after the other; the quickest answer tells most. */
+/** Pings the main process's clock repeatedly and uses the fastest reply, which has the least uncertainty. */
 export async function measureClockOffset(deps: ClockDeps, samples: number): Promise<ClockMeasurement> {
   let best: ClockAlignment | undefined
   let answered = 0
@@ -58,7 +58,7 @@ export async function measureClockOffset(deps: ClockDeps, samples: number): Prom
       continue
     }
     const t1 = deps.perfNow()
-    // Half a millisecond, since the wall clock shows whole ones.
+    // Adds half a millisecond, because the wall clock is truncated to whole ones.
     const skew = deps.wallNow() - deps.perfNow() + 0.5
     if (reply?.enabled === false) return result(false)
     const mainMs = reply?.mainMs

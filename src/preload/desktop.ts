@@ -7,10 +7,10 @@ export function desktopMembers({ invokeOp }: IpcClient) {
   return {
     desktopInventory: () => invokeOp(workspaces, 'jarn:desktopInventory'),
     openBrowserTabs: () => invokeOp(workspaces, 'jarn:openBrowserTabs'),
-    /** The page that the browser in front shows; empty when no browser is. */
+    /** Returns the address of the front browser's page, or an empty string when no browser is in front. */
     frontmostBrowserUrl: () => invokeOp(workspaces, 'jarn:frontmostBrowserUrl'),
     installedApps: () => invokeOp(workspaces, 'jarn:installedApps'),
-    /** The application that an ask names, with a picture of its window unless it is only a peek. */
+    /** Finds the application that an ask names. The result includes a picture of its window unless `peek` is set. */
     namedAppWindow: (ask: string, options?: { peek?: boolean }) =>
       invokeOp(workspaces, 'jarn:namedAppWindow', ask, options),
   }

@@ -20,7 +20,7 @@ export function diagnosticsMembers({ invoke, invokeOp, sendOp, onDomainEvent, se
     /** Sets properties of the user's analytics profile. */
     setUserProps: (properties: Record<string, unknown>) => sendOp(memory, 'jarn:track:person', properties),
     reportFailure: (failure: PageFailure) => sendOp(memory, 'jarn:failure', failure),
-    /** Answers with the raw values that this page keeps of the asks. */
+    /** Replies to the main process with the raw values that this page keeps for the asks. */
     onDiagCollect: (callback: (askIds: string[]) => unknown) =>
       onDomainEvent(memory, 'jarn:diag:collect', async (request) => {
         const { reqId, askIds } = asObject(request) ?? {}

@@ -51,7 +51,7 @@ export function createJarnIsland({ invokeOp, sendOp, onDomainEvent }: IpcClient)
     getShortcut: () => invokeOp(ptt, 'jarn:shortcut:get'),
 
     onNotice: (callback: (line: string) => void) => onDomainEvent(island, 'island:notice', callback),
-    /** The lines that waited for this page; to be called once `onNotice` listens. */
+    /** Returns the notices queued for this page. Call it after subscribing with `onNotice`. */
     takeNotices: () => invokeOp(island, 'jarn:notices:take'),
   }
 }

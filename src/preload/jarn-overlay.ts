@@ -25,7 +25,7 @@ export function createJarnOverlay({ sendOp, onDomainEvent }: IpcClient) {
       sendOp(overlay, PICK_TOGGLE_CHANNEL, toggle),
     workspacePickDone: (answer: { apps: AppKey[]; cancelled?: boolean }) =>
       sendOp(overlay, PICK_DONE_CHANNEL, answer),
-    /** To be called once the page listens to the events above. */
+    /** Call this after subscribing to the events above. */
     overlayReady: () => sendOp(overlay, OVERLAY_READY_CHANNEL),
   }
 }

@@ -4,7 +4,7 @@ import type { IpcClient } from './client.ts'
 
 export function createJarnPrivacy({ invokeOp }: IpcClient) {
   return {
-    /** Gives the switches in force. */
+    /** Returns the resulting settings. */
     set: (patch: Partial<PrivacyGateSettings>) => invokeOp(IPC_DOMAIN.settings, 'jarn:privacy:set', patch),
   }
 }

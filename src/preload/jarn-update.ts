@@ -5,7 +5,7 @@ import type { IpcClient } from './client.ts'
 export function createJarnUpdate({ invokeOp, onDomainEvent }: IpcClient) {
   const { settings } = IPC_DOMAIN
   return {
-    /** The state comes once the page has loaded, and with every change. */
+    /** Emits the state once the page has loaded, and on every change. */
     onState: (callback: (state: UpdaterState) => void) =>
       onDomainEvent(settings, 'jarn:update:state', callback),
     accept: () => invokeOp(settings, 'jarn:update:accept'),

@@ -52,7 +52,7 @@ export function createJarn(client: IpcClient, platform: PageEndpoint['systemName
     inputType: (text: string) => invoke('jarn:input:type', text),
     inputKey: (chord: string) => invoke('jarn:input:key', chord),
     getAppIcon: (key: string) => invokeOp(loop, 'jarn:appIcon', key),
-    /** How long nobody has touched anything. */
+    /** Seconds since the user's last input. */
     systemIdleSeconds: () => invokeOp(loop, 'jarn:systemIdleSeconds'),
     userInputIdle: () => invokeOp(loop, 'jarn:userInputIdle'),
     writeClipboardText: (text: string) => invoke('jarn:writeClipboardText', text),

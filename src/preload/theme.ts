@@ -8,18 +8,18 @@ function stampTheme(theme: unknown): void {
     return root !== null
   }
   if (stamp()) return
-  // The bridge begins before the root element is there. Waiting for the whole document would be too late: the
-  // page's own scripts read the mark.
+  // The bridge starts before the root element exists. Waiting for the whole document would be too late,
+  // because the page's scripts read the attribute.
   new MutationObserver((_changes, observer) => {
     if (stamp()) observer.disconnect()
   }).observe(document, { childList: true })
 }
 
-/** Keeps the root element marked with the theme that the page's styles go by. */
+/** Keeps the root element's theme attribute current. */
 export function followTheme({ invokeOp, onDomainEvent }: IpcClient, bootTheme: unknown): void {
   const { settings } = IPC_DOMAIN
   stampTheme(bootTheme)
   onDomainEvent(settings, 'jarn:themeChanged', stampTheme)
-  // A reloaded page has the boot theme again, which may be an old one by now.
+  // A reloaded page starts with the boot theme, which may be out of date.
   invokeOp(settings, 'jarn:theme:get').then(stampTheme, () => {})
 }

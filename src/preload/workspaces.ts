@@ -22,7 +22,7 @@ export function workspacesMembers({ invokeOp, onDomainEvent }: IpcClient) {
       invokeOp(workspaces, 'jarn:workspaces:visibleWindows', apps),
     workspacesFolders: (id: string) => invokeOp(workspaces, 'jarn:workspaces:folders', id),
     workspacesPick: () => invokeOp(workspaces, 'jarn:workspaces:pick'),
-    /** A display is back on which a workspace has windows; null once that is no longer so. */
+    /** Emits when a display with a workspace's windows is reconnected, and null when the offer is withdrawn. */
     onWorkspaceReconnect: (callback: (chip: ReconnectChip | null) => void) =>
       onDomainEvent(workspaces, RECONNECT_OFFER_CHANNEL, callback),
   }

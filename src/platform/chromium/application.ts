@@ -14,9 +14,9 @@ interface ApplicationDeps {
   version: string
   events: Events<ApplicationEvents>
   windows: () => AppWindow[]
-  /** When the Mac's state is there. */
+  /** Resolves once the Mac's state has arrived. */
   joined: Promise<void>
-  /** What must be there before the first window. */
+  /** Runs before the first window is created. */
   prepare: () => Promise<void>
 }
 
@@ -40,7 +40,7 @@ export function createApplication(deps: ApplicationDeps): Application {
       ready = true
       resolve()
     }
-    // Whoever gets this platform registers its listeners in the same turn.
+    // Deferred, because the caller registers its listeners in the same tick.
     void deps.joined.then(() => setImmediate(getReady))
   })
 
@@ -64,7 +64,7 @@ export function createApplication(deps: ApplicationDeps): Application {
       active = true
     })
     window.on('blur', () =>
-      // The focus may only be on its way to another of these windows.
+      // The focus may be moving to another of this application's windows.
       setImmediate(() => {
         active = deps.windows().some((other) => other.isFocused())
       }),
@@ -72,7 +72,7 @@ export function createApplication(deps: ApplicationDeps): Application {
     const look = () => {
       if (!quitting && deps.windows().length === 0) events.emit('all-windows-closed')
     }
-    // Whoever hears that a window closed may open the next one.
+    // Deferred, because a "closed" listener may open another window.
     window.on('closed', () => queueMicrotask(look))
   })
 
@@ -104,7 +104,7 @@ export function createApplication(deps: ApplicationDeps): Application {
       })
       return locked
     },
-    // The practice Mac opens the links of this scheme, and of no other, in the Jarn that runs.
+    // The practice Mac routes only links of this scheme to the running Jarn.
     registerScheme: isLinkScheme,
     handlesScheme: isLinkScheme,
     focus() {

@@ -1,6 +1,6 @@
 import type { SystemName } from '../operating-system.ts'
 
-/** What the bridge in a page is told by the host. The script holds it in a closure, which the page can't reach. */
+/** The host's settings for a page's bridge. The script keeps them in a closure that the page can't reach. */
 export interface BridgeSettings {
   secret: string
   port: number
@@ -8,7 +8,7 @@ export interface BridgeSettings {
   systemName: SystemName
 }
 
-/** The built bridge as a script for one window's own documents, not for the frames within them. */
+/** Wraps the built bridge in a script that runs in a window's top-level documents only. */
 export function bridgeScript(bundle: string, settings: BridgeSettings): string {
   return `if (parent === top && location.protocol !== 'about:') (function (jarnBridge) {
 'use strict'

@@ -15,7 +15,7 @@ it.each<[string, unknown, unknown?]>([
   ['an object that looks like our own marks', { $: 'Date', value: { $: 'undefined', value: undefined } }],
   ['a key that names the prototype', JSON.parse('{"__proto__":{"a":1}}')],
   ['an object without a prototype', Object.assign(Object.create(null), { a: 1 }), { a: 1 }],
-])('carries %s', (_what, value, expected = value) => {
+])('round-trips %s', (_what, value, expected = value) => {
   const arrived = decode(encode(value))
   expect(arrived).toStrictEqual(expected)
   expect(Object.getPrototypeOf(arrived)).toBe(Object.getPrototypeOf(expected))
@@ -26,6 +26,6 @@ it.each<[string, unknown]>([
   ['a symbol', [Symbol('a')]],
   ['a map', new Map([[1, 2]])],
   ['a promise', Promise.resolve()],
-])('refuses %s instead of losing it', (_what, value) => {
+])('throws for %s instead of dropping it', (_what, value) => {
   expect(() => encode(value)).toThrow('plain data')
 })

@@ -1,7 +1,7 @@
 /**
- * Messages between a page and the main process as text: JSON, and for what JSON loses an object that names
- * its kind under "$". Both sides load this file. A page's scripts can patch everything that is built in, so
- * this uses its own copies, taken before they run, and nothing that looks on a prototype.
+ * Encodes messages between a page and the main process as JSON. A value that JSON can't represent becomes an
+ * object with its kind under "$". Both sides load this file. A page's scripts can patch built-ins, so this
+ * code uses copies taken before they run and never looks up a prototype.
  */
 const { apply } = Reflect
 const { isArray } = Array
@@ -47,7 +47,7 @@ function textOf(buffer: ArrayBufferLike, offset: number, length: number): string
 }
 
 function bufferOf(text: string): ArrayBufferLike {
-  // Node cuts small buffers out of a shared one.
+  // Copied, because Node allocates small buffers from a shared pool.
   if (inNode) return new Bytes(Buffer.from(text, 'base64')).buffer
   return apply(viewBuffer, apply(fromBase64, Bytes, [text]), [])
 }
@@ -87,7 +87,7 @@ function encodeObject(value: object): string {
   return hasOwn(value, '$') ? special('Object', `${text}}`) : `${text}}`
 }
 
-/** Throws for what is no plain data, as structured cloning does. */
+/** Throws for values that are not plain data, as structured cloning does. */
 export function encode(value: unknown): string {
   switch (typeof value) {
     case 'string':

@@ -1,8 +1,8 @@
 type Listeners<Table> = { [E in keyof Table]: (...args: never[]) => void }
 
-/** A table of events: the name of each with the function that hears it. */
+/** A typed event emitter. `Table` maps event names to listener types. */
 export interface Events<Table extends Listeners<Table>> {
-  /** Gives the function that takes the listener away. */
+  /** Returns an unsubscribe function. */
   on<E extends keyof Table>(event: E, listener: Table[E]): () => void
   emit<E extends keyof Table>(event: E, ...args: Parameters<Table[E]>): void
 }

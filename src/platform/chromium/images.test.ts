@@ -7,7 +7,7 @@ import { images } from './images.ts'
 
 const picture = sharp({ create: { width: 32, height: 36, channels: 4, background: 'red' } })
 
-it('reads the size of a picture and what its name says', async () => {
+it('reads a picture’s size, and its scale and template flag from the file name', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'jarn-images-'))
   onTestFinished(() => rmSync(folder, { recursive: true }))
   const png = await picture.png().toBuffer()

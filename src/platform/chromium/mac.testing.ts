@@ -35,14 +35,14 @@ const state: MacState = {
 interface FakeMac {
   folder: string
   socketPath: string
-  /** What the host said, as the method's name and its argument. */
+  /** The host's calls so far, as method name and argument. */
   told: [string, unknown][]
-  /** Speaks to the host that joined last. */
+  /** Returns the connection to the host that joined last. */
   host(): Peer<HostCalls>
   close(): void
 }
 
-/** The practice Mac's end of the socket, for tests: it draws nothing, and notes what it is told. */
+/** A fake of the practice Mac's socket server. It draws nothing and records the calls that it receives. */
 export async function startFakeMac(answers: Partial<Answers<MacCalls>> = {}): Promise<FakeMac> {
   const folder = mkdtempSync(join(tmpdir(), 'jarn-mac-'))
   const socketPath = join(folder, 'socket')

@@ -4,21 +4,21 @@ import { createEvents } from './events.ts'
 import { type Answers, connectPeer, type Peer } from './peer.ts'
 import type { HostCalls, MacCalls, MacState } from './protocol.ts'
 
-/** The practice Mac, as the facilities of this host see it. */
+/** This host's connection to the practice Mac. */
 export interface Mac extends Pick<Peer<MacCalls>, 'call' | 'tell'> {
-  /** The mirrored state, and what the Mac said of its tools; both are there once this host has joined. */
+  /** The mirrored state and the Mac's tool list are set once this host has joined. */
   readonly state: MacState
   readonly tools: readonly string[]
   readonly toolCommand: readonly string[]
-  /** Takes over the answers to some of the Mac's calls. */
+  /** Registers handlers for some of the Mac's calls. */
   answer(answers: Partial<Answers<HostCalls>>): void
   onChange(listener: (change: Partial<MacState>) => void): () => void
   join(): Promise<void>
-  /** Ends the connection; resolves once everything that was said has left. */
+  /** Closes the connection. Resolves once all queued messages are sent. */
   leave(): Promise<void>
 }
 
-/** `gone` is called when the Mac ends the connection; rejects when nobody listens on the socket. */
+/** Calls `gone` when the Mac closes the connection. Rejects when nothing listens on the socket. */
 export async function connectMac(socketPath: string, gone: () => void): Promise<Mac> {
   const socket = connect(socketPath)
   await once(socket, 'connect')
@@ -28,7 +28,7 @@ export async function connectMac(socketPath: string, gone: () => void): Promise<
   const changes = createEvents<{ change: (change: Partial<MacState>) => void }>()
   const answers: Partial<Answers<HostCalls>> = {
     async stateChanged(change) {
-      // The first change may arrive together with the answer that it changes.
+      // The first state change can arrive together with the initial state, which must be applied first.
       await joining
       Object.assign(joined.state, change)
       changes.emit('change', change)

@@ -4,7 +4,7 @@ import type { MenuRow } from '../menus.ts'
 import { joinFakeMac } from './mac.testing.ts'
 import { createMenus } from './menus.ts'
 
-it('does what was chosen in a menu and in the tray', async () => {
+it('runs the chosen item of a menu and of the tray', async () => {
   const { fake, mac } = await joinFakeMac({ popUpMenu: () => 0 })
   const menus = createMenus(mac)
   const chosen: unknown[] = []

@@ -11,7 +11,7 @@ export function createMenus(mac: Mac): Menus {
   mac.answer({ trayChosen: ({ index }) => choose(trayRows[index]) })
   return {
     async popUp(rows) {
-      // The functions stay here: JSON leaves them out. Nobody chooses on a screen that has gone.
+      // JSON drops the rows' callbacks, so they stay in this process. A lost connection counts as no choice.
       const index = await mac.call('popUpMenu', { rows }).catch(() => null)
       if (index !== null) choose(rows[index])
     },

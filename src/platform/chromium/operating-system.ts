@@ -6,7 +6,7 @@ import { runTool } from '../run-tool.ts'
 import type { Mac } from './mac.ts'
 
 export function createOperatingSystem(mac: Mac, name: SystemName): OperatingSystem {
-  /** The Mac's own tools run through the command that it named, as real processes. */
+  /** The Mac's system tools run as real processes, through the command that it supplied. */
   function commandFor(tool: string, args: readonly string[]): [string, readonly string[]] {
     if (!mac.tools.includes(tool)) return [tool, args]
     const [command, ...before] = mac.toolCommand

@@ -2,11 +2,11 @@ import { existsSync } from 'node:fs'
 import { basename, extname, join } from 'node:path'
 import { fileURLToPath, pathToFileURL } from 'node:url'
 
-/** The two addresses of a page file: the application knows the file, the practice Mac our server. */
+/** Maps between a page's file address, which the application uses, and its URL on the page server. */
 export interface PageAddresses {
   /** The address of a file in the folder of pages. */
   file(name: string): string
-  /** Where the practice Mac finds what the application names; each `host` is a site of its own there. */
+  /** Returns the URL from which the practice Mac loads an address. Each `host` is a separate site. */
   served(address: string, host: string): string
   reported(address: string): string
 }
@@ -30,8 +30,8 @@ export function createPageAddresses(folder: string, port: () => number): PageAdd
 }
 
 /**
- * A host name for a window that shows this page. What a page stores belongs to its host, so it follows the
- * page's name; further windows with the same page get a number.
+ * Picks a host name for a window. Page storage belongs to the host, so the name derives from the page's;
+ * further windows with the same page get a number.
  */
 export function pickHost(address: string, taken: readonly string[]): string {
   if (!address.startsWith('file:')) return 'web'

@@ -22,13 +22,13 @@ const types: Record<string, string> = {
   '.woff2': 'font/woff2',
 }
 
-/** Answers with a file of the folder; whatever lies outside it does not exist. */
+/** Serves a file from the folder. Paths outside the folder are not found. */
 export async function servePageFile(folder: string, request: IncomingMessage, response: ServerResponse) {
   const refuse = (status: number) => response.writeHead(status).end()
   if (request.method !== 'GET' && request.method !== 'HEAD') return refuse(405)
   try {
     const { pathname } = new URL(request.url ?? '/', 'http://localhost')
-    // Links are followed first, so that none of them leads out.
+    // Symbolic links are resolved first, so that none can escape the folder.
     const [root, file] = await Promise.all([
       realpath(folder),
       realpath(join(folder, decodeURIComponent(pathname))),

@@ -24,7 +24,7 @@ beforeAll(async () => {
   return () => rmSync(folder, { recursive: true })
 })
 
-/** A request as it stands: `fetch` would tidy up the path. */
+/** Sends the path unchanged, which `fetch` would normalise. */
 const request = (path: string, host = `island.localhost:${server.port}`, address = '127.0.0.1') =>
   new Promise<string>((resolve, reject) => {
     get({ host: address, port: server.port, path, headers: { host } }, async (response) => {
@@ -33,7 +33,7 @@ const request = (path: string, host = `island.localhost:${server.port}`, address
     }).on('error', reject)
   })
 
-it('serves the pages and nothing else', async () => {
+it('serves page files and refuses every other path', async () => {
   expect(await request('/island.html?a=1')).toBe('200 text/html; charset=utf-8 the island')
   expect(await request('/assets/a%20b.js')).toBe('200 text/javascript; charset=utf-8 the script')
   const others = [
@@ -49,7 +49,7 @@ it('serves the pages and nothing else', async () => {
   expect(await request('/island.html', `example.com:${server.port}`)).toMatch(/^404 /)
 })
 
-it('keeps its port, and takes another when somebody else has it', async () => {
+it('reuses its port, and takes another when that one is in use', async () => {
   const next = createPageServer(pages, join(folder, 'port'))
   const { port } = server
   await next.listen()

@@ -7,25 +7,25 @@ import { type WebSocket, WebSocketServer } from 'ws'
 import { decode, encode } from './codec.ts'
 import { servePageFile } from './page-files.ts'
 
-/** The connection of one document's bridge, which ends with the document. */
+/** The connection of one document's bridge. It closes with the document. */
 export interface PageConnection {
   send(message: unknown[]): void
   close(): void
 }
 
-/** A window that waits for the bridge of its document. */
+/** A window that is waiting for its document's bridge to connect. */
 interface ExpectedPage {
-  /** The one origin that its document may have. */
+  /** The only origin that the document may have. */
   origin(): string | undefined
-  /** Gives the functions that take the page's messages and its end. */
+  /** Returns the callbacks for the page's messages and for the end of the connection. */
   connected(connection: PageConnection): { take(message: unknown[]): void; closed(): void }
 }
 
 export interface PageServer {
-  /** Known once it listens. */
+  /** Set once the server listens. */
   readonly port: number
   listen(): Promise<void>
-  /** The window whose bridge holds this secret. */
+  /** Registers the window whose bridge will present this secret. */
   expect(secret: string, page: ExpectedPage): void
   forget(secret: string): void
 }
@@ -33,8 +33,8 @@ export interface PageServer {
 const PROOF_TIMEOUT_MS = 5000
 
 /**
- * Serves the built pages and carries their messages, for this machine only. What pages store belongs to their
- * address, so the port stays the same from one start to the next; `portFile` remembers it.
+ * Serves the built pages and carries their messages, on loopback only. Page storage belongs to the origin, so
+ * the port is saved in `portFile` and reused at the next start.
  */
 export function createPageServer(folder: string, portFile: string): PageServer {
   const expected = new Map<string, ExpectedPage>()
@@ -45,7 +45,7 @@ export function createPageServer(folder: string, portFile: string): PageServer {
 
   function makeServer(): Server {
     const server = createServer((request, response) => {
-      // Another name that leads here would give a page of the web our origin's rights.
+      // Checks the host name, because a web page could point its own name here and gain this origin's rights.
       if (isOurHost(request.headers.host)) void servePageFile(folder, request, response)
       else response.writeHead(404).end()
     })
@@ -79,7 +79,8 @@ export function createPageServer(folder: string, portFile: string): PageServer {
 
   async function tryPort(wanted: number): Promise<boolean> {
     const servers: Server[] = []
-    // A page's name leads to both addresses, and whoever held the other one could answer in our place.
+    // Page host names resolve to both addresses, and another process on the other one could impersonate this
+    // server.
     for (const host of ['127.0.0.1', '::1']) {
       const server = makeServer()
       try {
@@ -107,7 +108,7 @@ export function createPageServer(folder: string, portFile: string): PageServer {
       if (before && (await tryPort(before))) return
       if (before)
         console.warn(`port ${before} is taken: this time the pages start without what they had stored`)
-      // Below the ports that the system gives to outgoing connections.
+      // This range is below the system's ephemeral ports.
       while (!(await tryPort(randomInt(20_000, 32_000))));
       if (!before) writeFileSync(portFile, String(port))
     },

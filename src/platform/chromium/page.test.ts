@@ -42,7 +42,7 @@ afterAll(async () => {
   rmSync(folder, { recursive: true })
 })
 
-/** Opens a page with this script, as a window of Jarn; the main process answers with what it was asked. */
+/** Opens a Jarn page with this script. The main process echoes each call. */
 async function open(script: string) {
   writeFileSync(join(folder, 'page.html'), `<body><script>${script}</script>`)
   const origin = `http://page.localhost:${server.port}`
@@ -68,7 +68,7 @@ async function open(script: string) {
   return { page, asked, tell: (channel: string, news: string) => tell(channel, news) }
 }
 
-/** Patches all that is built in, and keeps whatever passes through it. */
+/** Patches the built-ins and records every value that passes through them. */
 const spies = `
   const seen = []
   const { apply, ownKeys, getOwnPropertyDescriptor, defineProperty } = Reflect
@@ -111,7 +111,7 @@ const spies = `
     })
   }`
 
-it('keeps its socket, its secret and its own messages from a page that patches everything', async () => {
+it('hides its socket, secret and messages from a page that patches the built-ins', async () => {
   const { page, asked, tell } = await open(`${spies}
     const news = new Promise((heard) => jarn.onNews((text) => { note(window.event?.target); heard(text) }))
     const answer = jarn.ask('a question').then((text) => { note(window.event?.target); return text })

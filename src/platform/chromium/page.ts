@@ -2,9 +2,9 @@ import type { PageEndpoint } from '../page-endpoint.ts'
 import type { BridgeSettings } from './bridge-script.ts'
 import { decode, encode } from './codec.ts'
 
-// The page's scripts share this world and can patch whatever is built in, to read what passes or to speak for
-// the bridge. So everything that is used after they began is a copy taken here, called through `apply`; tables
-// have no prototype, and no list is spread or iterated.
+// The page's scripts share this realm and can patch built-ins to read messages or impersonate the bridge. So
+// everything used after they start is copied here and called through `apply`; tables have no prototype, and
+// no array is spread or iterated.
 const { apply } = Reflect
 const { freeze } = Object
 const NativePromise = Promise
@@ -20,7 +20,7 @@ const tasks = scheduler
 const { postTask } = tasks
 const soon = { __proto__: null, priority: 'user-blocking' }
 
-/** What the script around the bridge hands to it. */
+/** Supplied by the wrapper script. */
 declare const jarnBridge: BridgeSettings
 
 interface Call {
@@ -34,7 +34,7 @@ export function createChromiumPage(): PageEndpoint {
   const listeners = table<Record<number, (...args: unknown[]) => void>>()
   let lastId = 0
 
-  // A page of the development server speaks to the same place as one of our own.
+  // A page from the development server connects to the same page server as a built one.
   const host = location.port === `${port}` ? location.host : `localhost:${port}`
   const socket = new WebSocket(`ws://${host}/`)
   const early = table<string>()
@@ -78,7 +78,7 @@ export function createChromiumPage(): PageEndpoint {
       for (let i = 0; i < earlyCount; i++) apply(send, socket, [early[i]])
     },
   ])
-  // Page code that runs within the socket's own events would find the socket in `window.event`.
+  // Page code that ran inside the socket's event handlers could read the socket from `window.event`.
   apply(addEventListener, socket, [
     'message',
     (event: MessageEvent) => {
@@ -118,7 +118,7 @@ export function createChromiumPage(): PageEndpoint {
     },
     fixZoom() {
       const keepSize = (event: WheelEvent) => {
-        // Pinching arrives as a turned wheel with this key.
+        // A pinch arrives as a wheel event with `ctrlKey` set.
         if (event.ctrlKey) event.preventDefault()
       }
       addEventListener.call(window, 'wheel', keepSize as EventListener, { passive: false, capture: true })
@@ -126,7 +126,7 @@ export function createChromiumPage(): PageEndpoint {
   }
 }
 
-/** A copy that can't be changed and whose functions show nothing of those behind them. */
+/** Returns a frozen copy whose functions are wrappers that hide the originals. */
 function sealed(value: unknown): unknown {
   if (typeof value === 'function') return freeze((...args: unknown[]) => apply(value, undefined, args))
   if (typeof value !== 'object' || value === null) return value
@@ -134,7 +134,7 @@ function sealed(value: unknown): unknown {
   return freeze(Object.fromEntries(Object.entries(value).map(([name, field]) => [name, sealed(field)])))
 }
 
-/** The engine lets every page of Jarn listen; the main process decides which one may. */
+/** The engine grants every Jarn page the microphone, so this asks the main process first. */
 function guardMicrophone(mayListen: () => Promise<boolean>) {
   const { getUserMedia } = MediaDevices.prototype
   const NativeException = DOMException

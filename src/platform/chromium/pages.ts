@@ -23,13 +23,13 @@ type FrameCalls = Pick<
   'frameNavigates' | 'frameNavigated' | 'frameLoaded' | 'frameConsole' | 'frameGone' | 'frameRefused'
 >
 
-/** The page in one frame of the practice Mac: what the application sees of it, and what its window does with it. */
+/** The page in one frame of the practice Mac: the application's `Page`, plus the controls for its window. */
 export interface FramePage {
   readonly page: Page
-  /** The name of the site that it is served from; none before the first load. */
+  /** The host name that serves it; undefined before the first load. */
   host(): string | undefined
   load(address: string, takenHosts: readonly string[]): Promise<void>
-  /** What the Mac says of the frame. */
+  /** Handlers for the Mac's calls about this frame. */
   readonly calls: FrameCalls
   destroy(): void
 }
@@ -91,7 +91,7 @@ export function createFramePage(id: number, secret: string | null, deps: PageDep
     bridged = Promise.withResolvers()
   }
 
-  /** Whoever hears that a page has loaded may send it messages. */
+  /** Waits for the bridge, because a load listener may send the page messages at once. */
   async function whenBridged() {
     if (!secret || connection) return
     let timer: NodeJS.Timeout | undefined

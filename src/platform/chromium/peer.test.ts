@@ -13,7 +13,7 @@ function pair(): [Duplex, Duplex] {
     new Duplex({
       read() {},
       write(chunk, _encoding, done) {
-        // Split anywhere: a message may arrive in pieces.
+        // Splits the chunk, because a message may arrive in pieces.
         const half = Math.floor(chunk.length / 2)
         other().push(chunk.subarray(0, half))
         other().push(chunk.subarray(half))
@@ -29,7 +29,7 @@ function pair(): [Duplex, Duplex] {
   return [left, right]
 }
 
-it('calls, fails and ends', async () => {
+it('carries results and errors, and rejects calls after the connection closes', async () => {
   const [ours, theirs] = pair()
   const asker = connectPeer<object, Sums>(ours, {})
   const answerer = connectPeer<Sums, object>(theirs, {

@@ -11,7 +11,7 @@ export type Answers<C extends Calls> = {
 
 export interface Peer<Theirs extends Calls> {
   call<M extends keyof Theirs & string>(method: M, ...args: Parameter<Theirs, M>): Promise<Answer<Theirs, M>>
-  /** Calls without waiting; a failure is dropped with the connection. */
+  /** Sends a call without waiting for its result. Errors are ignored. */
   tell<M extends keyof Theirs & string>(method: M, ...args: Parameter<Theirs, M>): void
   close(): void
 }
@@ -19,7 +19,7 @@ export interface Peer<Theirs extends Calls> {
 type Line =
   { id?: number; method: string; argument?: unknown } | { id: number; result?: unknown; error?: string }
 
-/** Two processes that call each other over one stream, a line of JSON a message. Calls arrive in the order sent. */
+/** Two-way RPC over one stream, one JSON line for each message. Calls arrive in the order sent. */
 export function connectPeer<Ours extends Calls, Theirs extends Calls>(
   stream: Duplex,
   answers: Partial<Answers<Ours>>,
@@ -58,7 +58,7 @@ export function connectPeer<Ours extends Calls, Theirs extends Calls>(
     try {
       take(JSON.parse(line))
     } catch {
-      // Whoever says something else is no peer, and must not end this process.
+      // Malformed input closes the connection instead of crashing this process.
       stream.destroy()
     }
   })

@@ -18,7 +18,7 @@ export function createPermissions(mac: Mac): Permissions & AnswersPages {
       if (prompt && !trusted) mac.tell('askPermission', { permission: 'accessibility' })
       return trusted
     },
-    // The Mac's engine looks nothing up: a page comes to its microphone only by asking.
+    // The practice Mac's engine makes no permission checks of its own, so only requests are decided.
     decide(asked) {
       decide = asked
     },

@@ -6,7 +6,7 @@ import { expect, it, onTestFinished } from 'vitest'
 import { soon } from '../../../tests/soon.testing.ts'
 import { startFakeMac } from './mac.testing.ts'
 
-/** Runs a main process of its own, with `jarn` as its platform. */
+/** Runs the script in a separate main process, with the platform as `jarn`. */
 async function launch(script: string, socketPath: string | undefined) {
   const build = mkdtempSync(join(tmpdir(), 'jarn-build-'))
   onTestFinished(() => rmSync(build, { recursive: true }))
@@ -28,7 +28,7 @@ async function launch(script: string, socketPath: string | undefined) {
   return { child, output, ended: async () => ({ code: await code, output: output.join('') }) }
 }
 
-it('ends with one sentence when there is no practice Mac, or none any more', async () => {
+it('exits with one clear message when the practice Mac is missing or has ended', async () => {
   const mac = await startFakeMac()
   onTestFinished(mac.close)
   const none = await launch('', undefined)
@@ -50,7 +50,7 @@ it('ends with one sentence when there is no practice Mac, or none any more', asy
   })
 })
 
-it('asks to be started again though it ends at once', async () => {
+it('requests a relaunch even when it exits immediately', async () => {
   const mac = await startFakeMac()
   onTestFinished(mac.close)
   const jarn = await launch(`jarn.application.relaunch(); jarn.application.exit(3)`, mac.socketPath)
@@ -58,7 +58,7 @@ it('asks to be started again though it ends at once', async () => {
   await soon(() => mac.told.map(([method]) => method)).toContain('relaunch')
 })
 
-it('quits through its events when the system ends it', async () => {
+it('emits the quit events when the system terminates it', async () => {
   const mac = await startFakeMac()
   onTestFinished(mac.close)
   const jarn = await launch(
@@ -72,7 +72,7 @@ it('quits through its events when the system ends it', async () => {
   expect(await jarn.ended()).toEqual({ code: 0, output: 'ready\nbefore-quit\nwill-quit\nquit\n' })
 })
 
-it('hands over the links that started it once it is ready', async () => {
+it('emits the links that started it once it is ready', async () => {
   const mac = await startFakeMac({
     join() {
       setImmediate(() => mac.host().tell('openLink', { address: 'jarn://open' }))

@@ -22,7 +22,7 @@ import { createShortcuts } from './shortcuts.ts'
 import { createUpdateClient, installedVersion } from './updates.ts'
 import { createWindows } from './windows.ts'
 
-/** Jarn on plain Node, with a practice Mac around it that runs in a process of its own. */
+/** Creates the platform for plain Node, connected to a practice Mac in a separate process. */
 export async function createChromiumPlatform(): Promise<Platform> {
   const socketPath = process.env.JARN_PRACTICE_SOCKET
   if (!socketPath) return end('Jarn needs a practice Mac here: "npm start" starts both.')

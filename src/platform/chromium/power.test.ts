@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import { joinFakeMac } from './mac.testing.ts'
 import { createPower } from './power.ts'
 
-it('knows of a lock that came before anybody listened, and tells of its end', async () => {
+it('reports a lock that began before any listener, and emits the unlock', async () => {
   const { fake, mac } = await joinFakeMac()
   await fake.host().call('stateChanged', { locked: true })
   const power = createPower(mac)

@@ -7,8 +7,8 @@ import type { Display, Point, Rectangle } from '../screen.ts'
 import type { WindowLevel } from '../windows.ts'
 
 /**
- * What this host and the practice Mac say to each other over the Mac's socket. One table a direction:
- * the key is the method, its parameter is what travels, its result is the answer. Bytes travel as base64.
+ * The RPC protocol between this host and the practice Mac, one interface for each direction. Bytes are sent
+ * as base64.
  */
 
 /** One of Jarn's windows as a frame over the practice Mac. */
@@ -19,7 +19,7 @@ export interface FrameState {
   /** Null for a window that stacks among the practice apps' windows. */
   onTop: { level: WindowLevel; relative: number } | null
   clickThrough: boolean
-  /** The Mac gives the pointer's moves to the click-through page as real mouse events; the host does nothing. */
+  /** The Mac forwards pointer moves to the click-through page as real mouse events. */
   forwardMoves: boolean
   focusable: boolean
   /** Left out of captures. */
@@ -27,22 +27,22 @@ export interface FrameState {
   /** Ordinary windows get a title bar from the Mac. */
   titleBar: boolean
   shadow: boolean
-  /** White lies behind what the page leaves unpainted, unless this is set. */
+  /** Unpainted areas of the page are white unless this is set. */
   transparent?: boolean
   /** Takes clicks and keys without making Jarn the front app. */
   panel?: boolean
-  /** While hidden the page goes on painting, as it does when a window doesn't throttle its hidden page. */
+  /** The page keeps painting while hidden, like a window without background throttling. */
   paintsHidden?: boolean
 }
 
 export type PermissionId = 'microphone' | 'screen' | 'accessibility' | 'input' | 'automation'
 export type PermissionWord = 'granted' | 'denied' | 'restricted' | 'not-determined'
 
-/** What the host mirrors, so that it can be read without waiting. */
+/** The state that the host mirrors, so that it can be read synchronously. */
 export interface MacState {
   systemVersion: string
   displays: Display[]
-  /** Told at every move, also over Jarn's own frames. */
+  /** Updated at every move, also over Jarn's own frames. */
   pointer: Point
   /** When a person last touched the keyboard or the pointer, in milliseconds since 1970. */
   lastInputAt: number
@@ -53,13 +53,13 @@ export interface MacState {
   takenShortcuts?: string[]
 }
 
-/** A menu without its functions: an item is named by its place in the list. */
+/** A menu row without its callback. An item is identified by its index. */
 export type MenuRowShown =
   | Omit<Extract<MenuRow, { kind: 'item' }>, 'click'>
   | { kind: 'separator' }
   | Omit<Extract<MenuRow, { kind: 'checkbox' }>, 'click'>
 
-/** One copied thing in the forms that it has. */
+/** One clipboard entry in all its formats. */
 export interface Clips {
   text?: string
   html?: string
@@ -70,21 +70,21 @@ export interface Clips {
   files?: string[]
 }
 
-/** What Jarn's main process asks of the practice Mac. */
+/** Calls from Jarn's main process to the practice Mac. */
 export interface MacCalls {
   /**
-   * The first call. `tools` are the system tools that the Mac answers through `toolCommand`: this command is
-   * run with the tool and its arguments behind it. Jarn keeps its own files beside the Mac's socket.
+   * The first call. `tools` are the system tools that the Mac simulates: each runs as `toolCommand` followed
+   * by the tool and its arguments. Jarn keeps its own files beside the Mac's socket.
    */
   join(who: { pid: number }): { state: MacState; tools: string[]; toolCommand: string[] }
   /**
-   * `bridge` is a script that runs in the frame's own document before the page's scripts, in their world, each
-   * time a document comes. It asks the host before it lets a page near the microphone, so its frame may use that
-   * from every site ("microphone *"); a frame without one (an outside page) gets neither microphone nor camera.
+   * `bridge` is a script that runs in each of the frame's documents before the page's scripts, in their
+   * realm. It asks the host before a page may use the microphone, so its frame gets "microphone *". A frame
+   * without a bridge (an outside page) gets neither microphone nor camera.
    */
   createFrame(frame: { id: number; bridge: string | null; state: FrameState }): void
   changeFrame(change: { id: number; state: Partial<FrameState> }): void
-  /** Answers once the document has loaded; fails when it can't. */
+  /** Resolves once the document has loaded; rejects when it can't. */
   loadFrame(to: { id: number; address: string }): void
   reloadFrame(frame: { id: number }): void
   focusFrame(frame: { id: number }): void
@@ -95,7 +95,7 @@ export interface MacCalls {
   captureScreen(size: { width: number; height: number }): { displayId: number; image: string }[]
   showMessage(box: MessageBox): number
   pickFiles(request: FileRequest): string[]
-  /** The place of the row that was chosen; null when the menu was left. */
+  /** Returns the index of the chosen row, or null when the menu was dismissed. */
   popUpMenu(menu: { rows: MenuRowShown[] }): number | null
   /** A template is drawn in the colour of the menu bar's text. */
   setTray(
@@ -106,13 +106,13 @@ export interface MacCalls {
   readClipboard(): string
   writeClipboard(clip: { text: string }): void
   readClips(): Clips
-  /** All forms at once, as one thing; none empties the clipboard. */
+  /** Writes all formats as one entry. No formats clears the clipboard. */
   writeClips(clips: Clips): void
   openAddress(link: { address: string }): void
-  /** From now on the headers of what frames request from addresses with this beginning go through `requestHeaders`. */
+  /** Routes the headers of frames' requests to addresses with this prefix through `requestHeaders`. */
   watchRequests(addresses: { prefix: string }): void
   clearCaches(): void
-  /** What menus, dialogs and title bars look like, and what pages learn as the preferred colour scheme. */
+  /** Sets the theme of menus, dialogs and title bars, and the pages' preferred colour scheme. */
   setTheme(look: { theme: 'dark' | 'light' }): void
   askPermission(asked: { permission: PermissionId }): PermissionWord
   setOpenAtLogin(wish: { on: boolean }): void
@@ -120,7 +120,7 @@ export interface MacCalls {
   relaunch(): void
 }
 
-/** What the practice Mac tells or asks Jarn's main process. */
+/** Calls from the practice Mac to Jarn's main process. */
 export interface HostCalls {
   /** Fields of the mirrored state that changed. */
   stateChanged(change: Partial<MacState>): void
@@ -132,14 +132,14 @@ export interface HostCalls {
   frameGone(frame: { id: number; details: ProcessGone }): void
   /** Whether the frame may move to another document. */
   frameNavigates(move: { id: number; address: string; kind: NavigationKind }): boolean
-  /** The frame's address changed, by a new document or within one. */
+  /** The frame navigated, to a new document or within one. */
   frameNavigated(frame: { id: number; address: string }): void
-  /** A document has loaded, whoever asked for it. */
+  /** A document has loaded, whoever started the load. */
   frameLoaded(frame: { id: number }): void
-  /** The frame's page wrote to its console, or the engine did for it (an error that nobody caught). */
+  /** A console message from the frame's page, or an uncaught error in it. */
   frameConsole(said: { id: number; message: ConsoleMessage }): void
   frameRefused(asked: { id: number; what: 'window' | 'guest'; address: string }): void
-  /** The headers that a watched request goes out with. */
+  /** Returns the headers to send with a watched request. */
   requestHeaders(request: { address: string; headers: Record<string, string> }): Record<string, string>
   trayChosen(row: { index: number }): void
   shortcutPressed(shortcut: { keys: string }): void
@@ -148,7 +148,7 @@ export interface HostCalls {
   power(event: { event: 'suspend' | 'resume' }): void
 }
 
-/** What the native helper and the system's tools ask of the practice Mac, each from a process of its own. */
+/** Calls to the practice Mac from the native helper and the system tools, each a separate process. */
 export interface HelperCalls {
   runTool(run: { tool: string; args: string[]; input: string }): {
     code: number
@@ -156,8 +156,8 @@ export interface HelperCalls {
     stderr: string
   }
   /**
-   * Runs one of the helper's commands: its word and arguments, as the helper's caller gave them. `input` is what
-   * the caller wrote to the helper. With a fault the helper is to break off: at once, or within its answer.
+   * Runs a helper command with the caller's arguments. `input` is the helper's standard input. A fault in the
+   * result makes the helper exit, at once or in the middle of its reply.
    */
   runCommand(asked: { id: number; args: string[]; input?: string; system: SystemName }): {
     reply: unknown
@@ -165,7 +165,7 @@ export interface HelperCalls {
   }
   /** Stops a command of this connection at its next step. */
   cancelCommand(command: { id: number }): void
-  /** From now on this connection hears what happens on the Mac. */
+  /** Subscribes this connection to the Mac's events. */
   watchMac(): void
 }
 
@@ -173,7 +173,7 @@ export interface PointerUse extends Point {
   kind: 'click' | 'scroll'
 }
 
-/** What the practice Mac tells a helper that watches it. */
+/** Events from the practice Mac to a subscribed helper. */
 export interface WatcherCalls {
   appCameForward(app: { name: string; bundle: string; pid: number; at: number }): void
   /** A button went down or the wheel turned, whoever did it. */
@@ -182,16 +182,16 @@ export interface WatcherCalls {
   personActed(input: { kind: 'pointer' | 'key'; at: number; pid: number }): void
 }
 
-/** How the helper can fail at a command. "late" answers after a while, "half" breaks off within the answer. */
+/** A simulated helper failure. "late" delays the reply, "half" exits in the middle of it. */
 export interface HelperFault {
-  /** The command's word ("dump", "daemon"). */
+  /** The command's name ("dump", "daemon"). */
   command: string
   how: 'hang' | 'die' | 'late' | 'half' | null
-  /** How late. */
+  /** The delay of a late reply. */
   ms?: number
 }
 
-/** What stands in for a person in front of the practice Mac: tests and the picture command. */
+/** Calls that simulate a person at the practice Mac, for tests and the picture command. */
 export interface PersonCalls {
   movePointer(to: Point): void
   click(at: Point & { button?: 'left' | 'right'; count?: number }): void
@@ -206,17 +206,17 @@ export interface PersonCalls {
   /** Gives the display a camera cutout, as it has at first, or takes it away. */
   setCutout(display: { cutout: boolean }): void
   openApp(app: { name: string }): void
-  /** Puts something on the clipboard, as a person does who copies it. */
+  /** Puts something on the clipboard, as if a person had copied it. */
   copy(clips: Clips): void
-  /** Another app's alert, over whatever is in front; answers the index of the pressed button. */
+  /** Shows another app's alert in front. Returns the index of the pressed button. */
   showAlert(alert: { app: string; message: string; buttons: string[] }): number
-  /** From now on the native helper fails at a command; null ends that. */
+  /** Makes the native helper fail at a command; null clears the fault. */
   breakHelper(fault: HelperFault): void
-  /** A script in the screen's own page, for looking at the practice apps. */
+  /** Runs a script in the screen's page, to inspect the practice apps. */
   run(script: { script: string }): unknown
-  /** A script in the page of one of Jarn's windows, found by its file name ("island.html"). */
+  /** Runs a script in one of Jarn's pages, named by its file ("island.html"). */
   runInPage(script: { page: string; script: string }): unknown
-  /** Ends the process behind one of Jarn's pages. */
+  /** Kills the process of one of Jarn's pages. */
   crashPage(frame: { page: string }): void
   launchJarn(launch: { args?: string[] }): { pid: number }
   /** Ends the practice world and everything that it started. */

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { expect, it, onTestFinished } from 'vitest'
 import { createSecrets } from './secrets.ts'
 
-it('seals under a key that only this user reads', () => {
+it('encrypts with a key file that only this user can read', () => {
   const folder = mkdtempSync(join(tmpdir(), 'jarn-secrets-'))
   onTestFinished(() => rmSync(folder, { recursive: true }))
   const keyFile = join(folder, 'key')

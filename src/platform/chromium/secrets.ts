@@ -15,7 +15,7 @@ export function createSecrets(keyFile: string, available: boolean): Secrets {
     } catch (error) {
       if ((error as NodeJS.ErrnoException).code !== 'ENOENT') throw error
     }
-    // Whole or not at all: another Jarn may make its key in the same moment, and both must use one.
+    // Created atomically: another Jarn may create the key at the same moment, and both must use the same one.
     const draft = `${keyFile}.${process.pid}`
     writeFileSync(draft, randomBytes(32), { mode: 0o600 })
     try {

@@ -2,14 +2,14 @@ import { existsSync, mkdirSync } from 'node:fs'
 import { dirname, join, resolve } from 'node:path'
 import type { SystemName } from '../operating-system.ts'
 
-/** What this host is told by its environment, and the folders that follow from it. */
+/** This host's settings from the environment, and the folders derived from them. */
 export interface Settings {
   /** The folder that holds `main`, `preload` and `renderer`. */
   build: string
   application: string
   resources: string
   userData: string
-  /** What belongs to the practice Mac and not to one user data folder: its key store and installed updates. */
+  /** Holds what all user data folders on one practice Mac share: the key store and installed updates. */
   macFolder: string
   system: SystemName
   packaged: boolean

@@ -3,7 +3,7 @@ import { soon } from '../../../tests/soon.testing.ts'
 import { joinFakeMac } from './mac.testing.ts'
 import { createShortcuts } from './shortcuts.ts'
 
-it('calls back for its own keys, and gets none that somebody holds', async () => {
+it('calls back for its own shortcuts, and refuses those that are taken', async () => {
   const { fake, mac } = await joinFakeMac()
   await fake.host().call('stateChanged', { takenShortcuts: ['Command+Space'] })
   const shortcuts = createShortcuts(mac)

@@ -12,7 +12,7 @@ function newFolder() {
   return folder
 }
 
-/** A launch in a process of its own, which ends at once. */
+/** Launches a second process, which exits at once. */
 function launchBeside(folder: string, argument: string) {
   const script = `import { takeInstanceLock } from '${import.meta.dirname}/single-instance.ts'
     const launch = { argv: ['${argument}'], identity: { version: '2' } }
@@ -20,7 +20,7 @@ function launchBeside(folder: string, argument: string) {
   return spawnSync(process.execPath, ['--input-type=module-typescript', '-e', script]).status
 }
 
-it('refuses the second launch and hears of each', async () => {
+it('refuses further launches and reports each to the holder', async () => {
   const folder = newFolder()
   const refused: Launch[] = []
   expect(takeInstanceLock(folder, { argv: [], identity: {} }, (launch) => refused.push(launch))).toBe(true)
@@ -31,7 +31,7 @@ it('refuses the second launch and hears of each', async () => {
   )
 })
 
-it('gives the lock back at the end', () => {
+it('releases the lock on exit', () => {
   const folder = newFolder()
   expect(launchBeside(folder, 'a')).toBe(7)
   expect(existsSync(join(folder, 'SingletonLock'))).toBe(false)

@@ -19,8 +19,8 @@ export interface Launch {
 }
 
 /**
- * Makes this process the only instance over a folder, or leaves its launch there for the one that is. The
- * refused process may end at once: its launch is a file, addressed to the holder by its process id.
+ * Takes the instance lock of a folder. If another process holds it, writes this launch to a file addressed to
+ * the holder's process id, so that this process can exit at once.
  */
 export function takeInstanceLock(folder: string, launch: Launch, refused: (launch: Launch) => void): boolean {
   const holder = holdLock(join(folder, 'SingletonLock'))
@@ -33,7 +33,7 @@ export function takeInstanceLock(folder: string, launch: Launch, refused: (launc
     return false
   }
   const readLaunches = () => {
-    // The end of the folder itself is told as well.
+    // The watcher also fires when the folder itself is deleted.
     if (!existsSync(launches)) return
     for (const name of readdirSync(launches)) {
       if (name.endsWith('.part')) continue
@@ -48,7 +48,7 @@ export function takeInstanceLock(folder: string, launch: Launch, refused: (launc
   return true
 }
 
-/** The process id of the holder: our own, or that of another process that lives. */
+/** Returns the process id of the holder: this process, or another live one. */
 function holdLock(lock: string): number {
   const own = `${hostname()}-${process.pid}`
   for (;;) {
@@ -64,7 +64,8 @@ function holdLock(lock: string): number {
     const found = targetOf(lock)
     const holder = Number(found?.split('-').at(-1))
     if (isAlive(holder)) return holder
-    // Only one launch can move a given link away. Whoever got another one than it looked at puts it back.
+    // Only one launch can rename a given link. A launch that moved a different link than it inspected puts it
+    // back.
     const aside = `${lock}.${process.pid}`
     try {
       renameSync(lock, aside)
@@ -84,7 +85,7 @@ function targetOf(link: string): string | undefined {
   }
 }
 
-/** A lock with our own id was left by an earlier process that had the same one. */
+/** A lock with this process's id was left by an earlier process that had the same id. */
 function isAlive(pid: number): boolean {
   if (!Number.isInteger(pid) || pid <= 0 || pid === process.pid) return false
   try {

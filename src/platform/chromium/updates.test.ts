@@ -109,13 +109,13 @@ it.each([
   ['1.2.0-beta.1', false],
   ['1.2.1-beta.1', true],
   ['1.10.0', true],
-])('sees whether %s is newer', async (version, newer) => {
+])('decides whether %s is newer', async (version, newer) => {
   const { client, told } = await start({ 'latest-mac.yml': release(version) })
   await client.check()
   expect(told).toEqual(newer ? [`available ${version}`] : [])
 })
 
-it('fails the check when the feed is missing or no feed', async () => {
+it('fails the check when the feed is missing or malformed', async () => {
   const missing = await start({})
   await expect(missing.client.check()).rejects.toThrow('latest-mac.yml')
   expect(missing.told).toEqual(['error ERR_UPDATER_CHANNEL_FILE_NOT_FOUND'])
@@ -123,7 +123,7 @@ it('fails the check when the feed is missing or no feed', async () => {
   await expect(broken.client.check()).rejects.toThrow()
 })
 
-it('installs at quit only when told to', async () => {
+it('installs at quit only when that is enabled', async () => {
   const { client, folder, quit } = await start({
     'latest-mac.yml': release('1.3.0'),
     'Jarn-1.3.0.zip': content,

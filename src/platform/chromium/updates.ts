@@ -33,8 +33,8 @@ interface UpdateDeps {
 const failure = (code: string, message: string) => Object.assign(new Error(message), { code })
 
 /**
- * Reads the feed, downloads and verifies. There is no application folder to replace on this host: to install is
- * to record the release, and the next start reports its version.
+ * Reads the feed, downloads and verifies. This host has no application folder to replace, so installing only
+ * records the release, and the next start reports its version.
  */
 export function createUpdateClient(deps: UpdateDeps): UpdateClient {
   const { application, systemName } = deps
@@ -49,7 +49,7 @@ export function createUpdateClient(deps: UpdateDeps): UpdateClient {
     updateConfiguration.parse(parse(readFileSync(join(deps.resources, 'app-update.yml'), 'utf8')))
   const feedAddress = (path: string) => new URL(path, `${deps.feed ?? configuration().url}/`)
 
-  /** Failures are thrown and told. */
+  /** A failure is both thrown and emitted. */
   async function told<T>(work: () => Promise<T>): Promise<T> {
     try {
       return await work()
@@ -144,7 +144,7 @@ export function createUpdateClient(deps: UpdateDeps): UpdateClient {
       application.relaunch()
       application.quit()
     },
-    // The quit itself looks at `autoInstallOnQuit`.
+    // Nothing to arm: quitting reads `autoInstallOnQuit`.
     armInstallOnQuit: () => {},
     verifyInstaller(check) {
       judgeInstaller = check
@@ -187,7 +187,7 @@ function isNewer(version: string, than: string): boolean {
   const [otherCore = '', otherPre] = than.split(/-(.*)/s)
   const order = core.localeCompare(otherCore, 'en', { numeric: true })
   if (order !== 0) return order > 0
-  // A release comes after all that led to it.
+  // A release is newer than its pre-releases.
   if (pre === undefined || otherPre === undefined) return pre === undefined && otherPre !== undefined
   return pre.localeCompare(otherPre, 'en', { numeric: true }) > 0
 }

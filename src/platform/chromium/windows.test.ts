@@ -17,7 +17,7 @@ import { createWindows } from './windows.ts'
 
 const options = { width: 300, height: 200, page: { bootArguments: ['--a'] } }
 
-/** Windows over a fake Mac; `openBridge` is what the bridge of a window's next document does. */
+/** Creates windows on a fake Mac. `openBridge` simulates the bridge of a window's next document. */
 async function start() {
   const { fake, mac } = await joinFakeMac({ loadFrame: () => {} })
   for (const page of ['island.html', 'overlay.html']) writeFileSync(join(fake.folder, page), '')
@@ -59,7 +59,7 @@ async function start() {
   return { fake, windows, messages: messages.endpoint, asked, openBridge }
 }
 
-it('has loaded a page only when the page can take messages', async () => {
+it('resolves a load only once the page can receive messages', async () => {
   const { windows, messages, openBridge } = await start()
   messages.handle('double', ({ sender }, number) => [sender.id, (number as number) * 2])
   const window = windows.create(options)
@@ -106,7 +106,7 @@ it('drops the calls of a document that was replaced', async () => {
   expect(first.heard).toEqual([])
 })
 
-it('serves each window from a site of its own, which the application never sees', async () => {
+it('serves each window from its own site, and hides that address from the application', async () => {
   const { fake, windows, asked } = await start()
   const sites: string[] = []
   for (const page of ['overlay.html', 'island.html', 'overlay.html?display=2']) {
@@ -134,7 +134,7 @@ it('serves each window from a site of its own, which the application never sees'
   }
 })
 
-it('follows what the person does to a window', async () => {
+it('mirrors the changes that the person makes to a window', async () => {
   const { fake, windows } = await start()
   const window = windows.create({ ...options, x: 10, y: 20 })
   const told: string[] = []

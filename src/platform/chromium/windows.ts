@@ -74,7 +74,7 @@ export function createWindows(deps: WindowDeps): Windows {
       events.emit(visible ? 'show' : 'hide')
     }
 
-    /** Tells what changed, whoever moved the window. */
+    /** Emits the move and resize events, whoever moved the window. */
     function place(bounds: Rectangle) {
       const before = state.bounds
       state.bounds = bounds

@@ -5,7 +5,7 @@ import { type Check, event } from './check.ts'
 
 const SECOND = '--second-instance'
 
-/** What the second process of the lock's check does in place of the suite. */
+/** Runs in the second process of the instance lock's check, in place of the suite. */
 export function isSecondInstance({ application }: Platform): boolean {
   if (!process.argv.includes(SECOND)) return false
   application.exit(application.requestSingleInstanceLock({ name: 'second', list: [1] }) ? 1 : 0)

@@ -1,6 +1,6 @@
 import type { PageEndpoint } from '../page-endpoint.ts'
 
-/** Gives the page's scripts the whole endpoint, so that the checks can work it from the main process. */
+/** Exposes the whole endpoint to the page, so that the checks can drive it from the main process. */
 export function installContractBridge(page: PageEndpoint, crash: () => void = () => {}): void {
   const heard: unknown[][] = []
   let stop = () => {}

@@ -5,19 +5,19 @@ import type { AppWindow, WindowOptions } from '../windows.ts'
 
 const PATIENCE_MS = 8000
 
-/** What a check stands on: the host's platform, in the main process of an application of its own. */
+/** The context of a check: the host's platform, in the main process of a test application. */
 export interface Ground {
   platform: Platform
-  /** Opens a window that ends with the check; it shows the suite's own page unless another address is given. */
+  /** Opens a window that closes after the check. It shows the suite's page unless another address is given. */
   open(options?: Partial<WindowOptions> & { address?: string }): Promise<AppWindow>
-  /** Ends the process behind a page. */
+  /** Kills a page's process. */
   crash(page: Page): Promise<unknown>
 }
 
 export interface Check {
   /** What every host must do. */
   name: string
-  /** Throws when the host doesn't; answers why when this machine can't tell. */
+  /** Throws when the host fails the check. Returns a reason when this machine can't run it. */
   run(ground: Ground): Promise<string | undefined> | Promise<void>
 }
 
@@ -29,7 +29,7 @@ export async function until(what: string, condition: () => unknown): Promise<voi
   }
 }
 
-/** Resolves with what the event brings; `subscribe` adds the listener that it is given. */
+/** Resolves with the event's arguments. `subscribe` registers the listener that it receives. */
 export function event<Args extends unknown[]>(
   what: string,
   subscribe: (listener: (...args: Args) => void) => unknown,

@@ -15,13 +15,13 @@ export const checks: Check[] = [
   ...pictureChecks,
 ]
 
-/** Ends the process, so it comes after all others. */
+/** This check ends the process, so it runs last. */
 export const quitCheck = 'quitting closes the windows between its events'
 
 /** One line of the report. */
 export interface Outcome {
   name: string
   failure?: string
-  /** Why this machine can't tell. */
+  /** Why this machine can't run the check. */
   skipped?: string
 }

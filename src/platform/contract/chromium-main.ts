@@ -5,7 +5,7 @@ import { createChromiumPlatform } from '../chromium/platform.ts'
 import type { PersonCalls } from '../chromium/protocol.ts'
 import { runContract } from './run.ts'
 
-// The person in front of the practice Mac allows what a person has to, and can end a page's process.
+// The simulated person grants permissions and can kill a page's process.
 const person = connectPeer<object, PersonCalls>(connect(process.env.JARN_PRACTICE_SOCKET!), {})
 await person.call('setPermission', { permission: 'screen', word: 'granted' })
 

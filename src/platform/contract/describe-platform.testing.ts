@@ -7,24 +7,24 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { afterAll, beforeAll, describe, it } from 'vitest'
 import { checks, type Outcome, quitCheck } from './checks.ts'
 
-/** A check that waits in vain gives up sooner, so after this the application itself has stopped. */
+/** Longer than any check's timeout, so silence this long means that the application has hung. */
 const SILENCE_MS = 30_000
 
 /** What a host is given to start the suite's application. */
 interface Run {
   /** The built main process for this host. */
   entry: string
-  /** A folder for all that the run leaves behind. */
+  /** The folder for all files of the run. */
   folder: string
   environment: NodeJS.ProcessEnv
 }
 
-/** Starts the suite's application on a host, and makes a test of each thing that every host must do. */
+/** Starts the suite's application on a host and defines a test for each check. */
 export function describePlatform(host: 'chromium' | 'electron', start: (run: Run) => ChildProcess): void {
   describe(`the ${host} host`, () => {
     const folder = mkdtempSync(join(tmpdir(), `jarn-${host}-`))
     const report = join(folder, 'report')
-    // Within the project, where the packages that a build leaves out are found.
+    // Inside the project, so that the packages which the build does not bundle resolve.
     const build = join(import.meta.dirname, '../../../out', `contract-${host}-${process.pid}`)
     let outcomes: Outcome[] = []
 

@@ -3,7 +3,7 @@ import type { Page } from '../pages.ts'
 import { type Check, event, until } from './check.ts'
 import { shape } from './shape.ts'
 
-/** What a message may carry: as script, and as both sides must find it. */
+/** The values that a message can carry, as a script and as both sides must receive them. */
 const SCRIPT = `undefined, { a: undefined, b: [null, undefined] }, new Date(5), new Uint8Array([0, 255]), 'é😀'`
 const SHAPE = '[undefined,{a:undefined,b:[null,undefined]},Date(5),Uint8Array(0,255),"é😀"]'
 

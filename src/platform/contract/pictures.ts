@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import type { Page } from '../pages.ts'
 import { type Check, until } from './check.ts'
 
-/** Whether the picture has the green of the suite's page there; screens colour it a little differently. */
+/** Whether the pixel is the green of the suite's page. The tolerance allows for colour profiles. */
 function isGreen(page: Page, png: Uint8Array, x: number, y: number): Promise<unknown> {
   return page.run(`(async () => {
     const image = new Image()

@@ -11,7 +11,7 @@ const QUIT_MS = 8000
 const report = (outcome: Outcome) =>
   appendFileSync(process.env.JARN_CONTRACT_REPORT!, `${JSON.stringify(outcome)}\n`)
 
-/** The main process of the application that holds a host to its promises. */
+/** Runs the contract checks in the test application's main process. */
 export async function runContract(platform: Platform, crash: Ground['crash']): Promise<void> {
   if (isSecondInstance(platform)) return
   const strays: unknown[] = []

@@ -1,4 +1,4 @@
-/** A value as text that tells apart all that a message may carry. */
+/** Formats a value so that all types that a message can carry are distinguishable. */
 export function shape(value: unknown): string {
   if (value instanceof Date) return `Date(${value.getTime()})`
   if (value instanceof Uint8Array) return `Uint8Array(${value.join()})`

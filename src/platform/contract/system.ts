@@ -3,7 +3,7 @@ import { once } from 'node:events'
 import type { OperatingSystem, ToolOptions } from '../operating-system.ts'
 import type { Check } from './check.ts'
 
-/** Node's own program; Electron's is one too when it is told so. */
+/** Makes Electron's executable run as plain Node. */
 const asNode = { ELECTRON_RUN_AS_NODE: '1' }
 const runScript = (os: OperatingSystem, script: string, options: ToolOptions = {}) =>
   os.run(process.execPath, ['-e', script], { ...options, environment: { ...asNode, ...options.environment } })

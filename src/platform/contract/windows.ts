@@ -2,7 +2,7 @@ import { deepEqual, equal, rejects } from 'node:assert/strict'
 import type { AppWindow, WindowEvents } from '../windows.ts'
 import { type Check, event, until } from './check.ts'
 
-/** The names of these events in the order in which the window tells them. */
+/** Records these events' names in the order in which the window emits them. */
 function record(window: AppWindow, ...names: (keyof WindowEvents)[]): string[] {
   const told: string[] = []
   for (const name of names) window.on(name, () => told.push(name))
@@ -40,7 +40,7 @@ export const windowChecks: Check[] = [
       equal(window.isVisible(), false)
       equal(windows.all().includes(window), false)
 
-      // A timer or a late answer may still work a window that has gone.
+      // A timer or a late reply may still call a destroyed window.
       window.setBounds({ x: 1 })
       window.show()
       window.focus()

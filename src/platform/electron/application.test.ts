@@ -13,7 +13,7 @@ const { createApplication } = await import('./application.ts')
 
 afterEach(() => vi.restoreAllMocks())
 
-it('reopens with its arguments, but not for the link that it was started for', () => {
+it('relaunches with its arguments, except the link that started it', () => {
   vi.spyOn(process, 'argv', 'get').mockReturnValue(['Jarn.exe', 'C:\\Jarn', '--jarn-debug', 'jarn://open/'])
   createApplication(() => () => {}).relaunch()
   expect(app.relaunch.mock.calls).toEqual([[{ args: ['C:\\Jarn', '--jarn-debug'] }]])

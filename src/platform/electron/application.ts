@@ -7,11 +7,11 @@ import type { AppWindow } from '../windows.ts'
 import { listen, type Subscriptions } from './listen.ts'
 import { pageOf } from './pages.ts'
 
-/** `onWindowCreated` tells of the windows that this host makes. */
+/** `onWindowCreated` reports the windows that this host creates. */
 export function createApplication(
   onWindowCreated: (listener: (window: AppWindow) => void) => () => void,
 ): Application {
-  // A start from the sources has another service, which would end the installed application's account.
+  // A development run uses another service, which would sign out the installed application's account.
   const apart = app.isPackaged ? undefined : join(app.getPath('appData'), `${app.name} Development`)
   const userData = process.env.JARN_USER_DATA ?? apart
   if (userData) {
@@ -20,7 +20,7 @@ export function createApplication(
     app.setAppLogsPath(resolve(userData, 'logs'))
   }
 
-  // While nobody hears this event, Electron quits with the last window.
+  // Without a listener for this event, Electron quits when the last window closes.
   app.on('window-all-closed', () => {})
 
   const events: Subscriptions<ApplicationEvents> = {
@@ -48,7 +48,7 @@ export function createApplication(
       ),
   }
 
-  /** Windows finds a registration only by the command that it was made with. */
+  /** Windows identifies a registration by the command that created it. */
   const commands = new Map<string, { executable: string; args: string[] }>()
   const ownCommand = { executable: process.execPath, args: [] }
 
@@ -90,7 +90,7 @@ export function createApplication(
   }
 }
 
-/** A Mac tells when the application comes forward; elsewhere it does with the first of its windows. */
+/** macOS has an activation event. Elsewhere, the first window to gain focus counts as activation. */
 function hearActivation(listener: () => void): () => void {
   if (process.platform === 'darwin') return listen(app, 'did-become-active', () => listener())
   const isActive = () => BrowserWindow.getFocusedWindow() !== null
@@ -100,7 +100,7 @@ function hearActivation(listener: () => void): () => void {
       if (!active) listener()
       active = true
     }),
-    // The focus may only be on its way to another window of ours.
+    // The focus may be moving to another of this application's windows.
     listen(app, 'browser-window-blur', () =>
       setImmediate(() => {
         active = isActive()

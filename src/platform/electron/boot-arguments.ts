@@ -1,9 +1,6 @@
 const prefix = '--jarn-boot='
 
-/**
- * The command line of a page's process sorts, drops and quotes what it is given, and adds switches of its own.
- * So the arguments travel as one.
- */
+/** A renderer's command line reorders, drops and quotes arguments and adds its own, so they are packed into one. */
 export function writeBootArguments(bootArguments: readonly string[]): string {
   return prefix + encodeURIComponent(JSON.stringify(bootArguments))
 }

@@ -2,7 +2,7 @@ import { expect, it, vi } from 'vitest'
 
 type Forms = Record<string, string | Blob>
 
-/** As Electron's: what is read gives each form as a blob. */
+/** Like Electron's, it returns each format as a blob. */
 class ClipboardItem {
   readonly forms: Forms
   constructor(forms: Forms) {
@@ -18,7 +18,7 @@ class ClipboardItem {
   }
 }
 
-it('writes all forms as one thing, and tells of those that it can’t read', async () => {
+it('writes all formats as one entry, and flags formats that it can’t read', async () => {
   let items: ClipboardItem[] = []
   const write = async (next: ClipboardItem[]) => {
     items = next

@@ -8,11 +8,11 @@ const TEXT_FORMS: Record<string, keyof Clips> = {
   'text/rtf': 'rtf',
 }
 
-/** Only forms that are kept are fetched: an application may take seconds to make one of its own. */
+/** Only supported formats are fetched: an application may take seconds to render a private one. */
 async function readForm(item: ClipboardItem, type: string): Promise<Clips | undefined> {
   if (type === 'text/uri-list') {
     const files = await readCopiedFiles()
-    // Files go without the other forms, so writing none back would empty the clipboard.
+    // Files are written without the other formats, so an empty list would clear the clipboard when restored.
     return files.length > 0 ? { files } : undefined
   }
   if (type === 'image/png') return { image: await (await item.getType(type)).bytes() }

@@ -14,7 +14,7 @@ const MAC_WRITE = `function run(paths) {
   if (!board.writeObjects($(paths.map((path) => $.NSURL.fileURLWithPath(path))))) throw new Error('not written')
 }`
 
-// In bytes, since the console's own encoding lacks most letters.
+// Printed as bytes, because the console's encoding lacks most characters.
 const WINDOWS_READ = `$paths = @(Get-Clipboard -Format FileDropList | ForEach-Object { $_.FullName }) -join [char]10
 $bytes = [Text.Encoding]::UTF8.GetBytes($paths)
 [Console]::OpenStandardOutput().Write($bytes, 0, $bytes.Length)`
@@ -34,7 +34,7 @@ const onMac = (script: string, paths: string[] = []) =>
 const onWindows = (script: string, paths: string[] = []) =>
   run(powerShellPath(), ['-NoProfile', '-NonInteractive', '-Command', script], paths.join('\n'))
 
-/** The paths of copied files. Electron's own clipboard only tells that there are some. */
+/** Returns the paths of copied files. Electron's clipboard reports only that files are present. */
 export async function readCopiedFiles(): Promise<string[]> {
   if (process.platform === 'darwin') return JSON.parse(await onMac(MAC_READ))
   return (await onWindows(WINDOWS_READ)).split('\n').filter(Boolean)

@@ -10,7 +10,8 @@ export function createDialogs(): Dialogs {
         detail: detail ?? '',
         buttons,
         defaultId: defaultButton ?? 0,
-        // Without one, Electron takes a button named "Cancel" or "No", and else the first, to mean closing.
+        // Without a cancel id, Electron maps closing to a button named "Cancel" or "No", or else to the
+        // first.
         ...(cancelButton === undefined ? {} : { cancelId: cancelButton }),
         // Windows would turn buttons with longer names into links.
         noLink: true,

@@ -3,7 +3,7 @@ import type { Images, SystemImage } from '../images.ts'
 
 const natives = new WeakMap<SystemImage, NativeImage>()
 
-/** The system's own form of a picture, with its variants for sharper screens. */
+/** Returns the native image, with its high-resolution variants. */
 export function nativeOf(image: SystemImage | null): NativeImage {
   return (image && natives.get(image)) ?? nativeImage.createEmpty()
 }

@@ -1,9 +1,9 @@
 import type { EventEmitter } from 'node:events'
 
-/** How to hear each event of a table, with what the platform's interfaces say about it. */
+/** A subscribe function for each event of a platform interface. */
 export type Subscriptions<Events> = { [E in keyof Events]: (listener: Events[E]) => () => void }
 
-/** Adds a listener and gives the function that takes it away. */
+/** Adds a listener and returns an unsubscribe function. */
 // biome-ignore lint/suspicious/noExplicitAny: each event has arguments of its own; the callers name them.
 export function listen(source: EventEmitter, event: string, listener: (...args: any[]) => void): () => void {
   source.on(event, listener)

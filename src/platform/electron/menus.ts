@@ -5,7 +5,7 @@ import { nativeOf } from './images.ts'
 function native(row: MenuRow): MenuItemConstructorOptions {
   if (row.kind === 'separator') return { type: 'separator' }
   const { enabled = true } = row
-  // A single "&" would mark the next letter as a key.
+  // A single "&" would mark the next letter as a mnemonic.
   const label = row.label.replaceAll('&', '&&')
   if (row.kind === 'item') return { label, enabled, click: () => row.click?.() }
   return { type: 'checkbox', label, enabled, checked: row.checked, click: (item) => row.click(item.checked) }
@@ -13,7 +13,7 @@ function native(row: MenuRow): MenuItemConstructorOptions {
 
 const menuOf = (rows: MenuRow[]) => Menu.buildFromTemplate(rows.map(native))
 
-/** The runtime's own menu offers to reload and zoom the pages. A Mac takes the keys for editing from a menu. */
+/** Replaces the default menu, which offers reload and zoom. macOS needs a menu for the editing shortcuts. */
 function setApplicationMenu(): void {
   const roles = ['appMenu', 'fileMenu', 'editMenu', 'windowMenu'] as const
   Menu.setApplicationMenu(
@@ -23,7 +23,7 @@ function setApplicationMenu(): void {
 
 export function createMenus(): Menus {
   void app.whenReady().then(setApplicationMenu)
-  // A tray icon that nothing refers to is collected, and leaves the menu bar.
+  // An unreferenced tray icon is garbage-collected and disappears from the menu bar.
   const trays = new Set<Tray>()
 
   return {

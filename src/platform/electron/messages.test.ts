@@ -10,7 +10,7 @@ vi.mock('electron', () => ({
   }),
 }))
 
-it('carries a call between both ends, and the words of its failure', async () => {
+it('carries a call’s result, and its error message unchanged', async () => {
   const messages = (await import('./messages.ts')).createMessages()
   const page = (await import('./page.ts')).createElectronPage()
   messages.handle('echo', (_event, ...args) => args)

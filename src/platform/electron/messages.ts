@@ -2,11 +2,11 @@ import { ipcMain, type WebContents } from 'electron'
 import type { MessageEndpoint, MessageEvent } from '../messages.ts'
 import { pageOf } from './pages.ts'
 
-/** What answers a page's call. Electron would wrap the text of a failure into words of its own. */
+/** The reply to a page's call. Errors are sent as values, because Electron would add a prefix to their message. */
 export type Answer = { value: unknown } | { failure: string }
 
 export function createMessages(): MessageEndpoint {
-  // Only the pages of our windows have the bridge that sends.
+  // Only the pages of Jarn's windows have the bridge, so other senders are unknown.
   const from = (event: { sender: WebContents }): MessageEvent => ({ sender: pageOf(event.sender)! })
   return {
     handle: (channel, handler) =>

@@ -11,7 +11,7 @@ vi.mock('electron', () => ({
     fromPartition: () => ({ fetch: sessionFetch }),
     defaultSession: {
       webRequest: {
-        // As Electron does: a later listener takes the place of the earlier one.
+        // As in Electron, a later listener replaces the earlier one.
         onBeforeSendHeaders: ({ urls }: { urls: string[] }, listener: Listener) =>
           Object.assign(session, { urls, listener }),
       },
@@ -20,7 +20,7 @@ vi.mock('electron', () => ({
 }))
 afterEach(() => void vi.unstubAllGlobals())
 
-it('changes the headers for every address that was asked for', async () => {
+it('changes the headers for every registered prefix', async () => {
   const network = (await import('./network.ts')).createNetwork()
   network.changeRequestHeaders('https://one.example/functions/', (headers) => ({ ...headers, device: '1' }))
   network.changeRequestHeaders('https://two.example/', (headers) => ({ ...headers, device: '2' }))

@@ -35,7 +35,7 @@ export function createNetwork(): Network {
     isOnline: () => net.isOnline(),
     changeRequestHeaders(prefix, change) {
       changes.push({ prefix, change })
-      // A session has one such listener, so each call puts up a new one that knows all prefixes.
+      // A session has only one such listener, so each call installs a new one for all prefixes.
       const urls = changes.map(({ prefix }) => `${new URL(prefix).origin}/*`)
       session.defaultSession.webRequest.onBeforeSendHeaders({ urls }, ({ url, requestHeaders }, proceed) => {
         const fitting = changes.filter(({ prefix }) => url.startsWith(prefix))

@@ -22,7 +22,7 @@ export function createElectronPage(): PageEndpoint {
     fixZoom() {
       const fix = () => webFrame.setZoomFactor(1)
       fix()
-      // A document takes over the zoom that its address last had.
+      // A document inherits the zoom that its address last had.
       window.addEventListener('DOMContentLoaded', fix)
       webFrame.setVisualZoomLevelLimits(1, 1)
     },

@@ -5,7 +5,7 @@ import { whileAlive } from './while-alive.ts'
 
 const pages = new WeakMap<WebContents, Page>()
 
-/** The page made for these contents; none for what no window of ours shows, such as the developer tools. */
+/** Returns undefined for contents outside Jarn's windows, such as the developer tools. */
 export function pageOf(contents: WebContents): Page | undefined {
   return pages.get(contents)
 }
@@ -49,7 +49,7 @@ export function createPage(contents: WebContents): Page {
     canReceive() {
       try {
         if (contents.isDestroyed() || contents.isCrashed()) return false
-        // Typed as always there, yet absent while one document replaces another.
+        // Despite its type, the frame is null while one document replaces another.
         const frame: typeof contents.mainFrame | null = contents.mainFrame
         return frame !== null && !frame.isDestroyed() && !frame.detached
       } catch {

@@ -18,7 +18,7 @@ import { createShortcuts } from './shortcuts.ts'
 import { createUpdateClient } from './update-client.ts'
 import { createWindows } from './windows.ts'
 
-/** The product's host. What needs the application to be ready says so when it is called too early. */
+/** Creates the product's platform. Operations that need a ready application throw when called too early. */
 export function createElectronPlatform(): Platform {
   const windowListeners = new Set<(window: AppWindow) => void>()
   return {

@@ -2,7 +2,7 @@ import { powerMonitor } from 'electron'
 import type { Power } from '../power.ts'
 import { listen } from './listen.ts'
 
-/** Tells idle from active; a locked screen is neither. */
+/** The threshold between active and idle. It does not affect the locked state. */
 const IDLE_AFTER_SECONDS = 60
 
 export function createPower(): Power {

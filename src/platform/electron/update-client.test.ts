@@ -16,7 +16,7 @@ function fakeClient(): FeedClient {
   })
 }
 
-it('loads the client with its first use, and downloads and installs nothing unasked', async () => {
+it('loads the client on first use, and downloads and installs only on request', async () => {
   const { createUpdateClient } = await import('./update-client.ts')
   const { autoUpdater } = await import('electron')
   const client = fakeClient()
@@ -44,7 +44,7 @@ it('loads the client with its first use, and downloads and installs nothing unas
   updates.emit('update-downloaded', release)
   expect(downloaded.mock.calls[0]?.[0]).toBe(release)
 
-  // The download that a check began fails by itself: an unhandled rejection would fail this test.
+  // The download that the check started fails on its own: an unhandled rejection would fail this test.
   await updates.check()
   await new Promise(setImmediate)
 })

@@ -13,14 +13,14 @@ export interface FeedClient extends EventEmitter {
   checkForUpdates(): Promise<{ downloadPromise?: Promise<unknown> | null } | null>
   downloadUpdate(): Promise<unknown>
   quitAndInstall(): void
-  /** Comes with the first download. */
+  /** Set by the first download. */
   downloadedUpdateHelper?: { cacheDirForPendingUpdate: string } | null
-  /** These two are there on Windows only. */
+  /** These two exist on Windows only. */
   addQuitHandler?(): void
   verifyUpdateCodeSignature?: (publishers: string[], path: string) => Promise<string | null>
 }
 
-// It reads the application's configuration as soon as it is there, so it is loaded by the first use.
+// Loaded on first use, because it reads the application's configuration when it is imported.
 const load = (): FeedClient => createRequire(import.meta.url)('electron-updater').autoUpdater
 
 export function createUpdateClient(loadClient = load): UpdateClient {
@@ -34,12 +34,13 @@ export function createUpdateClient(loadClient = load): UpdateClient {
       autoDownload: false,
       autoInstallOnAppQuit: false,
       disableWebInstaller: true,
-      // Errors are told by their event.
+      // Errors arrive through the error event.
       logger: { info: note('log'), warn: note('warn'), error() {} },
     })
     return loaded
   }
-  // The system's updater tells of the quit on Windows too, where the client speaks for it.
+  // The system's updater also emits the quit event on Windows, where the client emits it on the updater's
+  // behalf.
   const source = (event: string): [EventEmitter, string] =>
     event === 'quitting-to-install' ? [systemUpdater, 'before-quit-for-update'] : [client(), event]
 
@@ -58,7 +59,7 @@ export function createUpdateClient(loadClient = load): UpdateClient {
     },
     async check() {
       const result = await client().checkForUpdates()
-      // A download that began by itself tells of its failure by the error event.
+      // An automatic download reports its failure through the error event.
       result?.downloadPromise?.catch(() => {})
     },
     download() {

@@ -1,6 +1,6 @@
 /**
- * Makes functions that do nothing once the target is destroyed. Timers and late answers still work a window
- * that has gone, and Electron would throw.
+ * Wraps functions so that they do nothing once the target is destroyed. Timers and late replies can still
+ * call a destroyed window, and Electron would throw.
  */
 export const whileAlive =
   (target: { isDestroyed(): boolean }) =>

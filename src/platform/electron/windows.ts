@@ -8,7 +8,7 @@ import { listen } from './listen.ts'
 import { createPage } from './pages.ts'
 import { whileAlive } from './while-alive.ts'
 
-/** `created` hears of each window before its creator does. */
+/** `created` is called for each window before it is returned. */
 export function createWindows(created: (window: AppWindow) => void): Windows {
   const windows = new Set<AppWindow>()
   return {
@@ -47,18 +47,21 @@ function nativeOptions({ page, panel, shadow, ...options }: WindowOptions) {
   return present(native)
 }
 
-/** Electron reads a key that is there as set: `frame: undefined` would make a window without a frame. */
+/**
+ * Drops undefined values, because Electron treats a present key as set: `frame: undefined` would remove the
+ * frame.
+ */
 function present<T extends object>(options: T): T {
   return Object.fromEntries(Object.entries(options).filter(([, value]) => value !== undefined)) as T
 }
 
-/** Electron takes no broken numbers: a window would get a size of Electron's own. */
+/** Electron ignores fractional sizes and would use its default size. */
 function whole({ x, y, width, height }: Partial<Rectangle>): Partial<Rectangle> {
   const round = (value?: number) => (value === undefined ? undefined : Math.round(value))
   return present({ x: round(x), y: round(y), width: round(width), height: round(height) })
 }
 
-/** On some systems Electron's "moved" and "resized" leave out what the application does itself. */
+/** On some systems Electron's "moved" and "resized" do not fire for programmatic changes. */
 const nativeEvents: Partial<Record<keyof WindowEvents, string>> = { moved: 'move', resized: 'resize' }
 
 function adapt(native: BrowserWindow, { show = true, skipTaskbar = false }: WindowOptions): AppWindow {
@@ -129,7 +132,7 @@ function adapt(native: BrowserWindow, { show = true, skipTaskbar = false }: Wind
       // On macOS an unfocusable window would keep the keyboard that it has.
       if (!on && native.isFocused()) native.blur()
       native.setFocusable(on)
-      // Windows puts what can have the focus into the taskbar.
+      // Windows adds a focusable window to the taskbar.
       if (on && skipTaskbar) native.setSkipTaskbar(true)
     }),
     setThrottleWhenHidden: alive((on) => native.webContents.setBackgroundThrottling(on)),

@@ -6,7 +6,7 @@ const ended = (facts: AskEndFacts) => {
   return rest
 }
 
-it('tells how an ask ended, in an order that never changes', () => {
+it('classifies how an ask ended, with a fixed precedence', () => {
   const props = askEndProps({
     category: { task_category: 'email', task_category_source: 'route' },
     askId: '0a1b2c3d',
@@ -74,7 +74,7 @@ it.each<[AskEndFacts, object]>([
   [{ outcome: 'done' }, { done_basis: 'self_reported' }],
   [{ outcome: 'done', effectVerified: true }, { done_basis: 'effect_verified' }],
   [{ outcome: 'unverified', effectVerified: false }, { done_basis: 'effect_missing' }],
-])('says why of %j', (facts, why) => {
+])('gives the reason for %j', (facts, why) => {
   expect(ended(facts)).toEqual(why)
 })
 
@@ -90,6 +90,6 @@ it.each([
     { give_up_class: 'budget', error_kind: 'x' } as const,
     { give_up_class: 'offline', error_class: 'network' },
   ],
-])('tells why a task failed as %s after %j', (outcome, ask, why) => {
+])('gives the reason for a task that failed as %s after %j', (outcome, ask, why) => {
   expect(failedTaskWhy(outcome, ask)).toEqual(why)
 })

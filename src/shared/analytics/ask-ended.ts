@@ -7,7 +7,7 @@ type AskLane = Exclude<AskSource, 'realtime-tool'> | 'realtime'
 /** Where an ask came from, as analytics names it. */
 const ASK_LANES = ASK_SOURCES.map((source): AskLane => (source === 'realtime-tool' ? 'realtime' : source))
 
-/** What may keep an ask from being done although it could be. */
+/** The guards that can block an ask that is otherwise possible. */
 const GUARD_KINDS = ['danger', 'secret', 'privacy', 'permission', 'focus'] as const
 
 type GuardKind = (typeof GUARD_KINDS)[number]
@@ -27,7 +27,7 @@ export interface AskEndFacts {
   errorKind?: string
   turns?: number
   wallMs?: number
-  /** Whether its effect was seen on the screen; absent when nobody looked. */
+  /** Whether the effect was seen on the screen; absent when it was not checked. */
   effectVerified?: boolean
   /** The ask that this one answered. */
   answersAskId?: string
@@ -35,7 +35,7 @@ export interface AskEndFacts {
   category?: Partial<TaskCategoryFields>
 }
 
-/** How an ask ended, in words of a fixed meaning. A type alias, since analytics properties are plain records. */
+/** How an ask ended, in a fixed vocabulary. A type alias, because analytics properties are plain records. */
 export type AskEndedProps = Partial<TaskCategoryFields> & {
   ask_id?: string
   route: string
@@ -70,7 +70,7 @@ interface FailureWhy {
   error_kind?: string
 }
 
-/** Outcomes that say themselves why a task failed. */
+/** Outcomes that imply the reason for a task's failure. */
 const WHY_FROM_OUTCOME: Readonly<Record<string, Partial<FailureWhy>>> = {
   budget: { give_up_class: 'budget', error_class: 'budget' },
   offline: { give_up_class: 'offline', error_class: 'network' },
@@ -85,7 +85,7 @@ const oneOf = <Word extends string>(words: readonly Word[], value: unknown) =>
 const askId = (id: string | undefined) => (id !== undefined && /^[\da-f]{8}$/.test(id) ? id : undefined)
 const errorKindOf = (kind: string | undefined) => (kind !== undefined && CODE.test(kind) ? kind : undefined)
 
-/** A route or a reason as it may be told: one that isn't a code could quote the ask. */
+/** Reduces a route or reason to a code, because free text could quote the ask. */
 function toReasonCode(text = '', none = 'none'): string {
   const code = text.trim().toLowerCase()
   return code === '' ? none : CODE.test(code) ? code : 'other'
@@ -155,7 +155,7 @@ export function askEndProps(facts: AskEndFacts): AskEndedProps {
   return Object.fromEntries(Object.entries(props).filter(([, value]) => value !== undefined)) as AskEndedProps
 }
 
-/** Why a task failed: what its outcome says, else what its ask ended with. */
+/** Returns why a task failed: from its outcome, else from how its ask ended. */
 export function failedTaskWhy(outcome: string, ended?: Partial<AskEndedProps>): FailureWhy {
   const stated = Object.hasOwn(WHY_FROM_OUTCOME, outcome) ? WHY_FROM_OUTCOME[outcome] : undefined
   const errorKind = stated ? stated.error_kind : ended?.error_kind

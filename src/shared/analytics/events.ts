@@ -1,4 +1,4 @@
-/** The analytics events whose names are agreed on. */
+/** The analytics events with fixed names. */
 export const EVENT_TABLE = [
   'task_started',
   'ask_ended',
@@ -75,7 +75,7 @@ export const PERMISSION_NAMES = {
   input: 'input_monitoring',
 } as const
 
-/** By event and property: what a value is called in analytics, where the code has another word for it. */
+/** By event and property: the analytics label of a value, where it differs from the code's name. */
 export const EVENT_ENUM_LABELS: Readonly<Record<string, Record<string, Readonly<Record<string, string>>>>> = {
   permission_requested: { permission: PERMISSION_NAMES },
   permission_skipped: { permission: PERMISSION_NAMES },

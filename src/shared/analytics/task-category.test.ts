@@ -25,7 +25,7 @@ it.each<[TaskFacts, string, string]>([
   [{ ask: 'replay it', app: { bundle: 'com.apple.Safari' } }, 'browse', 'app'],
   [{ ask: '…', app: { bundle: 'com.example.x', name: 'Numbers' } }, 'spreadsheets', 'app'],
   [{}, 'other', 'none'],
-])('sorts %j under %s by its %s', (facts, category, source) => {
+])('puts %j in category %s by its %s', (facts, category, source) => {
   expect(resolveTaskCategory(facts)).toMatchObject({ task_category: category, task_category_source: source })
 })
 

@@ -1,4 +1,4 @@
-/** What kind of task an ask was, each with the family that it counts to. */
+/** The task categories, each with its family. */
 const TASK_CATEGORY_FAMILY = {
   email: 'communicate',
   messaging: 'communicate',
@@ -44,7 +44,7 @@ export interface FrontApp {
   name?: string
 }
 
-/** Turns "category: its words" into a table by word. */
+/** Inverts a table of categories and their words into a table by word. */
 const byWord = (table: Partial<Record<TaskCategory, string>>): ReadonlyMap<string, TaskCategory> =>
   new Map(
     Object.entries(table).flatMap(([category, words]) =>
@@ -86,7 +86,7 @@ const ROUTE_CATEGORY = byWord({
 
 type Patterns = readonly (readonly [TaskCategory, RegExp])[]
 
-/** By the reason of the routes that say little themselves. */
+/** Categories by reason, for routes that don't imply one. */
 const REASON_CATEGORY: Patterns = [
   ['quick_answer', /^(?:arithmetic|clock)$/],
   ['media', /^(?:play-music|media-transport)$/],
@@ -97,7 +97,7 @@ const REASON_CATEGORY: Patterns = [
   ['analytics', /analytics/],
 ]
 
-/** The first that matches counts: an ask to open the notes is about notes, not about apps. */
+/** The first match wins: an ask to open the notes is about notes, not about apps. */
 const KEYWORDS: Patterns = [
   ['window_layout', /\b(?:tile|side by side|split screen|arrange (?:my )?windows|full ?screen|workspace)\b/],
   ['explain', /\b(?:explain|what(?:'s| is) (?:an?|the difference)|how does .+ work)\b/],
@@ -162,7 +162,7 @@ const NAME_CATEGORY: Patterns = [
   ['browse', /safari|chrome|firefox|edge|brave|\barc\b|\bopera/],
 ]
 
-/** Of a longer ask, the beginning tells enough. */
+/** Only the start of a longer ask is classified. */
 const ASK_MAX = 1000
 
 const firstMatch = (patterns: Patterns, text: string) =>
@@ -214,7 +214,7 @@ export interface TaskFacts {
   app?: FrontApp
 }
 
-/** Sorts an ask. What it says goes before the app that happened to be in front. */
+/** Classifies an ask. Its words take precedence over the app in front. */
 export function resolveTaskCategory({ router, route, reason, ask, app }: TaskFacts): TaskCategoryFields {
   const sources = {
     router: () => normalizeTaskCategory(router),

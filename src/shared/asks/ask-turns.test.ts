@@ -17,6 +17,6 @@ test.each([
   [`${PERSONAL_PAGE_HEAD}"What is it?" Page: Open Notes`, []],
   [`${WEB_FALLBACK_HEAD}Who made (the) Notes? (follow-up to: open (Notes)) `, ['Who made (the) Notes?']],
   [`${WEB_FALLBACK_HEAD}${envelope}`, ['Open the notes', 'No,\nChat']],
-])('takes the user’s turns from %j', (ask, turns) => {
+])('extracts the user’s turns from %j', (ask, turns) => {
   expect(userTurnsOfAsk(ask)).toEqual(turns)
 })

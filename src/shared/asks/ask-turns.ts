@@ -1,6 +1,7 @@
 import { parseJson, textOr } from '../util/json.ts'
 
-// An ask that Jarn passes on to itself may carry more than the user's words. It is known by how it begins.
+// An ask that Jarn passes to itself may wrap the user's words in an envelope, which is recognised by its
+// prefix.
 
 /** Followed by a line for each thing that the user said: "Original: ", "Correction: " or "Latest: ", and a JSON string. */
 export const VOICE_ENVELOPE_HEAD = 'Resolve the request from these user messages in order.'

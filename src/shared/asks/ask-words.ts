@@ -1,5 +1,4 @@
-// The words for where an ask came from, which way it went and how it ended. Analytics, diagnostic events and
-// traces all take them from here, so that the same ask reads the same in each.
+// The vocabulary for an ask's source, route and outcome, shared by analytics, diagnostic events and traces.
 
 export const ASK_SOURCES = ['voice', 'typed', 'realtime-tool', 'notch', 'chip', 'example', 'debug'] as const
 
@@ -47,13 +46,13 @@ export const GIVE_UP_CLASSES = [
   'unclassified',
 ] as const
 
-/** What tells that an ask was done. */
+/** The evidence that an ask was done. */
 export const DONE_BASES = ['effect_verified', 'effect_missing', 'self_reported'] as const
 
 /** What stopped an ask before its end. */
 export const ABORT_CAUSES = ['user_stop', 'user_new_ask', 'user_declined', 'wall_cap', 'model_error'] as const
 
-/** The route word behind a route as the character window names it ("loop:answer", "background-project"). */
+/** Maps the character window's route name ("loop:answer", "background-project") to its `AskRoute`. */
 export function askRouteOf(route: string): AskRoute | undefined {
   const word = route.replace(/^loop:/, '').split(/[:-]/, 1)[0]
   return ASK_ROUTES.find((known) => known === word)

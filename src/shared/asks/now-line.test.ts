@@ -3,7 +3,7 @@ import { isoWithOffset, nowLine } from './now-line.ts'
 
 const MIDNIGHT = new Date('2026-03-08T23:05:09Z')
 
-test('tells the date and time, also just after midnight', () => {
+test('formats the date and time, also just after midnight', () => {
   expect(nowLine(MIDNIGHT, 'Europe/Zurich')).toBe('[now] Monday 2026-03-09 00:05, Europe/Zurich')
   expect(nowLine(MIDNIGHT, 'nowhere')).toBe(`[now] ${MIDNIGHT}`)
 })
@@ -12,7 +12,7 @@ test.each([
   [0, '2026-03-08T23:05:09+00:00'],
   [-345, '2026-03-09T04:50:09+05:45'],
   [210, '2026-03-08T19:35:09-03:30'],
-])('tells the local time with its offset: %i minutes', (minutes, expected) => {
+])('formats the local time with an offset of %i minutes', (minutes, expected) => {
   vi.spyOn(MIDNIGHT, 'getTimezoneOffset').mockReturnValue(minutes)
   expect(isoWithOffset(MIDNIGHT)).toBe(expected)
 })

@@ -1,4 +1,4 @@
-/** Tells a model the date and time: "[now] Monday 2026-03-09 14:05, Europe/Zurich". */
+/** Formats the date and time for a model: "[now] Monday 2026-03-09 14:05, Europe/Zurich". */
 export function nowLine(
   at = new Date(),
   timeZone = Intl.DateTimeFormat().resolvedOptions().timeZone,

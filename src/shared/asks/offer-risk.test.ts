@@ -23,7 +23,7 @@ test.each([
   ['Send the bug to Codex and delete the branch', 'send', 'send'],
   ['Email Bob the results and tell codex to fix the bug', 'send', 'email'],
   ['Send the bug to Codex and send Bob the invoice', 'send', 'send'],
-])('judges what an offer would do: %s', (text, risk, word) => {
+])('classifies the risk of an offer: %s', (text, risk, word) => {
   expect(classifyOfferRisk(text)).toEqual({ risk, word })
 })
 
@@ -32,6 +32,6 @@ test.each([
   ['give this to the Codex CLI', 'codex'],
   ['tell Claude I am late', ''],
   ['tell Claude about the bug', 'claude'],
-])('knows a coding agent from a person: %s', (text, agent) => {
+])('distinguishes a coding agent from a person: %s', (text, agent) => {
   expect(codingAgentRecipient(text)).toBe(agent)
 })

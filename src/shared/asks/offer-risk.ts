@@ -1,6 +1,6 @@
 export interface OfferRisk {
   risk: 'safe' | 'money' | 'send' | 'publish' | 'destructive'
-  /** The word that decided; empty when nothing did. */
+  /** The word that determined the risk; empty when none did. */
   word: string
 }
 
@@ -9,16 +9,16 @@ const SEND = 'send email mail message text reply respond forward share invite su
 const PUBLISH = 'publish post tweet upload deploy release broadcast'.split(' ')
 const CLEARING = 'remove clear discard wipe reset drop destroy format revoke terminate cancel'.split(' ')
 
-/** Where the name of an action may stand: at the start of a clause, or behind a word that asks for it. */
+/** The positions where an action verb counts: at the start of a clause, or after a word that requests it. */
 const HEAD = String.raw`(?:^|[.,;:!?\n("“*•]|(?<!\w)-|\b(?:and|then|to|or|please|now|just|also|you|i|we|me|let['’]s|will|i['’]ll|can|should|must)\b)\s*`
-/** "Order history" and "text editor" name a thing. */
+/** Excludes noun phrases such as "order history" and "text editor". */
 const NOT_A_THING = String.raw`(?!\s+(?:app|box|boxes|button|details?|editor|fields?|files?|folders?|history|id|list|notes|number|of|office|page|prices?|reviews?|settings|size|status|tab|threads?|view|window)\b)`
 
 const NEXT_DESTRUCTIVE_RE = new RegExp(
   `${HEAD}(${CLEARING.join('|')}|empty (?:the |my )?(?:recycle )?(?:trash|bin))\\b${NOT_A_THING}|\\b(to (?:the |my )?(?:recycle )?(?:trash|bin))\\b`,
   'i',
 )
-/** These mean the same wherever they stand. */
+/** These count at any position. */
 const ANYWHERE_RE =
   /\b(delet(?:e|es|ing)|eras(?:e|es|ing)|uninstall(?:s|ing)?|overwrit(?:e|es|ing)|deactivat(?:e|es|ing)|unsubscrib(?:e|es|ing))\b/i
 const MONEY_PHRASE_RE =
@@ -32,10 +32,13 @@ const AGENT_RECIPIENT_RE = new RegExp(
 )
 const CODING_CONTEXT_RE =
   /\b(?:coding|codebase|source code|git|repo(?:sitory)?|pull request|bugs?|refactor(?:ing)?|(?:unit|failing) tests?|stack trace|compiler|typescript|javascript|python)\b/i
-/** Of "and", only one that goes on with the same thing is none. */
+/** "And" ends a clause unless it continues with the same object. */
 const CLAUSE_END = /[,;.!?\n]|\b(?:then|and(?!\s+(?:an?|the|my|your|its|this|that|these|those)\b))\b/i
 
-/** The coding agent that a text hands work to; empty when none. Claude may be a person: `about` must tell. */
+/**
+ * Returns the coding agent that a text delegates to, or an empty string. Claude may be a person, so `about`
+ * must confirm it.
+ */
 export function codingAgentRecipient(text: string, about = text): string {
   const [, told, receives] = AGENT_RECIPIENT_RE.exec(text) ?? []
   const name = (told ?? receives ?? '').toLowerCase().replace(/\s+/g, ' ')
@@ -68,7 +71,7 @@ export function classifyOfferRisk(text: string): OfferRisk {
   if (MONEY.includes(word)) return { risk: 'money', word }
   if (PUBLISH.includes(word)) return { risk: 'publish', word }
   if (!SEND.includes(word)) return { risk: 'destructive', word }
-  // To hand work to a coding agent sends nothing to a person, as long as it is the agent that gets it.
+  // Delegating to a coding agent is not a send to a person, as long as the agent is the recipient.
   const clause = text.slice(at).split(CLAUSE_END, 1)[0]!
   const toAgent = hits.length === 1 && codingAgentRecipient(clause, text) !== ''
   return toAgent ? { risk: 'safe', word: '' } : { risk: 'send', word }

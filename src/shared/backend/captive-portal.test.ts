@@ -20,7 +20,7 @@ test.each<[string, Omit<ArrivedReply, 'headers'>, string, boolean]>([
     false,
   ],
   ['no address', { ok: true, status: 200, redirected: true, url: '' }, JSON_TYPE, false],
-])('knows a captive portal: %s', (_, reply, type, expected) => {
+])('detects a captive portal: %s', (_, reply, type, expected) => {
   const headers = new Headers({ 'Content-Type': type })
   expect(isCaptivePortalResponse({ ...reply, headers }, 'backend.example')).toBe(expected)
 })

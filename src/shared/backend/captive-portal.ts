@@ -1,14 +1,14 @@
-/** What is read of a reply, whether it came here or through the main process. */
+/** The fields of a reply that are checked, whether it was fetched directly or through the main process. */
 export interface ArrivedReply {
   ok?: boolean
   status?: number
   headers: { get(name: string): string | null }
   redirected?: boolean
-  /** The address that answered in the end. */
+  /** The final address after redirects. */
   url?: string
 }
 
-/** Whether a network that wants its own sign-in first answered in the place of the host that was asked. */
+/** Whether a captive portal answered in place of the requested host. */
 export function isCaptivePortalResponse(reply: ArrivedReply, expectedHost?: string): boolean {
   const { ok, status, headers, redirected, url = '' } = reply
   if (!ok && status !== 511 && (ok !== undefined || status !== undefined)) return false

@@ -3,7 +3,7 @@ import { axCaptureWindow, axRowStateText, axViewOf, MAX_AX_ROWS, renderAxView } 
 
 const row = (index: number, tag: string, label: string, more = {}) => ({ index, tag, label, ...more })
 
-test('shows a window as numbered controls and its text', () => {
+test('renders a window as numbered controls and its text', () => {
   const view = axViewOf([
     row(4, 'button', 'Save'),
     row(5, 'text', 'Two lines\nof text'),
@@ -26,7 +26,7 @@ test('shows a window as numbered controls and its text', () => {
   expect(renderAxView(axViewOf([]))).toBe('')
 })
 
-test('counts the controls that it has no room for', () => {
+test('counts the controls that exceed the limit', () => {
   const view = axViewOf(Array.from({ length: MAX_AX_ROWS + 5 }, (_, index) => row(index, 'button', 'x')))
   expect([view.controlCount, view.rows.length]).toEqual([MAX_AX_ROWS + 5, MAX_AX_ROWS])
   expect(renderAxView(view)).toContain(`the first ${MAX_AX_ROWS} of ${MAX_AX_ROWS + 5}`)
@@ -41,7 +41,7 @@ test.each<[Parameters<typeof axRowStateText>[0], string]>([
   [{ scroll: { v: 12.4, h: 3 } }, ' (scrolled 12%, 3% across)'],
   [{ scroll: { v: 0 } }, ''],
   [{ keys: '"cmd+(s)"', value: 'one\ntwo' }, ' (shortcut cmd+s) = "one two"'],
-])('words a state: %o', (state, text) => {
+])('describes a state: %o', (state, text) => {
   expect(axRowStateText(state)).toBe(text)
 })
 

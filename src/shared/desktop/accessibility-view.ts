@@ -9,7 +9,7 @@ export const AX_STATE_KEYS_MAX = 40
 export const AX_STATE_VALUE_MAX = 160
 
 export interface AxView {
-  /** Counts the controls that found no place in `rows`, too. */
+  /** Includes the controls that did not fit into `rows`. */
   controlCount: number
   rows: { index: number; line: string }[]
   text: string[]
@@ -91,7 +91,7 @@ export function axCaptureWindow(source: {
   owner?: { windowId?: number | undefined } | null | undefined
   /** The name of the application in front. */
   front?: string | undefined
-  /** The last window title that was seen, and whose it was. */
+  /** The last window title that was seen, and its application. */
   facts?: { window?: string | undefined; app?: string | undefined } | null | undefined
 }): CaptureWindow | undefined {
   const { owner, front = '', facts } = source

@@ -1,6 +1,6 @@
 import type { Frame } from './frame.ts'
 
-/** What an element is known by to whoever gave it. */
+/** Identifies an element to the source that reported it. */
 export interface ElementTarget {
   source?: 'ax' | 'dom' | 'text'
   id?: string
@@ -28,14 +28,14 @@ export interface ElementFacts {
   expanded?: boolean
   scroll?: ScrollPosition
   keys?: string
-  /** A dialog lies over it. */
+  /** A dialog covers it. */
   blocked?: boolean
   url?: string
   /** It lies in another application's window, or in one of Jarn's own. */
   elsewhere?: 'app' | 'jarn'
 }
 
-/** An element's state as the model is told of it; text that nobody else may see was left out. */
+/** An element's state as sent to the model, without private text. */
 export interface AxRowState {
   checked?: boolean | 'mixed'
   selected?: true
@@ -60,7 +60,7 @@ export interface GuideElement {
   ax?: ElementFacts
   state?: AxRowState
   target?: ElementTarget
-  /** Names the same element in the next list, too. */
+  /** Identifies the same element in later lists. */
   handleId?: string
   rowId?: string
   pid?: number
@@ -71,8 +71,8 @@ export interface GuideElement {
   confidence?: number
 }
 
-/** The tags of what can only be read. */
+/** The tags of read-only text elements. */
 export const AX_TEXT_TAGS: ReadonlySet<string> = new Set(['text', 'statictext', 'heading', 'paragraph'])
 
-/** The most characters of a control's label. The texts of a window are kept whole. */
+/** The maximum length of a control's label. A window's texts are not truncated. */
 export const CONTROL_LABEL_MAX = 120

@@ -1,4 +1,4 @@
-/** What can be marked on the way from pressing the key to the end of the answer, in this order. */
+/** The stages from the key press to the end of the answer, in order. */
 export const INTERACTION_STAGES = [
   'press',
   'release',
@@ -16,6 +16,6 @@ export const INTERACTION_STAGES = [
 ] as const
 export type InteractionStage = (typeof INTERACTION_STAGES)[number]
 
-/** Single measurements that are worth an event of their own. */
+/** Measurements that get their own event. */
 export const INTERACTION_METRICS = ['voice.finalToSend', 'connector.discovery'] as const
 export type InteractionMetric = (typeof INTERACTION_METRICS)[number]

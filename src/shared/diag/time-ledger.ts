@@ -2,7 +2,7 @@
 
 /** What can end a wait. */
 const WAIT_ENDS = ['event', 'browser', 'fixed', 'poll', 'cap', 'model', 'unended'] as const
-/** What tells that a run goes round in circles. */
+/** The signs that a run is looping. */
 const LOOP_FINDINGS = ['no_effect', 'repeat', 'at_end', 'cycle', 'failed'] as const
 
 export const LEDGER_WORD_FIELDS = ['platform', 'outcome'] as const

@@ -1,4 +1,4 @@
-/** What pages are told about the signed-in user; never a token. */
+/** What pages may know about the signed-in user; never a token. */
 export interface SessionInfo {
   email: string | null
   userId: string
@@ -22,9 +22,9 @@ export type AuthErrorCode =
 export interface AuthResult {
   ok: boolean
   session?: SessionInfo
-  /** The account waits for the link in its e-mail. */
+  /** The account's e-mail address is not confirmed yet. */
   needsConfirm?: boolean
-  /** Words for the user. */
+  /** A message for the user. */
   error?: string
   code?: AuthErrorCode
 }

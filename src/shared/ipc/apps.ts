@@ -31,7 +31,7 @@ declare module './ipc.ts' {
     'jarn:userFocusTarget': () => { name: string; url: string } | null
     'jarn:runningApps': () => string[]
     'jarn:runningAppsDetailed': () => { name: string; pid: number; bundle?: string }[]
-    /** Takes a path, a name or a bundle id; gives a PNG data URL. */
+    /** Takes a path, a name or a bundle id. Returns a PNG data URL. */
     'jarn:appIcon': (key: string) => string | null
   }
 }

@@ -25,7 +25,7 @@ export const VALID_TIERS = ['fast', 'balanced', 'best'] as const
 export type ModelTier = (typeof VALID_TIERS)[number]
 export const asModelTier = (value: unknown) => VALID_TIERS.find((known) => known === value)
 
-// What a computer turn can announce that it wants, and the function then honours or ignores.
+// Capabilities that a computer turn can request. The function may honour or ignore each.
 /** The function may clear older tool results itself. */
 export const CAP_SERVER_CLEARS = 'serverClears1'
 /** The second format of the list of accessibility elements. */
@@ -33,14 +33,14 @@ export const CAP_AX_V2 = 'ax2'
 export const CAP_FINISH_CHECK = 'finishCheck1'
 export const CAP_AX_CHAIN = 'axChain1'
 export const CAP_FIND_COMMAND = 'findCommand1'
-/** Screenshots are uploaded once and then named. */
+/** Screenshots are uploaded once and then sent by reference. */
 export const CAP_FRAME_REFS = 'frameRefs1'
 export const CAP_STAGE_TIMINGS = 'stageTimings1'
 /** An application that isn't running is launched. */
 export const CAP_LAUNCH_ANY = 'launchAny1'
-/** A deletion that the ask wants is confirmed once in the application. */
+/** The application asks once for confirmation of a deletion that the ask requests. */
 export const CAP_CONFIRM_DESTRUCTIVE = 'confirmDestructive1'
-/** The list of accessibility elements tells each row's state. */
+/** The list of accessibility elements includes each row's state. */
 export const CAP_AX_ROW_STATE = 'axRowState1'
 /** The newer schemas of the tools. */
 export const CAP_V1_TOOLS = 'v1Tools1'
@@ -49,7 +49,7 @@ export const CAP_BROWSER_BRIDGE = 'browserBridge1'
 
 export interface EdgeCallRequest {
   body: Record<string, unknown>
-  /** Names the call for an abort; at most 64 characters. */
+  /** Identifies the call for an abort; at most 64 characters. */
   requestId?: string
   /** The user's model tier; empty when none. */
   model?: string

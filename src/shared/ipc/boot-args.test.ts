@@ -11,7 +11,7 @@ test.each<BootArgs>([
     signedIn: false,
     setup: { active: true, stage: 2, stageName: 'demos' },
   },
-])('a page reads what its window was created with: %o', (boot) => {
+])('parses the arguments that the window was created with: %o', (boot) => {
   expect(parseBootArgs(['/electron', '--type=renderer', ...formatBootArgs(boot)])).toEqual(boot)
 })
 
@@ -28,6 +28,6 @@ test.each<[string[], Partial<BootArgs>]>([
     [`${setup}{"active":true,"stage":"2","stageName":"end"}`, `${setup}{`],
     { setup: { active: true, stage: 0, stageName: 'intro' } },
   ],
-])('odd arguments %j give %o', (argv, boot) => {
+])('parses the malformed arguments %j as %o', (argv, boot) => {
   expect(parseBootArgs(argv)).toEqual(boot)
 })

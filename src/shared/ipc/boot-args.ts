@@ -51,7 +51,7 @@ function parseSetup(text: string): LiveSetupState | undefined {
   return typeof state?.active === 'boolean' ? cleanSetupState(state) : undefined
 }
 
-/** The fields that the page's arguments hold; an unusable one is as good as missing. */
+/** Parses the page's arguments. A malformed field is treated as missing. */
 export function parseBootArgs(argv: readonly unknown[]): Partial<BootArgs> {
   const boot: Partial<BootArgs> = {}
   for (const arg of argv) {

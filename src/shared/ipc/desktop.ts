@@ -9,7 +9,7 @@ export interface OpenBrowserTab {
 export interface BrowserStrip extends Frame {
   app: string
   pid: number
-  /** Its place among the windows of its application. */
+  /** Its index among its application's windows. */
   window: number
   /** Empty when the page has no web address. */
   url: string
@@ -19,7 +19,7 @@ export interface BrowserStrip extends Frame {
 
 export interface BrowserTab {
   index: number
-  /** Empty without the right to read the screen. */
+  /** Empty without the Screen Recording permission. */
   title: string
   selected: boolean
 }
@@ -29,7 +29,7 @@ export interface DesktopInventory {
   windows: DesktopWindow[]
   browsers: BrowserStrip[]
   apps: { name: string; pid: number; bundle?: string }[]
-  /** Tells a desktop without windows from one whose windows could not be read. */
+  /** Distinguishes a desktop without windows from one whose windows could not be read. */
   caps: WindowCaps
   /** In milliseconds since 1970. */
   capturedAt: number
@@ -38,7 +38,10 @@ export interface DesktopInventory {
 /** The application that an ask names, and its main window. */
 export type NamedAppWindowResult =
   | { kind: 'none' }
-  /** "running" only when no picture was asked for; "withheld" shows what is private and never pictured. */
+  /**
+   * "running" only when no picture was requested. "withheld" means that the window is private and is never
+   * captured.
+   */
   | { kind: 'running' | 'not-running' | 'front' | 'withheld'; app: string }
   | { kind: 'no-window'; app: string; front: string; reason: 'no-window' | 'capture-failed' }
   | {
@@ -47,7 +50,7 @@ export type NamedAppWindowResult =
       title: string
       /** The application in front. */
       front: string
-      /** Whether other applications hide a good part of it. */
+      /** Whether other applications cover much of it. */
       covered: boolean
       /** An image as a data URL. */
       screenshot: string
@@ -64,7 +67,7 @@ declare module './ipc.ts' {
     /** Of the application in front; empty when that is no browser. */
     'jarn:frontmostBrowserUrl': () => string
     'jarn:installedApps': () => string[]
-    /** With `peek` it only tells whether the application runs. */
+    /** With `peek`, it returns only whether the application is running. */
     'jarn:namedAppWindow': (ask: string, options?: { peek?: boolean }) => NamedAppWindowResult
   }
 }

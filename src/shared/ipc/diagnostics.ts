@@ -23,13 +23,13 @@ export interface TrackRequest {
   props?: Record<string, unknown>
 }
 
-/** A failure as a page tells of it; what the error-reporting service needs besides is not known there. */
+/** A failure reported by a page. The main process adds what else the error service needs. */
 export interface PageFailure {
   surface: string
-  /** The failure site; absent for what nobody caught. */
+  /** The failure site; absent for uncaught errors. */
   where?: string
   level: 'fatal' | 'error' | 'warning' | 'log' | 'info' | 'debug'
-  /** The name of the error; absent when it was reported in words. */
+  /** The error's name; absent when a plain message was reported. */
   name?: string
   message: string
   stack?: string
@@ -52,7 +52,7 @@ export interface SpokenLine {
   viaRealtime: boolean
 }
 
-/** The raw values behind an ask. They leave the page only for a report in which the user ticks them. */
+/** The raw values of an ask. They leave the page only in a report for which the user selects them. */
 export interface AskDetail {
   askId: string
   /** In ms since the epoch. */
@@ -73,7 +73,7 @@ export interface AskDetail {
   screenshot?: string
 }
 
-/** Something that may go with a report, for the user to tick. */
+/** An optional item of a report, which the user can select. */
 export interface DiagReportItem {
   id: string
   kind: 'ask-text' | 'spoken' | 'trace' | 'screenshot' | 'user-said'
@@ -93,14 +93,14 @@ export interface DiagReportPreview {
   /** What no report ever carries. */
   excluded: readonly string[]
   contents: DiagReportItem[]
-  /** What goes in any case. */
+  /** The data that is always sent. */
   bundle: unknown
 }
 
 export interface DiagReportOptions {
   note: string
   userSaidInstead: string
-  /** The items that the user left ticked; nothing else of an ask goes with the report. */
+  /** The items that the user selected. Nothing else of an ask is sent. */
   include: string[]
 }
 

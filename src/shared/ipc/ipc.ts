@@ -1,6 +1,6 @@
 // biome-ignore-all lint/suspicious/noEmptyInterface: the areas fill the tables by declaration merging
 
-/** One channel a domain, whatever the number of its ops and events. */
+/** One channel for each domain, shared by all its ops and events. */
 export const IPC_DOMAIN = {
   settings: 'jarn:domain:settings',
   workspaces: 'jarn:domain:workspaces',

@@ -1,4 +1,4 @@
-/** One permission in the system's own words. */
+/** A permission's status as the system reports it. */
 export type PermissionStatus = 'granted' | 'denied' | 'restricted' | 'not-determined' | 'unknown'
 
 export type PermissionValue = 'granted' | 'denied' | 'unknown'
@@ -9,7 +9,7 @@ export interface PermissionState {
   automation: string
   microphone: PermissionValue
   inputMonitoring: PermissionValue
-  /** Present while capturing fails although it is granted: the line to show. */
+  /** The message to show while capture fails although the permission is granted. */
   screenCaptureError?: string
 }
 
@@ -37,7 +37,7 @@ export interface MissingPermission {
   name: string
   /** What it is needed for. */
   why: string
-  /** "prompt" where the system still asks by itself. */
+  /** "prompt" while the system can still show its own prompt. */
   action: 'settings' | 'prompt'
 }
 
@@ -69,7 +69,7 @@ declare module './ipc.ts' {
     'jarn:permissions:requestInput': () => { granted: boolean; available: boolean }
   }
   interface IslandOps {
-    /** The lines that waited for the island; from now on they come as events. */
+    /** Returns the queued notices. Later ones arrive as events. */
     'jarn:notices:take': () => string[]
   }
   interface IslandEvents {

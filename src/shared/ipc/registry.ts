@@ -4,7 +4,7 @@ export interface ShortcutInfo {
   trigger: string
   /** The one that is known to work. */
   armedTrigger: string | null
-  /** The words for the armed key, else for the chosen one. */
+  /** The label of the armed key, or else of the chosen one. */
   accelerator: string
   isDefault: boolean
   /** Whether anything listens for it. */
@@ -22,7 +22,7 @@ export interface MicFailureResult {
 
 export interface ClipboardWriteResult {
   ok: boolean
-  /** Whether reading the clipboard gave the same text. */
+  /** Whether reading the clipboard back returned the same text. */
   verified: boolean
   error?: string
 }

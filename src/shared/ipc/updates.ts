@@ -1,8 +1,8 @@
-/** "needed": Jarn can't go on without the update, which is not there yet. */
+/** "needed": an update is required and has not been downloaded yet. */
 export type UpdaterPhase =
   'idle' | 'checking' | 'available' | 'downloading' | 'downloaded' | 'error' | 'needed'
 
-/** Where the update stands, and all that the banner knows. */
+/** The update's state, as the banner shows it. */
 export interface UpdaterState {
   phase: UpdaterPhase
   /** The version concerned. */
@@ -14,11 +14,11 @@ export interface UpdaterState {
   failure?: 'install' | 'apply'
   /** The user has to download the update by hand. */
   manual?: boolean
-  /** How much of the download is there. */
+  /** The download's progress. */
   percent?: number
-  /** Jarn can't go on without the update, whether it is there or not. */
+  /** The update is required, whether or not it has been downloaded. */
   required?: boolean
-  /** The user wants the update, and it waits until Jarn is free. */
+  /** The user accepted the update, and it is installed once Jarn is idle. */
   installQueued?: boolean
   /** A restart would stop background tasks. */
   backgroundWork: boolean

@@ -5,11 +5,11 @@ export type { Frame }
 export interface DesktopWindow extends Frame {
   app: string
   pid: number
-  /** Empty without the right to read the screen. */
+  /** Empty without the Screen Recording permission. */
   title: string
   /** The id of the display that holds it. */
   display: number
-  /** Its place among the listed windows; 0 is the front-most. */
+  /** Its stacking order; 0 is the front-most. */
   z: number
   /** The window's number on a Mac, its handle on Windows; 0 when unknown. */
   id: number
@@ -30,13 +30,13 @@ export interface WindowCaps {
   supported: boolean
   axTrusted: boolean
   titles: boolean
-  /** Why something is missing, in words joined by commas. */
+  /** Comma-separated reasons why something is missing. */
   reason?: string
 }
 
 export interface DisplayIdentity {
   id: number
-  /** By which the same display is known when it comes back; empty when there is nothing to know it by. */
+  /** Identifies the display when it is reconnected; empty when it has no stable identity. */
   key: string
   uuid: string
   vendor: number
@@ -47,7 +47,7 @@ export interface DisplayIdentity {
   internal: boolean
   bounds: Frame
   primary: boolean
-  /** The display that this one repeats; 0 for none. */
+  /** The display that this one mirrors; 0 for none. */
   mirrorOf: number
   scaleFactor: number
   /** The bounds without the menu bar and the dock or taskbar. */
@@ -62,7 +62,7 @@ export interface WindowList {
   displays?: DisplayIdentity[]
 }
 
-/** The frame, when known, tells the window from the others of its process. */
+/** The frame, when known, distinguishes the window from others of its process. */
 export interface WindowTarget extends Partial<Frame> {
   pid: number
   /** Needed on Windows. */
@@ -72,7 +72,7 @@ export interface WindowTarget extends Partial<Frame> {
 export type WindowMoveResult =
   | {
       ok: true
-      /** The window has taken the frame as it was asked for. */
+      /** The window now has exactly the requested frame. */
       exact: boolean
       /** False for a window that keeps its size. */
       resized: boolean

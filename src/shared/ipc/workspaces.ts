@@ -24,22 +24,22 @@ export interface PickTarget extends Frame {
   /** All windows of an application are chosen together. */
   key: AppKey
   app: string
-  /** Its place from front to back; 0 is the front-most. */
+  /** Its stacking order; 0 is the front-most. */
   z: number
 }
 
 export interface PickOffer {
   targets: PickTarget[]
-  /** Where the page has room for its words and buttons. */
+  /** The area for the page's instructions and buttons. */
   bar: Frame
-  /** How long the offer stands. */
+  /** How long the offer stays valid. */
   ttlMs: number
 }
 
 declare module './ipc.ts' {
   interface WorkspacesOps {
     'jarn:workspaces:list': () => SavedWorkspace[]
-    /** Saves what is open: of these applications, or everything. */
+    /** Saves the open windows of these applications, or of all. */
     'jarn:workspaces:save': (name: string, apps?: AppKey[]) => WorkspaceReply
     /** The names of the applications that a save would take now. */
     'jarn:workspaces:preview': () => string[]
@@ -50,26 +50,26 @@ declare module './ipc.ts' {
     /** Puts the windows back. */
     'jarn:workspaces:applyGeometry': (id: string) => WorkspaceGeometryReport
     'jarn:workspaces:leaveFullscreen': (apps: string[]) => { left: number; apps: string[] }
-    /** How many windows each application shows; null when nobody can tell. */
+    /** The number of visible windows of each application; null when it can't be determined. */
     'jarn:workspaces:visibleWindows': (apps: string[]) => Record<string, number> | null
-    /** The folders of its terminals that are still there. */
+    /** Returns those of its terminals' folders that still exist. */
     'jarn:workspaces:folders': (id: string) => string[]
     /** Lets the user click the windows that belong together. */
     'jarn:workspaces:pick': () => WorkspacePickResult
   }
   interface OverlayOps {
-    /** The overlay's page listens from now on. */
+    /** The overlay's page has subscribed to its events. */
     [OVERLAY_READY_CHANNEL]: () => void
     [PICK_TOGGLE_CHANNEL]: (toggle: { key: AppKey; selected: boolean }) => void
     [PICK_DONE_CHANNEL]: (answer: { apps: AppKey[]; cancelled?: boolean }) => void
   }
   interface WorkspacesEvents {
-    /** Null takes the offer back. */
+    /** Null withdraws the offer. */
     [RECONNECT_OFFER_CHANNEL]: (chip: ReconnectChip | null) => void
   }
   interface OverlayEvents {
     [OVERLAY_PICK_CHANNEL]: (offer: PickOffer) => void
-    /** What is chosen by now, on all displays. */
+    /** The current selection, across all displays. */
     [OVERLAY_PICK_SELECTION_CHANNEL]: (selection: { apps: AppKey[] }) => void
     [OVERLAY_PICK_HIDE_CHANNEL]: () => void
   }

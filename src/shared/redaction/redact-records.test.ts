@@ -4,7 +4,7 @@ import { redactValue, scrubVerdictState } from './redact-records.ts'
 const FRAME = `fr_${'0a1b'.repeat(8)}`
 const CARD = '4111 1111 1111 1111'
 
-test('gives the judge the same text for the same state, without secrets', () => {
+test('produces the same text for the same state, without secrets', () => {
   const state = {
     z: [1, undefined, null, 'write to ada@example.com'],
     a: { url: 'https://a.example/x?q=1', gone: undefined },
@@ -31,7 +31,7 @@ test('gives the judge the same text for the same state, without secrets', () => 
   expect(scrubVerdictState({ observed }, true)).toEqual({ observed: { app: 'Notes' } })
 })
 
-test('sorts the fields of every record in a list, whichever came before it', () => {
+test('sorts the fields of every record in a list, whatever the preceding record was', () => {
   const rows = [
     { w: 1, h: 2 },
     { h: 1, w: 2 },
@@ -49,7 +49,7 @@ test.each([
   { role: 'AXTextField', subrole: 'AXSecureTextField' },
   { tag: 'input:password' },
   { tag: 'textfield', ax: { subrole: 'AXSecureTextField' } },
-])('tells nothing of what a password field says: %o', (kind) => {
+])('omits the content of a password field: %o', (kind) => {
   const element = { ...kind, i: 3, label: 'For Ada', value: 'hunter2', Placeholder: 'hint' }
   const hidden = '[redacted]'
   expect(scrubVerdictState(element)).toEqual({
@@ -68,7 +68,7 @@ test.each<[label: string, value: string, shown: string]>([
   ['Verification code', '', ''],
   ['Notes', `my ${CARD}`, '[redacted]'],
   ['Shopping', '4821', '4821'],
-])('tells the value of the field "%s" only when it is nothing personal', (label, value, shown) => {
+])('keeps the value of the field "%s" only when it is not personal', (label, value, shown) => {
   expect(scrubVerdictState({ label, value })).toEqual({ label, value: shown })
 })
 
@@ -76,11 +76,11 @@ test.each<[string, unknown]>([
   ['state-number', [Number.POSITIVE_INFINITY]],
   ['state-type', { run() {} }],
   ['state-depth', JSON.parse('['.repeat(20) + ']'.repeat(20))],
-])('refuses a state that can not be sent: %s', (message, state) => {
+])('throws for a state that can’t be sent: %s', (message, state) => {
   expect(() => scrubVerdictState(state)).toThrow(message)
 })
 
-test('keeps of a journal record what tells how the turn went', () => {
+test('keeps the fields of a journal record that describe the turn', () => {
   const elements = Array.from({ length: 203 }, (_, index) => ({ index }))
   const record = {
     _trace: { askId: 'a' },
@@ -119,7 +119,7 @@ test.each([
   ['password=hunter2/next', '[redacted]/next'],
   ['use ghp_0123456789abcdef', '[redacted]'],
   ['%2FUsers%2Fada%2Fnotes', '22 chars [redacted]'],
-])('keeps of an address in the journal every segment that is no secret: %s', (url, kept) => {
+])('keeps the non-secret segments of an address in the journal: %s', (url, kept) => {
   expect(redactValue({ url })).toEqual({ url: kept })
 })
 
@@ -146,7 +146,7 @@ test.each<[object, object]>([
   expect(redactValue(action)).toEqual(expected)
 })
 
-test('leaves out a secret that the cut of a long text goes through', () => {
+test('omits a secret that spans the truncation point of a long text', () => {
   const image = `data:image/png;base64,${'A'.repeat(19_900)}`
   const key = 'ghp_0123456789abcdef'
   const before = `${image} the key is `.padEnd(20_000 - 8, '.')

@@ -1,4 +1,4 @@
-// What becomes of records about the screen and the input before they leave the process or reach a file.
+// Redacts records about the screen and the input before they leave the process or are written to a file.
 
 import { isPlainObject, type JsonObject } from '../util/json.ts'
 import {
@@ -17,10 +17,10 @@ import { isSecretName } from './scrub/shapes.ts'
 const STATE_MAX_DEPTH = 12
 
 const IMAGE_FIELD = /(?:image|screenshot|thumbnail|picture)(?:s|data|url|base64)*$/i
-/** The id of a stored screenshot, which tells nothing of what it shows. */
+/** The id of a stored screenshot, which reveals nothing about its content. */
 const VETTED_IMAGE_REF = /^fr_[\da-f]{32}$/
 
-/** The label, id or name of a field whose value is nobody's business. */
+/** The label, id or name of a field whose value is private. */
 export const SENSITIVE_FIELD_LABEL = new RegExp(
   [
     'pass(?:word|wd|phrase|code)|secret|credential|social security|maiden name|date of birth',
@@ -35,34 +35,34 @@ const SENSITIVE_VALUE_FIELD = /^(?:(?:current)?value|text|content)$/i
 const SECURE_ROLE = /secure|password/i
 const SECURE_ELEMENT_TEXTS = /^(?:label|value|text|placeholder|title|description|content)$/i
 
-/** A run in the shadow decides nothing: what the user keeps, copied or selected stays here. */
+/** A shadow run decides nothing, so the user's memory, clipboard and selection are not sent. */
 const SHADOW_DROPPED_FIELDS = new Set(['memory', 'selection', 'clipboard'])
 
 const isSecure = (kind: unknown) => typeof kind === 'string' && SECURE_ROLE.test(kind)
 
-/** Whether the record is of a password field. macOS tells so by the subrole alone. */
+/** Whether the record describes a password field. macOS marks these by the subrole alone. */
 function isSecureElement({ role, subrole, tag, ax }: JsonObject): boolean {
   if (isSecure(role) || isSecure(subrole) || isSecure(tag)) return true
   return isPlainObject(ax) && (isSecure(ax.role) || isSecure(ax.subrole))
 }
 
-/** What the name of a field tells of what it holds. */
+/** What a field's name implies about its content. */
 interface FieldKind {
   name: string
   secret: boolean
   link: boolean
   image: boolean
-  /** What an element says, or what somebody wrote into it. */
+  /** An element's text, or text typed into it. */
   elementText: boolean
   value: boolean
-  /** What records stood in this field last, by the number of their names. */
+  /** The last records seen in this field, indexed by their number of keys. */
   records: { names: string[]; sorted: FieldKind[] }[]
 }
 
-/** The records of a screen have thousands of fields, and few names. */
+/** A cache: the records of a screen have thousands of fields but few distinct names. */
 const fieldKinds = new Map<string, FieldKind>()
 const MAX_FIELD_KINDS = 1000
-/** Records with more names are tables, of which no two are alike. */
+/** Records with more keys are lookup tables, which never repeat and are not cached. */
 const MAX_RECORD_NAMES = 32
 
 function fieldKindOf(name: string): FieldKind {
@@ -89,7 +89,10 @@ function isHidden(record: JsonObject, item: unknown, { elementText, value }: Fie
   return SENSITIVE_VALUE_SHAPE.test(item) || SENSITIVE_FIELD_LABEL.test([label, id, name].join(' '))
 }
 
-/** A record's fields in the order of their names. It mostly has the same ones as the last record in its place. */
+/**
+ * Returns a record's fields sorted by name. The order is cached, because records in the same place usually
+ * share their keys.
+ */
 function sortedFields(record: JsonObject, { records }: FieldKind): FieldKind[] {
   const names = Object.keys(record)
   const last = records[names.length]
@@ -100,8 +103,8 @@ function sortedFields(record: JsonObject, { records }: FieldKind): FieldKind[] {
 }
 
 /**
- * A copy of a state for the judge outside, always the same text for the same state. Throws "state-depth",
- * "state-number" or "state-type" for what can't be sent.
+ * Returns a scrubbed, deterministic copy of a state for the hosted judge. Throws "state-depth",
+ * "state-number" or "state-type" for a state that can't be sent.
  */
 export function scrubVerdictState(value: unknown, shadow = false, key = '', depth = 0): unknown {
   return scrubField(value, fieldKindOf(key), shadow, depth)
@@ -132,7 +135,7 @@ function scrubField(value: unknown, kind: FieldKind, shadow: boolean, depth: num
   return clean
 }
 
-/** Apart from `scrubField`, where this function would cost memory for every field. */
+/** Separate from `scrubField`, where its closure would be allocated for every field. */
 function scrubItems(items: unknown[], kind: FieldKind, shadow: boolean, depth: number): unknown[] {
   return items.map((item) => scrubField(item, kind, shadow, depth + 1))
 }
@@ -152,13 +155,13 @@ const TYPING = new Set<unknown>(['type', 'ax_type', 'fill_node'])
 const isTypeAction = ({ type, action, op, name }: JsonObject) =>
   [type, action, op, name].some((word) => TYPING.has(word))
 
-/** Ids are as random as keys are, but a key by its form is no id. */
+/** Ids are as random as keys, so only text with a key's known format is excluded. */
 const isSafeId = (text: string) => SAFE_ID.test(text) && !TOKEN_ONCE.test(text)
 
 function scrubString(text: string, key: string): string | undefined {
   if (BLOB.test(text)) return undefined
   if (ID_KEY.test(key) && isSafeId(text)) return text
-  // Of a secret that the cut goes through, nothing may stay: its first half would not be recognised.
+  // A secret that spans the cut must go entirely, because its first half would not be recognised.
   const searched =
     text.length > PRE_SCRUB_CAP ? text.slice(0, PRE_SCRUB_CAP).replace(/(?<!\S)\S*$/, '') : text
   const clean = isLinkName(key) ? scrubUrl(searched) : scrubScreenText(searched)
@@ -185,7 +188,7 @@ function redactRecord(
     let clean: unknown
     if (isSecretName(key) || (secure && (key === 'value' || key === 'text'))) clean = REDACTED
     else if (typing && key === 'text') clean = redactTypedText(value, depth + 1)
-    // The model's call of a tool has what it types one level below the tool's name.
+    // In a model's tool call, the typed text is one level below the tool's name.
     else if (typing && key === 'input' && isPlainObject(value)) clean = redactRecord(value, depth + 1, true)
     else clean = redactValue(value, key, depth + 1)
     if (clean !== undefined) kept[key] = clean
@@ -198,7 +201,7 @@ function redactRecord(
   return kept
 }
 
-/** A copy of a journal's record as it may be written; undefined when nothing may be. */
+/** Returns a redacted copy of a journal record, or undefined when nothing of it may be written. */
 export function redactValue(value: unknown, key = '', depth = 0): unknown {
   if (depth > STATE_MAX_DEPTH) return undefined
   if (typeof value === 'string') return scrubString(value, key)

@@ -47,7 +47,7 @@ test.each([
   ['tel:+41 44 123 45 67', 'tel [redacted]'],
   ['password: hunter2', 'password [redacted]'],
   ['b'.repeat(80), 'b'.repeat(60)],
-])('reduces an address to what may be told: %s', (address, expected) => {
+])('redacts an address: %s', (address, expected) => {
   expect(redactUrl(address)).toBe(expected)
 })
 
@@ -62,7 +62,7 @@ test.each([
   ['card 4111-1111-1111-1111, SSN 078-05-1120', '', 'card [redacted], SSN [redacted]'],
   ['call (415) 555-0134 or +41 44 123 45 67', '', 'call [redacted] or [redacted]'],
   ['PIN token: 4821, sent with Bearer abcDefGhi', '', 'PIN token: [redacted], sent with Bearer [redacted]'],
-])('keeps of a text from the screen what is not private: %s', (text, key, expected = text) => {
+])('keeps the non-private part of screen text: %s', (text, key, expected = text) => {
   expect(scrubVerdictString(text, key)).toBe(expected)
 })
 
@@ -93,6 +93,6 @@ test.each([
     `use ${'aB3'.repeat(12)} in ${'long_identifier_2'.repeat(3)}`,
     `use [redacted] in ${'long_identifier_2'.repeat(3)}`,
   ],
-])('shows what a line of code does, without secrets: %s', (line, expected) => {
+])('removes secrets from a line of code and keeps the rest: %s', (line, expected) => {
   expect(scrubCodeLine(line)).toBe(expected)
 })

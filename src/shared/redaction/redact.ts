@@ -1,4 +1,4 @@
-// What the user typed, saw or visited is described with these before it leaves the process.
+// Redacts what the user typed, saw or visited before it leaves the process.
 
 import { oneLine } from '../util/one-line.ts'
 import { DATA_URI, EMAIL, POSIX_HOME_PATH, WIN_HOME_PATH } from './scrub/scrub.ts'
@@ -8,7 +8,7 @@ export const REDACTED = '[redacted]'
 const TYPED_PREVIEW = 40
 const MAX_UNPARSED_URL = 60
 
-/** A run of so many letters and digits with capitals, small letters and digits among them. */
+/** Matches at least `min` characters that mix upper case, lower case and digits. */
 const mixedRun = (min: number) =>
   new RegExp(
     String.raw`(?<![A-Za-z\d])(?=[A-Z\d]*[a-z])(?=[a-z\d]*[A-Z])(?=[A-Za-z]*\d)[A-Za-z\d]{${min},}`,
@@ -17,7 +17,7 @@ const mixedRun = (min: number) =>
 const MIXED_RUN = mixedRun(20)
 /** A web token or a vendor's key, anywhere in a text. */
 export const TOKEN_ONCE = new RegExp(`${JWT.source}|${VENDOR_KEY.source}`)
-/** A text that merely has a key in it still tells something without the key. */
+/** Only a text that begins with a key is dropped whole; other text is still useful with the key masked. */
 const KEY_PREFIX = new RegExp(`^(?:${TOKEN_ONCE.source})`)
 const SECRET_SHAPES = [EMAIL, KEY_PREFIX, POSIX_HOME_PATH, WIN_HOME_PATH, MIXED_RUN]
 
@@ -27,19 +27,19 @@ const CARD_OR_SSN_IN_TEXT = new RegExp(SENSITIVE_VALUE_SHAPE, 'g')
 const PHONE_SHAPE =
   /(?<![\w+])(?:\+\d(?:[ ().-]{0,2}\d){7,14}|(?:1[ .-]?)?(?:\(\d{3}\)|\d{3})[ .-]?\d{3}[ .-]\d{4})(?!\d)/g
 
-// Most texts of a screen hide nothing. What characters a text is made of tells which of these searches it needs.
+// Most screen text has no secrets. The character classes in a text decide which searches it needs.
 
 const DIGIT = 1
 const SMALL = 2
 const CAPITAL = 4
 const MIXED = DIGIT | SMALL | CAPITAL
-/** Stands between the parts of a number, or behind the word before a credential. */
+/** Separates the parts of a number, or follows the word before a credential. */
 const GAP = 8
 const ASSIGNMENT = 16
 /** Every address and every path has one. */
 const PATH_SIGN = 32
 
-/** What kind a character is of, by its code; 0 for those that tell nothing. */
+/** Each character's class by its code; 0 for characters that trigger no search. */
 const CHARACTER_KINDS = new Uint8Array(0x10000)
 for (const [kind, characters] of [
   [DIGIT, '0123456789'],
@@ -58,10 +58,10 @@ const SECRET_ASSIGNMENT = new RegExp(
   String.raw`[:=](?<=(?:${SECRET_NAME}|authorization)\\*["']?[ \t]{0,3}.)`,
   'i',
 )
-/** Begins a private key, or stands before a credential. */
+/** The start of a private key, or a word that precedes a credential. */
 const CREDENTIAL_MARK = /-----|\b(?:bearer|basic|dpop)[ \t]/i
 const RANDOM_RUN = /[\w-]{20}/
-/** The keys of vendors begin with a word of their own, most of them set off. */
+/** Vendors' keys begin with a fixed prefix, usually followed by a separator. */
 const KEY_BEGINNING = /[_.-][\w-]{8}|A[KS]IA|AIza|eyJ/
 const SHORTEST_KEY = 13
 
@@ -79,18 +79,18 @@ function mayHide(text: string): boolean {
 }
 
 const WEB_ADDRESS = /https?:\/\/[^\s"<>]+/gi
-/** In code, what follows the address is code and must stay: "&" belongs to it only between two fields. */
+/** In code, the text after an address must stay, so "&" is part of the address only between two query fields. */
 const WEB_ADDRESS_IN_CODE = /https?:\/\/(?:[^\s"'`<>()[\]{};|\\&]|&(?=[\w.%-]+=))+/gi
 const HOME_PREFIX_G =
   /(?<![\w.~-])(?:\/(?:Users|home)\/|[a-z]:[\\/]{1,2}Users[\\/]{1,2})(?:[^\s\\/"'`<>|:;()]| (?=[\w.-]+[\\/]))+/gi
 const LONG_TOKEN_G = mixedRun(32)
 
-/** In an address, only its start or the name of the folder of all users tells a home folder from a page. */
+/** In an address, a home folder is recognised only at the start of the path or by the name of the users' folder. */
 const URL_HOME_PATH = /^\/?(?:home|~)\/[^/]|(?:^|[\\/])Users[\\/][^\\/]/
 const HEX_SECRET_SEGMENT = /^[\da-f]{32,}$/i
 const LONG_TOKEN_SEGMENT = /^(?=.*\d)(?=.*[a-z])[a-z\d]{24,}$/i
 const ENTROPY_TOKEN_SEGMENT = /^[\w-]{20,}$/
-/** What follows such a segment opens a door. */
+/** The segment after one of these grants access, like a reset or invite token. */
 const URL_SENSITIVE_ROUTE =
   /^(?:activate|auth|callback|confirm(?:ation)?|hooks?|invit(?:e|es|ation|ations)|join|magic(?:-link)?|otp|password-?reset|recover|reset(?:-password)?|tokens?|unsubscribe|verif(?:y|ication)|webhooks?)$/i
 const SLACK_WEBHOOK_ID = /^B[A-Z\d]{8,}$/
@@ -164,7 +164,7 @@ export function redactUrl(address: string): string {
   const trimmed = address.trim()
   if (trimmed.search(DATA_URI) >= 0) return REDACTED
   const url = URL.parse(trimmed)
-  // "shop.example:8080/cart" and "password: x" parse too, as addresses without a host.
+  // "shop.example:8080/cart" and "password: x" also parse, as addresses without a host.
   if (url && (url.host || url.pathname.startsWith('/')))
     return scrubUrlHostPath(`${url.host}${url.pathname}`.replace(/\/$/, ''))
 
@@ -176,11 +176,11 @@ export function redactUrl(address: string): string {
     .slice(0, MAX_UNPARSED_URL)
 }
 
-/** An address for the journal. One without a scheme is a host and a path already, and keeps its length. */
+/** Redacts an address for the journal. One without a scheme is already a host and a path, and keeps its length. */
 export function scrubUrl(address: string): string {
   const hasScheme = /^\s*[a-z][a-z\d+.-]*:/i.test(address)
   const hostPath = hasScheme ? redactUrl(address) : scrubUrlHostPath(withoutQuery(address))
-  // Nothing has shown that what stands first is a host.
+  // The first segment may not be a host, so it is checked too.
   return hostPath.replace(/^[^/]+/, (first) => (holdsSecret(first) ? REDACTED : first))
 }
 
@@ -189,7 +189,7 @@ export function isLinkName(name: string): boolean {
   return /url|href/i.test(name)
 }
 
-/** A text from the screen as it may leave the process; `key` names the field that it came from. */
+/** Scrubs screen text before it leaves the process. `key` names the field that it came from. */
 export function scrubVerdictString(text: string, key = ''): string {
   return isLinkName(key) ? redactUrl(text) : scrubScreenText(text)
 }
@@ -202,7 +202,7 @@ export function scrubScreenText(text: string): string {
   return maskPrivate(clean.replace(WEB_ADDRESS, (address) => redactUrl(address)))
 }
 
-/** A line of code that may leave the process, and still tells what it does. */
+/** Removes secrets from a line of code and keeps its meaning. */
 export function scrubCodeLine(line: string): string {
   const clean = line
     .replace(DATA_URI, REDACTED)

@@ -19,7 +19,7 @@ export interface TraceDefinition {
   lane: TraceLane
   loop: TraceLoop
   args: Readonly<Record<string, TraceArgRule>>
-  /** Stays when a trace has grown too long to keep all of it. */
+  /** Still recorded when a trace has reached its size limit. */
   kept?: true
   /** Only the main process may report it. */
   mainOnly?: true
@@ -29,9 +29,9 @@ export interface TraceDefinition {
   targetMs?: number
 }
 
-/** How far the router got in deciding on this machine. */
+/** The stages at which the router can decide locally. */
 const RUNGS: ReadonlySet<string> = new Set(ASK_ROUTES)
-/** What takes an ask before the loop reads it. */
+/** The handlers that can take an ask before the loop does. */
 const RUNG_IDS: ReadonlySet<string> = new Set([
   'secret',
   'write-card',
@@ -73,7 +73,7 @@ const ACTION_ERRORS = [
   'other',
 ]
 
-/** Every span may say that it failed, that nobody waited for it, and what cut it short. */
+/** Adds the arguments that every span may have: whether it failed, whether it was awaited, and what cut it short. */
 const define = (definition: TraceDefinition): TraceDefinition => ({
   ...definition,
   args: { ok: 'boolean', background: 'boolean', outcome: OUTCOMES, ...definition.args },
@@ -276,7 +276,7 @@ export const TRACE_CATALOG: Readonly<Record<string, TraceDefinition>> = {
       waitMs: 'number',
       state: ['ready', 'live', 'loading', 'js-off', 'unavailable'],
     },
-    // The wait ends at its cap; what comes on top is a probe that hangs.
+    // The wait ends at its cap; any excess means that a probe hung.
     { budgetMs: ({ capMs }) => (typeof capMs === 'number' ? capMs + 500 : undefined) },
   ),
   'perception.prepare': perception({
@@ -319,7 +319,7 @@ export function traceDefinition(name: string): TraceDefinition | undefined {
   return DEFINITIONS.get(name)
 }
 
-/** Whether a trace that has grown too long still takes the span. */
+/** Whether the span is still recorded when its trace has reached the size limit. */
 export function traceKeptWhenCapped(name: string): boolean {
   return traceDefinition(name)?.kept === true
 }

@@ -1,9 +1,9 @@
-/** Who did the work, by the process number that a trace viewer shows it under. */
+/** The processes, by the number under which a trace viewer shows them. */
 export const TRACE_LANES = { renderer: 1, main: 2, native: 3 } as const
 export type TraceLane = keyof typeof TRACE_LANES
 export const TRACE_LANE_ORDER = Object.keys(TRACE_LANES) as TraceLane[]
 
-/** The kinds of work that a lane shows apart, by their thread numbers. */
+/** The kinds of work within a lane, by their thread numbers. */
 export const TRACE_LOOPS = {
   ask: 1,
   reflex: 2,

@@ -17,7 +17,7 @@ export interface TraceSpan {
   args?: TraceArgs
   /** Only on the two ends of a flow. */
   flowId?: string
-  /** The times were worked out from another party's report, at this offset within the measured window. */
+  /** The times were derived from another process's report, at this offset within the measured window. */
   remote?: { offsetMs: number }
 }
 
@@ -30,7 +30,7 @@ export function isSpanTime(value: unknown): value is number {
 export type TraceSpanBatch = TraceSpan[] | { spans: TraceSpan[]; clock?: { epochMs: number } }
 
 const MAX_TRACE_ID = 64
-/** Sooner found than a match from start to end, and every span is asked about its ids. */
+/** Searching for one bad character is faster than a full match, and every span's ids are checked. */
 const NO_TRACE_ID = /[^\w-]/
 
 /** Ids become file names. */

@@ -1,18 +1,18 @@
 export type JsonObject = Record<string, unknown>
 
-/** Null for everything that is no object, lists included. */
+/** Returns null for anything that is not an object, including arrays. */
 export function asObject(value: unknown): JsonObject | null {
   return typeof value === 'object' && value !== null && !Array.isArray(value) ? (value as JsonObject) : null
 }
 
-/** Whether the value is a plain record, also one that another page or process made. */
+/** Whether the value is a plain object, also one from another realm or process. */
 export function isPlainObject(value: unknown): value is JsonObject {
   if (typeof value !== 'object' || value === null) return false
   const prototype = Object.getPrototypeOf(value)
   return prototype === null || Object.getPrototypeOf(prototype) === null
 }
 
-/** Undefined when the text is no JSON. */
+/** Returns undefined when the text is not valid JSON. */
 export function parseJson(text: string): unknown {
   try {
     return JSON.parse(text)
@@ -21,10 +21,10 @@ export function parseJson(text: string): unknown {
   }
 }
 
-/** The value when it is a text. */
+/** Returns the value if it is a string, else the fallback. */
 export const textOr = <Fallback>(value: unknown, fallback: Fallback): string | Fallback =>
   typeof value === 'string' ? value : fallback
 
-/** The value when it is a finite number. */
+/** Returns the value if it is a finite number, else the fallback. */
 export const numberOr = <Fallback>(value: unknown, fallback: Fallback): number | Fallback =>
   typeof value === 'number' && Number.isFinite(value) ? value : fallback

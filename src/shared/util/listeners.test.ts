@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { createListeners } from './listeners.ts'
 
-test('tells each listener until it leaves, whatever the others do', async () => {
+test('calls each listener until it unsubscribes, even when another throws', async () => {
   const logged = vi.spyOn(console, 'error').mockImplementation(() => {})
   const doors = createListeners<[door: string]>('[test] doors')
   const heard: string[] = []

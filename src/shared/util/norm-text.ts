@@ -1,4 +1,4 @@
-/** The words of a text, to be compared: in small letters, with one blank between them and no signs. */
+/** Normalises a text for comparison: lower case, single spaces, no punctuation. */
 export const normText = (text: string): string =>
   text
     .normalize('NFKC')

@@ -1,7 +1,7 @@
-/** All blanks and control characters but single spaces, which can stay. */
+/** Matches all whitespace and control characters except single spaces. */
 const BREAKS = /[\s\p{Cc}]{2,}|[^\S ]|\p{Cc}/gu
 
-/** The text as one line without control characters, cut to so many characters. */
+/** Returns the text as one line without control characters, cut to `max` characters. */
 export function oneLine(text: string, max = Number.POSITIVE_INFINITY): string {
   return text.replace(BREAKS, ' ').trim().slice(0, max)
 }

@@ -1,8 +1,8 @@
 let epochMs = Date.now() - performance.now()
 
 /**
- * Milliseconds since the epoch with fractions, within one of the true time. It follows the wall clock also when
- * that is set anew or ran on while the machine slept.
+ * Milliseconds since the epoch with fractions, accurate to 1 ms. It follows the wall clock across clock
+ * changes and sleep.
  */
 export function preciseNowMs(): number {
   const wall = Date.now()

@@ -1,4 +1,4 @@
-/** Runs steps that don't depend on each other: one that fails, at once or later, keeps no other from its turn. */
+/** Runs independent steps. A step that throws or rejects does not stop the others. */
 export function runSteps(what: string, ...steps: (() => unknown)[]): void {
   for (const step of steps) void runStep(what, step)
 }

@@ -1,4 +1,4 @@
-/** Settles as the work does, or fails with the signal's reason as soon as that aborts. */
+/** Settles with the work, or rejects with the signal's reason as soon as the signal aborts. */
 export function untilAborted<T>(work: Promise<T>, signal: AbortSignal): Promise<T> {
   return new Promise((resolve, reject) => {
     const stop = () => reject(signal.reason)

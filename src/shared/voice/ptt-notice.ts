@@ -14,11 +14,11 @@ interface PttNotice {
   clickToTalk: true
 }
 
-/** Apps with a switch for Secure Keyboard Entry in the menu that bears their name. */
+/** Apps that have a Secure Keyboard Entry item in their application menu. */
 const MENU_TOGGLE_HOLDER = /^(terminal|iterm2?|kitty|ghostty)$/i
 const MAX_HOLDER_LENGTH = 40
 
-/** The app's name as its menu bar shows it; the name of a process may say more. */
+/** Reduces a process name to the app's name as its menu bar shows it. */
 export function cleanHolderName(holder = ''): string {
   return holder
     .replace(/\s+/g, ' ')

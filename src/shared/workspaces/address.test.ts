@@ -10,6 +10,6 @@ test.each([
   ['example.org', ''],
   [`https://example.org/${'x'.repeat(280)}`, `https://example.org/${'x'.repeat(280)}`],
   [`https://example.org/${'x'.repeat(281)}`, ''],
-])('of the address %s stays "%s"', (address, kept) => {
+])('sanitises the address %s to "%s"', (address, kept) => {
   expect(sanitizeWorkspaceUrl(address)).toBe(kept)
 })

@@ -3,7 +3,7 @@ import { isSecretName } from '../redaction/scrub/shapes.ts'
 const URL_MAX = 300
 const SECRET_PARAM_RE = /(?:^|[_.-])(?:auth|code|jwt|key|otp|session(?:[_-]?id)?|sid|sig|signature|ticket)$/i
 
-/** The address without what logs somebody in; empty when it is none to open again. */
+/** Removes credentials from an address. Returns an empty string for one that can't be reopened. */
 export function sanitizeWorkspaceUrl(address: string): string {
   const url = URL.parse(address.trim())
   if (!url || !['http:', 'https:'].includes(url.protocol) || url.username || url.password) return ''
@@ -13,7 +13,7 @@ export function sanitizeWorkspaceUrl(address: string): string {
   return url.href.length <= URL_MAX ? url.href : ''
 }
 
-/** The same for all addresses of one page. */
+/** Returns the same key for all addresses of one page. */
 export const tabKey = (address: string): string =>
   sanitizeWorkspaceUrl(address)
     .replace(/^https?:\/\/(?:www\.)?/, '')

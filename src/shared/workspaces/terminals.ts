@@ -1,4 +1,4 @@
-/** How what ran in a terminal is started again. */
+/** How to restart a program that ran in a terminal. */
 export interface TerminalRecipe {
   /** The line to type. */
   run: string
@@ -11,7 +11,7 @@ export interface TerminalRecipe {
 const starts = (run: string, name: string): TerminalRecipe => ({ run, say: `Starting ${name}`, tier: 'auto' })
 const readies = (run: string): TerminalRecipe => ({ run, say: `Ready to run ${run}`, tier: 'confirm' })
 
-/** By the name of the program, as the list of processes has it. Nothing else is ever typed into a terminal. */
+/** Keyed by the program's name in the process list. Only these lines are ever typed into a terminal. */
 const TERMINAL_RECIPES = new Map<string, TerminalRecipe>([
   ['claude', starts('claude', 'Claude Code')],
   ['codex', starts('codex', 'Codex')],
@@ -29,7 +29,7 @@ const keyOf = (command: string) => command.trim().toLowerCase()
 export const terminalRecipe = (command: string): TerminalRecipe | undefined =>
   TERMINAL_RECIPES.get(keyOf(command))
 
-/** The command as workspaces keep it; empty when it is none that can be started again. */
+/** Normalises a command for storage. Returns an empty string when it has no recipe. */
 export const cleanTerminalCommand = (command: string): string =>
   TERMINAL_RECIPES.has(keyOf(command)) ? keyOf(command) : ''
 
@@ -41,9 +41,9 @@ export const isTerminalApp = (name: string): boolean => TERMINAL_APP_RE.test(nam
 /** The application that opens a terminal which was saved with this one's name. */
 export const terminalAppOf = (name: string): string => (isTerminalApp(name) ? name.trim() : 'Terminal')
 
-/** Whether a folder's path can stand between single quotes in a command line, and means the same everywhere. */
+/** Whether a folder's path is absolute and safe between single quotes in a command line. */
 export function safeAbsoluteDir(folder: string, platform: 'darwin' | 'win32' = 'darwin'): boolean {
-  // PowerShell takes curly quotes for quotes.
+  // PowerShell treats curly quotes as quotes.
   return platform === 'win32'
     ? /^[a-z]:[\\/][^'"‘’‚‛“”„\p{Cc}]*$/iu.test(folder)
     : /^\/[^'"\p{Cc}]*$/u.test(folder)

@@ -13,7 +13,7 @@ export interface SavedWorkspace {
   terminals: WorkspaceTerminal[]
   /** False when the windows could not be read, and so won't be moved. */
   geometryCaptured: boolean
-  /** Those that were connected at the last capture. */
+  /** The displays that were connected at the last capture. */
   displays: WorkspaceDisplay[]
 }
 
@@ -29,7 +29,7 @@ export interface SavedWindow extends Frame {
   /** The id of the display that held it. */
   display: number
   displayKey?: string
-  /** The frame in parts of the display's work area, each from 0 to 1. */
+  /** The frame as fractions of the display's work area, each from 0 to 1. */
   rel?: Frame
 }
 
@@ -41,9 +41,9 @@ export interface WorkspaceTab {
 export interface WorkspaceTerminal {
   app: string
   cwd: string
-  /** What ran there, by its name; empty for nothing. */
+  /** The name of the program that ran there; empty for none. */
   command: string
-  /** Those with the same number are tabs of one window. */
+  /** Terminals with the same number are tabs of one window. */
   window?: number
 }
 
@@ -70,10 +70,10 @@ export type AppKey = string
 
 export type WorkspaceReply = { ok: true; workspace: SavedWorkspace } | { ok: false; error: string }
 
-/** Each field only when it changes. */
+/** Only the fields that change are set. */
 export interface WorkspacePatch {
   name?: string
-  /** The names of those that stay, in their new order. */
+  /** The names of the applications to keep, in their new order. */
   apps?: string[]
   tabs?: WorkspaceTab[]
   terminals?: WorkspaceTerminal[]
@@ -101,7 +101,7 @@ export type RecaptureResult =
       line: string
     }
 
-/** What became of the windows of a workspace that was opened. */
+/** The result of placing the windows of an opened workspace. */
 export interface WorkspaceGeometryReport {
   /** False when windows could not be placed at all. */
   available: boolean
@@ -109,11 +109,11 @@ export interface WorkspaceGeometryReport {
   applied: number
   /** Applications with windows that were not placed. */
   missing: string[]
-  /** Those that were saved without a window and run, so that there is nothing to place. */
+  /** Running applications that were saved without a window, so there is nothing to place. */
   windowless: string[]
-  /** Those whose windows are on another desktop, where they stay. */
+  /** Applications whose windows are on another desktop and stay there. */
   otherSpace: string[]
-  /** Those whose windows did not take the exact frame. */
+  /** Applications whose windows did not take the exact frame. */
   imprecise: string[]
   /** The labels of saved displays that are not connected; empty for one without a name. */
   displaysMissing: string[]
@@ -127,7 +127,7 @@ export interface WorkspaceGeometryReport {
 
 /** What the user chose among the open windows. */
 export interface WorkspacePickResult {
-  /** False when there was nothing to choose in: everything is meant. */
+  /** False when no picker could be shown; all applications are then saved. */
   available: boolean
   cancelled: boolean
   apps: AppKey[]
@@ -136,7 +136,7 @@ export interface WorkspacePickResult {
   cancelledBy?: 'user' | 'timeout' | 'system'
 }
 
-/** A display is back on which a workspace has windows. */
+/** Offered when a display with a workspace's windows is reconnected. */
 export interface ReconnectChip {
   displayKey: string
   /** Empty when the display has no name. */

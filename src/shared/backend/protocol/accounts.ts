@@ -47,13 +47,16 @@ export interface AccountUser {
   aud: 'authenticated'
   email: string
   created_at: string
-  /** Absent while the address waits for its link. */
+  /** Absent until the e-mail address is confirmed. */
   email_confirmed_at?: string
   app_metadata: { provider: string }
   user_metadata: { full_name?: string; name?: string; given_name?: string }
 }
 
-/** "/token", "/oauth/token" and, when no confirmation is asked for, "/signup"; otherwise that gives the user. */
+/**
+ * The reply of "/token", "/oauth/token" and, when no confirmation is required, "/signup", which otherwise
+ * returns the user.
+ */
 export interface TokenReply {
   access_token: string
   token_type: 'bearer'
@@ -64,7 +67,7 @@ export interface TokenReply {
   user: AccountUser
 }
 
-/** How the paths of "/auth/v1" refuse, but for "/oauth/…", which gives "error" and "error_description". */
+/** The error body of "/auth/v1" paths, except "/oauth/…", which returns "error" and "error_description". */
 export interface AuthRefusal {
   code: number
   error_code: string

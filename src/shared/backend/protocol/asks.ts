@@ -17,7 +17,7 @@ export interface LearnReply {
   rules: string[]
 }
 
-/** "desktop-ax-ground": each `index` comes as the page gave it. */
+/** "desktop-ax-ground": each `index` is the one that the page supplied. */
 export const GroundRequest = z.object({
   ask: text.max(500),
   candidates: z

@@ -22,7 +22,7 @@ export const InstallLookup = z.object({ action: z.literal('lookup') })
 export type InstallLookup = z.input<typeof InstallLookup>
 export interface InstallReply {
   ok: true
-  /** The visit's id; absent when no visit fits. */
+  /** The visit's id; absent when no visit matches. */
   aid?: string
   attribution?: Record<string, string>
   /** The visitor's id in the web site's analytics. */
@@ -47,7 +47,7 @@ export const LifecycleRequest = z.object({
   attribution_id: text.optional(),
 })
 export type LifecycleRequest = z.input<typeof LifecycleRequest>
-/** What happened, without what is added when it is sent. */
+/** A lifecycle event without the fields that are added when it is sent. */
 export type LifecycleEvent = Omit<LifecycleRequest, 'marketing_consent' | 'attribution_id'>
 export interface LifecycleReply {
   status: 'recorded'

@@ -21,7 +21,7 @@ export interface ServiceRefusal {
 }
 
 /**
- * A streamed answer. A caller that sends "accept: application/x-ndjson" gets the answer as lines of JSON:
- * pieces of its text while it is written, then the whole.
+ * A line of a streamed answer. With "accept: application/x-ndjson" the caller gets pieces of the text as they
+ * are written, then the final answer.
  */
 export type StreamLine = { d: string } | { final: object; status: number }

@@ -84,5 +84,5 @@ export interface FrameReference {
 export interface FrameReply extends FrameReference {
   success: true
 }
-/** The `kind` of a turn refused because of a frame reference; sent again with the pictures inside, it works. */
+/** The `kind` of a refusal caused by a frame reference. The turn succeeds when resent with inline pictures. */
 export type FrameRefusal = 'frame_not_found'

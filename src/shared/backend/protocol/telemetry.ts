@@ -15,7 +15,7 @@ export const AnalyticsBatch = z.object({
 })
 export type AnalyticsBatch = z.input<typeof AnalyticsBatch>
 
-/** One that comes twice under the same `uuid` is counted once. */
+/** Events with the same `uuid` are counted once. */
 export type AnalyticsEvent = AnalyticsBatch['batch'][number]
 
 const logAttribute = z.object({ key: text, value: z.object({ stringValue: z.string() }) })

@@ -26,7 +26,7 @@ describe('maskScreenSecrets', () => {
   })
 })
 
-test('plain data is masked at every depth, except ids', () => {
+test('masks plain data at every depth, except ids', () => {
   const secret = 'x7Kp2Qz9Lm4Vt8Rw1Yb6Nc3Hd5'
   expect(
     maskSecretsDeep({

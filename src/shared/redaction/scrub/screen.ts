@@ -1,7 +1,7 @@
 import { NESTED } from './scrub.ts'
 import { isSecretName, JWT, LONG_HEX, maskSecrets, VENDOR_KEY } from './shapes.ts'
 
-/** Stands where a text that was read from the screen had a secret. */
+/** Replaces a secret in text that was read from the screen. */
 export const HIDDEN_SECRET = '[hidden-secret]'
 const MAX_MASK_DEPTH = 12
 
@@ -17,11 +17,11 @@ const PLAIN_TOKEN =
 /** The name of a field that holds an id. */
 export const ID_KEY = /^(?:id|uuid|guid)$|[a-z\d]I[dD]$|[_-](?:id|ID)$/
 
-/** Masks a text without links; `credentials` tells that it comes from a page of passwords or keys. */
+/** Masks a text without links. `credentials` means that it comes from a page of passwords or keys. */
 function maskPart(text: string, credentials: boolean): string {
   const masked = maskSecrets(text, HIDDEN_SECRET).replace(LABEL_LINE, `$1${HIDDEN_SECRET}`)
   if (!credentials) return masked
-  // Forty digits name a commit, not a key.
+  // Forty hex digits are a commit hash, not a key.
   return masked
     .replace(LONG_HEX, (run) => (run.length === 40 ? run : HIDDEN_SECRET))
     .replace(STRONG_PASSWORD, (word) => (PLAIN_TOKEN.test(word) ? word : HIDDEN_SECRET))

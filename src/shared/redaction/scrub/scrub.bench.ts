@@ -4,7 +4,7 @@ import { redactSecretShapes } from './shapes.ts'
 
 const PARTS = 16
 const MEGABYTE = 1024 * 1024
-/** Each begins like a secret again and again, and never ends like one. */
+/** Each text repeats the start of a secret and never completes one. */
 const HOSTILE = ['eyJaaaaaaaa.', 'password="\\', '-----BEGIN AAAA ', 'Bearer a1', 'aB3', 'sk-']
 
 function fastest(work: () => void): number {
@@ -16,7 +16,7 @@ function fastest(work: () => void): number {
   return Math.min(...times)
 }
 
-/** One text against as much text in parts: the same when the work is in proportion to the length. */
+/** Compares one long text with the same amount in pieces. The times match when the work is linear. */
 export default async function measureMasking(): Promise<Figure[]> {
   return [redactSecretShapes, maskScreenSecrets].map((mask) => {
     const texts = HOSTILE.map((unit) => unit.repeat(MEGABYTE / unit.length))

@@ -25,19 +25,19 @@ describe('redactText', () => {
     expect(redactText(text)).toBe(clean)
   })
 
-  test('tells the length of text that is too long instead of cutting it', () => {
+  test('replaces an overlong text with its length instead of truncating it', () => {
     expect(redactText('x'.repeat(2000), 1024)).toBe('[redacted-2000-chars]')
     expect(redactText('many words '.repeat(10_000))).toBe('[redacted-110000-chars]')
     expect(redactText(`${'/Users/anna/'.repeat(200)} is gone`, 40)).toBe('~/[path-redacted] is gone')
   })
 })
 
-test('an identifier is told from what somebody said', () => {
+test('distinguishes an identifier from free text', () => {
   expect(['updater.error', 'jarn@1.2.0', '[redacted-130-chars]', 'Cmd+Alt+J'].every(isToken)).toBe(true)
   expect(['', 'two words', '秘密の文章です', "it's"].some(isToken)).toBe(false)
 })
 
-test('a record keeps only small facts', () => {
+test('keeps only the short values of a record', () => {
   const facts = {
     exitCode: 1,
     packaged: true,
@@ -66,7 +66,7 @@ test('a record keeps only small facts', () => {
   expect(Object.keys(scrubBag(wide))).toHaveLength(MAX_KEYS)
 })
 
-test('values that lie too deep are left out, also in circles', () => {
+test('omits values that are nested too deeply or are circular', () => {
   const circle: Record<string, unknown> = { n: 1 }
   circle.again = circle
   let value = scrubValue(circle, 100, 0, true) as Record<string, unknown>

@@ -1,8 +1,8 @@
 import { isSecretName, redactSecretShapes } from './shapes.ts'
 
-/** The most characters that a message or an exception's text may have. */
+/** The maximum length of a message or an exception's text. */
 export const CAP_MESSAGE = 1024
-/** The same for a text within a record. */
+/** The maximum length of a text within a record. */
 export const CAP_BAG = 256
 const CAP_KEY = 64
 /** Longer text is not even searched. */
@@ -19,8 +19,8 @@ export const EMAIL = /(?<![\p{L}\p{N}._%+-])[\p{L}\p{N}._%+-]+@(?:[\p{L}\p{N}-]+
 const WORD = String.raw`[^\s"'<>|:;()\\/~]+`
 const EXTENSION = String.raw`\.[A-Za-z][A-Za-z\d]{0,6}`
 /**
- * A blank belongs to a path when a name goes on behind it: a folder's ("Application Support/"), or the last one, up
- * to its extension ("my tax.pdf") or a closing quote.
+ * A space belongs to a path when a name continues after it: a folder's ("Application Support/"), or the
+ * file's, up to its extension ("my tax.pdf") or a closing quote.
  */
 const restOfPath = (separator: string) =>
   String.raw`(?:[^\s"'<>|:;()]+| (?=(?:${WORD} ){0,2}${WORD}${separator})|(?<!${EXTENSION}) (?=(?:${WORD} ){0,4}${WORD}(?:${EXTENSION}|')(?!\w)))*`
@@ -39,10 +39,7 @@ export const WIN_HOME_PATH = new RegExp(
 const TOKEN = /^[\w.:,/\\@+~#%=$*()[\]-]+$/
 const HAS_DIGIT_AND_CASES = /^(?=.*\d)(?=.*[a-z])(?=.*[A-Z])/
 
-/**
- * The text as it may leave this machine. Text that is still longer than `cap` is never cut: whoever reads it
- * sees all of it or only its length.
- */
+/** Redacts text before it leaves this machine. Text longer than `cap` is replaced by its length, never truncated. */
 export function redactText(text: string, cap = CAP_MESSAGE): string {
   if (!text) return text
   if (text.length > HARD_CAP) return `[redacted-${text.length}-chars]`
@@ -55,7 +52,7 @@ export function redactText(text: string, cap = CAP_MESSAGE): string {
   return clean.length > cap ? `[redacted-${clean.length}-chars]` : clean
 }
 
-/** Whether a text reads like an identifier, a number or a code, not like something that somebody said. */
+/** Whether a text looks like an identifier, a number or a code rather than free text. */
 export function isToken(text: string): boolean {
   return TOKEN.test(text)
 }
@@ -64,7 +61,7 @@ export function redactKey(key: string): string {
   return redactText(key, CAP_KEY)
 }
 
-/** What may leave this machine of a value; undefined when nothing may. */
+/** Scrubs a value before it leaves this machine. Returns undefined when nothing of it may. */
 export function scrubValue(value: unknown, cap: number, depth: number, tokensOnly: boolean): unknown {
   if (typeof value === 'string') {
     const clean = redactText(value, cap)
@@ -85,7 +82,7 @@ export function scrubValue(value: unknown, cap: number, depth: number, tokensOnl
   return scrubBag(value, cap, depth + 1, tokensOnly)
 }
 
-/** A record of small facts as it may leave this machine. */
+/** Scrubs a record of short values before it leaves this machine. */
 export function scrubBag(
   record: unknown,
   cap = CAP_BAG,

@@ -50,12 +50,12 @@ describe('redactSecretShapes', () => {
   })
 })
 
-test('a generated key differs from a name that mixes cases and digits', () => {
+test('distinguishes a generated key from a name that mixes cases and digits', () => {
   expect(entropicKey('q8Zt3Lw0Xn5Rk7Vb2Mj9')).toBe(true)
   expect(entropicKey('applicationDidFinishLaunchingWithOptions2')).toBe(false)
 })
 
-// Each text tempts a pattern to begin again at every character and to look ahead to the end.
+// Each text could make a pattern restart at every character and scan to the end.
 const HOSTILE = [
   'a',
   'aB3',
@@ -98,7 +98,7 @@ describe.each([
   ['scrubCodeLine', scrubCodeLine],
   ['redactUrl', (text: string) => redactUrl(`a${text}b`)],
 ])('%s', (_, mask) => {
-  /** The milliseconds that this thread worked: how busy the machine is does not count. */
+  /** Measures this thread's CPU time, which does not depend on the machine's load. */
   const time = (text: string) => {
     const before = process.threadCpuUsage()
     mask(text)
@@ -108,7 +108,7 @@ describe.each([
 
   test.each(HOSTILE)('takes time in proportion to the length of text made of %j', (unit) => {
     const text = unit.repeat(2 ** 20 / unit.length)
-    // Work that grows with the square takes seconds for the short text or for the long one, all other about 0.1 s.
+    // Quadratic work takes seconds for one of the two lengths; linear work takes about 0.1 s.
     expect(time(text.slice(0, 2 ** 16))).toBeLessThan(200)
     expect(time(text)).toBeLessThan(2000)
   })

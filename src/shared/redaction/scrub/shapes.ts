@@ -1,6 +1,5 @@
-// Every pattern here is applied to text that others wrote, of any length. A run of characters is therefore
-// entered only at its start (the lookbehinds), and nothing that can fail stands behind a nested repetition:
-// the work stays in proportion to the length of the text.
+// These patterns run on untrusted text of any length and must take linear time. Lookbehinds let a run of
+// characters match only from its start, and nothing that can fail follows a nested repetition.
 
 const PEM_BLOCK =
   /-----BEGIN [A-Z0-9 ]{0,40}PRIVATE KEY(?: BLOCK)?-----[\s\S]*?(?:-----END [A-Z0-9 ]{0,40}PRIVATE KEY(?: BLOCK)?-----|$)/g
@@ -30,7 +29,7 @@ export const VENDOR_KEY = new RegExp(`(?<![A-Za-z0-9])(?:${VENDOR_KEYS.join('|')
 const AUTH_SCHEME =
   /(?<![\w-])(?:(authorization\\*["']?[ \t]{0,3}[:=][ \t]{0,3}\\*["']?)(?:(bearer|basic|digest|dpop|negotiate|token|apikey|aws4-hmac-sha256)[ \t]+|(?=[\w+/]))|(bearer|basic|dpop)[ \t]+)([^\s"'\\,;<>]+)/gi
 
-/** Tells a credential from the word that follows "basic", "bearer" or "authorization:" in a sentence. */
+/** Distinguishes a credential from an ordinary word after "basic", "bearer" or "authorization:". */
 const CREDENTIAL = /^(?=.{8})(?:.*[\d=]|.*[a-z][A-Z].*[a-z][A-Z])/
 
 export const SECRET_NAME =
@@ -41,9 +40,9 @@ const SECRET_VALUE = [
   String.raw`(")(?:[^"\\\n]+|\\.)*`,
   String.raw`(')(?:[^'\\\n]+|\\.)*`,
   String.raw`(\\+")(?:[^"\\\n]+|\\{2,}"?|\\(?!"))*`,
-  // A cookie's value goes on behind its semicolons.
+  // A cookie's value continues past semicolons.
   String.raw`(?<=cookie: ?)(?:[^\s"',;:&<>=]+:){0,3}[^\s"',;:&<>=]+=[^"'\n]+`,
-  // What is said of a secret is no secret.
+  // Words that only describe a secret's state are not masked.
   String.raw`(?!(?:true|false|null|undefined|none|nil|set|unset|yes|no|missing|absent|empty|[{[])(?![^\s,;)\]}"']))[^\s"',;&<>]+`,
 ]
 const SECRET_FIELD = new RegExp(
@@ -64,7 +63,7 @@ const ENTROPIC_TOKEN = /(?<![\w-])[\w-]{24,}/g
 const kindOf = (code: number) =>
   code >= 48 && code <= 57 ? 1 : code >= 65 && code <= 90 ? 2 : code >= 97 && code <= 122 ? 3 : 0
 
-/** Whether a run of letters and digits changes between cases and digits as often as only a random one does. */
+/** Whether a run alternates between cases and digits as often as a random key does. */
 export function entropicKey(run: string): boolean {
   const seen = [false, false, false, false]
   let length = 0
@@ -106,7 +105,7 @@ function maskRandomKeys(text: string, mark: string): string {
   return text.replace(BASE64_KEY, mask).replace(ENTROPIC_TOKEN, mask)
 }
 
-/** The text with the same mark for every private key, token, key and value of a secret field. */
+/** Replaces every private key, token, key and secret field value with `mark`. */
 export function maskSecrets(text: string, mark: string): string {
   let masked = text.replace(PEM_BLOCK, mark).replace(JWT, mark)
   masked = maskAuthorization(masked, mark).replace(VENDOR_KEY, mark)
