@@ -13,7 +13,7 @@ it.each([
   expect(cleanContribution(sent, NOW)).toBeNull()
 })
 
-it('keeps what is well formed of a claim', () => {
+it('keeps the well-formed fields of a claim', () => {
   const many = Array.from({ length: 30 }, (_, n) => `name ${n}`)
   const dashboards = Array.from({ length: 15 }, (_, n) => ({
     provider: `p${n}`,

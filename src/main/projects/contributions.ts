@@ -45,7 +45,7 @@ function present<T extends object>(fields: T): T {
   return Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined)) as T
 }
 
-/** What may be taken of a page's claim about a project; null refuses it. */
+/** Validates a page's claim about a project. Returns null to refuse it. */
 export function cleanContribution(value: unknown, now = Date.now()): ProjectContribution | null {
   const sent = asObject(value)
   const from = provenance(sent?.provenance, now)

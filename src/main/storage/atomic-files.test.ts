@@ -19,7 +19,7 @@ describe.each([
   },
   { name: 'writeFileAtomic', write: writeFileAtomic },
 ])('$name', ({ write }) => {
-  it('replaces the whole file privately and leaves nothing else', async () => {
+  it('replaces the whole file with a private one and leaves no temporary file', async () => {
     const path = join(folder, 'deep', 'er', 'store.json')
     await write(path, 'a much longer first content')
     await write(path, Buffer.from('short'))
@@ -32,7 +32,7 @@ describe.each([
     expect(modeOf(path)).toBe(0o644)
   })
 
-  it('leaves the target and no leftover when it fails', async () => {
+  it('leaves the target unchanged and no temporary file when it fails', async () => {
     const target = join(folder, 'target')
     mkdirSync(target)
     writeFileSync(join(target, 'inside'), 'old')
@@ -41,7 +41,7 @@ describe.each([
     expect(readFileSync(join(target, 'inside'), 'utf8')).toBe('old')
   })
 
-  it('does not make the folder when told so', async () => {
+  it('does not create the folder when `mkdir` is false', async () => {
     await expect(write(join(folder, 'gone', 'file'), 'x', { mkdir: false })).rejects.toMatchObject({
       code: 'ENOENT',
     })

@@ -11,7 +11,7 @@ interface AtomicWriteOptions {
   mkdir?: boolean
   /** Default 0600. */
   mode?: number
-  /** False for small notes that may be lost with the machine's power, but not with the process. */
+  /** False skips the fsync, for small files that may be lost in a power failure. */
   flush?: boolean
 }
 
@@ -34,7 +34,7 @@ function makeFolderOf(path: string): void {
   mkdirSync(dirname(path), { recursive: true, mode: 0o700 })
 }
 
-/** For files that may as well stay: whoever removes one after a failure tells of that failure. */
+/** Ignores errors, for clean-up after a failure that the caller reports itself. */
 export function removeQuietly(path: string): void {
   try {
     rmSync(path, { force: true })
@@ -97,7 +97,7 @@ export async function renameOver(
   }
 }
 
-/** Keeps a file that can't be read as it should be, and gives the name that it has now. */
+/** Renames a damaged file to keep it. Returns the new name. */
 export function moveAside(path: string, now = Date.now()): string {
   const kept = `${path}.invalid-${now}`
   renameSync(path, kept)

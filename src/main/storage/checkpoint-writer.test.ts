@@ -24,7 +24,7 @@ beforeEach(() => {
 })
 afterEach(() => vi.useRealTimers())
 
-it('writes one checkpoint after the other, also after one that failed', async () => {
+it('writes checkpoints in order, also after a failed one', async () => {
   const finish: (() => void)[] = []
   disk.mockImplementation(() => new Promise((done) => finish.push(done)))
   const first = writer.write('one')
@@ -48,7 +48,7 @@ it('writes one checkpoint after the other, also after one that failed', async ()
   expect(written().at(-1)).toBe('four')
 })
 
-it('goes on from memory on a full disk, unless the checkpoint must be durable', async () => {
+it('continues from memory on a full disk, unless the checkpoint must be durable', async () => {
   refuse('ENOSPC')
   await writer.write('one')
   expect(writer.inMemoryOnly).toBe(true)
@@ -57,7 +57,7 @@ it('goes on from memory on a full disk, unless the checkpoint must be durable', 
   await expect(durable).rejects.toMatchObject({ name: 'CheckpointNotDurableError', code: 'ENOSPC' })
   await writer.settled()
 
-  // Another failure on the way must not end the retries of what lives in memory.
+  // A different error must not end the retries of the checkpoint in memory.
   refuse('EIO')
   await vi.advanceTimersByTimeAsync(1000)
   expect(writer.inMemoryOnly).toBe(true)
@@ -71,7 +71,7 @@ it('goes on from memory on a full disk, unless the checkpoint must be durable', 
   ])
 })
 
-it('retries no more once it is disposed, also when a write was under way', async () => {
+it('stops retrying once disposed, even during a write', async () => {
   refuse('ENOSPC')
   const last = writer.write('one')
   writer.dispose()

@@ -3,7 +3,7 @@ import { errorCode, isDiskFullError } from './disk-full.ts'
 import { reportPersistence } from './persistence-events.ts'
 import { type RetryOptions, RetryTimer } from './retry-timer.ts'
 
-/** A step may not start, because the record that would keep it from running twice is not on the disk. */
+/** A step must not start, because the record that prevents it from running twice is not on disk. */
 export class CheckpointNotDurableError extends Error {
   override readonly name = 'CheckpointNotDurableError'
   readonly code: string
@@ -45,7 +45,7 @@ export class OrderedCheckpointWriter {
     return this.#degraded
   }
 
-  /** Resolves when every write queued so far has ended, well or not. */
+  /** Resolves when every write queued so far has succeeded or failed. */
   settled(): Promise<void> {
     return this.#chain
   }
@@ -81,7 +81,7 @@ export class OrderedCheckpointWriter {
         `[jarn-durable] ${this.#store} could not be saved (${code ?? 'ENOSPC'}); the task keeps running from memory.`,
       )
     }
-    // Whatever stops a later attempt, a checkpoint that lives in memory is tried until it is saved.
+    // A checkpoint held in memory is retried until it is saved, whatever error a later attempt meets.
     if (this.#degraded && !this.#disposed) this.#retry.schedule()
     if (!diskFull) throw error
     if (requireDurable) throw new CheckpointNotDurableError(code)

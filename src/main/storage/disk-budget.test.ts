@@ -25,7 +25,7 @@ function fill(entries: { name: string; bytes: number; ageMinutes: number }[]): v
   }
 }
 
-it('removes the oldest entries until the cap is kept, folders with all they hold', async () => {
+it('removes the oldest entries, including whole folders, until the cap is met', async () => {
   fill([
     { name: 'young', bytes: 50, ageMinutes: 0 },
     { name: 'middle', bytes: 50, ageMinutes: 20 },
@@ -40,13 +40,13 @@ it('removes the oldest entries until the cap is kept, folders with all they hold
   expect(await pruneOldest(join(folder, 'missing'), 0)).toEqual({ freedBytes: 0, removed: 0 })
 })
 
-it('holds a folder to its number of entries', async () => {
+it('limits a folder’s number of entries', async () => {
   fill(Array.from({ length: 121 }, (_, i) => ({ name: `trace-${i}`, bytes: 1, ageMinutes: 200 - i })))
   expect(await pruneOldest(folder, 1000, { maxEntries: 120 })).toEqual({ freedBytes: 1, removed: 1 })
   expect(readdirSync(folder)).not.toContain('trace-0')
 })
 
-it('gives each producer its cap of the moment, and survives one that fails', async () => {
+it('applies each producer’s current cap, and continues after one fails', async () => {
   const asked: unknown[] = []
   const own: DiskProducer = {
     name: 'own',

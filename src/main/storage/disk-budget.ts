@@ -22,7 +22,7 @@ export interface DiskProducer {
   /** Younger entries stay. Default a minute. */
   minAgeMs?: number
   measure?(): number | Promise<number>
-  /** Frees space in the producer's own way, in place of removing by age, and gives the bytes freed. */
+  /** Frees space in the producer's own way instead of by age. Returns the bytes freed. */
   prune?(over: { capBytes: number; usedBytes: number; reason: BudgetReason }): number | Promise<number>
 }
 
@@ -55,7 +55,7 @@ export async function sizeOfAll(paths: readonly string[]): Promise<number> {
   return total
 }
 
-/** Removes a folder's oldest entries until it keeps to its caps. */
+/** Removes a folder's oldest entries until it is within its caps. */
 export async function pruneOldest(
   dir: string,
   capBytes: number,
@@ -116,7 +116,7 @@ export class DiskBudget {
     return [...this.#producers.keys()]
   }
 
-  /** Never rejects: a producer that fails costs only its own result. */
+  /** Never rejects: a failing producer affects only its own result. */
   async run(reason: BudgetReason): Promise<DiskBudgetResult[]> {
     const results: DiskBudgetResult[] = []
     for (const producer of [...this.#producers.values()]) {

@@ -89,7 +89,7 @@ it('announces an episode once, and ends it when all stores write again and space
   expect(log.at(-1)).toBe('[jarn-disk] space is back (3.0 GB free)')
 })
 
-it('reminds only a new task, after a quiet time', () => {
+it('repeats the warning only for a new task, after a quiet period', () => {
   free['/data'] = GB
   const monitor = install()
   now += LOW_DISK_REMIND_MS - 1
@@ -115,7 +115,7 @@ it.each([10 * GB, TAKEN_OUT])(
   },
 )
 
-it('does not run a task again whose project filled the disk, unless it makes space', async () => {
+it('refuses a new task in a project that filled the disk, unless it frees space', async () => {
   const monitor = install()
   expect(noteTaskFailure('/data/app/', 'npm exited with code 1')).toBe(false)
   expect(noteTaskFailure('/data/app/', 'ENOSPC: no space left on device, write')).toBe(true)
@@ -132,7 +132,7 @@ it('does not run a task again whose project filled the disk, unless it makes spa
   expect(diskPreflightForTask('/data/app', 'build the app')?.refuse).toBeUndefined()
 })
 
-it('measures the volume of a path that is not there yet, and says when it can not', () => {
+it('measures the volume of a path that does not exist yet, and reports when it can’t', () => {
   expect(freeBytesAt('/data/tasks/new/state.json', statfs)).toBe(10 * GB)
   const denied = () => {
     throw Object.assign(new Error('denied'), { code: 'EACCES' })

@@ -10,7 +10,7 @@ export const LOW_DISK_BYTES = 2 * GB
 const LOW_DISK_RECOVER_MARGIN_BYTES = 1 * GB
 export const LOW_DISK_REMIND_MS = 6 * 60 * 60 * 1000
 
-/** They tell of a full disk but never of a write that went well, so an episode can't wait for them. */
+/** These stores report a full disk but never a successful write, so an episode can't wait for them. */
 const NEVER_SAVE_AGAIN = new Set(['background-task', 'main-process'])
 
 type CheckReason = 'launch' | 'task' | 'write-failure'
@@ -41,7 +41,7 @@ interface DiskCheck {
   refuse?: string
 }
 
-/** As the system's own windows count it. */
+/** Uses the same units as the system's own windows. */
 function formatGb(bytes: number): string {
   return `${(bytes / GB).toFixed(1)} GB`
 }
@@ -107,12 +107,12 @@ export class DiskPressureMonitor {
     return { path, freeBytes, low, notified }
   }
 
-  /** The check may have looked at another volume, so the ones that matter are measured here. */
+  /** The check may have measured another volume, so the relevant ones are measured here. */
   #closeEpisode(): void {
     if (this.#lowPath === undefined || this.#failingStores.size > 0) return
     const dataBytes = freeBytesAt(this.dataPath, this.#statfs)
     if (dataBytes === undefined) return
-    // The volume that ran low may have been taken out.
+    // The volume that ran low may have been unmounted.
     const freeBytes = Math.min(dataBytes, freeBytesAt(this.#lowPath, this.#statfs) ?? dataBytes)
     if (freeBytes < this.#threshold + LOW_DISK_RECOVER_MARGIN_BYTES) return
     this.#lowPath = undefined
@@ -167,7 +167,7 @@ export function installDiskPressure(options: DiskPressureOptions): DiskPressureM
   monitor = new DiskPressureMonitor(options)
   for (const producer of registered.values()) monitor.budget.register(producer)
   monitor.attach()
-  // Space that is low has started its own, stricter pass.
+  // With low space, the check has already started a stricter pass.
   if (!monitor.check('launch').low) monitor.lastBudgetRun = monitor.budget.run('launch')
   return monitor
 }
@@ -176,7 +176,7 @@ export function diskPressureMonitor(): DiskPressureMonitor | undefined {
   return monitor
 }
 
-/** Puts a kind of file under the disk budget, whether the monitor is there yet or not. */
+/** Adds a producer to the disk budget, also before the monitor is installed. */
 export function registerDiskProducer(producer: DiskProducer): void {
   registered.set(producer.name, producer)
   monitor?.budget.register(producer)
@@ -205,7 +205,7 @@ export function diskPreflightForTask(projectPath: string | undefined, goal: stri
   return status
 }
 
-/** Gives true when the task failed for lack of disk space. */
+/** Returns true when the task failed for lack of disk space. */
 export function noteTaskFailure(projectPath: string | undefined, error: string): boolean {
   if (!isDiskFullText(error)) return false
   if (projectPath) diskFullProjects.add(resolve(projectPath))

@@ -1,7 +1,7 @@
 import { join } from 'node:path'
 import { type DiskProducer, MB, sizeOfAll } from './disk-budget.ts'
 
-/** What the page engine can build again, under the user data folder. */
+/** The page engine's caches under the user data folder, which it can rebuild. */
 const CHROMIUM_CACHE_DIRS = [
   'Cache',
   'Code Cache',
@@ -16,7 +16,7 @@ const CHROMIUM_CACHE_DIRS = [
 interface DiskProducerFolders {
   userData: string
   logs?: string
-  /** Clears the page engine's caches through the engine: its files may not be removed under it. */
+  /** Clears the caches through the engine, because its files must not be deleted while it runs. */
   clearChromiumCache?: () => Promise<void>
 }
 

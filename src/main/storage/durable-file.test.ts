@@ -30,7 +30,7 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-it('keeps the newest content through a full disk and says so once at each end', async () => {
+it('keeps the newest content through a full disk, and reports the failure and the recovery once each', async () => {
   const file = new DurableFile('/data/jobs.json', { store: 'jobs', warn, retryMs: [100, 500] })
   refuse('ENOSPC')
   expect(file.write('one')).toEqual({ ok: false, diskFull: true, code: 'ENOSPC' })
@@ -79,7 +79,7 @@ it('holds what another writer failed to save, until that writer succeeds', () =>
   expect(written()).toEqual(['theirs again'])
 })
 
-it('retries after a minute when it has no table', () => {
+it('retries after a minute when it has no schedule', () => {
   const file = new DurableFile('/data/jobs.json', { store: 'jobs', warn, retryMs: [] })
   refuse('EACCES')
   expect(file.write('one')).toEqual({ ok: false, diskFull: false, code: 'EACCES' })
@@ -90,7 +90,7 @@ it('retries after a minute when it has no table', () => {
   file.dispose()
 })
 
-it('writes nothing new after it was disposed, but still what it held when asked', () => {
+it('accepts no new content after dispose, but still flushes what it held', () => {
   const file = new DurableFile('/data/jobs.json', { store: 'jobs', warn })
   refuse('EIO')
   file.write('held')
@@ -104,7 +104,7 @@ it('writes nothing new after it was disposed, but still what it held when asked'
   expect(written().at(-1)).toBe('held')
 })
 
-it('tries every unsaved file once more at the end', () => {
+it('retries every unsaved file at exit', () => {
   const files = ['a', 'b', 'c'].map((store) => new DurableFile(`/data/${store}`, { store, warn }))
   refuse('EIO')
   files[0]!.write('a')

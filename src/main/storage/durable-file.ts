@@ -14,7 +14,7 @@ export type WriteResult = { ok: true } | { ok: false; diskFull: boolean; code?: 
 
 const unsaved = new Set<DurableFile>()
 
-/** One last attempt at everything that is still held in memory, for the end of the process. */
+/** Makes one last attempt to write all held content, at process exit. */
 export function flushDurableFiles(): void {
   for (const file of [...unsaved]) file.flush()
 }
@@ -61,7 +61,7 @@ export class DurableFile {
     this.#retry.schedule()
   }
 
-  /** Another writer of the same file saved newer content. */
+  /** Call when another writer of the same file has saved newer content. */
   settledElsewhere(): void {
     this.#held = undefined
     this.#failing = false

@@ -28,7 +28,7 @@ async function writePlainlyAsync(path: string, data: Uint8Array): Promise<void> 
   await rename(temp, path)
 }
 
-/** The medians in milliseconds; the two take turns, so that a busy disk slows both. */
+/** Returns the medians in milliseconds. The two alternate, so that a busy disk slows both. */
 async function compare(ours: () => unknown, plain: () => unknown): Promise<{ ours: number; plain: number }> {
   const times = { ours: [] as number[], plain: [] as number[] }
   const time = async (work: () => unknown, into: number[]) => {

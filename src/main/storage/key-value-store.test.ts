@@ -40,7 +40,7 @@ it('keeps every kind of JSON value for the next launch, in a private file', asyn
   expect(next.get('gone')).toBeUndefined()
 })
 
-it('shows all handles of a name the same state, which nobody changes from outside', async () => {
+it('shares one state among all handles of a name, and returns copies', async () => {
   const open = launch()
   const list = [1]
   open('jarn-desktop').set('list', list)

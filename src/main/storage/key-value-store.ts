@@ -10,14 +10,14 @@ import { DurableFile, type WriteResult } from './durable-file.ts'
  * file is there but can't be read; a value that could not be written yet is kept and tried again.
  */
 export interface KeyValueStore {
-  /** The caller's own copy of the value. */
+  /** Returns a copy of the value. */
   get(key: string): unknown
   has(key: string): boolean
   set(key: string, value: unknown): WriteResult
   delete(key: string): WriteResult
 }
 
-/** Values are held as JSON text, so that nobody changes a stored value from outside. */
+/** Values are held as JSON text, so that callers can't mutate a stored value. */
 function readValues(path: string): Map<string, string> {
   let text: string
   try {

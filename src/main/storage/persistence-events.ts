@@ -1,6 +1,6 @@
 import { createListeners } from '../../shared/util/listeners.ts'
 
-/** How one write of a store ended. */
+/** The outcome of one write of a store. */
 export interface PersistenceEvent {
   /** The store's short name, as its owner gives it. */
   store: string
@@ -15,8 +15,8 @@ const listeners = createListeners<[event: PersistenceEvent]>('[jarn-durable] wri
 export const onPersistence = listeners.add
 
 /**
- * Writers call this in the middle of handling a write, the log's own included. So it never throws, and
- * listeners hear of it only afterwards: they may log and store as they like.
+ * Writers, including the log, call this while handling a write. So it never throws, and listeners run later,
+ * when they can safely log and store.
  */
 export function reportPersistence(event: PersistenceEvent): void {
   queueMicrotask(() => listeners.tell(event))

@@ -36,7 +36,7 @@ it('is open until the user closes it, and then stays closed', () => {
   expect([screenCaptureAllowed(), axControlAllowed()]).toEqual([false, true])
 })
 
-it('tells a real change once, to every listener', () => {
+it('emits a real change once to every listener', () => {
   const heard: unknown[] = []
   const stops = [
     onPrivacyGateChange((settings) => {

@@ -24,7 +24,7 @@ let settings: PrivacyGateSettings | undefined
 let saidNotRead = false
 const listeners = createListeners<[settings: PrivacyGateSettings]>('[jarn-desktop] the privacy gate')
 
-/** Each listener gets a copy of its own. Gives the function that ends it. */
+/** Each listener gets its own copy. Returns an unsubscribe function. */
 export function onPrivacyGateChange(listener: (settings: PrivacyGateSettings) => void): () => void {
   return listeners.add((next) => listener({ ...next }))
 }
@@ -38,7 +38,7 @@ export function configurePrivacyGate(given: PrivacyGateDeps): void {
   saidNotRead = false
 }
 
-/** Only a gate that was never set is open by default: one that can't be read may have been closed. */
+/** Only a gate that was never set defaults to open: an unreadable one may have been closed. */
 function readStored(path: string): PrivacyGateSettings | undefined {
   let text: string
   try {
@@ -63,7 +63,7 @@ export function readPrivacyGate(): Readonly<PrivacyGateSettings> {
   return { screenCapture: false, axControl: false }
 }
 
-/** Changes the switches that the patch names with true or false, and gives the settings in force. */
+/** Applies the patch's boolean fields and returns the resulting settings. */
 export function setPrivacyGate(patch: { screenCapture?: unknown; axControl?: unknown }): PrivacyGateSettings {
   const { screenCapture, axControl } = patch
   const current = readPrivacyGate()

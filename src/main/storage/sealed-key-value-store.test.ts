@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 
 const session = { access_token: 'secret-token' }
-/** Seals by turning the bits, and can be locked like a keychain. */
+/** A fake keychain that seals by inverting the bits and can be locked. */
 const keychain = {
   locked: false,
   available: () => !keychain.locked,
@@ -49,7 +49,7 @@ it('seals secrets, and keeps those of other backends apart', async () => {
   expect(await (await launch()).storage.get('jarn_oauth_session')).toEqual(session)
 })
 
-it('tells a session that can not be read now from one that is not there', async () => {
+it('distinguishes an unreadable session from a missing one', async () => {
   await (await launch()).storage.set('jarn_oauth_session', session)
   keychain.locked = true
   const { storage } = await launch()
@@ -79,7 +79,7 @@ it('holds a secret in memory only when it can not be sealed', async () => {
 it.each([
   { locked: false, left: ['jarn_oauth_session'] },
   { locked: true, left: [] },
-])('takes a session found in plain off the disk (keychain locked: $locked)', async ({ locked, left }) => {
+])('removes an unencrypted session from the disk (keychain locked: $locked)', async ({ locked, left }) => {
   const { storage, store } = await launch()
   store.set('jarn_oauth_session', session)
   keychain.locked = locked

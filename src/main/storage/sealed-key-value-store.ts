@@ -9,7 +9,7 @@ function isSecret(key: string): boolean {
   return SECRET_KEYS.some((secret) => key === secret || key.startsWith(`${secret}_`))
 }
 
-/** Secrets that the system would not seal: they last as long as the process. JSON texts by key. */
+/** Secrets that the system could not seal, kept for this process only. JSON texts by key. */
 const sessionSecrets = new Map<string, string>()
 
 let warned = false
@@ -28,7 +28,7 @@ export interface SealedKeyValueStoreDeps {
   sessionScope?: string
 }
 
-/** The store that areas are handed as their `storage`: secrets reach the disk only sealed. */
+/** The store that areas receive as `storage`. Secrets are written to disk only sealed. */
 export class SealedKeyValueStore {
   readonly #store: KeyValueStore
   readonly #secrets: Secrets
@@ -79,7 +79,7 @@ export class SealedKeyValueStore {
       if (!this.#secrets.available()) return undefined
       return JSON.parse(this.#secrets.unseal(Buffer.from(sealed, 'base64')))
     } catch {
-      // A keychain that is locked now may open it later: the sealed value stays.
+      // The keychain may be unlocked later, so the sealed value is kept.
       return undefined
     }
   }

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { onChildProcessGoneForAudio } from './audio-service.ts'
 
-test('every living window hears that the audio service died, and no other death counts', () => {
+test('notifies every live window when the audio service dies, and ignores other processes', () => {
   const window = (destroyed: boolean, send = vi.fn()) => ({
     isDestroyed: () => destroyed,
     page: { isDestroyed: () => false, send },

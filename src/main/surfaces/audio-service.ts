@@ -12,7 +12,7 @@ interface AudioServiceGoneDeps {
 /** The web engine's name of the process that plays and records for all pages. */
 const AUDIO_SERVICE = 'audio.mojom.AudioService'
 
-/** Tells every page to open its audio devices again after the audio service died; gives how many were told. */
+/** Tells every page to reopen its audio devices after the audio service died. Returns how many were notified. */
 export function onChildProcessGoneForAudio(
   details: Partial<ChildProcessGone>,
   { invalidateOutput, windows, log = console.warn }: AudioServiceGoneDeps,
@@ -21,7 +21,7 @@ export function onChildProcessGoneForAudio(
   try {
     invalidateOutput()
   } catch {
-    // The pages must hear of it all the same.
+    // The pages are notified regardless.
   }
   const told = emitToWindows(windows(), IPC_DOMAIN.voice, 'audio:serviceGone')
   log(

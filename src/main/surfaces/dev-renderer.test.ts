@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { devRendererUrl } from './dev-renderer.ts'
 
-test('pages come from a loopback address only, and only in a development build', () => {
+test('loads pages from a development server only on loopback and in a development build', () => {
   const warn = vi.spyOn(console, 'warn').mockReturnValue()
   const of = (address: string | undefined, packaged = false) =>
     devRendererUrl({ JARN_RENDERER_URL: address }, packaged)

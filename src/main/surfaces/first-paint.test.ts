@@ -39,7 +39,7 @@ function fakeWindow(probesUntilContent: number) {
   }
 }
 
-test('a hidden page is painted once it has content', async () => {
+test('paints a hidden page once it has content', async () => {
   const { window, capture } = fakeWindow(4)
   const painted = prerenderHiddenWindow(window, 'notch')
   await vi.runAllTimersAsync()
@@ -52,7 +52,7 @@ test('a hidden page is painted once it has content', async () => {
   expect(shown.capture).not.toHaveBeenCalled()
 })
 
-test('only Windows needs the nudge, and only until the window is ready', async () => {
+test('forces the first paint only on Windows, and only until the window is ready', async () => {
   const mac = fakeWindow(2)
   await forceFirstPaintOnWin32(mac.window, 'onboarding', 'darwin')
   expect(mac.probes()).toBe(0)

@@ -16,8 +16,8 @@ type Painted = Pick<AppWindow, 'isDestroyed' | 'isVisible' | 'on'> & {
 }
 
 /**
- * Paints the page as soon as it has content, by taking its picture. Gives false when the time is up, and
- * nothing when it is no longer wanted.
+ * Forces a paint by capturing the page as soon as it has content. Returns false on timeout, and undefined
+ * when it is no longer wanted.
  */
 async function paintOnceMounted(window: Painted, wanted: () => boolean): Promise<boolean | undefined> {
   const giveUpAt = Date.now() + GIVE_UP_MS
@@ -57,7 +57,7 @@ export async function forceFirstPaintOnWin32(
   }
 }
 
-/** Paints a hidden window ahead of its first summon; gives how long it took, or null when it did not. */
+/** Paints a hidden window before its first summons. Returns the time taken, or null when it did not paint. */
 export async function prerenderHiddenWindow(window: Painted, label: string): Promise<number | null> {
   const start = Date.now()
   if (!(await paintOnceMounted(window, () => !window.isVisible()))) return null

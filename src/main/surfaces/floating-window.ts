@@ -5,7 +5,7 @@ interface FloatingWindowOptions extends Omit<WindowOptions, 'page'> {
   page?: Omit<WindowOptions['page'], 'bootArguments'>
 }
 
-/** Makes a hidden window for above everything, on every workspace, of which only what its page draws is seen. */
+/** Creates a hidden, transparent, always-on-top window that is present on every workspace. */
 export function createFloatingWindow(
   windows: Pick<Windows, 'create'>,
   { page, ...options }: FloatingWindowOptions,
@@ -14,7 +14,7 @@ export function createFloatingWindow(
     show: false,
     frame: false,
     transparent: true,
-    // The page draws it around what is seen, and not around the window.
+    // The page draws the shadow around its visible content instead.
     shadow: false,
     panel: true,
     skipTaskbar: true,

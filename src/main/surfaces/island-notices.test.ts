@@ -15,7 +15,7 @@ beforeEach(() => {
 })
 afterEach(() => vi.restoreAllMocks())
 
-test('lines wait for the page of the island, also for the one that replaces it', () => {
+test('queues notices for the island’s page, also for a reloaded one', () => {
   const sent: unknown[] = []
   let receives = true
   const openWindow = (id: number) =>
@@ -47,7 +47,7 @@ test('lines wait for the page of the island, also for the one that replaces it',
   expect(notices.take(2)).toEqual([])
 })
 
-test('the newest lines are kept when too many wait', () => {
+test('keeps the newest notices when the queue overflows', () => {
   const notices = new IslandNoticeQueue(() => null)
   for (let n = 0; n <= MAX_QUEUED; n++) notices.post(`${n}`)
   expect(notices.take(1)).toHaveLength(MAX_QUEUED)
@@ -55,7 +55,7 @@ test('the newest lines are kept when too many wait', () => {
   expect(notices.take(1)).toEqual(['a'])
 })
 
-test('a page gets what was posted before it came, then each new line', async () => {
+test('delivers queued notices first, then each new one', async () => {
   postIslandNotice('Jarn is already running.')
   const { pages } = startFakeSystem()
   const heard: string[] = []
@@ -65,7 +65,7 @@ test('a page gets what was posted before it came, then each new line', async () 
   expect(heard).toEqual(['Welcome back.'])
 })
 
-test('the user hears once that the system asks about something', async () => {
+test('announces a system prompt once', async () => {
   const post = vi.fn()
   expect(announceConsentPrompt('your Documents folder', post)).toBe(true)
   expect(announceConsentPrompt(' Your documents folder ', post)).toBe(false)

@@ -41,7 +41,7 @@ export class IslandNoticeQueue {
 let getIslandWindow: () => IslandWindow | null = () => null
 const notices = new IslandNoticeQueue(() => getIslandWindow())
 
-/** Called once at start-up; lines that were posted before wait like all others. */
+/** Called once at start-up. Notices posted earlier are already queued. */
 export function startIslandNotices(islandWindow: () => IslandWindow | null): IslandNoticeQueue {
   getIslandWindow = islandWindow
   return notices

@@ -26,11 +26,11 @@ test.each([
   ['about:blank', 'about', ''],
   ['MAILTO://[bad', 'mailto', ''],
   ['no address', 'unknown', ''],
-])('the log says of %s only %s and "%s"', (address, scheme, basename) => {
+])('describes %s for the log as only %s and "%s"', (address, scheme, basename) => {
   expect(describeNavTarget(address)).toEqual({ scheme, basename })
 })
 
-test('only web addresses belong to the browser', () => {
+test('sends only web addresses to the browser', () => {
   const addresses = ['https://a.b', 'http://a.b', 'file:///a', 'jarn://open', 'javascript:alert(1)', '']
   expect(addresses.filter((address) => decideWindowOpen(address) === 'external')).toEqual([
     'https://a.b',

@@ -1,4 +1,4 @@
-/** Whether a page that moves there stays on its own document. */
+/** Whether the navigation stays on the page's own document. */
 export function allowNavigation(currentUrl: string, targetUrl: string): boolean {
   if (targetUrl === '') return false
   if (targetUrl === currentUrl) return true
@@ -6,7 +6,7 @@ export function allowNavigation(currentUrl: string, targetUrl: string): boolean 
   const target = URL.parse(targetUrl)
   if (!current || !target || current.protocol !== target.protocol) return false
   if (target.protocol === 'file:') return target.host === current.host && target.pathname === current.pathname
-  // Addresses without an origin of their own ("data:", "about:") are like no other.
+  // Opaque origins ("data:", "about:") never match.
   return target.origin !== 'null' && target.origin === current.origin
 }
 
@@ -24,7 +24,7 @@ function decoded(path: string): string {
   }
 }
 
-/** What the log may say of an address: never more than this. */
+/** Returns the only parts of an address that may be logged. */
 export function describeNavTarget(address: string): NavTarget {
   const url = URL.parse(address)
   if (!url) {
@@ -35,7 +35,7 @@ export function describeNavTarget(address: string): NavTarget {
   return { scheme: url.protocol.slice(0, -1), basename: segments.findLast((part) => part !== '') ?? '' }
 }
 
-/** A window that a page asks for belongs to the user's browser, or nowhere. */
+/** A window that a page requests opens in the user's browser or is denied. */
 export function decideWindowOpen(address: string): 'external' | 'drop' {
   const protocol = URL.parse(address)?.protocol
   return protocol === 'http:' || protocol === 'https:' ? 'external' : 'drop'

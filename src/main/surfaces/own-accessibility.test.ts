@@ -12,7 +12,7 @@ function setUp(initial: string[]) {
   return { application, own: new OwnAccessibility(application, () => {}), features: () => features }
 }
 
-test('the tree is exposed while a confirmation is up, and then as it was', () => {
+test('exposes the tree while a confirmation is shown, then restores the setting', () => {
   const { own, features, application } = setUp(['html', 'webContents'])
   own.follow({ paused: { confirmRunId: 'run-1' } })
   own.hold()
@@ -24,7 +24,7 @@ test('the tree is exposed while a confirmation is up, and then as it was', () =>
   expect(features()).toEqual(['html', 'webContents'])
 })
 
-test('what someone else set meanwhile stays', () => {
+test('keeps a setting that was changed in the meantime', () => {
   const { own, features, application } = setUp([])
   own.hold()
   application.setAccessibilityFeatures(['screenReader'])

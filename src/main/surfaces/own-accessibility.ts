@@ -46,12 +46,12 @@ export class OwnAccessibility {
     this.#set = undefined
     if (!before || !set) return
     try {
-      // Someone else changed them since: they are no longer ours to put back.
+      // Other code has changed them since, so they are not restored.
       if (!sameFeatures(this.#application.accessibilityFeatures(), set)) return
       this.#application.setAccessibilityFeatures(before)
       this.#log('[jarn-a11y] confirm ended: accessibility features put back')
     } catch {
-      // They stay exposed, which harms nobody.
+      // They stay exposed, which is harmless.
     }
   }
 

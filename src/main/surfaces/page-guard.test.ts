@@ -54,7 +54,7 @@ function setUp() {
   return { ...deps, guard: createPageGuard(deps) }
 }
 
-test('a page stays on its document and opens no windows', () => {
+test('keeps a page on its document and refuses new windows', () => {
   const { guard, reportError, openAddress } = setUp()
   const { page, move, ask } = fakePage()
   guard.hardenPageContents(page, { name: 'notch' })
@@ -78,7 +78,7 @@ test('a page stays on its document and opens no windows', () => {
   expect(openAddress.mock.calls).toEqual([['https://example.com/a']])
 })
 
-test('a window whose page keeps dying is rebuilt a few times, then once after a pause', async () => {
+test('recreates a repeatedly crashing window a few times, then once after a pause', async () => {
   const { guard, reportError } = setUp()
   const { page, die } = fakePage()
   const recreate = vi.fn()
@@ -105,7 +105,7 @@ test('a window whose page keeps dying is rebuilt a few times, then once after a 
   expect(recreate).toHaveBeenCalledTimes(3 * RECREATE_MAX + 2)
 })
 
-test('a page that ended well, or with the application, stays away', async () => {
+test('does not recreate a page that exited cleanly or with the application', async () => {
   const { guard, isAppShuttingDown, processGoneDisposition, reportError, track } = setUp()
   const { page, die } = fakePage()
   const recreate = vi.fn(() => Promise.reject(new Error('no display')))
@@ -130,7 +130,7 @@ test('a page that ended well, or with the application, stays away', async () => 
   ])
 })
 
-test('deaths that no window sees to are reported once, by what died', () => {
+test('reports unhandled process deaths once for each kind', () => {
   const { guard, reportError, processGoneDisposition, track } = setUp()
   const covered = fakePage('file:///app/index.html')
   const bare = fakePage()

@@ -6,7 +6,7 @@ import { createRecreateBudget, RECREATE_COOLDOWN_MS, RECREATE_MAX } from './recr
 interface PageGuardDeps {
   openAddress(address: string): Promise<void>
   isAppShuttingDown(): boolean
-  /** What a process's end means: nothing while Jarn quits, little around the machine's sleep. */
+  /** Classifies a process's death: ignored while Jarn quits, downgraded around system sleep. */
   processGoneDisposition(reason: string): 'ignore' | 'after_sleep' | 'report'
   reportError(
     error: unknown,
@@ -52,8 +52,8 @@ export function createPageGuard(deps: PageGuardDeps): PageGuard {
   const { isAppShuttingDown, processGoneDisposition, reportError, track, now = Date.now } = deps
   const recreateBudget = createRecreateBudget()
   /**
-   * Pages whose windows see to their deaths themselves. They stay in here when they are destroyed: the
-   * application hears of a death only after the window has been rebuilt.
+   * Pages whose windows handle their own crashes. Destroyed pages stay in the set, because the application's
+   * event arrives after the window has been recreated.
    */
   const coveredPages = new WeakSet<Page>()
   const lastReports = new Map<string, number>()
@@ -89,7 +89,7 @@ export function createPageGuard(deps: PageGuardDeps): PageGuard {
           await recreate()
           console.log(`[jarn-window] ${name}: rebuilt after the cool-down`)
         } catch {
-          // The window stays away until something asks for it.
+          // The window stays closed until it is needed again.
         }
       }, RECREATE_COOLDOWN_MS).unref()
     }

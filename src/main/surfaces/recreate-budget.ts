@@ -3,8 +3,8 @@ export const RECREATE_MAX = 3
 export const RECREATE_COOLDOWN_MS = 30_000
 
 /**
- * Keeps a page that always crashes from being rebuilt without end: a few rebuilds at once, then one after a
- * pause ("later"), and none for the deaths meanwhile ("wait").
+ * Limits how often a crashing page is recreated: a few times at once, then once after a pause ("later"), and
+ * not for crashes during the pause ("wait").
  */
 export function createRecreateBudget(): (name: string, now: number) => 'now' | 'later' | 'wait' {
   const histories = new Map<string, { times: number[]; delayedUntil: number }>()

@@ -20,7 +20,7 @@ function enrol() {
   return { hidden: () => hidden }
 }
 
-test("Jarn's windows stay out of pictures until the last capture is done, however it ends", async () => {
+test('keeps Jarn’s windows out of captures until the last capture ends, even by an error', async () => {
   const window = enrol()
   const first = Promise.withResolvers<string>()
   const second = Promise.withResolvers<string>()
@@ -36,7 +36,7 @@ test("Jarn's windows stay out of pictures until the last capture is done, howeve
   expect([window.hidden(), late.hidden()]).toEqual([false, false])
 })
 
-test('a capture that never ends does not hide the windows for good, nor disturb the next one', async () => {
+test('recovers from a capture that never ends, without affecting the next one', async () => {
   const warn = vi.spyOn(console, 'warn').mockReturnValue()
   const window = enrol()
   const stuck = Promise.withResolvers<void>()

@@ -1,6 +1,6 @@
 import type { AppWindow } from '../../platform/windows.ts'
 
-/** No capture takes this long; one that does will never end. */
+/** A capture that takes this long is stuck. */
 const STUCK_MS = 10_000
 
 type StealthWindow = Pick<AppWindow, 'isDestroyed' | 'setContentProtection' | 'on'>
@@ -12,7 +12,7 @@ export function createStealth() {
   const windows = new Set<StealthWindow>()
   /** Captures in progress. */
   let depth = 0
-  /** Raised when the protection is forced off: captures of an older one have no say any more. */
+  /** Incremented when the protection is forced off, so that older captures no longer affect it. */
   let generation = 0
   let watchdog: NodeJS.Timeout | undefined
 
@@ -21,7 +21,7 @@ export function createStealth() {
       try {
         if (!window.isDestroyed()) window.setContentProtection(on)
       } catch {
-        // The others still need it.
+        // The other windows are still processed.
       }
     }
   }

@@ -18,7 +18,7 @@ export function createTaskSurfaces({ getCharacterWindow, getIslandWindow }: Task
     [getCharacterWindow(), getIslandWindow()].flatMap((window) => unlessDestroyed(window) ?? [])
 
   return {
-    /** Fails the call of any other page, and of this process where it calls a handler itself. */
+    /** Throws for a call from any other page, and for a call from this process without a sender. */
     requireTaskSurface(event: MessageEvent | null): void {
       const caller = event?.sender.id
       if (caller === undefined || !surfaces().some(({ page }) => page.id === caller)) {
@@ -26,7 +26,7 @@ export function createTaskSurfaces({ getCharacterWindow, getIslandWindow }: Task
       }
     },
 
-    /** True when at least one of them took the event. */
+    /** Returns true when at least one of them received the event. */
     relayToSurfaces<Ev extends keyof BackgroundEvents>(
       ev: Ev,
       ...args: ArgumentsOf<BackgroundEvents[Ev]>

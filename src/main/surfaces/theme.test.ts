@@ -5,7 +5,7 @@ import { configureBootSnapshot, currentBootSnapshot, noteSignedIn } from '../ipc
 import { createMessageLink } from '../ipc/message-link.testing.ts'
 import { readTheme, registerThemeIpc } from './theme.ts'
 
-test('a picked theme is kept, becomes the native look and reaches every window', async () => {
+test('stores a picked theme, applies it natively and emits it to every window', async () => {
   const { messages, connectPage } = createMessageLink()
   const pages = [connectPage(), connectPage()]
   const clients = pages.map(({ endpoint }) => createIpcClient(endpoint))
@@ -37,7 +37,7 @@ test('a picked theme is kept, becomes the native look and reaches every window',
   expect(readTheme(store)).toBe('light')
 })
 
-test('a window can be created whatever fails in what its page should know', () => {
+test('creates boot arguments even when reading their values fails', () => {
   const fail = () => {
     throw new Error('unreadable')
   }

@@ -1,4 +1,4 @@
-/** Null in place of a window that is gone. */
+/** Returns null for a destroyed window. */
 export const unlessDestroyed = <Window extends { isDestroyed(): boolean }>(
   window: Window | null,
 ): Window | null => (window && !window.isDestroyed() ? window : null)

@@ -35,7 +35,7 @@ function setUp() {
 
 const select = (id: string, version: string) => ({ skillSelection: { skills: [{ id, version }] } })
 
-it('starts a task only with skills that are the same and can run', async () => {
+it('starts a task only with skills that are unchanged and can run', async () => {
   const { start, startTask } = setUp()
   await expect(start(select('tidy', '1'))).rejects.toThrow('This procedure changed.')
   await expect(start(select('gone', '1'))).rejects.toThrow('This procedure changed.')
@@ -58,7 +58,7 @@ it.each([
   expect(startTask).toHaveBeenCalledWith({ goal: 'g', window: { app: 'Pages', ...bound } })
 })
 
-it('starts nothing for a page that may not', async () => {
+it('starts nothing for an unauthorised page', async () => {
   const { start, startTask, requireTaskSurface } = setUp()
   requireTaskSurface.mockImplementation(() => {
     throw new Error('not a task surface')
@@ -67,7 +67,7 @@ it('starts nothing for a page that may not', async () => {
   expect(startTask).not.toHaveBeenCalled()
 })
 
-it('knows what skills can count on, even when the accounts can’t be read', async () => {
+it('reads the skill runtime facts even when the accounts are unreadable', async () => {
   let locked = false
   let connections = async () => [{ service: 'github' }, { service: 'notion', needsReauth: true }]
   const readSkillRuntime = createSkillRuntimeReader({

@@ -6,7 +6,7 @@ import type { SupabaseAuth } from '../account/auth-client.ts'
 import { registerDomainOp } from '../ipc/domain-channels.ts'
 import type { TaskSurfaces } from '../surfaces/task-surfaces.ts'
 
-/** What skills can count on now. */
+/** The runtime facts that skills depend on. */
 interface SkillRuntimeFacts {
   authenticated: boolean
   online: boolean
@@ -29,7 +29,7 @@ interface SkillRuntimeDeps {
   browserAvailable(): boolean
 }
 
-/** Gives the reader of what skills can count on. */
+/** Returns a reader of the skill runtime facts. */
 export function createSkillRuntimeReader(deps: SkillRuntimeDeps) {
   return async function readSkillRuntime(): Promise<SkillRuntimeFacts> {
     const [session, connections] = await Promise.all([
@@ -66,7 +66,7 @@ interface TaskStartDeps<Skill extends { version: string }, Runtime> {
   requireTaskSurface: TaskSurfaces['requireTaskSurface']
   readSkillRuntime(): Promise<SkillRuntimeFacts>
   inspectSkillRuntime(facts: SkillRuntimeFacts): Promise<Runtime>
-  /** Fails when the selection is malformed. */
+  /** Throws when the selection is malformed. */
   validatedSkillSelection(value: unknown): SkillSelection | undefined
   skillById(id: string): Skill | undefined
   skillAvailability(
@@ -76,7 +76,7 @@ interface TaskStartDeps<Skill extends { version: string }, Runtime> {
   ): { status: string; nextStep: string }
   /** The task's input, built from what the page asks for. */
   rendererTaskInput(sent: unknown): { window?: PageWindow }
-  /** Which application owned what the page saw, and whether that is still what is there. */
+  /** Returns the application that owned the observed window, and whether the observation is still current. */
   observedOwner(observationId: string): { token: string; owner: unknown } | null
   startTask(input: object): Promise<unknown>
 }

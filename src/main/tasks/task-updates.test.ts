@@ -50,7 +50,7 @@ function setUp() {
     wasFollowedUp: (task) => task.followedUp === true,
     markFollowedUp(task) {
       task.followedUp = true
-      // The manager tells of every change of a task, this one too.
+      // The manager emits every change of a task, including this one.
       hooks.onChange([task])
     },
   })
@@ -90,7 +90,7 @@ it('keeps a draft until there is a page to paste it', () => {
   expect(asks).toEqual(['paste /tasks/t/draft.md'])
 })
 
-it('puts each result into its project’s plan once', () => {
+it('adds each result to its project’s plan once', () => {
   const { hooks, state, update, announcePlans, userModel } = setUp()
   state.plansLoaded = false
   const tasks = Array.from({ length: 250 }, (_, n) => done(`t${n}`))
@@ -106,7 +106,7 @@ it('puts each result into its project’s plan once', () => {
   expect(announcePlans).toHaveBeenCalledTimes(2)
 })
 
-it('hands the list to everyone who follows it, past those who fail', () => {
+it('passes the list to every subscriber, even when one throws', () => {
   const { hooks, island, updates, jobs, userModel } = setUp()
   island.window.destroy()
   const tasks = [{ id: 'a', status: 'queued' }]

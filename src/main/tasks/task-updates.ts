@@ -5,7 +5,7 @@ import { runSteps } from '../../shared/util/run-steps.ts'
 import { emitDomainEvent, emitToWindows } from '../ipc/domain-events.ts'
 import { frameAlive } from '../ipc/page-send.ts'
 
-/** What is read of a background task here. */
+/** The fields of a background task that are used here. */
 export interface TaskRow {
   id: string
   status: string
@@ -17,7 +17,7 @@ export interface TaskRow {
 type RootOf = (path: string) => string
 
 interface Plans<Update> {
-  /** Gives the plans that changed. */
+  /** Returns the plans that changed. */
   update(updates: Update[]): readonly unknown[]
   list(): unknown
 }
@@ -37,7 +37,7 @@ interface TaskUpdatesDeps<Task extends TaskRow, Update> {
   /** Null until the project plans are loaded. */
   getPlans(): Plans<Update> | null
   announcePlans(changed: readonly unknown[]): void
-  /** The project folder that a path lies in, or an empty text. */
+  /** Returns the project folder that contains the path, or an empty string. */
   projectRootOf(path: string): string
   reportPlanUpdate(task: Task, file: string, rootOf: RootOf): Update | null
   taskResultPlanUpdate(task: Task, rootOf: RootOf): Update | null
@@ -49,10 +49,10 @@ interface TaskUpdatesDeps<Task extends TaskRow, Update> {
   markFollowedUp(task: Task): void
 }
 
-/** What the rest of Jarn learns of the background tasks: the two hooks of their manager. */
+/** Creates the task manager's two hooks, which notify the rest of Jarn. */
 export function createTaskUpdates<Task extends TaskRow, Update>(deps: TaskUpdatesDeps<Task, Update>) {
   const { userModel } = deps
-  /** The completed tasks whose plans have been looked at, as long as they are listed. */
+  /** The listed completed tasks whose plans have been processed. */
   let recorded = new Set<string>()
   const rootOf: RootOf = (path) => deps.projectRootOf(path) || path
 
@@ -75,7 +75,7 @@ export function createTaskUpdates<Task extends TaskRow, Update>(deps: TaskUpdate
   function followUp(task: Task): void {
     if (task.status !== 'completed' || task.deliver?.kind !== 'app' || deps.wasFollowedUp(task)) return
     const window = deps.getCharacterWindow()
-    // Nobody would hear the ask: a later change brings it up again.
+    // No page would receive the ask; a later change retries it.
     if (!window || window.isDestroyed() || !frameAlive(window.page)) return
     deps.markFollowedUp(task)
     const draft = task.workspacePath && join(task.workspacePath, deps.draftFile)

@@ -42,7 +42,7 @@ test.each<[Partial<UpdaterState>, string[]]>([
   [{ phase: 'error', failure: 'install' }, ['install (banner)']],
   [{ phase: 'error', failure: 'apply' }, ['download again']],
   [{ phase: 'available', manual: true }, ['open the download page', 'hide']],
-  // A second press comes when the first one has begun the download.
+  // The second press arrives after the first has started the download.
   [{ phase: 'downloading' }, []],
 ])('the main button of %j does %j', async (state, expected) => {
   const { page, done } = showBanner(state)
@@ -50,7 +50,7 @@ test.each<[Partial<UpdaterState>, string[]]>([
   expect(done).toEqual(expected)
 })
 
-test('an update that is wanted while a task runs waits for its end', async () => {
+test('queues an accepted update until the running task ends', async () => {
   const { page, status, done } = showBanner({ phase: 'error', failure: 'install' }, 'task')
   await page.accept()
   expect(done).toEqual([])
@@ -58,7 +58,7 @@ test('an update that is wanted while a task runs waits for its end', async () =>
   expect(track).toHaveBeenCalledWith('update_install_deferred', { blocker: 'task', to_version: '1.4.0' })
 })
 
-test('a dismissed banner is not owed again, nor in the next run', async () => {
+test('does not show a dismissed banner again, also in the next run', async () => {
   const { page, status, done, saveLedger } = showBanner({ phase: 'downloaded' })
   status.requestBanner()
   await page.dismiss()

@@ -17,7 +17,7 @@ interface BannerAnswersDeps {
   openDownloadPage(): Promise<void>
 }
 
-/** Does what the user answers on the banner. */
+/** Registers the handlers for the banner's buttons. */
 export function registerBannerAnswers(deps: BannerAnswersDeps): void {
   const { messages, status, updater, hideBanner } = deps
 

@@ -46,7 +46,7 @@ function createBanner(quitting = false) {
   return { banner, made }
 }
 
-test('the banner comes up on the display with the pointer, without the focus', () => {
+test('shows the banner on the pointer’s display, without taking focus', () => {
   const { banner, made } = createBanner()
   banner.showBanner()
   banner.showBanner()
@@ -59,13 +59,13 @@ test('the banner comes up on the display with the pointer, without the focus', (
   expect([window.isVisible(), vi.mocked(window.show).mock.calls.length]).toEqual([true, 0])
 })
 
-test('no banner holds up a quit', () => {
+test('does not block a quit with a banner', () => {
   const { banner, made } = createBanner(true)
   banner.showBanner()
   expect(made).toEqual([])
 })
 
-test('each new page gets the state in force, then every change', () => {
+test('sends each new page the current state, then every change', () => {
   const { banner, made } = createBanner()
   banner.broadcast({ phase: 'downloaded', backgroundWork: false })
   for (const end of [banner.hideBanner, () => made[1]!.emitPage('process-gone'), () => {}]) {
@@ -81,7 +81,7 @@ test('each new page gets the state in force, then every change', () => {
   expect(made).toHaveLength(3)
 })
 
-test('a banner that has nothing left to say goes, and the next one is a new window', () => {
+test('closes a banner with nothing to show, and creates a new window for the next', () => {
   const { banner, made } = createBanner()
   for (const state of [{ phase: 'idle' }, { phase: 'error' }] as const) {
     banner.broadcast({ phase: 'downloading', backgroundWork: false })

@@ -22,7 +22,7 @@ export interface BannerWindowDeps {
 
 export type UpdateBanner = ReturnType<typeof createUpdateBanner>
 
-/** The small window that tells of updates, above everything and without ever taking the focus. */
+/** The small always-on-top window that announces updates. It never takes focus. */
 export function createUpdateBanner({ platform, hardenPageContents, shutdown }: BannerWindowDeps) {
   const { os, screen, windows } = platform
   let bannerWindow: AppWindow | undefined
@@ -32,13 +32,13 @@ export function createUpdateBanner({ platform, hardenPageContents, shutdown }: B
     if (state) emitDomainEvent(bannerWindow, IPC_DOMAIN.settings, 'jarn:update:state', state)
   }
 
-  /** Banners are rare: none is kept for the next time. */
+  /** Banners are rare, so the window is not kept for reuse. */
   function hideBanner(): void {
     bannerWindow?.destroy()
     bannerWindow = undefined
   }
 
-  /** Goes to the display that the user looks at. */
+  /** Moves the window to the display with the pointer. */
   function positionTopCenter(window: AppWindow): void {
     try {
       const { workArea } = screen.displayNearest(screen.pointer())
@@ -60,7 +60,7 @@ export function createUpdateBanner({ platform, hardenPageContents, shutdown }: B
     bannerWindow = window
     hardenPageContents(window.page, { name: 'update-banner' })
     window.page.on('loaded', sendState)
-    // What is left of it would lie over the screen unseen.
+    // After a crash the window would stay on screen, invisible.
     window.page.on('process-gone', window.destroy)
     window.on('ready-to-show', () => {
       positionTopCenter(window)
@@ -82,7 +82,7 @@ export function createUpdateBanner({ platform, hardenPageContents, shutdown }: B
     },
     hideBanner,
 
-    /** Takes every new state; a banner that has nothing left to say goes. */
+    /** Sends the new state to the banner, or closes it when there is nothing to show. */
     broadcast(next: UpdaterState): void {
       state = next
       if (next.phase === 'idle' || (next.phase === 'error' && !next.failure)) hideBanner()

@@ -9,7 +9,7 @@ const FEED_MISSING_CODES: unknown[] = [
 ]
 const ENGINE_NETWORK_ERROR =
   /net::ERR_(?:INTERNET_DISCONNECTED|NETWORK|NAME_NOT_RESOLVED|CONNECTION|PROXY_CONNECTION|TIMED_OUT|ADDRESS_UNREACHABLE)/
-/** The server is busy or being worked on. */
+/** Statuses of a server that is busy or under maintenance. */
 const PASSING_STATUS = /^HTTP_ERROR_(?:408|429|5\d\d)$/
 
 /** Nothing is published where this build looks for updates. */

@@ -23,7 +23,7 @@ test.each([
   expect(updateFileRefusal({ files: [], path: url }, `${FEED}/`)).toBe(refusal)
 })
 
-test('a feed without an address, and one that installs from the web, are refused', () => {
+test('refuses a feed without an address, and a web installer', () => {
   const release = { path: 'Jarn.exe' }
   expect(updateFileRefusal(release, undefined)).toBe('no_feed_url')
   expect(updateFileRefusal(release, 'no address')).toBe('file_url')

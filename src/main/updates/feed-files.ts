@@ -1,9 +1,9 @@
 import type { UpdateRelease } from '../../platform/update-client.ts'
 
-/** Why the feed's files are not fetched. */
+/** Why the feed's files are refused. */
 type FileRefusal = 'no_feed_url' | 'web_installer' | 'file_url' | 'file_name'
 
-/** A plain name: nothing in it leads to another folder or hides the file. */
+/** A plain file name that can't escape the folder or name a hidden file. */
 export const INSTALLER_FILE_NAME = /^[A-Za-z0-9][A-Za-z0-9 ._()+-]*\.exe$/
 
 interface ReleaseFile {
@@ -11,12 +11,12 @@ interface ReleaseFile {
   sha512?: unknown
 }
 
-/** A release lists its files, or names its only one by itself. */
+/** A release has either a list of files or a single path. */
 function filesOf({ files, path, sha512 }: UpdateRelease): ReleaseFile[] {
   return Array.isArray(files) && files.length > 0 ? files : [{ url: path, sha512 }]
 }
 
-/** Judges where the feed would have the installer fetched from: it must lie in the feed's own folder. */
+/** Validates the installer's address, which must be in the feed's own folder. */
 export function updateFileRefusal(release: UpdateRelease, feedUrl: string | undefined): FileRefusal | null {
   if (!feedUrl) return 'no_feed_url'
   try {

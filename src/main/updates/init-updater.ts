@@ -8,7 +8,7 @@ import { lastRunVersion, trackVersionChange } from './run-version.ts'
 import { createUpdateStatus } from './status.ts'
 import { createUpdater, type UpdaterDeps } from './updater.ts'
 
-/** Other things matter more in the first moments. */
+/** Lets start-up finish first. */
 const FIRST_CHECK_MS = 15_000
 const CHECK_EVERY_MS = 4 * 60 * 60_000
 const GATE_TICK_MS = 5000
@@ -23,8 +23,8 @@ interface UpdatesDeps
 }
 
 /**
- * Keeps the application up to date from now on; to be called when it is ready, after the login item has
- * compared the running version with the last one.
+ * Starts the updater. Call it when the application is ready, after the login item has compared the running
+ * version with the last one.
  */
 export function initUpdater(deps: UpdatesDeps): { disarmInstallOnQuit(): void } {
   const { platform, store, gate } = deps

@@ -41,13 +41,13 @@ test.each<[string | null, GateProbes]>([
   ['first_run', { onboardingDone: fails }],
   ['background', { onboardingDone: async () => true, backgroundBusy: () => true }],
   [null, {}],
-])('%j holds an update', async (blocker, probes) => {
+])('%j blocks an update', async (blocker, probes) => {
   const { installBlocker } = createGate(probes)
   expect(await installBlocker()).toBe(blocker)
   expect(await installBlocker({ click: true })).toBe(blocker === 'background' ? null : blocker)
 })
 
-test('background work holds what is owed for a limited time', async () => {
+test('lets background work delay an update for a limited time only', async () => {
   const { status, tick, showBanner } = createGate({ backgroundBusy: () => true })
   await tick(START)
   expect(status.state.backgroundWork).toBe(true)
@@ -91,7 +91,7 @@ test('each hold is logged once, and a queued install follows after it', async ()
   await tick(START)
   await tick(START)
   busy = false
-  // The user watched the task with still hands.
+  // The user watched the task without any input.
   await tick(START + QUEUED_INSTALL_IDLE_MS - 1)
   expect(installNow).not.toHaveBeenCalled()
   await tick(START + QUEUED_INSTALL_IDLE_MS)
@@ -102,7 +102,7 @@ test('each hold is logged once, and a queued install follows after it', async ()
   expect(console.log).toHaveBeenCalledWith('[updater] holding the update: task')
 })
 
-test('a tick that still waits for an answer is the only one', async () => {
+test('runs only one tick at a time', async () => {
   const answer = Promise.withResolvers<boolean>()
   const onboardingDone = vi.fn(() => answer.promise)
   const { status, tick, showBanner } = createGate({ onboardingDone })

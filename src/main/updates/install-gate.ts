@@ -4,7 +4,7 @@ import type { UpdateStatus } from './status.ts'
 export const BACKGROUND_DEFER_MAX_MS = 2 * 60 * 60_000
 export const QUEUED_INSTALL_IDLE_MS = 15_000
 export const BANNER_IDLE_MS = 30_000
-/** Who has just got Jarn is to get to know it first. */
+/** A new user is not interrupted during the first session. */
 export const FIRST_SESSION_BANNER_IDLE_MS = 5 * 60_000
 
 export type InstallBlocker = 'task' | 'push_to_talk' | 'onboarding' | 'first_run' | 'background'
@@ -21,7 +21,7 @@ export interface GateProbes {
 interface InstallGateDeps {
   status: UpdateStatus
   gate: GateProbes
-  /** How long ago anybody touched the keyboard or the pointer. */
+  /** Seconds since the last keyboard or pointer input. */
   idleSeconds(): number
   firstSession: boolean
   installNow(why: string): unknown
@@ -51,7 +51,7 @@ export function createInstallGate(deps: InstallGateDeps) {
   let lastBlockedAt = 0
   let backgroundSince: number | undefined
 
-  /** Why the update has to wait; a user's press on the banner is not held by background work. */
+  /** Returns why the update must wait. Background work does not block a press on the banner. */
   async function installBlocker({ click = false, now = Date.now() } = {}): Promise<InstallBlocker | null> {
     if (isBusy(gate.taskRunning)) return 'task'
     if (isBusy(gate.pttHeld)) return 'push_to_talk'
@@ -73,7 +73,7 @@ export function createInstallGate(deps: InstallGateDeps) {
     return now - backgroundSince < BACKGROUND_DEFER_MAX_MS ? 'background' : null
   }
 
-  /** Background work has a limit of its own; what else held the update was the user's, and not idleness. */
+  /** Background work has its own limit. Any other blocker was user activity and does not count as idle time. */
   const idleFor = (ms: number, now: number) => deps.idleSeconds() * 1000 >= ms && now - lastBlockedAt >= ms
 
   async function tick(now: number): Promise<void> {

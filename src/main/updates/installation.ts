@@ -14,7 +14,7 @@ export interface InstallationDeps {
   isChecked(version: string | undefined): boolean
 }
 
-/** Restarts into a downloaded update, or goes on when that fails. */
+/** Restarts into a downloaded update, or keeps running when that fails. */
 export function createInstallation({
   platform,
   status,
@@ -25,7 +25,7 @@ export function createInstallation({
 }: InstallationDeps) {
   const { os, updates } = platform
 
-  /** A later crash must not pass for the end that was announced. */
+  /** A later crash must not be recorded as the announced exit. */
   function stayUp(): void {
     markers.reopenExitMarker()
     shutdown.updateInstallFailedAppStaysUp()
@@ -54,7 +54,7 @@ export function createInstallation({
         failed = true
       })
       try {
-        // Windows tells at once whether the installer started; a Mac may end Jarn within the call.
+        // Windows reports at once whether the installer started. macOS may terminate Jarn during the call.
         if (os.name !== 'win32') noteInstall()
         updates.quitAndInstall()
       } catch (error) {

@@ -7,7 +7,7 @@ import { INSTALLER_FILE_NAME } from './feed-files.ts'
 interface SignatureVerdict {
   /** Null when the installer is accepted. */
   reason: string | null
-  /** The check did not run through on this machine, which says nothing about the file. */
+  /** The check could not be completed on this machine, which says nothing about the file. */
   transient: boolean
 }
 
@@ -46,7 +46,7 @@ interface SignatureReport {
   /** 0 is a valid signature. */
   status: number
   path: string
-  /** Empty when nobody signed. */
+  /** Empty for an unsigned file. */
   subject: string
 }
 
@@ -71,7 +71,7 @@ function installerFileAllowed(installer: string, cacheDir: string): boolean {
 const refused = (reason: string): SignatureVerdict => ({ reason, transient: false })
 const failed = (reason: string): SignatureVerdict => ({ reason, transient: true })
 
-/** Has Windows judge who signed a downloaded installer. */
+/** Asks Windows to verify a downloaded installer's signature. */
 export async function checkInstallerSignature(
   publisherNames: readonly string[],
   installer: string,
@@ -88,7 +88,7 @@ export async function checkInstallerSignature(
 
     const powerShell = win32.join(systemFolder, 'System32', 'WindowsPowerShell', 'v1.0', 'powershell.exe')
     const args = ['-NoProfile', '-NonInteractive', '-NoLogo', '-InputFormat', 'None', '-EncodedCommand']
-    // Another place for modules could hold another Get-AuthenticodeSignature.
+    // Another module path could supply a different Get-AuthenticodeSignature.
     const modulePaths = Object.keys(environment).filter((name) => /^psmodulepath$/i.test(name))
     const { code, stdout, stderr } = await os
       .run(powerShell, [...args, SIGNATURE_SCRIPT_ENCODED], {

@@ -17,7 +17,7 @@ test.each<[string, Record<string, string>, boolean, string]>([
   ['its four-part form', { FileVersion: '1.4.0.1', ProductVersion: '1.4.0.0' }, true, '1.4.0'],
   ['it as the file version only', { ProductVersion: '1.4.0.1', FileVersion: '1.4.0' }, true, '1.4.0'],
   ['another one', { ProductVersion: '1.4.1', FileVersion: '1.4' }, false, '1.4.1'],
-])('an installer that names %s is judged by it', async (_what, strings, ok, bundleVersion) => {
+])('checks an installer that names %s', async (_what, strings, ok, bundleVersion) => {
   const path = fileOf(installerOf({ strings }))
   expect(await checkDownloadedInstaller(path, '1.4.0', '1.3.9')).toEqual({ ok, bundleVersion })
   expect((await checkDownloadedInstaller(path, '1.4.0', '1.4.0')).ok).toBe(false)
@@ -43,7 +43,7 @@ test.each<[string, Buffer | InstallerShape]>([
   expect(await checkDownloadedInstaller(path, '1.4.0', '1.3.9')).toEqual({ ok: false, bundleVersion: null })
 })
 
-test('the first language’s versions count, and damage never throws', () => {
+test('uses the first language’s versions, and never throws on a damaged file', () => {
   const resource = versionResource(
     { CompanyName: 'Exämple', FileVersion: '1.4.0.0' },
     { FileVersion: '9', ProductVersion: '1.4.0' },

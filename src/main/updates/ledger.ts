@@ -2,7 +2,7 @@ import { z } from 'zod'
 import type { KeyValueStore } from '../storage/key-value-store.ts'
 
 const text = z.string().optional()
-/** What the store holds may be another version's, so a bad field is as good as missing. */
+/** The stored record may come from another version, so an invalid field is treated as missing. */
 const ledgerSchema = z.object({
   /** The last download that was refused; with a day when it may be tried again on the next one. */
   downloadRefused: z.object({ version: text, sha512: text, day: text }).optional().catch(undefined),
@@ -10,7 +10,7 @@ const ledgerSchema = z.object({
   downloadFailures: z.object({ day: z.string(), count: z.number() }).optional().catch(undefined),
   /** The version whose install the last run started. */
   attemptedVersion: text.catch(undefined),
-  /** The accepted download, the version that ran then, and the attempts after which that one still ran. */
+  /** The accepted download, the version running at that time, and the number of attempts that left it running. */
   staged: z.object({ version: z.string(), from: z.string(), misses: z.number() }).optional().catch(undefined),
   /** The last version whose download was counted. */
   trackedVersion: text.catch(undefined),
@@ -22,7 +22,7 @@ const LEDGER_KEY = 'updateLedger'
 
 export type Ledger = ReturnType<typeof openLedger>
 
-/** What is known of updates from one launch to the next. Within a run it holds whatever the disk does. */
+/** The update state that persists between launches. It stays in memory when the disk fails. */
 export function openLedger(store: Pick<KeyValueStore, 'get' | 'set'>) {
   let ledger: UpdateLedger = {}
   try {

@@ -7,7 +7,7 @@ import type { OperatingSystem } from '../../platform/operating-system.ts'
 import { checkDownloadedBundle, execBuffer } from './mac-bundle.ts'
 import { bundleOf, zipOf } from './updates.testing.ts'
 
-/** The property list tool is a Mac's own: this one gives what looks like a version in the file. */
+/** A fake of the macOS property list tool, which returns the first version-like text in the file. */
 const os: Pick<OperatingSystem, 'spawn'> = {
   spawn: (tool, args, options = {}) =>
     tool === '/usr/bin/plutil'
@@ -15,7 +15,7 @@ const os: Pick<OperatingSystem, 'spawn'> = {
       : spawn(tool, args, options),
 }
 
-// A folder of its own shows what is left behind.
+// A separate temporary folder reveals leftover files.
 vi.stubEnv('TMPDIR', mkdtempSync(join(tmpdir(), 'jarn-bundles-')))
 afterAll(() => void vi.unstubAllEnvs())
 
@@ -49,13 +49,13 @@ test.each<[string, Buffer, string | undefined, string, boolean, string | null]>(
   ],
   ['a nested app', zipOf({ 'x/J.app/Contents/Info.plist': binaryPlist }), '1.4.0', '1.3.9', false, null],
   ['no archive', Buffer.from('PK'), '1.4.0', '1.3.9', false, null],
-])('a download with %s is judged by it', async (_what, archive, feed, running, ok, bundleVersion) => {
+])('checks a download with %s', async (_what, archive, feed, running, ok, bundleVersion) => {
   const file = fileOf(archive)
   expect(await checkDownloadedBundle(os, file, feed, running)).toEqual({ ok, bundleVersion })
   expect(readdirSync(tmpdir()).filter((name) => !name.startsWith('jarn-bundle-'))).toEqual([])
 })
 
-test('a tool that fails, is missing or never stops talking fails the check', async () => {
+test('fails the check when a tool fails, is missing or prints without end', async () => {
   await expect(execBuffer(os, '/bin/sh', ['-c', 'echo 1.4.0; exit 3'])).rejects.toThrow('ended with 3')
   await expect(execBuffer(os, '/bin/no-such-tool', [])).rejects.toThrow('ENOENT')
   await expect(execBuffer(os, '/bin/sh', ['-c', 'exec cat /dev/zero'])).rejects.toThrow('too much')

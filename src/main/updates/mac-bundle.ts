@@ -19,7 +19,7 @@ const TOOL_MAX_BYTES = 8 * 1024 * 1024
 const INFO_PLIST = /^[^/]+\.app\/Contents\/Info\.plist$/
 const VERSION_KEY = 'CFBundleShortVersionString'
 
-/** Runs a tool to its end and gives what it wrote, byte for byte. */
+/** Runs a tool until it exits and returns its raw output. */
 export async function execBuffer(os: Tools, program: string, args: string[]): Promise<Buffer> {
   const child = os.spawn(program, args, {
     stdio: ['ignore', 'pipe', 'ignore'],

@@ -6,7 +6,7 @@ interface StreakReport {
   streakMs: number
 }
 
-/** Network errors come and go; a streak of them is worth one report once it is long and dense enough. */
+/** Reports a streak of transient network errors once, when it is long and dense enough. */
 export class TransientNetworkStreak {
   private readonly minFailures: number
   private readonly minMs: number

@@ -1,4 +1,4 @@
-/** Messages that begin with the same line are one: what follows are a server's headers, with their times. */
+/** Messages are compared by their first line, because the rest are server headers with timestamps. */
 const updaterLineKey = (message: string) => message.trim().split('\n', 1)[0]!
 
 /** Logs each message of the updater once in a run. */

@@ -15,7 +15,7 @@ export function downloadKey(version: string | undefined, release?: UpdateRelease
   return { version, sha512: release && feedInstallerSha512(release) }
 }
 
-/** Days begin at the same time everywhere, so that travelling gives nobody a second one. */
+/** Uses UTC, so that changing time zones does not start a new day. */
 const utcDay = () => new Date().toISOString().slice(0, 10)
 
 export function refusedNow({ downloadRefused: refused }: UpdateLedger, key: DownloadKey): boolean {
@@ -27,7 +27,7 @@ export function downloadFailuresToday({ downloadFailures }: UpdateLedger): numbe
   return downloadFailures?.day === utcDay() ? downloadFailures.count : 0
 }
 
-/** What the ledger holds after one more refusal; a transient one counts for this day only. */
+/** Returns the ledger after one more refusal. A transient refusal counts for this day only. */
 export function withRefusal(ledger: UpdateLedger, key: DownloadKey, transient: boolean): UpdateLedger {
   const day = utcDay()
   return {

@@ -7,11 +7,11 @@ export const NOT_APPLIED_LAUNCHES = 2
 
 interface GivenUpUpdate {
   version: string
-  /** Whether the user is to be told; that happens once. */
+  /** Whether the user still has to be notified, which happens once. */
   isNews: boolean
 }
 
-/** At launch: looks whether the update of the previous run took effect. Gives one that is given up. */
+/** Checks at launch whether the previous run's update took effect. Returns the update if it is abandoned. */
 export function reconcileStagedUpdate(
   { readLedger, saveLedger }: Ledger,
   running: string,

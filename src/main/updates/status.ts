@@ -13,7 +13,7 @@ export function createUpdateStatus(broadcast: (state: UpdaterState) => void) {
       state = { ...state, ...patch }
       broadcast(state)
     },
-    /** A banner is owed, and comes once the user is idle. */
+    /** A banner is pending and is shown once the user is idle. */
     bannerPending: false,
     /** The user wants no more banners in this run. */
     dismissed: false,

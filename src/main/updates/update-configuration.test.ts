@@ -15,7 +15,7 @@ test.each([
   expect(publisherNamesFromConfig(text)).toEqual(names)
 })
 
-test('Windows installs by itself only what it can check', () => {
+test('installs automatically on Windows only when it can verify the installer', () => {
   const resources = mkdtempSync(join(tmpdir(), 'jarn-resources-'))
   onTestFinished(() => rmSync(resources, { recursive: true }))
   const configure = (text: string) => writeFileSync(join(resources, 'app-update.yml'), text)

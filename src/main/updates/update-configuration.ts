@@ -34,7 +34,7 @@ export function windowsFeedUrl(resources: string): string | undefined {
   }
 }
 
-/** Why this build has nowhere to look for updates; undefined when it has. */
+/** Returns why this build has no update feed, or undefined when it has one. */
 export function whyNoFeed({ executable, resources }: { executable: string; resources: string }) {
   if (/[\\/]dist[\\/]/.test(executable)) return 'local build (run from a dist folder)'
   if (existsSync(configurationFile(resources))) return undefined

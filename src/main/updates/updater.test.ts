@@ -116,7 +116,7 @@ function launch({
 
 const tracked = (event: string) => vi.mocked(track).mock.calls.filter(([name]) => name === event)
 
-test('a download that passed its check is installed when that is wanted, or at the quit', async () => {
+test('installs a verified download on request, or at quit', async () => {
   const { client, status, updater, markers, finishDownload } = launch()
   await updater.check()
   expect([client.autoDownload, client.autoInstallOnQuit]).toEqual([true, false])
@@ -181,7 +181,7 @@ test('an installation that fails leaves Jarn running, and its exit marker open',
   fail('and another thing')
   expect(reportError).toHaveBeenCalledOnce()
 
-  // Only something newer is fetched now, unless the user wants this one again.
+  // Now only a newer version is fetched, unless the user retries this one.
   await updater.check()
   expect(client.autoDownload).toBe(false)
   offer('1.4.0')
@@ -193,7 +193,7 @@ test('an installation that fails leaves Jarn running, and its exit marker open',
   expect(client.autoDownload).toBe(true)
 })
 
-test('a newer update that fails to install as well is noticed, too', async () => {
+test('also detects a newer update that fails to install', async () => {
   const { status, updater, markers, offer, fail, finishDownload } = launch()
   for (const version of ['1.4.0', '1.4.1']) {
     offer(version)
@@ -205,7 +205,7 @@ test('a newer update that fails to install as well is noticed, too', async () =>
   expect(markers.reopenExitMarker).toHaveBeenCalledTimes(2)
 })
 
-test('no check begins while a download is being judged', async () => {
+test('starts no check while a download is being verified', async () => {
   const { client, updater, offer, finishDownload } = launch()
   offer('1.4.0')
   const judged = finishDownload({ version: '1.4.0' }, '1.4.1')
@@ -240,7 +240,7 @@ test('Windows does not fetch a refused file again, but another one of the same v
   second.offer(release('b'))
   expect([second.client.download.mock.calls.length, second.status.state.manual]).toEqual([1, undefined])
 
-  // This machine could not judge the file, which may work tomorrow.
+  // The verification could not run on this machine, and may work tomorrow.
   expect(await second.judge('C:\\updates\\Jarn.exe')).toContain('did not finish')
   second.fail('refused', 'ERR_UPDATER_INVALID_SIGNATURE')
   expect(vi.mocked(console.warn).mock.lastCall).toEqual([
@@ -283,7 +283,7 @@ test('Windows checks the installer, and notes the restart once the installer run
   expect(markers.closeExitMarker).toHaveBeenCalledExactlyOnceWith('update_install')
 })
 
-test('a version check that ends after a newer download began does not count', async () => {
+test('ignores a version check that finishes after a newer download began', async () => {
   const { client, status, offer, finishDownload } = launch(onWindows)
   client.emit('update-downloaded', { version: '1.4.0', downloadedFile: '/no/such/file' })
   offer(release('b', '1.4.1'))
@@ -297,7 +297,7 @@ test('a version check that ends after a newer download began does not count', as
   expect(status.state.phase).toBe('downloaded')
 })
 
-test('a failed check is tried again, later and later, until Jarn quits', async () => {
+test('retries a failed check with increasing delays until Jarn quits', async () => {
   vi.useFakeTimers()
   const { client, status, updater, quit } = launch()
   client.check.mockRejectedValue(new Error('fetch failed'))
@@ -316,7 +316,7 @@ test('a failed check is tried again, later and later, until Jarn quits', async (
   expect(vi.getTimerCount()).toBe(0)
 })
 
-test('a download that goes on is not disturbed by a check', async () => {
+test('does not interrupt a running download with a check', async () => {
   vi.useFakeTimers()
   const { client, status, updater, offer, progress } = launch()
   offer('1.4.0')
@@ -346,7 +346,7 @@ test.each<[string, Launch, string]>([
   expect(console.log).toHaveBeenCalledExactlyOnceWith(`[updater] ${why}; update checks are off`)
 })
 
-test('passing network errors are reported once, when nothing else happens for long', async () => {
+test('reports a long streak of transient network errors once', async () => {
   vi.useFakeTimers()
   const { client, updater, fail } = launch()
   const failForHours = async (hours: number) => {
@@ -369,7 +369,7 @@ test('passing network errors are reported once, when nothing else happens for lo
   })
 })
 
-test('what the client notes is logged once', () => {
+test('logs each message of the client once', () => {
   const { client } = launch()
   const newer = 'Update for version 1.3.9 is not available (latest version: 1.3.8, downgrade is disallowed).'
   for (let check = 0; check < 2; check++) client.emit('note', 'log', newer)
@@ -378,7 +378,7 @@ test('what the client notes is logged once', () => {
   )
 })
 
-test('a feed where nothing is published is not asked again', async () => {
+test('does not poll an empty feed again', async () => {
   const { client, updater, status } = launch()
   const missing = Object.assign(new Error('no latest.yml'), { code: 'ERR_UPDATER_CHANNEL_FILE_NOT_FOUND' })
   client.check.mockRejectedValue(missing)
@@ -395,13 +395,13 @@ test('Windows without a publisher sends the user to the download page', async ()
   expect([client.autoDownload, client.download.mock.calls.length]).toEqual([false, 0])
 })
 
-test('an update that never takes effect is given up, and the user told once', async () => {
+test('abandons an update that never takes effect, and notifies the user once', async () => {
   const store = new Map()
   for (let attempt = 0; attempt < NOT_APPLIED_LAUNCHES; attempt++) {
     const { updater, status, finishDownload } = launch({ store })
     expect(status.state.failure).toBeUndefined()
     await finishDownload({ version: '1.4.0' })
-    // Quitting without a wish for the update counts for nothing.
+    // Quitting without accepting the update does not count as an attempt.
     expect(launch({ store }).status.state.failure).toBeUndefined()
     updater.installNow('banner')
   }
@@ -415,7 +415,7 @@ test('an update that never takes effect is given up, and the user told once', as
   expect(launch({ store }).status.state.phase).toBe('idle')
 })
 
-test('a required update is there at once, whatever the user said before', async () => {
+test('shows a required update at once, even after a dismissal', async () => {
   const { status, showBanner, store, offer, fail, finishDownload } = launch()
   offer({ version: '1.4.0', minimumVersion: '1.4.0' })
   fail('fetch failed')

@@ -27,11 +27,11 @@ import { isNewerVersion } from './versions.ts'
 const MINUTE_MS = 60_000
 /** After a failed check; the last one repeats. */
 export const RETRY_DELAYS = [1, 5, 15, 60].map((minutes) => minutes * MINUTE_MS)
-/** A download that says nothing for so long has stopped. */
+/** A download without progress for this long has stalled. */
 export const DOWNLOAD_STALL_MS = 5 * MINUTE_MS
 
 const INVALID_SIGNATURE = 'ERR_UPDATER_INVALID_SIGNATURE'
-/** What the client says when the file itself is not acceptable. */
+/** The client's error codes for an unacceptable file. */
 const REFUSED_DOWNLOAD_CODES = [INVALID_SIGNATURE, 'ERR_CHECKSUM_MISMATCH']
 
 export interface UpdaterDeps extends Omit<InstallationDeps, 'isChecked'> {
@@ -61,7 +61,7 @@ export function createUpdater(deps: UpdaterDeps) {
 
   /** The only version that may be installed. */
   let verifiedVersion: string | undefined
-  /** It and everything before it is not fetched again by itself. */
+  /** This version and older ones are not fetched again automatically. */
   let applyFailedVersion: string | undefined
   let applyErrorsMuted = false
   let feedGone = false
@@ -69,9 +69,9 @@ export function createUpdater(deps: UpdaterDeps) {
   let checking = false
   let pendingDownload: DownloadKey | undefined
   let lastSignatureTransient = false
-  /** Outdates the version checks that still run. */
+  /** Incremented to invalidate running version checks. */
   let generation = 0
-  /** Releases whose download passed its check and was announced again by us. */
+  /** Releases whose download was verified and then re-emitted by this module. */
   const reemitted = new WeakSet<UpdateRelease>()
   let retryTimer: NodeJS.Timeout | undefined
   let retryAttempt = 0
@@ -82,7 +82,7 @@ export function createUpdater(deps: UpdaterDeps) {
     isChecked: (version) => !versionChecked || (version !== undefined && version === verifiedVersion),
   })
 
-  /** A required update stays required until it is there. */
+  /** A required update stays required until it is downloaded. */
   function setUnlessNeeded(patch: Partial<UpdaterState>): void {
     if (status.state.phase !== 'needed') setState(patch)
   }
@@ -139,7 +139,7 @@ export function createUpdater(deps: UpdaterDeps) {
   function startDownload(): void {
     downloadActivityAt = Date.now()
     try {
-      // What fails later arrives as the error event.
+      // Later failures arrive as the error event.
       updates.download().catch(() => {})
     } catch (error) {
       downloadActivityAt = 0
@@ -236,7 +236,7 @@ export function createUpdater(deps: UpdaterDeps) {
     updates.autoInstallOnQuit = false
     generation += 1
     const mine = generation
-    // Judging it is part of the download: a check now would fetch the file again under it.
+    // Verification counts as download activity: a check now would fetch the file again.
     downloadActivityAt = Date.now()
     const { ok, bundleVersion } = await checkVersion(release)
     if (mine !== generation) {
@@ -292,7 +292,7 @@ export function createUpdater(deps: UpdaterDeps) {
         staged: { version, from: running, misses: isSame ? staged.misses : 0 },
       })
     }
-    // What fails from now on is about this version, and must call off its installation.
+    // Errors from now on concern this version and must cancel its installation.
     applyErrorsMuted = false
     setState({ phase: 'downloaded', version, failure: undefined, manual: undefined, percent: undefined })
     if (needed) deps.showBanner()
@@ -359,7 +359,7 @@ export function createUpdater(deps: UpdaterDeps) {
     scheduleRetry()
   }
 
-  /** Fetches an update that did not take effect once more, since the user asks for it. */
+  /** Downloads an update that did not take effect again, at the user's request. */
   async function tryAgain(): Promise<void> {
     applyFailedVersion = undefined
     applyErrorsMuted = false
@@ -374,7 +374,7 @@ export function createUpdater(deps: UpdaterDeps) {
     installNow,
     tryAgain,
 
-    /** Settles what the previous run left and listens to the client; a development build has no updates. */
+    /** Reconciles the previous run's state and subscribes to the client. A development build has no updates. */
     start(): void {
       const givenUp = reconcileStagedUpdate(deps.ledger, running)
       if (givenUp) {
@@ -400,7 +400,7 @@ export function createUpdater(deps: UpdaterDeps) {
       })
     },
 
-    /** For a restart that is not meant to install anything on the way. */
+    /** For a restart that must not install an update. */
     disarmInstallOnQuit(): void {
       if (packaged) updates.autoInstallOnQuit = false
     },

@@ -53,7 +53,7 @@ const padded = (bytes: Buffer) => Buffer.concat([bytes, Buffer.alloc(-bytes.leng
 export function versionBlock(key: string, value: string | Buffer, children: Buffer[] = []): Buffer {
   const isText = typeof value === 'string'
   const data = isText ? Buffer.from(value && `${value}\0`, 'utf16le') : value
-  // What begins the block is 6 bytes long, so the key ends where the padding puts the value.
+  // The block's header is 6 bytes long, so the key is padded to align the value.
   const keyBytes = padded(Buffer.concat([Buffer.alloc(6), Buffer.from(`${key}\0`, 'utf16le')]))
   const block = Buffer.concat([keyBytes, padded(data), ...children.map(padded)])
   const end = children.length > 0 ? block.length : keyBytes.length + data.length

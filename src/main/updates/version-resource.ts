@@ -1,10 +1,10 @@
-/** The versions that a Windows program says of itself; at least one of them is there. */
+/** The versions in a Windows program's version resource. At least one is set. */
 export interface InstallerVersions {
   productVersion: string | null
   fileVersion: string | null
 }
 
-/** Blocks lie in blocks: each with a key, a value and then its children. */
+/** Blocks are nested: each has a key, a value and then its children. */
 interface Block {
   end: number
   key: string

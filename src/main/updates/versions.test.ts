@@ -20,7 +20,7 @@ const ASCENDING = [
   '2.0.0-0',
 ]
 
-test('versions have one order', () => {
+test('orders versions consistently', () => {
   for (const [at, version] of ASCENDING.entries()) {
     const older = ASCENDING.filter((other) => isNewerVersion(version, other))
     expect([version, older]).toEqual([version, ASCENDING.slice(0, at)])

@@ -11,7 +11,7 @@ interface ReceivedEvent {
   properties: Record<string, unknown>
 }
 
-/** Analytics with a service of its own for each test, and timers that the test runs. */
+/** Analytics with a separate service for each test, and timers that the test runs. */
 export function analyticsForTests() {
   const service = serviceForTests()
   let timers: { run(): void; ms: number }[] = []
@@ -43,13 +43,13 @@ export function analyticsForTests() {
         },
       }),
 
-    /** The waits that are under way, in ms; running them leaves none. */
+    /** The pending timers' delays in ms. Running the timers clears them. */
     waits: () => timers.map(({ ms }) => ms),
     runTimers() {
       for (const { run } of timers.splice(0)) run()
     },
 
-    /** What the service has once everything is sent, oldest first. */
+    /** Flushes, then returns the events that the service received, oldest first. */
     async received(name = ''): Promise<ReceivedEvent[]> {
       await soon.passes(() => {
         test.runTimers()

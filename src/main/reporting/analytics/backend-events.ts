@@ -4,7 +4,7 @@ import type { StoredSession } from '../../account/session.ts'
 import type { DesktopConfig } from '../../config/configuration.ts'
 import type { AnalyticsStorage } from '../../telemetry/analytics/client.ts'
 
-/** How the backend tells this application's events from those of others. */
+/** Distinguishes this application's events from other clients' at the backend. */
 const SURFACE = 'desktop'
 
 interface TrackedEvent {
@@ -16,7 +16,7 @@ interface TrackedEvent {
   properties?: Record<string, unknown>
 }
 
-/** Reports a fact that the maker's own backend counts. Never fails; a fact that doesn't arrive is lost. */
+/** Sends an event to the backend. Never rejects; an event that fails to arrive is dropped. */
 export async function trackEvent({
   config,
   eventName,
@@ -49,7 +49,7 @@ interface BackendReportsDeps {
   getDeviceId(): Promise<string>
 }
 
-/** Reports to the backend in the name of the signed-in user, or else of the device. Nobody waits for it. */
+/** Sends events to the backend as the signed-in user, or else as the device, without waiting. */
 export function createBackendReports(deps: BackendReportsDeps) {
   const { config, storage, getCurrentSession, getDeviceId } = deps
   const milestonesFiredThisRun = new Set<string>()
@@ -91,16 +91,16 @@ export function createBackendReports(deps: BackendReportsDeps) {
         await storage.set(flagKey, true)
         await mirrorMilestone(eventName, properties)
       } catch {
-        // Better never than twice.
+        // Losing the event is preferred to sending it twice.
       }
     },
 
-    /** A task without a known owner is not worth counting. */
+    /** A task without a known owner is not counted. */
     async reportTask(eventName: string, properties: Record<string, unknown>): Promise<void> {
       try {
         report(eventName, properties, await Promise.all([getCurrentSession(), getDeviceId()]))
       } catch {
-        // As said.
+        // Reporting is best effort.
       }
     },
   }

@@ -6,7 +6,7 @@ const analytics = analyticsForTests()
 const posts = async () =>
   (await analytics.service.control.requests()).filter(({ path }) => path === '/batch/')
 
-it('reports an install once, with the same event in every run until then', async () => {
+it('reports an install once, resending the same event in each run until it is acknowledged', async () => {
   await analytics.storage.remove('installTracked')
   await analytics.service.control.begin({ path: '/batch/', answer: 'cut' })
   await analytics.launch()
@@ -25,7 +25,7 @@ it('reports an install once, with the same event in every run until then', async
     properties: { app_version: '1.2.3', platform: 'darwin' },
   })
 
-  // The service has it, but its answer is lost.
+  // The service received the event, but its reply is lost.
   await analytics.service.control.end()
   await analytics.launch()
   await soon.passes(async () => expect(await analytics.storage.get('installTracked')).toBe(true))

@@ -28,7 +28,7 @@ function isInstallEvent(stored: unknown): stored is InstallEvent {
   )
 }
 
-/** The same event in every run until the service has it, so that an install counts once. */
+/** The same event is reused in every run until it is acknowledged, so that an install counts once. */
 async function pendingInstallEvent({ storage, superProps }: AnalyticsClient, distinct_id: string) {
   const stored = await storage.get(INSTALL_PENDING_KEY)
   if (isInstallEvent(stored)) return stored

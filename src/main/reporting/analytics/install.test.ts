@@ -11,7 +11,7 @@ import { type AnalyticsDeps, installAnalytics } from './install.ts'
 const analytics = analyticsForTests()
 vi.spyOn(console, 'log').mockImplementation(() => {})
 
-it('counts from the start, and knows who was signed in before it', async () => {
+it('tracks from start-up, and identifies a user who was already signed in', async () => {
   const { service, storage } = analytics
   const { auth } = createTestClient(service.port, { storage })
   await auth.signUpWithPassword('ada@example.com', PASSWORD)
@@ -24,7 +24,7 @@ it('counts from the start, and knows who was signed in before it', async () => {
       messages: createMessageLink().messages,
       os: { name: 'darwin' },
     },
-    // Nobody takes the events there, so all stay at hand.
+    // Nothing listens at this address, so all events stay queued.
     config: { ...configOf(service.port), posthogKey: 'key', posthogHost: 'http://127.0.0.1:1' },
     storage: { sealed: storage, openStore: analytics.stores.open },
     account: { auth, lifecycleReports: { initializeDesktopLifecycle: async () => {} } },

@@ -61,7 +61,7 @@ it.each([
   ['in one that took too long', 5, 0, 31, 31, false],
   ['in one that is not over', 5, 0, 10, 9, false],
   ['too long ago', 0, 0, 10, (7 * DAY) / MINUTE + 1, false],
-])('takes an account that was created %s', async (_, created, started, finished, now, taken) => {
+])('handles an account that was created %s', async (_, created, started, finished, now, taken) => {
   const { queue, clock, state } = install()
   await queue.initialize()
   const at = (minutes: number) => START + minutes * MINUTE
@@ -88,7 +88,7 @@ it('holds twenty events, and none for longer than a week', async () => {
   })
 })
 
-it('leaves a state that it does not understand alone', async () => {
+it('leaves an unrecognised stored state unchanged', async () => {
   const { queue, storage, send, state } = install()
   await storage.set(KEY, { pending: [] })
   await queue.initialize()

@@ -3,7 +3,7 @@ import type { LifecycleQueue } from '../../account/lifecycle-reports.ts'
 import type { AnalyticsStorage } from '../../telemetry/analytics/client.ts'
 
 const STATE_KEY = 'desktopLifecycleV1'
-/** An install that has one of these is older than this queue: nobody saw its first launch. */
+/** An install with one of these keys predates this queue, so its first launch was not recorded. */
 const OLDER_INSTALL_KEYS = ['jarn_distinct_id', 'installTracked', 'installPending', 'onboardingCompleted']
 const PENDING_MAX = 20
 const SETTLED_MAX = 100
@@ -31,12 +31,12 @@ interface LifecycleQueueDeps {
 const append = (ids: readonly string[] = [], id: string) => [...ids, id].slice(-SETTLED_MAX)
 const isoTime = (ms: number) => new Date(ms).toISOString()
 
-/** Brings what happens once in the life of an install or an account to the backend, and each of it once. */
+/** Delivers the one-time events of an install or an account to the backend, each exactly once. */
 export function createDesktopLifecycle(deps: LifecycleQueueDeps): LifecycleQueue {
   const { storage, now, uuid, appVersion, send } = deps
   let last = Promise.resolve()
 
-  /** One operation at a time; a failed one leaves the state as it was stored last. */
+  /** Operations run one at a time. A failed one leaves the last stored state. */
   function inTurn(operation: () => Promise<void>): Promise<void> {
     last = last.then(operation).catch(() => {})
     return last

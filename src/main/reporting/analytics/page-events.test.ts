@@ -39,7 +39,7 @@ beforeEach(async () => {
 const backendEvents = async () =>
   (await analytics.service.control.records({ kind: 'backend event' })).reverse()
 
-it('counts tasks, and reports them for whoever ran them', async () => {
+it('counts tasks, and reports them for the user who ran them', async () => {
   const deviceId = await getDeviceId(analytics.storage)
   page.track({ event: 'example_task_run', props: { mode: 'loop:show_how' } })
   page.track({ event: 'task_started' })
@@ -77,14 +77,14 @@ it('tracks the first ask outside the setup, once', async () => {
   expect(await analytics.received('ask_ended')).toHaveLength(3)
 })
 
-it('knows installs whose first ask was long ago', async () => {
+it('recognises installs whose first ask predates this tracking', async () => {
   await analytics.storage.set('realAskCompleted', true)
   page.track({ event: 'ask_ended', props: { outcome: 'done' } })
   await analytics.received('ask_ended')
   expect(await analytics.received('first_ask_completed')).toEqual([])
 })
 
-it('tracks the start of the setup only when it is one', async () => {
+it('tracks the start of the setup only for a real setup', async () => {
   const start = () => page.track({ event: 'onboarding_started', props: { flow: 'stage' } })
   start()
   Object.assign(setup, { active: true, replay: true })
@@ -96,7 +96,7 @@ it('tracks the start of the setup only when it is one', async () => {
   await soon.passes(async () => expect(await analytics.received('onboarding_started')).toHaveLength(2))
 })
 
-it('takes what pages send as it comes', async () => {
+it('tolerates malformed events from pages', async () => {
   for (const request of [null, {}, { event: '' }, { event: 7 }, { event: 'task_nudged', props: 'x' }])
     page.track(request as never)
   identify('ada')
@@ -105,7 +105,7 @@ it('takes what pages send as it comes', async () => {
   expect((await analytics.received()).map(({ event }) => event)).toEqual(['task_nudged', '$identify', '$set'])
 })
 
-it('reports to the backend also for nobody, and says what was refused', async () => {
+it('also reports to the backend when signed out, and logs refusals', async () => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
   const config = configOf(analytics.service.port)
   await trackEvent({ config, eventName: 'desktop_enhance_success' })

@@ -32,7 +32,7 @@ const USAGE_MODES: Readonly<Partial<Record<AskRoute, string>>> = {
   tour: 'teach',
 }
 
-/** What a task was for, as coarsely as the backend counts it. */
+/** Maps a task's mode to the backend's coarse usage bucket. */
 function usageModeBucket(mode: unknown): string {
   const route = typeof mode === 'string' ? askRouteOf(mode) : undefined
   return route ? (USAGE_MODES[route] ?? 'act') : 'other'
@@ -53,12 +53,12 @@ const firstAskOutcome = (outcome: unknown) =>
     FIRST_ASK_OUTCOMES[outcome]) ||
   'failed'
 
-/** Takes the analytics of the pages, and all that hangs on them. */
+/** Registers the pages' analytics ops and the events derived from them. */
 export function registerPageEvents(deps: PageEventsDeps): void {
   const { messages, storage, backend, isLiveSetupActive, isLiveSetupReplay } = deps
   let markedRealAsk = false
 
-  /** An install that finished an ask before this was counted has had its first one. */
+  /** An install that finished an ask before this tracking existed has had its first one. */
   const firstAskOwed = () =>
     storage.get(REAL_ASK_KEY).then(
       (done) => done !== true,

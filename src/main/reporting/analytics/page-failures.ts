@@ -26,7 +26,7 @@ function eventOf(failure: PageFailure): ErrorEvent {
     level,
     ...(name === undefined && { message }),
     tags: { 'jarn.surface': surface, ...(where && { 'jarn.where': where }) },
-    // One failure site is one issue, whatever the message says.
+    // Failures are grouped by site, whatever their message.
     ...(where && { fingerprint: ['jarn', where] }),
     extra: data,
     exception: {
@@ -43,7 +43,7 @@ function eventOf(failure: PageFailure): ErrorEvent {
   }
 }
 
-/** Sends on what the pages report of their failures. */
+/** Forwards the pages' failure reports. */
 export function registerPageFailures(messages: MessageEndpoint): void {
   registerDomainOn(messages, IPC_DOMAIN.memory, 'jarn:failure', ({ sender }, given) => {
     const failure = Failure.safeParse(given).data

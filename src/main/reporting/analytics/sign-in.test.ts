@@ -9,7 +9,7 @@ import { closeAnalytics } from './start.ts'
 const analytics = analyticsForTests()
 vi.spyOn(console, 'log').mockImplementation(() => {})
 
-it('identifies the signed-in account, and tells the backend once what led to it', async () => {
+it('identifies the signed-in account, and sends its attribution once', async () => {
   const { service, storage } = analytics
   const config = configOf(service.port)
   const { auth } = createTestClient(service.port, { storage })
@@ -42,7 +42,7 @@ it('identifies the signed-in account, and tells the backend once what led to it'
   expect(await report('any')).toBe('no_attribution')
 })
 
-it('does not identify who signed out meanwhile', async () => {
+it('does not identify a user who signed out in the meantime', async () => {
   const { service, storage } = analytics
   const { auth } = createTestClient(service.port, { storage })
   await analytics.launch()

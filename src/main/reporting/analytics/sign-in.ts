@@ -13,7 +13,7 @@ const SIGNED_IN_IDENTIFY_WAIT_MS = 8000
 
 type Auth = Pick<SupabaseAuth, 'getCurrentSession' | 'refreshAfterUnauthorized'>
 
-/** Whether the account is one of the maker's own; null when the backend doesn't say. */
+/** Whether the account is an internal one. Returns null when the backend gives no answer. */
 async function fetchIsTeam(
   { supabaseUrl, supabaseAnonKey }: DesktopConfig,
   token: string,
@@ -32,7 +32,7 @@ async function fetchIsTeam(
   return answer === 'true' ? true : answer === 'false' ? false : null
 }
 
-/** Tells analytics who is signed in, and by which way they just came in, if they did. Never fails. */
+/** Identifies the signed-in user to analytics, with the sign-in method if they just signed in. Never rejects. */
 export async function syncAnalyticsIdentity(
   auth: Auth,
   config: DesktopConfig,
@@ -47,7 +47,7 @@ export async function syncAnalyticsIdentity(
       access_token,
       (rejected) => auth.refreshAfterUnauthorized(rejected),
     ).catch(() => null)
-    // The user may have signed out meanwhile, or in as somebody else.
+    // The user may have signed out or switched accounts in the meantime.
     const latest = await auth.getCurrentSession()
     if (latest?.user.id !== user.id) return
 
@@ -65,14 +65,14 @@ export async function syncAnalyticsIdentity(
     if (storage && signInMethod !== 'handoff')
       void reportSignupAttribution({ config, storage, accessToken: latest.access_token })
   } catch {
-    // Signing in goes on without it.
+    // The sign-in continues without analytics.
   }
 }
 
 /** Sign-ins that wait for their account to be identified. */
 const pending = new Set<() => void>()
 
-/** Tracks "signed_in" on the account, or on whom it is known by when that takes too long. */
+/** Tracks "signed_in" once the account is identified, or under the current id after a timeout. */
 export function trackSignedInAfterIdentity(
   identified: Promise<unknown>,
   properties: Record<string, unknown>,
@@ -88,7 +88,7 @@ export function trackSignedInAfterIdentity(
   identified.then(send, send)
 }
 
-/** For the end of the run. */
+/** Call at the end of the run. */
 export function sendPendingSignIns(): void {
   for (const send of pending) send()
 }

@@ -15,7 +15,7 @@ interface SignupAttributionOptions {
   accessToken: string
 }
 
-/** Tells the backend, once per install, what led the account to it. */
+/** Sends the account's attribution to the backend, once per install. */
 export async function reportSignupAttribution({
   config,
   storage,

@@ -3,14 +3,14 @@ import { saveMarketingConsents } from '../../telemetry/analytics/marketing-conse
 import { deliverInstallEvent } from './install-event.ts'
 import { sendPendingSignIns } from './sign-in.ts'
 
-/** Starts product analytics; resolves once the stored identity is read. Nobody has to wait for it. */
+/** Starts product analytics. Resolves once the stored identity is read; callers need not wait. */
 export function configureAnalytics(options: AnalyticsOptions): Promise<void> {
   const opened = openClient(options)
   deliverInstallEvent()
   return opened
 }
 
-/** For the end of the run, after the last event. What could not be sent goes with the next one. */
+/** Call at the end of the run, after the last event. Unsent events are kept for the next run. */
 export function closeAnalytics(): void {
   sendPendingSignIns()
   saveMarketingConsents()

@@ -13,7 +13,7 @@ interface DebugPageRoutesDeps {
 
 const refuse = (status: number, error: string): DebugReply => ({ status, body: { ok: false, error } })
 
-/** The fields of a body; one that is no JSON has none. */
+/** Returns the body's fields, or none when it is not JSON. */
 const readFields = (body: string) => asObject(parseJson(body)) ?? {}
 
 const pageOf = (window: AppWindow | null) =>

@@ -20,8 +20,8 @@ function hasBody(headers: IncomingHttpHeaders): boolean {
 }
 
 /**
- * Why a request is refused; undefined when it may go on. No web page gets through, not even one that knows the
- * token or that has this machine's address under a name of its own.
+ * Returns why a request is refused, or undefined. Web pages are always refused, even with the token or
+ * through DNS rebinding.
  */
 export function debugRequestRejection(
   headers: IncomingHttpHeaders,

@@ -67,7 +67,7 @@ test.each([
   expect(debugRequestRejection(all, method, 'secret')).toEqual(code && { code, error })
 })
 
-test('no token matches no token', () => {
+test('refuses an empty token when none is set', () => {
   expect([debugTokenMatches('', ''), debugTokenMatches(' ', ''), debugTokenMatches(undefined, 'a')]).toEqual([
     false,
     false,
@@ -75,7 +75,7 @@ test('no token matches no token', () => {
   ])
 })
 
-test('the token lies where only this user reads it, and goes through no link', () => {
+test('writes the token readable only by this user, and follows no link', () => {
   const secret = join(folder, 'deep', 'er')
   const elsewhere = join(folder, 'elsewhere')
   writeFileSync(elsewhere, 'mine')
@@ -97,7 +97,7 @@ test('the token lies where only this user reads it, and goes through no link', (
   expect(readdirSync(secret)).toEqual(['debug-token'])
 })
 
-/** Starts the server as at start-up, and gives what calls it with its token. */
+/** Starts the server as at start-up, and returns a function that calls it with the token. */
 async function startServer(window: Partial<AppWindow> | null = null, port = 0) {
   const getWindow = () => window as AppWindow | null
   const routes = createDebugPageRoutes({
@@ -117,7 +117,7 @@ async function startServer(window: Partial<AppWindow> | null = null, port = 0) {
   }
 }
 
-test('tools with the token drive the pages, and the token ends with the run', async () => {
+test('lets a caller with the token drive the pages, and removes the token at exit', async () => {
   const run = vi.fn(async (js: string) => {
     if (js === 'fail()') throw new Error('fail is not defined')
     return js === '1n' ? 1n : js
@@ -162,7 +162,7 @@ test('tools with the token drive the pages, and the token ends with the run', as
   expect(existsSync(join(folder, 'debug', 'debug-token'))).toBe(false)
 })
 
-test('a port that is taken is no hindrance, a folder that is none is', async () => {
+test('takes another port when one is in use, and fails when the folder is invalid', async () => {
   const other = createServer().listen(0, '127.0.0.1')
   await soon.passes(() => expect(other.listening).toBe(true))
   const call = await startServer(null, (other.address() as { port: number }).port)
@@ -178,7 +178,7 @@ test('a port that is taken is no hindrance, a folder that is none is', async () 
   expect(warn).toHaveBeenCalledTimes(1)
 })
 
-test('an ordinary run has no server', async () => {
+test('starts no server outside a debug run', async () => {
   vi.stubEnv('JARN_DEBUG', '')
   expect(await startDebugServer({ folder: join(folder, 'debug'), routes: {} })).toBeUndefined()
   expect(existsSync(join(folder, 'debug'))).toBe(false)

@@ -17,7 +17,7 @@ export interface DebugReply {
   body: { ok: boolean; error?: string; [field: string]: unknown }
 }
 
-/** Takes the request's body; what it throws is answered with 500. */
+/** Takes the request's body. An error is answered with 500. */
 export type DebugRoute = (body: string) => DebugReply | Promise<DebugReply>
 
 /** By method and path: "POST /island-eval". */
@@ -27,7 +27,7 @@ interface DebugServerOptions {
   /** The token's folder, which only this user may enter. */
   folder: string
   routes: DebugRoutes
-  /** Another one is taken when it is not free. */
+  /** Another port is used when this one is taken. */
   port?: number
 }
 
@@ -40,7 +40,8 @@ export function removeDebugServerToken(): void {
 }
 
 function reply(response: ServerResponse, status: number, body: DebugReply['body']): void {
-  // Before the head: a script's value may have no JSON form, and that is answered with another status.
+  // Serialised before the headers are sent: a script's value may have no JSON form, which needs another
+  // status.
   const json = JSON.stringify(body)
   response.writeHead(status, { 'content-type': 'application/json' }).end(json)
 }
@@ -72,8 +73,8 @@ async function listen(server: Server, port: number): Promise<number> {
 }
 
 /**
- * Lets tools on this machine drive Jarn, in a debug run only: whoever can read the token's file may do all that
- * the routes do. Gives the port.
+ * Starts the loopback debug server, in a debug run only. Anyone who can read the token file may use every
+ * route. Returns the port.
  */
 export async function startDebugServer({
   folder,

@@ -5,7 +5,7 @@ import { removeQuietly } from '../../storage/atomic-files.ts'
 import { errorCode } from '../../storage/disk-full.ts'
 
 const DEBUG_TOKEN_FILE = 'debug-token'
-/** With these, Windows refuses to replace a file that is there or that somebody holds. */
+/** Windows reports these codes when the target file exists or is held open. */
 const IN_THE_WAY = ['EPERM', 'EBUSY', 'EACCES', 'EEXIST']
 
 export const makeDebugToken = () => randomBytes(32).toString('base64url')
@@ -18,7 +18,7 @@ function isLink(path: string): boolean {
   }
 }
 
-/** Writes the token where only this user can read it, and follows no link on the way; gives the file's path. */
+/** Writes the token so that only this user can read it, without following links. Returns the file's path. */
 export function writeDebugTokenFile(folder: string, token: string): string {
   mkdirSync(folder, { recursive: true, mode: 0o700 })
   if (isLink(folder)) throw new Error('debug token dir is a symlink')

@@ -20,7 +20,7 @@ const Detail: z.ZodType<AskDetail> = z.object({
   screenshot: z.string().optional(),
 })
 
-/** The details in a page's answer. One in another form is left out: it must not cost the user their report. */
+/** Parses a page's reply. A malformed detail is dropped, so that the report still goes out. */
 export function readAskDetails(answer: unknown): AskDetails {
   const details = Object.values(asObject(answer) ?? {}).flatMap((given) => Detail.safeParse(given).data ?? [])
   return Object.fromEntries(details.map((detail) => [detail.askId, detail]))

@@ -3,7 +3,7 @@ import type { DiagEvent } from '../../telemetry/diag/scrub-event.ts'
 /** An ask that is dropped before its first turn says nothing about the ask that it replaced. */
 const isDiscarded = ({ outcome, turns }: DiagEvent) => outcome === 'aborted' && !turns
 
-/** The end that speaks for each ask, by the ask's id, in the order in which the asks first ended. */
+/** Returns each ask's relevant end event by ask id, in the order in which the asks first ended. */
 export function askEnds(events: readonly DiagEvent[]): Map<string, DiagEvent> {
   const ends = new Map<string, DiagEvent>()
   for (const event of events) {

@@ -27,7 +27,7 @@ export interface DiagReport extends ProblemReport {
 
 export const isUploadable = ({ e }: DiagEvent) => UPLOADABLE_EVENT_KINDS.includes(e)
 
-/** What runs where, as the launch noted it. */
+/** The application and system facts from the launch event. */
 export function appFacts(
   launch: DiagEvent | null,
   { application, os, screen }: Pick<Platform, 'application' | 'os' | 'screen'>,
@@ -66,7 +66,7 @@ export interface FittedReport {
   tooLarge: boolean
 }
 
-/** Makes room by dropping the oldest events, and never one with something that the user ticked. */
+/** Trims the report by dropping the oldest events, never one with an item that the user selected. */
 export function fitDiagReport(report: DiagReport, maxBytes = DIAG_REPORT_MAX_BYTES): FittedReport {
   let { events } = report
   for (;;) {

@@ -28,7 +28,7 @@ beforeEach(() => {
 const end = (id: string | undefined, outcome: string, wallMs?: number, turns?: number) =>
   ({ e: 'ask.end', t: '', id, outcome, wallMs, turns }) as DiagEvent
 
-test('an ask is told by its last end that means something', () => {
+test('represents an ask by its last meaningful end', () => {
   const summary = summarizeEvents([
     end('a', 'done', 4000, 12),
     end('b', 'aborted', 100),
@@ -83,7 +83,7 @@ test('a bundle holds the last half hour and the launch before it', () => {
   })
 })
 
-test('old bundles go, and nothing else', () => {
+test('deletes old bundles and no other files', () => {
   const now = Date.now()
   const make = (name: string, ageMs: number) => {
     writeFileSync(join(logs, name), '')

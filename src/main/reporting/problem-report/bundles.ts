@@ -22,7 +22,7 @@ export interface AskSummary {
   slowest: { id: string; wallMs: number; outcome: string; turns: number }[]
 }
 
-/** What went on in the last half hour, as a problem report takes it along. */
+/** The last half hour's events, as attached to a problem report. */
 export interface DiagBundle {
   kind: 'jarn-diag-bundle'
   version: number
@@ -72,7 +72,7 @@ export function diagBundle(now = Date.now()): DiagBundle {
 type BundleResult =
   { ok: true; path: string; events: number } | { ok: false; path: ''; events: number; error: string }
 
-/** Writes a bundle of now into the logs folder. */
+/** Writes the current bundle into the logs folder. */
 export function writeDiagBundle(logs: string): BundleResult {
   const bundle = diagBundle()
   const events = bundle.events.length
@@ -96,7 +96,7 @@ function expiredDiagBundles(entries: readonly BundleEntry[], now: number): strin
   return entries.filter(({ mtimeMs }) => now - mtimeMs > DIAG_BUNDLE_TTL_MS).map(({ name }) => name)
 }
 
-/** Removes the bundle files that nobody will ask for any more; gives how many. */
+/** Deletes outdated bundle files. Returns how many. */
 export function pruneDiagBundles(logs: string, now = Date.now()): number {
   let names: string[]
   try {
@@ -121,7 +121,7 @@ export function pruneDiagBundles(logs: string, now = Date.now()): number {
   return removed
 }
 
-/** One file that can't be read or removed keeps no other from its turn. */
+/** An error on one file does not stop the others. */
 function attempt<T>(work: () => T): T | undefined {
   try {
     return work()

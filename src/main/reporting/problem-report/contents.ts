@@ -48,7 +48,7 @@ function itemsOf(detail: AskDetail): DiagReportItem[] {
   return items
 }
 
-/** What the user may tick, ask by ask. */
+/** Lists the items that the user can select, for each ask. */
 export function contentItemsFor(details: AskDetails, order: readonly string[]): DiagReportItem[] {
   const items = order.flatMap((askId) => (details[askId] ? itemsOf(details[askId]) : []))
   const [first] = items
@@ -67,13 +67,13 @@ export function contentItemsFor(details: AskDetails, order: readonly string[]): 
 const isPresent = (value: unknown) =>
   value !== undefined && value !== null && value !== '' && !(Array.isArray(value) && value.length === 0)
 
-/** Without the secrets that may have been said or typed; a picture is none of its text. */
+/** Masks secrets that may have been said or typed. Pictures are not text and are left unchanged. */
 const withoutSecrets = <T>(value: T): T =>
   JSON.parse(JSON.stringify(value), (key, part) =>
     typeof part === 'string' && key !== 'screenshot' ? redactSecretShapes(part) : part,
   )
 
-/** What the user left ticked of the details. */
+/** Keeps only the details that the user selected. */
 export function applyIncludes(details: AskDetails, include: readonly string[]): KeptDetails {
   const kept: Record<string, KeptDetail> = {}
   for (const [askId, detail] of Object.entries(details)) {
@@ -95,7 +95,7 @@ export function applyIncludes(details: AskDetails, include: readonly string[]): 
 
 export type ReportEvent = DiagEvent & { detail?: KeptDetail }
 
-/** Puts the details of each ask on the event that tells how it ended. */
+/** Attaches each ask's details to its end event. */
 export function attachDetails(events: readonly DiagEvent[], details: KeptDetails): ReportEvent[] {
   const ends = new Map(Array.from(askEnds(events), ([id, end]) => [end, details[id]] as const))
   return events.map((event) => {

@@ -77,13 +77,13 @@ beforeEach(() => {
   details = { a: rich }
   asked = []
   log.mockClear()
-  // Each test has the events of its own half hour.
+  // Advances the clock, so that each test sees only its own events.
   now += 3_600_000
   vi.useFakeTimers({ toFake: ['Date'], now })
   return () => vi.useRealTimers()
 })
 
-test('the user sees what a report holds, and sends what they tick', async () => {
+test('previews a report and sends the selected items', async () => {
   emit({ e: 'ask.end', id: 'a', outcome: 'done', wallMs: 4200, turns: 2, flags: ['slow'] })
   emit({ e: 'ask.outcome', id: 'a', outcome: 'done' })
   emit({ e: 'ask.end', id: 'b', outcome: 'done', wallMs: 1000, turns: 1, flags: [] })
@@ -133,7 +133,7 @@ test('the user sees what a report holds, and sends what they tick', async () => 
   )
 })
 
-test('a report without ticks or flags says nothing of any ask', async () => {
+test('sends no ask details when nothing is selected or flagged', async () => {
   emit({ e: 'ask.end', id: 'a', outcome: 'done', flags: [] })
   const { jarn } = openIsland()
   expect((await jarn.prepareDiagReport()).contents).toEqual([])
@@ -147,7 +147,7 @@ test('a report without ticks or flags says nothing of any ask', async () => {
   expect(sent?.body).not.toHaveProperty('authUserId')
 })
 
-test('what was prepared long ago is prepared again', async () => {
+test('prepares an outdated report again', async () => {
   emit({ e: 'ask.end', id: 'a', outcome: 'done', flags: ['slow'] })
   const { jarn } = openIsland()
   await jarn.prepareDiagReport()
@@ -159,7 +159,7 @@ test('what was prepared long ago is prepared again', async () => {
   expect(asked).toHaveLength(2)
 })
 
-test('what the page tells in another form is left out, and the report goes without it', async () => {
+test('drops malformed details from the page and still sends the report', async () => {
   const broken = { b: { askId: 'b' }, c: detail('c', { at: 1e20 }), d: null }
   for (const id of ['a', ...Object.keys(broken)]) emit({ e: 'ask.end', id, flags: ['slow'] })
   const { jarn } = openIsland()
@@ -169,7 +169,7 @@ test('what the page tells in another form is left out, and the report goes witho
   expect(await jarn.submitDiagReport({ include: ['d:ask-text'] })).toMatchObject({ ok: true, events: 4 })
 })
 
-test('every failure has its name', async () => {
+test('returns a distinct error code for each failure', async () => {
   const { jarn } = openIsland()
   await service.control.begin({ path: '/functions/v1/desktop-problem-report', answer: 404, times: 1 })
   expect(await jarn.submitDiagReport()).toMatchObject({ ok: false, error: 'http', status: 404 })
@@ -182,7 +182,7 @@ test('every failure has its name', async () => {
   expect(await jarn.submitDiagReport()).toEqual({ ok: false, error: 'no-identity', events: 0, bytes: 0 })
 })
 
-test('each part of an ask is offered by itself', () => {
+test('offers each part of an ask separately', () => {
   const items = contentItemsFor({ b: detail('b'), a: rich, c: detail('c', { askText: '', trace: [1] }) }, [
     'a',
     'x',
@@ -209,13 +209,13 @@ test.each([
     ['context', 'screenshot'],
   ],
   [['b:trace', 'a'], undefined],
-])('the ticks %j take along %j', (include, parts) => {
+])('includes for the selection %j the fields %j', (include, parts) => {
   const kept = applyIncludes({ a: rich, b: detail('b') }, include)
   expect(kept.a && Object.keys(kept.a)).toEqual(parts)
   expect(kept.b).toBeUndefined()
 })
 
-test('details go with the end that speaks for the ask', () => {
+test('attaches details to the ask’s relevant end event', () => {
   const end = (id: string, outcome: string, turns: number) =>
     ({ e: 'ask.end', t: '', id, outcome, turns }) as DiagEvent
   const events = [end('a', 'error', 1), end('a', 'done', 12), end('a', 'aborted', 0), end('b', 'done', 1)]
@@ -223,7 +223,7 @@ test('details go with the end that speaks for the ask', () => {
   expect(attached.map((event) => event.detail)).toEqual([undefined, { askText: 'x' }, undefined, undefined])
 })
 
-test('a report that is too large loses its oldest events, and none that the user ticked', () => {
+test('trims an oversized report by its oldest events, keeping the selected ones', () => {
   const events = Array.from({ length: 50 }, (_, n) => ({
     e: 'note',
     t: '',

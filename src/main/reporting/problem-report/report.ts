@@ -15,7 +15,7 @@ import { type DiagBundle, diagBundle } from './bundles.ts'
 import { applyIncludes, attachDetails, contentItemsFor, flaggedAskIds, USER_SAID_ID } from './contents.ts'
 
 const DIAG_REPORT_FUNCTION = 'desktop-problem-report'
-/** Of a report with something of what the user said or saw; one of events and facts alone has tier 0. */
+/** The tier of a report that includes what the user said or saw. One with only events and facts has tier 0. */
 const DIAG_REPORT_TIER = 1
 const DIAG_NOTE_MAX = 2000
 const DIAG_PREPARED_TTL_MS = 10 * 60_000
@@ -68,7 +68,7 @@ function summaryLine({ bundle, app, flagged }: PreparedReport, signedIn: boolean
 interface SubmitOptions {
   note?: unknown
   userSaidInstead?: unknown
-  /** The ids of the items that the user left ticked. */
+  /** The ids of the items that the user selected. */
   include?: unknown
 }
 
@@ -103,7 +103,7 @@ function assembleReport(
   }
 }
 
-/** The backend does not take what this version sends. */
+/** Reports that the backend rejects this version's report format. */
 function reportDiagDrift(reason: string, at: string | undefined): void {
   reportError('the backend refused a diagnostics report as malformed', {
     where: 'diag.report.drift',
@@ -130,7 +130,7 @@ function logReply(
   console.log(`[jarn-desktop] diagnostics report → ${status} (${facts.filter(Boolean).join(', ')})`)
 }
 
-/** Prepares the problem reports that the user sends, and sends them. Every failure is a result. */
+/** Prepares and sends problem reports. Failures are returned as results, never thrown. */
 export function createDiagReports(deps: DiagReportDeps) {
   const { config, platform, getDetail } = deps
   const getSession = () => deps.getCurrentSession().catch(() => null)
@@ -177,7 +177,7 @@ export function createDiagReports(deps: DiagReportDeps) {
   }
 
   return {
-    /** What the user is about to send. */
+    /** Returns the preview of the report. */
     async prepareDiagReport(now = Date.now()): Promise<DiagReportPreview> {
       const report = await prepare(now)
       prepared = report
@@ -195,7 +195,7 @@ export function createDiagReports(deps: DiagReportDeps) {
     async submitDiagReport(options: SubmitOptions, now = Date.now()): Promise<DiagReportResult> {
       if (!config.supabaseUrl || !config.supabaseAnonKey)
         return { ok: false, events: 0, bytes: 0, error: 'not-configured' }
-      // What was ticked counts for the same asks in a newer report.
+      // The selection still applies to the same asks in a newer report.
       const current = prepared && now - prepared.at <= DIAG_PREPARED_TTL_MS ? prepared : await prepare(now)
       const [session, deviceId] = await Promise.all([getSession(), deps.getDeviceId().catch(() => '')])
       const identity: Identity = {

@@ -22,7 +22,7 @@ function setUp() {
   return { verdict, runs, screen, observe }
 }
 
-it('hands on only what a verdict may depend on', async () => {
+it('forwards only the fields that a verdict may depend on', async () => {
   const { verdict, runs } = setUp()
   const ask = (more: object) => verdict({ battery: 'control', input: 1, ...more })
   expect(await ask({ askId: 'ask-1', stepId: 's'.repeat(80), mode: 'shadow' })).toEqual({
@@ -37,7 +37,7 @@ it('hands on only what a verdict may depend on', async () => {
   ])
 })
 
-it('takes a judged list for current until the list itself changes', async () => {
+it('treats a judged list as current until the list changes', async () => {
   const { verdict, runs, screen, observe } = setUp()
   observe({ id: 'obs-1', seq: 5, listSeq: 3 })
   await verdict({ battery: 'b', input: { observed: { observationId: 'obs-1' } } })

@@ -9,7 +9,7 @@ const STEP_ID_MAX_CHARS = 80
 interface VerdictObservation {
   id: string
   seq: number
-  /** The element list's own sequence at that time: verdicts point into the list. */
+  /** The element list's sequence number at that time, because verdicts refer to its indexes. */
   listSeq: number
 }
 
@@ -19,7 +19,7 @@ export interface VerdictsDeps {
   perception: { currentSeq(): number; currentListSeq(): number }
 }
 
-/** Puts pages' questions to the judges. The function that it gives takes what they are about to be asked of. */
+/** Registers the pages' verdict channel. Returns a function that sets the observation to judge. */
 export function registerVerdicts({ messages, runVerdict, perception }: VerdictsDeps) {
   let observation: VerdictObservation | undefined
 

@@ -29,7 +29,7 @@ function setUp() {
     isAppShuttingDown: () => state.quitting,
   })
   const last = () => built.at(-1)!
-  /** What the system does to a window; the keeper answers on the next turn. */
+  /** Simulates the system closing the window. The keeper reacts in the next tick. */
   function close() {
     last().window.destroy()
     vi.advanceTimersByTime(1)
@@ -37,7 +37,7 @@ function setUp() {
   return { keeper, built, last, close, state }
 }
 
-it('shows the character once it has painted, but not to a user who has yet to meet it', () => {
+it('shows the character once it has painted, except to a user who is not onboarded', () => {
   for (const onboarded of [true, false]) {
     const { keeper, last } = setUp()
     keeper.open(onboarded)
@@ -61,7 +61,7 @@ it('shows a character whose page died before it painted', () => {
 it.each([
   ['closed', 'close'],
   ['lost its page', 'killPage'],
-] as const)('builds a window again that %s, as visible as it was', (_, how) => {
+] as const)('recreates a window that %s, with its previous visibility', (_, how) => {
   const { keeper, last, close, built } = setUp()
   keeper.open(true)
   const end = () => (how === 'close' ? close() : last().killPage())
@@ -122,7 +122,7 @@ it('gives up on a window that keeps closing until the user opens Jarn', () => {
 it.each([
   ['while Jarn quits', { quitting: true }],
   ['as the last window', { others: [] }],
-])('lets the window go %s', (_, change) => {
+])('does not recreate the window %s', (_, change) => {
   const { keeper, close, built, state } = setUp()
   keeper.open(true)
   Object.assign(state, change)

@@ -2,15 +2,15 @@ import type { AppWindow, Windows } from '../../../platform/windows.ts'
 import { reportError } from '../../logging/error-reports.ts'
 import { unlessDestroyed } from '../unless-destroyed.ts'
 
-/** This many times in this time, a window that closed by itself is built again. */
+/** A window that closes by itself is recreated at most this often within the period. */
 export const RESPAWN_MAX = 3
 export const RESPAWN_WINDOW_MS = 60_000
-/** A page that never paints must not keep the character away. */
+/** The character is shown after this time even if its page never paints. */
 export const SHOW_FALLBACK_MS = 6000
 
 interface CharacterKeeperDeps {
   windows: Pick<Windows, 'all'>
-  /** Makes the window and loads its page; the callback hears when the page's process died. */
+  /** Creates the window and loads its page. The callback runs when the page's process dies. */
   createCharacterWindow(onRendererGone: () => void): AppWindow
   attachRendererLogging(window: AppWindow, name: string): void
   isAppShuttingDown(): boolean
@@ -26,11 +26,11 @@ export function bringForward(window: AppWindow | null): void {
   window.focus()
 }
 
-/** Builds the character's window and keeps it there, whatever becomes of it or its page. */
+/** Creates the character's window and recreates it when it or its page dies. */
 export function createCharacterKeeper(deps: CharacterKeeperDeps) {
   const { windows, isAppShuttingDown, now = Date.now } = deps
   let current: AppWindow | null = null
-  /** The current window is on screen, or will be once it has painted. A closed window no longer tells. */
+  /** Whether the current window is or will be visible. Tracked here because a closed window can't be asked. */
   let wanted = false
   let everBuilt = false
   let respawns: number[] = []
@@ -99,7 +99,7 @@ export function createCharacterKeeper(deps: CharacterKeeperDeps) {
   return {
     getWindow,
 
-    /** For when the user opens Jarn: builds the window again if it is gone, however often that was done. */
+    /** For when the user opens Jarn: recreates a missing window, ignoring the respawn limit. */
     live(): AppWindow | null {
       const window = getWindow()
       return window || !everBuilt || isAppShuttingDown() ? window : spawnCharacterWindow()

@@ -23,7 +23,7 @@ export interface AnalyticsOptions {
   timers?: Timers
 }
 
-/** What stands behind an event. */
+/** The identity state that is attached to events. */
 export interface AnalyticsState {
   /** The install's anonymous id. */
   deviceId: string
@@ -31,7 +31,7 @@ export interface AnalyticsState {
   identityOwner: string | null
   /** The accounts of this install, newest last. */
   knownUserIds: string[]
-  /** What was said of the person before anyone knew who it is. */
+  /** Person properties that were set before the user was identified. */
   deferred: { set: EventProperties; setOnce: EventProperties }
   /** What the user typed as their name. */
   profileName: string
@@ -46,7 +46,7 @@ export interface AnalyticsState {
   mergedWebIdOwner: string | null
 }
 
-/** One configuration of analytics. Work that waited drops its result when there is another one by then. */
+/** One configuration of analytics. Pending work is dropped when the client has been replaced. */
 export interface AnalyticsClient extends AnalyticsState {
   on: boolean
   storage: AnalyticsStorage
@@ -57,13 +57,13 @@ export interface AnalyticsClient extends AnalyticsState {
   superProps: EventProperties
   /** The account that was identified in this run. */
   userId: string | null
-  /** What the account's profile was last told. */
+  /** The properties last sent to the account's profile. */
   lastProfile: EventProperties
   /** Whether the account itself came with a full name. */
   ssoName: boolean
   mergingWebId: string | null
   onceFiredThisRun: Set<string>
-  /** The calls that wait for the stored state; absent once it is there. */
+  /** Calls queued until the stored state is loaded; absent afterwards. */
   waiting?: ((client: AnalyticsClient) => void)[]
 }
 
@@ -88,13 +88,13 @@ const early: (() => void)[] = []
 
 export const currentClient = () => current
 
-/** Runs a call that may come before analytics is configured, now or then. */
+/** Runs the call now, or once analytics is configured. */
 export function onceConfigured(call: () => void): void {
   if (current) attempt(call)
   else early.push(call)
 }
 
-/** Runs the work once the stored state is there, in the order of the calls; never while analytics is off. */
+/** Runs the work in call order once the stored state is loaded. Does nothing while analytics is off. */
 export function withAnalytics(work: (client: AnalyticsClient) => void): void {
   if (!current?.on) return
   const client = current
@@ -102,7 +102,7 @@ export function withAnalytics(work: (client: AnalyticsClient) => void): void {
   else attempt(() => work(client))
 }
 
-/** Analytics fails nobody. */
+/** Analytics errors never reach the caller. */
 export function attempt(work: () => void): void {
   try {
     work()
@@ -111,7 +111,7 @@ export function attempt(work: () => void): void {
   }
 }
 
-/** Changes the state, also for later runs. What can't be stored counts for this one. */
+/** Updates and persists the state. If storing fails, the change still applies to this run. */
 export function remember(client: AnalyticsClient, change: Partial<AnalyticsState>): void {
   Object.assign(client, change)
   for (const [field, value] of Object.entries(change)) {
@@ -145,7 +145,7 @@ async function readState(storage: AnalyticsStorage): Promise<AnalyticsState> {
   return Object.fromEntries(await Promise.all(read)) as unknown as AnalyticsState
 }
 
-/** Puts a new client in the place of the last one, and lets go of the calls that waited for one. */
+/** Replaces the current client and runs the calls that were waiting for one. */
 export async function openClient(options: AnalyticsOptions): Promise<void> {
   const { config, storage, unsentStore, version, packaged, osName, timers = realTimers } = options
   const environment = packaged ? 'production' : 'development'
@@ -191,7 +191,7 @@ export async function openClient(options: AnalyticsOptions): Promise<void> {
   for (const call of calls) attempt(() => call(client))
 }
 
-/** Leaves to the next run what the service does not have yet. */
+/** Stores the undelivered events for the next run. */
 export function keepUnsentEvents(): void {
   withAnalytics(({ delivery, unsentStore }) => {
     const held = delivery.held()

@@ -4,12 +4,12 @@ import { realTimers, type Timers } from '../../storage/retry-timer.ts'
 
 const FLUSH_AFTER_MS = 3000
 const BATCH_MAX = 50
-/** Beyond this, the oldest events go. */
+/** Beyond this, the oldest events are dropped. */
 const HELD_MAX = 1000
 /** The waits after failures; the last one repeats. */
 const RETRY_MS = [5000, 15_000, 60_000, 300_000]
 const POST_TIMEOUT_MS = 10_000
-/** A batch that was refused with one of these never gets better. Other refusals may be a network's own. */
+/** A batch refused with one of these is not retried. Other refusals may come from the network. */
 const UNREADABLE_BATCH = [400, 413]
 
 /** An event as it was captured: `distinct_id`, `time` and `$insert_id` are among its properties. */
@@ -31,7 +31,7 @@ function isAcknowledgement(reply: unknown): boolean {
   return status === 1 || (typeof status === 'string' && status.toLowerCase() === 'ok')
 }
 
-/** Brings events to the analytics service. Those that it can't be given yet are held. */
+/** Delivers events to the analytics service, and holds those that can't be sent yet. */
 export function createDelivery({ token, apiHost, environment, timers = realTimers }: DeliveryOptions) {
   let held: AnalyticsEvent[] = []
   let timer: unknown
@@ -104,18 +104,18 @@ export function createDelivery({ token, apiHost, environment, timers = realTimer
   }
 
   return {
-    /** Takes an event; nobody waits for it. */
+    /** Queues an event and returns at once. */
     queue(captured: CapturedEvent): void {
       held.push(eventOf(captured))
       if (held.length > HELD_MAX) held.shift()
       if (held.length >= BATCH_MAX && failures === 0) void deliver()
       else if (!sending) schedule()
     },
-    /** Sends the events alone and at once; true when the service has them. */
+    /** Sends the events immediately in their own batch. Returns true when the service accepted them. */
     sendAcknowledged: async (events: CapturedEvent[]) => (await post(events.map(eventOf))) === 'accepted',
-    /** The events that are not delivered for sure. */
+    /** The events whose delivery is not confirmed. */
     held: (): readonly AnalyticsEvent[] => held,
-    /** Takes on what an earlier run held. */
+    /** Adds the events that an earlier run held. */
     resume(events: readonly AnalyticsEvent[]): void {
       held = [...events, ...held].slice(-HELD_MAX)
       if (held.length > 0) schedule()

@@ -9,7 +9,7 @@ let making: Promise<string> | undefined
 export async function getDeviceId(storage: Pick<AnalyticsStorage, 'get' | 'set'>): Promise<string> {
   const stored = await storage.get(DEVICE_ID_KEY)
   if (typeof stored === 'string' && stored !== '') return stored
-  // All who ask before there is one get the same.
+  // Concurrent callers share one new id.
   making ??= make(storage).finally(() => {
     making = undefined
   })

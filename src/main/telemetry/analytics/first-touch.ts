@@ -4,14 +4,14 @@ import { AD_ATTRIBUTION_KEYS, STRING_MAX, scrub } from './properties.ts'
 
 type Attribution = Record<string, string>
 
-/** The part of an attribution that tells of a campaign. */
+/** Returns the campaign fields of an attribution. */
 export function pickAdAttribution(attribution: Readonly<Record<string, unknown>>): Attribution {
   const fits = (value: unknown) => typeof value === 'string' && value !== '' && value.length <= STRING_MAX
   const kept = AD_ATTRIBUTION_KEYS.filter((key) => fits(attribution[key]))
   return Object.fromEntries(kept.map((key) => [key, String(attribution[key])]))
 }
 
-/** Takes in what led the user here. The first campaign counts, and stays with all that follows. */
+/** Records the attribution. Only the first campaign is kept, and it is attached to all later events. */
 export function setAttribution(attribution: Readonly<Record<string, unknown>>): void {
   const campaign = pickAdAttribution(attribution)
   if (Object.keys(campaign).length === 0) return

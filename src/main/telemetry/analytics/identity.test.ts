@@ -7,7 +7,7 @@ import { currentDistinctId, track } from './track.ts'
 
 const analytics = analyticsForTests()
 
-it('merges what came before into the account, once a run', async () => {
+it('merges the anonymous history into the account once in each run', async () => {
   await analytics.launch()
   const anonymous = currentDistinctId()
   setUserProps({ voice_style: 'chill' })
@@ -80,7 +80,7 @@ it('keeps accounts apart, also across runs', async () => {
   expect(new Set(anonymous).size).toBe(3)
 })
 
-it('counts by events, and tells the profile only what changed', async () => {
+it('counts by events, and sends only changed profile properties', async () => {
   await analytics.launch()
   identify('ada')
   incrementUserProp('tasks_run')
@@ -93,7 +93,7 @@ it('counts by events, and tells the profile only what changed', async () => {
   expect(counter?.properties).toMatchObject({ counter: 'tasks_run', increment: 1 })
 })
 
-it('tracks the permissions that the user grants while Jarn is there to see it', async () => {
+it('tracks permissions that are granted while Jarn runs', async () => {
   const grants = { mic: true, screen: false, ax: false, input: false }
   await analytics.launch()
   identify('ada')
@@ -115,7 +115,7 @@ it('tracks the permissions that the user grants while Jarn is there to see it', 
   expect(sets.at(-1)?.properties.$set).toEqual({ permission_mic: true, permissions_granted: 'all' })
 })
 
-it('remembers a typed name for the day when analytics is on', async () => {
+it('stores a typed name while analytics is off', async () => {
   await analytics.launch('')
   track('task_started')
   setProfileName('Ada')
@@ -131,7 +131,7 @@ it('remembers a typed name for the day when analytics is on', async () => {
   expect(await analytics.storage.has('jarn_profile_name')).toBe(false)
 })
 
-it('goes on when nothing can be stored', async () => {
+it('continues when nothing can be stored', async () => {
   const refuse = () => Promise.reject(new Error('EIO'))
   for (const operation of ['get', 'set', 'remove'] as const)
     vi.spyOn(analytics.storage, operation).mockImplementation(refuse)

@@ -10,7 +10,7 @@ const KNOWN_USERS_MAX = 20
 const NEW_ACCOUNT_WINDOW_MS = 10 * 60_000
 const NAME_MAX = 80
 
-/** What a sign-in says of the user. */
+/** The user's profile from a sign-in. */
 interface SignInProfile {
   email?: string
   /** The full name, as the sign-in's provider has it. */
@@ -34,7 +34,7 @@ function cleanName(raw: unknown): string {
 const known = (properties: EventProperties): EventProperties =>
   Object.fromEntries(Object.entries(properties).filter(([, value]) => value !== undefined && value !== ''))
 
-/** Begins anew as an install that nobody has signed in to. */
+/** Resets to a new anonymous identity. */
 function rotate(client: AnalyticsClient): void {
   client.lastProfile = {}
   client.userId = null
@@ -51,7 +51,7 @@ function isNewAccount(createdAt: string | undefined): boolean {
   return ageMs >= 0 && ageMs < NEW_ACCOUNT_WINDOW_MS
 }
 
-/** Files everything from now on under the account, with what the install did before anybody signed in to it. */
+/** Attributes all later events to the account, and merges the install's anonymous history into it. */
 export function identify(userId: string, profile: SignInProfile = {}): void {
   if (userId) onceConfigured(() => withAnalytics((client) => identifyNow(client, userId, profile)))
 }
@@ -119,7 +119,7 @@ function identifyNow(client: AnalyticsClient, userId: string, profile: SignInPro
   if (isSignUp) track('signed_up', { method: signUpMethod })
 }
 
-/** Forgets the account, so that nothing that follows is filed under it. */
+/** Forgets the account, so that later events are not attributed to it. */
 export function reset(): void {
   onceConfigured(() => {
     const configured = currentClient()
@@ -135,13 +135,13 @@ export function reset(): void {
   })
 }
 
-/** Takes the name that the user typed. */
+/** Sets the name that the user typed. */
 export function setProfileName(raw: string): void {
   const profileName = cleanName(raw)
   if (profileName === '') return
   onceConfigured(() => {
     const configured = currentClient()
-    // For the day when analytics is on.
+    // Stored for when analytics is turned on.
     if (configured && !configured.on) remember(configured, { profileName })
     withAnalytics((client) => {
       remember(client, { profileName })

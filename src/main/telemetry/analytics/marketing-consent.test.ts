@@ -26,7 +26,7 @@ it.each([
   expect(await readMarketingConsent(storage)).toBe(consent)
 })
 
-it('lets no earlier grant undo a denial', async () => {
+it('does not let an earlier grant undo a denial', async () => {
   const storage = createTestStorage()
   const revision = consentRevision(storage)
   const denied = recordMarketingConsent(storage, 'denied')
@@ -48,14 +48,14 @@ it('holds a denial until it is stored', async () => {
   expect(await readMarketingConsent(storage)).toBe('denied')
   expect(await storage.has(KEY)).toBe(false)
   set.mockRestore()
-  // Read without a turn between: a relaunch ends the process at once.
+  // Read in the same tick, because a relaunch exits at once.
   saveMarketingConsents()
   expect(await storage.get(KEY)).toMatchObject({ value: 'denied' })
   expect(await readMarketingConsent(storage)).toBe('denied')
   vi.useRealTimers()
 })
 
-it('brings a denial that the disk refused to the disk at the end of the run', async () => {
+it('retries at exit a denial that could not be written', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   const root = mkdtempSync(join(tmpdir(), 'consent-'))
   onTestFinished(() => rmSync(root, { recursive: true }))

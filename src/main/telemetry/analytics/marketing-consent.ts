@@ -11,7 +11,7 @@ class ConsentWriter {
   /** Counts the choices. */
   revision = 0
   latest: { value: MarketingConsent; at: string } | undefined
-  /** Until the store has taken the latest choice. */
+  /** True until the latest choice is stored. */
   blocked = false
   /** Settles when the writes so far have run. */
   written = Promise.resolve()
@@ -52,7 +52,7 @@ function writerOf(storage: Storage): ConsentWriter {
 /** Changes with every choice; 0 before the first of this run. */
 export const consentRevision = (storage: Storage): number => writerOf(storage).revision
 
-/** Records the choice. A grant that was given before a later choice, as its revision tells, is dropped. */
+/** Records the choice. A grant whose revision is older than a later choice is dropped. */
 export async function recordMarketingConsent(
   storage: Storage,
   value: MarketingConsent,
@@ -66,7 +66,7 @@ export async function recordMarketingConsent(
   await writer.write()
 }
 
-/** Whether the user may be advertised to. Whatever is not clear is a no; only who was never asked says yes. */
+/** Whether marketing is allowed. Any unclear state counts as no; a user who was never asked counts as yes. */
 export async function readMarketingConsent(storage: Storage): Promise<MarketingConsent> {
   const writer = writerOf(storage)
   await writer.written
@@ -81,8 +81,8 @@ export async function readMarketingConsent(storage: Storage): Promise<MarketingC
 }
 
 /**
- * Writes this run's choice once more: the store also takes what it can only hold in memory. It waits for nothing,
- * since the process may end next.
+ * Writes this run's choice again, because the store may hold it only in memory. It does not wait, since the
+ * process may exit next.
  */
 export function saveMarketingConsents(): void {
   for (const writer of writers.values()) void writer.writeNow()

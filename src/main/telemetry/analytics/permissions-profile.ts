@@ -5,14 +5,14 @@ import { track } from './track.ts'
 
 type Permission = keyof typeof PERMISSION_NAMES
 
-/** Tells of what the system grants Jarn now, as often as somebody looks. */
+/** Reports the current permission grants. May be called on every check. */
 export function setPermissionsProfile(grants: Record<Permission, boolean>): void {
   withAnalytics((client) => {
     const seen = { ...client.permissionsSeen }
     const names = Object.entries(PERMISSION_NAMES) as [Permission, string][]
     const changed = names.filter(([key]) => seen[key] !== (grants[key] === true))
     for (const [key, permission] of changed) {
-      // The first look tells nothing of when it was granted.
+      // The first check can't tell when the permission was granted.
       if (seen[key] === false) track('permission_granted', { permission, source: 'status_poll' })
       seen[key] = grants[key] === true
     }

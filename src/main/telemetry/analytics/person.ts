@@ -5,7 +5,7 @@ import { distinctIdOf, track } from './track.ts'
 
 type PersonUpdate = '$set' | '$set_once' | '$add'
 
-/** Keeps what is said of the person until it is known who that is. */
+/** Holds person properties until the user is identified. */
 function defer(client: AnalyticsClient, update: '$set' | '$set_once', values: EventProperties): void {
   const { set, setOnce } = client.deferred
   const clean = scrub(values)
@@ -14,7 +14,7 @@ function defer(client: AnalyticsClient, update: '$set' | '$set_once', values: Ev
   remember(client, { deferred })
 }
 
-/** Changes the person's profile. Counters are events: the service adds them up. */
+/** Updates the person's profile. Counters are sent as events, which the service sums. */
 export function engage(update: PersonUpdate, values: EventProperties): void {
   withAnalytics((client) => {
     if (update === '$add') {
@@ -34,11 +34,11 @@ export function engage(update: PersonUpdate, values: EventProperties): void {
 }
 
 export const setUserProps = (values: EventProperties) => engage('$set', values)
-/** The first value that a profile gets stays. */
+/** Sets properties only if the profile has no value for them yet. */
 export const setUserPropsOnce = (values: EventProperties) => engage('$set_once', values)
 export const incrementUserProp = (key: string, amount = 1) => engage('$add', { [key]: amount })
 
-/** `setUserProps` for what is read again and again. */
+/** Like `setUserProps`, but sends only the values that changed. */
 export function setChangedProps(values: EventProperties): void {
   withAnalytics((client) => {
     const changed = Object.entries(scrub(values)).filter(([key, value]) => client.lastProfile[key] !== value)

@@ -2,7 +2,7 @@ import { ATTRIBUTION_KEYS } from '../../../shared/analytics/attribution.ts'
 import { EVENT_ENUM_LABELS, type EventProperties } from '../../../shared/analytics/events.ts'
 import { isToken, redactKey, redactText } from '../../../shared/redaction/scrub/scrub.ts'
 
-/** What a link says of the campaign that it belongs to. */
+/** The campaign parameters of a link. */
 export const AD_ATTRIBUTION_KEYS = ATTRIBUTION_KEYS.filter((key) => key !== 'ph_did')
 
 export const STRING_MAX = 200
@@ -10,27 +10,27 @@ const LIST_MAX = 20
 const LIST_ITEM_MAX = 64
 /** Campaigns are named by whoever runs them, often in several words. */
 const PROSE_OK_KEYS: ReadonlySet<string> = new Set(AD_ATTRIBUTION_KEYS)
-/** What a person's profile may say in words. */
+/** The profile properties that may hold free text. */
 const NAME_KEYS = ['$email', '$name', '$first_name']
 const WARNED_KEYS_MAX = 50
 
 const refusedKeys = new Set<string>()
 
-/** Tells the developer once that a property never arrives. */
+/** Warns once that a property is dropped. */
 function refuseProse(key: string): void {
   if (refusedKeys.has(key) || refusedKeys.size >= WARNED_KEYS_MAX) return
   refusedKeys.add(key)
   console.warn(`[jarn-analytics] property "${redactKey(key)}" dropped: it holds free text`)
 }
 
-/** Neither a secret nor an address or a path of the user's. */
+/** Whether the text contains no secret, address or user path. */
 const isHarmless = (text: string) => redactText(text) === text
 
 function isCleanItem(item: unknown): boolean {
   return typeof item === 'string' && item.length <= LIST_ITEM_MAX && isToken(item) && isHarmless(item)
 }
 
-/** The value itself or nothing: half a text or a masked one would count as a value of its own. */
+/** Returns the whole value or nothing, because a truncated or masked text would count as a distinct value. */
 function scrubProperty(key: string, value: unknown): unknown {
   if (typeof value === 'boolean') return value
   if (typeof value === 'number') return Number.isFinite(value) ? value : undefined
@@ -46,13 +46,13 @@ function scrubProperty(key: string, value: unknown): unknown {
   return undefined
 }
 
-/** The properties that may leave this machine: words of a fixed meaning, numbers, switches and short lists. */
+/** Keeps the properties that may leave this machine: enum values, numbers, booleans and short lists. */
 export function scrub(properties: EventProperties = {}): EventProperties {
   const clean = Object.entries(properties).map(([key, value]) => [key, scrubProperty(key, value)] as const)
   return Object.fromEntries(clean.filter(([, value]) => value !== undefined))
 }
 
-/** The same for what is kept of a person, whose name and address are meant to be there. */
+/** Like `scrub`, but allows the person's name and e-mail address. */
 export function profileProps(properties: EventProperties): EventProperties {
   const names = NAME_KEYS.map((key) => [key, properties[key]] as const).filter(
     ([, name]) => typeof name === 'string' && name !== '' && name.length <= STRING_MAX,
@@ -61,7 +61,7 @@ export function profileProps(properties: EventProperties): EventProperties {
   return { ...scrub(rest), ...Object.fromEntries(names) }
 }
 
-/** Gives values the names that analytics has for them. */
+/** Maps values to their analytics labels. */
 export function canonicalEnumLabels(event: string, properties: EventProperties = {}): EventProperties {
   const labels = Object.hasOwn(EVENT_ENUM_LABELS, event) && EVENT_ENUM_LABELS[event]
   if (!labels) return properties

@@ -26,17 +26,17 @@ it.each([
   ['a long list', Array(30).fill('a'), Array(20).fill('a')],
   ['a record', { a: 1 }, undefined],
   ['null', null, undefined],
-])('takes or leaves %s whole', (_, value, kept, key = 'mode') => {
+])('keeps or drops %s as a whole', (_, value, kept, key = 'mode') => {
   expect(scrub({ [key]: value })).toEqual(kept === undefined ? {} : { [key]: kept })
 })
 
-it('says once which property holds free text', () => {
+it('warns once about a property with free text', () => {
   for (const words of ['two words', 'or three words', ['two words']]) scrub({ nickname: words })
   scrub({ reason: '' })
   expect(warn.mock.calls).toEqual([['[jarn-analytics] property "nickname" dropped: it holds free text']])
 })
 
-it('names values as analytics does', () => {
+it('maps values to their analytics labels', () => {
   const props = { permission: 'ax', step: 'ax' }
   expect(canonicalEnumLabels('permission_requested', props)).toEqual({
     permission: 'accessibility',
@@ -48,7 +48,7 @@ it('names values as analytics does', () => {
   expect(canonicalEnumLabels('constructor', props)).toBe(props)
 })
 
-it('stamps every event and lets nobody change the stamps', async () => {
+it('stamps every event and ignores callers’ values for the stamps', async () => {
   await analytics.launch()
   const props = {
     mode: 'answer',
@@ -79,7 +79,7 @@ it('stamps every event and lets nobody change the stamps', async () => {
   ])
 })
 
-it('reports failures as they were cleaned', async () => {
+it('reports failures in their scrubbed form', async () => {
   await analytics.launch()
   const exceptionList = [
     { type: 'Error', value: 'no such file', mechanism: { type: 'generic', handled: true, synthetic: false } },
@@ -101,7 +101,7 @@ it('reports failures as they were cleaned', async () => {
   })
 })
 
-it('keeps what the service does not take, also for the next run', async () => {
+it('keeps undelivered events, also for the next run', async () => {
   await analytics.launch()
   await analytics.received()
   await analytics.service.control.begin({ path: '/batch/', answer: 503 })
@@ -120,7 +120,7 @@ it('keeps what the service does not take, also for the next run', async () => {
   expect(analytics.unsentStore().has('events')).toBe(false)
 })
 
-it('gives up on a batch that can never be read', async () => {
+it('drops a batch that the service rejects as unreadable', async () => {
   await analytics.launch()
   await analytics.service.control.begin({ path: '/batch/', answer: 400 })
   track('task_nudged')
@@ -128,7 +128,7 @@ it('gives up on a batch that can never be read', async () => {
   await soon.passes(() => expect(currentClient()?.delivery.held()).toEqual([]))
 })
 
-it('tracks once per install, whatever the run', async () => {
+it('tracks once per install across runs', async () => {
   await analytics.launch()
   trackOncePerInstall('seen', 'tour_replay_started')
   trackOncePerInstall('seen', 'tour_replay_started')
@@ -139,7 +139,7 @@ it('tracks once per install, whatever the run', async () => {
   expect(await analytics.received('tour_replay_started')).toHaveLength(1)
 })
 
-it('drops events from before its start, but not those that come once', async () => {
+it('drops events from before its start, except one-time events', async () => {
   vi.resetModules()
   const early = await import('./track.ts')
   const { configureAnalytics } = await import('../../reporting/analytics/start.ts')

@@ -6,15 +6,15 @@ import { type AnalyticsClient, attempt, currentClient, onceConfigured, withAnaly
 import type { CapturedEvent } from './delivery.ts'
 import { canonicalEnumLabels, scrub } from './properties.ts'
 
-/** Nobody but the anonymous install is behind these ids. */
+/** An id that refers only to the anonymous install. */
 export const anonymousDistinctId = ({ deviceId }: AnalyticsClient) => `$device:${deviceId}`
 
-/** The account stays signed in between runs, so events that come before it is identified are its own too. */
+/** The account stays signed in between runs, so events before it is identified belong to it too. */
 export function distinctIdOf(client: AnalyticsClient): string {
   return client.userId ?? client.identityOwner ?? anonymousDistinctId(client)
 }
 
-/** The id under which analytics files an event now; undefined while it is not known. */
+/** Returns the current distinct id, or undefined while it is unknown. */
 export function currentDistinctId(): string | undefined {
   const client = currentClient()
   return client?.on && !client.waiting ? distinctIdOf(client) : undefined
@@ -25,7 +25,7 @@ export function personAttrs(distinctId: string | undefined): LogAttribute[] {
   return distinctId ? [{ key: 'posthogDistinctId', value: { stringValue: distinctId } }] : []
 }
 
-/** The service would join events by these, in ways that are not meant here. */
+/** Removed, because the service would link events by these keys. */
 const FOREIGN_KEYS = ['$session_id', '$window_id', '$anon_distinct_id']
 
 const nowSeconds = () => Date.now() / 1000
@@ -39,7 +39,7 @@ function stamps(client: AnalyticsClient, time: number): CapturedEvent['propertie
   }
 }
 
-/** Reports one fact to product analytics. Anyone may call it at any time: it never fails and never waits. */
+/** Sends an event to product analytics. It can be called at any time, never throws and never blocks. */
 export function track(event: string, properties?: EventProperties): void {
   trackAt(event, properties, nowSeconds())
 }
@@ -48,7 +48,7 @@ export function track(event: string, properties?: EventProperties): void {
 export function trackAt(event: string, properties: EventProperties | undefined, time: number): void {
   if (!currentClient()?.on) return
   attempt(() => {
-    // Now: the caller may go on using the object.
+    // Copied now, because the caller may change the object later.
     const clean = scrub(canonicalEnumLabels(event, properties))
     withAnalytics((client) => {
       const all: CapturedEvent['properties'] = { ...client.superProps, ...clean, ...stamps(client, time) }
@@ -70,13 +70,13 @@ export function trackOncePerInstall(flagKey: string, event: string, properties?:
       await client.storage.set(flagKey, true)
       trackAt(event, properties, time)
     } catch {
-      // Better never than twice.
+      // Losing the event is preferred to sending it twice.
     }
   }
   onceConfigured(() => void trackUnlessFlagged())
 }
 
-/** Reports a failure that error reporting has cleaned already. */
+/** Reports a failure that error reporting has already scrubbed. */
 export function captureExceptionEvent(exception: Partial<AnalyticsException>): void {
   const { exceptionList, level = 'error', fingerprint, tags } = exception
   if (!exceptionList?.length) return

@@ -13,7 +13,7 @@ const merges = async () =>
     .filter(({ properties }) => properties.merge_source === 'web_deeplink')
     .map(({ properties }) => [properties.$anon_distinct_id, properties.distinct_id])
 
-it('joins the web visitor to the first account that signs in, until the service has it', async () => {
+it('links the web visitor to the first account that signs in, and retries until acknowledged', async () => {
   await analytics.launch()
   setWebDistinctId('no id')
   setWebDistinctId(' visitor-1 ')
@@ -38,7 +38,7 @@ it('joins the web visitor to the first account that signs in, until the service 
   expect(await storedWebDistinctId(analytics.storage, 'bob')).toBeUndefined()
 })
 
-it('joins no account to another', async () => {
+it('never links one account to another', async () => {
   await analytics.launch()
   identify('ada-lovelace')
   reset()
@@ -54,7 +54,7 @@ it('joins no account to another', async () => {
   expect(await analytics.storage.has('jarn_web_distinct_id')).toBe(false)
 })
 
-it('files everything under the first campaign', async () => {
+it('attributes all events to the first campaign', async () => {
   expect(
     pickAdAttribution({ utm_source: 'poster', gclid: 'x'.repeat(300), ph_did: 'visitor-1', utm_term: '' }),
   ).toEqual({

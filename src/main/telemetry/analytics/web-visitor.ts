@@ -18,7 +18,7 @@ function isSettled(client: AnalyticsClient, id: string, owner: string | null): b
   return [userId, owner, mergedWebId, ...knownUserIds].includes(id)
 }
 
-/** Takes the id by which the maker's web site knows this visitor, and joins it to the account once there is one. */
+/** Sets the web site's visitor id, and links it to the account once there is one. */
 export function setWebDistinctId(raw: string): void {
   const id = raw.trim()
   if (!WEB_DISTINCT_ID_RE.test(id)) return
@@ -31,7 +31,7 @@ export function setWebDistinctId(raw: string): void {
   )
 }
 
-/** Joins the web visitor to the identified account. The id stays until the service says that it has it. */
+/** Links the web visitor to the identified account. The id is kept until the service acknowledges it. */
 export async function mergeWebDistinctId(client: AnalyticsClient, knownOwner: string | null): Promise<void> {
   const { userId, webDistinctId: id, webDistinctIdOwner: owner } = client
   if (userId === null || id === null || id === client.mergingWebId) return
@@ -60,7 +60,7 @@ export async function mergeWebDistinctId(client: AnalyticsClient, knownOwner: st
   if (client.webDistinctId === id) forget(client)
 }
 
-/** The web visitor who is this account. */
+/** Returns the visitor id that is linked to this account. */
 export async function storedWebDistinctId(
   storage: Pick<AnalyticsStorage, 'get'>,
   userId: string,

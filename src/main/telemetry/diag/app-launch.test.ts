@@ -25,13 +25,16 @@ test.each([
   ['darwin', display(31), false],
   ['darwin', display(40, false), false],
   ['win32', display(40), false],
-])('a launch on %s with the display %j says whether there is a notch', async (name, primary, hasNotch) => {
-  expect(await launchOf(name, () => [primary, display(0)])).toEqual([
-    `[jarn-diag] {"e":"app.launch","version":"1.2.3","build":"dev","os":"${name} 15.2","displays":2,"hasNotch":${hasNotch}}`,
-  ])
-})
+])(
+  'logs for a launch on %s with the display %j whether there is a notch',
+  async (name, primary, hasNotch) => {
+    expect(await launchOf(name, () => [primary, display(0)])).toEqual([
+      `[jarn-diag] {"e":"app.launch","version":"1.2.3","build":"dev","os":"${name} 15.2","displays":2,"hasNotch":${hasNotch}}`,
+    ])
+  },
+)
 
-test('a launch is noted without displays, and not when it fails', async () => {
+test('logs a launch without displays, and nothing when it fails', async () => {
   const noDisplays = () => {
     throw new Error('no displays')
   }

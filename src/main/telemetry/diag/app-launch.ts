@@ -19,7 +19,7 @@ function displayFacts({ os, screen }: LaunchFacts): { displays: number; hasNotch
   }
 }
 
-/** Notes in the log what runs where, once the application is ready. */
+/** Logs the application and system facts once the application is ready. */
 export async function logAppLaunch(facts: LaunchFacts): Promise<void> {
   const { application, os } = facts
   try {

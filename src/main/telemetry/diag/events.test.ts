@@ -8,7 +8,7 @@ import { createKeyValueStores } from '../../storage/key-value-store.ts'
 
 let folder: string
 
-/** The module as a new run of the application finds it. */
+/** Imports a fresh copy of the module. */
 async function freshRun() {
   vi.resetModules()
   const settings = createKeyValueStores(folder).open('jarn-desktop')
@@ -28,7 +28,7 @@ beforeEach(() => {
 const line = (event: object) => `${DIAG_TAG} ${JSON.stringify(event)}`
 const eventOf = (text: string | undefined) => text && JSON.parse(text.slice(DIAG_TAG.length))
 
-test('the log gets what the schema allows of an event, and nothing around it', async () => {
+test('logs only the fields that the schema allows, without surrounding text', async () => {
   const { scrubDiagLine } = await freshRun()
   const raw = {
     e: 'ask.end',
@@ -70,12 +70,12 @@ test.each([
     { os: 'darwin 15.2', build: 'me@mail.test', version: 'x'.repeat(49) },
     { os: 'darwin 15.2' },
   ],
-])('%s keeps of %j what fits', async (e, fields, kept) => {
+])('%s keeps the valid fields of %j', async (e, fields, kept) => {
   const { scrubDiagLine } = await freshRun()
   expect(eventOf(scrubDiagLine(line({ e, ...fields })))).toEqual({ e, t: expect.any(String), ...kept })
 })
 
-test('the words of an ask leave only a hash, the same in every run of this install', async () => {
+test('logs an ask’s text only as a hash that is stable for this install', async () => {
   const asked = (run: Awaited<ReturnType<typeof freshRun>>, text: string) =>
     eventOf(run.scrubDiagLine(line({ e: 'ask.start', _t: text })))
   const first = await freshRun()
@@ -98,7 +98,7 @@ test('the words of an ask leave only a hash, the same in every run of this insta
   folder = join(folder, '../..')
 })
 
-test('the words are kept where that is asked for, and never cut', async () => {
+test('keeps the text when that is enabled, and never truncates it', async () => {
   vi.stubEnv('JARN_DIAG_TEXT', '1')
   const { scrubDiagLine } = await freshRun()
   const textOf = (_t: string) => eventOf(scrubDiagLine(line({ e: 'note', _t }))).text
@@ -106,7 +106,7 @@ test('the words are kept where that is asked for, and never cut', async () => {
   expect(textOf('so '.repeat(200))).toBe('[redacted-600-chars]')
 })
 
-test('the open ask is followed, also past the end of another', async () => {
+test('tracks the open ask, also after another ask ends', async () => {
   const { scrubDiagLine, currentDiagAskId, onDiagAsk } = await freshRun()
   const edges: unknown[] = []
   const stop = onDiagAsk((edge) => edges.push(edge))
@@ -128,7 +128,7 @@ test('the open ask is followed, also past the end of another', async () => {
   ])
 })
 
-test('the newest events are held for a while', async () => {
+test('holds the newest events for a limited time', async () => {
   const { scrubDiagLine, recentDiagEvents } = await freshRun()
   expect(scrubDiagLine('nothing {"e":"note"}')).toBe('nothing {"e":"note"}')
   for (let n = 0; n <= 4000; n++) scrubDiagLine(line({ e: 'note', n }))
@@ -138,6 +138,6 @@ test('the newest events are held for a while', async () => {
   expect(recentDiagEvents(60_000, Date.now() + 120_000)).toEqual([])
 })
 
-test('a run reports 44 figures of its time', () => {
+test('logs all 44 timing fields of a run', () => {
   expect(Object.keys(SCHEMA['run.ledger'])).toHaveLength(1 + 2 + 44)
 })

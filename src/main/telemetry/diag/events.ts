@@ -11,7 +11,7 @@ const SALT_LENGTH_MIN = 16
 
 export interface DiagAskEdge {
   phase: 'start' | 'end'
-  /** An end may come without one. */
+  /** An end event may have none. */
   id?: string
   /** Where a starting ask came from. */
   source: string
@@ -35,12 +35,12 @@ function readSalt(): string {
     if (typeof stored === 'string' && stored.length >= SALT_LENGTH_MIN) return stored
     saltStore?.set(SALT_KEY, fresh)
   } catch {
-    // This run's hashes can't be compared with other runs' then.
+    // This run's hashes then can't be compared with other runs'.
   }
   return fresh
 }
 
-/** Makes the same ask read the same in every log of this install, and in no other's. */
+/** Returns the per-install salt, so that an ask's hash is stable on this install and differs on others. */
 export function diagSalt(): string {
   salt ??= readSalt()
   return salt
@@ -74,8 +74,8 @@ function readEvent(text: string, from: number): DiagEvent | undefined {
 }
 
 /**
- * What the log writer writes in place of a line. A diagnostic event is kept here as well; one that breaks the
- * schema gives nothing, and no part of it may reach the log.
+ * Returns the line that the log writer should write. A diagnostic event is also kept in memory. One that
+ * violates the schema returns undefined and is not logged at all.
  */
 export function scrubDiagLine(message: string): string | undefined {
   const tag = message.indexOf(DIAG_TAG)
@@ -99,7 +99,7 @@ function followAsk({ e, id, source }: DiagEvent): void {
   }
 }
 
-/** Hears of every ask that starts or ends in the character window. */
+/** Subscribes to the start and end of every ask in the character window. */
 export const onDiagAsk = askListeners.add
 
 /** The ask in progress. */
@@ -107,7 +107,7 @@ export function currentDiagAskId(): string | undefined {
   return openAskId
 }
 
-/** The events of the time before `now`, oldest first; an infinite window gives all that are held. */
+/** Returns the events within the window before `now`, oldest first. An infinite window returns all. */
 export function recentDiagEvents(windowMs: number, now = Date.now()): DiagEvent[] {
   if (windowMs === Number.POSITIVE_INFINITY) return [...ring]
   return ring.filter(({ t }) => {

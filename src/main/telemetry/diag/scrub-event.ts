@@ -17,7 +17,7 @@ const CAP_TEXT = 400
 /** "darwin 15.2" is a value, a sentence is not. */
 const MAX_WORDS = 2
 
-/** The word itself, or nothing when it is too long or may be something that somebody said or owns. */
+/** Returns the value, or undefined when it is too long or may be user content. */
 function scrubEnum(value: unknown): string | undefined {
   if (typeof value !== 'string' || value.length > CAP_ENUM) return undefined
   const words = value.split(' ')
@@ -28,7 +28,7 @@ function scrubNum(value: unknown): number | undefined {
   return typeof value === 'number' && Number.isFinite(value) ? value : undefined
 }
 
-/** Tells whether two asks were the same, and not what they were. */
+/** Identifies equal asks without revealing their text. */
 function askHash(salt: string, text: string): string {
   return createHmac('sha256', salt).update(text).digest('hex').slice(0, 16)
 }
@@ -45,7 +45,7 @@ function scrubField(kind: DiagFieldKind, value: unknown): unknown {
   return words.length > 0 || kind === 'enums0' ? words : undefined
 }
 
-/** What the log may keep of an event; nothing when its kind is not known. */
+/** Returns the loggable part of an event, or undefined for an unknown kind. */
 export function redactDiagEvent(
   raw: Record<string, unknown>,
   { salt, includeText, now = new Date().toISOString() }: { salt: string; includeText: boolean; now?: string },

@@ -20,7 +20,7 @@ beforeEach(() => {
   }
 })
 
-test('a span of the helper goes under the one that waits for it', () => {
+test('nests a helper span under the span that awaits it', () => {
   const shot = run({ askId: 'one', spanId: 'p1' }, () => start('perception.screenshot'))
   const release = awaitAdopted('perception.encode', shot)
   const encode = () =>
@@ -46,7 +46,7 @@ test('a span of the helper goes under the one that waits for it', () => {
   expect(namesIn(SESSION_TRACE_ID)).toHaveLength(2)
 })
 
-test('work in the background belongs to the ask that was open when it began', () => {
+test('assigns background work to the ask that was open when it began', () => {
   diag('ask.start', 'ask-a')
   const look = (startMs: number) => adopt('perception.observe', { ms: 5, startMs: T0 + startMs })?.trace
   expect([look(-10), look(0), look(100), look(300)]).toEqual([SESSION_TRACE_ID, 'ask-a', 'ask-a', 'ask-a'])
@@ -64,7 +64,7 @@ test('work in the background belongs to the ask that was open when it began', ()
   expect(look(1100)).toBe(SESSION_TRACE_ID)
 })
 
-test('a span under a parent may begin before the ask, and not after it', () => {
+test('accepts a child span that starts before the ask, but not after it', () => {
   const parent = run({ askId: 'ask-a', spanId: 'p1' }, () => start('perception.screenshot'))
   for (const startMs of [-20, 20, 500]) adopt('perception.encode', { ms: 5, startMs: T0 + startMs, parent })
   record('ask', { ms: 100, startMs: T0, askId: 'ask-a' })
@@ -79,11 +79,11 @@ test.each([
   '{"span":"perception.encode","dur":',
   '{"ok":true}',
   null,
-])('the line %j is no span', (line) => {
+])('ignores the line %j', (line) => {
   expect(adoptHelperLine(line)).toBe(false)
 })
 
-test('the time in a line is the start, or the end where its reader says so', () => {
+test('reads a line’s time as the start, or as the end when the reader says so', () => {
   const line = { span: 'perception.encode', dur: 10, t: T0 }
   adoptHelperLine(line)
   adoptHelperLine(line, { tIsEnd: true })

@@ -24,7 +24,7 @@ export function awaitAdopted(name: string, parent?: SpanParent): () => void {
   }
 }
 
-/** Several that wait leave it open whose the span is. */
+/** With several waiting spans the parent is ambiguous. */
 function onlyWaiting(name: string): SpanHandle | undefined {
   const waiting = [...(tracing.awaited.get(name) ?? [])].filter((span) => !span.ended)
   return waiting.length === 1 ? waiting[0] : undefined

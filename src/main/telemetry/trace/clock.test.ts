@@ -18,7 +18,7 @@ beforeEach(() => {
 
 const offsetAfter = (report: unknown) => acceptClockReport(report)?.offsetMs
 
-test('the best measurement is in force until it is stale', () => {
+test('keeps the best measurement until it is stale', () => {
   ingestWireSpans({ spans: [], clock: { epochMs: 999_950 } })
   expect(tracing.clock).toMatchObject({ source: 'batch' })
   expect(offsetAfter({ offsetMs: 8, uncertaintyMs: 400, rttMs: -1, samples: 1.5 })).toBe(8)
@@ -46,11 +46,11 @@ test.each([
   { offsetMs: CLOCK_LIMIT_MS + 1, uncertaintyMs: 1 },
   { offsetMs: 1, uncertaintyMs: -1 },
   { offsetMs: Number.NaN, uncertaintyMs: 1 },
-])('the report %j says nothing', (report) => {
+])('ignores the report %j', (report) => {
   expect(acceptClockReport(report)).toBeNull()
 })
 
-test('the clock follows the wall clock wherever it is set', () => {
+test('follows the wall clock when it is changed', () => {
   for (const now of [1_000_000, 900_000, 5_000_000]) {
     vi.setSystemTime(now)
     for (let n = 0; n < 100; n++) expect(Math.floor(preciseNowMs())).toBe(now)

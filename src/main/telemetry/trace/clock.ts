@@ -19,7 +19,7 @@ export function answerClockPing(): ClockReply {
 const within = (value: unknown, low: number, high: number): value is number =>
   typeof value === 'number' && value >= low && value <= high
 
-/** Weighs a page's measurement against the clock in force, and gives what is in force afterwards. */
+/** Compares a page's measurement with the current clock, and returns the one that is kept. */
 export function acceptClockReport(report: unknown): TraceClock | null {
   const { offsetMs, uncertaintyMs, rttMs, samples } = Object(report) as Record<string, unknown>
   const clock = tracing.clock
@@ -36,7 +36,7 @@ export function acceptClockReport(report: unknown): TraceClock | null {
   return tracing.clock
 }
 
-/** The time at which a page sent its spans tells a little about its clock, until a ping tells more. */
+/** Uses a batch's send time as a rough clock estimate until a ping gives a better one. */
 export function acceptBatchClock(epochMs: unknown): void {
   if (typeof epochMs !== 'number' || !Number.isFinite(epochMs) || tracing.clock?.source === 'ping') return
   const offsetMs = preciseNowMs() - epochMs
@@ -44,7 +44,7 @@ export function acceptBatchClock(epochMs: unknown): void {
   tracing.clock = { offsetMs, uncertaintyMs, at: Date.now(), source: 'batch' }
 }
 
-/** What moves a page's times onto this clock, as far as that is known well. */
+/** Returns the offset from a page's clock to this one, when it is known precisely enough. */
 export function pageShiftUs(): number {
   const clock = tracing.clock
   return clock?.source === 'ping' && clock.uncertaintyMs <= SHIFT_UNCERTAINTY_MS ? clock.offsetMs * 1000 : 0

@@ -3,12 +3,12 @@ import type { TraceContext } from '../../../shared/ipc/ipc.ts'
 
 const contexts = new AsyncLocalStorage<TraceContext>()
 
-/** The ask and the open span that this work, and all that it was continued from, belongs to. */
+/** Returns the ask and the open span of the current async context. */
 export function currentContext(): TraceContext | undefined {
   return contexts.getStore()
 }
 
-/** Runs the work, and all that continues from it, in the context. */
+/** Runs the work and its async continuations in the context. */
 export function run<T>(context: TraceContext | null | undefined, fn: () => T): T {
   return context ? contexts.run(context, fn) : fn()
 }

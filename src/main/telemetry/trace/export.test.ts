@@ -40,7 +40,7 @@ test.each<Partial<TraceSpan>>([
   expect(traceToChrome({ ...SPAN, ...change }, 1000)).toBeNull()
 })
 
-test('a trace tells what it is, names its lanes and counts from its first span', () => {
+test('exports a trace’s metadata and lane names, with times from its first span', () => {
   acceptClockReport({ offsetMs: 2, uncertaintyMs: 1, rttMs: 1, samples: 8 })
   record('perception.ax', { ms: 10, startMs: 2000, askId: 'ask1' })
   record('perception.ax', { ms: 1, startMs: 2005, askId: 'ask1', lane: 'nowhere' })

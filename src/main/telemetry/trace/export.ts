@@ -43,7 +43,7 @@ export function originUs(trace: LiveTrace): number {
   return origin
 }
 
-/** Null for a span that a viewer could not place. */
+/** Returns null for a span that a viewer could not place. */
 export function traceToChrome(span: TraceSpan, origin: number): ChromeEvent | null {
   const definition = traceDefinition(span.name)
   const pid = LANE_NUMBERS.get(span.lane)

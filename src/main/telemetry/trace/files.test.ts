@@ -31,7 +31,7 @@ const written = (askId: string): string[] =>
     .map(({ name }: { name: string }) => name)
 const queueOf = (askId: string) => getTrace(askId)?.queue
 
-test('the spans of one delay share one write; the end of the ask is written at once', async () => {
+test('batches spans into one delayed write, and writes at once when the ask ends', async () => {
   keepIn('ask1')
   vi.advanceTimersByTime(FLUSH_MS - 1)
   keepIn('ask1')
@@ -50,7 +50,7 @@ test('the spans of one delay share one write; the end of the ask is written at o
   expect(written('ask1')).toHaveLength(4)
 })
 
-test('the end of the process writes what could not be written before, or waits for more', async () => {
+test('writes failed and pending traces at exit', async () => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
   writeFileSync(join(logs, 'traces'), 'in the way')
   keepIn('ask1', 'ask')
@@ -68,7 +68,7 @@ test('the end of the process writes what could not be written before, or waits f
   expect(readdirSync(join(logs, 'traces'))).toEqual([])
 })
 
-test('an ask that leaves memory is written first', async () => {
+test('writes an ask before evicting it from memory', async () => {
   keepIn('first')
   const first = getTrace('first')
   for (let n = 0; n < TRACE_RING; n++) keepIn(`ask${n}`)

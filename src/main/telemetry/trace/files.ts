@@ -6,11 +6,11 @@ import { errorCode } from '../../storage/disk-full.ts'
 import { chromeEventsOf } from './export.ts'
 import { type LiveTrace, tracing } from './state.ts'
 
-/** The spans of one delay share one write. */
+/** Spans within this delay are written together. */
 export const FLUSH_MS = 5000
 const SESSION_FLUSH_MS = 60_000
 
-/** Asks for the trace to be written: at once, or when the spans that follow have come in as well. */
+/** Schedules a write of the trace, either immediately or after the batching delay. */
 export function scheduleFlush(trace: LiveTrace, now: boolean): void {
   if (tracing.folder === undefined) return
   if (now) {
@@ -35,7 +35,7 @@ function fileOf(trace: LiveTrace): { path: string; text: string } | undefined {
   return { path: join(folder, `${trace.askId}.json`), text: JSON.stringify(chromeEventsOf(trace)) }
 }
 
-/** Writes the trace as it is now; never fails. */
+/** Writes the trace's current state. Never rejects. */
 export function flushTrace(trace: LiveTrace): Promise<void> {
   const { revision } = trace
   const file = fileOf(trace)
@@ -51,7 +51,7 @@ export function flushTrace(trace: LiveTrace): Promise<void> {
   return trace.queue
 }
 
-/** `flushTrace` for the end of the process, which waits for nobody. */
+/** The synchronous form of `flushTrace`, for process exit. */
 export function flushTraceSync(trace: LiveTrace): void {
   const file = fileOf(trace)
   if (!file) return
@@ -67,7 +67,7 @@ async function replaceFile(path: string, text: string): Promise<void> {
   const temp = `${path}.${process.pid}.tmp`
   const write = () => writeFile(temp, text, { mode: 0o600 })
   try {
-    // Only the first file finds no folder, unless somebody removes it.
+    // The folder is missing only for the first file, or after it was deleted.
     await write().catch(async (error) => {
       if (errorCode(error) !== 'ENOENT') throw error
       await mkdir(dirname(path), { recursive: true, mode: 0o700 })

@@ -10,7 +10,7 @@ import { getTrace, heldTraces } from './store.ts'
 
 beforeEach(() => startTracing({}))
 
-test('what a page asks for continues the page’s span', async () => {
+test('continues the page’s span in the handler', async () => {
   const { messages, connectPage } = createMessageLink()
   const client = createIpcClient(connectPage().endpoint)
   const given: unknown[] = []
@@ -51,7 +51,7 @@ test('what a page asks for continues the page’s span', async () => {
   ])
 })
 
-test('the pages’ tracers are answered', async () => {
+test('answers the pages’ tracer channels', async () => {
   const { messages, connectPage } = createMessageLink()
   const { endpoint } = connectPage()
   const client = createIpcClient(endpoint)
@@ -67,7 +67,7 @@ test('the pages’ tracers are answered', async () => {
   expect(getTrace('ask1')?.spans).toHaveLength(2)
 })
 
-test('an endpoint that can’t be wrapped works on untraced', () => {
+test('works untraced on an endpoint that can’t be wrapped', () => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
   const { messages } = createMessageLink()
   installTraceIpc(Object.freeze(messages))

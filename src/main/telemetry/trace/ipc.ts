@@ -72,8 +72,8 @@ function traced(channel: string, handler: MessageHandler): MessageHandler {
 const hooked = new WeakSet<MessageEndpoint>()
 
 /**
- * Lets every call whose handler registers from now on run in its caller's trace context, and answers the pages'
- * tracers. The domain channels that are registered already have to be bound again afterwards.
+ * Runs every handler that is registered from now on in its caller's trace context, and registers the pages'
+ * tracer channels. Domain channels that are already registered must be rebound afterwards.
  */
 export function installTraceIpc(endpoint: MessageEndpoint): void {
   if (hooked.has(endpoint)) return

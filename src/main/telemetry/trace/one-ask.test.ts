@@ -16,7 +16,7 @@ import { installTraceIpc } from './ipc.ts'
 import { span } from './spans.ts'
 import { startTracing } from './state.ts'
 
-test('one file tells an ask across the page, this process and the helper', async () => {
+test('writes one file for an ask across the page, this process and the helper', async () => {
   const logs = mkdtempSync(join(tmpdir(), 'jarn-traces-'))
   startTracing({ logs, sessionId: 'run1' })
   // The helper's output arrives outside the work that asked for it.

@@ -7,7 +7,7 @@ beforeEach(() => startTracing({}))
 
 const SPAN = { name: 'route.model', trace: 'ask1', id: 'p1', ts: 5, dur: 2 }
 
-test('of a page’s span only what may be believed is kept', () => {
+test('keeps only the valid fields of a page’s span', () => {
   const batch = [
     {
       ...SPAN,
@@ -64,7 +64,7 @@ test.each([
   expect(ingestWireSpans({ spans: [span] })).toEqual({ accepted: 0, dropped: 1 })
 })
 
-test('a batch is read up to its limit, and only while tracing', () => {
+test('reads a batch up to its limit, and only while tracing', () => {
   const spans = Array.from({ length: WIRE_BATCH_MAX + 5 }, () => SPAN)
   expect(ingestWireSpans(spans)).toEqual({ accepted: WIRE_BATCH_MAX, dropped: 0 })
   expect(ingestWireSpans('spans')).toEqual({ accepted: 0, dropped: 0 })

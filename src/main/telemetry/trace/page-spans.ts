@@ -8,12 +8,12 @@ import { redactTraceArgs } from './redact.ts'
 import { SESSION_TRACE_ID, tracing } from './state.ts'
 import { getTrace, keep } from './store.ts'
 
-/** More spans of one batch than this are not even looked at. */
+/** Spans beyond this number in one batch are ignored. */
 export const WIRE_BATCH_MAX = 1000
 
 const record = (value: unknown): Record<string, unknown> => Object(value)
 
-/** Takes the spans that a page sends into the traces of their asks. */
+/** Adds a page's spans to the traces of their asks. */
 export function ingestWireSpans(batch: unknown): { accepted: number; dropped: number } {
   const counts = { accepted: 0, dropped: 0 }
   if (!tracing.enabled) return counts
@@ -29,7 +29,7 @@ export function ingestWireSpans(batch: unknown): { accepted: number; dropped: nu
   return counts
 }
 
-/** Rebuilds a page's span from what may be believed of it. */
+/** Rebuilds a page's span from its validated fields. */
 function readSpan(value: unknown): TraceSpan | undefined {
   const raw = record(value)
   const { name, trace, id, parent, ts, ph = 'X', dur, flowId } = raw

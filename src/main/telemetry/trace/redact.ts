@@ -3,7 +3,10 @@ import { redactText } from '../../../shared/redaction/scrub/scrub.ts'
 import { scrubTraceArgs } from '../../../shared/trace-catalog/catalog.ts'
 import type { TraceArgs } from '../../../shared/trace-catalog/span.ts'
 
-/** Whether a text may stand in a trace; only texts of the catalogue's lists are asked about, so it stays small. */
+/**
+ * Caches whether a text is safe for a trace. It stays small, because only the catalogue's enum values are
+ * looked up.
+ */
 const plainTexts = new Map<string, boolean>()
 
 function isPlain(text: string): boolean {

@@ -37,11 +37,11 @@ test.each([
   expect(await response.json()).toMatchObject(body)
 })
 
-test('only reading is a trace route', async () => {
+test('handles only GET requests', async () => {
   expect((await fetch(`${address}/traces`, { method: 'POST' })).status).toBe(418)
 })
 
-test('every span is told live while somebody listens', async () => {
+test('streams every span while a client listens', async () => {
   const leave = new AbortController()
   const { body, headers } = await fetch(`${address}/trace/live`, { signal: leave.signal })
   expect(headers.get('content-type')).toBe('text/event-stream')

@@ -35,7 +35,7 @@ function streamSpans(response: ServerResponse): void {
   })
 }
 
-/** Answers the routes on which traces are read; false for a request of another's. */
+/** Handles the trace routes. Returns false for any other request. */
 export function handleTraceRoute(request: IncomingMessage, response: ServerResponse): boolean {
   const path = request.url ?? ''
   if (request.method !== 'GET' || (path !== '/traces' && !path.startsWith('/trace/'))) return false

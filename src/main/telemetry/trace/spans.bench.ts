@@ -12,7 +12,7 @@ const SPANS_PER_ASK = 500
 const ROUNDS = 400
 const WARM_UP_ROUNDS = 50
 
-/** What a round takes when the machine is left alone: the tenth that others disturbed least. */
+/** Returns a round's time on an idle machine, estimated from the fastest tenth. */
 function undisturbed(times: number[]): number {
   const counted = times.slice(WARM_UP_ROUNDS).sort((a, b) => a - b)
   return counted[Math.floor(counted.length / 10)]!

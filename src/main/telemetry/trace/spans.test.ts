@@ -12,7 +12,7 @@ const spansOf = (id: string) => getTrace(id)?.spans ?? []
 
 beforeEach(() => startTracing({}))
 
-test('spans of work that overlaps hang under the span that they run in', async () => {
+test('nests the spans of overlapping work under their own parents', async () => {
   const look = (askId: string, ms: number) =>
     run({ askId, spanId: 'page-span' }, () =>
       span('perception.observe', undefined, async () => {
@@ -35,7 +35,7 @@ test('spans of work that overlaps hang under the span that they run in', async (
   }
 })
 
-test('work that fails fails as it would untraced, and its span says so', async () => {
+test('rethrows the work’s error and marks its span as failed', async () => {
   const error = new Error('no such window')
   const failNow = () => {
     throw error
@@ -50,7 +50,7 @@ test('work that fails fails as it would untraced, and its span says so', async (
   }
 })
 
-test('a handle ends once, with what the end says on top of the start', () => {
+test('ends a handle once, merging the end’s arguments over the start’s', () => {
   const handle = run(ASK, () => start('perception.screenshot', { thumb: true, kb: 1, via: 'helper' }))
   end(handle, { kb: 2, available: Number.NaN, via: 'somebody said' })
   end(handle, { kb: 3 })
@@ -88,7 +88,7 @@ test('an action is recorded only under its open danger gate', () => {
   })
 })
 
-test('an unknown name is warned about once, and never stands in the way', () => {
+test('warns once about an unknown name and still runs the work', () => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
   warn.mockClear()
   run(ASK, () => {

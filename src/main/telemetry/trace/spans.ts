@@ -12,7 +12,7 @@ import { getTrace, keep } from './store.ts'
 export { run } from './context.ts'
 export type { SpanHandle } from './state.ts'
 
-/** What a span hangs under: an open span, the context of one, or nothing. */
+/** A span's parent: an open span, its context, or nothing. */
 export type SpanParent = SpanHandle | TraceContext | null
 
 interface SpanOptions {
@@ -93,7 +93,7 @@ function refuseUngated(): void {
   console.warn('[jarn-trace] dropped executor.action with no open executor.dangerGate parent')
 }
 
-/** Puts a finished span where it belongs; false when there is no room for it any more. */
+/** Stores a finished span in its trace. Returns false when the trace is full. */
 function land(span: SpanHandle): boolean {
   const trace = getTrace(span.trace)
   return trace !== null && keep(span, trace)
@@ -119,7 +119,7 @@ function isPromiseLike(value: unknown): value is PromiseLike<unknown> {
   return typeof value === 'object' && value !== null && 'then' in value && typeof value.then === 'function'
 }
 
-/** Runs the work inside a span. The span of work that fails says `ok` false. */
+/** Runs the work inside a span. If the work fails, the span gets `ok: false`. */
 export function span<T>(
   name: string,
   args: TraceArgs | undefined,
@@ -133,7 +133,7 @@ export function span<T>(
     try {
       endArgs = options.endArgs?.(result as Awaited<T>)
     } catch {
-      // The span counts without them.
+      // The span is recorded without these arguments.
     }
     end(handle, endArgs)
   }
@@ -164,7 +164,7 @@ export function span<T>(
 export function record(name: string, measure: SpanMeasure): SpanHandle | null {
   const { ms, args, remote } = measure
   const startMs = measure.startMs ?? (measure.endMs ?? preciseNowMs()) - ms
-  // All times of a trace count from its earliest span: one without a time would spoil them all.
+  // A trace's times are relative to its earliest span, so one invalid time would corrupt them all.
   if (!isSpanTime(ms) || !isSpanTime(startMs)) return null
   const span = open(name, undefined, { ...measure, ts: startMs * 1000 })
   if (!span) return null

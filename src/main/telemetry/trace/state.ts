@@ -8,9 +8,9 @@ export interface SpanHandle extends TraceSpan {
   ended?: boolean
 }
 
-/** How the pages' clock stands to this process's. */
+/** The offset between the pages' clock and this process's. */
 export interface TraceClock {
-  /** This clock less the page's. */
+  /** This clock minus the page's. */
   offsetMs: number
   uncertaintyMs: number
   /** When it was set, by the wall clock. */
@@ -29,7 +29,7 @@ export interface LiveTrace {
   madeUs: number
   /** Finished spans, whose arguments are redacted and scrubbed already. */
   spans: TraceSpan[]
-  /** Spans taken in, with those that the cap removed later. */
+  /** The number of spans received, including those that the cap removed later. */
   recorded: number
   dropped: number
   capped: boolean
@@ -39,7 +39,7 @@ export interface LiveTrace {
   adopted: Map<TraceSpan, 'parented' | 'background'>
   rootStartUs?: number
   rootEndUs?: number
-  /** Grows with every change; the trace is written when the file holds the latest. */
+  /** Incremented on every change, to tell whether the file is up to date. */
   revision: number
   writtenRevision: number
   timer?: NodeJS.Timeout
@@ -88,7 +88,7 @@ function freshState({ enabled = true, strict = false, logs, sessionId = newSessi
 
 export let tracing = freshState({})
 
-/** Begins a new session with nothing traced; the application calls it once, before anything is worth tracing. */
+/** Starts a new, empty tracing session. The application calls it once, at start-up. */
 export function startTracing(options: TracingOptions): void {
   for (const trace of tracing.traces.values()) clearTimeout(trace.timer)
   clearTimeout(tracing.session?.timer)

@@ -8,7 +8,7 @@ beforeEach(() => startTracing({}))
 
 const keepIn = (askId: string, name = 'perception.ax', args = {}) => record(name, { ms: 1, askId, args })
 
-test('the oldest ask makes room for a new one and never comes back', () => {
+test('evicts the oldest ask for a new one, and does not recreate it', () => {
   for (let n = 0; n <= TRACE_RING; n++) keepIn(`ask${n}`)
   expect(heldTraces().map(({ askId }) => askId)).toEqual(
     Array.from({ length: TRACE_RING }, (_, n) => `ask${n + 1}`),
@@ -17,7 +17,7 @@ test('the oldest ask makes room for a new one and never comes back', () => {
   expect([getTrace('ask0'), getTrace('../ask'), getTrace('')]).toEqual([null, null, null])
 })
 
-test('an ask that grows too long keeps the spans that tell its course', () => {
+test('keeps the key spans of an ask that exceeds the cap', () => {
   keepIn('long', 'route.model')
   for (let n = 2; n < TRACE_SPAN_CAP; n++) keepIn('long')
   const heard: string[] = []
@@ -37,7 +37,7 @@ test('an ask that grows too long keeps the spans that tell its course', () => {
   expect(heard).toEqual(['perception.ax', 'ask'])
 })
 
-test('the session drops its oldest spans and goes on', () => {
+test('drops the session’s oldest spans and continues', () => {
   for (let n = 0; n <= SESSION_SPAN_CAP; n++) keepIn(SESSION_TRACE_ID)
   const tenth = SESSION_SPAN_CAP / 10
   expect(getTrace(SESSION_TRACE_ID)).toMatchObject({
@@ -48,7 +48,7 @@ test('the session drops its oldest spans and goes on', () => {
   expect(getTrace(SESSION_TRACE_ID)?.spans).toHaveLength(SESSION_SPAN_CAP + 1 - tenth)
 })
 
-test('the root window is moved onto this clock only when the offset is known well', () => {
+test('shifts the root window to this clock only when the offset is precise', () => {
   const rootStart = (askId: string) => {
     record('ask', { ms: 10, startMs: 1000, askId })
     return getTrace(askId)?.rootStartUs
@@ -60,7 +60,7 @@ test('the root window is moved onto this clock only when the offset is known wel
   expect(rootStart('aligned')).toBe(1_003_000)
 })
 
-test('a listener that fails keeps no span from its trace', () => {
+test('stores a span even when a listener throws', () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   onTraceLive(() => {
     throw new Error('not listening')

@@ -8,7 +8,7 @@ import { type LiveTrace, SESSION_TRACE_ID, tracing } from './state.ts'
 /** Asks held in memory. */
 export const TRACE_RING = 40
 const EVICTED_ASKS_MAX = 1000
-/** An ask with this many spans keeps only those that tell its course. */
+/** Beyond this many spans, an ask keeps only its key spans. */
 export const TRACE_SPAN_CAP = 5000
 export const SESSION_SPAN_CAP = 2000
 
@@ -35,7 +35,7 @@ function sessionTrace(): LiveTrace {
   return tracing.session
 }
 
-/** The trace of the id, made when needed; null for an ask that is long over, whose late spans are dropped. */
+/** Returns the trace, created if needed. Returns null for an evicted ask, whose late spans are dropped. */
 export function getTrace(id: string): LiveTrace | null {
   if (id === SESSION_TRACE_ID) return sessionTrace()
   const held = tracing.traces.get(id)
@@ -71,12 +71,12 @@ export function heldTraces(): LiveTrace[] {
   return [...(tracing.session ? [tracing.session] : []), ...tracing.traces.values()]
 }
 
-/** Writes what no file holds yet, before it returns: for the end of the process. */
+/** Writes all unsaved traces synchronously, for process exit. */
 export function flushTraces(): void {
   for (const trace of heldTraces()) if (isUnwritten(trace)) flushTraceSync(trace)
 }
 
-/** Takes a finished span into a trace; false when the trace has grown too long for it. */
+/** Adds a finished span to a trace. Returns false when the trace is full. */
 export function keep(span: TraceSpan, trace: LiveTrace): boolean {
   if (trace.kind === 'session') {
     if (trace.spans.length >= SESSION_SPAN_CAP)
@@ -128,7 +128,7 @@ function sweepAdopted(trace: LiveTrace): void {
   }
 }
 
-/** Hears of every span that any trace takes. */
+/** Subscribes to every span that is added to any trace. */
 export function onTraceLive(listener: (span: TraceSpan, traceId: string) => void): () => void {
   return tracing.listeners.add(listener)
 }

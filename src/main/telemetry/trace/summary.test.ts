@@ -48,7 +48,7 @@ test.each([
   expect(unionLength(intervals)).toBe(length)
 })
 
-test('a summary tells where the time of an ask went', () => {
+test('summarises where an ask’s time went', () => {
   keepAll('ask1', [
     ['perception.observe', 100, 300, { parent: 's7' }],
     ['perception.ax', 150, 100, { parent: 's0' }],
@@ -105,7 +105,7 @@ test('a trace without its ask counts from its earliest span', () => {
   expect(traceSummary('ask1')).toMatchObject({ wallMs: 70, criticalPath: [{ id: 's1', startMs: 5 }] })
 })
 
-test('the newest ask stands first in the list, and the session last', () => {
+test('lists the newest ask first and the session last', () => {
   keepAll('session', [['perception.ax', 0, 1]])
   keepAll('ask1', [['perception.ax', 1000, 5]])
   keepAll('ask2', [

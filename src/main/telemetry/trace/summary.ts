@@ -34,7 +34,7 @@ interface TraceSummary {
   turns: number
   modelCalls: number
   byCategory: Record<string, { totalMs: number; selfMs: number }>
-  /** From the root, always on to the child that ended last. */
+  /** The path from the root that always follows the child that ended last. */
   criticalPath: {
     id: string
     name: string
