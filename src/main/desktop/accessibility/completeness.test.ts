@@ -15,12 +15,12 @@ test.each<[CompletenessFacts, string[], boolean]>([
     ['deadline', 'feed-partial', 'node-cap'],
     false,
   ],
-])('tells whether a list is whole: %o', (facts, reasons, complete) => {
+])('determines whether a list is complete: %o', (facts, reasons, complete) => {
   const verdict = axCompleteness(facts)
   expect(verdict).toEqual({ complete, reasons, omissionsReported: Boolean(facts.omitted) })
   expect(readCut(verdict)).toEqual(complete ? [] : reasons)
 })
 
-test('takes a list for no count of what was left out', () => {
+test('does not read an array as the counts of omitted rows', () => {
   expect(axCompleteness({ omitted: [4] }).omissionsReported).toBe(false)
 })

@@ -3,7 +3,7 @@ import { asObject } from '../../../shared/util/json.ts'
 export const AX_CONTROL_CAP = 1500
 export const AX_TEXT_ROW_CAP = 1500
 
-/** Why a list of elements isn't whole, in the order in which it is told. */
+/** The reasons why an element list is incomplete, in the order in which they are reported. */
 const CUT_REASONS = [
   'deadline',
   'ax-timeout',
@@ -13,7 +13,7 @@ const CUT_REASONS = [
   'node-cap',
   'text-cap',
 ] as const
-/** What these leave out can't be used, or isn't in sight: a list without it is still complete. */
+/** These omit unusable or invisible elements, so the list still counts as complete. */
 const OMISSIONS = ['disabled-omitted', 'offscreen-pruned', 'virtualized'] as const
 const REASONS: readonly string[] = [...CUT_REASONS, ...OMISSIONS]
 
@@ -28,7 +28,7 @@ export interface AxCompleteness {
 
 export interface CompletenessFacts {
   partial?: boolean
-  /** The live feed is behind although its last walk was whole. */
+  /** The live feed is behind although its last walk was complete. */
   feedPartial?: boolean
   incomplete?: unknown
   omitted?: unknown

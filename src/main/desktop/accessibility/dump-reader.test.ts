@@ -73,14 +73,14 @@ test.each([
   ['darwin', { pid: 12, hwnd: 7 }, ['--pid=12'], 'pid'],
   ['win32', { pid: 12, hwnd: 7, textMax: 500 }, ['--hwnd=7'], 'hwnd'],
   ['win32', { pid: -1 }, [], 'front'],
-] as const)('aims the read on %s by %o', async (system, options, args, via) => {
+] as const)('targets the read on %s by %o', async (system, options, args, via) => {
   const desk = setUp({ system })
   await desk.elementsAtDetailed(options)
   expect(asked(desk)).toEqual(args)
   expect(log.mock.lastCall?.[0]).toContain(`via=${via} platform=${system}`)
 })
 
-test('gives an application that hung less time, until it answers or a while has passed', async () => {
+test('gives a hung application less time, until it answers or the penalty expires', async () => {
   const { elementsAtDetailed, readHelper, clock } = setUp()
   const budget = () => readHelper.mock.lastCall![0][1]
   const normal = `--budget-ms=${AX_DUMP_BUDGET_MS}`
@@ -108,7 +108,7 @@ test('gives an application that hung less time, until it answers or a while has 
   expect(log).toHaveBeenCalledTimes(3)
 })
 
-test('looks again at a window whose content was only built for the first look', async () => {
+test('rereads a window whose content was built lazily by the first read', async () => {
   const { elementsAtDetailed, readHelper } = setUp()
   const shell = JSON.stringify([{ tag: 'button', label: 'Back' }])
   readHelper.mockResolvedValueOnce(shell)
@@ -121,7 +121,7 @@ test('looks again at a window whose content was only built for the first look', 
   })
 })
 
-test('tells a window without elements from one that may not be read', async () => {
+test('distinguishes a window without elements from one that may not be read', async () => {
   const empty = '{"elements":[],"partial":false}'
   const allowed = setUp()
   allowed.readHelper.mockResolvedValue(empty)
@@ -148,7 +148,7 @@ test('keeps the rows around the pointer when there are too many', async () => {
   expect(completeness.reasons).toEqual(['node-cap'])
 })
 
-test('counts a line down as further than a word along the line', () => {
+test('ranks a row on the next line as further away than one on the same line', () => {
   const at = (label: string, x: number, y: number) => ({ label, x, y, w: 0, h: 0 })
   const rows = [at('below', 0, 10), { label: 'nowhere' }, at('along', 39, 0), at('as far', 0, -10)]
   const kept = (cap: number, anchor?: object) => windowRowsAround(rows, cap, anchor).map(({ label }) => label)
@@ -165,7 +165,7 @@ test.each([
   [['button'], false, true],
   [['button', 'webarea'], true, false],
   [Array<string>(20).fill('button'), false, false],
-])('tells whether rows %o are a mere frame (browser: %s)', (tags, browser, expected) => {
+])('decides whether rows %o are only a window frame (browser: %s)', (tags, browser, expected) => {
   expect(
     looksLikeLazyBrowserShell(
       tags.map((tag) => ({ tag })),

@@ -15,7 +15,7 @@ const MAX_DUMP_BYTES = 8 * 1024 * 1024
 /** Windows with fewer rows than this may not have built their content yet. */
 const SPARSE_MAX_ROWS = 6
 const SPARSE_MAX_BROWSER_ROWS = 40
-/** A browser begins to build its tree when somebody first asks for it. */
+/** A browser starts building its accessibility tree at the first request. */
 const LAZY_SHELL_WAIT_MS = 250
 
 interface DumpReaderDeps {
@@ -24,7 +24,7 @@ interface DumpReaderDeps {
   /** Whether the system lets Jarn read other applications. */
   accessibilityTrusted(): boolean
   isBrowser(app: string): boolean
-  /** Where the pointer is: of too many rows, those around it are kept. */
+  /** The pointer's position. When there are too many rows, those around it are kept. */
   pointer(): Point
   now?(): number
 }
@@ -35,7 +35,7 @@ interface DumpOptions {
   pid?: number
   /** A window's handle, on Windows. */
   hwnd?: number
-  /** The most text that the helper gives, on a Mac. */
+  /** The maximum length of text that the helper returns, on macOS. */
   textMax?: number
   /** Writes no line to the log. */
   quiet?: boolean
@@ -54,7 +54,7 @@ const OWN_PID = process.pid
 
 const isText = ({ tag = '' }: AxDumpRow) => AX_TEXT_TAGS.has(tag)
 
-/** The rows nearest to the anchor, in their order. A line further down is further away than a word on the line. */
+/** Returns the rows nearest to the anchor, in their order. Vertical distance weighs more than horizontal. */
 export function windowRowsAround(
   rows: readonly AxDumpRow[],
   cap: number,
@@ -133,7 +133,7 @@ export function createDumpReader(deps: DumpReaderDeps) {
     try {
       const limits = { timeout: clock.killMs, maxBuffer: MAX_DUMP_BYTES }
       const read = parseAxDump(await readHelper(args, limits))
-      // Without that, the helper sees an empty window.
+      // Without the Accessibility permission, the helper sees an empty window.
       if (read.rows.length === 0 && !accessibilityTrusted()) throw new Error('not-trusted')
       const ms = read.ms ?? now() - started
       if (ms < clock.totalMs) hungApps.clear(app)
@@ -142,14 +142,14 @@ export function createDumpReader(deps: DumpReaderDeps) {
       return { ...read, ms }
     } catch (error) {
       const { killed, reason } = error as Partial<HelperRunError>
-      // A helper that stays may outlive the read that took too long.
+      // A persistent helper is not killed by a timeout, so the reason is checked too.
       if (killed || reason === 'timeout') hungApps.mark(app)
       log(false)
       throw error
     }
   }
 
-  /** Reads again when the first look only made the application build its content. */
+  /** Reads again when the first read only made the application build its content. */
   async function wholeDump(options: DumpOptions, app: string) {
     const browser = isBrowser(app)
     const first = await dump(options, app)

@@ -58,7 +58,7 @@ export default async function measureDump(): Promise<Figure[]> {
     scrubVerdictState({ elements })
     times.push(performance.now() - start)
   }
-  // What it takes when the machine is left alone: the tenth that others disturbed least.
+  // The time on an idle machine, estimated from the fastest tenth.
   const undisturbed = times.slice(WARM_UP_ROUNDS).sort((a, b) => a - b)
   return [
     {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { parseAxDump, windowsOf } from './dump.ts'
 
-test('reads both forms of the reply, without what is disabled', () => {
+test('parses both forms of the reply and drops disabled rows', () => {
   const elements = [{ label: 'Save' }, { label: 'Send', enabled: false }, null, { label: 'Close' }]
   const rows = [{ label: 'Save' }, { label: 'Close' }]
   const plain = { partial: false, ms: null, visited: null }
@@ -19,7 +19,7 @@ test('reads both forms of the reply, without what is disabled', () => {
   expect(parseAxDump(JSON.stringify(reply))).toEqual({ rows, ...plain, ms: 12, incomplete: ['x'] })
 })
 
-test('does not take a refusal for an empty window', () => {
+test('does not treat a refusal as an empty window', () => {
   expect(() => parseAxDump('{"ok":false,"error":"aborted"}')).toThrow('aborted')
   expect(() => parseAxDump('{"elem')).toThrow()
 })
@@ -30,11 +30,11 @@ test.each([
   [{ tag: 'link', url: 'https://a.example/cart?id=1' }, 'https://a.example/cart'],
   [{ tag: 'text', subrole: 'AXSecureTextField', value: 'hunter2' }, undefined],
   [{ tag: 'button' }, undefined],
-])('names a row that has no line of text for a label: %o', (row, label) => {
+])('names a row whose label is not a line of text: %o', (row, label) => {
   expect(parseAxDump(JSON.stringify([row])).rows[0]!.label?.trim()).toBe(label)
 })
 
-test('keeps of the windows what is sound', () => {
+test('drops malformed window rows', () => {
   expect(windowsOf('none')).toBeUndefined()
   const [first, ...others] = windowsOf([
     { role: 'AXWindow', pid: 12, rows: 3, status: 'ok', partial: true, modal: true, id: 4, owned: false },

@@ -11,7 +11,7 @@ export interface AxDump {
   partial: boolean
   ms: number | null
   visited: number | null
-  /** The helper's own words for why rows are missing. */
+  /** The helper's reasons for missing rows. */
   incomplete?: unknown[]
   /** How many rows the helper left out, by kind. */
   omitted?: Record<string, unknown>
@@ -34,10 +34,10 @@ export function windowsOf(list: unknown): AxDumpWindow[] | undefined {
   }))
 }
 
-/** What a single line of text never matches: other blanks than spaces, or nothing but spaces. */
+/** Matches what is not a single line of text: whitespace other than spaces, or only spaces. */
 const NO_TEXT_LINE = /[^\S ]|^ *$/
 
-/** A name for a row whose label is no line of text; undefined when the row has none to give. */
+/** Returns a name for a row whose label is not a line of text, or undefined. */
 function axRowLabel(row: AxDumpRow): string | undefined {
   const label = typeof row.label === 'string' ? oneLine(row.label) : ''
   if (label || isSecretRow(row)) return label || undefined
@@ -56,12 +56,12 @@ function rowsOf(list: unknown): AxDumpRow[] {
   return list.filter((row) => asObject(row) && row.enabled !== false).map(withLabel)
 }
 
-/** Reads the helper's reply in either form. Throws when it is no JSON, or tells of a failure. */
+/** Parses the helper's reply in either form. Throws when it is not JSON or reports a failure. */
 export function parseAxDump(stdout: string): AxDump {
   const reply: unknown = JSON.parse(stdout.trim() || '[]')
   if (Array.isArray(reply)) return { rows: rowsOf(reply), partial: false, ms: null, visited: null }
   const { ok, error, elements, partial, ms, visited, incomplete, omitted, windows } = asObject(reply) ?? {}
-  // Taken for an empty window, a refusal would make the reader think that nothing is there.
+  // A refusal must not be mistaken for an empty window.
   if (ok === false) throw new Error(typeof error === 'string' ? error : 'dump-failed')
   const counts = asObject(omitted)
   const listed = windowsOf(windows)

@@ -28,11 +28,11 @@ test.each([
   ],
   [{ ok: false, role: 'AXTextField' }, null],
   [[], null],
-])('reads what has the keyboard from %o', (reply, focused) => {
+])('reads the focused element from %o', (reply, focused) => {
   expect(parseFocusedReply(JSON.stringify(reply))).toEqual(focused)
 })
 
-test('says nothing when the helper can not be asked', async () => {
+test('returns null when the helper can’t be run', async () => {
   const readHelper = vi.fn(async () => '')
   const read = createFocusedElementReader({ os: { name: 'win32' }, focusedElement: vi.fn(), readHelper })
   expect(await read()).toBeNull()
@@ -41,7 +41,7 @@ test('says nothing when the helper can not be asked', async () => {
   expect(readHelper).toHaveBeenLastCalledWith(['focused'], { timeout: 1500 })
 })
 
-test('asks once more when the Mac’s daemon gives no answer', async () => {
+test('falls back to a one-shot helper when the macOS daemon does not answer', async () => {
   const read = createFocusedElementReader({
     os: { name: 'darwin' },
     focusedElement: async () => errResp(0, 'timeout', 'too slow'),

@@ -4,12 +4,12 @@ import type { AxRpcReply } from '../helper/daemon-protocol.ts'
 import type { ReadHelper } from './helper-reads.ts'
 
 const FOCUSED_TIMEOUT_MS = 800
-/** The first look at an application's elements takes longer on Windows. */
+/** The first read of an application's elements takes longer on Windows. */
 const FOCUSED_TIMEOUT_WIN_MS = 1500
 
-/** What has the keyboard. */
+/** The element with keyboard focus. */
 export interface FocusedElement {
-  /** Nothing has it. */
+  /** No element has focus. */
   none: boolean
   role: string
   subrole: string
@@ -29,7 +29,7 @@ export function isPasswordField({ role, subrole }: Pick<FocusedElement, 'role' |
   return /securetextfield/i.test(`${role} ${subrole}`)
 }
 
-/** Reads the helper's reply; null when it is none, or tells of a failure. */
+/** Parses the helper's reply. Returns null when it is malformed or reports a failure. */
 export const parseFocusedReply = (stdout: string): FocusedElement | null => focusOf(parseJson(stdout))
 
 function focusOf(said: unknown): FocusedElement | null {
@@ -51,12 +51,12 @@ function focusOf(said: unknown): FocusedElement | null {
 
 interface FocusedElementDeps {
   os: { name: SystemName }
-  /** The operation of the Mac's helper that stays. */
+  /** The operation of the macOS helper daemon. */
   focusedElement(): Promise<AxRpcReply>
   readHelper: ReadHelper
 }
 
-/** Gives a function that tells what has the keyboard; null when that can't be told. */
+/** Returns a reader of the focused element, which resolves null when that can't be determined. */
 export function createFocusedElementReader({ os, focusedElement, readHelper }: FocusedElementDeps) {
   const timeout = os.name === 'win32' ? FOCUSED_TIMEOUT_WIN_MS : FOCUSED_TIMEOUT_MS
   return async function readFocusedElement(): Promise<FocusedElement | null> {

@@ -31,7 +31,7 @@ test.each([
   expect(reportError).not.toHaveBeenCalled()
 })
 
-test('leaves a helper alone that hung, and reports a run of failures once', async () => {
+test('pauses after the helper hangs, and reports a streak of failures once', async () => {
   const { clock, readHelper, reportError, frontWindowRect } = setUp()
   readHelper.mockRejectedValueOnce(new HelperRunError('too slow', { killed: true, code: 1 }))
   expect([await frontWindowRect(), await frontWindowRect()]).toEqual([null, null])

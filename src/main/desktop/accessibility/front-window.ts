@@ -12,7 +12,7 @@ export type WindowRect = Frame
 
 interface FrontWindowDeps {
   os: { name: SystemName }
-  /** The operation of the Mac's helper that stays. */
+  /** The operation of the macOS helper daemon. */
   frontWindow(): Promise<AxRpcReply>
   readHelper: ReadHelper
   axControlAllowed(): boolean
@@ -26,7 +26,7 @@ function rectOf(reply: unknown): WindowRect | null {
   return typeof w === 'number' && w > 1 && typeof h === 'number' && h > 1 ? { x, y, w, h } : null
 }
 
-/** Gives a function for the frame of the window in front; null when there is none or it can't be read. */
+/** Returns a reader of the front window's frame, which resolves null when there is none or it can't be read. */
 export function createFrontWindowReader(deps: FrontWindowDeps) {
   const { os, frontWindow, readHelper, axControlAllowed, reportError, now = Date.now } = deps
   let pausedUntil = 0
@@ -50,7 +50,7 @@ export function createFrontWindowReader(deps: FrontWindowDeps) {
       if (isHelperMissing(error)) return null
       const facts = axExitFacts(error, 'frontwindow', now() - started)
       const backoffMs = facts.killed ? FRONTWINDOW_BACKOFF_MS : 0
-      // Many ask for this frame, and each would wait as long for a helper that hangs.
+      // This frame has many callers, and each would otherwise wait for the hung helper.
       if (facts.killed) pausedUntil = now() + backoffMs
       if (!reported) {
         reportError('jarn-ax helper exited abnormally on a frontwindow read', {

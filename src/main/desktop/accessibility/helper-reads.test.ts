@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { HelperRunError } from '../helper/run-result.ts'
 import { axExitFacts, createReadHelper } from './helper-reads.ts'
 
-test('reads nothing while the user has that switched off', async () => {
+test('reads nothing while the user has switched that off', async () => {
   const runHelper = vi.fn(async () => ({ stdout: 'served', stderr: '' }))
   const read = (allowed: boolean) =>
     createReadHelper({ runHelper, axControlAllowed: () => allowed })(['focused'], { timeout: 5 })
@@ -18,7 +18,7 @@ test.each([
     { code: 'ENOENT', signal: 'SIGKILL', killed: true },
   ],
   [undefined, { code: 'none', signal: 'none', killed: false }],
-])('tells how a run ended: %o', (error, facts) => {
+])('describes how a run ended: %o', (error, facts) => {
   expect(axExitFacts(error, 'dump', 12, { killMs: 9 })).toEqual({
     subcommand: 'dump',
     elapsedMs: 12,

@@ -1,13 +1,13 @@
 import { HelperRunError, type RunHelper } from '../helper/run-result.ts'
 
 interface HelperReadsDeps {
-  /** By the helper that stays, where it knows the command, and else by a run of its own. */
+  /** Uses the persistent helper where it supports the command, else a one-shot process. */
   runHelper: RunHelper
   /** The user's switch for reading and operating apps. */
   axControlAllowed(): boolean
 }
 
-/** Gives what the helper printed; rejects when it couldn't be asked. */
+/** Returns the helper's output. Rejects when the helper could not be run. */
 export type ReadHelper = (
   args: readonly string[],
   options: { timeout: number; maxBuffer?: number },
@@ -26,10 +26,10 @@ export const isHelperMissing = (error: unknown) => error instanceof HelperRunErr
 /** How a run of the helper ended, for an error report. */
 interface HelperExitFacts extends Record<string, unknown> {
   subcommand: string
-  /** The exit status, or the word for why it didn't start. */
+  /** The exit status, or the error code when it didn't start. */
   code: string
   signal: string
-  /** It ran out of time: another fault than a helper that ends by itself. */
+  /** It timed out, as opposed to exiting by itself. */
   killed: boolean
   elapsedMs: number
 }

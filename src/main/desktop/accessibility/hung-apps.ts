@@ -1,4 +1,4 @@
-/** Given to an app that answers, and to one that lately didn't. */
+/** The budgets for a responsive app and for one that recently hung. */
 export const AX_DUMP_BUDGET_MS = 900
 const AX_DUMP_TOTAL_MS = 1400
 const AX_DUMP_KILL_MS = 2400
@@ -9,10 +9,10 @@ export const HUNG_APP_MS = 30_000
 
 /** The time that one dump may take. */
 export interface DumpClock {
-  /** For the helper's walk, and for all that it does. */
+  /** The budgets for the helper's walk and for its whole run. */
   budgetMs: number
   totalMs: number
-  /** The helper is ended after this. */
+  /** The helper is killed after this. */
   killMs: number
   short: boolean
 }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { InputReadiness } from './input-readiness.ts'
 
-test('warms up once for a while, and again at once when that has died', () => {
+test('rate-limits warm-ups, and warms up again at once after the last one died', () => {
   const facts = { now: 1000, allowed: true, front: false, starts: true, live: true, started: 0 }
   const readiness = new InputReadiness({
     allowed: () => facts.allowed,
@@ -24,7 +24,7 @@ test('warms up once for a while, and again at once when that has died', () => {
   expect(prepare({ now: 2000 }, 'ptt')).toEqual(['throttled', 1000])
   expect(prepare({ live: false, front: true })).toEqual(['warm', 1000])
   expect(prepare({ live: true, now: 7000, starts: false })).toEqual(['unavailable', 5000])
-  // What never started can't have died.
+  // A warm-up that never started does not count as dead.
   expect(prepare({ live: false, now: 6000 })).toEqual(['throttled', 0])
   expect(facts.started).toBe(3)
 })

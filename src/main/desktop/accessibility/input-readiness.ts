@@ -5,7 +5,7 @@ interface InputReadinessDeps {
   allowed(): boolean
   /** Whether what is known of the application in front is fresh already. */
   frontReady(): boolean
-  /** Begins to warm up; false when it can't. */
+  /** Starts the warm-up. Returns false when it can't. */
   start(): boolean
   /** Whether what was started last still runs. */
   live?(): boolean
@@ -19,7 +19,7 @@ type InputReadinessResult = {
   previousPrimeAgeMs: number
 }
 
-/** Warms up what an ask needs as soon as the user begins to speak or type, and not at every letter. */
+/** Warms up what an ask needs when the user starts to speak or type, with a rate limit. */
 export class InputReadiness {
   readonly #deps: InputReadinessDeps
   #primedAt: number | undefined

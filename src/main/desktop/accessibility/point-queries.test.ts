@@ -39,7 +39,7 @@ test.each<[string, string, object]>([
   },
 )
 
-test('has an element on a Mac do something by itself', async () => {
+test('performs an element’s accessibility action on macOS', async () => {
   const { axSemantic, runAxSemanticDaemon } = setUp()
   const done = { handled: true, result: { ok: true, hit: 'x' } }
   expect(await runAxSemanticDaemon({ x: 1.6, y: 2.2 }, 'set-value', 'tea')).toEqual(done)
@@ -55,7 +55,7 @@ test.each<[AxRpcReply | undefined, object]>([
   [failed('permission_denied', 'input-unavailable'), { ok: false, error: 'input-unavailable' }],
   [failed('timeout'), { ok: true, label: 'Once' }],
   [failed('child_exit'), { ok: true, label: 'Once' }],
-])('tells what is under a point, also when the daemon doesn’t answer: %j', async (served, hit) => {
+])('hit-tests a point, also when the daemon doesn’t answer: %j', async (served, hit) => {
   const { hitTest, runHitTestDaemon } = setUp()
   if (served) hitTest.mockResolvedValue(served)
   expect(await runHitTestDaemon({ x: 1, y: 2 })).toEqual(hit)

@@ -29,17 +29,17 @@ interface PointQueryDeps {
   os: { name: SystemName }
   runHelperOnce: RunHelper
   axControlAllowed(): boolean
-  /** The operations of the Mac's helper that stays. */
+  /** The operations of the macOS helper daemon. */
   hitTest(point: Point): Promise<AxRpcReply>
   axSemantic(point: Point, operation: string, argument?: string): Promise<AxRpcReply>
 }
 
-/** The helper has said no. */
+/** The helper refused. */
 const DEFINITE = ['permission_denied', 'invalid_params', 'stale_target', 'aborted']
-/** It went silent after it was asked, and may have acted. */
+/** The helper stopped responding after the request, and may have acted. */
 const UNCONFIRMED = ['timeout', 'child_exit']
 
-/** It has given no answer, so that a read is worth another try. */
+/** The helper gave no answer, so a read can be retried. */
 const UNANSWERED = ['unavailable', ...UNCONFIRMED]
 
 const rounded = ({ x, y }: Point) => ({ x: Math.round(x), y: Math.round(y) })
@@ -57,7 +57,7 @@ function hitOf(reply: JsonObject): HitTestReply {
 export function createPointQueries(deps: PointQueryDeps) {
   const { os, runHelperOnce, axControlAllowed: allowed, hitTest, axSemantic } = deps
   return {
-    /** Has the element at a point do something by itself, without pointer or keyboard. */
+    /** Performs an accessibility action on the element at a point, without pointer or keyboard. */
     async runAxSemanticDaemon(point: Point, operation: string, argument?: string): Promise<SemanticOutcome> {
       const notHandled = { handled: false, result: {} }
       if (os.name !== 'darwin') return notHandled
@@ -65,7 +65,7 @@ export function createPointQueries(deps: PointQueryDeps) {
       if (!reply) return notHandled
       if (reply.ok) return { handled: true, result: { ok: true, ...reply.result } }
       const { reason, message } = reply.error
-      // Done again by another road, a press would count twice.
+      // Retrying through another transport could press twice.
       if (UNCONFIRMED.includes(reason))
         return { handled: true, result: { ok: false, error: 'sent-unconfirmed' } }
       return DEFINITE.includes(reason)

@@ -71,7 +71,7 @@ async function capture(label: string) {
   })
 }
 
-test('finds a field, gives it the keyboard, and finds it again when its text has changed', async () => {
+test('finds and focuses a field, and finds it again after its text has changed', async () => {
   await mac.person.call('openApp', { name: 'Notes' })
   const { element, at } = await capture('Note')
   expect(element).toMatchObject({ tag: 'textarea', ax: { role: 'AXTextArea' }, target: { source: 'ax' } })
@@ -94,7 +94,7 @@ test('finds a field, gives it the keyboard, and finds it again when its text has
   })
 })
 
-test('reads the selection, by a copy where it must, and leaves copied files on the clipboard', async () => {
+test('reads the selection, by copying where necessary, and keeps copied files on the clipboard', async () => {
   await reads.runAxSemanticDaemon((await capture('Note')).at, 'focus')
   await reads.runHelper(['keys', 'cmd+a'])
   expect(await reads.getSelectedText()).toBe('Bring a lamp')
@@ -114,7 +114,7 @@ test('reads a terminal', async () => {
   await soon.passes(async () => expect(await reads.getTerminalText()).toMatchObject(shown))
 })
 
-test('answers in time when the helper hangs or dies, and reads on with the next', async () => {
+test('returns in time when the helper hangs or dies, and continues with a new one', async () => {
   const breakDump = (how: 'hang' | 'die' | null) => mac.person.call('breakHelper', { command: 'dump', how })
   for (const how of ['hang', 'die'] as const) {
     await breakDump(how)

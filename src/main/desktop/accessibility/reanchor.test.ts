@@ -36,7 +36,7 @@ test.each<[string, ObservedElement, ObservedElement[] | null, object]>([
   expect(reanchorTarget({ rowId: 'a', index: 0, observed, live })).toMatchObject(verdict)
 })
 
-test('needs an element that was observed, and a whole tree to call it missing', () => {
+test('requires an observed element, and a complete tree before reporting it missing', () => {
   const live = { elements: [], partial: true }
   const find = (rowId: string, observed: ObservedElement[], index = 9) =>
     reanchorTarget({ rowId, index, observed, live })

@@ -12,7 +12,7 @@ type ReanchorVerdict =
       via: 'id' | 'role-label'
       moved: boolean
     }
-  /** Nothing says that it isn't where it was. */
+  /** There is no evidence that it has moved. */
   | { kind: 'observed'; index: number }
   | { kind: 'gone'; why: 'not-observed' | 'changed' | 'ambiguous' | 'missing' }
 
@@ -34,7 +34,7 @@ function isVisible(row: ObservedElement): boolean {
   return w > 0 && h > 0
 }
 
-/** Finds an element of the last capture in the live tree, right before something is done to it. */
+/** Finds an element of the last capture in the live tree, right before acting on it. */
 export function reanchorTarget({
   rowId,
   index,
@@ -62,7 +62,7 @@ export function reanchorTarget({
 
   const pid = extractPidFromElement(row)
   const observedIds = new Set(observed.map(({ target }) => target?.id))
-  // In the next row of a list is a "Delete", too.
+  // The next row of a list may have a "Delete" too.
   const isOther = ({ target }: ObservedElement) =>
     Boolean(target?.id && target.id !== rowId && observedIds.has(target.id))
   const isOwn = (each: ObservedElement) => !pid || (extractPidFromElement(each) ?? pid) === pid

@@ -31,7 +31,7 @@ test.each<[AxDumpRow, object]>([
     { ax: { selected: true, expanded: false, blocked: true, scroll: { v: 12 }, isDefault: true } },
   ],
   [{ tag: 'menuitem', keys: ' Cmd + Shift + K ' }, { ax: { keys: 'cmd+shift+k' } }],
-])('tells what an element holds and how it stands: %o', (row, fields) => {
+])('reads an element’s value and state: %o', (row, fields) => {
   expect(axWinRowFields(row)).toEqual(fields)
 })
 
@@ -43,7 +43,7 @@ test.each([
   ['chrome://x?token=1', undefined],
   ['notes-app://open/abc', undefined],
   ['file:///Users/ada/notes.txt', undefined],
-])('tells of the address %s only what opens no door', (url, told) => {
+])('removes credentials, query and fragment from the address %s', (url, told) => {
   expect(axRowUrl({ tag: 'link', url })).toBe(told)
 })
 
@@ -66,6 +66,6 @@ test.each<[number | undefined, AxDumpWindow[] | undefined, string | undefined]>(
   [1, [window(5), window(6, true)], undefined],
   [1, [window(5), window()], undefined],
   [1, [window(5), window(OWN, true)], 'jarn'],
-])('knows whose window row %s of %o lies in', (win, windows, whose) => {
+])('determines whose window row %s of %o is in', (win, windows, whose) => {
   expect(axRowElsewhere(win === undefined ? {} : { win }, windows, OWN)).toBe(whose)
 })

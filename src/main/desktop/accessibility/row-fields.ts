@@ -7,7 +7,7 @@ const AX_URL_MAX = 300
 const AX_VALUE_MAX = 1000
 const AX_KEYS_MAX = 40
 
-/** An element as the native helper prints it. Apps write the texts, so any of them may say anything. */
+/** An element as the native helper prints it. Its texts come from other apps and are untrusted. */
 export type AxDumpRow = Partial<HelperElement>
 
 export interface AxDumpWindow {
@@ -27,17 +27,17 @@ export interface AxDumpWindow {
 const SECURE_KIND = /secure|password/i
 const SECRET_LABEL = /pass(?:word|wd|code|phrase)/i
 const WEB_SCHEME = /^https?:\/\//i
-/** The pages of browsers and systems themselves, which say nothing of the user. */
+/** Internal pages of browsers and systems, which reveal nothing about the user. */
 const SAFE_APP_URL_SCHEME = /^(?:about|brave|chrome|edge|ms-settings|x-apple\.systempreferences):[\w./:-]*$/i
 
 const isSecureKind = (kind = '') => SECURE_KIND.test(kind)
 
-/** Whether the row is a password's: macOS tells so by the subrole, some apps by the label alone. */
+/** Whether the row is a password field. macOS marks these by the subrole, some apps only by the label. */
 export function isSecretRow({ tag, role, subrole, label }: AxDumpRow): boolean {
   return isSecureKind(tag) || isSecureKind(role) || isSecureKind(subrole) || SECRET_LABEL.test(label ?? '')
 }
 
-/** The address that a row carries, without what could open a door: log-ins, queries and fragments. */
+/** Returns a row's address without credentials, query or fragment. */
 export function axRowUrl(row: AxDumpRow): string | undefined {
   if (typeof row.url !== 'string' || isSecretRow(row)) return undefined
   const address = row.url.replace(/\p{Cc}/gu, '').trim()
@@ -47,13 +47,13 @@ export function axRowUrl(row: AxDumpRow): string | undefined {
   return url ? `${url.origin}${url.pathname}`.slice(0, AX_URL_MAX) : undefined
 }
 
-/** What a control holds. A text's words are its label already. */
+/** Returns a control's value. A text's content is already its label. */
 function axRowValue(row: AxDumpRow): string | undefined {
   if (typeof row.value !== 'string' || AX_TEXT_TAGS.has(row.tag ?? '') || isSecretRow(row)) return undefined
   return oneLine(row.value, AX_VALUE_MAX) || undefined
 }
 
-/** "1" for on, "0" for off and "2" for half, as a Mac has it for its own controls. */
+/** "1" for on, "0" for off and "2" for mixed, as macOS reports its own controls. */
 function toggleCode({ tag, checked, selected }: AxDumpRow): string | undefined {
   if (checked === 'mixed') return '2'
   const on = checked ?? (tag === 'radio' ? selected : undefined)
@@ -84,7 +84,7 @@ function stateOf(row: AxDumpRow): ElementFacts | undefined {
   return role || Object.keys(ax).length > 0 ? ax : undefined
 }
 
-/** The value and the state of an element; each is absent when there is nothing to say. */
+/** Returns an element's value and state; each is absent when empty. */
 export function axWinRowFields(row: AxDumpRow): { value?: string; ax?: ElementFacts } {
   const fields: { value?: string; ax?: ElementFacts } = {}
   const toggle = toggleCode(row)
@@ -95,7 +95,7 @@ export function axWinRowFields(row: AxDumpRow): { value?: string; ax?: ElementFa
   return fields
 }
 
-/** Tells a row of another application's window ("app") or of Jarn's own ("jarn") from those of the front one. */
+/** Returns "app" for a row in another application's window and "jarn" for one in Jarn's own. */
 export function axRowElsewhere(
   row: AxDumpRow,
   windows: readonly AxDumpWindow[] | undefined,

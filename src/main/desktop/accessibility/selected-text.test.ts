@@ -11,7 +11,7 @@ afterEach(() => vi.restoreAllMocks())
 const COPIED = { text: 'one.txt', files: ['/Users/ada/one.txt'] }
 const SELECTION = 'the selected words'
 
-/** A Mac where accessibility tells of no selection; `copies` is what the app in front copies. */
+/** A Mac where accessibility reports no selection. `copies` is what the front app copies. */
 function setUp({
   system = 'darwin' as SystemName,
   front = 'Notes',
@@ -51,7 +51,7 @@ function setUp({
   return { desk, selection, readHelper, reportError, run, synthCopyKeystroke, getSelectedText }
 }
 
-test('copies what accessibility does not tell, and leaves on the clipboard what was there', async () => {
+test('falls back to copying the selection, and restores the clipboard', async () => {
   const { desk, getSelectedText } = setUp()
   expect(await getSelectedText()).toBe(SELECTION)
   expect(desk.clips).toEqual(COPIED)
@@ -72,21 +72,21 @@ test.each([
   expect(desk.writes).toBe(0)
 })
 
-test('doesn’t ask again for what the daemon may not read', async () => {
+test('does not retry a read that the daemon is not permitted', async () => {
   const { selection, readHelper, getSelectedText } = setUp()
   selection.mockResolvedValue(errResp(0, 'permission_denied', 'not-trusted'))
   expect(await getSelectedText({ clipboardFallback: false })).toBe('')
   expect(readHelper).not.toHaveBeenCalled()
 })
 
-test('leaves a clipboard alone that could not be put back', async () => {
+test('does not touch a clipboard that could not be restored', async () => {
   const { desk, getSelectedText } = setUp()
   desk.clips = { text: 'a table', lossy: true }
   expect(await getSelectedText()).toBe('')
   expect(desk.writes).toBe(0)
 })
 
-test('leaves there what the user copies in the meantime', async () => {
+test('keeps what the user copies in the meantime', async () => {
   const { desk, synthCopyKeystroke, getSelectedText } = setUp()
   synthCopyKeystroke.mockImplementation(async () => {
     desk.clips = { text: 'the user’s own' }
@@ -96,7 +96,7 @@ test('leaves there what the user copies in the meantime', async () => {
   expect(desk.clips).toEqual({ text: 'the user’s own' })
 })
 
-test('brings the user’s application back for the copy when it may, and never starts it', async () => {
+test('activates the user’s application for the copy when allowed, and never launches it', async () => {
   const { desk, run, getSelectedText } = setUp({ front: 'Jarn' })
   expect(await getSelectedText({ allowActivate: true })).toBe(SELECTION)
   expect(run.mock.calls).toEqual([

@@ -10,7 +10,7 @@ import { axExitFacts, isHelperMissing, type ReadHelper } from './helper-reads.ts
 
 const SELECTION_KILL_MS = 1200
 const SELECTION_MAX_BYTES = 4 * 1024 * 1024
-/** The longest that an application may take to copy, and how often that is looked after. */
+/** How long an application may take to copy, and the polling interval. */
 const SELECTION_COPY_SETTLE_MS = 300
 const COPY_LOOK_MS = 20
 const SELECTION_ACTIVATE_SETTLE_MS = 150
@@ -31,12 +31,12 @@ interface App {
 
 interface SelectedTextDeps {
   os: Pick<OperatingSystem, 'name' | 'run'>
-  /** The operation of the Mac's helper that stays. */
+  /** The operation of the macOS helper daemon. */
   selection(): Promise<AxRpcReply>
   readHelper: ReadHelper
   axControlAllowed(): boolean
   clipboard: Clipboard
-  /** Presses the keys that copy; false when they weren't sent. */
+  /** Presses the copy shortcut. Returns false when it wasn't sent. */
   synthCopyKeystroke(): Promise<boolean>
   getFrontmostAppInfo(): Promise<App>
   isJarnApp(name: string, bundle: string): boolean
@@ -48,7 +48,7 @@ interface SelectedTextDeps {
 }
 
 interface SelectedTextOptions {
-  /** False never copies. */
+  /** False disables the fallback through the clipboard. */
   clipboardFallback?: boolean
   /** Lets the copy bring the user's application back to the front. */
   allowActivate?: boolean
@@ -78,7 +78,7 @@ export function createSelectedTextReader(deps: SelectedTextDeps) {
     }
   }
 
-  /** False when the copy would be of Jarn's own window. */
+  /** Returns false when the copy would come from Jarn's own window. */
   async function ensureUserAppFrontmost(allowActivate: boolean): Promise<boolean> {
     try {
       const front = await deps.getFrontmostAppInfo()
@@ -106,19 +106,19 @@ export function createSelectedTextReader(deps: SelectedTextDeps) {
 
   async function putBack(kept: Clips, ours: string): Promise<void> {
     try {
-      // What the user has copied since then is theirs.
+      // Anything that the user has copied since then is kept.
       if ((await clipboard.readText()) === ours) await clipboard.write(kept)
     } catch {
-      // The selection is still worth having.
+      // The selection is returned even if restoring failed.
     }
   }
 
   async function copySelection(): Promise<string> {
     const { lossy, ...kept } = await clipboard.read()
-    // What can't be put back is worth more than the selection.
+    // Clipboard content that can't be restored takes priority over the selection.
     if (lossy) return ''
     const sentinel = `__jarn_sel_${now()}_${Math.random().toString(36).slice(2)}__`
-    /** What this copy has put there, as it was seen last. */
+    /** The last value that this copy is known to have put on the clipboard. */
     let ours = sentinel
     try {
       await clipboard.writeText(sentinel)
@@ -134,7 +134,7 @@ export function createSelectedTextReader(deps: SelectedTextDeps) {
     }
   }
 
-  /** Copies what is selected, and leaves on the clipboard what the user had there. */
+  /** Copies the selection and then restores the user's clipboard. */
   async function captureSelectionViaClipboard(allowActivate: boolean): Promise<string> {
     if (!(await ensureUserAppFrontmost(allowActivate))) return ''
     return withClipboardBorrow(copySelection).catch(() => '')

@@ -3,7 +3,7 @@ import { fallbackSignature, StableHandleRegistry } from './stable-handle-registr
 
 const ok = { tag: 'button', label: 'OK' }
 
-test('gives elements that look alike the same ids in the next capture, in their order', () => {
+test('gives identical elements the same ids in the next capture, by their order', () => {
   const registry = new StableHandleRegistry()
   const first = registry.registerElements(7, [ok, { tag: 'text', label: 'OK' }, ok])
   expect(new Set(first).size).toBe(3)
@@ -19,7 +19,7 @@ test('gives elements that look alike the same ids in the next capture, in their 
   expect(registry.registerElements(8, [ok])).not.toEqual([first[0]])
 })
 
-test('knows an element by its own id, whatever it says by now', () => {
+test('recognises an element by its native id after its text has changed', () => {
   const registry = new StableHandleRegistry()
   const [id] = registry.registerElements(7, [{ ...ok, target: { id: 'native', pid: 9 } }])
   expect(registry.registerElements(7, [{ label: 'Done', target: { id: 'native', pid: 9 } }])).toEqual([id])
@@ -31,7 +31,7 @@ test('knows an element by its own id, whatever it says by now', () => {
   expect(registry.resolve(9, id!)?.nativeId).toBe('native')
 })
 
-test('forgets the oldest elements, or all of a process', () => {
+test('evicts the oldest elements, or all of one process', () => {
   const registry = new StableHandleRegistry(3)
   const [first, second] = registry.registerElements(1, [ok, { label: 'a' }, { label: 'b' }, { label: 'c' }])
   expect([registry.size, registry.resolve(1, first!)]).toEqual([3, null])
@@ -47,6 +47,6 @@ test.each([
   [{ ...ok, role: 'AXButton', x: 3.6, y: 4 }, undefined, 'sig:AXButton:OK@4,4'],
   [{ index: 3 }, undefined, 'sig:el:@idx:3'],
   [{ label: 'x' }, undefined, 'sig:el:x'],
-])('signs an element without an id: %o', (element, ordinal, signature) => {
+])('builds a signature for an element without an id: %o', (element, ordinal, signature) => {
   expect(fallbackSignature(element, ordinal)).toBe(signature)
 })

@@ -2,16 +2,16 @@ import type { ObservedElement } from './observed-element.ts'
 
 const MAX_ENTRIES = 4096
 
-/** What a handle stands for. */
+/** The element behind a handle. */
 export interface StableHandleRecord {
   pid: number
   handleId: string
-  /** What the element was recognised by: an id of its own, or else its looks and its order among its like. */
+  /** The element's native id, or else a signature of its appearance and its order among identical ones. */
   nativeId: string
   role: string | undefined
   label: string | undefined
   identifier: string | undefined
-  /** The captures in which it was there first and last, counted through all processes. */
+  /** The first and last capture that contained it, numbered across all processes. */
   firstSeen: number
   lastSeen: number
 }
@@ -21,7 +21,7 @@ interface RegisteredElement extends ObservedElement {
   identifier?: string
 }
 
-/** A handle that was made here names its process already. */
+/** A handle created here already includes its process id. */
 const keyOf = (pid: number, handleId: string) =>
   handleId.startsWith(`sh_${pid}_`) ? handleId : `${pid}:${handleId}`
 const nativeKeyOf = (pid: number, nativeId: string) => `${pid}\0${nativeId}`
@@ -29,14 +29,14 @@ const pidOf = (pid: number, { target }: RegisteredElement) =>
   Number.isFinite(target?.pid) ? target!.pid! : pid
 const nativeIdOf = ({ handleId, runtimeId, target }: RegisteredElement) => handleId || runtimeId || target?.id
 
-/** Whether an id is only a signature, which another element has as soon as this one is gone. */
+/** Whether an id is only a signature, which passes to another element once this one is gone. */
 export const isSignature = (nativeId: string) => /^(?:sig|ident):/.test(nativeId)
 
 function signatureOf({ identifier, role, tag, label }: RegisteredElement): string {
   return identifier ? `ident:${identifier}` : `sig:${role ?? tag ?? 'el'}:${label ?? ''}`
 }
 
-/** Names an element that has no id of its own. */
+/** Builds an id for an element that has no native one. */
 export function fallbackSignature(element: RegisteredElement, ordinal?: number): string {
   const base = signatureOf(element)
   const { x, y, index } = element
@@ -45,7 +45,7 @@ export function fallbackSignature(element: RegisteredElement, ordinal?: number):
   return Number.isFinite(index) ? `${base}@idx:${Math.trunc(index!)}` : base
 }
 
-/** Gives each element an id that the same element has in the next capture, too. */
+/** Gives each element an id that stays the same across captures. */
 export class StableHandleRegistry {
   readonly maxEntries: number
   readonly #byKey = new Map<string, StableHandleRecord>()
@@ -102,7 +102,7 @@ export class StableHandleRegistry {
     return this.#byKey.get(keyOf(pid, handleId)) ?? null
   }
 
-  /** What is known of an element that has an id of its own. */
+  /** Returns the record of an element that has a native id. */
   find(ownPid: number, element: RegisteredElement): StableHandleRecord | undefined {
     const pid = pidOf(ownPid, element)
     return this.#recordOf(pid, element.handleId, nativeKeyOf(pid, element.target?.id ?? ''))
@@ -118,7 +118,7 @@ export class StableHandleRegistry {
     this.#byNative.clear()
   }
 
-  /** By the handle first: a capture's elements carry theirs, and are registered again with them. */
+  /** Looks up by handle first, because a capture's elements are registered again with their handles. */
   #recordOf(pid: number, handleId: string | undefined, nativeKey: string): StableHandleRecord | undefined {
     const own = handleId ? this.#byKey.get(keyOf(pid, handleId)) : undefined
     return own ?? this.#byNative.get(nativeKey)

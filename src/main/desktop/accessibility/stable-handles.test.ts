@@ -31,13 +31,13 @@ test('writes handles and processes into a capture, and finds the elements by the
   })
   expect(await resolveStableAxHandle(' ', elements)).toEqual(AGAIN)
 
-  // The first one goes: the other gets its handle, and is still found by its own.
+  // The first element is removed: the second inherits its handle and is still found by its own.
   const next = [button('Save')]
   expect(registerStableHandlesForCapture(next, PID)).toEqual([handles[0]])
   expect(await resolveStableAxHandle(handles[2]!, next)).toMatchObject({ ok: true, index: 0 })
 })
 
-test('takes no element for another that says the same', async () => {
+test('does not confuse elements with the same label', async () => {
   const { registerStableHandlesForCapture, resolveStableAxHandle } = createStableHandles()
   const capture = (...ids: string[]) => {
     const rows = ids.map((row) => button('Delete', id(row)))
@@ -49,7 +49,7 @@ test('takes no element for another that says the same', async () => {
   expect(await find(capture('row 3', 'row 4').rows)).toEqual(AGAIN)
   expect(await find([button('Delete', id('row 5', 12))])).toEqual(AGAIN)
   expect(await find([button('Delete', id('row 1', 12))])).toEqual(AGAIN)
-  // The app has built its window anew.
+  // The app has rebuilt its window.
   expect(await find(capture('row 5').rows)).toMatchObject({ ok: true, rowId: 'row 5' })
 })
 
@@ -72,7 +72,7 @@ test.each<[string, ObservedElement[], object]>([
   expect(axFind.mock.calls).toEqual([[{ text: 'Delete', role: 'button', limit: 10 }]])
 })
 
-test('gives the place of a search’s hit only where the capture shows the same', async () => {
+test('returns a search hit’s index only where the capture shows the same element', async () => {
   const { registerStableHandlesForCapture, resolveStableAxHandle } = createStableHandles()
   const [handle] = registerStableHandlesForCapture([button('Send', id('a'))])
   const find = async (index: number) => {
@@ -88,7 +88,7 @@ test('gives the place of a search’s hit only where the capture shows the same'
   expect(await resolveStableAxHandle(handle!, [], failing)).toEqual(AGAIN)
 })
 
-test('finds the process of a handle that nobody remembers', () => {
+test('finds the process of a handle that is no longer indexed', () => {
   const { sharedStableHandles, resolveHandleRecord, rememberHandlePid } = createStableHandles()
   const own = sharedStableHandles.registerElement(7, button('A'))
   sharedStableHandles.registerElement(8, button('B', { handleId: 'element-1' }))
@@ -99,7 +99,7 @@ test('finds the process of a handle that nobody remembers', () => {
   expect(resolveHandleRecord('element-1', [])?.label).toBe('B')
 })
 
-test('leads an action to the element of its handle', () => {
+test('resolves an action’s target from its handle', () => {
   const { registerStableHandlesForCapture, resolveAxActionHandleTarget } = createStableHandles()
   const elements = [button('A'), button('B', id('b'))]
   const [, handleId] = registerStableHandlesForCapture(elements)
@@ -112,7 +112,7 @@ test('leads an action to the element of its handle', () => {
   expect(resolveAxActionHandleTarget({ handleId: 'sh_7_99' }, elements)).toEqual(AGAIN)
 })
 
-test('puts the handles behind the lines of their elements, once', () => {
+test('appends each handle to its element’s line, once', () => {
   const elements = [{ handleId: 'sh_7_1' }, { index: 12, handleId: 'sh_7_12' }, { index: 3 }]
   const text = 'CONTROLS\n[0] button "Save"\n[12] link "id=sh_7_1"\n[3] slider\nsee [0] above'
   const withHandles =

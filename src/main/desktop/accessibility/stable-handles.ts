@@ -21,7 +21,7 @@ type HandleResolution =
   | CaptureRequired
   | {
       ok: true
-      /** Its place in the observed list, where it is in it. */
+      /** Its index in the observed list, if it is in it. */
       index?: number
       rowId?: string
       handleId: string
@@ -47,7 +47,7 @@ function isOfProcess(element: ObservedElement, pid: number): boolean {
   return !pid || !owner || owner === pid
 }
 
-/** Whether an element has the id that the handle was given for; those of two processes may be alike. */
+/** Whether an element has the handle's native id. Ids of different processes can be equal. */
 const hasNativeId = (element: ObservedElement, { pid, nativeId }: StableHandleRecord) =>
   (element.target?.id === nativeId || element.rowId === nativeId) && isOfProcess(element, pid)
 
@@ -96,9 +96,9 @@ function resolutionOf(
   }
 }
 
-/** Hands out the handles of captured elements, and finds the elements again by them. */
+/** Assigns handles to captured elements and resolves them later. */
 export function createStableHandles(sharedStableHandles = new StableHandleRegistry()) {
-  /** The process of each handle, the one used last at the end. */
+  /** The process of each handle, most recently used last. */
   const handlePidIndex = new Map<string, number>()
 
   function rememberHandlePid(handleId: string, pid: number): void {
@@ -125,8 +125,8 @@ export function createStableHandles(sharedStableHandles = new StableHandleRegist
   }
 
   /**
-   * The element that now stands where the handle's own was. The buttons of a list's rows all say "Delete": it must
-   * be the only one, and none that was there beside the handle's own.
+   * Returns the element that has replaced the handle's own. Every row of a list may have a "Delete" button,
+   * so the match must be unique and must not have existed beside the original.
    */
   function pickAlike(
     elements: readonly ObservedElement[],
@@ -138,7 +138,7 @@ export function createStableHandles(sharedStableHandles = new StableHandleRegist
     return known && known.firstSeen <= record.lastSeen ? undefined : alike
   }
 
-  /** Where a handle's element is in the observed list; -1 when it isn't there. */
+  /** Returns the index of a handle's element in the observed list, or -1. */
   function findMatchingElementIndex(
     observed: readonly ObservedElement[],
     handleId: string,
@@ -210,7 +210,10 @@ export function createStableHandles(sharedStableHandles = new StableHandleRegist
       )
     },
 
-    /** The place of an action's target in the observed list; without a handle, what the action says itself. */
+    /**
+     * Returns the index of an action's target in the observed list. Without a handle, the action's own index
+     * is used.
+     */
     resolveAxActionHandleTarget(
       input: { handleId?: string | undefined; index?: number | undefined; rowId?: string | undefined },
       observed: readonly ObservedElement[],

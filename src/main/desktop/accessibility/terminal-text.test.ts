@@ -43,7 +43,7 @@ test.each<[string, (keyof typeof APPS)[], object]>([
   expect(await setUp(...running).getTerminalText(hint)).toMatchObject(expected)
 })
 
-test('gives the end of a long text, or the reason why there is none', async () => {
+test('returns the end of a long text, or the reason why there is none', async () => {
   const { terminalText, getTerminalText } = setUp('Warp')
   terminalText.mockResolvedValueOnce(told({ text: `${'a'.repeat(9000)}${'b'.repeat(11_999)}c` }))
   expect((await getTerminalText()).text).toBe(`${'b'.repeat(11_999)}c`)
@@ -59,13 +59,13 @@ test('gives the end of a long text, or the reason why there is none', async () =
   })
 })
 
-test('says that the helper is missing, without which no terminal is seen to run', async () => {
+test('reports a missing helper, without which no terminal can be detected', async () => {
   const { axBinaryPath, getTerminalText } = setUp()
   axBinaryPath.mockReturnValue(null)
   expect(await getTerminalText()).toMatchObject({ error: 'helper-unavailable' })
 })
 
-test('runs the helper once when the daemon doesn’t answer, and reports when that fails too', async () => {
+test('falls back to a one-shot helper when the daemon doesn’t answer, and reports when that fails too', async () => {
   const { terminalText, runHelperOnce, reportError, getTerminalText } = setUp('Warp')
   terminalText.mockResolvedValue(failed('timeout'))
   expect(await getTerminalText()).toMatchObject({ text: 'read once' })

@@ -26,7 +26,7 @@ export interface TerminalText {
 interface TerminalTextDeps {
   os: { name: SystemName }
   axBinaryPath(): string | null
-  /** The operation of the helper that stays. */
+  /** The operation of the helper daemon. */
   terminalText(pid: number): Promise<AxRpcReply>
   runHelperOnce: RunHelper
   axControlAllowed(): boolean
@@ -39,7 +39,7 @@ const TERMINAL_APP_NAMES: ReadonlySet<string> = new Set(
   'terminal iterm iterm2 warp ghostty kitty alacritty wezterm hyper tabby rio'.split(' '),
 )
 
-/** The terminal that a text names, each with the names that its application goes by. */
+/** Patterns for terminals named in a text, each with its application's names. */
 const HINTS: readonly [RegExp, string[]][] = [
   [/^\s*terminal\s*$|\b(?:apple|macos|mac)\s+terminal\b/, ['terminal']],
   [/\biterm2?\b/, ['iterm', 'iterm2']],
@@ -59,7 +59,7 @@ const nothing = (error: string): TerminalText => ({
   error,
 })
 
-/** Gives a function for the text of the terminal that runs, or of the one that the hint names. */
+/** Returns a reader of the running terminal's text, or that of the one which the hint names. */
 export function createTerminalTextReader(deps: TerminalTextDeps) {
   const { os, axBinaryPath, axControlAllowed, runningAppsDetailed, reportError, now = Date.now } = deps
 

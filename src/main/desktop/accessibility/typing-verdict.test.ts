@@ -12,7 +12,7 @@ const focus = (role: string, subrole = ''): FocusedElement => ({
 const nothing = { ...focus(''), none: true }
 const ok = { ok: true, submitKey: 'Return' }
 
-test('types unless the field has lost the keyboard or is a password’s', () => {
+test('allows typing unless the field has lost focus or is a password field', () => {
   const judge = (focused: FocusedElement | null, appHadTextFocus: boolean, app = 'Notes') =>
     typingVerdict(focused, app, page, { appHadTextFocus })
   expect([judge(null, true), judge(nothing, false), judge(focus('AXTextField'), true)]).toEqual([ok, ok, ok])
@@ -53,6 +53,9 @@ test.each([
   ['textfield', undefined, null, false],
   ['textarea', false, focus('AXTextArea'), false],
   ['button', true, null, true],
-] as const)('tells whether a submit reaches a %s (helper: %s, focus: %o)', (tag, seen, focused, reaches) => {
-  expect(submitReachesField(tag, seen, focused)).toBe(reaches)
-})
+] as const)(
+  'decides whether a submit reaches a %s (helper: %s, focus: %o)',
+  (tag, seen, focused, reaches) => {
+    expect(submitReachesField(tag, seen, focused)).toBe(reaches)
+  },
+)

@@ -14,7 +14,7 @@ interface TypingPage {
   ask: string
 }
 
-/** Said to the user. */
+/** The message for the user. */
 const SECURE_FIELD_LINE = 'This is a password field, so I leave it to you.'
 const SECURE_FIELD_ERROR =
   'secure-field: the focused field is a password field. Jarn never types passwords; nothing was typed. Leave this field to the user and carry on with the rest.'
@@ -22,7 +22,7 @@ const SECURE_FIELD_ERROR =
 /** Sites whose comment fields take Return as a new line, and post with the command key held. */
 const CMD_RETURN_SUBMIT_HOSTS =
   /(?:^|\.)(?:github\.com|gitlab\.com|bitbucket\.org|linear\.app|atlassian\.net|trello\.com|asana\.com)$/
-/** The same programs on a company's own server. */
+/** The same products when self-hosted. */
 const CMD_RETURN_SUBMIT_PATH = /\/(?:issues|pull|pull-requests|merge_requests|browse)\/(?:[A-Z][A-Z\d]*-)?\d+/
 
 const POSTING = 'post|submit|send|publish|comment|reply|respond|file (?:a|an|the|this)'
@@ -45,7 +45,7 @@ export function submitKeyFor({ role }: Pick<FocusedElement, 'role'>, page: Typin
   return isTracker && ASK_POSTS_RE.test(ask) && !ASK_HOLDS_POST_RE.test(ask) ? 'cmd+Return' : 'Return'
 }
 
-/** Whether text may be typed now. A focus that can't be read doesn't stand in the way. */
+/** Whether text may be typed now. An unreadable focus does not block typing. */
 export function typingVerdict(
   focus: FocusedElement | null,
   app: string,
@@ -70,7 +70,7 @@ const FIELD_ROLE = /^AX(?:TextField|SearchField|ComboBox)$/i
 /** Whether the key that submits still reaches the field that was typed into. */
 export function submitReachesField(
   tag: string,
-  /** What the helper saw of it; that counts before all else. */
+  /** The helper's observation, which takes precedence. */
   helperFocused: boolean | undefined,
   focus: Pick<FocusedElement, 'none' | 'role' | 'editable'> | null | undefined,
 ): boolean {

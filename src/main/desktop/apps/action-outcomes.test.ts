@@ -39,13 +39,13 @@ test.each([
     { outcome: 'error', error: 'failed', route: 'pixel' },
   ],
   [undefined, { outcome: 'error', error: 'failed' }],
-])('says what became of an action: %o', (result, expected) => {
+])('reports an action’s outcome: %o', (result, expected) => {
   const outcome = outcomeOf(scope, click, result)
   expect(outcome).toMatchObject({ app: scope.app, kind: 'left_click', ...expected })
   expect(outcome && 'error' in outcome).toBe('error' in expected)
 })
 
-test('names what the action landed on, as far as that is known', () => {
+test('names the action’s target where it is known', () => {
   const target = { role: 'axbutton', label: 'Send' }
   const outcome = outcomeOf({ channel: 'axAction', executed: 2, target }, { action: 'dance' }, { ok: true })
   expect(outcome).toEqual({
@@ -59,7 +59,7 @@ test('names what the action landed on, as far as that is known', () => {
   expect(outcomeOf({ ...scope, target, receipt }, click, { ok: true })).not.toHaveProperty('label')
 })
 
-test('tells everybody who listens, whatever the others do', () => {
+test('notifies every listener, even when one throws', () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   const listener = vi.fn()
   const stops = [

@@ -3,7 +3,7 @@ import { asObject } from '../../../shared/util/json.ts'
 import { createListeners } from '../../../shared/util/listeners.ts'
 import type { ActionScope } from '../input/action-scope.ts'
 
-/** The actions that lessons are learned of. */
+/** The actions that lessons are learned from. */
 const OUTCOME_KINDS: ReadonlySet<string> = new Set([
   ...INPUT_ACTIONS,
   'press',
@@ -14,24 +14,24 @@ const OUTCOME_KINDS: ReadonlySet<string> = new Set([
 ])
 /** The ways by which they reach an application. */
 const OUTCOME_ROUTES: ReadonlySet<string> = new Set(['ax', 'cursor', 'dom', 'menu', 'pid', 'pixel'])
-/** Errors for which a new look at the screen is needed first. */
+/** Errors that require a new observation first. */
 const OUTDATED = new Set(['capture-required', 'layout-shifted', 'no-capture'])
 
-/** What became of one action that was carried out on the user's desktop. */
+/** The outcome of one action on the user's desktop. */
 export interface ActionOutcome {
   /** The application in front as it began; empty when unknown. */
   app: { id: string; name: string }
   kind: string
   route: string
-  /** What it landed on. */
+  /** The role of its target. */
   role?: string
   label?: string
   outcome: 'landed' | 'refused' | 'error'
-  /** Absent when it landed. */
+  /** Absent on success. */
   error?: string
 }
 
-/** The word that an error begins with; "failed" for a mere sentence. */
+/** Returns the code that an error begins with, or "failed" for plain prose. */
 function outcomeErrorCode(error: unknown): string {
   const code = typeof error === 'string' ? /^([a-z\d]+(?:-[a-z\d]+)*)(?=:|$)/.exec(error)?.[1] : undefined
   return code && OUTDATED.has(code) ? 'capture-required' : (code ?? 'failed')

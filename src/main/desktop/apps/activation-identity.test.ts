@@ -25,12 +25,12 @@ test.each([
   [{ name: 'chrome' }, { app: 'Google Chrome' }],
   [{ name: 'hrome' }, null],
   [{ pid: 99 }, null],
-])('knows an application by what was asked for: %o', async (target, expected) => {
+])('identifies an application from the request: %o', async (target, expected) => {
   const deps = { running: async () => running, bundleInfo: async (name: string) => installed[name] ?? null }
   expect(await resolveActivationIdentity(target, deps)).toEqual(expected)
 })
 
-test('an activation gets the identity, and its result names the application', async () => {
+test('passes the identity to an activation, and names the application in its result', async () => {
   const notes = { app: 'Notes', bundle: 'com.apple.Notes' }
   const activate = async (_: null, target: object) => {
     return { ok: true, app: 'notes', seen: await (target as { resolved: Promise<unknown> }).resolved }

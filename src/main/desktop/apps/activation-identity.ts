@@ -26,7 +26,7 @@ const identityOf = ({ name, bundle }: RunningApp): ActivationIdentity => {
   return { app: name, ...(bundle && { bundle }) }
 }
 
-/** Knows an application by its process or its name, running or not. */
+/** Identifies an application by its process or its name, whether it is running or not. */
 export async function resolveActivationIdentity(
   target: { name?: unknown; pid?: unknown },
   { running, bundleInfo }: ActivationIdentityDeps,
@@ -50,10 +50,7 @@ export async function resolveActivationIdentity(
   return { app: byBundle?.name || info.name || name, ...(id && { bundle: id }) }
 }
 
-/**
- * Wraps the handler that activates an application: it is handed the identity that is being looked up, and its result
- * names the application.
- */
+/** Wraps the activation handler: it receives the identity being resolved, and its result names the application. */
 export function withResolvedActivation(
   resolve: (target: { name?: unknown; pid?: unknown }) => Promise<ActivationIdentity | null>,
   waitMs = ACTIVATION_IDENTITY_WAIT_MS,

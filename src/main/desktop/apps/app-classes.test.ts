@@ -8,7 +8,7 @@ test.each([
   ['Bitwarden', 'com.game.bitwarden', false],
   ['1Password', 'C:\\Apps\\1Password.exe', true],
   ['Bitwarden', 'notepad.exe', false],
-])('tells a password manager: %s (%s)', (name, bundle, expected) => {
+])('recognises a password manager: %s (%s)', (name, bundle, expected) => {
   expect(isCredentialApp({ name, bundle })).toBe(expected)
 })
 
@@ -18,6 +18,6 @@ test.each([
   ['Dock', 'com.game.dock', false],
   ['', 'SearchHost.exe', true],
   ['Notes', 'com.apple.Notes', false],
-])('tells what only passes over the screen: %s (%s)', (owner, bundle, expected) => {
+])('recognises a transient surface: %s (%s)', (owner, bundle, expected) => {
   expect(isTransientSurface({ owner, bundle })).toBe(expected)
 })

@@ -3,7 +3,7 @@ import { type AppList, identityFromPair, inAppList } from './app-identity.ts'
 
 export type AppLists = Partial<Record<SystemName, AppList>>
 
-/** Password managers and their like: what they show is for the user alone. */
+/** Password managers and similar apps, whose content is for the user alone. */
 const CREDENTIAL_APPS: AppLists = {
   darwin: {
     prefixes: [
@@ -53,7 +53,7 @@ export const WIN_SHELL_EXES = [
   'textinputhost.exe',
 ]
 
-/** Parts of the system that come and go over other windows, and leave the input to them. */
+/** System surfaces that appear briefly over other windows without taking their input. */
 const TRANSIENT_SURFACES: AppLists = {
   darwin: {
     ids: [
@@ -82,7 +82,7 @@ const TRANSIENT_SURFACES: AppLists = {
   },
 }
 
-/** Knows the system by the bundle, which is an executable on Windows. */
+/** Infers the system from the bundle, which is an executable on Windows. */
 export function isListed(name: string, bundle: string, lists: AppLists): boolean {
   const platform = /\.exe$/i.test(bundle.trim()) ? 'win32' : 'darwin'
   return inAppList(identityFromPair(platform, name, bundle), lists)

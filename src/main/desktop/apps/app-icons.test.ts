@@ -8,7 +8,7 @@ import { createJarn } from '../../../preload/jarn.ts'
 import { createMessageLink } from '../../ipc/message-link.testing.ts'
 import { registerAppIcons } from './app-icons.ts'
 
-/** A home with one application, and the system's tools as far as they matter here. */
+/** A home folder with one application, and fakes of the system tools that are used. */
 function setUp({ iconName = 'Pad', converts = true } = {}) {
   const homeFolder = mkdtempSync(join(tmpdir(), 'jarn-icons-'))
   const bundle = join(homeFolder, 'Applications', 'Pad.app')
@@ -44,7 +44,7 @@ function setUp({ iconName = 'Pad', converts = true } = {}) {
   }
 }
 
-it('finds an application by its name, path or bundle id, and looks once for each', async () => {
+it('finds an application by name, path or bundle id, and caches each lookup', async () => {
   const { icon, bundle, run } = setUp()
   for (const key of ['Pad', ' Pad.APP ', bundle, 'com.example.pad'])
     expect(await icon(key)).toBe('png of /Contents/Resources/Pad.icns')

@@ -22,7 +22,7 @@ interface AppIconsDeps {
 
 const pngUrl = (png: Uint8Array) => `data:image/png;base64,${Buffer.from(png).toString('base64')}`
 
-/** Gives pages the icon of an application that they know by its path, name or bundle id. */
+/** Registers the op that returns an application's icon by its path, name or bundle id. */
 export function registerAppIcons({ messages, os, fileIcon }: AppIconsDeps): void {
   /** An application without an icon won't get one while Jarn runs. */
   const icons = new Map<string, Promise<string | null>>()
@@ -48,7 +48,7 @@ export function registerAppIcons({ messages, os, fileIcon }: AppIconsDeps): void
     const list = join(bundle, 'Contents', 'Info.plist')
     const args = ['-extract', 'CFBundleIconFile', 'raw', '-o', '-', list]
     const answer = await toolOutput(os, '/usr/bin/plutil', args, { timeoutMs: LOOKUP_TIMEOUT_MS })
-    // The name comes with the application, and must not lead out of it.
+    // The name comes from the application's files and must not escape its bundle.
     const name = basename(answer.trim())
     const names = name
       ? [name, ...(name.endsWith('.icns') ? [] : [`${name}.icns`])]

@@ -14,7 +14,7 @@ test.each<[object, boolean]>([
   [{ ...notes, name: 'No\ntes' }, false],
   [{ ...notes, name: 'n'.repeat(121) }, false],
   [[notes], false],
-])('reads a stored identity only when all of it is right: %o', (raw, valid) => {
+])('accepts a stored identity only when it is entirely valid: %o', (raw, valid) => {
   expect(parseAppIdentity(raw)).toEqual(valid ? raw : undefined)
 })
 
@@ -37,13 +37,13 @@ test.each<[Parameters<typeof winAppIdentity>[0], Omit<AppIdentity, 'platform'>]>
     { exe: `C:\\${'x'.repeat(300)}.exe`, name: 'Long' },
     { id: '', name: 'Long' },
   ],
-])('knows a Windows application by what is known of it: %o', (app, expected) => {
+])('identifies a Windows application from the available facts: %o', (app, expected) => {
   const identity = winAppIdentity(app)
   expect(identity).toEqual({ platform: 'win32', ...expected })
   expect(parseAppIdentity(identity)).toEqual(identity)
 })
 
-test('knows an application of a window list', () => {
+test('identifies an application from a window list', () => {
   expect(identityFromPair('darwin', ' Notes ', 'com.apple.Notes')).toEqual({ ...notes, bundleId: notes.id })
   expect(identityFromPair('win32', '', 'WINWORD.EXE')).toMatchObject({ id: 'winword.exe', name: 'winword' })
   expect(identityFromPair('linux', ' ', '')).toBeUndefined()

@@ -31,13 +31,13 @@ const AppIdentity = z
   .refine(
     ({ platform, id, bundleId = id }) => platform !== 'darwin' || bundleId.toLowerCase() === id.toLowerCase(),
   )
-/** An application, whichever way it was met. `id` or `name` may be empty, not both. */
+/** An application's identity, from any source. `id` or `name` may be empty, not both. */
 export type AppIdentity = z.output<typeof AppIdentity>
 
-/** Reads a stored identity; undefined when anything about it is wrong. */
+/** Parses a stored identity. Returns undefined when any field is invalid. */
 export const parseAppIdentity = (raw: unknown): AppIdentity | undefined => AppIdentity.safeParse(raw).data
 
-/** The file's name, in small letters: Windows gives the same file now this way, now that. */
+/** Returns the file name in lower case, because Windows reports the same file in varying case. */
 const exeLeaf = (path: string) => path.split(/[\\/]/).at(-1)!.trim().toLowerCase()
 export const withoutExe = (file: string): string => file.replace(/\.exe$/i, '')
 
@@ -71,7 +71,7 @@ export function winAppIdentity({
   }
 }
 
-/** What a window list tells of an application; `bundle` is the executable on Windows. */
+/** Builds an identity from a window list's fields. `bundle` is the executable on Windows. */
 export function identityFromPair(
   platform: SystemName,
   name: string,
@@ -91,16 +91,16 @@ export function identityFromPair(
   return identity.id || identity.name ? identity : undefined
 }
 
-/** Known applications of one system. All in small letters, except what the pattern takes. */
+/** Known applications of one system. All entries are lower case, except the pattern. */
 export interface AppList {
   ids?: string[]
-  /** Beginnings of ids. */
+  /** Prefixes of ids. */
   prefixes?: string[]
   names?: string[]
   namePattern?: RegExp
 }
 
-/** An application with an id is known by that alone: anybody can take a name. */
+/** An application with an id is matched by that alone, because any app can take any name. */
 export function inAppList(
   identity: AppIdentity | undefined,
   lists: Partial<Record<SystemName, AppList>>,

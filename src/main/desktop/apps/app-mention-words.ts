@@ -1,10 +1,10 @@
-// Patterns over a line in small letters, its words and itself set off by single blanks.
+// These patterns match a lower-case line with single spaces between its words and at both ends.
 
-/** The line is about what is on the screen, so that an app it takes something from isn't the one to work in. */
+/** The line refers to the screen, so an app that it takes something from is not the one to work in. */
 export const DEICTIC_SURFACE_RE =
   / (?:this|these|here|(?:that|current) (?:chat|dialog|document|email|field|form|message|page|screen|site|tab|thread|window)|on (?:my|the) screen) /
 
-/** The line has an app do something. */
+/** The line tells an app to do something. */
 export const TOOL_VERB_RE =
   / (?:activate|bring up|go (?:back )?to|launch|open|open up|pull up|reopen|start|switch (?:back )?to|use|using) /
 
@@ -13,7 +13,7 @@ export const SOURCE_LEAD_RE =
   / (?:according to|as in|based on|from|like in|out of|with what s in) (?:(?:my|our|the) )?$/
 export const POSSESSIVE_SOURCE_LEAD_RE = / (?:her|his|my|our|their) $/
 
-/** What comes after the name of a tool for the command line, as in "docker compose". */
+/** Words that follow the name of a command-line tool, as in "docker compose". */
 export const CLI_PRODUCT_AFTER_RE = /^(?:api|cli|code|command line|compose|sdk)\b/
 
 /** Words between "open" and the app's name. */
@@ -21,7 +21,7 @@ export const APP_FILLER_RE = / (?:apple|just|microsoft|my|now|quickly) $/
 export const APP_LEAD_RE =
   / (?:close|hide|in|inside|into|launch|open|quit|reopen|restart|use|using|via|(?:bring|open|pull) up|(?:back|go|jump|over|return|switch) to|(?:add|copy|export|move|paste|put|save|write)(?: [^ ]+){1,12} to|(?:call|join|meet|message|post|reply|send|talk|tell)(?: [^ ]+){0,12} on) $/
 
-/** Apps whose names people also say without meaning the app, with the short names below that are such words. */
+/** Apps whose names are also common words, including such short names from the table below. */
 export const COMMON_WORD_APPS: ReadonlySet<string> = new Set([
   'access',
   'apps',
@@ -108,7 +108,7 @@ export const COMMON_WORD_APPS: ReadonlySet<string> = new Set([
   'zoom',
 ])
 
-/** Before a common word they make the name of something else: a website, or no app at all. */
+/** Before a common word, these form the name of something else, such as a website. */
 export const QUALIFIERS: ReadonlySet<string> = new Set([
   'amazon',
   'android',
@@ -131,8 +131,8 @@ export const QUALIFIERS: ReadonlySet<string> = new Set([
 ])
 
 /**
- * What else people call apps. An app that runs may go by another name than the one installed, and then the name of
- * the one that runs counts: those come first, so that the names below them lead there too.
+ * Other names for apps. A running app may have a different name than the installed one, and its running name
+ * wins. Those entries come first, so that the later aliases resolve to it too.
  */
 export const APP_ALIASES: Record<string, string> = {
   iterm: 'iterm2',

@@ -1,7 +1,7 @@
 import { oneLine } from '../../../shared/util/one-line.ts'
 import { APP_NAME_MAX } from './app-identity.ts'
 
-/** A name as somebody asked for it, without what can't belong to it. */
+/** Removes characters that can't be part of a requested app name. */
 export const cleanName = (name: unknown): string =>
   typeof name === 'string' ? oneLine(name, APP_NAME_MAX) : ''
 

@@ -16,7 +16,7 @@ function setUp(answer: unknown, { name = 'darwin' as SystemName, axControl = tru
   return { runHelperOnce, ...tabs }
 }
 
-test('lists each open page once, web pages alone, and only so many', async () => {
+test('lists each open web page once, up to a limit', async () => {
   const rows = Array.from({ length: 10 }, (_, at) => ({ app: ' Safari ', url: `https://a.example/${at}` }))
   const odd = [rows[0], { app: 'Safari', url: 'file:///etc/hosts' }, { url: 'https://a.example' }, null, 5]
   const tabs = await setUp([rows[0], ...odd, ...rows]).openBrowserTabs()
@@ -25,7 +25,7 @@ test('lists each open page once, web pages alone, and only so many', async () =>
     expect(await setUp(answer).openBrowserTabs()).toEqual([])
 })
 
-test('takes of a window’s tabs those with a title, and leaves out what is no window', async () => {
+test('keeps a window’s titled tabs and drops malformed windows', async () => {
   const strip = {
     ...{ app: 'Safari', pid: 7, window: 1, x: 1, y: 2, w: 3, h: 4, url: 'about:blank', frontmost: 1 },
     tabs: [{ index: 0, title: ' ' }, { index: 1, title: ' News ', selected: true }, 'tab'],
@@ -36,7 +36,7 @@ test('takes of a window’s tabs those with a title, and leaves out what is no w
   expect(await setUp([strip], { axControl: false }).browserWindows()).toEqual([])
 })
 
-test('keeps a window and a tab of which the helper leaves out what isn’t so', async () => {
+test('keeps a window and a tab whose false flags the helper omits', async () => {
   const window = { app: 'Safari', pid: 7, window: 0, x: 1, y: 2, w: 3, h: 4 }
   const tab = { index: 0, title: 'News' }
   expect(await setUp([{ ...window, tabs: [tab] }]).browserWindows()).toEqual([
@@ -53,7 +53,7 @@ test.each([
   expect(await setUp(answer, system).focusBrowserTab(7, 0, 2)).toEqual(result)
 })
 
-test('names the tab in whole numbers, and asks for none without a process', async () => {
+test('sends integer indexes, and no request without a process', async () => {
   const { focusBrowserTab, runHelperOnce } = setUp({ ok: true, pressed: true })
   for (const pid of [0, -1, Number.NaN])
     expect(await focusBrowserTab(pid, 0, 0)).toMatchObject({ error: 'usage' })

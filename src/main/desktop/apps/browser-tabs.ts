@@ -115,7 +115,7 @@ export function createBrowserTabs(deps: BrowserTabsDeps) {
       return strips
     },
 
-    /** Takes the window and the tab as `browserWindows` numbers them. */
+    /** The indexes are those from `browserWindows`. */
     async focusBrowserTab(pid: number, windowIndex: number, tabIndex: number): Promise<TabFocusResult> {
       const refused = (error: string) => ({ ok: false, pressed: false, error })
       if (os.name !== 'darwin') return refused('unsupported')
@@ -143,7 +143,7 @@ const withoutCounters = (title: string) =>
     .replace(/\s+/g, ' ')
     .trim()
 
-/** Where a tab is now that had this index and title; null when it is gone. */
+/** Returns the current index of the tab that had this index and title, or null when it is gone. */
 export function currentTabIndex(
   tabs: readonly Pick<BrowserTab, 'index' | 'title'>[],
   index: number,

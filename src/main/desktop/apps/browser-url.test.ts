@@ -16,7 +16,7 @@ function setUp(name: SystemName = 'darwin') {
   return { axControlAllowed, clock, answers, run, readHelper, log, ...urls }
 }
 
-test('asks the browser itself and else the helper, and logs no path', async () => {
+test('asks the browser first and then the helper, and logs no path', async () => {
   const { answers, run, readHelper, log, frontmostBrowserUrl } = setUp()
   answers.script = 'https://shop.example/basket?token=1'
   expect(await frontmostBrowserUrl(' chrome ')).toBe(answers.script)
@@ -45,7 +45,7 @@ test.each([
   expect(run).not.toHaveBeenCalled()
 })
 
-test('asks no browser, and tells no address that it kept, once the user has closed apps to Jarn', async () => {
+test('reads no address, not even a cached one, once the user has turned app access off', async () => {
   const { answers, run, axControlAllowed, frontmostBrowserUrl } = setUp()
   answers.script = 'https://shop.example/'
   expect(await frontmostBrowserUrl('Safari')).toBe(answers.script)
@@ -54,7 +54,7 @@ test('asks no browser, and tells no address that it kept, once the user has clos
   expect(run).toHaveBeenCalledOnce()
 })
 
-test('reads once for all who ask, until it grows old or somebody changes the tabs', async () => {
+test('shares one read among callers until it expires or the tabs change', async () => {
   const { clock, answers, readHelper, frontmostBrowserUrl, invalidateBrowserUrlCache } = setUp('win32')
   const read = () => frontmostBrowserUrl('Chrome')
   await Promise.all([

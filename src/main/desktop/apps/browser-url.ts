@@ -9,7 +9,7 @@ const BROWSER_URL_CACHE_TTL_MS = 1500
 const SCRIPT_TIMEOUT_MS = 1500
 const HELPER_TIMEOUT_MS = 2500
 
-/** How the browsers that take scripts call the tab that shows. */
+/** Each scriptable browser's term for the selected tab. */
 const TAB_WORDS: Record<string, 'active' | 'current'> = {
   Arc: 'active',
   'Brave Browser': 'active',
@@ -26,14 +26,14 @@ const TAB_WORDS: Record<string, 'active' | 'current'> = {
   'Safari Technology Preview': 'current',
   Vivaldi: 'active',
 }
-/** Browsers that aren't known by name. Of other apps the helper could only tell what their own pages show. */
+/** Matches browsers that aren't listed by name. For other apps the helper would only find their embedded pages. */
 const BROWSER_LIKE = /browser|chrom|firefox|librewolf|waterfox/i
 
-/** Asks a browser for its address; one that isn't running is not started for it. */
+/** The script that asks a browser for its address, without launching it. */
 export const browserAddressScript = (browser: string, tab: 'active' | 'current'): string =>
   `if application "${browser}" is running then tell application "${browser}" to get URL of ${tab} tab of front window`
 
-/** The text when it is a web address, and else an empty one. */
+/** Returns the text if it is a web address, else an empty string. */
 export function validHttpUrl(value: unknown): string {
   const text = typeof value === 'string' ? value.trim() : ''
   return ['http:', 'https:'].includes(URL.parse(text)?.protocol ?? '') ? text : ''
@@ -46,9 +46,9 @@ interface BrowserUrlDeps {
   now?(): number
 }
 
-/** Tells which page a browser shows. */
+/** Reads which page a browser shows. */
 export function createBrowserUrls({ os, readHelper, axControlAllowed, now = Date.now }: BrowserUrlDeps) {
-  /** By browser, also while they are being read. */
+  /** Keyed by browser, including reads in progress. */
   const reads = new Map<string, { url: Promise<string>; readAt?: number }>()
   const keyOf = (app: string) => (canonicalBrowserApp(app) || app.trim()).toLowerCase()
 
@@ -68,7 +68,7 @@ export function createBrowserUrls({ os, readHelper, axControlAllowed, now = Date
   async function read(browser: string): Promise<string> {
     const scripted = await appleScriptBrowserUrl(browser)
     const url = scripted || (await axBrowserUrl())
-    // The path may say what somebody reads.
+    // The path is not logged, because it may reveal what the user reads.
     if (url) console.log(`[jarn-desktop] browser url${scripted ? '' : ' (AX)'} → ${new URL(url).origin}`)
     return url
   }
@@ -94,7 +94,7 @@ export function createBrowserUrls({ os, readHelper, axControlAllowed, now = Date
       return url
     },
 
-    /** For whoever has changed the tabs of a browser, or of one that isn't known. */
+    /** Call after changing a browser's tabs. Without a name, all browsers' entries are dropped. */
     invalidateBrowserUrlCache(app = ''): void {
       if (app) reads.delete(keyOf(app))
       else reads.clear()

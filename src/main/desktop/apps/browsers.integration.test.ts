@@ -24,8 +24,8 @@ beforeAll(async () => {
     await mac.person.call('openAddress', { address: `http://${site}.localhost/` })
 })
 
-test('brings a tab to the front by its title, and then knows its address', async () => {
-  // A page has neither a title nor an address until it has come.
+test('selects a tab by its title, and then reads its address', async () => {
+  // A page has neither a title nor an address until it has loaded.
   const strip = await soon.passes(async () => {
     const [strip] = await browsers.browserWindows()
     expect(strip).toMatchObject({ app: 'Browser', url: page('shop'), frontmost: true, tabs: [{}, {}] })
@@ -46,7 +46,7 @@ test('brings a tab to the front by its title, and then knows its address', async
   })
 })
 
-test('gives no titles while the screen may not be read', async () => {
+test('returns no titles without the Screen Recording permission', async () => {
   privacy.screenCapture = false
   const [strip] = await browsers.browserWindows()
   expect(strip!.tabs.map(({ title }) => title)).toEqual(strip!.tabs.map(() => ''))

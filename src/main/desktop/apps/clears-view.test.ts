@@ -15,6 +15,6 @@ test.each([
   ['Remove filters - delete account', false],
   ['Clear filters: Sales & Tax', false],
   ['Clear searches of the team', false],
-])('knows whether only a view is cleared: %s', (label, expected) => {
+])('decides whether only a view is cleared: %s', (label, expected) => {
   expect(clearsViewOnly(label)).toBe(expected)
 })

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { DesktopWindow } from '../../../shared/ipc/windows.ts'
 import { computeVisiblePercent, depthChart, formatDepthSummary, unionArea } from './depth-summary.ts'
 
-test('boxes that overlap cover the ground only once', () => {
+test('counts overlapping boxes once', () => {
   const box = (x1: number, y1: number, size = 10) => ({ x1, y1, x2: x1 + size, y2: y1 + size })
   expect(unionArea([])).toBe(0)
   expect(unionArea([box(0, 0), box(5, 0)])).toBe(150)
@@ -36,7 +36,7 @@ test.each([
   expect(computeVisiblePercent({ ...target, w: 0 }, occluders).visPct).toBe(0)
 })
 
-test('tells in a line what a person sees', () => {
+test('summarises the visible windows in one line', () => {
   const window = (app: string, x: number, facts: Partial<DesktopWindow> = {}) =>
     ({ app, display: 1, onScreen: true, x, y: 0, w: 100, h: 100, ...facts }) as DesktopWindow
   const windows = [

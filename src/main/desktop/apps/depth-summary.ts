@@ -50,7 +50,7 @@ export function computeVisiblePercent(
   }
 }
 
-/** A window that shows less is as good as hidden. */
+/** A window that shows less than this counts as hidden. */
 const SEEN_PCT = 10
 const SHOWN_PER_DISPLAY = 4
 const SHOWN_BACKGROUND = 6

@@ -15,7 +15,7 @@ function setUp() {
   return { clock, ...deps, ...createDesktopInventory({ ...deps, now: () => clock.now }) }
 }
 
-test('reads once for all, and again when something has changed meanwhile', async () => {
+test('shares one read among callers, and reads again after an invalidation', async () => {
   const { clock, listWindows, desktopInventory, invalidateInventory } = setUp()
   const [one, other] = await Promise.all([desktopInventory(), desktopInventory()])
   expect(other).toBe(one)
@@ -30,7 +30,7 @@ test('reads once for all, and again when something has changed meanwhile', async
   expect(listWindows).toHaveBeenCalledTimes(3)
 })
 
-test('the last windows stand in for a while for those that can’t be read', async () => {
+test('uses the last good windows for a while when reading fails', async () => {
   const { clock, listWindows, browserWindows, runningAppsDetailed, desktopInventory } = setUp()
   await desktopInventory()
   clock.now = 3000

@@ -3,7 +3,7 @@ import type { BrowserStrip, DesktopInventory } from '../../../shared/ipc/desktop
 import type { WindowCaps, WindowList } from '../../../shared/ipc/windows.ts'
 
 const TTL_MS = 1000
-/** How long the last windows stand in for ones that can't be read. */
+/** How long the last good windows are used when reading fails. */
 const LAST_GOOD_MS = 10_000
 
 interface DesktopInventoryDeps {
@@ -20,10 +20,10 @@ export function emptyInventory(platform: string, reason: string): DesktopInvento
   return { windows: [], browsers: [], apps: [], caps, capturedAt: Date.now() }
 }
 
-/** Gathers what is open on the desktop, once for all who ask at about the same time. */
+/** Collects what is open on the desktop. Concurrent callers share one read. */
 export function createDesktopInventory(deps: DesktopInventoryDeps) {
   const { os, listWindows, browserWindows, runningAppsDetailed, now = Date.now } = deps
-  /** The newest, also while it is being read. */
+  /** The newest inventory, including one still being read. */
   let latest: { inventory: Promise<DesktopInventory>; readAt?: number } | undefined
   let lastGood: DesktopInventory | undefined
 
@@ -56,7 +56,7 @@ export function createDesktopInventory(deps: DesktopInventoryDeps) {
       return entry.inventory
     },
 
-    /** For whoever has opened or closed something, or changed tabs. */
+    /** Call after opening or closing something, or changing tabs. */
     invalidateInventory(): void {
       latest = undefined
     },

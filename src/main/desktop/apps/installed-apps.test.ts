@@ -29,7 +29,7 @@ const system = (name: SystemName) => {
   }
 }
 
-test('finds a Mac’s applications, and of the system’s own parts those for people', async () => {
+test('finds macOS applications, including only the user-facing system ones', async () => {
   const plist = (flag: string) => `<plist><dict>${flag}</dict></plist>`
   const hidden = plist('<key>LSUIElement</key><true/>')
   put('apps/Zebra.app/Contents/Info.plist', hidden)
@@ -50,7 +50,7 @@ test('finds a Mac’s applications, and of the system’s own parts those for pe
   ])
 })
 
-test('finds what the Start menu offers, but for what only comes with an application', async () => {
+test('lists the Start menu’s entries, except installers’ extras', async () => {
   for (const file of ['Notepad.lnk', 'Maker/Paint.LNK', 'Maker/Store.appref-ms', 'Maker/Paint/Deep.url'])
     put(file)
   for (const file of [
@@ -71,7 +71,7 @@ test('finds what the Start menu offers, but for what only comes with an applicat
   ])
 })
 
-test('knows the folders of each system', () => {
+test('returns each system’s application folders', () => {
   const programs = 'Microsoft\\Windows\\Start Menu\\Programs'
   expect(installedAppRoots(system('win32').os, { PROGRAMDATA: 'D:\\Data' })).toEqual([
     `D:\\Data\\${programs}`,
@@ -80,7 +80,7 @@ test('knows the folders of each system', () => {
   expect(installedAppRoots(system('darwin').os)).toContain('/me/Applications')
 })
 
-test('keeps the names until a folder changes, they grow old, or reading them failed', async () => {
+test('caches the names until a folder changes, they expire, or a read fails', async () => {
   let time = 0
   const scan = vi.fn(async () => ['Notes'])
   const changes: (() => void)[] = []
@@ -116,7 +116,7 @@ test('keeps the names until a folder changes, they grow old, or reading them fai
   expect(close).toHaveBeenCalledTimes(changes.length)
 })
 
-test('sees an application that is installed while it looks', async () => {
+test('notices an application that is installed during a read', async () => {
   put('Notes.app/Contents/Info.plist')
   const cache = createInstalledAppsCache({ ...system('darwin'), roots: () => [root] })
   expect(await cache.names()).toEqual(['Notes'])

@@ -6,12 +6,12 @@ import type { OperatingSystem } from '../../../platform/operating-system.ts'
 import { isCoherenceMacEntry, NOT_AN_APP_RE } from './windows-app-names.ts'
 
 const INSTALLED_APPS_MAX = 500
-/** macOS keeps its own parts here, and a few applications for people. */
+/** macOS keeps its own components here, and a few user-facing applications. */
 const SYSTEM_SERVICE_APP_ROOTS: readonly string[] = [
   '/System/Library/CoreServices',
   '/System/Library/CoreServices/Applications',
 ]
-/** Most of the system's property lists are packed, and each of these takes a process to read. */
+/** Most system property lists are binary, and converting each takes a process. */
 const PLISTS_AT_ONCE = 8
 
 const APP = '.app'
@@ -21,7 +21,7 @@ const SHORTCUT = /\.(?:lnk|url|appref-ms)$/i
 export const startMenuIn = (path: OperatingSystem['path'], folder: string): string =>
   path.join(folder, 'Microsoft', 'Windows', 'Start Menu', 'Programs')
 
-/** The folders of the Start menu: everybody's and this user's. */
+/** The Start menu's folders for all users and for this user. */
 function startMenuFolders(
   { path, homeFolder }: Pick<OperatingSystem, 'path' | 'homeFolder'>,
   env: NodeJS.ProcessEnv = process.env,
@@ -41,13 +41,13 @@ export function installedAppRoots(
   return ['/Applications', own, '/System/Applications', ...SYSTEM_SERVICE_APP_ROOTS]
 }
 
-/** The parts of the system that people can't open say so, and what says nothing at all can't run. */
+/** Background components are flagged in their property list, and a bundle without one can't run. */
 const plistIsUserFacingApp = (xml: string) =>
   xml !== '' && !plistFlag(xml, 'LSUIElement') && !plistFlag(xml, 'LSBackgroundOnly')
 
 interface InstalledAppsDeps {
   os: Pick<OperatingSystem, 'name' | 'run'>
-  /** Folders whose applications count only when they are for people; on a Mac. */
+  /** Folders whose applications count only when they are user-facing; on macOS. */
   serviceRoots?: readonly string[]
 }
 

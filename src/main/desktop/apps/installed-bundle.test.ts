@@ -28,7 +28,7 @@ function lookup(now = () => 0) {
   return { run, bundleInfo: createInstalledBundleInfo({ ...deps, now }) }
 }
 
-test('finds an application by its name, in a folder of its maker, or by the end of its name', async () => {
+test('finds an application by its name, in a vendor’s subfolder, or by the end of its name', async () => {
   install('Notes.app', { CFBundleIdentifier: 'com.apple.Notes', CFBundleName: 'Notes &amp; more' })
   install('Tools/Paint.app', { CFBundleDisplayName: 'Paint', CFBundleName: 'P' })
   install('Maker Chrome.app', { CFBundleIdentifier: 'maker.chrome' })
@@ -49,7 +49,7 @@ test.each(['../Notes', '.hidden', 'a:b', 'a\\b', ' '])('doesn’t look for %s', 
   expect(await lookup().bundleInfo(name)).toBeNull()
 })
 
-test('keeps what it has found, and what it hasn’t, for a while', async () => {
+test('caches hits and misses for a while', async () => {
   let time = 0
   install('Notes.app', { CFBundleName: 'Notes' })
   const { bundleInfo, run } = lookup(() => time)

@@ -9,12 +9,12 @@ import { cleanName, endsWithWord } from './app-names.ts'
 const BUNDLE_TTL_MS = 5 * 60_000
 const BUNDLE_CACHE_MAX = 200
 const FOLDERS_MAX = 64
-/** Of one folder of applications. */
+/** The limit for one application folder. */
 const BUNDLES_MAX = 2000
 const PLIST_TIMEOUT_MS = 1500
 const PLIST_MAX_BYTES = 2 * 1024 * 1024
 
-/** What an application says of itself; one of the two may be empty. */
+/** An application's own metadata. One of the two may be empty. */
 export interface InstalledBundleInfo {
   id: string
   name: string
@@ -24,7 +24,7 @@ interface InstalledBundleDeps {
   /** The folders that hold applications. */
   roots(): readonly string[]
   isFile(path: string): Promise<boolean>
-  /** The folders in a folder that are no applications, and those that are. */
+  /** Lists a folder's subfolders, separating applications from the others. */
   folders(root: string): Promise<string[]>
   bundles(root: string): Promise<string[]>
   plistXml(path: string): Promise<string>
@@ -61,7 +61,7 @@ export function installedBundleDeps(
   }
 }
 
-/** Gives a function that finds an installed application by its name; what it finds is kept for a while. */
+/** Returns a cached lookup of installed applications by name. */
 export function createInstalledBundleInfo(deps: InstalledBundleDeps) {
   const { roots, isFile, folders, bundles, plistXml, now = Date.now } = deps
   const cache = new Map<string, { at: number; info: InstalledBundleInfo | null }>()
@@ -95,7 +95,7 @@ export function createInstalledBundleInfo(deps: InstalledBundleDeps) {
 
   return async function bundleInfo(asked: string): Promise<InstalledBundleInfo | null> {
     const name = cleanName(asked).replace(/\.app$/i, '')
-    // A name must not lead out of the folders.
+    // A name must not escape the application folders.
     if (!name || /^\.|[/\\:\0]/.test(name)) return null
     const key = name.toLowerCase()
     const known = cache.get(key)

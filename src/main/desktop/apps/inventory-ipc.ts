@@ -12,7 +12,7 @@ interface InventoryIpcDeps extends NamedAppWindowDeps {
   frontmostBrowserUrl(app: string): Promise<string>
 }
 
-/** Tells pages what is installed and what is open on the desktop. */
+/** Registers the ops that list what is installed and what is open on the desktop. */
 export function registerInventoryIpc(deps: InventoryIpcDeps): void {
   const { messages, os } = deps
   const { workspaces } = IPC_DOMAIN

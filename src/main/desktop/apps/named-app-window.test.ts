@@ -43,7 +43,7 @@ function pageOn(running: string[], windows: DesktopWindow[], name: SystemName = 
   return { ...page, captureWindow, listWindows }
 }
 
-test('gives a picture of the window of the app that an ask names', async () => {
+test('returns a picture of the window of the app that an ask names', async () => {
   const windows = [row('Chat', { id: 3 }), row('figma', { id: 9, z: 1, title: 'Logo' })]
   const { namedAppWindow, captureWindow } = pageOn(['Chat', 'Figma'], windows)
   expect(await namedAppWindow('What does Figma show?')).toEqual({
@@ -78,14 +78,14 @@ test.each([
   expect(await pageOn(running, windows).namedAppWindow('What does Figma show?')).toMatchObject(result)
 })
 
-test('never pictures a sensitive app, whichever of its windows tells what it is', async () => {
+test('never captures a sensitive app, whichever of its windows identifies it', async () => {
   const windows = [row('Vault'), row('Vault', { id: 2, bundle: 'com.vault' })]
   const { namedAppWindow, captureWindow } = pageOn(['Chat', 'Vault'], windows)
   expect(await namedAppWindow('Open Vault')).toEqual({ kind: 'withheld', app: 'Vault' })
   expect(captureWindow).not.toHaveBeenCalled()
 })
 
-test('a peek looks at no window', async () => {
+test('captures no window for a peek', async () => {
   const { namedAppWindow, listWindows } = pageOn(['Chat', 'Figma'], [])
   const peek = (ask: string) => namedAppWindow(ask, { peek: true })
   expect(await peek('Open Figma')).toEqual({ kind: 'running', app: 'Figma' })
@@ -95,7 +95,7 @@ test('a peek looks at no window', async () => {
   expect(listWindows).not.toHaveBeenCalled()
 })
 
-test('pages may send anything, and learn of a desktop that can’t be read', async () => {
+test('tolerates malformed arguments, and reports an unreadable desktop', async () => {
   const { namedAppWindow, desktopInventory, frontmostBrowserUrl } = pageOn(['Figma'], [])
   expect(await namedAppWindow(['Open Figma'] as never)).toEqual({ kind: 'none' })
   expect(await pageOn(['Figma'], [], 'win32').namedAppWindow('Open Figma')).toEqual({ kind: 'none' })
@@ -103,7 +103,7 @@ test('pages may send anything, and learn of a desktop that can’t be read', asy
   expect(await frontmostBrowserUrl()).toBe('https://Figma.example')
 })
 
-test('the main window is on the screen, in front and large enough', () => {
+test('picks a main window that is on screen, in front and large enough', () => {
   const palette = row('Figma', { w: 90 })
   const away = row('Figma', { z: 1, onScreen: false })
   const [behind, main] = [row('Figma', { z: 4 }), row('FIGMA', { z: 3 })]

@@ -27,11 +27,11 @@ export interface NamedAppWindowDeps {
   runningApps(): Promise<readonly string[]>
   listWindows(options: { quiet: true }): Promise<WindowList>
   getFrontmostAppInfo(options: { quiet: true }): Promise<{ name: string }>
-  /** Applications that are never pictured. */
+  /** Applications that are never captured. */
   isSensitiveApp(name: string, bundle: string): boolean
-  /** Windows of browsers that keep nothing. */
+  /** Private browsing windows. */
   isPrivateWindow(title: string): boolean
-  /** Takes a window's picture though others cover it; the quality is JPEG's, in percent. */
+  /** Captures a window even when it is covered. The quality is JPEG's, in percent. */
   captureWindow(windowId: number, size: { maxEdge: number; quality: number }): Promise<WindowPicture | null>
   now?(): number
 }
@@ -44,7 +44,7 @@ export function pickAppWindow(app: string, windows: readonly DesktopWindow[]): D
   return main ?? null
 }
 
-/** Whether a window of another application lies over a good part of it. */
+/** Whether another application's window covers a large part of it. */
 export function isCovered(window: DesktopWindow, windows: readonly DesktopWindow[]): boolean {
   const area = window.w * window.h
   return windows.some(
@@ -128,7 +128,7 @@ async function findNamedAppWindow(
   return { kind: 'window', app, title: window.title, front, covered, screenshot, width, height, at }
 }
 
-/** Answers the pages, which may send anything. */
+/** The handler for pages, whose arguments are untrusted. */
 export function namedAppWindowHandler(deps: NamedAppWindowDeps) {
   return async (_event: unknown, ask: unknown, options?: unknown): Promise<NamedAppWindowResult> => {
     const text = typeof ask === 'string' ? ask.slice(0, ASK_MAX) : ''

@@ -35,7 +35,7 @@ test.each([
   ['put it into vs code', 'Code'],
   ['tell Jarn Beta a joke', ''],
   ['Copy the numbers to Slack, then open Figma', 'Slack'],
-  // A word that people also use without the app
+  // A name that is also a common word
   ['open up my notes', 'Notes'],
   ['bring up notes', 'Notes'],
   ['use Notes to write a list', 'Notes'],
@@ -49,10 +49,10 @@ test.each([
   ['open word', 'Microsoft Word'],
   ['open Google Maps', ''],
   ['read the release notes in chrome', 'Google Chrome'],
-  // The tool for the command line
+  // A command-line tool
   ['why does docker compose fail?', ''],
   ['restart docker', 'Docker'],
-  // What is only typed, or only a source
+  // A name that is only typed text, or only a source
   ['type "open Figma" in Notes', 'Notes'],
   ['write “ask Claude” in "Notes"', 'Notes'],
   ['open "Figma"', 'Figma'],
@@ -66,14 +66,14 @@ test.each([
   expect(namedAppIn(line, apps)).toBe(app)
 })
 
-test('an app that runs goes by the name it has then', () => {
+test('uses a running app’s current name', () => {
   for (const ask of ['open vs code', 'open visual studio code']) {
     expect(namedAppIn(ask, ['Visual Studio Code'])).toBe('Visual Studio Code')
     expect(namedAppIn(ask, ['Code', 'Visual Studio Code'])).toBe('Code')
   }
 })
 
-test('a correction counts more than what was said first', () => {
+test('prefers a correction to what was said first', () => {
   const ask = (last: string) => `${VOICE_ENVELOPE_HEAD}\nOriginal: "Open Slack"\nCorrection: "${last}"`
   expect(askNamedApp(ask('No, Figma'), apps)).toBe('Figma')
   expect(askNamedApp(ask('And be quick'), apps)).toBe('Slack')

@@ -16,7 +16,7 @@ import {
 
 const NAME_MIN = 4
 const FILLERS_MAX = 3
-/** Jarn itself, by its own name and by that of the program that runs it from its sources. */
+/** Jarn's own name, and that of the runtime in a development build. */
 const OWN_NAME = /jarn|electron/
 
 /** Coding agents that have an app of their own and also run in terminals. */
@@ -24,17 +24,17 @@ const AGENTS: Record<string, string> = { claude: 'claude-code', codex: 'codex' }
 
 const QUOTED = /"[^"]*"|“[^”]*”/g
 const TYPING = /\b(?:comment|enter|insert|message|paste|post|reply|say|search|send|text|type|write)\b/i
-/** Before a quoted name, and never before quoted words that are to be typed. */
+/** Words that precede a quoted name but never quoted text to be typed. */
 const BEFORE_NAME = /\b(?:app|at|from|in|inside|into|launch|on|onto|open|quit|the|to|use|using|via)\s+$/i
 
-/** The line without what it only gives to be typed: 'write "open Chat" in Notes' is about Notes. */
+/** Removes the text to be typed: 'write "open Chat" in Notes' is about Notes. */
 const withoutTypedContent = (line: string) =>
   line.replace(QUOTED, (quoted, at: number) => {
     const before = line.slice(0, at)
     return TYPING.test(before) && !BEFORE_NAME.test(before) ? ' ' : quoted
   })
 
-/** Whether a name stands for the app. `text` is a line in small letters, set off by blanks, with the name at `at`. */
+/** Whether a name refers to the app. `text` is a lower-case line padded with spaces, with the name at `at`. */
 export function appMentionCounts(text: string, name: string, at: number): boolean {
   const after = normText(text.slice(at + name.length))
   if (CLI_PRODUCT_AFTER_RE.test(after)) return false
@@ -56,7 +56,7 @@ function terminalHostingNamedAgent(mentions: readonly Mention[]): Mention | unde
   return mentions.find(({ app }) => isTerminalTarget(app, ''))
 }
 
-/** The one of the apps that a line names; empty when it names none. */
+/** Returns the app that a line names, or an empty string. */
 export function namedAppIn(line: string, apps: readonly string[]): string {
   const text = ` ${normText(withoutTypedContent(line))} `
   const deictic = DEICTIC_SURFACE_RE.test(text)
@@ -87,7 +87,7 @@ export function namedAppIn(line: string, apps: readonly string[]): string {
   return (terminalHostingNamedAgent(mentions) ?? first)?.app ?? ''
 }
 
-/** The one of the apps that an ask names; empty when it names none. What was said last counts most. */
+/** Returns the app that an ask names, or an empty string. The latest turn takes precedence. */
 export function askNamedApp(ask: string, apps: readonly string[]): string {
   for (const turn of userTurnsOfAsk(ask).toReversed()) {
     const app = namedAppIn(turn, apps)

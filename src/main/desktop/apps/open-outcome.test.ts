@@ -11,7 +11,7 @@ test.each([
   [{ app: 'Notes', bundle: '' }, 'N', notes, true],
   [{ app: '', bundle: '' }, '', { app: '' }, false],
   [null, 'Notes', notes, false],
-])('knows the opened application: %o for %s', (front, asked, identity, expected) => {
+])('recognises the opened application: %o for %s', (front, asked, identity, expected) => {
   expect(frontIsOpened(front, asked, identity)).toBe(expected)
 })
 
@@ -34,7 +34,7 @@ function open(deps: Partial<OpenReadinessDeps>, result: unknown = { ok: true }) 
   return decorate(handler)(null, ' Notes ')
 }
 
-test('tells how the opened application was seen in front', async () => {
+test('reports how the opened application was detected in front', async () => {
   expect(await open({ front: async () => notes })).toEqual({ ok: true, ready: true, via: 'already' })
   const fronts = [finder, finder, notes]
   expect(await open({ front: async () => fronts.shift()! })).toEqual({ ok: true, ready: true, via: 'poll' })
@@ -61,11 +61,11 @@ test.each<[string, Partial<OpenReadinessDeps>]>([
     'nothing can be read',
     { front: () => Promise.reject(new Error('no')), resolve: () => Promise.reject(new Error('no')) },
   ],
-])('gives up in time when %s', async (_, deps) => {
+])('times out when %s', async (_, deps) => {
   expect(await open(deps)).toEqual({ ok: true, ready: false })
 })
 
-test('leaves a failed open as it is, and every open where nothing can be told', async () => {
+test('leaves the result unchanged for a failed open, or where detection is unavailable', async () => {
   const failed = { ok: false, error: 'not-found' }
   expect(await open({}, failed)).toBe(failed)
   const opened = { ok: true }

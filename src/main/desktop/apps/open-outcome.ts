@@ -16,12 +16,12 @@ interface FrontApp {
 }
 
 export interface OpenReadinessDeps {
-  /** Whether the system can tell. */
+  /** Whether the front application can be detected on this system. */
   enabled(): boolean
   resolve(name: string): Promise<ActivationIdentity | null>
   /** The application in front. */
   front(): Promise<FrontApp>
-  /** The same from the stream of what happens on the screen; null when there is none. */
+  /** The front application from the live feed; null without a feed. */
   feedFront(): (FrontApp & { seq: number }) | null
   /** Waits until the stream has passed `minSeq`. */
   feedMoved(minSeq: number, maxMs: number): Promise<'passed' | 'timeout' | 'aborted' | 'unavailable'>
@@ -43,7 +43,10 @@ export function frontIsOpened(
   return front.app !== '' && [asked, identity?.app ?? ''].some((name) => isSameName(name, front.app))
 }
 
-/** Wraps the handler that opens an application: its result tells whether that came to the front, and how it was seen. */
+/**
+ * Wraps the open handler so that its result says whether the application came to the front, and how that was
+ * detected.
+ */
 export function withReadyAfterOpen(deps: OpenReadinessDeps) {
   const {
     now = Date.now,
@@ -61,7 +64,7 @@ export function withReadyAfterOpen(deps: OpenReadinessDeps) {
     }
   }
 
-  /** Gives how the application was seen in front, or null when it wasn't in time. */
+  /** Returns how the application was detected in front, or null on timeout. */
   async function watch(isOpened: (front: FrontApp | null) => boolean, since: number | undefined) {
     const deadline = now() + waitMs
     let isOver = false
@@ -70,7 +73,7 @@ export function withReadyAfterOpen(deps: OpenReadinessDeps) {
       let last: number | undefined
       while (since !== undefined && !isOver && now() < deadline) {
         const front = feedFront()
-        // A stream that says at once that nothing new has come would be asked for ever.
+        // A feed that returns at once without a change would otherwise be polled for ever.
         if (!front || front.seq === last) break
         last = front.seq
         if (front.seq > since && isOpened(front)) return 'event'

@@ -71,7 +71,7 @@ test.each([
   ['Netscape', null, '"Netscape" is not installed on this machine — using the default browser instead'],
   // It would run the address as a command.
   ['powershell', null, '"powershell" cannot take a URL argument'],
-])('on Windows, opens an address in %s when that takes it', async (app, program, line) => {
+])('on Windows, opens an address in %s when it accepts one', async (app, program, line) => {
   const { logged, spawn, openAddress, open } = setUp('win32')
   const isOpen = line.endsWith('ok')
   expect(await open(SECRET, app)).toEqual({ ok: true, ...(isOpen && { app }) })
@@ -81,7 +81,7 @@ test.each([
   expect(logged.join()).not.toContain('hunter2')
 })
 
-test('a failure is told whole to the caller, and without the address’s secrets to the log', async () => {
+test('returns the full error, and logs it without the address’s secrets', async () => {
   const mac = setUp('darwin', 'Safari')
   mac.run.mockResolvedValue({ code: 1, stdout: '', stderr: `No application opens ${SECRET}\n` })
   const windows = setUp('win32')

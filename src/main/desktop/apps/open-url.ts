@@ -9,13 +9,13 @@ const URL_MAX = 262_144
 const APP_MAX = 120
 const OPEN_TIMEOUT_MS = 5000
 
-/** Paths of Windows, of its network, and of a Mac; two slashes begin an address without its scheme. */
+/** Windows, UNC and macOS paths. Two slashes begin a scheme-relative address instead. */
 const LOCAL_PATH = /^(?:[a-z]:[\\/]|\\|(?:~[\w.-]*|\.{1,2})[\\/]|\/(?!\/[^/])|file:)/i
 /** What follows the colon of "localhost:8080" is a port. */
 const OTHER_SCHEME = /^(?!https?:\/\/)[a-z][a-z\d+-]*:(?!\d)/i
 
 type OpenUrlResult =
-  /** With the browser that was asked to open it, where there was one. */
+  /** `app` is the browser that was asked to open it, if any. */
   { ok: true; app?: string } | { ok: false; error: string }
 
 interface UrlOpenerDeps {
@@ -33,7 +33,7 @@ const log = (line: string) => console.log(`[jarn-desktop] openUrl${line}`)
 export function createUrlOpener(deps: UrlOpenerDeps) {
   const { os, resolveOpenBrowser, resolveWindowsApp, newWindowOpenCommand } = deps
 
-  /** Starts the browser and leaves it alone; rejects when it can't start. */
+  /** Starts the browser detached. Rejects when it can't start. */
   async function startBrowser(program: string, address: string) {
     const child = os.spawn(program, [address], { detached: true, stdio: 'ignore', windowsHide: false })
     await once(child, 'spawn')
@@ -43,7 +43,7 @@ export function createUrlOpener(deps: UrlOpenerDeps) {
   async function openOnWindows(address: string, browser: string, how: string): Promise<OpenUrlResult> {
     const shown = redactUrl(address)
     const target = browser ? await resolveWindowsApp(browser) : null
-    // Other programs may take the address for a command, as PowerShell does.
+    // Other programs may run the address as a command, as PowerShell does.
     const takesAddress =
       target?.kind === 'path' && /\.exe$/i.test(target.value) && canonicalBrowserApp(browser)
     if (takesAddress) {

@@ -9,7 +9,7 @@ test.each([
   ['mailto:mara@example.com', ''],
   ['http://', ''],
   [undefined, ''],
-])('asks a site at its origin: %s', (url, expected) => {
+])('probes a site at its origin: %s', (url, expected) => {
   expect(probeTarget(url)).toBe(expected)
 })
 
@@ -25,7 +25,7 @@ test.each<[string, () => Promise<{ reachable: boolean; reason?: string }>, objec
   ['answers', async () => ({ reachable: true }), opened],
   ['can’t be asked', () => Promise.reject(new Error('no')), opened],
   ['takes too long', () => new Promise(() => {}), opened],
-])('tells of a site that %s', async (_, probe, expected) => {
+])('reports a site that %s', async (_, probe, expected) => {
   const open = withReachability(probe, 10)
   expect(await open(() => opened)(null, { url: 'example.com' })).toEqual(expected)
   expect(await open(() => ({ ok: false }))(null, { url: 'example.com' })).toEqual({ ok: false })

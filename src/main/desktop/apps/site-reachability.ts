@@ -6,7 +6,7 @@ const URL_MAX = 8192
 /** A site that is only slow may still open. */
 const REACH_REASONS: ReadonlySet<unknown> = new Set(['dns', 'offline', 'refused', 'tls'])
 
-/** Where to ask whether the site of an address is there; empty for what is no site. */
+/** Returns the address to probe for a site, or an empty string when it is not a site. */
 export function probeTarget(raw: unknown): string {
   const address = typeof raw === 'string' ? raw.trim().slice(0, URL_MAX) : ''
   const isWeb = /^https?:\/\//i.test(address)
@@ -16,7 +16,7 @@ export function probeTarget(raw: unknown): string {
   return url ? `${url.origin}/` : ''
 }
 
-/** Wraps the handler that opens an address: its result tells when the site can't be reached at all. */
+/** Wraps the handler that opens an address, so that its result reports an unreachable site. */
 export function withReachability(
   probe: (origin: string) => Promise<{ reachable: boolean; reason?: string }>,
   waitMs = REACH_WAIT_MS,

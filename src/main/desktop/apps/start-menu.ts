@@ -32,7 +32,7 @@ export interface StartMenuDeps {
   now?(): number
 }
 
-/** Everybody's and this user's, as far as Windows names them. */
+/** The folders for all users and for this user, where Windows provides them. */
 const namedFolders = ({ path }: StartMenuDeps['os']) =>
   [process.env.ProgramData, process.env.APPDATA].flatMap((folder) =>
     folder ? [startMenuIn(path, folder)] : [],
@@ -59,7 +59,7 @@ function parseCatalog(printed: string): StartApp[] {
     .filter(({ name, aumid }) => name && aumid && !isCoherenceMacEntry(name))
 }
 
-/** Lists what the Start menu of Windows offers, with what opens it. */
+/** Lists the entries of the Windows Start menu, with their launch targets. */
 export function createStartMenu({ os, folders = () => namedFolders(os), now = Date.now }: StartMenuDeps) {
   let shortcuts: { at: number; items: StartMenuShortcut[] } | undefined
   let catalog: Promise<StartApp[]> | undefined
@@ -84,7 +84,7 @@ export function createStartMenu({ os, folders = () => namedFolders(os), now = Da
       return items
     },
 
-    /** Takes seconds the first time; kept for good once it has found any. */
+    /** The first call takes seconds. A non-empty result is cached permanently. */
     winStartAppsCatalog(): Promise<StartApp[]> {
       catalog ??= readCatalog()
       return catalog

@@ -15,7 +15,7 @@ test.each([
   expect(trayApps(running, installed, processes)).toEqual(found)
 })
 
-test('reads together what is due, and keeps the old names when that fails', async () => {
+test('refreshes due lists together, and keeps the old names when that fails', async () => {
   let time = 0
   let fails = false
   const run = vi.fn(async (tool: string) => {

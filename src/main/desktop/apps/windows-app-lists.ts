@@ -11,7 +11,7 @@ const PROCESS_TIMEOUT_MS = 5000
 const START_APPS_TIMEOUT_MS = 15_000
 const PROCESSES_MAX = 600
 const START_APPS_MAX = 800
-/** Shorter names are too often those of something else. */
+/** Shorter names too often match something else. */
 const TRAY_KEY_MIN = 4
 
 const uniqueUpTo = (names: readonly string[], max: number) =>
@@ -64,7 +64,7 @@ interface WindowsAppListsDeps {
   now?(): number
 }
 
-/** The names of what runs and of what the Start menu offers. Reading takes seconds, so nobody waits for it. */
+/** The names of running processes and Start menu entries. Reading takes seconds, so callers don't wait for it. */
 export function createWindowsAppLists({ os, now = Date.now }: WindowsAppListsDeps) {
   const list = ({ ttlMs, timeoutMs, tool, args, parse }: ListRead) => {
     let names: string[] = []
@@ -101,7 +101,7 @@ export function createWindowsAppLists({ os, now = Date.now }: WindowsAppListsDep
     processNames: processes.names,
     startAppNames: startApps.names,
 
-    /** Reads what is due; settles when that is done. */
+    /** Refreshes the lists that are due, and settles when done. */
     async refreshNativeApps(): Promise<void> {
       if (os.name !== 'win32') return
       const due = [processes, startApps].filter((each) => each.isDue())

@@ -2,11 +2,11 @@ import { normText } from '../../../shared/util/norm-text.ts'
 import { oneLine } from '../../../shared/util/one-line.ts'
 import { APP_NAME_MAX } from './app-identity.ts'
 
-/** A name from outside must not find what every object has. */
+/** An untrusted name must not match a prototype's property. */
 const tableOf = <Value>(entries: Record<string, Value>): ReadonlyMap<string, Value> =>
   new Map(Object.entries(entries))
 
-/** What people call an application, and the name that the tables below know it by. */
+/** Maps common names of applications to the keys of the tables below. */
 export const WIN_APP_ALIASES = tableOf<string>({
   'alarms and clock': 'clock',
   brave: 'brave browser',
@@ -50,7 +50,7 @@ export const WIN_APP_URIS = tableOf<string>({
   settings: 'ms-settings:',
 })
 
-/** Programs whose files are named otherwise than they are. */
+/** Programs whose file names differ from their application names. */
 export const WIN_APP_EXES = tableOf<string[]>({
   'brave browser': ['brave.exe'],
   'command prompt': ['cmd.exe'],
@@ -73,7 +73,7 @@ export const WIN_APP_EXES = tableOf<string[]>({
   word: ['winword.exe'],
 })
 
-/** A name as people write it, in small letters and without what isn't part of it. */
+/** Normalises an application's name: lower case, without filler. */
 export const winNormalizeAppName = (name: string): string =>
   oneLine(name.replace(/["“”]/g, ' '), APP_NAME_MAX)
     .toLowerCase()
@@ -85,10 +85,10 @@ export const winNormalizeAppName = (name: string): string =>
 export const NOT_AN_APP_RE =
   /^(?:about|deinstall|help|remove|repair|uninstall|visit)\b|\b(?:change ?log|documentation|faq|help|home ?page|licen[cs]e|manual|read ?me|release notes|support|uninstall(?:er)?|user guide|web ?site|what['’]s new)$/i
 
-/** An application of the Mac that this Windows runs in: it would open there, out of sight. */
+/** A macOS application shared into a Windows virtual machine. It would open on the host, out of sight. */
 export const isCoherenceMacEntry = (name: string): boolean => /\(mac\)\s*$/i.test(name)
 
-/** The entry that is most likely meant: of the same name, else the shortest with the name's words together in it. */
+/** Returns the best entry: an exact name, else the shortest that contains the name's words in sequence. */
 export function winBestNameMatch<Entry extends { name: string }>(
   name: string,
   entries: readonly Entry[],
@@ -99,7 +99,7 @@ export function winBestNameMatch<Entry extends { name: string }>(
   if (same) return same
   const words = ` ${wanted} `
   const placeIn = (entry: Entry) => ` ${normText(entry.name)} `.indexOf(words)
-  // What remains of an application that is gone may be what removes it.
+  // The only entry left of an uninstalled application may be its uninstaller.
   const [best] = entries
     .filter((entry) => placeIn(entry) >= 0 && !NOT_AN_APP_RE.test(entry.name))
     .toSorted(

@@ -72,7 +72,7 @@ test.each([
   ['music player', ['aumid', 'Maker.Music_1!App', 'apps-folder']],
   ['Safari (Mac)', null],
   ['Mail (Mac)', null],
-  // What ends the session, removes an application, or is no name
+  // Names that end the session, uninstall an application, or are invalid
   ['log off', null],
   ['draw', null],
   ['constructor', null],
@@ -85,7 +85,7 @@ test.each([
   expect(target && [target.kind, value, target.via]).toEqual(found)
 })
 
-test('asks for the Start apps again until there are some', async () => {
+test('retries the Start apps list until it is not empty', async () => {
   const { facts, run, resolveWindowsApp } = machine()
   const catalogReads = () => run.mock.calls.filter(([tool]) => /powershell/.test(tool)).length
   expect(await resolveWindowsApp('Music')).toBeNull()
@@ -95,7 +95,7 @@ test('asks for the Start apps again until there are some', async () => {
   expect(catalogReads()).toBe(2)
 })
 
-test('opens each kind in its own way, and tells what the system says against it', async () => {
+test('launches each kind of target, and returns the system’s error', async () => {
   const { run, openAddress, openPath, launchWindowsTarget } = machine()
   expect(await launchWindowsTarget({ kind: 'aumid', value: 'Maker.Music!App', via: '' })).toEqual({
     ok: true,
@@ -113,7 +113,7 @@ test('opens each kind in its own way, and tells what the system says against it'
   })
 })
 
-test('hands the name of an application to the script apart from it', async () => {
+test('passes the application’s name to the script as a variable', async () => {
   const { facts, run, winActivateRunning } = machine()
   expect(await winActivateRunning(' "; exit 0 ')).toBe(false)
   const [, args, options] = run.mock.calls[0]!
@@ -124,7 +124,7 @@ test('hands the name of an application to the script apart from it', async () =>
   expect(await winActivateRunning(' ')).toBe(false)
 })
 
-test('knows the names of the windows that come up', () => {
+test('lists the names of the windows that may appear', () => {
   const names = winLaunchNames('VS Code', { kind: 'path', value: 'C:\\x\\Code - Insiders.lnk', via: '' })
   expect(names).toEqual(['VS Code', 'visual studio code', 'Code - Insiders', 'code.exe'])
 })

@@ -21,7 +21,7 @@ const ACTIVATE_TIMEOUT_MS = 8000
 const TARGET_MAX = 120
 const WIN_APP_PATHS_KEY = 'Software\\Microsoft\\Windows\\CurrentVersion\\App Paths'
 
-/** "#" stands for a double quote, which doesn't get through a command line unharmed. */
+/** "#" stands for a double quote, which a command line would mangle. */
 const PS_ACTIVATE = `
 $name = $env:JARN_WIN_TARGET
 $apps = Get-Process | Where-Object { $_.MainWindowHandle -ne 0 }
@@ -50,7 +50,7 @@ interface WindowsAppsDeps extends StartMenuDeps {
   isThere?(path: string): Promise<boolean>
 }
 
-/** Links of the store can be opened but not looked through. */
+/** Store links can be opened but not resolved. */
 const exists = (path: string) =>
   lstat(path).then(
     () => true,
@@ -62,14 +62,14 @@ const winExpandEnv = (text: string) =>
 
 const canonicalName = (normalName: string) => WIN_APP_ALIASES.get(normalName) ?? normalName
 
-/** The names that the windows of an application may go by, once it was opened by this one. */
+/** The names that an application's windows may have after it was opened by this name. */
 export function winLaunchNames(name: string, target: WindowsAppTarget): string[] {
   const canonical = canonicalName(winNormalizeAppName(name))
   const file = target.kind === 'path' ? win32.parse(target.value).name : ''
   return [...new Set([name.trim(), canonical, file, ...(WIN_APP_EXES.get(canonical) ?? [])])].filter(Boolean)
 }
 
-/** Finds, opens and brings forward applications on Windows, which opens none by its name. */
+/** Finds, opens and activates applications on Windows, which can't open one by name. */
 export function createWindowsApps(deps: WindowsAppsDeps) {
   const { os, isThere = exists } = deps
   const { winStartMenuShortcuts, winStartAppsCatalog } = createStartMenu(deps)
@@ -80,7 +80,7 @@ export function createWindowsApps(deps: WindowsAppsDeps) {
       const printed = await toolOutput(os, systemTool('reg.exe'), args, { timeoutMs: REGISTRY_TIMEOUT_MS })
       const value = /REG_(?:EXPAND_)?SZ[ \t]+(\S.*)/.exec(printed)?.[1]?.trim() ?? ''
       const path = winExpandEnv(value.replace(/^"|"$/g, ''))
-      // Applications leave their entry behind when they go.
+      // Uninstalled applications leave their entry behind.
       if (path && (await isThere(path))) return path
     }
     return null
@@ -98,7 +98,7 @@ export function createWindowsApps(deps: WindowsAppsDeps) {
     const known = WIN_APP_EXES.get(canonical) ?? []
     const guessed = canonical.replace(/[^a-z0-9]/g, '')
     for (const exe of new Set([...known, ...(guessed ? [`${guessed}.exe`] : [])])) {
-      // A guess must not start whatever Windows has for itself: "log off" would do so at once.
+      // A guess must not start a Windows system program: "log off" would run at once.
       const path = (await winExeFromAppPaths(exe)) ?? (known.includes(exe) ? await ownProgram(exe) : null)
       if (path) return { kind: 'path', value: path, via: `exe:${exe}` }
     }
@@ -129,7 +129,7 @@ export function createWindowsApps(deps: WindowsAppsDeps) {
         if (kind === 'uri') await os.openAddress(value)
         else if (kind === 'path') await os.openPath(value)
         else {
-          // It ends with a failure even when all went well.
+          // Explorer exits with a failure code even on success.
           const options = { timeoutMs: LAUNCH_TIMEOUT_MS }
           await toolOutput(os, explorerPath(), [`shell:AppsFolder\\${value}`], options)
         }

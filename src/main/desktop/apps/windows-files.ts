@@ -7,7 +7,7 @@ const RUN_BY_OTHERS =
     ' ',
   )
 
-/** What Windows may go by: it takes no notice of dots and blanks at the end, and a stream has a name of its own. */
+/** Windows ignores trailing dots and spaces, and an alternate data stream has its own name. */
 const endingsOf = (path: string) =>
   win32
     .basename(path)
@@ -18,6 +18,6 @@ const endingsOf = (path: string) =>
 export const isProgramFile = (path: string): boolean =>
   endingsOf(path).some((ending) => PROGRAMS.includes(ending))
 
-/** Whether a file does something by itself when it is opened, instead of being shown. */
+/** Whether opening the file executes it instead of displaying it. */
 export const runsOnOpen = (path: string): boolean =>
   isProgramFile(path) || endingsOf(path).some((ending) => RUN_BY_OTHERS.includes(ending))

@@ -1,6 +1,6 @@
 import { winNormalizeAppName } from './windows-app-names.ts'
 
-/** The pages of Windows' settings, by what people call them and by how their addresses end. */
+/** The Windows settings pages: common name to address suffix. */
 const PAGES = new Map(
   Object.entries({
     about: 'about',
@@ -43,7 +43,7 @@ const PAGES = new Map(
   }),
 )
 
-/** The address of the page that "Bluetooth settings" names; null for what is no page of the settings. */
+/** Returns the address of the page that "Bluetooth settings" names, or null for other names. */
 export function winSettingsUri(name: string): string | null {
   const words = winNormalizeAppName(name).replace(/[-_>:]+/g, ' ')
   const page = /^(?:(.+?) settings|settings (.+))$/.exec(words.replace(/ +/g, ' ').trim())

@@ -10,7 +10,7 @@ interface Reading {
 }
 
 interface ActivatedFocusDeps {
-  /** Who was in front before the activation. */
+  /** The application that was in front before the activation. */
   source: AppRef
   matchesTarget(front: AppRef, owner: WindowOwner | null): boolean
   read(): Promise<Reading>

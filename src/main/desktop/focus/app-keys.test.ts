@@ -18,7 +18,7 @@ test.each([
   expect(mapToAppKey(name, bundle)).toBe(key)
 })
 
-test('terminals without a key of their own are terminals too', () => {
+test('treats terminals without their own key as terminals', () => {
   expect(isTerminalTarget('Ghostty', 'com.mitchellh.ghostty')).toBe(true)
   expect(isTerminalTarget('Warp', '')).toBe(true)
   expect(isTerminalTarget('Notes', 'com.apple.Notes')).toBe(false)
@@ -37,7 +37,7 @@ test.each([
 test.each([
   ['a Mac', posix, '/Applications/Jarn.app/Contents/MacOS/Jarn', 'com.jarn.desktop'],
   ['Windows', win32, 'C:\\Program Files\\Jarn\\Jarn.exe', 'jarn.exe'],
-])('Jarn knows itself on %s by name or bundle', (_, path, executable, bundle) => {
+])('recognises Jarn on %s by name or bundle', (_, path, executable, bundle) => {
   const isJarnApp = createJarnAppTest({ os: { path }, application: { paths: { executable } } })
   expect([isJarnApp('Jarn', ''), isJarnApp('', bundle), isJarnApp('Jarn Dev', '')]).toEqual([
     true,
@@ -51,7 +51,7 @@ test.each([
   ])
 })
 
-test('a start from the sources knows itself by the program that runs it', () => {
+test('recognises a development build by its runtime', () => {
   const executable = '/code/Shell.app/Contents/MacOS/Shell'
   const isJarnApp = createJarnAppTest({ os: { path: posix }, application: { paths: { executable } } })
   expect(isJarnApp('Shell', 'org.example.shell')).toBe(true)

@@ -39,7 +39,7 @@ const OTHER_TERMINALS: AppLists = {
   },
 }
 
-/** The coarse key of an application that Jarn treats in a way of its own; empty for all others. */
+/** Returns the key of an application that Jarn treats specially, or an empty string. */
 export function mapToAppKey(name: string, bundle: string): string {
   const [n, b] = [name.toLowerCase(), bundle.toLowerCase()]
   const either = (word: string) => b.includes(word) || n.includes(word)

@@ -1,4 +1,4 @@
-/** Web browsers by the names of their applications, with what else people and systems call them. */
+/** Web browsers by application name, with their aliases. */
 const BROWSERS: Record<string, string[]> = {
   Arc: [],
   'Brave Browser': ['brave'],
@@ -30,6 +30,6 @@ const canonicalNames = new Map(
   ),
 )
 
-/** The name of the web browser that an application is; empty when it is none. */
+/** Returns an application's canonical browser name, or an empty string when it is not a browser. */
 export const canonicalBrowserApp = (name: string): string =>
   canonicalNames.get(name.trim().toLowerCase()) ?? ''

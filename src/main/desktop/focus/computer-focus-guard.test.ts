@@ -23,7 +23,7 @@ const check = (owner: WindowOwner | null, captureOnly = false, id = 'look') =>
   guard.check(id, async () => owner, captureOnly)
 const refusal = (word: string) => expect.objectContaining({ ok: false, focusChanged: true, refusal: word })
 
-test('input passes into the window that was observed, and after a refusal nowhere', async () => {
+test('allows input into the observed window, and none after a refusal', async () => {
   expect(await check(WINDOW)).toBeNull()
   expect(await check(OTHER_APP)).toEqual(refusal('wrong-window'))
   expect(await check(WINDOW)).toEqual(refusal('stale'))
@@ -51,7 +51,7 @@ test.each<[string, () => Promise<unknown>, string]>([
   expect(await act()).toEqual(refusal(word))
 })
 
-test('a window that the run’s own input opened must be looked at first', async () => {
+test('requires a new observation of a window that the run’s input opened', async () => {
   await check(WINDOW)
   now += 500
   expect(await check(SIBLING)).toEqual({
@@ -75,7 +75,7 @@ test.each<[string, UserIdleReading]>([
   expect(await check(SIBLING)).toEqual(refusal('wrong-window'))
 })
 
-test('after its input a run may meet another window of the app, but not another app', async () => {
+test('accepts another window of the same app after the run’s input, but not another app', async () => {
   expect(guard.afterAction('look', WINDOW)).toBe('unchanged')
   idle = { source: 'none', idleMs: -1 }
   expect(await check(SIBLING, true)).toBeNull()
@@ -88,7 +88,7 @@ test('after its input a run may meet another window of the app, but not another 
   expect(guard.diagnostic('last').token).toBe('missing')
 })
 
-test('a look without a window allows no input, before and after its app has come', async () => {
+test('allows no input after an observation without a window, before or after its app appears', async () => {
   guard.recordBootstrap('blind', NOTES)
   expect(guard.diagnostic('look')).toMatchObject({ token: 'superseded', captureOnly: true })
   expect(guard.bootstrapCurrent('blind')).toBe(true)
@@ -101,7 +101,7 @@ test('a look without a window allows no input, before and after its app has come
   expect(await check(WINDOW, false, 'blind')).toEqual(refusal('stale'))
 })
 
-test('an activation ends at its target, and a third app ends the run’s hold on the screen', async () => {
+test('completes an activation at its target, and ends the observation when a third app appears', async () => {
   const position = (state: { name: string; bundle: string; owner: WindowOwner | null }) =>
     guard.activationPosition(
       'look',
@@ -126,7 +126,7 @@ test('an activation ends at its target, and a third app ends the run’s hold on
   expect(guard.diagnostic('new').token).toBe('current')
 })
 
-test('an expected app is awaited until it comes or takes too long', () => {
+test('waits for an expected app until it appears or times out', () => {
   guard.setExpectedFront('Word')
   expect(guard.classifyFront(NOTES, WINDOW, now)).toEqual({
     ownerFront: true,
@@ -144,7 +144,7 @@ test('an expected app is awaited until it comes or takes too long', () => {
   expect(guard.expectedFront()).toBeNull()
 })
 
-test('whatever app comes next is expected only once another one is there', () => {
+test('expects any next app only once a different one is in front', () => {
   guard.recordBootstrap('blind', NOTES)
   guard.setExpectedFront(ANY_FRONT)
   expect(guard.classifyFront(NOTES, null, now)).toEqual({ ownerFront: true, arrived: false })
@@ -152,7 +152,7 @@ test('whatever app comes next is expected only once another one is there', () =>
   expect(guard.classifyFront(CHAT, OTHER_APP, now)).toMatchObject({ expectedFront: 'Chat', arrived: true })
 })
 
-test('a clock that fails makes no window the run’s own', async () => {
+test('attributes no window to the run when the clock fails', async () => {
   const broken = new ComputerFocusGuard({
     idle: () => {
       throw new Error('no power monitor')

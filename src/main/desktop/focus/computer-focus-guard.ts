@@ -12,11 +12,11 @@ export const ANY_FRONT = Symbol('any front')
 
 export type ExpectedFront = string | typeof ANY_FRONT
 
-/** What a run saw last, and the window that had the focus then. */
+/** A run's last observation, and the window that had the focus then. */
 interface FocusObservation {
   id: string
   owner: WindowOwner
-  /** The screen has to be looked at again before any input. */
+  /** A new observation is required before any input. */
   captureOnly: boolean
   /** The run's input may yet open another window of the same process. */
   pendingWindowChange: boolean
@@ -24,7 +24,7 @@ interface FocusObservation {
   inputAt?: number
 }
 
-/** A look at the screen while no window could be bound. */
+/** An observation made while no window could be bound. */
 interface BootstrapFrame {
   id: string
   identity: AppRef
@@ -56,7 +56,7 @@ const FOCUS_CHANGED =
 const CAPTURE_REQUIRED =
   'The previous action opened a new window. This input was not executed; observe the new window before replanning.'
 
-/** Names differ by their maker: "Word" and "Microsoft Word". */
+/** Names may differ by the vendor's prefix: "Word" and "Microsoft Word". */
 const matchesExpectedFront = (expected: string, front: AppRef) =>
   sameApp({ name: expected, bundle: '' }, front) ||
   endsWithWord(front.name, expected) ||
@@ -73,13 +73,13 @@ export class ComputerFocusGuard {
     this.#clock = clock
   }
 
-  /** A screen is handed to the model: input is for this window from now on. */
+  /** Records an observation sent to the model. Input is bound to this window from now on. */
   recordObservation(id: string, owner: WindowOwner): void {
     this.#observation = { id, owner, captureOnly: false, pendingWindowChange: false }
     this.#bootstrap = undefined
   }
 
-  /** A screen is handed to the model while no window can be bound; it allows no input. */
+  /** Records an observation without a window, which allows no input. */
   recordBootstrap(id: string, identity: AppRef): void {
     this.#bootstrap = { id, identity }
     this.#observation = undefined
@@ -113,7 +113,7 @@ export class ComputerFocusGuard {
     return expected && now - expected.at < EXPECTED_FRONT_TTL_MS ? expected.front : null
   }
 
-  /** Judges who is in front; an expected application that has arrived is expected no more. */
+  /** Classifies the front application. An expected application that has arrived is no longer expected. */
   classifyFront(front: AppRef, owner: WindowOwner | null, now: number): FrontVerdict {
     const [observation, frame] = [this.#observation, this.#bootstrap]
     const ownerFront = observation
@@ -135,8 +135,8 @@ export class ComputerFocusGuard {
   }
 
   /**
-   * Decides right before an input, or (`captureOnly`) around a wait that only looks. `read` gives the window that has
-   * the focus. A refusal ends the observation, so that nothing is tried again behind the user's back.
+   * Checks right before an input, or (`captureOnly`) around a wait without input. `read` returns the focused
+   * window. A refusal ends the observation, so that nothing is retried without the user's knowledge.
    */
   async check(
     id: unknown,
@@ -165,7 +165,7 @@ export class ComputerFocusGuard {
     return null
   }
 
-  /** Whether it was the run's input that put another window of the process in front: nobody has touched anything since. */
+  /** Whether the run's input brought another window of the process forward, with no user input since. */
   ownNewWindow(observed: FocusObservation, current: WindowOwner | null): boolean {
     if (current?.pid !== observed.owner.pid || observed.inputAt === undefined) return false
     try {
@@ -175,7 +175,7 @@ export class ComputerFocusGuard {
     }
   }
 
-  /** Takes the window that has the focus after an input of the run. */
+  /** Records the window that has the focus after an input of the run. */
   afterAction(id: unknown, owner: WindowOwner | null): 'unchanged' | 'capture' | 'refused' {
     const observed = this.#observation
     if (observed && observed.id === id && !observed.captureOnly) {
@@ -212,7 +212,7 @@ export class ComputerFocusGuard {
     return this.#bootstrap !== undefined && this.#bootstrap.id === id
   }
 
-  /** Binds the frame that was taken without a window to the one that has come; the screen must be looked at again. */
+  /** Binds a windowless observation to the window that has appeared. A new observation is required. */
   adoptBootstrap(id: unknown, owner: WindowOwner | null): boolean {
     const frame = this.#bootstrap
     if (!frame || frame.id !== id || !isUsableOwner(owner)) return false
@@ -220,7 +220,7 @@ export class ComputerFocusGuard {
     return true
   }
 
-  /** The run itself has gone to another window: it may look there, and do nothing yet. */
+  /** The run itself has moved to another window, which it may observe but not yet act in. */
   expectCapture(id: unknown, owner: WindowOwner | null): boolean {
     const observed = this.#observation
     if (!observed || observed.id !== id || !isUsableOwner(owner)) return false

@@ -6,7 +6,7 @@ import type { FocusOwner, WindowOwner } from './focus-owner.ts'
 import { type AppRef, namedIn } from './same-app.ts'
 
 interface DaemonFocusReadsDeps extends Pick<FocusOwner, 'focusOwnerWindow'> {
-  /** Asks the Mac's helper that stays. */
+  /** Returns the macOS helper daemon's backend. */
   macBackend(): {
     app: Pick<AxBackend['app'], 'frontApp' | 'listWindows'>
     ax: Pick<AxBackend['ax'], 'focusedElement' | 'hitTest'>
@@ -16,14 +16,14 @@ interface DaemonFocusReadsDeps extends Pick<FocusOwner, 'focusOwnerWindow'> {
 
 const resultOf = (reply: AxRpcReply) => (reply.ok ? reply.result : null)
 
-/** The reads of the focus without starting a process. */
+/** Reads the focus through the daemon, without starting a process. */
 export function createDaemonFocusReads({ macBackend, focusOwnerWindow, selfPid }: DaemonFocusReadsDeps) {
   return {
     async frontmost(): Promise<AppRef | null> {
       return namedIn(resultOf(await macBackend().app.frontApp()) ?? {})
     },
 
-    /** Undefined when the helper has no answer; null is one. */
+    /** Undefined means that the helper gave no answer; null means no window. */
     async windowOwner(front: AppRef): Promise<WindowOwner | null | undefined> {
       const { windows, titles } = resultOf(await macBackend().app.listWindows(false)) ?? {}
       if (!Array.isArray(windows)) return undefined

@@ -18,7 +18,7 @@ beforeEach(() => {
   logged = []
 })
 
-/** Lets an input pass or not; `comes` says whether an app that is activated comes forward. */
+/** Runs the check for one input. `comes` says whether an activated app comes forward. */
 const enforce = ({ textInput = false, guarded = false, userActive = false, comes = true, once = {} } = {}) =>
   enforceTaskFocus({
     pin,
@@ -37,7 +37,7 @@ const enforce = ({ textInput = false, guarded = false, userActive = false, comes
   })
 const refusal = (text: string) => ({ ok: false, focusChanged: true, error: expect.stringContaining(text) })
 
-test('input goes to the task’s app, which is brought back once', async () => {
+test('sends input to the task’s app, reactivating it once', async () => {
   pin.pin(NOTES, 'activate')
   expect(await enforce({ textInput: true })).toBeNull()
   front = CHAT
@@ -60,7 +60,7 @@ test('input goes to the task’s app, which is brought back once', async () => {
   expect(activated).toHaveLength(2)
 })
 
-test('the front isn’t taken from a user who is using it, but from Jarn it is', async () => {
+test('takes the front from Jarn but not from an active user', async () => {
   pin.pin(NOTES, 'activate')
   front = CHAT
   expect(await enforce({ userActive: true })).toEqual(refusal('Chat is in front'))
@@ -69,7 +69,7 @@ test('the front isn’t taken from a user who is using it, but from Jarn it is',
   expect(await enforce({ userActive: true })).toBeNull()
 })
 
-test('text never goes to an app that the task didn’t choose, and the task ends when that goes on', async () => {
+test('refuses text for an app that the task didn’t choose, and ends the task when that repeats', async () => {
   pin.pin(NOTES, 'activate')
   front = CHAT
   for (let time = 1; time <= TASK_FOCUS_REFUSAL_CAP; time++) {
@@ -85,7 +85,7 @@ test('text never goes to an app that the task didn’t choose, and the task ends
   expect(await enforce({ guarded: true })).toBeNull()
 })
 
-test('neither text nor keys go to a terminal that nobody named', async () => {
+test('sends neither text nor keys to a terminal that the ask did not name', async () => {
   pin.observe(TERMINAL)
   front = TERMINAL
   expect(await enforce()).toEqual(refusal('Terminal is a terminal and this task did not choose it'))
@@ -103,7 +103,7 @@ test('neither text nor keys go to a terminal that nobody named', async () => {
   expect(await enforce({ textInput: true })).toBeNull()
 })
 
-test('without a run all input passes', async () => {
+test('allows all input outside a run', async () => {
   pin.pin(NOTES, 'activate')
   front = CHAT
   pin.disarm()

@@ -16,7 +16,7 @@ interface EnforceTaskFocusDeps {
   activate(target: AppRef): Promise<unknown>
   isJarn(app: AppRef): boolean
   wait(ms: number): Promise<unknown>
-  /** One record for one input, whoever else judges it. */
+  /** One record shared by all checks of the same input. */
   once: { reactivated?: boolean }
   log(line: string): void
   /** The user is using the computer right now. */
@@ -24,7 +24,7 @@ interface EnforceTaskFocusDeps {
   settleMs?: number
 }
 
-/** Lets a task's input pass (null) only into the app that the task works in; brings that app back once. */
+/** Allows a task's input (null) only into the task's app, and reactivates that app once. */
 export async function enforceTaskFocus(deps: EnforceTaskFocusDeps): Promise<TaskFocusRefusal | null> {
   const { pin, textInput, guarded, isJarn, once, settleMs = REACTIVATE_SETTLE_MS } = deps
   const log = (line: string) => deps.log(`[jarn-focus] task pin${line}`)

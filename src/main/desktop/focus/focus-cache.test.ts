@@ -7,7 +7,7 @@ import type { AppRef } from './same-app.ts'
 const NOTES = { name: 'Notes', bundle: 'com.apple.Notes' }
 const WINDOW = { pid: 7, windowId: 1 }
 
-/** What the stream has told, and what the system would say. */
+/** The store's state and the system's answers. */
 let store: PerceptionFront | null
 let system: { front: AppRef; owner: WindowOwner | null }
 let asked: string[]
@@ -33,7 +33,7 @@ beforeEach(() => {
   useCache()
 })
 
-/** Reads as a focus read does, and gives what the system was asked. */
+/** Performs a focus read and returns the queries that reached the system. */
 async function read(during: Partial<Record<'front' | 'owner', () => void>> = {}): Promise<string> {
   asked = []
   const { frontmost, windowOwner } = cache.read({
@@ -54,14 +54,14 @@ async function read(during: Partial<Record<'front' | 'owner', () => void>> = {})
   return asked.join(' ')
 }
 
-/** Until the system has confirmed the store. */
+/** Reads until the system has confirmed the store. */
 async function warmUp() {
   await read()
   now += 50
   expect(await read()).toBe('')
 }
 
-test('the system is asked once, and not again while nothing happens', async () => {
+test('queries the system once, and not again while nothing happens', async () => {
   expect(await read()).toBe('front owner')
   now += 50
   expect(await read()).toBe('')
@@ -77,7 +77,7 @@ test('the system is asked once, and not again while nothing happens', async () =
   expect(cache.stats()).toMatchObject({ frontHits: 0, frontSpawns: 1, misses: { aged: 0 } })
 })
 
-test('after a key press the system is asked until the front has settled', async () => {
+test('queries the system after a key press until the front has settled', async () => {
   await warmUp()
   store!.lastInputAt = 1040
   now += 50
@@ -90,7 +90,7 @@ test('after a key press the system is asked until the front has settled', async 
   expect(await read()).toBe('')
 })
 
-test('an action costs a new look, also one that happens during a read', async () => {
+test('invalidates after an action, also one during a read', async () => {
   await warmUp()
   cache.noteAction()
   expect(await read()).toBe('front owner')
@@ -104,7 +104,7 @@ test('an action costs a new look, also one that happens during a read', async ()
   expect(await read()).toBe('front')
 })
 
-test('a store that lags behind the system isn’t trusted', async () => {
+test('does not trust a store that lags behind the system', async () => {
   await warmUp()
   cache.invalidate()
   system = { front: { name: 'Chat', bundle: 'chat' }, owner: { pid: 8, windowId: 2 } }
@@ -118,7 +118,7 @@ test('a store that lags behind the system isn’t trusted', async () => {
   expect(await read()).toBe('')
 })
 
-test('an app that the stream brings forward is asked about until its bundle is known', async () => {
+test('queries the system about a newly fronted app until its bundle is known', async () => {
   await warmUp()
   system = { front: { name: 'Tool', bundle: '' }, owner: { pid: 8, windowId: 2 } }
   store = { ...store!, app: 'Tool', pid: 8 }
@@ -129,7 +129,7 @@ test('an app that the stream brings forward is asked about until its bundle is k
   expect(await read()).toBe('')
 })
 
-test('without news of input, the helper that stays answers both, and its “no window” is final', async () => {
+test('uses the daemon for both reads without input events, and accepts its “no window”', async () => {
   const daemonReads = { frontmost: async () => NOTES, windowOwner: async () => system.owner }
   useCache({ daemonReads })
   store!.inputAvailable = false
@@ -142,7 +142,7 @@ test('without news of input, the helper that stays answers both, and its “no w
   expect(await read()).toBe('front owner')
 })
 
-test('a cache that is off, or without a store, asks each time', async () => {
+test('queries the system each time when off or without a store', async () => {
   useCache({ enabled: false })
   for (let each = 0; each < 3; each++) expect(await read()).toBe('front owner')
   useCache()

@@ -9,9 +9,9 @@ import {
 } from './front-store.ts'
 import type { AppRef } from './same-app.ts'
 
-/** A window may also come to the front by itself, which the store doesn't tell. */
+/** A window may also come to the front by itself, which the store doesn't report. */
 const FOCUS_CACHE_MAX_AGE_MS = 1000
-/** The decisions of one focus read share a look at the store. */
+/** The decisions of one focus read share one sample of the store. */
 const FOCUS_CACHE_STORE_SAMPLE_MS = 20
 const MAX_KNOWN_APPS = 64
 
@@ -40,11 +40,11 @@ const blankStats = () => ({
 type FocusCacheStats = ReturnType<typeof blankStats>
 type FocusMiss = keyof FocusCacheStats['misses']
 
-/** Reads of the helper that stays. */
+/** Reads through the helper daemon. */
 export interface DaemonFocusReads {
   /** Null when it has no answer. */
   frontmost(): Promise<AppRef | null>
-  /** Undefined when it has no answer; null is one. */
+  /** Undefined means no answer; null means no window. */
   windowOwner(front: AppRef): Promise<WindowOwner | null | undefined>
 }
 
@@ -59,8 +59,8 @@ interface FocusCacheDeps {
 }
 
 /**
- * Spares a focus read its questions to the system. It answers from the store once the system has said the same, until
- * a person's input, an action of Jarn's or a hand-off may have moved the front.
+ * Saves focus reads from querying the system. It answers from the store once the system has confirmed it,
+ * until user input, an action of Jarn's or a hand-off may have changed the front.
  */
 export class FocusCache {
   readonly maxAge: number
@@ -93,7 +93,7 @@ export class FocusCache {
     this.inputSettleMs = deps.inputSettleMs ?? FOCUS_CACHE_INPUT_SETTLE_MS
   }
 
-  /** The two reads, answered from here where that is safe. */
+  /** Wraps the two reads so that they are served from the cache when that is safe. */
   read(real: FocusReads): FocusReads {
     this.#sample = undefined
     return {
@@ -102,7 +102,7 @@ export class FocusCache {
     }
   }
 
-  /** Jarn has acted, and a window may be on its way to the front. */
+  /** Call after Jarn has acted, because a window may be about to come forward. */
   noteAction(): void {
     this.#actions++
     this.#entry = undefined
@@ -192,7 +192,7 @@ export class FocusCache {
     if (this.#sample && now - this.#sample.at <= this.sampleMs) return this.#sample.front
     const front = readStore(this.#deps.store)
     if (front?.inputAvailable && front.lastInputAt !== this.#seenInputAt) {
-      // Of the first one nobody knows when it was.
+      // The time of the first input is unknown.
       if (this.#seenInputAt !== -1) {
         this.#inputAt = now
         this.#frontDirty = 'user-input'
@@ -218,7 +218,7 @@ export class FocusCache {
     return bundle === undefined ? this.#missFront('unknown-app') : { name: front.app, bundle }
   }
 
-  /** Trusts the store again when it and the system name one application, and nothing happened in between. */
+  /** Trusts the store again when it agrees with the system and nothing happened in between. */
   #resync(front: AppRef, before: PerceptionFront | null, actions: number): void {
     this.#sample = undefined
     if (this.#actions !== actions) return

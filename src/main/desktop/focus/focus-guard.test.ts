@@ -8,7 +8,7 @@ import { FocusGuardController, spawnHelper } from './focus-guard.ts'
 
 const log = vi.spyOn(console, 'log')
 
-/** A helper that does nothing but take its orders. */
+/** A fake helper that only records its commands. */
 function standIn() {
   const orders: FocusGuardOrder[] = []
   const stdin = new PassThrough()
@@ -42,7 +42,7 @@ const ordersOf = async (at = 0) => {
   return helpers[at]!.orders.map((order) => (order.op === 'watch' ? `watch ${order.on}` : order.op))
 }
 
-test('the guard is armed once for all who hold it, and until the last one lets go', async () => {
+test('arms the guard once for all holders, until the last one releases it', async () => {
   guard.arm('run')
   guard.arm('run')
   const release = guard.hold('crew')
@@ -57,7 +57,7 @@ test('the guard is armed once for all who hold it, and until the last one lets g
   expect([await ordersOf(), guard.armed()]).toEqual([['arm', 'disarm'], false])
 })
 
-test('a helper that dies in a task is started again, but not for ever', async () => {
+test('restarts a helper that dies during a task, a limited number of times', async () => {
   guard.arm('run')
   for (let at = 0; at < 20 && helpers[at]; at++) helpers[at]!.child.emit('exit', 1, null)
   const started = helpers.length
@@ -73,7 +73,7 @@ test('a helper that dies in a task is started again, but not for ever', async ()
   expect(helpers).toHaveLength(started + 1)
 })
 
-test('a hold counts while no helper can start, and the next helper is armed whoever starts it', async () => {
+test('keeps a hold while no helper can start, and arms the next helper', async () => {
   canStart = false
   guard.arm('run')
   expect(guard.holding('run')).toBe(true)
@@ -83,7 +83,7 @@ test('a hold counts while no helper can start, and the next helper is armed whoe
   expect(await ordersOf()).toEqual(['watch true', 'arm'])
 })
 
-test('Jarn’s own raises are allowed, and heard without a helper too', async () => {
+test('allows Jarn’s own raises, and emits them without a helper too', async () => {
   const raised = vi.fn()
   const off = guard.onIntendedRaise(raised)
   guard.onIntendedRaise(() => {
@@ -104,7 +104,7 @@ test('Jarn’s own raises are allowed, and heard without a helper too', async ()
   expect(raised).toHaveBeenCalledTimes(2)
 })
 
-test('activity is watched from the first who asks to the last', async () => {
+test('watches activity from the first subscriber until the last leaves', async () => {
   guard.watchActivity(false)
   guard.watchActivity(true)
   guard.watchActivity(true)
@@ -114,7 +114,7 @@ test('activity is watched from the first who asks to the last', async () => {
   expect(await ordersOf()).toEqual(['watch true', 'watch false'])
 })
 
-test('events are told and logged, whatever stands between them', async () => {
+test('emits and logs events, ignoring other output between them', async () => {
   guard.arm('run')
   const heard: string[] = []
   guard.onEvent(({ event }) => heard.push(event))
@@ -133,7 +133,7 @@ test('events are told and logged, whatever stands between them', async () => {
   ])
 })
 
-test('there is no helper off the Mac, without its file, and once Jarn quits', () => {
+test('starts no helper off macOS, without its file, or once Jarn quits', () => {
   const spawn = vi.fn(() => {
     throw new Error('EACCES')
   })

@@ -30,7 +30,7 @@ export function spawnHelper(deps: SpawnHelperDeps): ChildProcess | null {
   }
 }
 
-/** Undefined for what isn't worth a line. */
+/** Returns undefined for events that are not logged. */
 function focusGuardLogLine(event: FocusGuardEvent): string | undefined {
   const line = (text: string) => `[jarn-focus-guard] ${text}`
   switch (event.event) {
@@ -59,7 +59,7 @@ interface FocusGuardDeps {
   selfPids(): number[]
 }
 
-/** Has applications that come forward by themselves during a task sent back behind the user's own. */
+/** During a task, moves applications that come forward by themselves back behind the user's own. */
 export class FocusGuardController {
   readonly #deps: FocusGuardDeps
   readonly #holds = new Map<string, number>()
@@ -97,7 +97,7 @@ export class FocusGuardController {
     this.#send({ op: 'disarm' })
   }
 
-  /** Arms for the key until the answer is called. */
+  /** Arms the guard for the key. Returns a release function. */
   hold(key: string): () => void {
     this.arm(key)
     let held = true
@@ -121,18 +121,19 @@ export class FocusGuardController {
     return this.#listeners.add(listener)
   }
 
-  /** Counts who wants the "front" and "input" events. */
+  /** Counts the subscribers of the "front" and "input" events. */
   watchActivity(on: boolean): void {
     if (!on && this.#watchers === 0) return
     this.#watchers += on ? 1 : -1
-    // Only the first and the last one change anything. A helper that starts now is told by its start.
+    // Only the first and the last subscriber change anything. A helper that starts now gets the state at its
+    // start.
     if (this.#watchers !== (on ? 1 : 0)) return
     if (!on || this.#child) this.#send({ op: 'watch', on })
     else if (this.armed()) this.#sendArm()
     else this.#ensure()
   }
 
-  /** For the quit. */
+  /** Call at quit. */
   stop(): void {
     const child = this.#child
     this.#watchers = 0

@@ -35,7 +35,7 @@ test.each<[string, WindowRow[], number | undefined, boolean?]>([
   expect(ownerOf(windows, titles)).toBe(owner)
 })
 
-test('an app with all windows elsewhere is waited for, but not for ever', () => {
+test('waits a limited time for an app whose windows are all on another desktop', () => {
   const { focusOwnerWindow, isSpaceSwitchPending } = createFocusOwner()
   const look = (windows: WindowRow[], now: number) => focusOwnerWindow(windows, NOTES, SELF, true, now)
   const elsewhere = [row(1, { onScreen: false })]
@@ -45,7 +45,7 @@ test('an app with all windows elsewhere is waited for, but not for ever', () => 
   look(elsewhere, 1000)
   expect(isSpaceSwitchPending(NOTES, 1500)).toBe(true)
   expect(isSpaceSwitchPending({ name: 'Chat', bundle: '' }, 1500)).toBe(false)
-  // Each further look finds the same; the wait goes on from the first.
+  // Later reads find the same, and the wait is counted from the first.
   look(elsewhere, 1700)
   expect(isSpaceSwitchPending(NOTES, 2500)).toBe(false)
   look(elsewhere, 60_000)
@@ -54,7 +54,7 @@ test('an app with all windows elsewhere is waited for, but not for ever', () => 
   expect(isSpaceSwitchPending(NOTES, 60_100)).toBe(false)
 })
 
-test('a refusal tells how the two windows lie, and nothing of what they are called', () => {
+test('logs the two windows’ geometry for a refusal, but not their titles', () => {
   const expected = { pid: 7, windowId: 2 }
   expect(refusalWindowFacts([popover, row(2)], expected, { pid: 7, windowId: 1 }, true)).toEqual({
     titlesReadable: true,

@@ -4,7 +4,7 @@ import type { AppRef } from './same-app.ts'
 
 /** How far a popover may stick out of its window, in points. */
 const OVERLAY_EDGE_TOLERANCE = 4
-/** What covers more of a window than this is a window of its own. */
+/** A row that covers more of a window than this is a separate window. */
 const OVERLAY_MAX_AREA_FRACTION = 0.4
 /** macOS needs about this long to move to the desktop that holds an application's windows. */
 const SPACE_SWITCH_MS = 800
@@ -75,7 +75,7 @@ export type FocusOwner = ReturnType<typeof createFocusOwner>
 
 /** Finds the focused window, and remembers a failed search so that callers can wait for a switch of desktops. */
 export function createFocusOwner() {
-  /** The application in front whose windows were all found elsewhere, and since when. */
+  /** The front application whose windows were all on another desktop, and since when. */
   let offSpace: { key: string; since: number } | undefined
 
   /** Whether the Mac may still be on its way to the desktop that holds the application's windows. */
@@ -84,7 +84,7 @@ export function createFocusOwner() {
 
   function noteOffSpace(front: AppRef, now: number): void {
     const key = identityKey(front)
-    // The time of the first look counts: windows that stay away are minimized, and nothing brings those here.
+    // The first read's time is kept: windows that stay away are minimized and will not appear.
     if (offSpace?.key !== key || now - offSpace.since > SPACE_SWITCH_FORGET_MS) offSpace = { key, since: now }
   }
 
@@ -114,7 +114,7 @@ export function createFocusOwner() {
 
 const rounded = (value: number, digits: number) => Number(value.toFixed(digits))
 
-/** What the log tells of the window that was expected and the one that had the focus. */
+/** The log facts about the expected window and the focused one. */
 export function refusalWindowFacts(
   rows: readonly (WindowRow & { z?: number })[],
   expected: WindowOwner | null,

@@ -20,7 +20,7 @@ beforeEach(() => {
   guard = new ComputerFocusGuard({ idle: () => ({ source: 'none', idleMs: -1 }), now: () => now })
 })
 
-/** Reads the focus while each look finds the next of these in front; the last one stays. */
+/** Reads the focus while each query returns the next of these apps. The last one repeats. */
 function read(fronts: AppRef[], more: Partial<FocusStateDeps> = {}) {
   const left = [...fronts]
   return readFocusState({
@@ -39,13 +39,13 @@ function read(fronts: AppRef[], more: Partial<FocusStateDeps> = {}) {
   })
 }
 
-test('the focus is with the front app’s window', async () => {
+test('returns the front app’s window as the focus', async () => {
   expect(await read([NOTES])).toEqual({ owner: WINDOW, ...NOTES, ownerFront: false })
   guard.recordObservation('look', WINDOW)
   expect(await read([NOTES])).toMatchObject({ ownerFront: true })
 })
 
-test('Jarn’s own window gives the front back first', async () => {
+test('hands the front back first when Jarn’s own window has it', async () => {
   expect(await read([JARN, NOTES], { handOff: async () => NOTES })).toMatchObject({ owner: WINDOW, ...NOTES })
   expect(await read([JARN])).toEqual({ owner: null, reason: 'jarn-frontmost', ownerFront: false })
   expect(await read([JARN], { handOff: async () => NO_KNOWN_USER_APP })).toMatchObject({
@@ -55,7 +55,7 @@ test('Jarn’s own window gives the front back first', async () => {
   })
 })
 
-test('an app that comes forward during the read gets no owner, though its arrival is told', async () => {
+test('reports the arrival of an app that comes forward during the read, but binds no owner', async () => {
   const changed = { owner: null, reason: 'changed', ownerFront: false }
   expect(await read([NOTES, CHAT])).toEqual(changed)
   guard.setExpectedFront('Notes')
@@ -65,7 +65,7 @@ test('an app that comes forward during the read gets no owner, though its arriva
   expect(await read([NOTES, CHAT, JARN])).toEqual({ ...changed, expectedFront: 'Files' })
 })
 
-test('a front without a name is named by the other source', async () => {
+test('takes a missing front name from the second source', async () => {
   const unnamed = { name: '', bundle: '' }
   const workspaceFront = () => NOTES
   expect(await read([unnamed], { workspaceFront })).toMatchObject({ owner: WINDOW, ...NOTES })
@@ -73,7 +73,7 @@ test('a front without a name is named by the other source', async () => {
   expect(await read([unnamed])).toEqual({ owner: null, reason: 'unavailable', ownerFront: false })
 })
 
-test('an app without a window has the desktop, or a window that is brought back', async () => {
+test('uses the desktop or a restored window for an app without a window', async () => {
   const desktop = { pid: 5, windowId: 9 }
   const surfaceOwner = async (): Promise<WindowOwner> => desktop
   expect(await read([CHAT], { surfaceOwner })).toMatchObject({ owner: desktop, surface: 'desktop' })
@@ -88,7 +88,7 @@ test('an app without a window has the desktop, or a window that is brought back'
   expect(logged.at(-1)).toBe('[jarn-focus] foreground window unavailable after 3 reads: Chat (chat)')
 })
 
-test('windows on another desktop get the time to come, and only then is one brought back', async () => {
+test('waits for windows on another desktop before restoring one', async () => {
   const row = { app: 'Chat', pid: 8, id: 4, title: 'Chat', x: 0, y: 0, w: 800, h: 600 }
   const windowOwner = (comesAt: number) => async (front: AppRef) =>
     focusOwner.focusOwnerWindow([{ ...row, onScreen: now >= comesAt }], front, 99, true, now)

@@ -3,10 +3,10 @@ import type { FocusOwner, WindowOwner } from './focus-owner.ts'
 import type { AppRef } from './same-app.ts'
 
 const FOCUS_ATTEMPTS = 3
-/** With the pause between them enough for the Mac to show another desktop. */
+/** Together with the pause, long enough for macOS to switch desktops. */
 const SPACE_SWITCH_ATTEMPTS = 12
 
-/** Answered by a hand-off that can't name the user's application. */
+/** Returned by a hand-off that can't name the user's application. */
 export const NO_KNOWN_USER_APP = Symbol('no known user app')
 
 /** Why no window was found: one of Jarn's own is in front, nothing is to be found, or the front moved meanwhile. */
@@ -21,7 +21,7 @@ export interface FocusState extends Partial<AppRef> {
   ownerFront: boolean
   /** The application that the run still waits for, or that this read saw arrive. */
   expectedFront?: string
-  /** One of Jarn's own windows is in front, and nobody knows where the user was before. */
+  /** One of Jarn's own windows is in front, and the user's previous application is unknown. */
   userAppUnknown?: true
   /** The owner is the desktop itself. */
   surface?: 'desktop'
@@ -40,7 +40,7 @@ export interface FocusStateDeps extends FocusReads, Pick<FocusOwner, 'isSpaceSwi
   pause(): Promise<unknown>
   log(line: string): void
   now?(): number
-  /** Who is in front by another source, for when the first can't name it. */
+  /** A second source for the front application, used when the first can't name it. */
   workspaceFront?(): AppRef | null
   restoreMinimized?(front: AppRef): Promise<WindowOwner | null>
   /** The desktop, where that is what the application in front shows. */
@@ -69,7 +69,7 @@ async function findStableFocusWindow(
   return { owner: null, changed: false }
 }
 
-/** What the guard makes of a front, as a focus state tells it. */
+/** Converts the guard's classification to the fields of a focus state. */
 function focusVerdictFields(
   guard: FocusStateDeps['guard'],
   front: AppRef,
@@ -94,7 +94,7 @@ export async function readFocusState(deps: FocusStateDeps, attempts = FOCUS_ATTE
     try {
       known = deps.workspaceFront?.()
     } catch {
-      // It is only a second opinion.
+      // The second source is optional.
     }
     if (!known?.name) return front
     if (!unnamedLogged)
@@ -120,7 +120,7 @@ export async function readFocusState(deps: FocusStateDeps, attempts = FOCUS_ATTE
     const settled = await frontmost()
     const isUsers = settled.name !== '' && !isJarn(settled)
     const found = isUsers ? await findWindow(settled) : { owner: null, changed: true }
-    // The arrival is told, but nothing is bound to a front that has only just come.
+    // The arrival is reported, but no owner is bound to a front that has only just changed.
     return { ...verdict(found.changed ? NOBODY : settled, found.owner), ...changed }
   }
 

@@ -7,7 +7,7 @@ import { createFrontApps } from './frontmost.ts'
 const READS = 5000
 const WARM_UP_READS = 500
 
-/** The time of one read, with what others do at the same time left out. */
+/** The typical time of one read, excluding interference from other processes. */
 async function typicalMs(read: () => Promise<unknown>): Promise<number> {
   const times: number[] = []
   for (let each = 0; each < READS; each++) {

@@ -40,14 +40,14 @@ beforeEach(async () => {
 
 const front = async () => (await apps.getFrontmostAppInfo({ quiet: true })).name
 
-/** As a person does it: by the app's picture in the dock. */
+/** Switches apps as a person does, by the dock icon. */
 async function goTo(app: string) {
   const script = `(({ x, y }) => ({ x: x + 20, y: y + 20 }))(document.querySelector('#dock [aria-label=${app}]').getBoundingClientRect())`
   await mac.person.call('click', (await mac.person.call('run', { script })) as { x: number; y: number })
   await soon.passes(async () => expect(await front()).toBe(app))
 }
 
-test('Jarn knows who is in front, who runs, and where the user was', async () => {
+test('reads the front app, the running apps and the user’s last app', async () => {
   expect(await apps.getFrontmostAppInfo({ quiet: true })).toEqual({
     name: 'Notes',
     bundle: 'practice.notes',
@@ -58,7 +58,7 @@ test('Jarn knows who is in front, who runs, and where the user was', async () =>
   expect(await apps.resolveUserFrontmostApp()).toMatchObject({ name: 'Notes', source: 'snapshot' })
 })
 
-test('Windows’ helper tells the same in one answer', async () => {
+test('reads the same from one answer of the Windows helper', async () => {
   const runHelper = async (args: readonly string[]) => {
     const { stdout } = await mac.run([...args], { environment: { JARN_SYSTEM: 'win32' } })
     return { stdout, stderr: '' }
@@ -75,7 +75,7 @@ test('Windows’ helper tells the same in one answer', async () => {
   expect((await runningApps()).slice(0, 2)).toEqual(['Notes', 'Chat'])
 })
 
-test('the helper that stays tells the focus without a process of its own', async () => {
+test('reads the focus through the daemon without a new process', async () => {
   const reads = createDaemonFocusReads({ ...input, ...createFocusOwner(), selfPid: process.pid })
   const app = { name: 'Notes', bundle: 'practice.notes' }
   expect(await reads.frontmost()).toEqual(app)
@@ -87,7 +87,7 @@ test('the helper that stays tells the focus without a process of its own', async
   expect(await reads.focused()).toMatchObject({ editable: true })
 })
 
-test('what Jarn is typing appears nowhere once the user has gone to another app', async () => {
+test('types nowhere once the user has switched to another app', async () => {
   const idle = () => ({ source: 'none', idleMs: -1 }) as const
   const guard = new ComputerFocusGuard({ idle, now: Date.now })
   const cache = new FocusCache({ enabled: () => true, store: () => null })
@@ -111,7 +111,7 @@ test('what Jarn is typing appears nowhere once the user has gone to another app'
   const pin = new TaskFocusPin()
   pin.arm('write the shopping list')
 
-  /** Types as a run does: only what both guards let pass. */
+  /** Types as a run does: only what both guards allow. */
   async function type(text: string) {
     const refusal =
       (await guard.check('look', async () => (await readFocus()).owner)) ??
@@ -146,19 +146,19 @@ test('what Jarn is typing appears nowhere once the user has gone to another app'
   await goTo('Chat')
   expect(await type('and some milk')).toMatchObject({ ok: false, refusal: 'wrong-window' })
   expect(await isShown('some milk')).toBe(false)
-  // Even a new look at the chat makes it no place for the task's text.
+  // Even a new observation of the chat does not allow the task's text there.
   guard.recordObservation('look', (await readFocus()).owner!)
   expect(await type('and some milk')).toMatchObject({
     ok: false,
     error: expect.stringContaining('not chosen'),
   })
   expect(await isShown('some milk')).toBe(false)
-  // Only the guards kept it out.
+  // Shows that only the guards blocked it.
   await input.runHelper(['typeraw', 'and some milk'])
   expect(await isShown('some milk')).toBe(true)
 })
 
-test('an app that keeps coming forward during a task is sent back, and one that the user goes to stays', async () => {
+test('sends back an app that keeps coming forward during a task, but not one that the user chose', async () => {
   const children = createHelperChildren()
   const guard = new FocusGuardController({
     spawn: () => spawnHelper({ ...input, ...children }),

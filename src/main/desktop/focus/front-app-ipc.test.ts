@@ -13,7 +13,7 @@ const fail = () => {
 
 type Deps = Parameters<typeof registerFrontApp>[0]
 
-/** A page in front of a desktop of which nothing can be read but what is given. */
+/** A page on a desktop where only the given reads succeed. */
 function pageWith(apps: Partial<Deps['apps']>, idleSeconds: () => number = fail) {
   const { messages, connectPage } = createMessageLink()
   const unreadable = async () => fail()
@@ -41,7 +41,7 @@ it.each([
   ['the system’s app', { name: '' }, notes, notes, 'Notes'],
   ['never Jarn itself', null, jarnApp, nothing, 'Jarn'],
   ['nothing when it can’t tell', fail, fail, nothing, ''],
-])('tells pages %s', async (_, own, front, info, name) => {
+])('returns to pages %s', async (_, own, front, info, name) => {
   const jarn = pageWith(
     {
       getFrontmostAppInfo: async () => (typeof front === 'function' ? front() : front),
@@ -56,7 +56,7 @@ it.each([
   expect((await jarn.userInputIdle()).idleMs).toBe(seconds === -1 ? -1 : 4000)
 })
 
-it('tells pages where the user was, as far as that can be read', async () => {
+it('returns the user’s last app as far as it can be read', async () => {
   const inApp = (name: string) =>
     pageWith({
       resolveUserFrontmostApp: async () => ({ name }),

@@ -9,7 +9,7 @@ import type { RunningApp } from './running-apps.ts'
 
 /** What the desktop area knows of the applications that run. */
 interface AppReads {
-  /** The system's; never fails. `fromStore` takes the latest known one. */
+  /** Never rejects. `fromStore` allows the latest cached value. */
   getFrontmostAppInfo(options?: { quiet?: boolean; fromStore?: boolean }): Promise<FrontmostAppInfo>
   /** The one that the user worked in before Jarn's own windows took the focus. */
   resolveUserFrontmostApp(): Promise<Partial<FrontmostAppInfo> | null>
@@ -26,13 +26,13 @@ interface FrontAppDeps {
   messages: MessageEndpoint
   power: Pick<Power, 'idleSeconds'>
   apps: Omit<AppReads, 'isTerminalTarget'>
-  /** How long the user has not touched anything, by what perception saw of it, else by the system. */
+  /** Returns the user's idle time from perception's input tap, or else from the system. */
   userInputIdle(osIdleSeconds: number | null): UserIdleReading
 }
 
 const NO_APP: FrontmostAppInfo = { name: '', bundle: '', appKey: '' }
 
-/** Tells pages which applications run, which one is in front, and whether anybody is there. */
+/** Registers the ops for the running applications, the front one and the user's idle time. */
 export function registerFrontApp({ messages, power, apps, userInputIdle }: FrontAppDeps): void {
   function osIdleSeconds(): number | null {
     try {
@@ -80,11 +80,11 @@ type PasteResult = { ok: true } | { ok: false; error: string }
 
 interface TerminalHooksDeps {
   apps: Pick<AppReads, 'getFrontmostAppInfo' | 'runningAppsDetailed' | 'isTerminalTarget'>
-  /** Just before the input it asks `beforeInput`; a record from it ends the paste and is the result. */
+  /** Calls `beforeInput` just before the input. If that returns a record, the paste ends with it as the result. */
   pasteText(text: string, options: { beforeInput(): Promise<PasteResult | null> }): Promise<PasteResult>
 }
 
-/** What work in the user's terminals needs of the desktop. */
+/** The desktop operations that work in the user's terminals needs. */
 export function createTerminalHooks({ apps, pasteText }: TerminalHooksDeps) {
   async function readApps() {
     const [front, running] = await Promise.all([
@@ -101,7 +101,7 @@ export function createTerminalHooks({ apps, pasteText }: TerminalHooksDeps) {
       return front?.name && match ? { name: front.name, bundle: front.bundle, pid: match.pid } : null
     },
 
-    /** A text from `beforeInput` refuses the paste. */
+    /** A string returned by `beforeInput` refuses the paste. */
     async paste(text: string, beforeInput: () => unknown): Promise<PasteResult> {
       const result = await pasteText(text, {
         async beforeInput() {

@@ -6,23 +6,23 @@ export const FOCUS_CACHE_INPUT_SETTLE_MS = 500
 /** How long a window that Jarn raises, or an action opens, may take to come forward. */
 const FRONT_STORE_HOLD_MS = 1000
 
-/** The application in front as the stream of the screen's changes last told it. */
+/** The front application as last reported by the live feed. */
 export interface PerceptionFront {
   app: string
   bundle: string
   pid: number
   /** When a person last used the keyboard or the pointer; 0 before that. */
   lastInputAt: number
-  /** Whether the stream hears of input at all. */
+  /** Whether the feed receives input events at all. */
   inputAvailable: boolean
-  /** Only rises. */
+  /** Only increases. */
   seq: number
 }
 
-/** Null while the stream can't tell. It is asked often and must cost next to nothing. */
+/** Returns null while the feed has no answer. It is called often and must be cheap. */
 export type FrontStore = () => PerceptionFront | null
 
-/** Reads the store, which may throw; null for an answer that names no process. */
+/** Reads the store, which may throw. Returns null for an answer without a process. */
 export function readStore(store: FrontStore): PerceptionFront | null {
   try {
     const front = store()
@@ -32,7 +32,7 @@ export function readStore(store: FrontStore): PerceptionFront | null {
   }
 }
 
-/** Answers who is in front from the stream, as long as nothing has just happened that may change it. */
+/** Serves the front application from the feed, unless a recent event may have changed it. */
 export function createFrontStore(now: () => number) {
   let store: FrontStore = () => null
   let holdUntil = 0
@@ -42,7 +42,7 @@ export function createFrontStore(now: () => number) {
       store = next
     },
 
-    /** Something may be coming forward that the stream hasn't told of yet. */
+    /** Call when something may be coming forward that the feed has not reported yet. */
     noteFrontmostDisturbed(): void {
       holdUntil = now() + FRONT_STORE_HOLD_MS
     },

@@ -16,7 +16,7 @@ beforeEach(() => {
   for (const spy of [log, warn]) spy.mockReset().mockImplementation(() => {})
 })
 
-/** A computer whose helper and tools answer as the test says; what isn't said fails. */
+/** A computer whose helper and tools give the test's answers. Anything else fails. */
 function computer(name: SystemName = 'darwin') {
   const asked: string[] = []
   const state = {
@@ -50,7 +50,7 @@ function computer(name: SystemName = 'darwin') {
   return { ...apps, state }
 }
 
-test('a Mac asks its helper, then a script, and last says that it doesn’t know', async () => {
+test('on macOS asks the helper, then a script, and finally returns an unknown app', async () => {
   const { getFrontmostAppInfo, state } = computer()
   state.helper.frontapp = { ok: true, ...NOTES, pid: 7 }
   expect(await getFrontmostAppInfo()).toEqual({ ...NOTES, appKey: '' })
@@ -70,7 +70,7 @@ test('a Mac asks its helper, then a script, and last says that it doesn’t know
   expect(log).toHaveBeenCalledOnce()
 })
 
-test('the store answers only while nothing can have moved the front', async () => {
+test('uses the store only while nothing can have changed the front', async () => {
   const { getFrontmostAppInfo, setFrontmostStore, noteFrontmostDisturbed, state } = computer()
   state.helper.frontapp = { ok: true, name: 'Live', bundle: 'live' }
   const stored: PerceptionFront = {
@@ -102,7 +102,7 @@ test('the store answers only while nothing can have moved the front', async () =
   expect((await getFrontmostAppInfo({ fromStore: true })).name).toBe('Live')
 })
 
-test('the user’s app is the last one seen in front, and else what the system can tell', async () => {
+test('takes the user’s app from the last front read, or else from the system', async () => {
   const { getFrontmostAppInfo, resolveUserFrontmostApp, knownUserFrontmostApp, state } = computer()
   const see = (app: object) => {
     state.helper.frontapp = { ok: true, ...app }
@@ -170,7 +170,7 @@ test('Windows reads front and apps from one snapshot, each process once', async 
   expect(await getFrontmostAppInfo()).toMatchObject({ name: 'File Explorer', bundle: 'explorer.exe' })
 })
 
-test('a snapshot that fails is told once, and the last one still serves for a while', async () => {
+test('reports a failed snapshot once, and uses the last one for a while', async () => {
   const { runningApps, winDesktopSnapshot, state } = computer('win32')
   const apps = [{ name: 'Notes', exe: 'notes.exe', pid: 7 }]
   state.helper.runningapps = apps

@@ -35,7 +35,7 @@ type Via = 'ax' | 'store' | 'osascript' | 'win-desktop'
 
 export type FrontApps = ReturnType<typeof createFrontApps>
 
-/** Knows which application is in front, which one the user is in, and which ones run. */
+/** Reads the front application, the user's application and the running ones. */
 export function createFrontApps(given: FrontAppsDeps) {
   const deps = { now: Date.now, ...given }
   const { os, runHelper, cachedAppVersion } = deps
@@ -76,7 +76,7 @@ export function createFrontApps(given: FrontAppsDeps) {
     return front ? [front, 'ax'] : [await viaScript(), 'osascript']
   }
 
-  /** Never fails: all fields are empty when nothing can tell. */
+  /** Never rejects: all fields are empty when no source answers. */
   async function getFrontmostAppInfo({ quiet = false, fromStore = false } = {}): Promise<FrontmostAppInfo> {
     const [front, via] = await readFront(fromStore)
     if (!front) return { name: '', bundle: '', appKey: '' }

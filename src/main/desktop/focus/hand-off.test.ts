@@ -13,7 +13,7 @@ const came = (app: AppRef, secondsAgo: number, unbroken = false): FocusHistoryEn
   unbroken,
 })
 
-/** Hands off on a computer where an app that is activated also comes. */
+/** Runs a hand-off on a computer where activation always succeeds. */
 async function handOff(facts: {
   preferred?: AppRef
   history?: FocusHistoryEntry[]

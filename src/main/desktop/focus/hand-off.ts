@@ -9,7 +9,7 @@ export interface FocusHistoryEntry {
   name: string
   bundle?: string
   at: number
-  /** Nothing can have come to the front unseen since. */
+  /** No application can have come to the front unobserved since. */
   unbroken?: boolean
 }
 
@@ -22,12 +22,12 @@ interface HandOffResult {
   declined?: string
   /** The ask's own application took the front. */
   preferred?: true
-  /** The history of the focus named it. */
+  /** It came from the focus history. */
   fromHistory?: true
 }
 
 interface ResolvedApp extends AppRef {
-  /** Nobody has seen the user in it. */
+  /** The user was never observed in it. */
   guessed?: boolean
 }
 
@@ -37,11 +37,11 @@ export interface HandOffDeps {
   /** The last entry is the newest. */
   focusHistory(): readonly FocusHistoryEntry[]
   resolveUserApp(): Promise<ResolvedApp | null>
-  /** Whether people work in it. */
+  /** Whether it is a regular application that can be activated. */
   activatable(app: AppRef): Promise<boolean>
   activate(app: AppRef): Promise<unknown>
   wait(ms: number): Promise<unknown>
-  /** Who is in front now. */
+  /** Reads the front application again. */
   reread(): Promise<AppRef>
   isJarn(app: AppRef): boolean
   now(): number

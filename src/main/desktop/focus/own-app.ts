@@ -7,9 +7,9 @@ interface OwnAppDeps {
   application: { paths: Pick<Application['paths'], 'executable'> }
 }
 
-/** Gives the test that tells Jarn itself from other applications, by name, bundle or both. */
+/** Returns a predicate that recognises Jarn itself by name, bundle or both. */
 export function createJarnAppTest({ os, application }: OwnAppDeps) {
-  // A start from the sources goes by the name of what runs it.
+  // A development build has the name of its runtime.
   const program = os.path.parse(application.paths.executable).name.toLowerCase()
   const isOwn = (text: string) => /^jarn(?: |$)/.test(text) || text === program
 

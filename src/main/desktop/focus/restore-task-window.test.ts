@@ -106,7 +106,7 @@ test.each<[string, Parameters<typeof restore>[0], object]>([
   expect(await restore(facts)).toMatchObject(result)
 })
 
-test('looks that take long don’t make the wait for the app longer', async () => {
+test('does not extend the wait for the app when reads are slow', async () => {
   let now = 0
   async function frontmost() {
     now += 1500

@@ -23,7 +23,7 @@ return found`
 export interface RunningApp {
   name: string
   pid: number
-  /** Where the Mac's helper told it. */
+  /** Set when the macOS helper reported it. */
   bundle?: string
 }
 
@@ -51,7 +51,7 @@ interface RunningAppsDeps extends Pick<WindowsDesktop, 'winDesktopSnapshot'> {
   now(): number
 }
 
-/** The applications that a person could switch to. Nothing here fails: what can't be read is an empty list. */
+/** Lists the applications that a person could switch to. Never rejects: a failed read returns an empty list. */
 export function createRunningApps({ os, runHelperOnce, winDesktopSnapshot, now }: RunningAppsDeps) {
   let kept: { at: number; apps: RunningApp[] } | undefined
 

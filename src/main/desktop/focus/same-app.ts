@@ -18,7 +18,7 @@ export function namedIn({ name, bundle }: { name?: unknown; bundle?: unknown }):
 
 const nameKey = (name: string) => (canonicalBrowserApp(name) || name.trim()).toLowerCase()
 
-/** Compares bundles where both have one, and otherwise names. An unknown application is like no other. */
+/** Compares bundles where both have one, and otherwise names. An unknown application matches nothing. */
 export function sameApp(one: AppRef | null | undefined, other: AppRef | null | undefined): boolean {
   if (!one || !other) return false
   if (one.bundle && other.bundle) return one.bundle.toLowerCase() === other.bundle.toLowerCase()

@@ -1,6 +1,6 @@
 import { WIN_SHELL_EXES } from '../apps/app-classes.ts'
 
-/** What the system itself puts in front for a moment: nobody works in these. */
+/** System processes that come to the front briefly and that nobody works in. */
 const SYSTEM_AGENT_NAMES: ReadonlySet<string> = new Set([
   'control center',
   'control centre',

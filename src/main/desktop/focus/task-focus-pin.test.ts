@@ -16,7 +16,7 @@ beforeEach(() => {
 
 const takesText = (app: typeof NOTES) => textInputAllowed(pin.snapshot(), app)
 
-test('the target is what was seen, then the ask’s app once that has come, then what was chosen', () => {
+test('targets the observed app, then the ask’s app once it appears, then the chosen one', () => {
   expect(pin.target()).toBeNull()
   pin.observe(CHAT)
   pin.nameAskApp({ name: 'Notes' })
@@ -37,7 +37,7 @@ test('a page can’t lead the run away from the app that the ask names', () => {
   expect(pin.pin({ name: ' ' }, 'open')).toBe(false)
 })
 
-test('text goes where the run began, until it has chosen an app', () => {
+test('allows text in the run’s first app until it has chosen one', () => {
   expect(takesText(CHAT)).toBe(true)
   pin.observe(NOTES)
   expect([takesText(NOTES), takesText(CHAT)]).toEqual([true, false])
@@ -45,7 +45,7 @@ test('text goes where the run began, until it has chosen an app', () => {
   expect([takesText(NOTES), takesText(FILES)]).toEqual([false, true])
 })
 
-test('an app that comes after a click isn’t chosen, one after a switch is', () => {
+test('counts an app as chosen after a switch, but not after a click', () => {
   pin.pin(NOTES, 'activate')
   pin.observe(NOTES)
   pin.noteAction()
@@ -59,7 +59,7 @@ test('an app that comes after a click isn’t chosen, one after a switch is', ()
   expect(takesText(FILES)).toBe(true)
 })
 
-test('a pin is taken back only while nothing has changed since', () => {
+test('undoes a pin only while nothing has changed since', () => {
   pin.pin(NOTES, 'activate')
   pin.pin(CHAT, 'open')
   const token = pin.pinToken()
@@ -76,14 +76,14 @@ test('a pin is taken back only while nothing has changed since', () => {
   }
 })
 
-test('refusals are counted for one app in a row', () => {
+test('counts consecutive refusals for one app', () => {
   const refusals = [CHAT, CHAT, FILES, CHAT].map((app) => pin.noteUnchosenRefusal(app))
   expect(refusals).toEqual([1, 2, 1, 1])
   pin.observe(CHAT)
   expect(pin.noteUnchosenRefusal(CHAT)).toBe(1)
 })
 
-test('a run that nothing is heard of for long ends by itself', () => {
+test('ends a run that has been idle for long', () => {
   const epoch = pin.armEpoch()
   now += TASK_FOCUS_IDLE_MS
   expect(pin.armed()).toBe(true)
@@ -94,7 +94,7 @@ test('a run that nothing is heard of for long ends by itself', () => {
   expect([pin.armed(), pin.armEpoch()]).toEqual([false, epoch + 1])
 })
 
-test('a run outlasts the longest wait for the user, also when the computer’s time is set meanwhile', () => {
+test('keeps a run through the longest wait for the user, even when the clock is changed', () => {
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())
   const waiting = new TaskFocusPin()

@@ -3,12 +3,12 @@ import { APP_ID_MAX, APP_NAME_MAX } from '../apps/app-identity.ts'
 import { type AppRef, sameApp } from './same-app.ts'
 
 /**
- * An idle pin ends by itself and lets all input pass, so this must outlast every question that a run may wait on. It is
- * there for a run whose end was never told.
+ * An idle pin expires and then allows all input, so this must outlast every question that a run may wait on.
+ * It covers a run whose end was never reported.
  */
 export const TASK_FOCUS_IDLE_MS = 60 * 60_000
 
-/** An ask about a terminal, and not about the one of an airport or for payments. */
+/** Matches an ask about a terminal, but not an airport or payment terminal. */
 const TERMINAL_ASK_RE =
   /(?<!\b(?:airport|bus|card|ferry|payment|train) )\bterminal\b(?! (?:\d|velocity))|\b(?:iterm2?|command line|command prompt|powershell|zsh|tmux)\b|\b(?:bash|shell) (?:command|prompt|script|session|window)s?\b/i
 
@@ -30,7 +30,7 @@ export interface TaskPinState {
   /** In front at the last look at the screen, and at the first one. */
   observed: AppRef | null
   seed: AppRef | null
-  /** Text that was refused in one app again and again. */
+  /** Consecutive refusals of text in one app. */
   refusalStreak: { app: AppRef; count: number } | null
   actedSinceCapture: boolean
   releasedSinceCapture: boolean
@@ -50,7 +50,7 @@ const blank = (): TaskPinState => ({
   releasedSinceCapture: false,
 })
 
-/** Null for an identity that says nothing. */
+/** Returns null for an empty identity. */
 function clean({ name, bundle = '' }: { name: string; bundle?: string }): AppRef | null {
   const app = { name: oneLine(name, APP_NAME_MAX), bundle: oneLine(bundle, APP_ID_MAX) }
   return app.name || app.bundle ? app : null
@@ -68,16 +68,16 @@ export class TaskFocusPin {
   #state = blank()
   /** When something last happened in the run. */
   #touched = 0
-  /** Rises with every change of what is pinned or chosen. */
+  /** Incremented on every change of what is pinned or chosen. */
   #generation = 0
-  /** Rises with every run's start and end. */
+  /** Incremented on every run's start and end. */
   #epoch = 0
   /** What the last pin replaced. */
   #lastPin:
     | ({ generation: number; identity: AppRef } & Pick<TaskPinState, 'pinned' | 'chosen' | 'refusalStreak'>)
     | undefined
 
-  /** The clock is the timers' own: setting the computer's time must not end a run that waits for an answer. */
+  /** The clock is monotonic: changing the computer's time must not end a run that waits for an answer. */
   constructor(now: () => number = () => performance.now()) {
     this.#now = now
   }
@@ -91,7 +91,7 @@ export class TaskFocusPin {
     this.#restart({})
   }
 
-  /** Ends a run that nothing has been heard of for long. */
+  /** Also ends a run that has been idle for too long. */
   armed(): boolean {
     if (this.#state.armed && this.#now() - this.#touched > TASK_FOCUS_IDLE_MS) this.disarm()
     return this.#state.armed
@@ -127,7 +127,7 @@ export class TaskFocusPin {
     this.touch()
   }
 
-  /** False when the app isn't taken: a page can't lead the run away from the app that the ask names. */
+  /** Returns false when the pin is refused: a page can't lead the run away from the app that the ask names. */
   pin(identity: Identity, source: PinSource): boolean {
     const app = clean(identity)
     const state = this.#state
@@ -141,12 +141,12 @@ export class TaskFocusPin {
     return true
   }
 
-  /** Names the pin that was just made. */
+  /** Returns a token for the pin that was just made. */
   pinToken(): number {
     return this.#generation
   }
 
-  /** Takes back the pin of the token, unless anything has changed since. */
+  /** Undoes the token's pin, unless anything has changed since. */
   undoPin(token: number, identity: Identity): boolean {
     const last = this.#lastPin
     const app = clean(identity)
@@ -159,7 +159,7 @@ export class TaskFocusPin {
     return true
   }
 
-  /** The run has left its app for one that nobody could name; the next look at the screen tells which. */
+  /** Call when the run has moved to an unidentified app. The next observation identifies it. */
   release(): void {
     this.#dropPin()
     this.#state.releasedSinceCapture = true
@@ -171,13 +171,13 @@ export class TaskFocusPin {
     this.touch()
   }
 
-  /** Takes the app that is in front at a full look at the screen. */
+  /** Records the front app of a full observation. */
   observe(identity: Identity): void {
     const app = clean(identity)
     if (!app) return
     const state = this.#state
     if (sameApp(app, state.askApp)) state.askArrived = true
-    // Another app came forward after an action: the pin has served, but nobody has chosen that app.
+    // Another app came forward after an action: the pin is dropped, but that app is not chosen.
     if (state.pinned && state.actedSinceCapture && !sameApp(app, state.pinned)) this.#dropPin()
     const changed = !sameApp(app, state.observed)
     if (state.observed && changed && state.releasedSinceCapture) {
@@ -194,7 +194,7 @@ export class TaskFocusPin {
     this.touch()
   }
 
-  /** Gives how many times in a row text was refused in this app. */
+  /** Returns the number of consecutive refusals of text in this app. */
   noteUnchosenRefusal(front: AppRef): number {
     const streak = this.#state.refusalStreak
     const count = streak && sameApp(streak.app, front) ? streak.count + 1 : 1

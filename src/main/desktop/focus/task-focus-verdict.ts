@@ -2,7 +2,7 @@ import { isTerminalTarget } from './app-keys.ts'
 import { type AppRef, labelOf, sameApp } from './same-app.ts'
 import { type TaskPinState, targetOf } from './task-focus-pin.ts'
 
-/** The first words of the errors that keep a task in its app. */
+/** The prefixes of the errors that keep a task in its app. */
 export const TASK_FOCUS_REFUSAL_PREFIX = 'task-focus:'
 
 interface TaskFocusRefused {
@@ -19,7 +19,7 @@ export interface TaskFocusRefusal {
   ok: false
   focusChanged: true
   error: string
-  /** For the user: the task ends here. */
+  /** The message for the user when the task ends here. */
   focusStopLine?: string
 }
 
@@ -40,7 +40,7 @@ export function textInputAllowed(state: TaskPinState, front: AppRef): boolean {
   return sameApp(seed, front) || (!seed && !askApp)
 }
 
-/** Where text that was refused belongs. */
+/** The app that refused text should have gone to. */
 const textTargetOf = ({ pinned, askApp, chosen, seed }: TaskPinState) =>
   pinned ?? askApp ?? chosen.at(-1) ?? seed
 
@@ -88,7 +88,7 @@ export function judgeTaskFocus(
 export function taskFocusRefusal({ reason, front, target }: TaskFocusRefused): TaskFocusRefusal {
   const app = labelOf(front) || 'an unknown app'
   const home = labelOf(target)
-  // What would be brought to the front may also be the terminal.
+  // The app that would be activated may also be a terminal.
   const terminal = isTerminalTarget(front.name, front.bundle) ? app : home || app
   const texts = {
     terminal: `${terminal} is a terminal and this task did not choose it, so no keys or text were sent there. Nothing was executed. Activate the app this task is working in (ax activate_app) and observe it before any further input; never type into a terminal the user did not ask for.`,

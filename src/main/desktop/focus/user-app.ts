@@ -81,7 +81,7 @@ export function createUserApp({ os, isJarnApp, listWindows, now }: UserAppDeps) 
   }
 
   return {
-    /** Takes what a front read has seen. */
+    /** Records the result of a front read. */
     noteFront(app: FrontmostAppInfo): void {
       if (isUserApp(app.name, app.bundle)) last = { at: now(), app }
     },

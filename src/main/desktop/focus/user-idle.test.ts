@@ -5,7 +5,7 @@ import { isUserActive, selfCausedFrontChange, userInputIdleFrom } from './user-i
 const NOW = 1_000_000
 const heard = (lastInputAt: number, inputAvailable = true) => ({ inputAvailable, lastInputAt })
 
-test('the input tap tells idleness, then the system, then nothing', () => {
+test('reads idle time from the input tap, then the system, else reports none', () => {
   expect(userInputIdleFrom(heard(NOW - 300), 20, NOW)).toEqual({ source: 'tap', idleMs: 300 })
   expect(userInputIdleFrom(heard(NOW + 5), 20, NOW)).toEqual({ source: 'tap', idleMs: 0 })
   expect(isUserActive(userInputIdleFrom(heard(0), 0, NOW))).toBe(false)
@@ -13,12 +13,12 @@ test('the input tap tells idleness, then the system, then nothing', () => {
   expect(userInputIdleFrom(null, Number.NaN, NOW)).toEqual({ source: 'none', idleMs: -1 })
 })
 
-test('only the tap shows that the user is there: the system also counts Jarn’s own input', () => {
+test('detects an active user only by the tap, because the system also counts Jarn’s input', () => {
   expect(isUserActive({ source: 'tap', idleMs: 100 })).toBe(true)
   expect(isUserActive({ source: 'os', idleMs: 100 })).toBe(false)
 })
 
-test('a front change is the run’s own when nobody has touched anything since it acted', () => {
+test('attributes a front change to the run when there was no user input since it acted', () => {
   const change = {
     front: 'Chat',
     isJarn: false,

@@ -1,11 +1,11 @@
 import type { UserIdleReading } from '../../../shared/ipc/registry.ts'
 
-/** Who touched anything this recently is using the computer. */
+/** Input within this time means that the user is active. */
 export const USER_QUIET_MS = 2000
-/** What counts as idle before anybody has touched anything. */
+/** The idle time that is reported before any input was seen. */
 const IDLE_SINCE_TAP_START_MS = 60 * 60_000
 
-/** How long nobody has touched anything: as the input tap tells it, or else the system, which also counts Jarn's own input. */
+/** Returns the idle time from the input tap, or else from the system, which also counts Jarn's own input. */
 export function userInputIdleFrom(
   front: { inputAvailable: boolean; lastInputAt: number } | null,
   osIdleSeconds: number | null,
@@ -24,15 +24,15 @@ export function userInputIdleFrom(
 const isTapReading = ({ source, idleMs }: UserIdleReading) =>
   source === 'tap' && Number.isFinite(idleMs) && idleMs >= 0
 
-/** Whether a person is using the computer right now. Only the tap can tell them from Jarn. */
+/** Whether a person is using the computer now. Only the tap can distinguish their input from Jarn's. */
 export const isUserActive = (idle: UserIdleReading): boolean =>
   isTapReading(idle) && idle.idleMs < USER_QUIET_MS
 
-/** Whether nobody has touched anything for longer than this. */
+/** Whether there has been no user input for longer than this. */
 export const isUntouchedFor = (idle: UserIdleReading, ms: number): boolean =>
   isTapReading(idle) && idle.idleMs > Math.max(0, ms)
 
-/** The name of the front application when it was the run's own action, and no hand, that brought it there. */
+/** Returns the front application's name when the run's own action, not the user, brought it forward. */
 export function selfCausedFrontChange({
   front,
   isJarn,

@@ -8,13 +8,13 @@ import type { RunHelper } from '../helper/run-result.ts'
 import { isId } from '../helper/system-id.ts'
 
 const WIN_SNAPSHOT_TTL_MS = 1000
-/** A failed read is answered with what was there this long ago. */
+/** After a failed read, a snapshot up to this old is returned. */
 const WIN_SNAPSHOT_STALE_FALLBACK_MS = 10_000
 const WIN_RUNNINGAPPS_TIMEOUT_MS = 3000
 const MAX_WIN_APPS = 60
 const TITLE_MAX = 200
 
-/** Programs whose own description isn't what people call them, by their file names. */
+/** Programs whose description differs from their common name, by file name. */
 const WIN_HOST_PROCESS_NAMES: ReadonlyMap<string, string> = new Map([
   ['cmd', 'Command Prompt'],
   ['explorer', 'File Explorer'],
@@ -31,10 +31,10 @@ const WIN_HOST_PROCESS_NAMES: ReadonlyMap<string, string> = new Map([
 interface WinAppRow {
   /** The name by which the application can be opened. */
   name: string
-  /** Its executable in small letters, without ".exe". */
+  /** Its executable in lower case, without ".exe". */
   exe: string
   pid: number
-  /** Of its window. */
+  /** Its window's title. */
   title: string
   hwnd?: number
   overlay?: true
@@ -47,7 +47,7 @@ interface WinDesktopSnapshot {
   apps: WinAppRow[]
 }
 
-/** A name as Windows gives it, without invisible characters and the file's ending. */
+/** Removes invisible characters and the file extension from a Windows app name. */
 const cleanWinAppName = (name: string) =>
   withoutExe(oneLine(name.replace(/\p{Cf}/gu, ''), APP_NAME_MAX)).trim()
 
@@ -97,7 +97,7 @@ interface WindowsDesktopDeps {
 
 export type WindowsDesktop = ReturnType<typeof createWindowsDesktop>
 
-/** The applications that have windows on a Windows desktop, read once for all who ask at about the same time. */
+/** Lists the applications with windows on a Windows desktop. Concurrent callers share one read. */
 export function createWindowsDesktop({ os, runHelper, now }: WindowsDesktopDeps) {
   let kept: { at: number; snapshot: WinDesktopSnapshot } | undefined
   let reading: Promise<WinDesktopSnapshot | null> | undefined
@@ -131,14 +131,14 @@ export function createWindowsDesktop({ os, runHelper, now }: WindowsDesktopDeps)
   }
 
   return {
-    /** 0 takes a fresh one or none. */
+    /** 0 accepts only a fresh snapshot. */
     async winDesktopSnapshot(maxAgeMs = WIN_SNAPSHOT_TTL_MS): Promise<WinDesktopSnapshot | null> {
       if (os.name !== 'win32') return null
       const keptSince = (ms: number) => (maxAgeMs > 0 && kept && now() - kept.at <= ms ? kept.snapshot : null)
       return keptSince(maxAgeMs) ?? (await startWinSnapshot()) ?? keptSince(WIN_SNAPSHOT_STALE_FALLBACK_MS)
     },
 
-    /** Has a snapshot there before anybody asks; the first read takes longest. */
+    /** Takes a snapshot in advance, because the first read is the slowest. */
     primeWinDesktopSnapshot(): void {
       if (os.name !== 'win32' || kept || reading !== undefined) return
       setImmediate(async () => {

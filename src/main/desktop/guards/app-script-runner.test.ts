@@ -14,7 +14,7 @@ const judged = (likely: string) => {
   return { status: 'ok', mode: 'live', ms: 1, answers }
 }
 
-/** Stands in for the script runner: prints what it was given, and never ends on "wait". */
+/** A fake script runner: it echoes its input, and hangs on "wait". */
 const PROGRAM = `process.stdin.on('data', (source) => {
   if (String(source) === 'wait') return setInterval(() => {}, 1000)
   if (String(source) === 'fail') { console.error('execution error:\\n no'); process.exit(1) }
@@ -68,7 +68,7 @@ test.each<[string, boolean, object]>([
   expect(await fixture().judgeCommand(command, 'Tidy up', undefined, explicit)).toMatchObject(expected)
 })
 
-test('a yes allows one run of a command, for a while', async () => {
+test('lets a yes allow one run of a command, for a limited time', async () => {
   const { judgeCommand, consent, runVerdict, pass, newRun } = fixture()
   runVerdict.mockResolvedValue(judged('delete'))
   const judge = () => judgeCommand('ls -d', 'Tidy up')
@@ -97,7 +97,7 @@ test('a yes allows one run of a command, for a while', async () => {
 const script = (source: string): ScriptRequest => ({ language: 'AppleScript', source, ask: 'Tidy up' })
 const inFinder = (what: string) => script(`tell application "Finder" to ${what}`)
 
-test('runs a script once it is known to be harmless, and gives what it prints', async () => {
+test('runs a script once it is judged harmless, and returns its output', async () => {
   const { run } = fixture()
   const request = { ...script('Application("Finder")'), language: 'JavaScript' as const }
   expect(await run(request)).toEqual({
@@ -119,7 +119,7 @@ test('runs no script while the user allows no control of applications', async ()
   expect(runVerdict).not.toHaveBeenCalled()
 })
 
-test('a yes doesn’t open a blocked folder', async () => {
+test('keeps a blocked folder blocked after a yes', async () => {
   let blocked = ''
   const { judgeCommand, consent } = fixture({ blockedFolderInText: () => blocked })
   const held = await judgeCommand('rm /taxes/a', 'Tidy up', undefined, true)
@@ -128,7 +128,7 @@ test('a yes doesn’t open a blocked folder', async () => {
   expect(await judgeCommand('rm /taxes/a', 'Tidy up', undefined, true)).toMatchObject({ kind: 'refuse' })
 })
 
-test('a yes to a script covers it in other words, but not more than it did', async () => {
+test('lets a yes cover a rewritten script, but not one that does more', async () => {
   const { run, consent, runVerdict } = fixture()
   runVerdict.mockResolvedValue(judged('delete'))
   const held = await run(inFinder('delete item 1 of folder "b"'))
@@ -143,7 +143,7 @@ test('a yes to a script covers it in other words, but not more than it did', asy
   })
 })
 
-test('a stop ends judgements and scripts', async () => {
+test('ends judgements and scripts on a stop', async () => {
   const { run, judgeCommand, cancel, runVerdict } = fixture()
   const script1 = run(script('wait'))
   await soon.passes(() => expect(runVerdict).toHaveBeenCalled())
@@ -177,7 +177,7 @@ test.each([
   ['open', 0.9, { kind: 'run', why: 'open' }],
   ['send', 0.3, { kind: 'ask', why: 'send' }],
   ['other', 0.5, { kind: 'ask', why: 'unsure' }],
-])('decides by what is likely: %s at %d', (effect, chance, expected) => {
+])('decides by probability: %s at %d', (effect, chance, expected) => {
   const probabilities = scriptProbabilities({ script_effect: { probabilities: chances(effect, chance) } })
   expect(decideScript(probabilities, true, false)).toEqual(expected)
   expect(scriptProbabilities({ script_effect: { probabilities: { [effect]: 1 } } })).toBeUndefined()

@@ -8,13 +8,13 @@ import { decideScript, judgeScript, type ScriptInput } from './script-judge.ts'
 import { scriptObjects, scriptTargetApp } from './script-objects.ts'
 import type { ScriptLanguage } from './script-statements.ts'
 
-/** The judges take no longer one. */
+/** The judges accept no longer script. */
 const SCRIPT_SOURCE_MAX = 20_000
 const ASK_MAX = 2000
 const FAILURE_MAX = 300
 /** How long a yes allows its one run. */
 const CONSENT_MS = 2 * 60_000
-/** How long it allows the same to a rewritten script. */
+/** How long a yes also covers a rewritten script. */
 const GRANT_MS = 15 * 60_000
 
 /** Reasons complete a sentence about the command or script. */
@@ -79,7 +79,7 @@ export interface AppScriptDeps {
 const scriptHash = (language: ScriptLanguage, source: string) =>
   createHash('sha256').update(`${language}\0${source}`).digest('hex').slice(0, 32)
 
-/** Has Terminal run the line. */
+/** Builds a script that makes Terminal run the line. */
 function commandAsScript(line: string): string {
   const escaped = line.replace(/["\\]/g, '\\$&').replaceAll('\n', '\\n').replaceAll('\r', '\\r')
   return `tell application "Terminal" to do script "${escaped}"`
@@ -87,7 +87,7 @@ function commandAsScript(line: string): string {
 
 export type AppScriptRunner = ReturnType<typeof createAppScriptRunner>
 
-/** Runs scripts that work other applications, each once it was judged or the user has said yes to it. */
+/** Runs scripts that control other applications, once they are judged safe or the user has approved them. */
 export function createAppScriptRunner(deps: AppScriptDeps) {
   const {
     os,
@@ -100,7 +100,7 @@ export function createAppScriptRunner(deps: AppScriptDeps) {
     now = Date.now,
   } = deps
   // All of these are for the current run only.
-  /** Until when one run of a script is allowed, by its hash, as the maps below. */
+  /** The expiry of a script's single approved run. Keyed by its hash, like the maps below. */
   const consents = new Map<string, number>()
   const askedEffects = new Map<string, ScriptEffect>()
   const askedGrants = new Map<string, ScriptGrant>()
@@ -136,7 +136,7 @@ export function createAppScriptRunner(deps: AppScriptDeps) {
     grants = []
   }
 
-  /** What the text of a script says of it. A folder that the user has blocked is final, whoever asks. */
+  /** Judges a script by its text. A blocked folder is final and can't be approved. */
   function scriptVerdict(source: string) {
     const folder = blockedFolderInText(source)
     const { verdict, reason, blocked = false } = classifyText(source)
@@ -161,7 +161,7 @@ export function createAppScriptRunner(deps: AppScriptDeps) {
 
   const hasConsent = (hash: string) => now() <= (consents.get(hash) ?? Number.NEGATIVE_INFINITY)
 
-  /** Uses the user's yes up; gives the effect that was asked about. */
+  /** Consumes the user's approval. Returns the effect that was approved. */
   function spendConsent(hash: string): ScriptEffect {
     consents.delete(hash)
     return askedEffects.get(hash) ?? 'modify_own'
@@ -270,7 +270,7 @@ export function createAppScriptRunner(deps: AppScriptDeps) {
     cancel,
     newRun,
 
-    /** Ends the scripts of the run, with all that the user has allowed in it. */
+    /** Ends the run's scripts and drops all its approvals. */
     reset(): void {
       cancel()
       newRun()
@@ -293,7 +293,7 @@ export function createAppScriptRunner(deps: AppScriptDeps) {
       )
     },
 
-    /** The user's yes to one run of exactly this script, and to the same in other words until the run ends. */
+    /** Records the user's approval of one run of this script, and of equivalent rewrites until the run ends. */
     consent(hash: unknown): boolean {
       if (typeof hash !== 'string' || !/^[\da-f]{32}$/.test(hash)) return false
       consents.set(hash, now() + CONSENT_MS)

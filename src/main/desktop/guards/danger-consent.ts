@@ -18,7 +18,7 @@ export interface DangerConsent extends HeldAct {
   allowMoney: boolean
 }
 
-/** The same for the label that was confirmed and the one that is met afterwards. */
+/** Normalises a label so that the confirmed one matches the one found afterwards. */
 const normalizeConsentLabel = (label: string): string =>
   oneLine(label, LABEL_MAX)
     .toLowerCase()

@@ -32,11 +32,11 @@ test.each<[string, DangerControl, (DangerControl | null)[], string | undefined]>
   ],
   ['a permission beside a price tag', { ...ok, label: 'Allow' }, [asks, text('Best price')], undefined],
   ['a permission that costs', { ...ok, label: 'Allow' }, [asks, text('€ 5 a month')], 'money'],
-])('judges a press by what is around it: %s', (_, button, rows, expected) => {
+])('judges a press by the surrounding text: %s', (_, button, rows, expected) => {
   expect(confirmDangerInContext(button, rows)?.danger).toBe(expected)
 })
 
-test('gives a receipt of what it saw', () => {
+test('returns the evidence that it used', () => {
   const long = `${'a'.repeat(100)} Erase the disk ${'b'.repeat(100)}`
   const verdict = confirmDangerInContext(ok, [text(long)])
   expect(verdict).toEqual({

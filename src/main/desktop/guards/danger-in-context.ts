@@ -4,12 +4,12 @@ import type { ElementTarget } from '../../../shared/desktop/guide-element.ts'
 const LABEL_MAX = 80
 const SNIPPET_MAX = 160
 const SNIPPET_REACH = 40
-/** So much text around a button tells what it does. */
+/** How much text around a button is read. */
 const CONTEXT_MAX_CHARS = 1200
 /** In points, between the edges of a button and of a text that belongs to it. */
 const NEAR_POINTS = 300
 
-/** Labels that say only "go on": what they do is told by the text around them. */
+/** Generic confirm labels, whose effect depends on the surrounding text. */
 export const GENERIC_CONFIRM_RE =
   /^(?:(?:yes|ok|okay)[,.!]? ?)?(?:ok|okay|yes|sure|continue|confirm|proceed|go ahead|next|done|finish|accept|(?:i )?agree|allow|always allow|allow (?:once|always|access)|grant(?: access)?|apply|submit|got it)[.!…]*$/i
 const ALLOW_LABEL_RE =
@@ -23,7 +23,7 @@ const STRONG_MONEY_RE =
   /[$€£¥] ?\d|\b(?:pay|payment|purchase|check ?out|place (?:your )?order|order total|charge[ds]?|subscribe|subscription|transfer|withdraw|donate|billing)\b/i
 const CONTEXT_DESTRUCTIVE_RE =
   /\b(?:delet(?:e[ds]?|ing|ion)|eras(?:e[ds]?|ing)|remov(?:e[ds]?|ing|al)|discard(?:ed|ing|s)?|overwrit(?:e|es|ing|ten)|replac(?:e[ds]?|ing)|uninstall(?:ed|ing|s)?|reset(?:ting|s)?|format(?:ting)?|wip(?:e[ds]?|ing)|destroy(?:ed|ing|s)?|revok(?:e[ds]?|ing)|deactivat(?:e[ds]?|ing)|terminat(?:e[ds]?|ing)|empty (?:the )?(?:trash|bin|recycle bin)|permanent(?:ly)?|(?:can ?not|can['’]t) be undone|unsaved|will be lost)\b/i
-/** Parts of a window around its content: a tab called "Pricing" says nothing of a button. */
+/** Window chrome is ignored: a tab called "Pricing" says nothing about a button. */
 const CHROME_TAG_RE = /^(?:menubar(?:item)?|menuitem|menu|tab|tabgroup|toolbar|scrollbar|window)$/
 
 const PUBLISH_LABEL_RE =
@@ -41,7 +41,7 @@ export interface DangerControl {
 interface DangerVerdict {
   danger: 'money' | 'destructive' | 'publish'
   label: string
-  /** The words that decided. */
+  /** The words that determined the result. */
   context: string
   receipt: {
     label: string

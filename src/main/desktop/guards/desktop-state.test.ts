@@ -14,7 +14,7 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-test('keeps apart what the helper knows and what it can’t tell', () => {
+test('distinguishes known values from those that the helper can’t determine', () => {
   expect(parseDesktopState(JSON.stringify({ ...reply, target: 'none' }))).toEqual({
     applicable: true,
     locked: false,
@@ -30,7 +30,7 @@ test.each([
   ['a refusal', JSON.stringify({ ...reply, ok: false })],
   ['the words of an older helper', 'usage: jarn-ax-win'],
   ['nothing', ''],
-])('takes no state from %s', async (_, stdout) => {
+])('returns no state for %s', async (_, stdout) => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
   expect(await reader(async () => ({ stdout, stderr: '' }))()).toBeNull()
   expect(warn).toHaveBeenCalledWith(expect.stringContaining('no usable answer'))

@@ -3,11 +3,11 @@ import { asObject, parseJson, textOr } from '../../../shared/util/json.ts'
 import { HelperRunError, type RunHelper } from '../helper/run-result.ts'
 
 export const DESKTOP_STATE_TIMEOUT_MS = 1500
-/** For a helper that doesn't keep to its time. */
+/** Extra time for a helper that overruns its own timeout. */
 const GRACE_MS = 250
 const MESSAGE_MAX = 120
 
-/** Undefined: the helper couldn't tell. */
+/** Undefined means that the helper could not determine it. */
 type Known = boolean | undefined
 
 interface DesktopStateWindow {
@@ -92,7 +92,7 @@ function questionAbout({ hwnd = 0, pid = 0 }: { hwnd?: number; pid?: number }): 
   return pid > 0 ? [`--pid=${Math.trunc(pid)}`] : []
 }
 
-/** Gives a function that never rejects; its answer is null when the state can't be told. */
+/** Returns a reader that never rejects, and resolves null when the state can't be determined. */
 export function createDesktopStateReader(deps: { os: { name: SystemName }; runHelper: RunHelper }) {
   return async function readDesktopState({
     target = {},

@@ -16,7 +16,7 @@ test.each<[ExecutedAction, string | undefined]>([
   [{ ok: false, error: 'window-gone' }, 'not-found'],
   [{ ok: false, error: ' not-found' }, 'other'],
   [{ ok: false, error: 'Not-found' }, 'other'],
-])('classes what an action gave: %o is %s', (result, expected) => {
+])('classifies an action’s result: %o is %s', (result, expected) => {
   expect(executorErrorOf(result)).toBe(expected)
 })
 
@@ -29,7 +29,7 @@ const spansOf = (work: (gate: ReturnType<typeof gatedExecution>) => void) => {
 const about = { kind: 'left_click', via: 'loop' }
 const gateArgs = { ...about, blocked: false, checked: false, skipped: false, refused: false }
 
-test('traces an action that nobody checked', () => {
+test('traces an action without a check', () => {
   const spans = spansOf((gate) => {
     expect(gate.verdict()).toBeNull()
     gate.done({ ok: true })
@@ -41,7 +41,7 @@ test('traces an action that nobody checked', () => {
   ])
 })
 
-test('traces an action that its check holds back', () => {
+test('traces an action that its check holds', () => {
   const hold = { danger: 'money' }
   const spans = spansOf((gate) => {
     gate.pass()

@@ -1,7 +1,7 @@
 import { textOr } from '../../../shared/util/json.ts'
 import { end, type SpanHandle, start } from '../../telemetry/trace/spans.ts'
 
-/** The first words of the executor's refusals, by what they mean. */
+/** The prefixes of the executor's refusals, by meaning. */
 const FOCUS_TOKENS = new Set([
   'focus-changed',
   'focus-lost',
@@ -49,7 +49,7 @@ type ExecutorError =
   | 'not-found'
   | 'other'
 
-/** What an action gave, as far as its failure is told by it. */
+/** The fields of an action's result that describe a failure. */
 export interface ExecutedAction {
   ok?: boolean
   error?: unknown
@@ -71,10 +71,7 @@ export function executorErrorOf(result: ExecutedAction): ExecutorError | undefin
   return NOT_FOUND_TOKENS.has(token) ? 'not-found' : 'other'
 }
 
-/**
- * Records how one action on the user's desktop passed its danger check, and what became of it. `kind` is what the
- * action does, `via` the road by which it came.
- */
+/** Traces one action's danger check and outcome. `kind` is what the action does, `via` the route by which it came. */
 export function gatedExecution(kind: string, via: string) {
   const gate = start('executor.dangerGate', { kind, via })
   let action: SpanHandle | null = null
@@ -92,7 +89,7 @@ export function gatedExecution(kind: string, via: string) {
       return blocked
     },
 
-    /** Takes the check's answer, nothing when there was no check; gives it back when it holds the action. */
+    /** Records the check's answer, or undefined without a check. Returns the answer when it holds the action. */
     verdict<Hold>(hold?: Hold): Hold | null {
       if (hold === undefined) skipped = true
       else checked = true
@@ -113,7 +110,7 @@ export function gatedExecution(kind: string, via: string) {
       closed = true
       const refused = result.ok !== true && result.focusChanged === true
       const error = executorErrorOf(result)
-      // Nothing was done by an action that was refused.
+      // A refused action did nothing, so it gets no span.
       if (!refused) end(action, error ? { ok: false, error } : { ok: true })
       end(gate, { blocked, checked, skipped, refused })
     },

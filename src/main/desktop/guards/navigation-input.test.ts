@@ -27,6 +27,6 @@ test.each([
   [{ ...field, label: 'Reply', autocomplete: true }, false],
   [field, false],
   [{ ...field, none: true, role: 'AXSearchField' }, false],
-])('tells a search from a message: %o', (focus, expected) => {
+])('distinguishes a search from a message: %o', (focus, expected) => {
   expect(isSearchFocus(focus)).toBe(expected)
 })

@@ -5,7 +5,10 @@ import { normalizeCombo } from '../input/key-chords.ts'
 /** How long the field that a chord has opened may wait for its Return. */
 const SWITCHER_OPEN_MS = 20_000
 
-/** Chords that ask where to go: a quick switcher, an address bar. Windows has Control for the command key. */
+/**
+ * Chords that open a navigation field, such as a quick switcher or an address bar. Windows uses Control for
+ * Command.
+ */
 const SWITCHER_CHORD_RE = /^(?:cmd|ctrl)\+(?:k|l|t|shift\+[ko])$/
 const SEARCHY_ROLE_RE = /^AX(?:TextField|ComboBox|SearchField)$/i
 const WRITING_ROLE_RE = /^AX(?:TextArea|TextField|ComboBox)$/i
@@ -14,7 +17,7 @@ const SEARCH_LABEL_RE = /\b(?:search|find|jump|go to|filter)\b/i
 
 type Focus = Pick<FocusedElement, 'none' | 'role' | 'subrole' | 'autocomplete' | 'label'>
 
-/** The last chord that asked where to go. */
+/** The last chord that opened a navigation field. */
 export interface NavInput {
   app: string
   at: number
@@ -23,7 +26,7 @@ export interface NavInput {
 const isFor = (nav: NavInput, app: string) =>
   sameApp({ name: nav.app, bundle: '' }, { name: app, bundle: '' })
 
-/** Keeps a chord's note while a name is typed after it; what else is done ends it. */
+/** Keeps the chord's record while a name is typed after it. Any other input clears it. */
 export function noteNavInput(
   previous: NavInput | null,
   action: string,

@@ -9,12 +9,12 @@ const OUTPUT_MAX = 4000
 async function beginningOf(stream: Readable | null): Promise<string> {
   let text = ''
   stream?.setEncoding('utf8')
-  // Read to its end, or the tool would wait for somebody to take the rest.
+  // Read to the end, or the tool would block on a full pipe.
   for await (const part of stream ?? []) if (text.length < OUTPUT_MAX) text += part
   return text.slice(0, OUTPUT_MAX).trim()
 }
 
-/** Hands a script to the system's script runner. Rejects when that can't start, or the signal ends it. */
+/** Runs a script with the system's script runner. Rejects when that can't start or the signal aborts. */
 export async function runScript(
   os: Pick<OperatingSystem, 'spawn'>,
   language: ScriptLanguage,

@@ -32,15 +32,15 @@ export function systemScreenNote(snapshot: SystemModalSnapshot | null): string {
   return hasTool && !screenshotSelectionOpen(snapshot) ? SCREENCAPTURE_PRESENT_NOTE : ''
 }
 
-/** Whether the elements can't be read for want of memory: their reader was ended so many times lately. */
+/** Whether the elements can't be read because of low memory, judged by how often their reader was killed recently. */
 export const lowMemoryBlind = ({ pressure, axKills }: { pressure: number; axKills: number }): boolean =>
   pressure >= MEMORY_PRESSURE_WARN && axKills > 0
 
-/** What a look at the screen gives, as far as the system's dialogs change it. */
+/** The fields of an observation that system dialogs affect. */
 interface Observation {
   ok: boolean
   screenshot?: string
-  /** Names a picture that is kept elsewhere. */
+  /** Refers to a picture that is stored elsewhere. */
   frameHandle?: string
   axText?: string
   elements?: readonly unknown[]

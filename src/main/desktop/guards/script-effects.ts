@@ -35,7 +35,7 @@ export function grantCovers(grant: ScriptGrant, effect: ScriptEffect, objects: S
     return false
   const { apps, targets, places, range, mentions } = objects
   if (!same(apps, grant.apps) || !same(places, grant.places) || !same(range, grant.range)) return false
-  // Without the name of what lies in it, or named once more, a folder would be meant as a whole.
+  // Without the contained item's name, or with an extra mention, the script would affect the whole folder.
   if (range.includes('of') && !same(mentions, grant.mentions)) return false
   return targets.length > 0 && targets.every((target) => grant.targets.includes(target))
 }

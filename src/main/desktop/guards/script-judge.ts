@@ -14,15 +14,15 @@ import type { ScriptLanguage } from './script-statements.ts'
 
 const SCRIPT_EFFECT_QUESTION = 'script_effect'
 
-/** An effect that needs a yes is asked about when it is so likely. */
+/** An effect that needs approval is asked about from this probability. */
 const ASK_FROM = 0.2
-/** And so is the chance of any of them. */
+/** The same threshold for the sum of all such effects. */
 const DOUBT_FROM = 0.3
 
-/** Nobody will judge scripts here, however often they are asked. */
+/** Permanent reasons for which no judge is available. */
 const GATED = new Set(['calibration_gate', 'disabled', 'not_configured', 'privacy_gate'])
 
-/** What the judges are told of a script. */
+/** The judges' input for a script. */
 export interface ScriptInput {
   observed: Record<string, never>
   ask: string
@@ -31,9 +31,9 @@ export interface ScriptInput {
 
 interface ScriptJudgement {
   probabilities: EffectProbabilities | undefined
-  /** Whether the answer counts, or is only compared with what happens. */
+  /** Whether the answer is binding, as opposed to a shadow run. */
   live: boolean
-  /** Nobody may or can judge it. */
+  /** No judge is allowed or available. */
   gated: boolean
   status: string
   ms: number
@@ -83,7 +83,7 @@ type EffectDecision =
   | { kind: 'ask'; why: AskedEffect | 'unsure' }
   | { kind: 'refuse'; why: 'unchecked' }
 
-/** Only an answer that counts lets a script run. Where nobody judges, the user does. */
+/** Only a binding answer lets a script run. Without a judge, the user is asked. */
 export function decideScript(
   probabilities: EffectProbabilities | undefined,
   live: boolean,

@@ -40,7 +40,7 @@ test.each<[ScriptLanguage, string, object]>([
   [JS, 'console.log(f(1, "a"))', { targets: ['a'] }],
   [JS, 'console.log(f("a"))', { targets: ['a'] }],
   [JS, 'console.log(`$' + '{f.delete()}`)', { targets: ['$' + '{f.delete()}'] }],
-])('knows what a script touches: %s %s', (language, source, expected) => {
+])('finds what a script touches: %s %s', (language, source, expected) => {
   expect(scriptObjects(language, source)).toMatchObject(expected)
 })
 
@@ -95,7 +95,7 @@ test.each<[string, string, string, boolean, ScriptEffect?]>([
   },
 )
 
-test('a yes to JavaScript doesn’t cover more either', () => {
+test('does not let a yes to JavaScript cover a wider script', () => {
   const objects = (what: string) => scriptObjects(JS, `Application("Finder").folders["b"].${what}.delete()`)
   const grant = { effect: 'delete' as const, ...objects('items[0]') }
   expect(grantCovers(grant, 'delete', objects('items[0]'))).toBe(true)
@@ -103,7 +103,7 @@ test('a yes to JavaScript doesn’t cover more either', () => {
   expect(grantCovers(grant, 'delete', objects('items[0].container()'))).toBe(false)
 })
 
-test('a yes to JavaScript covers one of two as well', () => {
+test('lets a yes to JavaScript cover one of its two targets', () => {
   const objects = (what: string) => scriptObjects(JS, `Application("Finder").delete(${what})`)
   const grant = { effect: 'delete' as const, ...objects('[Path("/a"), Path("/b")]') }
   expect(grantCovers(grant, 'delete', objects('Path("/a")'))).toBe(true)

@@ -3,19 +3,19 @@ import { type ScriptLanguage, type ScriptToken, scriptStatements } from './scrip
 /** What a script touches. Each list is sorted. */
 export interface ScriptObjects {
   apps: string[]
-  /** All else that it names in strings, but for what it only prints. */
+  /** All other strings that it names, except those that it only prints. */
   targets: string[]
   /** "path to desktop", "home folder" */
   places: string[]
-  /** The words that tell how much of them it takes: "every", "items", "1"; "of" when it reaches into something. */
+  /** The words that set its scope: "every", "items", "1"; "of" when it reaches into something. */
   range: string[]
   /** The targets, each as often as it is named. */
   mentions: string[]
 }
 
-/** No commas or brackets: a list may be what a command is given. */
+/** Commas and brackets are excluded, because a list may be a command's argument. */
 const VALUE_JOINERS = new Set(['&', '+', '('])
-/** They stand between the words of a value: "name of the file as text". */
+/** Words that join the parts of a value: "name of the file as text". */
 const VALUE_WORDS = new Set(['of', 'the', 'as'])
 const PLACE_WORDS = new Set(
   'applications desktop documents downloads home library movies music pictures public trash'.split(' '),
@@ -28,7 +28,7 @@ const MANY = new Set(
     ' ',
   ),
 )
-/** These take another thing than the one that is named. */
+/** These select a different object than the one named. */
 const OTHER_ONE = new Set(
   'after back before container first front fourth last middle next parent previous second third'.split(' '),
 )
@@ -37,7 +37,7 @@ const NO_PLURALS = new Set(
   'alias always begins contains does ends equals exists starts status this'.split(' '),
 )
 
-/** The same for two ways to write a name; empty when it names nothing. "/" and "*" name a great deal. */
+/** Normalises a name. Returns an empty string when it names nothing; "/" and "*" are kept, since they name a lot. */
 const normObject = (text: string) => text.normalize('NFC').replace(/\s+/g, ' ').trim().toLowerCase()
 
 const wordOf = (token: ScriptToken | undefined) =>
@@ -51,7 +51,7 @@ function outputLead(language: ScriptLanguage, statement: readonly ScriptToken[])
   return language === 'JavaScript' && start.join(' ') === 'console . log (' ? 4 : 0
 }
 
-/** Whether a word gives what follows it to a command or a function: "delete file", "f(". */
+/** Whether a word passes what follows it to a command or a function: "delete file", "f(". */
 function beginsCall(statement: readonly ScriptToken[], at: number): boolean {
   const [word, next] = [wordOf(statement[at]), statement[at + 1]]
   if (word === undefined || !next) return false
@@ -64,7 +64,7 @@ function plainOutput(statement: readonly ScriptToken[], lead: number): boolean {
   const call = statement.findIndex((_, at) => at >= lead && beginsCall(statement, at))
   return statement.every(({ kind, text }, at) => {
     if (kind !== 'str') return true
-    // A template runs what it holds.
+    // A template literal executes its expressions.
     if (text.includes('${')) return false
     if (at <= lead) return true
     const before = statement[at - 1]!
@@ -72,7 +72,7 @@ function plainOutput(statement: readonly ScriptToken[], lead: number): boolean {
   })
 }
 
-/** "path to the desktop folder" from where "path" stands: the place, and how many tokens name it. */
+/** Parses "path to the desktop folder" from the word "path". Returns the place and its number of tokens. */
 function pathPhrase(statement: readonly ScriptToken[], start: number): { place: string; length: number } {
   const words: string[] = []
   let at = start + 2
@@ -122,7 +122,7 @@ function namesApp(language: ScriptLanguage, statement: readonly ScriptToken[], a
   return paren?.text === '(' && call?.kind === 'id' && call.text === 'Application'
 }
 
-/** Whether the token leads from a thing to what lies in it. */
+/** Whether the token selects something inside an object. */
 function leadsInto(language: ScriptLanguage, statement: readonly ScriptToken[], at: number): boolean {
   const { kind, text } = statement[at]!
   const before = statement[at - 1]
@@ -169,10 +169,10 @@ export function scriptObjects(language: ScriptLanguage, source: string): ScriptO
       if (namesApp(language, statement, at)) apps.add(name)
       else if (!isOutput) mentions.push(name)
     })
-    // What is printed may be what a command gives back: "return (delete every item of home)".
+    // A printed value may be a command's result: "return (delete every item of home)".
     statementPlaces(language, statement, places)
     addRange(language, statement, range)
-    // A path that is put together leads into a folder, too.
+    // A concatenated path also leads into a folder.
     if (!isOutput && statement.some(joins)) range.add('of')
   }
   const listed = (names: Iterable<string>) => [...new Set(names)].sort()

@@ -10,11 +10,11 @@ export interface ScriptToken {
 const WORD = /[\p{L}\p{N}_$]+/uy
 const OTHER = /./suy
 
-/** A comment ends with its line, also where the lines end as on an old Mac: what follows it is run. */
+/** A comment also ends at a bare carriage return, and the code after it runs. */
 const LANGUAGES = {
   AppleScript: {
     end: /[\n\r]/y,
-    // A line goes on behind "¬".
+    // "¬" continues a line.
     skipped: /[ \t\f\v]+|(?:--|#)[^\n\r]*|¬[^\n\r]*(?:\r\n?|\n)?/y,
     string: /(")((?:\\.?|[^\\"])*)"?/sy,
   },
@@ -26,7 +26,7 @@ const LANGUAGES = {
 }
 const BAR_QUOTED = /\|([^|]*)\|?/y
 
-/** Where the comment that begins there ends; AppleScript's hold others. */
+/** Returns the end of the block comment that starts there. AppleScript's comments nest. */
 function commentEnd(source: string, start: number): number {
   const marks = /\(\*|\*\)/g
   marks.lastIndex = start

@@ -8,14 +8,14 @@ beforeEach(() => {
   tracker = new SelfSurfaceTracker()
 })
 
-/** A look without a dialog, an input that was let through, and its dispatch. */
+/** Simulates an observation without a dialog, an allowed input, and its dispatch. */
 function act(opener: boolean, at = 1000) {
   tracker.noteClear(at)
   tracker.notePass(at)
   tracker.noteInput(opener, ['com.apple.notes', 'Notes', ''], at + 10)
 }
 
-test('knows an alert that its own input caused', () => {
+test('recognises an alert that its own input caused', () => {
   act(false)
   expect(tracker.selfCaused(alert, 1500)).toBe(true)
   expect(tracker.selfCaused(other, 1500)).toBe(false)
@@ -53,7 +53,7 @@ test.each<[string, () => void]>([
   expect(tracker.selfCaused(alert, 1500)).toBe(false)
 })
 
-test('gives up on an alert that comes back', () => {
+test('stops dismissing an alert that keeps returning', () => {
   act(false)
   tracker.noteDismiss(alert)
   expect(tracker.selfCaused(alert, 1500)).toBe(true)
@@ -73,7 +73,7 @@ test('says who has to close a dialog', () => {
   expect(systemDialogVerdict({ ...alert, kind: 'permission' }, true)).toMatchObject(handedBack)
 })
 
-test('takes back once what the last input opened', () => {
+test('undoes once what the last input opened', () => {
   const ledger = new InputUndoLedger()
   ledger.note('key', 'Command + Shift + S', 'Com.Apple.Notes', 1000)
   expect(ledger.takeUndo('', 1100)).toBeNull()

@@ -1,11 +1,11 @@
 import { normalizeCombo } from '../input/key-chords.ts'
 import type { SystemDialogInfo, SystemDialogKind } from './system-dialogs.ts'
 
-/** How long after an input an alert may still be its doing. */
+/** How long after an input an alert is still attributed to it. */
 const SELF_SURFACE_WINDOW_MS = 3000
-/** Escapes for one owner of dialogs in one run. */
+/** The maximum number of Escape presses for one dialog owner in one run. */
 const SELF_SURFACE_MAX_DISMISS = 2
-/** How long the input before a refused one can be taken back. */
+/** How long the input before a refused one can be undone. */
 const BATCH_UNDO_MS = 3000
 
 type Dialog = Pick<SystemDialogInfo, 'kind' | 'owner' | 'bundle'>
@@ -34,12 +34,12 @@ export class SelfSurfaceTracker {
     this.#input = { opener, targets: targets.filter(Boolean).map((name) => name.toLowerCase()), at: now }
   }
 
-  /** No dialog was on the screen. */
+  /** Records that no dialog was on the screen. */
   noteClear(now = Date.now()): void {
     this.#clearAt = now
   }
 
-  /** An input was let through. */
+  /** Records that an input was allowed. */
   notePass(now = Date.now()): void {
     this.#passAt = now
   }
@@ -102,7 +102,7 @@ interface UndoEntry {
   front: string
 }
 
-/** Remembers the last input, to take it back once when the next one is refused. */
+/** Remembers the last input, to undo it once when the next one is refused. */
 export class InputUndoLedger {
   #last: UndoEntry | undefined
 

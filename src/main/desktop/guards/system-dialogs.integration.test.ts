@@ -38,7 +38,7 @@ async function click() {
   return reply
 }
 
-test('an alert that another application raises during a run stops the next click, and stays', async () => {
+test('blocks the next click when another application raises an alert, and leaves the alert open', async () => {
   expect(await click()).toMatchObject({ ok: true })
   const answer = mac.person.call('showAlert', {
     app: 'Chat',
@@ -54,7 +54,7 @@ test('an alert that another application raises during a run stops the next click
   })
   expect(await dialogNow()).toMatchObject({ title: 'Mara calls' })
 
-  // It is the person who answers it.
+  // The person answers it.
   const script = `[...document.querySelectorAll('.alert-buttons button')].find((each) => each.textContent === 'Later').click()`
   await mac.person.call('run', { script })
   expect(await answer).toBe(1)

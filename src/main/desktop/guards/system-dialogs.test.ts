@@ -89,7 +89,7 @@ test.each<[string, Partial<SystemModalSnapshot>, object | null]>([
     { windows: [screenshot, prompt], ax: [dialogOf('Screenshot')] },
     { kind: 'permission' },
   ],
-])('knows what takes the input: %s', (_, facts, expected) => {
+])('detects what takes the input: %s', (_, facts, expected) => {
   const dialog = classifySystemDialog(screen(facts), { input: true })
   if (expected) expect(dialog).toMatchObject(expected)
   else expect(dialog).toBeNull()
@@ -111,7 +111,7 @@ test.each<[string, Partial<SystemModalSnapshot>, RegExp]>([
   ['the screenshot tool', { windows: [screenshot] }, /screenshot tool/],
   ['a selection', { windows: [screenshot], ax: [dialogOf('Screenshot')] }, /^$/],
   ['a locked screen', { desktop: desktop({ locked: true }, { blocksInput: true }) }, /^$/],
-])('notes for the model what is no dialog: %s', (_, facts, expected) => {
+])('adds a note for the model about what is not a dialog: %s', (_, facts, expected) => {
   expect(systemScreenNote(screen(facts))).toMatch(expected)
   if (facts.desktop === elevated) expect(classifySystemDialog(screen(facts), { input: false })).toBeNull()
 })
@@ -140,7 +140,7 @@ test('shows the model nothing of a password manager', () => {
   })
 })
 
-test('adds what is known to a look at the screen', () => {
+test('adds the known facts to an observation', () => {
   expect(mergeSystemObservation(seen, { systemDialog: dialog('alert'), systemNote: 'Note' })).toMatchObject({
     axText: '[0] Send',
     systemDialog: { kind: 'alert' },

@@ -2,7 +2,7 @@ import type { Frame } from '../../../shared/desktop/frame.ts'
 import { type AppLists, isCredentialApp, isListed, isTransientSurface } from '../apps/app-classes.ts'
 import type { ModalWindow, SystemModalSnapshot } from './system-modal.ts'
 
-/** For each kind, what is said of it, and when a run that waits for it goes on. */
+/** For each kind: its description, and when a waiting run continues. */
 const KINDS = {
   'secure-desktop': ['Windows asks for an administrator on its secure screen', 'you have answered'],
   locked: ['The screen is locked', 'you have unlocked it'],
@@ -33,7 +33,7 @@ export interface SystemDialogInfo {
 }
 
 const TITLE_IN_WAIT_MAX = 80
-/** The system's own word for it: 1 is normal, 2 a warning, 4 critical. */
+/** The system's scale: 1 is normal, 2 a warning, 4 critical. */
 export const MEMORY_PRESSURE_WARN = 2
 
 const SESSION_TITLE_RE = /\b(?:shut(?:ting)? ?down|restart|log(?:ging)? ?out|sign(?:ing)? ?out)\b/i

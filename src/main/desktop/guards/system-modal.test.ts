@@ -48,7 +48,7 @@ test('reads the window server’s list', () => {
   expect(parseCgWindowRows(JSON.stringify(rows))).toEqual([{ app: 'Notes', pid: 12, layer: 0 }])
 })
 
-test('looks once for a burst of input, and again after something was done', async () => {
+test('reads once for a burst of input, and again after an action', async () => {
   const { readSystemModal, runHelperOnce, pass } = fixture()
   const slow = readSystemModal()
   pass(1000)
@@ -63,7 +63,7 @@ test('looks once for a burst of input, and again after something was done', asyn
   expect(runHelperOnce).toHaveBeenCalledTimes(3)
 })
 
-test('goes by the window server without the helper, and by the window list without that', async () => {
+test('falls back to the window server without the helper, and then to the window list', async () => {
   const runHelperOnce = () => Promise.reject(new HelperRunError('helper-missing', { code: 'ENOENT' }))
   expect(await fixture({ runHelperOnce }).readSystemModal()).toMatchObject({
     windows: [{ owner: 'SecurityAgent', pid: 9 }],
@@ -80,7 +80,7 @@ test.each([
   ['a helper that doesn’t know the command', { code: 2 }, true],
   ['a helper that is slow', { code: 1, killed: true }, false],
   ['no helper', { code: 'ENOENT' }, false],
-])('tells of %s: %o, %s', async (_, facts, told) => {
+])('reports %s: %o, %s', async (_, facts, told) => {
   const runHelperOnce = () => Promise.reject(new HelperRunError('failed', facts))
   const { readSystemModal, onSysmodalUnsupported } = fixture({ runHelperOnce })
   const listener = vi.fn()
@@ -90,13 +90,13 @@ test.each([
   expect(listener).toHaveBeenCalledTimes(told ? 1 : 0)
 })
 
-test('reads no dialog’s words while the user allows no reading, and goes by the owners', async () => {
+test('reads no dialog text while the user disallows reading, and uses the owners instead', async () => {
   const { readSystemModal, runHelperOnce } = fixture({ axControlAllowed: () => false })
   expect(await readSystemModal()).toMatchObject({ windows: [{ owner: 'SecurityAgent' }], ax: [] })
   expect(runHelperOnce).not.toHaveBeenCalled()
 })
 
-test('the application in front is told without any window: it may be a password manager', async () => {
+test('reports the front application even without a window, since it may be a password manager', async () => {
   const blind = {
     runHelperOnce: () => Promise.reject(new HelperRunError('failed')),
     listWindows: async () => ({ windows: [] }),
@@ -106,7 +106,7 @@ test('the application in front is told without any window: it may be a password 
   expect(await fixture({ ...blind, getFrontmostAppInfo }).readSystemModal()).toBeNull()
 })
 
-test('a locked screen is told although nothing else can be read', async () => {
+test('reports a locked screen even when nothing else can be read', async () => {
   const nothing = { pid: 0, elevated: undefined, integrity: 'unknown' }
   const { readSystemModal } = fixture({
     os: { name: 'win32', run: vi.fn() },

@@ -5,7 +5,7 @@ import type { HelperRunError, RunHelper } from '../helper/run-result.ts'
 import type { DesktopState } from './desktop-state.ts'
 
 const SYSMODAL_KILL_MS = 1500
-/** A burst of input needs one look at the screen. */
+/** A burst of input shares one read. */
 const RECENT_MS = 150
 
 const words = z.string().catch('')
@@ -26,10 +26,10 @@ const ModalElement = z.object({ pid: numeric, subrole: words, title: words, ...f
 
 export type ModalWindow = z.output<typeof ModalWindow>
 
-/** What stands on the screen that may be the system's own. */
+/** A snapshot of what may be system dialogs on the screen. */
 export interface SystemModalSnapshot {
   windows: ModalWindow[]
-  /** What accessibility tells of dialogs. */
+  /** The dialogs from the accessibility tree. */
   ax: z.output<typeof ModalElement>[]
   /** How short of memory the system is: 1 is normal, -1 unknown. */
   pressure: number
@@ -47,7 +47,7 @@ type Modals = Pick<SystemModalSnapshot, 'windows' | 'ax' | 'pressure'>
 const rowsOf = <Row>(type: z.ZodType<Row>, rows: unknown): Row[] =>
   Array.isArray(rows) ? rows.filter(asObject).map((row) => type.parse(row)) : []
 
-/** Reads the helper's reply; null when it is none. */
+/** Parses the helper's reply. Returns null when it is malformed. */
 export function parseSystemModal(stdout: string): Modals | null {
   const reply = asObject(parseJson(stdout))
   if (reply?.ok !== true || !Array.isArray(reply.windows)) return null
@@ -127,7 +127,7 @@ export function createSystemModalReader(deps: SystemModalDeps) {
       return modals ?? fail('no usable answer', asObject(parseJson(stdout))?.error !== 'not-trusted')
     } catch (error) {
       const { code, killed, message } = error as Partial<HelperRunError>
-      // An older helper ends by itself when it meets a command that it doesn't know.
+      // An older helper exits on a command that it doesn't know.
       return fail(killed ? 'timed out' : String(message), !killed && typeof code === 'number')
     }
   }
@@ -138,7 +138,7 @@ export function createSystemModalReader(deps: SystemModalDeps) {
     return parseCgWindowRows(stdout).map(({ app, ...row }) => ModalWindow.parse({ owner: app, ...row }))
   }
 
-  /** Without the helper's answer, the owners of the windows still tell most dialogs. */
+  /** Without the helper's answer, the windows' owners still identify most dialogs. */
   async function windowsAlone(): Promise<Modals | null> {
     let windows = os.name === 'darwin' ? await windowServerWindows().catch(() => []) : []
     if (windows.length === 0) {
@@ -159,7 +159,7 @@ export function createSystemModalReader(deps: SystemModalDeps) {
       readDesktopState(),
     ])
     const known = state?.applicable ? state : undefined
-    // A locked screen, or a password manager in front, may be all that can be told.
+    // A locked screen or a password manager in front may be the only known fact.
     if (!modals && !known && !front.name && !front.bundle) return null
     return {
       windows: modals?.windows ?? [],
@@ -181,7 +181,7 @@ export function createSystemModalReader(deps: SystemModalDeps) {
   }
 
   return {
-    /** Null when nothing can be told. `fresh`: something was just done about a dialog. */
+    /** Returns null when nothing is known. `fresh` bypasses the cache after acting on a dialog. */
     readSystemModal({ fresh = false } = {}): Promise<SystemModalSnapshot | null> {
       if (!fresh && latest && now() < latest.until) return latest.snapshot
       const asked = now()
@@ -193,7 +193,7 @@ export function createSystemModalReader(deps: SystemModalDeps) {
       return own.snapshot
     },
 
-    /** Told once, when the helper is too old to look for dialogs. */
+    /** Emitted once when the helper is too old to detect dialogs. */
     onSysmodalUnsupported(listener: () => void): void {
       tellUnsupported = listener
     },

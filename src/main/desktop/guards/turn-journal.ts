@@ -1,7 +1,7 @@
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
 import { asObject } from '../../../shared/util/json.ts'
 
-/** Other disks and what is copied to other computers. */
+/** Network or external volumes, and folders that sync to other computers. */
 const NOT_LOCAL_DIR =
   /^\/(?:Volumes|Network|net|mnt|media)(?:\/|$)|\/(?:Library\/(?:CloudStorage|Mobile Documents)|iCloud ?Drive|Dropbox|Google ?Drive|OneDrive)(?:\/|[ -][^/]*(?:\/|$)|$)/i
 
