@@ -89,7 +89,8 @@ export function createLiveLoop(params: LiveLoopParams) {
   const log = createAccountLog({
     dir: join(userData, ACTION_LOG_FOLDER),
     make: (dir) => createActionLog({ dir, toThread: threadEntryOfLog, warn: (line) => console.warn(line) }),
-    account: async () => (await account.auth.getCurrentSession())?.user.id,
+    // The stored session, because an ask must not wait for a token refresh before it can start or be stopped.
+    account: async () => (await account.auth.sessions.read())?.user.id,
   })
   const standingApprovals = new StandingApprovalsStore({
     storagePath: join(userData, STANDING_APPROVALS_FILE),

@@ -27,7 +27,7 @@ type SituationInput = Pick<
 >
 
 export interface SituationOptions
-  extends Pick<Situation, 'tools' | 'os' | 'means' | 'meta' | 'skills' | 'habits' | 'threads'> {
+  extends Pick<Situation, 'tools' | 'os' | 'meta' | 'skills' | 'habits' | 'threads'> {
   handles?: Handles
   now?(): number
   nearNames?: Situation['near_names']
@@ -49,7 +49,7 @@ function emptySituation(
   return {
     ...bareSituation(ask_id, ask, options.tools, localIso(nowMs, zone)),
     today: todayWords(nowMs, zone),
-    ...presentFields({ tz: localTimezoneLabel(nowMs, zone), os: options.os, means: options.means }),
+    ...presentFields({ tz: localTimezoneLabel(nowMs, zone), os: options.os }),
   }
 }
 

@@ -10,6 +10,12 @@ export interface ArtifactDraft {
   ref?: string
 }
 
+export interface ProgressBeat {
+  /** Names the act, so that repeats are recognised. */
+  key?: string
+  progressed: boolean
+}
+
 export interface ToolRunContext {
   ask_id: string
   /** The step, with its references to earlier outputs filled in. */
@@ -27,6 +33,8 @@ export interface ToolRunContext {
   confirmed?: boolean
   /** Asks the user during the step. Only `true` is a yes; null means that nobody answered. */
   confirm?(question: string): Promise<boolean | null>
+  /** A long step reports each act here. The ask gets more time only while new acts succeed. */
+  beat?(beat: ProgressBeat): void
 }
 
 /** What a computer step did, turn by turn. */
@@ -61,7 +69,10 @@ export interface ToolReceipt {
   ok: boolean
   /** Text for the planner: what happened, and after a failure what to do next. */
   out?: string
-  /** A snake_case code, when `ok` is false. */
+  /**
+   * A snake_case code, when `ok` is false. After "needs_confirm", a tool whose gate is "self" gets a card and runs
+   * again with `confirmed`. The step of any other tool goes back to the planner, to get its true effect.
+   */
   error?: string
   artifact?: string
   reused?: boolean

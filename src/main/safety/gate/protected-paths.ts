@@ -1,5 +1,5 @@
-import { lstatSync, realpathSync, statSync } from 'node:fs'
-import { dirname, join, resolve } from 'node:path'
+import { lstatSync, readlinkSync, realpathSync, statSync } from 'node:fs'
+import { dirname, isAbsolute, join, resolve, sep } from 'node:path'
 
 const LEVELS_MAX = 32
 const UNKNOWN = { dev: -1n, ino: -1n }
@@ -54,18 +54,44 @@ function byIdentity(path: string, roots: readonly ProtectedRoot[]): ProtectedRoo
   )
 }
 
+function byAncestors(path: string, roots: readonly ProtectedRoot[]): ProtectedRoot | undefined {
+  let entry = path
+  for (let level = 0; level < LEVELS_MAX; level++) {
+    const root = byIdentity(entry, roots)
+    if (root || entry === dirname(entry)) return root
+    entry = dirname(entry)
+  }
+  return undefined
+}
+
+/** The path, then the target of each link that it leads through. A write follows a link to a file that is missing. */
+function withLinkTargets(path: string): string[] {
+  const paths = [path]
+  for (let link = path; paths.length < LEVELS_MAX; paths.push(link)) {
+    const target = attempt(() => readlinkSync(link))
+    if (!target) break
+    link = isAbsolute(target) ? target : dirname(link) + sep + target
+  }
+  return paths
+}
+
+function rootHolding(path: string, roots: readonly ProtectedRoot[]): ProtectedRoot | undefined {
+  // `resolve` removes ".." by text, but after a link the system goes to the parent of the link's target.
+  for (const spelling of new Set([resolve(path), path])) {
+    const root = byText(spelling, roots) ?? byAncestors(spelling, roots)
+    if (root) return root
+  }
+  return undefined
+}
+
 /** Whether a path lies in a protected folder under any spelling, also through links. Never throws. */
 export function checkProtectedDevIno(
   path: string,
   roots: readonly ProtectedRoot[],
 ): { protected: true; name: ProtectedRoot['name'] } | null {
-  if (!path) return null
-  let entry = resolve(path)
-  let root = byText(path, roots) ?? byText(entry, roots)
-  for (let level = 0; !root && level < LEVELS_MAX; level++) {
-    root = byIdentity(entry, roots)
-    if (entry === dirname(entry)) break
-    entry = dirname(entry)
+  for (const each of path ? withLinkTargets(path) : []) {
+    const root = rootHolding(each, roots)
+    if (root) return { protected: true, name: root.name }
   }
-  return root ? { protected: true, name: root.name } : null
+  return null
 }

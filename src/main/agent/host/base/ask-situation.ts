@@ -1,6 +1,9 @@
 import type { LoopRequest, PendingConfirm } from '../../../../shared/loop/request.ts'
 import type { Situation } from '../../../../shared/loop/situation.ts'
 import { fitSituationBytes } from '../../loop/fitting/fit-situation.ts'
+import { meansOf } from '../../loop/policy/means.ts'
+import { routesOf } from '../../loop/policy/routes.ts'
+import { DEFAULT_BUDGET } from '../../loop/turn/budget.ts'
 import { ABORTED, unlessAborted } from '../../loop/turn/stops.ts'
 import { bareSituation } from '../../situation/bare-situation.ts'
 import type { HostDeps } from './deps.ts'
@@ -41,6 +44,7 @@ export async function askSituation(
     : await unlessAborted(deps.buildSituation(request, tools), signal)
   if (situation === ABORTED) return bareSituation(ask_id, { said, via }, tools, '')
   if (pending_confirm) addPendingConfirm(situation, pending_confirm)
+  situation.means = meansOf(routesOf(situation), deps.loop.budget?.maxMs ?? DEFAULT_BUDGET.maxMs)
   deps.debugDump?.({ ask_id, sessions: situation.sessions, windows: situation.windows })
   return fitSituationBytes(situation)
 }

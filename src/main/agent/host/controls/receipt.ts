@@ -3,7 +3,7 @@ import { isHandleId } from '../../../../shared/loop/plan/ids.ts'
 import { trimmedText } from '../../../../shared/util/cut-text.ts'
 import { asObject } from '../../../../shared/util/json.ts'
 import { presentFields } from '../../../../shared/util/present.ts'
-import { type ActionLogEntry, type EntryOf, entriesOf } from '../../loop/action-log/entries.ts'
+import { type ActionLogEntry, type EntryOf, entriesOf, keptSteps } from '../../loop/action-log/entries.ts'
 import { isShotPath } from '../../loop/action-log/shot-names.ts'
 import { foldRecord } from '../../loop/history/ask-record.ts'
 import { maskedText } from './scope.ts'
@@ -68,9 +68,7 @@ interface ReceiptFacts {
 export function receiptOf(entries: readonly ActionLogEntry[], facts: ReceiptFacts): AskReceipt | null {
   const record = foldRecord(entries)
   if (!record) return null
-  const steps = entriesOf(entries, 'step')
-    .filter(({ via }) => via !== 'first_dropped' && via !== 'stream_dropped')
-    .map((step) => receiptStep(step, entries))
+  const steps = keptSteps(entries).map((step) => receiptStep(step, entries))
   const apps = record.turns.flatMap(({ front }) =>
     front?.app && !facts.isJarnApp(front.app, front.bundle ?? '') ? front.app : [],
   )

@@ -30,10 +30,11 @@ it('explains each stage of the first task once, and nothing after its answer', (
     target: 'a.txt',
     preview: '',
   }
+  const command: LoopEvent = { ...card, tool: 'session', question: 'Run this? "rm -r build"' }
   const answer: LoopEvent = { ask_id, kind: 'answer', step: 's', artifact: 'a', text: 'Done.' }
 
   for (const out of ['Notes: in front', '']) sender.onEntry(stepEntry(ask_id, 'open', { out }))
-  for (const event of [acted, acted, card, answer, card, answer]) sender.sendLoopEvent(event)
+  for (const event of [acted, acted, card, command, answer, card, answer]) sender.sendLoopEvent(event)
   const shown = sent.map((event) =>
     event.kind === 'say' ? event.line.text : 'question' in event ? event.question : event.kind,
   )
@@ -43,6 +44,7 @@ it('explains each stage of the first task once, and nothing after its answer', (
     'step',
     'step',
     expect.stringMatching(/delete.*a\.txt\?$/),
+    expect.stringContaining('"rm -r build"'),
     COPY.coda,
     'answer',
     'confirm',

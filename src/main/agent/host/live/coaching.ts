@@ -10,11 +10,13 @@ import {
 import type { KeyValueStore } from '../../../storage/key-value-store.ts'
 import type { ActionLogEntry } from '../../loop/action-log/entries.ts'
 
+const CONFIRM_LEAD = 'I always check before a step like this.'
+
 export const FIRST_TASK_COACHING_COPY = {
   firstMouse: "I'm using the mouse now. You can stop me at any time.",
   coda: 'That was your first task. Ask me anything, any time.',
   formatFirstTaskConfirmLine: (action: string, target?: string) =>
-    `I always check before a step like this. Okay to ${action}${target ? `: ${target}` : ''}?`,
+    `${CONFIRM_LEAD} Okay to ${action}${target ? `: ${target}` : ''}?`,
   formatFirstTaskClarifyLine: (question: string) => `When I'm not sure, I ask. ${question}`,
   formatOpeningWindowLine: (name: string) => `Opening ${name}.`,
 }
@@ -46,6 +48,8 @@ export function createCoachedSender({ settings, deliver, updateIsland }: Coachin
 
   function coached(event: LoopEvent): LoopEvent {
     if (event.kind === 'confirm') {
+      // A card's own question may be the only place that shows the command which a yes would run.
+      if (event.question) return { ...event, question: `${CONFIRM_LEAD} ${event.question}` }
       const target = event.target && !isHandleId(event.target) ? event.target : undefined
       return { ...event, question: copy.formatFirstTaskConfirmLine(confirmVerbOf(event.effect).verb, target) }
     }

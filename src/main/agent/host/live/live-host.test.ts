@@ -37,6 +37,16 @@ describe('one ask', () => {
     expect((await outcome)?.status).toBe('done')
   })
 
+  it('describes to the planner the routes of the offered tools, which refusals name by id', async () => {
+    const { ask, requests } = hostForTests([])
+    void ask('first-ask')
+    await pass()
+    const { read, act } = requests[0]!.situation.means!
+    const idsOf = (lines: string[]) => lines.map((line) => line.split(':')[0])
+    expect(idsOf(read)).toEqual(['screen', 'screen_picture', 'terminal'])
+    expect(idsOf(act)).toEqual(['app_keys', 'app_gui', 'app_link', 'app_open', 'terminal', 'own_words'])
+  })
+
   it('puts the dev servers before the places, once for each address', async () => {
     const server = { name: 'site', url: 'http://localhost:3000', from: 'site' } as const
     const docs = { name: 'docs', url: 'https://docs.test', from: 'saved' } as const

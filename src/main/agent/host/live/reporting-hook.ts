@@ -6,7 +6,7 @@ import type { AskHook } from '../base/deps.ts'
 import { createLoopMetrics } from './metrics.ts'
 
 /** Leaves a metrics line, an analytics event and a capsule for each ask. */
-export function reportingHook(log: Pick<ActionLog, 'capsule'>): AskHook {
+export function reportingHook(log: Pick<ActionLog, 'capsule' | 'entries'>): AskHook {
   const metrics = createLoopMetrics()
   return {
     onEntry(entry) {
@@ -14,11 +14,14 @@ export function reportingHook(log: Pick<ActionLog, 'capsule'>): AskHook {
       if (line) console.log(line)
     },
 
-    afterAsk({ request, outcome, entries }) {
+    async afterAsk({ request, outcome, entries }) {
       const record = foldRecord(entries)
       if (!record) return
       const telemetry = telemetryOf(record)
       track('loop_ask', telemetry)
+      // The log also holds the entries of the gate and the hands. It holds none after a change of account.
+      const logged = await log.entries(request.ask_id)
+      if (logged.length === 0) return
       const { status, stopCause, why } = outcome
       log.capsule({
         ask_id: request.ask_id,
@@ -27,7 +30,7 @@ export function reportingHook(log: Pick<ActionLog, 'capsule'>): AskHook {
         stopCause,
         why,
         telemetry,
-        log: entries,
+        log: logged,
       })
     },
   }

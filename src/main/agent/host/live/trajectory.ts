@@ -1,5 +1,5 @@
 import { asObject, textOr } from '../../../../shared/util/json.ts'
-import type { ActionLogEntry } from '../../loop/action-log/entries.ts'
+import { type ActionLogEntry, keptSteps } from '../../loop/action-log/entries.ts'
 import type { AskHook } from '../base/deps.ts'
 import type { AskFootprints } from './footprints.ts'
 
@@ -17,8 +17,8 @@ export function trajectoryOf(
 ): TrajectoryDraft | null {
   const ask = entries.find((entry) => entry.t === 'ask')?.said
   const end = entries.findLast((entry) => entry.t === 'end')
-  const steps = entries.flatMap((entry) => {
-    if (entry.t !== 'step' || entry.result.tool === 'answer' || entry.via?.endsWith('_dropped')) return []
+  const steps = keptSteps(entries).flatMap((entry) => {
+    if (entry.result.tool === 'answer') return []
     const skill = textOr(asObject(entry.input)?.skill, '')
     return { tool: entry.result.tool, ...(entry.target && { target: entry.target }), ...(skill && { skill }) }
   })

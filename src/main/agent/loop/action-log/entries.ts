@@ -101,6 +101,10 @@ export function entriesOf<Kind extends EntryKind>(
   return entries.filter(({ t }) => t === kind) as never
 }
 
+/** The step entries, without those that ran ahead of a plan that did not keep them. */
+export const keptSteps = (entries: readonly ActionLogEntry[]): EntryOf<'step'>[] =>
+  entriesOf(entries, 'step').filter(({ via }) => via !== 'first_dropped' && via !== 'stream_dropped')
+
 /** The summary of one ask that is stored beside the day files. The loop host chooses the other fields. */
 export interface AskCapsule {
   ask_id: string

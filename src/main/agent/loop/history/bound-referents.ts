@@ -1,7 +1,7 @@
 import { trimmedText } from '../../../../shared/util/cut-text.ts'
 import { asObject } from '../../../../shared/util/json.ts'
 import { objectsOf, presentFields } from '../../../../shared/util/present.ts'
-import { type ActionLogEntry, type EntryOf, entriesOf } from '../action-log/entries.ts'
+import { type ActionLogEntry, type EntryOf, entriesOf, keptSteps } from '../action-log/entries.ts'
 
 const FOCUS_ID_MAX = 200
 export const FOCUS_PER_ASK = 8
@@ -14,9 +14,7 @@ export interface BoundReferent {
 
 /** The plans that took effect: their turn ran a step, or they asked the user. */
 export function effectivePlans(entries: readonly ActionLogEntry[]): EntryOf<'plan'>[] {
-  const ran = entriesOf(entries, 'step').filter(
-    ({ via }) => via !== 'first_dropped' && via !== 'stream_dropped',
-  )
+  const ran = keptSteps(entries)
   return entriesOf(entries, 'plan').filter(
     ({ turn, plan, escalated }) =>
       !escalated && (ran.some((step) => step.turn === turn) || trimmedText(plan?.ask?.question)),

@@ -52,3 +52,8 @@ test('asks from before the launch lose their handle ids', () => {
     ...thread.slice(1),
   ])
 })
+
+test('an ask that was running when the application quit counts as stopped', () => {
+  const running = [askAt(0, { status: 'running' }), askAt(20, { status: 'running' })]
+  expect(withoutStaleIds(running, iso(10)).map(({ status }) => status)).toEqual(['stopped', 'running'])
+})

@@ -21,7 +21,8 @@ export function withoutStaleIds(thread: readonly ThreadEntry[], since = ''): Thr
     const steps = entry.steps.map((step) =>
       SITUATION_ID.test(step.target ?? '') ? { tool: step.tool, state: step.state } : step,
     )
-    return { ...kept, steps }
+    // An ask that was running when the application quit has no "end" entry.
+    return { ...kept, steps, status: entry.status === 'running' ? 'stopped' : entry.status }
   })
 }
 

@@ -1,14 +1,10 @@
 import { BUDGET_EXTEND } from '../../../../shared/loop/limits.ts'
 import type { StepResult } from '../../../../shared/loop/steps.ts'
+import type { ProgressBeat } from '../../tools/contract.ts'
 
 const KEY_MAX = 300
 /** Waiting and looking repeat by their nature. */
 const PASSIVE_POLL = /^(?:wait|poll|screenshot|zoom|observe)\b/i
-
-export interface ProgressBeat {
-  key?: string
-  progressed: boolean
-}
 
 export type ProgressReason = 'failed' | 'repeating' | 'stalled' | 'progress' | 'no_progress'
 export type ProgressMeter = ReturnType<typeof createProgressMeter>

@@ -1,5 +1,7 @@
 import { describe, expect, it, vi } from 'vitest'
 import { KEEP_GOING, LINES } from '../../../../shared/loop/wording/lines.ts'
+import { sleepAbortable } from '../../../../shared/util/sleep-abortable.ts'
+import type { LoopTool } from '../../tools/contract.ts'
 import type { Planner, PlannerError } from '../planner/records.ts'
 import { after, answerPlan, fakeClockForTests, plan, startScriptedAsk, step } from './loop.testing.ts'
 import { PLANNER_CALL_MAX_MS } from './planning/plan-once.ts'
@@ -217,6 +219,24 @@ describe('the budget', () => {
     const ask = startScriptedAsk([plan(steps)], { budget })
     expect(await ask.finish()).toMatchObject({ status: 'budget', ms: 25_000 })
     expect(ask.logged('budget_extend').map(({ max_ms }) => max_ms)).toEqual([20_000, 25_000])
+  })
+
+  it.each([
+    ['new acts', (n: number) => `click ${n}`, 'done'],
+    ['the same act again and again', () => 'click 1', 'budget'],
+  ])('judges one long step by what it reports: %s', async (_name, keyOf, status) => {
+    const computer: LoopTool = {
+      gate: 'self',
+      async run({ beat, signal }) {
+        for (let n = 0; n < 15; n++) {
+          if (!(await sleepAbortable(1000, signal))) return { ok: false, error: 'cancelled' }
+          beat!({ key: keyOf(n), progressed: true })
+        }
+        return { ok: true }
+      },
+    }
+    const ask = startScriptedAsk([plan([act('long')])], { budget, tools: { computer } })
+    expect((await ask.finish()).status).toBe(status)
   })
 
   it.each([

@@ -139,6 +139,8 @@ export function createLiveSituation({
       prewarmedAt = Date.now()
       for (const snapshot of Object.values(snapshots)) snapshot.refresh()
       void userSkillsNow()
+      // The first read loads the day files.
+      log.thread(1).catch(() => {})
       apps.installedAppsCached().catch(() => {})
     },
   }

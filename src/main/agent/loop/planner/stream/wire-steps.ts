@@ -4,9 +4,9 @@ import { hasReference } from '../../../../../shared/loop/plan/references.ts'
 import { type CheckSpec, type WireStep, wireStepSchema } from '../../../../../shared/loop/plan/wire-plan.ts'
 import { READ_TOOLS } from '../../../../../shared/loop/steps.ts'
 import { asObject, type JsonObject, parseJson, textOr } from '../../../../../shared/util/json.ts'
+import { READ_ONLY_FILES_ACTIONS } from '../../plan/shape-steps.ts'
 import { firstStepAt, objectAt } from './partial-json.ts'
 
-const READ_FILE_ACTIONS = ['read', 'list', 'find']
 const EARLY_TOOLS = [...READ_TOOLS, 'open', 'files', 'service']
 
 /** Trims a check, and moves an address that the planner put into the target of "url_is" to its value. */
@@ -76,7 +76,7 @@ export function isReadOnlyWireStep(step: WireStep): boolean {
   // Opening something is labelled "change" as often as "read", and loses nothing either way.
   if (tool === 'open') return ['', 'read', 'change'].includes(effect)
   if (effect && effect !== 'read') return false
-  if (tool === 'files') return READ_FILE_ACTIONS.includes(action)
+  if (tool === 'files') return READ_ONLY_FILES_ACTIONS.includes(action)
   if (tool === 'session') return action === 'read'
   return tool === 'answer' || READ_TOOLS.includes(tool)
 }
@@ -85,7 +85,7 @@ export function isReadOnlyWireStep(step: WireStep): boolean {
 export function earlyStepOk(step: LoopStep): boolean {
   if (!EARLY_TOOLS.includes(step.tool)) return false
   if (step.effect !== 'read' && !(step.tool === 'open' && step.effect === 'change')) return false
-  if (step.tool === 'files' && !READ_FILE_ACTIONS.includes(step.action ?? '')) return false
+  if (step.tool === 'files' && !READ_ONLY_FILES_ACTIONS.includes(step.action ?? '')) return false
   if (step.after.length > 0 || step.wait_for.length > 0) return false
   return !hasReference([step.text, step.target]) && !hasReference(step.input) && !isWorldId(step.target ?? '')
 }

@@ -11,6 +11,8 @@ import { cancelled, notRun, type Ran } from './ran.ts'
 
 /** The error of a step whose card or question nobody answered. */
 export const NO_ANSWER = 'no_answer'
+/** The error with which a tool refuses a step that the user has not approved. */
+export const NEEDS_CONFIRM = 'needs_confirm'
 
 /** Whether a step only reads or answers, so that a card of an earlier ask can stay open. */
 export function isClarifyingStep({ tool, effect, action }: LoopStep): boolean {

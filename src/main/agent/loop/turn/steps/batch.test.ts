@@ -1,5 +1,6 @@
 import { describe, expect, it, vi } from 'vitest'
 import { pause } from '../../../../../shared/util/pause.ts'
+import { decide } from '../../../../safety/gate/rules/decide.ts'
 import type { LoopTool } from '../../../tools/contract.ts'
 import type { ConfirmRequest } from '../deps.ts'
 import { fakeClockForTests, plan, startScriptedAsk, step } from '../loop.testing.ts'
@@ -61,6 +62,13 @@ describe('lanes and dependencies', () => {
       waits: 'cancelled:cancelled',
     })
     expect(ask.activity).not.toContain('+waits')
+  })
+
+  it('accepts a step again that started before the output which it quotes', async () => {
+    const types = step('types', 'computer', { text: '{{out:read}}', effect: 'change' })
+    const ask = startScriptedAsk([plan([step('read', 'look', { input: { ms: 50 } }), types]), plan([types])])
+    expect(await ask.finish()).toMatchObject({ status: 'done', turns: 2 })
+    expect(ask.calls.at(-1)!.step.text).toBe('read output')
   })
 
   it("does not let a later step quote a failed step's message", async () => {
@@ -170,6 +178,24 @@ describe('confirmations', () => {
     expect((await ask.finish()).states).toEqual({ close: 'verified' })
   })
 
+  it('shows one card, as a deletion, for a change that the tool sends back to be planned as one', async () => {
+    const files: LoopTool = {
+      gate: 'loop',
+      run: async ({ step }) =>
+        step.effect === 'delete' ? { ok: true } : { ok: false, error: 'needs_confirm' },
+    }
+    const replace = (effect: string) =>
+      plan([step('save', 'files', { action: 'write', target: 'a.txt', effect })])
+    const ask = withCards([replace('change'), replace('delete')], {
+      tools: { files },
+      judgeStep: (_askId, _stepId, record) => decide(record),
+    })
+    await vi.advanceTimersByTimeAsync(10)
+    expect(ask.cards).toMatchObject([{ step: { effect: 'delete' } }])
+    ask.cards[0]!.answer(true)
+    expect(await ask.finish()).toMatchObject({ status: 'done', turns: 2 })
+  })
+
   it.each([
     [true, { status: 'done' }],
     [false, { status: 'stopped', states: { post: 'declined:declined' } }],
@@ -180,7 +206,7 @@ describe('confirmations', () => {
       async run({ confirm }) {
         const first = await confirm!('Post it to Ada?')
         if (first === null) await confirm!('Still there?')
-        return { ok: first === true }
+        return first ? { ok: true } : { ok: false, error: 'needs_confirm' }
       },
     }
     const ask = startScriptedAsk([plan([step('post', 'computer')])], {
@@ -188,5 +214,8 @@ describe('confirmations', () => {
       confirm: async () => answer,
     })
     expect(await ask.finish()).toMatchObject(expected)
+    expect(ask.logged('confirm').filter(({ phase }) => phase === 'open')).toHaveLength(
+      answer === null ? 2 : 1,
+    )
   })
 })

@@ -17,6 +17,9 @@ export interface PreStarted {
   ran: Promise<Ran>
 }
 
+/** The error of a step that quotes an output which does not exist. */
+export const MISSING_REF = 'missing_ref'
+
 /** The record of a step whose tool was not called. */
 export function notRun({ id, tool }: LoopStep, state: StepState, error: string, out?: string): Ran {
   return { result: { id, tool, state, ms: 0, checks: [], ...(out && { out }), error } }

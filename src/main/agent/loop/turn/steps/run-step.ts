@@ -13,16 +13,17 @@ import {
   holdStep,
   isClarifyingStep,
   markModifying,
+  NEEDS_CONFIRM,
   NO_ANSWER,
   type StepQuestions,
 } from './approval.ts'
 import { awaitConditions, checkStep } from './checks.ts'
-import { cancelled, notRun, type Ran } from './ran.ts'
+import { cancelled, MISSING_REF, notRun, type Ran } from './ran.ts'
 
 /** How long a tool may take to return its own receipt after the hard stop. */
 const STOP_GRACE_MS = 500
 /** The errors with which a tool refuses a step, as opposed to failing at it. */
-const REFUSALS = ['needs_user', 'needs_confirm', 'not_allowed', 'blocked', 'gate_denied']
+const REFUSALS = ['needs_user', NEEDS_CONFIRM, 'not_allowed', 'blocked', 'gate_denied']
 
 function resolveNow({ state, artifacts }: Ask, step: LoopStep): { step: LoopStep } | { missing: string } {
   const lookUp = (id: string) => state.outs.get(id) ?? artifacts.texts.get(id)
@@ -91,7 +92,9 @@ async function execute(ask: Ask, tool: LoopTool, context: ToolRunContext): Promi
   if (step.say) state.latestIntent = step.say
   const questions = createStepQuestions(ask, step)
   const receipt = await callTool(ask, tool, { ...context, confirm: questions.midConfirm })
-  if (receipt.error === 'needs_confirm' && !context.confirmed) {
+  // Another tool's "needs_confirm" means that the effect was labelled too low, so a card would understate the step.
+  const wantsCard = receipt.error === NEEDS_CONFIRM && tool.gate === 'self'
+  if (wantsCard && !context.confirmed && questions.answers.size === 0) {
     return (await holdStep(ask, step)) ?? execute(ask, tool, { ...context, confirmed: true })
   }
 
@@ -123,7 +126,10 @@ export async function runStep(ask: Ask, planned: LoopStep, batch: readonly strin
   const tool = ask.deps.tools[planned.tool]
   if (!tool) return notRun(planned, 'failed', 'unknown_tool')
   const filled = resolveNow(ask, planned)
-  if ('missing' in filled) return notRun(planned, 'failed', `missing_ref:${filled.missing}`)
+  if ('missing' in filled) {
+    const out = `nothing was done: ${filled.missing} had no output yet. A step must list in after every step of its plan that it quotes`
+    return notRun(planned, 'failed', `${MISSING_REF}:${filled.missing}`, out)
+  }
   const effect = relayEffect(filled.step, situation.sessions, state.interp, situation.windows)
   const step = { ...filled.step, effect }
   if (!isClarifyingStep(step)) markModifying(ask)
@@ -140,6 +146,7 @@ export async function runStep(ask: Ask, planned: LoopStep, batch: readonly strin
     batch,
     interpretation: state.interp,
     confirmed: approval,
+    beat: ask.meter.beat,
   })
   return { ...ran, resolved: step }
 }
