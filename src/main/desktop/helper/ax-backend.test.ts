@@ -42,7 +42,7 @@ test.each<[string, (backend: AxBackend) => unknown, object?]>([
   ['1 movewindow 7 0 25 800 600 1 2 3 4', ({ app }) => app.moveWindow(7, rect, { x: 1, y: 2, w: 3, h: 4 })],
   ['1 raisewindow --pid=7 --x=0 --y=25 --w=800 --h=600', ({ app }) => app.raiseWindow(7, undefined, rect)],
   ['0 pbstate --types --field', ({ app }) => app.pbState({ types: true, fieldText: 'a' }), { text: 'a' }],
-])('the Mac is asked: %s', async (expected, operate, input) => {
+])('sends the macOS request for: %s', async (expected, operate, input) => {
   const { mac, call } = setUp()
   await operate(mac)
   const [, lane, method, params] = call.mock.lastCall!
@@ -52,7 +52,7 @@ test.each<[string, (backend: AxBackend) => unknown, object?]>([
   expect(asked.input && JSON.parse(asked.input)).toEqual(input)
 })
 
-test('input is refused before it reaches the Mac', async () => {
+test('refuses disallowed input before it reaches the daemon', async () => {
   const stopped = AbortSignal.abort()
   const reasonOf = async (policy: Partial<AxPolicy>, point = at) => {
     const { mac, call } = setUp(policy)
@@ -68,7 +68,7 @@ test('input is refused before it reaches the Mac', async () => {
   expect(await reasonOf({ layoutCheck: () => 'moved' })).toEqual(['stale_target', 'moved'])
 })
 
-test('a stop ends the input that is under way, and never keeps a button down', async () => {
+test('ends running input on a stop, and never leaves a button down', async () => {
   const stop = new AbortController()
   const layoutCheck = () => (stop.signal.aborted ? 'moved' : undefined)
   const { mac, call } = setUp({ inputSignal: () => stop.signal, layoutCheck })
@@ -79,7 +79,7 @@ test('a stop ends the input that is under way, and never keeps a button down', a
   expect(call.mock.lastCall![4]!.signal).toBeUndefined()
 })
 
-test('who may not work other apps reads none of their elements, and moves none of their windows', async () => {
+test('neither reads other apps’ elements nor moves their windows without permission', async () => {
   const { mac, call } = setUp({ axControlAllowed: () => false, screenCaptureAllowed: () => false })
   const allowed = async (ask: () => unknown) => {
     await ask()
@@ -92,7 +92,7 @@ test('who may not work other apps reads none of their elements, and moves none o
   expect(await allowed(mac.app.frontApp)).toBe(true)
 })
 
-test("Windows' operations are command lines, checked before they are sent", async () => {
+test('validates the Windows operations and sends them as command lines', async () => {
   let allowed = true
   const run = vi.fn(async (_path: string, _args: readonly string[]) => ({ stdout: '{}', stderr: '' }))
   const windows = createWinDaemonBackend({ run }, 'jarn-ax-win.exe', () => allowed)

@@ -15,16 +15,16 @@ import type { AxRpcReply } from './daemon-protocol.ts'
 import { type AxDaemonMacClient, errResp } from './mac-daemon-client.ts'
 import type { CommandWord, HelperInputs } from './protocol.ts'
 
-/** What the backend may do. It asks each time, so that a change takes effect at once. */
+/** What the backend may do. It is queried on each call, so that a change takes effect at once. */
 export interface AxPolicy {
-  /** The user's switch for reading and working other applications. */
+  /** The user's switch for reading and controlling other applications. */
   axControlAllowed(): boolean
   screenCaptureAllowed(): boolean
-  /** Whether the Mac lets Jarn do that. */
+  /** Whether macOS grants the Accessibility permission. */
   accessibilityTrusted(): boolean
-  /** Aborted by a stop; it also ends the input that the helper is at. */
+  /** Aborted by a stop, which also ends the helper's current input. */
   inputSignal(): AbortSignal | undefined
-  /** What has moved at the point since it was looked at. */
+  /** Returns what has moved at the point since it was observed. */
   layoutCheck?(at: Point): string | undefined
 }
 
@@ -34,11 +34,11 @@ interface AxBackendDeps {
   policy: AxPolicy
 }
 
-/** For a dialog that stays open to be told of in time. */
+/** Leaves time to report a dialog that stays open. */
 const DIALOG_ANSWER_MS = 1000
 const PASTEBOARD_TIMEOUT_MS = 1000
 
-/** These look into other applications or change their windows, without the pointer or the keyboard. */
+/** These read other applications or change their windows, without the pointer or the keyboard. */
 const accessibilityCommands: ReadonlySet<CommandWord> = new Set<CommandWord>([
   'apptabs',
   'axfind',
@@ -58,7 +58,7 @@ export type AxBackend = ReturnType<typeof createAxBackend>
 /** The Mac helper's operations over its daemon. They never reject. */
 export function createAxBackend({ client, axBinaryPath, policy }: AxBackendDeps) {
   function refusal([word]: Asked['line'], at: readonly Point[]): AxRpcReply | undefined {
-    // A button that is down must come up, all the more after a stop, and wherever the pointer is.
+    // A pressed button must be released even after a stop, wherever the pointer is.
     const releases = word === 'mouse_up'
     if (!releases && policy.inputSignal()?.aborted) return errResp(1, 'aborted', 'aborted')
     if (!policy.axControlAllowed() || !policy.accessibilityTrusted())
@@ -97,13 +97,13 @@ export function createAxBackend({ client, axBinaryPath, policy }: AxBackendDeps)
 
     input: {
       ...both.input,
-      /** Up and left are above 0; 30 are a notch of the wheel. */
+      /** Positive values scroll up and left; 30 units are one notch of the wheel. */
       scroll: (at: Point, dx: number, dy: number, modifiers: readonly string[] = []) =>
         ask({
           line: ['scrollby', ...place(at), whole(dx), whole(dy), modifiers.join('+') || 'none'],
           at: [at],
         }),
-      /** 0 is the helper's own pace. */
+      /** A delay of 0 uses the helper's default. */
       typeText: (text: string, delayMs = 0) =>
         ask({
           line: delayMs > 0 ? ['typeraw', `--delay-ms=${whole(delayMs)}`, text] : ['typeraw', text],
@@ -140,7 +140,7 @@ export function createAxBackend({ client, axBinaryPath, policy }: AxBackendDeps)
       ...both.app,
       listWindows: (probe = true) => ask({ line: ['listwindows', probe ? undefined : '--no-ax-probe'] }),
       displays: () => ask({ line: ['displays'] }),
-      /** `from` is the window's present frame, which tells it from the process's others. */
+      /** `from` is the window's current frame, which distinguishes it from the process's other windows. */
       moveWindow: (pid: number, to: Frame, from?: Frame) =>
         ask({ line: ['movewindow', `${pid}`, ...sides(to), ...(from ? sides(from) : [])] }),
       raiseWindow: (pid: number, id?: number, from?: Frame) => {

@@ -6,35 +6,35 @@ import type { CommandLine, CommandWord, HelperCommands, RowFlag } from './protoc
 import type { AxRunOptions } from './run-result.ts'
 
 const SPANS_MAX = 200
-/** What input takes beside its own length. */
+/** The time allowed for input on top of its own duration. */
 const INPUT_TIMEOUT_MS = 4000
 export const DRAG_TIMEOUT_MS = 12_000
 const KEY_MS = 20
 
 type Button = 'left' | 'right' | 'middle'
 
-/** What an operation asks of the helper. */
+/** An operation's request to the helper. */
 export interface Asked {
   line: CommandLine
   /** Where it acts; absent when it only reads. */
   at?: readonly Point[]
   options?: AxRunOptions
-  /** What the command reads beside its words. */
+  /** The command's JSON input. */
   input?: object
-  /** What it is recorded as, where that isn't its command's word. */
+  /** The name under which it is recorded, if different from its command. */
   label?: CommandWord
 }
 
 type Ask<Reply> = (asked: Asked) => Promise<Reply>
 
 export const isPlace = ({ x, y }: Point): boolean => Number.isFinite(x) && Number.isFinite(y)
-/** As the helper takes it: whole, halves upward. */
+/** Rounds to an integer, halves upward, as the helper expects. */
 export const whole = (number: number) => `${Math.round(number)}` as const
 export const place = ({ x, y }: Point) => [whole(x), whole(y)] as const
 
 const digits = (id: number | undefined) => (id === undefined ? undefined : (`${id}` as const))
 
-/** The command line without what was left out of it. */
+/** The command line without omitted arguments. */
 export const wordsOf = ({ line }: Asked): string[] =>
   (line as readonly (string | undefined)[]).filter((word) => word !== undefined)
 
@@ -131,7 +131,7 @@ interface AxSpan {
   reason?: string
 }
 
-/** Remembers how the last operations went. */
+/** Records the outcomes of the latest operations. */
 export function createRecorder() {
   const spans: AxSpan[] = []
 

@@ -1,10 +1,10 @@
 import type { AxRpcRequest, Lane } from './daemon-protocol.ts'
 import type { CommandWord } from './protocol.ts'
 
-/** Input and heavy reads: done one after the other. */
+/** Input and heavy reads run one at a time. */
 export const isInTurn = (lane: Lane): boolean => lane === 1 || lane === 3
 
-/** What a helper that stays is asked, and on which lane. Anything else is run in a process of its own. */
+/** The commands that a persistent helper serves, with their lanes. Any other runs in its own process. */
 const AX_SERVED_COMMANDS: { readonly [Word in CommandWord]?: Lane } = {
   apptabs: 0,
   audiomute: 0,
@@ -57,7 +57,7 @@ const AX_SERVED_COMMANDS: { readonly [Word in CommandWord]?: Lane } = {
   windows: 3,
 }
 
-/** Input that a stop drops while it waits. A button that is let go isn't among them: it must never stay down. */
+/** Queued input that a stop drops. Button releases are excluded, because a button must never stay down. */
 const AX_INPUT_COMMANDS: ReadonlySet<string> = new Set<CommandWord>([
   'axsemantic',
   'clickat',
@@ -77,7 +77,7 @@ const AX_INPUT_COMMANDS: ReadonlySet<string> = new Set<CommandWord>([
 
 export const isInputCommand = (word: string): boolean => AX_INPUT_COMMANDS.has(word)
 
-/** Undefined for a command that a helper that stays isn't asked. */
+/** Returns undefined for a command that a persistent helper does not serve. */
 export const laneForAxCommand = (word: string): Lane | undefined =>
   Object.hasOwn(AX_SERVED_COMMANDS, word) ? AX_SERVED_COMMANDS[word as CommandWord] : undefined
 

@@ -1,8 +1,8 @@
 import type { CommandWord } from './protocol.ts'
 
 /**
- * 0: quick reads and control. 1: input and whatever else changes something. 2: pictures of the screen. 3: heavy reads.
- * The daemon works lanes 1 and 3 one request after the other.
+ * 0: quick reads and control. 1: input and other changes. 2: screen captures. 3: heavy reads. The daemon runs
+ * the requests of lanes 1 and 3 one at a time.
  */
 export type Lane = 0 | 1 | 2 | 3
 
@@ -13,7 +13,7 @@ export interface AxRpcRequest {
   id: number
   lane: Lane
   method: CommandWord | 'cancel' | 'cancel_queued'
-  /** A command's whole line, and what a run of it reads on its standard input. */
+  /** The command's full line, and its standard input. */
   params: { args: readonly string[]; input?: string } | { targetId: number } | Record<string, never>
   /** For how long the caller waits. */
   timeoutMs?: number
@@ -23,19 +23,19 @@ export interface AxRpcError {
   code: number
   /** "permission_denied", "invalid_params", "stale_target", "aborted", "timeout", "child_exit", "unavailable" … */
   reason: string
-  /** The helper's own word: "not-trusted", "window-not-found" … */
+  /** The helper's own error code: "not-trusted", "window-not-found" … */
   message: string
   data?: Record<string, unknown>
 }
 
-/** The daemon's lines: answers, and what it tells by itself. */
+/** The daemon's lines: replies and notifications. */
 export type DaemonLine =
   | { id: number; result?: unknown; error?: Partial<AxRpcError>; ms?: number; lane?: Lane }
-  /** Said on the standard output and again on each connection. */
+  /** Sent on the standard output and again on each connection. */
   | { method: 'daemon.ready'; params: { socket?: string; pipe?: string } }
   | { method: 'watch.event'; params: Record<string, unknown> }
 
-/** What a caller gets; it is never an exception. */
+/** The result for callers. Failures are returned, never thrown. */
 export type AxRpcReply<Result = Record<string, unknown>> = { ms: number; lane: Lane } & (
   | { ok: true; result: Result }
   | { ok: false; error: AxRpcError }

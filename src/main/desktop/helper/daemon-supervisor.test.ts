@@ -7,7 +7,7 @@ import {
 
 const exit = (instanceGenId: number) => ({ type: 'child_exit', instanceGenId }) as const
 
-/** Each event with what it leads to. */
+/** Each event with its expected effects. */
 test.each<[string, [DaemonSupervisorEvent, string][]]>([
   [
     'a helper that never gets ready is given up, until somebody asks for it',

@@ -1,19 +1,22 @@
-/** Failed starts in a row after which a helper isn't started any more. */
+/** After this many consecutive failed starts, a helper is not started again. */
 const CRASH_LOOP_LIMIT = 5
 
-/** Keeps the order of one helper process that stays: when it is started, given up, and what it does next. */
+/**
+ * The state machine of one persistent helper process: when it starts, when it is abandoned, and what it runs
+ * next.
+ */
 export interface DaemonSupervisorState {
   readonly status: 'stopped' | 'starting' | 'ready' | 'parked'
-  /** Each start has a higher one, so that what an earlier process still does is told apart. */
+  /** Incremented on each start, so that events of an earlier process are ignored. */
   readonly instanceGenId: number
   readonly inFlightId: string | null
   readonly queuedIds: readonly string[]
-  /** In a row. */
+  /** Consecutive failures. */
   readonly failedStarts: number
 }
 
 export type DaemonSupervisorEvent =
-  /** `manualUnpark`: somebody asks for it, so that a parked helper gets another chance. */
+  /** `manualUnpark` is an explicit request that gives a parked helper another chance. */
   | { type: 'start'; manualUnpark?: boolean }
   | { type: 'ready' | 'child_exit'; instanceGenId: number }
   | { type: 'stop' }

@@ -1,4 +1,4 @@
-// A native helper for tests, run as a process: a command's last word says what becomes of it.
+// A fake native helper, run as a process. A command's last word selects its behaviour.
 import { createServer, type Socket } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -6,7 +6,7 @@ import { createInterface } from 'node:readline'
 import { setTimeout as sleep } from 'node:timers/promises'
 
 const [word = '', ...args] = process.argv.slice(2)
-/** What this helper fails at: "daemon crash", "daemon mute", "serve crash". */
+/** The simulated fault: "daemon crash", "daemon mute", "serve crash". */
 const fault = process.env.FAKE_HELPER_FAULT ?? ''
 const heard: unknown[] = []
 

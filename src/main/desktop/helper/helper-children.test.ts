@@ -15,7 +15,7 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-/** A process that says when it is ready to take signals. */
+/** Starts a process that reports when it is ready for signals. */
 async function start(script = ''): Promise<ChildProcess> {
   const child = spawn(process.execPath, ['-e', `${script}; setInterval(() => {}, 1e6); console.log('ready')`])
   started.push(child)
@@ -24,7 +24,7 @@ async function start(script = ''): Promise<ChildProcess> {
 }
 const ended = async (child: ChildProcess) => (await once(child, 'exit'))[1]
 
-test('all end with Jarn, also those that would rather not', async () => {
+test('kills all children at quit, including those that ignore SIGTERM', async () => {
   const { trackHelperChild, killAllHelperChildren, helperShutdownBegun } = createHelperChildren()
   const gone = trackHelperChild(await start(), 'knock')
   gone.kill()
@@ -43,7 +43,7 @@ test('all end with Jarn, also those that would rather not', async () => {
   expect(await signals).toEqual(['SIGTERM', 'SIGKILL'])
 })
 
-test('a helper that starts once the shutdown has begun is ended at once', async () => {
+test('kills a helper that starts after the shutdown has begun', async () => {
   const { trackHelperChild, killAllHelperChildren, helperShutdownBegun } = createHelperChildren()
   expect(killAllHelperChildren('before-quit')).toBe(0)
   expect(killAllHelperChildren('process-exit', { hard: true })).toBe(0)

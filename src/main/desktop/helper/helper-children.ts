@@ -1,6 +1,6 @@
 import type { ChildProcess } from 'node:child_process'
 
-/** How long a helper has to end by itself. */
+/** How long a helper gets to exit by itself. */
 const HELPER_KILL_GRACE_MS = 1500
 
 export type HelperChildren = ReturnType<typeof createHelperChildren>
@@ -12,7 +12,7 @@ function signal(child: ChildProcess, name: 'SIGTERM' | 'SIGKILL'): void {
   try {
     child.kill(name)
   } catch {
-    // It has ended, or the system doesn't let go of it.
+    // It has exited, or the system refuses to kill it.
   }
 }
 
@@ -41,7 +41,7 @@ export function createHelperChildren() {
       return child
     },
 
-    /** Ends them all and refuses new ones from now on; gives how many there were. */
+    /** Kills all children and refuses new ones. Returns how many there were. */
     killAllHelperChildren(
       reason: string,
       { hard = false, graceMs = HELPER_KILL_GRACE_MS }: { hard?: boolean; graceMs?: number } = {},

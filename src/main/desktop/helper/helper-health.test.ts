@@ -49,7 +49,7 @@ const isExecutable = (path: string) => {
 }
 const lines = (): string[] => warn.mock.calls.map((call: unknown[]) => String(call[0]))
 
-test('a lost execute bit is put back at launch and when a start fails for it', () => {
+test('restores a lost execute bit at launch and when a start fails for it', () => {
   const { verifyHelperAtLaunch, path } = setUp({ mode: 0o644 })
   expect(verifyHelperAtLaunch()).toBe('ok')
   expect(isExecutable(path)).toBe(true)
@@ -64,19 +64,19 @@ test('a lost execute bit is put back at launch and when a start fails for it', (
     expect.stringContaining('helper cannot run (ENOENT)'),
     `[jarn-helper] helper spawn hit EACCES; restored the executable bit (${path})`,
   ])
-  // The bit is there, so something else forbids the start.
+  // The bit is set, so something else prevents the start.
   expect(noteHelperExecFailure('EACCES')).toBe(true)
   expect([helperState(), helperQuiet()]).toEqual(['not-executable', true])
 })
 
-test('a helper that cannot be repaired is named at launch', () => {
+test('reports at launch a helper that can’t be repaired', () => {
   const file = { exists: () => true, isExecutable: () => false, makeExecutable: () => false }
   expect(setUp({ file }).verifyHelperAtLaunch()).toBe('not-executable')
   expect(lines()[0]).toMatch(/^\[jarn-helper\] helper is not executable and could not be repaired/)
   expect(setUp({ file, system: 'win32' }).verifyHelperAtLaunch()).toBe('ok')
 })
 
-test('a missing helper is looked for twice, and on other systems not at all', () => {
+test('looks twice for a missing helper, and not at all on other systems', () => {
   const { verifyHelperAtLaunch, axBinaryPath, resetAxBinaryCache } = setUp()
   axBinaryPath.mockReturnValueOnce(null)
   expect(verifyHelperAtLaunch()).toBe('ok')
@@ -93,7 +93,7 @@ test('a missing helper is looked for twice, and on other systems not at all', ()
   expect(other.axBinaryPath).not.toHaveBeenCalled()
 })
 
-test('a signature that does not verify counts, unless the check fails or something worse is known', async () => {
+test('reports an invalid signature, unless the check fails or something worse is known', async () => {
   const check = async (answer: Promise<ToolResult>, meanwhile?: string) => {
     const { verifyHelperAtLaunch, noteHelperExecFailure, helperState, run } = setUp()
     run.mockReturnValueOnce(answer)
@@ -108,7 +108,7 @@ test('a signature that does not verify counts, unless the check fails or somethi
   expect(await check(Promise.resolve(result(1)), 'ENOENT')).toBe('missing')
 })
 
-test('a helper that cannot run rests for a while, and each reason is logged once an outage', () => {
+test('backs off from a helper that can’t run, and logs each reason once for each outage', () => {
   const { noteHelperExecFailure, noteHelperOk, helperState, helperQuiet, clock } = setUp()
   expect([noteHelperExecFailure('ETIMEDOUT'), noteHelperExecFailure('toString'), helperState()]).toEqual([
     false,

@@ -2,7 +2,7 @@ import { accessSync, chmodSync, constants, statSync } from 'node:fs'
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
 import type { HelperPath } from './helper-path.ts'
 
-/** "unsigned": the Mac won't keep the grants of a helper whose signature doesn't verify. */
+/** "unsigned": macOS does not keep the grants of a helper whose signature is invalid. */
 export type HelperState = 'ok' | 'missing' | 'not-executable' | 'unsigned' | 'unknown'
 
 export const HELPER_QUIET_MS = 30_000
@@ -20,7 +20,7 @@ const UNRUNNABLE: Record<string, HelperState> = {
   ENOTDIR: 'missing',
 }
 
-/** How Node words an error that it has no name for: on a Mac, a program built for another processor. */
+/** Node's message for an unnamed error: on macOS, a program built for another processor. */
 const BAD_ARCHITECTURE = 'Unknown system error -86'
 
 export interface HelperFile {
@@ -63,13 +63,13 @@ interface HelperHealthDeps extends HelperPath {
 }
 
 export interface HelperHealth {
-  /** Looks at the helper once at start-up and repairs a lost execute bit. */
+  /** Checks the helper once at start-up and repairs a lost execute bit. */
   verifyHelperAtLaunch(): HelperState
-  /** Takes the code of a failed start; false when it says nothing about the helper itself. */
+  /** Records the code of a failed start. Returns false when the code is not about the helper itself. */
   noteHelperExecFailure(code: string): boolean
   noteHelperOk(): void
   helperState(): HelperState
-  /** True for a while after the helper could not run: callers leave it alone then. */
+  /** True for a while after the helper failed to run. Callers don't start it then. */
   helperQuiet(): boolean
   /** Changes whenever the helper is signed again; empty when it can't be read. */
   helperSignatureId(): Promise<string>

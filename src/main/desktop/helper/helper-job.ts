@@ -7,7 +7,7 @@ import { type AxCliResult, type AxRunOptions, HelperRunError } from './run-resul
 const DEFAULT_TIMEOUT_MS = 10_000
 const DEFAULT_MAX_BUFFER = 8 * 1024 * 1024
 
-/** A command for Windows' helper, from when it is asked to its one answer. */
+/** A command for the Windows helper, from request to its single answer. */
 export interface HelperJob {
   readonly id: number
   readonly helperPath: string
@@ -19,21 +19,21 @@ export interface HelperJob {
   readonly maxBuffer: number
   readonly sent: boolean
   timeLeftMs(): number
-  /** Asked right before the job is written; false when it must not go any more, and has had its answer. */
+  /** Called right before the job is written. Returns false when it must not be sent and has been answered. */
   send(): boolean
   answer(run: { out: string; err: string; code: number }): void
   succeed(result: AxCliResult): void
   fail(error: HelperRunError): void
   /** Answers a job that hasn't been sent. */
   drop(reason: string, code?: string | number): void
-  /** Told once, whoever answered the job. The road that has the job sets it. */
+  /** Called once when the job is answered. The transport that owns the job sets it. */
   onSettled(): void
 }
 
 interface JobEvents {
-  /** The job has been sent, and its time is over. */
+  /** Called when a sent job times out. */
   timedOut(job: HelperJob): void
-  /** The job has been sent, and nobody waits for it any more. */
+  /** Called when a sent job is aborted. */
   aborted(job: HelperJob): void
   settled(job: HelperJob): void
 }
@@ -121,7 +121,7 @@ export function createHelperJob(
 export const notRun = ({ word }: HelperJob, why: string, reason: string) =>
   new HelperRunError(`jarn-ax-win ${word} not run: ${why}`, { code: 1, reason })
 
-/** `killed`: the helper that was asked had to be ended. */
+/** `killed` means that the helper had to be killed. */
 export const timedOut = ({ word, timeoutMs }: HelperJob, killed: boolean) =>
   new HelperRunError(`jarn-ax-win ${word} timed out after ${timeoutMs}ms`, {
     killed,
@@ -129,7 +129,7 @@ export const timedOut = ({ word, timeoutMs }: HelperJob, killed: boolean) =>
     reason: 'timeout',
   })
 
-/** A run's outcome as a helper that stays tells it. */
+/** Converts a persistent helper's reply to a run's outcome. */
 export const runOf = ({ out, err, code }: JsonObject, unknownCode: number) => ({
   out: textOr(out, ''),
   err: textOr(err, ''),

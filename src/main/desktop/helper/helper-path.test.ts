@@ -66,7 +66,7 @@ test.each([
   expect(exists).toHaveBeenCalledTimes(looks)
 })
 
-test('a missing helper is looked for now and then, and told once', () => {
+test('rate-limits the search for a missing helper, and reports it once', () => {
   const { axBinaryPath, resetAxBinaryCache, files, exists, clock, reportError } = setUp([])
   expect([axBinaryPath(), axBinaryPath()]).toEqual([null, null])
   const looks = exists.mock.calls.length
@@ -87,7 +87,7 @@ test('a missing helper is looked for now and then, and told once', () => {
   ])
 })
 
-test('other systems have no helper, and nobody misses it', () => {
+test('expects no helper on other systems', () => {
   const { axBinaryPath, exists, reportError } = setUp([beside], { system: 'linux' })
   expect(axBinaryPath()).toBeNull()
   expect([exists, reportError, warn].map(({ mock }) => mock.calls.length)).toEqual([0, 0, 0])

@@ -4,7 +4,7 @@ import type { OperatingSystem, SystemName } from '../../../platform/operating-sy
 
 export const MISS_TTL_MS = 30_000
 
-/** Nothing inside the archive can be executed; what must be lies beside it, in a folder of nearly its name. */
+/** Files inside the archive can't be executed, so executables are in an unpacked folder beside it. */
 const ARCHIVE = 'app.asar'
 const UNPACKED = `${ARCHIVE}.unpacked`
 
@@ -24,7 +24,7 @@ interface HelperPathDeps {
 export interface HelperPath {
   /** The native helper's executable; null when there is none. */
   axBinaryPath(): string | null
-  /** Forgets what was found, or that nothing was. */
+  /** Clears the cached lookup. */
   resetAxBinaryCache(): void
 }
 

@@ -2,12 +2,12 @@ import type { Readable } from 'node:stream'
 import { asObject, type JsonObject, parseJson } from '../../../shared/util/json.ts'
 
 export interface LineLimit {
-  /** More characters than this without a line's end are thrown away. */
+  /** A line longer than this is discarded. */
   maxChars: number
   tooLong?(): void
 }
 
-/** Reads a stream of JSON objects, one a line, and passes over what is none. */
+/** Reads a stream of JSON objects, one on each line, and skips other lines. */
 export function readJsonLines(stream: Readable, onLine: (line: JsonObject) => void, limit?: LineLimit): void {
   let pending = ''
   stream.setEncoding('utf8').on('data', (chunk: string) => {

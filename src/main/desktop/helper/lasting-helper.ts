@@ -8,7 +8,7 @@ interface HelperEnd {
   code: number | null
 }
 
-/** Reads what a helper that stays prints, and tells once how it ended. Its input and output are pipes. */
+/** Reads a persistent helper's output, and reports once how it ended. Its input and output are pipes. */
 export function followHelper(
   child: ChildProcess,
   onLine: (line: JsonObject) => void,
@@ -23,7 +23,7 @@ export function followHelper(
   }
   child.on('exit', (code, signal) => end(`exit code=${code} signal=${signal}`, code))
   child.on('error', ({ message }) => end(`error ${message}`, null))
-  // A helper that has gone takes no more; its end is told above.
+  // Writes to an exited helper fail; its exit is reported above.
   child.stdin?.on('error', () => {})
   if (child.stdout) readJsonLines(child.stdout, onLine, limit)
 }

@@ -41,7 +41,7 @@ function setUp(timeouts = {}) {
   endings.push(client.stop)
   const ask = (lane: Lane, args: string[], options?: CallOptions) =>
     client.call(helper, lane, 'focused', { args }, { timeoutMs: 20_000, ...options })
-  /** What the daemon has been asked, without these questions. */
+  /** Returns the requests that the daemon received, excluding this query. */
   async function heard() {
     const reply = await ask(0, ['frontapp'])
     const requests = (reply.ok ? reply.result.heard : []) as { method: string; params: object }[]
@@ -50,7 +50,7 @@ function setUp(timeouts = {}) {
   return { client, ask, heard, spawnDaemon, children, fault }
 }
 
-test('one daemon answers all, each when it is done', async () => {
+test('serves all callers from one daemon, answering each request when it is done', async () => {
   const { ask, spawnDaemon } = setUp()
   const order: string[] = []
   const replies = await Promise.all(
@@ -71,7 +71,7 @@ test('one daemon answers all, each when it is done', async () => {
   expect(replies[0]!.ms).toBeGreaterThan(100)
 })
 
-test('who gives up has the daemon stop input and heavy reads', async () => {
+test('cancels input and heavy reads in the daemon when the caller gives up', async () => {
   const { ask, heard } = setUp()
   await ask(0, ['warm'])
   const stop = new AbortController()
@@ -89,7 +89,7 @@ test('who gives up has the daemon stop input and heavy reads', async () => {
   expect(cancels).toEqual([{ targetId: 3 }, { targetId: 5 }, { targetId: 6 }])
 })
 
-test('nothing is sent for who may not ask, or asks no more', async () => {
+test('sends nothing for a caller that is not allowed or has aborted', async () => {
   const { ask, heard, spawnDaemon } = setUp()
   const aborted = { reason: 'aborted', message: 'aborted' }
   const refused = { reason: 'permission_denied', message: 'input-unavailable' }
@@ -108,7 +108,7 @@ test('nothing is sent for who may not ask, or asks no more', async () => {
   expect(await heard()).toEqual([])
 })
 
-test('a daemon that dies fails what it was asked, and the next question has a new one', async () => {
+test('fails pending requests when the daemon dies, and starts a new one for the next', async () => {
   const { ask, spawnDaemon, children } = setUp()
   await ask(0, ['warm'])
   const [hanging, , dying] = await Promise.all([ask(0, ['hang']), ask(3, ['hang']), ask(1, ['die'])])
@@ -120,7 +120,7 @@ test('a daemon that dies fails what it was asked, and the next question has a ne
   expect(spawnDaemon).toHaveBeenCalledTimes(3)
 })
 
-test('a stop answers all who wait and takes the socket along, or does without where it can’t', async () => {
+test('answers all waiting callers on stop, and removes the socket where it can', async () => {
   const { ask, client, spawnDaemon } = setUp()
   const folder = () => dirname(spawnDaemon.mock.lastCall![1][1]!.replace('--socket=', ''))
   await ask(0, ['warm'])
@@ -138,7 +138,7 @@ test('a stop answers all who wait and takes the socket along, or does without wh
   rmSync(folder(), { recursive: true })
 })
 
-test('queued input is dropped by a daemon that runs, and none is started for it', async () => {
+test('drops queued input in a running daemon, and starts none for that', async () => {
   const { ask, client, heard, spawnDaemon } = setUp()
   expect(await client.cancelQueuedLane1()).toBe(0)
   expect(spawnDaemon).not.toHaveBeenCalled()
@@ -147,10 +147,10 @@ test('queued input is dropped by a daemon that runs, and none is started for it'
   expect((await heard()).at(-1)).toMatchObject({ lane: 0, method: 'cancel_queued', params: {} })
 })
 
-test('a daemon that says nothing any more is replaced; one that only takes long is not', async () => {
+test('replaces a silent daemon, but not a slow one', async () => {
   const { ask, spawnDaemon, children } = setUp({ silenceTimeoutMs: 300 })
   await ask(0, ['warm'])
-  // A long drag that runs out of time: the daemon must live to let the button go.
+  // A long drag times out: the daemon must stay alive to release the button.
   for (const _drag of [1, 2]) {
     expect(await ask(1, ['hang'], { timeoutMs: 400 })).toMatchObject({ error: { reason: 'timeout' } })
     expect(await ask(0, ['fine'])).toMatchObject({ ok: true })
@@ -165,7 +165,7 @@ test('a daemon that says nothing any more is replaced; one that only takes long 
   await soon.passes(() => expect(children[0]!.signalCode).toBe('SIGKILL'))
 })
 
-test('who waits for a daemon that never gets ready has an answer in time', async () => {
+test('answers in time when the daemon never becomes ready', async () => {
   const { ask, fault } = setUp({ readyTimeoutMs: 500 })
   fault.now = 'daemon mute'
   const [short, long] = await Promise.all([ask(0, ['x'], { timeoutMs: 50 }), ask(0, ['x'])])
@@ -174,7 +174,7 @@ test('who waits for a daemon that never gets ready has an answer in time', async
   expect(warn.mock.calls).toEqual([['[jarn-desktop] ax-daemon-mac startup timed out after 500ms']])
 })
 
-test('a daemon that never starts is given up, until somebody wants it back', async () => {
+test('abandons a daemon that never starts, until it is unparked', async () => {
   const { ask, client, fault, spawnDaemon } = setUp()
   fault.now = 'daemon crash'
   for (let time = 0; time < 6; time++) await ask(0, ['x'])

@@ -19,9 +19,9 @@ import { followHelper } from './lasting-helper.ts'
 const DEFAULT_READY_TIMEOUT_MS = 5000
 const DEFAULT_RPC_TIMEOUT_MS = 5000
 const CANCEL_QUEUED_TIMEOUT_MS = 500
-/** Nothing was asked: there is no daemon. */
+/** No request was sent, because there is no daemon. */
 export const DAEMON_UNAVAILABLE = 'Daemon unavailable'
-/** A daemon that says nothing at all for so long after a missed answer won't answer any more. */
+/** A daemon that stays silent this long after a missed answer is considered hung. */
 const SILENCE_TIMEOUT_MS = 10_000
 
 interface MacDaemonDeps {
@@ -34,7 +34,7 @@ interface MacDaemonDeps {
 
 export interface CallOptions {
   signal?: AbortSignal | undefined
-  /** Asked right before the request is sent. */
+  /** Called right before the request is sent. */
   allowed?: (() => boolean) | undefined
   /** For the whole call, the daemon's start included. */
   timeoutMs?: number | undefined
@@ -46,13 +46,13 @@ interface Daemon {
   helperPath: string
   generation: number
   child: ChildProcess
-  /** Holds its socket, and nobody else may look into it. */
+  /** The private folder of its socket. */
   folder: string
   socket?: Socket
   ready: boolean
   /** Whether it became ready. */
   started: PromiseWithResolvers<boolean>
-  /** When it first missed an answer, with nothing said since. */
+  /** When it first missed an answer, with no output since. */
   silentSince?: number | undefined
 }
 
@@ -75,11 +75,11 @@ function removeFolder(folder: string): void {
   try {
     rmSync(folder, { recursive: true, force: true })
   } catch {
-    // The system clears its temporary folder in time.
+    // The system eventually clears its temporary folder.
   }
 }
 
-/** Starts the Mac's helper daemon when it is first needed, and asks it over its socket. */
+/** Starts the macOS helper daemon on first use, and calls it over its socket. */
 export function createAxDaemonMacClient(deps: MacDaemonDeps) {
   const { spawnDaemon, shuttingDown } = deps
   const { readyTimeoutMs = DEFAULT_READY_TIMEOUT_MS, silenceTimeoutMs = SILENCE_TIMEOUT_MS } = deps
@@ -122,7 +122,10 @@ export function createAxDaemonMacClient(deps: MacDaemonDeps) {
     rejectAllInFlight('child_exit', message)
   }
 
-  /** One missed answer proves nothing: long work is silent too, and a cancelled drag has a button to let go. */
+  /**
+   * One missed answer proves nothing: long work is silent too, and a cancelled drag must still release its
+   * button.
+   */
   function noteMissedAnswer(of: Daemon): void {
     of.silentSince ??= performance.now()
     if (performance.now() - of.silentSince < silenceTimeoutMs) return
@@ -212,7 +215,7 @@ export function createAxDaemonMacClient(deps: MacDaemonDeps) {
     return started.promise.finally(() => clearTimeout(timer))
   }
 
-  /** Whether a daemon of this helper is there to be asked; starts one where there is none. */
+  /** Starts a daemon for this helper if none runs. Returns whether one is ready. */
   function ensureStarted(helperPath: string): Promise<boolean> {
     if (daemon?.helperPath === helperPath) return daemon.started.promise
     return shuttingDown() ? Promise.resolve(false) : start(helperPath)
@@ -254,7 +257,7 @@ export function createAxDaemonMacClient(deps: MacDaemonDeps) {
       resolve(reply)
     }
     function giveUp(reason: string, message: string, ms: number): void {
-      // Others wait behind it.
+      // Cancelled, because other requests queue behind it.
       if (id !== undefined && isInTurn(lane)) send({ lane: 0, method: 'cancel', params: { targetId: id } })
       settle(errResp(lane, reason, message, ms))
     }
@@ -284,7 +287,7 @@ export function createAxDaemonMacClient(deps: MacDaemonDeps) {
     call,
     ensureStarted,
 
-    /** Drops the input that the daemon hasn't begun; gives how much that was. */
+    /** Drops the input that the daemon hasn't started. Returns the number of requests dropped. */
     async cancelQueuedLane1(): Promise<number> {
       if (!daemon?.ready) return 0
       const reply = await call(
@@ -298,10 +301,10 @@ export function createAxDaemonMacClient(deps: MacDaemonDeps) {
       return typeof count === 'number' ? count : 0
     },
 
-    /** Hears what the daemon watches; the answer ends that. */
+    /** Subscribes to the daemon's watch events. Returns an unsubscribe function. */
     onWatchEvent: watchers.add,
 
-    /** The next call may start a daemon again that was given up. */
+    /** Lets the next call start a daemon that was abandoned. */
     unpark(): void {
       manualUnpark = true
     },

@@ -33,7 +33,7 @@ test.each([
   expect(await run('helper', line.split(' '))).toEqual({ stdout, stderr: '' })
 })
 
-test('a command that was never answered fails as a run of the helper would', async () => {
+test('fails an unanswered command as a one-shot run would', async () => {
   const failureOf = (error: Partial<AxRpcError>, word = 'dump') =>
     transportFor({ error })
       .run('helper', [word])

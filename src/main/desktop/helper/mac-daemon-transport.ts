@@ -4,14 +4,14 @@ import type { AxRpcError } from './daemon-protocol.ts'
 import { type AxDaemonMacClient, DAEMON_UNAVAILABLE } from './mac-daemon-client.ts'
 import { type AxCliResult, type AxRunOptions, HelperRunError } from './run-result.ts'
 
-/** The command wasn't answered at all, whatever the helper thinks of it. */
+/** These mean that the command got no answer at all. */
 const LOST_REASONS = ['timeout', 'aborted', 'child_exit']
 const LOST_MESSAGES = [DAEMON_UNAVAILABLE, 'Socket write failed', 'ax-missing']
 
 const isDaemonTransportFailure = ({ reason, message }: AxRpcError): boolean =>
   LOST_REASONS.includes(reason) || LOST_MESSAGES.includes(message)
 
-/** Runs the helper's command lines over the daemon, answered as a run of the helper would. */
+/** Runs the helper's command lines over the daemon, with the output of a one-shot run. */
 export function createDaemonMacTransport(client: Pick<AxDaemonMacClient, 'call'>) {
   return {
     async run(
@@ -47,7 +47,7 @@ export function createDaemonMacTransport(client: Pick<AxDaemonMacClient, 'call'>
 
 const hasBudget = (args: readonly string[]) => args.some((arg) => /^--(budget|total)-ms=/.test(arg))
 
-/** What a run of the helper prints for the daemon's result. */
+/** Formats the daemon's result as a one-shot run would print it. */
 function printed([word, ...args]: readonly string[], result: JsonObject): string {
   const { elements, apps, windows, volume, muted } = result
   if (word === 'dump' && Array.isArray(elements) && !hasBudget(args)) return JSON.stringify(elements)

@@ -12,7 +12,7 @@ const list = `
   315     1 ${helper} watch
 `
 
-test('only helpers that lost their parent are ended', async () => {
+test('kills only helpers that lost their parent', async () => {
   const kill = vi.fn((pid: number) => {
     if (pid === 311) throw new Error('EPERM')
   })
@@ -27,7 +27,7 @@ test('only helpers that lost their parent are ended', async () => {
   ])
 })
 
-test('without a process list, or without orphans, nothing happens', async () => {
+test('does nothing without a process list or without orphans', async () => {
   const log = vi.fn()
   const failing = () => Promise.reject(new Error('no ps'))
   expect(await reapOrphanedHelpers({ ps: failing, helperPaths: [helper], log })).toEqual([])
@@ -35,7 +35,7 @@ test('without a process list, or without orphans, nothing happens', async () => 
   expect(log).not.toHaveBeenCalled()
 })
 
-test('the list is what the system says of its processes', async () => {
+test('reads the process list from the system', async () => {
   const run = vi.fn(async () => ({ code: 0, stdout: list, stderr: '' }))
   expect(await listProcesses({ run })).toBe(list)
 })

@@ -1,7 +1,7 @@
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
 
 interface ReapDeps {
-  /** The process list as text: a line each of its id, its parent's id and its command. */
+  /** The process list as text: id, parent id and command on each line. */
   ps(): Promise<string>
   helperPaths: readonly string[]
   selfPid?: number
@@ -15,7 +15,7 @@ export async function listProcesses(os: Pick<OperatingSystem, 'run'>): Promise<s
   return stdout
 }
 
-/** The helpers whose parent has ended: the system's first process has taken them over. */
+/** Returns the helpers whose parent has exited, so that the init process has adopted them. */
 function orphanedHelpers(list: string, helperPaths: readonly string[], selfPid: number): number[] {
   const pids: number[] = []
   for (const line of list.split('\n')) {
@@ -26,7 +26,7 @@ function orphanedHelpers(list: string, helperPaths: readonly string[], selfPid: 
   return pids
 }
 
-/** Ends the helpers that an earlier run left behind; gives their process ids. */
+/** Kills the helpers that an earlier run left behind. Returns their process ids. */
 export async function reapOrphanedHelpers(deps: ReapDeps): Promise<number[]> {
   const { ps, helperPaths, selfPid = process.pid, kill = process.kill, log = console.log } = deps
   let orphans: number[]

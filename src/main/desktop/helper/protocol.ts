@@ -1,7 +1,7 @@
 /**
- * What Jarn and its native helper say to each other. A command is a line of words (["clickat", "10", "20", "left"])
- * and means the same on every road: one run of the helper, its daemon, or Windows' serve process. Commands with an
- * `input` take it as JSON on the standard input of a run, or beside the words of a daemon's request.
+ * The protocol between Jarn and its native helper. A command is a line of words (["clickat", "10", "20",
+ * "left"]) and means the same on every transport: a one-shot run, the daemon, or the Windows serve process.
+ * Commands with an `input` take it as JSON on a run's standard input, or as a field of a daemon request.
  */
 
 import type { Frame } from '../../../shared/desktop/frame.ts'
@@ -17,8 +17,8 @@ export type RowFlag = `--row-${'tag' | 'label' | 'frame'}=${string}`
 interface Command<Words extends readonly (string | undefined)[], Reply, Input = undefined> {
   words: Words
   /**
-   * A failed command answers `{ ok: false, error }` instead, with the other facts that it adds; the error is
-   * "not-trusted" where the Mac doesn't let the helper work apps.
+   * A failed command answers `{ ok: false, error }` instead, plus any other facts. The error is "not-trusted"
+   * without the Accessibility permission.
    */
   reply: Reply
   input: Input
@@ -29,7 +29,7 @@ export interface HelperHit {
   label: string
 }
 
-/** Everything is optional but `ok`: helpers tell what their system lets them see. */
+/** Only `ok` is required: helpers report what their system lets them see. */
 export interface InputReply {
   ok: true
   method?: string
@@ -75,7 +75,7 @@ export interface HelperElement {
   keys?: string
   blocked?: boolean
   enabled?: boolean
-  /** Its window's place in the reply's `windows`. */
+  /** Its window's index in the reply's `windows`. */
   win?: number
   x: number
   y: number
@@ -83,7 +83,7 @@ export interface HelperElement {
   h: number
   target?: {
     source: 'ax'
-    /** The helper's own name for the element, for as long as it lives. */
+    /** The helper's id for the element, valid while the element exists. */
     id: string
     pid: number
     windowId?: number
@@ -248,7 +248,7 @@ export interface HelperCommands {
   >
   unminimize: Command<[pid: `--pid=${Digits}`, id: `--id=${Digits}`], { ok: true }>
   leavefullscreen: Command<[pid: `--pid=${Digits}`], { ok: true; left: number }>
-  /** "--asked": the person has asked for it, so that an app may put its own question. */
+  /** "--asked": the user requested it, so an app may show its own prompt. */
   closewindow: Command<[id: Digits, pid: Digits, asked?: '--asked'], { ok: true; closed: boolean }>
   saveprompt: Command<
     [id: Digits, pid: Digits, choice: 'save' | 'discard' | 'cancel'],
@@ -354,9 +354,9 @@ export interface HelperCommands {
   mouse_up: Command<[x: Digits, y: Digits, button: Button] | [button: Button], InputReply>
   /** The path's points, x before y. */
   left_click_drag: Command<[...Digits[], Button], InputReply>
-  /** Notches up or to the right are above 0. */
+  /** Positive notches scroll up or to the right. */
   scrollat: Command<[x: Digits, y: Digits, notches: Digits, horizontal?: 'h'], InputReply>
-  /** Units up or to the left are above 0; 30 are a notch. */
+  /** Positive units scroll up or to the left; 30 are one notch. */
   scrollby: Command<[x: Digits, y: Digits, dx: Digits, dy: Digits, held: Modifiers], InputReply>
   keys: Command<[chord: string], InputReply>
   hold_key: Command<[chord: string, ms: Digits], InputReply>
@@ -365,7 +365,7 @@ export interface HelperCommands {
   typefocus: Command<[text: string], InputReply>
   typeat: Command<[x: Digits, y: Digits, ...flags: RowFlag[], text: string], InputReply>
 
-  // Apps worked without the person's pointer
+  // Controlling apps without the user's pointer
   pressat: Command<[x: Digits, y: Digits, ...flags: RowFlag[]], InputReply>
   /** Takes --mods=, joined by commas. */
   pidclick: Command<
@@ -388,7 +388,7 @@ export interface HelperCommands {
     [x: Digits, y: Digits, operation: string, argument?: string],
     { ok: true; hit?: HelperHit }
   >
-  /** Looks at the open or save dialog in front, or gives it a path and sees it close. */
+  /** Inspects the open or save dialog in front, or enters a path and waits for it to close. */
   dialogfile: Command<
     [],
     { ok: true; present?: boolean; title?: string; hasSaveField?: boolean; method?: string },
@@ -412,7 +412,7 @@ export interface HelperCommands {
     | { op: 'tooltip'; pid: number; points: { x: number; y: number }[]; perMs: number; totalMs: number }
   >
 
-  // What keeps input from the apps
+  // What blocks input to the apps
   sysmodal: Command<
     [],
     {
@@ -477,5 +477,5 @@ export interface HelperPicture {
 export type CommandWord = keyof HelperCommands
 export type HelperReplies = { [Word in CommandWord]: HelperCommands[Word]['reply'] }
 export type HelperInputs = { [Word in CommandWord]: HelperCommands[Word]['input'] }
-/** A command as its words, checked against what it takes. */
+/** A command line, typed by the command's arguments. */
 export type CommandLine = { [Word in CommandWord]: [Word, ...HelperCommands[Word]['words']] }[CommandWord]

@@ -10,10 +10,10 @@ import { HelperRunError } from './run-result.ts'
 import { MAX_LINE_CHARS, READY_TIMEOUT_MS, SERVE_START_FAILURES } from './server-limits.ts'
 import type { AxServeDeps, Road, RoadEvents } from './windows-server.ts'
 
-/** Quick reads may run out of time now and then; so many within the window mean that the daemon hangs. */
+/** Quick reads may time out occasionally. This many within the window mean that the daemon hangs. */
 const QUICK_TIMEOUTS_MAX = 3
 const QUICK_TIMEOUTS_WINDOW_MS = 30_000
-/** From the second start within the window on, the next one waits, twice as long each time. */
+/** From the second start within the window, each start is delayed twice as long as the last. */
 const STARTS_WINDOW_MS = 15_000
 const FREE_STARTS = 2
 const RESTART_DELAY_MS = 1000
@@ -27,7 +27,7 @@ interface Daemon {
   ready: boolean
 }
 
-/** One daemon behind a named pipe. Quick reads and pictures go at once; input and heavy reads one after the other. */
+/** One daemon behind a named pipe. Quick reads and captures are sent at once; input and heavy reads one at a time. */
 export function createDaemonRoad(deps: AxServeDeps, events: RoadEvents): Road {
   const { spawn, shuttingDown, readyTimeoutMs = READY_TIMEOUT_MS, now = Date.now } = deps
   let daemon: Daemon | undefined
@@ -109,7 +109,7 @@ export function createDaemonRoad(deps: AxServeDeps, events: RoadEvents): Road {
     restartTimer = setTimeout(() => startDaemon(helperPath), delay).unref()
   }
 
-  /** Forgets the daemon and ends it; what it was asked fails. */
+  /** Kills the daemon and fails its pending requests. */
   function end(ended: Daemon, how: 'gone' | 'stopped', why: string, code: number | null): void {
     daemon = undefined
     quickTimeouts = []
@@ -124,7 +124,7 @@ export function createDaemonRoad(deps: AxServeDeps, events: RoadEvents): Road {
     }
   }
 
-  /** The daemon has ended by itself. */
+  /** Handles a daemon that exited by itself. */
   function onDaemonGone(lost: Daemon, why: string, code: number | null): void {
     if (lost !== daemon) return
     end(lost, 'gone', why, code)
@@ -172,7 +172,7 @@ export function createDaemonRoad(deps: AxServeDeps, events: RoadEvents): Road {
     else job.answer({ out: JSON.stringify(result ?? null), err: '', code: 0 })
   }
 
-  /** A quick read that the daemon didn't answer may be an exception. */
+  /** An occasional timeout of a quick read is tolerated. */
   function isForgiven({ word }: HelperJob): boolean {
     quickTimeouts = [...quickTimeouts.filter((at) => now() - at < QUICK_TIMEOUTS_WINDOW_MS), now()]
     const count = quickTimeouts.length
@@ -193,7 +193,7 @@ export function createDaemonRoad(deps: AxServeDeps, events: RoadEvents): Road {
       if (daemon && daemon.helperPath !== job.helperPath) end(daemon, 'stopped', 'helper path changed', null)
       if (!daemon && !restartTimer) {
         startDaemon(job.helperPath)
-        // The next road has taken the job.
+        // The next transport has taken the job.
         if (failedStarts >= SERVE_START_FAILURES) return
         if (!daemon) {
           job.fail(notRun(job, 'daemon unavailable', 'unavailable'))
@@ -213,7 +213,7 @@ export function createDaemonRoad(deps: AxServeDeps, events: RoadEvents): Road {
         job.fail(timedOut(job, false))
         return
       }
-      // Before its answer, which would have the next job sent to a daemon that hangs.
+      // Removed before it is answered, or the next job would be sent to the hung daemon.
       inFlight.delete(job.id)
       if (daemon) dropDaemon(daemon, `${job.word} passed ${job.timeoutMs}ms`)
       job.fail(timedOut(job, true))

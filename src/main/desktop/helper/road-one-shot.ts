@@ -2,7 +2,7 @@ import type { HelperJob } from './helper-job.ts'
 import type { HelperRunError } from './run-result.ts'
 import type { AxServeDeps, Road } from './windows-server.ts'
 
-/** Each job in a process of its own, one after the other. */
+/** Runs each job in its own process, one at a time. */
 export function createOneShotRoad({ runOnce }: AxServeDeps): Road {
   let last = Promise.resolve()
 
@@ -19,7 +19,7 @@ export function createOneShotRoad({ runOnce }: AxServeDeps): Road {
     take(job) {
       last = last.then(() => work(job))
     },
-    // The run has the job's own time, and ends with it.
+    // The run has the job's timeout and ends by itself.
     timedOut() {},
     aborted() {},
     prewarm() {},

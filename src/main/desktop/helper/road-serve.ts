@@ -100,7 +100,7 @@ export function createServeRoad(deps: AxServeDeps, events: RoadEvents): Road {
 
   function write(job: HelperJob): void {
     if (job.helperPath !== helperPath) {
-      // It stays the first in line, for a process of its own helper.
+      // The job stays first in the queue, for a process of its own helper.
       supervisor = { ...supervisor, inFlightId: null, queuedIds: [String(job.id), ...supervisor.queuedIds] }
       drop('helper path changed')
       startWhenNeeded()
@@ -130,7 +130,7 @@ export function createServeRoad(deps: AxServeDeps, events: RoadEvents): Road {
       const { instanceGenId } = supervisor
       dispatchSup({ type: 'request_timeout', id: String(job.id), instanceGenId })
       job.fail(timedOut(job, true))
-      // The next job finds a process that waits for it.
+      // Started now, so that the next job finds a process ready.
       if (!shuttingDown()) dispatchSup({ type: 'start' })
     },
     aborted() {},

@@ -5,7 +5,7 @@ import { runHelperProcess } from './run-once.ts'
 it.each([
   ['fails', 'process.exit(3)', { code: 3, signal: null, killed: false }],
   ['crashes', `process.kill(process.pid, 'SIGKILL')`, { code: undefined, signal: 'SIGKILL', killed: false }],
-])('tells how a helper ended that %s', async (_, script, facts) => {
+])('reports how a helper ended that %s', async (_, script, facts) => {
   await expect(runHelperProcess({ run: runTool }, process.execPath, ['-e', script])).rejects.toMatchObject(
     facts,
   )

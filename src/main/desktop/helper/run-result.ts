@@ -7,10 +7,10 @@ export interface AxCliResult {
 export interface AxRunOptions {
   /** In milliseconds. */
   timeout?: number
-  /** The longest output that is taken, in bytes. */
+  /** The maximum output size, in bytes. */
   maxBuffer?: number
   signal?: AbortSignal
-  /** Asked right before the command is sent. */
+  /** Called right before the command is sent. */
   allowed?(): boolean
 }
 
@@ -23,16 +23,16 @@ interface FailureFacts {
   reason?: string
 }
 
-/** A failed run of the helper, on whatever road it was asked. */
+/** A failed run of the helper, on any transport. */
 export class HelperRunError extends Error {
   /** The exit code, or a word such as "ABORT_ERR" or "ENOENT". */
   readonly code: number | string | undefined
-  /** It ran out of time and was ended. */
+  /** It timed out and was killed. */
   readonly killed: boolean
   readonly signal: string | null
   readonly stdout: string
   readonly stderr: string
-  /** Only from a helper that stays. */
+  /** Only from a persistent helper. */
   readonly reason: string | undefined
 
   constructor(message: string, facts: FailureFacts = {}) {

@@ -51,7 +51,7 @@ describe.each<[SystemName, object]>([
   ['darwin', { ok: true, name: 'Notes', bundle: 'practice.notes' }],
   ['win32', { ok: true, name: 'Notes', exe: 'Notes.exe' }],
 ])('on %s', (system, notes) => {
-  test('a helper that stays answers, however often it is ended', async () => {
+  test('answers through a persistent helper, however often it is killed', async () => {
     const { ask, run, startAxServe } = setUp(system)
     startAxServe()
     expect(await ask('frontapp')).toMatchObject(notes)
@@ -61,7 +61,7 @@ describe.each<[SystemName, object]>([
     expect(run).not.toHaveBeenCalled()
   })
 
-  test('a command that hangs fails in its time, and the others go on', async () => {
+  test('times out a hanging command while the others continue', async () => {
     const { ask, runHelper } = setUp(system)
     await ask('frontapp')
     await mac.person.call('breakHelper', { command: 'dump', how: 'hang' })
@@ -72,7 +72,7 @@ describe.each<[SystemName, object]>([
     expect(await ask('dump')).toEqual(expect.arrayContaining([expect.objectContaining({ label: 'Note' })]))
   })
 
-  test('when the whole helper hangs, every caller has an answer, also who waits in line', async () => {
+  test('answers every caller, including queued ones, when the whole helper hangs', async () => {
     const { ask, runHelper } = setUp(system)
     await ask('frontapp')
     children.at(-1)!.kill('SIGSTOP')
@@ -82,18 +82,18 @@ describe.each<[SystemName, object]>([
       lines.map((line) => runHelper(line.split(' '), { timeout: 300 })),
     )
     expect(outcomes.map(({ status }) => status)).toEqual(lines.map(() => 'rejected'))
-    // Below every wait that isn't the caller's own.
+    // Shorter than every wait except the caller's own timeout.
     expect(performance.now() - started).toBeLessThan(4500)
   })
 
-  test('without a helper that stays, each command has a process of its own', async () => {
+  test('runs each command in its own process without a persistent helper', async () => {
     const { ask, run, axServed } = setUp(system, { serves: false })
     expect(axServed(mac.helperPath, ['frontapp'])).toBeNull()
     expect(await ask('frontapp')).toMatchObject(notes)
     expect(run).toHaveBeenCalledOnce()
   })
 
-  test('a stop drops the input that waits', async () => {
+  test('drops queued input on a stop', async () => {
     const { ask, runHelper, cancelQueuedInput } = setUp(system)
     await ask('frontapp')
     await mac.person.call('breakHelper', { command: 'mouse_move', how: 'hang' })
@@ -106,7 +106,7 @@ describe.each<[SystemName, object]>([
   })
 })
 
-test('where no daemon starts, a Mac’s served command fails for good, and Windows goes on to serve', async () => {
+test('without a daemon, fails a served command on macOS and falls back to the serve process on Windows', async () => {
   await mac.person.call('breakHelper', { command: 'daemon', how: 'die' })
   const { ask, run } = setUp('darwin')
   await expect(ask('frontapp')).rejects.toThrow('Daemon unavailable')
@@ -116,7 +116,7 @@ test('where no daemon starts, a Mac’s served command fails for good, and Windo
   await mac.person.call('breakHelper', { command: 'daemon', how: null })
 })
 
-test('commands with more to read than their words are never served', async () => {
+test('never serves commands that take JSON input', async () => {
   const { runHelper, run, axServed } = setUp('darwin')
   expect(axServed(mac.helperPath, ['menu'])).toBeNull()
   const { stdout } = await runHelper(['pbstate', '--field'], { input: '{"text":"x"}' })
@@ -124,7 +124,7 @@ test('commands with more to read than their words are never served', async () =>
   expect(run).toHaveBeenCalledOnce()
 })
 
-test('the Mac is worked by typed operations', async () => {
+test('controls the Mac through typed operations', async () => {
   const { backend } = setUp('darwin').getMacDaemonStack()
   const found = await backend.ax.axFind({ text: 'Note', role: 'textarea' })
   const [field] = (found.ok ? found.result.elements : []) as { x: number; y: number; w: number; h: number }[]
@@ -134,6 +134,6 @@ test('the Mac is worked by typed operations', async () => {
   expect(await backend.ax.focusedElement()).toMatchObject({
     result: { label: 'Note', value: expect.stringContaining('--delay-ms=5 is text too') },
   })
-  // The helper's refusal is told from a lost daemon by what it carries.
+  // The error's fields distinguish the helper's refusal from a lost daemon.
   expect(await backend.ax.terminalText(1)).toMatchObject({ error: { data: { error: 'no-window' } } })
 })

@@ -17,7 +17,7 @@ interface ServedHelperDeps extends Pick<HelperChildren, 'trackHelperChild' | 'he
   serves: boolean
 }
 
-/** Null: run the helper once yourself. */
+/** Null means that the caller must run a one-shot helper. */
 export type AxServed = (
   helperPath: string,
   args: readonly string[],
@@ -26,7 +26,7 @@ export type AxServed = (
 
 export type ServedHelper = ReturnType<typeof createServedHelper>
 
-/** All roads to the native helper: the Mac's daemon, Windows' server, and a process for one command. */
+/** All transports to the native helper: the macOS daemon, the Windows server, and a one-shot process. */
 export function createServedHelper(deps: ServedHelperDeps) {
   const { os, axBinaryPath, policy, serves, trackHelperChild, helperShutdownBegun: shuttingDown } = deps
 
@@ -62,13 +62,16 @@ export function createServedHelper(deps: ServedHelperDeps) {
   const runHelperOnce: RunHelper = async (args, options) =>
     runHelperProcess(os, helperOrNone(), args, options)
 
-  /** By whichever road is there. A served run that fails is final: it may have been done, and must not be done twice. */
+  /**
+   * Uses whichever transport is available. A failed served run is final: it may have acted and must not be
+   * repeated.
+   */
   const runHelper: RunHelper = async (args, options = {}) => {
     const served = options.input === undefined ? axServed(helperOrNone(), args, options) : null
     return served ?? runHelperOnce(args, options)
   }
 
-  /** Drops the input that waits before Windows' helper. */
+  /** Drops the input queued for the Windows helper. */
   const cancelQueuedAxInput = (reason: string): void => void server.cancelQueuedInput(reason)
 
   return {
@@ -76,7 +79,7 @@ export function createServedHelper(deps: ServedHelperDeps) {
     getMacDaemonStack: () => stack,
     axServed,
 
-    /** Has the helper running before it is first asked. */
+    /** Starts the helper before its first request. */
     startAxServe(): void {
       const helperPath = axBinaryPath()
       if (!serves || !helperPath) return
@@ -86,7 +89,7 @@ export function createServedHelper(deps: ServedHelperDeps) {
 
     cancelQueuedAxInput,
 
-    /** For a stop: drops the input that waits, also within the Mac's daemon. */
+    /** For a stop: drops all queued input, including that in the macOS daemon. */
     cancelQueuedInput(reason: string): void {
       if (os.name === 'darwin') void client.cancelQueuedLane1()
       else cancelQueuedAxInput(reason)

@@ -1,10 +1,10 @@
 import type { HelperElement, HelperHit } from './protocol.ts'
 
-/** The lines of the helpers that stay. Each line is one JSON object. */
+/** The protocols of the persistent helpers. Each line is one JSON object. */
 
-/** What the focus guard takes. */
+/** The focus guard's commands. */
 export type FocusGuardOrder =
-  /** Guards the front, and goes on for the tail after a disarm. */
+  /** Guards the front, and continues for the tail time after a disarm. */
   | { op: 'arm'; exclude: number[]; tailMs: number }
   | { op: 'disarm' }
   /** Jarn itself is about to bring the process (or any) forward. */
@@ -13,7 +13,7 @@ export type FocusGuardOrder =
   | { op: 'watch'; on: boolean }
 
 export type FocusGuardEvent =
-  /** Without a tap, the guard knows only how long nobody has touched anything. */
+  /** Without a tap, the guard knows only the system's idle time. */
   | { event: 'ready'; tap: boolean }
   | { event: 'armed'; userApp?: string; userPid?: number }
   | {
@@ -29,7 +29,7 @@ export type FocusGuardEvent =
   | { event: 'front'; app: string; bundle: string; pid: number; at: number }
   | { event: 'input'; kind: string; at: number }
 
-/** Asked one at a time as `{id, request}`; answered as `{id, result}`. */
+/** Sent one at a time as `{id, request}`; answered as `{id, result}`. */
 export type ObserveRequest =
   | { kind: 'windows' }
   | { kind: 'tabs' | 'terminal' | 'snapshot'; app?: string; pid?: number }
@@ -50,7 +50,7 @@ export interface ObserveResult {
   source?: string
   partial?: boolean
   data?: unknown
-  /** What a "wait_for_change" waits to see changed. */
+  /** The version that a "wait_for_change" waits to change. */
   version?: string
 }
 
@@ -60,7 +60,7 @@ interface OfWindow {
 }
 
 export interface ControlMutation extends OfWindow {
-  /** The inspection in whose rows `target` counts. */
+  /** The inspection whose rows `target` indexes. */
   sequence: number
   target: number
   action: 'insert-text' | 'set-value' | 'keys' | 'press'
@@ -70,12 +70,12 @@ export interface ControlMutation extends OfWindow {
   menuPaths?: Record<string, string[]>
 }
 
-/** Asked as `{id, request}`, several at once; answered as `{id, result}`. */
+/** Sent as `{id, request}`, several at once; answered as `{id, result}`. */
 export type ControlRequest =
   | ({ kind: 'window-inspect' | 'background-probe' } & OfWindow)
   | ({ kind: 'mutate' } & ControlMutation)
   | ({ kind: 'menu-shortcut'; keys: string[] } & OfWindow)
-  /** Replaces the processes in which the person's own input is told. */
+  /** Replaces the list of processes for which the user's own input is reported. */
   | { kind: 'control-watch'; pids: number[] }
 
 interface ControlReceipt {
@@ -108,7 +108,7 @@ export interface ControlResults {
 export type ControlResult<Kind extends keyof ControlResults = keyof ControlResults> =
   ({ status: 'ok' } & ControlResults[Kind]) | { status: 'refused'; reason: string }
 
-/** Told without having been asked. */
+/** An unsolicited event. */
 export interface ControlEvent {
   event: 'user-input'
   pid: number

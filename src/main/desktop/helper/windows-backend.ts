@@ -1,7 +1,7 @@
 import { createOperations, createRecorder, isPlace, wordsOf } from './ax-operations.ts'
 import type { AxServe } from './windows-server.ts'
 
-/** The helper's operations over Windows' server: each gives what the command printed, or rejects. */
+/** The helper's operations over the Windows server. Each returns the command's output, or rejects. */
 export function createWinDaemonBackend(
   server: Pick<AxServe, 'run'>,
   helperPath: string,

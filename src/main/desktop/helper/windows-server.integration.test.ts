@@ -19,7 +19,7 @@ beforeEach(() => {
 })
 afterEach(async () => {
   const running = children.splice(0).filter(({ exitCode, signalCode }) => exitCode === null && !signalCode)
-  // Otherwise the next test would hear of their ends.
+  // Otherwise the next test would receive their exit events.
   await Promise.all(running.map((child) => child.kill('SIGKILL') && once(child, 'exit')))
   vi.restoreAllMocks()
 })
@@ -46,7 +46,7 @@ function setUp({ faults = [] as string[], quits = false } = {}) {
     shuttingDown: () => quits,
     readyTimeoutMs: 20_000,
   })
-  /** What the helper says the command was, or why there is no answer. */
+  /** Returns the command as the helper echoes it, or the error. */
   const run = (line: string, options?: AxRunOptions) =>
     server.run(helper, line.split(' '), { timeout: 25_000, ...options }).then(
       ({ stdout }) => JSON.parse(stdout).line.join(' '),
@@ -60,7 +60,7 @@ function setUp({ faults = [] as string[], quits = false } = {}) {
   return { server, run, heard, starts }
 }
 
-test('the daemon does input and heavy reads in turn, and quick reads at once', async () => {
+test('runs input and heavy reads in order, and quick reads at once', async () => {
   const { server, run, heard, starts } = setUp()
   const order: string[] = []
   const lines = ['keys slow', 'dump slow', 'keys b', 'dump b', 'focused c']
@@ -72,7 +72,7 @@ test('the daemon does input and heavy reads in turn, and quick reads at once', a
   expect(server.stats()).toEqual({ queued: 0, busy: false, mode: 'daemon', restarts: 0 })
 })
 
-test('output is taken up to a length, and a failed command fails', async () => {
+test('limits the output’s length, and rejects a failed command', async () => {
   const { server, run, starts } = setUp()
   await expect(server.run(helper, ['dump', 'long'], { maxBuffer: 100 })).rejects.toMatchObject({
     message: 'stdout maxBuffer length exceeded',
@@ -91,13 +91,13 @@ test('output is taken up to a length, and a failed command fails', async () => {
 test.each([
   [[], 'jarn-ax-win daemon stopped during dump', 'daemon stopped (pipe reply too long)'],
   [['daemon crash'], 'jarn-ax-win reply too long', 'helper stopped (reply too long)'],
-])('a helper whose answer has no end is replaced: %j', async (faults, answer, line) => {
+])('replaces a helper whose answer never ends: %j', async (faults, answer, line) => {
   const { run } = setUp({ faults })
   expect(await Promise.all([run('dump endless'), run('dump b')])).toEqual([answer, 'dump b'])
   expect(logged()).toContain(line)
 })
 
-test('a daemon may miss quick reads twice; the third time it is replaced', async () => {
+test('replaces a daemon after its third missed quick read', async () => {
   const { run, starts } = setUp()
   await run('focused')
   for (const time of [1, 2]) {
@@ -115,7 +115,7 @@ test('a daemon may miss quick reads twice; the third time it is replaced', async
   expect(starts).toEqual(['daemon', 'daemon'])
 })
 
-test('input that hangs has the daemon replaced, and what waited is done by the next', async () => {
+test('replaces the daemon when input hangs, and runs queued jobs on the new one', async () => {
   const { server, run, starts } = setUp()
   await run('focused')
   const waiting = [run('keys hang', { timeout: 50 }), run('keys a'), run('keys b')]
@@ -126,7 +126,7 @@ test('input that hangs has the daemon replaced, and what waited is done by the n
   expect(await run('keys c')).toBe('keys c')
 })
 
-test('a stop drops the input that waits, and nothing else', async () => {
+test('drops only queued input on a stop', async () => {
   const { server, run, heard } = setUp()
   await run('focused')
   const running = run('keys slow')
@@ -150,7 +150,7 @@ test('a stop drops the input that waits, and nothing else', async () => {
   expect((await heard()).slice(-3)).toEqual(['1 keys', '3 dump', '0 cancel'])
 })
 
-test('where no daemon starts, one process serves; where none does either, each command has its own', async () => {
+test('falls back from the daemon to a serve process, and then to one process for each command', async () => {
   const serve = setUp({ faults: ['daemon crash'] })
   expect(await Promise.all(['keys a', 'dump b', 'keys c'].map((line) => serve.run(line)))).toEqual([
     'keys a',
@@ -184,7 +184,7 @@ test('where no daemon starts, one process serves; where none does either, each c
   })
 })
 
-test('a daemon that can’t be spawned fails its job at once, until a serve process takes over', async () => {
+test('fails a job at once when the daemon can’t be spawned, until a serve process takes over', async () => {
   const { run, starts } = setUp({ faults: ['daemon throw'] })
   const unavailable = 'jarn-ax-win keys not run: daemon unavailable'
   expect([await run('keys a'), await run('keys b'), await run('keys c')]).toEqual([
@@ -209,7 +209,7 @@ test.each([
   expect(logged().at(-1)).toBe(`${stopped} stopped (helper path changed)`)
 })
 
-test('nothing starts once Jarn quits, and nobody waits for a helper that never gets ready', async () => {
+test('starts nothing once Jarn quits, and does not wait for a helper that never becomes ready', async () => {
   const quitting = setUp({ quits: true })
   expect(await quitting.run('focused')).toBe('jarn-ax-win focused not run: app is quitting')
   expect(quitting.starts).toEqual([])

@@ -13,28 +13,28 @@ export interface AxServeDeps {
   spawn(helperPath: string, args: string[]): ChildProcess
   runOnce(helperPath: string, args: readonly string[], options: AxRunOptions): Promise<AxCliResult>
   shuttingDown(): boolean
-  /** How long a helper that stays may take until it can be asked. */
+  /** How long a persistent helper may take to become ready. */
   readyTimeoutMs?: number
   now?(): number
 }
 
-/** One way to have jobs done. It sets each job's `onSettled`, to go on with the next. */
+/** One way to run jobs. It sets each job's `onSettled` to continue with the next. */
 export interface Road {
   readonly mode: 'daemon' | 'serve' | 'one-shot'
   take(job: HelperJob): void
-  /** The job has been sent. */
+  /** Called when a sent job times out. */
   timedOut(job: HelperJob): void
-  /** The job has been sent. */
+  /** Called when a sent job is aborted. */
   aborted(job: HelperJob): void
-  /** Makes ready for the first job. */
+  /** Prepares for the first job. */
   prewarm(helperPath: string): void
 }
 
 export interface RoadEvents {
-  /** The road can't be used on this machine: it hands over what it hasn't sent. */
+  /** Called when the transport can't be used on this machine. Its unsent jobs move to the next one. */
   closed(): void
   restarted(): void
-  /** A number that no job has. */
+  /** Returns an unused job id. */
   nextId(): number
   watched(event: JsonObject): void
 }
@@ -42,8 +42,8 @@ export interface RoadEvents {
 export type AxServe = ReturnType<typeof createAxServe>
 
 /**
- * Keeps Windows' helper running and gives it the jobs. A daemon does several at a time; where it can't start, a serve
- * process does one after the other; where that can't either, each job has a process of its own.
+ * Keeps the Windows helper running and sends it the jobs. A daemon runs several at a time. If that can't
+ * start, a serve process runs them one at a time; if that can't either, each job gets its own process.
  */
 export function createAxServe(deps: AxServeDeps) {
   /** In the order in which they came. */
@@ -83,7 +83,7 @@ export function createAxServe(deps: AxServeDeps) {
       return result
     },
 
-    /** Drops the input that hasn't been sent; gives how much that was. */
+    /** Drops the unsent input. Returns the number of jobs dropped. */
     cancelQueuedInput(reason: string): number {
       const dropped = waiting().filter(({ isInput }) => isInput)
       for (const job of dropped) job.drop(reason)
@@ -94,7 +94,7 @@ export function createAxServe(deps: AxServeDeps) {
 
     prewarm: (helperPath: string) => road.prewarm(helperPath),
 
-    /** Hears what the daemon watches; the answer ends that. */
+    /** Subscribes to the daemon's watch events. Returns an unsubscribe function. */
     onWatchEvent: watchers.add,
 
     stats() {

@@ -26,7 +26,7 @@ export function axRowFlags({ tag, label, bbox }: Row) {
   return flags
 }
 
-/** Tells how the element at the point differed and what became of the act; null when it didn't. */
+/** Describes how the element at the point differed and the act's outcome. Returns null when it matched. */
 export function axGateNote(reply: AxRunReply, row?: Row): string | null {
   const { ok, error, mismatch, underlying, via } = reply
   if (!mismatch) return null

@@ -3,7 +3,7 @@ import { noteActionExecuted, noteClickReceipt, withActionScope } from './action-
 
 const receiptOf = (label: string) => ({ role: 'axbutton', label })
 
-test('calls that run at once each tell what they themselves clicked', async () => {
+test('reports each concurrent call’s own click', async () => {
   const settled = vi.fn()
   const wrap = withActionScope('axAction', settled, (scope, input) => {
     scope.target = receiptOf(`${input}?`)
@@ -27,7 +27,7 @@ test('calls that run at once each tell what they themselves clicked', async () =
   ])
 })
 
-test('a failing hook changes nothing, and a failing handler isn’t reported', async () => {
+test('ignores a failing hook, and does not report a failing handler', async () => {
   vi.spyOn(console, 'warn').mockReturnValue()
   const fail = vi.fn(() => {
     throw new Error('no luck')

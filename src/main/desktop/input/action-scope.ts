@@ -11,7 +11,7 @@ export interface ActionScope {
   app?: { id: string; name: string }
   /** The element that the call named. */
   target?: ClickReceipt
-  /** What the last click landed on. */
+  /** The element that the last click hit. */
   receipt?: ClickReceipt
 }
 
@@ -36,8 +36,8 @@ function attempt(hook: () => void): void {
 }
 
 /**
- * Wraps the handler of an action channel: `begin` says what is known before it runs, `settled` reports what it did,
- * and its result tells what was clicked.
+ * Wraps an action channel's handler. `begin` supplies what is known before it runs, `settled` reports what it
+ * did, and the result names what was clicked.
  */
 export function withActionScope<Input>(
   channel: string,

@@ -17,7 +17,7 @@ const BLOCKED: Record<'darwin' | 'win32', ReadonlySet<string>> = {
   win32: new Set(['ctrl+q', 'ctrl+shift+q', 'alt+f4', 'ctrl+alt+delete']),
 }
 
-/** Whether a chord is never pressed on the system, whoever asks for it. */
+/** Whether a chord is blocked on this system, whoever requests it. */
 export function comboIsBlocked(combo: string, system: SystemName): boolean {
   const chord = normalizeCombo(combo)
   if (system !== 'win32') return chord !== undefined && BLOCKED.darwin.has(chord.signature)

@@ -9,7 +9,7 @@ beforeEach(() => void vi.clearAllMocks())
 const BLOCKED = { ok: false, error: 'combo-blocked' }
 const chord = (combo: string) => normalizeCombo(combo)!
 
-test('lets chords through after one look at what they resolve to', () => {
+test('allows chords after checking once what they resolve to', () => {
   const onMac = createChordGuard('darwin')
   expect([onMac(chord('cmd+l')), onMac(chord('escape'))]).toEqual([undefined, undefined])
   expect(log.mock.calls).toEqual([
@@ -19,7 +19,7 @@ test('lets chords through after one look at what they resolve to', () => {
   ])
 })
 
-test('never lets the Windows key through', () => {
+test('never allows the Windows key', () => {
   const onWindows = createChordGuard('win32')
   expect(onWindows(chord('cmd+l'))).toBeUndefined()
   expect(onWindows(chord('shift+win'))).toEqual(BLOCKED)

@@ -8,14 +8,14 @@ function modifierKeysOf(os: SystemName): ModifierKeys {
   return { cmd: os === 'darwin' ? 'command' : 'control', ctrl: 'control', alt: 'alt', shift: 'shift' }
 }
 
-/** Where a PC's keyboard has the Windows key, a Mac's has the Command key: to the system they are the same. */
+/** The Windows key and the Command key have the same key code. */
 const isWindowsKey = (key: string) => key === 'command' || WINDOWS_KEY_TOKENS.has(key)
 
 const SAMPLES = ['cmd+l', 'cmd+t', 'cmd+w', 'cmd+q', 'cmd+shift+t']
 
 const BLOCKED = { ok: false, error: 'combo-blocked' } as const
 
-/** Stands before every chord that Jarn itself turns into keys, and lets none with the Windows key through. */
+/** Checks every chord that Jarn turns into keys, and blocks any with the Windows key. */
 export function createChordGuard(os: SystemName, modifierKeys = modifierKeysOf(os)) {
   let disabled: boolean | undefined
 
@@ -25,7 +25,7 @@ export function createChordGuard(os: SystemName, modifierKeys = modifierKeysOf(o
   ]
   const windowsKeyIn = (keys: string[]) => (os === 'win32' ? keys.find(isWindowsKey) : undefined)
 
-  /** Finds a wrong table of keys before it does harm. Gives whether there is one. */
+  /** Detects a wrong key table before it does harm. Returns true when the table is wrong. */
   function chordSafetySelfCheck(): boolean {
     const resolved = SAMPLES.map((combo) => ({ combo, keys: keysOf(normalizeCombo(combo)!) }))
     const notes = resolved.map(({ combo, keys }) => `${combo}→${keys.join('+')}`).join(' ')

@@ -4,13 +4,13 @@ import { asObject } from '../../../shared/util/json.ts'
 import { oneLine } from '../../../shared/util/one-line.ts'
 
 const ROLE_MAX = 40
-/** No more of a label is looked through for secrets. */
+/** Only this much of a label is searched for secrets. */
 const LABEL_READ_MAX = 400
 const CLICK_RECEIPT_LABEL_MAX = 120
 
-/** What a click landed on, as it may be recorded. */
+/** The element that a click hit, in a form that may be recorded. */
 export interface ClickReceipt {
-  /** In small letters: "axbutton". */
+  /** In lower case: "axbutton". */
   role: string
   label: string
 }

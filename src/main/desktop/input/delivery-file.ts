@@ -3,18 +3,18 @@ import { z } from 'zod'
 import { parseJson } from '../../../shared/util/json.ts'
 import { writeFileAtomic } from '../../storage/atomic-files.ts'
 
-/** The routes that an app can be found not to honour. The user's own pointer always works. */
+/** The routes that an app may turn out to ignore. The user's own pointer always works. */
 const DEMOTABLE = ['ax', 'pid'] as const
 export type DemotableRoute = (typeof DEMOTABLE)[number]
 
-/** After so many clicks that landed by a costlier route, a demoted one gets another chance. */
+/** After this many successful clicks by a costlier route, a demoted one is tried again. */
 export const DEMOTION_FADE_SUCCESSES = 5
 export const DELIVERY_MAX_APPS = 200
 const DELIVERY_FILE_VERSION = 1
 const DELIVERY_MAX_FILE_BYTES = 256 * 1024
 
 const DeliveryDemotion = z.strictObject({
-  /** The app's key: its bundle id or name in small letters. */
+  /** The app's key: its bundle id or name in lower case. */
   app: z
     .string()
     .min(1)
@@ -33,7 +33,7 @@ export interface DeliveryPersistence {
   save(demotions: DeliveryDemotion[]): void
 }
 
-/** Keeps the demotions in a file. What can't be read is forgotten: the apps will show it again. */
+/** Keeps the demotions in a file. Unreadable data is dropped, because it will be learned again. */
 export function createDeliveryPersistence(path: string) {
   let pending: string | undefined
   let written = Promise.resolve()

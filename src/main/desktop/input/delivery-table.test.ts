@@ -43,7 +43,7 @@ test('tries the cheapest route that the app honours', () => {
   expect(table.snapshot()).toEqual({ notes: 'pid', safari: 'pid' })
 })
 
-test('gives a route another chance after five clicks by a costlier one, or three days', () => {
+test('retries a route after five clicks by a costlier one, or after three days', () => {
   const { table, clock } = setUp()
   table.note('Notes', post(false))
   for (let click = 1; click < 5; click++) table.note('Notes', cursor)
@@ -58,7 +58,7 @@ test('gives a route another chance after five clicks by a costlier one, or three
   expect(table.routeFor('Mail')).toBe('pid')
 })
 
-test('remembers over a restart, and loses nothing to what is learned while it reads', async () => {
+test('persists across a restart, and keeps what is learned while loading', async () => {
   const first = setUp()
   first.table.note('Notes', post(false))
   first.table.note('Mail', press(false))
@@ -76,7 +76,7 @@ test('remembers over a restart, and loses nothing to what is learned while it re
   expect(table.routeFor('Mail', true)).toBe('pid')
 })
 
-test('reads only rows that it can have written', async () => {
+test('loads only valid rows', async () => {
   const { path, persistence, table } = setUp()
   table.note('Notes', post(false))
   await soon.passes(() => readFileSync(path))
@@ -96,7 +96,7 @@ test('reads only rows that it can have written', async () => {
   }
 })
 
-test('forgets the app that has behaved the longest when it is full', () => {
+test('evicts the app with the oldest demotion when full', () => {
   const { table, clock } = setUp()
   for (let app = 0; app < DELIVERY_MAX_APPS; app++) {
     clock.at++
@@ -109,7 +109,7 @@ test('forgets the app that has behaved the longest when it is full', () => {
   expect([0, 1, 2].map((app) => table.routeFor(`app ${app}`))).toEqual(['cursor', 'pid', 'ax'])
 })
 
-test('knows how the last scroll reached an app', () => {
+test('remembers the route of an app’s last scroll', () => {
   const { table } = setUp()
   table.noteScroll('Notes', 'keys')
   table.noteScroll('', 'keys')

@@ -11,7 +11,7 @@ const DEMOTION_MAX_AGE_MS = 3 * 24 * 60 * 60 * 1000
 /** How a click reaches an app: pressing the element, an event to the process, or the user's own pointer. */
 type DeliveryRoute = DemotableRoute | 'cursor'
 
-/** What each route costs the user. */
+/** How much each route disturbs the user. */
 const ROUTE_COST: Record<DeliveryRoute, number> = { ax: 0, pid: 1, cursor: 2 }
 
 interface DeliveryRouteReceipt {
@@ -38,7 +38,7 @@ export function createDeliveryTable({ now = Date.now } = {}) {
   const learned = new Map<string, DeliveryRoute>()
   const demoted = new Map<string, Map<DemotableRoute, Demotion>>()
   const scrolls = new Map<string, string>()
-  /** Settles when what it holds has been read: a write before that would lose it. */
+  /** Settles when the stored rows have been read. An earlier write would overwrite them. */
   let attached: Promise<DeliveryPersistence> | undefined
 
   const faded = ({ at, successes }: Demotion) =>
@@ -53,7 +53,7 @@ export function createDeliveryTable({ now = Date.now } = {}) {
     else learned.set(app, routes.has('ax') ? 'pid' : 'ax')
   }
 
-  /** Whether a demotion went. */
+  /** Returns whether a demotion was removed. */
   function fade(app: string): boolean {
     const routes = demoted.get(app) ?? new Map<DemotableRoute, Demotion>()
     const gone = [...routes].filter(([, demotion]) => faded(demotion))
@@ -86,7 +86,7 @@ export function createDeliveryTable({ now = Date.now } = {}) {
     return restored
   }
 
-  /** Brings the cheaper routes nearer to another chance; whether there were any. */
+  /** Counts a success towards retrying the cheaper routes. Returns whether any were demoted. */
   function succeeded(app: string, via: DeliveryRoute): boolean {
     const cheaper = [...(demoted.get(app) ?? [])].filter(([route]) => ROUTE_COST[route] < ROUTE_COST[via])
     for (const [, demotion] of cheaper) demotion.successes++
@@ -127,7 +127,7 @@ export function createDeliveryTable({ now = Date.now } = {}) {
   return {
     demotions,
 
-    /** Takes in what the persistence holds, and keeps every change there from now on. */
+    /** Loads the stored demotions and persists every later change. */
     attach(persistence: DeliveryPersistence): void {
       attached = persistence.load().then((rows) => {
         merge(rows)

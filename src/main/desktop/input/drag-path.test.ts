@@ -20,11 +20,11 @@ test.each<[string, from: Point, to: Point, crossing: Point[] | null]>([
   ['down', at(900, -500), at(20, 40), [at(200, -2), at(200, 1)]],
   ['to where no edge leads', at(10, 10), at(5050, 50), []],
   ['off every display', at(10, 10), at(1500, 100), null],
-])('leads a drag %s', (_, from, to, crossing) => {
+])('routes a drag %s', (_, from, to, crossing) => {
   expect(routeDragAcrossDisplays([from, to], displays)).toEqual(crossing && [from, ...crossing, to])
 })
 
-test('doesn’t make a drag of too many points', () => {
+test('refuses a drag with too many points', () => {
   const path = Array.from({ length: 513 }, (_, x) => ({ x, y: 5 }))
   expect(routeDragAcrossDisplays(path.slice(1), displays)).toHaveLength(512)
   expect(routeDragAcrossDisplays(path, displays)).toBeNull()

@@ -1,7 +1,7 @@
 import type { Point, Rectangle } from '../../../platform/screen.ts'
 import { clamp } from '../../../shared/util/clamp.ts'
 
-/** The most points of a drag that was led over the displays. */
+/** The maximum number of points in a drag routed across displays. */
 const ROUTED_POINTS_MAX = 512
 
 export function validDragPath(path: readonly Point[]): boolean {
@@ -27,14 +27,14 @@ function segmentLeavesDisplays(a: Point, b: Point, displays: readonly Rectangle[
   return false
 }
 
-/** The value moved into what two spans share; undefined when they share nothing. */
+/** Clamps the value to the overlap of two spans. Returns undefined when they don't overlap. */
 function within(value: number, start1: number, length1: number, start2: number, length2: number) {
   const first = Math.max(start1, start2)
   const last = Math.min(start1 + length1, start2 + length2) - 1
   return first <= last ? clamp(value, first, last) : undefined
 }
 
-/** A point on either side of the edge that two displays share, as near to a point as can be. */
+/** Returns a point on each side of two displays' shared edge, as close to a given point as possible. */
 function bridge(from: Rectangle, to: Rectangle, near: Point): [Point, Point] | undefined {
   const y = within(near.y, from.y, from.height, to.y, to.height)
   if (y !== undefined && from.x + from.width === to.x)
@@ -61,7 +61,7 @@ function bridge(from: Rectangle, to: Rectangle, near: Point): [Point, Point] | u
   return undefined
 }
 
-/** Leads a drag over the edges that displays share; null when it can't be made. */
+/** Routes a drag across the edges that displays share. Returns null when that is impossible. */
 export function routeDragAcrossDisplays(
   points: readonly Point[],
   displays: readonly Rectangle[],

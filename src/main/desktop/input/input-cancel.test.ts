@@ -14,7 +14,7 @@ function setUp() {
   return { ...deps, cancel: createInputCancel(deps) }
 }
 
-test('a run’s signal stops input, until that run ends or the next one begins', () => {
+test('lets a run’s signal stop input until that run ends or the next one begins', () => {
   const { cancel, cancelQueuedInput } = setUp()
   const run = new AbortController()
   const end = cancel.setActiveInputSignal(run.signal)
@@ -25,7 +25,7 @@ test('a run’s signal stops input, until that run ends or the next one begins',
 
   const endNext = cancel.setActiveInputSignal(new AbortController().signal)
   expect(cancel.isInputAborted()).toBe(false)
-  // What the first run had begun must not come back to life.
+  // Input that the first run had started must stay aborted.
   expect(signal.aborted).toBe(true)
 
   cancel.cancelSynthInput()
@@ -35,7 +35,7 @@ test('a run’s signal stops input, until that run ends or the next one begins',
   expect(cancel.isInputAborted()).toBe(false)
 })
 
-test('a run that was stopped before it began sends nothing, and one that has ended stops nothing', () => {
+test('sends nothing for a run that was already stopped, and ignores the signal of an ended run', () => {
   const { cancel, cancelQueuedInput } = setUp()
   const run = new AbortController()
   cancel.setActiveInputSignal(run.signal)()
@@ -46,7 +46,7 @@ test('a run that was stopped before it began sends nothing, and one that has end
   expect(cancelQueuedInput.mock.calls).toEqual([['pre-aborted']])
 })
 
-test('a stop ends every wait at once', async () => {
+test('ends every wait at once on a stop', async () => {
   const { cancel } = setUp()
   const waits = Promise.all([cancel.sleep(60_000), cancel.sleep(60_000)])
   cancel.cancelSynthInput()
@@ -54,7 +54,7 @@ test('a stop ends every wait at once', async () => {
   await cancel.sleep(60_000)
 })
 
-test('a stop lets the mouse button go, also when the first releases are lost or refused', async () => {
+test('releases the mouse button on a stop, even when the first releases are lost or refused', async () => {
   const { cancel, runHelper, runHelperOnce } = setUp()
   cancel.cancelSynthInput()
   expect(runHelper).not.toHaveBeenCalled()

@@ -4,12 +4,12 @@ import { pause } from '../../../shared/util/pause.ts'
 import type { RunHelper } from '../helper/run-result.ts'
 
 const RELEASE_TIMEOUT_MS = 4000
-/** The helper may be ending, or drop the release with the input that a stop drops. */
+/** The helper may be exiting, or may drop the release along with the stopped input. */
 const RELEASE_ATTEMPTS = 3
 const RELEASE_RETRY_MS = 50
 
 interface InputCancelDeps {
-  /** Drops the input that waits in the helper. */
+  /** Drops the input that is queued in the helper. */
   cancelQueuedInput(reason: string): unknown
   runHelper: RunHelper
   runHelperOnce: RunHelper
@@ -17,25 +17,25 @@ interface InputCancelDeps {
 
 export type InputCancel = ReturnType<typeof createInputCancel>
 
-/** One stop for everything that Jarn does with the pointer and the keyboard. */
+/** A single stop for all of Jarn's pointer and keyboard input. */
 export function createInputCancel({ cancelQueuedInput, runHelper, runHelperOnce }: InputCancelDeps) {
   let stop = new AbortController()
   /** The run whose input is in flight. */
   let bound: object | undefined
   let trackedMouseButtonDown = false
 
-  /** Allows input again. What was stopped stays so: it has the signal of its time. */
+  /** Allows input again. Operations that were stopped stay stopped, because they hold the old signal. */
   function rearmSynthInput(): void {
     if (stop.signal.aborted) stop = new AbortController()
   }
 
-  /** Lets the mouse button go, also while input is stopped. */
+  /** Releases the mouse button, even while input is stopped. */
   async function releaseTrackedInputsBestEffort(): Promise<void> {
     if (!trackedMouseButtonDown) return
     trackedMouseButtonDown = false
     let failure: unknown
     for (let attempt = 1; attempt <= RELEASE_ATTEMPTS; attempt++) {
-      // The helper that stays may be gone for good, and a release that comes twice does no harm.
+      // The persistent helper may be gone, and a duplicate release is harmless.
       const run = attempt < RELEASE_ATTEMPTS ? runHelper : runHelperOnce
       try {
         const { stdout } = await run(['mouse_up', 'left'], { timeout: RELEASE_TIMEOUT_MS })
@@ -60,7 +60,7 @@ export function createInputCancel({ cancelQueuedInput, runHelper, runHelperOnce 
     cancelSynthInput,
     releaseTrackedInputsBestEffort,
 
-    /** Lets the run's signal stop the input that follows; the answer ends that. */
+    /** Lets the run's signal stop the input that follows. Returns a function that unbinds it. */
     setActiveInputSignal(signal?: AbortSignal): () => void {
       const binding = {}
       bound = binding
@@ -77,14 +77,14 @@ export function createInputCancel({ cancelQueuedInput, runHelper, runHelperOnce 
     },
 
     isInputAborted: () => stop.signal.aborted,
-    /** Aborted by the next stop. An operation takes it once, when it begins. */
+    /** Aborted by the next stop. An operation reads it once, when it begins. */
     inputSignal: () => stop.signal,
 
     /** Ends at once when input is stopped. */
     sleep: (ms: number): Promise<void> =>
       wait(ms, undefined, { signal: stop.signal, ref: false }).catch(() => {}),
 
-    /** A stop lets the button go while this is so. */
+    /** While the button is down, a stop releases it. */
     trackMouseButton(down: boolean): void {
       trackedMouseButtonDown = down
     },

@@ -7,7 +7,7 @@ import { createServedHelper } from '../helper/served-helper.ts'
 import { createInputCancel, type InputCancel } from './input-cancel.ts'
 import { createInputRoutes } from './input-routes.ts'
 
-/** The roads to a practice Mac that lets Jarn work its apps, through the real helper. */
+/** Input routes to a practice Mac with Accessibility granted, through the real helper. */
 export async function inputOnMac(mac: ReturnType<typeof macForTests>) {
   for (const [name, value] of Object.entries(mac.environment)) vi.stubEnv(name, value)
   await mac.person.call('setPermission', { permission: 'accessibility', word: 'granted' })

@@ -3,7 +3,7 @@ import { HelperRunError } from '../helper/run-result.ts'
 import { withActionScope } from './action-scope.ts'
 import { inputForTests } from './input.testing.ts'
 
-test('runs a command of the helper and notes what it clicked', async () => {
+test('runs a helper command and records what it clicked', async () => {
   const hit = { role: 'AXButton', label: 'Send' }
   const { routes, asked } = inputForTests('win32', () => ({ ok: true, via: 'input', hit }))
   const receipt = { role: 'axbutton', label: 'Send' }
@@ -16,7 +16,7 @@ test.each<[error: string, change: (input: ReturnType<typeof inputForTests>) => v
   ['aborted', ({ cancel }) => cancel.cancelSynthInput()],
   ['input-unavailable', ({ settings }) => Object.assign(settings, { axControl: false })],
   ['ax-missing', ({ settings }) => Object.assign(settings, { helper: null })],
-])('asks the helper nothing when input is refused: %s', async (error, change) => {
+])('sends nothing to the helper when input is refused: %s', async (error, change) => {
   const input = inputForTests('win32')
   change(input)
   expect(await input.routes.runAx(['keys', 'a'])).toEqual({ ok: false, error })
@@ -31,7 +31,7 @@ test.each([
     false,
     'ax typeraw failed (ABORT_ERR)',
   ],
-])('tells of %s', async (_, error, stopped, told) => {
+])('reports %s', async (_, error, stopped, told) => {
   const { routes, cancel } = inputForTests('win32', () => {
     if (stopped) cancel.cancelSynthInput()
     throw error
@@ -39,7 +39,7 @@ test.each([
   expect(await routes.runAx(['typeraw', 'Hi'])).toEqual({ ok: false, error: told })
 })
 
-test('says when Jarn itself is acting', async () => {
+test('reports while Jarn itself is sending input', async () => {
   const { promise, resolve } = Promise.withResolvers<object>()
   const { routes } = inputForTests('win32', () => promise)
   expect([routes.synthInputHot(), routes.lastSynthInputAt()]).toEqual([false, 0])

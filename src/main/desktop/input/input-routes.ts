@@ -12,7 +12,7 @@ interface InputRoutesDeps {
   os: Pick<OperatingSystem, 'name'>
   cancel: Pick<InputCancel, 'inputSignal'>
   axBinaryPath(): string | null
-  /** Whether the user lets Jarn work other applications. */
+  /** Whether the user lets Jarn control other applications. */
   axControlAllowed(): boolean
   runHelper: RunHelper
   macBackend(): Pick<AxBackend, 'input'>
@@ -21,7 +21,7 @@ interface InputRoutesDeps {
 
 export type InputRoutes = ReturnType<typeof createInputRoutes>
 
-/** The roads to the user's desktop, and the gate before them. */
+/** The routes for input to the user's desktop, and their gate. */
 export function createInputRoutes(deps: InputRoutesDeps) {
   const { os, cancel, axBinaryPath, axControlAllowed, runHelper, macBackend, now = Date.now } = deps
   let acting = 0
@@ -34,7 +34,7 @@ export function createInputRoutes(deps: InputRoutesDeps) {
     return os.name === 'win32' ? 'helper' : undefined
   }
 
-  /** Does an operation when input is allowed; `failure` is the word for one that throws without a message. */
+  /** Runs an operation if input is allowed. `failure` is the error code for one that throws without a message. */
   async function perform<Reply extends AxRunReply>(
     failure: string,
     work: () => Promise<Reply>,
@@ -59,7 +59,7 @@ export function createInputRoutes(deps: InputRoutesDeps) {
     perform,
     inputRoute,
 
-    /** Carries input over this system's road; `failure` is the word for one that fails without a message. */
+    /** Sends input over this system's route. `failure` is the error code for one that fails without a message. */
     async byRoute(
       failure: string,
       onMac: (input: AxBackend['input']) => Promise<AxRpcReply>,
@@ -92,7 +92,7 @@ export function createInputRoutes(deps: InputRoutesDeps) {
   }
 }
 
-/** What the Mac's daemon answered to input. */
+/** Converts the macOS daemon's reply to input. */
 function daemonReply(reply: AxRpcReply, failure: string): AxRunReply {
   if (!reply.ok) return refused(reply.error.message || failure)
   return noted(normalizeAxReply('', { ...reply.result, ok: true }))

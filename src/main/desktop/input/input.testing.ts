@@ -6,7 +6,7 @@ import { createInputRoutes } from './input-routes.ts'
 
 type Answer = (args: readonly string[]) => object | Promise<object>
 
-/** The roads to a desktop whose helper answers as a test says and remembers what it was asked. */
+/** Input routes with a fake helper that gives the test's answers and records its requests. */
 export function inputForTests(name: SystemName, answer: Answer = () => ({ ok: true })) {
   const asked: string[] = []
   const ask: Answer = (args) => {

@@ -23,7 +23,7 @@ test.each([
   ['+', undefined],
   [' ', undefined],
   ['shift+cmd', undefined],
-])('reads the chord "%s" as %s', (combo, signature) => {
+])('parses the chord "%s" as %s', (combo, signature) => {
   expect(normalizeCombo(combo)?.signature).toBe(signature)
 })
 
@@ -42,7 +42,7 @@ test.each([
   ['ctrl+shift+KP_Enter', true],
   ['ctrl+shift+alt+enter', false],
   ['ctrl+enter', false],
-])('knows the chord that runs as administrator: %s', (combo, expected) => {
+])('recognises the chord that runs as administrator: %s', (combo, expected) => {
   expect(isWin32ElevationChord(combo)).toBe(expected)
 })
 
@@ -56,11 +56,11 @@ test.each([
   ['ctrl+alt+tab', false],
   ['cmd+0', false],
   ['tab', false],
-])('knows the chords that switch tabs: %s', (combo, expected) => {
+])('recognises the chords that switch tabs: %s', (combo, expected) => {
   expect(isTabSwitchChord(combo)).toBe(expected)
 })
 
-test('types what a chord can type', () => {
+test('maps a character to its chord where one exists', () => {
   const chords = [...`aZ9 \t\n,'[=!é`].map((char) => win32CharToChord(char)?.signature)
   expect(chords).toEqual([
     ...['a', 'shift+z', '9', 'space', 'tab', 'enter', 'comma', 'quote', 'bracketleft', 'equal'],

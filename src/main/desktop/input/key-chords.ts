@@ -5,7 +5,7 @@ const MOD_ORDER = ['cmd', 'ctrl', 'alt', 'shift'] as const
 export type Modifier = (typeof MOD_ORDER)[number]
 
 export interface NormalizedChord {
-  /** The modifiers in their order, then the key: the same for all ways to write a chord. */
+  /** The ordered modifiers and then the key. Equal for all spellings of a chord. */
   signature: string
   modifiers: Modifier[]
   key: string
@@ -21,7 +21,7 @@ export const MODIFIER_ALIASES: ReadonlyMap<string, Modifier> = new Map<string, M
   ['opt', 'alt'],
 ])
 
-/** As Windows' helper takes them: a PC's keyboard has the Control key where a Mac's has "cmd". */
+/** Converts modifiers for the Windows helper, where "cmd" is Control. */
 export function win32Modifiers(modifiers: readonly Modifier[]): Modifier[] {
   return [...new Set(modifiers.map((name) => (name === 'cmd' ? 'ctrl' : name)))]
 }
@@ -65,7 +65,7 @@ const KEY_ALIASES = new Map(
 
 const OTHER_KEYS = new Set(['tab', 'home', 'end', 'insert'])
 
-/** Keys that a small keyboard has only with a second one held. */
+/** Keys that a compact keyboard has only together with fn. */
 const FN_COMBO_REWRITES = new Map([
   ['plus', 'shift+equal'],
   ['fn+delete', 'delete'],

@@ -69,7 +69,7 @@ test('has only chords for Windows that can be pressed there', () => {
   }
 })
 
-test('opens the start menu through the system when the helper can’t, but not after a stop', async () => {
+test('opens the Start menu through the system when the helper can’t, but not after a stop', async () => {
   const refusal = { ok: false, error: 'usage' }
   const { pressKeyComboOpen, run } = keysOn('win32', () => refusal)
   expect(await pressKeyComboOpen('win')).toEqual({ ok: true })

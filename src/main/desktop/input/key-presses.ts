@@ -47,7 +47,7 @@ export function createKeyPresses(deps: KeyPressesDeps) {
     return guardChord(chord) ?? runAx(['keys', [...win32Modifiers(chord.modifiers), chord.key].join('+')])
   }
 
-  /** Presses a chord that nothing speaks against. */
+  /** Presses a chord that has passed all checks. */
   const pressChord = (chord: NormalizedChord): Promise<AxRunReply> =>
     perform('key-failed', () =>
       byRoute(
@@ -71,7 +71,7 @@ export function createKeyPresses(deps: KeyPressesDeps) {
       return code === 0 ? { ok: true } : refused(stderr.trim() || 'start-menu-failed')
     })
 
-  /** The Windows key itself is never pressed: what it is for is done in other ways, or not at all. */
+  /** The Windows key is never pressed: its functions are performed in other ways, or refused. */
   function windowsKeyRung(combo: string): Promise<AxRunReply> | undefined {
     if (os.name !== 'win32') return undefined
     const parts = comboParts(combo)
@@ -82,7 +82,7 @@ export function createKeyPresses(deps: KeyPressesDeps) {
     return isSnapDirection(arrow) ? snapFrontWindow(arrow) : Promise.resolve(refused('combo-blocked'))
   }
 
-  /** Presses a chord that was written for a Mac, or what does the same here. */
+  /** Presses a chord written for macOS, or its equivalent on this system. */
   async function pressMacChord(chord: NormalizedChord): Promise<AxRunReply> {
     const here = os.name === 'win32' ? MAC_CHORDS_ON_WINDOWS.get(chord.signature) : undefined
     if (here === undefined) return pressChord(chord)
@@ -115,7 +115,7 @@ export function createKeyPresses(deps: KeyPressesDeps) {
       if (comboIsBlocked(combo, os.name)) return refused('combo-blocked')
       const { key, modifiers } = chord
       if (isKeyName(key)) return modifiers.includes('cmd') ? pressMacChord(chord) : pressChord(chord)
-      // A sign that no keyboard has a key for is typed.
+      // A character without a key is typed instead.
       if (modifiers.length > 0 || [...key].length > 1) return refused('unsupported-key')
       return perform('key-failed', () =>
         byRoute(

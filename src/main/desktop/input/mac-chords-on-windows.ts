@@ -1,7 +1,7 @@
 /**
- * What the chords of a Mac are on Windows, where the same keys do something else there; null when nothing is like it.
- * All others are pressed as they are, with Control for the command key. Those without "cmd" may as well have been
- * meant for Windows: it depends on who asks.
+ * The Windows equivalents of macOS chords whose keys do something else there; null when there is none. All
+ * other chords are pressed as they are, with Control for Command. Those without "cmd" may have been meant for
+ * Windows, which depends on the caller.
  */
 export const MAC_CHORDS_ON_WINDOWS: ReadonlyMap<string, string | null> = new Map([
   ['cmd+shift+z', 'ctrl+y'],

@@ -8,7 +8,7 @@ const receipt: PasteReceipt = {
   clipboardRestore: 'not-written',
 }
 
-test('says what was lost only of a clipboard that was put back', () => {
+test('mentions lost formats only for a restored clipboard', () => {
   expect(describeInsertion({ ...receipt, lossy: true })).toBe(
     'paste not delivered; the field could not be read; clipboard untouched. Nothing was sent or submitted by the paste itself.',
   )
@@ -23,6 +23,6 @@ test.each([
   [false, { ok: false, error: 'key-failed', insertion: { ...receipt, inputDispatched: 'unknown' as const } }],
   [false, { ok: false, error: 'aborted' }],
   [false, { ok: true, insertion: { ...receipt, inputDispatched: 'yes' as const } }],
-])('the text may be typed instead: %s after %j', (may, reply) => {
+])('allows typing the text instead: %s after %j', (may, reply) => {
   expect(pasteNeverDispatched(reply)).toBe(may)
 })

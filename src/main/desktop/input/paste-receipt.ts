@@ -1,6 +1,6 @@
 import type { AxRunReply } from './run-reply.ts'
 
-/** What became of a paste, and of the clipboard that it went through. */
+/** The outcome of a paste, and the state of the clipboard afterwards. */
 export interface PasteReceipt {
   /** "no": the clipboard couldn't be written; "unknown": the keys failed. */
   inputDispatched: 'yes' | 'no' | 'unknown'
@@ -9,11 +9,11 @@ export interface PasteReceipt {
   /** "unproven": the field already held the text. */
   fieldVerified: 'yes' | 'no' | 'unproven' | 'unreadable'
   clipboardRestore: 'restored' | 'user-copied' | 'ownership-unproven' | 'failed' | 'not-written'
-  /** Some forms of what the user had copied couldn't be kept. */
+  /** Some formats of the user's clipboard could not be preserved. */
   lossy?: true
-  /** From the keys to the last look at the field. */
+  /** From the key press to the last check of the field. */
   settleMs?: number
-  /** The system doesn't count the clipboard's changes, so only its text tells whose it is. */
+  /** The system has no clipboard change count, so ownership is judged by the text alone. */
   ownership?: 'text-only'
   restoredFormats?: ('text' | 'html' | 'rtf' | 'image' | 'files')[]
 }

@@ -15,13 +15,13 @@ interface Desk {
   consumesAfterMs?: number
   /** When the user copies something else, counted from the keys. */
   userCopiesAfterMs?: number
-  /** Whether the system tells of its clipboard; "once-lost" loses the answer to the question after the write. */
+  /** Whether the system reports its clipboard state. "once-lost" loses the reply after the write. */
   bridge?: 'there' | 'once-lost' | 'none'
   /** Somebody else writes the clipboard between the write and the keys. */
   alsoWritten?: boolean
-  /** How long a look at the field takes. */
+  /** How long a check of the field takes. */
   lookMs?: number
-  /** "answer": the keys are pressed, but nobody says so. */
+  /** "answer": the keys are pressed, but the reply is lost. */
   fails?: 'write' | 'keys' | 'answer' | 'restore'
   stopped?: boolean
 }
@@ -74,7 +74,7 @@ async function paste(text: string, desk: Desk) {
   return { ...(await pasting), clips, field }
 }
 
-test('pastes, and puts back what was copied as soon as the field shows the text', async () => {
+test('pastes, and restores the clipboard as soon as the field shows the text', async () => {
   const image = new Uint8Array([1, 2])
   const pasted = await paste('new', { copied: { image } })
   expect(pasted).toEqual({
@@ -167,7 +167,7 @@ test('reports keys that failed, and touches nothing when the clipboard can’t b
   })
 })
 
-test('a slow application doesn’t get the user’s own copy after keys that went unanswered', async () => {
+test('does not let a slow application paste the user’s own copy after an unanswered key press', async () => {
   expect(await paste('new', { fails: 'answer', consumesAfterMs: 1800 })).toMatchObject({
     ok: false,
     field: 'new',
@@ -176,7 +176,7 @@ test('a slow application doesn’t get the user’s own copy after keys that wen
   })
 })
 
-test('gives the clipboard back in time however slowly the field is read', async () => {
+test('restores the clipboard in time however slowly the field is read', async () => {
   const { receipt, clips } = await paste('new', { lookMs: 1200, consumesAfterMs: Number.POSITIVE_INFINITY })
   expect(receipt.settleMs).toBeLessThanOrEqual(2500)
   expect(clips).toEqual(old)

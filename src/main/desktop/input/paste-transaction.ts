@@ -9,13 +9,13 @@ import type { PasteboardBridge, PasteboardState } from './pasteboard-bridge.ts'
 /** Applications read the clipboard some time after the keys. */
 const PASTE_SETTLE_MS = 500
 const PASTE_SETTLE_POLL_MS = 40
-/** From the keys, for an application that hasn't shown the text yet. */
+/** Measured from the key press, for an application that hasn't shown the text yet. */
 const SLOW_CONSUME_MAX_MS = 2500
 const SLOW_CONSUME_POLL_MS = 150
 
 const FORMS = ['text', 'html', 'rtf', 'image'] as const
 
-/** What a Mac calls the forms that are written back. */
+/** The macOS names of the formats that are restored. */
 const KEPT_NATIVE_TYPES = new Set([
   'public.utf8-plain-text',
   'public.utf16-plain-text',
@@ -34,14 +34,14 @@ const KEPT_NATIVE_TYPES = new Set([
   'NSFilenamesPboardType',
   'com.apple.icns',
 ])
-/** Second names of other types. */
+/** Aliases of other types. */
 const ALIAS_TYPE = /^(?:dyn\.|CorePasteboardFlavorType )/
 
 function nativeTypesLossy(types: readonly string[] = []): boolean {
   return types.some((type) => !KEPT_NATIVE_TYPES.has(type) && !ALIAS_TYPE.test(type))
 }
 
-/** Whether the text came into the field between two looks at it. */
+/** Whether the text appeared in the field between two checks. */
 function fieldVerdict(
   before: PasteboardState | null,
   now: PasteboardState | null,
@@ -56,7 +56,7 @@ function fieldVerdict(
 interface PasteDeps {
   clipboard: Clipboard
   bridge: PasteboardBridge
-  /** Presses the keys that paste; fails when they weren't pressed. */
+  /** Presses the paste shortcut. Rejects when it wasn't sent. */
   pressPaste(): Promise<void>
   isAborted(): boolean
 }
@@ -80,7 +80,7 @@ const notWritten = (error: string): PasteResult => ({
   },
 })
 
-/** Pastes the text, and puts back what the user had copied unless they have copied something else since. */
+/** Pastes the text, then restores the user's clipboard unless they have copied something else since. */
 export const runPasteTransaction = (text: string, deps: PasteDeps): Promise<PasteResult> =>
   withClipboardBorrow(() => pasteOnce(text, deps))
 
@@ -106,7 +106,7 @@ async function pasteOnce(text: string, deps: PasteDeps): Promise<PasteResult> {
 
   let current = null as PasteboardState | null
   const verdict = () => fieldVerdict(before, current)
-  // A stop shortens no wait: an application that is still to paste would get what is put back.
+  // A stop does not shorten this wait: an application that has yet to paste would get the restored content.
   async function lookAgain(afterMs: number, deadline: number): Promise<void> {
     await pause(Math.min(afterMs, deadline - performance.now()))
     const leftMs = deadline - performance.now()
@@ -122,11 +122,11 @@ async function pasteOnce(text: string, deps: PasteDeps): Promise<PasteResult> {
   const owned = await owning
   if (verdict() !== 'yes') current = (await bridge.state(field)) ?? current
   const count = (owned ?? current)?.changeCount
-  // Where the count after the write is unknown, that write must be all that has changed since the first look.
+  // Where the count after the write is unknown, that write must be the only change since the first check.
   const proven = owned || (current ? current.changeCount - 1 === before?.changeCount : !before)
   const isOurs = async () => (!current || current.changeCount === count) && holds(clipboard, text)
 
-  // Also after keys that failed: they may have been pressed all the same.
+  // Also after a failed key press, which may have been delivered anyway.
   const givenUpAt = pressedAt + SLOW_CONSUME_MAX_MS
   const mayStillPaste = () =>
     ['no', 'unproven'].includes(verdict()) && performance.now() + SLOW_CONSUME_POLL_MS <= givenUpAt
@@ -146,7 +146,7 @@ async function pasteOnce(text: string, deps: PasteDeps): Promise<PasteResult> {
   return error === undefined ? { ok: true, receipt } : { ok: false, error, receipt }
 }
 
-/** Whether the clipboard still holds the text; Windows ends lines in its own way. */
+/** Whether the clipboard still holds the text, allowing for Windows line endings. */
 async function holds(clipboard: Clipboard, text: string): Promise<boolean> {
   const held = await clipboard.readText().catch(() => null)
   return held?.replaceAll('\r\n', '\n') === text.replaceAll('\r\n', '\n')

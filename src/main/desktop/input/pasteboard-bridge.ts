@@ -10,19 +10,19 @@ const STATE_MAX_BYTES = 16 * 1024
 
 const PasteboardState = z.object({
   ok: z.literal(true),
-  /** Counts what was copied, by whomever. */
+  /** Incremented by every copy, from any application. */
   changeCount: z.number(),
   /** Whether the focused field holds the text that was asked for. */
   field: z.enum(['contains', 'absent', 'unreadable']).catch('unreadable'),
   occurrences: helperNumber,
-  /** The system's own names for the forms of what was copied. */
+  /** The system's names of the clipboard's formats. */
   types: whenValid(z.array(z.string())),
   items: helperNumber,
 })
 export type PasteboardState = Omit<z.output<typeof PasteboardState>, 'ok'>
 
 export interface PasteboardBridge {
-  /** Null where the system doesn't tell. */
+  /** Returns null where the system does not report it. */
   state(options?: { fieldText?: string; types?: boolean }): Promise<PasteboardState | null>
 }
 
@@ -34,7 +34,7 @@ interface PasteboardBridgeDeps {
   runHelperOnce: RunHelper
 }
 
-/** What a Mac tells of its clipboard beyond what is on it. */
+/** Reads the macOS clipboard's metadata. */
 export function nativePasteboardBridge(deps: PasteboardBridgeDeps): PasteboardBridge {
   const { os, axControlAllowed, macBackend, runHelperOnce } = deps
 

@@ -10,7 +10,7 @@ function setUp(answer?: () => object) {
   return { ...input, pointer: createTargetedPointer(deps) }
 }
 
-test('says how it reached the application', async () => {
+test('reports how it reached the application', async () => {
   const reply = {
     ok: true,
     method: 'posted',
@@ -44,19 +44,19 @@ test.each<[error: string, answer: () => object]>([
       throw new Error('no helper today')
     },
   ],
-])('answers every failure: %s', async (error, answer) => {
+])('returns a result for every failure: %s', async (error, answer) => {
   const { pointer } = setUp(answer)
   expect(await pointer.pidScrollAt(at, 'up', 1)).toEqual({ ok: false, error })
 })
 
-test('takes a list in answer to a click for a failure', async () => {
+test('treats a list in reply to a click as a failure', async () => {
   expect(await setUp(() => []).pointer.pidClickAt(at, 'left')).toEqual({
     ok: false,
     error: 'pid-click-failed',
   })
 })
 
-test('asks the helper only for what may be', async () => {
+test('sends only allowed requests to the helper', async () => {
   const { pointer, asked, cancel, settings } = setUp()
   expect(await pointer.scrollToTextIn(0, 'Terms')).toEqual({ ok: false, error: 'usage' })
   expect(await pointer.scrollToTextIn(7, ' ')).toEqual({ ok: false, error: 'usage' })
@@ -77,6 +77,6 @@ test.each([
     { role: '', label: 'Send' },
   ],
   [{ role: 'AXButton' }, null],
-])('tells what lies under a point: %j', async (reply, hit) => {
+])('hit-tests a point: %j', async (reply, hit) => {
   expect(await setUp(() => reply).pointer.hitAt(at)).toEqual(hit)
 })

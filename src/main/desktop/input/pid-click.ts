@@ -13,7 +13,7 @@ const ACT_TIMEOUT_MS = 4000
 const SCROLL_TO_TIMEOUT_MS = 3000
 const HIT_TIMEOUT_MS = 1500
 
-/** For a helper that doesn't say why. */
+/** Default errors for a helper that gives no reason. */
 const FAILURES = {
   pidclick: { failed: 'pid-click-failed', unknown: 'pid-click-failed' },
   pidscroll: { failed: 'pid-scroll-failed', unknown: 'pid-scroll-unsupported' },
@@ -30,7 +30,7 @@ const TargetedReply = HelperReply.extend({
   /** An element has exactly the text that was asked for. */
   exact: helperFlag,
 })
-/** What became of an act on an application that left the user's pointer alone. */
+/** The outcome of an act that did not use the user's pointer. */
 type TargetedReply = { ok: boolean } & z.output<typeof TargetedReply>
 
 const HitReply = z.object({
@@ -55,7 +55,7 @@ interface TargetedPointerDeps {
   perform: InputRoutes['perform']
   axBinaryPath(): string | null
   axControlAllowed(): boolean
-  /** One run of the helper: an application that hangs must not hold up other input. */
+  /** A one-shot run, so that a hanging application does not block other input. */
   runHelperOnce: RunHelper
 }
 
@@ -109,7 +109,7 @@ export function createTargetedPointer(deps: TargetedPointerDeps) {
       )
     },
 
-    /** The element at the point; null when that can't be told. */
+    /** Returns the element at the point, or null when it can't be determined. */
     async hitAt(point: Point): Promise<PointHit | null> {
       if (!axControlAllowed() || !axBinaryPath()) return null
       const asked = runHelperOnce(['hittest', ...place(point)], { timeout: HIT_TIMEOUT_MS })

@@ -53,7 +53,7 @@ async function noteWithoutSelection() {
   return note()
 }
 
-test('a stop in the middle of a drag halts the pointer, and nothing is dragged on', async () => {
+test('halts the pointer on a stop in mid-drag, and drags no further', async () => {
   const { x, y } = await noteWithoutSelection()
   const end = { x: x + 380, y: y + 60 }
   const path = Array.from({ length: 60 }, (_, leg) => (leg % 2 ? end : { x, y }))
@@ -62,7 +62,7 @@ test('a stop in the middle of a drag halts the pointer, and nothing is dragged o
   cancel.cancelSynthInput()
   expect(await drag).toEqual({ ok: false, error: 'aborted' })
 
-  // The helper's last step may still be on its way; the whole drag would go on for 15 s.
+  // The helper's last step may still be in flight; the whole drag would take 15 s.
   await soon.passes(async () => {
     const halted = await pointerAt()
     await sleep(300)
@@ -79,7 +79,7 @@ test('a stop in the middle of a drag halts the pointer, and nothing is dragged o
   cancel.rearmSynthInput()
 })
 
-test('a stop lets go of a button that was only pressed', async () => {
+test('releases a held button on a stop', async () => {
   const { x, y } = await noteWithoutSelection()
   expect(await pointer.mouseDownAt({ x, y })).toMatchObject({ ok: true })
   await pointer.moveMouseTo({ x: x + 100, y })

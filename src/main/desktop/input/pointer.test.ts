@@ -40,7 +40,7 @@ test.each<[onMac: string, onWindows: string | null, act: (pointer: Pointer) => P
   ['scrollby 10 21 0 60 shift', null, (pointer) => pointer.scrollAtWithMods(at, 'up', 2, 'shift')],
   ['scrollat 10 21 4', 'scrollat 10 21 4', (pointer) => pointer.axScrollAt(at, 'up', -4)],
   ['scrollat 10 21 3 h', 'scrollat 10 21 3 h', (pointer) => pointer.axScrollAt(at, 'right')],
-])('asks for "%s" on a Mac, and for "%s" on Windows', async (onMac, onWindows, act) => {
+])('sends "%s" on macOS, and "%s" on Windows', async (onMac, onWindows, act) => {
   const mac = setUp('darwin')
   expect(await act(mac.pointer)).toMatchObject({ ok: true })
   expect(mac.asked).toEqual([onMac])
@@ -64,7 +64,7 @@ test('refuses what it can’t do, and sends nothing', async () => {
   expect(asked).toEqual([])
 })
 
-test('a glide eases to its point, and a stop ends it on the way', async () => {
+test('eases a glide to its point, and ends it early on a stop', async () => {
   const { pointer, asked, cancel } = setUp('darwin')
   expect(await pointer.glideMouseTo({ x: 260, y: -26 })).toEqual({ ok: true })
   expect(asked).toHaveLength(26)
@@ -82,7 +82,7 @@ test('a glide eases to its point, and a stop ends it on the way', async () => {
   expect(asked.length).toBeLessThan(52)
 })
 
-test('the mouse button never stays down by accident', async () => {
+test('never leaves the mouse button down after a failure', async () => {
   let answer: object = { ok: true }
   const { pointer, asked, cancel } = setUp('win32', () => answer)
   const drag = () => pointer.dragTo(at, start, [at, start])
@@ -100,14 +100,14 @@ test('the mouse button never stays down by accident', async () => {
   cancel.cancelSynthInput()
   expect(releases()).toBe(0)
 
-  // Whoever can't say how the drag ended may have left the button down.
+  // A drag with an unknown outcome may have left the button down.
   cancel.rearmSynthInput()
   answer = { ok: false, error: 'lost' }
   expect(await drag()).toMatchObject(answer)
   expect(releases()).toBe(1)
 })
 
-test('a button that goes down after the stop is let go too', async () => {
+test('also releases a button that goes down after the stop', async () => {
   const pressed = Promise.withResolvers<object>()
   const { pointer, asked, cancel } = setUp('darwin', ([verb]) =>
     verb === 'mouse_down' ? pressed.promise : { ok: true },

@@ -38,7 +38,7 @@ export function wheelClicks(amount: number): number {
   return clamp(Math.round(amount) || 1, 1, WHEEL_CLICKS_MAX)
 }
 
-/** The modifiers of a text such as "cmd+shift", each once; other words don't count. */
+/** Parses the modifiers of a text such as "cmd+shift", each once. Other words are ignored. */
 function resolveClickModifierNames(text: string): Modifier[] {
   return [...new Set(comboParts(text).flatMap((word) => MODIFIER_ALIASES.get(word) ?? []))]
 }
@@ -55,7 +55,7 @@ export function createPointer({ os, screen, cancel, routes }: PointerDeps) {
   const { perform, byRoute, runAx } = routes
   const act: typeof byRoute = (failure, ...roads) => perform(failure, () => byRoute(failure, ...roads))
 
-  /** Presses the button. Where that fails, or a stop comes too early for it, the button is let go again. */
+  /** Presses the button, and releases it again if that fails or a stop arrived meanwhile. */
   async function holdButton(press: () => Promise<AxRunReply>): Promise<AxRunReply> {
     const signal = cancel.inputSignal()
     cancel.trackMouseButton(true)

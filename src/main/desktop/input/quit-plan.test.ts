@@ -24,7 +24,7 @@ test.each([
   expect(blockedChordPlan('cmd+q', notOurs)).toEqual(plan === closes ? undefined : plan)
 })
 
-test('knows whether the run opened the front window', () => {
+test('detects whether the run opened the front window', () => {
   const of = (id: number, z: number, more = {}) => ({ id, z, app: 'Safari', bundle: safari.bundle, ...more })
   const start = new Set([1, 2])
   const opened = (...windows: ReturnType<typeof of>[]) => frontWindowOpenedByRun(windows, safari, start)

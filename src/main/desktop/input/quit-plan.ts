@@ -35,7 +35,7 @@ export function askQuitsApp(ask: string, appName: string): boolean {
   return named || QUITS_IT.test(said)
 }
 
-/** What the blocked "cmd+q" is to be instead; undefined when it stays refused. */
+/** Returns the replacement for the blocked "cmd+q", or undefined when it stays refused. */
 export function blockedChordPlan(combo: string, context: BlockedChordContext): ChordPlan | undefined {
   if (normalizeCombo(combo)?.signature !== 'cmd+q') return undefined
   const { ask, front, runOpenedFrontWindow } = context

@@ -3,7 +3,7 @@ import { HelperRunError } from '../helper/run-result.ts'
 import { axGateNote, axRowFlags } from './act-gate.ts'
 import { type AxRunReply, failedAxRun, normalizeAxReply } from './run-reply.ts'
 
-test('keeps of a helper’s reply what is as it should be', () => {
+test('keeps only the valid fields of a helper’s reply', () => {
   const reply = normalizeAxReply('clickat', {
     ok: true,
     method: '',
@@ -63,11 +63,11 @@ test.each<[verb: string, error: unknown, reply: AxRunReply]>([
     new HelperRunError('', { killed: true, stdout: '{"error":"covered"}' }),
     { ok: false, error: 'ax pressat timed out' },
   ],
-])('tells why "%s" failed: %o', (verb, error, reply) => {
+])('reports why "%s" failed: %o', (verb, error, reply) => {
   expect(failedAxRun(error, verb)).toEqual(reply)
 })
 
-test('names an element for the helper, and tells how another one stood in its place', () => {
+test('names an element for the helper, and describes a mismatch', () => {
   const row = { tag: 'button', label: 'Send\r\nnow', bbox: { x: 1.26, y: -2, w: 30, h: 9.99 } }
   expect(axRowFlags(row)).toEqual(['--row-tag=button', '--row-label=Send now', '--row-frame=1.3,-2,30,10'])
   expect(axRowFlags({ label: '', bbox: { x: 0, y: 0, w: 0, h: 4 } })).toEqual(['--row-label='])

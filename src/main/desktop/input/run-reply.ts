@@ -11,7 +11,7 @@ const EFFECT_MAX = 40
 /** How the element at a point can differ from the one that was asked for. */
 const AX_GATE_MISMATCH = ['role', 'label'] as const satisfies InputReply['mismatch'][]
 
-/** A field that counts only when it is what it should be. */
+/** An optional field that is dropped when it is invalid. */
 export const whenValid = <Type extends z.ZodType>(type: Type) => type.optional().catch(undefined)
 export const helperText = (max = Number.POSITIVE_INFINITY) =>
   whenValid(
@@ -24,7 +24,7 @@ export const helperFlag = whenValid(z.boolean())
 export const helperNumber = whenValid(z.number())
 const helperHit = z.unknown().transform(clickReceiptFrom).optional()
 
-/** What the helper tells of input. */
+/** The helper's reply to input. */
 export const HelperReply = z.object({
   error: helperText(),
   /** How it was done: "focus-keystrokes". */
@@ -48,7 +48,7 @@ export const HelperReply = z.object({
   covered: whenValid(z.literal(true)),
 })
 
-/** What became of an operation on the user's desktop; it is never an exception. */
+/** The outcome of an operation on the user's desktop. Failures are returned, never thrown. */
 export interface AxRunReply extends z.output<typeof HelperReply> {
   ok: boolean
   /** Whether a text field had the keyboard. */
@@ -58,7 +58,7 @@ export interface AxRunReply extends z.output<typeof HelperReply> {
 
 export const refused = (error: string): AxRunReply => ({ ok: false, error })
 
-/** For the commands that type: the helper has looked whether the text arrived. */
+/** The typing commands for which the helper verifies that the text arrived. */
 const VERIFIED_VERBS = new Set(['typeat', 'typefocus'])
 
 export function normalizeAxReply(verb: string, raw: unknown): AxRunReply {
@@ -83,7 +83,7 @@ function axRunError(error: unknown, verb: string): string {
   return code && /^[A-Z_]{1,40}$/.test(code) ? `${name} failed (${code})` : 'ax-spawn-failed'
 }
 
-/** A helper that fails may still say why. */
+/** A failing helper may still print a reason. */
 export function failedAxRun(error: unknown, verb: string): AxRunReply {
   if (error instanceof HelperRunError && !error.killed && error.code !== 'ABORT_ERR') {
     const said = asObject(parseJson(error.stdout))

@@ -59,7 +59,7 @@ const image = Buffer.from(
   'base64',
 )
 
-test('pastes a sentence into a note, and the copied picture or files are there again', async () => {
+test('pastes a sentence into a note, and restores the copied picture or files', async () => {
   await mac.person.call('openApp', { name: 'Notes' })
   const { at } = await find('textarea', 'Note')
   const sentence = 'Bring a lamp – “the small one”.'
@@ -91,7 +91,7 @@ test('types and presses keys', async () => {
   expect((await find('textarea', 'Note')).value).toBe('é')
 })
 
-test('leaves a password field to the user, and its text out of the log', async () => {
+test('refuses a password field, and keeps the text out of the log', async () => {
   const secret = 'correct horse'
   const logs = (['log', 'warn', 'error'] as const).map((level) => vi.spyOn(console, level).mockReturnValue())
   await mac.person.call('openAddress', { address: 'http://account.localhost/' })

@@ -98,13 +98,13 @@ test.each([
   expect(asked).toEqual(lines)
 })
 
-test('leaves it at what a newer helper refuses', async () => {
+test('does not fall back when a newer helper refuses', async () => {
   const { typeText, asked } = typingOn('win32', () => ({ ok: false, error: 'input-blocked' }))
   expect(await typeText('hi')).toEqual({ ok: false, error: 'input-blocked' })
   expect(asked).toEqual(['typeraw hi'])
 })
 
-test('asks before each step, and sends nothing after a refusal or a stop', async () => {
+test('checks before each step, and sends nothing after a refusal or a stop', async () => {
   const refusal = { ok: false, error: 'a dialog is open' }
   const at = { x: 1, y: 2 }
   for (const allowed of [0, 1, 2, 3]) {
@@ -141,7 +141,7 @@ test('doesn’t paste into the old text when that can’t be selected', async ()
   expect(asked).toEqual(['clickat 1 2 left', 'keys ctrl+a'])
 })
 
-test('tells what became of a paste', async () => {
+test('reports the outcome of a paste', async () => {
   const { pasteText, clips } = typingOn('win32')
   expect(await pasteText('new')).toMatchObject({
     ok: true,

@@ -32,9 +32,9 @@ export function keyDelayFor(
 }
 
 interface InsertionOptions {
-  /** What `keyDelayFor` gives; without it the system's own pace. */
+  /** The result of `keyDelayFor`. Defaults to the system's pace. */
   keyDelayMs?: number
-  /** Asked right before any input is sent. A refusal becomes the operation's reply. */
+  /** Called right before any input is sent. A refusal becomes the operation's reply. */
   beforeInput?(): AxRunReply | null | undefined | Promise<AxRunReply | null | undefined>
 }
 
@@ -54,7 +54,7 @@ const NOT_REPLACED = 'the old text of the field could not be selected, so nothin
 const PASTE = normalizeCombo('cmd+v')!
 const SELECT_ALL = normalizeCombo('cmd+a')!
 
-/** Brings text into the field that has the keyboard. */
+/** Types or pastes text into the focused field. */
 export function createTyping(deps: TypingDeps) {
   const { clipboard, cancel, routes, keys, bridge, getLastUserFrontmostApp } = deps
   const { byRoute, inputRoute, perform, runAx } = routes
@@ -125,7 +125,7 @@ export function createTyping(deps: TypingDeps) {
         )
       }),
 
-    /** Clicks into a field and pastes; `replace` puts the text in the place of what the field held. */
+    /** Clicks into a field and pastes. `replace` replaces the field's content. */
     async focusAndPaste(
       point: Point,
       text: string,
@@ -145,7 +145,7 @@ export function createTyping(deps: TypingDeps) {
           const held = await ask()
           if (held) return held
           const selected = await keys.pressChord(SELECT_ALL)
-          // The text would go between the old one, and look as if it had replaced it.
+          // Otherwise the text would be inserted into the old one and reported as replacing it.
           if (!selected.ok) return { ...selected, evidence: NOT_REPLACED }
           await cancel.sleep(SELECT_SETTLE_MS)
         }

@@ -26,7 +26,7 @@ test.each([
   expect(await writeClipboardForUser(text, clipboardThat(keeps))).toEqual(result)
 })
 
-test('waits until a paste has put back what was there', async () => {
+test('waits until a paste has restored the clipboard', async () => {
   const clipboard = clipboardThat((text) => text)
   let end = () => {}
   const paste = withClipboardBorrow(async () => {

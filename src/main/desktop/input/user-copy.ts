@@ -6,7 +6,7 @@ export const DELIBERATE_COPY_MAX_CHARS = 1_000_000
 
 const refused = (error: string): ClipboardWriteResult => ({ ok: false, verified: false, error })
 
-/** Windows ends lines in its own way. */
+/** Allows for Windows line endings. */
 const comparable = (text: string) => text.replace(/\r\n?/g, '\n').trimEnd()
 
 /** Copies what the user asked for; it stays on the clipboard. */

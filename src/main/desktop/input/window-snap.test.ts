@@ -31,7 +31,7 @@ test.each<[SnapDirection, object]>([
   expect(moveWindow.mock.calls).toEqual([[front, to]])
 })
 
-test('makes a maximized window smaller, and another one vanish', async () => {
+test('restores a maximized window, and minimizes any other', async () => {
   for (const [maximized, state] of [
     [true, 'restore'],
     [false, 'minimize'],
@@ -42,7 +42,7 @@ test('makes a maximized window smaller, and another one vanish', async () => {
   }
 })
 
-test('leaves Jarn’s own window alone, and says what failed', async () => {
+test('leaves Jarn’s own window alone, and reports failures', async () => {
   const own = snapWith({ pid: process.pid })
   expect(await own.snap('left')).toEqual({ ok: false, error: 'combo-unsupported' })
   expect(own.moveWindow).not.toHaveBeenCalled()

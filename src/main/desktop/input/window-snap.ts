@@ -30,7 +30,7 @@ interface WindowSnapDeps {
   moveWindow(window: ListedWindow, to: Frame): Promise<Changed>
 }
 
-/** The half of the area that a window takes there; all of it for "up". */
+/** Returns the half of the area for a direction, or all of it for "up". */
 function snapRect(direction: SnapDirection, { x, y, width, height }: Rectangle): Frame {
   const half = Math.floor(width / 2)
   if (direction === 'left') return { x, y, w: half, h: height }
@@ -38,7 +38,7 @@ function snapRect(direction: SnapDirection, { x, y, width, height }: Rectangle):
   return { x, y, w: width, h: height }
 }
 
-/** Does to the front window what the Windows key does with an arrow. */
+/** Snaps the front window as the Windows key with an arrow would. */
 export function createWindowSnap(deps: WindowSnapDeps) {
   async function frontWindow(): Promise<ListedWindow | undefined> {
     const { stdout } = await deps.runHelper(['frontapp'], { timeout: FOREGROUND_TIMEOUT_MS })

@@ -7,7 +7,7 @@ const TYPE_MS_A_CHARACTER = 20
 const TYPE_MAX_MS = 15_000
 const KEYS_MAX_CHARS = 64
 
-/** What a helper answers that doesn't know how to type yet. */
+/** The errors of an older helper that lacks the typing command. */
 const OLDER_HELPER = ['ax typeraw exited 2', 'unknown-command', 'ax-failed', 'ax-spawn-failed', 'usage']
 
 interface WindowsTypingDeps {
@@ -16,7 +16,7 @@ interface WindowsTypingDeps {
   isAborted(): boolean
 }
 
-/** Types through Windows' helper, with an older one key by key or by its way into the focused field. */
+/** Types through the Windows helper. With an older one it falls back to single keys or to "typefocus". */
 export async function win32TypeTextViaAx(text: string, deps: WindowsTypingDeps): Promise<AxRunReply> {
   const timeoutMs = Math.min(TYPE_MAX_MS, TYPE_BASE_MS + TYPE_MS_A_CHARACTER * text.length)
   const typed = await deps.runAx(['typeraw', text], timeoutMs)

@@ -13,7 +13,7 @@ function deaf(): ChildProcess {
   return Object.assign(new EventEmitter(), { pid: 5, stdin, kill: () => true }) as unknown as ChildProcess
 }
 
-test.each([unstartable, deaf])('a request that no helper got counts as not sent: %o', async (spawn) => {
+test.each([unstartable, deaf])('treats a request that reached no helper as not sent: %o', async (spawn) => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   const { helperTransport } = createControlHelper({
     os: { spawn },

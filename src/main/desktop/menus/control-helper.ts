@@ -11,7 +11,7 @@ import type { ControlRequest, ControlResults } from '../helper/stream-protocol.t
 const WATCH_REPLAY_TIMEOUT_MS = 2000
 const MAX_PENDING_CHARS = 1024 * 1024
 
-/** What the helper answered, of which nothing is sure. */
+/** The helper's reply, not yet validated. */
 export type ControlReply<Kind extends ControlRequest['kind']> = {
   status?: string
   reason?: string
@@ -20,7 +20,7 @@ export type ControlReply<Kind extends ControlRequest['kind']> = {
 /** Null: the request never reached a helper, or had no result. "ended": the helper ended before it answered. */
 type ControlAnswer<Kind extends ControlRequest['kind']> = ControlReply<Kind> | 'timeout' | 'ended' | null
 
-/** A line of the helper's own ("user-input"), or what becomes of the watch when the helper is replaced. */
+/** An event from the helper ("user-input"), or the state of the watch after the helper was replaced. */
 export type ControlEvent = JsonObject & { event: string }
 
 interface ControlHelperDeps extends Pick<HelperChildren, 'trackHelperChild' | 'helperShutdownBegun'> {
@@ -30,7 +30,7 @@ interface ControlHelperDeps extends Pick<HelperChildren, 'trackHelperChild' | 'h
 
 export type ControlHelper = ReturnType<typeof createControlHelper>
 
-/** Keeps the helper that works in windows behind the user's back, and the watch for the user coming to them. */
+/** Runs the helper that controls background windows, and watches for the user's input in them. */
 export function createControlHelper(deps: ControlHelperDeps) {
   const { os, axBinaryPath, trackHelperChild, helperShutdownBegun } = deps
   type Answer = ControlAnswer<ControlRequest['kind']>
@@ -38,7 +38,7 @@ export function createControlHelper(deps: ControlHelperDeps) {
   let current: ChildProcess | undefined
   const waiting = new Map<string, (answer: Answer) => void>()
   const listeners = createListeners<[event: ControlEvent]>('[jarn-desktop] control helper')
-  /** The processes in which the user's own input is told. */
+  /** The processes for which the user's own input is reported. */
   let watched: readonly number[] = []
 
   function stopHelper(reason: 'timeout' | 'ended'): void {
@@ -49,7 +49,7 @@ export function createControlHelper(deps: ControlHelperDeps) {
     for (const answer of unanswered) answer(reason)
     if (!child) return
     if (reason === 'timeout') child.once('exit', ensureHelper)
-    // It may hang so badly that it doesn't hear anything gentler.
+    // A hung process may ignore a gentler signal.
     child.kill('SIGKILL')
     if (watched.length > 0) listeners.tell({ event: 'watch-lost', pids: watched })
   }
@@ -116,7 +116,7 @@ export function createControlHelper(deps: ControlHelperDeps) {
     })
   }
 
-  /** A new helper knows nothing of what the one before it watched. */
+  /** A new helper does not know what the previous one watched. */
   async function replayWatch(child: ChildProcess): Promise<void> {
     const pids = [...watched]
     const answer = await send(child, { kind: 'control-watch', pids }, WATCH_REPLAY_TIMEOUT_MS, (give) =>
@@ -133,7 +133,7 @@ export function createControlHelper(deps: ControlHelperDeps) {
   async function helperTransport(request: ControlRequest, timeoutMs: number): Promise<Answer> {
     const pids = request.kind === 'control-watch' ? request.pids : undefined
     if (pids) {
-      // A helper that starts now is told the new list only.
+      // A helper that starts now gets only the new list.
       watched = []
       if (pids.length === 0 && !current) return { status: 'ok', tap: false, syntheticFocus: false }
     }
@@ -148,7 +148,7 @@ export function createControlHelper(deps: ControlHelperDeps) {
       timeoutMs: number,
     ) => Promise<ControlAnswer<Request['kind']>>,
 
-    /** Answers with what ends it. */
+    /** Returns an unsubscribe function. */
     onControlEvent: listeners.add,
   }
 }

@@ -59,7 +59,7 @@ test.each<[unknown, object]>([
     { status: 'failed', receipt: { delivery: 'none' } },
     { ok: false, refusal: 'not-delivered', receipt: { delivery: 'none' } },
   ],
-])('tells how a change ended, and nothing of what the window holds: %o', async (mutate, result) => {
+])('reports how a change ended, without the window’s content: %o', async (mutate, result) => {
   expect(await fixture({ mutate }).mutate(insert)).toEqual(result)
 })
 
@@ -73,7 +73,7 @@ test.each([
   [press('cmd+d'), menu({ combo: 'cmd+d', path: ['File', 'New'], timedOut: true }), 'timeout'],
   [press('cmd+d'), { status: 'refused', reason: 'window-not-found' }, 'window-not-found'],
   [press('cmd+d'), 'timeout', 'timeout'],
-])('looks at what a chord does before it is pressed: %o', async (request, shortcut, refusal) => {
+])('checks what a chord does before pressing it: %o', async (request, shortcut, refusal) => {
   const { mutate, asked } = fixture({ 'menu-shortcut': shortcut, mutate: landed })
   expect(await mutate(request)).toEqual({ ok: false, refusal })
   expect(asked.filter(({ kind }) => kind === 'mutate')).toEqual([])
@@ -83,7 +83,7 @@ test.each([
   [['Letter — Edited', 'Letter — Edited', 'Letter'], { delivery: 'exact', readback: 'saved' }],
   [['Letter — Edited'], { delivery: 'posted-unverified', readback: 'not-saved' }],
   [['Letter'], { delivery: 'sent', readback: 'clean' }],
-])('looks whether a save has saved: %o', async (titles, receipt) => {
+])('verifies that a save took effect: %o', async (titles, receipt) => {
   const documentState = async () => ({ title: titles.length > 1 ? titles.shift()! : titles[0]! })
   const path = ['File', 'Save']
   const helper = {
@@ -100,7 +100,7 @@ test.each([
   [{ postToPid: false }, 'private-api-unavailable'],
   [{ window: 'minimized' }, 'minimized'],
   [{}, 'nothing-to-inspect'],
-])('tells why a window can’t be worked in the background: %o', async (facts, reason) => {
+])('reports why a window can’t be controlled in the background: %o', async (facts, reason) => {
   const works = { status: 'ok', listen: true, records: true, getWindow: true, postToPid: true, window: 'ok' }
   const { probe } = fixture({
     'background-probe': { ...works, ...facts },
@@ -113,7 +113,7 @@ test.each<[Partial<DesktopMutatorDeps>, string]>([
   [{ backgroundMutationEnabled: () => false }, 'disabled'],
   [{ os: { name: 'win32' } }, 'unsupported-platform'],
   [{ axControlAllowed: () => false }, 'accessibility-denied'],
-])('asks the helper for nothing while it may not: %o', async (deps, refusal) => {
+])('sends nothing to the helper when it is not allowed: %o', async (deps, refusal) => {
   const { asked, inspect, mutate, watch, probe } = fixture({}, deps)
   expect(await inspect({ pid: 0, windowId: 0 })).toEqual({ ok: false, refusal })
   expect(await mutate({})).toEqual({ ok: false, refusal })

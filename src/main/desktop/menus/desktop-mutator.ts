@@ -27,7 +27,7 @@ const WATCHED_MAX = 32
 export const SENT_UNCONFIRMED_NOTE =
   'The change was sent, but nobody saw whether it arrived. Look at the window again before anything else; doing it again may do it twice.'
 
-/** Why the helper itself changes nothing. */
+/** The helper's own reasons for refusing a change. */
 const HELPER_REFUSALS = [
   'window-not-found',
   'stale-sequence',
@@ -41,7 +41,7 @@ const HELPER_REFUSALS = [
 
 type MutationRefusal =
   | (typeof HELPER_REFUSALS)[number]
-  /** Nothing is to be done behind the user's back. */
+  /** Background changes are switched off. */
   | 'disabled'
   | 'unsupported-platform'
   | 'accessibility-denied'
@@ -53,16 +53,16 @@ type MutationRefusal =
   | 'not-delivered'
 
 interface MutationReceipt {
-  /** How far it is sure that the change arrived: "exact", "posted-unverified", "sent-unconfirmed" … */
+  /** How certain the delivery is: "exact", "posted-unverified", "sent-unconfirmed" … */
   delivery: string
-  /** The user's cursor or front application didn't stay as they were. */
+  /** The user's cursor or front application changed. */
   focusDisturbed?: boolean
   settleMs?: number
   settledBy?: string
   target?: ClickReceipt
   retryable?: false
   note?: string
-  /** What became of the document that was to be saved. */
+  /** The result of checking the document that was to be saved. */
   readback?: SaveVerdict
 }
 
@@ -102,13 +102,13 @@ export interface DesktopMutatorDeps {
 
 const refuse = (refusal: MutationRefusal): Refused => ({ ok: false, refusal })
 
-/** The helper's word for a disabled control is the one for background work that is switched off. */
+/** Renamed, because the helper's code for a disabled control equals the one for background work being off. */
 function refusalOf(reason: unknown): MutationRefusal {
   const word = reason === 'disabled' ? 'target-disabled' : reason
   return HELPER_REFUSALS.find((known) => known === word) ?? 'invalid-request'
 }
 
-/** Takes of a receipt only what may be recorded: nothing that the window holds. */
+/** Keeps only the receipt's recordable fields, without the window's content. */
 function redactSecureReceipt(raw: JsonObject): MutationReceipt {
   const { delivery, focusDisturbed, settleMs, settledBy } = raw
   const target = clickReceiptFrom(raw.target)
@@ -126,7 +126,7 @@ const unconfirmed = (receipt?: MutationReceipt): MutationResult => ({
   receipt: { ...receipt, delivery: 'sent-unconfirmed', retryable: false, note: SENT_UNCONFIRMED_NOTE },
 })
 
-/** Reads and changes single windows in the background, where the user's cursor and front application stay. */
+/** Reads and changes single windows in the background, without moving the user's cursor or front application. */
 export function createDesktopMutator(deps: DesktopMutatorDeps) {
   const { os, helperTransport, backgroundMutationEnabled, axControlAllowed } = deps
   const { documentState, sleep, now = Date.now } = deps
@@ -137,7 +137,10 @@ export function createDesktopMutator(deps: DesktopMutatorDeps) {
     return axControlAllowed() ? null : 'accessibility-denied'
   }
 
-  /** The reply, or why there is none. `sent`: the helper has the request, and may do it all the same. */
+  /**
+   * Returns the reply, or why there is none. `sent` means that the helper has the request and may still
+   * perform it.
+   */
   async function ask<Request extends ControlRequest>(request: Request, timeoutMs: number) {
     type Reply = ControlReply<Request['kind']>
     const none = (refusal: MutationRefusal, sent = false) => ({
@@ -169,7 +172,7 @@ export function createDesktopMutator(deps: DesktopMutatorDeps) {
     return { ok: true, pid, windowId, sequence: Number(reply.sequence), partial, rows }
   }
 
-  /** Finds what the chords do by the menus, where a command has its name. */
+  /** Looks up the chords in the menus, to find the names of their commands. */
   async function menuCommands(
     { pid, windowId, keys = [] }: MutationRequest,
     log: (text: string) => void,
@@ -248,7 +251,7 @@ export function createDesktopMutator(deps: DesktopMutatorDeps) {
     return request ? withPidLease(request.pid, () => change(request)) : refuse('invalid-request')
   }
 
-  /** Has the helper tell when the user's own input reaches one of the processes. */
+  /** Makes the helper report when the user's own input reaches one of the processes. */
   async function watch(pids: readonly number[]) {
     const watched = [...new Set(pids.filter(isId))].slice(0, WATCHED_MAX)
     const { reply } = await ask({ kind: 'control-watch', pids: watched }, WATCH_TIMEOUT_MS)
@@ -259,7 +262,7 @@ export function createDesktopMutator(deps: DesktopMutatorDeps) {
     }
   }
 
-  /** Whether a window can be worked in the background. */
+  /** Whether a window can be controlled in the background. */
   async function probe({
     pid,
     windowId,
@@ -283,7 +286,7 @@ export function createDesktopMutator(deps: DesktopMutatorDeps) {
   return { inspect, mutate, watch, probe }
 }
 
-/** What the system doesn't let the helper do. */
+/** Returns the permission that the helper lacks. */
 function whatIsMissing(probe: ControlReply<'background-probe'>): string | undefined {
   const { listen, records, getWindow, postToPid, window } = probe
   if (listen !== true) return 'input-monitoring-off'

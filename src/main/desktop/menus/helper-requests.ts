@@ -7,7 +7,7 @@ const MAX_REPLY_BYTES = 4 * 1024 * 1024
 /** Null: the helper gave no usable answer. */
 export type HelperAnswer = JsonObject | 'timeout' | 'helper-missing' | 'aborted' | null
 
-/** Whatever a helper logs comes before its answer. */
+/** The helper's log output comes before its reply. */
 const replyIn = (stdout: string) => asObject(parseJson(stdout.trim().split('\n').at(-1)!))
 
 /** Asks the helper for a command that takes a request on its input. Never rejects. */

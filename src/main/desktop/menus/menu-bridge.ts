@@ -31,7 +31,7 @@ interface MenuBridgeDeps {
   appOf(pid: number): Promise<{ name: string; bundle: string }>
 }
 
-/** The menus as pages may ask for them: nothing of a request is taken for granted. */
+/** The menu operations for pages, which validate every request. */
 export function createMenuBridge({ os, menus, appOf }: MenuBridgeDeps) {
   return {
     async menuListBridge(input: unknown): Promise<MenuRows> {

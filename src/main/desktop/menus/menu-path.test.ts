@@ -13,7 +13,7 @@ test.each([
   [['File', 'x'.repeat(201)], null],
   [Array(9).fill('File'), null],
   ['File', null],
-])('takes only what can be the path of a command: %j', (path, expected) => {
+])('accepts only a valid command path: %j', (path, expected) => {
   expect(cleanMenuPath(path)).toEqual(expected)
 })
 
@@ -31,7 +31,7 @@ test.each([
   ['Arrange > Send to Back', null],
   ['History > Clear History…', 'dangerous-item'],
   ['Format > Clear Formatting', null],
-  // Only a view goes, unless the menu itself is about something else.
+  // Only a view is cleared, unless the menu itself is about something else.
   ['Edit > Find > Clear Search', null],
   ['Move Mail > To Trash > Clear Filters', 'dangerous-item'],
 ])('refuses commands that quit or destroy something: %s', (path, expected) => {

@@ -11,7 +11,7 @@ const MAX_TITLE = 200
 const QUIT_TITLE_RE =
   /^(?:quit|force quit|log ?out|sign ?out|shut ?down|restart|sleep|lock screen)\b|^exit\b(?!.*\b(?:screen|mode|view|preview|presentation|slide ?show|group)\b)/i
 
-/** Whether the helper has given a path at all. */
+/** Whether the helper returned a path. */
 export const isPath = (value: unknown): value is string[] =>
   Array.isArray(value) && value.length > 0 && value.every((title) => typeof title === 'string')
 
@@ -22,7 +22,7 @@ function cleanTitle(title: unknown): string {
   return clean.length <= MAX_TITLE ? clean : ''
 }
 
-/** The titles from the menu bar down to a command, in one form; null when they can't be such a path. */
+/** Normalises the titles from the menu bar down to a command. Returns null for an invalid path. */
 export function cleanMenuPath(path: unknown): string[] | null {
   if (!Array.isArray(path) || path.length < 2 || path.length > MAX_DEPTH) return null
   const titles = path.map(cleanTitle)
@@ -31,21 +31,21 @@ export function cleanMenuPath(path: unknown): string[] | null {
 
 function menuPathIsDangerous(path: readonly string[]): boolean {
   if (path.some(labelIsDangerous)) return true
-  // A view may be cleared, unless its menu says that more than a view goes.
+  // Clearing a view is allowed, unless its menu implies that more is removed.
   const judged = clearsViewOnly(path.at(-1) ?? '') ? path.slice(0, -1) : path
   return labelIsDangerous(judged.join(' '))
 }
 
-/** Why a menu command is never pressed, as far as its titles tell. */
+/** Returns why a menu command is refused, judging by its titles. */
 export function menuPathRefusal(path: readonly string[]): 'quit-item' | 'dangerous-item' | null {
   if (QUIT_TITLE_RE.test(oneLine(path.at(-1) ?? ''))) return 'quit-item'
   return menuPathIsDangerous(path) ? 'dangerous-item' : null
 }
 
-/** Whether a command's chord tells that it quits, or ends the session, in whatever language its title is. */
+/** Whether a command's shortcut shows that it quits or ends the session, in any language. */
 export const menuKeysAreQuit = (keys: string | undefined, system: SystemName): boolean =>
   keys !== undefined && comboIsBlocked(keys, system)
 
-/** The same for all ways to write the path of a command. */
+/** Returns the same key for all spellings of a command's path. */
 export const pathKey = (path: readonly string[]): string =>
   JSON.stringify(path.map((title) => oneLine(title.replace(/(?:…|\.{3})\s*$/, '')).toLowerCase()))

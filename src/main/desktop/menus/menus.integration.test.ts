@@ -104,7 +104,7 @@ test('writes into a window behind the one in front, and saves it', async () => {
   })
 })
 
-test('finds an application’s own buttons beside what the user keeps in it', async () => {
+test('finds an application’s own buttons apart from the user’s content', async () => {
   const scan = await map.uiMapScanBridge({ pid: notes.pid })
   if (!scan.ok) throw new Error(scan.error)
   const labels = scan.controls.map(({ label }) => label)
@@ -112,7 +112,7 @@ test('finds an application’s own buttons beside what the user keeps in it', as
   expect(labels.filter((label) => label.startsWith('Delete'))).toEqual([])
 })
 
-test('a helper that hangs or dies answers everybody, and goes on watching for the user', async () => {
+test('answers every caller when the helper hangs or dies, and keeps watching for the user', async () => {
   const events: ControlEvent[] = []
   const stopListening = control.onControlEvent((event) => events.push(event))
   expect(await mutator.watch([notes.pid, notes.pid, -1])).toEqual({

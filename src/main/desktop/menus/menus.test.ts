@@ -12,7 +12,7 @@ const timeout = new HelperRunError('too slow', { killed: true })
 
 type Reply = object | Error
 
-/** An application whose helper answers as the test says; `asked` are the requests that reached it. */
+/** An application with a fake helper. `asked` holds the requests that reached it. */
 function fixture(
   replies: { list?: Reply; press?: Reply },
   system: SystemName = 'darwin',
@@ -64,7 +64,7 @@ test.each([{}, { skipped: 'submenus' }])(
   },
 )
 
-test('presses nothing while it can’t tell what quits the application', async () => {
+test('presses nothing while the quit command is unknown', async () => {
   const editor = fixture({ list: timeout })
   expect(await editor.pressMenu(7, ['Datei', 'Beenden'])).toEqual({ ok: false, reason: 'timeout' })
   expect(ops(editor)).toEqual(['list'])
@@ -102,7 +102,7 @@ test.each<[Reply, object, object]>([
     { ok: false, reason: 'helper-missing' },
     { ok: false, error: 'helper-missing' },
   ],
-])('tells how a press ended: %o', async (press, result, delivery) => {
+])('reports how a press ended: %o', async (press, result, delivery) => {
   const editor = fixture({ press })
   expect(await editor.pressMenu(7, ['File', 'New'])).toMatchObject(result)
   expect(await editor.menuPressBridge({ pid: 7, path: ['File', 'New'] })).toEqual(delivery)
@@ -121,7 +121,7 @@ test('a press waits while the process is being changed, and a stop ends the wait
   expect(await press).toEqual({ ok: false, reason: 'aborted' })
 })
 
-test('Windows’ menus are read once in a while, and again after a press', async () => {
+test('caches the menus on Windows, and rereads them after a press', async () => {
   const list = { ok: true, route: 'uia', items: [item('File > New'), item('File > Beenden', 'Alt+F4')] }
   const editor = fixture({ list }, 'win32', 'editor.exe')
   await editor.listMenu(7, { open: true })
@@ -134,7 +134,7 @@ test('Windows’ menus are read once in a while, and again after a press', async
   expect(ops(editor)).toEqual(['list', 'press', 'list', 'list'])
 })
 
-test('pages see only the commands that they may press, and not too many', async () => {
+test('shows pages only the commands that they may press, up to a limit', async () => {
   const many = Array.from({ length: 500 }, (_, at) => item(`Font > Font ${at}`, 'cmd+t'))
   const hidden = [item('File > Beenden', 'cmd+q'), item('Edit > Delete'), item(`File > ${'x'.repeat(90)}`)]
   const few = fixture({ list: { ok: true, items: [...hidden, null, item('File > New')], partial: true } })

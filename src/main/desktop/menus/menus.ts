@@ -17,7 +17,7 @@ const MENU_UIA_CACHE_MS = 15_000
 const QUIT_PIDS_MAX = 64
 const SKIPPED_MAX = 40
 
-/** Refusals of the helper that say something to the caller. */
+/** The helper's refusals that are passed on to the caller. */
 const HELPER_REFUSALS: ReadonlySet<unknown> = new Set([
   'menu-bar',
   'not-trusted',
@@ -56,9 +56,9 @@ interface MenuFront {
 type MenuPressResult =
   | {
       ok: true
-      /** The helper saw that the command was taken. */
+      /** The helper confirmed that the command was accepted. */
       pressed: boolean
-      /** It may have run all the same, so that it must not be pressed again blindly. */
+      /** It may have run anyway, so it must not be pressed again blindly. */
       maybeLanded: boolean
       path: string[]
       frontBefore: MenuFront
@@ -120,13 +120,13 @@ function pressOf(reply: JsonObject, path: string[]): Extract<MenuPressResult, { 
   }
 }
 
-/** Lists the commands in applications' menus and runs them, but for those that quit or destroy something. */
+/** Lists and runs the commands in applications' menus, except those that quit or destroy something. */
 export function createMenus(deps: MenusDeps) {
   const { os, runHelperOnce, axControlAllowed, inputSignal, appOf, now = Date.now } = deps
   const isWindows = os.name === 'win32'
-  /** By process, the commands whose chord quits it: their titles may not tell. */
+  /** By process, the commands whose shortcut quits it, which their titles may not reveal. */
   const quitPathsByPid = new Map<number, ReadonlySet<string>>()
-  /** What Windows' helper took long to read, by process. */
+  /** Slow Windows listings, cached by process. */
   const uiaListings = new Map<number, { at: number; items: MenuItem[]; partial: boolean }>()
 
   const ask = (request: HelperInputs['menu'], timeout: number, signal?: AbortSignal) =>
@@ -139,7 +139,7 @@ export function createMenus(deps: MenusDeps) {
     setNewest(quitPathsByPid, pid, quitPathsIn(items), QUIT_PIDS_MAX)
   }
 
-  /** Why a request isn't looked at any further. */
+  /** Returns why a request is refused outright. */
   function gateRefusal(isValid: boolean) {
     if (os.name === 'linux') return 'unsupported-platform'
     if (!isValid) return 'invalid-request'
@@ -233,7 +233,7 @@ export function createMenus(deps: MenusDeps) {
     if (!quitPathsByPid.has(pid)) {
       const listing = await listMenu(pid)
       if (!listing.ok) return refuse(listing.reason)
-      // Not from what is remembered: a listing that skipped some menus isn't.
+      // Checked against this listing, because a partial one is not cached.
       if (quitPathsIn(listing.items).has(pathKey(clean))) return refuseQuitItem()
     }
     return withPidLease(pid, () => press(pid, clean, signal))

@@ -18,11 +18,11 @@ test.each<[object, boolean]>([
   [{ ...press, keys: [], text: '' }, false],
   [{ ...press, keys: Array(33).fill('a') }, false],
   [{ ...press, keys: ['a'.repeat(41)] }, false],
-])('takes only whole requests: %o', (request, valid) => {
+])('accepts only complete requests: %o', (request, valid) => {
   expect(validateMutationRequest(request) !== null).toBe(valid)
 })
 
-test('passes on chords only where they are looked at', () => {
+test('passes chords on only where they are checked', () => {
   expect(validateMutationRequest({ ...insert, keys: ['cmd+q'], more: 1 })).toEqual(insert)
 })
 
@@ -34,6 +34,6 @@ test.each([
   [{ title: ' ' }, { title: '' }, 'unverified'],
   [{ mtimeMs: 1 }, { title: 'Letter' }, 'unverified'],
   [null, { mtimeMs: 2 }, 'unverified'],
-])('tells from outside whether a document was saved: %o, then %o', (before, after, verdict) => {
+])('detects from outside whether a document was saved: %o, then %o', (before, after, verdict) => {
   expect(saveReadback(before, after)).toBe(verdict)
 })

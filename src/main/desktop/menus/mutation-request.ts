@@ -11,7 +11,7 @@ const MutationRequest = z
   .object({
     pid: count,
     windowId: count,
-    /** The inspection in whose rows `target` counts. */
+    /** The inspection whose rows `target` indexes. */
     sequence: count,
     target: z.int().min(0),
     action: z.enum(ACTIONS),
@@ -22,7 +22,7 @@ const MutationRequest = z
     keys: z.array(z.string().max(KEY_MAX)).max(KEYS_MAX).optional(),
   })
   .refine(({ action, text, keys }) => text || (action === 'keys' && keys?.length))
-  // Only "keys" has its chords looked at before they are pressed.
+  // Only "keys" has its chords checked before they are pressed.
   .transform(({ keys, ...request }) => (request.action === 'keys' && keys ? { ...request, keys } : request))
 
 /** One change in one window. */

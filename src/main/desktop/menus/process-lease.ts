@@ -1,6 +1,6 @@
 const leases = new Map<number, Promise<void>>()
 
-/** For whoever changes something in another process: one at a time, and the others wait for their turn. */
+/** Serialises changes to another process. */
 export function withPidLease<Result>(pid: number, work: () => Promise<Result>): Promise<Result> {
   const turn = (leases.get(pid) ?? Promise.resolve()).then(work)
   const end = () => {

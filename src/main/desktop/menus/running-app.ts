@@ -15,7 +15,10 @@ interface RunningAppDeps {
   ): Promise<{ apps: readonly { name: string; exe: string; pid: number }[] } | null>
 }
 
-/** Gives the name and the bundle id (on Windows the executable) of a process's app; both are empty when unknown. */
+/**
+ * Returns a lookup of a process's app name and bundle id (on Windows the executable). Both are empty when
+ * unknown.
+ */
 export function createRunningAppLookup({ os, runningAppsDetailed, winDesktopSnapshot }: RunningAppDeps) {
   const nobody = { name: '', bundle: '' }
 

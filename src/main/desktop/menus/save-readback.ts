@@ -30,7 +30,7 @@ export function saveReadback(
   return EDITED_TITLE_RE.test(was) ? 'saved' : 'clean'
 }
 
-/** Looks until the document is seen to be saved, for as long as an application may take to write it. */
+/** Polls until the document is saved, for as long as an application may take to write it. */
 export async function awaitSave(
   before: DocumentState | null | undefined,
   read: () => Promise<DocumentState | null | undefined>,

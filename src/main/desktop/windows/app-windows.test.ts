@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { type Row, windowsForTests } from './windows.testing.ts'
 
-/** A Windows machine whose windows close when they are told to, but for those that ask first. */
+/** A Windows machine whose windows close on request, except those that prompt first. */
 function desktop(rows: Row[], asking: number[] = []) {
   const isAt = (id: string | undefined) => (row: Row) => row.id === Number(id)
   const remove = (id: string | undefined) => rows.splice(rows.findIndex(isAt(id)), 1)
@@ -37,7 +37,7 @@ test('raises the front window of an application as soon as it has one', async ()
   expect(await winRaiseAppWindow({ names: ['', '.exe'] }, 0)).toMatchObject({ error: 'no-window' })
 })
 
-test('quitting closes every window but the one that asks, which the user’s choice then closes', async () => {
+test('closes every window on quit except the one that prompts, which the user’s choice then closes', async () => {
   const { winCloseAppWindows, winAnswerSavePrompt, rows, asked } = desktop(
     [{ id: 1 }, { id: 2 }, { id: 3 }, { id: 4, pid: 8, app: 'Films' }],
     [2],
@@ -57,7 +57,7 @@ test('quitting closes every window but the one that asks, which the user’s cho
   expect(await winCloseAppWindows('Films', 'window')).toBe('closed')
 })
 
-test('what the user switched off isn’t closed', async () => {
+test('closes nothing when the user has switched that off', async () => {
   const { winCloseAppWindows, settings, rows } = desktop([{}])
   settings.axControl = false
   expect(await winCloseAppWindows('Notes', 'window')).toBe('error')

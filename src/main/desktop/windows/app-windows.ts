@@ -26,7 +26,7 @@ type WinRaiseResult = { waitedMs: number } & (
   | { ok: false; error: string }
 )
 
-/** "needs-you": a window stayed open, as one does that asks whether to save. */
+/** "needs-you": a window stayed open, for example to ask whether to save. */
 type CloseOutcome = 'closed' | 'quit' | 'not-running' | 'needs-you' | 'error'
 
 type SavePromptAnswer =
@@ -51,7 +51,7 @@ function pickWindowToRaise(windows: readonly DesktopWindow[], query: AppQuery): 
   return windows.find((window) => window.pid !== process.pid && isVisible(window) && isMeant(window))
 }
 
-/** What is done to the windows of a whole application on Windows. */
+/** Operations on all windows of an application, on Windows. */
 export function createAppWindows(deps: AppWindowsDeps) {
   const { listWindows, changeIfAllowed, raiseById, sleep = pause, now = Date.now } = deps
   /** The window that a close left open, by its application's name. */
@@ -100,7 +100,7 @@ export function createAppWindows(deps: AppWindowsDeps) {
       return 'needs-you'
     },
 
-    /** Answers the question that a close left standing. */
+    /** Answers the save prompt that a close left open. */
     async winAnswerSavePrompt(app: string, choice: 'save' | 'discard' | 'cancel'): Promise<SavePromptAnswer> {
       const { ok, windows } = await list()
       if (!ok) return { ok: false, outcome: 'error', error: 'list-failed' }

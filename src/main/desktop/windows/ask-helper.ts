@@ -9,7 +9,7 @@ interface AskHelperDeps {
   runHelperOnce: RunHelper
 }
 
-/** Gives the helper's reply, a refusal too; null when there is none. */
+/** Returns the helper's reply, including a refusal; null when there is none. */
 export type AskHelper = (command: CommandLine, timeoutMs: number) => Promise<JsonObject | null>
 
 export function createAskHelper({ os, runHelper, runHelperOnce }: AskHelperDeps): AskHelper {
@@ -18,7 +18,8 @@ export function createAskHelper({ os, runHelper, runHelperOnce }: AskHelperDeps)
     const options = { timeout: timeoutMs }
     try {
       const { stdout } = await runHelper(words, options).catch((error) => {
-        // The Mac's daemon is lost or busy. A window that is moved or raised twice is where it should be.
+        // The macOS daemon is lost or busy. Retrying is safe, because moving or raising a window twice is
+        // harmless.
         if (os.name === 'darwin' && error instanceof HelperRunError && error.reason)
           return runHelperOnce(words, options)
         throw error

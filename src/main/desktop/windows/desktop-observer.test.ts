@@ -18,7 +18,7 @@ test.each([
   { kind: 'element', elementId: 'e', textRange: { location: 0, length: 16_000 } },
   { kind: 'ocr', region },
   { ...wait, timeoutMs: 15_000 },
-])('%j is a request', (request) => {
+])('accepts the request %j', (request) => {
   expect(validateDesktopObserveRequest(request)).toEqual(request)
 })
 
@@ -38,7 +38,7 @@ test.each([
   [{ kind: 'ocr' }, { kind: 'ocr', region: { ...region, width: 9000 } }],
   [{ kind: 'ocr', region: { ...region, width: 8192, height: 8192 } }],
   [{ kind: 'wait_for_change' }, { ...wait, timeoutMs: 99 }, { ...wait, timeoutMs: 15_001 }],
-])('%j and the like are none', (...requests) => {
+])('rejects %j and similar', (...requests) => {
   for (const request of requests.flat()) expect(validateDesktopObserveRequest(request)).toBeNull()
 })
 
@@ -76,7 +76,7 @@ function observer(answer: (asked: Asked, child: ChildProcess) => unknown[]) {
   return { desktopObserve, asked, children, may }
 }
 
-test('requests go to one helper in turn, and the fifth at once is refused', async () => {
+test('sends requests to one helper in order, and refuses a fifth concurrent one', async () => {
   const { desktopObserve, asked, children } = observer(({ id, request }) => [
     'noise',
     { id: 'another', result: { ...result, status: 'partial' } },
@@ -95,7 +95,7 @@ test('requests go to one helper in turn, and the fifth at once is refused', asyn
   expect(await desktopObserve({ kind: 'windows' })).toMatchObject({ status: 'ok', partial: false })
 })
 
-test('a reply of another shape is none, and a helper that ends is replaced', async () => {
+test('rejects a malformed reply, and replaces a helper that exits', async () => {
   const replies = [{ ...result, observationId: 'o'.repeat(201) }, 'end', result]
   const { desktopObserve, children } = observer(({ id }, child) => {
     const reply = replies.shift()
@@ -113,7 +113,7 @@ test.each([
   [{ kind: 'windows' }, 7000],
   [wait, 6000],
   [{ ...wait, timeoutMs: 15_000 }, 18_000],
-])('a helper that says nothing to %j is ended after %i ms', async (request, limitMs) => {
+])('kills a helper that does not answer %j after %i ms', async (request, limitMs) => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   const { desktopObserve, children } = observer(() => [])
   const answer = desktopObserve(request)
@@ -124,7 +124,7 @@ test.each([
   expect(children[0]?.kill).toHaveBeenCalled()
 })
 
-test('what the user closed to Jarn isn’t observed', async () => {
+test('observes nothing that the user has switched off', async () => {
   const data = [{ app: 'Notes', title: 'Diary', tabs: [{ title: 'Diary', index: 0 }] }]
   const { desktopObserve, asked, may } = observer(({ id }) => [{ id, result: { ...result, data } }])
   may.capture = false

@@ -27,7 +27,7 @@ interface DesktopObserverDeps extends Pick<HelperChildren, 'trackHelperChild'> {
 interface DesktopObservation extends ObserveResult {
   source: string
   partial: boolean
-  /** As the helper tells it; `{reason}` in a failure. */
+  /** The helper's data; `{reason}` on failure. */
   data: unknown
 }
 
@@ -58,13 +58,13 @@ const failure = (status: ObserveResult['status'], reason: string): DesktopObserv
   data: { reason },
 })
 
-/** Titles tell what is on the screen, which the user may have closed to Jarn. */
+/** Titles reveal screen content, which the user may have switched off. */
 const withoutTitles = (data: unknown): unknown =>
   JSON.parse(JSON.stringify(data, (key, value) => (key === 'title' ? '' : value)))
 
 export type DesktopObserver = ReturnType<typeof createDesktopObserver>
 
-/** Answers structured questions about the desktop by a helper that stays, one after the other. */
+/** Answers structured queries about the desktop through a persistent helper, one at a time. */
 export function createDesktopObserver(deps: DesktopObserverDeps) {
   const { os, trackHelperChild, axBinaryPath, axControlAllowed, screenCaptureAllowed } = deps
   let child: ChildProcess | undefined

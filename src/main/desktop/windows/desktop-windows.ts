@@ -21,7 +21,7 @@ export interface DesktopWindowsDeps
 
 export type DesktopWindows = ReturnType<typeof createDesktopWindows>
 
-/** The windows of the user's applications: seen, moved, raised and tiled. */
+/** Lists, moves, raises and tiles the windows of the user's applications. */
 export function createDesktopWindows(deps: DesktopWindowsDeps) {
   const askHelper = createAskHelper(deps)
   const { forgetWindows, ...lists } = createWindowLists({ ...deps, askHelper })
@@ -39,7 +39,7 @@ export function createDesktopWindows(deps: DesktopWindowsDeps) {
     visibleWindowCounts: (apps: readonly string[]) => visibleWindowCounts(apps, lists.listWindows),
     summonWindowHere: (app: string, folder?: string) => summonWindowHere(deps.os, app, folder),
 
-    /** From now on workspaces place windows by the shared list, and no longer by a run of the helper each. */
+    /** Makes workspaces place windows through the shared list instead of one helper run each. */
     installWorkspaceGeometry: () =>
       registerWindowGeometryProvider(createWindowGeometry({ ...lists, ...changes })),
   }

@@ -31,13 +31,13 @@ const HelperDisplayRow = z
   })
   .transform(({ x, y, w, h, ...row }) => ({ ...row, bounds: { x, y, w, h } }))
 
-/** What the native helper knows of a display beyond the shell. */
+/** The display facts that only the native helper has. */
 type HelperDisplayRow = z.output<typeof HelperDisplayRow>
 
 const toHelperDisplayRow = (raw: unknown): HelperDisplayRow | null =>
   HelperDisplayRow.safeParse(raw).data ?? null
 
-/** What a display is known again by. */
+/** The facts that identify a display when it is reconnected. */
 interface DisplayMarks {
   uuid: string
   vendor: number
@@ -86,7 +86,7 @@ function identityOf(display: Display, primary: boolean, row?: HelperDisplayRow):
   }
 }
 
-/** Without what the helper knows. */
+/** Builds an identity without the helper's facts. */
 export const osDisplayIdentity = (display: Display, primary: boolean): DisplayIdentity =>
   identityOf(display, primary)
 

@@ -13,14 +13,14 @@ const rows = [
   { id: 7, vendor: 16, model: -3, name: 'Studio', mirrorOf: 1, x: 1512, y: 0, w: 2560, h: 1440 },
 ]
 
-test('the helper’s rows add to the displays of the same place what they are known again by', () => {
+test('adds the helper’s identifying facts to the displays at the same position', () => {
   const { displays, joinedByBounds } = joinDisplays([null, { id: 1, w: 0 }, ...rows], [left, right], 2)
   expect(joinedByBounds).toBe(1)
   expect(displays).toMatchObject([
     { id: 1, key: 'uuid:A1', internal: true, primary: false, mirrorOf: 0, workArea: { y: 25, h: 957 } },
     { id: 2, key: 'Studio|2560x1440', label: 'Studio', vendor: 16, model: 0, primary: true, mirrorOf: 1 },
   ])
-  // A display that has moved since isn't the one of that row.
+  // A display that has moved since does not match that row.
   const moved = { ...left, bounds: { ...left.bounds, x: -10 } }
   expect(joinDisplays(rows, [moved]).displays).toEqual([osDisplayIdentity(moved, true)])
 })

@@ -16,7 +16,7 @@ export interface SavedDisplay extends Frame {
 
 export interface DisplayMatch {
   display: DisplayIdentity
-  /** "slot": by its place among as many displays as there were. */
+  /** "slot": matched by its position among the same number of displays. */
   how: 'uuid' | 'hw' | 'label' | 'slot'
 }
 
@@ -28,7 +28,7 @@ function marksOf({ x, y, w, h, ...saved }: SavedDisplay) {
 
 export const savedDisplayKey = (saved: SavedDisplay): string => saved.key || deriveDisplayKey(marksOf(saved))
 
-/** Finds today's display for each that was saved, by its key; the surest signs claim first. */
+/** Matches each saved display, by its key, to a current one. The most reliable evidence is used first. */
 export function matchDisplays(
   saved: readonly SavedDisplay[],
   current: readonly DisplayIdentity[],
@@ -73,7 +73,7 @@ export function matchDisplays(
     return sameSize && sameLabel && (internal === undefined || internal === display.internal)
   })
   const isKnown = (marks: Marks | DisplayIdentity) => marks.uuid !== '' || hasHardwareIdentity(marks)
-  // As many as there were, so that each of today's stands where one stood.
+  // With the same number of displays, they are matched by position.
   if (wanted.size === candidates.length)
     claim('slot', (marks, display) => !isKnown(marks) || !isKnown(display))
   return matches

@@ -10,7 +10,7 @@ export const sidesOf = (frame: Partial<Frame>): (number | undefined)[] => SIDES.
 export const sameFrame = (one: Frame, other: Frame): boolean =>
   SIDES.every((side) => one[side] === other[side])
 
-/** Whether a window can have the frame. */
+/** Whether the frame is valid for a window. */
 export const isFrame = (frame: Partial<Frame>): frame is Frame =>
   sidesOf(frame).every(Number.isFinite) && frame.w! >= 1 && frame.h! >= 1
 
@@ -27,7 +27,7 @@ function centreDistance(one: Frame, other: Frame): number {
   return Math.hypot(a.x - b.x, a.y - b.y)
 }
 
-/** The first of those that are nearest to the frame. */
+/** Returns the nearest display to the frame; the first one on a tie. */
 export const nearest = <Display extends { bounds: Frame }>(
   frame: Frame,
   displays: readonly Display[],

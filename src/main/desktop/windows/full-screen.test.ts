@@ -9,7 +9,7 @@ test('counts the visible windows of each application by the names that were aske
   expect(await visibleWindowCounts([' NOTES ', 'Films', 'Mail'])).toEqual({ NOTES: 2, Films: 1, Mail: 0 })
 })
 
-test('applications leave full screen, also one that shows its windows only in front', async () => {
+test('takes applications out of full screen, including one that shows its windows only when in front', async () => {
   let asks = 0
   const answers = {
     leavefullscreen: ([pid]: string[]) =>

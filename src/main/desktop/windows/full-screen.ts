@@ -29,7 +29,7 @@ interface FullscreenLeaveResult {
   apps: string[]
 }
 
-/** The processes of the applications, with the names as asked for. One without windows counts where it runs. */
+/** Returns the applications' processes under the requested names. One without windows is included if it runs. */
 function pidsForApps(
   names: readonly string[],
   windows: readonly Pick<DesktopWindow, 'app' | 'pid'>[],

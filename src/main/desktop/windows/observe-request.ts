@@ -17,7 +17,7 @@ const id = z.string().min(1).max(ID_MAX)
 const place = z.number().min(-PLACE_MAX).max(PLACE_MAX)
 const side = z.number().positive().max(SIDE_MAX)
 
-/** Whose windows are meant; the front application's without them. */
+/** The application whose windows are meant. Defaults to the front one. */
 const ofApp = { app: name.optional(), pid: z.int().min(1).max(PID_MAX).optional() }
 
 const Request = z.discriminatedUnion('kind', [
@@ -45,6 +45,6 @@ const Request = z.discriminatedUnion('kind', [
   }),
 ])
 
-/** Null for what isn't exactly a request. */
+/** Returns null for anything but an exactly valid request. */
 export const validateDesktopObserveRequest = (value: unknown): ObserveRequest | null =>
   Request.safeParse(value).data ?? null

@@ -49,7 +49,7 @@ export const SUMMON_RECIPES: readonly SummonRecipe[] = [
   { match: /^(microsoft )?edge$/i, bare: tell('Microsoft Edge', 'make new window') },
 ]
 
-/** What osascript is run with; undefined for an application that can't be asked for a window. */
+/** Returns the osascript arguments, or undefined for an application that can't be asked for a window. */
 function summonWindowCommand(app: string, folder = ''): string[] | undefined {
   const recipe = SUMMON_RECIPES.find(({ match }) => match.test(app.trim()))
   if (!recipe) return undefined

@@ -2,7 +2,7 @@ import type { DesktopWindow, Frame } from '../../../shared/ipc/windows.ts'
 import { isId } from '../helper/system-id.ts'
 import { isVisible } from './app-windows.ts'
 
-/** Shorter names are part of too many others. */
+/** Shorter names match too many others. */
 const NAME_PART_MIN = 3
 const SIDE_MIN = 40
 
@@ -12,7 +12,7 @@ export type WindowPlacement = (typeof WINDOW_PLACEMENTS)[number]
 export const isPlacement = (word: unknown): word is WindowPlacement =>
   WINDOW_PLACEMENTS.includes(word as WindowPlacement)
 
-/** The application that is meant among those that have windows; empty when none or several can be. */
+/** Returns the application meant among those with windows; empty when none or several match. */
 export function pickTiledApp(query: string, windows: readonly Pick<DesktopWindow, 'app'>[]): string {
   const names = [...new Set(windows.map(({ app }) => app).filter(Boolean))]
   const asked = query.trim().toLowerCase()

@@ -30,7 +30,7 @@ interface TilingDeps
   isLiveSetupActive(): boolean
 }
 
-/** The facts of the window are there once it is known. */
+/** The window's facts are present once it has been identified. */
 type WindowTileResult = WindowMoveResult & {
   placement: WindowPlacement
   app?: string
@@ -39,7 +39,7 @@ type WindowTileResult = WindowMoveResult & {
   targetRect?: Frame
 }
 
-/** Puts windows side by side, or one to a place on its display. */
+/** Tiles two windows side by side, or places one on its display. */
 export function createTiling(deps: TilingDeps) {
   const { listWindows, listDisplays, withoutDeskDisplays, withoutDeskWindows } = deps
   const { moveWindow, isLiveSetupActive } = deps

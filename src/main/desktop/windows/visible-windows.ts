@@ -1,7 +1,7 @@
 import type { WindowList } from '../../../shared/ipc/windows.ts'
 import { isSameName } from '../apps/app-names.ts'
 
-/** The names without blanks around them, and without empty ones. */
+/** Trims the names and drops empty ones. */
 export const namesOf = (apps: readonly string[]): string[] => apps.map((name) => name.trim()).filter(Boolean)
 
 /**

@@ -6,7 +6,7 @@ import { windowsForTests } from './windows.testing.ts'
 const to: Frame = { x: 10, y: 20, w: 300, h: 200 }
 const at: Frame = { x: 1, y: 2, w: 3, h: 4 }
 
-test('refuses a move for the first reason there is', async () => {
+test('refuses a move for the first applicable reason', async () => {
   const { moveWindow, raiseWindow, settings, asked } = windowsForTests('darwin', [])
   Object.assign(settings, { setup: true, axControl: false, helper: null })
   const nowhere = { ...to, w: 0 }
@@ -17,7 +17,7 @@ test('refuses a move for the first reason there is', async () => {
   expect(await error({ pid: Number.NaN })).toBe('usage')
   expect(await error({ pid: process.pid })).toBe('self')
   expect(await error({ pid: 7 })).toBe('setup-active')
-  // The tour doesn't keep windows from coming forward.
+  // The tour does not prevent raising windows.
   expect(await raiseWindow({ pid: 7 })).toEqual({ ok: false, error: 'privacy-gate' })
   settings.setup = false
   expect(await error({ pid: 7 })).toBe('invalid-rect')
@@ -49,7 +49,7 @@ test.each([
   expect(asked).toEqual([move, ...(raise ? [`raisewindow ${raise}`] : [])])
 })
 
-test('the helper’s own word for a refusal is passed on', async () => {
+test('passes on the helper’s refusal code', async () => {
   const refuse = () => ({ ok: false, error: 'fullscreen' })
   const answers = { movewindow: refuse, raisewindow: () => ({ ok: false }) }
   const { moveWindow, raiseWindow } = windowsForTests('darwin', [], answers)
@@ -57,7 +57,7 @@ test('the helper’s own word for a refusal is passed on', async () => {
   expect(await raiseWindow({ pid: 7 })).toEqual({ ok: false, error: 'helper-failed' })
 })
 
-test('two windows at one place are moved one after the other, and others at once', async () => {
+test('moves two windows with the same frame one after the other, and others concurrently', async () => {
   const finish: (() => void)[] = []
   const answers = { movewindow: () => new Promise<object>((done) => finish.push(() => done({ ok: true }))) }
   const { moveWindow, asked } = windowsForTests('darwin', [], answers)

@@ -14,7 +14,7 @@ interface WindowChangesDeps {
   axBinaryPath(): string | null
   /** The user's switch for operating applications. */
   axControlAllowed(): boolean
-  /** The tour of the first start holds windows where it shows them. */
+  /** The first-run tour keeps windows where it shows them. */
   isLiveSetupActive(): boolean
   forgetWindows(): void
 }
@@ -49,7 +49,7 @@ export function createWindowChanges(deps: WindowChangesDeps) {
     return axBinaryPath() ? undefined : 'helper-missing'
   }
 
-  /** Whatever comes of it, the windows may no longer be where they were listed. */
+  /** Whatever the outcome, the cached window list may be stale. */
   const change: AskHelper = async (command, timeoutMs) => {
     const reply = await askHelper(command, timeoutMs)
     forgetWindows()
@@ -63,7 +63,7 @@ export function createWindowChanges(deps: WindowChangesDeps) {
     const sides = [...sidesOf(to), ...(isFrame(from) ? sidesOf(from) : [])].map((side) => digits(side!))
     if (os.name === 'win32')
       return change(['movewindow', digits(id || 0), digits(pid), ...sides], MOVE_TIMEOUT_MS)
-    // A Mac's helper finds the window by its place, so that of two at one place the second must wait.
+    // The macOS helper finds the window by its frame, so the second of two with the same frame must wait.
     const place = [pid, ...sidesOf(from)].join()
     const turn = (moving.get(place) ?? Promise.resolve()).then(() =>
       change(['movewindow', digits(pid), ...sides], MOVE_TIMEOUT_MS),
@@ -103,11 +103,11 @@ export function createWindowChanges(deps: WindowChangesDeps) {
 
     changeIfAllowed,
 
-    /** On Windows; gives the helper's reply. */
+    /** On Windows. Returns the helper's reply. */
     raiseById: ({ id, pid }: { id: number; pid: number }): Promise<JsonObject | null> =>
       changeIfAllowed(['raise', digits(id), digits(pid)], RAISE_TIMEOUT_MS),
 
-    /** On Windows: "minimize", "maximize", or another word for a window that is to be seen again. */
+    /** On Windows: "minimize", "maximize", or any other word to restore the window. */
     async winWindowState(id: number, pid: number, state: string): Promise<Changed> {
       const reply = await changeIfAllowed(['windowstate', digits(id), digits(pid), state], STATE_TIMEOUT_MS)
       if (reply?.ok !== true) return { ok: false, error: errorOf(reply) }

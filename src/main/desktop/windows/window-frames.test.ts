@@ -5,7 +5,7 @@ import { windowsForTests } from './windows.testing.ts'
 const frame = { x: 10.4, y: 20, w: 300, h: 200 }
 const placed = { x: 10, y: 20, w: 300, h: 200 }
 
-/** The geometry that workspaces get from the start of Jarn. */
+/** The geometry provider that workspaces get at start-up. */
 function withGeometry(...args: Parameters<typeof windowsForTests>) {
   const windows = windowsForTests(...args)
   windows.installWorkspaceGeometry()
@@ -38,7 +38,7 @@ test('a window keeps its number within its application, whichever is in front', 
   expect(moves).toEqual(['1.6', '2', '1.6'])
 })
 
-test('a layout of many windows takes one look, and tells what each became', async () => {
+test('places many windows after one listing, and reports each result', async () => {
   const answers = {
     movewindow: ([, , y]: string[]) =>
       y === '20' ? { ok: true, exact: true, applied: placed } : { ok: false, error: 'fullscreen' },
@@ -78,7 +78,7 @@ test('a window that has moved since is raised by its number', async () => {
   })
 })
 
-test('until then the helper is run for each, and no more once it has failed', async () => {
+test('runs the helper for each window without a provider, and stops after it has failed', async () => {
   let works = true
   const answer = (reply: unknown) => () => {
     if (!works) throw new Error('no helper')

@@ -17,7 +17,7 @@ const APP_MAX = 60
 export interface WindowFrame extends Frame {
   pid: number
   app: string
-  /** Its place among the windows of its application. */
+  /** Its index among its application's windows. */
   index: number
   display: number
   /** False on another desktop, and for a minimized window. */
@@ -40,7 +40,7 @@ export interface FrameResult {
   error?: string
 }
 
-/** Who lists and places windows; without one the helper is run for each command. */
+/** Lists and places windows. Without a provider, the helper is run for each command. */
 export interface WindowGeometryProvider {
   listWindows(): Promise<readonly unknown[]>
   setWindowFrame(target: FrameTarget, frame: Frame): Promise<FrameResult>
@@ -82,7 +82,7 @@ const toFrames = (rows: unknown): WindowFrame[] =>
     .map((row) => FrameRow.safeParse(row).data)
     .filter((row) => row !== undefined)
 
-/** The frame that a window is told to have. */
+/** Parses the frame that the helper reports for a window. */
 export function readBackFrame(reported: unknown): Frame | undefined {
   const { x, y, w, h } = (asObject(reported) ?? {}) as Partial<Frame>
   const frame = { x, y, w, h }
@@ -93,7 +93,7 @@ export function readBackFrame(reported: unknown): Frame | undefined {
 export function createWindowFrames(deps: WindowFramesDeps) {
   const { os, axBinaryPath, runHelperOnce, axControlAllowed, isLiveSetupActive, forgetWindows } = deps
   let provider: WindowGeometryProvider | undefined
-  /** A helper that failed once at this isn't run for it again. */
+  /** After one failure the helper is not run for this again. */
   let latched = false
 
   async function axJson(command: CommandLine, timeout: number, latches = true): Promise<unknown> {

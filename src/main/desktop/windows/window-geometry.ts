@@ -14,7 +14,7 @@ function indexWithinApp(window: DesktopWindow, windows: readonly DesktopWindow[]
   return windows.filter(isBefore).length
 }
 
-/** Serves frames from the window list, so that many windows are placed after one look. */
+/** Serves frames from the window list, so that many windows are placed after one listing. */
 export function createWindowGeometry(deps: WindowGeometryDeps): WindowGeometryProvider {
   const { listWindows, moveWindow, raiseWindow } = deps
 

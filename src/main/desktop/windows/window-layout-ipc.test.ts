@@ -5,7 +5,7 @@ import { createMessageLink } from '../../ipc/message-link.testing.ts'
 import { registerWindowLayoutIpc } from './window-layout-ipc.ts'
 import { windowsForTests } from './windows.testing.ts'
 
-test('pages list, tile and move windows, and only numbers of theirs reach the helper', async () => {
+test('lets pages list, tile and move windows, and passes only numbers to the helper', async () => {
   const { asked, ...windows } = windowsForTests('win32', [{ x: 1 }, { x: 2 }])
   const { messages, connectPage } = createMessageLink()
   registerWindowLayoutIpc(messages, windows)

@@ -9,7 +9,7 @@ const number = z.number().catch(Number.NaN)
 const Sides = z.object({ x: number, y: number, w: number, h: number })
 const Target = Sides.extend({ pid: number, id: number })
 
-/** What isn't a number makes the move refuse. */
+/** A value that is not a number makes the move fail. */
 const read = <Value>(type: z.ZodType<Value>, value: unknown): Value => type.parse(asObject(value) ?? {})
 
 type WindowLayoutIpcDeps = Pick<DesktopWindows, 'listWindows' | 'tileTwoWindows' | 'moveWindow'>

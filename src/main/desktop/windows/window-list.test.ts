@@ -4,7 +4,7 @@ import { createAskHelper } from './ask-helper.ts'
 import { LIST_CACHE_MS } from './window-list.ts'
 import { display, windowsForTests } from './windows.testing.ts'
 
-test('lists what can be a window, the visible ones first, with the display that holds it', async () => {
+test('lists valid windows, the visible ones first, each with its display', async () => {
   const { listWindows } = windowsForTests('darwin', [
     { id: 1, onScreen: false, minimized: true },
     { id: 2, pid: 0 },
@@ -33,7 +33,7 @@ test('lists what can be a window, the visible ones first, with the display that 
 test.each([
   [{ titles: true, axTrusted: true }, 'privacy-gate-screen-capture'],
   [{ titles: false, axTrusted: false }, 'screen-recording-denied,accessibility-not-trusted'],
-])('without the right to see the screen nobody gets titles (%j)', async (can, reason) => {
+])('returns no titles without the Screen Recording permission (%j)', async (can, reason) => {
   const { listWindows, settings } = windowsForTests('win32', [], {
     listwindows: () => ({ ok: true, windows: [{ pid: 7, w: 9, h: 9, title: 'Secret' }], ...can }),
   })
@@ -42,7 +42,7 @@ test.each([
   expect([windows[0]?.title, caps.titles, caps.reason]).toEqual(['', false, reason])
 })
 
-test('readers share a list, until it is old, asked for afresh, or a window was changed', async () => {
+test('shares a list until it expires, a fresh one is requested, or a window changes', async () => {
   const { listWindows, moveWindow, clock, asked } = windowsForTests('darwin', [{ minimized: true }])
   const plain = { axProbe: false }
   const reads = async (work: () => Promise<unknown>) => {
@@ -54,7 +54,7 @@ test('readers share a list, until it is old, asked for afresh, or a window was c
     'listwindows --no-ax-probe',
   ])
   expect((await listWindows(plain)).windows[0]).not.toHaveProperty('minimized')
-  // It doesn't tell which windows are minimized.
+  // This kind of list does not report minimized windows.
   expect(await reads(() => Promise.all([listWindows(), listWindows(), listWindows()]))).toEqual([
     'listwindows',
   ])
@@ -63,14 +63,14 @@ test('readers share a list, until it is old, asked for afresh, or a window was c
   clock.now += LIST_CACHE_MS
   expect(await reads(() => listWindows())).toEqual(['listwindows'])
 
-  // Begun before the move, it may tell of the time before.
+  // A read that started before the move may be stale.
   const list = listWindows({ fresh: true })
   expect(await reads(() => moveWindow({ pid: 7 }, { x: 0, y: 0, w: 9, h: 9 }))).toEqual(['move'])
   await list
   expect(await reads(() => listWindows())).toEqual(['listwindows'])
 })
 
-test('a list that failed says why and is asked for again', async () => {
+test('reports why a list failed, and does not cache it', async () => {
   const warn = vi.spyOn(console, 'warn').mockReturnValue()
   const answers = { listwindows: () => ({ ok: false, error: 'busy' }) }
   const { listWindows, settings, asked } = windowsForTests('darwin', [], answers)
@@ -90,7 +90,7 @@ test('a list that failed says why and is asked for again', async () => {
   expect((await windowsForTests('linux', []).listWindows()).caps.reason).toBe('unsupported-platform')
 })
 
-test('displays are told without the desk of background tasks, on Windows without asking anybody', async () => {
+test('lists displays without the background tasks’ one, on Windows without the helper', async () => {
   const shown = [display(1, 0, 1511, 982), display(99, 1511, 1511, 982)]
   const row = { id: 1, uuid: 'A', x: 0, y: 0, w: 1511, h: 982 }
   const told = { ok: true, displays: [row], windows: [], titles: true }
@@ -106,7 +106,7 @@ test('displays are told without the desk of background tasks, on Windows without
   expect(windows.asked).toEqual([])
 })
 
-test('a command that was lost with the Mac’s daemon is run once more, and a refusal isn’t', async () => {
+test('retries a command that was lost with the macOS daemon, but not a refusal', async () => {
   const once = vi.fn(async () => ({ stdout: '{"ok":true}', stderr: '' }))
   const lost = new HelperRunError('daemon exited (1)', { reason: 'child_exit' })
   const ask = (name: 'darwin' | 'win32', error: Error) =>

@@ -23,20 +23,20 @@ export interface WindowListDeps {
 }
 
 interface ListOptions {
-  /** Something may have changed just now. */
+  /** Bypasses the cache. */
   fresh?: boolean
   quiet?: boolean
-  /** False spares the Mac the look at each window that tells which are minimized. */
+  /** False skips the macOS probe of each window that detects minimized ones. */
   axProbe?: boolean
 }
 
 export type WindowLists = ReturnType<typeof createWindowLists>
 
-/** Tells which windows and displays there are. */
+/** Lists the windows and displays. */
 export function createWindowLists(deps: WindowListDeps) {
   const { os, screen, axBinaryPath, askHelper, screenCaptureAllowed, isDeskDisplayId, now = Date.now } = deps
   type Kind = 'probed' | 'plain'
-  /** The newest of each kind, also while it is being read. */
+  /** The newest list of each kind, including one still being read. */
   const lists = new Map<Kind, { readAt: number; list: Promise<WindowList> }>()
   let toldMissing = false
 
@@ -159,7 +159,7 @@ export function createWindowLists(deps: WindowListDeps) {
     withoutDeskWindows: <Listed extends { display: number }>(windows: readonly Listed[]): Listed[] =>
       windows.filter(({ display }) => !isDeskDisplayId(display)),
 
-    /** To be called by whoever changed a window. */
+    /** Call after changing a window. */
     forgetWindows: () => lists.clear(),
   }
 }

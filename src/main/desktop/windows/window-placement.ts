@@ -25,7 +25,7 @@ export function displayForFrame(
   return largest > 0 ? placeable[areas.indexOf(largest)] : undefined
 }
 
-/** The frame within the area: moved as little as it takes, smaller where it must be, never larger. */
+/** Fits the frame into the area: moved as little as possible, shrunk if necessary, never enlarged. */
 export function fitFrame(frame: Frame, area: Frame): Frame {
   const scale = Math.min(area.w / atLeast1(frame.w), area.h / atLeast1(frame.h), 1)
   const w = clamp(Math.round(frame.w * scale), 1, area.w)
@@ -38,7 +38,7 @@ export function fitFrame(frame: Frame, area: Frame): Frame {
   }
 }
 
-/** The frame as parts of the area, each from 0 to 1. */
+/** The frame as fractions of the area, each from 0 to 1. */
 export function relativeFrame(frame: Frame, area: Frame): Frame {
   const part = (length: number, of: number) => clamp(length / atLeast1(of), 0, 1)
   return {
@@ -57,7 +57,7 @@ const isRelativeFrame = (rel: Frame | undefined): rel is Frame =>
 
 interface PlacedFrame {
   frame: Frame
-  /** It isn't where it was, since the display isn't what it was. */
+  /** The window's position differs, because the display has changed. */
   remapped: boolean
 }
 
@@ -74,7 +74,7 @@ export function placeWindow(
     saved && sameFrame(saved, target.bounds) && (!saved.workArea || sameFrame(saved.workArea, area))
   if (how !== 'primary' && isSame) return { frame: { x, y, w, h }, remapped: false }
 
-  // Without the display that it was on, only the window's size still says something.
+  // Without the saved display, only the window's size is meaningful.
   const from = saved ? (saved.workArea ?? saved) : { ...area, x, y }
   const parts = isRelativeFrame(rel) ? rel : relativeFrame(want, from)
   const frame = {

@@ -20,7 +20,7 @@ const WindowRow = z.object({
   minimized: known,
   maximized: known,
   overlay: known,
-  /** 0 for ordinary windows; only the Mac's daemon tells it. */
+  /** 0 for ordinary windows. Only the macOS daemon reports it. */
   layer: number,
 })
 

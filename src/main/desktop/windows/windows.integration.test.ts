@@ -52,7 +52,7 @@ test('two windows of an application fill a half of the screen each', async () =>
   expect(now.map(({ id }) => id)).toEqual(before.map(({ id }) => id))
 })
 
-test('a layout of many windows returns, all at once, and each comes forward where it was', async () => {
+test('restores a layout of many windows at once, and raises each in place', async () => {
   for (let count = 0; count < 7; count++) await openFile('Documents/Budget.csv')
   await windows.listWindows({ fresh: true })
   const saved = await windows.listWindowFrames()
@@ -77,7 +77,7 @@ test('a layout of many windows returns, all at once, and each comes forward wher
   expect((await windows.listWindows({ fresh: true })).windows[0]?.id).toBe(last.id)
 })
 
-test('the observer tells of a change when it comes, also after its helper has died', async () => {
+test('reports a change when it happens, also after the observer’s helper has died', async () => {
   const before = await observer.desktopObserve({ kind: 'snapshot', app: 'Notes' })
   expect(before).toMatchObject({ status: 'ok', partial: false, version: expect.any(String) })
   const change = observer.desktopObserve({
@@ -97,7 +97,7 @@ test('the observer tells of a change when it comes, also after its helper has di
   expect(await observer.desktopObserve({ kind: 'windows' })).toMatchObject({ status: 'ok' })
 })
 
-test('on Windows a window is minimized and raised, and keeps what isn’t saved until the user chose', async () => {
+test('minimizes and raises a window on Windows, and keeps unsaved work until the user chooses', async () => {
   const environment = { JARN_SYSTEM: 'win32' }
   const runHelper: RunHelper = async (args) => ({
     stdout: (await mac.run([...args], { environment })).stdout,

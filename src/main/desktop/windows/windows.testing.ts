@@ -16,7 +16,7 @@ export const display = (id: number, x: number, width: number, height: number): D
   builtIn: id === 1,
 })
 
-/** A desktop whose helper lists these windows, answers as a test says and remembers what it was asked. */
+/** A desktop with these windows and a fake helper that gives the test's answers and records its requests. */
 export function windowsForTests(
   name: SystemName,
   rows: Row[],

@@ -88,7 +88,7 @@ test('windows return to where they were', async () => {
   expect(desktop.frames[2]).toMatchObject({ x: 1500, w: 900 })
 })
 
-test('what was saved without a window is not missed', async () => {
+test('does not report an application saved without a window as missing', async () => {
   const { desktop, save, applyWorkspaceGeometry } = workspacesForTests({ app: 'Notes' })
   desktop.running.push(...['Safari', 'Music', 'Mail'].map((name, at) => ({ name, pid: 900 + at })))
   const { id } = await save('Thesis', ['notes', 'safari', 'music', 'mail'])
@@ -119,7 +119,7 @@ test('an application is taken out of full screen once, and all its windows are p
   expect(await applyWorkspaceGeometry(id)).toMatchObject({ available: false, applied: 0 })
 })
 
-test('windows of a display that is gone come to one that is there', async () => {
+test('moves the windows of a disconnected display to a connected one', async () => {
   const { desktop, save, applyWorkspaceGeometry } = workspacesForTests(
     { app: 'Notes', x: 100, w: 500 },
     { app: 'Mail', x: 1400, y: 25, w: 2500, h: 1375 },
@@ -137,7 +137,7 @@ test('windows of a display that is gone come to one that is there', async () => 
     { x: x + w / 2, y, w: w / 2, h },
   ])
 
-  // Without a mark of its own, another display counts as the one in whose place it stands.
+  // A display without an identity is matched by its position.
   const anonymous = { key: '', uuid: '', label: '' }
   desktop.displays = [laptop, testDisplay(3, { x: 1400, y: 0, w: 1000, h: 800 }, anonymous)]
   expect(await applyWorkspaceGeometry(id)).toMatchObject({ displaysMissing: [], adapted: 2 })

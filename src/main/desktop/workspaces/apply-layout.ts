@@ -43,7 +43,7 @@ function groupByApp(frames: readonly WindowFrame[]): Map<AppKey, WindowFrame[]> 
   return Map.groupBy(named, ({ app }) => appKeyOf(app))
 }
 
-/** How badly a live window stands for a saved one: its size counts first, then its place. */
+/** The cost of pairing a live window with a saved one: size first, then position. */
 function pairingCost(saved: Frame, live: WindowFrame): number {
   const sizes = Math.abs(live.w - saved.w) + Math.abs(live.h - saved.h)
   const places = Math.abs(live.x - saved.x) + Math.abs(live.y - saved.y)
@@ -56,7 +56,7 @@ export function takeBest(saved: Frame, pool: WindowFrame[]): WindowFrame | undef
   return pool.splice(costs.indexOf(Math.min(...costs)), 1)[0]
 }
 
-/** Whether somebody could take hold of the window's title bar. */
+/** Whether the user could grab the window's title bar. */
 export function titleBarOnAnyDisplay(
   frame: Frame,
   displays: readonly Pick<DisplayIdentity, 'bounds'>[],
@@ -84,11 +84,11 @@ interface Target {
   frame: Frame
   /** The display that held the window, when it isn't connected. */
   missingDisplay?: WorkspaceDisplay
-  /** On a display that stands in for the one it was on. */
+  /** It is placed on a substitute for its saved display. */
   adapted: boolean
 }
 
-/** Where each saved window belongs on the displays of today. */
+/** Plans where each saved window goes on the current displays. */
 function planTargets({ displays: saved }: SavedWorkspace, current: readonly DisplayIdentity[]) {
   const matches = matchDisplays(saved, current)
   const primary = current.find((display) => display.primary) ?? current[0]
@@ -139,7 +139,7 @@ export async function applyWorkspaceGeometryTo(
     if (!apps.includes(app)) apps.push(app)
   }
 
-  /** One attempt an application, however many of its windows need it. */
+  /** One attempt for each application, however many of its windows need it. */
   const leaving = new Map<string, Promise<boolean>>()
   async function leave(app: string): Promise<boolean> {
     const { left } = await leaveFullscreen([app]).catch(() => ({ left: 0 }))

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { laptop, monitor, workspacesForTests } from './workspaces.testing.ts'
 
-test('a workspace has what is on this desktop, and no secrets', async () => {
+test('saves what is on this desktop, without secrets', async () => {
   const { desktop, save, previewWorkspaceApps } = workspacesForTests(
     { app: 'Notes', x: 100, y: 115, w: 700, h: 525 },
     { app: 'chrome', x: 1500, y: 100 },
@@ -70,7 +70,7 @@ test('where windows can’t be read, the running applications are saved without 
   })
 })
 
-test('a workspace of the same name is replaced, but not by nothing', async () => {
+test('replaces a workspace of the same name, but not with an empty one', async () => {
   const { desktop, save, saveWorkspace, listWorkspaces } = workspacesForTests({ app: 'Notes' })
   const first = await save('Thesis')
   desktop.show({ app: 'Files' })
@@ -82,7 +82,7 @@ test('a workspace of the same name is replaced, but not by nothing', async () =>
   expect(listWorkspaces().map(({ apps }) => apps.map(({ name }) => name))).toEqual([['Files']])
 })
 
-test('workspaces that can’t be read are never written over, and a refused write leaves no trace', async () => {
+test('never overwrites unreadable workspaces, and leaves no trace of a refused write', async () => {
   const { desktop, store, save, saveWorkspace, deleteWorkspace, listWorkspaces } = workspacesForTests({
     app: 'Notes',
   })

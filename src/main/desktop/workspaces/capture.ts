@@ -47,12 +47,12 @@ export interface CaptureDeps {
   isJunkApp(name: string, bundle: string): boolean
 }
 
-/** Addresses of this length were cut by whoever read them. */
+/** An address of this length was truncated by its reader. */
 const CUT_URL_LENGTH = 300
 
 const orNone = <Item>(read: Promise<Item[]>): Promise<Item[]> => read.catch(() => [])
 
-/** What is open, as a new workspace. */
+/** Captures what is open as a new workspace. */
 export function createCapture(deps: CaptureDeps) {
   const { store, runningAppsDetailed, listWindowFrames, currentDisplayIdentities, openBrowserTabs } = deps
   const { getActiveWorkContext, isJunkApp } = deps

@@ -13,7 +13,7 @@ function primaryIdOf(screen: Displays): number | undefined {
   }
 }
 
-/** The displays without what the helper knows of them; none when they can't be read. */
+/** Returns the displays without the helper's facts; none when they can't be read. */
 function osOnlyDisplays(screen: Displays): DisplayIdentity[] {
   try {
     const primary = primaryIdOf(screen)
@@ -23,7 +23,7 @@ function osOnlyDisplays(screen: Displays): DisplayIdentity[] {
   }
 }
 
-/** Gives the read of the connected displays, which never rejects. */
+/** Returns a reader of the connected displays, which never rejects. */
 export function createCurrentDisplays(
   screen: Displays,
   { listDisplays, withoutDeskDisplays }: Pick<WindowLists, 'listDisplays' | 'withoutDeskDisplays'>,

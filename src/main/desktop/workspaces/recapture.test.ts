@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { recaptureFailureLine } from './recapture-line.ts'
 import { workspacesForTests } from './workspaces.testing.ts'
 
-test('a recapture remembers the windows that are there and tells of the others', async () => {
+test('stores the windows that are present and reports the others', async () => {
   const { desktop, save, updateWorkspace, recaptureWorkspaceLayout } = workspacesForTests(
     { app: 'Notes' },
     { app: 'Mail' },
@@ -56,7 +56,7 @@ test('a change that lands while the windows are read is kept', async () => {
   expect(listWorkspaces().length).toBe(1)
 })
 
-test('a layout that can’t be captured says why', async () => {
+test('reports why a layout can’t be captured', async () => {
   const { desktop, save, recaptureWorkspaceLayout } = workspacesForTests({ app: 'Notes' })
   const { id } = await save('Thesis')
   const line = async () => {

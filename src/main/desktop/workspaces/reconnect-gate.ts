@@ -1,13 +1,13 @@
-/** A display that was just plugged in changes a few times before it stays as it is. */
+/** A newly connected display changes several times before it settles. */
 const RECONNECT_DEBOUNCE_MS = 2500
 const RECONNECT_COOLDOWN_MS = 10 * 60 * 1000
 
 interface ReconnectOfferGateDeps {
-  /** Hears the ids of the displays that were added since it was last called. */
+  /** Called with the ids of the displays added since the last call. */
   onSettled(ids: number[]): void
 }
 
-/** Lets displays settle before anything is offered for them, and keeps a loose cable from nagging. */
+/** Debounces display changes, and rate-limits offers for a display that keeps reconnecting. */
 export class ReconnectOfferGate {
   readonly #deps: ReconnectOfferGateDeps
   readonly #added = new Set<number>()

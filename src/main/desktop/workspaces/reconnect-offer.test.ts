@@ -62,7 +62,7 @@ const chip = (display: DisplayIdentity, workspace: string): ReconnectChip => ({
   ...{ displayKey: display.key, display: display.label, workspaceId: workspace, workspace },
 })
 
-test('a display that is back brings one offer, which goes with the display', async () => {
+test('makes one offer when a display is reconnected, and withdraws it on disconnect', async () => {
   const { chips, connect } = offersForTests([
     workspaceOn(second, { id: 'Thesis' }),
     workspaceOn(third, { id: 'Mail' }),
@@ -74,7 +74,7 @@ test('a display that is back brings one offer, which goes with the display', asy
   await connect()
   expect(chips.at(-1)).toBeNull()
 
-  // Plugging it in again is no new occasion for a while.
+  // Reconnecting it makes no new offer for a while.
   await connect(second)
   expect(chips.length).toBe(2)
   await vi.advanceTimersByTimeAsync(10 * 60_000)
@@ -113,7 +113,7 @@ test.each<[string, SavedWorkspace[], { id: string; at: number } | undefined, str
     undefined,
     'keyless',
   ],
-])('offered is %s', async (_rule, workspaces, restored, offered) => {
+])('offers %s', async (_rule, workspaces, restored, offered) => {
   const { chips, connect } = offersForTests(workspaces, restored)
   await connect(second)
   expect(chips).toEqual([chip(second, offered)])

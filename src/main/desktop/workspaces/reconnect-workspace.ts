@@ -3,12 +3,12 @@ import type { SavedWindow, SavedWorkspace } from '../../../shared/workspaces/wor
 import { matchDisplays, savedDisplayKey } from '../windows/display-match.ts'
 import type { RestoredWorkspace } from './workspaces.ts'
 
-/** The workspace that somebody has just opened is the one they work in. */
+/** A workspace restored within this time counts as the current one. */
 const RECENT_RESTORE_MS = 12 * 60 * 60 * 1000
 
 interface ReturningDisplay {
   display: DisplayIdentity
-  /** All that are connected now. */
+  /** All connected displays. */
   current: readonly DisplayIdentity[]
 }
 

@@ -17,7 +17,7 @@ export interface SelectedApp {
 export const canonicalApp = (name: string): string => canonicalBrowserApp(name) || name.trim()
 export const appKeyOf = (name: string): AppKey => canonicalApp(name).toLowerCase()
 
-/** Gives the test for applications that are part of the system, or Jarn itself. */
+/** Returns a predicate for applications that are part of the system, or Jarn itself. */
 export const createJunkTest =
   (isJarnApp: (name: string, bundle: string) => boolean) =>
   (name: string, bundle: string): boolean =>
@@ -30,10 +30,10 @@ export function framesByPid(frames: readonly WindowFrame[]): Map<number, WindowF
 interface Selection {
   running: readonly RunningApp[]
   frames: ReadonlyMap<number, WindowFrame[]>
-  /** False when the windows could not be read, and so tell nothing. */
+  /** False when the windows could not be read. */
   geometryCaptured: boolean
   isJunkApp(name: string, bundle: string): boolean
-  /** Terminals belong to it also from another desktop. */
+  /** These terminals are included even from another desktop. */
   terminalsInUse?: ReadonlySet<AppKey>
   /** Empty for every application. */
   chosen?: ReadonlySet<AppKey>

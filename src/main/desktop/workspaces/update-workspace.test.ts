@@ -30,7 +30,7 @@ test.each<[string, unknown]>([
   expect(listWorkspaces()).toEqual(before)
 })
 
-test('what was edited changes and the windows stay with their applications', async () => {
+test('applies the edits and keeps the windows with their applications', async () => {
   const { id, updateWorkspace, listWorkspaces } = await edited()
   const [notes, safari] = listWorkspaces()[1]!.apps
   const patch: WorkspacePatch = {

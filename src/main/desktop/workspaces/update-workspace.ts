@@ -42,7 +42,7 @@ function problemOf(
   return undefined
 }
 
-/** Changes what the user has edited of a workspace, and nothing when any of it can't be. */
+/** Applies the user's edits to a workspace. Changes nothing if any edit is invalid. */
 export function updateWorkspace(store: WorkspaceStore, id: string, changes: unknown): WorkspaceReply {
   const row = store.findRawRow(id)
   const workspace = toWorkspace(row)

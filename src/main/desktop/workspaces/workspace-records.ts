@@ -59,7 +59,7 @@ const Workspace = z.object({
   displays: listOf(Display),
 })
 
-/** A stored row as a workspace; null when it is none. */
+/** Parses a stored row. Returns null when it is not a workspace. */
 export const toWorkspace = (row: unknown): SavedWorkspace | null => Workspace.safeParse(row).data ?? null
 
 export function toWorkspaceDisplay(display: DisplayIdentity): WorkspaceDisplay {

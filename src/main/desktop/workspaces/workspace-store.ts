@@ -11,8 +11,8 @@ type WorkspaceRow = JsonObject & { id: string }
 export type WorkspaceStore = ReturnType<typeof createWorkspaceStore>
 
 /**
- * The saved workspaces. Nothing here waits, so that whoever changes a row right after reading it overwrites
- * nobody's change. What is there but can't be read makes all but `readAll` throw, and is never written over.
+ * The saved workspaces. Every operation is synchronous, so a read followed by a write can't overwrite another
+ * change. Unreadable data makes everything but `readAll` throw, and is never overwritten.
  */
 export function createWorkspaceStore(store: Pick<KeyValueStore, 'get' | 'set'>) {
   function readRaw(): JsonObject[] {
@@ -25,7 +25,7 @@ export function createWorkspaceStore(store: Pick<KeyValueStore, 'get' | 'set'>) 
   function writeRaw(rows: readonly JsonObject[]): boolean {
     const before = store.get(KEY)
     if (store.set(KEY, rows).ok) return true
-    // What waits for room on the disk would appear later, after a failure was told.
+    // Rolled back, because a write that is retried later would appear after the failure was reported.
     store.set(KEY, before)
     return false
   }
@@ -46,14 +46,14 @@ export function createWorkspaceStore(store: Pick<KeyValueStore, 'get' | 'set'>) 
     findRawRow: (id: string): WorkspaceRow | undefined =>
       readRaw().find((row): row is WorkspaceRow => row.id === id),
 
-    /** Puts the row where the one of its id is, or behind all others. */
+    /** Replaces the row with the same id, or appends it. */
     writeRow(row: WorkspaceRow): boolean {
       const rows = readRaw()
       const at = rows.findIndex(({ id }) => id === row.id)
       return writeRaw(at < 0 ? [...rows, row] : rows.with(at, row))
     },
 
-    /** False when there is none of that id, too. */
+    /** Also false when there is no row with that id. */
     deleteRow(id: string): boolean {
       const rows = readRaw()
       const others = rows.filter((row) => row.id !== id)

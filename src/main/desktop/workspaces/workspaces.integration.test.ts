@@ -33,7 +33,7 @@ const terminals: OpenTerminal[] = []
 const open = (name: string) => mac.person.call('openApp', { name })
 const openAddress = (address: string) => mac.person.call('openAddress', { address })
 
-/** Instead of waiting until what was seen of the windows is old. */
+/** Forces a fresh list instead of waiting for the cache to expire. */
 const lookAgain = () => windows.listWindows({ fresh: true, quiet: true })
 
 const host: CommandHost = {

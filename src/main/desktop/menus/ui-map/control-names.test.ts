@@ -11,7 +11,7 @@ test.each([
   ['٣٤', true],
   ['Search…', false],
   ['Search...', false],
-])('tells content from names: %s', (label, expected) => {
+])('distinguishes content from names: %s', (label, expected) => {
   expect(looksLikeContent(label)).toBe(expected)
 })
 

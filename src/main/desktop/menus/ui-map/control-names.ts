@@ -31,17 +31,17 @@ interface NamedControl {
   role: string
   label: string
   labelSource: LabelSource
-  /** It lies in what the window shows, not beside it. */
+  /** It is inside the window's content area. */
   inContent: boolean
   inToolbar: boolean
 }
 
-/** "name", or why a label is none. */
+/** "name", or why a label is not one. */
 type NameVerdict = 'name' | 'unnamed' | 'value' | 'long' | 'sentence' | 'content-shape' | 'window-title'
 
 const SENTENCE_RE = /(?:\S+\s+){3,}\S*(?<!\.\.)[.!?]["”’)]?$|[.!?]\s+\p{Lu}/u
 
-/** File names, addresses, dates and counts: they say what a window holds. */
+/** File names, addresses, dates and counts are a window's content. */
 export function looksLikeContent(label: string): boolean {
   const text = label.trim()
   if (!text || /[\\/@]/.test(text) || /\.[\p{L}\p{Nd}]{1,5}$/u.test(text)) return true
@@ -81,7 +81,7 @@ const PRESSED_TAGS = new Set([
   'slider',
   'switch',
 ])
-/** A search or an address. Anywhere but in a toolbar, they are a form's. */
+/** Search or address fields. Outside a toolbar they belong to a form. */
 const FIELD_TAGS = new Set(['combobox', 'searchfield', 'textfield'])
 
 function isChrome({ role, inContent, inToolbar }: NamedControl): boolean {

@@ -15,7 +15,7 @@ const stored = {
   at: 5,
 }
 
-test('brings a stored control back into its bounds', () => {
+test('clamps a stored control to its bounds', () => {
   expect(parseUiMapControl(stored)).toEqual(stored)
   const rough = {
     label: ' New\n Note',
@@ -46,7 +46,7 @@ test.each([
   { label: 'letter.pages' },
   { rel: { x: 0, y: 0, w: 1 } },
   { rel: { ...stored.rel, x: '0' } },
-])('drops what can’t be a control: %o', (fields) =>
+])('drops an invalid control: %o', (fields) =>
   expect(parseUiMapControl({ ...stored, ...fields })).toBeUndefined(),
 )
 
@@ -55,7 +55,7 @@ test.each([
   [{ version: '' }, false],
   [{ bundleId: '../notes' }, false],
   [{ windowClass: 'My letter' }, false],
-])('learns only under a whole key: %o', (fields, valid) => {
+])('learns only under a complete key: %o', (fields, valid) => {
   const key = cleanUiMapKey({ bundleId: 'com.apple.Notes', version: '1', windowClass: 'AXDialog', ...fields })
   expect(key !== undefined).toBe(valid)
 })
@@ -71,7 +71,7 @@ test.each([
   expect(labelJoin(learned, documented)).toBe(score)
 })
 
-test('takes the documented control that agrees best', () => {
+test('picks the documented control that matches best', () => {
   const controls = ['Note', 'New Note', 'Folder'].map((label) => ({ label }))
   expect(joinPackControl(['Compose', 'New Note'], controls)).toBe('New Note')
   expect(joinPackControl(['Compose', ''], controls)).toBeUndefined()

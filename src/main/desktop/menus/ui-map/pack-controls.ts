@@ -7,7 +7,7 @@ export interface PackControl {
 
 const wordsOf = (text: string) => normText(text).split(' ').filter(Boolean)
 
-/** How well the label of a control agrees with that of a documented one: 0 to 1. */
+/** How well a control's label matches a documented one, from 0 to 1. */
 export function labelJoin(learned: string, pack: string): number {
   const [own, documented] = [wordsOf(learned), wordsOf(pack)]
   if (own.length === 0 || documented.length === 0) return 0
@@ -17,7 +17,7 @@ export function labelJoin(learned: string, pack: string): number {
   return own.length >= 2 && hold(documented, own) ? 0.6 : 0
 }
 
-/** The label of the documented control that one of the texts agrees with best. */
+/** Returns the label of the documented control that best matches one of the texts. */
 export function joinPackControl(
   texts: readonly string[],
   controls: readonly PackControl[],

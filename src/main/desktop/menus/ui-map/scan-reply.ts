@@ -11,7 +11,7 @@ const text = (max: number) =>
     .string()
     .catch('')
     .transform((value) => value.slice(0, max))
-/** Absent when there is nothing to say. */
+/** Absent when empty. */
 const detail = (max: number) => text(max).transform((value) => value || undefined)
 const flag = z.boolean().catch(false)
 
@@ -33,7 +33,7 @@ const ScanRow = z.object({
   help: detail(160),
   identifier: detail(80),
 })
-/** A control as the helper saw it; `id` counts in its scan only. */
+/** A control as the helper saw it. `id` is valid only in its scan. */
 export type UiMapScanRow = z.output<typeof ScanRow>
 
 const ScannedWindowReply = z.object({

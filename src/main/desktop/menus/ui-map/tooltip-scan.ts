@@ -29,11 +29,11 @@ interface TooltipScanDeps {
   now?(): number
 }
 
-/** What the run that asks for a scan brings along. */
+/** The dependencies supplied by the run that requests a scan. */
 export interface TooltipScanHands {
   /** Whether input may be sent now. */
   inputAllowed(): boolean
-  /** Takes the user's own pointer to the point, once the user is quiet. */
+  /** Moves the user's own pointer to the point, once the user is idle. */
   borrow(point: Point): Promise<{ paused?: { error: string }; cursorLine?: string }>
 }
 
@@ -63,7 +63,7 @@ const centreOf = ({ x, y, w, h }: Frame): Point => ({ x: Math.round(x + w / 2), 
 
 const textOf = (value: unknown, max: number) => (typeof value === 'string' ? value.slice(0, max) : '')
 
-/** The asked controls of a scan that a tooltip could name. */
+/** Returns the requested controls of a scan that a tooltip could name. */
 function tooltipTargets(
   { rows }: { rows: readonly UiMapScanRow[] },
   ids: readonly unknown[],
@@ -75,7 +75,7 @@ function tooltipTargets(
     .slice(0, TOOLTIP_SCAN_MAX_CONTROLS)
 }
 
-/** Gives a function that names the nameless controls of the last scan by hovering over them. */
+/** Returns a function that names the unnamed controls of the last scan by hovering over them. */
 export function createTooltipScan(deps: TooltipScanDeps) {
   const { os, axControlAllowed, inputSignal, map, store, now = Date.now } = deps
 
@@ -129,7 +129,7 @@ export function createTooltipScan(deps: TooltipScanDeps) {
       const control = learnedControl(row, window, label, 'tooltip', pack, now())
       if (!control) continue
       controls.push(control)
-      // The next scan of tooltips passes it over.
+      // The next tooltip scan skips it.
       Object.assign(row, named)
       const { id, frame } = row
       counts.learned.push({ id, label, via: textOf(via, 20), frame, ...(pack && { pack }) })

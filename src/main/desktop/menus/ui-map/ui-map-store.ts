@@ -2,7 +2,7 @@ import { asObject } from '../../../../shared/util/json.ts'
 import type { KeyValueStore } from '../../../storage/key-value-store.ts'
 import { parseUiMapControl, type UiMapControl, type UiMapKey } from './learned-control.ts'
 
-/** Of one application. The ones that weren't seen for longest go first. */
+/** The limit for one application. The least recently seen controls are evicted first. */
 const CONTROLS_MAX = 600
 
 export type UiMapStore = ReturnType<typeof createUiMapStore>
@@ -37,7 +37,7 @@ export function createUiMapStore(values: KeyValueStore) {
       kept.set(identity, {
         ...known,
         ...seen,
-        // An application's own name for a control outlasts a tooltip that says the same.
+        // An application's own name for a control takes precedence over an identical tooltip.
         source: known?.source === 'ax' ? 'ax' : seen.source,
         seen: (known?.seen ?? 0) + seen.seen,
       })
@@ -46,7 +46,7 @@ export function createUiMapStore(values: KeyValueStore) {
     return controls.length
   }
 
-  /** Without its file, the map finds everything anew each time. */
+  /** Without its file, the map rescans everything each time. */
   function orElse<Result>(other: Result, work: () => Result): Result {
     try {
       return work()
@@ -57,7 +57,7 @@ export function createUiMapStore(values: KeyValueStore) {
   }
 
   return {
-    /** Gives how many controls were recorded. */
+    /** Returns how many controls were recorded. */
     record: (key: UiMapKey, controls: readonly UiMapControl[]): number =>
       controls.length > 0 ? orElse(0, () => record(key, controls)) : 0,
 

@@ -98,7 +98,7 @@ test('finds the controls around a window’s content, and remembers those with n
   })
 })
 
-test('learns nothing of an application that it doesn’t know', async () => {
+test('learns nothing about an unknown application', async () => {
   const { uiMapScanBridge, uiMapLearnedBridge } = fixture({ bundle: '' })
   expect(await uiMapScanBridge({ pid: 7 })).toMatchObject({
     ok: true,
@@ -113,7 +113,7 @@ test.each([
   [{ ok: false, error: 'x'.repeat(50) }, 'x'.repeat(40)],
   [{ ok: false }, 'helper-failed'],
   [[], 'helper-failed'],
-])('tells why there is no scan: %o', async (reply, error) => {
+])('reports why there is no scan: %o', async (reply, error) => {
   expect(await fixture({ reply }).uiMapScanBridge({ pid: 7 })).toEqual({
     ok: false,
     error,

@@ -31,14 +31,14 @@ export interface UiMapDeps {
   appOf(pid: number): Promise<{ name: string; bundle: string }>
   /** Empty when unknown. */
   appVersion(bundleId: string): Promise<string>
-  /** What the documentation of the application has for a label. */
+  /** Looks up a label in the application's documentation. */
   packControls(app: string, label: string): readonly PackControl[]
   store: UiMapStore
   now?(): number
 }
 
 interface FoundControl {
-  /** Counts in this scan only. */
+  /** Valid only in this scan. */
   id: number
   /** Empty when it has no name. */
   label: string
@@ -68,7 +68,7 @@ type UiMapScanResult =
     }
   | { ok: false; error: string; controls: []; learned: [] }
 
-/** What the last look at a process found. A tooltip scan names its rows. */
+/** The result of a process's last scan. A tooltip scan names its rows. */
 interface LastScan extends UiMapScan {
   at: number
   app: string
@@ -158,7 +158,7 @@ export function createUiMap(deps: UiMapDeps) {
       return { ok: true, app, bundleId, version, windowClass, controls, learned, partial }
     },
 
-    /** What is known of a process's application without a look at it. */
+    /** Returns what is known of a process's application without scanning it. */
     async uiMapLearnedBridge({
       pid,
     }: {

@@ -4,7 +4,7 @@ import { IPC_DOMAIN } from '../../../../shared/ipc/ipc.ts'
 import { OVERLAY_READY_CHANNEL } from '../../../../shared/ipc/workspaces.ts'
 import { registerDomainOn } from '../../../ipc/domain-channels.ts'
 
-/** Remembers which overlay pages listen, and waits for the others. */
+/** Tracks which overlay pages are ready, and waits for the others. */
 export function createPageReadiness(messages: MessageEndpoint) {
   const listening = new Set<number>()
   const waiting = new Set<() => void>()
@@ -13,7 +13,7 @@ export function createPageReadiness(messages: MessageEndpoint) {
     for (const look of [...waiting]) look()
   })
 
-  /** Whether the page listens. One that said nothing in time counts as long as it is there. */
+  /** Resolves whether the page is ready. One that did not report in time counts as ready while it exists. */
   return function waitForSurface(page: Page, limitMs: number): Promise<boolean> {
     const isReady = () => listening.has(page.id) && page.canReceive()
     if (isReady()) return Promise.resolve(true)

@@ -4,7 +4,7 @@ import type { AppKey } from '../../../../shared/workspaces/workspaces.ts'
 
 const keyOf = (value: unknown): AppKey => (typeof value === 'string' ? value.trim().toLowerCase() : '')
 
-/** Takes an application into the selection or out of it; false when that changes nothing. */
+/** Adds an application to the selection or removes it. Returns false when nothing changes. */
 export function applyPickToggle(
   selection: Set<AppKey>,
   toggle: unknown,
@@ -19,7 +19,7 @@ export function applyPickToggle(
   return true
 }
 
-/** What was chosen of what was offered, each application once. */
+/** Returns the chosen applications among those offered, each once. */
 export function chosenApps(
   lists: readonly unknown[],
   targets: readonly PickTarget[],

@@ -7,7 +7,7 @@ import { osDisplayIdentity, placeableDisplays } from '../../windows/display-iden
 import { frameOf } from '../../windows/frame.ts'
 import { pickerTargets, toOverlayRect, windowsByDisplay } from './pick-targets.ts'
 
-/** Less room than this can't hold the picker's words and buttons. */
+/** The minimum width for the picker's text and buttons. */
 const MIN_BAR_PX = 320
 export const EXTRA_OVERLAY_LOAD_MS = 4000
 
@@ -15,7 +15,7 @@ export const EXTRA_OVERLAY_LOAD_MS = 4000
 export interface PickSurface {
   window: AppWindow
   display: Pick<DisplayIdentity, 'id' | 'label' | 'scaleFactor'>
-  /** Made for this choice alone. */
+  /** Created for this picker run only. */
   transient: boolean
   targets: PickTarget[]
   bar: Frame
@@ -28,7 +28,7 @@ export interface PickSurfacesDeps {
   createPickOverlayWindow(bounds: Rectangle, name: string): AppWindow
   destroyExtraOverlay(window: AppWindow): void
   isJunkApp(name: string, bundle: string): boolean
-  /** Resolves once the overlay's page listens; false when it won't. */
+  /** Resolves true once the overlay's page is ready, false when it won't be. */
   waitForSurface(page: Page, limitMs: number): Promise<boolean>
 }
 
@@ -50,7 +50,7 @@ export function createPickSurfaces(deps: PickSurfacesDeps) {
     return placeableDisplays(await currentDisplayIdentities())
   }
 
-  /** Where the bar of the guide overlay has room: on the display that the user looks at, if the overlay is there. */
+  /** Returns the area for the guide overlay's bar: the user's current display, if the overlay covers it. */
   function focusDisplayRect(overlay: Rectangle): Frame {
     const { workArea } = screen.displayNearest(screen.pointer())
     return toOverlayRect(frameOf(workArea), overlay, MIN_BAR_PX) ?? whole(overlay)
@@ -84,7 +84,7 @@ export function createPickSurfaces(deps: PickSurfacesDeps) {
     return null
   }
 
-  /** The overlays with something to choose; `note` hears of each window that is made for it. */
+  /** Returns the overlays that have windows to choose. `note` is called for each window created for them. */
   return async function buildSurfaces(
     overlay: AppWindow,
     windows: readonly DesktopWindow[],

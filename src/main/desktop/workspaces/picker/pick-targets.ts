@@ -4,7 +4,7 @@ import type { PickTarget } from '../../../../shared/ipc/workspaces.ts'
 import { displayForFrame } from '../../windows/window-placement.ts'
 import { appKeyOf, canonicalApp } from '../select-apps.ts'
 
-/** Less of a window can't be seen, or hit. */
+/** A smaller part of a window can't be seen or clicked. */
 const MIN_PICK_PX = 24
 const MAX_PICK_TARGETS = 60
 
@@ -34,7 +34,7 @@ export function pickerTargets(
     .slice(0, MAX_PICK_TARGETS)
 }
 
-/** The windows of each display; what is on none counts to the primary one. */
+/** Groups windows by display. A window on none belongs to the primary one. */
 export function windowsByDisplay(
   windows: readonly DesktopWindow[],
   displays: readonly DisplayIdentity[],

@@ -19,7 +19,7 @@ const window = (app: string, x: number, more: Partial<DesktopWindow> = {}): Desk
   ...more,
 })
 
-/** Overlays whose pages note what they are offered and can be clicked. */
+/** Fake overlays whose pages record their offers and can be clicked. */
 function pickerForTests(windows: DesktopWindow[], displays = [laptop], more: Partial<WindowPickerDeps> = {}) {
   const desktop = fakeDesktop(displays)
   const { platform } = desktop
@@ -137,7 +137,7 @@ test('a display without windows needs no overlay, and one whose overlay fails is
   expect(failing.pages[0]!.offer!.targets).toMatchObject([{ app: 'Notes' }])
 })
 
-test('an overlay gets its windows once its page listens, and one that says nothing when time is up', async () => {
+test('sends an overlay its windows once its page is ready, or after a timeout', async () => {
   vi.useFakeTimers()
   const picker = pickerForTests([window('Notes', 100), window('Mail', 1500)], [laptop, monitor], {
     ensureOverlayWindow: () => guide,
@@ -165,7 +165,7 @@ test.each<[string, 'user' | 'timeout' | 'system', (picker: ReturnType<typeof pic
   ['the overlay closes', 'system', ({ desktop }) => desktop.windows[0]!.window.destroy()],
   ['its page dies', 'system', ({ crashes }) => crashes[0]!()],
   ['something else is drawn', 'system', ({ cancelWorkspacePicker }) => cancelWorkspacePicker()],
-])('it is over when %s', async (_case, cancelledBy, act) => {
+])('ends when %s', async (_case, cancelledBy, act) => {
   vi.useFakeTimers()
   const picker = pickerForTests([window('Notes', 100)])
   const picked = picker.runWorkspacePicker()
@@ -174,7 +174,7 @@ test.each<[string, 'user' | 'timeout' | 'system', (picker: ReturnType<typeof pic
   expect(await picked).toEqual({ available: true, cancelled: true, apps: [], names: [], cancelledBy })
 })
 
-test('another display is given back when its page dies, and the choice goes on', async () => {
+test('releases another display when its page dies, and continues', async () => {
   const picker = pickerForTests([window('Notes', 100), window('Mail', 1500)], [laptop, monitor])
   const picked = picker.runWorkspacePicker()
   await picker.offered()
@@ -184,7 +184,7 @@ test('another display is given back when its page dies, and the choice goes on',
   expect(await picked).toMatchObject({ apps: ['notes'] })
 })
 
-test('it is over when the page dies that offered the only windows', async () => {
+test('ends when the page with the only windows dies', async () => {
   const picker = pickerForTests([window('Mail', 1500)], [laptop, monitor])
   const picked = picker.runWorkspacePicker()
   await soon.passes(() => expect(picker.pages[1]?.offer).toBeDefined())
@@ -202,7 +202,7 @@ test('a second choice ends the first and keeps its own overlays', async () => {
   await soon.passes(() => expect(picker.pages[2]?.offer).toBeDefined())
   expect(picker.desktop.windows.map(({ facts }) => facts.destroyed)).toEqual([false, true, false])
   expect(picker.pages[0]!.hidden).toBe(false)
-  // A page of the first choice has no say any more.
+  // A page of the first run is ignored now.
   picker.pages[1]!.workspacePickDone({ apps: ['notes'] })
   picker.pages[2]!.workspacePickDone({ apps: ['mail'] })
   expect(await second).toMatchObject({ apps: ['mail'] })
@@ -213,7 +213,7 @@ test.each<[string, DesktopWindow[], Partial<WindowPickerDeps>]>([
   ['none can be seen', [window('Notes', 5000)], {}],
   ['Jarn ends', [window('Notes', 100)], { ensureOverlayWindow: () => null }],
   ['the system is no Mac', [window('Notes', 100)], { os: { name: 'win32' } }],
-])('there is no choice when %s', async (_case, windows, more) => {
+])('is unavailable when %s', async (_case, windows, more) => {
   const { runWorkspacePicker, workspacePickerActive } = pickerForTests(windows, [laptop], more)
   expect(await runWorkspacePicker()).toMatchObject({ available: false })
   expect(workspacePickerActive()).toBe(false)

@@ -24,7 +24,7 @@ import {
   type PickSurfacesDeps,
 } from './pick-surfaces.ts'
 
-/** Nobody is still choosing after this time. */
+/** The picker closes after this time. */
 export const PICK_TTL_MS = 90_000
 
 export interface WindowPickerDeps extends Omit<PickSurfacesDeps, 'waitForSurface' | 'isJunkApp'> {
@@ -44,9 +44,9 @@ interface Run {
   surfaces: PickSurface[]
   selection: Set<AppKey>
   answer: Promise<Answer>
-  /** The window goes with the run, or at once when that has ended. */
+  /** The window is destroyed with the run, or at once if that has ended. */
   own(window: AppWindow): void
-  /** Takes everything off the screen; a run that has ended stays as it is. */
+  /** Removes everything from the screen. Does nothing for a run that has ended. */
   end(answer: Answer): void
 }
 
@@ -72,7 +72,7 @@ export function createWindowPicker(deps: WindowPickerDeps) {
     const transients = new Set<AppWindow>()
     const { promise: answer, resolve } = Promise.withResolvers<Answer>()
     const lost = () => run.end(cancelled('system'))
-    // A dead page takes no Escape, and its window would keep every click from the screen below.
+    // A dead page can't handle Escape, and its window would block every click on the screen below.
     const listeners = [overlay.on('closed', lost), overlay.page.on('process-gone', lost)]
     function dropExtraOverlay(dead: AppWindow): void {
       destroyExtraOverlay(dead)
@@ -152,7 +152,7 @@ export function createWindowPicker(deps: WindowPickerDeps) {
     run?.end(isCancelled === true || !chosen?.apps.length ? cancelled('user') : chosen)
   })
 
-  /** Puts the windows up for choice; false when there are none, or when the run ended meanwhile. */
+  /** Offers the windows. Returns false when there are none or the run ended meanwhile. */
   async function offer(run: Run, overlay: AppWindow): Promise<boolean> {
     const { windows } = await listWindows({ fresh: true })
     if (windows.length === 0) return false
@@ -174,7 +174,7 @@ export function createWindowPicker(deps: WindowPickerDeps) {
   }
 
   return {
-    /** Whatever keeps the choice from being offered makes it unavailable: everything is meant then. */
+    /** Any failure to offer the choice makes it unavailable, and all applications are then saved. */
     async runWorkspacePicker(): Promise<WorkspacePickResult> {
       const overlay = os.name === 'darwin' ? ensureOverlayWindow() : null
       if (!overlay) return unavailable
