@@ -1,4 +1,4 @@
-// Prints the figures that matter, each beside what it is measured against. Every *.bench.ts file gives its own.
+// Prints the speed figures, each beside its limit. Every *.bench.ts file returns its own.
 import { globSync } from 'node:fs'
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'

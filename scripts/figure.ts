@@ -2,7 +2,7 @@ export interface Figure {
   name: string
   value: number
   unit: string
-  /** The same work done plainly, in the same run. */
+  /** A baseline for the same work, measured in the same run. */
   against?: { name: string; value: number }
   limit: number
 }

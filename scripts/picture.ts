@@ -44,7 +44,7 @@ async function takeOfNewWorld(): Promise<void> {
     world.kill()
     await ended
   })
-  // After a failure it stays: it may tell why.
+  // Not reached after a failure: the folder is then kept, because its log may explain it.
   rmSync(folder, { recursive: true, force: true })
 }
 

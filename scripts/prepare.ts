@@ -8,7 +8,7 @@ import { toolCommand } from './tools.ts'
 
 export const projectRoot = dirname(import.meta.dirname)
 
-/** Ends the script with one sentence that says what a person must do. */
+/** Exits with one sentence that says what the user must do. */
 export function giveUp(sentence: string): never {
   console.error(sentence)
   process.exit(1)
@@ -57,12 +57,12 @@ function sourceStamp(): string {
   return hash.digest('hex')
 }
 
-/** Builds the application into the folder unless it stands there already, built from these very sources. */
+/** Builds the application into the folder, unless it already holds a build of the current sources. */
 export function build(folder = join(projectRoot, 'out')): void {
   const stampFile = join(folder, 'sources.txt')
   const stamp = sourceStamp()
   if (existsSync(stampFile) && readFileSync(stampFile, 'utf8') === stamp) return
-  // A build that fails half-way must not pass for the one before it.
+  // A failed build must not be mistaken for the previous one.
   rmSync(stampFile, { force: true })
   try {
     execFileSync(...toolCommand('electron-vite', ['build', '--logLevel', 'warn']), {

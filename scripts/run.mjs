@@ -1,5 +1,5 @@
-// Every npm script starts here. This file runs on whatever Node is there, installs what is missing,
-// and hands over to the project's own Node, which runs TypeScript as it stands.
+// Every npm script starts here. This file runs on any installed Node, installs what is missing, and hands
+// over to the project's own Node, which runs TypeScript directly.
 import { spawn, spawnSync } from 'node:child_process'
 import { existsSync, readFileSync } from 'node:fs'
 import { delimiter, dirname, join } from 'node:path'
@@ -9,8 +9,8 @@ const root = dirname(dirname(fileURLToPath(import.meta.url)))
 const modules = join(root, 'node_modules')
 const ownNode = join(modules, 'node', 'bin', process.platform === 'win32' ? 'node.exe' : 'node')
 
-// npm writes its own lock file last, so a package that it lacks means an install that is old or was cut off.
-// What it names may have been deleted since.
+// npm writes its hidden lock file last, so a package missing from it means an outdated or interrupted
+// install. Packages that it lists may have been deleted since.
 function installed() {
   try {
     const wanted = JSON.parse(readFileSync(join(root, 'package-lock.json'), 'utf8')).packages
@@ -32,7 +32,8 @@ function install() {
   console.log('Installing the packages that are missing …')
   const npm = process.env.npm_execpath
   const [command, args] = npm ? [process.execPath, [npm]] : ['npm', []]
-  // "ci" begins by deleting every package, and Windows deletes no program that runs, as our own Node does.
+  // "npm ci" first deletes every package, and Windows can't delete a running program such as the project's
+  // own Node.
   const runsOwnNode = process.execPath.toLowerCase() === ownNode.toLowerCase()
   const how = process.platform === 'win32' && runsOwnNode ? ['install', '--no-save'] : ['ci']
   const { status } = spawnSync(
@@ -59,7 +60,7 @@ const child = spawn(ownNode, [join(root, 'scripts', `${name}.ts`), ...args], {
   env: { ...process.env, PATH: `${join(modules, '.bin')}${delimiter}${process.env.PATH}` },
 })
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => child.kill(signal))
-// npm passes a signal on to its shell alone, which ends and leaves this process behind.
+// npm forwards a signal only to its shell, which exits and leaves this process behind.
 const parent = process.ppid
 setInterval(() => process.ppid !== parent && child.kill(), 500).unref()
 child.on('exit', (code, signal) => process.exit(signal ? 1 : (code ?? 1)))

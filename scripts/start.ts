@@ -40,7 +40,7 @@ async function startOnPracticeMac(): Promise<void> {
   world.on('exit', (code) => process.exit(code ?? 1))
 }
 
-/** The package comes without its program. */
+/** The npm package does not include Electron's executable. */
 function ensureElectron(): string {
   const folder = join(projectRoot, 'node_modules/electron')
   const named = join(folder, 'path.txt')
@@ -53,7 +53,7 @@ function ensureElectron(): string {
   return program()
 }
 
-/** Starts the local service, unless an earlier start has; whatever else holds its port ends this one. */
+/** Starts the local service, unless an earlier start already has. Exits if another program holds the port. */
 async function ensureService(wanted: number): Promise<{ port: number; ours: boolean }> {
   try {
     const model = readModelSettings(process.env)
@@ -95,7 +95,7 @@ async function startInElectron(): Promise<void> {
     })
   }
   jarn.on('exit', (code) => {
-    // It may have ended in order to start again, as it does for a new permission.
+    // Jarn may have exited in order to relaunch, as it does for a new permission.
     if (service.ours && code === 0)
       console.log('Jarn has ended. Its local service runs on until you press Ctrl+C.')
     else process.exit(code ?? 1)

@@ -8,11 +8,11 @@ import { toolCommand } from './tools.ts'
 import { checkUnreachedFiles } from './unreached-files.ts'
 
 ensureChromium()
-// A Mac opens the archives of updates with it.
+// The updater's macOS check opens archives with it.
 ensureProgram('unzip')
 // The practice helper reads pixel rows with it.
 ensureProgram('tesseract', { debianPackage: 'tesseract-ocr' })
-// Within the project, where the packages that a build leaves out are found.
+// Inside the project, so that the packages which the build does not bundle resolve.
 const builds = join(projectRoot, 'out')
 mkdirSync(builds, { recursive: true })
 const folder = mkdtempSync(join(builds, 'test-'))

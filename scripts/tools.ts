@@ -13,7 +13,7 @@ const PROGRAMS = {
 
 export type Tool = keyof typeof PROGRAMS
 
-/** What runs a package's tool. On Windows npm makes batch files of them, which only a shell could start. */
+/** Returns the command for a package's tool. npm's own launchers are batch files on Windows, which need a shell. */
 export const toolCommand = (tool: Tool, args: string[] = []): [string, string[]] => [
   process.execPath,
   [join(import.meta.dirname, '../node_modules', PROGRAMS[tool]), ...args],

@@ -34,7 +34,7 @@ const filesWith = (words: Iterable<string>) =>
     })
 
 const session = () => jarn.run<{ email: string } | null>('index.html', 'jarn.getSession()')
-/** Asks the backend for something of the user's, so many times at once; gives the answers' statuses. */
+/** Makes this many concurrent authenticated calls and returns their statuses. */
 const askBackend = (times: number) =>
   jarn.run<number[]>(
     'index.html',
@@ -59,12 +59,12 @@ async function signOut() {
   await soon(offersToAsk).toBe(false)
 }
 
-it('names the device already when it asks where the install came from', async () => {
+it('sends the device id already with the install attribution request', async () => {
   const device = await jarn.run<string>('index.html', 'jarn.getDeviceId()')
   await soon(() => devices.get('/functions/v1/desktop-install-attribution')).toBe(device)
 })
 
-it('makes an account whose address is confirmed by mail, and stays signed in without a token in the open', async () => {
+it('creates an account confirmed by mail, and stays signed in without a readable token', async () => {
   await jarn.summon()
   await jarn.fill('Email', 'island.html', 'ada@example.com')
   await jarn.fill('Password', 'island.html', 'a good secret')
@@ -94,7 +94,7 @@ it('refreshes once and replays once when a call is refused', async () => {
   expect(await statusesOf('/desktop-vibe-memory/goal')).toEqual([401, 200])
 })
 
-it('says that a password is wrong, and lets the user give up waiting for the browser', async () => {
+it('reports a wrong password, and lets the user cancel the wait for the browser', async () => {
   await signOut()
   await jarn.summon()
   await jarn.fill('Email', 'island.html', 'ada@example.com')
@@ -145,7 +145,7 @@ it('refreshes once when twenty calls at once are refused', async () => {
 })
 
 it('signs out, and in again by the browser', async () => {
-  // The next test waits for the end of a token.
+  // The next test waits for a token to expire.
   await jarn.stopService()
   await jarn.startService({ accessTokenSeconds: 2 })
   await signOut()
@@ -155,7 +155,7 @@ it('signs out, and in again by the browser', async () => {
   await soon(offersToAsk).toBe(true)
 })
 
-it('keeps the user signed in while the service is away past the end of the token', async () => {
+it('keeps the user signed in while the service is down past the token’s expiry', async () => {
   await jarn.stopService()
   await sleep(2500)
   expect(await askBackend(1)).toEqual([0])

@@ -9,7 +9,7 @@ import type { Figure } from '../scripts/figure.ts'
 import { jarnCommand } from '../scripts/practice.ts'
 import { build } from '../scripts/prepare.ts'
 
-/** The page's clock is coarse, so it times calls by the dozen. */
+/** The page's clock is coarse, so calls are timed in batches. */
 const CALLS = 20
 const ROUNDS = 100
 

@@ -24,7 +24,7 @@ it('gives two windows of an application the left and the right half of the scree
   ])
 })
 
-it('knows the browser’s page by whichever right it has, and by none without one', async () => {
+it('reads the browser’s page with either permission, and not without one', async () => {
   const seen = () =>
     jarn.run('index.html', 'Promise.all([jarn.frontmostBrowserUrl(), jarn.openBrowserTabs()])')
   const url = `${jarn.serviceAddress}/`

@@ -14,13 +14,13 @@ const events = async (name: string) =>
   (await jarn.service.records({ kind: 'event' })).filter((event) => event.name === name).reverse()
 
 const ASK_START = { e: 'ask.start', id: 'a1', source: 'typed', _t: 'book a table for two' }
-/** As the character window does while an ask runs. */
+/** Emits an event as the character window does during an ask. */
 const emitInPage = (event: object) =>
   jarn.run('index.html', `console.log('[jarn-diag] ' + JSON.stringify(${JSON.stringify(event)}))`)
 const askHashes = () =>
   [...jarn.log().matchAll(/"ask.start".*"ask":"([0-9a-f]{16})"/g)].map(([, hash]) => hash)
 
-it('tells an ask in one file, across the page and the main process', async () => {
+it('writes one trace file for an ask across the page and the main process', async () => {
   const clockInForce = () => jarn.run('index.html', 'jarn.traceClockAlign({})')
   await soon(clockInForce).toMatchObject({ source: 'ping' })
   // As the page's tracer does for an ask.
@@ -63,7 +63,7 @@ it('logs a hash of what the user said, and never the words', async () => {
   expect(jarn.log() + jarn.printed()).not.toContain('table for two')
 })
 
-it("takes a problem report from the island to the maker's service", async () => {
+it('sends a problem report from the island to the service', async () => {
   await emitInPage({ e: 'ask.end', id: 'a1', outcome: 'done', turns: 2, wallMs: 41_000, flags: ['slow'] })
   await soon(jarn.log).toContain('"flags":["slow"]')
   await jarn.run('index.html', 'void jarn.onDiagCollect((askIds) => { window.askedFor = askIds; return {} })')
@@ -80,7 +80,7 @@ it("takes a problem report from the island to the maker's service", async () => 
   expect(JSON.stringify(reports)).not.toContain('table for two')
 })
 
-it('lets tools on this machine in with the token alone, and no web page', async () => {
+it('admits local tools with the token, and refuses web pages', async () => {
   const [, address, tokenFile = ''] = /listening on (\S+); the token is in (\S+)/.exec(jarn.log()) ?? []
   const token = readFileSync(tokenFile, 'utf8').trim()
   const ask = async (headers: Record<string, string>) => {
@@ -98,7 +98,7 @@ it('lets tools on this machine in with the token alone, and no web page', async 
   expect(existsSync(tokenFile)).toBe(false)
 })
 
-it('counts an install once, and tells the accounts on it apart', async () => {
+it('counts an install once, and keeps its accounts apart', async () => {
   await jarn.start()
   const credentials = `'ada@example.com', 'a good secret'`
   await jarn.run('index.html', `jarn.signUpWithPassword(${credentials})`)
@@ -121,7 +121,7 @@ it('gives the same words the same hash in a later run', async () => {
   await soon(askHashes).toEqual([...earlier, earlier[0]])
 })
 
-it('tells the error service of a failure in a page', async () => {
+it('reports a page’s failure to the error service', async () => {
   await jarn.run('index.html', `void setTimeout(() => { throw new RangeError('too far') })`)
   await soon(async () => JSON.stringify(await jarn.service.records({ kind: 'error' }))).toContain('too far')
 })

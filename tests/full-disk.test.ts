@@ -8,7 +8,7 @@ import { soon } from './soon.testing.ts'
 
 const disk = mkdtempSync(join(tmpdir(), 'jarn-disk-'))
 const mount = (...options: string[]) => spawnSync('mount', [...options, disk]).status === 0
-/** Takes no memory but for what is written. */
+/** The file system uses memory only for what is written. */
 const ROOMY = 'size=4g'
 let mounted = false
 

@@ -19,7 +19,7 @@ function daemons(): number[] {
 const listWindows = () => jarn.run<WindowList>('index.html', 'jarnWindows.list()')
 const appsWithWindows = async () => (await listWindows()).windows.map(({ app }) => app)
 
-it('reads on when its helper is killed', async () => {
+it('keeps reading after its helper is killed', async () => {
   await jarn.person.call('setPermission', { permission: 'accessibility', word: 'granted' })
   await soon(daemons).toHaveLength(1)
   const [killed] = daemons()
@@ -28,7 +28,7 @@ it('reads on when its helper is killed', async () => {
 
   process.kill(killed!, 'SIGKILL')
   await jarn.person.call('openApp', { name: 'Terminal' })
-  // The list is kept for a moment; none may fail meanwhile.
+  // The list is cached briefly; no call may fail meanwhile.
   const lists: WindowList[] = []
   await soon(async () => {
     lists.push(await listWindows())
@@ -40,14 +40,14 @@ it('reads on when its helper is killed', async () => {
   )
 })
 
-it('answers who asks while its helper hangs', async () => {
+it('answers callers while its helper hangs', async () => {
   await jarn.person.call('breakHelper', { command: 'listwindows', how: 'hang' })
   await soon(listWindows).toMatchObject({ ok: false, caps: { reason: 'helper-failed' } })
   await jarn.person.call('breakHelper', { command: 'listwindows', how: null })
   expect(await appsWithWindows()).toContain('Notes')
 })
 
-it('leaves no helper behind when it quits, not even one that hears nothing any more', async () => {
+it('leaves no helper behind when it quits, not even an unresponsive one', async () => {
   process.kill(daemons()[0]!, 'SIGSTOP')
   await jarn.quit()
   expect(jarn.log()).toMatch(/helper-children: SIGTERM to \d+ \(.*ax-daemon-mac.*\) on before-quit/)

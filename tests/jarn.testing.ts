@@ -21,7 +21,7 @@ const WINDOWS: Record<string, string> = {
   'update.html': '',
 }
 
-/** Gives the middle of what a person calls by this name, once it stands still; otherwise null. */
+/** A script that returns the centre of the element with this name once it stops moving, or null. */
 const findByName = (name: string, within: string) => `(async () => {
   const called = (element) => (element.ariaLabel || element.innerText || '').replace(/\\s+/g, ' ').trim() === ${JSON.stringify(name)}
   function look() {
@@ -37,16 +37,16 @@ const findByName = (name: string, within: string) => `(async () => {
 
 export interface JarnOptions {
   environment?: NodeJS.ProcessEnv
-  /** Runs before Jarn does, when the service is there. */
+  /** Runs after the service has started and before Jarn does. */
   prepare?(): void
 }
 
-/** A practice world with Jarn on it that the tests of a file share, with a person in front of it. */
+/** A practice world with Jarn and a simulated person, shared by the tests of a file. */
 export function jarnForTests({ environment, prepare }: JarnOptions = {}) {
   const folder = mkdtempSync(join(tmpdir(), 'jarn-test-'))
   const worldFolder = join(folder, 'world')
   const printed = join(folder, 'printed.txt')
-  // Within the project, where the packages that a build leaves out are found.
+  // Inside the project, so that the packages which the build does not bundle resolve.
   const out = process.env.JARN_OUT ?? join(projectRoot, 'out', `test-${process.pid}`)
   const macFolder = join(worldFolder, 'jarn')
   const userData = environment?.JARN_USER_DATA ?? join(macFolder, 'user-data')
@@ -56,7 +56,7 @@ export function jarnForTests({ environment, prepare }: JarnOptions = {}) {
   let closeService = async () => {}
   let endWorld = async () => {}
 
-  /** What runs of this world, each with its arguments and its environment. */
+  /** Returns this world's processes, each with its arguments and environment. */
   const processes = () =>
     execFileSync('ps', ['axeww', '-o', 'pid=,stat=,args='], { encoding: 'utf8', maxBuffer: 2 ** 26 })
       .split('\n')
@@ -65,7 +65,7 @@ export function jarnForTests({ environment, prepare }: JarnOptions = {}) {
   const jarnProcesses = () => processes().filter((line) => line.includes(' JARN_AX_PATH='))
 
   const jarn = {
-    /** Everything that this run leaves on the disk lies in here. */
+    /** The folder for all files of this run. */
     folder,
     /** What the Mac keeps of Jarn outside its user data. */
     macFolder,
@@ -106,7 +106,7 @@ export function jarnForTests({ environment, prepare }: JarnOptions = {}) {
     },
     /** The process ids of Jarn, its helpers and whatever else it has started. */
     running: () => jarnProcesses().map((line) => Number.parseInt(line, 10)),
-    /** Ends Jarn's main process without a word to the person. */
+    /** Kills Jarn's main process. */
     kill(signal: NodeJS.Signals) {
       const main = jarnProcesses().find((line) => line.includes('main/chromium.js'))
       process.kill(Number.parseInt(main!, 10), signal)
@@ -169,7 +169,7 @@ export function jarnForTests({ environment, prepare }: JarnOptions = {}) {
     async press(name: string, place: string) {
       const title = WINDOWS[place]
       const onScreen = <T>(script: string) => person.call('run', { script }) as Promise<T>
-      /** Of a window that is shown. */
+      /** The frame of a visible window. */
       const frame = `document.querySelector('[data-app=Jarn]:not([inert]) > iframe[title="${title}"]')`
       async function find(): Promise<Point | null> {
         if (title === undefined) return onScreen(findByName(name, place))
@@ -181,7 +181,7 @@ export function jarnForTests({ environment, prepare }: JarnOptions = {}) {
         const found = await find()
         if (!found) throw new Error(`There is no ${name} in ${place}.`)
         if (title === undefined) return found
-        // Jarn's windows let clicks through until they have felt the pointer.
+        // Jarn's windows are click-through until they have received a pointer move.
         await person.call('movePointer', found)
         const takesClicks = `document.elementFromPoint(${found.x}, ${found.y}) === ${frame}`
         if (!(await onScreen(takesClicks))) throw new Error(`${place} takes no click on ${name}.`)

@@ -9,8 +9,8 @@ const WINDOWS = 10
 const frames = Array.from({ length: WINDOWS }, (_, at) => ({ x: at * 30, y: 50, w: 500, h: 400 }))
 
 /**
- * How many rounds of requests the work takes after its look at the windows. A request that is sent after the answer
- * to another belongs to a later round. The work tells whether it has placed every window.
+ * Counts the rounds of requests after the initial window listing. A request sent after another's reply
+ * belongs to a later round. The work returns whether it placed every window.
  */
 async function countRounds(work: (windows: ReturnType<typeof windowsForTests>) => Promise<boolean>) {
   let answered = 0

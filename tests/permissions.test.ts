@@ -13,18 +13,18 @@ async function goToSettings() {
   await soon(jarn.shownWindows).toEqual([])
 }
 
-/** By a link: the tray leads whoever is signed out to the sign-in, which would hide the card. */
+/** Returns through a link, because the tray would open the sign-in for a signed-out user and hide the card. */
 async function comeBack() {
   await jarn.person.call('launchJarn', { args: ['jarn://open'] })
   await soon(jarn.shownWindows).toEqual(['Jarn', 'Jarn island'])
 }
 
-it('asks for a permission that an update has cost, and leads to where it is given', async () => {
+it('asks for a permission that an update revoked, and opens its settings page', async () => {
   for (const permission of ['screen', 'accessibility'] as const)
     await jarn.person.call('setPermission', { permission, word: 'granted' })
   await jarn.quit()
   await jarn.start()
-  // Jarn looks at its permissions once it has settled.
+  // Jarn checks its permissions shortly after launch.
   await soon(jarn.log).toContain('screen=granted ax=granted')
   expect(await jarn.island()).not.toContain('permission')
   await jarn.quit()
@@ -42,7 +42,7 @@ it('asks for a permission that an update has cost, and leads to where it is give
   await soon(jarn.island).toContain('Open Settings')
 
   await goToSettings()
-  // The settings stood at another page: this is the switch for the screen only if the card led there.
+  // The settings showed another page before, so this is the screen's switch only if the card navigated there.
   await jarn.press('Jarn', settings)
   await comeBack()
   await soon(jarn.island).toBe('Sign in to get started')

@@ -23,7 +23,7 @@ describePlatform('chromium', ({ entry, folder, environment }) =>
   ),
 )
 
-// The package comes without its program until "install-electron" has fetched it.
+// The package has no executable until "install-electron" has fetched it.
 const electron = join(project, 'node_modules/electron')
 const program = existsSync(join(electron, 'path.txt'))
   ? join(electron, 'dist', readFileSync(join(electron, 'path.txt'), 'utf8'))

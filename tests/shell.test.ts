@@ -5,14 +5,14 @@ import { soon } from './soon.testing.ts'
 
 const jarn = jarnForTests({ environment: { JARN_OAUTH_CLIENT_ID: '' } })
 
-it('runs once, and tells who starts it again', async () => {
+it('runs as a single instance, and notifies the user on a second launch', async () => {
   const { pid } = await jarn.person.call('launchJarn', {})
   await soon(jarn.island).toContain('Jarn is already running')
   await soon(jarn.running).not.toContain(pid)
   expect(jarn.printed()).toContain('JARN IS ALREADY RUNNING')
 })
 
-it('sets every area up, and says in its log what it runs with', async () => {
+it('starts every area, and logs its runtime facts', async () => {
   await soon(jarn.log).toMatch(/runtime identity[\s\S]*│ supabase env=local[\s\S]*│ login [\s\S]*│ log /)
   expect(jarn.log()).toContain('[main] warn: [jarn-desktop] missing config: JARN_OAUTH_CLIENT_ID')
   expect(jarn.printed()).not.toMatch(/\[jarn-desktop\] \w+ failed:/)
@@ -24,7 +24,7 @@ it('brings the character back when its page dies', async () => {
   await untilPainted(jarn.person, 'index.html')
 })
 
-it('comes forward for a link, however well it was hidden', async () => {
+it('comes forward for a link, even when hidden', async () => {
   await jarn.person.call('pressKeys', { keys: 'ctrl+alt+j' })
   await soon(jarn.shownWindows).not.toContain('Jarn')
   await jarn.browse('jarn://open')

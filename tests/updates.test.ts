@@ -20,7 +20,7 @@ const jarn = jarnForTests({
   },
 })
 
-/** Has the feed name a version, and puts an application of a version into its archive. */
+/** Publishes a feed that names one version, with an archive that contains `bundled`. */
 function publish(named: string, bundled = named) {
   const updates = join(jarn.folder, 'service', 'updates')
   rmSync(updates, { recursive: true, force: true })
@@ -34,7 +34,7 @@ const started = () =>
 
 const banner = () => jarn.run('update.html', 'document.body.innerText').catch(() => '')
 
-it('installs no update but the one that the feed names, and that when the user says so', async () => {
+it('installs only the update that the feed names, and only when the user accepts', async () => {
   await soon(jarn.log).toContain('refused the downloaded update: the feed named 98.0.0, the bundle is 97.0.0')
   await jarn.quit()
 

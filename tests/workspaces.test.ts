@@ -56,7 +56,7 @@ it('says so when it may not move windows', async () => {
   expect(await frames()).toEqual(moved)
 })
 
-it('forgets a workspace that is deleted', async () => {
+it('deletes a workspace', async () => {
   await ask('Delete my thesis workspace.', 'Deleted "thesis".')
   expect(JSON.parse(jarn.read('workspaces.json'))).toEqual({ workspaces: [] })
 })

@@ -1,7 +1,7 @@
 import { createHmac, timingSafeEqual } from 'node:crypto'
 
 export interface AccessClaims {
-  /** Tells apart the tokens that a session gets within one second. */
+  /** Distinguishes tokens that a session gets within the same second. */
   jti: string
   sub: string
   session_id: string

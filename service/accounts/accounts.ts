@@ -84,7 +84,7 @@ export function createAccounts(sql: Sql, settings: ServiceSettings) {
   }
 
   return {
-    /** While an address waits for its link, signing up again replaces the password. */
+    /** Until the address is confirmed, signing up again replaces the password. */
     async signUp(email: string, password: string): Promise<AccountUser> {
       refuseWeakPassword(password)
       const hash = await hashPassword(password)
@@ -113,7 +113,7 @@ export function createAccounts(sql: Sql, settings: ServiceSettings) {
       return toUser(row)
     },
 
-    /** The provider has checked the address. A password set by someone who never confirmed it goes. */
+    /** The provider has verified the address. A password set by someone who never confirmed it is removed. */
     signInFromProvider(provider: string, email: string, fullName: string): AccountUser {
       const now = new Date().toISOString()
       sql.run`INSERT INTO users (id, email, provider, full_name, created_at, confirmed_at)
@@ -134,7 +134,7 @@ export function createAccounts(sql: Sql, settings: ServiceSettings) {
       sql.run`UPDATE users SET confirmed_at = COALESCE(confirmed_at, ${new Date().toISOString()}) WHERE id = ${userId}`
     },
 
-    /** Ends every session too: whoever knew the old password is out. */
+    /** Also ends every session, which locks out anyone who knew the old password. */
     async changePassword(userId: string, password: string) {
       const hash = await hashPassword(password)
       sql.run`UPDATE users SET password = ${hash} WHERE id = ${userId}`
@@ -169,7 +169,7 @@ export function createAccounts(sql: Sql, settings: ServiceSettings) {
       sql.run`DELETE FROM sessions WHERE id = ${sessionId}`
     },
 
-    /** Refresh tokens stay good, as when the access tokens had run out. */
+    /** Refresh tokens stay valid, as if the access tokens had expired. */
     expireAccessTokens() {
       signingKey = newSigningKey()
     },

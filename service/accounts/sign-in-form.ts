@@ -29,7 +29,7 @@ const Form = z.object({
   action: z.string(),
 })
 
-/** The user who signed in, or what the form has to say when it is shown again. */
+/** Returns the user who signed in, or the note to show with the form again. */
 export async function signInFromForm(call: Call, service: Service): Promise<AccountUser | FormNote> {
   const { email, password, action } = readForm(call, Form)
   const { accounts, mail } = service

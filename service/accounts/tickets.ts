@@ -27,7 +27,7 @@ const LIFETIME_MS: Record<keyof TicketBodies, number> = {
 
 export const sha256 = (text: string) => createHash('sha256').update(text).digest('base64url')
 
-/** Secrets that travel through a browser or a mail and work once, each for one purpose. */
+/** Single-use secrets that are sent through a browser or a mail, each for one purpose. */
 export function createTickets(sql: Sql) {
   return {
     issue<P extends keyof TicketBodies>(purpose: P, body: TicketBodies[P]): string {

@@ -8,7 +8,7 @@ import type { ServiceSettings } from '../settings.ts'
 import type { Sql } from '../tables/database.ts'
 import { Refusal } from './refusal.ts'
 
-/** What every endpoint works with. */
+/** The context of every endpoint. */
 export interface Service {
   settings: ServiceSettings
   address(): string

@@ -1,6 +1,6 @@
 import type { Reply } from './endpoint.ts'
 
-/** Markup whose values have been made safe. */
+/** Markup whose interpolated values have been escaped. */
 export class Html {
   readonly text: string
   constructor(text: string) {
@@ -86,7 +86,7 @@ export function page(title: string, content: Html, { status = 200, wide = false 
 export const message = (title: string, text: string, status = 200) =>
   page(title, html`<div class="card"><h1>${title}</h1><p>${text}</p></div>`, { status })
 
-/** Where the link of a mail leads that works no more. */
+/** The page for an expired mail link. */
 export const deadLink = () =>
   message(
     'This link no longer works',

@@ -81,7 +81,7 @@ export function createRequestHandler<Context extends Service>(
   }
 }
 
-/** A body above the cap is read to its end and thrown away, so that its sender gets to read the refusal. */
+/** A body above the cap is read to its end and discarded, so that its sender can read the refusal. */
 async function readBody(request: IncomingMessage, maxBytes: number): Promise<Buffer> {
   const chunks: Buffer[] = []
   let size = 0
@@ -100,7 +100,7 @@ async function readBody(request: IncomingMessage, maxBytes: number): Promise<Buf
   })
 }
 
-/** Checks the public key and the bearer, and finds whose call it is. */
+/** Checks the public key and the bearer token, and identifies the caller. */
 function admit(call: Call, access: Endpoint['access'], bearer: string, { accounts, settings }: Service) {
   if (access === 'open') return
   if (call.headers.apikey !== settings.publicKey) throw new Refusal(401, 'bad_api_key', 'Invalid API key')

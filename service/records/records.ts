@@ -12,16 +12,16 @@ export interface ServiceRecord {
 interface NewRecord {
   kind: RecordKind
   name: string
-  /** Whom it is filed under: an account, a device, or nobody. */
+  /** The account or device that it belongs to, if any. */
   person?: string
-  /** A record that came before under the same id is the same record. */
+  /** Records with the same id are stored once. */
   uuid?: string
   body: unknown
 }
 
 export interface RecordSearch {
   kind?: string
-  /** A part of the name, in any case. */
+  /** A case-insensitive substring of the name. */
   name?: string
 }
 

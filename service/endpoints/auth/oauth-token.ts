@@ -3,7 +3,7 @@ import { sha256 } from '../../accounts/tickets.ts'
 import { json, open, readForm, type Service } from '../../http/endpoint.ts'
 import { Refusal } from '../../http/refusal.ts'
 
-/** A client that has a secret proves it in the header; one that has none names itself in the body. */
+/** A client with a secret sends it in the header; a client without one sends its id in the body. */
 function checkClient(authorization: string | undefined, clientId: string | undefined, { settings }: Service) {
   const { oauthClientId, oauthClientSecret } = settings
   const proof = `Basic ${Buffer.from(`${oauthClientId}:${oauthClientSecret}`).toString('base64')}`

@@ -1,7 +1,7 @@
 import { RecoverRequest } from '../../../src/shared/backend/protocol/accounts.ts'
 import { json, readJson, withKey } from '../../http/endpoint.ts'
 
-/** The reply never tells whether the address has an account. */
+/** The reply never reveals whether the address has an account. */
 export const POST = withKey((call, { accounts, mail }) => {
   mail.requireDelivery()
   const user = accounts.find(readJson(call, RecoverRequest).email)

@@ -3,7 +3,7 @@ import { json, readJson, withKey } from '../../http/endpoint.ts'
 
 const MATCH_WINDOW_MS = 24 * 3600_000
 
-/** Each visit accounts for one install: the newest that none was traced back to yet. */
+/** Each visit accounts for one install. The newest unclaimed visit is used. */
 export const POST = withKey((call, { sql }) => {
   readJson(call, InstallLookup)
   const visit = sql.get`UPDATE visits SET install_found = 1 WHERE id = (

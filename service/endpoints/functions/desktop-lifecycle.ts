@@ -2,7 +2,7 @@ import { type LifecycleReply, LifecycleRequest } from '../../../src/shared/backe
 import { json, readJson, signedIn } from '../../http/endpoint.ts'
 import { Refusal } from '../../http/refusal.ts'
 
-/** An event that comes again, because its acknowledgement was lost, is acknowledged again and kept once. */
+/** An event that is resent after a lost acknowledgement is acknowledged again and stored once. */
 export const POST = signedIn((call, { records }) => {
   const event = readJson(call, LifecycleRequest)
   const person = call.session.user.id

@@ -90,7 +90,7 @@ export const POST = withKey((call, service) => {
       return json({ tools: choices.read('tools', {}) } satisfies ToolsReply)
     case 'record': {
       const { category, tool_key, url, ok } = operation
-      // A tool that failed is no preference.
+      // A tool that failed is not recorded as a preference.
       if (category && tool_key && ok !== false)
         choices.write('tools', { ...choices.read('tools', {}), [category]: { tool_key, url } })
       return json({ ok: true })

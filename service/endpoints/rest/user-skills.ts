@@ -9,7 +9,7 @@ const rowsOf = (userId: string, { sql }: Service) =>
     (row) => ({ ...row, tags: JSON.parse(String(row.tags)) }) as SkillRow,
   )
 
-/** Everyone reaches their own skills only. */
+/** A user can access only their own skills. */
 export const GET = signedIn(({ url, session }, service) =>
   json(selectRows(rowsOf(session.user.id, service), url.searchParams)),
 )

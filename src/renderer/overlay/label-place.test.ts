@@ -8,6 +8,6 @@ test.each([
   ['on the right of a window in front', [{ x: 0, y: 0, w: 300, h: 600 }], { x: 508, y: 12 }],
   ['below one', [{ x: 0, y: 0, w: 900, h: 300 }], { x: 12, y: 360 }],
   ['nowhere when all corners are covered', [window], undefined],
-])('a window has its name %s', (_where, inFront, place) => {
+])('places a window’s name %s', (_where, inFront, place) => {
   expect(labelPlace(window, inFront)).toEqual(place)
 })

@@ -7,7 +7,7 @@ const WIDTH_MAX = 150
 const overlaps = (one: Frame, other: Frame) =>
   one.x < other.x + other.w && other.x < one.x + one.w && one.y < other.y + other.h && other.y < one.y + one.h
 
-/** The corner of a window in which its name isn't on another one; undefined when there is none. */
+/** Returns the corner of a window where its name overlaps no other window, or undefined. */
 export function labelPlace(
   target: Frame & { app: string },
   inFront: readonly Frame[],

@@ -6,7 +6,7 @@ test.each<[Partial<UpdaterState>, string, string | undefined]>([
   [{ phase: 'downloaded' }, 'Jarn 1.4.0 is ready', 'Restart'],
   [{ phase: 'downloaded', required: true }, 'Update required', 'Restart'],
   [{ phase: 'needed', required: true, manual: true }, 'Update required', 'Download'],
-  // What "Try again" begins.
+  // The phase that "Try again" starts.
   [{ phase: 'checking' }, 'Downloading Jarn 1.4.0', undefined],
   [{ phase: 'downloaded', installQueued: true }, 'Jarn 1.4.0 is ready', undefined],
   [

@@ -43,7 +43,7 @@ beforeEach(() => {
   }
 })
 
-test('an ask is told from its start to its end', () => {
+test('logs an ask from its start to its end', () => {
   const id = diagAskStart('realtime-tool', 'reply to her mail')
   expect(currentAskId()).toMatch(/^[\da-f]{8}$/)
   diagRouteIfUnset('connector', 'gmail-guess')
@@ -84,7 +84,7 @@ test('an ask is told from its start to its end', () => {
   })
 })
 
-test('a new ask ends the open one, which knows why', () => {
+test('ends the open ask with a reason when a new one starts', () => {
   const first = diagAskStart('voice', 'one')
   noteAbortCause('user_new_ask')
   const second = diagAskStart('typed', 'two')
@@ -108,7 +108,7 @@ test('a new ask ends the open one, which knows why', () => {
   expect(lastAskFlags()).toEqual(['route-timeout'])
 })
 
-test('a lane follows an ask beside the controller, and no longer than it is alone', () => {
+test('tracks a lane’s ask only while the controller has none', () => {
   const lane = diagLaneAsk('voice', 'build my site', 'background-project', 'app-fast-path')
   expect(diagLaneAsk('voice', 'and this', 'x', 'y')).toBeUndefined()
   const next = diagAskStart('voice', 'what time is it')
@@ -145,7 +145,7 @@ test.each<[Partial<AskCounters & { wallMs: number }>, string[]]>([
   expect(flagsForAsk({ wallMs: 0, ...freshCounters(), ...counters })).toEqual(flags)
 })
 
-test('slow routes are warned of once in a while', () => {
+test('rate-limits warnings about slow routes', () => {
   const check = (verdictMs: number, route: string, at: number) => routeSloCheck(verdictMs, route, at)
   expect([check(1500, 'chat', 0), check(Number.NaN, 'chat', 0)]).toEqual([false, false])
   expect([

@@ -14,7 +14,7 @@ import { routeSloCheck } from './route-objective.ts'
 /** What the loop and the controller find out while an ask runs. */
 interface AskNotes {
   endReason?: string
-  /** What ended the ask; goes before every other error class. */
+  /** What ended the ask. Takes precedence over every other error class. */
   endErrorClass?: string
   errorClass?: string
   giveUpClass?: string
@@ -62,7 +62,7 @@ let lastEndProps: AskEndedProps | undefined
 
 /** The id of the ask that runs. */
 export const currentAskId = () => open?.id
-/** What the last ended ask left for the events about its task. */
+/** The flags of the last ended ask, for the events about its task. */
 export const lastAskFlags = () => lastFlags
 export const lastAskEndProps = () => lastEndProps
 
@@ -73,7 +73,7 @@ function emit<Kind extends DiagKind>(kind: Kind, fields: DiagFields<Kind>): void
   onAskEvent(kind, fields)
 }
 
-/** Opens the diagnostics of a new ask, and gives its id. One ask runs at a time. */
+/** Starts the diagnostics of a new ask and returns its id. One ask runs at a time. */
 export function diagAskStart(source: string, text: string): string {
   diagAskEnd('superseded')
   const id = crypto.randomUUID().slice(0, 8)
@@ -84,7 +84,7 @@ export function diagAskStart(source: string, text: string): string {
   return id
 }
 
-/** Takes the way that the ask goes. The first decided one ends the routing; later ones are changes of mind. */
+/** Records the ask's route. The first decided route ends the routing; later ones count as changes. */
 function commitRoute(route: string, reason: string, decided: boolean): void {
   if (!open) return
   const { id, startedAt, counters, routed } = open
@@ -116,13 +116,13 @@ export function noteAsk(notes: AskNotes): void {
 export const diagRungCursor = (rungCursor: string) => noteAsk({ rungCursor })
 export const noteAbortCause = (abortCause: string) => noteAsk({ abortCause })
 
-/** The counters of the ask, for whoever has something to count. */
+/** The open ask's counters. */
 export const askCounters = (): AskCounters => open?.counters ?? freshCounters()
 
 /** Notes a duration in ms, or a count. */
 export const diagNote = (kind: NoteKind, n: number) => emit('note', { id: open?.id, kind, n })
 
-/** Ends the ask, unless another than the owner's runs by now. */
+/** Ends the ask, unless it is no longer the owner's. */
 export function diagAskEnd(outcome: string, metrics: AskEndMetrics = {}, owner?: { askId?: string }): void {
   if (!open || (owner && owner.askId !== open.id)) return
   const { id, startedAt, counters } = open

@@ -5,7 +5,7 @@ const FLAG_LONG_WAIT_TURNS = 2
 const FLAG_SHOT_ONLY_TURNS = 3
 /** Teaching may take longer to settle than anything else. */
 const FLAG_SLOW_VERDICT_MS = 4000
-/** By then it should be clear which way an ask goes. */
+/** The target time for deciding an ask's route. */
 export const ROUTE_VERDICT_SLO_MS = 1500
 
 /** What is counted while an ask runs. */

@@ -8,7 +8,7 @@ import {
 import { arithmeticAsk } from '../local-asks/arithmetic/ask.ts'
 import { mediaTransportIntent } from '../local-asks/media.ts'
 
-/** In the order in which an ask's shapes are told. */
+/** In the order in which an ask's shapes are reported. */
 const SHAPES: Record<string, (ask: string) => unknown> = {
   arithmetic: arithmeticAsk,
   clock: isClockAsk,

@@ -7,7 +7,7 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-/** A page whose pictures have this size, and take this many characters at the best quality. */
+/** Stubs a page whose pictures have this size, and this many characters at the best quality. */
 function pictures(width: number, height: number, chars: number) {
   const drawn: string[] = []
   vi.stubGlobal(
@@ -40,13 +40,13 @@ test.each([
   ['a small one', 800, 600, 1000, ['800x600 0.6']],
   ['one that is hard to press', 800, 600, 2000, ['800x600 0.6', '800x600 0.45', '800x600 0.3']],
   ['a line', 5000, 1, 1000, ['1024x1 0.6']],
-])('a picture of %s is made as small as it has to be', async (_, width, height, chars, tries) => {
+])('shrinks a picture of %s as far as necessary', async (_, width, height, chars, tries) => {
   const drawn = pictures(width, height, chars)
   expect(await downscaleFrame('AAAA', 600)).toMatch(/^data:image\/jpeg;base64,x/)
   expect(drawn).toEqual(tries)
 })
 
-test('a picture that cannot be had is none', async () => {
+test('returns undefined for a picture that can’t be loaded', async () => {
   expect(await downscaleFrame('AAAA')).toBeUndefined()
   pictures(800, 600, 100_000)
   expect(await downscaleFrame('AAAA', 600)).toBeUndefined()
@@ -55,7 +55,7 @@ test('a picture that cannot be had is none', async () => {
   expect(await downscaleFrame('AAAA')).toBeUndefined()
 })
 
-test('details are kept of a few recent asks, and pictures of fewer', async () => {
+test('keeps the details of a few recent asks, and the pictures of fewer', async () => {
   pictures(800, 600, 1000)
   vi.useFakeTimers({ toFake: ['Date'], now: 0 })
   noteDiagAskText('old', 'voice', 'what was that')

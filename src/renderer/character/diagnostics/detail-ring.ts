@@ -74,7 +74,7 @@ export async function collectDiagDetail(askIds: readonly unknown[]): Promise<Rec
       collected[detail.askId] = { ...detail, screenshot: rawFrame && (await downscaleFrame(rawFrame)) }
     }
   } catch {
-    // What was collected so far is worth sending.
+    // What was collected so far is still sent.
   }
   return collected
 }

@@ -25,7 +25,7 @@ export async function downscaleFrame(
       if (picture.startsWith(SCREENSHOT_PREFIX) && picture.length <= maxChars) return picture
     }
   } catch {
-    // The report goes without the picture.
+    // The report is sent without the picture.
   }
   return undefined
 }

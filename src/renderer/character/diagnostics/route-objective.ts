@@ -5,7 +5,7 @@ const ROUTE_VERDICT_SLO_ALERT_MS = 60_000
 let alertedAt = Number.NEGATIVE_INFINITY
 let suppressed = 0
 
-/** Warns of a route that took too long to settle, once in a while; true for each that did. */
+/** Returns true for a route that took too long to decide, and logs a rate-limited warning. */
 export function routeSloCheck(verdictMs: number, route: string, now = Date.now()): boolean {
   if (!Number.isFinite(verdictMs) || verdictMs <= ROUTE_VERDICT_SLO_MS) return false
   if (now - alertedAt < ROUTE_VERDICT_SLO_ALERT_MS) {

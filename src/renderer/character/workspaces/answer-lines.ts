@@ -12,7 +12,7 @@ export function listLine(saved: readonly SavedWorkspace[]): string {
   return `You have ${countOf(saved.length, 'workspace')}: ${namesOf(saved)}. Say "open my ${first.name} workspace" to bring one back.`
 }
 
-/** For when no workspace fits what the user said. */
+/** The reply when no workspace matches what the user said. */
 export function notFoundLine(query: string, saved: readonly SavedWorkspace[]): string {
   if (saved.length === 0) return listLine(saved)
   const missing = query ? `I have no workspace called "${query}".` : 'Say which workspace you mean.'

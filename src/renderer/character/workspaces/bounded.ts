@@ -1,15 +1,15 @@
 import { settledWithin } from '../../../shared/util/settled-within.ts'
 import type { CommandHost } from './command-host.ts'
 
-/** Longer than any step takes that works. */
+/** Longer than any working step takes. */
 export const RESTORE_STEP_MS = 10_000
 
 export interface BoundedHost extends CommandHost {
-  /** Whether any step ran out of time. What it was to do may still happen. */
+  /** Whether any step timed out. Its effect may still happen. */
   timedOut: boolean
 }
 
-/** The same host, whose steps on the desktop always answer. */
+/** Wraps the host so that its desktop steps time out. */
 export function boundedHost(host: CommandHost): BoundedHost {
   const step = <Result>(work: Promise<Result>, fallback: Result) =>
     settledWithin(work, RESTORE_STEP_MS, fallback, () => {

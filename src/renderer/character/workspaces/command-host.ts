@@ -7,7 +7,7 @@ export interface HeldQuestion {
   /** Empty for a question that isn't spoken. */
   spoken: string
   holdMs: number
-  /** Answers to press. */
+  /** The answers offered as buttons. */
   choices?: string[]
   /** The applications that it is about. */
   members?: string[]
@@ -17,7 +17,7 @@ interface StepReply {
   ok: boolean
 }
 
-/** What a command of the user's does and says while it runs. */
+/** The operations that a workspace command uses while it runs. */
 export interface CommandHost {
   platform: 'darwin' | 'win32'
   /** True once the user has asked for something else. */
@@ -38,7 +38,7 @@ export interface CommandHost {
   frontmostApp(): Promise<string>
 }
 
-/** What workspaces need of the bridge. Without an operation, they do without what it tells or does. */
+/** The bridge members that workspaces use. A missing member only disables its feature. */
 export type WorkspacesBridge = Partial<
   ReturnType<typeof workspacesMembers> & {
     desktopInventory(): Promise<DesktopInventory>

@@ -19,7 +19,7 @@ async function open(saved: Partial<SavedWorkspace>, jarn: WorkspacesBridge, stal
   return { steps, told }
 }
 
-test('only what isn’t there is opened, and each page in a window as before', async () => {
+test('opens only what is missing, and each page in its previous window', async () => {
   const page = (number: number) => `https://example.org/${number}`
   const { steps, told } = await open(
     {
@@ -48,7 +48,7 @@ test('only what isn’t there is opened, and each page in a window as before', a
   expect(told).toEqual(['Your Thesis workspace is back: 2 apps and 5 tabs.'])
 })
 
-test('pages that are open stay when nobody can tell which windows are seen', async () => {
+test('keeps open pages when the visible windows are unknown', async () => {
   const tab = { browser: 'Safari', url: 'https://example.org/' }
   const { steps } = await open(
     { apps: [app('Safari', 'browser')], tabs: [tab] },
@@ -85,7 +85,7 @@ test.each<[string, (Partial<WorkspaceGeometryReport> | null)[], number, number |
   )
 })
 
-test('a restore that was overtaken opens nothing more and says nothing', async () => {
+test('opens nothing more and says nothing once a restore is superseded', async () => {
   let stale = false
   const { steps, told } = await open(
     { apps: [app('Notes')] },

@@ -1,17 +1,17 @@
-/** The words by which asks for workspaces are known. Each pattern ignores case. */
+/** The patterns that recognise workspace asks. Each ignores case. */
 const pattern = (...parts: string[]) => new RegExp(parts.join(''), 'iu')
 const anyOf = (...words: string[]) => String.raw`\b(?:${words.join('|')})\b`
 
 const STRICT_NOUN = `work[ -]?spaces?`
 export const NOUN = `(?:${STRICT_NOUN}|set[ -]?ups?)`
 
-/** What comes behind the noun when something else is meant than the workspace itself. */
+/** Excludes words after the noun which show that something other than the workspace is meant. */
 const ITSELF = String.raw`\b(?![ -]+(?:admins?|apps?|assistant|background|channels?|colou?rs?|documents?|files?|folders?|guide|icons?|instructions?|invites?|links?|members?|names?|notes?|owners?|pages?|preferences?|screens?|settings?|tabs?|themes?|url|wallpapers?|wizard)\b)`
-/** A word of a name. Names don't lead from one thing to another. */
+/** A word of a name. Connectives are excluded. */
 const WORD = String.raw`(?!(?:and|as|at|called|from|in|inside|into|named|on|onto|then|to|under|with)\b)[\p{L}\p{N}'’“”"&.+-]+`
-/** Says of no workspace which one it is. */
+/** Words that don't identify a particular workspace. */
 const ANY_ONE = anyOf('current', 'entire', 'existing', 'new', 'open', 'present', 'whole')
-/** Leads from a name to the next thing that is to be done. */
+/** Separates a name from the next command. */
 const NEXT_COMMAND = String.raw`\b(?:and|then) (?:then )?(?:close|delete|open|play|quit|save|send|show|start|switch|tell|turn)\b`
 /** What may stand before the noun: "the mobile app ", "my research and design ". */
 const WORDS = String.raw`(?:${WORD}\s+(?:(?!${NEXT_COMMAND})and\s+)?){0,6}?`
@@ -30,10 +30,10 @@ const RESUME_VERB = anyOf(
   'pick up',
 )
 
-/** How people address Jarn before they say what they want. */
+/** How people address Jarn before the request itself. */
 const DOOR_LEAD = String.raw`^(?:(?:hey|hi|ok|okay|yes|yeah|so|now|please|jarn)[\s,.!]+)*(?:(?:can|could|would|will) you\s+)?(?:(?:i would|i['’]d) like (?:you )?to\s+|i (?:want|need) (?:you )?to\s+|let['’]?s\s+)?(?:please\s+)?(?:go ahead and\s+)?(?:just\s+)?`
 
-/** Questions about workspaces, what somebody does not want, and what is saved elsewhere. */
+/** Questions about workspaces, negated requests, and things that are saved elsewhere. */
 export const EXPLAIN_VETO_RE = pattern(
   [
     String.raw`^(?:how (?!many\b)|why\b|when\b|where\b|who\b|is\b|are\b|was\b|were\b|does\b|did\b|has\b|have\b|should\b)`,
@@ -60,7 +60,7 @@ const LIST_VERB = anyOf(
 )
 export const LIST_RE = pattern(LIST_VERB, String.raw`.{0,40}\b(?:work[ -]?spaces|set[ -]?ups|any ${NOUN})\b`)
 export const LIST_QUESTION_RE = pattern(String.raw`\b(?:what|which|how many) ${NOUN}\b`)
-/** Whoever says more than which workspace may mean something else, and what is deleted is gone. */
+/** Strict, because an ask that says more may mean something else and a deletion is permanent. */
 export const DELETE_RE = pattern(
   DELETE_VERB,
   String.raw`\s+(?:${WORDS}${NOUN}(?:\s+(?:called|named)\s.+|\W*$)|(?:(?:my|our|saved|that|the|this)\s+)*${NAME_BEHIND_NOUN})`,
@@ -129,7 +129,7 @@ export const NAME_TRAILING_RE =
 /** A lead-in before the name in a reply. */
 export const NAME_LEAD_RE =
   /^(?:(?:um|uh|hmm|well|oh|ok|okay|yes|yeah|please|just)[\s,.]+)*(?:(?:(?:you can |let['’]?s |i['’]d )?(?:call|name) (?:it|this|that|them)|(?:the )?name(?: is|['’]s)|(?:it|that)(?:['’]?s| is)(?: called)?|i (?:mean|meant)|make it|how about|maybe)\s+)?/i
-/** Neither a name nor anything else that was asked for. */
+/** A reply that is neither a name nor an answer. */
 const NO_ANSWER = String.raw`^(?:(?:no|nope|nah|yes|yeah|yep|ok|okay|sure|cancel|stop(?: it| that)?|never ?mind|forget it|nothing|no idea|skip|later|not now|wait|hello|hi|hey|thanks|thank you|what|that['’]?s (?:fine|ok|okay|it|all))(?:[\s,.!]+|$))+$`
 export const NO_ANSWER_RE = pattern(NO_ANSWER)
 export const NOT_A_NAME_RE = pattern(

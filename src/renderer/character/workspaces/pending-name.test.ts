@@ -8,7 +8,7 @@ test.each([
   ['Um, let’s call it “Mobile app”, please.', 'Mobile app'],
   ['Name Generator', 'Name Generator'],
   ['how about thesis', 'thesis'],
-])('“%s” is a name', (reply, name) => {
+])('reads “%s” as a name', (reply, name) => {
   expect(readPendingName(reply, question, 2000)).toEqual({ kind: 'name', name })
 })
 
@@ -23,11 +23,11 @@ test.each([
   'open my dev workspace',
   'a name of far more words than anybody would say',
   'x'.repeat(121),
-])('“%s” is none, and the question is forgotten', (reply) => {
+])('does not read “%s” as a name, and drops the question', (reply) => {
   expect(readPendingName(reply, question, 2000)).toEqual({ kind: 'drop' })
 })
 
-test('the question is asked again when the reply repeats the ask, but not for ever, and it expires', () => {
+test('repeats the question a limited number of times when the reply repeats the ask, and lets it expire', () => {
   const reply = (reasks: number, after = 0) =>
     readPendingName('save this as a workspace', { askedAt: 0, reasks }, after)?.kind
   expect([reply(0), reply(1), reply(2), reply(0, PENDING_NAME_MS + 1)]).toEqual([

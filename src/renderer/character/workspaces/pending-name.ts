@@ -15,10 +15,10 @@ interface NameQuestion {
 }
 
 type PendingNameReply =
-  /** The question is forgotten: the reply is about something else. */
+  /** "drop": the reply is about something else. */
   { kind: 'drop' } | { kind: 'reask' } | { kind: 'giveup' } | { kind: 'name'; name: string }
 
-/** What a reply says to the question what a workspace is to be called. */
+/** Interprets a reply to the question of what to call a workspace. */
 export function readPendingName(
   replied: string,
   question: NameQuestion | null,

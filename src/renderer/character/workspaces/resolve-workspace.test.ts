@@ -13,7 +13,7 @@ test.each([
   ['my mobile app stuff', 'mobile app', 0.95],
   ['dev', 'dev', 0],
   ['mail', 'mobile app', 0],
-])('“%s” fits “%s” by %f', (query, name, score) => {
+])('scores “%s” against “%s” as %f', (query, name, score) => {
   expect(nameScore(query, name)).toBeCloseTo(score)
 })
 
@@ -47,7 +47,7 @@ test.each<[string, string[], string | string[] | null, string | string[] | null]
   expect(told(resolveLooseWorkspace(query, workspaces))).toEqual(loose)
 })
 
-test('a name is told from a sentence that mentions it', () => {
+test('distinguishes a name from a sentence that mentions it', () => {
   expect(isNameOnly('the streak’s', 'Streaks dev')).toBe(false)
   expect(isNameOnly('streaks', 'Streaks dev')).toBe(true)
   expect(isNameOnly('how is the mobile app doing', 'mobile app')).toBe(false)

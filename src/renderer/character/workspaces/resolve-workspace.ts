@@ -6,7 +6,7 @@ const STRICT_MIN = 0.5
 /** Otherwise nearly the whole name has to be there. */
 const LOOSE_MIN = 0.8
 const PLAUSIBLE_MIN = 0.5
-/** Fewer letters than this are in too many names. */
+/** Shorter matches occur in too many names. */
 const HIT_CHARACTERS_MIN = 4
 export const MAX_WORKSPACE_CHOICES = 4
 
@@ -25,14 +25,14 @@ const tokensOf = (text: string): string[] =>
     .replace(/[\p{M}'’]/gu, '')
     .match(/[\p{L}\p{N}]+/gu) ?? []
 
-/** A query has lost its "my" and its "setup", so that "My dev setup" has to be found without them. */
+/** A query is stripped of "my" and "setup", so "My dev setup" must match without them. */
 const nameTokensOf = (name: string): string[] => tokensOf(cleanWorkspaceName(name) || name)
 
 /** Speech has no apostrophes, and drops a plural's "s" easily. */
 const tokenMatch = (one: string, other: string): boolean =>
   one === other || (one.length > 3 && other.length > 3 && (`${one}s` === other || one === `${other}s`))
 
-/** How well what somebody said fits a name, from 0 to 1. */
+/** How well a query matches a name, from 0 to 1. */
 export function nameScore(query: string, name: string): number {
   const [said, named] = [tokensOf(query), nameTokensOf(name)]
   const hit = named.filter((token) => said.some((word) => tokenMatch(word, token)))
@@ -40,13 +40,13 @@ export function nameScore(query: string, name: string): number {
   return 0.9 * (hit.length / named.length) + 0.1 * Math.min(1, named.length / said.length)
 }
 
-/** Whether somebody said a name or a part of it, and nothing else. */
+/** Whether the query is a name or a part of it, and nothing else. */
 export function isNameOnly(query: string, name: string): boolean {
   const [said, named] = [tokensOf(query), nameTokensOf(name)]
   return said.length > 0 && said.every((word) => named.some((token) => tokenMatch(word, token)))
 }
 
-/** Those that fit well enough, the best first; of equals the one with the longer name. */
+/** Returns the good matches, best first. On a tie the longer name wins. */
 function rank<Workspace extends Named>(query: string, workspaces: readonly Workspace[], least: number) {
   return workspaces
     .map((workspace) => ({ workspace, score: nameScore(query, workspace.name) }))
@@ -58,7 +58,7 @@ function rank<Workspace extends Named>(query: string, workspaces: readonly Works
 
 const only = <Item>(items: readonly Item[]): Item | undefined => (items.length === 1 ? items[0] : undefined)
 
-/** In "the streaks app" the last word says most. */
+/** In "the streaks app" the last word is the most significant. */
 function endingLike<Workspace extends Named>(query: string, workspaces: readonly Workspace[]): Workspace[] {
   const head = tokensOf(query).at(-1) ?? ''
   return workspaces.filter(({ name }) => tokenMatch(nameTokensOf(name).at(-1) ?? '', head))
@@ -69,7 +69,7 @@ const ambiguous = <Workspace extends Named>(candidates: Workspace[]): WorkspaceR
   candidates: candidates.slice(0, MAX_WORKSPACE_CHOICES),
 })
 
-/** The workspace that fits best, however close the next one comes. */
+/** Returns the best match, however close the second is. */
 export function pickWorkspace<Workspace extends Named>(
   query: string,
   workspaces: readonly Workspace[],
@@ -83,7 +83,7 @@ export function resolveBareName<Workspace extends Named>(
   answer: string,
   workspaces: readonly Workspace[],
 ): WorkspaceResolution<Workspace> {
-  // A pressed choice is the name word for word, which tells "Work setup" from "Work".
+  // A pressed choice is the exact name, which distinguishes "Work setup" from "Work".
   const pressed = only(workspaces.filter(({ name }) => tokensOf(name).join() === tokensOf(answer).join()))
   if (pressed && answer) return { kind: 'hit', workspace: pressed }
   const said = cleanWorkspaceName(answer)

@@ -32,7 +32,10 @@ export async function leaveFullscreenFirst(
   if (!host.stale()) await sleep(LEAVE_FULLSCREEN_SETTLE_MS)
 }
 
-/** Puts the windows back, again while applications still start; null when nothing could tell what came of it. */
+/**
+ * Restores the windows, repeating while applications are still starting. Returns null when the outcome is
+ * unknown.
+ */
 export async function applyGeometryWhenSettled(
   { id, apps }: SavedWorkspace,
   host: BoundedHost,

@@ -15,7 +15,7 @@ test.each<[Partial<RestoreTally>, string]>([
     { terminalsOpened: 1, terminalsSkipped: 2 },
     'Your Thesis workspace is back: 1 terminal. 2 terminals stayed closed, so open one yourself if you need it.',
   ],
-])('tells of %j', (tally, line) => {
+])('summarises %j', (tally, line) => {
   expect(restoreSummary(testWorkspace('Thesis'), { ...nothing, ...tally }, null)).toBe(line)
 })
 
@@ -46,7 +46,7 @@ test.each<[Partial<WorkspaceGeometryReport> | null, string]>([
     { adapted: 2 },
     ' Windows are back where you had them. 2 windows belonged on a screen you do not have connected, so they are resized onto this one.',
   ],
-])('tells what became of the windows: %j', (report, line) => {
+])('reports the outcome for the windows: %j', (report, line) => {
   const workspace = testWorkspace('Thesis', { geometryCaptured: report !== null })
   const summary = restoreSummary(workspace, { ...nothing, appsOpened: 1 }, report && testReport(report))
   expect(summary).toBe(`Your Thesis workspace is back: 1 app.${line}`)

@@ -4,7 +4,7 @@ import type { SavedWorkspace, WorkspaceGeometryReport } from '../../../shared/wo
 const NAMED_MAX = 3
 const SCREENS_NAMED_MAX = 2
 
-/** What came back when a workspace was opened. */
+/** What was restored when a workspace was opened. */
 export interface RestoreTally {
   appsOpened: number
   tabsOpened: number
@@ -67,7 +67,7 @@ function layoutLine(report: WorkspaceGeometryReport): string {
     .join('')
 }
 
-/** Tells the user what of a workspace is back, and what is not. */
+/** Describes for the user what was restored and what was not. */
 export function restoreSummary(
   { name, geometryCaptured }: SavedWorkspace,
   tally: RestoreTally,

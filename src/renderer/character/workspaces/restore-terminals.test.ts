@@ -79,7 +79,7 @@ test.each(
   expect(typed).toEqual(typedInFull.slice(0, done))
 })
 
-test('the restore of terminals says nothing more once the user has asked for something else', async () => {
+test('says nothing more once the user has asked for something else', async () => {
   let stale = false
   const narrated: string[] = []
   const host: Partial<CommandHost> = {

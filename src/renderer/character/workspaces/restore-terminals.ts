@@ -82,7 +82,7 @@ export async function restoreTerminals(
     `[jarn-workspaces] opening ${planned.length} terminal session(s) in ${windows.length} window(s); ${saved.length - missing.length} folder(s) were already open`,
   )
 
-  /** Before each key: the user may have turned to something else, another terminal too, and the folder may be gone. */
+  /** Checked before each key: the user may have switched to another app or terminal, and the folder may be gone. */
   async function canType(folder: string): Promise<boolean> {
     const folders: string[] = await settledWithin(jarn.workspacesFolders?.(workspace.id), RESTORE_STEP_MS, [])
     return folders.includes(folder) && (await host.frontmostApp()) === front && !host.stale()
@@ -93,7 +93,7 @@ export async function restoreTerminals(
     (await canType(folder)) && (await host.inputType(line)).ok
 
   async function open({ cwd, plan }: PlannedTerminal, chord: string): Promise<boolean> {
-    // Without a shell of its own, the lines would go to whatever runs in the one in front.
+    // Without a new shell, the lines would go to whatever runs in the front one.
     if (!(await press(cwd, chord))) return false
     await sleep(NEW_TAB_SETTLE_MS)
     if (host.stale()) return false
@@ -105,7 +105,7 @@ export async function restoreTerminals(
     return true
   }
 
-  // An application that hung before is no reason to stop here.
+  // An earlier timeout of an application does not stop this step.
   host.timedOut = false
   let reached = 0
   for (const terminals of windows) {
@@ -116,7 +116,7 @@ export async function restoreTerminals(
       reached++
       hasWindow ||= isOpen
       tally[isOpen ? 'terminalsOpened' : 'terminalsSkipped']++
-      // A step that hangs may still type when it wakes up, wherever the next one has led.
+      // A hung step may still type later, into whatever the next step has focused.
       if (!host.timedOut) continue
       tally.terminalsSkipped += planned.length - reached
       return

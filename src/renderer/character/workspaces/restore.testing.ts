@@ -24,7 +24,7 @@ export const testReport = (more: Partial<WorkspaceGeometryReport> = {}): Workspa
   },
 })
 
-/** A host that notes what it is to do and say, on a Mac whose steps work unless a test changes them. */
+/** A host that records its steps and lines. The steps succeed unless a test changes them. */
 export function hostForTests(more: Partial<CommandHost> = {}) {
   const steps: string[] = []
   const told: string[] = []
@@ -51,7 +51,7 @@ export function hostForTests(more: Partial<CommandHost> = {}) {
   return { host, steps, told, questions }
 }
 
-/** A main process that keeps workspaces and has every folder. */
+/** A fake main process that stores workspaces and finds every folder. */
 export function bridgeForTests(saved: SavedWorkspace[], more: WorkspacesBridge = {}): WorkspacesBridge {
   return {
     workspacesList: async () => [...saved],

@@ -19,7 +19,7 @@ export async function liveTerminalDirs(jarn: WorkspacesBridge): Promise<Set<stri
   return new Set(context?.terminals.map(({ cwd }) => withoutSlash(cwd)))
 }
 
-/** How many windows each application shows, by its name in lower case; empty when nobody can tell. */
+/** The number of visible windows of each application, by lower-case name; empty when unknown. */
 type WindowCounts = ReadonlyMap<string, number>
 
 export const keyOf = (app: string): string => app.trim().toLowerCase()

@@ -37,7 +37,7 @@ test.each([
   ['get back to streaks dev', open('streaks dev', false)],
   ['delete my mobile app workspace', remove('mobile app')],
   ['delete the workspace mobile app, please', remove('mobile app')],
-])('“%s” is a command for workspaces', (ask, intent) => {
+])('reads “%s” as a workspace command', (ask, intent) => {
   expect(matchWorkspaceAsk(ask)).toEqual(intent)
   expect(isWholeWorkspaceCommand(ask)).toBe(true)
 })
@@ -58,10 +58,10 @@ test.each([
   'set up my printer',
   'resume the video',
   'close my workspace',
-  // Would take days if every blank could belong to either of its neighbours.
+  // This would take days if the pattern backtracked over every space.
   `open my thesis${'  ok'.repeat(45)} to`,
   `save this as my workspace ${'x'.repeat(175)}`,
-])('“%s” is none', (ask) => {
+])('does not read “%s” as a workspace command', (ask) => {
   expect(matchWorkspaceAsk(ask)).toBeUndefined()
 })
 
@@ -72,7 +72,7 @@ test.each([
   'save this workspace as mobile app and then close everything',
   'list my workspaces and open the first',
   'I wonder whether to open my mobile app workspace',
-])('“%s” is more than a command for workspaces', (ask) => {
+])('reads “%s” as more than a workspace command', (ask) => {
   expect(matchWorkspaceAsk(ask)).toBeDefined()
   expect(isWholeWorkspaceCommand(ask)).toBe(false)
 })

@@ -28,7 +28,7 @@ export type WorkspaceIntent =
   | { kind: 'open'; query: string; strict: boolean }
   | { kind: 'delete'; query: string }
 
-/** What the router made of an ask that it takes for one about workspaces. */
+/** The router's verdict on a workspace ask. */
 export interface WorkspaceVerdict {
   kind: string
   name: string
@@ -73,7 +73,7 @@ export function matchWorkspaceAsk(asked: string): WorkspaceIntent | undefined {
   return query ? { kind: 'open', query, strict: false } : undefined
 }
 
-/** Joins what the words of an ask say with what the router made of it. */
+/** Combines the ask's words with the router's verdict. */
 export function workspaceIntentForVerdict(
   reading: WorkspaceIntent | undefined,
   { kind, name: given }: WorkspaceVerdict,

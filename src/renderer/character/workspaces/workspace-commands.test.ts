@@ -24,7 +24,7 @@ function commandsForTests(names: string[], more: WorkspacesBridge = {}, hostMore
     ...commands,
     ...{ saved, saves, clock, told, questions },
     ask: (words: string, door = false) => commands.tryWorkspaceCommand(words, host, { door }),
-    /** As the guide hands on the reply to whatever is asked. */
+    /** Passes a reply on as the guide does. */
     reply: (words: string) =>
       commands.workspaceNamePending()
         ? commands.tryWorkspaceNameReply(words, () => host)
@@ -58,7 +58,7 @@ test.each([
   expect(told).toEqual(lines)
 })
 
-test('a save without a name asks for one, without a word, and saves what was chosen', async () => {
+test('silently asks for a missing name, and saves what was chosen', async () => {
   const { ask, reply, questions, saves, told, workspaceQuestionPending } = commandsForTests(
     [],
     pick({ apps: ['notes', 'music'], names: ['Notes', ''] }),
@@ -76,7 +76,7 @@ test('a save without a name asks for one, without a word, and saves what was cho
   expect(workspaceQuestionPending()).toBe(false)
 })
 
-test('the question for a name goes when the user has turned to something else', async () => {
+test('drops the name question when the user turns to something else', async () => {
   const { ask, reply, clock, told, saves, workspaceNamePending } = commandsForTests([])
   await ask('save this as a workspace')
   expect(await reply('what’s the weather?')).toBe(false)
@@ -141,7 +141,7 @@ test.each<[Partial<SavedWorkspace> | null, string]>([
     { apps: [appOn('Notes', 1), appOn('Mail', 2)], displays: [screen(1, 'Studio'), screen(2, ' ')] },
     'Saved "thesis" with 2 apps. Window positions are in there too. It spans 2 screens. If one of them is not connected when you open it, its windows come to the screen you have.',
   ],
-])('after a save of %j it says what is in there', async (workspace, line) => {
+])('lists the contents after a save of %j', async (workspace, line) => {
   const { ask, told } = commandsForTests([], {
     workspacesSave: async (name) =>
       workspace ? { ok: true, workspace: testWorkspace(name, workspace) } : { ok: false, error: 'no' },
@@ -152,7 +152,7 @@ test.each<[Partial<SavedWorkspace> | null, string]>([
 
 const mobiles = ['Mobile app', 'Mobile site', 'Mobile tests', 'Mobile docs', 'Mobile mail', 'Thesis']
 
-test('an ask that fits several workspaces is left to others at the door, and else asks which', async () => {
+test('passes on an ambiguous ask at the first check, and otherwise asks which workspace', async () => {
   const { ask, reply, questions, told, workspacePickPending } = commandsForTests(mobiles)
   expect(await ask('open my mobile workspace', true)).toBe(false)
   expect(await ask('open my mobile workspace')).toBe(true)
@@ -171,7 +171,7 @@ test('an ask that fits several workspaces is left to others at the door, and els
   expect(workspacePickPending()).toBe(false)
 })
 
-test('only its bare name, said in time, deletes a workspace', async () => {
+test('deletes a workspace only for its bare name, said in time', async () => {
   const { ask, reply, saved, clock, questions, told } = commandsForTests([
     'Mobile app',
     'Mobile site',
@@ -187,7 +187,7 @@ test('only its bare name, said in time, deletes a workspace', async () => {
   ]) {
     await asks()
     expect(await reply(other)).toBe(false)
-    // The question is gone with whatever was said.
+    // Any reply drops the question.
     expect(await reply('mobile app')).toBe(false)
   }
   await asks()
@@ -218,7 +218,7 @@ test.each([
   expect(told.at(-1)).toEqual(line && expect.stringContaining(line))
 })
 
-test('a workspace is deleted only by what belongs to its name', async () => {
+test('deletes a workspace only for words that belong to its name', async () => {
   const { ask, saved, told } = commandsForTests(['Mobile 1', 'dev'])
   expect(await ask('delete my mobile 2 workspace', true)).toBe(false)
   await ask('delete my mobile 2 workspace')
@@ -227,7 +227,7 @@ test('a workspace is deleted only by what belongs to its name', async () => {
   expect(saved.map(({ name }) => name)).toEqual(['Mobile 1'])
 })
 
-test('of two names that differ only in the noun, none is deleted for the other', async () => {
+test('does not confuse two names that differ only in the noun when deleting', async () => {
   const { ask, reply, saved } = commandsForTests(['Work', 'Work setup'])
   await ask('delete my work setup workspace')
   expect(saved.length).toBe(2)
@@ -235,7 +235,7 @@ test('of two names that differ only in the noun, none is deleted for the other',
   expect(saved.map(({ name }) => name)).toEqual(['Work'])
 })
 
-test('a delete that fails says so, and one that was overtaken says nothing', async () => {
+test('reports a failed delete, and says nothing for a superseded one', async () => {
   const refused = commandsForTests(['Thesis'], { workspacesDelete: async () => ({ ok: false }) })
   await refused.ask('delete my thesis workspace')
   expect(refused.told).toEqual(['I could not delete that.', 'I could not delete "Thesis" just now.'])

@@ -218,8 +218,8 @@ export function createWorkspaceCommands({ jarn, now = Date.now, sleep = pause }:
 
   return {
     /**
-     * Takes an ask that is about workspaces; false leaves it to others. Behind the `door` stand only commands
-     * that say nothing else and fit one workspace.
+     * Handles a workspace ask. Returns false to leave it to other handlers. With `door`, only whole commands
+     * that match one workspace are handled.
      */
     async tryWorkspaceCommand(
       ask: string,
@@ -258,7 +258,7 @@ export function createWorkspaceCommands({ jarn, now = Date.now, sleep = pause }:
       return run(intent, target, host)
     },
 
-    /** Takes what may be the name that was asked for. */
+    /** Handles a reply that may be the requested name. */
     async tryWorkspaceNameReply(ask: string, makeHost: () => CommandHost): Promise<boolean> {
       const held = question?.kind === 'name' ? question : null
       const reply = readPendingName(ask, held, now())
@@ -280,7 +280,7 @@ export function createWorkspaceCommands({ jarn, now = Date.now, sleep = pause }:
       return true
     },
 
-    /** Takes the answer to which workspace was meant. What only mentions one never deletes it. */
+    /** Handles the reply to "which workspace". A reply that only mentions one never deletes it. */
     async tryWorkspacePickReply(ask: string, makeHost: () => CommandHost): Promise<boolean> {
       const held = isHeld('which') && question?.kind === 'which' ? question : null
       if (question?.kind === 'which') question = null

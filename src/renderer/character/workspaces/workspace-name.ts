@@ -5,7 +5,7 @@ const LEADING_WORD = /^(?:my|our|the|a|an|this|that)\s/i
 const NOUN_AT_END = new RegExp(String.raw`\s${NOUN}$`, 'i')
 const NO_NAME = new RegExp(`^(?:(?:this|that) one|an?|the|my|our|it|this|that|one|here|${NOUN})$`, 'i')
 
-/** The name that somebody gave a workspace; empty when it is none. */
+/** Cleans a workspace name. Returns an empty string when it is not a name. */
 export function cleanWorkspaceName(text: string): string {
   const name = text
     .replace(/[“”"']/g, '')

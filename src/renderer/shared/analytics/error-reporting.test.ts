@@ -74,7 +74,7 @@ test.each([
   expect(event.exception.values[0]?.stacktrace.frames.at(-1)?.filename).toContain('error-reporting.test.ts')
 })
 
-test('reports what nobody caught, with what went before', () => {
+test('reports an uncaught error with its breadcrumbs', () => {
   reporting.initSentryRenderer('notch')
   reporting.addBreadcrumb('capture began', { where: 'mic' })
   const error = new Error('broken')
@@ -99,7 +99,7 @@ test.each([{ level: 'what I said' }, { message: { said: 'open my bank' } }, { br
   },
 )
 
-test('is silent before its start, where it is off and where it can not start', async () => {
+test('reports nothing before its start, when it is off, or when it can’t start', async () => {
   reporting.reportError('early', 'here')
   await openPage(false)
   reporting.initSentryRenderer('notch')

@@ -5,14 +5,14 @@ const CAP_WHERE = 120
 const BREADCRUMBS_MAX = 30
 /** The levels of a report's data that are kept. */
 const DATA_DEPTH = 3
-/** What fails in a loop is told this often. */
+/** A repeating failure is reported at most once in this time. */
 const REPEAT_QUIET_MS = 10_000
 
 export interface FailureContext {
-  /** A short dotted name of the failure site: one place is one issue. */
+  /** A short dotted name of the failure site. Reports are grouped by it. */
   where?: string
   level?: PageFailure['level']
-  /** Small facts: phases, counts, durations. */
+  /** Short values: phases, counts, durations. */
   data?: Record<string, unknown>
 }
 
@@ -40,7 +40,7 @@ export function initSentryRenderer(surface: string): void {
   }
 }
 
-/** Reports a failure: an error, or a state that should not be, in words. Never throws. */
+/** Reports a failure: an error, or a message about an invalid state. Never throws. */
 export function reportError(error: unknown, context: string | FailureContext): void {
   if (!enabled) return
   attempt(() => {
@@ -64,7 +64,7 @@ function describe(error: unknown): Pick<PageFailure, 'name' | 'message' | 'stack
   }
   const message = String(error).slice(0, CAP_MESSAGE)
   const here = new Error('here')
-  // Words have no stack of their own: they get that of the failure site.
+  // A message has no stack, so it gets that of the failure site.
   const v8Error: ErrorConstructor & { captureStackTrace?(target: object, above: unknown): void } = Error
   v8Error.captureStackTrace?.(here, reportError)
   return { ...(typeof error !== 'string' && { name: 'Error' }), message, stack: here.stack }

@@ -2,12 +2,12 @@ import { EVENT_TABLE, type EventName, type EventProperties } from '../../../shar
 
 const EVENTS: ReadonlySet<string> = new Set(EVENT_TABLE)
 
-/** Reports one fact to product analytics; never fails. */
+/** Sends an event to product analytics. Never throws. */
 export function track(event: string, props: EventProperties = {}): void {
   tell((bridge) => bridge.track({ event, props }))
 }
 
-/** `track` for the events whose names are agreed on. */
+/** `track` for the events with fixed names. */
 export function trackTyped(event: EventName, props?: EventProperties): void {
   if (EVENTS.has(event)) track(event, props)
 }
@@ -25,6 +25,6 @@ function tell(say: (bridge: Window['jarn']) => void): void {
   try {
     if (globalThis.window?.jarn) say(window.jarn)
   } catch {
-    // What can't be sent to the main process isn't counted.
+    // An event that can't be sent to the main process is dropped.
   }
 }

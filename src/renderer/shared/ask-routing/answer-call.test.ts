@@ -32,7 +32,7 @@ function openPage(changes: Partial<AnswerCallDeps> = {}) {
   return { ...page, call, clearAttachments }
 }
 
-test('has an ask answered, with what the user attached to it', async () => {
+test('requests an answer with the user’s attachments', async () => {
   const { callAnswerEdge, call, clearAttachments } = openPage()
   service.model.queue({
     kind: 'answer',
@@ -54,7 +54,7 @@ test('has an ask answered, with what the user attached to it', async () => {
   expect(clearAttachments).toHaveBeenCalledOnce()
 })
 
-test('tells why there is no answer, and keeps what was attached', async () => {
+test('reports why there is no answer, and keeps the attachments', async () => {
   const { callAnswerEdge, call, clearAttachments } = openPage()
   await service.control.begin({ path: '/functions/v1/*', answer: 403 })
   expect(await callAnswerEdge({ ask: 'Hello' })).toMatchObject({
@@ -77,7 +77,7 @@ test('tells why there is no answer, and keeps what was attached', async () => {
   ])
 })
 
-test('fails as stopped, whatever its caller stopped it for', async () => {
+test('fails as aborted, whatever the caller’s reason', async () => {
   await service.control.begin({ path: '/functions/v1/*', answer: 'nothing' })
   const { postAnswerEdge, call } = openPage()
   const caller = new AbortController()

@@ -16,7 +16,7 @@ interface AnswerRequest {
   /** What is known of the project that the ask is about. */
   projectContext?: string
   recentConversation?: { role: 'user' | 'assistant'; text: string }[]
-  /** The empty text keeps out what the user attached: it is for another ask. */
+  /** An empty string excludes the user's attachments, which belong to another ask. */
   attachments?: ''
   /** Leaves what the user attached for the next ask as well. */
   keepAttachedTray?: boolean
@@ -28,9 +28,9 @@ interface AnswerRequest {
 interface AnswerResult {
   success: boolean
   title: string
-  /** To be read. */
+  /** The text to show. */
   answer: string
-  /** To be spoken. */
+  /** The text to speak. */
   say: string
   sections: unknown[]
   status?: number
@@ -39,11 +39,11 @@ interface AnswerResult {
 }
 
 export interface AnswerCallDeps extends Pick<AskContext, 'legacyMemoryFields' | 'fetchAttached'> {
-  /** The bridge's way to the answers; absent in a page without it. */
+  /** The bridge's answer channel; absent in a page without it. */
   answerBridge?: EdgeBridge
   resolveIdentity(): Promise<BackendIdentity | undefined>
   personalContextForAsk(ask: string): Promise<{ memory: string }>
-  /** Ends what the user attached to an ask. */
+  /** Clears the user's attachments. */
   clearAttachments(): void
 }
 

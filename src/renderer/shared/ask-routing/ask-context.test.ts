@@ -19,7 +19,7 @@ function createHistory(deps: Partial<ScreenHistoryDeps> = {}) {
 
 const nothingSeen = async () => ({ enabled: true, now, entries: [] })
 
-test('adds to the history what the screen showed before', async () => {
+test('adds the earlier screen states to the history', async () => {
   const seen = createHistory()
   expect(await seen.seedScreenTimelineHistory('You: hello')).toMatch(
     /^You: hello\n\nEARLIER -> NOW .*\n.*id=a.*\nNOW .*id=b/,
@@ -75,7 +75,7 @@ function createContext(deps: Partial<AskContextDeps> = {}) {
   })
 }
 
-test('tells of the work session that an ask belongs to', () => {
+test('includes the work session that an ask belongs to', () => {
   const subject = 's'.repeat(200)
   expect(createContext().activeSessionField('')).toEqual({
     session: {
@@ -116,7 +116,7 @@ test.each<[string, Partial<AskContextDeps>, string, object]>([
   expect(Object.keys(fields)).toEqual(Object.keys(expected))
 })
 
-test('goes on without attachments that can not be read', async () => {
+test('continues without unreadable attachments', async () => {
   const attachedContext = () => Promise.reject(new Error('closed'))
   expect(await createContext({ attachedContext }).fetchAttached()).toEqual({ text: '', images: [] })
   const odd = async () => ({ text: 5, images: ['data:a', null], pointing: '' })

@@ -51,7 +51,7 @@ const AttachedReply = z.object({
 
 const NO_SESSION: AnswerSession = { subject: '', history: '', urls: [] }
 
-/** What goes with an ask besides its words. */
+/** Gathers the context that is sent with an ask. */
 export function createAskContext(deps: AskContextDeps) {
   function activeSessionField(
     ask: string,

@@ -16,7 +16,7 @@ const deps = {
 }
 const fail = () => Promise.reject(new Error('closed'))
 
-test('takes the application that the user is in, never Jarn itself', async () => {
+test('uses the application that the user is in, never Jarn itself', async () => {
   const nowhere = { app: '', url: '', substituted: false }
   expect(await frontAppForAsk(async () => ' Notes ', deps)).toEqual({ ...nowhere, app: 'Notes' })
   const target = { app: 'Safari', url: 'https://a.example', substituted: true }
@@ -49,11 +49,11 @@ test.each<[NamedAppPeek, string | undefined]>([
   [{ kind: 'front', app: 'Mail' }, 'front'],
   [{ kind: 'running', app: ' notes ' }, 'front'],
   [{ kind: 'no-window', app: 'Mail' }, 'running'],
-])('tells how the named application is: %o', (peek, state) => {
+])('reports the state of the named application: %o', (peek, state) => {
   expect(namedAppState('Notes', peek)?.state).toBe(state)
 })
 
-test('tells the router the ways to the services of the user', async () => {
+test('lists the user’s services for the router', async () => {
   const addresses = [
     'https://b.example/1',
     'https://www.a.example',

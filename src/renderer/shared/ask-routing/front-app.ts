@@ -10,7 +10,7 @@ interface FrontAppRead {
   substituted: boolean
 }
 
-/** What looking for an application that an ask names gave. */
+/** The result of looking up an application that an ask names. */
 export interface NamedAppPeek {
   kind: NamedAppWindowResult['kind']
   app?: string
@@ -30,7 +30,7 @@ export interface WindowList {
     title?: string
     minimized?: boolean
     onScreen?: boolean
-    /** Its place from the front. */
+    /** Its stacking order from the front. */
     z?: number
   }[]
 }
@@ -70,7 +70,7 @@ export async function peekNamedApp(ask: string, { namedAppWindow }: FrontAppDeps
   )
 }
 
-/** The title of the front application's topmost window; empty when there is none to tell. */
+/** Returns the title of the front application's topmost window, or an empty string. */
 export function frontWindowTitle(frontmostApp: string, list: WindowList | undefined): string {
   if (!frontmostApp || !list?.ok || !list.caps.titles) return ''
   const titles = list.windows

@@ -15,7 +15,7 @@ beforeEach(async () => {
 
 const KB = 1024
 
-test('gives the router a screenshot of a size that it takes, or none', async () => {
+test('sends the router a screenshot within its size limit, or none', async () => {
   const { fitIntentScreenshot, learnIntentScreenshotCap } = screenshots
   expect(await fitIntentScreenshot('data:image/PNG;base64,abc')).toBe('abc')
   const large = 'a'.repeat(900 * KB)

@@ -14,7 +14,7 @@ export function learnIntentScreenshotCap(refusedLength: number): void {
   learnedIntentCap = Math.min(learnedIntentCap, Math.floor(refusedLength * 0.8))
 }
 
-/** A screenshot as the router takes it; empty when it can't be made small enough. */
+/** Fits a screenshot to the router's limit. Returns an empty string when it can't be made small enough. */
 export async function fitIntentScreenshot(
   image: string,
   downscale: Downscale = canvasDownscale,
@@ -46,7 +46,7 @@ function toBase64(blob: Blob): Promise<string> {
 export async function canvasDownscale(base64: string, maxChars: number): Promise<string | undefined> {
   try {
     const image = new Image()
-    // Whether it is a PNG or a JPEG, the browser sees from the bytes.
+    // The browser detects PNG or JPEG from the bytes.
     image.src = `data:image/png;base64,${base64}`
     await image.decode()
     let scale = Math.min(1, Math.sqrt(maxChars / base64.length) * 0.95)

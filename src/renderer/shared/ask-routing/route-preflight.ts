@@ -29,7 +29,7 @@ export interface RouteContext {
 
 export interface RoutePreflight {
   ask: string
-  /** Fails only when the caller stops. */
+  /** Rejects only when the caller aborts. */
   ready: Promise<RouteContext>
 }
 
@@ -85,7 +85,7 @@ export function startRoutePreflight(
   }
 
   const ready = gather()
-  // Nobody may ever ask for it.
+  // The result may never be awaited.
   ready.catch(() => {})
   return { ask, ready }
 }

@@ -136,6 +136,6 @@ test.each([...MEANS, ...LOOKUPS, ...READS, ...OTHERS])(
   },
 )
 
-test.each(FIRST_ACTIONS)('takes the first action %o only when it can be done', (first, expected) => {
+test.each(FIRST_ACTIONS)('accepts the first action %o only when it can be performed', (first, expected) => {
   expect(parseAskRead({ kind: 'do', first }, isSettingsPane)?.first).toEqual(expected)
 })

@@ -9,9 +9,9 @@ import {
 import { oneLine } from '../../../shared/util/one-line.ts'
 import { z } from '../backend/schema.ts'
 
-// The router's reply comes from a model. Each part of it counts only as a whole: a malformed one is left out.
+// The router's reply comes from a model. Each field is validated as a whole, and a malformed one is dropped.
 
-/** "none" is one too. */
+/** Also matches "none". */
 const SERVICE_ID = /^[a-z][a-z0-9-]{1,39}$/
 /** The programs whose MCP servers an ask can go through. */
 const MEANS_CLIENTS = ['claude-code', 'claude-desktop', 'codex', 'cursor']
@@ -112,7 +112,7 @@ const FirstAction = z.discriminatedUnion('type', [
   z.object({ type: z.literal('screenshot') }),
   z.object({ type: z.literal('settings'), pane: z.string() }),
 ])
-/** What can be done at once, before anything else is known. */
+/** An action that can be performed at once. */
 export type FirstAction = z.output<typeof FirstAction>
 
 /** Whether a name is one of a pane of the system's settings. */

@@ -14,7 +14,7 @@ export interface RouteSurfaces extends SurfaceInventory {
 
 export interface RouteSurfacesDeps {
   surfaceInventory(): Promise<SurfaceInventory | null | undefined>
-  /** The addresses that the page knows of the user's, each as often as it was met. */
+  /** The user's addresses that the page knows, with one entry for each visit. */
   visitedAddresses(): string[]
   isServiceHost(host: string): boolean
 }

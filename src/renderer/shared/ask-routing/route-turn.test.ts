@@ -19,7 +19,7 @@ test.each([
     'User: tidy\nTask: my desk\nDone so far: the pens\nUser: no',
   ],
   ['tidy up > the pens', 'tidy up', 'Task: tidy up\nDone so far: the pens'],
-])('finds the words to route and what went before: %s', (ask, words, thread) => {
+])('extracts the words to route and the earlier turns: %s', (ask, words, thread) => {
   expect(routeTurnOf(ask, turns)).toEqual({ ask: words, thread })
 })
 
@@ -31,7 +31,7 @@ const names: KnownNamesDeps = {
   peekUserSavedUrls: () => undefined,
 }
 
-test('knows the names that can be had at once', async () => {
+test('lists the saved names that are available at once', async () => {
   const projects = await routeKnownProjects(names, 0)
   expect([projects.length, projects[0], projects[1]]).toEqual([40, 'Alpha', 'P0'])
   const broken = () => {

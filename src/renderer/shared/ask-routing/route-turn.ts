@@ -64,12 +64,12 @@ export function routeTurnOf(ask: string, deps: RouteTurnDeps): RouteTurn {
   ])
 }
 
-/** Of a thread that is too long, the newest part stays. */
+/** An overlong thread keeps its newest part. */
 function threaded(ask: string, lines: (string | undefined)[]): RouteTurn {
   return { ask, thread: lines.filter(Boolean).join('\n').slice(-THREAD_MAX) }
 }
 
-/** Of names that differ in their case alone, the first stays. */
+/** Of names that differ only in case, the first is kept. */
 function distinct(names: string[], max: number): string[] {
   return [...Map.groupBy(names, (name) => name.toLowerCase()).values()].map(([first]) => first!).slice(0, max)
 }

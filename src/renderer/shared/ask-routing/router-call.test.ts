@@ -60,7 +60,7 @@ function openPage(changes: Partial<RouterCallDeps> = {}) {
   return { ...createRouterCall(deps), deps, call, sent }
 }
 
-test('tells the router what it needs to know of the ask, and reads its answer', async () => {
+test('sends the router the ask’s context, and parses its answer', async () => {
   const { callRouteEdge, call } = openPage()
   expect(await callRouteEdge('compare them / only the cheap ones')).toEqual({
     means: { service: 'none', surface: 'none', goal: 'none' },
@@ -87,7 +87,7 @@ test('tells the router what it needs to know of the ask, and reads its answer', 
   })
 })
 
-test('goes on without a screenshot that the router finds too large', async () => {
+test('retries without a screenshot that the router finds too large', async () => {
   const log = vi.spyOn(console, 'log').mockImplementation(() => {})
   const { callRouteEdge, sent } = openPage()
   await service.control.begin({ path, answer: 413, times: 1 })
@@ -119,14 +119,14 @@ test.each<[string, Partial<RouterCallDeps>, string, number | undefined, string |
     'rate-limit',
   ],
   ['nothing was asked', {}, ' ', undefined, undefined],
-])('tells why there is no answer: %s', async (_, changes, ask, answer, expected) => {
+])('reports why there is no answer: %s', async (_, changes, ask, answer, expected) => {
   const { callRouteEdge, routeFailureClass } = openPage(changes)
   if (answer) await service.control.begin({ path, answer })
   expect(await callRouteEdge(ask)).toBeUndefined()
   expect(routeFailureClass()).toBe(expected)
 })
 
-test('ends in time and when its caller stops, in the main process as well', async () => {
+test('ends on a timeout and on an abort, also in the main process', async () => {
   await service.control.begin({ path, answer: 'nothing' })
   const { callRouteEdge, routeFailureClass, call } = openPage()
   expect(await callRouteEdge('Hello', { budgetMs: 300 })).toBeUndefined()
@@ -141,7 +141,7 @@ test('ends in time and when its caller stops, in the main process as well', asyn
   expect(await call.mock.results[1]?.value).toMatchObject({ status: 0, error: 'aborted' })
 })
 
-test('asks for nothing while there is no way to the backend', async () => {
+test('sends nothing while the backend is unreachable', async () => {
   const { callRouteEdge, routeFailureClass, call } = openPage()
   networkState.setOsOnline(false)
   expect(await callRouteEdge('Hello')).toBeUndefined()
@@ -149,7 +149,7 @@ test('asks for nothing while there is no way to the backend', async () => {
   networkState.setOsOnline(true)
 })
 
-test('goes by the application that the user was in before Jarn, and waits for nothing slow', async () => {
+test('uses the application that the user was in before Jarn, and waits for no slow read', async () => {
   const late = () => new Promise<never>(() => {})
   const frontmostBrowserUrl = vi.fn(late)
   const { deps } = openPage({

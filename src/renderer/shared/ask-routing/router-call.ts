@@ -24,7 +24,7 @@ import {
 } from './route-turn.ts'
 
 export interface RouterCallDeps extends RoutePreflightDeps, RouteTurnDeps, KnownNamesDeps {
-  /** The bridge's way to the router. */
+  /** The bridge's router channel. */
   route: EdgeBridge
   isSettingsPane: IsSettingsPane
 }
@@ -64,7 +64,7 @@ export function createRouterCall(deps: RouterCallDeps) {
     lastRouteFailure = cls
   }
 
-  /** Gives the attempts of one call. Once the router found the screenshot too large, they go without it. */
+  /** Returns the send function for one call's attempts. After a too-large refusal it omits the screenshot. */
   function sender(body: AskRequest, screenshot: string, model: string, signal: AbortSignal) {
     let picture = screenshot
     const post = () =>
@@ -83,7 +83,7 @@ export function createRouterCall(deps: RouterCallDeps) {
   }
 
   return {
-    /** Undefined when the router could not be asked; `routeFailureClass` then tells why. */
+    /** Returns undefined when the call failed; `routeFailureClass` then gives the reason. */
     async callRouteEdge(ask: string, options: RouteCallOptions = {}): Promise<Route | undefined> {
       const turn = routeTurnOf(ask, deps)
       if (!turn.ask) return fail(undefined)

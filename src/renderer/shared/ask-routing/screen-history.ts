@@ -19,7 +19,7 @@ interface TimelineReply {
 export interface ScreenHistoryDeps {
   /** Whether the user lets asks use the screen timeline. */
   screenTimelineOn(): boolean
-  /** Tells the main process the same. */
+  /** Sends that setting to the main process. */
   syncScreenTimeline(): void
   recentScreens(
     count: number,
@@ -41,7 +41,7 @@ const SEEDED_HISTORY_MAX = 2800
 const TIMELINE_OFF_NOTE =
   'SCREEN TIMELINE: off. Jarn keeps no record of earlier screens. If the user asks what was on screen before, say that plainly.'
 
-/** Of a history that is too long, the newest part stays. */
+/** An overlong history keeps its newest part. */
 function withSeed(history: string, seed: string): string {
   const end = seed.slice(0, SEED_MAX_CHARS)
   const room = Math.max(0, SEEDED_HISTORY_MAX - end.length - 2)

@@ -36,7 +36,7 @@ test.each<[ScreenTimelineEntry, string]>([
   expect(formatEntry(state, now, 2)).toBe(expected)
 })
 
-test('tells how the screen came to be as it is, in the space that there is', () => {
+test('describes the screen’s history within the available space', () => {
   const digest = Array.from({ length: 6 }, (_, index) => `item ${index}`)
   const entries = [
     entry('old', 20),
@@ -92,7 +92,7 @@ test.each<[string, CurrentScreen | undefined, boolean, string]>([
     false,
     'CURRENT SCREEN: no screenshot is attached to this ask (the front window is Safari). Do not describe any EARLIER entry below as what is on screen now; say you could not see the screen.',
   ],
-])('tells an answer what it sees: %s', (_, current, attached, expected) => {
+])('describes the current screen for an answer: %s', (_, current, attached, expected) => {
   expect(answerScreenSection(current, attached, '', now)).toBe(expected)
   const earlier = `${earlierNowSection([entry('a', 3), entry('b', 0)], now)}\n\n${privateSkipNote({ at: now }, now)}`
   const [, head, a, b, skipped] = answerScreenSection(current, attached, earlier, now).split('\n')

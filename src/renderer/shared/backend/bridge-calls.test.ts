@@ -25,14 +25,14 @@ test.each<[Partial<EdgeBridgeResult>, object]>([
     { status: 0, error: 'network' },
     { cls: 'offline', error: { message: 'route bridge: network' } },
   ],
-])('understands the answer of the main process: %o', async (result, expected) => {
+])('converts the main process’s answer: %o', async (result, expected) => {
   const send = async () => routeBridgeResponse({ ok: false, status: 0, body: null, ...result })
   expect(await runEdgeCall({ send, state: new NetworkState(), sleep: async () => {} })).toMatchObject(
     expected,
   )
 })
 
-test('hands on how long the backend asks to wait', async () => {
+test('passes on the backend’s retry delay', async () => {
   const waits: number[] = []
   const send = async () => routeBridgeResponse({ ok: false, status: 429, body: null, retryAfterMs: 700 })
   await runEdgeCall({ send, state: new NetworkState(), sleep: async (ms) => waits.push(ms) })

@@ -3,13 +3,13 @@ import { untilAborted } from '../../../shared/util/until-aborted.ts'
 import type { EdgeResponse } from './edge-call.ts'
 import { deadlineError, stoppedError } from './request-scope.ts'
 
-/** One of the bridge's ways to a function of the backend. */
+/** One of the bridge's channels to a backend function. */
 export interface EdgeBridge {
   call(request: EdgeCallRequest): Promise<EdgeBridgeResult>
   abort(requestId: string): Promise<boolean>
 }
 
-/** The main process's answer as one of a page's own calls; throws when the backend gave none. */
+/** Converts the main process's answer to a response. Throws when the backend gave none. */
 export function routeBridgeResponse(result: EdgeBridgeResult): EdgeResponse {
   const { status, body, error = 'no-reply', captivePortal, retryAfterMs } = result
   if (!(status >= 100 && status <= 599)) {
@@ -20,7 +20,7 @@ export function routeBridgeResponse(result: EdgeBridgeResult): EdgeResponse {
   const headers = new Headers({ 'Content-Type': captivePortal ? 'text/html' : 'application/json' })
   if (retryAfterMs !== undefined) headers.set('Retry-After', String(retryAfterMs / 1000))
   return {
-    // Another good status means that something else answered than the function.
+    // Any other success status means that something other than the function answered.
     ok: status === 200,
     status,
     headers,

@@ -5,7 +5,7 @@ import { NetworkState } from './network-state.ts'
 
 const answer = (status: number, headers = {}): EdgeResponse => new Response('{}', { status, headers })
 
-/** Makes a call whose attempts have these ends, the last one again and again. */
+/** Makes a call whose attempts have these outcomes. The last one repeats. */
 async function call(ends: (EdgeResponse | Error)[], options: Partial<EdgeCallOptions> = {}) {
   const sleep = vi.fn(async (_ms: number) => {})
   const state = new NetworkState()
@@ -18,7 +18,7 @@ async function call(ends: (EdgeResponse | Error)[], options: Partial<EdgeCallOpt
   return { outcome, state, tokens: send.mock.calls.map(([, token]) => token), waits: sleep.mock.calls.flat() }
 }
 
-test('tries again as often as each kind of failure allows', async () => {
+test('retries as often as each kind of failure allows', async () => {
   const lost = new TypeError('Failed to fetch')
   const { outcome, waits } = await call([answer(500), lost, answer(503), answer(200)])
   expect(outcome).toMatchObject({ ok: false, cls: 'server', response: { status: 503 }, attempts: 3 })
@@ -30,14 +30,14 @@ test('tries again as often as each kind of failure allows', async () => {
   expect(saved.state.current).toBe('online')
 })
 
-test('waits as long as the backend asks, but not for long and not past the deadline', async () => {
+test('waits as long as the backend asks, up to a limit and the deadline', async () => {
   const busy = answer(429, { 'Retry-After': '30' })
   expect((await call([busy, answer(200)])).waits).toEqual([5000])
   const late = await call([busy, answer(200)], { deadlineAt: 5100 })
   expect([late.outcome, late.waits]).toMatchObject([{ cls: 'rate-limit', attempts: 1 }, []])
 })
 
-test('takes the page of a captive portal for no answer', async () => {
+test('treats a captive portal’s page as no answer', async () => {
   const { outcome, state } = await call([answer(200, { 'Content-Type': 'text/html; charset=utf-8' })])
   expect(outcome).toMatchObject({ ok: false, cls: 'offline', response: { status: 200 }, attempts: 1 })
   expect(state.current).toBe('captive-portal')
@@ -55,7 +55,7 @@ test('replays once with a fresh token', async () => {
   expect((await call([answer(401)])).outcome).toMatchObject({ cls: 'auth', attempts: 1, replayed: false })
 })
 
-test('stops when its caller does, also during a wait', async () => {
+test('stops when the caller aborts, also during a wait', async () => {
   const stop = new AbortController()
   const sleep = () => {
     stop.abort()

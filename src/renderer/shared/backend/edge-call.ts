@@ -4,13 +4,13 @@ import { untilAborted } from '../../../shared/util/until-aborted.ts'
 import { classifyEdgeFailure, EDGE_RETRY_POLICY, type EdgeFailureClass } from './edge-failure.ts'
 import { type NetworkState, networkState } from './network-state.ts'
 
-/** One attempt's answer; a page's own fetch gives the same. */
+/** One attempt's response, in the shape of a fetch response. */
 export interface EdgeResponse {
   ok: boolean
   status: number
   headers: { get(name: string): string | null }
   redirected: boolean
-  /** The address that answered in the end; may be empty. */
+  /** The final address after redirects; may be empty. */
   url: string
   json(): Promise<unknown>
   text(): Promise<string>
@@ -29,7 +29,7 @@ interface EdgeCallOutcome {
 }
 
 export interface EdgeCallOptions {
-  /** Makes one attempt; `token` is there once a refresh gave one. */
+  /** Makes one attempt. `token` is set after a refresh. */
   send(attempt: number, token?: string): Promise<EdgeResponse>
   state?: NetworkState
   now?: () => number
@@ -37,12 +37,12 @@ export interface EdgeCallOptions {
   signal?: AbortSignal
   /** Only for callers that hold the user's token themselves. */
   refreshToken?(): Promise<string | undefined>
-  /** In ms since the epoch. It keeps waits short; to cut an attempt off is up to `send`. */
+  /** In ms since the epoch. It limits the waits; `send` must time out its own attempt. */
   deadlineAt?: number
 }
 
 const MAX_WAIT_MS = 5000
-/** What an attempt needs at least. */
+/** The minimum time that an attempt needs. */
 const DEADLINE_MARGIN_MS = 250
 
 /** The wait that the backend asks for; the header's form with a date is not read. */
@@ -51,7 +51,7 @@ function retryAfterMs(response: EdgeResponse | undefined): number | undefined {
   return seconds >= 0 ? seconds * 1000 : undefined
 }
 
-/** Calls the backend, and again after failures that may pass. */
+/** Calls the backend, and retries after transient failures. */
 export async function runEdgeCall({
   send,
   state = networkState,

@@ -23,6 +23,6 @@ test.each<[EdgeFailure, EdgeFailureClass]>([
   [thrown('SyntaxError', 'bad'), 'bad-response'],
   [thrown('Error', 'not valid JSON'), 'bad-response'],
   [thrown('TypeError', 'Failed to fetch'), 'offline'],
-])('tells why a call failed: %o is %s', (failure, expected) => {
+])('classifies the failure %o as %s', (failure, expected) => {
   expect(classifyEdgeFailure(failure)).toBe(expected)
 })

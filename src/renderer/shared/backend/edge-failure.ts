@@ -1,4 +1,4 @@
-/** Why a call of the backend failed, as far as it matters for what to do next. */
+/** Why a backend call failed, as far as it affects what to do next. */
 export type EdgeFailureClass =
   /** The caller stopped the call. */
   | 'aborted'
@@ -15,13 +15,13 @@ export type EdgeFailureClass =
   | 'offline'
 
 interface EdgeRetryPolicy {
-  /** How many further attempts failures of this class may buy within one call. */
+  /** How many retries this class allows within one call. */
   retries: number
   /** The wait before such an attempt when the backend names none. */
   backoffMs: number
   /** Whether a fresh token is tried first. */
   refreshAndReplay: boolean
-  /** Whether such a failure tells that the way to the backend is impaired. */
+  /** Whether this failure indicates a network problem. */
   networkSignal: boolean
 }
 
@@ -45,7 +45,7 @@ export const EDGE_RETRY_POLICY: Readonly<Record<EdgeFailureClass, EdgeRetryPolic
 }
 
 export interface EdgeFailure {
-  /** Of the HTTP answer, when one came. */
+  /** The HTTP status, when there was a response. */
   status?: number
   /** The answer's JSON. */
   body?: unknown

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { LinkLatency } from './link-latency.ts'
 
-test('measures what the link adds to the time of the backend', () => {
+test('measures the latency that the link adds to the backend’s time', () => {
   const link = new LinkLatency(4)
   link.recordTimeout(3000)
   link.record(900, null)

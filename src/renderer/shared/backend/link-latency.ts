@@ -23,7 +23,7 @@ export class LinkLatency {
     this.#add(wallMs - serverMs)
   }
 
-  /** For a call cut off at its deadline: a link so slow that all are would otherwise never be noticed. */
+  /** Records a call that timed out. Otherwise a link so slow that all calls time out would never be noticed. */
   recordTimeout(wallMs: number): void {
     if (isDuration(wallMs) && wallMs > 0) this.#add(wallMs - (median(this.#server) ?? 0))
   }

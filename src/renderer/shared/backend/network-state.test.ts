@@ -18,7 +18,7 @@ const fail = (cls: Parameters<NetworkState['reportFailure']>[0], times: number) 
   for (let n = 0; n < times; n++) state.reportFailure(cls)
 }
 
-test('gets worse with each failure, and well again only by an answer', () => {
+test('degrades with each failure, and recovers only after an answer', () => {
   state.reportFailure('offline')
   expect(state.current).toBe('degraded')
   fail('offline', OFFLINE_AFTER - 1)
@@ -34,7 +34,7 @@ test('gets worse with each failure, and well again only by an answer', () => {
   expect(state.current).toBe('degraded')
 })
 
-test('believes the operating system that there is no connection', () => {
+test('trusts the operating system’s offline state', () => {
   const page = Object.assign(new EventTarget(), { navigator: { onLine: false } })
   const unbind = bindOsReachability(page as unknown as Window, state)
   state.reportSuccess()
@@ -49,7 +49,7 @@ test('believes the operating system that there is no connection', () => {
   expect(state.current).toBe('degraded')
 })
 
-test('lets a call through now and then to find out whether the way is free', () => {
+test('lets an occasional probe call through', () => {
   state.reportCaptivePortal()
   expect(state.allowsPaidCall()).toEqual({
     ok: false,
@@ -62,7 +62,7 @@ test('lets a call through now and then to find out whether the way is free', () 
   expect([state.current, state.allowsPaidCall().ok]).toEqual(['offline', false])
 })
 
-test('tells of each change once, whatever a listener does', () => {
+test('emits each change once, even when a listener throws', () => {
   const heard = vi.fn()
   const stop = state.subscribe(() => {
     stop()

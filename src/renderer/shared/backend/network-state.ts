@@ -17,7 +17,7 @@ type PaidCallCheck = { ok: true } | { ok: false; reason: 'offline' | 'edge-down'
 export const OFFLINE_AFTER = 3
 /** Failures of the backend that count as its being down. */
 export const EDGE_DOWN_AFTER = 3
-/** After this long without a call, one may find out whether the way is free again. */
+/** After this long without a call, one is allowed as a probe. */
 export const NETWORK_PROBE_AFTER_MS = 15_000
 
 const CONDITION_LINES: Readonly<Record<NetworkCondition, string>> = {
@@ -88,7 +88,7 @@ export class NetworkState {
     }
   }
 
-  /** Whether there is any point in a call that costs something. */
+  /** Whether a paid call is likely to succeed. */
   allowsPaidCall(): PaidCallCheck {
     if (this.#osOffline) return { ok: false, reason: 'offline', line: conditionLine('offline') }
     if (!this.#blocked || this.#now() - this.#lastFailureAt >= NETWORK_PROBE_AFTER_MS) return { ok: true }
@@ -96,7 +96,7 @@ export class NetworkState {
     return { ok: false, reason, line: conditionLine(this.#condition) }
   }
 
-  /** Gives the way out. */
+  /** Returns an unsubscribe function. */
   subscribe(listener: (change: NetworkConditionChange) => void): () => void {
     return this.#listeners.add(listener)
   }
@@ -117,10 +117,10 @@ export class NetworkState {
   }
 }
 
-/** The page's own. */
+/** This page's instance. */
 export const networkState = new NetworkState()
 
-/** Follows what the operating system says of the connection; gives the way out. */
+/** Follows the operating system's online state. Returns an unsubscribe function. */
 export function bindOsReachability(target: Window, state = networkState): () => void {
   const online = () => state.setOsOnline(true)
   const offline = () => state.setOsOnline(false)

@@ -18,7 +18,7 @@ test('ends at the earlier of its budget and the deadline of the request', async 
   expect(late.signal.reason).toEqual(exceeded)
 })
 
-test('ends with its caller, and leaves nothing behind', async () => {
+test('ends when its caller aborts, and leaves no listener or timer', async () => {
   const caller = new AbortController()
   const reason = new Error('a new ask')
   const [scope, disposed] = [1, 2].map(() => createRequestScope({ budgetMs: 500, signal: caller.signal }))
@@ -32,7 +32,7 @@ test('ends with its caller, and leaves nothing behind', async () => {
   expect(vi.getTimerCount()).toBe(0)
 })
 
-test('does without what fails or is late, unless the caller stopped', async () => {
+test('falls back when a read fails or is late, unless the caller aborted', async () => {
   const caller = new AbortController()
   const { signal } = caller
   expect(await optionalRequestContext(async () => 'read', '', { signal })).toBe('read')

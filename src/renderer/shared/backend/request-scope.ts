@@ -56,7 +56,7 @@ export function createRequestScope(bounds: RequestBounds): RequestScope {
   }
 }
 
-/** Gives the fallback for whatever fails or is late; only the caller's own abort is thrown. */
+/** Returns the fallback when the read fails or is late. Only the caller's own abort is thrown. */
 export async function optionalRequestContext<T>(
   read: () => Promise<T>,
   fallback: T,

@@ -5,7 +5,7 @@ z.config({ jitless: true })
 
 export { z }
 
-/** A list that loses the items that are not as they should be; anything but a list is an empty one. */
+/** A list schema that drops invalid items. Anything but a list becomes an empty one. */
 export function validItems<Item extends z.ZodType>(item: Item) {
   return z
     .array(z.unknown())

@@ -1,6 +1,6 @@
 import type { BridgeObjects } from '../../../preload/bridge.ts'
 
 declare global {
-  /** The bridge is there before any script of a page of Jarn's own. */
+  /** The bridge is installed before any script of Jarn's pages runs. */
   interface Window extends Readonly<BridgeObjects> {}
 }

@@ -6,7 +6,7 @@ export interface ResendBridge {
   resendConfirmation?(email: string): Promise<MailResult>
 }
 
-/** Sends the link of a new account again; gives a note or an error to show. */
+/** Resends a new account's confirmation link. Returns a note or an error to show. */
 export async function resendConfirmationEmail(
   email: string,
   bridge: ResendBridge,

@@ -4,7 +4,7 @@ import { createSignIn, type SignInMethod } from './sign-in.ts'
 
 interface SignInFormProps {
   onSignedIn(email: string | null): void
-  /** Hears which attempt is under way. */
+  /** Called with the attempt in progress. */
   onBusy?(busy: SignInMethod | null): void
 }
 
@@ -14,11 +14,11 @@ const PROVIDERS = [
 ] as const
 
 /**
- * Signs the user in, or makes their account. A button that is at work isn't disabled, since it would lose the
- * keyboard: another press does nothing.
+ * Signs the user in, or creates their account. A busy button is not disabled, because it would lose keyboard
+ * focus; another press does nothing.
  */
 export function SignInForm({ onSignedIn, onBusy }: SignInFormProps) {
-  // An attempt outlasts many renders, and its end is told to the latest callback.
+  // An attempt outlasts many renders, so its end calls the latest callback.
   const latest = useRef(onSignedIn)
   const [signIn] = useState(() =>
     createSignIn({ bridge: window.jarn, onSignedIn: (email) => latest.current(email) }),
@@ -75,7 +75,7 @@ export function SignInForm({ onSignedIn, onBusy }: SignInFormProps) {
             className="link"
             onClick={({ currentTarget }) => {
               signIn.cancelWaitingProvider()
-              // The button goes, and the keyboard would go with it.
+              // The button is removed, so focus must move elsewhere.
               currentTarget.form?.querySelector('input')?.focus()
             }}
           >

@@ -63,7 +63,7 @@ test.each<[string, AuthResult | undefined, AuthResult | undefined, object, strin
     'network',
   ],
   ['a fault', undefined, undefined, { error: formatAuthError() }, 'unknown'],
-])('one press signs in with %s', async (_what, signInResult, signUpResult, shown, failure) => {
+])('signs in with one press of %s', async (_what, signInResult, signUpResult, shown, failure) => {
   const signUpWithPassword = vi.fn(async () => signUpResult!)
   const { signIn, reports, onSignedIn } = setUp({
     signInWithPassword: async () => signInResult ?? Promise.reject(new Error('gone')),
@@ -78,7 +78,7 @@ test.each<[string, AuthResult | undefined, AuthResult | undefined, object, strin
   expect(onSignedIn.mock.calls).toEqual(isSignedIn ? [[email]] : [])
 })
 
-test('only the latest attempt counts', async () => {
+test('applies only the latest attempt', async () => {
   const google = Promise.withResolvers<AuthResult>()
   const apple = Promise.withResolvers<AuthResult>()
   const { signIn, reports, onSignedIn, cancelProviderSignIn } = setUp({
@@ -156,7 +156,7 @@ test('the link of a new account can be sent again', async () => {
   expect(without.getState().error).toBe("Couldn't send the email. Check your Wi-Fi and try again.")
 })
 
-test('words that the form has none for are shown as they are', () => {
+test('shows an unknown error message unchanged', () => {
   expect(formatAuthError('  The account is locked. ')).toBe('The account is locked.')
   expect(formatAuthError(' ', 'Try again.')).toBe('Try again.')
   expect(formatAuthError()).toMatch(/^Something went wrong on our end\..* email \S+@\S+\.$/)

@@ -10,7 +10,7 @@ interface SignInState {
   busy: SignInMethod | null
   error: string
   note: string
-  /** The account waits for the link in its e-mail. */
+  /** The account's e-mail address is not confirmed yet. */
   awaitingConfirmation: boolean
   resending: boolean
   resetting: boolean
@@ -54,7 +54,7 @@ export function createSignIn({ bridge, onSignedIn }: SignInDeps) {
     bridge.cancelProviderSignIn?.().catch(() => {})
   }
 
-  /** Gives whether the attempt is still the latest. */
+  /** Returns a function that tells whether the attempt is still the latest. */
   function beginAttempt(kind: SignInMethod): () => boolean {
     attempt += 1
     const mine = attempt
@@ -127,7 +127,7 @@ export function createSignIn({ bridge, onSignedIn }: SignInDeps) {
       return () => listeners.delete(listener)
     },
 
-    /** Gives whether the user is signed in now. */
+    /** Returns whether the user is signed in now. */
     runPasswordAuth: (email: string, password: string): Promise<boolean> =>
       run('password', (isLatest) => tryPassword(email, password, isLatest)),
     social: (provider: SignInProvider): Promise<boolean> =>

@@ -1,10 +1,10 @@
-// Whoever builds a release gives its support address.
+// A release build supplies its support address.
 const build: Record<string, string | undefined> = (import.meta as { env?: Record<string, string> }).env ?? {}
 const JARN_SUPPORT_EMAIL = build.RENDERER_VITE_SUPPORT_EMAIL ?? 'support@jarn.example'
 
 const SOMETHING_WRONG = `Something went wrong on our end. Try again, and if it keeps happening, email ${JARN_SUPPORT_EMAIL}.`
 
-/** The main process's words and what the form says in their place. */
+/** Maps the main process's messages to the form's wording. */
 const FRIENDLIER = new Map([
   ['Enter your email above first.', 'Type your email above first.'],
   ['Could not send the email. Please try again.', "Couldn't send the email. Check your Wi-Fi and try again."],

@@ -17,7 +17,7 @@ beforeEach(() => {
 const wait = (ms: number) => vi.advanceTimersByTime(ms)
 const HOUR = 3_600_000
 
-test('a spoken exchange is told by its stages, from the key to the last word', () => {
+test('logs a spoken exchange by its stages, from the key press to the last word', () => {
   const clock = createInteractionClock()
   const ia = clock.interactionBegin('mic')
   expect(ia).toMatch(/^[\da-f]{9}$/)
@@ -121,7 +121,7 @@ test.each<[string, (clock: Clock) => void, object[]]>([
   expect(events).toHaveLength(ended.length)
 })
 
-test('a measurement stands alone when nothing is open', () => {
+test('logs a measurement by itself when no exchange is open', () => {
   const clock = createInteractionClock()
   expect(clock.interactionMark('release')).toBe(false)
   expect(clock.interactionSample('voice.finalToSend', Number.NaN)).toBe(false)

@@ -7,7 +7,7 @@ import {
 } from '../../../shared/diag/interaction-metrics.ts'
 import { textOr } from '../../../shared/util/json.ts'
 
-/** After such a pause nothing is warm any more. */
+/** After a pause this long, an exchange counts as a cold start. */
 const INTERACTION_COLD_GAP_MS = 5 * 60_000
 const INTERACTION_MAX_MS = 15 * 60_000
 /** How long a finished capture may take to become an ask. */
@@ -56,13 +56,13 @@ interface Interaction {
 
 const knownKind = (kind: string) => (INTERACTION_KINDS.includes(kind) ? kind : 'other')
 
-/** Times what the user lives through as one exchange, from the key to the end of the answer. */
+/** Times one exchange as the user experiences it, from the key press to the end of the answer. */
 export function createInteractionClock() {
   let open: Interaction | undefined
   let lastEndedAt: number | undefined
   let openAskId: string | undefined
 
-  /** Opens an interaction, and gives its id. */
+  /** Opens an interaction and returns its id. */
   function interactionBegin(kind: string, at = Date.now()): string {
     if (open) {
       open.fallbacks.add('superseded')
@@ -126,12 +126,12 @@ export function createInteractionClock() {
     clearTimeout(interaction.closeTimer)
     interaction.closeTimer = setTimeout(() => {
       interaction.closeTimer = undefined
-      // The end of the output arms the close anew.
+      // The end of the output schedules the close again.
       if (!interaction.speaking) close()
     }, ms)
   }
 
-  /** The exchange is over, unless the answer's voice goes on; it ended with the last of its stages. */
+  /** Closes the exchange unless the answer is still being spoken. It ends at its last stage. */
   function closeSoon(interaction: Interaction): void {
     armClose(interaction, CLOSE_SETTLE_MS, () => {
       const { askEnd = 0, outputEnd = 0 } = Object.fromEntries(interaction.stages)
@@ -139,7 +139,7 @@ export function createInteractionClock() {
     })
   }
 
-  /** Marks a stage of the open interaction; false when there is none or it was there already. */
+  /** Marks a stage of the open interaction. Returns false when there is none or the stage is already marked. */
   function interactionMark(stage: InteractionStage, at = Date.now()): boolean {
     if (!open || !INTERACTION_STAGES.includes(stage)) return false
     const interaction = open
@@ -195,7 +195,7 @@ export function createInteractionClock() {
     interactionMark('askStart')
   }
 
-  /** Learns of the asks from the diagnostic events that this page emits. */
+  /** Follows the asks through the diagnostic events that this page emits. */
   function onAskEvent(kind: string, fields: Readonly<Record<string, unknown>>): void {
     const id = textOr(fields.id, undefined)
     if (kind === 'ask.end' && id === openAskId) openAskId = undefined
@@ -221,7 +221,7 @@ export function createInteractionClock() {
     interactionMark,
     interactionSample,
     onAskEvent,
-    /** Something had to do instead of what should have served. */
+    /** Records that a fallback was used. */
     interactionFallback(name: string): void {
       open?.fallbacks.add(name)
     },
@@ -235,7 +235,7 @@ export function createInteractionClock() {
     interactionEnd(outcome: string): void {
       if (open) finish(open, outcome)
     },
-    /** A capture came to nothing; an interaction that has its ask goes on. */
+    /** Abandons a capture without a result. An interaction that already has its ask continues. */
     interactionAbandon(reason: string): void {
       if (open && open.askId === undefined) finish(open, reason)
     },

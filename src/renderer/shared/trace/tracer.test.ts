@@ -9,7 +9,7 @@ beforeEach(() => {
   return () => vi.useRealTimers()
 })
 
-/** A page whose clock moves only when told. */
+/** A page whose clock advances only when the test says so. */
 function tracedPage() {
   let nowMs = 1000
   const sent: TraceSpan[] = []
@@ -104,7 +104,7 @@ test.each([
   [{ model_ms: 160, ttfb_ms: Number.NaN }, 500, 100, { modelMs: 160 }],
   [{ model_ms: 0, ttfb_ms: 10 }, 500, 100, { estimated: true }],
   [undefined, 500, 100, { estimated: true }],
-])('the model’s time %j lies within the call that took it', (timing, startMs, durMs, args) => {
+])('places the model’s time %j within its call', (timing, startMs, durMs, args) => {
   const { tracer, sent, told } = tracedPage()
   const call = tracer.start('model.route')
   tracer.remoteChildren(call, { startMs: 500, durMs: 100 }, timing)
@@ -125,7 +125,7 @@ test('work runs as it would untraced', async () => {
   expect(sent.map(({ args }) => args)).toEqual([{ modelMs: 3 }, { ok: false }])
 })
 
-test('a span may end now and tell more later, once', () => {
+test('lets a span end now and add arguments later, once', () => {
   const { tracer, sent, after, told } = tracedPage()
   const tell = tracer.endLater(tracer.start('model.turn', { modelMs: 1 }), { modelMs: 2, ttfbMs: 2 })
   after(50)
@@ -149,7 +149,7 @@ test('the clock is measured once, with the first ask', async () => {
   })
 })
 
-test('spans wait for more, and for somebody who takes them', () => {
+test('batches spans, and holds them until there is a receiver', () => {
   const { tracer, sent } = tracedPage()
   tracer.instant('voice.outputPlaying')
   expect(sent).toHaveLength(0)

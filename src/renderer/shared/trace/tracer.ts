@@ -29,10 +29,10 @@ interface TraceWindow {
   durMs: number
 }
 
-/** The spans of one batch wait this long for more. */
+/** The batching delay. */
 const FLUSH_DELAY_MS = 500
 const BATCH_SPANS = 200
-/** Spans held while nobody takes them. */
+/** The number of spans held while there is no receiver. */
 export const RING_MAX = 1000
 /** An ask that opens more spans than this goes on untraced. */
 const SPANS_PER_ASK_MAX = 4000
@@ -46,7 +46,7 @@ interface TracerDeps {
 
 /** Traces a page's share of an ask; every call that the page makes meanwhile continues its innermost span. */
 export function createTracer({ bridge, now = preciseNowMs }: TracerDeps) {
-  // Apart from all other pages, and from the main process.
+  // Distinct from the ids of all other pages and of the main process.
   const idPrefix = `p${crypto.randomUUID().slice(0, 8)}-`
   let idCount = 0
   let currentAskId: () => string | undefined = () => undefined
@@ -63,7 +63,7 @@ export function createTracer({ bridge, now = preciseNowMs }: TracerDeps) {
 
   const innermost = () => stack.at(-1) ?? root
 
-  /** A span that is not known, or that is one too many, is born ended: nothing comes of it. */
+  /** An unknown span, or one over the limit, is created already ended and is never sent. */
   function make(name: string, args: TraceArgs | undefined, ts: number, options: PageSpanOptions): PageSpan {
     const definition = traceDefinition(name)
     const parent = options.parent === undefined ? innermost() : (options.parent ?? root)
@@ -114,7 +114,7 @@ export function createTracer({ bridge, now = preciseNowMs }: TracerDeps) {
     return span
   }
 
-  /** Ends the span now; what it says at the end follows with the call that this gives. */
+  /** Ends the span now. Returns a function that adds its final arguments. */
   function endLater(span: PageSpan, args?: TraceArgs): (more?: TraceArgs) => void {
     if (span.ended) return () => {}
     span.ended = true
@@ -195,7 +195,7 @@ export function createTracer({ bridge, now = preciseNowMs }: TracerDeps) {
     flush()
   }
 
-  /** The ask went its way without a model's help, or up to where that was asked. */
+  /** Marks the end of local routing: the route was decided, or a model is asked next. */
   function routeDecided(route: string): void {
     if (!root) return
     const endUs = routeModelStart ?? now() * 1000
@@ -222,7 +222,7 @@ export function createTracer({ bridge, now = preciseNowMs }: TracerDeps) {
     record('model.turn', window, { modelMs, ttfbMs }, { parent: transport, remote: { offsetMs } })
   }
 
-  /** A first measure, for asks that come before the bridge had an idle moment for a good one. */
+  /** A quick first measurement, for asks that start before the bridge has made a precise one. */
   async function alignClock(): Promise<void> {
     if (aligned || !bridge) return
     aligned = true
@@ -244,7 +244,7 @@ export function createTracer({ bridge, now = preciseNowMs }: TracerDeps) {
     followAsks(source: () => string | undefined): void {
       currentAskId = source
     },
-    /** Sends the spans there from now on, with those that nobody took yet. */
+    /** Sends spans to this receiver from now on, starting with those that are held. */
     sendTo(taker: (batch: TraceSpanBatch) => unknown): void {
       sink = taker
       flush()
@@ -268,12 +268,12 @@ export function createTracer({ bridge, now = preciseNowMs }: TracerDeps) {
   }
 }
 
-/** Tracing fails nobody, whatever becomes of the bridge. */
+/** Tracing errors never reach the caller. */
 async function attempt(call: () => unknown): Promise<void> {
   try {
     await call()
   } catch {
-    // Untraced then.
+    // The work continues untraced.
   }
 }
 

@@ -2,7 +2,7 @@ import type { ChoiceOperation } from '../../../shared/backend/protocol/user-choi
 import { z } from '../backend/schema.ts'
 import type { VibeMemory } from './vibe-memory.ts'
 
-/** What an ask taught about the tool that the user takes for a category of tasks. */
+/** What an ask revealed about the user's tool for a category of tasks. */
 interface VibeIntent {
   intent: string
   category?: string
@@ -27,7 +27,7 @@ function readTools(body: unknown): Map<string, string> | undefined {
   )
 }
 
-/** Which tool the user takes for each category of tasks. */
+/** The user's preferred tool for each category of tasks. */
 export function createToolPrefs(memory: VibeMemory) {
   const tools = memory.remember<ReadonlyMap<string, string>>()
   return {

@@ -32,7 +32,7 @@ function openPage(vibeMemory: (request: VibeRequest) => Promise<EdgeProxyResult>
   return { ...choices, page }
 }
 
-/** A page whose calls have these answers, the last one again and again; undefined is a failed call. */
+/** A page whose calls get these answers. The last one repeats, and undefined is a failed call. */
 function openPageWith(...bodies: unknown[]) {
   const sent: unknown[] = []
   const choices = openPage(async ({ route, body }) => {
@@ -96,7 +96,7 @@ test('keeps what each account chose, and never shows it to another', async () =>
   expect(await choices.fetchUserSettings()).toEqual(NEVER_CHOSEN)
 })
 
-test('leaves everything as it was when an answer is missing or can not be read', async () => {
+test('changes nothing when an answer is missing or unreadable', async () => {
   vi.useFakeTimers()
   const known = { ...NEVER_CHOSEN, character: 'fox', autopilot: true, screenCapture: false }
   const choices = openPageWith(
@@ -141,17 +141,17 @@ test.each<[Partial<Record<keyof UserSettings, unknown>>, unknown]>([
     { autopilot: 'yes', proactive: true, quietHours: false },
     { autopilot: false, proactive_enabled: true, quiet_hours: false },
   ],
-])('saves of %o what the backend knows', async (change, patch) => {
+])('saves the fields of %o that the backend knows', async (change, patch) => {
   const choices = openPageWith({ ok: true })
   expect(await choices.saveUserSettings(change as Partial<UserSettings>)).toBe(patch !== undefined)
   expect(choices.sent).toEqual(patch ? [{ op: 'set_settings', patch }] : [])
 })
 
-test.each([undefined, null, { ok: false }])('says so when a choice was not saved: %o', async (answer) => {
+test.each([undefined, null, { ok: false }])('reports when a choice was not saved: %o', async (answer) => {
   expect(await openPageWith(answer).saveUserSettings({ screenCapture: false })).toBe(false)
 })
 
-test('tells the page and the main process which tier of models was chosen', async () => {
+test('passes the chosen model tier to the page and the main process', async () => {
   const { page, ...choices } = openPageWith({ settings: { model_tier: 'fast' } })
   page.setModelTier.mockRejectedValue(new Error('closed'))
   await choices.saveUserSettings({ modelTier: 'best' })
@@ -160,7 +160,7 @@ test('tells the page and the main process which tier of models was chosen', asyn
   expect(page.setModelTier.mock.calls).toEqual([['best']])
 })
 
-test('does not put back a tier that it only remembers', async () => {
+test('does not restore a tier from the cache', async () => {
   vi.useFakeTimers()
   const { page, fetchUserSettings } = openPageWith({ settings: { model_tier: 'fast' } }, undefined)
   for (const waitMs of [0, 0, 5000]) {
@@ -170,7 +170,7 @@ test('does not put back a tier that it only remembers', async () => {
   expect(page.noteModelTier).toHaveBeenCalledOnce()
 })
 
-test('goes by the tool that was just used, even when the backend did not take note', async () => {
+test('prefers the tool that was just used, even when the backend did not record it', async () => {
   vi.useFakeTimers()
   const choices = openPageWith(
     { tools: { design: { tool_key: 'paper' }, mail: { tool_key: '' } } },
@@ -181,7 +181,7 @@ test('goes by the tool that was just used, even when the backend did not take no
   expect(await choices.fetchUserToolPrefs()).toEqual(new Map([['design', 'pencil']]))
 })
 
-test('keeps what it knows when there is nobody to save a change for', async () => {
+test('keeps its cache when there is no account or device to save for', async () => {
   const { page, ...choices } = openPageWith({ urls: [{ label: 'A', url: 'https://a.example' }] })
   const known = await choices.fetchUserSavedUrls()
   page.identity = undefined
@@ -189,7 +189,7 @@ test('keeps what it knows when there is nobody to save a change for', async () =
   expect(choices.peekUserSavedUrls()).toEqual(known)
 })
 
-test('drops the saved addresses that lead nowhere', async () => {
+test('drops invalid saved addresses', async () => {
   const choices = openPageWith({
     urls: [{ label: 'Lost' }, { url: 'https://a.example' }, { label: 'A', url: 'https://a.example' }, 5],
     projects: [{ name: 'Site', urls: [{ url: 'https://b.example' }, { label: 'C' }] }, { urls: [] }],
@@ -219,7 +219,7 @@ test.each([
   else expect(read).toBeNull()
 })
 
-test('asks for the goal once at a time, and forgets an answer that came too late', async () => {
+test('shares one goal request, and discards a late answer', async () => {
   const goal = (objective: string) => ({ goal: { objective } })
   const choices = openPageWith(goal('old'), { ok: true }, goal('new'), goal('newest'))
   const reads = [choices.refreshGoal(), choices.refreshGoal()]
@@ -252,7 +252,7 @@ test('counts the age of a goal from its arrival', async () => {
   expect(call).toHaveBeenCalledOnce()
 })
 
-test('gives up on a slow call, and calls for nobody', async () => {
+test('times out a slow call, and makes none without an identity', async () => {
   vi.useFakeTimers()
   const call = vi.fn(() => new Promise<never>(() => {}))
   const { page, ...choices } = openPage(call)

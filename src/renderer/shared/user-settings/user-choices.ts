@@ -4,7 +4,7 @@ import { createUserGoal } from './user-goal.ts'
 import { createUserSettings, type UserSettingsDeps } from './user-settings.ts'
 import { createVibeMemory, type VibeMemoryDeps } from './vibe-memory.ts'
 
-/** What the user chose and the backend keeps, for all machines of the account. Nothing here ever throws. */
+/** The user's choices, stored at the backend for all machines of the account. Nothing here throws. */
 export function createUserChoices(deps: VibeMemoryDeps & UserSettingsDeps) {
   const memory = createVibeMemory(deps)
   return Object.freeze({

@@ -49,10 +49,10 @@ export function createUserGoal(memory: VibeMemory) {
 
   return {
     refreshGoal,
-    /** Asks the backend ahead of need. */
+    /** Prefetches the goal. */
     warmUserGoal,
     peekUserGoalForTests: (): UserGoal | null => goal.last?.value ?? null,
-    /** What is known is given at once, and refreshed for the next time. */
+    /** Returns the cached goal at once and refreshes it for the next call. */
     async fetchUserGoalForTests(): Promise<UserGoal | null> {
       if (!goal.last?.value && !isFresh(goal)) return refreshGoal()
       warmUserGoal()

@@ -16,7 +16,7 @@ interface Switches {
   axControl?: boolean
 }
 
-/** The choices that follow the account from one machine to another; null was never made. */
+/** The settings that follow the account across machines. Null means never set. */
 export interface UserSettings extends Switches {
   character: string | null
   useCase: UseCaseId | null
@@ -60,7 +60,7 @@ function readSettings(body: unknown, before: Switches): UserSettings | undefined
 
 const isOn = (value: unknown) => (value === undefined ? undefined : value === true)
 
-/** The change in the backend's words; what is undefined is not sent. */
+/** Converts a change to the backend's fields. Undefined values are not sent. */
 function toBackend(change: Partial<UserSettings>): SettingsPatch {
   const { character = null, useCase, voiceStyle, modelTier } = change
   return {
@@ -79,26 +79,26 @@ function toBackend(change: Partial<UserSettings>): SettingsPatch {
 export interface UserSettingsDeps {
   /** Remembers the tier for this page's calls. */
   noteModelTier(tier: ModelTier): void
-  /** Tells the main process. */
+  /** Sends the tier to the main process. */
   setModelTier(tier: ModelTier): Promise<unknown>
 }
 
 export function createUserSettings(memory: VibeMemory, { noteModelTier, setModelTier }: UserSettingsDeps) {
   const settings = memory.remember<UserSettings>()
   return {
-    /** Undefined while nothing is known of the account's. */
+    /** Returns undefined while the account's settings are unknown. */
     async fetchUserSettings(): Promise<UserSettings | undefined> {
       let heard: UserSettings | undefined
       const read = await memory.read(settings, { route: '', body: { op: 'get_settings' } }, (body) => {
         heard = readSettings(body, settings.last?.value ?? SETTINGS_DEFAULTS)
         return heard
       })
-      // What is only remembered may be older than the tier that the page has.
+      // A cached value may be older than the page's current tier.
       if (read === heard && read?.modelTier) noteModelTier(read.modelTier)
       return read
     },
 
-    /** False when the backend doesn't have the change: the user should be told. */
+    /** Returns false when the backend did not store the change, which the user should be told. */
     async saveUserSettings(change: Partial<UserSettings>): Promise<boolean> {
       const patch = toBackend(change)
       if (Object.values(patch).every((value) => value === undefined)) return false

@@ -2,7 +2,7 @@ import type { ChoiceOperation, NewAddress, NewGoal } from '../../../shared/backe
 import type { EdgeProxyResult } from '../../../shared/ipc/backend.ts'
 import { settledWithin } from '../../../shared/util/settled-within.ts'
 
-/** Whom the backend answers; the main process proves it. */
+/** The caller's identity at the backend. The main process adds the proof. */
 export interface BackendIdentity {
   /** The user's model tier; empty when none. */
   model: string
@@ -16,24 +16,24 @@ export type VibeRequest =
   | { route: '/urls' | '/goal'; body?: never }
 
 export interface VibeMemoryDeps {
-  /** The bridge's; absent in a page without it. */
+  /** The bridge's member; absent in a page without it. */
   vibeMemory?(request: VibeRequest): Promise<EdgeProxyResult>
   resolveIdentity(): Promise<BackendIdentity | undefined>
   /** Calls back after each sign-in and sign-out. */
   onAuthChanged(callback: () => void): unknown
 }
 
-/** How long an answer is used again. */
+/** How long an answer is cached. */
 const CACHE_MS = 5000
 const VIBE_TIMEOUT_MS = 4000
 const NO_PROXY: EdgeProxyResult = { ok: false, status: 503, body: {} }
 
-/** What the backend last said of one thing. It counts for one account, and until the thing is changed. */
+/** A cached backend value. It is valid for one account and until the value is changed. */
 export interface Remembered<T> {
   readonly last: { value: T; at: number } | undefined
-  /** Another one after every change of the account or the thing: an answer to an earlier call is out of date. */
+  /** Changes with the account or the value, which makes answers to earlier calls stale. */
   readonly version: string
-  /** Does nothing when that version isn't in force any more. */
+  /** Does nothing when that version is no longer current. */
   keep(value: T, at: number, version: string): void
   forget(): void
 }
@@ -81,18 +81,18 @@ export function createVibeMemory({ vibeMemory, resolveIdentity, onAuthChanged }:
 
   const hasIdentity = async () => Boolean(await settledWithin(resolveIdentity, VIBE_TIMEOUT_MS, null))
 
-  /** Null when it takes too long. */
+  /** Returns null on a timeout. */
   function vibeCall(request: VibeRequest): Promise<EdgeProxyResult | null> {
     return settledWithin(async () => vibeMemory?.(request) ?? NO_PROXY, VIBE_TIMEOUT_MS, null)
   }
 
-  /** Null, too, when there is nobody to call for. */
+  /** Also returns null when there is no identity to call for. */
   const call = async (request: VibeRequest) => ((await hasIdentity()) ? vibeCall(request) : null)
 
   return {
     remember,
     call,
-    /** Gives what was heard last while that is fresh, and when nothing comes that can be read. */
+    /** Returns the cached value while it is fresh, and when no readable answer arrives. */
     async read<T>(memory: Remembered<T>, request: VibeRequest, parse: Parse<T>): Promise<T | undefined> {
       if (!isFresh(memory)) {
         const { version } = memory
@@ -106,11 +106,11 @@ export function createVibeMemory({ vibeMemory, resolveIdentity, onAuthChanged }:
       if (!(await hasIdentity())) return undefined
       memory.forget()
       const reply = await vibeCall(request)
-      // Who asked meanwhile may have heard how it was before.
+      // Callers that read during the save may have received the old value.
       memory.forget()
       return bodyOf(reply)
     },
-    /** Has the account followed by a number of the page's own too, which changes with it. */
+    /** Also tracks the account through the page's own epoch number. */
     bindAccountEpoch(read: () => number): void {
       accountEpoch = read
     },
@@ -121,7 +121,10 @@ export function isFresh({ last }: Remembered<unknown>): boolean {
   return last !== undefined && Date.now() - last.at < CACHE_MS
 }
 
-/** Undefined unless the call went well. The page of a captive portal comes with a good status too, but without JSON. */
+/**
+ * Returns undefined unless the call succeeded. A captive portal also answers with a success status, but
+ * without JSON.
+ */
 export function bodyOf(reply: EdgeProxyResult | null): unknown {
   return reply?.ok ? (reply.body ?? undefined) : undefined
 }
