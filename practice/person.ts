@@ -6,13 +6,13 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { connectPeer, type Peer } from '../src/platform/chromium/peer.ts'
 import type { PersonCalls } from '../src/platform/chromium/protocol.ts'
 
-/** Somebody in front of the practice Mac. */
+/** A simulated person at the practice Mac. */
 export type Person = Peer<PersonCalls>
 
 const START_TIMEOUT_MS = 30_000
 const POLL_MS = 50
 
-/** Sits down at the practice Mac that runs in the folder; undefined when none does. */
+/** Connects to the practice Mac that runs in the folder. Returns undefined when none does. */
 export async function sitDown(folder: string): Promise<Person | undefined> {
   const socket = connect(join(folder, 'practice.sock'))
   try {
@@ -39,7 +39,7 @@ export interface PracticeOptions {
   output?: number
 }
 
-/** Starts a practice world of its own; it ends with `shutDown`, when its process is told to end, and with this one. */
+/** Starts a practice world in its own process. It ends on `shutDown`, on a signal, and with this process. */
 export function startPractice(options: PracticeOptions): ChildProcess {
   const {
     folder,
@@ -70,7 +70,7 @@ export async function untilPainted(person: Person, page: string): Promise<void> 
   }
 }
 
-/** Sits down as soon as the world that was just started lets anybody in. */
+/** Connects as soon as the newly started world accepts connections. */
 export async function sitDownWhenReady(folder: string, world: ChildProcess): Promise<Person> {
   const deadline = Date.now() + START_TIMEOUT_MS
   while (world.exitCode === null && Date.now() < deadline) {

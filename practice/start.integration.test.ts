@@ -165,7 +165,7 @@ describe('the practice world', () => {
       () => start({ folder: `${folder}/c`, port: (pages.address() as AddressInfo).port }),
       'Port ',
     ],
-  ])('says in one sentence that it can’t start: %s', async (_, begin, sentence) => {
+  ])('exits with one clear message when it can’t start: %s', async (_, begin, sentence) => {
     const second = begin()
     const said = second.stderr!.setEncoding('utf8').toArray()
     expect(await once(second, 'exit')).toEqual([1, null])
@@ -174,7 +174,7 @@ describe('the practice world', () => {
     expect(text.split('\n')).toHaveLength(2)
   })
 
-  it.each(['/', '/dark'])('shows the desktop through a page that leaves it free (%s)', async (path) => {
+  it.each(['/', '/dark'])('shows the desktop through a transparent page (%s)', async (path) => {
     const before = await mac.call('picture')
     const id = await open({}, path)
     const picture = await mac.call('picture')
@@ -207,7 +207,7 @@ describe('the practice world', () => {
     await mac.call('closeFrame', { id })
   })
 
-  it('stacks windows by level, then by who was used last, and says who has the keyboard', async () => {
+  it('stacks windows by level, then by last use, and reports the focus', async () => {
     const area = { x: 400, y: 300, width: 200, height: 100 }
     const white = { transparent: false, titleBar: true }
     const focusNews = () => heard.findLast(([method]) => method === 'frameFocused')?.[1]
@@ -277,7 +277,7 @@ describe('the practice world', () => {
     await mac.call('closeFrame', { id })
   })
 
-  it('lets only Jarn’s own pages near the microphone', async () => {
+  it('gives the microphone only to Jarn’s own pages', async () => {
     const id = await open()
     const outside = await open({}, '/', null)
     const script = `navigator.mediaDevices.getUserMedia({ audio: true }).then(() => 'heard', (error) => error.name)`
@@ -286,7 +286,7 @@ describe('the practice world', () => {
     for (const each of [id, outside]) await mac.call('closeFrame', { id: each })
   })
 
-  it('keeps a crash in its frame, which a reload revives', async () => {
+  it('confines a crash to its frame, which a reload revives', async () => {
     const other = await open()
     const id = await open({}, '/crash.html')
     mac.tell('crashPage', { page: 'crash.html' })
@@ -298,7 +298,7 @@ describe('the practice world', () => {
     for (const each of [id, other]) await mac.call('closeFrame', { id: each })
   })
 
-  it('tells what the person does with a window and with the Mac', async () => {
+  it('reports what the person does with a window and with the Mac', async () => {
     const bounds = { x: 500, y: 200, width: 200, height: 150 }
     const id = await open({ onTop: null, titleBar: true, transparent: false, bounds })
     heard = []
@@ -327,14 +327,14 @@ describe('the practice world', () => {
     await soon(frames).toBe(0)
   })
 
-  it('hangs up on whoever talks nonsense, and goes on', async () => {
+  it('disconnects a peer that sends malformed data, and continues', async () => {
     const socket = await reach()
     socket.write('nonsense\n')
     await once(socket.resume(), 'close')
     expect(await mac.call('run', { script: '1 + 1' })).toBe(2)
   })
 
-  it('keeps from Chromium the keys and the menu that would take the screen away', async () => {
+  it('withholds from Chromium the keys and the menu that would close the screen', async () => {
     const id = await open()
     const script = `window.kept = []
       onkeydown = oncontextmenu = (event) => void kept.push(event.defaultPrevented)`
@@ -370,7 +370,7 @@ describe('the practice world', () => {
 
   it.each(['SIGKILL', 'shutDown'])('leaves nothing running behind (%s)', async (way) => {
     if (way === 'shutDown') {
-      // The killed world's socket is still there and keeps nobody out.
+      // The killed world's stale socket must not block a new start.
       world = start()
       mac = connectPeer<object, MacCalls & PersonCalls>(await reach(), {})
       await mac.call('join', { pid: 0 })
@@ -392,7 +392,7 @@ describe('the practice world', () => {
       },
     ],
     ['is reloaded', () => mac.tell('run', { script: 'location.reload()' })],
-  ])('ends in one sentence when the screen’s own page %s', async (_, lose) => {
+  ])('exits with one clear message when the screen’s own page %s', async (_, lose) => {
     world = start()
     const said = world.stderr!.setEncoding('utf8').toArray()
     mac = connectPeer<object, MacCalls & PersonCalls>(await reach(), {})

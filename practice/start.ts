@@ -14,17 +14,17 @@ import { createJarnLauncher } from './mac/jarn.ts'
 import { listenPrivately } from './mac/socket.ts'
 import { DEFAULT_SETTINGS } from './service/settings.ts'
 
-/** How long Chromium may take to write down what its pages keep. */
+/** How long Chromium may take to save its pages' storage. */
 const CLOSE_TIMEOUT_MS = 3000
 const PRACTICE_ACCOUNT = 'robin@practice.example'
 
-// Node says at every start that its translation of TypeScript, which the pages need, is new.
+// Node warns at every start that its TypeScript transform, which the pages need, is experimental.
 process.removeAllListeners('warning')
 process.on('warning', (warning) => {
   if (warning.name !== 'ExperimentalWarning') console.warn(warning)
 })
 
-/** What must be ended with this process, the latest first. */
+/** Clean-up to run when this process ends, in reverse order. */
 const endings: (() => unknown)[] = []
 let ending = false
 
@@ -89,7 +89,7 @@ async function start(): Promise<void> {
   const { folder, port, headless, ready, jarn: command, args } = readOptions()
   prepareFolder(folder)
 
-  // Who comes before the Mac is up waits for it.
+  // Connections that arrive before the Mac is up wait for it.
   const waiting: Socket[] = []
   let connect: (socket: Socket) => void = (socket) => waiting.push(socket)
   const socketPath = join(folder, 'practice.sock')
@@ -169,6 +169,6 @@ async function start(): Promise<void> {
     console.log('There is no display here: "npm run picture" shows the practice Mac.')
 }
 
-// The last one comes when the process that started this one has gone without a word.
+// The last event fires when the parent process has died without a signal.
 for (const event of ['SIGINT', 'SIGTERM', 'SIGHUP', 'disconnect']) process.on(event, () => end(0))
 start().catch((error) => end(1, error.message))

@@ -12,13 +12,13 @@ interface AimDeps {
   devtools: DevTools
   screen: ScreenPage
   input: Input
-  /** Whose page has felt the pointer last. */
+  /** The owner of the page that last received a pointer event. */
   pointedOwner(): PageOwner
 }
 
 /**
- * Points at what the screen shows. Chromium learns a little late what lies where, so the pointer moves until
- * the right page has felt it; one that hangs never does.
+ * Moves the pointer to a point on the screen. Chromium's hit-test data lags slightly, so the move repeats
+ * until the right page has received it, or gives up on a hung page.
  */
 export function createAim({ devtools, screen, input, pointedOwner }: AimDeps): Aim {
   return async (who, at) => {

@@ -4,7 +4,7 @@ import type { JarnLauncher } from './jarn.ts'
 
 type Host = Peer<HostCalls>
 
-/** The Jarns that have joined: usually one, for a moment two. */
+/** The connected Jarns: usually one, briefly two. */
 export function createHosts(jarn: JarnLauncher) {
   const joined = new Map<Host, { pid: number }>()
   /** Links that came while no Jarn was there. */

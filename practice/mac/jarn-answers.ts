@@ -3,7 +3,7 @@ import type { HostCalls, MacCalls } from '../../src/platform/chromium/protocol.t
 import type { MacParts } from './mac.ts'
 import { mirroredOf } from './state.ts'
 
-/** What one Jarn's main process gets when it asks the Mac. `host` is its own end of the connection. */
+/** The handlers for one Jarn's calls to the Mac. `host` is its end of the connection. */
 export function answerJarn(host: () => Peer<HostCalls>, mac: MacParts): Answers<MacCalls> {
   const { devtools, screen, state, hosts, frames, pictures, permissions, shortcuts } = mac
   return {

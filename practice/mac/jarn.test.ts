@@ -11,7 +11,7 @@ beforeEach(() => {
 })
 afterEach(() => rmSync(folder, { recursive: true }))
 
-/** A Jarn that notes each start, and ends when it is told to or when it should be relaunched. */
+/** A fake Jarn that records each start, and exits when told to or in order to relaunch. */
 function setUp(program: string) {
   const file = join(folder, 'jarn.mjs')
   const log = join(folder, 'log')
@@ -36,7 +36,7 @@ function setUp(program: string) {
   return { jarn, starts }
 }
 
-it('starts Jarn again once it has ended, with the same arguments but for its link', async () => {
+it('relaunches Jarn after it exits, with the same arguments except its link', async () => {
   const { jarn, starts } = setUp('setTimeout(note, 100); setInterval(() => {}, 1000)')
   const args = ['a b', '$(touch x)', "'", 'C://jarn', '--feed=https://a.example']
   const link = 'jarn://auth/handoff?token=used'
@@ -52,7 +52,7 @@ it('starts Jarn again once it has ended, with the same arguments but for its lin
   expect(jarn.runs()).toBe(false)
 })
 
-it('ends a Jarn that will not end by itself', async () => {
+it('kills a Jarn that does not exit by itself', async () => {
   const { jarn, starts } = setUp(`process.on('SIGTERM', () => {}); setInterval(() => {}, 1000); note()`)
   const pid = jarn.launch()
   await soon(starts).toHaveLength(1)

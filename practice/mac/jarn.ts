@@ -5,9 +5,9 @@ import { relaunchArguments } from '../../src/platform/relaunch-arguments.ts'
 const END_TIMEOUT_MS = 2000
 
 export interface JarnLauncher {
-  /** Starts another Jarn, whether one runs or not; answers its process id. */
+  /** Starts another Jarn, whether one runs or not. Returns its process id. */
   launch(args?: string[]): number
-  /** Starts it again, with the arguments it had but for a link, once its process has ended. */
+  /** Relaunches it after its process has exited, with the same arguments except a link. */
   relaunchAfter(pid: number): void
   runs(): boolean
   /** Asks every Jarn to end. */
@@ -30,7 +30,7 @@ export function createJarnLauncher({ command, environment }: JarnOptions): JarnL
 
   function launch(args: string[] = []): number {
     if (!command) throw new Error('This practice Mac was started without a command for Jarn (--jarn).')
-    // "exec" lets Jarn take the shell's process, so that its id is the one we know.
+    // "exec" replaces the shell, so that Jarn has the child's process id.
     const child = spawn('/bin/sh', ['-c', `exec ${command} "$@"`, 'jarn', ...args], {
       stdio: ['ignore', 'inherit', 'inherit'],
       env: environment,

@@ -31,10 +31,10 @@ export function macForTests() {
     helperPath,
     /** What the helper's process needs to find this Mac. */
     environment: { JARN_PRACTICE_SOCKET: socketPath, HOME: homeIn(folder) } as NodeJS.ProcessEnv,
-    /** Somebody in front of it, and what Jarn's main process and the system's tools may ask. */
+    /** A connection with the calls of a person, of Jarn's main process and of the system tools. */
     person: undefined as unknown as Peer<PersonCalls & MacCalls & HelperCalls>,
 
-    /** For what a test has started and the others of its file may use. */
+    /** Registers clean-up for something that the file's tests share. */
     atEnd: (end: () => void) => void endings.push(end),
 
     /** Runs the helper once. */
@@ -46,7 +46,7 @@ export function macForTests() {
         )
         child.stdin?.end(input)
       }),
-    /** Runs the helper once and gives what it answers. */
+    /** Runs the helper once and returns its parsed answer. */
     // biome-ignore lint/suspicious/noExplicitAny: each test knows what it asked for.
     ask: async (args: string[], options?: RunOptions): Promise<any> =>
       JSON.parse((await test.run(args, options)).stdout),
@@ -60,7 +60,7 @@ export function macForTests() {
     const door = await listenPrivately(socketPath, mac.connect)
     const socket = connect(socketPath)
     test.person = connectPeer<object, PersonCalls & MacCalls & HelperCalls>(socket, {})
-    // Otherwise a script that takes over from a slow helper would wait for somebody to allow it.
+    // Otherwise a script that replaces a slow helper would wait for a permission prompt.
     await test.person.call('setPermission', { permission: 'automation', word: 'granted' })
     endings.push(
       () => socket.destroy(),

@@ -43,7 +43,7 @@ export interface MacDeps {
 
 type Host = Peer<HostCalls>
 
-/** What the answers to Jarn and to the person stand on. */
+/** The parts that the handlers for Jarn and for the person use. */
 export interface MacParts extends MacDeps {
   state: StateKeeper
   screen: ScreenPage
@@ -75,7 +75,7 @@ const shownOf = ({ permissions, openAtLogin, locked, asleep, appearance, cutout 
 /** The practice Mac: its screen is up when this resolves. */
 export async function startMac(deps: MacDeps) {
   const { devtools, jarn } = deps
-  // Chromium still starts: the pages are made ready meanwhile.
+  // The pages are prepared while Chromium is still starting.
   const address = servePages(createHomeDisk(prepareHome(deps.folder)), serveSite)
   const state = keepState(deps.folder, screenSize)
   const hosts = createHosts(jarn)
@@ -140,7 +140,7 @@ export async function startMac(deps: MacDeps) {
   const showFailure = ({ message }: Error) =>
     screen.tell('showMessage', { type: 'warning', message, buttons: ['OK'] })
 
-  /** Whose page has felt the pointer last. */
+  /** The owner of the page that last received a pointer event. */
   let pointedOwner: PageOwner = 'screen'
   let isUp = false
   function hearDocument(session: string, news: DocumentNews) {

@@ -28,8 +28,8 @@ function readPageFiles(): Map<string, string> {
       files.set(`/${folder}/${name}`, name.endsWith('.ts') ? stripTypeScriptTypes(source) : source)
     }
   }
-  // The first picture waits for all of this, so it comes in few steps: the styles within the page, and the
-  // modules side by side instead of one level of imports after the other.
+  // The first paint waits for all of this, so it loads in few round trips: the styles are inlined and the
+  // modules are preloaded in parallel.
   const head = [...files].map(([path, text]) => {
     if (path.endsWith('.css')) return `<style>${text}</style>`
     return path.endsWith('.ts') ? `<link rel="modulepreload" href="${path}" />` : ''
@@ -42,8 +42,8 @@ function readPageFiles(): Map<string, string> {
 }
 
 /**
- * Serves the screen's page and answers with its address. `other` answers requests for other hosts; it says
- * false when it has no such host.
+ * Serves the screen's page and returns its address. `other` handles requests for other hosts, and returns
+ * false for an unknown one.
  */
 export async function servePages(
   disk: Disk,

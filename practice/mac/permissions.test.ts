@@ -32,7 +32,7 @@ it('asks for the microphone once, and keeps the answer', async () => {
   expect(later.prompts).toHaveLength(0)
 })
 
-it('counts as denied what only the settings can allow, whatever the prompt is answered', async () => {
+it('treats a permission that only the settings can grant as denied, whatever the prompt’s answer', async () => {
   const { ask, prompts, set, state } = setUp()
   expect(await ask('screen')).toBe('denied')
   set('screen', 'granted')
@@ -41,7 +41,7 @@ it('counts as denied what only the settings can allow, whatever the prompt is an
   expect(state.facts().permissions.screen).toBe('granted')
 })
 
-it('starts anew from a file that was damaged', () => {
+it('starts with defaults after a damaged file', () => {
   setUp().set('screen', 'granted')
   writeFileSync(join(folder, 'mac.json'), '{"permissions": {"scr')
   expect(keepState(folder, size).facts().permissions.screen).toBe('not-determined')

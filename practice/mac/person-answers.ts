@@ -3,7 +3,7 @@ import type { PersonCalls } from '../../src/platform/chromium/protocol.ts'
 import { afterFrames, runScript } from './chromium/screen-page.ts'
 import type { MacParts } from './mac.ts'
 
-/** What a stand-in for the person in front of the Mac can do and see. */
+/** The handlers for a simulated person's calls. */
 export function answerPerson(mac: MacParts): Answers<PersonCalls> {
   const { devtools, screen, state, frames, input, aim, helper, jarn } = mac
 

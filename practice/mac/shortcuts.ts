@@ -4,7 +4,7 @@ import { type Chord, parseChord } from './screen/keys.ts'
 
 type Host = Peer<HostCalls>
 
-/** Chords that reach a Jarn from wherever the keyboard is. `changed` is told which ones to keep from the pages. */
+/** Global shortcuts for Jarn. `changed` receives the chords to withhold from the pages. */
 export function createShortcuts(changed: (chords: Chord[]) => void) {
   const registered: { host: Host; keys: string; chord: Chord }[] = []
   const find = (chord: Chord) =>
@@ -17,7 +17,7 @@ export function createShortcuts(changed: (chords: Chord[]) => void) {
   }
 
   return {
-    /** False when the text names no keys, or somebody has them. */
+    /** Returns false when the text names no keys or they are taken. */
     register(host: Host, keys: string): boolean {
       const chord = parseChord(keys)
       if (!chord || find(chord)) return false

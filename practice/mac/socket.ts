@@ -17,7 +17,7 @@ async function answers(path: string): Promise<boolean> {
   }
 }
 
-/** Listens on a socket that only this user can reach. Fails when somebody listens there already. */
+/** Listens on a socket that only this user can reach. Rejects when it is already in use. */
 export async function listenPrivately(path: string, connected: (socket: Socket) => void): Promise<Server> {
   if (Buffer.byteLength(path) > MAX_PATH_BYTES) {
     throw new Error(
@@ -38,7 +38,8 @@ export async function listenPrivately(path: string, connected: (socket: Socket) 
       if ((error as NodeJS.ErrnoException).code !== 'EADDRINUSE') throw error
     }
     if (await answers(path)) throw taken()
-    // Left by one that was killed. It is looked at again once it is aside: another start may have been quicker.
+    // A stale socket of a killed process. It is checked again after the move, because another start may have
+    // replaced it.
     const aside = `${path}.${process.pid}`
     try {
       renameSync(path, aside)

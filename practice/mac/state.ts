@@ -14,11 +14,11 @@ export type MacFacts = MacState &
   Omit<ShownState, keyof MacState> & {
     /** The name of the app in front. */
     frontApp: string
-    /** What the person last touched. */
+    /** The device that the person last used. */
     lastInputKind: 'pointer' | 'key'
   }
 
-/** What Jarn learns of a change. */
+/** The part of a change that is mirrored to Jarn. */
 export function mirroredOf<T extends Partial<MacFacts>>(facts: T) {
   const { appearance, asleep, cutout, frontApp, lastInputKind, ...mirrored } = facts
   return mirrored
@@ -26,7 +26,7 @@ export function mirroredOf<T extends Partial<MacFacts>>(facts: T) {
 
 export interface StateKeeper {
   facts(): MacFacts
-  /** Notes what changed and tells the listeners of it; nothing happens when all of it is as it was. */
+  /** Applies the change and notifies the listeners. Does nothing when no value differs. */
   change(change: Partial<MacFacts>): void
   onChange(listener: (change: Partial<MacFacts>) => void): void
 }
@@ -70,7 +70,7 @@ export function keepState(folder: string, size: { width: number; height: number 
   }
 }
 
-/** A file that was cut short or edited badly counts as none. */
+/** A truncated or malformed file is treated as missing. */
 function read(file: string): ShownState {
   try {
     const kept = JSON.parse(readFileSync(file, 'utf8'))

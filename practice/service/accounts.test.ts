@@ -50,7 +50,7 @@ const exchange = (code: string, changes: Record<string, string> = {}) =>
     }),
   })
 
-it('gives a session for a code once, and only to whoever knows its verifier', async () => {
+it('exchanges a code for a session once, and only with its verifier', async () => {
   await service.signUp('ada@example.com')
   const session = await exchange(await consentAndGetCode())
   expect(await session.json()).toMatchObject({ expires_in: 3600, user: { email: 'ada@example.com' } })

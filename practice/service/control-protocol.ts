@@ -1,4 +1,4 @@
-// What the practice service tells about itself, and how tests and tools steer it.
+// The practice service's control protocol for tests and tools.
 import { z } from 'zod'
 
 export interface LoggedRequest {
@@ -13,14 +13,14 @@ export interface LoggedRequest {
 }
 
 export const Outage = z.object({
-  /** As the log of requests writes it; "*" at the end stands for anything that may follow. */
+  /** As in the request log. A trailing "*" matches any suffix. */
   path: z.string().min(1),
   /** A status; "cut", which ends the connection in the middle of the reply; or "nothing". The usual reply when absent. */
   answer: z.union([z.int().min(400).max(599), z.enum(['cut', 'nothing'])]).optional(),
   delayMs: z.number().min(0).optional(),
   /** How long a refused caller is told to wait. */
   retryAfterMs: z.number().min(0).optional(),
-  /** How many requests it meets; all of them, until it is ended, when absent. */
+  /** How many requests it affects. When absent, all until it is ended. */
   times: z.int().min(1).optional(),
 })
 export type Outage = z.input<typeof Outage>

@@ -5,7 +5,7 @@ const service = serviceForTests()
 const answer = () =>
   service.call('/functions/v1/desktop-vibe-memory', { body: { op: 'prefs', distinctId: 'a-device' } })
 
-it('shows outages in their order, each as often as it was told, then works again', async () => {
+it('applies outages in order, each the given number of times, then recovers', async () => {
   const path = '/functions/v1/*'
   await service.control.begin({ path, answer: 401, times: 2 })
   await service.control.begin({ path, answer: 429, retryAfterMs: 1500, times: 1 })
@@ -21,7 +21,7 @@ it('shows outages in their order, each as often as it was told, then works again
   expect((await answer()).status).toBe(200)
 })
 
-it('gives no answer at all until it is told otherwise', async () => {
+it('gives no answer until the outage is ended', async () => {
   await service.control.begin({ path: '/auth/v1/token?grant_type=refresh_token', answer: 'nothing' })
   const refresh = (signal?: AbortSignal) =>
     service.call('/auth/v1/token?grant_type=refresh_token', { body: { refresh_token: 'x' }, signal })
@@ -31,7 +31,7 @@ it('gives no answer at all until it is told otherwise', async () => {
   expect((await refresh()).status).toBe(400)
 })
 
-it('tells which requests came and who had signed in, and no secret', async () => {
+it('lists the requests and whether they were signed in, without secrets', async () => {
   const { access_token, refresh_token } = await service.signUp('ada@example.com')
   await service.call('/auth/v1/user?token=secret', { token: access_token })
   await service.call('/auth/v1/token?grant_type=refresh_token', { body: { refresh_token } })
@@ -45,7 +45,7 @@ it('tells which requests came and who had signed in, and no secret', async () =>
     expect(JSON.stringify([requests, service.log])).not.toContain(secret)
 })
 
-it('takes no orders from web pages', async () => {
+it('refuses control requests from web pages', async () => {
   const headers = { origin: 'https://example.com' }
   expect((await service.call('/control/reset', { method: 'POST', headers })).status).toBe(403)
 })

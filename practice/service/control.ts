@@ -2,7 +2,7 @@ import type { RecordKind, ServiceRecord } from '../../service/records/records.ts
 import type { LoggedRequest, Outage } from './control-protocol.ts'
 import type { SentMail } from './mailbox.ts'
 
-/** Drives a running service: its outages, and what it saw. */
+/** Controls a running service: its outages and its logs. */
 export function controlService(port: number) {
   async function call(method: string, path: string, body?: object) {
     const address = `http://127.0.0.1:${port}/control/${path}`
@@ -13,7 +13,7 @@ export function controlService(port: number) {
   const read = async <T>(path: string): Promise<T> => (await call('GET', path)).json() as Promise<T>
 
   return {
-    /** Outages of one path are met in the order in which they were begun. */
+    /** Outages of one path apply in the order in which they were begun. */
     async begin(outage: Outage) {
       await call('POST', 'outages', outage)
     },

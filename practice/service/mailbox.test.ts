@@ -38,7 +38,7 @@ it('answers the same for addresses with and without an account', async () => {
   expect(await service.control.mail()).toEqual([])
 })
 
-it('trusts the address that an outside provider names, and no password that came before', async () => {
+it('trusts the address that an outside provider names, and drops an earlier unconfirmed password', async () => {
   await service.signUp('ada@example.com')
   const start = await service.call(
     `/auth/v1/authorize?${new URLSearchParams({

@@ -3,7 +3,7 @@ import type { Outage } from './control-protocol.ts'
 const covers = (pattern: string, path: string) =>
   pattern.endsWith('*') ? path.startsWith(pattern.slice(0, -1)) : path === pattern
 
-/** The faults that the service was told to show. */
+/** The simulated faults. */
 export function createOutages() {
   let outages: Outage[] = []
   return {
@@ -11,7 +11,7 @@ export function createOutages() {
       outages.push({ ...outage })
     },
 
-    /** The outage that this request meets, if any: the one begun first goes first. */
+    /** Returns the outage that applies to this request, if any. The earliest one applies first. */
     meet(path: string): Outage | undefined {
       const outage = outages.find((each) => covers(each.path, path))
       if (outage?.times !== undefined && --outage.times <= 0)

@@ -78,7 +78,7 @@ it('keeps the choices of a device apart from those of an account of the same nam
   expect(await addresses.json()).toMatchObject({ projects: [{ name: 'Atlas', urls: [{ label: 'Board' }] }] })
 })
 
-it('keeps what it was told, each event once, and finds it by name', async () => {
+it('stores each event once, and finds it by name', async () => {
   const event = (name: string, uuid: string) => ({
     event: name,
     uuid,
@@ -120,7 +120,7 @@ it('announces the update that was put into its folder last, and serves nothing e
     expect((await service.call(`/updates/${name}`)).status, name).toBe(404)
 })
 
-it('refuses what it does not know in words that say so', async () => {
+it('refuses unknown requests with a clear message', async () => {
   const reply = await service.call('/functions/v1/desktop-nothing', { body: {} })
   expect([reply.status, await reply.json()]).toMatchObject([
     404,

@@ -22,7 +22,7 @@ test.each([
   ['http://shop.localhost:4000/basket?x=1', 'shop.localhost/basket?x=1'],
   ['http://localhost:3000', 'localhost:3000'],
   ['https://example.com/', 'https://example.com/'],
-])('“%s” is shown as “%s”, which leads there again', (address, shown) => {
+])('shows “%s” as “%s”, which resolves to the same address', (address, shown) => {
   expect(shownAddress(address, '4000')).toBe(shown)
   expect(addressOf(shown, '4000')).toBe(address)
 })

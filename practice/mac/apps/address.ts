@@ -1,4 +1,4 @@
-/** Where a practice site is; its port is another at every start. */
+/** A practice site's address. Its port differs at every start. */
 export const siteAddress = (name: string, port = location.port) =>
   `http://${name}.localhost${port && `:${port}`}/`
 
@@ -9,7 +9,7 @@ export function shownAddress(address: string, port = location.port): string {
   return site ? site + (path && `/${path}`) : text
 }
 
-/** The address for what a person typed in the browser; words that are none are searched for. */
+/** Returns the address for text typed in the browser. Text that is not an address becomes a search. */
 export function addressOf(typed: string, port = location.port): string {
   const text = typed.trim()
   if (!text) return siteAddress('start', port)

@@ -7,14 +7,14 @@ import type { MacForApps, PracticeApp } from './practice-app.ts'
 interface Tab {
   frame: HTMLIFrameElement
   title: string
-  /** The addresses it showed; `at` is the one it shows. */
+  /** The tab's history; `at` is the current index. */
   history: string[]
   at: number
-  /** The browser itself has sent the tab to its address. */
+  /** The browser itself started the navigation. */
   sent: boolean
 }
 
-/** What the browser is told of the page in a tab. */
+/** A message to the browser about the page in a tab. */
 export interface PageMessage {
   kind: 'shown' | 'download' | 'open' | 'new-tab'
   address: string
@@ -26,7 +26,7 @@ const startPage = siteAddress('start')
 function openBrowser(mac: MacForApps) {
   const tabs: Tab[] = []
   let current: Tab
-  /** What the person types at the address stays while the page moves on. */
+  /** Text being typed in the address field is kept while the page navigates. */
   let typing = false
 
   const strip = element('div', { role: 'tablist', ariaLabel: 'Tabs', className: 'tabs' })
@@ -44,7 +44,7 @@ function openBrowser(mac: MacForApps) {
 
   function load(tab: Tab, to: string) {
     tab.sent = true
-    // Replacing keeps the tabs out of the history of the page that holds them all.
+    // Replacing keeps the tabs out of the host page's history.
     const within = tab.frame.contentWindow
     if (within) within.location.replace(to)
     else tab.frame.src = to
@@ -65,7 +65,7 @@ function openBrowser(mac: MacForApps) {
     show()
   }
 
-  /** Notes where a page is: where the browser sent it or a redirect led, or where it went by itself. */
+  /** Records a page's address after any navigation or redirect. */
   function arrive(tab: Tab, at: string, title: string) {
     const isNew = !tab.sent && tab.history[tab.at] !== at
     if (isNew) tab.history.splice(++tab.at, Infinity, at)
@@ -84,7 +84,7 @@ function openBrowser(mac: MacForApps) {
 
   function openTab(to: string) {
     const frame = element('iframe', { title: 'New tab' })
-    // A page in a tab may do what pages do, but not take the whole screen's place.
+    // The sandbox keeps a tab's page from navigating the whole screen.
     frame.setAttribute('sandbox', 'allow-scripts allow-same-origin allow-forms allow-modals')
     const tab: Tab = { frame, title: 'New tab', history: [], at: -1, sent: false }
     tabs.push(tab)

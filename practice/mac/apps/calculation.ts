@@ -9,7 +9,7 @@ const operate: Record<Operator, (a: number, b: number) => number> = {
 const rank = (operator: Operator) => (operator === '×' || operator === '÷' ? 2 : 1)
 const maxDigits = 12
 
-/** What a pocket calculator does with its keys; "×" and "÷" go before "+" and "−". */
+/** A pocket calculator's logic. "×" and "÷" take precedence over "+" and "−". */
 export class Calculation {
   #typed = '0'
   /** The next digit starts a new number. */
@@ -63,14 +63,14 @@ export class Calculation {
   }
 
   #operator(operator: Operator) {
-    // A second operator in a row takes the place of the first.
+    // A second operator in a row replaces the first.
     if (this.#operatorWasLast) this.#waiting.pop()
     this.#reduce(rank(operator))
     this.#waiting.push({ number: this.#number, operator })
     this.#fresh = true
   }
 
-  /** Works out all that waits at this rank or above. */
+  /** Evaluates the pending operations of this precedence or higher. */
   #reduce(least: number) {
     let number = this.#number
     for (let last = this.#waiting.at(-1); last && rank(last.operator) >= least; last = this.#waiting.at(-1)) {

@@ -54,7 +54,7 @@ function openCalculator(mac: MacForApps) {
     if (event.metaKey || event.ctrlKey || event.altKey) return
     const key = typed[event.key] ?? event.key
     if (!keys.includes(key) && key !== '⌫') return
-    // Enter works out the result, whichever button has the focus.
+    // Enter computes the result, whichever button has the focus.
     event.preventDefault()
     press(key)
   })

@@ -10,7 +10,7 @@ interface Contact {
   name: string
   color: string
   messages: Message[]
-  /** What they say next; the last one is said again and again. */
+  /** The contact's next replies. The last one repeats. */
   replies: string[]
 }
 

@@ -1,6 +1,6 @@
 import type { MacForApps, PracticeWindow } from './practice-app.ts'
 
-/** Makes an element; roles and ARIA states are properties like any other (`role`, `ariaLabel`). */
+/** Creates an element. Roles and ARIA states are ordinary properties (`role`, `ariaLabel`). */
 export function element<K extends keyof HTMLElementTagNameMap>(
   tag: K,
   properties: Partial<HTMLElementTagNameMap[K]> = {},
@@ -50,12 +50,12 @@ export function iconButton(name: IconName, label: string, onclick: () => void) {
 
 /** A picture for the dock: a glyph on a rounded tile, 64 by 64. */
 export function appIcon(color: string, glyph: string) {
-  // The icons share a page, and with it the names of their parts.
+  // The icons share a page, so their ids must differ.
   const shine = `shine-${color.slice(1)}`
   return `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 64 64"><linearGradient id="${shine}" x2="0" y2="1"><stop stop-color="#fff" stop-opacity=".22"/><stop offset="1" stop-color="#fff" stop-opacity="0"/></linearGradient><rect x="4" y="4" width="56" height="56" rx="14" fill="${color}"/><rect x="4" y="4" width="56" height="56" rx="14" fill="url(#${shine})"/>${glyph}</svg>`
 }
 
-/** For an app with one window: gives the open one, brought forward, or builds it. */
+/** For an app with one window: returns the open one, brought forward, or creates it. */
 export function oneWindow<T extends { window: PracticeWindow }>(build: (mac: MacForApps) => T) {
   let open: T | undefined
   return (mac: MacForApps) => {

@@ -44,7 +44,7 @@ function openFiles(mac: MacForApps) {
 
   const pathOf = (name: string) => `${folder}/${name}`
 
-  /** Runs a change of the files; a person sees why it can't be done. */
+  /** Runs a file operation and shows an alert when it fails. */
   function change(what: () => void) {
     try {
       what()
@@ -187,7 +187,7 @@ function openFiles(mac: MacForApps) {
     field.addEventListener('keydown', (event) => {
       event.stopPropagation()
       if (event.key !== 'Enter' && event.key !== 'Escape') return
-      // Else the key also presses the button of the alert about a name that is taken.
+      // Otherwise the key would also press the button of the alert about a duplicate name.
       event.preventDefault()
       finish(event.key === 'Enter' ? field.value.trim() : name)
     })
@@ -242,7 +242,7 @@ function openFiles(mac: MacForApps) {
   return { window, go, makeFolder }
 }
 
-/** A file's text, to read. */
+/** Shows a file's text read-only. */
 function showText(mac: MacForApps, path: string) {
   mac.openWindow({
     title: nameOf(path),

@@ -74,7 +74,7 @@ function openNotes(mac: MacForApps) {
     showState()
   }
 
-  /** Answers whether the note may be left. */
+  /** Resolves whether the note may be left. */
   async function settleChanges() {
     if (!unsaved()) return true
     const answer = await mac.alert({

@@ -4,7 +4,7 @@ import type { PermissionId, PermissionWord } from '../../../src/platform/chromiu
 export interface PracticeWindow {
   readonly element: HTMLElement
   setTitle(title: string): void
-  /** Brings the window before the others and gives it the keyboard. */
+  /** Brings the window to the front and focuses it. */
   show(): void
   /** Closes without asking; `element` leaves the page. */
   close(): void
@@ -17,14 +17,14 @@ export interface PracticeWindowOptions {
   width: number
   height: number
   content: HTMLElement
-  /** Asked before the window closes; false keeps it open (an unsaved note, say). */
+  /** Called before the window closes. False keeps it open, as for an unsaved note. */
   mayClose?: () => boolean | Promise<boolean>
 }
 
-/** What the practice Mac gives its apps. */
+/** The practice Mac's interface for its apps. */
 export interface MacForApps {
   openWindow(options: PracticeWindowOptions): PracticeWindow
-  /** An alert over the app's front window; answers the index of the pressed button. */
+  /** Shows an alert over the app's front window. Resolves with the index of the pressed button. */
   alert(text: { message: string; detail?: string; buttons: string[] }): Promise<number>
   /** Opens an address: in the practice browser, in Jarn for its own links, or as a pane of the settings. */
   openAddress(address: string): void
@@ -45,7 +45,7 @@ export interface MenuCommand {
   run(): void
 }
 
-/** An app of the practice Mac, made of real elements, so that it is read and worked like any other app. */
+/** An app of the practice Mac. It is made of real elements, so it can be read and controlled like any other app. */
 export interface PracticeApp {
   name: string
   bundleId: string

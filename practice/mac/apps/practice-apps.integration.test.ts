@@ -21,7 +21,7 @@ import { startMac } from '../mac.ts'
 
 type MacSide = PersonCalls & MacCalls & HelperCalls
 
-// The apps are worked as a person works them, and read as an accessibility client reads them.
+// The tests operate the apps as a person does, and read them as an accessibility client does.
 const folder = mkdtempSync(join(tmpdir(), 'jarn-apps-'))
 let chromium: Chromium
 let readScreen: ReturnType<typeof createScreenReader>
@@ -83,7 +83,7 @@ test('the dock opens every app', async () => {
   }
 })
 
-test('a note that isn’t saved asks before its window closes, and deleted ones are gone', async () => {
+test('prompts before closing an unsaved note, and removes deleted ones', async () => {
   await mac.call('openApp', { name: 'Notes' })
   await press('button', 'Delete Call with Mara')
   await press('textbox', 'Note')
@@ -104,7 +104,7 @@ test('a note that isn’t saved asks before its window closes, and deleted ones 
   )
 })
 
-test('the browser shows sites in tabs; a wrong password is refused, and Jarn’s links reach Jarn', async () => {
+test('shows sites in tabs, refuses a wrong password, and passes Jarn’s links to Jarn', async () => {
   await mac.call('openAddress', { address: 'http://account.localhost/' })
   await press('textbox', 'E-mail address')
   await type('robin@example.com')
@@ -124,7 +124,7 @@ test('the browser shows sites in tabs; a wrong password is refused, and Jarn’s
   await find('heading', 'Sign in to Meadow')
 })
 
-test('the browser follows a page from outside, wherever it goes', async () => {
+test('follows an outside page’s navigations', async () => {
   const server = createServer((request, response) => {
     if (request.url === '/') response.writeHead(302, { location: '/door' }).end()
     else
@@ -150,7 +150,7 @@ test('the browser follows a page from outside, wherever it goes', async () => {
   expect(await find('button', 'Back')).toMatchObject({ enabled: false })
 })
 
-test('what is downloaded is a file, which can be renamed and is there for the terminal', async () => {
+test('saves a download as a file that can be renamed and read in the terminal', async () => {
   await mac.call('openAddress', { address: 'http://library.localhost/' })
   await press('link', 'Download Tide table')
   await find('text', 'Tide table.csv is in Downloads.')
@@ -175,7 +175,7 @@ test('Files shows what another program writes to the disk, and its own changes r
   await soon(() => readdirSync(join(homeIn(folder), '.Trash'))).toEqual(['a.txt'])
 })
 
-test('the settings open at the pane that an address names, and their switches count', async () => {
+test('opens the settings at the pane that an address names, and applies their switches', async () => {
   await mac.call('openAddress', {
     address: 'x-apple.systempreferences:com.apple.preference.security?Privacy_ScreenCapture',
   })

@@ -162,7 +162,7 @@ function openSettings(mac: MacForApps) {
   ]
 
   function show() {
-    // The switch that was just used keeps the keyboard.
+    // The switch that was just used keeps the focus.
     const focused = [...pane.querySelectorAll('input')].indexOf(document.activeElement as HTMLInputElement)
     title.textContent = entries.find((entry) => entry.pane === current)!.title
     pane.replaceChildren(...content())

@@ -58,18 +58,18 @@ test.each([
   expect(lines.map((line) => shell.run(line)).at(-1)).toBe(printed)
 })
 
-test('a copy doesn’t change with what it was made of', () => {
+test('keeps a copy independent of its source', () => {
   shell.run('cp Letters/Hello.txt Copy.txt')
   shell.run('echo new > Letters/Hello.txt')
   expect(shell.run('cat Copy.txt')).toBe('Dear all\n')
 })
 
-test('open hands over addresses and paths, and nothing that isn’t there', () => {
+test('passes addresses and existing paths to "open"', () => {
   for (const line of ['open jarn://open', 'open Letters', 'open Nowhere']) shell.run(line)
   expect(opened).toEqual(['jarn://open', `${files.home}/Letters`])
 })
 
-test('the bin keeps things of one name apart and puts them back without replacing anything', () => {
+test('keeps items of the same name apart in the bin, and restores them without overwriting', () => {
   const hello = `${files.home}/Letters/Hello.txt`
   files.moveToBin(hello)
   files.disk.write(hello, 'second')

@@ -88,7 +88,7 @@ export function createShell({ files, open, now = () => new Date() }: ShellDeps) 
 
   return {
     folder: () => folder,
-    /** Runs one line and answers what it prints. */
+    /** Runs one line and returns its output. */
     run(line: string): string {
       const { words, target, append } = parse(line)
       const [name, ...args] = words

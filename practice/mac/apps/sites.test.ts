@@ -40,7 +40,7 @@ test.each([
   expect(answer.type?.split(';')[0]).toBe(type)
 })
 
-test('signing in takes the right password and shows what was typed as text', async () => {
+test('accepts only the right password, and escapes what was typed', async () => {
   const email = '"><script>alert(1)</script>'
   const wrong = await ask('account.localhost', '/sign-in', { email, password: 'guess' })
   expect(wrong).toMatchObject({ status: 401, body: expect.stringContaining('This password is not right') })

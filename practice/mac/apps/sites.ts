@@ -48,7 +48,7 @@ async function answer(site: string, port: string, request: IncomingMessage): Pro
   const page = async (name: string, values: Record<string, string> = {}, status = 200): Promise<Answer> => {
     const html = await readFile(join(folder, site, `${name}.html`), 'utf8')
     let body = fill(html, { port, ...values })
-    // The styles come within the page: whoever reads where a link is can click there.
+    // The styles are inlined, so that a link is in its final position when it is first read.
     for (const [link, style = ''] of body.matchAll(/<link rel="stylesheet" href="\/(.+?)" \/>/g)) {
       const text = await fileOf(site, style)
       body = body.replace(link, () => `<style>${text}</style>`)
@@ -90,7 +90,7 @@ async function bodyOf(request: IncomingMessage) {
   return text
 }
 
-/** Puts values where a page names them in braces; a name without a value leaves nothing. */
+/** Fills a page's placeholders in braces. A name without a value becomes empty. */
 function fill(html: string, values: Record<string, string>) {
   return html.replace(/\{\{(\w+)\}\}/g, (_, name) => escapeHtml(values[name] ?? ''))
 }

@@ -42,7 +42,7 @@ function openTerminal(mac: MacForApps) {
 
   line.addEventListener('keydown', (event) => {
     if (event.key === 'Enter') {
-      // Else the key also presses the button of an alert that the command shows.
+      // Otherwise the key would also press the button of an alert that the command shows.
       event.preventDefault()
       enter()
     } else if (event.key === 'ArrowUp' || event.key === 'ArrowDown') {

@@ -7,8 +7,8 @@ const worldName = 'mac'
 
 export interface Attendants {
   /**
-   * Puts one beside each document of the session, from its next document on; that one must not be on its way
-   * before this is done.
+   * Injects an attendant into each of the session's later documents. Await it before starting the next
+   * navigation.
    */
   attend(session: string, orders: Omit<AttendantOrders, 'shortcuts'>): Promise<void>
   leave(session: string): void
@@ -17,14 +17,14 @@ export interface Attendants {
   setShortcuts(shortcuts: Chord[]): void
 }
 
-/** The Mac's own scripts beside every document on the screen; `hear` gets what they tell. */
+/** The Mac's scripts that are injected into every document on the screen. `hear` receives their messages. */
 export function createAttendants(
   devtools: DevTools,
   hear: (session: string, news: DocumentNews) => void,
 ): Attendants {
   interface Attended {
     orders: Omit<AttendantOrders, 'shortcuts'>
-    /** The worlds of its living documents. */
+    /** The execution contexts of its live documents. */
     contexts: Set<number>
     script?: string
   }
@@ -44,7 +44,7 @@ export function createAttendants(
     attended.script = (await added)?.identifier
   }
 
-  /** Scripts for documents to come, and word to the attendants that are there. */
+  /** Updates the scripts for future documents, and notifies the running attendants. */
   function update(session: string, attended: Attended) {
     void install(session, attended)
     const expression = `attendant(${JSON.stringify({ ...attended.orders, shortcuts })})`

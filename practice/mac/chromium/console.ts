@@ -20,7 +20,7 @@ const levels: Record<string, ConsoleMessage['level']> = {
 const textOf = ({ value, description, unserializableValue }: Written) =>
   description ?? unserializableValue ?? String(value)
 
-/** Tells Jarn what its pages write to their consoles, and what the engine writes there about them. */
+/** Forwards the console messages of Jarn's pages, including the engine's, to Jarn. */
 export function tellConsoles(
   devtools: DevTools,
   frameAt: (session: string | undefined) => Frame | undefined,

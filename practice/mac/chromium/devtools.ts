@@ -7,7 +7,7 @@ export interface DevTools {
   /** Calls a method of the browser, or of one page or frame when its session is named. */
   // biome-ignore lint/suspicious/noExplicitAny: the browser's own protocol; each caller knows the answer's shape.
   send(method: string, params?: Fields, session?: string): Promise<any>
-  /** Calls without waiting. Nobody hears of a failure: the page has gone meanwhile, or Chromium has. */
+  /** Calls without waiting. Failures are ignored, since they mean that the page or Chromium has closed. */
   tell(method: string, params?: Fields, session?: string): void
   // biome-ignore lint/suspicious/noExplicitAny: as above.
   on(event: string, listener: (params: any, session: string | undefined) => unknown): () => void

@@ -7,7 +7,7 @@ const outside = { x: -1, y: -1 }
 
 /** Lets the pages of click-through frames see the pointer that passes over them. */
 export function forwardPointer(devtools: DevTools, frames: Iterable<Frame>) {
-  /** What each page was told last. Only the latest move waits while one is under way. */
+  /** The last position sent to each page. Only the latest move is queued while one is in flight. */
   const told = new WeakMap<Frame, { at: Point; busy: boolean; next?: Point }>()
 
   function placeIn({ state }: Frame, { x, y }: Point): Point {

@@ -4,22 +4,22 @@ import type { FrameState, HostCalls } from '../../../src/platform/chromium/proto
 /** One of Jarn's windows, as this process sees it. */
 export interface Frame {
   readonly host: Peer<HostCalls>
-  /** Its number at its host. */
+  /** Its id at its host. */
   readonly id: number
-  /** Its number over all the Jarns that are connected. */
+  /** Its number across all connected Jarns. */
   readonly number: number
   readonly bridge: string | null
   readonly state: FrameState
-  /** Chromium's own name for it, once the screen's page has made it. */
+  /** Chromium's frame id, once the screen's page has created it. */
   chromiumId: string
   readonly made: Promise<void>
   /** The session of its document, once it has one of its own. */
   session?: string
   address: string
   load?: PromiseWithResolvers<void> & { committed: boolean }
-  /** The Mac itself has sent the frame somewhere: nobody judges that. */
+  /** The Mac itself started the navigation, so it is not checked. */
   sent: boolean
-  /** It shows why its address could not be loaded. */
+  /** It shows a load error. */
   isFailure: boolean
   hasCrashed: boolean
   painted: boolean

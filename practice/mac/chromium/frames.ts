@@ -14,7 +14,7 @@ export interface FramesDeps {
   devtools: DevTools
   screen: ScreenPage
   attendants: Attendants
-  /** Opens an address that no page can show; a page of Jarn's asked for it. */
+  /** Opens an address that no page can show, on behalf of a Jarn page. */
   openAddress(address: string): Promise<void>
 }
 
@@ -34,7 +34,7 @@ export function createFrames({ devtools, screen, attendants, openAddress }: Fram
   const requests = watchRequests({ devtools, frameOf, frameAt })
   const forwarding = forwardPointer(devtools, frames)
   tellConsoles(devtools, frameAt)
-  // The first document of a frame is asked for in the name of the screen's page.
+  // A frame's first document is requested in the screen page's session.
   requests.watch(screen.session)
 
   function find(host: Host, id: number): Frame {
@@ -125,14 +125,14 @@ export function createFrames({ devtools, screen, attendants, openAddress }: Fram
     const frame = frameAt(session)
     frame?.host.tell('frameRefused', { id: frame.id, what: 'window', address: url })
   })
-  // Requests are judged as they are made; an address of another scheme makes none.
+  // Requests are checked as they are made, but an address of another scheme makes no request.
   devtools.on('Page.frameRequestedNavigation', async ({ frameId, url }, session) => {
     const frame = frameAt(session)
     if (!frame || frame.chromiumId !== frameId || /^(https?|about|blob|data|javascript):/.test(url)) return
     const allowed = await frame.host
       .call('frameNavigates', { id: frame.id, address: url, kind: 'navigation' })
       .catch(() => false)
-    // A link that no app takes does nothing.
+    // A link that no app handles does nothing.
     if (allowed) openAddress(url).catch(() => {})
   })
   // A page in the practice browser may go on to another app's link, by itself or by a redirect.
@@ -156,7 +156,7 @@ export function createFrames({ devtools, screen, attendants, openAddress }: Fram
     screen.session,
   )
 
-  /** Notes which document has the keyboard now. */
+  /** Records which document has keyboard focus now. */
   async function focusMoved(session: string) {
     const turn = ++focusTurns
     let next = frameAt(session)
@@ -173,7 +173,7 @@ export function createFrames({ devtools, screen, attendants, openAddress }: Fram
     next?.host.tell('frameFocused', { id: next.id, focused: true })
   }
 
-  /** Has the screen's page make the frame, and learns what Chromium calls it. */
+  /** Has the screen's page create the frame, and reads its Chromium id. */
   async function make(frame: Frame) {
     const { number, state, bridge } = frame
     const added = screen.call('addFrame', { frame: number, microphone: bridge !== null, state })
@@ -224,7 +224,7 @@ export function createFrames({ devtools, screen, attendants, openAddress }: Fram
       const frame = find(host, id)
       endLoad(frame, new Error(`frame ${id} was sent to ${address} meanwhile`))
       const load = { ...Promise.withResolvers<void>(), committed: false }
-      // Whoever waits for it gets its failure below.
+      // The caller gets the failure below.
       load.promise.catch(() => {})
       frame.load = load
       await frame.made
@@ -236,7 +236,7 @@ export function createFrames({ devtools, screen, attendants, openAddress }: Fram
       )
       frame.sent = false
       if (errorText) endLoad(frame, new Error(`${address} could not be loaded (${errorText})`))
-      // Without a loader it is the same document, at another place in it.
+      // Without a loader, the navigation stayed within the same document.
       else if (!loaderId) endLoad(frame)
       await load.promise
     },
@@ -264,7 +264,7 @@ export function createFrames({ devtools, screen, attendants, openAddress }: Fram
       themes.set(host, theme)
       for (const frame of frames) if (frame.host === host) showScheme(frame)
     },
-    /** How the screen looks, for pages of a Jarn that has chosen nothing itself. */
+    /** The screen's theme, for the pages of a Jarn that has not chosen one. */
     setScreenIsDark(dark: boolean) {
       screenIsDark = dark
       for (const frame of frames) showScheme(frame)
@@ -274,9 +274,9 @@ export function createFrames({ devtools, screen, attendants, openAddress }: Fram
     at: frameAt,
     find,
     runInPage: (page: string, script: string) => runScript(devtools, sessionOf(showing(page)), script),
-    /** Ends the process behind a page. The call itself is never answered. */
+    /** Kills a page's process. The call is never answered. */
     crashPage: (page: string) => devtools.tell('Page.crash', {}, sessionOf(showing(page))),
-    /** What the person did with a frame's title bar. */
+    /** Handles the person's use of a frame's title bar. */
     hearScreen(news: Extract<ScreenNews, { frame: number }>) {
       const frame = [...frames].find((each) => each.number === news.frame)
       if (!frame) return
@@ -286,7 +286,7 @@ export function createFrames({ devtools, screen, attendants, openAddress }: Fram
         frame.host.tell('frameMoved', { id: frame.id, bounds: news.bounds })
       }
     },
-    /** What the attendant beside a document tells of it. */
+    /** Handles a message from a document's attendant. */
     hear(session: string, news: DocumentNews) {
       const frame = frameAt(session)
       if (news.kind === 'focused') void focusMoved(session)
@@ -302,7 +302,7 @@ export function createFrames({ devtools, screen, attendants, openAddress }: Fram
         frame.host.tell('framePainted', { id: frame.id })
       }
     },
-    /** A Jarn has gone: its windows go with it. */
+    /** Removes the windows of a Jarn that has disconnected. */
     forget(host: Host) {
       themes.delete(host)
       requests.forget(host)

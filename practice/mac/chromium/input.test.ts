@@ -22,7 +22,7 @@ function setUp(answer?: () => Promise<unknown>) {
   return { input, sent, acted, heard }
 }
 
-it('types what keys can type, and puts the rest in as it is', async () => {
+it('types characters that have keys, and inserts the others directly', async () => {
   const { input, sent } = setUp()
   await input.typeText('jarn', 'a?\r\n👩‍🚀')
   expect(sent.filter(({ type }) => type !== 'keyUp')).toMatchObject([
@@ -38,7 +38,7 @@ it.each([
   ['cmd+shift+left', 'ArrowLeft', ['moveToBeginningOfLineAndModifySelection']],
   ['alt+backspace', 'Backspace', ['deleteWordBackward']],
   ['ctrl+a', 'a', []],
-])('does with %s in a text what a Mac does, and types nothing', async (chord, key, commands) => {
+])('applies the macOS editing command of %s, and types nothing', async (chord, key, commands) => {
   const { input, sent } = setUp()
   await input.pressKeys('person', chord)
   expect(sent[0]).toMatchObject({ type: 'rawKeyDown', key, commands, text: undefined })
@@ -57,7 +57,7 @@ it('keeps a button held while it drags', async () => {
   ])
 })
 
-it('knows its own events from those of a real device', async () => {
+it('distinguishes its own events from a real device’s', async () => {
   const { input, acted } = setUp()
   const before = Date.now()
   await input.click('jarn', { x: 1, y: 1 })
@@ -69,7 +69,7 @@ it('knows its own events from those of a real device', async () => {
 it.each([
   ['closed the page that had the keyboard', 'Target.detachedFromTarget'],
   ['led it to another page', 'Page.frameNavigated'],
-])('goes on when a key has %s', async (_, event) => {
+])('continues when a key has %s', async (_, event) => {
   const { input, heard, sent } = setUp(() => new Promise(() => {}))
   const pressed = input.pressKeys('jarn', 'cmd+w')
   for (const type of ['rawKeyDown', 'keyUp']) {

@@ -4,8 +4,8 @@ import { type Chord, type Key, keyAt, keyFor, parseChord } from '../screen/keys.
 import type { DevTools } from './devtools.ts'
 
 /**
- * Only what a person does counts as somebody being at the Mac. "behind" is Jarn where it leaves the pointer
- * to the person: nobody hears that it was elsewhere.
+ * Only "person" counts as user activity. "behind" is Jarn acting without moving the person's pointer, so no
+ * move is reported.
  */
 export type Who = 'person' | 'jarn' | 'behind'
 export type Button = 'left' | 'right' | 'middle'
@@ -31,7 +31,7 @@ export interface InputDeps {
   devtools: DevTools
   /** The session of the screen's page. */
   screen: string
-  /** Hears of everything that was done, and where the pointer is now. */
+  /** Called after every input, with the pointer's position. */
   acted(who: Who, pointer: Point | null): void
   /** Called for each click and each scroll. */
   used(who: Who, use: PointerUse): void
@@ -42,7 +42,7 @@ const buttons = Object.keys(buttonBits) as Button[]
 export const noModifiers: Modifiers = { meta: false, ctrl: false, alt: false, shift: false }
 const bitsOf = ({ alt, ctrl, meta, shift }: Modifiers) => +alt + 2 * +ctrl + 4 * +meta + 8 * +shift
 
-/** What a Mac does with a chord in a text, in the engine's own words. */
+/** Returns the engine's editing commands for a macOS chord in a text field. */
 function editingCommands({ code, meta, ctrl, alt, shift }: Chord): string[] {
   if (ctrl) return []
   const move = shift ? 'AndModifySelection' : ''
@@ -85,7 +85,7 @@ export function createInput({ devtools, screen, acted, used }: InputDeps): Input
     })
   }
 
-  /** An event is never answered when the page that gets it closes, as a tab does, or goes on to another. */
+  /** An event is never acknowledged when its page closes or navigates. */
   const send = (method: string, event: object) =>
     Promise.race([devtools.send(`Input.${method}`, { ...event }, screen), pageGone.promise])
 
@@ -116,7 +116,7 @@ export function createInput({ devtools, screen, acted, used }: InputDeps): Input
     await mouse('mouseReleased', at, { button, clickCount, modifiers })
   }
 
-  /** Presses a key; the answer lets it go. */
+  /** Presses a key. Returns a function that releases it. */
   async function pressKey(key: Key, held: Modifiers) {
     const { code, keyCode } = key
     const name = key.keys[held.shift ? 1 : 0]
@@ -176,7 +176,7 @@ export function createInput({ devtools, screen, acted, used }: InputDeps): Input
     async holdKeys(who, keys, during) {
       const chord = readChord(keys)
       const release = await act(who, null, () => pressKey(...chord))
-      // What a person does meanwhile is still told apart.
+      // A person's input in the meantime is still recognised as theirs.
       try {
         await during()
       } finally {

@@ -9,7 +9,7 @@ export const screenSize = { width: 1440, height: 900 }
 
 export interface Chromium {
   devtools: DevTools
-  /** The file with what it says of itself. */
+  /** Its log file. */
   log: string
   /** Resolves when it has ended, for whatever reason, with its exit code if it has one. */
   ended: Promise<number | null>
@@ -17,7 +17,7 @@ export interface Chromium {
   kill(): void
 }
 
-/** Fails with a sentence that says what is missing. */
+/** Throws with a message that says what is missing. */
 export function findChromium(environment: NodeJS.ProcessEnv): string {
   const candidates = environment.JARN_CHROMIUM
     ? [environment.JARN_CHROMIUM]
@@ -40,7 +40,7 @@ export function findChromium(environment: NodeJS.ProcessEnv): string {
 }
 
 export interface ChromiumOptions {
-  /** Its own folder for everything that it keeps. */
+  /** Its profile folder. */
   folder: string
   headless: boolean
   environment: NodeJS.ProcessEnv
@@ -61,7 +61,7 @@ export function launchChromium({ folder, headless, environment }: ChromiumOption
       ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
       ...(headless ? ['--headless', `--screen-info={${width}x${height}}`, '--hide-scrollbars'] : []),
       `--window-size=${width},${height}`,
-      // Nothing of its own goes to the network.
+      // Disables Chromium's own network traffic.
       '--disable-background-networking',
       '--disable-component-update',
       '--disable-default-apps',
@@ -71,7 +71,7 @@ export function launchChromium({ folder, headless, environment }: ChromiumOption
       '--disable-sync',
       '--no-first-run',
       '--no-default-browser-check',
-      // Nor does it put notes of its own over the screen.
+      // Suppresses its info bars.
       '--test-type',
       '--hide-crash-restore-bubble',
       '--password-store=basic',
@@ -87,7 +87,8 @@ export function launchChromium({ folder, headless, environment }: ChromiumOption
       ...(headless ? ['--use-fake-device-for-media-stream', '--mute-audio'] : []),
       headless ? blank : `--app=${blank}`,
     ],
-    // A group of its own: a Ctrl+C in the terminal reaches us alone, and we can end all of it.
+    // Its own process group: Ctrl+C in the terminal reaches only this process, which can then kill the whole
+    // group.
     {
       stdio: ['ignore', output, output, 'pipe', 'pipe'],
       detached: true,

@@ -10,7 +10,7 @@ const PAINT_TIMEOUT_MS = 500
 export interface Pictures {
   /** Everything that a person sees. */
   whole(): Promise<string>
-  /** The screen without protected windows, at most the given size; with a window's id without all others, too. */
+  /** The screen without protected windows, at most at the given size. With a window's id, only that window. */
   withoutProtected(size: { width: number; height: number }, window?: number): Promise<string>
   /** The page of one of Jarn's frames, as it is drawn, also while it is hidden. */
   frame(number: number, session: string): Promise<string>
@@ -20,8 +20,8 @@ export function createPictures(devtools: DevTools, screen: ScreenPage): Pictures
   let last: Promise<unknown> = Promise.resolve()
 
   /**
-   * Takes one picture at a time, since the screen poses for each. It is always the whole screen: for a part
-   * or another size Chromium would move and scale what the person sees.
+   * Takes one picture at a time, because the screen is rearranged for each. It always captures the whole
+   * screen: for a region or another size Chromium would visibly move and scale it.
    */
   function take(pose: Pose, prepare?: () => Promise<unknown>): Promise<{ data: string; subject: Rectangle }> {
     const taken = last.then(async () => {
@@ -39,7 +39,7 @@ export function createPictures(devtools: DevTools, screen: ScreenPage): Pictures
     return taken
   }
 
-  /** Loaded when it is first needed: it would hold up the start. */
+  /** Loaded on first use, to keep the start fast. */
   async function edit(data: string) {
     const { default: sharp } = await import('sharp')
     return sharp(Buffer.from(data, 'base64')).png({ compressionLevel: 3 })

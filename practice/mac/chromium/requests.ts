@@ -5,17 +5,17 @@ import type { Frame } from './frame.ts'
 
 export interface RequestsDeps {
   devtools: DevTools
-  /** The frame of Jarn's whose own document this is. */
+  /** Returns the Jarn frame whose top document this is. */
   frameOf(chromiumId: string): Frame | undefined
-  /** The frame of Jarn's that a session belongs to. */
+  /** Returns the Jarn frame that a session belongs to. */
   frameAt(session: string | undefined): Frame | undefined
 }
 
 export interface Requests {
-  /** Holds a session's requests back until they are judged. */
+  /** Pauses a session's requests until they are checked. */
   watch(session: string): void
   leave(session: string): void
-  /** From now on the headers of requests to these addresses are the host's to change. */
+  /** Lets the host change the headers of requests to these addresses. */
   watchHeaders(host: Peer<HostCalls>, prefix: string): void
   forget(host: Peer<HostCalls>): void
 }
@@ -37,7 +37,7 @@ export function watchRequests({ devtools, frameOf, frameAt }: RequestsDeps): Req
     const watched = [...prefixes.values()].flat()
     const patterns = [
       { resourceType: 'Document' },
-      // In a pattern these characters stand for others unless they are escaped.
+      // These characters are wildcards in a pattern unless they are escaped.
       ...watched.map((prefix) => ({ urlPattern: `${prefix.replace(/[\\*?]/g, '\\$&')}*` })),
     ]
     devtools.tell('Fetch.enable', { patterns }, session)
@@ -69,7 +69,7 @@ export function watchRequests({ devtools, frameOf, frameAt }: RequestsDeps): Req
         return
       }
     } catch {
-      // Jarn has gone, or the document has: nobody allows the request.
+      // Jarn or the document has gone, so the request is denied.
     }
     devtools.tell('Fetch.failRequest', { requestId, errorReason: 'Aborted' }, session)
   })

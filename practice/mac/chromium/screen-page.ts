@@ -25,7 +25,7 @@ export interface ScreenPage {
 /** A script in a page threw this. */
 class ScriptError extends Error {}
 
-/** Runs a script in the page and gives its value; a script that throws fails the call. */
+/** Runs a script in the page and returns its value. Rejects if the script throws. */
 export async function runScript(devtools: DevTools, session: string, expression: string): Promise<unknown> {
   const { result, exceptionDetails } = await devtools.send(
     'Runtime.evaluate',
@@ -42,7 +42,7 @@ export const afterFrames = (count: number) => `(async () => {
   for (let frame = 0; frame < ${count}; frame++) await new Promise(requestAnimationFrame)
 })()`
 
-/** Connects with the page that the screen will be, and sizes it. `open` loads its address. */
+/** Connects to the page that will be the screen, and sizes it. `open` loads its address. */
 export async function connectScreenPage(
   devtools: DevTools,
   size: { width: number; height: number },
@@ -61,7 +61,7 @@ export async function connectScreenPage(
     if (from !== session) return
     console.error(`[practice mac] ${exceptionDetails.exception?.description ?? exceptionDetails.text}`)
   })
-  // The size without the window's own frame, whose height nobody knows beforehand.
+  // The size excludes the window's frame, whose height is not known in advance.
   const sized = devtools
     .send('Browser.getWindowForTarget', {}, session)
     .then(({ windowId }) => devtools.send('Browser.setContentsSize', { windowId, ...size }))
@@ -78,7 +78,7 @@ export async function connectScreenPage(
     call,
     tell: (method, ...args) =>
       void call(method, ...args).catch((error) => {
-        // Otherwise Chromium has ended, which is heard of elsewhere.
+        // Any other error means that Chromium has exited, which is reported elsewhere.
         if (error instanceof ScriptError) console.error(`[practice mac] ${method}: ${error.message}`)
       }),
   }
@@ -86,10 +86,10 @@ export async function connectScreenPage(
   devtools.on('Inspector.targetCrashed', (_, from) => from === session && lost.resolve())
   return {
     page,
-    /** Resolves when the page has crashed or was left: all windows have gone with it. */
+    /** Resolves when the page has crashed or navigated away, taking all windows with it. */
     lost: lost.promise,
     async open(address: string) {
-      // Chromium asks nobody: what pages may use is decided before they come to ask it.
+      // Granted in advance, so that Chromium never shows its own prompts.
       devtools.tell('Browser.grantPermissions', { permissions })
       const { errorText } = await devtools.send('Page.navigate', { url: address }, session)
       if (errorText) throw new Error(`The screen of the practice Mac could not be loaded: ${errorText}`)

@@ -78,7 +78,7 @@ const named = (name: string): ScreenElement | undefined =>
     (element) => element.name === name,
   )
 
-test('finds the windows from front to back and what belongs to none', () => {
+test('finds the windows from front to back, and the elements outside any window', () => {
   expect(reading.windows).toMatchObject([
     { app: 'Front', pid: 4194400, title: 'Letter', bounds: { x: 100, y: 50, width: 400, height: 300 } },
     { app: 'Back', pid: null, title: 'Behind', elements: [] },
@@ -98,12 +98,12 @@ test.each<[string, Partial<ScreenElement>]>([
   expect(named(name)).toMatchObject(expected)
 })
 
-test('reads a page with a process of its own where it lies, scrolled as it is, though another one hangs', () => {
+test('reads an out-of-process page at its scrolled position, even while another page hangs', () => {
   expect(named('Next')).toMatchObject({ role: 'link', bounds: { x: 150, y: 180, width: 60, height: 20 } })
   expect(reading.windows[0]?.elements.filter((element) => element.role === 'webarea')).toHaveLength(1)
 })
 
-test('says an element’s text once and no password at all', () => {
+test('returns an element’s text once, and never a password', () => {
   const front = reading.windows[0]!.elements
   expect(front.filter((element) => element.name.includes('now'))).toHaveLength(1)
   expect(JSON.stringify(reading)).not.toContain('sesame')

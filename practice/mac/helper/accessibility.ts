@@ -19,12 +19,12 @@ export interface ScreenElement {
   selected?: boolean
   expanded?: boolean
   checked?: boolean | 'mixed'
-  /** Text can be put in. */
+  /** It accepts text. */
   editable?: true
   multiline?: true
   /** A password field: its value is never read. */
   secure?: true
-  /** What return presses in its dialog or form. */
+  /** The default button of its dialog or form. */
   isDefault?: true
   /** What a tooltip says of it. */
   help?: string
@@ -33,7 +33,7 @@ export interface ScreenElement {
   /** In screen coordinates, also where it is scrolled out of sight. */
   bounds: Rectangle
   visible: boolean
-  /** What holds it together with others. */
+  /** The group that contains it. */
   group: { role: string; name: string }
 }
 
@@ -78,13 +78,13 @@ interface Place {
   /** Within its document, in pixels of the device. */
   bounds: [number, number, number, number]
   paintOrder: number
-  /** It cuts off what reaches over its edges. */
+  /** It clips overflowing content. */
   clips: boolean
   scroll?: ScreenElement['scroll']
   secure: boolean
   isDefault: boolean
   help: string
-  /** Where the element is a window: what the desktop wrote on it. */
+  /** For a window: the facts that the desktop attached to it. */
   window?: { id: number; app: string; pid: number | null }
 }
 
@@ -101,7 +101,7 @@ const groups = new Set(
   ),
 )
 
-/** Reads everything on the screen as an accessibility client does, the pages in the practice browser among it. */
+/** Reads everything on the screen as an accessibility client does, including the pages in the practice browser. */
 export function createScreenReader({ devtools, screen }: { devtools: DevTools; screen: string }) {
   /** The frames with a process of their own, by their session. */
   const frames = new Map<string, { frameId: string; parent: string }>()
@@ -126,7 +126,7 @@ export function createScreenReader({ devtools, screen }: { devtools: DevTools; s
       readDocuments(devtools, screen, inside),
       devtools.send('Page.getLayoutMetrics', {}, screen),
       ...[...frames].map(async ([session, { frameId, parent }]) => {
-        // A frame may go while it is read, and one that hangs doesn't keep the others from being read.
+        // A frame may close while it is read, and a hung frame must not block the others.
         const owner = devtools.send('DOM.getFrameOwner', { frameId }, parent).catch(() => null)
         const document = await Promise.race([
           readPage(session, inside).catch(() => undefined),
@@ -141,7 +141,7 @@ export function createScreenReader({ devtools, screen }: { devtools: DevTools; s
   }
 }
 
-/** Reads a session's pages: answers its own, and notes those in frames of the same process by their element. */
+/** Reads a session's documents. Returns its own, and records those of same-process frames by their element. */
 async function readDocuments(devtools: DevTools, session: string, inside: Map<string, Document>) {
   const { documents, strings } = await devtools.send(
     'DOMSnapshot.captureSnapshot',
@@ -153,7 +153,7 @@ async function readDocuments(devtools: DevTools, session: string, inside: Map<st
     documents.map(async (snapshot: any, at: number): Promise<Document> => {
       const frameId = strings[snapshot.frameId]
       const asked = devtools.send('Accessibility.getFullAXTree', { frameId }, session)
-      // A page within another may go meanwhile, and then nobody answers for it.
+      // A nested page may close meanwhile and then never answers.
       const late = sleep(FRAME_TIMEOUT_MS, { nodes: [] }, { ref: false })
       const tree = await (at === 0 ? asked : Promise.race([asked.catch(() => late), late]))
       const nodes: AccessibleNode[] = tree.nodes
@@ -190,7 +190,7 @@ function placesOf({ nodes, layout, scrollOffsetX = 0, scrollOffsetY = 0 }: any, 
       const at = attributes.findIndex((text, index) => index % 2 === 0 && strings[text] === name)
       return at < 0 ? undefined : strings[attributes[at + 1]!]
     }
-    // What a document's own elements say of this is meant for the whole view.
+    // The overflow of a document's root elements applies to the whole viewport.
     const clips =
       !/^(HTML|BODY)$/.test(strings[nodes.nodeName[node]]!) &&
       layout.styles[entry].some((style: number) => strings[style] !== 'visible')
@@ -213,7 +213,7 @@ function placesOf({ nodes, layout, scrollOffsetX = 0, scrollOffsetY = 0 }: any, 
   return places
 }
 
-/** Undefined for what has nothing out of sight. */
+/** Returns undefined when nothing is scrolled out of view. */
 function scrollOf([left, top, wide, high]: number[] = [], [, , width, height]: number[] = []) {
   const along = (at = 0, length = 0, seen = 0) =>
     length > seen ? Math.round((100 * at) / (length - seen)) : undefined
@@ -222,7 +222,7 @@ function scrollOf([left, top, wide, high]: number[] = [], [, , width, height]: n
   return { ...(v === undefined ? {} : { v }), ...(h === undefined ? {} : { h }) }
 }
 
-/** What lies in both. */
+/** The intersection. */
 export function meet(a: Rectangle, b: Rectangle): Rectangle {
   const [x, y] = [Math.max(a.x, b.x), Math.max(a.y, b.y)]
   const width = Math.max(0, Math.min(a.x + a.width, b.x + b.width) - x)
@@ -237,12 +237,12 @@ function arrange(top: Document, inside: Map<string, Document>, ratio: number): S
   interface Around {
     /** Where the document is shown. */
     origin: Rectangle
-    /** The list for what is found. */
+    /** The list that collects the results. */
     within: ScreenElement[]
     /** The name of the element around it. */
     said: string
     group: ScreenElement['group']
-    /** What can be seen of it. */
+    /** Its visible area. */
     clip: Rectangle
   }
 
@@ -301,7 +301,7 @@ function arrange(top: Document, inside: Map<string, Document>, ratio: number): S
   return { windows: windows.map(({ window }) => window), desktop }
 }
 
-/** Undefined for what only holds others together. */
+/** Returns undefined for a plain container. */
 function elementOf(
   node: AccessibleNode,
   { secure, isDefault, help, scroll }: Place,

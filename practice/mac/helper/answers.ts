@@ -77,7 +77,7 @@ export function createHelper(mac: MacForHelper) {
     }
   }
 
-  /** What was told last: a click must be heard of before the app that it brings forward. */
+  /** The last event sent. A click must be reported before the app that it brings forward. */
   let told: Promise<unknown> = Promise.resolve()
   mac.onChange((change) => {
     if (watchers.size > 0) told = told.then(() => tellWatchers(change)).catch(() => {})
@@ -107,10 +107,10 @@ export function createHelper(mac: MacForHelper) {
       else faults.delete(fault.command)
     },
 
-    /** What one process of the helper or a tool gets; `close` is for when it has gone. */
+    /** Creates the handlers for one helper or tool process. Call `close` when it has gone. */
     answer(peer: () => Watcher): { answers: Answers<HelperCalls>; close(): void } {
       const running = new Map<number, AbortController>()
-      // What one caller has inspected, no other one changes.
+      // Each caller has its own inspections.
       const known = { ...commands, control: createControl(mac, sight) }
       return {
         answers: {

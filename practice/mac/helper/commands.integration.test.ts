@@ -14,7 +14,7 @@ const [BROWSER, NOTES, CHAT, TERMINAL] = [4194306, 4194307, 4194308, 4194310]
 const allow = (permission: PermissionId, word: 'granted' | 'denied') =>
   mac.person.call('setPermission', { permission, word })
 
-/** Asks over a daemon, which takes no time. */
+/** Asks through a daemon, which is fast. */
 let ask: (args: string[], input?: object) => Promise<Line>
 
 beforeAll(async () => {
@@ -27,7 +27,7 @@ beforeAll(async () => {
   for (const name of ['Notes', 'Terminal']) await mac.person.call('openApp', { name })
 })
 
-/** Finds an element as Jarn does, by a look at its app's window. */
+/** Finds an element as Jarn does, by reading its app's window. */
 function find(pid: number, role: string, text: string): Promise<Line> {
   return soon.passes(async () => {
     const { elements } = await ask(['axfind'], { pid, role, text })
@@ -73,7 +73,7 @@ test.each([['dance'], ['clickat 1'], ['windowstate x y'], ['permrequest toString
   },
 )
 
-test('without the permission it reads and does nothing, and titles need one of their own', async () => {
+test('reads and does nothing without the permission, and needs a second one for titles', async () => {
   await allow('accessibility', 'denied')
   expect(await mac.ask(['typeraw', 'x'])).toEqual({ ok: false, error: 'not-trusted' })
   expect([await mac.ask(['dump']), await mac.ask(['dump', '--total-ms=9'])]).toEqual([
@@ -101,7 +101,7 @@ test('types, selects, scrolls and reads back in the app in front', async () => {
   expect((await ask(['frontapp'])).name).toBe('Notes')
 })
 
-test('knows a password field, and never what is in it', async () => {
+test('recognises a password field and never returns its content', async () => {
   await mac.person.call('openAddress', { address: 'http://account.localhost/' })
   const field = await find(BROWSER, 'textfield', 'Password')
   expect(field).toMatchObject({ tag: 'textfield', subrole: 'AXSecureTextField' })
@@ -122,7 +122,7 @@ test('knows a password field, and never what is in it', async () => {
   expect(await ask(['browsertabs'])).toMatchObject([{ frontmost: true, tabs: [{ selected: true }] }])
 })
 
-test('works another app while the pointer and the front stay with the person', async () => {
+test('controls another app without moving the person’s pointer or front app', async () => {
   await mac.person.call('openApp', { name: 'Notes' })
   await mac.person.call('movePointer', { x: 20, y: 600 })
   const { x, y, label } = await find(NOTES, 'row', 'Books to read')
@@ -214,7 +214,7 @@ test('maps an app’s own buttons and reads their tooltips', async () => {
   })
 })
 
-test('takes pictures of the screen and of a window where it may', async () => {
+test('captures the screen and a window when permitted', async () => {
   const { id } = (await ask(['listwindows'])).windows.find(({ pid }: Line) => pid === BROWSER)
   expect(await ask(['capture_frame', '1', String(id)])).toMatchObject({ width: 860, height: 580 })
   const { image } = await ask(['capture_region', '1', '0,0,40,20'])
@@ -223,7 +223,7 @@ test('takes pictures of the screen and of a window where it may', async () => {
   expect(await ask(['capture_frame'])).toEqual({ ok: false, error: 'screen-recording-denied' })
 })
 
-test('scripts tell apps what to do where the person allows it', async () => {
+test('runs scripts against apps when the person allows it', async () => {
   const run = (args: string[], input = '') =>
     mac.person.call('runTool', { tool: '/usr/bin/osascript', args, input })
   const bringForward = (pid: number) => run(['-e', BRING_TO_FRONT_SCRIPT, String(pid)])
@@ -244,7 +244,7 @@ test('scripts tell apps what to do where the person allows it', async () => {
   ])
 })
 
-test('tells another app’s alert from the windows below it', async () => {
+test('distinguishes another app’s alert from the windows below it', async () => {
   const answer = mac.person.call('showAlert', {
     app: 'Chat',
     message: 'Mara calls',
@@ -268,7 +268,7 @@ test('tells another app’s alert from the windows below it', async () => {
   expect(await answer).toBe(1)
 })
 
-test('counts every copy, and tells whether a text has arrived in the focused field', async () => {
+test('counts every copy, and reports whether a text has arrived in the focused field', async () => {
   await mac.person.call('openApp', { name: 'Terminal' })
   const state = (text = '') => ask(['pbstate', '--types', '--field'], { text })
   await mac.person.call('copy', { image: await mac.person.call('picture') })

@@ -7,15 +7,15 @@ import type { ScreenPage } from '../chromium/screen-page.ts'
 import type { MacFacts } from '../state.ts'
 import type { Sight } from './sight.ts'
 
-/** What the Mac gives its native helper. */
+/** The Mac's interface for its native helper. */
 export interface MacForHelper {
   devtools: DevTools
   /** The screen's own page, which holds the practice apps' elements. */
   screen: ScreenPage
   pictures: Pictures
-  /** The Mac's pointer and keyboard; the helper works them as "jarn". */
+  /** The Mac's pointer and keyboard. The helper uses them as "jarn". */
   input: Input
-  /** Moves the pointer until what lies there feels it. */
+  /** Moves the pointer until the page at the point has received the move. */
   aim(who: Who, at: Point): Promise<void>
   state(): MacFacts
   onChange(listener: (change: Partial<MacFacts>) => void): void
@@ -23,13 +23,13 @@ export interface MacForHelper {
   jarnPid(): number | undefined
   /** Raises the system's prompt where it has never asked; otherwise answers at once. */
   askPermission(permission: PermissionId): Promise<PermissionWord>
-  /** Rejects when no app takes the address. */
+  /** Rejects when no app handles the address. */
   openAddress(address: string): Promise<void>
   /** Opens an app, or brings it forward, by its name or bundle id; rejects when there is none. */
   openApp(app: string): Promise<void>
 }
 
-/** What the system's own tools get. */
+/** The Mac's interface for its system tools. */
 export interface MacForTools extends MacForHelper {
   sight: Sight
 }

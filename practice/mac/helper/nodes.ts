@@ -2,8 +2,8 @@ import type { DevTools } from '../chromium/devtools.ts'
 import type { ScreenElement } from './accessibility.ts'
 
 /**
- * Has an element do something by itself, without pointer or keyboard. `script` is a function in the element's
- * page with the element as `this`; it gets the arguments and gives plain data. Fails when the element has gone.
+ * Runs a function on an element, without pointer or keyboard. `script` runs in the element's page with the
+ * element as `this`, and returns plain data. Rejects when the element has gone.
  */
 export async function callOn<T>(
   devtools: DevTools,
@@ -16,7 +16,7 @@ export async function callOn<T>(
     'Runtime.callFunctionOn',
     {
       objectId: object.objectId,
-      // A text has the place of the element around it.
+      // A text node stands for its parent element.
       functionDeclaration: `function (...args) {
         const element = this.nodeType === Node.ELEMENT_NODE ? this : this.parentElement ?? document.scrollingElement
         return (${script}).apply(element, args)

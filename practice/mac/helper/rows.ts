@@ -4,7 +4,7 @@ import { flat, type ReadWindow } from './sight.ts'
 
 /** How a Mac names a kind of element. */
 interface Kind {
-  /** The short word that rows go by. */
+  /** The short tag that rows use. */
   tag: string
   role: string
   subrole?: string
@@ -75,5 +75,5 @@ export function rowOf(element: ScreenElement, window: ReadWindow, win: number): 
   }
 }
 
-/** Containers say nothing of their own, but where they scroll. */
+/** Containers get a row only if they scroll. */
 export const isRow = (element: ScreenElement) => kindOf(element).tag !== 'group'

@@ -9,10 +9,10 @@ import { addressOf } from './commands/browsers.ts'
 import type { MacForTools } from './deps.ts'
 import { isOnScreen } from './sight.ts'
 
-/** Gives what it prints, or fails with what the system says. */
+/** Returns the script's output, or throws the system's error. */
 type Script = (mac: MacForTools, args: string[]) => Promise<unknown>
 
-/** The person allows or forbids that scripts tell other apps what to do. */
+/** The person allows or forbids scripts to control other apps. */
 const tells =
   (app: string, does: Script): Script =>
   async (mac, args) => {
@@ -80,7 +80,7 @@ const sentences: Record<string, (mac: MacForTools, app: string) => Promise<unkno
   },
 }
 
-/** What the Mac does for a script; undefined for one that it doesn't understand. */
+/** Returns the Mac's implementation of a script, or undefined for an unknown one. */
 export function findScript(source: string): Script | undefined {
   const [, app = '', verb = ''] = /^tell application "([^"]+)" to (\w+)$/.exec(source.trim()) ?? []
   const does = Object.hasOwn(sentences, verb) ? sentences[verb] : undefined

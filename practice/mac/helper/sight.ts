@@ -25,13 +25,13 @@ const exeOf = (name: string) => `${name.replace(/\W/g, '')}.exe`
 export const contains = ({ x, y, width, height }: Rectangle, point: Point) =>
   point.x >= x && point.y >= y && point.x < x + width && point.y < y + height
 
-/** As the helper's callers take it: in whole points. */
+/** Rounds to whole points, as the helper's callers expect. */
 export const flat = ({ x, y, width, height }: Rectangle) => {
   const [left, top] = [Math.round(x), Math.round(y)]
   return { x: left, y: top, w: Math.round(x + width) - left, h: Math.round(y + height) - top }
 }
 
-/** Where a person can see it. */
+/** Whether a person can see it. */
 export const isOnScreen = ({ shown, minimized }: SeenWindow) => shown && !minimized
 
 /** The Mac's apps, windows and elements, as the native helper sees them. */
@@ -73,7 +73,7 @@ export function createSight(mac: MacForHelper) {
     },
     windowAt: async (point: Point) =>
       (await windows()).find((window) => isOnScreen(window) && contains(window.bounds, point)),
-    /** Reading and working other apps needs the person's permission. */
+    /** Reading and controlling other apps needs the person's permission. */
     isTrusted: () => mac.state().permissions.accessibility === 'granted',
   }
 }

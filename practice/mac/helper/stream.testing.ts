@@ -6,7 +6,7 @@ import { readLines } from './program/lines.ts'
 // biome-ignore lint/suspicious/noExplicitAny: each test knows what it reads.
 export type Line = any
 
-/** Everything that a stream says, and a wait for the line that is wanted. */
+/** Collects a stream's lines and waits for a matching one. */
 function hear(stream: NodeJS.ReadableStream) {
   const lines: Line[] = []
   const waiting = new Set<() => void>()
@@ -18,7 +18,7 @@ function hear(stream: NodeJS.ReadableStream) {
   })().catch(() => {})
   return {
     lines,
-    /** The first line with these fields that nobody has taken yet. */
+    /** Returns the first unconsumed line with these fields. */
     next: (fields: object) =>
       new Promise<Line>((resolve) => {
         const fits = (line: Line) =>
@@ -39,7 +39,7 @@ function hear(stream: NodeJS.ReadableStream) {
 
 type Mac = ReturnType<typeof macForTests>
 
-/** Starts a helper that stays. */
+/** Starts a persistent helper. */
 export function startHelper(mac: Mac, args: string[], environment: NodeJS.ProcessEnv = {}) {
   const child: ChildProcess = spawn(mac.helperPath, args, {
     env: { ...process.env, ...mac.environment, ...environment },

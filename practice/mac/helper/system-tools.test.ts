@@ -56,7 +56,7 @@ test('a script that the Mac does not know fails, however it is given', async () 
   }
 })
 
-test.each(['program', 'Bundle.app'])('codesign tells whether %s is what was signed', async (name) => {
+test.each(['program', 'Bundle.app'])('codesign reports whether %s is what was signed', async (name) => {
   const path = join(folder, name)
   const inside = name.endsWith('.app') ? join(path, 'Contents', 'main') : path
   mkdirSync(join(inside, '..'), { recursive: true })
@@ -96,7 +96,7 @@ test.each([
   expect(await run('plutil', [...args, file])).toMatchObject({ code, stdout })
 })
 
-test('sw_vers says the Mac’s version', async () => {
+test('sw_vers prints the Mac’s version', async () => {
   expect((await run('sw_vers', ['-productVersion'])).stdout).toBe('15.5\n')
   expect((await run('sw_vers', [])).stdout).toContain('ProductVersion:\t\t15.5\n')
 })

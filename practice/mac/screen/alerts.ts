@@ -7,14 +7,14 @@ export interface AlertText {
   message: string
   detail?: string
   buttons: string[]
-  /** What Return presses and what Escape answers. */
+  /** The buttons that Return and Escape press. */
   defaultButton?: number
   cancelButton?: number
   /** A field below the text. It gets the keyboard, and Return in it presses the default button. */
   field?: HTMLInputElement
   /** An SVG document. */
   icon?: string
-  /** Of an alert that is a window of its own: the app that shows it. */
+  /** For a standalone alert: the app that shows it. */
   owner?: string
 }
 
@@ -30,7 +30,7 @@ const standing = new Set<AlertWindow>()
 /** The latest first. */
 export const alertWindows = () => [...standing].reverse()
 
-/** Shows an alert in the middle of the screen or over a window; answers the index of the pressed button. */
+/** Shows an alert in the middle of the screen or over a window. Resolves with the index of the pressed button. */
 export function showAlert(place: HTMLElement, text: AlertText, level: number, blocked?: HTMLElement) {
   const { message, detail, buttons, defaultButton = 0 } = text
   const cancelButton = text.cancelButton ?? buttons.indexOf('Cancel')
@@ -65,7 +65,7 @@ export function showAlert(place: HTMLElement, text: AlertText, level: number, bl
       element('h2', {}, message),
       element('p', {}, detail ?? ''),
       text.field ?? '',
-      // The default button stands last, where the hand goes first.
+      // The default button comes last, as on macOS.
       element('div', { className: 'alert-buttons' }, ...row.reverse()),
     )
     if (text.owner) {

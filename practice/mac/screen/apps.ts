@@ -6,7 +6,7 @@ import type { ShownState } from './calls.ts'
 import type { Desk, DeskWindow } from './desk.ts'
 import { systemApps } from './system-apps.ts'
 
-/** Process ids of the apps: no kernel gives out ids this high, so no signal meets a real process. */
+/** The apps' process ids. No kernel assigns ids this high, so no signal can reach a real process. */
 const FIRST_APP_PID = 2 ** 22 + 1
 
 /** Which app opens the addresses of a scheme. */
@@ -36,7 +36,7 @@ export interface AppsDeps {
   change(change: Partial<Omit<ShownState, 'permissions'>>): void
   /** Hands a link to Jarn. */
   openInJarn(address: string): void
-  /** Something shows an address that nobody opens. */
+  /** Shows that no app opens the address. */
   refuse(address: string): void
 }
 
@@ -94,7 +94,7 @@ export function createApps(deps: AppsDeps): Apps {
     setRunning(app, false)
   }
 
-  /** Each window stands where the ones before it leave much to see. */
+  /** Places each window so that it covers little of the earlier ones. */
   function placeFor(width: number, height: number): Rectangle {
     const area = deps.workArea()
     const [right = 0, down = 0] = places[opened++ % places.length] ?? []

@@ -13,8 +13,8 @@ export interface AttendantOrders {
 declare const tellMac: (news: string) => void
 
 /**
- * Runs in a world of its own beside every document on the screen, where no page sees it. It is handed over as
- * its own source, so it refers to nothing outside itself. Returns what takes new orders.
+ * Runs in an isolated world of every document on the screen, invisible to the page. It is injected as its
+ * source text, so it may refer to nothing outside itself. Returns a function that takes new orders.
  */
 export function attend(orders: AttendantOrders) {
   const tell = (news: DocumentNews) => tellMac(JSON.stringify(news))
@@ -35,7 +35,7 @@ export function attend(orders: AttendantOrders) {
     pointed(event, 'click')
     if (orders.role !== 'jarn') return
     tell({ kind: 'pressed' })
-    // Sliders, lists and what can be dragged work only when a press does all that it usually does.
+    // Sliders, lists and draggable elements need the press's default behaviour.
     const needed = 'input[type=range], select, [draggable=true]'
     if (!orders.takesKeyboard && !(event.target as Element).closest?.(needed)) event.preventDefault()
   })
@@ -83,7 +83,7 @@ export function attend(orders: AttendantOrders) {
     }
     prefersDark.addEventListener('change', tellLook)
 
-    // No guest page ever starts here: its element is one that means nothing.
+    // A guest page never starts here, because its element is unknown to the engine.
     const seen = new WeakSet<Element>()
     const findGuests = () => {
       for (const guest of document.getElementsByTagName('webview')) {
@@ -103,7 +103,7 @@ export function attend(orders: AttendantOrders) {
     listen('load', () => {
       tellLook()
       const painted = () => tell({ kind: 'painted' })
-      // A page outside the screen is never painted, so the wait has an end.
+      // A page outside the screen is never painted, so the wait has a timeout.
       const late = setTimeout(painted, 300)
       requestAnimationFrame(() =>
         requestAnimationFrame(() => {
@@ -114,7 +114,7 @@ export function attend(orders: AttendantOrders) {
     })
   }
 
-  // The browser can't look into the frame of a tab: it is told where the page is and what its links ask for.
+  // The browser can't inspect a tab's frame, so the page reports its address and its links' requests.
   if (orders.role === 'site' && parent === top && /^https?:/.test(location.href)) {
     const tellBrowser = (kind: PageMessage['kind'], address: string) =>
       parent.postMessage({ kind, address, title: document.title } satisfies PageMessage, '*')

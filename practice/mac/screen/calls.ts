@@ -23,7 +23,7 @@ export interface ShownState extends Pick<MacState, 'permissions' | 'openAtLogin'
   cutout: boolean
 }
 
-/** Of a Mac that was never used. */
+/** The state of a Mac that was never used. */
 export const firstState: ShownState = {
   permissions: {
     microphone: 'not-determined',
@@ -43,8 +43,8 @@ export const firstState: ShownState = {
 export type Pose = { without: 'protected'; window?: number } | { only: number } | null
 
 /**
- * What the Mac's process has the screen's page do. A `frame` is one of Jarn's windows, numbered over all the
- * Jarns that are connected.
+ * Calls from the Mac's process to the screen's page. A `frame` is one of Jarn's windows, numbered across all
+ * connected Jarns.
  */
 export interface ScreenCalls {
   show(change: Partial<ShownState>): void
@@ -53,7 +53,7 @@ export interface ScreenCalls {
   removeFrame(gone: { frame: number }): void
   focusFrame(wish: { frame: number }): void
   raiseFrame(pressed: { frame: number }): void
-  /** What the frame's document says of itself. */
+  /** Facts that the frame's document reports. */
   frameIs(fact: { frame: number } & Partial<FrameFacts>): void
   /** Finds the frame that has the keyboard, as the screen's own page sees it. */
   findFocused(): number | null
@@ -66,12 +66,12 @@ export interface ScreenCalls {
   pickFiles(request: FileRequest): string[]
   popUpMenu(menu: { rows: MenuRowShown[]; at: Point }): number | null
   setTray(tray: Parameters<MacCalls['setTray']>[0]): void
-  /** Answers whether the person allowed it. */
+  /** Returns whether the person allowed it. */
   askPermission(asked: { permission: PermissionId }): boolean
-  /** Both answer whether there is an app for it. */
+  /** Both return whether there is an app for it. */
   openAddress(link: { address: string }): boolean
   openApp(app: { name: string }): boolean
-  /** A chord that was pressed where the screen's page doesn't hear it. */
+  /** A chord that was pressed outside the screen's own page. */
   pressChord(chord: Chord): void
   readClipboard(): string
   writeClipboard(clip: { text: string }): void
@@ -82,15 +82,15 @@ export interface ScreenCalls {
   /** From front to back, the minimized ones too. */
   listWindows(): ShownWindow[]
   listApps(): AppFacts[]
-  /** Answers whether the window is still there. */
+  /** Returns whether the window still exists. */
   changeWindow(change: WindowChange): boolean
   /** The paths of the commands in an app's menus, each with its keys. */
   listMenus(of: { app: string }): { path: string[]; keys?: string }[]
-  /** Answers whether there is such a command. `behind` leaves the window in front that is there. */
+  /** Returns whether the command exists. `behind` leaves the current front window in front. */
   runCommand(command: { app: string; path: string[]; behind?: true }): boolean
-  /** Shows an app's alert over the others; answers the index of the pressed button. */
+  /** Shows an app's alert in front. Returns the index of the pressed button. */
   showAlert(alert: { app: string; message: string; buttons: string[] }): number
-  /** Answers where in a picture the wanted part now lies. */
+  /** Returns where the requested part will be in the picture. */
   pose(pose: Pose): Rectangle
 }
 
@@ -128,12 +128,12 @@ export type PageOwner = number | 'site' | 'screen'
 export interface FrameFacts {
   /** The page has painted for the first time. */
   painted: boolean
-  /** It draws on a dark ground. A frame is see-through only while its element says the same. */
+  /** It has a dark colour scheme. A frame is transparent only while its element has the same scheme. */
   dark: boolean
   crashed: boolean
 }
 
-/** What happens on the screen's page and the Mac's process must know. */
+/** Events from the screen's page to the Mac's process. */
 export type ScreenNews =
   | {
       kind: 'screen'
@@ -153,7 +153,7 @@ export type ScreenNews =
   | { kind: 'link'; address: string }
   | { kind: 'quit-jarn' }
 
-/** What the attendants tell that stand beside every document on the screen. */
+/** Events from the attendants in the documents on the screen. */
 export type DocumentNews =
   | { kind: 'input'; at: number; pointer: Point | null; use?: PointerUse['kind'] }
   | { kind: 'shortcut'; chord: Chord }

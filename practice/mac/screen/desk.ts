@@ -1,7 +1,7 @@
 import type { Rectangle } from '../../../src/platform/screen.ts'
 import { element } from '../apps/element.ts'
 
-/** Who stands above whom. Jarn's own levels are in between. */
+/** The stacking levels. Jarn's own levels are in between. */
 export const levels = {
   window: 0,
   alert: 8,
@@ -32,7 +32,7 @@ export interface DeskWindowOptions {
 }
 
 export interface DeskWindow {
-  /** As the native helper names it; no other window of this run has it. */
+  /** Its id for the native helper, unique in this run. */
   readonly id: number
   readonly element: HTMLElement
   readonly owner: string
@@ -68,7 +68,7 @@ export interface Desk {
   add(options: DeskWindowOptions): DeskWindow
   /** From back to front. */
   windows(): readonly DeskWindow[]
-  /** Notes who has the keyboard: its window looks active and its app has the menu bar. */
+  /** Marks the window as focused: it looks active and its app has the menu bar. */
   activate(window: DeskWindow): void
   /** Does the same for the window that holds the focused element, and brings it forward. */
   activateFocused(): void
@@ -167,7 +167,7 @@ export function createDesk({ screen, workArea, front }: DeskDeps): Desk {
       const from = bounds
       const area = workArea()
       titleBar.setPointerCapture(event.pointerId)
-      // A frame with a process of its own would take the pointer when it gets over it.
+      // Otherwise an out-of-process frame would take the pointer during the drag.
       screen.classList.add('dragging')
       titleBar.onpointermove = (move) => {
         entry.zoomed = false

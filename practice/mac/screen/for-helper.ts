@@ -20,7 +20,7 @@ type HelperSide = Pick<
   'listWindows' | 'listApps' | 'changeWindow' | 'listMenus' | 'runCommand' | 'showAlert'
 >
 
-/** What the native helper sees and does of windows, apps and menus. */
+/** The native helper's view of windows, apps and menus, and its operations on them. */
 export function createHelperSide(deps: HelperSideDeps): Answers<HelperSide> {
   const { screen, desk, frames, apps, menusOf } = deps
 

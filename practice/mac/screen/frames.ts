@@ -12,7 +12,7 @@ const levelNumbers: Record<WindowLevel, number> = {
   'screen-saver': 1000,
 }
 
-/** A page may do all that a window's page may, but for opening windows and leaving the frame. */
+/** Allows everything that a window's page may do, except opening windows and leaving the frame. */
 const rights = [
   'allow-downloads',
   'allow-forms',
@@ -64,7 +64,7 @@ export function createFrames({ desk, tell }: { desk: Desk; tell: (news: ScreenNe
     page.title = state.title
     window.setTitle(state.title)
     window.setTitleBar(titleBar)
-    // What lies outside the screen has no picture.
+    // Anything outside the screen can't be captured.
     window.setBounds(isPosed ? { ...bounds, x: 0, y: 0 } : bounds)
     window.setShown(state.visible && !clickThrough && state.focusable)
     window.setLevel(isPosed ? levels.cover : onTop ? levelNumbers[onTop.level] + onTop.relative : 0)
@@ -123,7 +123,7 @@ export function createFrames({ desk, tell }: { desk: Desk; tell: (news: ScreenNe
       frames.delete(frame)
       if (frame === focused) desk.focusFront()
     },
-    /** Arranges the screen for a picture and answers where its subject lies, in the picture's pixels. */
+    /** Arranges the screen for a picture. Returns where its subject is, in the picture's pixels. */
     pose(screen: HTMLElement, pose: Pose): Rectangle {
       const before = posed
       posed = pose && 'only' in pose ? frames.get(pose.only) : undefined

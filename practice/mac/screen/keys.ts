@@ -10,7 +10,7 @@ export interface Chord {
 
 export interface Key {
   code: string
-  /** What the key gives alone and together with shift: a character, or the key's name. */
+  /** The key's value alone and with shift: a character, or the key's name. */
   keys: [string, string]
   keyCode: number
   /** What it types, where that is not the character itself. */

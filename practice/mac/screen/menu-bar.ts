@@ -102,7 +102,7 @@ export function createMenuBar({ screen, bar, systemMenu, trayChosen }: MenuBarDe
       })
       tray.append(button)
     },
-    /** Closes a menu of the bar, as a press beside it does. */
+    /** Closes a menu of the bar, as a click outside it does. */
     closeMenu() {
       if (open) closeMenu()
     },

@@ -9,7 +9,7 @@ export type ShownRow = MenuRowShown & { keys?: string }
 
 let closeOpen: (() => void) | undefined
 
-/** Opens a menu below a point; answers the place of the chosen row, or null when the menu was left. */
+/** Opens a menu below a point. Resolves with the index of the chosen row, or null when it was dismissed. */
 export function openMenu(
   screen: HTMLElement,
   rows: ShownRow[],

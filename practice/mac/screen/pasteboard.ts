@@ -5,7 +5,7 @@ const CHANGE_TIMEOUT_MS = 500
 /** The engine's clipboard knows neither of these, so they are kept beside it. */
 type Beside = Pick<Clips, 'rtf' | 'files'>
 
-/** Told whenever something is copied, by whomever. */
+/** Emits whenever anything is copied. */
 type ChangingClipboard = Clipboard & EventTarget
 
 const bytesOf = (text: string) => Uint8Array.from(atob(text), (character) => character.charCodeAt(0))
@@ -17,14 +17,14 @@ async function textOf(blob: Blob): Promise<string> {
   return btoa(text)
 }
 
-/** What was copied, in all its forms, and how often that has changed. */
+/** The clipboard's content in all formats, and its change count. */
 export function createPasteboard(clipboard = navigator.clipboard as ChangingClipboard) {
   let changes = 1
   let beside: Beside = {}
   let written: (() => void) | undefined
 
   clipboard.addEventListener('clipboardchange', (event) => {
-    // The engine also tells of its first selection; nobody copies nothing.
+    // The engine also fires for its first selection, which is empty and is not a copy.
     if (!written && (event as Event & { types: string[] }).types.length === 0) return
     changes++
     if (!written) beside = {}

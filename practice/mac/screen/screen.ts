@@ -150,7 +150,7 @@ globalThis.practiceScreen = {
   findFocused: () => frames.of(document.activeElement),
   focusMoved({ frame }) {
     frames.setFocused(frame)
-    // The page hears of a focus in another process a little later than that process.
+    // The page learns of a focus in another process slightly later than that process.
     if (frame === null) setTimeout(desk.activateFocused, 50)
   },
   ownerAt({ x, y }) {

@@ -9,7 +9,7 @@ const tabsOf = ({ elements }: ReadWindow) => elements.filter(({ role }) => role 
 export const addressOf = ({ elements }: ReadWindow) =>
   elements.find(({ role }) => role === 'webarea')?.url ?? ''
 
-/** What the helper tells of web pages and tabs. */
+/** The helper's commands for web pages and tabs. */
 export function createBrowserCommands(mac: MacForHelper, sight: Sight): Commands {
   const browserWindows = async () =>
     (await sight.read()).filter((window) => isOnScreen(window) && tabsOf(window).length > 0)

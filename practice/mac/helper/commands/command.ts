@@ -5,9 +5,9 @@ import type { Point, Rectangle } from '../../../../src/platform/screen.ts'
 
 /** A command of the native helper, as its caller gave it. */
 export interface Asked {
-  /** What follows the command's word. */
+  /** The arguments after the command's name. */
   args: readonly string[]
-  /** What the caller wrote to the helper. */
+  /** The helper's standard input. */
   input: string
   system: SystemName
   /** Ends the command at its next step. */
@@ -18,7 +18,7 @@ export type Command<Reply = object> = (asked: Asked) => Reply | Promise<Reply>
 /** Some of the helper's commands, by their words. */
 export type Commands = { [Word in CommandWord]?: Command<HelperReplies[Word]> }
 
-/** The helper answers "ok: false" with this word, and with what else there is to say. */
+/** Makes the helper answer `ok: false` with this code and any further facts. */
 export class Refusal extends Error {
   readonly facts: object
   constructor(word: string, facts: object = {}) {
@@ -31,7 +31,7 @@ export const pause = (ms: number, signal: AbortSignal) => sleep(ms, undefined, {
 
 const LOOK_EVERY_MS = 20
 
-/** Looks until what an app was told to do shows, or for as long as it may take; answers whether it shows. */
+/** Polls until an app shows the requested change or the time is up. Returns whether it did. */
 export async function shows(look: () => Promise<boolean>, ms: number, signal: AbortSignal): Promise<boolean> {
   const deadline = performance.now() + ms
   while (!(await look())) {
@@ -77,7 +77,7 @@ export function requestOf<T>(input: string): T {
     const request = JSON.parse(input)
     if (request && typeof request === 'object') return request
   } catch {
-    // Said below.
+    // Reported below.
   }
   throw new Refusal('usage')
 }

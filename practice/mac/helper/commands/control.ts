@@ -40,7 +40,7 @@ const pressKey = `function (code, key, meta, ctrl, alt, shift) {
 
 const chordText = (keys: string) => JSON.stringify(parseChord(keys) ?? keys)
 
-/** What the helper does for one caller in windows behind the person's back. */
+/** The helper's commands for background windows, for one caller. */
 export function createControl(mac: MacForHelper, sight: Sight): Command {
   const { devtools, screen } = mac
   let lastSequence = 0
@@ -137,7 +137,7 @@ export function createControl(mac: MacForHelper, sight: Sight): Command {
       return { listen, records: true, getWindow: true, postToPid: true, window }
     },
 
-    // The process that watches hears of the input itself.
+    // The watching process receives the input events itself.
     'control-watch': async () => ({
       tap: mac.state().permissions.input === 'granted',
       syntheticFocus: true,

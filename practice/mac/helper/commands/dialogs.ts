@@ -14,7 +14,7 @@ const answers: Record<string, RegExp> = {
   cancel: /^cancel/i,
 }
 
-/** What the helper tells of dialogs, and of whatever else keeps input from an app. */
+/** The helper's commands for dialogs and anything else that blocks input to an app. */
 export const createDialogCommands = (mac: MacForHelper, sight: Sight): Commands => ({
   async sysmodal() {
     const windows = (await sight.windows()).filter(isOnScreen)

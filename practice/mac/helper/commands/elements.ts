@@ -13,7 +13,7 @@ import { elementAt } from './reads.ts'
 const CHANGE_MS = 300
 const SCROLL_STEP = 100
 
-/** What can be pressed by itself. Anything else needs a real press. */
+/** Roles that can be pressed directly. Anything else needs a real click. */
 const pressable = new Set(['button', 'checkbox', 'link', 'menuitem', 'radio', 'tab'])
 
 export const setText = `function (text) {
@@ -23,7 +23,7 @@ export const setText = `function (text) {
   this.dispatchEvent(new Event('change', { bubbles: true }))
 }`
 
-/** Scrolls what scrolls around the element; gives how far along it was and is. */
+/** Scrolls the element's scroll container. Returns its position before and after. */
 const scrollAround = `function (x, y) {
   let box = this
   const scrolls = () => {
@@ -49,7 +49,7 @@ export function checkNamed(element: ScreenElement, options: Record<string, strin
   if (mismatch) throw new Refusal('target-mismatch', { mismatch, underlying: hitOf(element) })
 }
 
-/** What the helper does to apps without taking the person's pointer or keyboard. */
+/** The helper's commands that act on apps without the person's pointer or keyboard. */
 export function createElementCommands(mac: MacForHelper, sight: Sight): Commands {
   const { devtools, input } = mac
   const call = <T>(element: ScreenElement, script: string, ...args: unknown[]) =>
@@ -64,7 +64,7 @@ export function createElementCommands(mac: MacForHelper, sight: Sight): Commands
   const stateOf = async (id: number) =>
     JSON.stringify((await sight.read()).find((window) => window.id === id)?.elements ?? null)
 
-  /** A real click, after which the pointer and the keyboard are where the person left them. */
+  /** Makes a real click, then restores the person's pointer and focus. */
   async function clickUnnoticed(at: Point, kind: string, mods: string | undefined, signal: AbortSignal) {
     const { pointer, frontApp } = mac.state()
     const count = { double: 2, triple: 3 }[kind] ?? 1
@@ -83,7 +83,7 @@ export function createElementCommands(mac: MacForHelper, sight: Sight): Commands
     await call(element, 'function () { this.click() }')
   }
 
-  /** What callers may have done with the element at a point. */
+  /** The operations on the element at a point. */
   const operations: Record<string, (element: ScreenElement, argument: string) => Promise<unknown>> = {
     press,
     focus: (element) => call(element, 'function () { this.focus() }'),

@@ -27,7 +27,7 @@ export function createKeyCommands(mac: MacForHelper, sight: Sight): Commands {
     }
   }
 
-  /** Types into the focused field and looks whether it arrived. */
+  /** Types into the focused field and verifies that the text arrived. */
   async function typeVerified(text: string, signal: AbortSignal): Promise<InputReply> {
     const before = focusedElement(await sight.read())?.element
     if (!before?.editable) throw new Refusal('no-text-field', { focused: false })
@@ -36,7 +36,7 @@ export function createKeyCommands(mac: MacForHelper, sight: Sight): Commands {
       const elements = (await sight.read()).flatMap((window) => window.elements)
       return elements.some(({ id, value }) => id === before.id && value !== before.value)
     }
-    // A password can't be read back, and a return may have sent the text away.
+    // A password can't be read back, and Return may have submitted the text.
     const isVerifiable = !before.secure && !text.endsWith('\n')
     return {
       ok: true,

@@ -4,7 +4,7 @@ import type { Sight } from '../sight.ts'
 import { type Commands, readOptions, requestOf } from './command.ts'
 import { focusedElement } from './reads.ts'
 
-/** What a Mac calls the forms of what was copied. */
+/** The macOS names of the clipboard's formats. */
 const nativeTypes: Record<string, string> = {
   'text/plain': 'public.utf8-plain-text',
   'text/html': 'public.html',
@@ -13,7 +13,7 @@ const nativeTypes: Record<string, string> = {
   'text/uri-list': 'public.file-url',
 }
 
-/** What the helper tells of the clipboard, and whether a paste has arrived. */
+/** The helper's commands for the clipboard and for verifying a paste. */
 export function createPasteboardCommands(mac: MacForHelper, sight: Sight): Commands {
   /** How often the focused field holds the text. */
   async function lookInField(text: string): Promise<Pick<HelperReplies['pbstate'], 'field' | 'occurrences'>> {

@@ -5,11 +5,11 @@ import type { MacForHelper } from '../deps.ts'
 import { flat, type Sight } from '../sight.ts'
 import { type Commands, Refusal, rectangleOf } from './command.ts'
 
-/** What the helper sees of the screen; windows that are protected from that are left out. */
+/** The helper's capture commands. Protected windows are left out. */
 export function createPictureCommands(mac: MacForHelper, sight: Sight): Commands {
   const isAllowed = () => mac.state().permissions.screen === 'granted'
 
-  /** Of a display, the first one when none is named; with a window's id that window alone. */
+  /** Captures a display, by default the first. With a window's id, only that window. */
   async function take(display?: string, part?: Rectangle, window?: number): Promise<HelperPicture> {
     if (!isAllowed()) throw new Refusal('screen-recording-denied')
     const { displays } = mac.state()

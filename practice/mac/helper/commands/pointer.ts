@@ -39,7 +39,7 @@ export function modifiersOf(text = 'none'): Modifiers {
 export function createPointerCommands(mac: MacForHelper, sight: Sight): Commands {
   const { input } = mac
 
-  /** A stop that comes meanwhile still keeps the press from being made. */
+  /** A stop during the move still prevents the press. */
   async function aim(at: Point, signal: AbortSignal) {
     await mac.aim('jarn', at)
     signal.throwIfAborted()
@@ -64,7 +64,7 @@ export function createPointerCommands(mac: MacForHelper, sight: Sight): Commands
     return { ok: true, via: 'input' }
   }
 
-  /** A drag that is stopped lets go where it is. */
+  /** A stopped drag releases the button where it is. */
   async function drag(signal: AbortSignal, path: Point[], button: Button): Promise<InputReply> {
     let at = path[0]!
     await aim(at, signal)
@@ -115,13 +115,13 @@ export function createPointerCommands(mac: MacForHelper, sight: Sight): Commands
       for (let at = 0; at < numbers.length; at += 2) path.push({ x: numbers[at]!, y: numbers[at + 1]! })
       return drag(signal, path, buttonOf(args.at(-1)))
     },
-    /** Notches up or to the right are above 0. */
+    /** Positive notches scroll up or to the right. */
     scrollat({ args, signal }) {
       const [notches] = numbersOf([args[2]]) as [number]
       const way = args[3] === 'h' ? { x: notches * NOTCH, y: 0 } : { x: 0, y: -notches * NOTCH }
       return scroll(signal, pointOf(args), way)
     },
-    /** Units up or to the left are above 0. */
+    /** Positive units scroll up or to the left. */
     scrollby({ args, signal }) {
       const [dx, dy] = numbersOf(args.slice(2, 4)) as [number, number]
       const by = { x: (-dx / UNITS_A_NOTCH) * NOTCH, y: (-dy / UNITS_A_NOTCH) * NOTCH }

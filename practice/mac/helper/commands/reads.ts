@@ -3,7 +3,7 @@ import { hitOf, isRow, kindOf, roleOf, rowOf } from '../rows.ts'
 import { contains, flat, isOnScreen, type ReadWindow, type SeenWindow, type Sight } from '../sight.ts'
 import { type Commands, numbersOf, pointOf, Refusal, readOptions } from './command.ts'
 
-/** The element that a press at the point meets. */
+/** Returns the element that a press at the point would hit. */
 export function elementAt(windows: ReadWindow[], at: { x: number; y: number }) {
   const window = windows.find((each) => isOnScreen(each) && contains(each.bounds, at))
   // What is painted later, or lies within another element, is read later.
@@ -24,7 +24,7 @@ const frontWindowOf = (windows: SeenWindow[], pid: number) =>
 
 /** What the helper reads of other apps' elements. */
 export function createReads(sight: Sight): Commands {
-  /** The windows that a dump is of, the one in front first. */
+  /** Returns the windows that a dump covers, the front one first. */
   async function aimedAt(options: Record<string, string>): Promise<ReadWindow[]> {
     const [all, front] = await Promise.all([sight.read(), sight.front()])
     const windows = all.filter(isOnScreen)

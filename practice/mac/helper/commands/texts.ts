@@ -6,7 +6,7 @@ import { type Commands, Refusal, requestOf } from './command.ts'
 
 const MAX_TEXT = 100_000
 
-/** Null where the keyboard is in another document; a password is never selected text. */
+/** Returns null when the focus is in another document. A password is never returned as selected text. */
 const selectionScript = `(() => {
   const field = document.activeElement
   if (!document.hasFocus() || field instanceof HTMLIFrameElement) return null

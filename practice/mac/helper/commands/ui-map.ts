@@ -29,7 +29,7 @@ const rowOf = (element: ScreenElement, order: number, { elements }: ReadWindow) 
   }
 }
 
-/** What the helper tells of an app's own buttons, for learning where they are. */
+/** The helper's commands that map an app's own buttons. */
 export function createUiMapCommands(mac: MacForHelper, sight: Sight): Commands {
   async function scan(pid: number): Promise<UiMapReply> {
     const window = (await sight.read()).find(
@@ -69,7 +69,7 @@ export function createUiMapCommands(mac: MacForHelper, sight: Sight): Commands {
         results.push({ i, text, window: text !== '', via: 'help' })
       }
     } finally {
-      // A person who moves it has it already.
+      // If the person moved the pointer, it is left where it is.
       if (stopped !== 'user-active') await mac.aim('jarn', pointer)
     }
     const { x, y } = mac.state().pointer

@@ -31,7 +31,7 @@ const appFacts = ({ name, bundle, exe, pid }: App, system: SystemName) => ({
 const isAt = ({ bounds }: SeenWindow, at: Rectangle) =>
   (['x', 'y', 'width', 'height'] as const).every((side) => Math.abs(bounds[side] - at[side]) <= 1)
 
-/** What the helper tells of apps and their windows, and does to them. */
+/** The helper's commands that list and change apps and their windows. */
 export function createWindowCommands(mac: MacForHelper, sight: Sight): Commands {
   async function change({ id }: SeenWindow, changes: Omit<WindowChange, 'window'>) {
     const isThere = await mac.screen.call('changeWindow', { window: id, ...changes })

@@ -7,7 +7,7 @@ import { stay } from './lasting.ts'
 import { readLines } from './lines.ts'
 import { tell } from './write.ts'
 
-/** Works in windows behind the person's back, and tells when the person's own input reaches one of them. */
+/** Controls background windows, and reports when the person's own input reaches one of them. */
 export async function run(args: string[]): Promise<void> {
   let watched: readonly number[] = []
   const mac = await stay('control', args, {
@@ -21,7 +21,7 @@ export async function run(args: string[]): Promise<void> {
     const { reply, fault } = await mac.run(['control'], JSON.stringify(request))
     const { ok, error, ...facts } = reply as { ok?: false; error?: string; tap?: boolean }
     const result = ok === false ? { status: 'refused', reason: error } : { status: 'ok', ...facts }
-    // Without the permission for it, nobody's input is heard.
+    // Without that permission no input is reported.
     if (request?.kind === 'control-watch') watched = facts.tap ? request.pids : []
     await tell({ id, result: result as ControlResult }, fault)
   }

@@ -25,7 +25,7 @@ const note = () =>
 
 const pointerAt = async () => (await mac.person.call('join', { pid: process.pid })).state.pointer
 
-test('a drag that is cancelled halts the pointer and lets the button go', async () => {
+test('halts the pointer and releases the button when a drag is cancelled', async () => {
   const { write, next } = await startDaemon(mac)
   const { x, y } = await note()
   // To and fro, so that it is still under way on a busy machine.
@@ -41,7 +41,7 @@ test('a drag that is cancelled halts the pointer and lets the button go', async 
   expect((await note()).selected).toBe(selected)
 })
 
-test('input waits its turn and can be dropped, while quick reads pass it', async () => {
+test('queues input so that it can be dropped, while quick reads overtake it', async () => {
   const { write, next, ask } = await startDaemon(mac)
   const type = (text: string, timeoutMs?: number) =>
     write(1, 'typeraw', { args: ['typeraw', '--delay-ms=30', text] }, timeoutMs)
@@ -63,7 +63,7 @@ test('input waits its turn and can be dropped, while quick reads pass it', async
   expect((await note()).value).toBe('first wordssecondthird')
 })
 
-test('its socket is its user’s alone, and failures come with a reason', async () => {
+test('keeps its socket private, and gives a reason for failures', async () => {
   const daemon = await startDaemon(mac)
   expect(statSync(daemon.path).mode & 0o777).toBe(0o600)
   const { error } = await daemon.ask(1, ['movewindow', '1', '0', '0', '9', '9'])
@@ -74,7 +74,7 @@ test('its socket is its user’s alone, and failures come with a reason', async 
 test.each<[string, Line]>([
   ['die', { daemon: 'SIGKILL', run: { stdout: '' } }],
   ['half', { daemon: 'SIGKILL', run: { stdout: expect.stringMatching(/^\{"ok":true.*[^}\n]$/) } }],
-])('fails as a test wants it to: %s', async (how, { daemon: end, run }) => {
+])('simulates the fault: %s', async (how, { daemon: end, run }) => {
   const daemon = await startDaemon(mac)
   await mac.person.call('breakHelper', { command: 'frontapp', how: how as 'die' })
   daemon.write(0, 'frontapp', { args: ['frontapp'] })
@@ -84,7 +84,7 @@ test.each<[string, Line]>([
   expect(await mac.ask(['frontapp'])).toMatchObject({ ok: true })
 })
 
-test('can hang and be late, also before it is ready, and the rest goes on', async () => {
+test('can hang and be late, also before it is ready, while the rest continues', async () => {
   const daemon = await startDaemon(mac)
   await mac.person.call('breakHelper', { command: 'displays', how: 'hang' })
   await mac.person.call('breakHelper', { command: 'frontwindow', how: 'late', ms: 200 })
@@ -102,7 +102,7 @@ test('can hang and be late, also before it is ready, and the rest goes on', asyn
     await mac.person.call('breakHelper', { command, how: null })
 })
 
-test('ends when its parent has gone, and its process is known by the helper’s path', async () => {
+test('exits when its parent has gone, and lists its process under the helper’s path', async () => {
   const parent = startHelper({ ...mac, helperPath: process.execPath }, [
     '-e',
     `const { spawn } = require('node:child_process')
@@ -118,7 +118,7 @@ test('ends when its parent has gone, and its process is known by the helper’s 
   await soon.passes(() => expect(() => process.kill(pid, 0)).toThrow())
 })
 
-test('speaks as on Windows: a named pipe or served jobs, each answer as a run of its own', async () => {
+test('speaks the Windows protocols: a named pipe or served jobs, each answered as a one-shot run', async () => {
   const { ask } = await startDaemon(mac, windows)
   const once = (await mac.run(['frontapp'], { environment: windows })).stdout
   expect(JSON.parse(once)).toMatchObject({ name: 'Notes', exe: 'Notes.exe', hwnd: expect.any(Number) })

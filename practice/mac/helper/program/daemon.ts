@@ -14,7 +14,7 @@ import { tell } from './write.ts'
 
 const INPUT_LANE: Lane = 1
 
-/** What callers tell failures apart by. */
+/** The reason codes by which callers distinguish failures. */
 const reasons: Record<string, string> = {
   aborted: 'aborted',
   'not-trusted': 'permission_denied',
@@ -33,14 +33,14 @@ function outcomeOf(args: readonly string[], reply: Record<string, unknown>): obj
   return { error: { code: -32000, reason: reasons[message] ?? 'failed', message, data } satisfies AxRpcError }
 }
 
-/** What a caller has asked and not been answered. */
+/** A request that has not been answered yet. */
 interface Job {
   lane: Lane
   begun: boolean
   stop: AbortController
 }
 
-/** Answers many requests over a socket that only this user reaches, and tells its caller where that is. */
+/** Serves requests over a socket that only this user can reach, and prints its path. */
 export async function run(args: string[]): Promise<void> {
   const mac = await stay('daemon', args)
   const path =
@@ -68,7 +68,7 @@ export async function run(args: string[]): Promise<void> {
         if (!job.begun) void answer(id, outcomeOf(args, { ok: false, error: 'aborted' }))
       })
       await inTurn(lane, async () => {
-        // Whose time is over has given up by now, and must not be surprised by input that comes after all.
+        // A caller whose timeout has passed has given up, so its input must not be sent late.
         if (signal.aborted || performance.now() > deadline) return
         job.begun = true
         const started = performance.now()

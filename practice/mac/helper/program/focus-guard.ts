@@ -4,7 +4,7 @@ import { stay } from './lasting.ts'
 import { readLines } from './lines.ts'
 import { tell } from './write.ts'
 
-/** An app that comes forward this soon after a person's input was brought there by it. */
+/** An app that comes forward this soon after a person's input is attributed to that input. */
 const INPUT_EXPLAINS_MS = 1000
 
 const say = (event: FocusGuardEvent) => void tell(event)

@@ -1,7 +1,7 @@
 import { isInTurn } from '../../../../src/main/desktop/helper/command-lanes.ts'
 import type { Lane } from '../../../../src/main/desktop/helper/daemon-protocol.ts'
 
-/** Orders the work of a daemon: input and heavy reads go one after the other, whoever asks for them. */
+/** Orders a daemon's work: input and heavy reads run one at a time across all callers. */
 export function createLanes() {
   const last = new Map<Lane, Promise<void>>()
   return function inTurn(lane: Lane, work: () => Promise<void>): Promise<void> {

@@ -8,13 +8,13 @@ import { write } from './write.ts'
 
 const PARENT_CHECK_MS = 1000
 
-/** Begins a helper that stays, and gives what it asks of the Mac. `answers` is for one that watches the Mac. */
+/** Starts a persistent helper and returns its connection to the Mac. `answers` is for one that watches the Mac. */
 export async function stay(
   word: string,
   args: readonly string[],
   answers: Partial<Answers<WatcherCalls>> = {},
 ) {
-  // The process list tells by this what the process is, also when its parent has gone.
+  // The title identifies the process in the process list, even after its parent has gone.
   process.title = `${process.argv[1]} ${word}`
   endWithParent(args)
   const mac = await connectToMac(answers, () => process.exit(1))
@@ -34,7 +34,7 @@ export async function stay(
 
   return {
     run,
-    /** Gives a command's reply; a refusal is an error. */
+    /** Returns a command's reply. Throws on a refusal. */
     async ask<Word extends CommandWord>(word: Word, ...args: string[]): Promise<HelperReplies[Word]> {
       const { reply, fault } = await run([word, ...args])
       if (fault) await write('', fault)
@@ -42,7 +42,7 @@ export async function stay(
       if (ok === false) throw new Error(error)
       return reply as HelperReplies[Word]
     },
-    /** From now on the answers to the Mac are called. */
+    /** Subscribes to the Mac's events. */
     watch: () => mac.tell('watchMac'),
   }
 }

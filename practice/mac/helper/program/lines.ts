@@ -1,6 +1,6 @@
 import type { Readable } from 'node:stream'
 
-/** Reads a stream of JSON objects, one a line; what is none is passed over. */
+/** Reads a stream of JSON objects, one on each line, and skips other lines. */
 export async function* readLines(stream: Readable): AsyncGenerator<Record<string, unknown>> {
   let pending = ''
   for await (const chunk of stream.setEncoding('utf8')) {
@@ -11,7 +11,7 @@ export async function* readLines(stream: Readable): AsyncGenerator<Record<string
         const object = JSON.parse(line)
         if (object && typeof object === 'object' && !Array.isArray(object)) yield object
       } catch {
-        // A caller that writes nonsense gets no answer.
+        // A malformed line gets no answer.
       }
     }
   }

@@ -1,11 +1,11 @@
-// The native helper: runs one command and prints its answer, or stays and answers many.
+// The native helper: runs one command and prints its answer, or keeps running and serves many.
 import { text } from 'node:stream/consumers'
 import { askMac } from './connect.ts'
 import { printedRun } from './printed.ts'
 import { systemName } from './system.ts'
 import { write } from './write.ts'
 
-/** What stays until nobody needs it, by its word. Their files are loaded only where they are needed. */
+/** The persistent modes, by command name. Their files are loaded on demand. */
 const lasting: Record<string, () => Promise<{ run(args: string[]): Promise<void> }>> = {
   daemon: () => import('./daemon.ts'),
   serve: () => import('./serve.ts'),
@@ -15,7 +15,7 @@ const lasting: Record<string, () => Promise<{ run(args: string[]): Promise<void>
   'observe-server': () => import('./observe-server.ts'),
 }
 
-/** These take a request on their input; callers of the others may leave it open for ever. */
+/** Only these read their input; callers of the others may leave it open. */
 const readsInput = (word: string, args: string[]) =>
   ['menu', 'uimap', 'axfind', 'textmarkers', 'dialogfile'].includes(word) ||
   (word === 'pbstate' && args.includes('--field'))

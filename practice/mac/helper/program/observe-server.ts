@@ -25,7 +25,7 @@ const textOf = ({ value, label }: HelperElement) => value ?? label
 /** The same for as long as nothing changes. */
 const versionOf = (data: unknown) => createHash('sha1').update(JSON.stringify(data)).digest('hex')
 
-/** Observes the desktop for a caller who wants more than one look. */
+/** Serves repeated observations of the desktop. */
 export async function run(args: string[]): Promise<void> {
   const { ask } = await stay('observe-server', args)
 

@@ -13,7 +13,7 @@ const parts: Record<string, (reply: Reply, args: readonly string[]) => unknown> 
 
 const refused = ({ ok, error }: Reply) => ok === false && error !== 'not-trusted'
 
-/** A command's reply as a run of the helper prints it; "usage" and words that the helper doesn't know end with 2. */
+/** Formats a command's reply as a one-shot run prints it. "usage" and unknown commands exit with 2. */
 export function printedRun([word = '', ...args]: readonly string[], reply: unknown) {
   const { error } = (reply ?? {}) as Reply
   const part = Object.hasOwn(parts, word) && !refused(reply as Reply) ? parts[word] : undefined

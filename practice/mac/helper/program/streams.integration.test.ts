@@ -14,7 +14,7 @@ beforeAll(async () => {
 
 const front = async () => (await mac.ask(['frontapp'])).name
 
-test('the guard sends an app back that comes forward by itself, and lets a person’s and Jarn’s choice stand', async () => {
+test('sends back an app that comes forward by itself, but not one that the person or Jarn chose', async () => {
   const guard = startHelper(mac, ['focus-guard'])
   await guard.next({ event: 'ready' })
   guard.send({ op: 'watch', on: true })
@@ -47,7 +47,7 @@ test('the guard sends an app back that comes forward by itself, and lets a perso
   await guard.ended
 })
 
-test('the control helper changes a window behind the one in front, and hears the person come to it', async () => {
+test('changes a window behind the front one, and reports when the person uses it', async () => {
   await mac.person.call('openApp', { name: 'Terminal' })
   const { id: windowId } = (await mac.ask(['listwindows'])).windows.find(({ pid }: Line) => pid === NOTES)
   const control = startHelper(mac, ['control'])

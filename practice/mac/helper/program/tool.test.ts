@@ -38,7 +38,7 @@ async function run(
   return { code, stdout, stderr }
 }
 
-test('without a Mac the helper and the tools say so', async () => {
+test('reports that there is no Mac', async () => {
   const socket = join(folder, 'nobody.sock')
   const helper = await run([join(import.meta.dirname, '../jarn-ax'), 'permcheck'], { socket })
   expect(helper).toMatchObject({ code: 1, stdout: expect.stringContaining('no practice Mac answers') })

@@ -2,7 +2,7 @@ import type { Writable } from 'node:stream'
 
 type Fault = 'die' | 'half' | undefined
 
-/** Writes the text. A fault leaves nothing or half of it, and ends this process as a crash does. */
+/** Writes the text. A fault writes nothing or half of it, and exits like a crash. */
 export async function write(text: string, fault?: Fault, to: Writable = process.stdout): Promise<void> {
   if (!fault) {
     to.write(text)

@@ -1,6 +1,6 @@
 import { control } from '../../practice-service.ts'
 
-/** Makes every access token that is out there expire. */
+/** Expires every access token that has been issued. */
 export const DELETE = control((_call, { accounts }) => {
   accounts.expireAccessTokens()
   return { status: 204 }

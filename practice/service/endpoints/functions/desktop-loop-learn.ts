@@ -1,5 +1,5 @@
 import { json, withKey } from '../../../../service/http/endpoint.ts'
 import type { LearnReply } from '../../../../src/shared/backend/protocol/asks.ts'
 
-/** What an ask taught about the user: nothing, while nobody reads it. */
+/** Learns nothing, because there is no memory to read it yet. */
 export const POST = withKey(() => json({ facts: [], rules: [] } satisfies LearnReply))

@@ -13,7 +13,7 @@ const Form = z.object({
 
 const NAMES = { google: 'Google', apple: 'Apple' }
 
-/** Plays the sign-in page of an outside provider, where the user is anyone they say they are. */
+/** Simulates an outside provider's sign-in page, which accepts any identity. */
 export const GET = open((call) => {
   const { request, name } = readQuery(call, Query)
   return page(

@@ -39,7 +39,7 @@ function keyOf({ url, headers }: { url: URL; headers: NodeJS.Dict<string | strin
   )
 }
 
-/** Errors arrive at "/api/PROJECT/envelope/". What else an envelope may hold is let go. */
+/** Errors arrive at "/api/PROJECT/envelope/". An envelope's other items are ignored. */
 export const POST = open<PracticeService>((call, { records, settings }) => {
   if (!/^\/api\/\w+\/envelope\/?$/.test(call.url.pathname))
     throw new Refusal(404, 'unknown_endpoint', `The service has no endpoint "${call.url.pathname}".`)
