@@ -13,7 +13,7 @@ const failed = (reason: string, message = ''): AxRpcReply => ({
 function setUp(name: 'darwin' | 'win32' = 'darwin') {
   const answers = (result: Record<string, unknown>) =>
     vi.fn(async (): Promise<AxRpcReply> => ({ ok: true, ms: 1, lane: 1, result }))
-  const roads = {
+  const routes = {
     runHelperOnce: vi.fn(async (_args: readonly string[]) => ({
       stdout: '{"ok":true,"label":"Once"}',
       stderr: '',
@@ -21,7 +21,7 @@ function setUp(name: 'darwin' | 'win32' = 'darwin') {
     hitTest: answers({ label: 'Save', title: 7, pid: 7 }),
     axSemantic: answers({ hit: 'x' }),
   }
-  return { ...roads, ...createPointQueries({ ...roads, os: { name }, axControlAllowed: () => true }) }
+  return { ...routes, ...createPointQueries({ ...routes, os: { name }, axControlAllowed: () => true }) }
 }
 
 test.each<[string, string, object]>([
@@ -31,7 +31,7 @@ test.each<[string, string, object]>([
   ['unavailable', 'Daemon unavailable', { handled: false, result: {} }],
   ['timeout', 'axsemantic timed out', { handled: true, result: { ok: false, error: 'sent-unconfirmed' } }],
 ])(
-  'leaves an operation to another road only when it has not been done: %s',
+  'leaves an operation to another route only when it has not been done: %s',
   async (reason, message, outcome) => {
     const { axSemantic, runAxSemanticDaemon } = setUp()
     axSemantic.mockResolvedValue(failed(reason, message))

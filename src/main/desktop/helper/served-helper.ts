@@ -48,9 +48,9 @@ export function createServedHelper(deps: ServedHelperDeps) {
   })
 
   const axServed: AxServed = (helperPath, args, options) => {
-    const { [os.name]: road } = { darwin: transport, win32: server, linux: null }
+    const { [os.name]: served } = { darwin: transport, win32: server, linux: null }
     const isServed = serves && laneForAxCommand(args[0] ?? '') !== undefined
-    return isServed && road ? road.run(helperPath, args, options) : null
+    return isServed && served ? served.run(helperPath, args, options) : null
   }
 
   function helperOrNone(): string {

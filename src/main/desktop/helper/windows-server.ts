@@ -3,10 +3,10 @@ import type { JsonObject } from '../../../shared/util/json.ts'
 import { textOr } from '../../../shared/util/json.ts'
 import { createListeners } from '../../../shared/util/listeners.ts'
 import { createHelperJob, type HelperJob } from './helper-job.ts'
-import { createDaemonRoad } from './road-daemon.ts'
-import { createOneShotRoad } from './road-one-shot.ts'
-import { createServeRoad } from './road-serve.ts'
 import type { AxCliResult, AxRunOptions } from './run-result.ts'
+import { createDaemonTransport } from './windows-transports/daemon.ts'
+import { createOneShotTransport } from './windows-transports/one-shot.ts'
+import { createServeTransport } from './windows-transports/serve.ts'
 
 export interface AxServeDeps {
   /** Starts the helper with its input and output as pipes. */
@@ -19,7 +19,7 @@ export interface AxServeDeps {
 }
 
 /** One way to run jobs. It sets each job's `onSettled` to continue with the next. */
-export interface Road {
+export interface Transport {
   readonly mode: 'daemon' | 'serve' | 'one-shot'
   take(job: HelperJob): void
   /** Called when a sent job times out. */
@@ -30,7 +30,7 @@ export interface Road {
   prewarm(helperPath: string): void
 }
 
-export interface RoadEvents {
+export interface TransportEvents {
   /** Called when the transport can't be used on this machine. Its unsent jobs move to the next one. */
   closed(): void
   restarted(): void
@@ -49,36 +49,36 @@ export function createAxServe(deps: AxServeDeps) {
   /** In the order in which they came. */
   const jobs = new Set<HelperJob>()
   const watchers = createListeners<[event: JsonObject]>('[jarn-desktop] ax-serve')
-  const nextRoads = [createServeRoad, createOneShotRoad]
+  const nextTransports = [createServeTransport, createOneShotTransport]
   let lastId = 0
   let restarts = 0
 
-  const events: RoadEvents = {
+  const events: TransportEvents = {
     closed() {
-      const create = nextRoads.shift()
+      const create = nextTransports.shift()
       if (!create) return
-      road = create(deps, events)
-      for (const job of [...jobs]) if (!job.sent) road.take(job)
+      transport = create(deps, events)
+      for (const job of [...jobs]) if (!job.sent) transport.take(job)
     },
     restarted: () => restarts++,
     nextId: () => ++lastId,
     watched: ({ kind, seq, at }) => watchers.tell({ kind: textOr(kind, 'frame'), seq, at }),
   }
-  let road: Road = createDaemonRoad(deps, events)
+  let transport: Transport = createDaemonTransport(deps, events)
 
   const waiting = () => [...jobs].filter(({ sent }) => !sent)
 
   return {
     run(helperPath: string, args: readonly string[], options: AxRunOptions = {}): Promise<AxCliResult> {
       const { job, result } = createHelperJob(++lastId, helperPath, args, options, {
-        timedOut: (job) => road.timedOut(job),
-        aborted: (job) => road.aborted(job),
+        timedOut: (job) => transport.timedOut(job),
+        aborted: (job) => transport.aborted(job),
         settled: (job) => jobs.delete(job),
       })
       if (options.signal?.aborted) job.drop('cancelled')
       else {
         jobs.add(job)
-        road.take(job)
+        transport.take(job)
       }
       return result
     },
@@ -92,14 +92,14 @@ export function createAxServe(deps: AxServeDeps) {
       return dropped.length
     },
 
-    prewarm: (helperPath: string) => road.prewarm(helperPath),
+    prewarm: (helperPath: string) => transport.prewarm(helperPath),
 
     /** Subscribes to the daemon's watch events. Returns an unsubscribe function. */
     onWatchEvent: watchers.add,
 
     stats() {
       const queued = waiting().length
-      return { queued, busy: jobs.size > queued, mode: road.mode, restarts }
+      return { queued, busy: jobs.size > queued, mode: transport.mode, restarts }
     },
   }
 }

@@ -53,7 +53,7 @@ interface PointerDeps {
 /** Moves the user's own pointer and presses its buttons. */
 export function createPointer({ os, screen, cancel, routes }: PointerDeps) {
   const { perform, byRoute, runAx } = routes
-  const act: typeof byRoute = (failure, ...roads) => perform(failure, () => byRoute(failure, ...roads))
+  const act: typeof byRoute = (failure, ...senders) => perform(failure, () => byRoute(failure, ...senders))
 
   /** Presses the button, and releases it again if that fails or a stop arrived meanwhile. */
   async function holdButton(press: () => Promise<AxRunReply>): Promise<AxRunReply> {

@@ -1,14 +1,14 @@
 import type { ChildProcess } from 'node:child_process'
 import { connect, type Socket } from 'node:net'
-import { asObject, type JsonObject } from '../../../shared/util/json.ts'
-import { messageOf } from '../../../shared/util/message-of.ts'
-import { isInTurn } from './command-lanes.ts'
-import { type HelperJob, notRun, runOf, timedOut } from './helper-job.ts'
-import { readJsonLines } from './json-lines.ts'
-import { followHelper } from './lasting-helper.ts'
-import { HelperRunError } from './run-result.ts'
-import { MAX_LINE_CHARS, READY_TIMEOUT_MS, SERVE_START_FAILURES } from './server-limits.ts'
-import type { AxServeDeps, Road, RoadEvents } from './windows-server.ts'
+import { asObject, type JsonObject } from '../../../../shared/util/json.ts'
+import { messageOf } from '../../../../shared/util/message-of.ts'
+import { isInTurn } from '../command-lanes.ts'
+import { type HelperJob, notRun, runOf, timedOut } from '../helper-job.ts'
+import { readJsonLines } from '../json-lines.ts'
+import { followHelper } from '../lasting-helper.ts'
+import { HelperRunError } from '../run-result.ts'
+import { MAX_LINE_CHARS, READY_TIMEOUT_MS, SERVE_START_FAILURES } from '../server-limits.ts'
+import type { AxServeDeps, Transport, TransportEvents } from '../windows-server.ts'
 
 /** Quick reads may time out occasionally. This many within the window mean that the daemon hangs. */
 const QUICK_TIMEOUTS_MAX = 3
@@ -28,7 +28,7 @@ interface Daemon {
 }
 
 /** One daemon behind a named pipe. Quick reads and captures are sent at once; input and heavy reads one at a time. */
-export function createDaemonRoad(deps: AxServeDeps, events: RoadEvents): Road {
+export function createDaemonTransport(deps: AxServeDeps, events: TransportEvents): Transport {
   const { spawn, shuttingDown, readyTimeoutMs = READY_TIMEOUT_MS, now = Date.now } = deps
   let daemon: Daemon | undefined
   let failedStarts = 0

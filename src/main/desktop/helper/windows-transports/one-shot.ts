@@ -1,9 +1,9 @@
-import type { HelperJob } from './helper-job.ts'
-import type { HelperRunError } from './run-result.ts'
-import type { AxServeDeps, Road } from './windows-server.ts'
+import type { HelperJob } from '../helper-job.ts'
+import type { HelperRunError } from '../run-result.ts'
+import type { AxServeDeps, Transport } from '../windows-server.ts'
 
 /** Runs each job in its own process, one at a time. */
-export function createOneShotRoad({ runOnce }: AxServeDeps): Road {
+export function createOneShotTransport({ runOnce }: AxServeDeps): Transport {
   let last = Promise.resolve()
 
   async function work(job: HelperJob): Promise<void> {

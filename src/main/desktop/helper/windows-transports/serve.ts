@@ -1,22 +1,22 @@
 import type { ChildProcess } from 'node:child_process'
-import type { JsonObject } from '../../../shared/util/json.ts'
-import { messageOf } from '../../../shared/util/message-of.ts'
+import type { JsonObject } from '../../../../shared/util/json.ts'
+import { messageOf } from '../../../../shared/util/message-of.ts'
 import {
   type DaemonSupervisorEvent,
   initialDaemonSupervisorState,
   reduceDaemonSupervisor,
-} from './daemon-supervisor.ts'
-import { type HelperJob, notRun, runOf, timedOut } from './helper-job.ts'
-import { followHelper } from './lasting-helper.ts'
-import { HelperRunError } from './run-result.ts'
-import { MAX_LINE_CHARS, READY_TIMEOUT_MS, SERVE_START_FAILURES } from './server-limits.ts'
-import type { AxServeDeps, Road, RoadEvents } from './windows-server.ts'
+} from '../daemon-supervisor.ts'
+import { type HelperJob, notRun, runOf, timedOut } from '../helper-job.ts'
+import { followHelper } from '../lasting-helper.ts'
+import { HelperRunError } from '../run-result.ts'
+import { MAX_LINE_CHARS, READY_TIMEOUT_MS, SERVE_START_FAILURES } from '../server-limits.ts'
+import type { AxServeDeps, Transport, TransportEvents } from '../windows-server.ts'
 
 const exitedDuring = ({ word }: HelperJob, code: number | null = null) =>
   new HelperRunError(`jarn-ax-win serve exited during ${word}`, { code: code || 1 })
 
 /** One process that takes jobs on its standard input, one at a time. */
-export function createServeRoad(deps: AxServeDeps, events: RoadEvents): Road {
+export function createServeTransport(deps: AxServeDeps, events: TransportEvents): Transport {
   const { spawn, shuttingDown, readyTimeoutMs = READY_TIMEOUT_MS } = deps
   let supervisor = initialDaemonSupervisorState
   let helperPath = ''
