@@ -1,4 +1,5 @@
 import { pathToFileURL } from 'node:url'
+import { FRONT_PID_JXA } from '../../../src/main/agent/loop/os/mac.ts'
 import { BRING_TO_FRONT_SCRIPT } from '../../../src/main/desktop/accessibility/selected-text.ts'
 import { browserAddressScript } from '../../../src/main/desktop/apps/browser-url.ts'
 import { OSA_SCRIPT } from '../../../src/main/desktop/focus/frontmost.ts'
@@ -26,6 +27,12 @@ const summons = (app: string, does: Script): [string, Script][] => {
   return [bare, withDir].map((lines) => [lines.join('\n'), tells(app, does)])
 }
 
+async function bringToFront({ sight, openApp }: MacForTools, pid = ''): Promise<void> {
+  const app = (await sight.apps()).find((each) => each.pid === Number(pid))
+  if (!app) throw new Error(`Can’t get process 1 whose unix id = ${pid}. (-1719)`)
+  await openApp(app.name)
+}
+
 /** Jarn's own scripts, by their source. */
 const known = new Map<string, Script>([
   [
@@ -41,14 +48,8 @@ const known = new Map<string, Script>([
       (await sight.apps()).map(({ pid, name }) => `${pid}:${name}\n`).join(''),
     ),
   ],
-  [
-    BRING_TO_FRONT_SCRIPT,
-    tells('System Events', async ({ sight, openApp }, [pid]) => {
-      const app = (await sight.apps()).find((each) => each.pid === Number(pid))
-      if (!app) throw new Error(`Can’t get process 1 whose unix id = ${pid}. (-1719)`)
-      await openApp(app.name)
-    }),
-  ],
+  [BRING_TO_FRONT_SCRIPT, tells('System Events', (mac, [pid]) => bringToFront(mac, pid))],
+  [FRONT_PID_JXA, async ({ sight }) => (await sight.front()).pid],
   [
     CG_WINDOWS_JXA,
     async ({ sight }) => {
@@ -72,6 +73,9 @@ const known = new Map<string, Script>([
   ),
 ])
 
+const ORDER_TO_PROCESS =
+  /^tell application "System Events" to (set frontmost of|tell) \(first process whose unix id is (\d+)\) to (?:true|keystroke "w" using command down)$/
+
 const sentences: Record<string, (mac: MacForTools, app: string) => Promise<unknown>> = {
   activate: (mac, app) => mac.openApp(app),
   async quit(mac, app) {
@@ -82,6 +86,10 @@ const sentences: Record<string, (mac: MacForTools, app: string) => Promise<unkno
 
 /** Returns the Mac's implementation of a script, or undefined for an unknown one. */
 export function findScript(source: string): Script | undefined {
+  const [, order, pid] = ORDER_TO_PROCESS.exec(source) ?? []
+  if (order === 'set frontmost of') return tells('System Events', (mac) => bringToFront(mac, pid))
+  // As on a real Mac, the keystroke goes to the app in front, whichever process was named.
+  if (order) return tells('System Events', ({ input }) => input.pressKeys('jarn', 'cmd+w'))
   const [, app = '', verb = ''] = /^tell application "([^"]+)" to (\w+)$/.exec(source.trim()) ?? []
   const does = Object.hasOwn(sentences, verb) ? sentences[verb] : undefined
   return does ? tells(app, (mac) => does(mac, app)) : known.get(source)

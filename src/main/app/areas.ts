@@ -164,6 +164,7 @@ export function installAreas(deps: AreasDeps) {
     backend,
     surfaces,
     apps,
+    windows,
     input,
     permissions,
     perception,

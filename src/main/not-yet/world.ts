@@ -1,1 +1,6 @@
-export const world = { card: () => undefined, recordTrajectory() {} }
+export const world = {
+  card: () => undefined,
+  recordTrajectory() {},
+  openTarget: () => null,
+  defaultEditor: () => undefined,
+}

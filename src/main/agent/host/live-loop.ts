@@ -12,6 +12,7 @@ import type { Accessibility } from '../../desktop/accessibility/install.ts'
 import type { Apps } from '../../desktop/apps/install.ts'
 import type { Input } from '../../desktop/input/install.ts'
 import { writeClipboardForUser } from '../../desktop/input/user-copy.ts'
+import type { Windows } from '../../desktop/windows/install.ts'
 import { emitDomainEvent } from '../../ipc/domain-events.ts'
 import { frameAlive } from '../../ipc/page-send.ts'
 import type { PermissionServices } from '../../permissions/permissions.ts'
@@ -24,13 +25,15 @@ import type { ProbeReaders } from '../loop/checks/probe/target-probe.ts'
 import { createLoopBridgeMain } from '../loop/confirm/bridge.ts'
 import { STANDING_APPROVALS_FILE, StandingApprovalsStore } from '../loop/confirm/standing-approvals.ts'
 import { threadEntryOfLog } from '../loop/history/thread-entry.ts'
+import { loopOsFor } from '../loop/os/for-system.ts'
 import type { FastStart } from '../loop/turn/deps.ts'
-import { Handles } from '../situation/handles.ts'
+import { Handles, type SessionHandle } from '../situation/handles.ts'
 import { createLiveSituation } from '../situation/live/live-situation.ts'
 import type { SituationSources } from '../situation/live/sources.ts'
 import { answerTool } from '../tools/answer/answer-tool.ts'
 import { createAnswerReads } from '../tools/answer/log-reads.ts'
 import type { LoopTools } from '../tools/contract.ts'
+import { openTool } from '../tools/open/open-tool.ts'
 import type { AskHook } from './base/deps.ts'
 import { createLoopHost } from './base/loop-host.ts'
 import { createLoopControls } from './controls/controls.ts'
@@ -40,8 +43,11 @@ import { createCoachedSender } from './live/coaching.ts'
 import { createAskFootprints } from './live/footprints.ts'
 import { type LiveHost, wrapLoopHost } from './live/live-host.ts'
 import { pageWatchHook } from './live/page-watch.ts'
+import { createProbeReaders } from './live/probe-readers.ts'
 import { reportingHook } from './live/reporting-hook.ts'
 import { type TrajectoryDraft, trajectoryHook } from './live/trajectory.ts'
+import type { OpenerDeps } from './open/deps.ts'
+import { createOpener } from './open/opener.ts'
 import { createAskAttachments } from './planner-call/attachments.ts'
 import { createPlannerFrames, type PlannerFramesDeps } from './planner-call/frames.ts'
 import { createLivePlanner, PLANNER_PROTOCOL } from './planner-call/live-planner.ts'
@@ -56,15 +62,22 @@ export interface LiveLoopParams {
   backend: Backend
   surfaces: Surfaces
   apps: Apps
+  windows: Windows
   accessibility: Accessibility
   situationSources: SituationSources
   input: Input
   permissions: PermissionServices
   perception: PlannerFramesDeps & Pick<ScopeDeps, 'sensitiveScreen'>
-  connectors: Pick<ScopeDeps, 'connections' | 'blockedFoldersCount'>
-  world: { card(): string | undefined; recordTrajectory(trajectory: TrajectoryDraft): unknown }
+  connectors: Pick<ScopeDeps, 'connections' | 'blockedFoldersCount'> & Pick<OpenerDeps, 'isBlockedPath'>
+  world: OpenerDeps['world'] & {
+    card(): string | undefined
+    recordTrajectory(trajectory: TrajectoryDraft): unknown
+  }
   coding: { devServerPlaces(): LoopPlace[] }
-  readers: { probe: Omit<ProbeReaders, 'front' | 'inventory' | 'screenText'> }
+  readers: {
+    probe: Omit<ProbeReaders, 'front' | 'inventory' | 'screenText' | 'windowText' | 'stat'>
+    sessionText(handle: SessionHandle): Promise<string | null>
+  }
 }
 
 /** Assembles the agent loop from the running application. A new tool, fast start or hook is one line in its list. */
@@ -123,15 +136,38 @@ export function createLiveLoop(params: LiveLoopParams) {
     handles,
   })
   const userFront = () => situation.frontNow({ user: true })
-  const probeReaders: ProbeReaders = {
-    ...readers.probe,
-    front: userFront,
-    inventory: situation.inventoryNow,
-    screenText: async () => (await situation.screenTextNow((await userFront())?.pid)).text,
-  }
+  const { os } = platform
+  const { windows } = params
+  const screenReads = createProbeReaders({
+    isWindows: os.name === 'win32',
+    situation,
+    sessionText: readers.sessionText,
+  })
+  const probeReaders: ProbeReaders = { ...readers.probe, ...screenReads.readers }
+  const loopOs = loopOsFor(os.name, { os, windows, input, sleep: pause })
+  const opener = createOpener(
+    {
+      os,
+      loopOs,
+      apps,
+      windows,
+      input,
+      world,
+      isBlockedPath: connectors.isBlockedPath,
+      userFront,
+      sleep: pause,
+    },
+    footprints,
+  )
 
   /** The planner is offered exactly these tools. */
   const tools: LoopTools = {
+    open: openTool({
+      openDeps: opener.openDeps,
+      handles,
+      installedApps: apps.installedAppsCached,
+      sleep: pause,
+    }),
     answer: answerTool({
       ...createAnswerReads(log),
       copy: async (text) => (await writeClipboardForUser(text, platform.clipboard)).ok,

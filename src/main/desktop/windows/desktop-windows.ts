@@ -32,6 +32,7 @@ export function createDesktopWindows(deps: DesktopWindowsDeps) {
   return {
     ...lists,
     ...changes,
+    raiseById,
     ...createAppWindows({ ...shared, changeIfAllowed, raiseById }),
     ...createTiling({ ...shared, ...changes }),
     ...frames,

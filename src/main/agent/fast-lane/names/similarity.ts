@@ -16,9 +16,11 @@ export function tokens(text: string): string[] {
   return telling.length > 0 ? telling : all
 }
 
-const compactKey = (text: string): string => text.normalize('NFKC').toLowerCase().replace(SEPARATORS, '')
+export const compactKey = (text: string): string =>
+  text.normalize('NFKC').toLowerCase().replace(SEPARATORS, '')
 
-const spellingScore = (a: string, b: string): number => 1 - distance(a, b) / Math.max(a.length, b.length)
+export const spellingScore = (a: string, b: string): number =>
+  1 - distance(a, b) / Math.max(a.length, b.length)
 
 function tokenMatch(a: string, b: string): number {
   if (a === b) return 1
@@ -33,18 +35,26 @@ function tokenScore(a: string[], b: string[]): number {
   return 0.95 * Math.min(1, (2 * matched) / (a.length + b.length))
 }
 
-/** How well two names fit, from 0 to 1. Only names that differ in case and punctuation alone score 1. */
-export function similarity(a: string, b: string): number {
-  const [keyA, keyB] = [compactKey(a), compactKey(b)]
-  if (!keyA || !keyB) return 0
-  if (keyA === keyB) return 1
-  const contained = Math.min(keyA.length, keyB.length) >= 4 && (keyA.includes(keyB) || keyB.includes(keyA))
-  const spelling = spellingScore(keyA, keyB)
-  return Math.max(
-    contained ? 0.85 : 0,
-    tokenScore(tokens(a), tokens(b)),
-    spelling >= 0.75 ? 0.9 * spelling : 0,
-  )
+/** Prepares a name once, to compare it with many others. */
+export function similarityTo(name: string): (other: string) => number {
+  const key = compactKey(name)
+  const words = tokens(name)
+  return (other) => {
+    const otherKey = compactKey(other)
+    if (!key || !otherKey) return 0
+    if (key === otherKey) return 1
+    const shorter = Math.min(key.length, otherKey.length)
+    const contained = shorter >= 4 && (key.includes(otherKey) || otherKey.includes(key))
+    const spelling = spellingScore(key, otherKey)
+    return Math.max(
+      contained ? 0.85 : 0,
+      tokenScore(words, tokens(other)),
+      spelling >= 0.75 ? 0.9 * spelling : 0,
+    )
+  }
 }
+
+/** How well two names fit, from 0 to 1. Only names that differ in case and punctuation alone score 1. */
+export const similarity = (a: string, b: string): number => similarityTo(a)(b)
 
 export const namesSameApp = (a: string, b: string): boolean => similarity(a, b) >= APP_SIM

@@ -31,5 +31,17 @@ export function looksLikeUrl(text: string): boolean {
   if (/^https?:\/\//i.test(target)) return true
   if (/^[~./\\]|[\s@]/.test(target) || SCHEME.test(target) || FILE_NAME.test(target)) return false
   const { hostname, domain, isIcann, isIp } = parse(target)
-  return hostname === 'localhost' || !!isIp || (!!domain && !!isIcann)
+  return /(?:^|\.)localhost$/.test(hostname ?? '') || !!isIp || (!!domain && !!isIcann)
+}
+
+/** Whether an address carries more than a host and a path. */
+export function urlRest(text: string): boolean {
+  const url = parseAddress(text)
+  return !!url && url.search + url.hash + url.username !== ''
+}
+
+/** Equal for two addresses of the same page; empty for a text that is no address. */
+export function placeKey(text: string): string {
+  const key = urlKey(text)
+  return key ? key.host + key.path : ''
 }

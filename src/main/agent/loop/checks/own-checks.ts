@@ -12,7 +12,8 @@ const check = (kind: string, target = '', value = ''): CheckSpec[] => [{ kind, t
 
 function openChecks({ target = '' }: LoopStep, receipt: ToolReceipt): CheckSpec[] {
   const isUrl = looksLikeUrl(target)
-  const opened = dataText(receipt, 'id') || dataText(receipt, 'app') || (isUrl ? '' : target)
+  const opened =
+    dataText(receipt, 'id') || dataText(receipt, 'app') || (isUrl || receipt.data?.unread ? '' : target)
   const inFront = opened ? check('front_is', opened) : []
   if (!isUrl || receipt.data?.link === true) return inFront
   const landed = dataText(receipt, 'url')

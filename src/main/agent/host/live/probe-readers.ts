@@ -1,0 +1,45 @@
+import { stat } from 'node:fs/promises'
+import type { ProbeReaders } from '../../loop/checks/probe/target-probe.ts'
+import type { HandleRecord, SessionHandle } from '../../situation/handles.ts'
+import type { createLiveSituation } from '../../situation/live/live-situation.ts'
+import type { WindowText } from '../../situation/screen/window-text.ts'
+
+const NOT_IN_FRONT: WindowText = { text: null, cut: [], blank: 'its app is in front but not its window' }
+
+interface ProbeReadersDeps {
+  isWindows: boolean
+  situation: Pick<ReturnType<typeof createLiveSituation>, 'frontNow' | 'inventoryNow' | 'screenTextNow'>
+  sessionText(handle: SessionHandle): Promise<string | null>
+}
+
+async function statOrMissing(path: string) {
+  try {
+    return await stat(path)
+  } catch (error) {
+    const { code } = error as NodeJS.ErrnoException
+    if (code === 'ENOENT' || code === 'ENOTDIR') return null
+    throw error
+  }
+}
+
+/** What step checks read from the desktop and the disk. */
+export function createProbeReaders({ isWindows, situation, sessionText }: ProbeReadersDeps) {
+  const front = () => situation.frontNow({ user: true })
+
+  /** The text of a window, tab or session, with the reason when it is cut or blank. */
+  async function readHandle(handle: HandleRecord, { background = false } = {}): Promise<WindowText> {
+    if (handle.kind === 'session') return { text: await sessionText(handle), cut: [], blank: null }
+    if (isWindows && handle.kind === 'window' && handle.windowId > 0)
+      return situation.screenTextNow(handle.pid, background ? { hwnd: handle.windowId } : {})
+    return (await front())?.pid === handle.pid ? situation.screenTextNow(handle.pid) : NOT_IN_FRONT
+  }
+
+  const readers = {
+    front,
+    inventory: situation.inventoryNow,
+    screenText: async () => (await situation.screenTextNow((await front())?.pid)).text,
+    windowText: async (handle, options) => (await readHandle(handle, options)).text,
+    stat: statOrMissing,
+  } satisfies Partial<ProbeReaders>
+  return { readers, readHandle }
+}

@@ -1,0 +1,29 @@
+import type { OperatingSystem } from '../../../../platform/operating-system.ts'
+import type { Apps } from '../../../desktop/apps/install.ts'
+import type { Input } from '../../../desktop/input/install.ts'
+import type { Windows } from '../../../desktop/windows/install.ts'
+import type { LoopOs } from '../../loop/os/loop-os.ts'
+import type { LoopFront } from '../../situation/readers.ts'
+import type { WorldTarget } from '../../tools/open/deps.ts'
+import type { AskFootprint } from '../live/footprints.ts'
+
+export interface OpenerDeps {
+  os: OperatingSystem
+  loopOs: LoopOs
+  apps: Apps
+  windows: Windows
+  input: Pick<Input, 'pressKeyComboOpen' | 'pasteText'>
+  world: { openTarget(id: string): WorldTarget | null; defaultEditor(): string | undefined }
+  isBlockedPath(path: string): boolean
+  /** The app that the user works in, looking past Jarn's own windows. */
+  userFront(): Promise<LoopFront | null>
+  sleep(ms: number): Promise<unknown>
+}
+
+/** The ask on whose behalf something is opened. */
+export interface OpeningAsk {
+  askId: string
+  footprint: AskFootprint
+  /** Warns the focus guard and records which windows exist. Called right before anything is opened. */
+  beforeOpen(): Promise<void>
+}

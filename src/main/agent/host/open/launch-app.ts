@@ -1,0 +1,34 @@
+import { toolSucceeds } from '../../../../platform/tool-output.ts'
+import { cleanName, isSameName } from '../../../desktop/apps/app-names.ts'
+import type { OpenResult } from '../../tools/open/deps.ts'
+import type { OpenerDeps } from './deps.ts'
+
+const LAUNCH_TIMEOUT_MS = 8000
+const REOPEN_TIMEOUT_MS = 4000
+const NOT_FOUND: OpenResult = { ok: false, error: 'not_found' }
+const LAUNCH_FAILED: OpenResult = { ok: false, error: 'launch_failed' }
+
+async function launch({ os, apps }: OpenerDeps, name: string): Promise<OpenResult> {
+  // With a path, the system would run any program on the disk.
+  if (!name || /[/\\]/.test(name)) return NOT_FOUND
+  if (os.name === 'win32') {
+    const target = await apps.resolveWindowsApp(name)
+    if (!target) return NOT_FOUND
+    return (await apps.launchWindowsTarget(target)).ok ? { ok: true } : LAUNCH_FAILED
+  }
+  const run = await os.run('/usr/bin/open', ['-a', name], { timeoutMs: LAUNCH_TIMEOUT_MS }).catch(() => null)
+  if (run?.code === 0) return { ok: true }
+  return /unable to find/i.test(run?.stderr ?? '') ? NOT_FOUND : LAUNCH_FAILED
+}
+
+/** Starts an app, or finds it running, and brings it to the front. */
+export async function launchAndActivate(deps: OpenerDeps, given: string): Promise<OpenResult> {
+  const { os, loopOs, apps } = deps
+  const name = cleanName(given)
+  const launched = await launch(deps, name)
+  if (!launched.ok) return launched
+  const running = (await apps.runningAppsDetailed({ fresh: true })).find((app) => isSameName(app.name, name))
+  if (running && !(await loopOs.activate(running.pid, running.name)) && loopOs.platform === 'darwin')
+    await toolSucceeds(os, '/usr/bin/open', ['-a', running.name], { timeoutMs: REOPEN_TIMEOUT_MS })
+  return launched
+}

@@ -1,0 +1,110 @@
+import { isWebLink } from '../../../../shared/loop/plan/ids.ts'
+import { setNewest } from '../../../../shared/util/set-newest.ts'
+import { navigateScript, noteJarnUrl, type StayState, stayInTab } from '../../../browsers/stay-in-tab.ts'
+import { canonicalBrowserApp } from '../../../desktop/focus/browsers.ts'
+import { urlKey } from '../../fast-lane/names/url-key.ts'
+import { isFirefox } from '../../loop/checks/firefox-title.ts'
+import type { OpenResult, OpenUrlOptions } from '../../tools/open/deps.ts'
+import { readLandedUrl, redirectsAtOnce } from '../../tools/open/landed-url.ts'
+import type { OpenerDeps, OpeningAsk } from './deps.ts'
+
+const NAVIGATE_TIMEOUT_MS = 5000
+const LANDING_READS = 16
+const LANDING_POLL_MS = 250
+const PRE_OPEN_URLS_KEPT = 8
+const MEETING_HOST =
+  /(?:^|\.)(?:meet\.google\.com|meet\.new|zoom\.us|teams\.(?:microsoft|live)\.com|webex\.com|whereby\.com)$/
+const CANCELLED: OpenResult = { ok: false, error: 'cancelled' }
+
+const hostOf = (url: string): string => urlKey(url)?.host ?? ''
+
+/** Opens web pages, in the front tab when the ask may replace its page and otherwise in a new one. */
+export function createPageOpener({ loopOs, apps, input, userFront, sleep }: OpenerDeps) {
+  const stay: StayState = { loaded: new Map() }
+  const lastPreOpenUrl = new Map<string, string>()
+  const freshUrl = (app: string) => apps.frontmostBrowserUrl(app, { fresh: true }).catch(() => '')
+  const frontName = async () => (await apps.getFrontmostAppInfo({ quiet: true })).name
+
+  /** Each key is sent only after the one before it worked: otherwise the address would go into the page. */
+  async function typeAddress(url: string): Promise<boolean> {
+    if (!(await input.pressKeyComboOpen('cmd+l')).ok) return false
+    await sleep(80)
+    if (!(await input.pasteText(url)).ok) return false
+    await sleep(60)
+    return (await input.pressKeyComboOpen('return')).ok
+  }
+
+  async function navigate(app: string, url: string, current: string): Promise<boolean> {
+    const script = navigateScript(app)
+    if (script) return (await loopOs.osa(script, [url, current], NAVIGATE_TIMEOUT_MS))?.trim() === 'OK'
+    return isFirefox(app) && typeAddress(url).catch(() => false)
+  }
+
+  /** Returns null when the tab kept showing the old page. */
+  async function awaitLanding(app: string, url: string, current: string, signal?: AbortSignal) {
+    let sawOldPage = false
+    for (let read = 0; read < LANDING_READS && !signal?.aborted; read++) {
+      if (read > 0) await sleep(LANDING_POLL_MS)
+      const seen = await freshUrl(app)
+      if (seen && seen !== current) return seen
+      sawOldPage ||= seen !== ''
+    }
+    return sawOldPage ? null : url
+  }
+
+  async function loadInFrontTab(askId: string, url: string, options: OpenUrlOptions) {
+    const { newTab, follow, browser, signal } = options
+    if (newTab || loopOs.platform !== 'darwin' || !isWebLink(url)) return null
+    const app = await frontName()
+    if (browser && canonicalBrowserApp(browser) !== canonicalBrowserApp(app)) return null
+    const current = await apps.frontmostBrowserUrl(app).catch(() => '')
+    if (signal?.aborted || !stayInTab({ app, url: current }, stay, Date.now(), { follow, askId })) return null
+    if (!(await navigate(app, url, current))) return null
+    const landed = await awaitLanding(app, url, current, signal)
+    if (signal?.aborted) return null
+    console.log(
+      landed
+        ? `[jarn-loop] link loaded in the current ${app} tab (${hostOf(current)} → ${hostOf(url)})`
+        : `[jarn-loop] the current ${app} tab did not move off ${hostOf(current)}; opening a new tab instead`,
+    )
+    return landed ? { app, landed } : null
+  }
+
+  function noteLoaded({ askId, footprint }: OpeningAsk, app: string, url: string): void {
+    noteJarnUrl(stay, app, url, Date.now(), askId)
+    footprint.openedMeetingHost ||= MEETING_HOST.test(hostOf(url))
+  }
+
+  async function openUrl(ask: OpeningAsk, url: string, options: OpenUrlOptions = {}): Promise<OpenResult> {
+    const { browser = '', signal } = options
+    const before = redirectsAtOnce(url) && (await userFront())?.url
+    if (before) setNewest(lastPreOpenUrl, url, before, PRE_OPEN_URLS_KEPT)
+    const stayed = await loadInFrontTab(ask.askId, url, options)
+    if (stayed) {
+      for (const page of [url, stayed.landed]) noteLoaded(ask, stayed.app, page)
+      return { ok: true, app: stayed.app }
+    }
+
+    await ask.beforeOpen()
+    if (signal?.aborted) return CANCELLED
+    const opened = await apps.openExternalUrl(url, canonicalBrowserApp(browser) || browser)
+    if (!opened.ok) return { ok: false, error: 'open_failed' }
+    // The default browser may still be starting, with another app in front.
+    const app = opened.app ?? canonicalBrowserApp(await frontName())
+    noteLoaded(ask, app, url)
+    if (!app) return { ok: true }
+    ask.footprint.openedApps.add(app)
+    const shown = await freshUrl(app)
+    // The browser may still report the user's own page, which a later open must not replace.
+    if (shown && hostOf(shown) === hostOf(url)) noteLoaded(ask, app, shown)
+    return { ok: true, app }
+  }
+
+  function landedUrl(app: string, asked: string): Promise<string | null> {
+    const beforeUrl = lastPreOpenUrl.get(asked)
+    lastPreOpenUrl.delete(asked)
+    return readLandedUrl(() => freshUrl(app), asked, sleep, { beforeUrl })
+  }
+
+  return { openUrl, landedUrl }
+}

@@ -1,0 +1,113 @@
+import { currentTabIndex } from '../../../desktop/apps/browser-tabs.ts'
+import type { TabRef } from '../../loop/os/close-tabs.ts'
+import type { FocusDeps, OpenDeps } from '../../tools/open/deps.ts'
+import type { AskFootprints } from '../live/footprints.ts'
+import { closeTabsNow } from './close-tabs-now.ts'
+import type { OpenerDeps, OpeningAsk } from './deps.ts'
+import { createFrontReads } from './front.ts'
+import { launchAndActivate } from './launch-app.ts'
+import { openAppLink } from './open-link.ts'
+import { createPathOpener } from './open-path.ts'
+import { createPageOpener } from './open-url.ts'
+
+export type Opener = ReturnType<typeof createOpener>
+
+/** The operations with which the loop's tools open and raise things. */
+export function createOpener(deps: OpenerDeps, footprints: AskFootprints) {
+  const { loopOs, apps, windows, world } = deps
+  const onWindows = loopOs.platform === 'win32'
+  const pages = createPageOpener(deps)
+  const paths = createPathOpener(deps)
+  const front = createFrontReads(deps)
+
+  const focusDeps: FocusDeps = {
+    async raiseWindow(pid, windowId) {
+      apps.focusGuard.intendedRaise()
+      const raised = await loopOs.raiseWindow(pid, windowId)
+      if (!raised.ok || onWindows || (await loopOs.activate(pid))) return raised
+      return { ok: false, error: 'not_activated' }
+    },
+
+    async focusTab(pid, window, tab, title) {
+      const strips = title && tab >= 0 ? await apps.browserWindows().catch(() => []) : []
+      const strip = strips.find((each) => each.pid === pid && each.window === window)
+      const index = strip && title ? currentTabIndex(strip.tabs, tab, title) : tab
+      if (index === null) return { ok: false, error: 'tab_gone' }
+      apps.focusGuard.intendedRaise()
+      const { ok, error } = await apps.focusBrowserTab(pid, window, index)
+      if (!ok) return { ok, error }
+      apps.invalidateBrowserUrlCache()
+      if (!onWindows) await loopOs.activate(pid)
+      return { ok }
+    },
+  }
+
+  async function readWindowIds(): Promise<ReadonlySet<number> | null> {
+    const known = (await apps.desktopInventory().catch(() => null))?.windows
+    const list = known?.length
+      ? { ok: true, windows: known }
+      : await windows.listWindows({ fresh: true, quiet: true })
+    return list.ok ? new Set(list.windows.map(({ id }) => id)) : null
+  }
+
+  function openDeps(askId: string): OpenDeps {
+    const footprint = footprints.of(askId)
+    const ask: OpeningAsk = {
+      askId,
+      footprint,
+      async beforeOpen() {
+        footprint.windowsBefore ??= readWindowIds()
+        await footprint.windowsBefore
+        apps.focusGuard.intendedRaise()
+      },
+    }
+
+    async function activateApp(name: string) {
+      await ask.beforeOpen()
+      return launchAndActivate(deps, name)
+    }
+
+    return {
+      ...focusDeps,
+      ...front,
+      activateApp,
+      async openApp(name) {
+        const opened = await activateApp(name)
+        if (opened.ok) footprint.openedApps.add(name)
+        return opened
+      },
+      async newWindow(app) {
+        await ask.beforeOpen()
+        const opened = await windows.summonWindowHere(app)
+        if (opened) footprint.openedApps.add(app)
+        return opened
+      },
+      openUrl: (url, options) => pages.openUrl(ask, url, options),
+      landedUrl: pages.landedUrl,
+      openLink: (url, signal) =>
+        /^https:/i.test(url) ? pages.openUrl(ask, url, { signal }) : openAppLink(deps, ask, url, signal),
+      openWith: (app, path) => paths.openWith(ask, app, path),
+      openPath: (path) => paths.openPath(ask, path, front.frontApp),
+      isDirectory: paths.isDirectory,
+      async tileWindow({ app, placement }) {
+        const tiled = await windows
+          .tileWindow({ app }, placement)
+          .catch(() => ({ ok: false, error: 'tile_failed' }))
+        footprint.tiledOnRequest ||= tiled.ok
+        return tiled
+      },
+      worldTarget: world.openTarget,
+      invalidate() {
+        apps.invalidateInventory()
+        apps.invalidateBrowserUrlCache()
+      },
+      fileManager: onWindows ? 'File Explorer' : 'Finder',
+    }
+  }
+
+  return {
+    focusDeps,
+    openDeps,
+    closeTabsNow: (refs: readonly TabRef[], signal: AbortSignal) => closeTabsNow(deps, refs, signal),
+  }
+}

@@ -1,0 +1,145 @@
+import { APP_ALIASES } from '../../../../shared/asks/mentions/apps.ts'
+import { isFilePath, isHandleId, isWorldId } from '../../../../shared/loop/plan/ids.ts'
+import { trimmedText } from '../../../../shared/util/cut-text.ts'
+import { presentFields } from '../../../../shared/util/present.ts'
+import { isPlacement } from '../../../desktop/windows/tile-plan.ts'
+import { namesSameApp } from '../../fast-lane/names/similarity.ts'
+import { looksLikeUrl, parseAddress, urlRest } from '../../fast-lane/names/url-key.ts'
+import type { OpenTarget } from '../../fast-lane/targets/open-target.ts'
+import { resolveOpenTarget } from '../../fast-lane/targets/resolve-target.ts'
+import type { Handles } from '../../situation/handles.ts'
+import type { LoopTool, ToolReceipt } from '../contract.ts'
+import type { OpenDeps } from './deps.ts'
+import { focusHandle } from './focus-handle.ts'
+import { redirectsAtOnce } from './landed-url.ts'
+import { launchApp, launchPath } from './launch.ts'
+import { openAddress, openAppLink } from './open-address.ts'
+import { openWorld } from './open-world.ts'
+import { failedToOpen, type OpenRun } from './run.ts'
+
+const APP_LINK = /^(?!https?:)[a-z][a-z\d+.-]+:(?!\d+(?:\/|$))\S+$/i
+
+export interface OpenToolDeps {
+  openDeps(askId: string): OpenDeps
+  handles: Pick<Handles, 'get'>
+  installedApps(): Promise<readonly string[]>
+  sleep(ms: number): Promise<unknown>
+}
+
+async function activate({ deps }: OpenRun, app: string, out = `${app} is in front`): Promise<ToolReceipt> {
+  const activated = await deps.activateApp(app)
+  return activated.ok ? { ok: true, reused: true, out, data: { app } } : failedToOpen(app, activated)
+}
+
+function describeChoices(
+  { situation: { windows, tabs, sessions } }: OpenRun,
+  ids: readonly string[],
+): string {
+  const rows = [...windows, ...tabs, ...sessions]
+  const describe = (id: string) => {
+    const row = rows.find((each) => each.id === id)
+    return row ? `${id} (${row.app}: ${row.title ?? ''})` : id
+  }
+  return ids.map(describe).join(', ')
+}
+
+async function tile({ deps }: OpenRun, receipt: ToolReceipt, asked: unknown): Promise<ToolReceipt> {
+  const placement = asked === 'full' ? 'maximize' : asked
+  if (!receipt.ok || !isPlacement(placement)) return receipt
+  const app = trimmedText(receipt.data?.app) || undefined
+  const tiled = await deps.tileWindow({ app, placement }).catch(() => null)
+  if (!tiled?.ok) return { ...receipt, out: `${receipt.out}; its window could not be placed` }
+  return { ...receipt, data: { ...receipt.data, tiled: placement } }
+}
+
+export function openTool({ openDeps, handles, installedApps, sleep }: OpenToolDeps): LoopTool {
+  async function bringForward(run: OpenRun, id: string): Promise<ToolReceipt> {
+    const handle = handles.get(id)
+    if (!handle)
+      return { ok: false, error: 'stale_id', out: `${id} is no longer open; use its name, URL or path` }
+    const { app } = handle
+    const focused = await focusHandle(handle, run.deps)
+    const url = handle.kind === 'tab' && handle.url
+    if (focused.ok)
+      return {
+        ok: true,
+        reused: true,
+        out: `${app} is in front (${id})`,
+        data: { id, app, ...presentFields({ url }) },
+      }
+    // A window on another desktop cannot be raised, and neither can any window without the Accessibility permission.
+    if (handle.kind === 'window' && !run.signal.aborted)
+      return activate(run, app, `${app} is in front, but its window ${id} could not be raised`)
+    return failedToOpen(id, { ok: false, error: focused.error ?? 'focus_failed' })
+  }
+
+  function resolve(run: OpenRun, target: string): OpenTarget {
+    const { situation, inApp, installed } = run
+    const isAsked = ({ app }: { app: string }) => !inApp || namesSameApp(app, inApp)
+    const { windows, tabs, sessions } = situation
+    const rows = {
+      ...situation,
+      windows: windows.filter(isAsked),
+      tabs: tabs.filter(isAsked),
+      sessions: sessions.filter(isAsked),
+    }
+    const alias = target.toLowerCase()
+    const name = Object.hasOwn(APP_ALIASES, alias) ? APP_ALIASES[alias]! : target
+    if (!looksLikeUrl(target) || !(urlRest(target) || redirectsAtOnce(target)))
+      return resolveOpenTarget(name, rows, { new: run.isNew, installed })
+    // A tab with the same path may show another search or video, so only the very same address is reused.
+    const address = parseAddress(target)?.href
+    const same = rows.tabs.filter(({ id }) => {
+      const handle = handles.get(id)
+      return handle?.kind === 'tab' && handle.url === address
+    })
+    return resolveOpenTarget(target, { ...rows, tabs: same }, { new: run.isNew || redirectsAtOnce(target) })
+  }
+
+  async function open(run: OpenRun, target: string): Promise<ToolReceipt> {
+    if (isHandleId(target)) return bringForward(run, target)
+    if (isWorldId(target)) return openWorld(run, target)
+    if (/^file:\/\/\//i.test(target)) return launchPath(run, decodeURIComponent(new URL(target).pathname))
+    if (APP_LINK.test(target) && !isFilePath(target)) return openAppLink(run, target)
+    const found = resolve(run, target)
+    switch (found.kind) {
+      case 'existing':
+        return found.how === 'app' ? activate(run, found.id) : bringForward(run, found.id)
+      case 'launch':
+        return { url: openAddress, path: launchPath, app: launchApp }[found.what](run, found.value)
+      case 'ambiguous':
+        return {
+          ok: false,
+          error: 'ambiguous',
+          out: `several fit: ${describeChoices(run, found.ids)}; open one of them, or ask the user`,
+        }
+      case 'unknown':
+        return failedToOpen(target, { ok: false, error: 'not_found' })
+    }
+  }
+
+  return {
+    gate: 'none',
+    async run({ ask_id, step: { target = '', input }, situation, signal, saveArtifact }) {
+      if (!target.trim())
+        return { ok: false, error: 'no_target', out: 'open needs a handle, app name, URL or path' }
+      const run: OpenRun = {
+        deps: openDeps(ask_id),
+        situation,
+        signal,
+        saveArtifact,
+        sleep,
+        isNew: input.new === true,
+        follow: input.follow === true,
+        inApp: trimmedText(input.app),
+        installed: isHandleId(target) ? [] : await installedApps().catch(() => []),
+      }
+      if (signal.aborted) return { ok: false, error: 'cancelled' }
+      try {
+        return await tile(run, await open(run, target.trim()), input.tile)
+      } finally {
+        run.deps.invalidate()
+      }
+    },
+  }
+}
