@@ -1,6 +1,7 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { request } from 'undici'
 import { expect, it, onTestFinished, vi } from 'vitest'
 import { startScriptedModel } from '../practice/model/server.ts'
 import type { TokenReply } from '../src/shared/backend/protocol/accounts.ts'
@@ -49,6 +50,18 @@ it('has no practice endpoints, sends no mail and has no judge', async () => {
     expect(await post(path, {})).toMatchObject({ status: 404 })
   expect(await post('/auth/v1/recover', { email: 'ada@example.com' })).toMatchObject({ status: 501 })
   expect(await post('/functions/v1/desktop-judge', {})).toMatchObject({ status: 503, error: 'unconfigured' })
+})
+
+it('refuses a request that reaches it under another host name', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'service-'))
+  const { port, close } = await startService({ port: 0, folder, log() {} })
+  onTestFinished(() => close().then(() => rmSync(folder, { recursive: true })))
+  const { statusCode } = await request(`http://127.0.0.1:${port}/auth/v1/signup`, {
+    method: 'POST',
+    headers: { apikey: publicKey, host: `shop.example:${port}` },
+    body: JSON.stringify({ email: 'ada@example.com', password: 'a good secret' }),
+  })
+  expect(statusCode).toBe(403)
 })
 
 it.each(MODEL_FUNCTIONS)('answers %s with 401 when signed out and with 503 without a model', async (name) => {

@@ -6,6 +6,8 @@ import type { Call, Endpoint, EndpointTable, Method, Reply, Service } from './en
 import { Refusal } from './refusal.ts'
 import { refusalReply } from './refusal-reply.ts'
 
+const LOOPBACK_HOST = /^(?:127\.0\.0\.1|localhost)(?::\d+)?$/i
+
 /** A request before its body is read. */
 export interface RequestHead {
   method: string
@@ -31,6 +33,9 @@ export function createRequestHandler<Context extends Service>(
     url: URL,
     { method, bearer, signal }: RequestHead,
   ): Promise<Reply> {
+    // A web page could point its own name at this machine, sign up and spend the model key.
+    if (!LOOPBACK_HOST.test(request.headers.host ?? ''))
+      throw new Refusal(403, 'foreign_host', 'The service answers only at its loopback address.')
     const { pathname } = url
     const load =
       endpoints[pathname] ?? endpoints[prefixes.find((key) => pathname.startsWith(key.slice(0, -1))) ?? '']
