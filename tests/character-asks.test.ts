@@ -1,3 +1,5 @@
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { beforeAll, expect, it } from 'vitest'
 import { untilPainted } from '../practice/person.ts'
 import { emptyInterpretation, wirePlan } from '../src/shared/loop/plan/wire-plan.ts'
@@ -56,6 +58,18 @@ it('clears the island on Stop, shows nothing of that ask later, and takes the ne
   expect(await jarn.island()).not.toContain('scattering')
 })
 
+it('restarts a running ask with a steer, and shows only the steered answer', async () => {
+  const release = await startSlowAsk('Describe a lighthouse', 'A long description.')
+  jarn.model.queue(answerWith('A tower with a lamp.'))
+  // The working island has no text field; the swirl's field sends in the same way.
+  await jarn.run('index.html', `jarnIsland.submitAsk('actually make it shorter')`)
+  await soon(jarn.island).toContain('A tower with a lamp.')
+  release()
+  expect(plannerRequests().at(-1)?.text).toMatch(/Describe a lighthouse.*actually make it shorter/s)
+  await soon(() => endOf('Describe a lighthouse')).toMatchObject({ status: 'stopped' })
+  expect(await jarn.island()).not.toContain('A long description.')
+})
+
 it("clears the island and takes the next ask after the character's page was killed during an ask", async () => {
   const said = 'How deep is the ocean?'
   const release = await startSlowAsk(said, 'Very deep.')
@@ -67,10 +81,17 @@ it("clears the island and takes the next ask after the character's page was kill
   await askAndSeeAnswer('Who wrote Ulysses?', 'James Joyce wrote Ulysses.')
 })
 
-it("neither shows nor sends the first account's conversation after somebody else has signed in", async () => {
+it("neither shows nor sends the first account's conversation or attachments after somebody else has signed in", async () => {
   await askAndSeeAnswer('Where is my spare key?', 'It is under the zinnia pot.')
   await askAndSeeAnswer('Is that safe?', 'No, the zinnia pot is too obvious.')
   expect(JSON.stringify(plannerRequests().at(-1)?.body)).toContain('spare key')
+
+  const path = join(jarn.folder, 'zinnia.txt')
+  writeFileSync(path, 'The spare key opens the shed too.')
+  const picked = jarn.run('island.html', 'jarn.attachFiles()')
+  await jarn.fill('Paths', '[role=alertdialog]', path)
+  await jarn.press('Attach', '[role=alertdialog]')
+  expect(await picked).toHaveLength(1)
 
   const credentials = `'bob@example.com', 'another good secret'`
   await jarn.run('index.html', 'jarn.signOut()')

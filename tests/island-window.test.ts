@@ -100,4 +100,6 @@ it('attaches a file that the user picks', async () => {
   await jarn.fill('Paths', '[role=alertdialog]', path)
   await jarn.press('Attach', '[role=alertdialog]')
   expect(await picked).toEqual([{ id: 'att_1', name: 'notes.txt', size: 8 }])
+  await jarn.summon()
+  await soon(jarn.island).toContain('notes.txt')
 })

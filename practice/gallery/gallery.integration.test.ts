@@ -1,6 +1,10 @@
-import axe from 'axe-core'
+import { readFileSync } from 'node:fs'
+import { fileURLToPath } from 'node:url'
+import type axe from 'axe-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
-import { openGallery, VARIANTS } from './open-gallery.ts'
+import { openGallery } from './open-gallery.ts'
+
+const AXE_SOURCE = readFileSync(fileURLToPath(import.meta.resolve('axe-core/axe.min.js')), 'utf8')
 
 let gallery: Awaited<ReturnType<typeof openGallery>>
 beforeAll(async () => {
@@ -8,45 +12,58 @@ beforeAll(async () => {
 })
 afterAll(() => gallery.close())
 
-/** Runs in a sample's frame. */
-async function accessibilityFaults(): Promise<string[]> {
-  const { violations } = await (window as unknown as { axe: typeof axe }).axe.run({ iframes: false })
-  return violations
-    .filter(({ impact }) => impact === 'serious' || impact === 'critical')
-    .flatMap(({ id, nodes }) => nodes.map(({ html }) => `${id}: ${html.slice(0, 120)}`))
+/** Runs in the gallery's page. Each fault begins with its sample's name. */
+async function findFaults(axeSource: string): Promise<string[]> {
+  type SampleWindow = Window & typeof globalThis & { axe: typeof axe }
+
+  async function accessibilityFaults(sample: SampleWindow): Promise<string[]> {
+    // axe checks only the window that it was loaded into.
+    sample.eval(axeSource)
+    const { violations } = await sample.axe.run({ iframes: false, resultTypes: ['violations'] })
+    return violations
+      .filter(({ impact }) => impact === 'serious' || impact === 'critical')
+      .flatMap(({ id, nodes }) => nodes.map(({ html }) => `${id}: ${html.slice(0, 120)}`))
+  }
+
+  /** Finds controls outside the island or behind the camera, and cards that scroll. */
+  function layoutFaults({ document, innerWidth }: SampleWindow): string[] {
+    const island = document.querySelector('.notch')!.getBoundingClientRect()
+    const cutout = document.querySelector('[data-cutout="true"]') !== null
+    const misplaced = [...document.querySelectorAll('button, input, textarea, h1')].filter((element) => {
+      if (!element.checkVisibility()) return false
+      const { left, right, top, bottom } = element.getBoundingClientRect()
+      const behindCamera = cutout && top < 40 && right > innerWidth / 2 - 105 && left < innerWidth / 2 + 105
+      const below = bottom > island.bottom + 1 && !element.closest('[data-scroller]')
+      return behindCamera || below || left < island.left - 1 || right > island.right + 1
+    })
+    const scrolling = [...document.querySelectorAll('[data-scroller]')].some(
+      (box) => box.scrollHeight > box.clientHeight + 1,
+    )
+    return [
+      ...misplaced.map(({ outerHTML }) => `misplaced: ${outerHTML.slice(0, 120)}`),
+      ...(scrolling ? ['scrolls'] : []),
+    ]
+  }
+
+  const faults: string[] = []
+  for (const { title, contentWindow } of document.querySelectorAll('iframe')) {
+    const sample = contentWindow as SampleWindow
+    const found = [...layoutFaults(sample), ...(await accessibilityFaults(sample))]
+    faults.push(...found.map((fault) => `${title} ${fault}`))
+  }
+  return faults
 }
 
-/** Runs in a sample's frame: finds controls outside the island or behind the camera, and cards that scroll. */
-function layoutFaults(): string[] {
-  const island = document.querySelector('.notch')!.getBoundingClientRect()
-  const cutout = document.querySelector('[data-cutout="true"]') !== null
-  const misplaced = [...document.querySelectorAll('button, input, textarea, h1')].filter((element) => {
-    if (!element.checkVisibility()) return false
-    const { left, right, top, bottom } = element.getBoundingClientRect()
-    const behindCamera = cutout && top < 40 && right > innerWidth / 2 - 105 && left < innerWidth / 2 + 105
-    const below = bottom > island.bottom + 1 && !element.closest('[data-scroller]')
-    return behindCamera || below || left < island.left - 1 || right > island.right + 1
-  })
-  const scrolling = [...document.querySelectorAll('[data-scroller]')].some(
-    (box) => box.scrollHeight > box.clientHeight + 1,
-  )
-  return [
-    ...misplaced.map(({ outerHTML }) => `misplaced: ${outerHTML.slice(0, 120)}`),
-    ...(scrolling ? ['scrolls'] : []),
-  ]
-}
-
-it.each(VARIANTS)(
+// A theme changes only colours and a cutout only the layout, so two of the four combinations cover both.
+it.each([
+  { theme: 'dark', cutout: false },
+  { theme: 'light', cutout: true },
+])(
   'draws every sample accessibly and in place: $theme, cutout $cutout',
   { timeout: 240_000 },
   async (variant) => {
-    const { page, samples } = await gallery.show(variant)
-    const faults: string[] = []
-    for (const frame of samples) {
-      await frame.evaluate(axe.source)
-      const found = [...(await frame.evaluate(accessibilityFaults)), ...(await frame.evaluate(layoutFaults))]
-      faults.push(...found.map((fault) => `${new URL(frame.url()).searchParams.get('sample')} ${fault}`))
-    }
+    const page = await gallery.show(variant)
+    const faults = await page.evaluate(findFaults, AXE_SOURCE)
     await page.close()
     expect(faults).toEqual(['permission several scrolls', 'answer very long scrolls'])
   },

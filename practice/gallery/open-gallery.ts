@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import react from '@vitejs/plugin-react'
-import { chromium, type Frame } from 'playwright-core'
+import { chromium } from 'playwright-core'
 import { build, type InlineConfig, preview } from 'vite'
 import { systemFontEnvironment } from '../mac/chromium/fonts.ts'
 import { findChromium, screenSize } from '../mac/chromium/launch.ts'
@@ -18,13 +18,19 @@ export const VARIANTS = ['dark', 'light'].flatMap((theme) =>
   [false, true].map((cutout) => ({ theme, cutout })),
 )
 
-/** Runs in a sample's frame: true once the sample has been played and the frame has the island's height. */
-function isSettled(): boolean {
-  const notch = document.querySelector('.notch')
-  const fits = notch !== null && Math.abs(notch.getBoundingClientRect().bottom - innerHeight) < 1
-  return (
-    document.documentElement.dataset.ready === 'true' && fits && !document.querySelector('.notch-view-exit')
-  )
+/**
+ * Runs in the gallery's page: true once every sample has been played and its frame has the island's height. It reaches
+ * into the frames itself, because Playwright's first call into a frame is expensive.
+ */
+function allSettled(): boolean {
+  return [...document.querySelectorAll('iframe')].every(({ contentDocument: sample, contentWindow }) => {
+    if (sample?.documentElement.dataset.ready !== 'true' || sample.querySelector('.notch-view-exit'))
+      return false
+    return (
+      Math.abs(sample.querySelector('.notch')!.getBoundingClientRect().bottom - contentWindow!.innerHeight) <
+      1
+    )
+  })
 }
 
 /** Builds the gallery, serves it and starts a Chromium to look at it with. */
@@ -62,13 +68,8 @@ export async function openGallery() {
       })
       const query = new URLSearchParams({ theme, cutout: String(cutout), only })
       await page.goto(`${server.resolvedUrls!.local[0]}${PAGES[0]}?${query}`, { timeout: 0 })
-      const samples: Frame[] = page.mainFrame().childFrames()
-      await Promise.all(
-        samples.map((frame) =>
-          frame.waitForFunction(isSettled, undefined, { polling: 100, timeout: 120_000 }),
-        ),
-      )
-      return { page, samples }
+      await page.waitForFunction(allSettled, undefined, { polling: 100, timeout: 120_000 })
+      return page
     },
     async close() {
       await browser.close()

@@ -7,7 +7,7 @@ export async function photographGallery(folder: string, only?: string): Promise<
   const files: string[] = []
   try {
     for (const variant of VARIANTS) {
-      const { page } = await gallery.show(variant, only)
+      const page = await gallery.show(variant, only)
       const path = join(folder, `gallery-${variant.theme}${variant.cutout ? '-cutout' : ''}.png`)
       await page.locator('main').screenshot({ path })
       await page.close()

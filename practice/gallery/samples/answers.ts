@@ -28,6 +28,27 @@ export const ANSWERS: Record<string, Sample> = {
       answerChips: ['What about a merge commit?', 'Show my last commits'],
     },
   },
+  'answer with records': {
+    state: {
+      answerTitle: 'Trains to Porto',
+      answer: 'Trains to Porto',
+      answerSections: [
+        {
+          text: '',
+          visual: {
+            kind: 'records',
+            title: '',
+            items: [
+              { title: '14:39', meta: 'direct, 2 h 50 min', pill: 'cheapest' },
+              { title: '15:09', meta: 'change in Coimbra' },
+            ],
+            more: 3,
+          },
+        },
+        { text: 'All of them leave from Oriente.' },
+      ],
+    },
+  },
   'answer with extras': {
     state: {
       answerTitle: 'Take a screenshot',

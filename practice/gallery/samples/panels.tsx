@@ -95,14 +95,13 @@ const MarksPage = () => (
 export const PANELS: Record<string, Sample> = {
   'panel at rest': {},
   'panel with files': {
-    events(main) {
-      main.answer(island, 'jarn:island:attachFiles', () => [
+    state: {
+      attachedFiles: [
         { id: 'a', name: 'Invoice March.pdf', size: 1 },
         { id: 'b', name: 'totals.csv', size: 1 },
-      ])
-      main.emit(island, 'island:notice', 'You’re signed in as ada@example.com.')
+      ],
     },
-    clicks: ['[aria-label="Attach files"]'],
+    events: (main) => main.emit(island, 'island:notice', 'You’re signed in as ada@example.com.'),
   },
   'panel with chips': {
     state: {

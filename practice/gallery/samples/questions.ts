@@ -54,6 +54,19 @@ export const QUESTIONS: Record<string, Sample> = {
       },
     },
   },
+  'question about files': {
+    state: {
+      question: 'Okay to delete all 2?',
+      choices: ['Yes', 'No'],
+      loopConfirm: {
+        title: 'Confirm deletion',
+        summary: 'Okay to delete all 2 in ~/Documents/Old drafts: chapter one.md, notes.txt?',
+        effect: 'delete',
+        channel: 'Files',
+        items: ['~/Documents/Old drafts/chapter one.md', '~/Documents/Old drafts/notes.txt'],
+      },
+    },
+  },
   'question write': { state: { writeConfirm: WRITE } },
   'question write edited': {
     state: { writeConfirm: { ...WRITE, untrusted: false, edited: true } },

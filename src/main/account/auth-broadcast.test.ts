@@ -22,6 +22,7 @@ it('notifies every window once of an account change, even when a step fails', ()
     windows: { all: () => [setup, gone, character, island].map(({ window }) => window) },
     getIslandWindow: () => island.window,
     getCharacterWindow: () => character.window,
+    clearAttachments: vi.fn(),
     raiseRoadmapAuthGeneration: vi.fn(),
     setRealtimeVocabulary() {
       throw new Error('no voice line')

@@ -13,6 +13,8 @@ export interface AuthBroadcastDeps {
   windows: Pick<Windows, 'all'>
   getIslandWindow(): AppWindow | null
   getCharacterWindow(): AppWindow | null
+  /** The files that one user attached must not go out with the next user's ask. */
+  clearAttachments(): void
   /** Invalidates roadmap work that was started for another account. */
   raiseRoadmapAuthGeneration(): void
   setRealtimeVocabulary(words: string[]): void
@@ -29,6 +31,7 @@ export function createAuthBroadcast(deps: AuthBroadcastDeps) {
     noteSignedIn(signedIn)
     runSteps(
       'a change of the account',
+      deps.clearAttachments,
       deps.raiseRoadmapAuthGeneration,
       () => deps.setRealtimeVocabulary([]),
       deps.memoryAccountChanged,

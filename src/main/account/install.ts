@@ -37,7 +37,7 @@ interface AccountDeps {
   config: DesktopConfig
   releaseLocked: boolean
   storage: Storage
-  surfaces: Pick<AuthBroadcastDeps, 'getIslandWindow' | 'getCharacterWindow'> &
+  surfaces: Pick<AuthBroadcastDeps, 'getIslandWindow' | 'getCharacterWindow' | 'clearAttachments'> &
     Pick<OpenSignInDeps, 'notchAvailable' | 'showNotchSignIn'>
   apps: { axBrowserUrl(): Promise<string> }
   input: { pressKeyComboOpen(combo: string): Promise<unknown> }
@@ -67,6 +67,7 @@ export function installAccount(deps: AccountDeps) {
     windows,
     getIslandWindow: surfaces.getIslandWindow,
     getCharacterWindow: surfaces.getCharacterWindow,
+    clearAttachments: surfaces.clearAttachments,
     bringSetupFront: setup.bringSetupFront,
     raiseRoadmapAuthGeneration: deps.roadmap.raiseRoadmapAuthGeneration,
     setRealtimeVocabulary: deps.speech.setRealtimeVocabulary,

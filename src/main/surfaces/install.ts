@@ -68,7 +68,9 @@ export function installSurfaces(deps: SurfacesDeps) {
     setupWindowOnScreen: () => setup.getStageWindow()?.isVisible() ?? false,
     onContent: ({ task = '', active = false }) => exitMarkers.noteIslandState(task, active),
   })
-  const attachments = createAttachments(platform.filePicker)
+  const attachments = createAttachments(platform.filePicker, (attachedFiles) =>
+    island.updateIsland({ attachedFiles }),
+  )
   const accessibility = new OwnAccessibility(application, console.log)
   island.onIslandUpdate((patch) => accessibility.follow(patch))
 

@@ -28,16 +28,15 @@ it('takes keys after a summons, sends the ask on Enter and ignores a blank one',
   await expect.element(askField).toHaveValue('')
 })
 
-it('puts an ask that was not taken back into the field, with its attachment', async () => {
+it('puts an ask that was not taken back into the field, and drops it when the account changes', async () => {
   const main = await showIsland({})
   main.answer(island, 'jarn:island:submitAsk', () => ({ ok: false }))
-  main.answer(island, 'jarn:island:attachFiles', () => [{ id: 'a', name: 'totals.csv', size: 1 }])
-  await button('Attach files').dblClick()
   await askField.fill('sum this')
   await userEvent.keyboard('{Enter}')
   await expect.element(page.getByText('Jarn could not take that ask. Try again.')).toBeVisible()
   await expect.element(askField).toHaveValue('sum this')
-  expect(page.getByText('totals.csv').elements()).toHaveLength(1)
+  main.emit(IPC_DOMAIN.auth, 'jarn:authChanged', true)
+  await expect.element(askField).toHaveValue('')
 })
 
 it('marks the entry pose and the unrevealed state for the main process', async () => {

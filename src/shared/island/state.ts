@@ -15,6 +15,7 @@ import type {
   CtoNote,
   ParkedAction,
   PausedRun,
+  PickedAttachment,
   ReadAlongCue,
   RealtimeLineState,
   ToolHint,
@@ -96,7 +97,9 @@ export interface IslandState {
   /** One line on the closed notch that asks for attention. */
   sessionPeek?: string | null
 
-  // A reset leaves these three alone: only their writers clear them.
+  // A reset leaves these alone: only their writers clear them.
+  /** The files that the next ask will take along. */
+  attachedFiles?: PickedAttachment[]
   paused?: PausedRun | null
   permission?: PermissionCardPayload | null
   taskReceipt?: { text: string; ok?: boolean } | null

@@ -8,7 +8,10 @@ import { createAttachments, MAX_IMAGE_BYTES, MAX_TEXT_BYTES_EACH } from './attac
 function picking(files: Record<string, string | Buffer | null>) {
   const folder = tempFolder()
   for (const [name, content] of Object.entries(files)) if (content) writeFileSync(join(folder, name), content)
-  return createAttachments({ pickFiles: async () => Object.keys(files).map((name) => join(folder, name)) })
+  return createAttachments(
+    { pickFiles: async () => Object.keys(files).map((name) => join(folder, name)) },
+    () => {},
+  )
 }
 
 it('holds texts, images and the name of a PDF until they are cleared, and skips what it cannot take', async () => {

@@ -78,10 +78,12 @@ async function readAttachment(path: string, textRoom: number): Promise<PendingAt
   }
 }
 
-/** Holds the files that the user attached in the island until an ask takes them. */
-export function createAttachments(picker: FilePicker) {
-  let pending: PendingAttachment[] = []
+/** Holds the files that the user attached in the island until an ask takes them. `onChange` receives all of them. */
+export function createAttachments(picker: FilePicker, onChange: (files: PickedAttachment[]) => void) {
+  let pending: (PendingAttachment & { id: string })[] = []
   let lastId = 0
+
+  const listed = () => pending.map(({ id, name, size }) => ({ id, name, size }))
 
   const textRoom = () => pending.reduce((room, { textBytes }) => room - textBytes, MAX_TEXT_BYTES_TOTAL)
 
@@ -99,9 +101,11 @@ export function createAttachments(picker: FilePicker) {
           console.warn('[jarn-attach] failed to read a picked file (skipping):', messageOf(error)),
         )
         if (!attachment) continue
-        pending.push(attachment)
-        added.push({ id: `att_${++lastId}`, name: attachment.name, size: attachment.size })
+        const id = `att_${++lastId}`
+        pending.push({ ...attachment, id })
+        added.push({ id, name: attachment.name, size: attachment.size })
       }
+      onChange(listed())
       log(`picked ${added.length} file(s); ${pending.length} attachment(s) pending`)
       return added
     },
@@ -118,8 +122,10 @@ export function createAttachments(picker: FilePicker) {
     },
 
     clearAttachments(): void {
-      if (pending.length > 0) log(`cleared ${pending.length} attachment(s)`)
+      if (pending.length === 0) return
+      log(`cleared ${pending.length} attachment(s)`)
       pending = []
+      onChange([])
     },
   }
 }

@@ -54,18 +54,25 @@ export function recordOf(bullet: string): RecordItem | undefined {
   }
 }
 
-/** Turns an answer that is mostly a bullet list into a lead sentence and a table of records. */
+/** Code, headings and tables need the text's own layout; the lines of a code block can also look like bullets. */
+const STRUCTURE_RE = /`|^\s*#{1,4}\s|\|.*\|/m
+
+const fitsRecord = ({ title, meta = '' }: RecordItem) =>
+  title.length < RECORD_TITLE_MAX && meta.length < RECORD_META_MAX
+
+/** Turns an answer that is one list of short items into its lead, a table of records, and what follows the list. */
 export function loopAnswerCard(text: string, extras?: AnswerExtras): AnswerCard {
   const title = extras?.title?.trim().slice(0, TITLE_MAX)
   const plain = { answer: text.trim(), sections: extras?.sections ?? [], ...(title && { title }) }
-  // The lines of a code block, such as a diff or YAML, can look like bullets.
-  if (plain.sections.length > 0 || text.includes('```')) return plain
+  if (plain.sections.length > 0 || STRUCTURE_RE.test(text)) return plain
 
   const records: RecordItem[] = []
   const lead: string[] = []
   const trailing: string[] = []
   for (const line of plain.answer.split('\n')) {
     const record = recordOf(BULLET.exec(line)?.[1] ?? '')
+    // One table would merge two lists, such as pros and cons, or cut a long item short.
+    if (record && (trailing.length > 0 || !fitsRecord(record))) return plain
     if (record) records.push(record)
     else if (line.trim()) (records.length === 0 ? lead : trailing).push(line.trim())
   }
@@ -73,5 +80,6 @@ export function loopAnswerCard(text: string, extras?: AnswerExtras): AnswerCard 
 
   const items = records.slice(0, RECORDS_MAX)
   const visual = { kind: 'records', title: '', items, more: records.length - items.length }
-  return { ...plain, answer: lead.join(' '), sections: [{ text: trailing.join('\n'), visual }] }
+  const closing = trailing.length > 0 ? [{ text: trailing.join('\n') }] : []
+  return { ...plain, answer: lead.join(' '), sections: [{ text: '', visual }, ...closing] }
 }

@@ -58,7 +58,8 @@ export function doOutcomeReceipt(outcome: LoopOutcome | undefined, answer: strin
     return asReceipt((isDone && outcome.done_basis === 'verified' && past) || words)
   }
   if (!isDone) return closingLine(outcome, answer)
-  if (isUnverified) return UNVERIFIED_LINE
+  // An ask whose steps only read has done nothing that its title could be reported as.
+  if (outcome.done_basis !== 'verified') return UNVERIFIED_LINE
 
   const title = taskDisplayTitle(ask)
   if (title !== TITLE_FALLBACK) return asReceipt(pastOfImperative(title) ?? `Done: ${title}`)

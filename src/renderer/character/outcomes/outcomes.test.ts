@@ -17,6 +17,7 @@ it.each<[Partial<LoopOutcome>, string, string]>([
   [{ done_basis: 'unverified', spoken: [said('step', 'Sending the mail…')] }, 'mail it', UNVERIFIED],
   [{ done_basis: 'unverified', spoken: [said('step', 'Mailed it')] }, 'mail it', UNVERIFIED],
   [{ done_basis: 'unverified', spoken: [said('ack', 'On it')] }, 'send the mail', UNVERIFIED],
+  [{ done_basis: 'answer', steps: stepOf('look') }, 'delete the drafts', UNVERIFIED],
   [{ status: 'failed', spoken: [said('step', 'Sending the mail')] }, 'mail it', 'Sending the mail.'],
   [{ done_basis: 'verified' }, 'please send the mail', 'Sent the mail.'],
   [{ done_basis: 'verified' }, 'tidy my desktop', 'Done: Tidy my desktop.'],
@@ -80,11 +81,18 @@ describe('the answer card', () => {
     const bullets = Array.from({ length: 25 }, (_, at) => `- item ${at}`)
     const { answer, sections } = loopAnswerCard(['Found these:', ...bullets, 'That is all.'].join('\n'))
     expect(answer).toBe('Found these:')
-    expect(sections).toMatchObject([{ text: 'That is all.', visual: { kind: 'records', more: 5 } }])
+    expect(sections).toMatchObject([{ visual: { kind: 'records', more: 5 } }, { text: 'That is all.' }])
     expect(sections[0]?.visual?.items).toHaveLength(20)
   })
 
-  it.each(['One thing:\n- only this', 'Use:\n```yaml\n- a\n- b\n```'])('leaves %j as text', (text) => {
+  it.each([
+    'One thing:\n- only this',
+    'Use:\n```yaml\n- a\n- b\n```',
+    'Pros:\n- fast\n- cheap\nCons:\n- loud',
+    'Run these:\n- `rm *.log`\n- `ls`',
+    '## Options\nThere are two.\n- walk\n- ride',
+    `Two reasons:\n- it is short\n- ${'it goes on and on '.repeat(8)}to the end`,
+  ])('leaves %j as text', (text) => {
     expect(loopAnswerCard(text)).toEqual({ answer: text, sections: [] })
   })
 

@@ -64,6 +64,8 @@ export function AnswerView(props: AnswerViewProps) {
   const { mirror, title, width, promptDoc, dismiss, onOpen, onSize } = props
   const { answer = '', answerSections = [], answerDefinitions, answerLinks, readAlong } = mirror
   const actions = useAnswerActions(props)
+  // A list without a lead sentence arrives with its title as its text.
+  const repeatsTitle = answerSections.length > 0 && answer === title
 
   const footer = (
     <>
@@ -85,7 +87,7 @@ export function AnswerView(props: AnswerViewProps) {
         {promptDoc ? (
           <PromptPreview text={promptDoc.answer} />
         ) : (
-          <Prose text={answer} readAlong={readAlong} />
+          !repeatsTitle && <Prose text={answer} readAlong={readAlong} />
         )}
         {answerSections.map((section, index) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: sections have no identity but their position

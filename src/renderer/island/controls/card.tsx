@@ -1,4 +1,4 @@
-import { type ComponentProps, type ReactNode, useRef } from 'react'
+import { type ComponentProps, type MouseEvent, type ReactNode, useRef } from 'react'
 import { classNames } from '../../shared/class-names.ts'
 import { XIcon } from '../../shared/icons/glyphs.tsx'
 import { useMeasuredSize } from '../shell/use-measured-size.ts'
@@ -20,6 +20,11 @@ interface CardProps extends Omit<ComponentProps<'section'>, 'title'> {
   onClose(): void
   /** Receives the height that the card needs beyond its mode's fixed chrome. */
   onSize(height: number): void
+}
+
+/** The next card can be up before a double click is over, with its own Yes under the pointer. */
+function dropRepeatedClick(event: MouseEvent): void {
+  if (event.detail > 1) event.stopPropagation()
 }
 
 /** The frame of every card: a title row, a scrolling body and a footer. */
@@ -49,7 +54,7 @@ export function Card(props: CardProps) {
         <div ref={body} className={styles.body} tabIndex={0} data-scroller>
           <div className={styles.content}>{children}</div>
         </div>
-        <div ref={foot} className={styles.foot}>
+        <div ref={foot} className={styles.foot} onClickCapture={dropRepeatedClick}>
           <div className={styles.footContent}>
             <NoticeLine />
             {footer}

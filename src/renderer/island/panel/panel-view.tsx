@@ -54,6 +54,7 @@ export function PanelView({
   onSize,
 }: PanelViewProps) {
   const { tab, tour, safeArea } = view
+  const { attachedFiles = [] } = view.mirror
   const slab = useRef<HTMLElement>(null)
   const inputRef = useRef<HTMLInputElement>(null)
   const connections = useConnectionsWindow()
@@ -109,9 +110,9 @@ export function PanelView({
       <StripRow trail={trail}>{askSlot()}</StripRow>
 
       <div className={styles.extras}>
-        {ask.attachedFiles.length > 0 && (
+        {attachedFiles.length > 0 && (
           <ul className={styles.files} aria-label="Attached files">
-            {ask.attachedFiles.map(({ id, name }) => (
+            {attachedFiles.map(({ id, name }) => (
               <li key={id} title={name}>
                 <FileTypeIcon kind={fileKindOf(name)} width={12} height={12} />
                 <span className={text.oneLine}>{name}</span>

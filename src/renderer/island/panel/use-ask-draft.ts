@@ -1,37 +1,24 @@
-import { useState } from 'react'
-import type { PickedAttachment } from '../../../shared/island/records.ts'
+import { useEffect, useState } from 'react'
 import { setUserProps, track } from '../../shared/analytics/track.ts'
 
-/** The ask being typed and its attachments. The main process holds the files themselves. */
+/** The main process holds the picked files and lists them in the island's state. */
+async function handleAttach(): Promise<void> {
+  const picked = await window.jarn.attachFiles().catch(() => [])
+  if (picked.length === 0) return
+  track('attachment_added', { count: picked.length })
+  setUserProps({ uses_attachments: true })
+}
+
+/** The ask being typed. It is dropped when the account changes. */
 export function useAskDraft(send: (ask: string) => Promise<boolean>) {
   const [draft, setDraft] = useState('')
-  const [attachedFiles, setAttachedFiles] = useState<PickedAttachment[]>([])
-
-  async function handleAttach(): Promise<void> {
-    const picked = await window.jarn.attachFiles().catch(() => [])
-    if (picked.length === 0) return
-    track('attachment_added', { count: picked.length })
-    setUserProps({ uses_attachments: true })
-    setAttachedFiles((files) => [
-      ...files,
-      ...picked.filter(({ id }) => !files.some((file) => file.id === id)),
-    ])
-  }
+  useEffect(() => window.jarn.onAuthChanged(() => setDraft('')), [])
 
   async function submitAskText(text: string): Promise<void> {
     if (!text.trim()) return
     setDraft('')
-    setAttachedFiles([])
-    if (await send(text)) return
-    setDraft((typedSince) => typedSince || text)
-    setAttachedFiles(attachedFiles)
+    if (!(await send(text))) setDraft((typedSince) => typedSince || text)
   }
 
-  return {
-    draft,
-    setDraft,
-    attachedFiles,
-    onAttach: () => void handleAttach(),
-    submit: () => void submitAskText(draft),
-  }
+  return { draft, setDraft, onAttach: () => void handleAttach(), submit: () => void submitAskText(draft) }
 }

@@ -39,6 +39,17 @@ it('takes a new answer when the same question is asked again', async () => {
   expect(main.replies()).toEqual(['Red', 'Green'])
 })
 
+it('does not answer the next question with the second click of a double click', async () => {
+  const main = await showIsland(QUESTION)
+  await button('1 Red').click()
+  main.update({ ...QUESTION, question: 'And the other one?' })
+  await expect.element(button('1 Red')).toBeEnabled()
+  button('1 Red')
+    .element()
+    .dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 2 }))
+  expect(main.replies()).toEqual(['Red'])
+})
+
 it('relabels the choices of a confirmation but sends their own words', async () => {
   const loopConfirm = { title: 'Confirm action', summary: 'Send it?', effect: 'send' }
   const main = await showIsland({ question: 'Send it?', choices: ['Yes', 'No'], loopConfirm })

@@ -34,7 +34,14 @@ export function entriesOf(visual: AnswerVisual): Entry[] {
     .filter(({ label }) => label)
 }
 
-export function PlainEntries({ entries, numbered }: { entries: Entry[]; numbered: boolean }) {
+interface PlainEntriesProps {
+  entries: Entry[]
+  /** How many further entries were left out. */
+  more: number
+  numbered: boolean
+}
+
+export function PlainEntries({ entries, more, numbered }: PlainEntriesProps) {
   return (
     <ol className={styles.entries} data-numbered={numbered}>
       {entries.map(({ label, sub }, index) => (
@@ -45,6 +52,11 @@ export function PlainEntries({ entries, numbered }: { entries: Entry[]; numbered
           </div>
         </li>
       ))}
+      {more > 0 && (
+        <li>
+          <small>and {more} more</small>
+        </li>
+      )}
     </ol>
   )
 }

@@ -66,8 +66,10 @@ export function SectionVisual({ visual, cardTitle, compact }: SectionVisualProps
     }
     default: {
       const entries = entriesOf(visual)
+      const more = typeof visual.more === 'number' ? visual.more : 0
       return (
-        entries.length > 0 && framed(<PlainEntries entries={entries} numbered={visual.kind === 'steps'} />)
+        entries.length > 0 &&
+        framed(<PlainEntries entries={entries} more={more} numbered={visual.kind === 'steps'} />)
       )
     }
   }

@@ -26,3 +26,16 @@ it.each([
   island.noteTaskTarget(app('Google Chrome'))
   expect(islandUpdate.mock.lastCall?.[0].intentApp).toEqual(intentApp)
 })
+
+it('shows the app that the ask names beside a line about it, for that ask only', () => {
+  const islandUpdate = vi.fn()
+  const task = new CurrentTask()
+  const island = new IslandMirror(task, { islandUpdate, islandShow: vi.fn() })
+  const apps = ['make a list in notes', 'what time is it?'].map((ask) => {
+    task.begin(ask, 'typed')
+    island.showNewTask()
+    island.narrate('Opening Notes…')
+    return islandUpdate.mock.lastCall?.[0].intentApp
+  })
+  expect(apps).toEqual([app('Notes'), null])
+})

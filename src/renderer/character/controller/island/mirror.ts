@@ -1,4 +1,5 @@
 import { askUserWords, taskDisplayTitle } from '../../../../shared/asks/display-title.ts'
+import { scanKnownAlias } from '../../../../shared/asks/mentions/apps.ts'
 import type { ToolHint } from '../../../../shared/island/records.ts'
 import type { IslandState } from '../../../../shared/island/state.ts'
 import { toSpokenText } from '../../../../shared/speech/audio-tags.ts'
@@ -43,9 +44,10 @@ export class IslandMirror {
     withoutWaiting(() => this.#jarn.islandUpdate(full))
   }
 
-  /** Shows the current task as just begun, and forgets the apps of the previous one. */
+  /** Shows the current task as just begun, with the app that its ask names as its first target. */
   showNewTask(): void {
-    this.#targets = []
+    const name = scanKnownAlias(this.#task.userAsk)?.app
+    this.#targets = name ? [{ kind: 'app', name }] : []
     this.#touched = []
     this.#intentLine = null
     this.islandUpdate(freshAskIsland(this.#task.ask))
