@@ -7,7 +7,7 @@ import { sitDown, startPractice } from '../practice/person.ts'
 import { readModelSettings, withoutServiceVariables } from '../service/environment.ts'
 import { startService } from '../service/start.ts'
 import { jarnCommand, practiceFolder } from './practice.ts'
-import { build, ensureChromium, giveUp, projectRoot } from './prepare.ts'
+import { build, ensureChromium, ensureProgram, giveUp, projectRoot } from './prepare.ts'
 import { toolCommand } from './tools.ts'
 
 const SERVICE_ANSWER_MS = 3000
@@ -33,6 +33,8 @@ async function startOnPracticeMac(): Promise<void> {
     return
   }
   ensureChromium()
+  // The practice helper reads pixel rows with it.
+  ensureProgram('tesseract', { debianPackage: 'tesseract-ocr' })
   build()
   const place = fresh ? freshWorld() : { folder: practiceFolder, ready: true }
   const world = startPractice({ ...place, jarn: jarnCommand, jarnArguments: args })

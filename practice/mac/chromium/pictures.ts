@@ -12,6 +12,8 @@ export interface Pictures {
   whole(): Promise<string>
   /** The screen without protected windows, at most at the given size. With a window's id, only that window. */
   withoutProtected(size: { width: number; height: number }, window?: number): Promise<string>
+  /** The screen without any of Jarn's windows. */
+  withoutJarn(): Promise<string>
   /** The page of one of Jarn's frames, as it is drawn, also while it is hidden. */
   frame(number: number, session: string): Promise<string>
 }
@@ -50,6 +52,7 @@ export function createPictures(devtools: DevTools, screen: ScreenPage): Pictures
 
   return {
     whole: async () => (await take(null)).data,
+    withoutJarn: async () => (await take({ without: 'jarn' })).data,
     async withoutProtected(size, window) {
       const { data } = await take({ without: 'protected', ...(window === undefined ? {} : { window }) })
       const picture = (await edit(data)).resize({ ...size, fit: 'inside', withoutEnlargement: true })

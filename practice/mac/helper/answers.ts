@@ -13,6 +13,7 @@ import { type Asked, type Command, Refusal } from './commands/command.ts'
 import { createControl } from './commands/control.ts'
 import { createDialogCommands } from './commands/dialogs.ts'
 import { createElementCommands } from './commands/elements.ts'
+import { createEyesCommands } from './commands/eyes.ts'
 import { createKeyCommands } from './commands/keys.ts'
 import { createMenuCommands } from './commands/menus.ts'
 import { createPasteboardCommands } from './commands/pasteboard.ts'
@@ -29,10 +30,13 @@ import { runTool, systemTools } from './system-tools.ts'
 
 /** These need no permission to control other apps. */
 const freeCommands = new Set(
-  'permcheck permrequest frontapp runningapps frontwindow windows listwindows windowframes displays pbstate sysmodal desktopstate capture_frame capture_region capture_status'.split(
+  'permcheck permrequest frontapp runningapps frontwindow windows listwindows windowframes displays pbstate sysmodal desktopstate capture_frame capture_region capture_status eyes_glance eyes_picture'.split(
     ' ',
   ),
 )
+
+/** These need the permission, but change nothing on the screen. */
+const readCommands = new Set('dump focused hittest url apptabs terminaltext textmarkers axfind'.split(' '))
 
 type Watcher = Peer<WatcherCalls>
 
@@ -61,6 +65,7 @@ export function createHelper(mac: MacForHelper) {
     ...createDialogCommands(mac, sight),
     ...createUiMapCommands(mac, sight),
     ...createPictureCommands(mac, sight),
+    ...createEyesCommands(mac, sight),
   }
   const faults = new Map<string, HelperFault>()
   const watchers = new Set<Watcher>()
@@ -82,6 +87,10 @@ export function createHelper(mac: MacForHelper) {
   mac.onChange((change) => {
     if (watchers.size > 0) told = told.then(() => tellWatchers(change)).catch(() => {})
   })
+
+  function jarnActed(): void {
+    for (const watcher of watchers) watcher.tell('jarnActed')
+  }
 
   async function run(known: Record<string, Command>, word: string, asked: Asked): Promise<object> {
     try {
@@ -114,7 +123,11 @@ export function createHelper(mac: MacForHelper) {
       const known = { ...commands, control: createControl(mac, sight) }
       return {
         answers: {
-          runTool: (asked) => runTool({ ...mac, sight }, asked),
+          async runTool(asked) {
+            const result = await runTool({ ...mac, sight }, asked)
+            if (asked.tool === '/usr/bin/open') jarnActed()
+            return result
+          },
           async runCommand({ id, args: [word = '', ...args], input = '', system }) {
             const { how, ms = 1000 } = faults.get(word) ?? {}
             if (how === 'die') return { reply: {}, fault: how }
@@ -125,6 +138,7 @@ export function createHelper(mac: MacForHelper) {
             if (how === 'late') await sleep(ms)
             const reply = await run(known, word, { args, input, system, signal })
             running.delete(id)
+            if (!freeCommands.has(word) && !readCommands.has(word)) jarnActed()
             return how === 'half' ? { reply, fault: how } : { reply }
           },
           cancelCommand: ({ id }) => running.get(id)?.abort(),

@@ -3,8 +3,10 @@ import { readFile, writeFile } from 'node:fs/promises'
 import { pathToFileURL } from 'node:url'
 import { type PlistValue, parse as parsePlist } from 'plist'
 import { runScript } from '../chromium/screen-page.ts'
+import { meet } from './accessibility.ts'
 import { isIntact, readSignature, sign } from './code-signature.ts'
 import type { MacForTools } from './deps.ts'
+import { flat } from './sight.ts'
 
 export interface ToolRun {
   code: number
@@ -187,6 +189,24 @@ const defaults: Tool = async ({ devtools, screen }, args) => {
   return fails(`The domain/default pair of (${domain}, ${key}) does not exist`)
 }
 
+/** Only the form that pictures one window: `-l ID FILE`. */
+const screencapture: Tool = async ({ pictures, sight, state }, args) => {
+  const { options, rest } = readArguments(args, ['-t', '-l'])
+  const window = (await sight.windows()).find(({ id }) => id === Number(options.get('-l')))
+  const { displays, permissions } = state()
+  if (!window || !rest[0] || permissions.screen !== 'granted')
+    return fails('could not create image from window')
+  const { bounds } = displays[0]!
+  const { x: left, y: top, w: width, h: height } = flat(meet(bounds, window.bounds))
+  const { default: sharp } = await import('sharp')
+  const picture = Buffer.from(await pictures.withoutProtected(bounds, window.id), 'base64')
+  // The picture has the window's full size, also when a part of it is off the screen.
+  const { x, y, w, h } = flat(window.bounds)
+  const margins = { left: left - x, top: top - y, right: x + w - left - width, bottom: y + h - top - height }
+  await sharp(picture).extract({ left, top, width, height }).extend(margins).png().toFile(rest[0])
+  return says('')
+}
+
 /** Runs one of the system's tools, named by its full path. */
 export async function runTool(
   mac: MacForTools,
@@ -204,4 +224,5 @@ export const systemTools: Record<string, Tool> = {
   '/usr/bin/sw_vers': swVers,
   '/usr/bin/lsappinfo': lsappinfo,
   '/usr/bin/defaults': defaults,
+  '/usr/sbin/screencapture': screencapture,
 }

@@ -40,7 +40,7 @@ export const firstState: ShownState = {
 }
 
 /** What a picture is to show: what isn't protected, of one window alone if it is named; or one frame's page. */
-export type Pose = { without: 'protected'; window?: number } | { only: number } | null
+export type Pose = { without: 'protected' | 'jarn'; window?: number } | { only: number } | null
 
 /**
  * Calls from the Mac's process to the screen's page. A `frame` is one of Jarn's windows, numbered across all

@@ -56,6 +56,7 @@ export function createFrames({ desk, tell }: { desk: Desk; tell: (news: ScreenNe
     box.style.pointerEvents = page.style.pointerEvents = clickThrough || !state.visible ? 'none' : ''
     box.classList.toggle('frameless', !titleBar)
     box.classList.toggle('flat', !shadow || (!titleBar && transparent === true))
+    box.classList.add('of-jarn')
     box.classList.toggle('protected', state.protected)
     box.classList.toggle('posed', isPosed)
     page.style.background = transparent ? '' : 'white'
@@ -130,6 +131,7 @@ export function createFrames({ desk, tell }: { desk: Desk; tell: (news: ScreenNe
       for (const frame of [before, posed]) if (frame) show(frame)
       const capture = pose && 'without' in pose ? pose : undefined
       screen.classList.toggle('without-protected', capture !== undefined)
+      screen.classList.toggle('without-jarn', capture?.without === 'jarn')
       screen.classList.toggle('one-window', capture?.window !== undefined)
       for (const { id, element } of desk.windows())
         element.classList.toggle('captured', id === capture?.window)

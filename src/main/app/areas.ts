@@ -10,6 +10,8 @@ import { installGuards } from '../desktop/guards/install.ts'
 import { installHelper } from '../desktop/helper/install.ts'
 import { installInput } from '../desktop/input/install.ts'
 import { installMenuServices } from '../desktop/menus/install.ts'
+import { namedWindowPicture } from '../desktop/perception/capture/named-window.ts'
+import { installPerception, type Perception } from '../desktop/perception/install.ts'
 import { installWindows } from '../desktop/windows/install.ts'
 import { installWorkspaces } from '../desktop/workspaces/install.ts'
 import type { ExitMarkers } from '../lifecycle/exit-markers.ts'
@@ -23,7 +25,7 @@ import { enhance } from '../not-yet/enhance.ts'
 import { loopReaders } from '../not-yet/loop-readers.ts'
 import { memory } from '../not-yet/memory.ts'
 import { overlay } from '../not-yet/overlay.ts'
-import { perception } from '../not-yet/perception.ts'
+import { pageProbes } from '../not-yet/page-probes.ts'
 import { ptt } from '../not-yet/ptt.ts'
 import { roadmap } from '../not-yet/roadmap.ts'
 import { setup } from '../not-yet/setup.ts'
@@ -87,8 +89,8 @@ export function installAreas(deps: AreasDeps) {
     storage,
     audio,
     overlay,
-    perception,
     setup,
+    captureRegionJpeg: (display, region) => perception.capture.captureRegionJpeg(display, region),
     axBinaryPath: () => helper.axBinaryPath(),
     trackHelperChild: (child, label) => helper.trackHelperChild(child, label),
     synthInputHot: () => input.synthInputHot(),
@@ -102,7 +104,13 @@ export function installAreas(deps: AreasDeps) {
     tasks,
     runningAppsDetailed: () => apps.runningAppsDetailed(),
   })
-  const apps = installApps({ ...base, helper, windows, appKnowledge, perception })
+  const apps = installApps({
+    ...base,
+    helper,
+    windows,
+    appKnowledge,
+    captureWindow: async (id, size) => namedWindowPicture(await perception.png.captureWindowPng(id), size),
+  })
   const input = installInput({ ...base, helper, windows, apps })
   const accessibility = installAccessibility({ ...base, helper, apps, input })
   const appMenus = installMenuServices({
@@ -145,6 +153,17 @@ export function installAreas(deps: AreasDeps) {
     overlay,
     ptt,
     relaunchJarn,
+  })
+  const perception: Perception = installPerception({
+    ...base,
+    surfaces,
+    helper,
+    windows,
+    apps,
+    accessibility,
+    permissions,
+    tasks,
+    pageProbes,
   })
   installDiagnostics({ ...base, storage, account, surfaces, setup })
   const keptHandlers = installHandlers({

@@ -7,6 +7,7 @@ import type { Apps } from '../desktop/apps/install.ts'
 import { registerFrontApp } from '../desktop/focus/front-app-ipc.ts'
 import { userInputIdleFrom } from '../desktop/focus/user-idle.ts'
 import { writeClipboardForUser } from '../desktop/input/user-copy.ts'
+import type { Perception } from '../desktop/perception/install.ts'
 import { registerDomainOp } from '../ipc/domain-channels.ts'
 import type { KeptHandlers } from '../ipc/kept-handlers.ts'
 import { keepInvokeHandlers } from '../ipc/kept-handlers.ts'
@@ -20,15 +21,10 @@ interface HandlersDeps {
   lifecycle: Lifecycle
   surfaces: Surfaces
   apps: Apps
-  perception: Pick<InputPreparationDeps, 'startScreenPrefetch'> & {
-    frontReady: ReadinessDeps['frontReady']
-    startWarmUp: ReadinessDeps['start']
-  }
+  perception: Perception
   connectors: Pick<InputPreparationDeps, 'warmConnectors'>
   prewarmLoop(): void
 }
-
-type ReadinessDeps = ConstructorParameters<typeof InputReadiness>[0]
 
 /**
  * The handlers that belong to no single area. Returns the kept handlers: every handler that this start or a later
@@ -39,8 +35,9 @@ export function installHandlers(deps: HandlersDeps): KeptHandlers {
   const { clipboard, messages, power } = platform
   const readiness = new InputReadiness({
     allowed: axControlAllowed,
-    frontReady: perception.frontReady,
-    start: perception.startWarmUp,
+    frontReady: () => perception.live.front() !== null,
+    start: perception.live.start,
+    live: perception.live.isRunning,
   })
   let kept: KeptHandlers | undefined
 
@@ -51,7 +48,7 @@ export function installHandlers(deps: HandlersDeps): KeptHandlers {
     registerInputPreparation({
       messages,
       requireTaskSurface: createTaskSurfaces(surfaces).requireTaskSurface,
-      startScreenPrefetch: perception.startScreenPrefetch,
+      startScreenPrefetch: perception.prefetch.start,
       warmConnectors: connectors.warmConnectors,
       prewarmLoop,
       prepareInput: async (intent) => readiness.prepare(intent),
@@ -66,7 +63,7 @@ export function installHandlers(deps: HandlersDeps): KeptHandlers {
       messages,
       power,
       apps,
-      userInputIdle: (idle) => userInputIdleFrom(null, idle, Date.now()),
+      userInputIdle: (idle) => userInputIdleFrom(perception.live.front(), idle, Date.now()),
     })
   })
   return {

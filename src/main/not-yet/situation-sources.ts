@@ -16,6 +16,4 @@ export const situationSources = {
   userSkills: async () => [],
   tabUrlsByTitle: async () => new Map<string, string>(),
   winOcrWindowText: unavailable,
-  /** Until private windows can be recognised, no window's text is sent. */
-  isPrivateFront: () => true,
 }

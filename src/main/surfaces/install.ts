@@ -33,7 +33,7 @@ interface SurfacesDeps extends Omit<OutsideClickDeps, 'os'> {
   storage: Storage
   audio: { invalidateOutput(): void }
   overlay: CharacterTrails
-  perception: { captureRegionJpeg: CaptureRegionJpeg }
+  captureRegionJpeg: CaptureRegionJpeg
   setup: { stageDisplay(): Display | null; getStageWindow(): AppWindow | null }
   synthInputHot(): boolean
 }
@@ -104,8 +104,7 @@ export function installSurfaces(deps: SurfacesDeps) {
       messages,
       island,
       getCharacterWindow,
-      captureBackdrop: () =>
-        captureIslandBackdrop(island.getIslandWindow(), screen, deps.perception.captureRegionJpeg),
+      captureBackdrop: () => captureIslandBackdrop(island.getIslandWindow(), screen, deps.captureRegionJpeg),
       pickAndReadFiles: attachments.pickAndReadFiles,
     })
     registerCharacterOps({ platform, settings, getCharacterWindow, controls })

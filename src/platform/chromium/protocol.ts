@@ -175,6 +175,8 @@ export interface PointerUse extends Point {
 
 /** Events from the practice Mac to a subscribed helper. */
 export interface WatcherCalls {
+  /** The helper has run a command that may have changed the screen. */
+  jarnActed(): void
   appCameForward(app: { name: string; bundle: string; pid: number; at: number }): void
   /** A button went down or the wheel turned, whoever did it. */
   pointerUsed(use: PointerUse): void

@@ -242,6 +242,10 @@ export const TRACE_CATALOG: Readonly<Record<string, TraceDefinition>> = {
     dirtyTopH: 'number',
     dirtyTopFrames: 'number',
   }),
+  'perception.effectWait': perception({
+    kind: ['post-action', 'wake'],
+    status: ['settled', 'still', 'moving', 'aborted', 'unavailable'],
+  }),
   'perception.after': perception({
     passed: 'boolean',
     seq: 'number',

@@ -9,6 +9,7 @@ import { write } from './write.ts'
 const lasting: Record<string, () => Promise<{ run(args: string[]): Promise<void> }>> = {
   daemon: () => import('./daemon.ts'),
   serve: () => import('./serve.ts'),
+  eyes: () => import('./eyes.ts'),
   control: () => import('./control.ts'),
   'focus-guard': () => import('./focus-guard.ts'),
   watchclicks: () => import('./watch-clicks.ts'),

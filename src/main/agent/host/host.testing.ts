@@ -36,6 +36,7 @@ export function hostForTests(turns: ScriptedTurn[], options: Options = {}) {
   const host = wrapLoopHost(base, {
     emit: bridge.emit,
     frontUrl: async () => undefined,
+    strips: async () => [],
     devServerPlaces: () => [],
     ...options,
   })

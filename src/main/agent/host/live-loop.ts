@@ -12,12 +12,15 @@ import type { Accessibility } from '../../desktop/accessibility/install.ts'
 import type { Apps } from '../../desktop/apps/install.ts'
 import type { Input } from '../../desktop/input/install.ts'
 import { writeClipboardForUser } from '../../desktop/input/user-copy.ts'
+import type { Perception } from '../../desktop/perception/install.ts'
+import { isPrivateFront } from '../../desktop/perception/privacy/sensitive-screen.ts'
 import type { Windows } from '../../desktop/windows/install.ts'
 import { emitDomainEvent } from '../../ipc/domain-events.ts'
 import { frameAlive } from '../../ipc/page-send.ts'
 import type { PermissionServices } from '../../permissions/permissions.ts'
 import type { Storage } from '../../storage/install.ts'
 import type { Surfaces } from '../../surfaces/install.ts'
+import { track } from '../../telemetry/analytics/track.ts'
 import { createAccountLog } from '../loop/action-log/account-log.ts'
 import { createActionLog } from '../loop/action-log/action-log.ts'
 import { createProbe } from '../loop/checks/probe/create-probe.ts'
@@ -27,6 +30,7 @@ import { STANDING_APPROVALS_FILE, StandingApprovalsStore } from '../loop/confirm
 import { threadEntryOfLog } from '../loop/history/thread-entry.ts'
 import { loopOsFor } from '../loop/os/for-system.ts'
 import type { FastStart } from '../loop/turn/deps.ts'
+import { createFollowupWatch } from '../loop/watchers/followup-watch.ts'
 import { Handles, type SessionHandle } from '../situation/handles.ts'
 import { createLiveSituation } from '../situation/live/live-situation.ts'
 import type { SituationSources } from '../situation/live/sources.ts'
@@ -40,6 +44,7 @@ import { createLoopControls } from './controls/controls.ts'
 import type { ScopeDeps } from './controls/scope.ts'
 import { createActionGate, EFFECT_LEDGER_FILE } from './live/action-gate.ts'
 import { createCoachedSender } from './live/coaching.ts'
+import { followupHook } from './live/followup-hook.ts'
 import { createAskFootprints } from './live/footprints.ts'
 import { type LiveHost, wrapLoopHost } from './live/live-host.ts'
 import { pageWatchHook } from './live/page-watch.ts'
@@ -49,7 +54,7 @@ import { type TrajectoryDraft, trajectoryHook } from './live/trajectory.ts'
 import type { OpenerDeps } from './open/deps.ts'
 import { createOpener } from './open/opener.ts'
 import { createAskAttachments } from './planner-call/attachments.ts'
-import { createPlannerFrames, type PlannerFramesDeps } from './planner-call/frames.ts'
+import { createPlannerFrames, frameImageOf } from './planner-call/frames.ts'
 import { createLivePlanner, PLANNER_PROTOCOL } from './planner-call/live-planner.ts'
 import { macOffline } from './planner-call/offline.ts'
 
@@ -67,7 +72,7 @@ export interface LiveLoopParams {
   situationSources: SituationSources
   input: Input
   permissions: PermissionServices
-  perception: PlannerFramesDeps & Pick<ScopeDeps, 'sensitiveScreen'>
+  perception: Perception
   connectors: Pick<ScopeDeps, 'connections' | 'blockedFoldersCount'> & Pick<OpenerDeps, 'isBlockedPath'>
   world: OpenerDeps['world'] & {
     card(): string | undefined
@@ -98,7 +103,14 @@ export function createLiveLoop(params: LiveLoopParams) {
     deliver,
     updateIsland: surfaces.updateIsland,
   })
-  const bridge = createLoopBridgeMain({ send: sender.sendLoopEvent })
+  const followups = createFollowupWatch({
+    emit: (signal) => track('loop_followup', { ...signal }),
+    home: platform.os.homeFolder,
+  })
+  const bridge = createLoopBridgeMain({
+    send: sender.sendLoopEvent,
+    onConfirmExpired: (askId) => followups.cardExpired(askId, Date.now()),
+  })
   const log = createAccountLog({
     dir: join(userData, ACTION_LOG_FOLDER),
     make: (dir) => createActionLog({ dir, toThread: threadEntryOfLog, warn: (line) => console.warn(line) }),
@@ -116,7 +128,10 @@ export function createLiveLoop(params: LiveLoopParams) {
   })
   const handles = new Handles()
   const footprints = createAskFootprints()
-  const frames = createPlannerFrames(perception)
+  const frames = createPlannerFrames({
+    fetchAskFrame: () => perception.prefetch.frame().then((frame) => frame && frameImageOf(frame)),
+    lastSkipReason: perception.frames.lastFrameSkip,
+  })
   const attachments = createAskAttachments(surfaces)
   const planner = createLivePlanner({
     access: backend.access,
@@ -132,6 +147,7 @@ export function createLiveLoop(params: LiveLoopParams) {
     apps,
     accessibility: params.accessibility,
     sources: params.situationSources,
+    prefetchedText: perception.prefetch.text,
     log,
     handles,
   })
@@ -186,7 +202,9 @@ export function createLiveLoop(params: LiveLoopParams) {
     pageWatchHook(surfaces.getCharacterWindow, () => host.stopActive()),
     { prewarm: planner.prewarm, heard: planner.prewarm },
     { prewarm: situation.prewarm },
+    { afterAsk: perception.prefetch.forget },
     { onEntry: sender.onEntry },
+    followupHook(followups),
     reportingHook(log),
     trajectoryHook(footprints, world.recordTrajectory),
   ]
@@ -220,6 +238,7 @@ export function createLiveLoop(params: LiveLoopParams) {
   })
   const host: LiveHost = wrapLoopHost(base, {
     emit: bridge.emit,
+    strips: apps.browserWindows,
     frontUrl: async () => (await userFront())?.url,
     devServerPlaces: coding.devServerPlaces,
   })
@@ -229,7 +248,7 @@ export function createLiveLoop(params: LiveLoopParams) {
     userFront,
     runningApps: apps.runningAppsDetailed,
     isJarnApp: apps.isJarnApp,
-    sensitiveScreen: perception.sensitiveScreen,
+    sensitiveScreen: isPrivateFront,
     connections: connectors.connections,
     blockedFoldersCount: connectors.blockedFoldersCount,
     granted: () => ({
@@ -241,5 +260,5 @@ export function createLiveLoop(params: LiveLoopParams) {
     grantStanding: (proposal) => standingApprovals.grant(proposal),
   })
 
-  return { host, bridge, log, controls, standingApprovals, debugPlanOnly: planner.debugPlanOnly }
+  return { host, bridge, log, controls, standingApprovals, followups, debugPlanOnly: planner.debugPlanOnly }
 }

@@ -9,6 +9,7 @@ import { createFocusOwner } from '../focus/focus-owner.ts'
 import { createFrontApps } from '../focus/frontmost.ts'
 import { createJarnAppTest } from '../focus/own-app.ts'
 import type { Helper } from '../helper/install.ts'
+import { isPrivateWindow, isSensitiveApp } from '../perception/privacy/sensitive-screen.ts'
 import type { Windows } from '../windows/install.ts'
 import { registerAppIcons } from './app-icons.ts'
 import { createBrowserTabs } from './browser-tabs.ts'
@@ -28,13 +29,13 @@ interface AppsDeps {
   helper: Helper
   windows: Windows
   appKnowledge: { cachedAppVersion(bundle: string): string }
-  perception: Pick<NamedAppWindowDeps, 'isSensitiveApp' | 'isPrivateWindow' | 'captureWindow'>
+  captureWindow: NamedAppWindowDeps['captureWindow']
 }
 
 export type Apps = ReturnType<typeof installApps>
 
 /** Which applications are installed and running, which one is in front, and which one the user was in. */
-export function installApps({ platform, lifecycle, helper, windows, appKnowledge, perception }: AppsDeps) {
+export function installApps({ platform, lifecycle, helper, windows, appKnowledge, captureWindow }: AppsDeps) {
   const { application, images, messages, os } = platform
   const { axBinaryPath, runHelper, runHelperOnce, trackHelperChild, helperShutdownBegun } = helper
   const { listWindows } = windows
@@ -99,9 +100,9 @@ export function installApps({ platform, lifecycle, helper, windows, appKnowledge
       desktopInventory: apps.desktopInventory,
       openBrowserTabs: apps.openBrowserTabs,
       frontmostBrowserUrl: apps.frontmostBrowserUrl,
-      isSensitiveApp: perception.isSensitiveApp,
-      isPrivateWindow: perception.isPrivateWindow,
-      captureWindow: perception.captureWindow,
+      isSensitiveApp,
+      isPrivateWindow,
+      captureWindow,
     })
     handlePlainChannel(messages, 'jarn:openUrl', (_event, url, browser, options) =>
       openExternalUrl(typeof url === 'string' ? url : '', typeof browser === 'string' ? browser : '', {

@@ -1,13 +1,13 @@
 import type { LoopEvent } from '../../../../shared/loop/events.ts'
 import type { LoopOutcome, LoopRunReply, StopCause } from '../../../../shared/loop/outcome.ts'
 import type { LoopPlace, LoopRequest } from '../../../../shared/loop/request.ts'
+import type { SignInTabDeps } from '../../loop/watchers/sign-in-tab.ts'
 import { cleanInput } from '../base/clean-request.ts'
 import type { LoopHost } from '../base/loop-host.ts'
 import { createSignInResume } from './sign-in-resume.ts'
 
-interface LiveHostDeps {
+interface LiveHostDeps extends SignInTabDeps {
   emit(event: LoopEvent): void
-  frontUrl(): Promise<string | undefined>
   /** The local dev servers that are running, from a cache. */
   devServerPlaces(): LoopPlace[]
 }
@@ -36,10 +36,11 @@ function withStopCause(outcome: LoopOutcome, recorded: StopCause | undefined): L
 export type LiveHost = ReturnType<typeof wrapLoopHost>
 
 /** Adds what depends on the running application: dev servers as places, stop causes, and the sign-in resume. */
-export function wrapLoopHost(base: LoopHost, { emit, frontUrl, devServerPlaces }: LiveHostDeps) {
+export function wrapLoopHost(base: LoopHost, { emit, frontUrl, strips, devServerPlaces }: LiveHostDeps) {
   const signIn = createSignInResume({
     emit,
     frontUrl,
+    strips,
     run: runLiveAsk,
     isBusy: () => base.runningIds().length > 0,
   })

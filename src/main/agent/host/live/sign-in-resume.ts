@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import type { LoopEvent } from '../../../../shared/loop/events.ts'
 import type { LoopOutcome, LoopRunReply } from '../../../../shared/loop/outcome.ts'
 import type { LoopRequest } from '../../../../shared/loop/request.ts'
+import { followSignInTab, type SignInTabDeps } from '../../loop/watchers/sign-in-tab.ts'
 import { SignInWatcher } from '../../loop/watchers/sign-in-watcher.ts'
 
 export const SIGN_IN_RESUME_PREFIX = 'Signed in — continue: '
@@ -12,16 +13,14 @@ const SIGN_IN_PAUSE =
 
 export const looksLikeSignInPause = (text: string): boolean => SIGN_IN_PAUSE.test(text.replaceAll('’', "'"))
 
-interface SignInResumeDeps {
-  /** The address of the page that the user has in front. */
-  frontUrl(): Promise<string | undefined>
+interface SignInResumeDeps extends SignInTabDeps {
   emit(event: LoopEvent): void
   isBusy(): boolean
   run(request: LoopRequest): Promise<LoopRunReply>
 }
 
 /** Runs an ask again once the user has signed in to the site at which it stopped. */
-export function createSignInResume({ frontUrl, emit, isBusy, run }: SignInResumeDeps) {
+export function createSignInResume({ frontUrl, strips, emit, isBusy, run }: SignInResumeDeps) {
   const watcher = new SignInWatcher()
   let cancelCount = 0
 
@@ -51,14 +50,17 @@ export function createSignInResume({ frontUrl, emit, isBusy, run }: SignInResume
       if (!looksLikeSignInPause([answer, question].filter(Boolean).join(' '))) return
       const before = cancelCount
       const signInUrl = await frontUrl().catch(() => undefined)
-      if (!signInUrl || cancelCount !== before) return
+      if (!signInUrl) return
+      const readUrl = await followSignInTab(signInUrl, { strips, frontUrl })
+      if (cancelCount !== before) return
       watcher.arm({
         askId: request.ask_id,
         originalAsk: request.said,
         signInUrl,
-        readUrl: frontUrl,
+        readUrl,
         onResume: ({ landedUrl }) => void resume(request, landedUrl).catch(() => {}),
       })
+      if (watcher.active) console.log(`[jarn-loop] watching for the sign-in at ${new URL(signInUrl).host}`)
     },
   }
 }

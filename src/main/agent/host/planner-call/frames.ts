@@ -1,6 +1,7 @@
 import type { FrameImage, PlannerBody, TurnLogEntry } from '../../../../shared/loop/planner.ts'
 import { setNewest } from '../../../../shared/util/set-newest.ts'
 import { settledWithin } from '../../../../shared/util/settled-within.ts'
+import type { WindowPicture } from '../../../desktop/perception/window/window-frames.ts'
 import type { FrameNote } from '../../loop/planner/records.ts'
 
 export const FRAMES_KEPT = 4
@@ -25,7 +26,14 @@ export function evidenceStillFresh(log: readonly TurnLogEntry[], evidenceId: str
 export const hasScreenChangedSinceAsk = (log: readonly TurnLogEntry[]): boolean =>
   attemptedResults(log).some(({ tool }) => SCREEN_CHANGE_TOOLS.includes(tool))
 
-export interface PlannerFramesDeps {
+export const frameImageOf = ({ data, mediaType, width, height }: WindowPicture): FrameImage => ({
+  media_type: mediaType,
+  data,
+  width,
+  height,
+})
+
+interface PlannerFramesDeps {
   /** The picture of the screen at the time of the ask, or null when there is none. */
   fetchAskFrame(): Promise<FrameImage | null>
   /** Why the last `fetchAskFrame` had no picture. */

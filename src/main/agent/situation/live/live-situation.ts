@@ -4,6 +4,8 @@ import type { Situation } from '../../../../shared/loop/situation.ts'
 import { maskScreenSecrets } from '../../../../shared/redaction/scrub/screen.ts'
 import type { Accessibility } from '../../../desktop/accessibility/install.ts'
 import type { Apps } from '../../../desktop/apps/install.ts'
+import { isPrivateFront } from '../../../desktop/perception/privacy/sensitive-screen.ts'
+import type { ScreenText } from '../../../desktop/perception/window/prefetch.ts'
 import { axControlAllowed } from '../../../storage/privacy-gate.ts'
 import { relevantSkills } from '../../host/lookups/relevant-skills.ts'
 import type { ActionLog } from '../../loop/action-log/action-log.ts'
@@ -34,6 +36,8 @@ interface LiveSituationDeps {
   apps: Apps
   accessibility: Accessibility
   sources: SituationSources
+  /** The text of the user's window, read while they were still asking. */
+  prefetchedText(): Promise<ScreenText | null>
   log: Pick<ActionLog, 'thread'>
   handles: Handles
 }
@@ -44,6 +48,7 @@ export function createLiveSituation({
   apps,
   accessibility,
   sources,
+  prefetchedText,
   log,
   handles,
 }: LiveSituationDeps) {
@@ -79,9 +84,12 @@ export function createLiveSituation({
   function readers({ ask_id, said }: LoopRequest): SituationReaders {
     const capMs = Date.now() - prewarmedAt < PREWARMED_FOR_MS ? PREWARMED_CAP_MS : SNAPSHOT_CAP_MS
     const front = snapshots.front.get(capMs)
-    const readable = front.then((app) => (app && !sources.isPrivateFront(app) ? app : null))
+    const readable = front.then((app) => (app && !isPrivateFront(app) ? app : null))
     const screenText = readable.then(async (app) => {
-      const read = app && (await screenTextNow(app.pid))
+      if (!app) return null
+      // On Windows, only the direct read falls back to OCR.
+      const early = os.name === 'darwin' ? await prefetchedText() : undefined
+      const read = early === null || early?.app === app.app ? early : await screenTextNow(app.pid)
       return read?.text ? maskScreenSecrets(read.text) : null
     })
     return {

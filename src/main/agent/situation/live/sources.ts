@@ -19,6 +19,4 @@ export interface SituationSources {
   userSkills(): Promise<UserSkill[]>
   tabUrlsByTitle(app: string): Promise<ReadonlyMap<string, string>>
   winOcrWindowText(pid: number): Promise<string | null>
-  /** Whether the front window belongs to a password app or is a private browser window. */
-  isPrivateFront(front: LoopFront): boolean
 }

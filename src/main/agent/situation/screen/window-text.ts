@@ -1,5 +1,5 @@
 import type { SystemName } from '../../../../platform/operating-system.ts'
-import { AX_TEXT_TAGS, type GuideElement } from '../../../../shared/desktop/guide-element.ts'
+import { pageLinesOf, windowTextOf } from '../../../../shared/desktop/window-text.ts'
 import { cutCharsSafe } from '../../../../shared/util/cut-text.ts'
 import { readCut } from '../../../desktop/accessibility/completeness.ts'
 import type { Accessibility } from '../../../desktop/accessibility/install.ts'
@@ -10,7 +10,6 @@ export const SCREEN_TEXT_MAX = 12_000
 const LITTLE_PAGE_TEXT = 200
 const OCR_NOTE = '(read from the screen by OCR: this window exposes little accessibility text)'
 
-type Labelled = Pick<GuideElement, 'label' | 'tag'>
 type WindowRead = Awaited<ReturnType<Accessibility['elementsAtDetailed']>>
 
 export interface WindowTextDeps extends Pick<Apps, 'getFrontmostAppInfo' | 'isJarnApp'> {
@@ -29,20 +28,6 @@ export interface WindowText {
   cut: string[]
   /** Why the read holds no page text; null when it does. */
   blank: string | null
-}
-
-const labelsOf = (elements: readonly Labelled[]) => elements.map(({ label }) => label.trim()).filter(Boolean)
-const pageLinesOf = (elements: readonly Labelled[]) =>
-  labelsOf(elements.filter(({ tag }) => AX_TEXT_TAGS.has(tag)))
-
-/** The window's page text, followed by the labels of its controls. */
-export function windowTextOf(elements: readonly Labelled[], limit: number): string {
-  const page = pageLinesOf(elements)
-  const inPage = new Set(page)
-  const controls = labelsOf(elements.filter(({ tag }) => tag !== 'menubar')).filter(
-    (label) => !inPage.has(label),
-  )
-  return cutCharsSafe([...page, ...controls].join('\n'), limit)
 }
 
 export function createWindowTextReader(deps: WindowTextDeps) {

@@ -1,0 +1,49 @@
+import type { MacForHelper } from '../deps.ts'
+import type { Glance } from '../glance.ts'
+import { isRow, rowOf } from '../rows.ts'
+import { flat, isOnScreen, type Sight } from '../sight.ts'
+import { type Command, Refusal, readOptions } from './command.ts'
+
+/** What the helpers that watch the screen ask the Mac. Jarn never sends these words. */
+export function createEyesCommands(mac: MacForHelper, sight: Sight): Record<string, Command> {
+  function requireScreenRecording(): void {
+    if (mac.state().permissions.screen !== 'granted') throw new Refusal('screen-recording-denied')
+  }
+
+  return {
+    async eyes_glance({ args }): Promise<Glance> {
+      requireScreenRecording()
+      if (!sight.isTrusted()) throw new Refusal('accessibility-denied')
+      const excluded = Number(readOptions(args).options['exclude-pid'])
+      const [all, { name: app, bundle, pid }] = await Promise.all([sight.read(), sight.front()])
+      const shown = all.filter((window) => isOnScreen(window) && window.app.pid !== excluded)
+      const first = shown.find((window) => window.app.pid === pid && !window.alert)
+      const read = [...(first ? [first] : []), ...shown.filter(({ alert }) => alert)]
+      const rows = read
+        .flatMap((window, win) =>
+          window.elements
+            .filter((element) => element.visible && isRow(element))
+            .map((element) => ({ ...rowOf(element, window, win), id: element.id })),
+        )
+        .map((row, index) => ({ ...row, index }))
+      const focused = rows.find((row) => row.focused && row.tag !== 'webarea')
+      const window = first && {
+        windowId: first.id,
+        window: first.title,
+        url: rows.find(({ tag }) => tag === 'webarea')?.url,
+        frame: flat(first.bounds),
+      }
+      return {
+        front: { pid, app, bundle, ...window, bounds: mac.state().displays[0]!.bounds },
+        rows,
+        focus: focused && { x: focused.x, y: focused.y, w: focused.w, h: focused.h },
+        windows: shown.map(({ id, bounds }) => ({ id, ...flat(bounds) })),
+      }
+    },
+
+    async eyes_picture() {
+      requireScreenRecording()
+      return { image: await mac.pictures.withoutJarn() }
+    },
+  }
+}

@@ -1,0 +1,88 @@
+import type {
+  EyesEvent,
+  EyesReply,
+  EyesRequest,
+} from '../../../../src/main/desktop/perception/live/protocol.ts'
+import { readOptions } from '../commands/command.ts'
+import { changedAreas, type Glance } from '../glance.ts'
+import { readLines } from './lines.ts'
+import { recognise } from './recognise.ts'
+import { watchScreen } from './screen-watch.ts'
+import { tell } from './write.ts'
+
+const say = (line: EyesEvent | EyesReply) => void tell(line)
+const same = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)
+
+/** Streams the front window's rows and changes, and answers requests for its picture and the text in it. */
+export async function run(args: string[]): Promise<void> {
+  const { options } = readOptions(args)
+  const recognitions = new Map<string, AbortController>()
+  let last: Glance | undefined
+  let tap = false
+
+  const { mac, lookNow } = await watchScreen('eyes', args, {
+    refused: (reason) => say({ kind: 'refused', reason }),
+    alive: () => say({ kind: 'alive' }),
+    stirred: () => say({ kind: 'walking' }),
+    personActed: (at) => tap && say({ kind: 'input', at, available: true }),
+    looked(glance, at, pending) {
+      const { front, rows, focus } = glance
+      const sameWindow = last?.front.pid === front.pid && last.front.windowId === front.windowId
+      if (!last) say({ kind: 'ready' })
+      if (!same(last?.front, front)) say({ kind: 'front', ...front })
+      say({ kind: 'frame', at, usable: true, dirty: last ? changedAreas(last, glance) : [] })
+      say({ kind: 'ax', at, pending, focus, ...(!(sameWindow && same(last?.rows, rows)) && { rows }) })
+      last = glance
+    },
+  })
+  tap = (await mac.ask('permcheck')).input === 'granted'
+  say({ kind: 'input', at: 0, available: tap })
+
+  /** The practice screen has no frame buffer to hold, so the picture is taken when it is asked for. */
+  async function picture() {
+    const { reply } = await mac.run(['eyes_picture'])
+    const { image, error } = reply as { image?: string; error?: string }
+    if (!image || !last) throw new Error(error ?? 'no-frame')
+    const { default: sharp } = await import('sharp')
+    return { image: sharp(Buffer.from(image, 'base64')), displayBounds: last.front.bounds }
+  }
+
+  async function screenshot(id: string): Promise<EyesReply> {
+    const started = Date.now()
+    const { image, displayBounds } = await picture()
+    const t = Date.now()
+    const { data, info } = await image.jpeg({ quality: 75 }).toBuffer({ resolveWithObject: true })
+    const { width, height } = info
+    void tell({
+      span: 'perception.encode',
+      t,
+      dur: Date.now() - t,
+      kb: Math.round(data.length / 1024),
+      width,
+      height,
+    })
+    return { id, screenshot: data.toString('base64'), width, height, displayBounds, ms: Date.now() - started }
+  }
+
+  async function pixelRows({ id, crop }: EyesRequest & { kind: 'pixelrows' }): Promise<EyesReply> {
+    const controller = new AbortController()
+    recognitions.set(id, controller)
+    try {
+      const { image, displayBounds } = await picture()
+      const level = options['pixel-level'] === 'accurate' ? 'accurate' : 'fast'
+      return { id, ...(await recognise(image, displayBounds, { crop, level, signal: controller.signal })) }
+    } finally {
+      recognitions.delete(id)
+    }
+  }
+
+  for await (const line of readLines(process.stdin)) {
+    const request = line as EyesRequest
+    if (request.kind === 'refresh') lookNow()
+    else if (request.kind === 'pixelcancel') recognitions.get(request.id)?.abort()
+    else {
+      const reply = request.kind === 'screenshot' ? screenshot(request.id) : pixelRows(request)
+      reply.then(say, ({ message }: Error) => say({ id: request.id, error: message }))
+    }
+  }
+}

@@ -1,0 +1,61 @@
+import type { BrowserStrip, BrowserTab } from '../../../../shared/ipc/desktop.ts'
+import { placeKey } from '../../fast-lane/names/url-key.ts'
+import { sameStrip } from '../os/close-tabs.ts'
+
+export interface SignInTabDeps {
+  strips(): Promise<BrowserStrip[]>
+  /** The address of the page that the user has in front. */
+  frontUrl(): Promise<string | undefined>
+}
+
+/** Finds a tab again although its title changes when it loads a page: it is the one that no other tab accounts for. */
+function findAgain(
+  tab: BrowserTab,
+  before: readonly BrowserTab[],
+  now: readonly BrowserTab[],
+): BrowserTab | undefined {
+  const nearest = (tabs: readonly BrowserTab[], index: number) =>
+    tabs.toSorted((a, b) => Math.abs(a.index - index) - Math.abs(b.index - index))[0]
+  const unclaimed = new Set(now)
+  const titled = (title: string) => [...unclaimed].filter((each) => each.title === title)
+  for (const other of before) {
+    const match = other !== tab && nearest(titled(other.title), other.index)
+    if (match) unclaimed.delete(match)
+  }
+  return nearest(titled(tab.title), tab.index) ?? nearest([...unclaimed], tab.index)
+}
+
+/**
+ * Returns a reader of the address in the tab that shows the sign-in page, which gives nothing while another tab is
+ * selected. It reads the front page only when that tab has closed, or when the browser does not list its tabs.
+ */
+export async function followSignInTab(
+  signInUrl: string,
+  { strips, frontUrl }: SignInTabDeps,
+): Promise<SignInTabDeps['frontUrl']> {
+  const showingSignIn = (all: BrowserStrip[]) => all.find(({ url }) => placeKey(url) === placeKey(signInUrl))
+  const selectedIn = (strip?: BrowserStrip) => strip?.tabs.find(({ selected }) => selected)
+  const listed = await strips().catch(() => [])
+  if (listed.length === 0) return frontUrl
+  let window = showingSignIn(listed)
+  let tab = selectedIn(window)
+
+  return async () => {
+    if (window && !tab) return frontUrl()
+    const all = await strips()
+    if (!window || !tab) {
+      // The user had already moved to another tab, so the sign-in tab is known only once it shows again.
+      window = showingSignIn(all)
+      tab = selectedIn(window)
+      return undefined
+    }
+    // An empty list may be a failed read.
+    if (all.length === 0) return undefined
+    const now = sameStrip(window, all)
+    if (!now) return frontUrl()
+    tab = findAgain(tab, window.tabs, now.tabs)
+    window = now
+    if (!tab) return frontUrl()
+    return tab.selected ? now.url : undefined
+  }
+}

@@ -1,0 +1,187 @@
+import type { Display, ScreenSource } from '../../../../platform/screen.ts'
+import type { Frame } from '../../../../shared/desktop/frame.ts'
+import { clamp } from '../../../../shared/util/clamp.ts'
+import { messageOf } from '../../../../shared/util/message-of.ts'
+import { pause } from '../../../../shared/util/pause.ts'
+import { type Bitmap, type ImageSource, swapRedAndBlue, toBitmap } from '../images/bitmap.ts'
+import { inspectImageDimensions } from '../images/inspect.ts'
+import { encodeJpeg, encodeWithinBudget } from '../images/jpeg.ts'
+import { type Size, scaledSize } from '../images/size.ts'
+import { fitImageSize, IMAGE_ROUTE_BUDGETS, type ImageRoute } from './budgets.ts'
+import { createActiveDisplayPicker, MIN_CROP_PX, matchCaptureSource, physicalSize } from './displays.ts'
+import { emptyFrame, type ScreenFrame } from './screen-frame.ts'
+import { type CaptureSourcesDeps, createCaptureSources } from './sources.ts'
+
+const BLANK_FRAME_RETRY_MS = 120
+const MAX_CONTEXT_DISPLAYS = 3
+const THUMBPRINT_WIDTH = 32
+const BLANK_LEVEL = 3
+const REGION_QUALITY = 80
+
+export interface ScreenCaptureDeps extends CaptureSourcesDeps {
+  isDeskDisplayId(id: number): boolean
+}
+
+export interface CaptureOptions {
+  display?: Display
+  route?: ImageRoute
+  maxWidth?: number
+  quality?: number
+}
+
+export interface ContextDisplayFrame {
+  display: Display
+  active: boolean
+  image: Bitmap
+}
+
+export type RegionFrame = Pick<ScreenFrame, 'screenshot' | 'width' | 'height'>
+export type ScreenCapture = ReturnType<typeof createScreenCapture>
+
+const log = (line: string) => console.log(`[jarn-desktop] ${line}`)
+const emptyRegion = (): RegionFrame => ({ screenshot: '', width: 0, height: 0 })
+
+const thumbprintOf = (image: ImageSource, size: Size) =>
+  toBitmap(image, scaledSize(size, THUMBPRINT_WIDTH / size.width)).then(
+    ({ data }) => swapRedAndBlue(data),
+    () => null,
+  )
+
+/** A denied capture is all black. */
+const isBlankThumbprint = (pixels: Uint8Array) =>
+  pixels.every((level, at) => at % 4 === 3 || level <= BLANK_LEVEL)
+
+async function fitted(source: ScreenSource | null | undefined, maxWidth: number): Promise<Bitmap | null> {
+  const size = source && inspectImageDimensions(source.image)
+  return size ? toBitmap(source.image, fitImageSize(size, maxWidth)).catch(() => null) : null
+}
+
+/** Maps a start and a length, as fractions, to at least `MIN_CROP_PX` pixels inside the image. */
+function regionSpan(start: number, length: number, pixels: number) {
+  const toPixels = (fraction: number) => Math.round(clamp(fraction || 0, 0, 1) * pixels)
+  const first = clamp(toPixels(start), 0, pixels - MIN_CROP_PX)
+  return { first, count: Math.min(Math.max(MIN_CROP_PX, toPixels(length)), pixels - first) }
+}
+
+/** Pictures of the displays, without Jarn's own windows. A refused or failed capture gives an empty result. */
+export function createScreenCapture(deps: ScreenCaptureDeps) {
+  const { screen, permissions, isDeskDisplayId } = deps
+  const { mayCapture, captureSources, askScreenAccess } = createCaptureSources(deps)
+
+  function sourceOf(display: Display, sources: ScreenSource[]): ScreenSource | null {
+    const source = matchCaptureSource(sources, display, screen.displays())
+    if (source && source.displayId !== display.id) {
+      const ids = sources.map(({ displayId }) => displayId).join(',')
+      log(
+        `capture: no source id matched display ${display.id}; matched by geometry/order (source ${source.displayId} of ${ids})`,
+      )
+    }
+    return source
+  }
+
+  /** Null when no screen could be listed. */
+  async function takeDisplay(display: Display, maxWidth: number) {
+    const sources = await captureSources(physicalSize(display))
+    if (sources.length === 0) return null
+    const image = await fitted(sourceOf(display, sources), maxWidth)
+    const thumbprint = image && (await thumbprintOf(image, image))
+    return { image, thumbprint, blank: !image || (!!thumbprint && isBlankThumbprint(thumbprint)) }
+  }
+
+  async function captureDisplay(display: Display, options: CaptureOptions): Promise<ScreenFrame | null> {
+    const budget = options.route && IMAGE_ROUTE_BUDGETS[options.route]
+    const { maxWidth = budget?.maxWidth ?? 1920, quality = budget?.quality ?? 80 } = options
+    if (!(await mayCapture('capture: screen capture is OFF in Privacy settings — no frame taken')))
+      return null
+    let taken = await takeDisplay(display, maxWidth)
+    if (!taken) return null
+    if (taken.blank) {
+      await pause(BLANK_FRAME_RETRY_MS)
+      const second = await takeDisplay(display, maxWidth)
+      if (second && !second.blank) {
+        log('capture: the first frame was blank; the retry has pixels')
+        taken = second
+      }
+    }
+    const { image, thumbprint } = taken
+    if (!image) {
+      permissions.checkScreenAccess('captureScreenJpeg')
+      permissions.surfacePermissionCard({ reason: 'Jarn couldn’t read your screen.' })
+      return null
+    }
+
+    const { width, height } = image
+    const maxBytes = budget?.maxBytes ?? 0
+    const jpeg = await encodeWithinBudget((each) => encodeJpeg(image, each), quality, maxBytes)
+    if (jpeg.quality !== quality)
+      log(
+        `capture: ${width}x${height} re-encoded at quality ${jpeg.quality} to stay under ${Math.round(maxBytes / 1024)} KB`,
+      )
+    return {
+      screenshot: jpeg.bytes.toString('base64'),
+      width,
+      height,
+      displayBounds: { ...display.bounds },
+      thumbprint,
+    }
+  }
+
+  async function captureRegion(display: Display, region: Frame): Promise<RegionFrame> {
+    if (!(await mayCapture('captureRegion: screen capture is OFF in Privacy settings'))) return emptyRegion()
+    const sources = await captureSources(physicalSize(display))
+    const source = sourceOf(display, sources) ?? (screen.displays().length <= 1 ? sources[0] : undefined)
+    const size = source && inspectImageDimensions(source.image)
+    if (!size) return emptyRegion()
+    const [x, y] = [regionSpan(region.x, region.w, size.width), regionSpan(region.y, region.h, size.height)]
+    const crop = { x: x.first, y: y.first, width: x.count, height: y.count }
+    const image = await toBitmap(source.image, fitImageSize(crop), crop)
+    const jpeg = await encodeJpeg(image, REGION_QUALITY)
+    return { screenshot: jpeg.toString('base64'), width: image.width, height: image.height }
+  }
+
+  return {
+    askScreenAccess,
+    resolveActiveDisplay: createActiveDisplayPicker(screen, isDeskDisplayId),
+
+    async captureScreenJpeg(options: CaptureOptions = {}): Promise<ScreenFrame> {
+      const { display = screen.primaryDisplay() } = options
+      const frame = await captureDisplay(display, options).catch((error) =>
+        log(`capture FAILED: ${messageOf(error)}`),
+      )
+      return frame ?? emptyFrame(display.bounds)
+    },
+
+    /** `region` is in fractions of the display. */
+    captureRegionJpeg: (display: Display, region: Frame): Promise<RegionFrame> =>
+      captureRegion(display, region).catch((error) => {
+        log(`captureRegion FAILED: ${messageOf(error)}`)
+        return emptyRegion()
+      }),
+
+    /** Every display from one capture, the active one first. */
+    async captureContextDisplays(
+      active: Display,
+      maxWidth = IMAGE_ROUTE_BUDGETS.context.maxWidth,
+    ): Promise<ContextDisplayFrame[]> {
+      if (!(await mayCapture('captureContextDisplays: screen capture is OFF in Privacy settings'))) return []
+      const others = screen.displays().filter(({ id }) => id !== active.id && !isDeskDisplayId(id))
+      const displays = [active, ...others].slice(0, MAX_CONTEXT_DISPLAYS)
+      const largest = (side: keyof Size) =>
+        Math.max(...displays.map((display) => physicalSize(display)[side]))
+      const sources = await captureSources({ width: largest('width'), height: largest('height') })
+
+      const frames = displays.map(async (display) => {
+        // The sources are in the system's order, so the position rule needs the displays in that order, too.
+        let source = matchCaptureSource(sources, display, screen.displays())
+        if (!source && display === active) {
+          source = sources.find(({ image }) => image.length > 0) ?? null
+          if (source) log(`captureContextDisplays: the first source stands in for display ${display.id}`)
+        }
+        const image = await fitted(source, maxWidth)
+        if (!image) log(`captureContextDisplays: display ${display.id} has no frame`)
+        return image ? [{ display, active: display === active, image }] : []
+      })
+      return (await Promise.all(frames)).flat()
+    },
+  }
+}

@@ -1,0 +1,94 @@
+import type { OperatingSystem } from '../../../../platform/operating-system.ts'
+import type { Screen, ScreenSource } from '../../../../platform/screen.ts'
+import { messageOf } from '../../../../shared/util/message-of.ts'
+import { pause } from '../../../../shared/util/pause.ts'
+import type { Size } from '../images/size.ts'
+
+/** After a wake from sleep, macOS lists no screens for a moment although the permission is in place. */
+const RETRY_DELAYS_MS = [150, 400, 900]
+
+const STUCK_REASON =
+  'macOS screen capture stopped responding. Jarn will keep retrying. If this does not clear, choose Recheck.'
+const REFUSED_REASON =
+  'Jarn could not access screen capture for this copy of the app. Review Screen Recording access, then choose Recheck.'
+const MISSING_REASON =
+  'To guide you on screen, allow Jarn in System Settings → Privacy & Security → Screen Recording, then choose Recheck. You can still ask text and memory questions.'
+
+/** What capturing needs of the permissions area. */
+export interface ScreenPermissions {
+  screenAccessStatus(): string
+  refreshPermissionState(): Promise<{ screenRecording: string }>
+  recoverTransientCaptureFailure(osGrant: string): Promise<boolean>
+  noteScreenCaptureFailure(options: { transient: boolean }): void
+  checkScreenAccess(place: string): boolean
+  surfacePermissionCard(options: { scope?: readonly 'screen'[]; reason: string }): unknown
+  surfaceScreenPendingRelaunchCard(): Promise<unknown>
+}
+
+export interface CaptureSourcesDeps {
+  os: Pick<OperatingSystem, 'name'>
+  screen: Screen
+  permissions: ScreenPermissions
+  screenCaptureAllowed(): boolean
+  /** Keeps Jarn's own windows out of the picture. */
+  withStealth<T>(capture: () => Promise<T>): Promise<T>
+}
+
+export function createCaptureSources({
+  os,
+  screen,
+  permissions,
+  screenCaptureAllowed,
+  withStealth,
+}: CaptureSourcesDeps) {
+  const showCard = (reason: string) => void permissions.surfacePermissionCard({ scope: ['screen'], reason })
+  const granted = async () => (await permissions.refreshPermissionState()).screenRecording === 'granted'
+
+  async function capturePermissionReady(): Promise<boolean> {
+    if (os.name !== 'darwin' || (await granted())) return true
+    if (
+      (await permissions.recoverTransientCaptureFailure(permissions.screenAccessStatus())) &&
+      (await granted())
+    )
+      return true
+    showCard(MISSING_REASON)
+    return false
+  }
+
+  return {
+    askScreenAccess: () => showCard(MISSING_REASON),
+
+    /** Asks the privacy gate, then the system. `offLine` is logged when the gate is closed. */
+    async mayCapture(offLine: string): Promise<boolean> {
+      if (screenCaptureAllowed()) return capturePermissionReady()
+      console.log(`[jarn-desktop] ${offLine}`)
+      return false
+    },
+
+    /** Captures every display at up to `size` physical pixels; empty on failure. */
+    async captureSources(size: Size): Promise<ScreenSource[]> {
+      const transient = os.name === 'darwin' && permissions.screenAccessStatus() === 'granted'
+      const delays = transient ? RETRY_DELAYS_MS : []
+      for (let retry = 0; ; retry++) {
+        let error = 'No screen sources available'
+        try {
+          const sources = await withStealth(() => screen.capture(size))
+          if (sources.length > 0 && retry > 0)
+            console.log(`[jarn-desktop] Screen sources recovered on retry ${retry}`)
+          if (sources.length > 0) return sources
+        } catch (thrown) {
+          error = messageOf(thrown)
+        }
+        const failed = `[jarn-desktop] Screen source enumeration failed (${error})`
+        if (retry === delays.length) {
+          console.warn(failed)
+          permissions.noteScreenCaptureFailure({ transient })
+          showCard(transient ? STUCK_REASON : REFUSED_REASON)
+          return []
+        }
+        console.warn(`${failed}; grant is in place, retry ${retry + 1} of ${delays.length}`)
+        await pause(delays[retry]!)
+      }
+    },
+  }
+}

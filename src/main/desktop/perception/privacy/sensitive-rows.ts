@@ -1,0 +1,54 @@
+import type { Rectangle } from '../../../../platform/screen.ts'
+import type { Frame } from '../../../../shared/desktop/frame.ts'
+import type { GuideElement } from '../../../../shared/desktop/guide-element.ts'
+import { maskScreenSecrets } from '../../../../shared/redaction/scrub/screen.ts'
+import { grown, validFrame } from '../geometry.ts'
+import type { Size } from '../images/size.ts'
+
+const REDACT_PAD_PX = 4
+const SECURE_KIND = /secure|password/i
+const FIELD_TAG = /^(?:ax)?(?:textfield|textarea|textbox|combobox|edit|input)$/i
+const SENSITIVE_LABEL =
+  /pass(?:word|wd|code|phrase)|\b(?:pin|cvv|cvc|ssn|iban|otp|secret|token)\b|\b(?:card|account|routing|social security) number|\b(?:security|verification|one-time|recovery) code|\b(?:api|private|recovery) key|\b(?:seed|recovery) phrase/i
+
+export type ScreenRow = Partial<Pick<GuideElement, 'tag' | 'label' | 'value' | 'bbox' | 'role' | 'ax'>>
+
+/** A password field. */
+export const isSecureRow = ({ tag, role, ax }: ScreenRow): boolean =>
+  [tag, role, ax?.role, ax?.subrole].some((kind = '') => SECURE_KIND.test(kind))
+
+/** A field whose content must never be stored or pictured. */
+export const isSensitiveRow = (row: ScreenRow): boolean =>
+  isSecureRow(row) || (FIELD_TAG.test(row.tag ?? '') && SENSITIVE_LABEL.test(row.label ?? ''))
+
+export const hasUnplaceableSensitiveRow = (rows: readonly ScreenRow[]): boolean =>
+  rows.some((row) => isSensitiveRow(row) && !validFrame(row.bbox))
+
+/** Whether a key or password can be read outside the fields that are blacked out. */
+export function showsSecrets(rows: readonly ScreenRow[]): boolean {
+  // Row by row: in one text, the line after a "Password" caption would count as the password.
+  return rows.some((row) => {
+    const text = [row.label, row.value].filter(Boolean).join(' ')
+    return !isSensitiveRow(row) && maskScreenSecrets(text) !== text
+  })
+}
+
+/**
+ * The rectangles to black out, in pixels of an image that shows `covered`. Null when a sensitive row can't be
+ * placed, in which case the image must not be used.
+ */
+export function redactionRects(
+  rows: readonly ScreenRow[],
+  covered: Rectangle | undefined,
+  image: Size,
+): Frame[] | null {
+  const sensitive = rows.filter(isSensitiveRow)
+  if (sensitive.length === 0) return []
+  if (!covered || hasUnplaceableSensitiveRow(sensitive)) return null
+  const [sx, sy] = [image.width / covered.width, image.height / covered.height]
+  if (![sx, sy].every((scale) => Number.isFinite(scale) && scale > 0)) return null
+  return sensitive.map(({ bbox }) => {
+    const { x, y, w, h } = bbox!
+    return grown({ x: (x - covered.x) * sx, y: (y - covered.y) * sy, w: w * sx, h: h * sy }, REDACT_PAD_PX)
+  })
+}

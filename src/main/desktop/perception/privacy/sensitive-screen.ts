@@ -1,0 +1,105 @@
+import { AX_TEXT_TAGS } from '../../../../shared/desktop/guide-element.ts'
+import { isCredentialApp } from '../../apps/app-classes.ts'
+import { canonicalBrowserApp } from '../../focus/browsers.ts'
+import { isSecureRow, type ScreenRow } from './sensitive-rows.ts'
+
+const PRIVATE_TITLE = /\bprivate browsing\b|\bincognito\b|\binprivate\b|[([]private[)\]]/i
+const PRIVATE_CHROME_LABEL = /^(?:private|private (?:browsing|window)|incognito|inprivate)(?: \(\d+\))?$/i
+
+const CREDENTIAL_HOSTS = [
+  '1password.com',
+  '1password.eu',
+  'accounts.google.com',
+  'app.dashlane.com',
+  'appleid.apple.com',
+  'account.apple.com',
+  'keepersecurity.com/vault',
+  'lastpass.com',
+  'login.live.com',
+  'login.microsoftonline.com',
+  'pass.proton.me',
+  'passwords.google.com',
+  'vault.bitwarden.com',
+  'vault.bitwarden.eu',
+]
+const BROWSER_PASSWORD_PAGE =
+  /^(?:about:logins|[a-z]+:\/\/(?:password-manager|(?:settings|wallet)\/passwords))/i
+const CREDENTIAL_LEAF =
+  /^(?:log[-_]?in|sign[-_]?in|(?:change|reset)?[-_]?passwords?|api[-_]?keys?|(?:personal[-_])?access[-_]tokens|credentials|recovery[-_]codes|2fa|mfa)$/i
+const SETTINGS_SEGMENT = /^(?:settings|account|profile|preferences)$/i
+const UNDER_SETTINGS = /^(?:security|tokens?|keys?|secrets?|passwords?|api[-_]?keys?|credentials)$/i
+const CREDENTIAL_TITLE = /\b(?:log ?in|sign[ -]?in|passwords?|vault|api keys?|access tokens?)\b/i
+
+export interface ScreenIdentity {
+  app?: string
+  bundle?: string
+  /** The window's title. */
+  window?: string
+  url?: string
+}
+
+export const isBrowserApp = (app: string): boolean => canonicalBrowserApp(app) !== ''
+
+/** The denylist holds lower-case app names and bundle ids. */
+export function isSensitiveApp(app: string, bundle = '', denylist: readonly string[] = []): boolean {
+  if (isCredentialApp({ name: app, bundle })) return true
+  return [app, bundle].some((id) => id !== '' && denylist.includes(id.trim().toLowerCase()))
+}
+
+export function isPrivateWindow(window = '', rows: readonly ScreenRow[] = [], app = ''): boolean {
+  if (PRIVATE_TITLE.test(window)) return true
+  const otherApp = app !== '' && !isBrowserApp(app)
+  return rows.some(({ tag = '', label = '' }) => {
+    if (AX_TEXT_TAGS.has(tag.toLowerCase()) || (otherApp && /^\s*private\s*$/i.test(label))) return false
+    return PRIVATE_CHROME_LABEL.test(label.trim())
+  })
+}
+
+function decoded(segment: string): string {
+  try {
+    return decodeURIComponent(segment)
+  } catch {
+    return segment
+  }
+}
+
+export function isCredentialPage(address = ''): boolean {
+  const url = URL.parse(address)
+  if (!url) return false
+  const host = url.hostname.toLowerCase().replace(/^www\./, '')
+  const isListed = (entry: string) =>
+    entry.includes('/')
+      ? (host + url.pathname.toLowerCase()).startsWith(entry)
+      : `.${host}`.endsWith(`.${entry}`)
+  const segments = url.pathname.split('/').filter(Boolean).map(decoded)
+  return (
+    BROWSER_PASSWORD_PAGE.test(address) ||
+    CREDENTIAL_HOSTS.some(isListed) ||
+    CREDENTIAL_LEAF.test(segments.at(-1) ?? '') ||
+    segments.some(
+      (segment, at) => UNDER_SETTINGS.test(segment) && SETTINGS_SEGMENT.test(segments[at - 1] ?? ''),
+    )
+  )
+}
+
+/** Whether the screen must never be pictured. An unknown screen counts as sensitive. */
+export function sensitiveScreen(
+  screen: ScreenIdentity | null | undefined,
+  rows: readonly ScreenRow[] = [],
+): boolean {
+  if (!screen) return true
+  const { app = '', bundle, window, url } = screen
+  return isSensitiveApp(app, bundle) || isPrivateWindow(window, rows, app) || isCredentialPage(url)
+}
+
+export const isPrivateFront = ({
+  app,
+  bundle,
+  title,
+  url,
+}: Omit<ScreenIdentity, 'window'> & { title?: string }) =>
+  sensitiveScreen({ app, bundle, window: title, url })
+
+/** Whether a browser window with an unknown address is shown by its title and rows not to be a credential page. */
+export const clearedWithoutUrl = (title: string, rows: readonly ScreenRow[]): boolean =>
+  title.trim() !== '' && !CREDENTIAL_TITLE.test(title) && !rows.some(isSecureRow)

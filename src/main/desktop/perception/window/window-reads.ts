@@ -1,0 +1,47 @@
+import { windowTextOf } from '../../../../shared/desktop/window-text.ts'
+import type { Apps } from '../../apps/install.ts'
+import type { PerceptionService } from '../live/service.ts'
+import { isPrivateWindow } from '../privacy/sensitive-screen.ts'
+import { createScreenPrefetch } from './prefetch.ts'
+import { createWindowFrames, type WindowFramesDeps } from './window-frames.ts'
+
+const PREFETCH_TEXT_MAX = 12_000
+
+interface WindowReadsDeps extends Omit<WindowFramesDeps, 'readLive'> {
+  live: PerceptionService
+  apps: WindowFramesDeps['apps'] & Pick<Apps, 'getLastUserFrontmostApp'>
+}
+
+/** The text and the pictures of the window that the user works in. */
+export function createWindowReads(deps: WindowReadsDeps) {
+  const { live, apps } = deps
+  const frames = createWindowFrames({ ...deps, readLive: live.read })
+  const userInFront = () => {
+    const front = live.front()
+    return front && !apps.isJarnApp(front.app, front.bundle) ? front : null
+  }
+
+  const prefetch = createScreenPrefetch({
+    frontApp: () => userInFront()?.app ?? apps.getLastUserFrontmostApp()?.name ?? '',
+    storeSettle: async (ms) => userInFront() !== null && live.waitForComplete(ms),
+    windowFrame: frames.windowFrame,
+
+    storeText() {
+      const seen = userInFront() && live.read()
+      if (!seen || isPrivateWindow(seen.window, seen.elements, seen.app)) return null
+      return { text: windowTextOf(seen.elements, PREFETCH_TEXT_MAX), app: seen.app, complete: !seen.partial }
+    },
+
+    async dumpText() {
+      const { target } = await frames.userWindows()
+      if (!target) return null
+      const { app, pid, title } = target
+      const { elements } = await deps.elementsAtDetailed({ focusedWindow: true, pid, quiet: true })
+      return isPrivateWindow(title, elements, app)
+        ? null
+        : { text: windowTextOf(elements, PREFETCH_TEXT_MAX), app }
+    },
+  })
+
+  return { frames, prefetch }
+}
