@@ -17,12 +17,17 @@ async function findFaults(axeSource: string): Promise<string[]> {
   type SampleWindow = Window & typeof globalThis & { axe: typeof axe }
 
   async function accessibilityFaults(sample: SampleWindow): Promise<string[]> {
+    // The island is fixed inside an empty, clipping page. axe would take its texts as hidden and skip their contrast.
+    for (const box of sample.document.querySelectorAll<HTMLElement>('html, body, #root'))
+      box.style.overflow = 'visible'
     // axe checks only the window that it was loaded into.
     sample.eval(axeSource)
     const { violations } = await sample.axe.run({ iframes: false, resultTypes: ['violations'] })
     return violations
       .filter(({ impact }) => impact === 'serious' || impact === 'critical')
-      .flatMap(({ id, nodes }) => nodes.map(({ html }) => `${id}: ${html.slice(0, 120)}`))
+      .flatMap(({ id, nodes }) =>
+        nodes.map(({ html, any }) => `${id}: ${html.slice(0, 120)} ${any[0]?.message}`),
+      )
   }
 
   /** Finds controls outside the island or behind the camera, and cards that scroll. */

@@ -136,12 +136,13 @@ export function DevServerRow({ server }: { server: LiveDevServer }) {
     void openDevServer(url).then(() => setOpening(false))
   }
 
+  const action = opening ? 'Opening' : 'Open'
   const globe = <GlobeIcon width={24} height={24} strokeWidth={1.5} className={styles.globe} />
   return (
     <button
       type="button"
       className={styles.row}
-      aria-label={`${label} (Local Dev), ${url}`}
+      aria-label={`${label} (Local Dev), ${action} ${url}`}
       title={`Open ${url}`}
       disabled={opening}
       onClick={open}
@@ -152,7 +153,7 @@ export function DevServerRow({ server }: { server: LiveDevServer }) {
           <strong>{label}</strong> (Local Dev)
         </span>
       </span>
-      <span className={text.tag}>{opening ? 'Opening' : 'Open'}</span>
+      <span className={text.tag}>{action}</span>
     </button>
   )
 }
