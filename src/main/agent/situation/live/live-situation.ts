@@ -13,6 +13,7 @@ import { focusOf } from '../../loop/history/focus.ts'
 import { buildSituation } from '../build-situation.ts'
 import type { Handles } from '../handles.ts'
 import { NEXT_EVENT_WITHIN_MS } from '../pieces/calendar.ts'
+import { localTimezoneLabel } from '../pieces/time.ts'
 import type { SituationReaders } from '../readers.ts'
 import { createFrontReader } from '../screen/front.ts'
 import { createInventoryReader } from '../screen/inventory.ts'
@@ -149,6 +150,8 @@ export function createLiveSituation({
       void userSkillsNow()
       // The first read loads the day files.
       log.thread(1).catch(() => {})
+      // The first use of the time zone data blocks the main thread for over 20 ms.
+      localTimezoneLabel(prewarmedAt)
       apps.installedAppsCached().catch(() => {})
     },
   }
