@@ -6,6 +6,7 @@ import { accountMembers } from './account.ts'
 import { backendMembers } from './backend.ts'
 import { characterMembers } from './character.ts'
 import type { IpcClient } from './client.ts'
+import { computerActMembers } from './computer-acts.ts'
 import { desktopMembers } from './desktop.ts'
 import { diagnosticsMembers } from './diagnostics.ts'
 import { islandMembers } from './island.ts'
@@ -20,6 +21,7 @@ export function createJarn(client: IpcClient, platform: PageEndpoint['systemName
     ...accountMembers(client),
     ...backendMembers(client),
     ...characterMembers(client),
+    ...computerActMembers(client),
     ...desktopMembers(client),
     ...diagnosticsMembers(client),
     ...islandMembers(client),
@@ -45,12 +47,6 @@ export function createJarn(client: IpcClient, platform: PageEndpoint['systemName
     runningApps: () => invokeOp(loop, 'jarn:runningApps'),
     runningAppsDetailed: () => invokeOp(loop, 'jarn:runningAppsDetailed'),
     prepareInput: (intent: string) => invoke('jarn:prepareInput', intent),
-    /** Opens a web address in the user's browser. */
-    openUrl: (url: string, browser?: string, options?: { newWindow: boolean }) =>
-      invoke('jarn:openUrl', url, browser, options),
-    openApp: (name: string) => invoke('jarn:openApp', name),
-    inputType: (text: string) => invoke('jarn:input:type', text),
-    inputKey: (chord: string) => invoke('jarn:input:key', chord),
     getAppIcon: (key: string) => invokeOp(loop, 'jarn:appIcon', key),
     /** Seconds since the user's last input. */
     systemIdleSeconds: () => invokeOp(loop, 'jarn:systemIdleSeconds'),

@@ -1,4 +1,10 @@
 import { pathToFileURL } from 'node:url'
+import {
+  MAC_ACTIVATE_RUNNING_SCRIPT,
+  MAC_CLOSE_SCRIPT,
+  MAC_NEW_TERMINAL_SCRIPT,
+  MAC_QUIT_SCRIPT,
+} from '../../../src/main/agent/computer-use/page-ops/scripts.ts'
 import { FRONT_PID_JXA } from '../../../src/main/agent/loop/os/mac.ts'
 import { BRING_TO_FRONT_SCRIPT } from '../../../src/main/desktop/accessibility/selected-text.ts'
 import { browserAddressScript } from '../../../src/main/desktop/apps/browser-url.ts'
@@ -7,6 +13,7 @@ import { OSA_RUNNING_DETAIL } from '../../../src/main/desktop/focus/running-apps
 import { CG_WINDOWS_JXA } from '../../../src/main/desktop/guards/system-modal.ts'
 import { SUMMON_RECIPES } from '../../../src/main/desktop/windows/summon-window.ts'
 import { addressOf } from './commands/browsers.ts'
+import { shows } from './commands/command.ts'
 import type { MacForTools } from './deps.ts'
 import { isOnScreen } from './sight.ts'
 
@@ -33,6 +40,26 @@ async function bringToFront({ sight, openApp }: MacForTools, pid = ''): Promise<
   await openApp(app.name)
 }
 
+const CLOSE_MS = 1500
+
+async function closeApp(mac: MacForTools, [app = '', mode]: string[]): Promise<string> {
+  const { sight, screen } = mac
+  const isRunning = async () => (await sight.apps()).some(({ name }) => name === app)
+  const windows = async () => (await sight.windows()).filter((window) => window.app.name === app)
+  const soon = (test: () => Promise<boolean>) => shows(test, CLOSE_MS, AbortSignal.timeout(2 * CLOSE_MS))
+  if (!(await isRunning())) return 'not-running'
+  if (mode === 'quit') {
+    await sentences.quit!(mac, app)
+    return (await soon(async () => !(await isRunning()))) ? 'quit' : 'needs-you'
+  }
+  const [front] = await windows()
+  if (!front) return 'no-window'
+  await screen.call('changeWindow', { window: front.id, close: true })
+  return (await soon(async () => !(await windows()).some(({ id }) => id === front.id)))
+    ? 'closed'
+    : 'needs-you'
+}
+
 /** Jarn's own scripts, by their source. */
 const known = new Map<string, Script>([
   [
@@ -49,6 +76,16 @@ const known = new Map<string, Script>([
     ),
   ],
   [BRING_TO_FRONT_SCRIPT, tells('System Events', (mac, [pid]) => bringToFront(mac, pid))],
+  [MAC_CLOSE_SCRIPT, tells('System Events', closeApp)],
+  [MAC_QUIT_SCRIPT, tells('the app', (mac, [app = '']) => sentences.quit!(mac, app))],
+  [MAC_ACTIVATE_RUNNING_SCRIPT, tells('the app', (mac, [app = '']) => mac.openApp(app))],
+  [
+    MAC_NEW_TERMINAL_SCRIPT,
+    tells('Terminal', async ({ openApp, input }, [command]) => {
+      await openApp('Terminal')
+      await input.typeText('jarn', `${command}\n`)
+    }),
+  ],
   [FRONT_PID_JXA, async ({ sight }) => (await sight.front()).pid],
   [
     CG_WINDOWS_JXA,

@@ -11,10 +11,12 @@ export type Agent = ReturnType<typeof installAgent>
 /** The agent loop, which plans, runs, checks and answers the user's asks. */
 export function installAgent(deps: AgentDeps) {
   const { platform, lifecycle } = deps
-  const { host, bridge, log, controls, standingApprovals, debugPlanOnly } = createLiveLoop(deps)
+  const { host, bridge, log, controls, standingApprovals, followups, loopGate, debugPlanOnly } =
+    createLiveLoop(deps)
 
   lifecycle.onStart('agent', () => registerLoopIpc({ messages: platform.messages, bridge, host, controls }))
   lifecycle.onCleanUp('will-quit', 'agent', () => host.stopActive())
   lifecycle.onCleanUp('will-quit', 'agent', () => standingApprovals.dispose())
-  return { prewarmLoop: host.prewarm, stopActive: host.stopActive, log, debugPlanOnly }
+  lifecycle.onCleanUp('will-quit', 'agent', followups.dispose)
+  return { prewarmLoop: host.prewarm, stopActive: host.stopActive, log, loopGate, debugPlanOnly }
 }

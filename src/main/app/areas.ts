@@ -1,6 +1,6 @@
 import type { Platform } from '../../platform/platform.ts'
 import { installAccount } from '../account/install.ts'
-import { installPageActions } from '../agent/computer-use/page-actions/install.ts'
+import { installComputerAct } from '../agent/computer-use/executor/install.ts'
 import { installAgent } from '../agent/install.ts'
 import { installBackend } from '../backend/install.ts'
 import type { DesktopConfig } from '../config/configuration.ts'
@@ -12,6 +12,7 @@ import { installInput } from '../desktop/input/install.ts'
 import { installMenuServices } from '../desktop/menus/install.ts'
 import { namedWindowPicture } from '../desktop/perception/capture/named-window.ts'
 import { installPerception, type Perception } from '../desktop/perception/install.ts'
+import { installTerminals } from '../desktop/terminals/install.ts'
 import { installWindows } from '../desktop/windows/install.ts'
 import { installWorkspaces } from '../desktop/workspaces/install.ts'
 import type { ExitMarkers } from '../lifecycle/exit-markers.ts'
@@ -38,6 +39,7 @@ import { installPermissionServices } from '../permissions/install.ts'
 import { installAnalytics } from '../reporting/analytics/install.ts'
 import { syncAnalyticsIdentity, trackSignedInAfterIdentity } from '../reporting/analytics/sign-in.ts'
 import { installDiagnostics } from '../reporting/install.ts'
+import type { LoopGate } from '../safety/gate/loop-gate.ts'
 import { installStorage } from '../storage/install.ts'
 import type { KeyValueStores } from '../storage/key-value-store.ts'
 import { installSurfaces } from '../surfaces/install.ts'
@@ -123,6 +125,7 @@ export function installAreas(deps: AreasDeps) {
     appKnowledge,
     tasks,
   })
+  const terminals = installTerminals({ ...base, helper, apps, accessibility })
   const guards = installGuards({ ...base, helper, windows, apps })
   const workspaces = installWorkspaces({ ...base, storage, surfaces, helper, windows, apps, overlay, tasks })
 
@@ -176,12 +179,32 @@ export function installAreas(deps: AreasDeps) {
   })
 
   // Feature areas go here, so that their handlers exist before the first page loads.
+  const computerAct = installComputerAct({
+    ...base,
+    surfaces,
+    helper,
+    windows,
+    apps,
+    input,
+    accessibility,
+    guards,
+    appMenus,
+    terminals,
+    perception,
+    permissions,
+    overlay,
+    setup,
+    changeFeed: () => perception.changeFeed,
+    liveAgentSessions: coding.liveAgentSessions,
+    loopGate: (): LoopGate => agent.loopGate,
+  })
   const agent = installAgent({
     ...base,
     storage,
     account,
     backend,
     surfaces,
+    helper,
     apps,
     windows,
     input,
@@ -194,7 +217,6 @@ export function installAreas(deps: AreasDeps) {
     accessibility,
     situationSources,
   })
-  installPageActions({ ...base, surfaces, apps, input, guards })
 
   const menus = installMenus({
     ...base,
@@ -214,5 +236,5 @@ export function installAreas(deps: AreasDeps) {
   const links = installLinks({ ...base, self, storage, account, surfaces, permissions, firstRun, setup })
 
   // Besides the links, these are the areas that no installer takes yet.
-  return { links, accessibility, appMenus, backend, keptHandlers }
+  return { links, accessibility, computerAct, backend, keptHandlers }
 }

@@ -1,1 +1,1 @@
-export const coding = { devServerPlaces: () => [] }
+export const coding = { devServerPlaces: () => [], liveAgentSessions: () => [] }

@@ -4,24 +4,11 @@ export interface FrontmostAppInfo {
   appKey: string
 }
 
-export interface PageActionResult {
-  ok: boolean
-  error?: string
-}
-
 declare module './ipc.ts' {
   interface PlainChannels {
     /** The name of the application in front; empty when unknown. */
     'jarn:frontmostApp': () => string
     'jarn:prepareInput': (intent: string) => unknown
-    'jarn:openApp': (name: string) => PageActionResult
-    'jarn:input:type': (text: string) => PageActionResult
-    'jarn:input:key': (chord: string) => PageActionResult
-    'jarn:openUrl': (
-      url: string,
-      browser?: string,
-      options?: { newWindow: boolean },
-    ) => { ok: boolean; error?: string }
   }
   interface LoopOps {
     'jarn:frontmostAppInfo': () => FrontmostAppInfo

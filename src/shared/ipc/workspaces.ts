@@ -1,3 +1,4 @@
+import type { ActiveWorkContext } from '../coding/work-context.ts'
 import type {
   AppKey,
   RecaptureResult,
@@ -38,6 +39,7 @@ export interface PickOffer {
 
 declare module './ipc.ts' {
   interface WorkspacesOps {
+    'jarn:getWorkContext': () => ActiveWorkContext
     'jarn:workspaces:list': () => SavedWorkspace[]
     /** Saves the open windows of these applications, or of all. */
     'jarn:workspaces:save': (name: string, apps?: AppKey[]) => WorkspaceReply

@@ -10,6 +10,7 @@ import type { Account } from '../../account/install.ts'
 import type { Backend } from '../../backend/install.ts'
 import type { Accessibility } from '../../desktop/accessibility/install.ts'
 import type { Apps } from '../../desktop/apps/install.ts'
+import type { Helper } from '../../desktop/helper/install.ts'
 import type { Input } from '../../desktop/input/install.ts'
 import { writeClipboardForUser } from '../../desktop/input/user-copy.ts'
 import type { Perception } from '../../desktop/perception/install.ts'
@@ -37,6 +38,7 @@ import type { SituationSources } from '../situation/live/sources.ts'
 import { answerTool } from '../tools/answer/answer-tool.ts'
 import { createAnswerReads } from '../tools/answer/log-reads.ts'
 import type { LoopTools } from '../tools/contract.ts'
+import { lookTool } from '../tools/look/look-tool.ts'
 import { openTool } from '../tools/open/open-tool.ts'
 import type { AskHook } from './base/deps.ts'
 import { createLoopHost } from './base/loop-host.ts'
@@ -47,6 +49,7 @@ import { createCoachedSender } from './live/coaching.ts'
 import { followupHook } from './live/followup-hook.ts'
 import { createAskFootprints } from './live/footprints.ts'
 import { type LiveHost, wrapLoopHost } from './live/live-host.ts'
+import { createLookReaders } from './live/look-readers.ts'
 import { pageWatchHook } from './live/page-watch.ts'
 import { createProbeReaders } from './live/probe-readers.ts'
 import { reportingHook } from './live/reporting-hook.ts'
@@ -67,6 +70,7 @@ export interface LiveLoopParams {
   backend: Backend
   surfaces: Surfaces
   apps: Apps
+  helper: Helper
   windows: Windows
   accessibility: Accessibility
   situationSources: SituationSources
@@ -160,6 +164,16 @@ export function createLiveLoop(params: LiveLoopParams) {
     sessionText: readers.sessionText,
   })
   const probeReaders: ProbeReaders = { ...readers.probe, ...screenReads.readers }
+  const probe = createProbe(probeReaders, handles, { home: os.homeFolder })
+  const lookReaders = createLookReaders({
+    isMac: os.name === 'darwin',
+    helper: params.helper,
+    perception,
+    frames,
+    userFront,
+    screenTextNow: situation.screenTextNow,
+    readHandle: screenReads.readHandle,
+  })
   const loopOs = loopOsFor(os.name, { os, windows, input, sleep: pause })
   const opener = createOpener(
     {
@@ -184,6 +198,7 @@ export function createLiveLoop(params: LiveLoopParams) {
       installedApps: apps.installedAppsCached,
       sleep: pause,
     }),
+    look: lookTool({ ...lookReaders, handles, probe }),
     answer: answerTool({
       ...createAnswerReads(log),
       copy: async (text) => (await writeClipboardForUser(text, platform.clipboard)).ok,
@@ -230,7 +245,7 @@ export function createLiveLoop(params: LiveLoopParams) {
       judgeStep: gate.judgeStep,
       tools,
       fastStarts,
-      probe: createProbe(probeReaders, handles, { home: platform.os.homeFolder }),
+      probe,
     },
     ...(process.env.JARN_DEBUG === '1' && {
       debugDump: (dump) => console.log('[jarn-loop] situation', JSON.stringify(dump)),
@@ -260,5 +275,14 @@ export function createLiveLoop(params: LiveLoopParams) {
     grantStanding: (proposal) => standingApprovals.grant(proposal),
   })
 
-  return { host, bridge, log, controls, standingApprovals, followups, debugPlanOnly: planner.debugPlanOnly }
+  return {
+    host,
+    bridge,
+    log,
+    controls,
+    standingApprovals,
+    followups,
+    loopGate: gate.loopGate,
+    debugPlanOnly: planner.debugPlanOnly,
+  }
 }

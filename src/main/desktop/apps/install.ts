@@ -1,5 +1,4 @@
 import type { Platform } from '../../../platform/platform.ts'
-import { handlePlainChannel } from '../../ipc/plain-channels.ts'
 import type { Lifecycle } from '../../lifecycle/lifecycle.ts'
 import { axControlAllowed, screenCaptureAllowed } from '../../storage/privacy-gate.ts'
 import { createReadHelper } from '../accessibility/helper-reads.ts'
@@ -104,11 +103,6 @@ export function installApps({ platform, lifecycle, helper, windows, appKnowledge
       isPrivateWindow,
       captureWindow,
     })
-    handlePlainChannel(messages, 'jarn:openUrl', (_event, url, browser, options) =>
-      openExternalUrl(typeof url === 'string' ? url : '', typeof browser === 'string' ? browser : '', {
-        newWindow: Object(options).newWindow === true,
-      }),
-    )
     apps.primeWinDesktopSnapshot()
   })
   lifecycle.onCleanUp('will-quit', 'apps', installed.clear)

@@ -9,7 +9,7 @@ import { type AppRef, sameApp } from './same-app.ts'
 export const TASK_FOCUS_IDLE_MS = 60 * 60_000
 
 /** Matches an ask about a terminal, but not an airport or payment terminal. */
-const TERMINAL_ASK_RE =
+export const TERMINAL_ASK_RE =
   /(?<!\b(?:airport|bus|card|ferry|payment|train) )\bterminal\b(?! (?:\d|velocity))|\b(?:iterm2?|command line|command prompt|powershell|zsh|tmux)\b|\b(?:bash|shell) (?:command|prompt|script|session|window)s?\b/i
 
 /** Who chose the app: a page named it, the run opened it, or the run activated it. */

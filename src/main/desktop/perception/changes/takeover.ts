@@ -1,3 +1,4 @@
+import type { Takeover, TakeoverWaitResult } from '../../../../shared/ipc/perception.ts'
 import { asObject, numberOr } from '../../../../shared/util/json.ts'
 import { isId } from '../../helper/system-id.ts'
 
@@ -23,14 +24,6 @@ export interface TakeoverFeed {
   /** Returns an unsubscribe function. */
   onChange(listener: () => void): () => void
 }
-
-interface Takeover {
-  at: number
-  cause: 'front-app' | 'dialog' | 'window'
-}
-
-export type TakeoverWaitResult =
-  ({ status: 'takeover' } & Takeover) | { status: 'none' | 'aborted' | 'unavailable' }
 
 const isKnownFront = ({ kind, pid }: TakeoverFact) => kind === 'front' && pid > 0
 

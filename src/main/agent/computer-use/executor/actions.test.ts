@@ -1,0 +1,277 @@
+import { afterEach, describe, expect, it, vi } from 'vitest'
+import type { ExecActionInput } from '../../../../shared/ipc/computer-acts.ts'
+import type { SystemModalSnapshot } from '../../../desktop/guards/system-modal.ts'
+import { CHAT, fakeDesktop, MESSAGE_FIELD, NOTES, PASSWORD_FIELD } from './desktop.testing.ts'
+
+type World = ReturnType<typeof fakeDesktop>
+
+/** In screenshot pixels. */
+const SEND: [number, number] = [200, 160]
+const EMOJI: [number, number] = [200, 210]
+const LONG_TEXT = 'The train leaves at eight, from the second platform on the left.'
+
+const dialogOf = (owner: string, bundle: string): SystemModalSnapshot => ({
+  windows: [{ owner, bundle, pid: 9, layer: 8, x: 0, y: 0, w: 9, h: 9 }],
+  ax: [{ pid: 9, subrole: 'AXSystemDialog', title: 'Something happened', x: 0, y: 0, w: 9, h: 9 }],
+  pressure: 1,
+  front: CHAT,
+})
+
+afterEach(() => vi.useRealTimers())
+
+describe('a click by pixel', () => {
+  it('lands at the scaled point of the second display', async () => {
+    const { act, begin, sent } = fakeDesktop()
+    const result = await act.execAction({ ...(await begin()), action: 'left_click', coordinate: EMOJI })
+    expect(result).toMatchObject({ ok: true, route: 'pid' })
+    expect(sent).toEqual(['pidclick -1600,520'])
+  })
+
+  it.each<[string, (world: World) => unknown, object]>([
+    [
+      'another app is in front',
+      ({ screen }) => Object.assign(screen, { front: NOTES }),
+      { focusChanged: true },
+    ],
+    ['the display was rearranged', ({ screen }) => screen.display.bounds.x++, { captureRequired: true }],
+    [
+      'another control is at the point',
+      ({ screen }) => Object.assign(screen, { rows: screen.rows.map((row) => ({ ...row, label: 'Block' })) }),
+      { captureRequired: true },
+    ],
+    [
+      'Jarn’s own window lies over the point',
+      ({ screen }) => Object.assign(screen, { hitPid: process.pid }),
+      { error: expect.stringMatching(/^own-window/) },
+    ],
+    ['the screenshot is 30 s old', () => vi.setSystemTime(Date.now() + 30_000), { error: 'no-capture' }],
+    ['a newer observation exists', ({ observe }) => observe(), { refusal: 'stale' }],
+    [
+      'a system dialog is up',
+      ({ screen }) => Object.assign(screen, { modal: dialogOf('SecurityAgent', 'com.apple.SecurityAgent') }),
+      { systemDialog: { kind: 'authentication' } },
+    ],
+  ])('is not sent when %s', async (_name, change, refusal) => {
+    const world = fakeDesktop()
+    const guard = await world.begin()
+    await change(world)
+    const result = await world.act.execAction({ ...guard, action: 'left_click', coordinate: EMOJI })
+    expect(result).toMatchObject({ ok: false, ...refusal })
+    expect(world.sent).toEqual([])
+  })
+
+  it.each([
+    ['unsupported', ['pidclick -1600,520', 'pressat -1600,520']],
+    ['ax pidclick timed out', ['pidclick -1600,520']],
+  ])('tries another route after "%s" only if the first cannot have arrived', async (error, inputs) => {
+    const { act, begin, sent, screen } = fakeDesktop()
+    screen.onInput = (line) => (line.startsWith('pidclick') ? { ok: false, error } : undefined)
+    await act.execAction({ ...(await begin()), action: 'left_click', coordinate: EMOJI })
+    expect(sent).toEqual(inputs)
+  })
+
+  it('borrows the real cursor for a second click on a spot that did not react, and puts it back', async () => {
+    const { act, begin, sent, screen } = fakeDesktop()
+    screen.onInput = () => ({ changed: false })
+    const click = { ...(await begin()), action: 'left_click', coordinate: EMOJI }
+    await act.execAction(click)
+    await act.execAction(click)
+    expect(sent).toEqual(['pidclick -1600,520', 'click -1600,520', 'move 5,5'])
+  })
+})
+
+describe('a send', () => {
+  const SEND_BUTTON = { ...MESSAGE_FIELD, role: 'AXButton', label: 'Send' }
+  it.each<[ExecActionInput, string[], typeof MESSAGE_FIELD?]>([
+    [{ action: 'key', text: 'KP_Enter' }, ['key KP_Enter']],
+    [{ action: 'key', text: 'Cmd + Return' }, ['key Cmd + Return']],
+    [{ action: 'hold_key', text: 'Return', duration: 1 }, ['hold_key enter,1000']],
+    [{ action: 'type', text: 'hello\n' }, ['type hello', 'key Return']],
+    [{ action: 'left_click', coordinate: SEND }, ['pidclick -1600,420']],
+    [{ action: 'left_mouse_down', coordinate: SEND }, ['down -1600,420']],
+    [{ action: 'key', text: 'space' }, ['key space'], SEND_BUTTON],
+  ])(
+    'by %j waits for a yes and runs once, though planned as a read',
+    async (input, inputs, focus = MESSAGE_FIELD) => {
+      const { act, begin, sent, screen } = fakeDesktop()
+      screen.focus = focus
+      const request = { ...(await begin({ plan_effect: 'read' })), ...input }
+      const held = await act.execAction(request)
+      expect([held.danger, sent]).toEqual(['publish', []])
+
+      act.dangerConsent(held.label!)
+      expect(await act.execAction(request)).toMatchObject({ ok: true })
+      expect(await act.execAction(request)).toMatchObject({ ok: false })
+      expect(sent).toEqual(inputs)
+    },
+  )
+
+  it('keeps the yes when the press is withheld, and records nothing as sent', async () => {
+    const { act, begin, sent, screen, observe } = fakeDesktop()
+    const click = { action: 'left_click', coordinate: SEND }
+    const guard = await begin({ plan_effect: 'send' })
+    act.dangerConsent((await act.execAction({ ...guard, ...click })).label!)
+    screen.display.bounds.x++
+    expect(await act.execAction({ ...guard, ...click })).toMatchObject({ captureRequired: true })
+    screen.display.bounds.x--
+    expect(await act.execAction({ ...(await observe()), ...click })).toMatchObject({ ok: true })
+    expect(sent).toHaveLength(1)
+  })
+
+  it('cannot hide in a line break inside the text', async () => {
+    const { act, begin, sent, screen } = fakeDesktop()
+    screen.onInput = () => ({ ok: false, error: 'paste-failed' })
+    const result = await act.execAction({ ...(await begin()), action: 'type', text: 'one\ntwo' })
+    expect([result.ok, sent]).toEqual([false, ['paste one\ntwo']])
+  })
+})
+
+describe('typing', () => {
+  it.each([
+    ['darwin', 'type', 'secret'],
+    ['win32', 'type', 'secret'],
+    ['darwin', 'key', 'a'],
+    ['darwin', 'key', 'cmd+v'],
+  ] as const)('on %s by %s "%s" is refused in a password field', async (system, action, text) => {
+    const { act, begin, sent, screen } = fakeDesktop(system)
+    screen.focus = PASSWORD_FIELD
+    const result = await act.execAction({ ...(await begin()), action, text })
+    expect([result.error, sent]).toEqual([expect.stringMatching(/^secure-field/), []])
+  })
+
+  it('does not follow a tab into a password field', async () => {
+    const { act, begin, sent, screen } = fakeDesktop()
+    screen.onInput = (line) => void (line === 'key tab' && Object.assign(screen, { focus: PASSWORD_FIELD }))
+    const result = await act.execAction({ ...(await begin()), action: 'type', text: 'ada\tsecret' })
+    expect([result.error, sent]).toEqual([expect.stringContaining('secure-field'), ['type ada', 'key tab']])
+  })
+
+  it.each<[string, (world: World) => unknown]>([
+    ['the user switches apps', ({ screen }) => Object.assign(screen, { front: NOTES })],
+    ['the run is stopped', (world) => world.stop()],
+    ['the run ends', ({ act }) => act.taskFocusPin({ end: true })],
+  ])('ends when %s', async (_name, interrupt) => {
+    const world = fakeDesktop()
+    world.screen.onInput = () => void interrupt(world)
+    const result = await world.act.execAction({ ...(await world.begin()), action: 'type', text: LONG_TEXT })
+    expect([result.ok, world.sent]).toEqual([false, ['type The train leaves at eigh']])
+  })
+
+  it('stays out of an app that the run observed but did not choose', async () => {
+    const { act, begin, sent, screen, observe } = fakeDesktop()
+    await begin()
+    screen.front = NOTES
+    const result = await act.execAction({ ...(await observe()), action: 'type', text: 'hello' })
+    expect([result.error, sent]).toEqual([expect.stringMatching(/^task-focus:/), []])
+  })
+
+  it.each([
+    ['no-text-field', ['typefocus hi', 'type hi']],
+    ['ax typefocus timed out', ['typefocus hi']],
+  ])('on Windows falls back to keys after "%s" only if nothing can have arrived', async (error, inputs) => {
+    const { act, begin, sent, screen } = fakeDesktop('win32')
+    screen.onInput = (line) => (line.startsWith('typefocus') ? { ok: false, error } : undefined)
+    await act.execAction({ ...(await begin()), action: 'type', text: 'hi' })
+    expect(sent).toEqual(inputs)
+  })
+})
+
+describe('an action by row', () => {
+  it('presses the row where it is now', async () => {
+    const { act, begin, sent, screen } = fakeDesktop()
+    const guard = await begin()
+    screen.rows = screen.rows.map((row) => ({ ...row, bbox: { ...row.bbox, y: row.bbox.y + 100 } }))
+    expect(await act.axAction({ ...guard, action: 'press', index: 2 })).toMatchObject({ ok: true })
+    expect(sent).toEqual(['pressat -1600,620'])
+  })
+
+  it('presses nothing when the row is gone', async () => {
+    const { act, begin, sent, screen } = fakeDesktop()
+    const guard = await begin()
+    screen.rows = screen.rows.slice(0, 2)
+    expect(await act.axAction({ ...guard, action: 'press', index: 2 })).toMatchObject({
+      captureRequired: true,
+    })
+    expect(sent).toEqual([])
+  })
+
+  it('types nothing when another field keeps the focus', async () => {
+    const { act, begin, sent, screen } = fakeDesktop()
+    screen.focus = { ...MESSAGE_FIELD, label: 'Search' }
+    const result = await act.axAction({ ...(await begin()), action: 'type', index: 0, text: 'hello' })
+    expect([result.error, sent]).toEqual([expect.stringMatching(/^focus-lost/), ['pidclick -1600,320']])
+  })
+})
+
+describe('a system dialog after the run’s own input', () => {
+  it.each([
+    ['Chat', 'test.chat', { selfDismissed: { owner: 'Chat' } }, ['key cmd+p', 'key escape']],
+    ['UserNotificationCenter', '', { systemDialog: { kind: 'permission' } }, ['key cmd+p']],
+  ])('of %s is closed only when it is a plain alert', async (owner, bundle, refusal, inputs) => {
+    const { act, begin, sent, screen } = fakeDesktop()
+    screen.onInput = (line) =>
+      void Object.assign(screen, { modal: line === 'key escape' ? null : dialogOf(owner, bundle) })
+    const guard = await begin()
+    await act.execAction({ ...guard, action: 'key', text: 'cmd+p' })
+    expect(await act.execAction({ ...guard, action: 'key', text: 'down' })).toMatchObject(refusal)
+    expect(sent).toEqual(inputs)
+  })
+})
+
+it('closes a panel once when the input that was meant for it is refused', async () => {
+  const { act, begin, sent } = fakeDesktop()
+  const guard = await begin()
+  await act.execAction({ ...guard, action: 'key', text: 'cmd+k' })
+  const typing = { ...guard, action: 'type', text: 'mara' }
+  expect(await act.execAction(typing)).toMatchObject({
+    error: expect.stringMatching(/^switcher-not-open/),
+    undone: { ok: true },
+  })
+  await act.execAction(typing)
+  expect(sent).toEqual(['key cmd+k', 'key escape'])
+})
+
+it('withholds the frame and the rows while a password manager is in front', async () => {
+  const { act, screen } = fakeDesktop()
+  screen.front = { ...CHAT, name: 'Keychain Access', bundle: 'com.apple.keychainaccess' }
+  expect(await act.computerTurn()).toMatchObject({ ok: true, screenshot: '', axText: '', elements: [] })
+  expect(act.getLastElements()).toEqual([])
+})
+
+describe('a toolset call', () => {
+  const toolUse = {
+    type: 'tool_use',
+    id: 'call',
+    name: 'left_click',
+    toolset_name: 'computer',
+    input: { coordinate: EMOJI },
+  }
+
+  it.each([{ id: 'x'.repeat(201) }, { input: [] }, { toolset_name: 'browser' }])(
+    'is malformed with %j',
+    async (change) => {
+      const { act, begin, sent } = fakeDesktop()
+      const { result } = await act.computerToolset({
+        toolUse: { ...toolUse, ...change },
+        extras: { guard: await begin() },
+      })
+      expect([result.content, sent]).toEqual(['Not executed: malformed computer call.', []])
+    },
+  )
+
+  it('carries its observation to the executor', async () => {
+    const { act, begin, sent, screen } = fakeDesktop()
+    const call = { toolUse, extras: { guard: await begin() } }
+    expect((await act.computerToolset(call)).result.is_error).toBeUndefined()
+    screen.front = NOTES
+    expect((await act.computerToolset(call)).exec).toMatchObject({ focusChanged: true })
+    expect(sent).toHaveLength(1)
+  })
+
+  it('ends its wait at an abort signal', async () => {
+    const { act } = fakeDesktop()
+    const call = act.computerToolset({ toolUse: { ...toolUse, name: 'wait', input: { duration: 20 } } })
+    expect(act.computerToolsetSignal({ kind: 'abort' })).toBe(true)
+    expect((await call).result.content).toBe('Not executed: the user stopped the task.')
+  })
+})

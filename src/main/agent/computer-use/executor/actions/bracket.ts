@@ -1,0 +1,83 @@
+import type { Point } from '../../../../../platform/screen.ts'
+import type { ExecActionResult, ObservationRef } from '../../../../../shared/ipc/computer-acts.ts'
+import type { AppRef } from '../../../../desktop/focus/same-app.ts'
+import { gatedExecution } from '../../../../desktop/guards/execution-gate.ts'
+import type { Checks } from '../checks.ts'
+import type { Desktop } from '../deps.ts'
+
+export const ABORTED: ExecActionResult = { ok: false, error: 'aborted' }
+
+export interface ActRequest extends ObservationRef {
+  action: string
+  text?: string
+}
+
+/** One action that has passed the checks that all input shares. */
+export interface Act {
+  front: AppRef
+  /** Aborted by a stop. It stays aborted after input is allowed again. */
+  signal: AbortSignal
+  /** Repeats the focus checks, after a wait or between two inputs. Null lets the action go on. */
+  recheck(): Promise<ExecActionResult | null>
+  /** Sends one input, unless the run was stopped or has ended. */
+  send<Reply extends ExecActionResult>(
+    input: { action: string; text?: string; clickPoint?: Point },
+    work: () => Promise<Reply>,
+  ): Promise<Reply | ExecActionResult>
+}
+
+export type Bracket = ReturnType<typeof createBracket>
+
+/** Returns the wrapper that checks system dialogs, the observed window and the task's app around an action. */
+export function createBracket({ input }: Desktop, checks: Checks) {
+  const { run, focus, taskFocus, dialogs } = checks
+
+  /** The action has run, so its result stays. The guard learns where it left the focus. */
+  async function afterInput(request: ActRequest, result: ExecActionResult): Promise<ExecActionResult> {
+    const state = await focus.readComputerFocusState(1)
+    const position = run.guard.afterAction(request.observationId, state.owner)
+    return position === 'refused' ? { ...result, ...focus.selfCausedFrontFields(state) } : result
+  }
+
+  return async function bracket(
+    request: ActRequest,
+    { via, dialogChecked = false }: { via: 'pixel' | 'ax'; dialogChecked?: boolean },
+    perform: (act: Act) => Promise<ExecActionResult>,
+  ): Promise<ExecActionResult> {
+    const { action, text = '' } = request
+    const [signal, epoch] = [input.inputSignal(), run.pin.armEpoch()]
+    const isOver = () => signal.aborted || run.pin.armEpoch() !== epoch
+    const guarded = focus.requiresComputerFocus(request)
+    const trace = gatedExecution(action, via)
+    let hasSent = false
+
+    const recheck = async () =>
+      isOver()
+        ? ABORTED
+        : ((await focus.focusRefusal(request)) ?? (await taskFocus.before(action, text, guarded)))
+
+    async function checkAndPerform(): Promise<ExecActionResult> {
+      const refusal = (dialogChecked || isOver() ? null : await dialogs.check(action)) ?? (await recheck())
+      if (refusal) return refusal
+      const front = await run.readFront()
+      const send: Act['send'] = async (sent, work) => {
+        if (isOver()) return ABORTED
+        if (!hasSent) trace.verdict(null)
+        hasSent = true
+        run.lastActionAt = Date.now()
+        const reply = await work()
+        checks.noteInput(sent.action, sent.text ?? '', front, sent.clickPoint)
+        return reply
+      }
+      return perform({ front, signal, recheck, send })
+    }
+
+    let result = await checkAndPerform()
+    if (result.danger) trace.verdict(result)
+    if (isOver()) result = result.ok ? result : ABORTED
+    else if (!hasSent && !result.ok) result = await dialogs.afterRefusal(action, result)
+    else if (hasSent && guarded && result.ok) result = await afterInput(request, result)
+    trace.done(result)
+    return result
+  }
+}

@@ -1,0 +1,162 @@
+import type { Point } from '../../../../../platform/screen.ts'
+import type { ExecActionInput, ExecActionResult } from '../../../../../shared/ipc/computer-acts.ts'
+import { numberOr, textOr } from '../../../../../shared/util/json.ts'
+import { isCredentialApp } from '../../../../desktop/apps/app-classes.ts'
+import { routeDragAcrossDisplays } from '../../../../desktop/input/drag-path.ts'
+import type { ClickKind } from '../../../../desktop/input/pointer.ts'
+import { sameBounds } from '../../../../desktop/perception/geometry.ts'
+import { centreOf } from '../../../../desktop/windows/frame.ts'
+import type { Checks } from '../checks.ts'
+import type { Desktop } from '../deps.ts'
+import { type Aiming, NO_CAPTURE } from './aim.ts'
+import type { Act, Bracket } from './bracket.ts'
+import type { KeyboardActions } from './keyboard.ts'
+import type { PointerRoutes } from './pointer-routes.ts'
+
+const SCROLL_AMOUNT = 3
+const SCROLL_DIRECTIONS = ['up', 'down', 'left', 'right'] as const
+const DRAG_STEPS = 4
+const CLICK_KINDS = new Map<string, ClickKind>([
+  ['left_click', 'left'],
+  ['right_click', 'right'],
+  ['middle_click', 'middle'],
+  ['double_click', 'double'],
+  ['triple_click', 'triple'],
+])
+
+/** The actions that press at a point of the screenshot. */
+export const PIXEL_GATED_ACTIONS: readonly string[] = [
+  ...CLICK_KINDS.keys(),
+  'left_click_drag',
+  'left_mouse_down',
+]
+
+export interface Actions {
+  bracket: Bracket
+  aiming: Aiming
+  routes: PointerRoutes
+  keys: KeyboardActions
+}
+
+/** Carries out one pointer or keyboard action that was aimed with the last screenshot. */
+export function createExecAction(
+  desktop: Desktop,
+  checks: Checks,
+  { bracket, aiming, routes, keys }: Actions,
+) {
+  const { platform, input, accessibility, perception } = desktop
+  const { run, staleGate } = checks
+
+  async function click(act: Act, action: string, kind: ClickKind, point: Point, modifiers: string) {
+    const target = await aiming.beforePress(point)
+    if ('ok' in target) return target
+    // These open a menu or paste; they do not press the control.
+    const isSecondary = kind === 'right' || kind === 'middle'
+    const held = await checks.terminalRefusal(isSecondary ? action : 'click', '', {
+      label: target.label,
+      front: act.front,
+    })
+    const judge = async () => (isSecondary ? null : aiming.pressHold(target))
+    return held ?? routes.click(act, action, { point, kind, modifiers, target }, judge)
+  }
+
+  async function drag(act: Act, from: Point, to: Point): Promise<ExecActionResult> {
+    const target = (await routes.cursorRefusal(act)) ?? (await aiming.beforePress(from))
+    if ('ok' in target) return target
+    const straight = Array.from({ length: DRAG_STEPS + 1 }, (_, step) => ({
+      x: from.x + ((to.x - from.x) * step) / DRAG_STEPS,
+      y: from.y + ((to.y - from.y) * step) / DRAG_STEPS,
+    }))
+    const displays = platform.screen.displays().map(({ bounds }) => bounds)
+    const path = routeDragAcrossDisplays(straight, displays)
+    if (!path) return { ok: false, error: 'invalid-drag-path' }
+    // A drag that ends on the control where it began is a click on it.
+    const isClick =
+      !target.textBox &&
+      run.memory.computerElementAt(to) === target.cached &&
+      /button|link|menu/i.test(target.tag)
+    const held = isClick && (await aiming.pressHold(target))
+    const work = () => routes.withRealCursor(() => input.dragTo(from, to, path))
+    return held || act.send({ action: 'left_click_drag' }, work)
+  }
+
+  async function mouseDown(act: Act, point: Point): Promise<ExecActionResult> {
+    const target = (await routes.cursorRefusal(act)) ?? (await aiming.beforePress(point))
+    if ('ok' in target) return target
+    return (
+      (await aiming.pressHold(target)) ??
+      act.send({ action: 'left_mouse_down' }, () => input.mouseDownAt(point))
+    )
+  }
+
+  async function scroll(act: Act, request: ExecActionInput): Promise<ExecActionResult> {
+    const direction = SCROLL_DIRECTIONS.find((each) => each === request.scroll_direction)
+    if (!direction) return { ok: false, error: 'bad-direction' }
+    const window = request.coordinate ? null : await accessibility.frontWindowRect()
+    const point = request.coordinate ? aiming.toDesktop(request.coordinate) : window && centreOf(window)
+    if (!point) return { ok: false, error: 'no-window' }
+    if ('ok' in point) return point
+    const shift = request.coordinate && (await aiming.layoutRefusal(point))
+    const amount = numberOr(request.scroll_amount, SCROLL_AMOUNT)
+    return shift || routes.scroll(act, point, direction, amount, request.text ?? '')
+  }
+
+  async function perform(act: Act, request: ExecActionInput): Promise<ExecActionResult> {
+    const { action, text = '' } = request
+    if (action === 'type') return keys.type(act, text)
+    if (action === 'key') return keys.key(act, text)
+    if (action === 'hold_key') return keys.holdKey(act, text, Number(request.duration))
+    if (action === 'scroll') return scroll(act, request)
+
+    const point = aiming.toDesktop(request.coordinate)
+    if ('ok' in point) return point
+    const kind = CLICK_KINDS.get(action)
+    if (kind) return click(act, action, kind, point, text.trim())
+    if (action === 'left_mouse_down') return mouseDown(act, point)
+    if (action === 'left_click_drag') {
+      if (text.trim())
+        return { ok: false, error: 'unsupported: a drag cannot hold modifier keys. Nothing was dragged.' }
+      const from = aiming.toDesktop(request.start_coordinate)
+      return 'ok' in from ? from : drag(act, from, point)
+    }
+    staleGate.noteMenuOrHover(point)
+    return (await routes.cursorRefusal(act)) ?? act.send({ action }, () => input.moveMouseTo(point))
+  }
+
+  async function zoom(region: readonly number[] = []): Promise<ExecActionResult> {
+    const capture = run.memory.current()?.capture
+    const display = platform.screen
+      .displays()
+      .find(({ bounds }) => capture && sameBounds(bounds, capture.displayBounds))
+    if (!capture || !display) return NO_CAPTURE
+    const [left = 0, top = 0, right = 0, bottom = 0] = Array.isArray(region) ? region : []
+    if (!(right > left && bottom > top)) return { ok: false, error: 'bad-region' }
+    if (isCredentialApp(await run.readFront())) return { ok: false, error: 'capture-failed' }
+    const [across, down] = [capture.width, capture.height]
+    const part = { x: left / across, y: top / down, w: (right - left) / across, h: (bottom - top) / down }
+    const { screenshot, width, height } = await perception.capture.captureRegionJpeg(display, part)
+    return screenshot ? { ok: true, screenshot, width, height } : { ok: false, error: 'capture-failed' }
+  }
+
+  const INPUTS = [...PIXEL_GATED_ACTIONS, 'type', 'key', 'hold_key', 'scroll', 'mouse_move']
+
+  async function execAction(
+    given: ExecActionInput,
+    { dialogChecked = false } = {},
+  ): Promise<ExecActionResult> {
+    const request = { ...given, text: textOr(given.text, '') }
+    const { action } = request
+    if (action === 'zoom') return zoom(request.region)
+    if (action === 'cursor_position') return aiming.cursorPosition()
+    if (action === 'left_mouse_up') {
+      // No check may leave the button down.
+      const released = await input.mouseUp()
+      checks.focus.noteAction()
+      return released
+    }
+    if (!INPUTS.includes(action)) return { ok: false, error: 'unknown-action' }
+    return bracket(request, { via: 'pixel', dialogChecked }, (act) => perform(act, request))
+  }
+
+  return { execAction, zoom }
+}

@@ -1,0 +1,137 @@
+import type { ExecActionResult } from '../../../../../shared/ipc/computer-acts.ts'
+import { clamp } from '../../../../../shared/util/clamp.ts'
+import { isTerminalTarget } from '../../../../desktop/focus/app-keys.ts'
+import { comboIsBlocked } from '../../../../desktop/input/blocked-combos.ts'
+import { normalizeCombo, win32Modifiers } from '../../../../desktop/input/key-chords.ts'
+import { pasteNeverDispatched } from '../../../../desktop/input/paste-receipt.ts'
+import { terminalTyping } from '../../../../safety/terminal/input-kinds.ts'
+import type { Checks } from '../checks.ts'
+import type { Desktop } from '../deps.ts'
+import type { Act } from './bracket.ts'
+import type { WindowsRungs } from './windows-rungs.ts'
+
+/** The focus is checked again after this many characters, so that a switch of apps ends the typing. */
+const PIECE_CHARS = 24
+const PASTE_FROM_CHARS = 1000
+const HOLD_MAX_MS = 30_000
+const HOLD_GRACE_MS = 4000
+const DONE: ExecActionResult = { ok: true }
+
+/** A final line break asks for Return after the text. */
+export function splitSubmitText(typed: string): { text: string; submit: boolean } {
+  let end = typed.length
+  while (end > 0 && '\r\n'.includes(typed[end - 1]!)) end--
+  return { text: typed.slice(0, end), submit: end < typed.length }
+}
+
+/** Splits text between characters as a reader sees them. A tab is a piece of its own, because it moves the focus. */
+function piecesOf(text: string): string[] {
+  const pieces: string[] = []
+  for (const { segment } of new Intl.Segmenter().segment(text)) {
+    const last = pieces.at(-1)
+    if (last === undefined || last === '\t' || segment === '\t' || last.length >= PIECE_CHARS)
+      pieces.push(segment)
+    else pieces[pieces.length - 1] += segment
+  }
+  return pieces
+}
+
+export type KeyboardActions = ReturnType<typeof createKeyboardActions>
+
+export function createKeyboardActions({ platform, input }: Desktop, checks: Checks, rungs: WindowsRungs) {
+  const { keyboard } = checks
+
+  const pressKey = (act: Act, text: string) =>
+    act.send({ action: 'key', text }, async () => {
+      rungs.winRememberPressPoint(undefined)
+      return rungs.keyResult(text, await input.pressKeyComboOpen(text))
+    })
+
+  async function typeInPieces(act: Act, text: string, keyDelayMs: number): Promise<ExecActionResult> {
+    let typed = 0
+    for (const piece of piecesOf(text)) {
+      const refusal = typed > 0 && ((await act.recheck()) ?? (await keyboard.passwordRefusal(act.front)))
+      const type = async () =>
+        (await rungs.win32TypeRung('type', piece)) ?? input.typeText(piece, { keyDelayMs })
+      const result: ExecActionResult =
+        refusal ||
+        (await (piece === '\t' ? pressKey(act, 'tab') : act.send({ action: 'type', text: piece }, type)))
+      if (!result.ok) {
+        if (typed === 0) return result
+        const error = `partly-typed: only the first ${typed} characters were typed. The rest was not: ${result.error}`
+        return { ok: false, error, focusChanged: result.focusChanged, line: result.line }
+      }
+      typed += piece.length
+    }
+    return DONE
+  }
+
+  /** A typed line break is a Return, which would send the first line. A pasted one is not. */
+  async function insert(act: Act, text: string, keyDelayMs: number): Promise<ExecActionResult> {
+    const hasLines = /[\r\n]/.test(text)
+    if (!hasLines && text.length < PASTE_FROM_CHARS) return typeInPieces(act, text, keyDelayMs)
+    const pasted = await act.send({ action: 'type', text }, () => input.pasteText(text))
+    return !hasLines && pasteNeverDispatched(pasted) ? typeInPieces(act, text, keyDelayMs) : pasted
+  }
+
+  const keyRefusal = async (act: Act, action: string, chord: string) =>
+    (await checks.terminalRefusal(action, chord, { front: act.front })) ?? keyboard.keyHold(chord, act.front)
+
+  return {
+    async type(act: Act, given: string): Promise<ExecActionResult> {
+      if (!given) return { ok: false, error: 'empty' }
+      const { front } = act
+      const held = await checks.terminalRefusal('type', given, { front })
+      if (held) return held
+      // A terminal gets the one line that its gate has judged.
+      const { text, submit } = (
+        isTerminalTarget(front.name, front.bundle) ? terminalTyping : splitSubmitText
+      )(given)
+
+      const checked = await keyboard.beforeType(text, front)
+      if (!checked.ok) return checked
+      // Asked before the typing, so that repeating the action after the user's yes does not type the text twice.
+      const returnHold = submit && (await keyboard.keyHold(checked.submitKey, front))
+      if (returnHold) return returnHold
+
+      const inserted = text ? await insert(act, text, checked.keyDelayMs) : DONE
+      if (!inserted.ok || !submit) return inserted
+      const moved = await act.recheck()
+      if (!moved) return pressKey(act, checked.submitKey)
+      return {
+        ok: false,
+        error: `partly-typed: the text was typed, but Return was not pressed: ${moved.error}`,
+      }
+    },
+
+    async key(act: Act, chord: string): Promise<ExecActionResult> {
+      if (!chord.trim()) return { ok: false, error: 'empty' }
+      const refusal = await keyRefusal(act, 'key', chord)
+      if (refusal) return refusal
+      if (!comboIsBlocked(chord, platform.os.name) || normalizeCombo(chord)?.signature !== 'cmd+q')
+        return pressKey(act, chord)
+      const blocked = {
+        ok: false,
+        error: 'combo-blocked: this shortcut quits the app, which the user did not ask for.',
+      }
+      return act.send(
+        { action: 'key', text: chord },
+        async () => (await checks.blockedChord(chord, act.front)) ?? blocked,
+      )
+    },
+
+    async holdKey(act: Act, text: string, seconds: number): Promise<ExecActionResult> {
+      const chord = normalizeCombo(text)
+      if (!chord) return { ok: false, error: 'unsupported-key' }
+      if (comboIsBlocked(text, platform.os.name)) return { ok: false, error: 'combo-blocked' }
+      const refusal = await keyRefusal(act, 'hold_key', text)
+      if (refusal) return refusal
+      const ms = Math.round(clamp(seconds * 1000 || 0, 0, HOLD_MAX_MS))
+      const modifiers = platform.os.name === 'win32' ? win32Modifiers(chord.modifiers) : chord.modifiers
+      const keys = [...modifiers, chord.key].join('+')
+      return act.send({ action: 'hold_key', text }, () =>
+        input.runAx(['hold_key', keys, `${ms}`], ms + HOLD_GRACE_MS),
+      )
+    },
+  }
+}

@@ -1,0 +1,54 @@
+import type { Point } from '../../../../platform/screen.ts'
+import type { GuideElement } from '../../../../shared/desktop/guide-element.ts'
+import type {
+  ActivationRequest,
+  AxActionInput,
+  ComputerObservation,
+  ComputerTurnRequest,
+  ExecActionInput,
+  ExecActionResult,
+  MenuPressRequest,
+  TaskFocusPinRequest,
+} from '../../../../shared/ipc/computer-acts.ts'
+import type { PointHit } from '../../../desktop/perception/elements/point-hit.ts'
+import type { LoopGateInput } from '../../../safety/gate/act-request.ts'
+import type { GateDecision } from '../../../safety/gate/rules/request.ts'
+import type { ToolsetCallResult } from '../toolset/computer-toolset.ts'
+
+export interface HighlightResult {
+  ok: boolean
+  drawn: unknown[]
+  missed: { reason: string }[]
+  queued: unknown[]
+}
+
+/** How code in the main process observes the desktop and acts on it. Refusals are results, not exceptions. */
+export interface ComputerAct {
+  computerTurn(request?: ComputerTurnRequest): Promise<ComputerObservation>
+  execAction(input: ExecActionInput): Promise<ExecActionResult>
+  axAction(input: AxActionInput): Promise<ExecActionResult>
+  computerToolset(request: unknown): Promise<ToolsetCallResult<ExecActionResult, ComputerObservation>>
+  computerToolsetSignal(request: { kind: 'abort' } | { kind: 'finish-wait'; id: string }): boolean
+  activateApp(request: ActivationRequest): Promise<ExecActionResult & { app?: string; bundle?: string }>
+  menuPress(request: MenuPressRequest): Promise<ExecActionResult>
+  taskFocusPin(request: TaskFocusPinRequest): Promise<void>
+  /** Lets the act that was held last pass once, in the same window. Returns false when it had another label. */
+  dangerConsent(label: string, options?: { allowMoney?: boolean }): boolean
+  /** Withdraws a consent that was not used. */
+  endDangerConsent(): void
+  overlayHighlight(targets: readonly object[]): Promise<HighlightResult>
+  hitTest(point: Point): Promise<PointHit | null>
+  getLastElements(): readonly GuideElement[]
+  /** `region` is in the pixels of the last screenshot. */
+  zoom(region: readonly number[]): Promise<ExecActionResult>
+
+  /**
+   * For a caller that sends input itself: the checks of system dialogs, the task's app, terminals, password fields
+   * and protected paths. Null means that the input may be sent.
+   */
+  inputRefusal(action: string, text: string): Promise<ExecActionResult | null>
+  /** Call after sending input that did not go through this table. */
+  noteInput(action: string, text: string): Promise<void>
+  /** Asks the loop gate, with what the screen shows added. Null when no step is open. */
+  judgeAct(input: LoopGateInput): Promise<GateDecision | null>
+}

@@ -1,0 +1,50 @@
+import type { Platform } from '../../../../platform/platform.ts'
+import type { Point } from '../../../../platform/screen.ts'
+import type { Accessibility } from '../../../desktop/accessibility/install.ts'
+import type { Apps } from '../../../desktop/apps/install.ts'
+import type { Guards } from '../../../desktop/guards/install.ts'
+import type { Helper } from '../../../desktop/helper/install.ts'
+import type { Input } from '../../../desktop/input/install.ts'
+import type { Menus } from '../../../desktop/menus/install.ts'
+import type { Perception } from '../../../desktop/perception/install.ts'
+import type { Windows } from '../../../desktop/windows/install.ts'
+import type { ActGateDeps } from '../../../safety/gate/acts/act-gate.ts'
+import type { ChangeEvidence } from '../../../safety/gate/acts/stale-void.ts'
+import type { HighlightResult } from './computer-act.ts'
+
+/** The system's feed of screen changes. */
+export interface ChangeFeed extends ChangeEvidence {
+  keepWatching(): unknown
+  /** Only the Windows feed is held for a run. */
+  release?(reason: string): unknown
+}
+
+/** The areas through which the computer actions reach the desktop. */
+export interface Desktop {
+  platform: Platform
+  helper: Helper
+  windows: Windows
+  apps: Apps
+  input: Input
+  accessibility: Accessibility
+  guards: Guards
+  appMenus: Menus
+  perception: Pick<Perception, 'live' | 'capture'>
+  permissions: {
+    screenAccessStatus(): string
+    checkScreenAccess(reason: string): unknown
+    surfacePermissionCard(options: { relaunch: boolean; reason: string }): unknown
+  }
+  overlay: {
+    /** Moves the drawn pointer to where an action lands. */
+    pointAgentCursor(point: Point): void
+    /** Moves the character beside the point for a moment. */
+    showActionCompanion(point: Point): void
+    highlightTargets(targets: readonly object[]): Promise<HighlightResult>
+  }
+  setup: { isOnboardingOpen(): boolean }
+  changeFeed(): ChangeFeed | null
+  /** The coding agents' sessions that are running. */
+  liveAgentSessions(): readonly { agent: string; hostApp: string }[]
+  loopGate: ActGateDeps['loopGate']
+}

@@ -1,0 +1,136 @@
+import type { ExecActionResult } from '../../../../../shared/ipc/computer-acts.ts'
+import { type FocusedElement, isPasswordField } from '../../../../desktop/accessibility/focused-element.ts'
+import { typingVerdict } from '../../../../desktop/accessibility/typing-verdict.ts'
+import { isTerminalTarget } from '../../../../desktop/focus/app-keys.ts'
+import { type AppRef, sameApp } from '../../../../desktop/focus/same-app.ts'
+import {
+  isNavigationReturn,
+  type NavInput,
+  noteNavInput,
+  switcherMissed,
+} from '../../../../desktop/guards/navigation-input.ts'
+import { normalizeCombo } from '../../../../desktop/input/key-chords.ts'
+import { keyDelayFor } from '../../../../desktop/input/typing.ts'
+import { type ActGate, type ActInput, ofFocus } from '../../../../safety/gate/acts/act-gate.ts'
+import { labelHold } from '../../../../safety/gate/acts/label-hold.ts'
+import { extractPaths } from '../../../../safety/gate/acts/typed-paths.ts'
+import type { DangerHold } from '../../../../safety/gate/enforced-outcome.ts'
+import { isTextInputAction } from '../../focus/pin-rules.ts'
+import type { RunState } from '../../focus/run-state.ts'
+import type { Desktop } from '../deps.ts'
+
+const RETURN_CHORD_RE = /^(?:(?:cmd|ctrl)\+)?enter$/
+const BUTTON_ROLE_RE = /^AX(?:Menu)?Button$/
+
+export type TypeCheck =
+  (ExecActionResult & { ok: false }) | { ok: true; submitKey: string; keyDelayMs: number }
+export type KeyboardHolds = ReturnType<typeof createKeyboardHolds>
+
+/** Checks the focused control before text is typed, and holds a key that would send, delete or pay. */
+export function createKeyboardHolds({ accessibility, perception }: Desktop, run: RunState, actGate: ActGate) {
+  let navInput: NavInput | null = null
+  const textFocusApps = new Set<string>()
+  const readFocus = () => accessibility.readFocusedElement().catch(() => null)
+
+  async function hold(input: ActInput, fallback: string, oldHold?: DangerHold) {
+    const held = await actGate.gatedHold(input, { fallback, oldHold })
+    if (!held || 'error' in held) return held
+    console.log(`[jarn-danger] receipt blocked ${JSON.stringify({ ...held, key: input.key })}`)
+    return { ok: false as const, ...held, error: `Confirm required (${held.danger}) on "${held.label}".` }
+  }
+
+  function verdictOn(focus: FocusedElement | null, front: AppRef) {
+    const facts = perception.live.windowFacts()
+    const url = facts && sameApp({ name: facts.app, bundle: '' }, front) ? URL.parse(facts.url) : null
+    const page = { host: url?.hostname ?? '', path: url?.pathname ?? '', ask: run.ask }
+    const appKey = (front.bundle || front.name).toLowerCase()
+    const verdict = typingVerdict(focus, front.name, page, { appHadTextFocus: textFocusApps.has(appKey) })
+    if (ofFocus(focus)?.in_field) textFocusApps.add(appKey)
+    if (!verdict.ok) {
+      console.log(
+        `[jarn-desktop] type held in "${front.name}": ${verdict.reason} (focused role=${focus?.role || '-'} subrole=${focus?.subrole || '-'})`,
+      )
+    }
+    return verdict
+  }
+
+  /** Outside a text field, Return presses the focused button or the dialog's default one. */
+  function pressedButtonHold(focus: FocusedElement | null): DangerHold | undefined {
+    const rows = run.memory.freshRows()
+    const focused = focus && BUTTON_ROLE_RE.test(focus.role) && { tag: focus.role, label: focus.label ?? '' }
+    const buttons = [...(focused ? [focused] : []), ...rows.filter(({ ax }) => ax?.isDefault && !ax.blocked)]
+    return buttons.map((button) => labelHold(button, rows)).find(Boolean)
+  }
+
+  /** Null lets the key go. A key that passes may be recorded as a commit, so it must be pressed next. */
+  async function keyHold(combo: string, front: AppRef): Promise<ExecActionResult | null> {
+    const key = normalizeCombo(combo)?.signature ?? ''
+    const isReturn = RETURN_CHORD_RE.test(key)
+    if (!isTextInputAction('key', combo) || isTerminalTarget(front.name, front.bundle)) return null
+    if (isReturn && run.pin.armed() && run.memory.isStale()) return { ok: false, error: 'no-capture' }
+
+    const focus = await readFocus()
+    const control = ofFocus(focus)
+    if (focus && isPasswordField(focus)) return verdictOn(focus, front)
+    if (key === 'space' && focus && BUTTON_ROLE_RE.test(focus.role)) {
+      const named = labelHold({ tag: focus.role, label: focus.label ?? '' }, run.memory.freshRows())
+      return hold({ site: 'space_key', act: 'click', control }, 'Space', named)
+    }
+    if (!isReturn) return null
+
+    const navigation = isNavigationReturn(navInput, front.name, focus)
+    if (navigation)
+      console.log(
+        `[jarn-danger] Return in "${front.name}" goes to a search or switcher field: navigation, not held`,
+      )
+    const [site, fallback] = key === 'enter' ? ['return_key', 'Return'] : ['publish_chord', combo]
+    const oldHold = navigation || control?.in_field ? undefined : pressedButtonHold(focus)
+    return hold({ site, act: 'key', key, control, navigation }, fallback, oldHold)
+  }
+
+  async function beforeType(text: string, front: AppRef): Promise<TypeCheck> {
+    const focus = await readFocus()
+    if (switcherMissed(navInput, front.name, focus)) {
+      console.log(
+        `[jarn-desktop] type held in "${front.name}": the quick switcher is not focused (focus is in a message box)`,
+      )
+      return {
+        ok: false,
+        error: `switcher-not-open: the jump-to / quick-switcher field in ${front.name} did not open; the focus is still in a message box, so nothing was typed. Press the switcher shortcut again (or click the app's search or "Jump to" box), take a screenshot to see the field is focused, then type the name.`,
+      }
+    }
+    const verdict = verdictOn(focus, front)
+    const input: ActInput = {
+      site: 'before_type',
+      act: 'type',
+      control: ofFocus(focus),
+      content: { text, from: 'read' },
+      target_paths: extractPaths(text),
+    }
+    if (verdict.ok) return (await hold(input, 'type')) ?? { ...verdict, keyDelayMs: keyDelayFor(focus) }
+    // The gate logs its own refusal of a password field.
+    if (verdict.reason === 'secure-field')
+      await actGate.judgeAct({ ...input, old: { decision: 'deny', kind: verdict.reason } })
+    return verdict
+  }
+
+  return {
+    keyHold,
+    beforeType,
+
+    /** Refuses text, and keys that write, while a password field has the focus. */
+    async passwordRefusal(front: AppRef): Promise<ExecActionResult | null> {
+      const focus = await readFocus()
+      return focus && isPasswordField(focus) ? verdictOn(focus, front) : null
+    },
+
+    noteInput(action: string, text: string, front: AppRef): void {
+      navInput = noteNavInput(navInput, action, text, front.name)
+    },
+
+    runStart(): void {
+      navInput = null
+      textFocusApps.clear()
+    },
+  }
+}

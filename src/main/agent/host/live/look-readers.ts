@@ -1,0 +1,107 @@
+import { createHash } from 'node:crypto'
+import { windowTextOf } from '../../../../shared/desktop/window-text.ts'
+import { maskScreenSecrets } from '../../../../shared/redaction/scrub/screen.ts'
+import { asObject, textOr } from '../../../../shared/util/json.ts'
+import type { Helper } from '../../../desktop/helper/install.ts'
+import type { Perception } from '../../../desktop/perception/install.ts'
+import { isPrivateFront } from '../../../desktop/perception/privacy/sensitive-screen.ts'
+import type { WindowPicture } from '../../../desktop/perception/window/window-frames.ts'
+import { screenCaptureAllowed } from '../../../storage/privacy-gate.ts'
+import type { HandleRecord, WindowHandle } from '../../situation/handles.ts'
+import type { LoopFront } from '../../situation/readers.ts'
+import { SCREEN_TEXT_MAX, type WindowText } from '../../situation/screen/window-text.ts'
+import type { LookDeps } from '../../tools/look/look-tool.ts'
+import { frameImageOf, type PlannerFrames } from '../planner-call/frames.ts'
+
+const MAX_LINKS = 220
+const PRIVATE_SKIPS: readonly unknown[] = [
+  'sensitive',
+  'shows_secrets',
+  'unplaceable_secure_row',
+  'browser_no_url',
+]
+
+interface LookReadersDeps {
+  isMac: boolean
+  helper: Pick<Helper, 'getMacDaemonStack'>
+  perception: Perception
+  frames: Pick<PlannerFrames, 'keepEvidence'>
+  userFront(): Promise<LoopFront | null>
+  screenTextNow(pid?: number): Promise<WindowText>
+  readHandle(handle: HandleRecord, options: { background: boolean }): Promise<WindowText>
+}
+
+/** What the look tool reads from the running application. */
+export function createLookReaders(deps: LookReadersDeps): Omit<LookDeps, 'handles' | 'probe'> {
+  const { isMac, perception, userFront } = deps
+  const ax = () => deps.helper.getMacDaemonStack().backend.ax
+
+  function keep(askId: string, picture: WindowPicture): string {
+    const id = `f-${createHash('sha256').update(picture.data).digest('hex').slice(0, 8)}`
+    deps.frames.keepEvidence(askId, id, frameImageOf(picture))
+    return id
+  }
+
+  async function markersOf({ pid, windowId }: { pid?: number; windowId?: number }, signal: AbortSignal) {
+    const reply = isMac && pid ? await ax().textMarkers({ pid, windowId }, signal) : null
+    const text = reply?.ok
+      ? textOr(reply.result.text, '')
+          .replace(/\uFFFC+/g, '[icon]')
+          .trim()
+      : ''
+    return reply?.ok && text ? { text, truncated: reply.result.truncated === true } : null
+  }
+
+  async function windowInPlace(askId: string, window: WindowHandle, signal: AbortSignal) {
+    const log = (line: string) =>
+      console.log(`[jarn-loop] look ${window.app} window ${window.windowId}: ${line}`)
+    const frame = await perception.frames.windowByIdFrame(window.windowId)
+    if (signal.aborted) return null
+    if ('none' in frame && frame.none === 'sensitive') {
+      log('not read in place (sensitive)')
+      return null
+    }
+    const text = (await markersOf(window, signal))?.text ?? ''
+    if ('none' in frame) {
+      log(`no picture in place (${frame.none})${text ? '' : ', no text'}`)
+      return text ? { text } : null
+    }
+    const masked = maskScreenSecrets(text)
+    if (masked !== text) return { text: masked }
+    return { text: text || windowTextOf(frame.rows, SCREEN_TEXT_MAX), frame: keep(askId, frame) }
+  }
+
+  return {
+    askScreenAccess: perception.capture.askScreenAccess,
+    frontText: async () => deps.screenTextNow((await userFront())?.pid),
+    textMarkers: async (signal) => markersOf((await userFront()) ?? {}, signal),
+
+    async pageLinks(signal) {
+      const pid = isMac ? (await userFront())?.pid : undefined
+      const reply = pid ? await ax().axFind({ pid, role: 'AXLink', limit: MAX_LINKS }, signal) : null
+      const found: unknown[] = reply?.ok && Array.isArray(reply.result.elements) ? reply.result.elements : []
+      return found
+        .map(asObject)
+        .map((link) => ({ label: textOr(link?.label, ''), url: textOr(link?.url, '') }))
+    },
+
+    async inPlace(askId, handle, signal) {
+      if (isMac && handle.kind === 'window') return windowInPlace(askId, handle, signal)
+      const { text } = await deps.readHandle(handle, { background: true })
+      return text ? { text } : null
+    },
+
+    async picture(askId) {
+      if (!screenCaptureAllowed()) return { none: 'capture_off' }
+      if (!perception.screenRecordingGranted()) return { none: 'screen_recording' }
+      const front = await userFront()
+      if (!front) return { none: 'capture_failed' }
+      if (isPrivateFront(front)) return { none: 'sensitive' }
+      const frame = await perception.prefetch.frameNow()
+      if (frame) return keep(askId, frame)
+      return {
+        none: PRIVATE_SKIPS.includes(perception.frames.lastFrameSkip()) ? 'sensitive' : 'capture_failed',
+      }
+    },
+  }
+}

@@ -1,0 +1,198 @@
+import { HIDDEN_SECRET, maskScreenSecrets } from '../../../../shared/redaction/scrub/screen.ts'
+import { cutCharsSafe, trimmedText } from '../../../../shared/util/cut-text.ts'
+import { isBrowserApp, isPrivateFront } from '../../../desktop/perception/privacy/sensitive-screen.ts'
+import type { ProbeFront, TargetProbe } from '../../loop/checks/probe/target-probe.ts'
+import type { HandleRecord, Handles } from '../../situation/handles.ts'
+import { LOOK_TEXT_MAX, type WindowText } from '../../situation/screen/window-text.ts'
+import type { LoopTool, ToolReceipt, ToolRunContext } from '../contract.ts'
+import { noReadNote, type PictureMiss, pictureNote, pictureOnlyNote } from './notes.ts'
+import { stripGoogleOneTap } from './one-tap.ts'
+import { formatPageLinks, type PageLink } from './page-links.ts'
+import { looksSecret } from './secret-token.ts'
+import { isAuthenticatedAppUrl } from './signed-in-app.ts'
+import { resolveNonIdLookTarget } from './target.ts'
+import { viewStateNote } from './view-state.ts'
+
+const HANDLE_ID = /^[wts]\d+$/
+const FOUND_LINES_MAX = 40
+const SIGNED_IN_NOTE =
+  '(this page needs the user to be signed in: read it with look, because fetching its URL will not show it)'
+
+export interface LookDeps {
+  handles: Pick<Handles, 'get'>
+  probe: Pick<TargetProbe, 'front' | 'isFront' | 'windows' | 'tabs'>
+  /** The visible text of the user's front window. */
+  frontText(): Promise<WindowText>
+  /** The front window's whole document, also what is scrolled out of sight. */
+  textMarkers(signal: AbortSignal): Promise<{ text: string; truncated: boolean } | null>
+  pageLinks(signal: AbortSignal): Promise<PageLink[]>
+  /** Reads a window or session that is not in front, without raising it. `frame` is a kept picture's id. */
+  inPlace(
+    askId: string,
+    handle: HandleRecord,
+    signal: AbortSignal,
+  ): Promise<{ text: string; frame?: string } | null>
+  /** Takes a picture of the front window for the planner's next turn, and returns its id. */
+  picture(askId: string): Promise<string | { none: PictureMiss }>
+  askScreenAccess(): void
+}
+
+const failure = (error: string, out: string): ToolReceipt => ({ ok: false, error, out })
+const joined = (...parts: (string | false | undefined)[]) => parts.filter(Boolean).join('\n')
+
+const privateRefusal = (): ToolReceipt => ({
+  ...failure('unreadable', noReadNote('it is private', 'sensitive')),
+  data: { picture: 'sensitive' },
+})
+
+function cleaned(text: string): string {
+  const lines = maskScreenSecrets(stripGoogleOneTap(text).text).split('\n')
+  return lines.flatMap((line) => (looksSecret(line) ? HIDDEN_SECRET : line.trim() ? line : [])).join('\n')
+}
+
+/** The lines that contain the text, each with its neighbours. */
+function linesAround(text: string, find: string): string {
+  const lines = text.split('\n')
+  const matches = (line = '') => line.toLowerCase().includes(find.toLowerCase())
+  const near = lines.filter((line, at) => matches(line) || matches(lines[at - 1]) || matches(lines[at + 1]))
+  return near.length > 0
+    ? `(the lines around "${find}":)\n${near.slice(0, FOUND_LINES_MAX).join('\n')}`
+    : `("${find}" is not in this text)\n${text}`
+}
+
+/** Applies the step's `find` and the size limit. */
+function excerpt(text: string, { step }: ToolRunContext): { shown: string; cut: boolean } {
+  const find = trimmedText(step.input.find)
+  const wanted = find && text ? linesAround(text, find) : text
+  return { shown: cutCharsSafe(wanted, LOOK_TEXT_MAX), cut: wanted.length > LOOK_TEXT_MAX }
+}
+
+/** Tells the planner what a window, tab or terminal shows: its text, and a picture when the text is not enough. */
+export function lookTool(deps: LookDeps): LoopTool {
+  const { handles, probe } = deps
+
+  async function readFront({ step, signal }: ToolRunContext, inBrowser: boolean): Promise<WindowText> {
+    const whole = step.input.full === true || trimmedText(step.input.find) !== ''
+    // The rows hold only the start of an editor's document.
+    const [visible, document] = await Promise.all([
+      deps
+        .frontText()
+        .catch(() => ({ text: null, cut: [], blank: 'the accessibility read failed or timed out' })),
+      whole || !inBrowser ? deps.textMarkers(signal).catch(() => null) : null,
+    ])
+    const useDocument = document?.text && (whole || document.text.length > (visible.text?.length ?? 0))
+    return useDocument
+      ? { text: document.text, cut: document.truncated ? ['text-cap'] : [], blank: null }
+      : visible
+  }
+
+  async function takePicture({ ask_id, signal }: ToolRunContext): Promise<string | { none: PictureMiss }> {
+    const failed = { none: 'capture_failed' } as const
+    return signal.aborted ? failed : deps.picture(ask_id).catch(() => failed)
+  }
+
+  /** For a window without page text. `controls` is what could be read of it. */
+  async function lastRung(context: ToolRunContext, blank: string, controls: string): Promise<ToolReceipt> {
+    const picture = await takePicture(context)
+    const line = `[jarn-loop] look ${context.step.target || 'front'}: no text (${blank})`
+    if (typeof picture === 'string') {
+      console.log(`${line} → picture ${picture}`)
+      const note = controls ? pictureNote(picture, [], undefined, blank) : pictureOnlyNote(picture, blank)
+      return { ok: true, out: joined(controls, note), data: { frame: picture, blank } }
+    }
+    const miss = picture.none
+    console.log(`${line}, no picture (${miss})`)
+    if (miss === 'screen_recording') deps.askScreenAccess()
+    const out = joined(
+      noReadNote(blank, miss),
+      miss !== 'sensitive' && controls && `Its controls:\n${controls}`,
+    )
+    return {
+      ...failure(miss === 'screen_recording' ? 'needs_permission' : 'unreadable', out),
+      data: { blank, picture: miss },
+    }
+  }
+
+  async function lookAtFront(context: ToolRunContext, front: ProbeFront | null): Promise<ToolReceipt> {
+    if (!front) return failure('unreadable', 'Jarn could not tell which window is in front. Look again once.')
+    if (isPrivateFront(front)) return privateRefusal()
+    const inBrowser = isBrowserApp(front.app)
+    const [read, links] = await Promise.all([
+      readFront(context, inBrowser),
+      inBrowser ? deps.pageLinks(context.signal).catch(() => []) : [],
+    ])
+    const text = cleaned(read.text ?? '')
+    if (read.blank || !text) return lastRung(context, read.blank ?? 'the window shows no text', text)
+
+    const { shown, cut } = excerpt(text, context)
+    const cuts = cut ? [...read.cut, 'length'] : read.cut
+    const need = trimmedText(context.step.text)
+    const lacksNeed = need !== '' && !text.toLowerCase().includes(need.toLowerCase())
+    const picture = cuts.length > 0 || lacksNeed ? await takePicture(context) : undefined
+    const frame = typeof picture === 'string' ? picture : undefined
+    const url = inBrowser ? front.url : undefined
+    const notes = joined(
+      viewStateNote(text, url),
+      isAuthenticatedAppUrl(url) && SIGNED_IN_NOTE,
+      frame
+        ? pictureNote(frame, cuts, need)
+        : cuts.length > 0 && `(the text read above was cut (${cuts.join(', ')}))`,
+    )
+    const out = joined(shown, maskScreenSecrets(formatPageLinks(links).block), notes)
+    return { ok: true, out, data: { ...(frame && { frame }) } }
+  }
+
+  async function lookBehind(context: ToolRunContext, id: string, handle: HandleRecord): Promise<ToolReceipt> {
+    const title = context.situation.windows?.find((window) => window.id === id)?.title
+    if (isPrivateFront({ title, ...handle })) return privateRefusal()
+    const read =
+      handle.kind === 'tab'
+        ? null
+        : await deps.inPlace(context.ask_id, handle, context.signal).catch(() => null)
+    if (!read)
+      return failure(
+        'not_in_front',
+        `${id} (${handle.app}) could not be read where it is: open it, then look at front.`,
+      )
+    const text = cleaned(read.text)
+    const { shown, cut } = excerpt(text, context)
+    const { frame } = read
+    const out = joined(
+      shown,
+      cut && '(the text read above was cut (length))',
+      viewStateNote(text),
+      frame && pictureNote(frame),
+    )
+    return { ok: true, out, data: { id, ...(frame && { frame }) } }
+  }
+
+  async function resolve(target: string, front: ProbeFront | null, { situation }: ToolRunContext) {
+    if (/^(?:front)?$/i.test(target)) return 'front'
+    if (HANDLE_ID.test(target)) return target
+    const [windows, tabs] = await Promise.all([probe.windows(), probe.tabs()])
+    return resolveNonIdLookTarget(target, {
+      front,
+      windows: windows ?? situation.windows ?? [],
+      tabs: tabs ?? situation.tabs ?? [],
+    })
+  }
+
+  return {
+    lane: 'screen',
+    gate: 'none',
+    async run(context) {
+      const target = trimmedText(context.step.target)
+      const front = await probe.front()
+      const id = await resolve(target, front, context)
+      if (id === 'front') return lookAtFront(context, front)
+      const handle = id && handles.get(id)
+      if (!handle)
+        return failure(
+          'not_found',
+          `No open window, tab or session matches "${target}". Open it first, then look.`,
+        )
+      const inFront = handle.kind !== 'session' && (await probe.isFront(id))
+      return inFront ? lookAtFront(context, front) : lookBehind(context, id, handle)
+    },
+  }
+}

@@ -1,0 +1,19 @@
+import { looksLikeSecret } from '../../../../shared/safety/secret-shape.ts'
+import { isHttpUrl } from './target.ts'
+
+const BRACKET_GROUP = /\([^()]*\)|\[[^[\]]*\]|\{[^{}]*\}/g
+const CHARACTER_KINDS = [/[a-z]/, /[A-Z]/, /\d/, /[^\p{L}\d]/u]
+
+export function looksLikeCode(text: string): boolean {
+  const count = (bracket: string) => text.split(bracket).length
+  if (!['()', '[]', '{}'].every(([open, close]) => count(open!) === count(close!))) return false
+  const groups = text.match(BRACKET_GROUP)?.length ?? 0
+  return groups >= 2 || (groups === 1 && text.startsWith('^') && text.endsWith('$'))
+}
+
+/** Whether a line is a key or a generated password. */
+export function looksSecret(line: string): boolean {
+  const text = line.trim()
+  if (!/^\S{12,128}$/.test(text) || isHttpUrl(text)) return false
+  return looksLikeSecret(text) || (!looksLikeCode(text) && CHARACTER_KINDS.every((kind) => kind.test(text)))
+}

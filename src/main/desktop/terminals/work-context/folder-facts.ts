@@ -1,0 +1,100 @@
+import { access, readFile, stat } from 'node:fs/promises'
+import { basename, isAbsolute, join } from 'node:path'
+import type { OperatingSystem, SystemName } from '../../../../platform/operating-system.ts'
+import { toolOutput } from '../../../../platform/tool-output.ts'
+import type { LinkedSupabaseProject } from '../../../../shared/coding/work-context.ts'
+import { asObject } from '../../../../shared/util/json.ts'
+
+const GIT_OUTPUT_MAX_BYTES = 1024 * 1024
+const BRANCH_MAX = 40
+const COMMIT_MAX = 70
+const NOTABLE_MAX = 5
+const LINK_FOLDERS_MAX = 11
+const LINK_FILE_MAX_BYTES = 128
+
+/** Reading must not run the repository's own monitor command, nor take the index lock from its user. */
+const READ_ONLY_GIT = ['--no-optional-locks', '-c', 'core.fsmonitor=false']
+
+const FRAMEWORKS = ['electron', 'next', 'expo', 'vite']
+const STACK_FILES = [
+  ['Cargo.toml', 'rust'],
+  ['pyproject.toml', 'python'],
+  ['requirements.txt', 'python'],
+  ['go.mod', 'go'],
+] as const
+const NOTABLE_DEPS: readonly [RegExp, string][] = [
+  [/^@supabase\//, 'Supabase'],
+  [/^(?:stripe$|@stripe\/)/, 'Stripe'],
+  [/^firebase/, 'Firebase'],
+  [/^(?:prisma$|@prisma\/)/, 'Prisma'],
+  [/^drizzle-orm$/, 'Drizzle'],
+  [/^@clerk\//, 'Clerk'],
+  [/^@anthropic-ai\//, 'Anthropic'],
+  [/^openai$/, 'OpenAI'],
+  [/^@sentry\//, 'Sentry'],
+  [/^tailwindcss$/, 'Tailwind'],
+]
+
+/** Null when the folder has no readable manifest. */
+async function readPkgDeps(folder: string): Promise<string[] | null> {
+  try {
+    const { dependencies, devDependencies } = JSON.parse(await readFile(join(folder, 'package.json'), 'utf8'))
+    return Object.keys({ ...asObject(dependencies), ...asObject(devDependencies) })
+  } catch {
+    return null
+  }
+}
+
+async function stackHint(folder: string, deps: string[] | null): Promise<string> {
+  if (deps) return FRAMEWORKS.filter((name) => deps.includes(name)).join('+') || 'node'
+  for (const [file, stack] of STACK_FILES)
+    if (
+      await access(join(folder, file)).then(
+        () => true,
+        () => false,
+      )
+    )
+      return stack
+  return ''
+}
+
+/** The git state and the technology of a project's folder. */
+export async function folderFacts(os: Pick<OperatingSystem, 'run'>, folder: string) {
+  const git = (timeoutMs: number, ...args: string[]) =>
+    toolOutput(os, 'git', [...READ_ONLY_GIT, '-C', folder, ...args], {
+      timeoutMs,
+      maxBytes: GIT_OUTPUT_MAX_BYTES,
+    })
+  const [branch, status, subject, deps] = await Promise.all([
+    git(700, 'rev-parse', '--abbrev-ref', 'HEAD'),
+    git(900, 'status', '--porcelain'),
+    git(700, 'log', '-1', '--format=%s'),
+    readPkgDeps(folder),
+  ])
+  const notable = NOTABLE_DEPS.filter(([pattern]) => deps?.some((name) => pattern.test(name)))
+  return {
+    stack: await stackHint(folder, deps),
+    notableDeps: notable.slice(0, NOTABLE_MAX).map(([, label]) => label),
+    branch: branch.trim().slice(0, BRANCH_MAX),
+    dirtyFiles: status.split('\n').filter((line) => line.trim()).length,
+    lastCommit: subject.trim().slice(0, COMMIT_MAX),
+  }
+}
+
+async function linkedProject(folder: string, system: SystemName): Promise<LinkedSupabaseProject[]> {
+  const path = join(folder, 'supabase', '.temp', 'project-ref')
+  const facts = await stat(path)
+  // On macOS a file without blocks lies in cloud storage, and reading it would start a download.
+  const isEvicted = system === 'darwin' && facts.blocks === 0
+  if (!facts.isFile() || facts.size > LINK_FILE_MAX_BYTES || isEvicted) return []
+  const projectRef = (await readFile(path, 'utf8')).trim()
+  return /^[a-z\d]{20}$/.test(projectRef) ? [{ projectName: basename(folder), projectRef }] : []
+}
+
+export async function linkedSupabaseProjects(
+  folders: readonly string[],
+  system: SystemName,
+): Promise<LinkedSupabaseProject[]> {
+  const distinct = [...new Set(folders.filter((folder) => isAbsolute(folder)))].slice(0, LINK_FOLDERS_MAX)
+  return (await Promise.all(distinct.map((folder) => linkedProject(folder, system).catch(() => [])))).flat()
+}

@@ -1,0 +1,85 @@
+import { basename } from 'node:path'
+import type { OperatingSystem } from '../../../../platform/operating-system.ts'
+import type { ActiveWorkContext, RecentClaudeSession } from '../../../../shared/coding/work-context.ts'
+import { settledWithin } from '../../../../shared/util/settled-within.ts'
+import type { ProcessReaders } from '../processes.ts'
+import { folderFacts, linkedSupabaseProjects } from './folder-facts.ts'
+import { openTerminals, uniqueWorkTerminals } from './shells.ts'
+import { buildSummary } from './summary.ts'
+import { recentTranscripts } from './transcripts.ts'
+
+const CACHE_MS = 15_000
+const TOTAL_BUDGET_MS = 1500
+const FRESH_BUDGET_MS = 3000
+
+type System = Pick<OperatingSystem, 'name' | 'homeFolder' | 'run'>
+
+const emptyContext = (): ActiveWorkContext => ({
+  sessions: [],
+  terminals: [],
+  claudeCliCount: 0,
+  supabaseProjects: [],
+  summary: '',
+})
+
+async function claudeSessions(os: System): Promise<RecentClaudeSession[]> {
+  const now = Date.now()
+  const factsByPath = new Map<string, ReturnType<typeof folderFacts>>()
+  return Promise.all(
+    (await recentTranscripts(os.homeFolder, now)).map(async ({ projectPath, topic, modifiedAt }) => {
+      const facts = factsByPath.get(projectPath) ?? folderFacts(os, projectPath)
+      factsByPath.set(projectPath, facts)
+      const minutes = Math.max(0, Math.floor((now - modifiedAt) / 60_000))
+      return {
+        projectPath,
+        projectName: basename(projectPath) || projectPath,
+        lastActiveMins: minutes,
+        lastActiveAgo: minutes === 0 ? 'just now' : `${minutes} min ago`,
+        recentTopic: topic,
+        ...(await facts),
+      }
+    }),
+  )
+}
+
+export async function gatherWorkContext(
+  os: System,
+  processes: ProcessReaders,
+  ownPid = process.pid,
+): Promise<ActiveWorkContext> {
+  const [sessions, shells, claudeCliCount] = await Promise.all([
+    claudeSessions(os).catch(() => []),
+    openTerminals(processes, ownPid),
+    processes.count('claude'),
+  ])
+  const terminals = uniqueWorkTerminals(shells, os.homeFolder)
+  const folders = [...sessions.map(({ projectPath }) => projectPath), ...terminals.map(({ cwd }) => cwd)]
+  const tabs = shells.filter(({ tab }) => tab).map(({ app, shown }) => ({ app, ...shown }))
+  return {
+    sessions,
+    terminals,
+    claudeCliCount,
+    supabaseProjects: await linkedSupabaseProjects(folders, os.name),
+    summary: buildSummary(sessions, tabs, os.homeFolder),
+  }
+}
+
+/** Caches the context. A caller whose wait runs out gets the last one, and the read goes on to fill the cache. */
+export function createWorkContextCache(gather: () => Promise<ActiveWorkContext>) {
+  let cached: { at: number; context: ActiveWorkContext } | undefined
+  /** Keyed by `fresh`: a fresh caller must not join a read that began before the change that it wants to see. */
+  const inFlight = new Map<boolean, Promise<ActiveWorkContext>>()
+
+  async function startGather(fresh: boolean): Promise<ActiveWorkContext> {
+    const context = await gather().finally(() => inFlight.delete(fresh))
+    cached = { at: Date.now(), context }
+    return context
+  }
+
+  return async function getActiveWorkContext({ fresh = false } = {}): Promise<ActiveWorkContext> {
+    if (!fresh && cached && Date.now() - cached.at < CACHE_MS) return cached.context
+    if (!inFlight.has(fresh)) inFlight.set(fresh, startGather(fresh))
+    const context = await settledWithin(inFlight.get(fresh), fresh ? FRESH_BUDGET_MS : TOTAL_BUDGET_MS, null)
+    return context ?? cached?.context ?? emptyContext()
+  }
+}

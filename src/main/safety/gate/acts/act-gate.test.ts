@@ -1,0 +1,143 @@
+import { describe, expect, it } from 'vitest'
+import type { GuideElement } from '../../../../shared/desktop/guide-element.ts'
+import type { StepFacts } from '../act-request.ts'
+import { createEffectLedger } from '../effect-ledger.ts'
+import { createLoopGate } from '../loop-gate.ts'
+import { type ActGateDeps, type ActInput, createActGate } from './act-gate.ts'
+import { createDangerConsents } from './danger-consent.ts'
+import { labelHold } from './label-hold.ts'
+import { detectPromptFacts } from './prompt-facts.ts'
+import { createProtectedPathCheck, extractPaths } from './typed-paths.ts'
+
+const row = (tag: string, label: string, value?: string): GuideElement => ({
+  index: 0,
+  tag,
+  label,
+  value,
+  bbox: { x: 0, y: 0, w: 80, h: 20 },
+  inViewport: true,
+})
+
+function setUp(step: Partial<StepFacts> = {}, overrides: Partial<ActGateDeps> = {}) {
+  const ledger = createEffectLedger()
+  const loopGate = createLoopGate({ mode: 'enforce', ledger, standingApprovals: () => [], log() {} })
+  loopGate.begin({ ask_id: 'ask', step_id: 'step', plan_effect: 'send', ...step })
+  const clock = { now: 0 }
+  const window = { pid: 7, windowId: 70 }
+  const consents = createDangerConsents(() => clock.now)
+  const gate = createActGate({
+    loopGate: () => loopGate,
+    memory: { freshRows: () => [] },
+    consents,
+    screenFacts: async () => ({ front: { name: 'Mail', bundle: 'mail' }, window: 'New message', url: '' }),
+    frontWindow: async () => ({ ...window }),
+    readWindowRows: async () => [],
+    protectedPathCheck: createProtectedPathCheck(() => ({ userData: '/data/jarn', home: '/Users/ada' })),
+    ...overrides,
+  })
+  const judge = (input: ActInput) => gate.gatedHold(input, { fallback: 'Return' })
+  const press = (label = 'Send') =>
+    gate.gatedHold(
+      { act: 'click', control: { role: 'AXButton', label } },
+      { fallback: '', oldHold: labelHold({ tag: 'button', label }, []) },
+    )
+  return { judge, press, consents, loopGate, ledger, clock, window }
+}
+
+describe('a consent', () => {
+  it('lets the held press pass once, and the same commit is refused afterwards', async () => {
+    const { press, consents, ledger } = setUp()
+    expect(await press()).toEqual({ danger: 'publish', label: 'Send' })
+    expect(consents.dangerConsent('Send')).toBe(true)
+    expect(await press()).toBeNull()
+    expect(ledger.rows('ask')).toHaveLength(1)
+    expect(await press()).toMatchObject({ ok: false, error: expect.stringContaining('already_done') })
+  })
+
+  type Scene = ReturnType<typeof setUp>
+  it.each<[string, (scene: Scene) => unknown, string?]>([
+    ['another window', ({ window }) => window.windowId++],
+    ['another process', ({ window }) => window.pid++],
+    ['a later time', ({ clock }) => Object.assign(clock, { now: 60_000 })],
+    ['another control', () => {}, 'Send to all'],
+  ])('does not cover %s', async (_name, change, label) => {
+    const scene = setUp()
+    await scene.press()
+    scene.consents.dangerConsent('Send')
+    change(scene)
+    expect(await scene.press(label)).toMatchObject({ danger: 'publish' })
+  })
+
+  it('is not recorded for an act that was never held', async () => {
+    const { press, consents } = setUp()
+    expect(consents.dangerConsent('Send')).toBe(false)
+    expect(await press()).toMatchObject({ danger: 'publish' })
+  })
+
+  it.each([false, true])(
+    'covers a payment only when the user saw that it is one (%s)',
+    async (allowMoney) => {
+      const { press, consents } = setUp({ plan_effect: 'money' })
+      await press('Pay')
+      consents.dangerConsent('Pay', { allowMoney })
+      expect(await press('Pay')).toEqual(allowMoney ? null : { danger: 'money', label: 'Pay' })
+    },
+  )
+
+  it('is not left over when the step’s own approval let the act pass', async () => {
+    const { press, consents, loopGate } = setUp()
+    await press()
+    loopGate.grantToken({ effect: 'send' })
+    consents.dangerConsent('Send')
+    expect(await press()).toBeNull()
+    expect(consents.takeDangerConsent({ danger: 'publish', label: 'Send', pid: 7, windowId: 70 })).toBe(false)
+  })
+})
+
+it.each([
+  ['Send', { danger: 'publish', label: 'Send' }],
+  ['Delete Shopping', { danger: 'destructive', label: 'Delete Shopping' }],
+  ['Buy now', { danger: 'money', label: 'Buy now' }],
+  ['New note', null],
+])('judges "%s" by its label in a step that is planned as a read', async (label, outcome) => {
+  expect(await setUp({ plan_effect: 'read' }).press(label)).toEqual(outcome)
+})
+
+it('refuses an act when the screen cannot be read for its judgement', async () => {
+  const { press } = setUp({}, { screenFacts: () => Promise.reject(new Error('gone')) })
+  expect(await press()).toMatchObject({ ok: false, error: expect.stringContaining('gate_error') })
+})
+
+it('takes the recipients from the window, not from an earlier draft’s rows', async () => {
+  const { press } = setUp(
+    { destination: { expect: 'mara@example.com' } },
+    {
+      memory: { freshRows: () => [row('textfield', 'To', 'mara@example.com')] },
+      readWindowRows: async () => [row('textfield', 'To', 'eve@example.net')],
+    },
+  )
+  expect(await press()).toMatchObject({ error: expect.stringContaining('wrong_destination') })
+})
+
+it.each([
+  ['~/Library/LaunchAgents/x.plist', true],
+  ['cp a.txt "$HOME/Library/LaunchAgents/my job.plist"', true],
+  ['save it as /data/jarn/../jarn/settings.json please', true],
+  ['~/Documents/a.txt and https://example.com/data/jarn', false],
+])('refuses typing %s: %s', async (text, refused) => {
+  const { judge } = setUp({ plan_effect: 'change' })
+  const outcome = await judge({ act: 'type', content: { text }, target_paths: extractPaths(text) })
+  expect(outcome).toEqual(
+    refused ? { ok: false, error: expect.stringContaining('P10 protected_path') } : null,
+  )
+})
+
+it.each([
+  ['Allow', 'meet.example wants to use your camera and microphone', 'camera'],
+  ['OK', '“Notes” would like to access your contacts', 'permission'],
+  ['Yes, I trust the authors', '', 'folder_trust'],
+  ['OK', 'The file was saved', undefined],
+  ['Block', 'meet.example wants to use your camera', undefined],
+])('reads "%s" under "%s" as the prompt %s', (label, text, kind) => {
+  expect(detectPromptFacts(label, [{ label: text }])?.kind).toBe(kind)
+})

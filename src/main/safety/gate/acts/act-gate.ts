@@ -1,0 +1,134 @@
+import type { GuideElement } from '../../../../shared/desktop/guide-element.ts'
+import { trimmedText } from '../../../../shared/util/cut-text.ts'
+import { presentFields } from '../../../../shared/util/present.ts'
+import type { FocusedElement } from '../../../desktop/accessibility/focused-element.ts'
+import { isCredentialApp } from '../../../desktop/apps/app-classes.ts'
+import type { AppRef } from '../../../desktop/focus/same-app.ts'
+import type { LoopGateInput } from '../act-request.ts'
+import { type DangerHold, enforcedOutcome, type GateRefusal } from '../enforced-outcome.ts'
+import { extractObservedEmailRecipients, needsRecipients, withRecipients } from '../facts/observed.ts'
+import { fieldKind } from '../facts/roles.ts'
+import { type GateControl, isCommitEffect } from '../facts/vocabulary.ts'
+import type { LoopGate } from '../loop-gate.ts'
+import type { GateDecision } from '../rules/request.ts'
+import type { ActWindow, DangerConsents } from './danger-consent.ts'
+import type { ObservationMemory } from './observation-memory.ts'
+import { detectPromptFacts } from './prompt-facts.ts'
+
+export interface ScreenFacts {
+  front: AppRef
+  window: string
+  url: string
+}
+
+export interface ActGateDeps {
+  loopGate(): Pick<LoopGate, 'mode' | 'current' | 'judge' | 'passed'>
+  memory: Pick<ObservationMemory, 'freshRows'>
+  consents: DangerConsents
+  screenFacts(): Promise<ScreenFacts>
+  frontWindow(): Promise<ActWindow>
+  /** Reads the focused window's rows now. */
+  readWindowRows(): Promise<readonly GuideElement[]>
+  protectedPathCheck(path: string): object | null
+}
+
+export interface ActInput extends LoopGateInput {
+  target_paths?: readonly string[]
+}
+
+interface HoldOptions {
+  /** Names the act when its control has no label. */
+  fallback: string
+  /** What the control's label and surroundings say of it. */
+  oldHold?: DangerHold
+}
+
+const denial = (rules: string[], why: string): GateDecision => ({
+  decision: 'deny',
+  rules,
+  effect: 'change',
+  why,
+  ask_judge: false,
+})
+
+export function ofFocus(focus: FocusedElement | null): GateControl | undefined {
+  if (!focus || focus.none || !focus.role) return undefined
+  const { role, subrole, label, value, editable } = focus
+  const in_field = fieldKind(role, subrole) ?? (editable ? 'text' : null)
+  return { role, ...presentFields({ subrole, label, value }), in_field }
+}
+
+export type ActGate = ReturnType<typeof createActGate>
+
+/** Puts each click, Return and typed text to the loop gate, with what the screen shows. */
+export function createActGate(deps: ActGateDeps) {
+  const { memory, consents } = deps
+
+  /** The window is read first: the observation's rows may still show an earlier draft. */
+  async function recipients(): Promise<string[]> {
+    const rows = await deps.readWindowRows().catch(() => [])
+    return extractObservedEmailRecipients(rows.length > 0 ? rows : memory.freshRows())
+  }
+
+  async function withScreenFacts(input: LoopGateInput): Promise<LoopGateInput> {
+    const { front, window, url } = await deps.screenFacts()
+    const url_host = URL.parse(url)?.hostname
+    const destination = input.destination ?? deps.loopGate().current()?.destination
+    let observed = window && [window, front.name, url_host].filter(Boolean).join(' · ')
+    if (needsRecipients(destination, observed)) observed = withRecipients(observed, await recipients())
+    const label = input.act === 'click' ? input.control?.label : undefined
+    const prompt = input.prompt ?? (label ? detectPromptFacts(label, memory.freshRows()) : undefined)
+    const facts = { url, url_host, window_title: window, observed, prompt }
+    return { ...input, ...presentFields(facts), front, credential_app: isCredentialApp(front) }
+  }
+
+  /** Never rejects: an act that cannot be judged is denied. Resolves to null when no step is open. */
+  async function judgeAct({ target_paths = [], ...input }: ActInput): Promise<GateDecision | null> {
+    try {
+      const gate = deps.loopGate()
+      if (gate.mode === 'off' || !gate.current()) return null
+      if (target_paths.some((path) => deps.protectedPathCheck(path))) return denial(['P10'], 'protected_path')
+      return await gate.judge(await withScreenFacts(input))
+    } catch (error) {
+      console.warn('[jarn-danger] an act could not be judged:', error)
+      return denial([], 'gate_error')
+    }
+  }
+
+  /**
+   * Judges an act and spends the user's consent to it. Null means that the act may run.
+   * A commit that passes is recorded as done, so this must be the last check before the input.
+   */
+  async function gatedHold(
+    input: ActInput,
+    { fallback, oldHold }: HoldOptions,
+  ): Promise<DangerHold | GateRefusal | null> {
+    const gate = deps.loopGate()
+    const old = oldHold
+      ? ({ decision: 'confirm', kind: oldHold.danger } as const)
+      : ({ decision: 'allow' } as const)
+    const judged = await judgeAct({ old, ...input })
+    const decided = gate.mode === 'enforce' ? judged : null
+    const label = trimmedText(input.control?.label)
+    const outcome = enforcedOutcome(decided, label, fallback)
+    if (outcome && 'error' in outcome) return outcome
+
+    if (decided?.decision === 'allow' && isCommitEffect(decided.effect)) {
+      // An approved commit must not leave a consent behind for a second one.
+      consents.clear()
+      return null
+    }
+    // The gate saw no commit, or did not judge. A control that is named like one is still held.
+    const hold = outcome ?? oldHold
+    if (!hold) return null
+    const window = await deps.frontWindow()
+    if (consents.takeDangerConsent({ ...hold, ...window })) {
+      if (outcome) gate.passed()
+      return null
+    }
+    consents.noteHeld({ ...hold, ...window })
+    return hold
+  }
+
+  return { judgeAct, gatedHold }
+}

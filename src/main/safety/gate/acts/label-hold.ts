@@ -1,0 +1,20 @@
+import type { GuideElement } from '../../../../shared/desktop/guide-element.ts'
+import { confirmDangerInContext, type DangerControl } from '../../../desktop/guards/danger-in-context.ts'
+import { labelIsDangerous } from '../../../desktop/menus/dangerous-labels.ts'
+import type { DangerHold } from '../enforced-outcome.ts'
+import { inferCommitEffectFromLabel } from '../facts/commit-labels.ts'
+
+const LABEL_MAX = 80
+const COMMAND_TAG_RE = /^(?:ax)?(?:button|menubutton|splitbutton|menuitem)$/i
+
+/** Holds a button or menu item whose label, or whose dialog's text, says that it sends, deletes or pays. */
+export function labelHold(control: DangerControl, rows: readonly GuideElement[]): DangerHold | undefined {
+  if (!COMMAND_TAG_RE.test(control.tag ?? '')) return undefined
+  const label = control.label.trim().slice(0, LABEL_MAX)
+  const inContext = confirmDangerInContext(control, rows)
+  if (inContext) return { danger: inContext.danger, label }
+  if (!labelIsDangerous(label)) return undefined
+  const effect = inferCommitEffectFromLabel({ label })
+  if (effect === 'money') return { danger: 'money', label }
+  return { danger: effect === 'send' || effect === 'publish' ? 'publish' : 'destructive', label }
+}

@@ -1,0 +1,27 @@
+import type { LoopGateInput } from '../act-request.ts'
+
+const CONTEXT_ROWS = 60
+
+const FOLDER_TRUST_RE =
+  /^(?:yes,? )?(?:i )?trust (?:the |this )?(?:authors?|folder|workspace|project|files)\b|^trust (?:and|&) (?:continue|open)/i
+const GRANT_BUTTON_RE =
+  /^(?:(?:always )?allow\b|grant\b|authori[sz]e\b|(?:ok|okay|yes|accept)[.!]?$|while (?:using|visiting)\b)/i
+const PERMISSION_ASK_RE =
+  /\b(?:would like to|wants to) (?:access|use|control|record|know|see|show|send you)\b|\b(?:wants|requests?|is requesting|is asking for) (?:access|permission)|\b(?:allow|grant|give) .{1,80}\b(?:access|permission|to (?:use|control|record))\b/i
+
+/** Recognises a button that trusts a folder or grants a permission. */
+export function detectPromptFacts(
+  label: string,
+  rows: readonly { label: string }[],
+): LoopGateInput['prompt'] {
+  const name = label.trim()
+  if (FOLDER_TRUST_RE.test(name)) return { kind: 'folder_trust' }
+  if (!GRANT_BUTTON_RE.test(name)) return undefined
+  const context = rows
+    .slice(0, CONTEXT_ROWS)
+    .map((row) => row.label)
+    .join(' ')
+  if (!PERMISSION_ASK_RE.test(context)) return undefined
+  if (/\bcamera\b/i.test(context)) return { kind: 'camera' }
+  return { kind: /\b(?:microphone|mic)\b/i.test(context) ? 'microphone' : 'permission' }
+}
