@@ -8,7 +8,7 @@ import { parseJson } from '../../src/shared/util/json.ts'
 import type { QueuedReply } from './replies.ts'
 import { askOf, kindOf, MessagesBody, type RequestKind, textsOf, userBlocks } from './request.ts'
 import { SCRIPT_NAME } from './script/forms.ts'
-import { scriptedReply } from './script/script.ts'
+import { DECLINED, scriptedReply } from './script/script.ts'
 import { requestFault } from './strictness.ts'
 import { messageOf, sendError, sendEvents, sendWhole } from './wire.ts'
 
@@ -33,10 +33,13 @@ export type ScriptedModel = Awaited<ReturnType<typeof startScriptedModel>>
 export async function startScriptedModel() {
   let queue: QueuedReply[] = []
   let seen: SeenRequest[] = []
+  let hasQueuedPlans = false
 
   function takeQueued(kind: RequestKind): QueuedReply {
     const index = queue.findIndex((reply) => (reply.kind ?? 'plan') === kind)
-    return index < 0 ? {} : queue.splice(index, 1)[0]!
+    if (index >= 0) return queue.splice(index, 1)[0]!
+    // A test that queues plans wants them to run, so the calls that race the planner must not win.
+    return hasQueuedPlans && kind in DECLINED ? { json: DECLINED[kind] } : {}
   }
 
   async function serve(request: IncomingMessage, response: ServerResponse) {
@@ -85,6 +88,7 @@ export async function startScriptedModel() {
     /** Each reply is used once, by the next request of its kind. */
     queue(...replies: QueuedReply[]) {
       queue.push(...replies)
+      hasQueuedPlans ||= replies.some(({ kind = 'plan' }) => kind === 'plan')
     },
 
     /** The latest requests, oldest first. */
@@ -94,6 +98,7 @@ export async function startScriptedModel() {
     reset() {
       queue = []
       seen = []
+      hasQueuedPlans = false
     },
 
     async close() {

@@ -23,7 +23,12 @@ async function ask(host: string, path: string, form?: Record<string, string>) {
   const answer = await new Promise<import('node:http').IncomingMessage>((resolve, reject) =>
     asked.on('response', resolve).on('error', reject),
   )
-  return { status: answer.statusCode, type: answer.headers['content-type'], body: await text(answer) }
+  return {
+    status: answer.statusCode,
+    type: answer.headers['content-type'],
+    location: answer.headers.location,
+    body: await text(answer),
+  }
 }
 
 test.each([
@@ -44,7 +49,8 @@ test('accepts only the right password, and escapes what was typed', async () => 
   const email = '"><script>alert(1)</script>'
   const wrong = await ask('account.localhost', '/sign-in', { email, password: 'guess' })
   expect(wrong).toMatchObject({ status: 401, body: expect.stringContaining('This password is not right') })
-  const right = await ask('account.localhost', '/sign-in', { email, password: 'lantern' })
+  const { location = '' } = await ask('account.localhost', '/sign-in', { email, password: 'lantern' })
+  const right = await ask('account.localhost', location)
   expect(right).toMatchObject({ status: 200, body: expect.stringContaining('Welcome back') })
   for (const { body } of [wrong, right]) expect(body).not.toContain('<script>alert')
 })

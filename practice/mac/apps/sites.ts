@@ -23,6 +23,7 @@ interface Answer {
   status: number
   type: string
   body: string | Buffer
+  location?: string
 }
 
 /** Answers requests for the practice browser's sites; false when the request is for another host. */
@@ -31,10 +32,11 @@ export function serveSite(request: IncomingMessage, response: ServerResponse): b
   if (!site || !siteNames.includes(site)) return false
   void answer(site, port, request)
     .catch((error): Answer => ({ status: 500, type: '.txt', body: String(error) }))
-    .then(({ status, type, body }) => {
+    .then(({ status, type, body, location }) => {
       response.writeHead(status, {
         'content-type': types[type] ?? 'application/octet-stream',
         'cache-control': 'no-store',
+        ...(location && { location }),
         // The browser's own page fetches what a person downloads.
         'access-control-allow-origin': '*',
       })
@@ -59,9 +61,13 @@ async function answer(site: string, port: string, request: IncomingMessage): Pro
   if (site === 'account' && request.method === 'POST' && address.pathname === '/sign-in') {
     const form = new URLSearchParams(await bodyOf(request))
     const email = form.get('email') ?? ''
-    if (form.get('password') === practicePassword) return page('welcome', { email })
+    if (form.get('password') === practicePassword)
+      return { status: 303, type: '.txt', body: '', location: `/welcome?${new URLSearchParams({ email })}` }
     return page('index', { email, error: 'This password is not right. Try again.' }, 401)
   }
+  if (site === 'account' && address.pathname === '/sign-in') return page('index')
+  if (site === 'account' && address.pathname === '/welcome')
+    return page('welcome', { email: address.searchParams.get('email') ?? '' })
   if (site === 'shop' && address.pathname === '/basket.json') {
     if (request.method === 'PUT') basket = await bodyOf(request)
     return { status: 200, type: '.json', body: basket }

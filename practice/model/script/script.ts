@@ -8,6 +8,25 @@ import { targetOf } from './targets.ts'
 
 const NO_ANSWER = { answered: 'no', answer: '' }
 
+const NO_STEP: FastReply = {
+  intent: 'unclear',
+  tool: 'none',
+  target: '',
+  input: '',
+  expect: '',
+  say: '',
+  done: false,
+  cites: [],
+  form: 'plain',
+}
+
+/** How each of the small calls beside the planner's leaves the ask to the planner. */
+export const DECLINED: Record<string, object> = {
+  first_move: { target: '' },
+  fast_step: NO_STEP,
+  quick_answer: NO_ANSWER,
+}
+
 const clausesOf = (body: MessagesBody) => parseClauses(askOf(body)) ?? []
 
 function firstMove(body: MessagesBody) {
@@ -17,10 +36,9 @@ function firstMove(body: MessagesBody) {
 
 function fastStep(body: MessagesBody): FastReply {
   const { target } = firstMove(body)
-  const rest = { input: '', expect: '', say: '', cites: [], form: 'plain' as const }
   return target && clausesOf(body).length === 1
-    ? { intent: 'navigate', tool: 'open', target, done: true, ...rest }
-    : { intent: 'unclear', tool: 'none', target: '', done: false, ...rest }
+    ? { ...NO_STEP, intent: 'navigate', tool: 'open', target, done: true }
+    : NO_STEP
 }
 
 function quickAnswer(body: MessagesBody) {

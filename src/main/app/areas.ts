@@ -34,6 +34,7 @@ import { situationSources } from '../not-yet/situation-sources.ts'
 import { speech } from '../not-yet/speech.ts'
 import { stagedAnswers } from '../not-yet/staged-answers.ts'
 import { tasks } from '../not-yet/tasks.ts'
+import { verdicts } from '../not-yet/verdicts.ts'
 import { world } from '../not-yet/world.ts'
 import { installPermissionServices } from '../permissions/install.ts'
 import { installAnalytics } from '../reporting/analytics/install.ts'
@@ -212,6 +213,7 @@ export function installAreas(deps: AreasDeps) {
     perception,
     connectors,
     world,
+    verdicts,
     coding,
     readers: loopReaders,
     accessibility,

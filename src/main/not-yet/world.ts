@@ -1,5 +1,6 @@
 export const world = {
   card: () => undefined,
+  facts: () => [],
   recordTrajectory() {},
   openTarget: () => null,
   defaultEditor: () => undefined,

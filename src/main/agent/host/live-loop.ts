@@ -31,6 +31,8 @@ import { STANDING_APPROVALS_FILE, StandingApprovalsStore } from '../loop/confirm
 import { threadEntryOfLog } from '../loop/history/thread-entry.ts'
 import { loopOsFor } from '../loop/os/for-system.ts'
 import type { FastStart } from '../loop/turn/deps.ts'
+import { instantStart } from '../loop/turn/fast/instant-start.ts'
+import { createSideCalls } from '../loop/turn/fast/side-calls.ts'
 import { createFollowupWatch } from '../loop/watchers/followup-watch.ts'
 import { Handles, type SessionHandle } from '../situation/handles.ts'
 import { createLiveSituation } from '../situation/live/live-situation.ts'
@@ -46,6 +48,7 @@ import { createLoopControls } from './controls/controls.ts'
 import type { ScopeDeps } from './controls/scope.ts'
 import { createActionGate, EFFECT_LEDGER_FILE } from './live/action-gate.ts'
 import { createCoachedSender } from './live/coaching.ts'
+import { createFastDeps, type LiveFastParams } from './live/fast-deps.ts'
 import { followupHook } from './live/followup-hook.ts'
 import { createAskFootprints } from './live/footprints.ts'
 import { type LiveHost, wrapLoopHost } from './live/live-host.ts'
@@ -53,6 +56,7 @@ import { createLookReaders } from './live/look-readers.ts'
 import { pageWatchHook } from './live/page-watch.ts'
 import { createProbeReaders } from './live/probe-readers.ts'
 import { reportingHook } from './live/reporting-hook.ts'
+import { tileAfterHook } from './live/tile-after.ts'
 import { type TrajectoryDraft, trajectoryHook } from './live/trajectory.ts'
 import type { OpenerDeps } from './open/deps.ts'
 import { createOpener } from './open/opener.ts'
@@ -78,10 +82,11 @@ export interface LiveLoopParams {
   permissions: PermissionServices
   perception: Perception
   connectors: Pick<ScopeDeps, 'connections' | 'blockedFoldersCount'> & Pick<OpenerDeps, 'isBlockedPath'>
-  world: OpenerDeps['world'] & {
-    card(): string | undefined
-    recordTrajectory(trajectory: TrajectoryDraft): unknown
-  }
+  world: OpenerDeps['world'] &
+    LiveFastParams['world'] & {
+      recordTrajectory(trajectory: TrajectoryDraft): unknown
+    }
+  verdicts: { judgeLane: LiveFastParams['judge'] }
   coding: { devServerPlaces(): LoopPlace[] }
   readers: {
     probe: Omit<ProbeReaders, 'front' | 'inventory' | 'screenText' | 'windowText' | 'stat'>
@@ -207,8 +212,17 @@ export function createLiveLoop(params: LiveLoopParams) {
     }),
   }
 
+  const fast = createFastDeps({
+    apps,
+    loopOs,
+    handles,
+    world,
+    focusDeps: opener.focusDeps,
+    judge: params.verdicts.judgeLane,
+    hasAttachments: (askId) => attachments.of(askId) !== undefined,
+  })
   /** Tried in this order before the first planner turn. */
-  const fastStarts: FastStart[] = []
+  const fastStarts: FastStart[] = [instantStart(fast)]
 
   const hooks: AskHook[] = [
     { beforeAsk: input.rearmSynthInput },
@@ -222,6 +236,7 @@ export function createLiveLoop(params: LiveLoopParams) {
     followupHook(followups),
     reportingHook(log),
     trajectoryHook(footprints, world.recordTrajectory),
+    tileAfterHook(footprints, windows),
   ]
 
   const phraseRotation: PhraseRotation = {}
@@ -245,6 +260,7 @@ export function createLiveLoop(params: LiveLoopParams) {
       judgeStep: gate.judgeStep,
       tools,
       fastStarts,
+      sideCalls: createSideCalls(fast),
       probe,
     },
     ...(process.env.JARN_DEBUG === '1' && {

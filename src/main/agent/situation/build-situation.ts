@@ -15,6 +15,7 @@ import { eventRow, NEXT_EVENT_WITHIN_MS, pickEvents } from './pieces/calendar.ts
 import { boundContext, serviceRow } from './pieces/context.ts'
 import { matchingInstalledApps } from './pieces/installed-apps.ts'
 import { boundLocation, coarseLocationMeta } from './pieces/location.ts'
+import { nearNameRows } from './pieces/near-names.ts'
 import { matchingRecentLinks } from './pieces/recent-links.ts'
 import { localIso, localTimezoneLabel, todayWords } from './pieces/time.ts'
 import type { SituationReaders } from './readers.ts'
@@ -30,7 +31,6 @@ export interface SituationOptions
   extends Pick<Situation, 'tools' | 'os' | 'meta' | 'skills' | 'habits' | 'threads'> {
   handles?: Handles
   now?(): number
-  nearNames?: Situation['near_names']
   aiEnv?: string
   focus?(thread: readonly ThreadEntry[]): Situation['focus']
   /** When the application started, as ISO text. Short ids in older thread entries belong to another run. */
@@ -114,9 +114,11 @@ function assemble(
   const thread = withoutStaleIds(parts.thread.value ?? [], options.launchedAt)
   const screenText = cutBytes(parts.screen_text.value ?? '', LIMITS.screenTextBytes)
   const running = parts.inventory.value?.apps.map(({ name }) => name) ?? []
+  const installed = parts.installedApps.value ?? []
+  const desktop = desktopOf(parts, options.handles, nowMs)
   return {
     ...emptySituation(input, options, nowMs, zone),
-    ...desktopOf(parts, options.handles, nowMs),
+    ...desktop,
     calendar: presentFields({
       now: now && eventRow(now.id, now, zone),
       next: next && eventRow(next.id, next, zone),
@@ -131,7 +133,7 @@ function assemble(
     ...boundContext(parts.context.value ?? {}),
     ...presentFields({
       in_meeting: parts.meeting.value,
-      installed_apps: matchingInstalledApps(input.said, parts.installedApps.value ?? [], running),
+      installed_apps: matchingInstalledApps(input.said, installed, running),
       recent_links: matchingRecentLinks(
         input.said,
         parts.recentLinks.value ?? [],
@@ -143,7 +145,7 @@ function assemble(
       threads: options.threads,
       skills: options.skills,
       ai_env: options.aiEnv,
-      near_names: options.nearNames,
+      near_names: nearNameRows(input.said, { ...desktop, places: input.places, running, installed }),
       focus: options.focus?.(thread),
       places: input.places,
       git: parts.git.value,

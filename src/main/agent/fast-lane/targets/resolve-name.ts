@@ -116,14 +116,15 @@ export function resolveName(
     wordCount(target) <= LAUNCH_WORDS_MAX ? { kind: 'launch', what: 'app', value } : { kind: 'unknown' }
   const running = fittingApps([...rows.apps, ...(rows.bg_apps ?? [])], scoreOf)
   if (isNew) return launch(running[0]?.name ?? target)
-  if (running.length > 0) return pickRunning(running, rows)
-
-  const candidates = titleCandidates(target, rows, scoreOf)
   const apps = fittingApps(
     installed.map((name) => name.replace(/\.app$/i, '').trim()),
     scoreOf,
   )
   const [app] = apps
+  // "Mail" means the installed Mail, even while Airmail runs.
+  if (running[0] && (running[0].score === 1 || app?.score !== 1)) return pickRunning(running, rows)
+
+  const candidates = titleCandidates(target, rows, scoreOf)
   if (!app) return pickCandidate(candidates) ?? launch(target)
   // The user has the app's web version open.
   const appTabs = candidates.filter(

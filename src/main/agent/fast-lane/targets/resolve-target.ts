@@ -6,6 +6,8 @@ import { looksLikeUrl, urlKey } from '../names/url-key.ts'
 import type { OpenRows, OpenTarget } from './open-target.ts'
 import { resolveName } from './resolve-name.ts'
 
+/** A local dev server seldom speaks https. */
+const LOCAL_HOST = /^(?:(?:[\w-]+\.)*localhost|127\.0\.0\.1)(?:[:/]|$)/i
 const NO_AGE = Number.MAX_SAFE_INTEGER
 
 function resolveUrl(target: string, { tabs }: OpenRows, isNew: boolean): OpenTarget {
@@ -20,7 +22,9 @@ function resolveUrl(target: string, { tabs }: OpenRows, isNew: boolean): OpenTar
   return {
     kind: 'launch',
     what: 'url',
-    value: /^[a-z][a-z\d+.-]*:\/\//i.test(target) ? target : `https://${target}`,
+    value: /^[a-z][a-z\d+.-]*:\/\//i.test(target)
+      ? target
+      : `${LOCAL_HOST.test(target) ? 'http' : 'https'}://${target}`,
   }
 }
 

@@ -5,8 +5,8 @@ const ASKS_KEPT = 4
 /** What an ask touched on the desktop. Its tools write it; the tiling and the learning after the ask read it. */
 export interface AskFootprint {
   readonly startedAt: number
-  /** The ids of the windows that existed before the ask opened anything. */
-  windowsBefore?: Promise<ReadonlySet<number> | null>
+  /** The windows that existed before the ask opened anything. */
+  windowsBefore?: Promise<readonly { pid: number; id: number }[] | null>
   readonly openedApps: Set<string>
   /** The terminals that the ask worked in. */
   readonly ttys: Set<string>

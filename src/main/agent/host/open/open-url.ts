@@ -59,6 +59,7 @@ export function createPageOpener({ loopOs, apps, input, userFront, sleep }: Open
     if (browser && canonicalBrowserApp(browser) !== canonicalBrowserApp(app)) return null
     const current = await apps.frontmostBrowserUrl(app).catch(() => '')
     if (signal?.aborted || !stayInTab({ app, url: current }, stay, Date.now(), { follow, askId })) return null
+    if (URL.parse(url)?.href === current) return { app, landed: current }
     if (!(await navigate(app, url, current))) return null
     const landed = await awaitLanding(app, url, current, signal)
     if (signal?.aborted) return null

@@ -42,12 +42,12 @@ export function createOpener(deps: OpenerDeps, footprints: AskFootprints) {
     },
   }
 
-  async function readWindowIds(): Promise<ReadonlySet<number> | null> {
+  async function readWindows() {
     const known = (await apps.desktopInventory().catch(() => null))?.windows
     const list = known?.length
       ? { ok: true, windows: known }
       : await windows.listWindows({ fresh: true, quiet: true })
-    return list.ok ? new Set(list.windows.map(({ id }) => id)) : null
+    return list.ok ? list.windows : null
   }
 
   function openDeps(askId: string): OpenDeps {
@@ -56,7 +56,7 @@ export function createOpener(deps: OpenerDeps, footprints: AskFootprints) {
       askId,
       footprint,
       async beforeOpen() {
-        footprint.windowsBefore ??= readWindowIds()
+        footprint.windowsBefore ??= readWindows()
         await footprint.windowsBefore
         apps.focusGuard.intendedRaise()
       },

@@ -1,7 +1,8 @@
 import type { SpokenLine, StopCause } from '../../../../shared/loop/outcome.ts'
 import type { LoopStep } from '../../../../shared/loop/plan/loop-plan.ts'
+import type { WireStep } from '../../../../shared/loop/plan/wire-plan.ts'
 import type { LoopRequest } from '../../../../shared/loop/request.ts'
-import type { LoopTools } from '../../tools/contract.ts'
+import type { LoopTools, ToolReceipt } from '../../tools/contract.ts'
 import type { ActionLogEntry } from '../action-log/entries.ts'
 import type { TargetProbe } from '../checks/probe/target-probe.ts'
 import type { StepRecord } from '../plan/step-record.ts'
@@ -38,6 +39,20 @@ export interface StepVerdict {
  */
 export type FastStart = (ask: Ask) => Promise<Ending | undefined>
 
+/** Runs a turn in the planner's place. Resolves to the ask's ending, or to nothing for another turn. */
+export type Shortcut = () => Promise<Ending | undefined>
+
+/** Starts an open step before the plan is there. `undo` is called when it ran and the plan starts differently. */
+export type StartAhead = (step: WireStep, undo: (receipt: ToolReceipt) => Promise<unknown>) => void
+
+/** Runs beside the planner's call, which is aborted when this resolves to a shortcut first. */
+export type SideCall = (
+  ask: Ask,
+  turn: number,
+  signal: AbortSignal,
+  startAhead: StartAhead,
+) => Promise<Shortcut | undefined>
+
 /** Everything outside itself that the turn loop uses. */
 export interface LoopDeps {
   log(entry: ActionLogEntry): void
@@ -67,5 +82,6 @@ export interface LoopDeps {
   /** Returns the live id of a tab whose id this ask no longer reads. */
   rebind?(id: string): string | undefined
   fastStarts?: readonly FastStart[]
+  sideCalls?: readonly SideCall[]
   budget?: Partial<BudgetSettings>
 }

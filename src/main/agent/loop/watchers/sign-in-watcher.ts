@@ -30,7 +30,7 @@ export interface SignInWatch {
   maxMs?: number
 }
 
-/** Polls the front page's address until the browser has left a sign-in page. One watch at a time. */
+/** Polls an address until the browser has left a sign-in page. One watch at a time. */
 export class SignInWatcher {
   readonly #timer = new Timer()
   #watch?: SignInWatch

@@ -9,6 +9,7 @@ import type { Ending } from '../ending.ts'
 import { ABORTED, unlessAborted } from '../stops.ts'
 import { createPlanJudge } from './plan-judge.ts'
 import { planOnce } from './plan-once.ts'
+import { racePlanner } from './race-planner.ts'
 import { readPlan } from './read-plan.ts'
 import { runPlan } from './run-plan.ts'
 import { createStreamedStart } from './streamed-start.ts'
@@ -61,10 +62,15 @@ export async function runPlannerTurns(ask: Ask): Promise<Ending> {
   const { state, stops, budget } = ask
   const judge = createPlanJudge(ask)
   let refusalsInARow = 0
+  /** After a shortcut that did not end the ask, the next turn is the planner's alone. */
+  let tookShortcut = false
 
   async function takeTurn(turn: number): Promise<Ending | undefined> {
     const streamed = createStreamedStart(ask, turn)
-    const reply = (await routinePlan(ask, turn)) ?? (await planOnce(ask, streamed.hooks))
+    const sideCalls = tookShortcut ? [] : (ask.deps.sideCalls ?? [])
+    const reply = (await routinePlan(ask, turn)) ?? (await racePlanner(ask, turn, streamed, sideCalls))
+    tookShortcut = typeof reply === 'function'
+    if (typeof reply === 'function') return reply().finally(streamed.releaseAck)
     logPlan(ask, turn, reply)
     if (!reply.ok || stops.soft.aborted) {
       await streamed.drop()

@@ -1,0 +1,123 @@
+import { stripRequestWords } from '../../../../shared/asks/lead-ins.ts'
+import { APP_ALIASES } from '../../../../shared/asks/mentions/apps.ts'
+import { isWebLink } from '../../../../shared/loop/plan/ids.ts'
+import { type WirePlan, wirePlan, wireStep } from '../../../../shared/loop/plan/wire-plan.ts'
+import { presentFields } from '../../../../shared/util/present.ts'
+import { canonicalBrowserApp } from '../../../desktop/focus/browsers.ts'
+import { namedLink } from '../asks/named-link.ts'
+import {
+  candidatesOf,
+  type InstantCandidate,
+  type InstantInputs,
+  installedAppNames,
+  type OpenAct,
+  runningAppNames,
+} from './candidates.ts'
+import { actOf, decideInstantDestination, isExact, rank } from './destination.ts'
+import { clearWinner, nameScore } from './name-score.ts'
+import { parseTileAsk, resolveOpenWindow } from './window-asks.ts'
+import { askWords, DEICTIC_WORDS, NOT_A_NAME, nameWords, opensClauseOrQuestion } from './words.ts'
+
+const SAID_MAX = 120
+const TARGET_WORDS_MAX = 6
+const VIA_FLOOR = 0.9
+const READING_MAX = 300
+/** A path, an address or a list names something more exact than its words show. */
+const NOT_A_PLAIN_NAME = /[/\\~@:;,"]|\w\.\w/
+const OPEN_ASK =
+  /^(?:open(?: up)?|launch|(?:switch|go)(?: back| over)? to|(?:bring|pull) up|focus) (?<what>.+?)(?: (?:in|with) (?<via>.+?))?(?: for me)?$/
+const EDITOR_WORDS = /^(?:code )?(?:editor|ide)$/
+const KINDS = new Map(
+  Object.entries({
+    app: 'app',
+    application: 'app',
+    window: 'window',
+    tab: 'tab',
+    site: 'site',
+    website: 'site',
+    page: 'site',
+    folder: 'folder',
+    project: 'folder',
+    terminal: 'terminal',
+    session: 'terminal',
+  }),
+)
+
+export interface InstantPick {
+  act: OpenAct
+  label: string
+}
+
+const withoutArticles = (text: string): string[] => nameWords(text).filter((word) => !NOT_A_NAME.has(word))
+
+/** The app named after "in" or "with". */
+export function viaApp(words: readonly string[], { sit, installed, world }: InstantInputs): string | null {
+  if (EDITOR_WORDS.test(words.join(' '))) return world.editor ?? null
+  const pool = new Set([...runningAppNames(sit), ...installedAppNames(installed)])
+  return (
+    clearWinner(
+      [...pool].map((name) => ({ name, score: nameScore(words, name) })),
+      VIA_FLOOR,
+    )?.name ?? null
+  )
+}
+
+function destinationOf(words: string[], isNew: boolean, inputs: InstantInputs): InstantCandidate | null {
+  const candidates = candidatesOf(inputs)
+  function decide(target: string[], kinds: string[]) {
+    const said = target.join(' ')
+    const named = Object.hasOwn(APP_ALIASES, said) ? nameWords(APP_ALIASES[said]!) : target
+    const decision = decideInstantDestination(rank(candidates, named, kinds))
+    return 'dest' in decision ? decision.dest : null
+  }
+  const kind = words.length > 1 ? KINDS.get(words.at(-1)!) : undefined
+  // "A new note" is something to create, not a window.
+  if (isNew && kind !== 'window' && kind !== 'tab') return null
+  const whole = decide(words, [])
+  // The last word may belong to the name, as in "Windows Terminal".
+  const dest = kind && !(whole && isExact(whole)) ? decide(words.slice(0, -1), [kind]) : whole
+  return dest && actOf(dest)
+}
+
+function pickOpen(words: string[], inputs: InstantInputs): InstantPick | null {
+  const { what, via } = OPEN_ASK.exec(words.join(' '))?.groups ?? {}
+  if (!what || words.some((word) => opensClauseOrQuestion(word) || DEICTIC_WORDS.has(word))) return null
+  const named = withoutArticles(what)
+  const isNew = named[0] === 'new' || named[0] === 'another'
+  const found = named.length <= TARGET_WORDS_MAX && destinationOf(named.slice(isNew ? 1 : 0), isNew, inputs)
+  if (!found) return null
+  const tabUrl = inputs.sit.tabs.find(({ id }) => id === found.act.target)?.url
+  // A tab's handle cannot be opened a second time or in another browser, but its address can.
+  const target = (isNew || via) && found.source === 'tab' ? tabUrl : found.act.target
+  const app = via ? viaApp(withoutArticles(via), inputs) : found.act.app
+  if (!target || app === null) return null
+  const takesIt = found.source === 'folder' || (isWebLink(target) && canonicalBrowserApp(app ?? ''))
+  if (via && !takesIt) return null
+  return { label: found.label, act: { ...found.act, target, app, ...(isNew && { new: true }) } }
+}
+
+/** Decides without a model what an ask opens or places; null when it is not that simple or not certain. */
+export function instantPick(said: string, inputs: InstantInputs): InstantPick | null {
+  const link = namedLink(said)
+  if (link?.openOnly) return { label: 'the link', act: { kind: 'open', target: link.url } }
+  const text = stripRequestWords(said)
+  if (said.length > SAID_MAX || said.trim().includes('\n') || NOT_A_PLAIN_NAME.test(text)) return null
+  const words = askWords(text)
+  const tile = parseTileAsk(words)
+  if (!tile) return pickOpen(words, inputs)
+  const window = resolveOpenWindow(tile.target, inputs.sit)
+  return (
+    window && {
+      label: `${window.app} ${tile.placement}`,
+      act: { kind: 'open', target: window.id, tile: tile.placement },
+    }
+  )
+}
+
+export function instantPlan({ label, act: { target, kind: tool, ...input } }: InstantPick): WirePlan {
+  return wirePlan({
+    reading: `instant: ${label}`.slice(0, READING_MAX),
+    why: 'instant open: one step, no model',
+    steps: [wireStep({ id: 's1', tool, target, input: JSON.stringify(presentFields(input)) })],
+  })
+}

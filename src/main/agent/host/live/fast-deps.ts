@@ -1,0 +1,77 @@
+import { pause } from '../../../../shared/util/pause.ts'
+import { settledWithin } from '../../../../shared/util/settled-within.ts'
+import type { Apps } from '../../../desktop/apps/install.ts'
+import { createFastLane, type FastLaneDeps } from '../../fast-lane/fast-lane.ts'
+import { instantWorldOf, type WorldFact } from '../../fast-lane/instant/world.ts'
+import { placeKey } from '../../fast-lane/names/url-key.ts'
+import { probePort } from '../../fast-lane/probe-port.ts'
+import type { LoopOs } from '../../loop/os/loop-os.ts'
+import type { FastDeps } from '../../loop/turn/fast/deps.ts'
+import type { Handles } from '../../situation/handles.ts'
+import type { FocusDeps } from '../../tools/open/deps.ts'
+import { focusHandle } from '../../tools/open/focus-handle.ts'
+
+/** The first scan of the application folders can take seconds, and an ask does not wait for it. */
+const INSTALLED_WAIT_MS = 100
+
+export interface LiveFastParams extends Pick<FastDeps, 'hasAttachments'>, Pick<FastLaneDeps, 'judge'> {
+  apps: Apps
+  loopOs: LoopOs
+  focusDeps: FocusDeps
+  handles: Handles
+  world: { card(): string | undefined; facts(): WorldFact[]; defaultEditor(): string | undefined }
+}
+
+/** Connects the fast starts to the running application. */
+export function createFastDeps({
+  apps,
+  loopOs,
+  focusDeps,
+  handles,
+  world,
+  judge,
+  hasAttachments,
+}: LiveFastParams): FastDeps {
+  const instantWorld = () => instantWorldOf(world.facts(), world.defaultEditor())
+  const nativeApps = async () => [
+    ...(await settledWithin(apps.installedAppsCached(), INSTALLED_WAIT_MS, [])),
+    ...apps.startAppNames(),
+  ]
+
+  /** The tab is closed only while it is in front and still shows the page that was opened. */
+  async function closeOpened({
+    app,
+    url,
+  }: {
+    app: string
+    url: string
+  }): Promise<'closed' | 'moved' | 'failed'> {
+    const shown = await apps.frontmostBrowserUrl(app, { fresh: true }).catch(() => '')
+    const pid = (await apps.runningAppsDetailed()).find(({ name }) => name === app)?.pid
+    if (placeKey(shown) !== placeKey(url) || (await apps.getFrontmostAppInfo({ quiet: true })).name !== app)
+      return 'moved'
+    return (await loopOs.closeTab(app, pid)) ? 'closed' : 'failed'
+  }
+
+  return {
+    lane: createFastLane({
+      now: Date.now,
+      sleep: pause,
+      judge,
+      instantInputs: async () => ({ installed: await nativeApps(), world: instantWorld() }),
+    }),
+    nativeApps,
+    localProjects: () => instantWorld().folders.map(({ name }) => name),
+    probe: probePort,
+    hasUserCard: () => !!world.card(),
+    hasAttachments,
+    async rollBack(opened, frontWindow = '') {
+      if (opened)
+        console.log(`[jarn-loop] first move rolled back: ${opened.app} tab ${await closeOpened(opened)}`)
+      const before = handles.get(frontWindow)
+      if (before) await focusHandle(before, focusDeps)
+      apps.invalidateInventory()
+      apps.invalidateBrowserUrlCache()
+    },
+  }
+}

@@ -1,0 +1,94 @@
+import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs'
+import { join, posix } from 'node:path'
+import { describe, expect, it } from 'vitest'
+import { tempFolder } from '../../../../../tests/temp-folder.testing.ts'
+import { NULL_LOOP_OS } from '../../loop/os/loop-os.ts'
+import { createAskFootprints } from '../live/footprints.ts'
+import type { OpenerDeps } from './deps.ts'
+import { createOpener } from './opener.ts'
+
+/** A Mac with Safari in front. `navigates` is how its front tab takes the navigate script. */
+function fakeMac(homeFolder = '/Users/ada', navigates: 'yes' | 'MOVED' | 'stuck' = 'yes') {
+  const opened: string[] = []
+  let frontUrl = 'https://mail.test/'
+  const note = async (what: string) => opened.push(what) > 0
+  const deps = {
+    os: { name: 'darwin', homeFolder, path: posix, openPath: note },
+    loopOs: {
+      ...NULL_LOOP_OS,
+      platform: 'darwin',
+      openLink: note,
+      openWith: (app: string) => note(`with ${app}`),
+      async osa(_lines: string[], [url]: [string]) {
+        if (navigates === 'MOVED') return navigates
+        if (navigates === 'yes' && (await note(`same tab ${url}`))) frontUrl = url
+        return 'OK\n'
+      },
+    },
+    apps: {
+      focusGuard: { intendedRaise() {} },
+      isJarnApp: () => false,
+      desktopInventory: async () => ({ windows: [{ id: 1 }] }),
+      getFrontmostAppInfo: async () => ({ name: 'Safari' }),
+      frontmostBrowserUrl: async () => frontUrl,
+      browserWindows: async () => [{ pid: 7, window: 0, tabs: [{ index: 0, title: 'Mail' }] }],
+      async openExternalUrl(url: string) {
+        frontUrl = url
+        return { ok: await note(`new tab ${url}`), app: 'Safari' }
+      },
+    },
+    world: { defaultEditor: () => 'Zed' },
+    isBlockedPath: (path: string) => path.startsWith(join(homeFolder, 'Private')),
+    sleep: async () => {},
+  } as unknown as OpenerDeps
+  return { ...createOpener(deps, createAskFootprints()), opened }
+}
+
+describe('a second page', () => {
+  it.each([
+    ['of the same ask replaces the first', 'first', {}, 'yes', 'same tab'],
+    ['of another ask gets a tab of its own', 'second', {}, 'yes', 'new tab'],
+    ['of another ask that follows on replaces the first', 'second', { follow: true }, 'yes', 'same tab'],
+    ['for another browser gets a tab of its own', 'first', { browser: 'chrome' }, 'yes', 'new tab'],
+    ['gets a new tab when the user changed the tab', 'first', {}, 'MOVED', 'new tab'],
+    ['gets a new tab when the old page stays', 'first', {}, 'stuck', 'new tab'],
+  ] as const)('%s', async (_name, askId, options, navigates, where) => {
+    const { openDeps, opened } = fakeMac(undefined, navigates)
+    await openDeps('first').openUrl('https://shop.test/a')
+    await openDeps(askId).openUrl('https://shop.test/b', options)
+    expect(opened).toEqual(['new tab https://shop.test/a', `${where} https://shop.test/b`])
+  })
+})
+
+it('opens documents and source files, but nothing that is blocked or would run', async () => {
+  const home = tempFolder()
+  for (const folder of ['Private', 'Tool.app']) mkdirSync(join(home, folder))
+  for (const file of ['a.txt', 'b.ts', 'go.command', 'Private/c.txt']) writeFileSync(join(home, file), '')
+  writeFileSync(join(home, 'run'), '', { mode: 0o755 })
+  symlinkSync(join(home, 'Private/c.txt'), join(home, 'blocked.txt'))
+  symlinkSync(join(home, 'go.command'), join(home, 'runs.txt'))
+  const { openDeps, opened } = fakeMac(home)
+  const errorOf = async (name: string) => (await openDeps('ask').openPath(`~/${name}`)).error
+  for (const name of ['run', 'go.command', 'Tool.app/', 'x/../Private/c.txt', 'blocked.txt', 'runs.txt'])
+    expect([name, await errorOf(name)]).toEqual([name, 'not_allowed'])
+  expect([await errorOf('gone.txt'), await errorOf('a.txt'), await errorOf('b.ts')]).toEqual([
+    'not_found',
+    undefined,
+    undefined,
+  ])
+  expect(opened).toEqual([join(home, 'a.txt'), 'with Zed'])
+})
+
+it.each([
+  ['slack://open?team=T1', { ok: true, app: 'Slack' }],
+  ['shortcuts://run-shortcut?name=x', { ok: false, error: 'scheme_not_allowed' }],
+  ['vscode://file/Users/ada/x/../%50rivate/a.ts:3', { ok: false, error: 'not_allowed' }],
+])('answers the link %s with %j', async (link, expected) => {
+  expect(await fakeMac().openDeps('ask').openLink(link)).toEqual(expected)
+})
+
+it('refuses to launch a program by its path, and to focus a tab that has gone', async () => {
+  const deps = fakeMac().openDeps('ask')
+  expect(await deps.openApp('Downloads/Tool.app')).toEqual({ ok: false, error: 'not_found' })
+  expect(await deps.focusTab(7, 0, 0, 'Shop')).toEqual({ ok: false, error: 'tab_gone' })
+})

@@ -1,0 +1,80 @@
+import { stripRequestWords } from '../../../../../shared/asks/lead-ins.ts'
+import { hasFutureScheduleCue } from '../../../fast-lane/asks/future-schedule.ts'
+import { fastCardEligible } from '../../../fast-lane/asks/quick-card.ts'
+import { fastPlanRefusal } from '../../../fast-lane/plans.ts'
+import { answerSituation, fastSituation, firstSituation } from '../../../fast-lane/situations.ts'
+import { opensUnfocusedApp } from '../../plan/unfocused-app.ts'
+import type { Ask } from '../ask.ts'
+import type { SideCall } from '../deps.ts'
+import { planOnce } from '../planning/plan-once.ts'
+import { isQuestionAsk } from '../speech/ask-kinds.ts'
+import type { FastDeps } from './deps.ts'
+import { decisionShortcut, giveBack, planShortcut, standsAlone } from './fast-turn.ts'
+import { checkedFirstOpen } from './first-open.ts'
+import { quickAnswerCall } from './quick-answer.ts'
+
+/** "Open Notes and write…": one step cannot finish the ask, but its first step is certain. */
+const opensAndGoesOn = ({ input, situation }: Ask): boolean =>
+  /,|\b(?:and|then)\b/i.test(stripRequestWords(input.said)) &&
+  opensUnfocusedApp(input.said, situation.front.app)
+
+/** The small calls that run beside the planner's. */
+export function createSideCalls(fast: FastDeps): SideCall[] {
+  const judge: SideCall = async (ask, turn, signal) => {
+    const decision = await fast.lane.judge(ask.situation, signal)
+    const plan = decision.plan && (await checkedFirstOpen(ask, fast, decision.plan, 'judge'))
+    if (decision.note.judge_status === 'ok')
+      console.log('[jarn-loop] lane judge', JSON.stringify(decision.note))
+    return decisionShortcut(ask, { ...decision, plan }, turn)
+  }
+
+  const cardAnswer: SideCall = async (ask, turn, signal) => {
+    const { input, situation } = ask
+    if (!fast.hasUserCard() || !isQuestionAsk(input.said) || !fastCardEligible(input.said, situation))
+      return undefined
+    const reply = await planOnce(ask, { situation: answerSituation(situation), cardAnswer: true }, signal)
+    if (!reply.ok || reply.plan.steps.length !== 1 || reply.plan.steps[0]?.tool !== 'answer') return undefined
+    return planShortcut(ask, reply.plan, turn, { lane: 'card_answer', ms: reply.ms, model: reply.model })
+  }
+
+  const oneStep: SideCall = async (ask, turn, signal) => {
+    if (opensAndGoesOn(ask)) return undefined
+    const situation = fastSituation(ask.situation)
+    const reply = await planOnce(ask, { situation, fast: true }, signal)
+    if (!reply.ok) return undefined
+    const refusal = fastPlanRefusal(
+      reply.plan,
+      situation.services.flatMap(({ hot }) => hot),
+    )
+    if (refusal) return giveBack(ask, 'fast', refusal)
+    const { tool } = reply.plan.steps[0]!
+    if (tool === 'answer' && !fastCardEligible(ask.input.said, ask.situation))
+      return giveBack(ask, 'fast', 'needs_context')
+    const plan = tool === 'open' ? await checkedFirstOpen(ask, fast, reply.plan, 'fast') : reply.plan
+    return plan && planShortcut(ask, plan, turn, { lane: 'fast', ms: reply.ms, model: reply.model })
+  }
+
+  const firstMove: SideCall = async (ask, _turn, signal, startAhead) => {
+    if (!opensAndGoesOn(ask)) return undefined
+    const reply = await planOnce(ask, { situation: firstSituation(ask.situation), first: true }, signal)
+    const plan = reply.ok && (await checkedFirstOpen(ask, fast, reply.plan, 'first'))
+    if (!plan || signal.aborted) return undefined
+    startAhead(plan.steps[0]!, ({ ok, reused, data = {} }) => {
+      const { app, url, link } = data
+      const isNewTab = ok && !reused && !link && url && typeof app === 'string'
+      return fast.rollBack(isNewTab ? { app, url } : undefined, ask.situation.front.window)
+    })
+    return undefined
+  }
+
+  const atStart =
+    (call: SideCall): SideCall =>
+    async (ask, turn, ...rest) =>
+      turn === 0 && standsAlone(ask, fast) && !hasFutureScheduleCue(ask.input.said)
+        ? call(ask, turn, ...rest)
+        : undefined
+  const afterReads: SideCall = async (ask, ...rest) =>
+    standsAlone(ask, fast) ? quickAnswerCall(ask, ...rest) : undefined
+
+  return [...[judge, cardAnswer, oneStep, firstMove].map(atStart), afterReads]
+}
