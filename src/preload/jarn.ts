@@ -11,6 +11,7 @@ import { desktopMembers } from './desktop.ts'
 import { diagnosticsMembers } from './diagnostics.ts'
 import { islandMembers } from './island.ts'
 import { createLoop } from './loop.ts'
+import { screenMembers } from './screen.ts'
 import { workspacesMembers } from './workspaces.ts'
 
 export function createJarn(client: IpcClient, platform: PageEndpoint['systemName']) {
@@ -23,6 +24,7 @@ export function createJarn(client: IpcClient, platform: PageEndpoint['systemName
     ...characterMembers(client),
     ...computerActMembers(client),
     ...desktopMembers(client),
+    ...screenMembers(client),
     ...diagnosticsMembers(client),
     ...islandMembers(client),
     ...workspacesMembers(client),

@@ -13,7 +13,7 @@ export interface Glance {
   rows: PerceptionRow[]
   focus?: Frame
   /** The windows on screen, other than those of the excluded process. */
-  windows: (Frame & { id: number })[]
+  windows: (Frame & { id: number; pid: number; alert: boolean })[]
 }
 
 function around(frames: Frame[]): Frame {

@@ -37,7 +37,7 @@ export function createEyesCommands(mac: MacForHelper, sight: Sight): Record<stri
         front: { pid, app, bundle, ...window, bounds: mac.state().displays[0]!.bounds },
         rows,
         focus: focused && { x: focused.x, y: focused.y, w: focused.w, h: focused.h },
-        windows: shown.map(({ id, bounds }) => ({ id, ...flat(bounds) })),
+        windows: shown.map(({ id, app, alert, bounds }) => ({ id, pid: app.pid, alert, ...flat(bounds) })),
       }
     },
 

@@ -12,6 +12,7 @@ const lasting: Record<string, () => Promise<{ run(args: string[]): Promise<void>
   eyes: () => import('./eyes.ts'),
   control: () => import('./control.ts'),
   'focus-guard': () => import('./focus-guard.ts'),
+  watch: () => import('./watch.ts'),
   watchclicks: () => import('./watch-clicks.ts'),
   'observe-server': () => import('./observe-server.ts'),
 }

@@ -1,6 +1,5 @@
 import { coach } from '../../not-yet/coach.ts'
 import { memory, sessionStore } from '../../not-yet/memory.ts'
-import { screenTimeline } from '../../not-yet/screen-timeline.ts'
 import { liveLine, speech, vocabulary } from '../../not-yet/voice.ts'
 import { bindOsReachability } from '../../shared/backend/network-state.ts'
 import { RecentConversation } from '../../shared/conversation/recent-conversation.ts'
@@ -38,7 +37,9 @@ export class App {
       coach,
       sessionStore,
       memory,
-      timeline: screenTimeline,
+      timeline: {
+        markScreenTimelineTask: (kind, taskId) => void jarn.screenTimeline.mark(kind, taskId).catch(() => {}),
+      },
       recent: new RecentConversation(),
       storage: page.localStorage,
       userId: authConversation.identity,

@@ -2,6 +2,7 @@ import type { LoopScope } from '../../../../shared/loop/controls.ts'
 import type { TurnFront } from '../../../../shared/loop/planner.ts'
 import { maskScreenSecrets } from '../../../../shared/redaction/scrub/screen.ts'
 import { presentFields } from '../../../../shared/util/present.ts'
+import { timelineUrl } from '../../../desktop/perception/timeline/ring.ts'
 import { readPrivacyGate } from '../../../storage/privacy-gate.ts'
 
 export interface ServiceConnection {
@@ -26,12 +27,6 @@ export interface ScopeDeps {
 
 export const maskedText = (text: string, max: number): string => maskScreenSecrets(text).slice(0, max)
 
-function originAndPath(address = ''): string | undefined {
-  const url = URL.parse(address)
-  if (url?.protocol !== 'http:' && url?.protocol !== 'https:') return undefined
-  return (url.origin + (url.pathname === '/' ? '' : url.pathname)).slice(0, 200)
-}
-
 function hotConnectorsOf(connections: readonly ServiceConnection[]): LoopScope['hotConnectors'] {
   const usable = connections.filter(({ needsSignIn }) => !needsSignIn)
   return usable
@@ -53,7 +48,7 @@ export async function readScope(deps: ScopeDeps): Promise<LoopScope> {
   return {
     frontApp: maskedText(front?.app ?? '', 80),
     ...presentFields({
-      frontUrl: originAndPath(visible?.url),
+      frontUrl: timelineUrl(visible?.url),
       frontTitle: screenCapture ? maskedText(visible?.title ?? '', 120) : '',
     }),
     otherAppsCount: new Set(others.map(({ name }) => name)).size,

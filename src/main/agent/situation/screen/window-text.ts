@@ -4,6 +4,7 @@ import { cutCharsSafe } from '../../../../shared/util/cut-text.ts'
 import { readCut } from '../../../desktop/accessibility/completeness.ts'
 import type { Accessibility } from '../../../desktop/accessibility/install.ts'
 import type { Apps } from '../../../desktop/apps/install.ts'
+import { overlapArea } from '../../../desktop/windows/frame.ts'
 
 export const LOOK_TEXT_MAX = 20_000
 export const SCREEN_TEXT_MAX = 12_000
@@ -30,6 +31,13 @@ export interface WindowText {
   blank: string | null
 }
 
+/** In a browser, the title bar and the toolbar have texts even when the page has none. */
+function contentOf(elements: WindowRead['elements']): WindowRead['elements'] {
+  const pages = elements.filter(({ tag }) => tag === 'webarea')
+  if (pages.length === 0) return elements
+  return elements.filter(({ bbox }) => pages.some((page) => overlapArea(bbox, page.bbox) > 0))
+}
+
 export function createWindowTextReader(deps: WindowTextDeps) {
   const { os } = deps
   const dump = (aim: { pid?: number; hwnd?: number }) =>
@@ -38,7 +46,7 @@ export function createWindowTextReader(deps: WindowTextDeps) {
       .catch(() => null)
 
   function readBlankOf(read: WindowRead | null): string | null {
-    if (read && pageLinesOf(read.elements).length > 0) return null
+    if (read && pageLinesOf(contentOf(read.elements)).length > 0) return null
     if (read?.elements.length) return 'the app exposes controls but no text'
     if (read) return 'the app exposes no accessibility text'
     if (!deps.axControlAllowed()) return 'accessibility control is off in Jarn Privacy settings'

@@ -147,7 +147,15 @@ export function createWindowFrames(deps: WindowFramesDeps) {
 
   return {
     userWindows,
-    userWindowFrame,
+
+    /** The user's window with all its rows; null when they can't be read whole. `refusal` says why it must not be pictured. */
+    async readUserWindow() {
+      const { target } = await userWindows()
+      const read = target && (await dumpRows(target))
+      if (!read) return null
+      const { app, bundle, title } = target
+      return { app, bundle, window: title, elements: read.rows, refusal: await refusalOf(target, read) }
+    },
 
     /** Why the last `windowFrame` had no picture. */
     lastFrameSkip: () => lastSkip,

@@ -1,0 +1,118 @@
+import { beforeEach, expect, it, vi } from 'vitest'
+import type { ToolRunContext } from '../contract.ts'
+import { type LookDeps, lookTool } from './look-tool.ts'
+import { formatPageLinks } from './page-links.ts'
+import { resolveNonIdLookTarget } from './target.ts'
+import { viewStateOf } from './view-state.ts'
+
+beforeEach(() => void vi.spyOn(console, 'log').mockImplementation(() => {}))
+
+const front = { app: 'Safari', title: 'Tide table', url: 'https://sea.example/tides' }
+const tabs = [
+  { id: 't1', app: 'Safari', window: 1, title: 'Tide table', active: true, url: front.url },
+  { id: 't2', app: 'Safari', window: 1, title: 'Ferries', active: false, url: 'https://sea.example/ferries' },
+  { id: 't3', app: 'Google Chrome', window: 1, title: 'Mail', active: false },
+  { id: 't4', app: 'Google Chrome', window: 1, title: 'Maps', active: true },
+]
+const windows = [
+  { id: 'w1', app: 'Notes', title: 'Old list', on_screen: false },
+  { id: 'w2', app: 'Notes', title: 'Shopping', on_screen: true },
+]
+
+it.each([
+  ['safari', 'front'],
+  ['https://SEA.example/ferries/?day=2', 't2'],
+  ['http://sea.example/ferries', undefined],
+  ['chrome', 't4'],
+  ['Notes', 'w2'],
+  ['old list', 'w1'],
+])('resolves the target %s', (target, id) => {
+  expect(resolveNonIdLookTarget(target, { front, tabs, windows })).toBe(id)
+})
+
+it.each([
+  ['Filters (2)\nLast 7 days', '', ['2 filters active', 'range Last 7 days']],
+  ['Last 7 days', 'https://a.example/?utm_source=x&access_token=abc', []],
+  [
+    'No results',
+    'https://a.example/?q=quince',
+    ['the URL carries q=quince', 'an empty state ("No results")'],
+  ],
+])('finds the view state of %j', (text, url, cues) => {
+  expect(viewStateOf(text, url)).toEqual(cues)
+})
+
+it('lists each web address once, under its first usable label', () => {
+  const links = [
+    ['x', 'https://a.example/'],
+    ['Home  page', 'https://a.example/'],
+    ['Again', 'https://a.example/'],
+    ['Run', 'javascript:1'],
+  ] as const
+  expect(formatPageLinks(links.map(([label, url]) => ({ label, url }))).block).toMatch(
+    /:\n- Home page -> https:\/\/a\.example\/\]\n$/,
+  )
+})
+
+function look(step: object, overrides: Partial<LookDeps>, app = 'Safari') {
+  const deps: LookDeps = {
+    handles: { get: (id) => (id === 'w2' ? { kind: 'window', app, pid: 7, windowId: 2 } : undefined) },
+    probe: {
+      front: async () => ({ ...front, app }),
+      isFront: async () => false,
+      windows: async () => [],
+      tabs: async () => [],
+    },
+    frontText: async () => ({ text: 'High water at six', cut: [], blank: null }),
+    textMarkers: async () => null,
+    pageLinks: async () => [],
+    inPlace: async () => ({ text: 'Behind' }),
+    picture: async () => 'f-12345678',
+    askScreenAccess() {},
+    ...overrides,
+  }
+  const context = {
+    ask_id: 'a',
+    step: { input: {}, ...step },
+    situation: {},
+    signal: new AbortController().signal,
+  }
+  return lookTool(deps).run(context as ToolRunContext)
+}
+
+it('removes the sign-in prompt and secrets from the text, and takes no picture when the text is enough', async () => {
+  const text =
+    'Tides\nSign in to sea.example with google.com\nAda Lovelace\nada@example.com\nContinue as Ada\nxK9#mQ2$vL7pR4!wZ\nHigh water'
+  const receipt = await look(
+    { text: 'high water' },
+    { frontText: async () => ({ text, cut: [], blank: null }) },
+  )
+  expect(receipt).toEqual({ ok: true, out: 'Tides\n[hidden-secret]\nHigh water', data: {} })
+})
+
+it('adds a picture when the text lacks what the step needs, and finds text below the fold', async () => {
+  expect((await look({ text: 'the chart' }, {})).out).toContain(
+    'does not show "the chart": picture f-12345678',
+  )
+  const textMarkers = async () => ({ text: 'a\nb\nc\nFerry\nd\ne', truncated: false })
+  expect((await look({ input: { find: 'ferry' } }, { textMarkers })).out).toBe(
+    '(the lines around "ferry":)\nc\nFerry\nd',
+  )
+})
+
+it.each([
+  ['screen_recording', 'needs_permission', 1],
+  ['capture_off', 'unreadable', 0],
+] as const)('fails without text when the picture is missing for %s', async (none, error, cards) => {
+  const askScreenAccess = vi.fn()
+  const frontText = () => Promise.reject(new Error('timed out'))
+  expect(await look({}, { frontText, askScreenAccess, picture: async () => ({ none }) })).toMatchObject({
+    ok: false,
+    error,
+  })
+  expect(askScreenAccess).toHaveBeenCalledTimes(cards)
+})
+
+it.each(['front', 'w2'])('reads nothing of a password manager as %s', async (target) => {
+  expect(await look({ target }, {}, '1Password')).toMatchObject({ ok: false, data: { picture: 'sensitive' } })
+})

@@ -1,0 +1,114 @@
+import { beforeEach, expect, it, vi } from 'vitest'
+import type { Display, Screen, ScreenSource } from '../../../../platform/screen.ts'
+import { levelAt, passwordRow, plainImage } from '../pictures.testing.ts'
+import { createAskFrames } from './ask-frame.ts'
+import { captureDisplayGone } from './displays.ts'
+import { createScreenCapture } from './screen-capture.ts'
+import { createStepShots, FRAMES_PER_STEP } from './step-shots.ts'
+
+const display = (id: number, x: number) =>
+  ({ id, bounds: { x, y: 0, width: 400, height: 200 }, scaleFactor: 2, builtIn: id === 1 }) as Display
+const displays = [display(1, 0), display(2, 400)]
+const source = async (displayId: number, colour: string) => ({
+  displayId,
+  image: await plainImage(800, 400, colour).png().toBuffer(),
+})
+
+beforeEach(() => {
+  vi.spyOn(console, 'log').mockImplementation(() => {})
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+})
+
+function capturing(replies: ScreenSource[][], { allowed = true, status = 'granted' } = {}) {
+  const screen = {
+    displays: () => displays,
+    primaryDisplay: () => displays[0],
+    displayNearest: ({ x }: { x: number }) => displays[x < 400 ? 0 : 1],
+    capture: vi.fn(async () => replies.shift() ?? []),
+  }
+  const permissions = {
+    screenAccessStatus: () => status,
+    refreshPermissionState: async () => ({ screenRecording: status }),
+    recoverTransientCaptureFailure: async () => false,
+    noteScreenCaptureFailure: vi.fn(),
+    checkScreenAccess: () => true,
+    surfacePermissionCard: vi.fn(),
+    surfaceScreenPendingRelaunchCard: async () => false,
+  }
+  const deps = { permissions, screenCaptureAllowed: () => allowed }
+  const capture = createScreenCapture({
+    ...deps,
+    os: { name: 'darwin' },
+    screen: screen as unknown as Screen,
+    withStealth: (take) => take(),
+    isDeskDisplayId: () => false,
+  })
+  const frames = createAskFrames({
+    ...deps,
+    capture,
+    frontWindowRect: async () => ({ x: 500, y: 0, w: 99, h: 99 }),
+  })
+  return { capture, frames, screen, permissions }
+}
+
+it.each([
+  ['the privacy gate is closed', { allowed: false }, 0],
+  ['the permission is missing', { status: 'denied' }, 1],
+])('takes no picture when %s', async (_name, options, cards) => {
+  const { capture, screen, permissions } = capturing([], options)
+  expect(await capture.captureScreenJpeg()).toMatchObject({
+    screenshot: '',
+    displayBounds: displays[0]!.bounds,
+  })
+  expect(screen.capture).not.toHaveBeenCalled()
+  expect(permissions.surfacePermissionCard).toHaveBeenCalledTimes(cards)
+})
+
+it('tries again after no sources and after a black frame', async () => {
+  const { capture } = capturing([[], [await source(1, 'black')], [await source(1, 'white')]])
+  const frame = await capture.captureScreenJpeg({ maxWidth: 320 })
+  expect(frame).toMatchObject({ width: 320, height: 160 })
+  expect(await levelAt(frame.screenshot, 0.5, 0.5)).toBe(255)
+  expect([displays, [display(1, 1)]].map((now) => captureDisplayGone(frame, now))).toEqual([false, true])
+})
+
+it('latches the failure and shows the card when no screen is ever listed', async () => {
+  const { capture, permissions } = capturing([])
+  expect((await capture.captureScreenJpeg()).screenshot).toBe('')
+  expect(permissions.noteScreenCaptureFailure).toHaveBeenCalledWith({ transient: true })
+  expect(permissions.surfacePermissionCard).toHaveBeenCalledOnce()
+})
+
+it('puts the active display first, also when the sources have no ids', async () => {
+  const { frames } = capturing([[await source(0, 'black'), await source(0, 'white')]])
+  const frame = (await frames.captureContextFrame())!
+  expect(frame.images![0]!.name).toBe('Display 1 of 2 — external, frontmost app is here (400x200)')
+  const jpeg = frame.screenshot.split(',')[1]!
+  expect([frame.width, await levelAt(jpeg, 0.2, 0.5), await levelAt(jpeg, 0.8, 0.5)]).toEqual([1608, 255, 0])
+})
+
+it('blacks out password fields in step shots and frames, and keeps none that it cannot make safe', async () => {
+  const screenshot = (await plainImage(400, 200).jpeg().toBuffer()).toString('base64')
+  const seen = {
+    app: 'Chat',
+    screenshot,
+    displayBounds: displays[0]!.bounds,
+    elements: [passwordRow(0, 0, 200, 100)],
+  }
+  const saved = new Map<string, Uint8Array>()
+  const shots = createStepShots({
+    allowed: () => true,
+    observe: async () => seen,
+    save: async (_ask, name, jpeg) => saved.set(name, jpeg) && name,
+  })
+  expect(await shots.step('ask', '../send', 'before')).toBe('___send-01-before.jpg')
+  shots.begin('ask', 'send')
+  shots.frame({ ...seen, app: '1Password' })
+  shots.frame({ ...seen, elements: [passwordRow(0, 0, 0, 0)] })
+  for (let turn = 0; turn < 20; turn++) shots.frame({ ...seen, observationId: `o${turn}` })
+  expect((await shots.take()).map(({ frame }) => frame)).toEqual(
+    Array.from({ length: FRAMES_PER_STEP - 2 }, (_, turn) => `o${turn}`),
+  )
+  for (const jpeg of saved.values())
+    expect([await levelAt(jpeg, 0.2, 0.2), await levelAt(jpeg, 0.8, 0.8)]).toEqual([0, 255])
+})

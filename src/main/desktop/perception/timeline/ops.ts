@@ -1,0 +1,51 @@
+import type { MessageEndpoint } from '../../../../platform/messages.ts'
+import { IPC_DOMAIN } from '../../../../shared/ipc/ipc.ts'
+import { clamp } from '../../../../shared/util/clamp.ts'
+import { asObject } from '../../../../shared/util/json.ts'
+import { registerDomainOp } from '../../../ipc/domain-channels.ts'
+import { recallEntries, stateAt } from './recall.ts'
+import type { ScreenTimelineStore } from './store.ts'
+
+const RECENT_DEFAULT = 6
+const RECENT_MAX = 20
+
+export function registerTimelineOps(messages: MessageEndpoint, store: ScreenTimelineStore): void {
+  const { memory } = IPC_DOMAIN
+  const status = () => ({ enabled: store.enabled(), now: Date.now() })
+
+  registerDomainOp(messages, memory, 'jarn:screenTimeline:configure', (_event, options) =>
+    store.configure(asObject(options) ?? {}),
+  )
+  registerDomainOp(messages, memory, 'jarn:screenTimeline:query', (_event, query) => ({
+    ...status(),
+    entries: recallEntries(store.list(), asObject(query) ?? {}, Date.now()),
+  }))
+  registerDomainOp(messages, memory, 'jarn:screenTimeline:recent', (_event, count) => ({
+    ...status(),
+    entries: store.list().slice(-clamp(Math.trunc(Number(count)) || RECENT_DEFAULT, 1, RECENT_MAX)),
+    privateSkip: store.lastPrivateSkip(),
+  }))
+  registerDomainOp(messages, memory, 'jarn:screenTimeline:thumbnail', (_event, id) => {
+    const image = store.thumbnail(String(id ?? ''))
+    return image ? ({ ok: true, image, mediaType: 'image/jpeg' } as const) : ({ ok: false } as const)
+  })
+  registerDomainOp(messages, memory, 'jarn:screenTimeline:stateAt', (_event, time) => ({
+    ...status(),
+    entry: stateAt(store.list(), Number(time)),
+  }))
+  registerDomainOp(messages, memory, 'jarn:screenTimeline:lastTaskEnd', () => ({
+    ...status(),
+    ...store.lastTaskEnd(),
+  }))
+  registerDomainOp(messages, memory, 'jarn:screenTimeline:taskStart', (_event, id) => ({
+    ...status(),
+    ...store.taskStart(String(id ?? '')),
+  }))
+  registerDomainOp(messages, memory, 'jarn:screenTimeline:mark', (_event, kind, id) =>
+    store.mark(kind === 'end' ? 'end' : 'start', String(id ?? '')),
+  )
+  registerDomainOp(messages, memory, 'jarn:screenTimeline:clear', () => {
+    store.clear()
+    return { ok: true } as const
+  })
+}

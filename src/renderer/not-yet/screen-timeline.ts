@@ -1,4 +1,0 @@
-/** The screen timeline counts as switched off. */
-export const screenTimeline = {
-  markScreenTimelineTask() {},
-}
