@@ -128,7 +128,17 @@ export function installAreas(deps: AreasDeps) {
   })
   const terminals = installTerminals({ ...base, helper, apps, accessibility })
   const guards = installGuards({ ...base, helper, windows, apps })
-  const workspaces = installWorkspaces({ ...base, storage, surfaces, helper, windows, apps, overlay, tasks })
+  const workspaces = installWorkspaces({
+    ...base,
+    storage,
+    surfaces,
+    helper,
+    windows,
+    apps,
+    terminals,
+    overlay,
+    tasks,
+  })
 
   const account = installAccount({
     ...base,
@@ -216,6 +226,7 @@ export function installAreas(deps: AreasDeps) {
     verdicts,
     coding,
     readers: loopReaders,
+    terminals,
     accessibility,
     situationSources,
   })

@@ -2,7 +2,6 @@ const unknown = async () => null
 
 /** What step checks read from terminals, files and memory. These checks stay unread. */
 export const loopReaders = {
-  sessionText: unknown,
   probe: {
     termTabs: unknown,
     readHead: unknown,

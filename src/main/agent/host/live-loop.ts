@@ -15,6 +15,7 @@ import type { Input } from '../../desktop/input/install.ts'
 import { writeClipboardForUser } from '../../desktop/input/user-copy.ts'
 import type { Perception } from '../../desktop/perception/install.ts'
 import { isPrivateFront } from '../../desktop/perception/privacy/sensitive-screen.ts'
+import type { Terminals } from '../../desktop/terminals/install.ts'
 import type { Windows } from '../../desktop/windows/install.ts'
 import { emitDomainEvent } from '../../ipc/domain-events.ts'
 import { frameAlive } from '../../ipc/page-send.ts'
@@ -34,7 +35,7 @@ import type { FastStart } from '../loop/turn/deps.ts'
 import { instantStart } from '../loop/turn/fast/instant-start.ts'
 import { createSideCalls } from '../loop/turn/fast/side-calls.ts'
 import { createFollowupWatch } from '../loop/watchers/followup-watch.ts'
-import { Handles, type SessionHandle } from '../situation/handles.ts'
+import { Handles } from '../situation/handles.ts'
 import { createLiveSituation } from '../situation/live/live-situation.ts'
 import type { SituationSources } from '../situation/live/sources.ts'
 import { answerTool } from '../tools/answer/answer-tool.ts'
@@ -90,8 +91,8 @@ export interface LiveLoopParams {
   coding: { devServerPlaces(): LoopPlace[] }
   readers: {
     probe: Omit<ProbeReaders, 'front' | 'inventory' | 'screenText' | 'windowText' | 'stat'>
-    sessionText(handle: SessionHandle): Promise<string | null>
   }
+  terminals: Terminals
 }
 
 /** Assembles the agent loop from the running application. A new tool, fast start or hook is one line in its list. */
@@ -166,9 +167,13 @@ export function createLiveLoop(params: LiveLoopParams) {
   const screenReads = createProbeReaders({
     isWindows: os.name === 'win32',
     situation,
-    sessionText: readers.sessionText,
+    sessionText: params.terminals.sessionText,
   })
-  const probeReaders: ProbeReaders = { ...readers.probe, ...screenReads.readers }
+  const probeReaders: ProbeReaders = {
+    ...readers.probe,
+    ...screenReads.readers,
+    frontTty: params.terminals.selectedTerminalTty,
+  }
   const probe = createProbe(probeReaders, handles, { home: os.homeFolder })
   const lookReaders = createLookReaders({
     isMac: os.name === 'darwin',
@@ -182,6 +187,7 @@ export function createLiveLoop(params: LiveLoopParams) {
   const loopOs = loopOsFor(os.name, { os, windows, input, sleep: pause })
   const opener = createOpener(
     {
+      raiseTty: params.terminals.ttyIo.raise,
       os,
       loopOs,
       apps,

@@ -23,14 +23,15 @@ interface WorkspacesDeps {
   windows: Windows
   apps: Apps
   overlay: Pick<WindowPickerDeps, 'ensureOverlayWindow' | 'createPickOverlayWindow' | 'destroyExtraOverlay'>
-  tasks: Pick<CaptureDeps, 'getActiveWorkContext'> & { isDeskDisplayId(id: number): boolean }
+  terminals: Pick<CaptureDeps, 'getActiveWorkContext'>
+  tasks: { isDeskDisplayId(id: number): boolean }
 }
 
 export type WorkspaceServices = Workspaces & WindowPicker
 
 /** Saved sets of applications, tabs and window positions. */
 export function installWorkspaces(deps: WorkspacesDeps): WorkspaceServices {
-  const { platform, lifecycle, storage, surfaces, helper, windows, apps, overlay, tasks } = deps
+  const { platform, lifecycle, storage, surfaces, helper, windows, apps, terminals, overlay, tasks } = deps
   const { messages, os, screen } = platform
   const currentDisplayIdentities = createCurrentDisplays(screen, windows)
   const workspaces = createWorkspaces({
@@ -43,7 +44,7 @@ export function installWorkspaces(deps: WorkspacesDeps): WorkspaceServices {
     runningAppsDetailed: apps.runningAppsDetailed,
     openBrowserTabs: apps.openBrowserTabs,
     isJarnApp: apps.isJarnApp,
-    getActiveWorkContext: tasks.getActiveWorkContext,
+    getActiveWorkContext: terminals.getActiveWorkContext,
     windowGeometryAvailable: () => helper.axBinaryPath() !== null && axControlAllowed(),
   })
   const picker = createWindowPicker({

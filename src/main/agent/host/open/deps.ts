@@ -8,6 +8,7 @@ import type { WorldTarget } from '../../tools/open/deps.ts'
 import type { AskFootprint } from '../live/footprints.ts'
 
 export interface OpenerDeps {
+  raiseTty(tty: string, app: string): Promise<{ ok: boolean; error?: string }>
   os: OperatingSystem
   loopOs: LoopOs
   apps: Apps

@@ -28,6 +28,11 @@ export function createOpener(deps: OpenerDeps, footprints: AskFootprints) {
       return { ok: false, error: 'not_activated' }
     },
 
+    raiseTty(tty, app) {
+      apps.focusGuard.intendedRaise()
+      return deps.raiseTty(tty, app)
+    },
+
     async focusTab(pid, window, tab, title) {
       const strips = title && tab >= 0 ? await apps.browserWindows().catch(() => []) : []
       const strip = strips.find((each) => each.pid === pid && each.window === window)

@@ -1,0 +1,140 @@
+import { execFileSync } from 'node:child_process'
+import { existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, onTestFinished, test } from 'vitest'
+import type { OperatingSystem } from '../../../platform/operating-system.ts'
+import { runTool } from '../../../platform/run-tool.ts'
+import { codingAgentInText } from './coding-agent-text.ts'
+import { pickHostTerminal } from './host-terminal.ts'
+import { createProcessReaders } from './processes.ts'
+import { parseItermSessionList } from './tabs/listings.ts'
+import { createShellTabs, type TtyState } from './tabs/shell-tabs.ts'
+import { createShellRunner } from './tabs/tty-io.ts'
+import { gridRects } from './tiling.ts'
+import { createWorkContextCache, gatherWorkContext } from './work-context/work-context.ts'
+
+const JARN_PID = 90
+const PS = `
+ 10  1 10  0 S  ??      /System/Applications/Utilities/Terminal.app/Contents/MacOS/Terminal
+ 20 10 20 21 Ss ttys001 -zsh
+ 21 20 21 21 S+ ttys001 npm run dev
+ 30 10 30 31 Ss ttys002 -zsh
+ 31 30 31 31 S+ ttys002 zsh
+ 90 10 90  0 S  ??      Jarn
+ 91 90 91 91 S+ ttys009 /bin/sh`
+const LSOF = 'p20\nfcwd\nn/code/shop\np30\nn/code\np31\nn/code/api\np91\nn/own\n'
+
+function systemWith(homeFolder: string): Pick<OperatingSystem, 'name' | 'homeFolder' | 'run'> {
+  return {
+    name: 'darwin',
+    homeFolder,
+    async run(tool, args) {
+      if (tool === 'git') return runTool(tool, args)
+      return tool === '/bin/ps' ? { code: 0, stdout: PS, stderr: '' } : { code: 1, stdout: LSOF, stderr: '' }
+    },
+  }
+}
+
+test("lists the user's tabs with the nested shell's folder, and none of Jarn's own shells", async () => {
+  const tabs = createShellTabs(createProcessReaders(systemWith('/home')), JARN_PID)
+  expect(await tabs.terminalShellTabs()).toEqual([
+    { app: 'Terminal', tty: '/dev/ttys001', cwd: '/code/shop', idle: false },
+    { app: 'Terminal', tty: '/dev/ttys002', cwd: '/code/api', idle: true },
+  ])
+})
+
+test("summarises sessions and tabs without running the repository's monitor command", async () => {
+  const home = mkdtempSync(join(tmpdir(), 'jarn-work-'))
+  onTestFinished(() => rmSync(home, { recursive: true }))
+  const [project, transcripts] = [join(home, 'site'), join(home, '.claude/projects/site')]
+  for (const folder of [project, transcripts]) mkdirSync(folder, { recursive: true })
+  writeFileSync(join(project, 'package.json'), '{"dependencies":{"vite":"1","next":"1"}}')
+  execFileSync('git', ['init', '-q', project])
+  execFileSync('git', ['-C', project, 'config', 'core.fsmonitor', `touch ${join(home, 'ran')} #`])
+  const said = (content: string) => JSON.stringify({ type: 'user', cwd: project, message: { content } })
+  writeFileSync(
+    join(transcripts, 'a.jsonl'),
+    [said('old'), said('add the\ncart'), said('Caveat: x'), '{cut'].join('\n'),
+  )
+
+  const os = systemWith(home)
+  const { summary } = await gatherWorkContext(os, createProcessReaders(os), JARN_PID)
+  expect(summary).toBe(
+    'Most recent Claude Code session in ~/site (just now, next+vite, 1 dirty file) — recent topic: "add the cart". ' +
+      'Open terminal tabs (2): Terminal in /code/api (idle); Terminal in /code/shop running npm.',
+  )
+  expect(existsSync(join(home, 'ran'))).toBe(false)
+})
+
+test('ordinary callers share one read and its cache, and a fresh caller starts another', async () => {
+  let reads = 0
+  const get = createWorkContextCache(async () => ({
+    sessions: [],
+    terminals: [],
+    supabaseProjects: [],
+    summary: '',
+    claudeCliCount: ++reads,
+  }))
+  await Promise.all([get(), get(), get({ fresh: true })])
+  await get()
+  expect(reads).toBe(2)
+})
+
+test.each<[string, TtyState, string, string, number]>([
+  ['Terminal', 'idle', 'ok\n', 'ok', 1],
+  ['Terminal', 'idle', 'OK', 'error', 1],
+  ['Terminal', 'busy', 'ok', 'busy', 0],
+  ['Terminal', 'unknown', 'ok', 'error', 0],
+  ['Warp', 'idle', 'ok', 'missing', 0],
+])(
+  'running a line in %s with a tab that is %s and the answer %j gives %s',
+  async (app, state, answer, result, scripts) => {
+    const sent: unknown[] = []
+    const run = createShellRunner({
+      osa: async (_script, args) => (sent.push(args) ? answer : null),
+      isRunning: async () => true,
+      ttyForegroundState: async () => state,
+    })
+    expect(await run({ app, tty: '/dev/ttys001' }, 'ls')).toBe(result)
+    expect(sent).toHaveLength(scripts)
+  },
+)
+
+test.each([
+  [['>_ OpenAI Codex (v1)', 'shop — claude — 80×24'], 'claude-code'],
+  [['shop — codex — 80×24'], 'codex'],
+  [['claude-notes — -zsh — 80×24', '$ which claude\n$', null], null],
+])('the texts %j show the agent %s', (texts, agent) => {
+  expect(codingAgentInText(texts)).toBe(agent)
+})
+
+test('prefers the agent in the home folder to a plain shell in the project, and ignores unrelated folders', () => {
+  const shell = (cwd: string, command: string) => ({ app: 'Terminal', cwd, command })
+  const shells = [shell('/tmp/x', 'codex'), shell('/Users/me/shop', ''), shell('/Users/me', 'codex')]
+  expect(pickHostTerminal('/Users/me/shop', shells, 'codex')).toBe(shells[2])
+})
+
+test('reads an iTerm2 title that contains the separator, and skips a window number of 0', () => {
+  const line = (window: number) => [window, 1, 1, '/dev/ttys001', 'TRUE', 2, 0, 'a', 'b'].join('|~|')
+  expect(parseItermSessionList(`${line(1)}\n${line(0)}`)).toEqual([
+    {
+      window: 0,
+      tab: 0,
+      session: 0,
+      tty: '/dev/ttys001',
+      title: 'a|~|b',
+      current: true,
+      tabs: 2,
+      sessions: 1,
+    },
+  ])
+})
+
+test('tiles share their edges when the area does not divide evenly', () => {
+  expect(gridRects(3, { x: 10, y: 0, width: 101, height: 51 })).toEqual([
+    { x: 10, y: 0, w: 50, h: 25 },
+    { x: 60, y: 0, w: 51, h: 25 },
+    { x: 10, y: 25, w: 50, h: 26 },
+  ])
+})
