@@ -1,0 +1,75 @@
+import { once } from 'node:events'
+import { mkdtempSync, openSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { pathToFileURL } from 'node:url'
+import { type ScriptedModel, startScriptedModel } from '../practice/model/server.ts'
+import { type Person, sitDownWhenReady, startPractice, untilPainted } from '../practice/person.ts'
+import { startPracticeService } from '../practice/service/service.ts'
+import { build, projectRoot } from '../scripts/prepare.ts'
+import { click } from './bench.testing.ts'
+
+const ACCOUNT = { email: 'bench@practice.example', password: 'a good secret' }
+
+export const median = (times: number[]) => times.toSorted((a, b) => a - b)[times.length >> 1]!
+
+/** Opens the island, runs a script in it, types an ask and presses Enter. */
+export async function typeAsk(person: Person, text: string, beforeTyping: string): Promise<void> {
+  const inIsland = (script: string) => person.call('runInPage', { page: 'island.html', script })
+  for (const selector of ['.tray button', '[role=menu] button']) await click(person, selector)
+  while (!(await inIsland(`document.hasFocus() && document.activeElement.matches('input, textarea')`)))
+    await sleep(25)
+  await inIsland(beforeTyping)
+  await person.call('typeText', { text })
+  // The time that a person needs to finish a sentence, during which Jarn reads the desktop.
+  await sleep(500)
+  await person.call('pressKeys', { keys: 'enter' })
+}
+
+/** Measures in a signed-in Jarn with all permissions. `probeSource` is loaded into its main process. */
+export async function inBenchWorld<Result>(
+  measure: (world: { person: Person; model: ScriptedModel; printed(): string }) => Promise<Result>,
+  probeSource = '',
+): Promise<Result> {
+  build()
+  const folder = mkdtempSync(join(tmpdir(), 'jarn-ask-'))
+  const [printed, probe, worldFolder] = [
+    join(folder, 'printed.txt'),
+    join(folder, 'probe.mjs'),
+    join(folder, 'world'),
+  ]
+  writeFileSync(probe, probeSource)
+  const model = await startScriptedModel()
+  const service = await startPracticeService({
+    port: 0,
+    folder: join(folder, 'service'),
+    log() {},
+    model: model.settings,
+  })
+  await service.accounts.provision(ACCOUNT.email, ACCOUNT.password)
+  const world = startPractice({
+    folder: worldFolder,
+    jarn: `"${process.execPath}" --import "${pathToFileURL(probe)}" "${join(projectRoot, 'out/main/chromium.js')}"`,
+    headless: true,
+    ready: true,
+    servicePort: 0,
+    output: openSync(printed, 'a'),
+    environment: {
+      JARN_SUPABASE_URL: `http://127.0.0.1:${service.port}`,
+      JARN_DEV_AUTOSIGNIN_EMAIL: ACCOUNT.email,
+      JARN_DEV_AUTOSIGNIN_PASSWORD: ACCOUNT.password,
+    },
+  })
+  const ended = once(world, 'exit')
+  try {
+    const person = await sitDownWhenReady(worldFolder, world)
+    for (const page of ['index.html', 'island.html']) await untilPainted(person, page)
+    return await measure({ person, model, printed: () => readFileSync(printed, 'utf8') })
+  } finally {
+    world.kill()
+    await ended
+    await Promise.all([service.close(), model.close()])
+    rmSync(folder, { recursive: true })
+  }
+}
