@@ -1,4 +1,5 @@
 // Everything that must hold before a change lands: the static checks, the build, and every test project.
+// Arguments limit the tests to the files that they match.
 import { spawnSync } from 'node:child_process'
 import { mkdirSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
@@ -26,7 +27,7 @@ let ok = printSteps(
 )
 build(out)
 const reporters = ['--reporter=default', '--reporter=json', `--outputFile=${report}`]
-const { status } = spawnSync(...toolCommand('vitest', ['run', ...reporters]), {
+const { status } = spawnSync(...toolCommand('vitest', ['run', ...reporters, ...process.argv.slice(2)]), {
   cwd: projectRoot,
   stdio: ['ignore', 'inherit', 'inherit'],
   env: { ...process.env, JARN_OUT: out },

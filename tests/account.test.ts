@@ -24,12 +24,22 @@ subscribe('http.server.request.start', (message) => {
   }
 })
 
+/** The browser deletes files of its cache at any time. */
+function contentOf(path: string): Buffer {
+  try {
+    return readFileSync(path)
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return Buffer.alloc(0)
+    throw error
+  }
+}
+
 const filesWith = (words: Iterable<string>) =>
   readdirSync(jarn.folder, { recursive: true, encoding: 'utf8' })
     .map((name) => join(jarn.folder, name))
     .filter((path) => statSync(path, { throwIfNoEntry: false })?.isFile())
     .filter((path) => {
-      const content = readFileSync(path)
+      const content = contentOf(path)
       return [...words].some((word) => content.includes(word))
     })
 
