@@ -1,15 +1,17 @@
 import { stat } from 'node:fs/promises'
 import type { ProbeReaders } from '../../loop/checks/probe/target-probe.ts'
-import type { HandleRecord, SessionHandle } from '../../situation/handles.ts'
+import type { HandleRecord } from '../../situation/handles.ts'
 import type { createLiveSituation } from '../../situation/live/live-situation.ts'
 import type { WindowText } from '../../situation/screen/window-text.ts'
+import { createSessionReaders, type SessionReadersDeps } from './session-readers.ts'
 
 const NOT_IN_FRONT: WindowText = { text: null, cut: [], blank: 'its app is in front but not its window' }
 
 interface ProbeReadersDeps {
   isWindows: boolean
   situation: Pick<ReturnType<typeof createLiveSituation>, 'frontNow' | 'inventoryNow' | 'screenTextNow'>
-  sessionText(handle: SessionHandle): Promise<string | null>
+  sessionText: SessionReadersDeps['terminalText']
+  agentSessions?: SessionReadersDeps['agentSessions']
 }
 
 async function statOrMissing(path: string) {
@@ -23,8 +25,14 @@ async function statOrMissing(path: string) {
 }
 
 /** What step checks read from the desktop and the disk. */
-export function createProbeReaders({ isWindows, situation, sessionText }: ProbeReadersDeps) {
+export function createProbeReaders({
+  isWindows,
+  situation,
+  agentSessions = () => [],
+  sessionText: terminalText,
+}: ProbeReadersDeps) {
   const front = () => situation.frontNow({ user: true })
+  const { sessionText, ...tails } = createSessionReaders({ agentSessions, terminalText, userFront: front })
 
   /** The text of a window, tab or session, with the reason when it is cut or blank. */
   async function readHandle(handle: HandleRecord, { background = false } = {}): Promise<WindowText> {
@@ -40,6 +48,7 @@ export function createProbeReaders({ isWindows, situation, sessionText }: ProbeR
     screenText: async () => (await situation.screenTextNow((await front())?.pid)).text,
     windowText: async (handle, options) => (await readHandle(handle, options)).text,
     stat: statOrMissing,
+    ...tails,
   } satisfies Partial<ProbeReaders>
   return { readers, readHandle }
 }

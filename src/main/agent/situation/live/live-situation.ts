@@ -143,6 +143,12 @@ export function createLiveSituation({
       return situation
     },
 
+    /** After a step has changed the desktop, the earlier readings must not stand in for the next ask's. */
+    forgetDesktop(): void {
+      snapshots.front.invalidate()
+      snapshots.inventory.invalidate()
+    },
+
     /** Starts the slow reads while the user is still typing or speaking. */
     prewarm(): void {
       prewarmedAt = Date.now()

@@ -60,6 +60,11 @@ async function open(
   const tool = openTool({
     openDeps: () => deps,
     handles: { get: (id) => HANDLES[id] },
+    probe: {
+      tabs: async () => [
+        { id: 't5', app: 'Safari', window: 0, title: '', active: true, url: 'https://since.test/' },
+      ],
+    },
     installedApps: async () => ['Linear.app'],
     sleep: async () => {},
   })
@@ -86,6 +91,7 @@ describe('the open tool', () => {
     ['https://linear.app/acme', { openLink: failing }, ['openUrl https://linear.app/acme']],
     ['https://linear.app/acme', { said: 'open Linear in the browser' }, ['openUrl https://linear.app/acme']],
     ['https://a.test/', { frontTabShows: async () => ({ app: 'Firefox', url: 'https://a.test/' }) }, []],
+    ['https://since.test', {}, ['focusTab 7']],
     ['localhost:3000', {}, ['openUrl http://localhost:3000']],
     ['mailto:ada@example.com', {}, ['openLink mailto:ada@example.com']],
     ['file:///tmp/a%20b.txt', {}, ['openPath /tmp/a b.txt']],

@@ -7,6 +7,7 @@ import { namesSameApp } from '../../fast-lane/names/similarity.ts'
 import { looksLikeUrl, parseAddress, urlRest } from '../../fast-lane/names/url-key.ts'
 import type { OpenTarget } from '../../fast-lane/targets/open-target.ts'
 import { resolveOpenTarget } from '../../fast-lane/targets/resolve-target.ts'
+import type { TargetProbe } from '../../loop/checks/probe/target-probe.ts'
 import type { Handles } from '../../situation/handles.ts'
 import type { LoopTool, ToolReceipt } from '../contract.ts'
 import type { OpenDeps } from './deps.ts'
@@ -22,6 +23,7 @@ const APP_LINK = /^(?!https?:)[a-z][a-z\d+.-]+:(?!\d+(?:\/|$))\S+$/i
 export interface OpenToolDeps {
   openDeps(askId: string): OpenDeps
   handles: Pick<Handles, 'get'>
+  probe?: Pick<TargetProbe, 'tabs'>
   installedApps(): Promise<readonly string[]>
   sleep(ms: number): Promise<unknown>
 }
@@ -52,7 +54,7 @@ async function tile({ deps }: OpenRun, receipt: ToolReceipt, asked: unknown): Pr
   return { ...receipt, data: { ...receipt.data, tiled: placement } }
 }
 
-export function openTool({ openDeps, handles, installedApps, sleep }: OpenToolDeps): LoopTool {
+export function openTool({ openDeps, handles, probe, installedApps, sleep }: OpenToolDeps): LoopTool {
   async function bringForward(run: OpenRun, id: string): Promise<ToolReceipt> {
     const handle = handles.get(id)
     if (!handle)
@@ -73,10 +75,10 @@ export function openTool({ openDeps, handles, installedApps, sleep }: OpenToolDe
     return failedToOpen(id, { ok: false, error: focused.error ?? 'focus_failed' })
   }
 
-  function resolve(run: OpenRun, target: string): OpenTarget {
+  function resolve(run: OpenRun, target: string, tabs = run.situation.tabs): OpenTarget {
     const { situation, inApp, installed } = run
     const isAsked = ({ app }: { app: string }) => !inApp || namesSameApp(app, inApp)
-    const { windows, tabs, sessions } = situation
+    const { windows, sessions } = situation
     const rows = {
       ...situation,
       windows: windows.filter(isAsked),
@@ -101,7 +103,10 @@ export function openTool({ openDeps, handles, installedApps, sleep }: OpenToolDe
     if (isWorldId(target)) return openWorld(run, target)
     if (/^file:\/\/\//i.test(target)) return launchPath(run, decodeURIComponent(new URL(target).pathname))
     if (APP_LINK.test(target) && !isFilePath(target)) return openAppLink(run, target)
-    const found = resolve(run, target)
+    let found = resolve(run, target)
+    // The Situation was read before the ask's earlier steps, one of which may have opened the page.
+    if (found.kind === 'launch' && found.what === 'url' && !run.isNew)
+      found = resolve(run, target, (await probe?.tabs()) ?? [])
     switch (found.kind) {
       case 'existing':
         return found.how === 'app' ? activate(run, found.id) : bringForward(run, found.id)
