@@ -6,6 +6,7 @@ import { hasVerbHead } from '../../../shared/asks/verbs.ts'
 import { wordCount } from '../../../shared/speech/word-count.ts'
 import { phrase } from '../../../shared/util/phrase-pattern.ts'
 import { arithmeticAsk } from '../local-asks/arithmetic/ask.ts'
+import { detectConnectorAsk } from './connectors/detect.ts'
 import { isAboutOwnRecords } from './own-records.ts'
 import { classifyPersonalDataAsk } from './personal-data.ts'
 
@@ -26,7 +27,7 @@ const LOCAL_RE = phrase`
   localhost|clipboard|battery|disk space|what time is it|(?:which|what) (?:apps|windows|tabs))\b`
 const FRESH_RE = phrase`
   \b(?:latest|newest|current(?:ly)?|today|tonight|tomorrow|yesterday|right now|this (?:week|weekend|month|year)|last night|recent(?:ly)?|
-  news|weather|forecast|price|stock|score|who won|release date|exchange rate|election|20[2-9]\d)\b`
+  news|weather|forecast|price|stock|score|who won|release date|exchange rate|election|(?<!/)20[2-9]\d(?!-\d\d-))\b`
 const QUESTION_RE = phrase`
   ^(?:(?:and|but) )?(?:what(?:'s)?|which|who(?:'s)?|when(?:'s)?|where(?:'s)?|why|how(?:'s)?|is|are|was|were|will|did|do|does|has|have|any|tell me)\b`
 const OWN_ACTIVITY_RE = phrase`\b(?:did|have|do) (?:I|we) (?:\w+ )?(?:get|got|receive|order|buy|spend|make|send|sell|ship|commit|have)\w*\b`
@@ -43,6 +44,7 @@ const isPersonal = (text: string) =>
   isAboutOwnRecords(text) ||
   OWN_ACTIVITY_RE.test(text) ||
   PERSONAL_RE.test(text) ||
+  detectConnectorAsk(text) !== null ||
   classifyPersonalDataAsk(text) !== null
 
 /** Whether an ask needs fresh, public facts from the web. */

@@ -1,5 +1,6 @@
 import { oneLine } from '../../../../shared/util/one-line.ts'
 import { phrase } from '../../../../shared/util/phrase-pattern.ts'
+import { NOT_GIT_SUBJECT } from '../repos/git-read.ts'
 import { BACKGROUND_SUFFIX_RE, POLITE_RE } from './marker.ts'
 import type { BackgroundProjectRequest, FixedRequestKind } from './request.ts'
 
@@ -51,6 +52,8 @@ const COMPOUND_RE = phrase`
   [;\n?]|\.\s|&&|\bthen\b|\band (?:what|how|which|run|open|close|install|build|test|check|show|fix|write|delete|create|
   commit|push|deploy|review|summarize|find)\b`
 const NAME_AT_PATH_RE = phrase`^[^/\\\n]+ at (?:(["\x27])(${PATH_START}.*)\1|(${PATH_START}.*))$`
+/** Matches whole words only, so that a project such as "bank-api" is still a target. */
+const NOT_A_REPO_RE = phrase`(?:^| )${NOT_GIT_SUBJECT}(?! ${REPO})(?: |$)`
 
 function targetOf(said: string): string | null {
   if (QUOTED_RE.test(said)) return said
@@ -73,5 +76,6 @@ export function directRequest(ask: string): BackgroundProjectRequest | null {
   if (!kind || (first !== text && kind !== 'branches')) return null
   if (READ_ONLY_RE.test(said) && (kind === 'build-project' || kind === 'install-dependencies')) return null
   const target = targetOf(pattern!.exec(first)!.slice(1).find(Boolean)!.trim())
-  return target ? { kind, target, ask } : null
+  if (!target || (kind === 'branches' && NOT_A_REPO_RE.test(target))) return null
+  return { kind, target, ask }
 }

@@ -31,9 +31,13 @@ export const DELEGATION_LEAD_RE = phrase`
 /** "Have an agent …" before a goal that is sent to the background. */
 const NAMED_WORKER_RE = phrase`^(?:have|get|let|ask|tell) (?:an?|the|your|one of your) (?:sub-?)?(?:agent|worker|helper)s? (?:to )?(?=.*${IN_BACKGROUND})`
 
+/** What is seen or heard in the background of a picture or a call. */
+const SEEN_OR_HEARD = phrase`
+  music|song|noise|person|people|blur|playing|barking|talking|crying|humming|buzzing|
+  (?:the|that|those|an?|some) (?:\w+ )?(?:logo|sky|trees?|mountains?|clouds?|cars?|buildings?|wall|guy|man|woman|kids?|dog|cat|sunset)`
 const MEDIA_BACKGROUND_RE = phrase`
   ${POLITE_RE}(?:${IN_BACKGROUND},? )?(?:play|put on|stream|blur|(?:keep|leave) (?:the |my )?(?:music|song|video|podcast|spotify))\b|
-  \b(?:music|song|noise|person|people|blur|playing) ${IN_BACKGROUND}`
+  \b${SEEN_OR_HEARD} ${IN_BACKGROUND}`
 const STATUS_QUESTION_RE = phrase`
   ^(?:what(?:'s)?|which|who|why|how(?:'s)?|is|are|does|did|anything|any|(?:show|tell) me what(?:'s)?)\b.*\b(?:background|bg)\b`
 const QUESTION_RE = phrase`^(?:what|which|who|why|how|is|are|does|do i|did|was|were|anything|any|can i|should i)\b|\?$`

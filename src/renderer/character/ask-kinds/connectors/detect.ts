@@ -19,6 +19,11 @@ const UI_OR_LESSON = phrase`\b(?:how (?:do|can|would|should) (?:i|we|you)|how to
 const CHAIN = phrase`\b(?:then|after that|and (?:send|email|post|create|make|write|open|put|add|tell|share))\b`
 const DESTRUCTIVE = phrase`\b(?:delete|remove|erase|wipe|truncate|reset)\b`
 const DEICTIC = phrase`\b(?:this (?:page|chart|graph|screen|dashboard|tab|table)|on (?:my|the) screen|here)\b`
+/** A question about the company or its prices, unless the ask also speaks of the user's own account. */
+const PUBLIC_FACT = phrase`
+  \b(?:news|(?:stock|share) price|pricing|ceo|founde[dr]|outage|what (?:are|is) the fees?|what's the fee|
+  how much (?:does|is) .{1,40} (?:cost|charge))\b`
+const OWN_ACCOUNT = phrase`\b(?:my|our|i|we|us|tickets?|issues?|tasks?|pages?|docs?|files?|folders?|search|find|show|list)\b`
 
 const BOOKS =
   'invoice+, client+, customer+, contact+, expense+, payment+, bill+, estimate+, quote+, account+, balance, profit, revenue, report+'
@@ -91,9 +96,13 @@ export const READ_RULES = [...WORK_READ, ...COMMERCE_READ, ...FINANCE_READ, ...H
 export function detectConnectorAsk(ask: string): ConnectorAskMatch | null {
   const text = normalizeConnectorAsk(ask)
   if ([DENIAL, CHAIN, MOVES_MONEY].some((refusal) => refusal.test(text))) return null
+  const isPublic = PUBLIC_FACT.test(text) && !OWN_ACCOUNT.test(text)
   // The read tables see only that a service is named, which "delete my Jira tickets" does too.
   const read =
-    (READ_OPENER.test(text) || !hasVerbHead(text)) && !UI_OR_LESSON.test(text) && !DESTRUCTIVE.test(text)
+    !isPublic &&
+    (READ_OPENER.test(text) || !hasVerbHead(text)) &&
+    !UI_OR_LESSON.test(text) &&
+    !DESTRUCTIVE.test(text)
   return (
     firstWrite(WORK_WRITE, text) ??
     detectHiddenServiceAsk(text, read) ??

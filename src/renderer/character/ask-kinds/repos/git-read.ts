@@ -37,9 +37,11 @@ export function extractGitProject(text: string): string {
 const WRITE_RE = phrase`
   (?:^|\b(?:and|then) )(?:git )?(?:commit|push|pull|merge|rebase|create|make|delete|remove|rename|check\s?out|switch|reset|
   revert|stash|squash|cherry-pick|prune|clean up|discard|undo|amend)\b`
+/** Subjects in which "branch" or "commit" has its everyday meaning. */
+export const NOT_GIT_SUBJECT = phrase`bank|trees?|government|military|science|mathematics|philosophy|crimes?|near me`
 const OTHER_RE = phrase`
-  \b(?:how (?:do|to|can)|what (?:is|are) (?:an? |git )(?!status)|explain|prs?|pull requests?|bank|trees?|government|military|
-  science|mathematics|philosophy|crimes?|near me)\b`
+  \b(?:how (?:do|to|can)|what (?:is|are) (?:an? |git )(?!status)|(?:what|how) does git \S+ (?:do|mean|work)|explain|prs?|
+  pull requests?|${NOT_GIT_SUBJECT})\b`
 const KIND_PATTERNS: [GitReadAsk['kind'], RegExp][] = [
   ['worktrees', /\bworktrees?\b/i],
   ['sync', phrase`\b(?:is|are|am i) .*\b(?:ahead|behind|up to date|in sync|even with)\b|\bunpushed\b`],
@@ -77,7 +79,7 @@ export function classifyGitReadAsk(ask: string): GitReadAsk | null {
 }
 
 const COMMIT_QUESTION_RE = phrase`
-  \b(?:(?:what|which|when|who|how many|show|list|any)\b.{0,60}\b(?:commits|(?:last|latest|recent) commit)|
+  \b(?:(?:what(?:'s)?|which|when|who|how many|show|list|any)\b.{0,60}\b(?:commits|(?:last|latest|recent) commit)|
   (?:what|when|who) (?:did|have|has|was) (?:\w+ ){0,2}commit(?:ted)?(?! to\b))\b`
 
 export const isCommitQuestion = (text: string): boolean =>

@@ -22,6 +22,8 @@ const LEAD_RE = phrase`
   (?:what(?:'s| is| does| do you get (?:for|from))? |how much is )?(?:the (?:result|value|answer) (?:of|to) )?`
 /** A "!" right after a digit is a factorial, which is left to the planner. */
 const TAIL_RE = phrase`(?:,? (?:equals?|equal to|is|makes?|please|for me|again|exactly))*(?:[ =?.]|(?<![\d)])!)*$`
+/** Names, phone numbers and dates that would also parse as a division or a subtraction. */
+const NOT_A_SUM_RE = /^(?:9\/11|24\/7|(?:1-)?\d{3}-\d{3}-\d{4}|\d{4}-\d\d-\d\d|\d\d?\/\d\d?\/(?:19|20)\d\d)$/
 
 /** Answers an arithmetic ask, typed or spoken. Returns null for every other ask. */
 export function arithmeticAsk(ask: string): ArithmeticAnswer | null {
@@ -31,6 +33,7 @@ export function arithmeticAsk(ask: string): ArithmeticAnswer | null {
     .replace(/(?<=[a-z])-(?=[a-z])/g, ' ')
     .replace(LEAD_RE, '')
     .replace(TAIL_RE, '')
+  if (NOT_A_SUM_RE.test(question)) return null
   const tokens = arithTokens(question)
   if (!tokens || tokens.every(({ t }) => t === 'num' || t === 'lp' || t === 'rp')) return null
   const result = parseArithmetic(tokens)
