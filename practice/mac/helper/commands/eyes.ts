@@ -35,7 +35,7 @@ export function createEyesCommands(mac: MacForHelper, sight: Sight): Record<stri
       }
       return {
         front: { pid, app, bundle, ...window, bounds: mac.state().displays[0]!.bounds },
-        rows,
+        rows: rows.map(({ focused: _, ...row }) => row),
         focus: focused && { x: focused.x, y: focused.y, w: focused.w, h: focused.h },
         windows: shown.map(({ id, app, alert, bounds }) => ({ id, pid: app.pid, alert, ...flat(bounds) })),
       }

@@ -73,6 +73,7 @@ export function createLookReaders(deps: LookReadersDeps): Omit<LookDeps, 'handle
 
   return {
     askScreenAccess: perception.capture.askScreenAccess,
+    forgetCachedAddresses: perception.forgetCachedReads,
     frontText: async () => deps.screenTextNow((await userFront())?.pid),
     textMarkers: async (signal) => markersOf((await userFront()) ?? {}, signal),
 

@@ -69,6 +69,7 @@ function look(step: object, overrides: Partial<LookDeps>, app = 'Safari') {
     inPlace: async () => ({ text: 'Behind' }),
     picture: async () => 'f-12345678',
     askScreenAccess() {},
+    forgetCachedAddresses() {},
     ...overrides,
   }
   const context = {

@@ -35,6 +35,8 @@ export interface LookDeps {
   /** Takes a picture of the front window for the planner's next turn, and returns its id. */
   picture(askId: string): Promise<string | { none: PictureMiss }>
   askScreenAccess(): void
+  /** A cached address could hide that the browser has just gone to a sign-in page. */
+  forgetCachedAddresses(): void
 }
 
 const failure = (error: string, out: string): ToolReceipt => ({ ok: false, error, out })
@@ -182,6 +184,7 @@ export function lookTool(deps: LookDeps): LoopTool {
     gate: 'none',
     async run(context) {
       const target = trimmedText(context.step.target)
+      deps.forgetCachedAddresses()
       const front = await probe.front()
       const id = await resolve(target, front, context)
       if (id === 'front') return lookAtFront(context, front)

@@ -17,7 +17,7 @@ const MISSING_REASON =
 /** What capturing needs of the permissions area. */
 export interface ScreenPermissions {
   screenAccessStatus(): string
-  refreshPermissionState(): Promise<{ screenRecording: string }>
+  refreshPermissionState(force?: boolean): Promise<{ screenRecording: string }>
   recoverTransientCaptureFailure(osGrant: string): Promise<boolean>
   noteScreenCaptureFailure(options: { transient: boolean }): void
   checkScreenAccess(place: string): boolean
@@ -56,7 +56,10 @@ export function createCaptureSources({
   }
 
   return {
-    askScreenAccess: () => showCard(MISSING_REASON),
+    /** The card lists what the last check found missing, so a grant that was just withdrawn needs a new check. */
+    askScreenAccess(): void {
+      void permissions.refreshPermissionState(true).then(() => showCard(MISSING_REASON))
+    },
 
     /** Asks the privacy gate, then the system. `offLine` is logged when the gate is closed. */
     async mayCapture(offLine: string): Promise<boolean> {

@@ -35,7 +35,10 @@ export type EyesEvent =
     }
   /** The rows may be out of date until the next "ax" line. */
   | { kind: 'walking' }
-  /** A finished walk that began at `at`. `rows` is absent when they are unchanged. */
+  /**
+   * A finished walk that began at `at`. `rows` is absent when they are unchanged. A move of the focus is no change:
+   * every click causes one, and it would end the wait for the click's real effect.
+   */
   | {
       kind: 'ax'
       at: number

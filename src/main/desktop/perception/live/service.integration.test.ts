@@ -1,8 +1,11 @@
 import { beforeAll, expect, it } from 'vitest'
 import { macForTests } from '../../../../../practice/mac/mac.testing.ts'
 import { soon } from '../../../../../tests/soon.testing.ts'
+import { actionSettlePolicy } from '../../../../shared/effect-wait/settle-policy.ts'
+import { waitForEffect } from '../../../../shared/effect-wait/wait.ts'
 import { createHelperChildren } from '../../helper/helper-children.ts'
 import { inputOnMac } from '../../input/input-on-mac.testing.ts'
+import { createScreenChangeFeed } from '../changes/screen-change-feed.ts'
 import { mergeElementRows } from '../elements/merge.ts'
 import { decodeBase64Image, inspectImageDimensions } from '../images/inspect.ts'
 import { createPerceptionService, type PerceptionService } from './service.ts'
@@ -46,6 +49,45 @@ it('settles when nothing has changed, and after typing with the typed text', asy
   await mac.person.call('typeText', { text: 'quince' })
   const { observation } = await settle(Date.now())
   expect(observation?.elements.find(({ tag }) => tag === 'textarea')?.value).toContain('quince')
+})
+
+it('waits for a dialog that opens a moment after the click', async () => {
+  const script = `{
+    const button = Object.assign(document.createElement('div'), { style: 'position: absolute; inset: 0; z-index: 9' })
+    const notes = document.querySelector('[data-app=Notes]')
+    const dialog = Object.assign(document.createElement('button'), { textContent: 'Keep this note' })
+    button.onclick = () => setTimeout(() => button.append(dialog), 200)
+    notes.append(button)
+  }`
+  await mac.person.call('run', { script })
+  await settle(Date.now())
+  const { x, y } = live.read()!.elements.find(({ tag }) => tag === 'textarea')!.bbox
+  const after = Date.now()
+  await input.runHelper(['clickat', `${x + 30}`, `${y + 30}`, 'left'])
+  // A longer floor than a click's, so that a busy machine does not fail the test.
+  const request = {
+    ...actionSettlePolicy('click'),
+    floorMs: 2500,
+    maxMs: 2500,
+    kind: 'post-action',
+    after,
+  } as const
+  expect(await waitForEffect(request, live.effectFeed())).toMatchObject({ status: 'settled' })
+  expect(labels()).toContain('Keep this note')
+})
+
+it('reports the changed areas of the screen through the watch process', async () => {
+  const feed = createScreenChangeFeed({
+    ...input,
+    ...createHelperChildren(),
+    screenCaptureAllowed: () => true,
+  })
+  mac.atEnd(feed.stop)
+  const { observedFrom } = await feed.changeState()
+  await mac.person.call('openApp', { name: 'Calculator' })
+  const { changed, dirty } = await feed.waitChange({ sinceTs: observedFrom, timeoutMs: 20_000 })
+  expect([changed, dirty.length > 0]).toEqual([true, true])
+  feed.stop()
 })
 
 it("reads a canvas's text as pixel rows that lie where the canvas is", async () => {

@@ -1,7 +1,7 @@
 import { windowTextOf } from '../../../../shared/desktop/window-text.ts'
 import type { Apps } from '../../apps/install.ts'
 import type { PerceptionService } from '../live/service.ts'
-import { isPrivateWindow } from '../privacy/sensitive-screen.ts'
+import { sensitiveScreen } from '../privacy/sensitive-screen.ts'
 import { createScreenPrefetch } from './prefetch.ts'
 import { createWindowFrames, type WindowFramesDeps } from './window-frames.ts'
 
@@ -28,7 +28,7 @@ export function createWindowReads(deps: WindowReadsDeps) {
 
     storeText() {
       const seen = userInFront() && live.read()
-      if (!seen || isPrivateWindow(seen.window, seen.elements, seen.app)) return null
+      if (!seen || sensitiveScreen(seen, seen.elements)) return null
       return { text: windowTextOf(seen.elements, PREFETCH_TEXT_MAX), app: seen.app, complete: !seen.partial }
     },
 
@@ -37,7 +37,8 @@ export function createWindowReads(deps: WindowReadsDeps) {
       if (!target) return null
       const { app, pid, title } = target
       const { elements } = await deps.elementsAtDetailed({ focusedWindow: true, pid, quiet: true })
-      return isPrivateWindow(title, elements, app)
+      const url = elements.find(({ target }) => target?.document)?.target?.document
+      return sensitiveScreen({ app, window: title, url }, elements)
         ? null
         : { text: windowTextOf(elements, PREFETCH_TEXT_MAX), app }
     },
