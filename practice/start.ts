@@ -10,6 +10,7 @@ import { readModelSettings, withoutServiceVariables } from '../service/environme
 import type { ModelSettings } from '../service/settings.ts'
 import { launchChromium } from './mac/chromium/launch.ts'
 import { prepareHome } from './mac/home/home-folder.ts'
+import { serveSecureSites } from './mac/https/secure-sites.ts'
 import { createJarnLauncher } from './mac/jarn.ts'
 import { listenPrivately } from './mac/socket.ts'
 import { DEFAULT_SETTINGS } from './service/settings.ts'
@@ -107,10 +108,12 @@ async function start(): Promise<void> {
   if (env.DISPLAY && env.HOME) env.XAUTHORITY ??= join(env.HOME, '.Xauthority')
   env.HOME = prepareHome(folder)
   const hasDisplay = Boolean(env.DISPLAY || env.WAYLAND_DISPLAY)
+  const sites = await serveSecureSites(join(folder, 'https'))
   const chromium = launchChromium({
     folder: join(folder, 'chromium'),
     headless: headless || !hasDisplay,
     environment: env,
+    extraArguments: sites.chromiumArguments,
   })
   process.on('exit', chromium.kill)
   let isUp = false
@@ -125,7 +128,7 @@ async function start(): Promise<void> {
   })
 
   // The rest of the code is loaded while Chromium starts.
-  const { startPracticeService } = await import('./service/service.ts')
+  const [{ startPracticeService }] = await Promise.all([import('./service/service.ts'), sites.certify()])
   const service = await startPracticeService({
     port,
     folder: join(folder, 'service'),
@@ -142,6 +145,7 @@ async function start(): Promise<void> {
       JARN_SENTRY_DSN: `http://${DEFAULT_SETTINGS.errorReportKey}@${host}/1`,
       ...(ready && (await practiceSignIn(service.accounts))),
       ...env,
+      ...sites.jarnEnvironment,
       JARN_PRACTICE_SOCKET: socketPath,
       JARN_SERVICE_URL: `http://${host}`,
       JARN_AX_PATH: join(import.meta.dirname, 'mac/helper/jarn-ax'),

@@ -31,8 +31,11 @@ export function ensureProgram(program: string, { debianPackage = program, otherW
     giveUp(`${program} could not be installed: run "apt-get install ${debianPackage}" and see what it says.`)
 }
 
-/** The practice Mac's screen is drawn by Chromium, which comes with the system's packages. */
+/** Installs Chromium, which draws the practice Mac's screen, and the programs behind its sites and tools. */
 export function ensureChromium(): void {
+  ensureProgram('openssl')
+  ensureProgram('lsof')
+  ensureProgram('pgrep', { debianPackage: 'procps' })
   if (!process.env.JARN_CHROMIUM) ensureProgram('chromium', { otherWay: ', or name it in JARN_CHROMIUM' })
   try {
     findChromium(process.env)

@@ -4,6 +4,7 @@ import { existsSync, mkdirSync, mkdtempSync, openSync, readFileSync, rmSync, wri
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { afterAll, afterEach, beforeAll, expect } from 'vitest'
+import { controlJarn } from '../practice/jarn-controls.ts'
 import { homeIn } from '../practice/mac/home/home-folder.ts'
 import { type ScriptedModel, startScriptedModel } from '../practice/model/server.ts'
 import { type Person, sitDownWhenReady, startPractice, untilPainted } from '../practice/person.ts'
@@ -13,27 +14,6 @@ import { DEFAULT_SETTINGS, type PracticeSettings } from '../practice/service/set
 import { build, projectRoot } from '../scripts/prepare.ts'
 import type { Point } from '../src/platform/screen.ts'
 import { soon } from './soon.testing.ts'
-
-/** The titles of Jarn's windows, by their pages. */
-const WINDOWS: Record<string, string> = {
-  'index.html': 'Jarn',
-  'island.html': 'Jarn island',
-  'update.html': '',
-}
-
-/** A script that returns the centre of the element with this name once it stops moving, or null. */
-const findByName = (name: string, within: string) => `(async () => {
-  const called = (element) => (element.ariaLabel || element.innerText || '').replace(/\\s+/g, ' ').trim() === ${JSON.stringify(name)}
-  function look() {
-    const found = [...document.querySelectorAll(${JSON.stringify(`${within} :is(button, input)`)})]
-      .find((element) => element.checkVisibility({ visibilityProperty: true }) && called(element))
-    const { x, y, width, height } = found?.getBoundingClientRect() ?? {}
-    return JSON.stringify(found ? { x: x + width / 2, y: y + height / 2 } : null)
-  }
-  const before = look()
-  await new Promise((resolve) => setTimeout(resolve, 60))
-  return before === look() ? JSON.parse(before) : null
-})()`
 
 export interface JarnOptions {
   environment?: NodeJS.ProcessEnv
@@ -65,6 +45,7 @@ export function jarnForTests({ environment, prepare }: JarnOptions = {}) {
   const jarnProcesses = () => processes().filter((line) => line.includes(' JARN_AX_PATH='))
 
   const jarn = {
+    ...controlJarn(() => person),
     /** The folder for all files of this run. */
     folder,
     /** What the Mac keeps of Jarn outside its user data. */
@@ -126,22 +107,6 @@ export function jarnForTests({ environment, prepare }: JarnOptions = {}) {
       await fetch((await jarn.service.mail())[0]!.link)
       await jarn.run('index.html', `jarn.signInWithPassword(${credentials})`)
     },
-    /** Opens the island from the tray and waits until one of its text fields has the keyboard. */
-    async summon() {
-      await jarn.press('Jarn', '.tray')
-      await jarn.press('Open Jarn', '[role=menu]')
-      await soon(jarn.shownWindows).toContain('Jarn island')
-      const takesKeys = `document.hasFocus() && document.activeElement.matches('input, textarea')`
-      // The entry pose stands still for a moment, so a press would aim at where a button is then.
-      const arrived = `!document.querySelector('.notch--enter') && !document.getAnimations().some((each) => each instanceof CSSTransition)`
-      await soon(() => jarn.run('island.html', `${takesKeys} && ${arrived}`)).toBe(true)
-    },
-    /** Types an ask into the island and sends it. The user must be signed in. */
-    async ask(text: string) {
-      await jarn.summon()
-      await person.call('typeText', { text })
-      await person.call('pressKeys', { keys: 'enter' })
-    },
     async quit() {
       await jarn.press('Jarn', '.tray')
       await jarn.press('Quit Jarn', '[role=menu]')
@@ -156,39 +121,12 @@ export function jarnForTests({ environment, prepare }: JarnOptions = {}) {
     log: () => jarn.read('logs/jarn-desktop.log'),
     printed: () => readFileSync(printed, 'utf8'),
 
-    run: <T>(page: string, script: string) => person.call('runInPage', { page, script }) as Promise<T>,
-    island: () => jarn.run<string>('island.html', 'document.body.innerText').catch(() => ''),
-
     /** The titles of the windows that Jarn shows. */
     shownWindows: () =>
       person.call('run', {
         script: `[...document.querySelectorAll('[data-app=Jarn]:not([inert]) > iframe')].map(({ title }) => title).sort()`,
       }),
 
-    /** Clicks what has this name, in one of Jarn's pages or in a part of the screen. */
-    async press(name: string, place: string) {
-      const title = WINDOWS[place]
-      const onScreen = <T>(script: string) => person.call('run', { script }) as Promise<T>
-      /** The frame of a visible window. */
-      const frame = `document.querySelector('[data-app=Jarn]:not([inert]) > iframe[title="${title}"]')`
-      async function find(): Promise<Point | null> {
-        if (title === undefined) return onScreen(findByName(name, place))
-        const at = await jarn.run<Point | null>(place, findByName(name, 'body'))
-        const window = await onScreen<Point | null>(`${frame}?.getBoundingClientRect().toJSON() ?? null`)
-        return at && window && { x: window.x + at.x, y: window.y + at.y }
-      }
-      const at = await soon.passes(async () => {
-        const found = await find()
-        if (!found) throw new Error(`There is no ${name} in ${place}.`)
-        if (title === undefined) return found
-        // Jarn's windows are click-through until they have received a pointer move.
-        await person.call('movePointer', found)
-        const takesClicks = `document.elementFromPoint(${found.x}, ${found.y}) === ${frame}`
-        if (!(await onScreen(takesClicks))) throw new Error(`${place} takes no click on ${name}.`)
-        return found
-      })
-      await person.call('click', at)
-    },
     async fill(name: string, place: string, text: string) {
       await jarn.press(name, place)
       await person.call('pressKeys', { keys: 'cmd+a' })

@@ -9,6 +9,10 @@ export interface ToolOptions {
   maxBytes?: number
   /** Variables for this run only, on top of the process's own. Undefined removes a variable. */
   environment?: Record<string, string | undefined>
+  /** The tool gets only `environment`, and none of the process's own variables. */
+  cleanEnvironment?: boolean
+  /** The working folder. */
+  cwd?: string
   input?: string
   /** Ends the tool; the run then fails with the code "ABORT_ERR". */
   signal?: AbortSignal
@@ -30,9 +34,12 @@ export interface OperatingSystem {
   /** Path rules of this system, not of the one that the code was built on. */
   readonly path: PlatformPath
   readonly homeFolder: string
+  /** The folders whose contents are scratch. The home folder lies in none of them. */
+  readonly temporaryRoots: readonly string[]
   /**
    * Runs a program until it exits. A system tool is named by its full path ("/usr/bin/open"). Rejects when
-   * the program can't start, times out or prints too much; the error's `code` says which.
+   * the program can't start, times out or prints too much; the error's `code` says which. After a timeout
+   * ("ETIMEDOUT") its `stdout` and `stderr` hold the output so far.
    */
   run(tool: string, args: readonly string[], options?: ToolOptions): Promise<ToolResult>
   /** Starts a program. The caller owns the child process. */
@@ -43,4 +50,6 @@ export interface OperatingSystem {
   openAddress(address: string): Promise<void>
   /** Opens a file or folder in its default application. Rejects with the system's message when none handles it. */
   openPath(path: string): Promise<void>
+  /** Moves a file or folder to the system's Trash. */
+  trash(path: string): Promise<void>
 }

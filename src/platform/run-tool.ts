@@ -14,7 +14,8 @@ export function runTool(
       {
         timeout: options.timeoutMs,
         maxBuffer: options.maxBytes ?? Number.POSITIVE_INFINITY,
-        env: { ...process.env, ...options.environment },
+        cwd: options.cwd,
+        env: { ...(!options.cleanEnvironment && process.env), ...options.environment },
         signal: options.signal,
         // A tool may ignore a gentler signal, and its caller would wait for ever.
         killSignal: 'SIGKILL',
@@ -24,7 +25,7 @@ export function runTool(
         const code = error?.code ?? null
         if (typeof code === 'string') reject(error)
         else if (error?.killed) {
-          reject(Object.assign(new Error(`${tool} ran out of time`), { code: 'ETIMEDOUT' }))
+          reject(Object.assign(new Error(`${tool} ran out of time`), { code: 'ETIMEDOUT', stdout, stderr }))
         } else if (error?.signal) resolve({ code: null, signal: error.signal, stdout, stderr })
         else resolve({ code: error ? code : 0, stdout, stderr })
       },

@@ -1,3 +1,5 @@
+import { siteOfPublicName } from './site-names.ts'
+
 /** A practice site's address. Its port differs at every start. */
 export const siteAddress = (name: string, port = location.port) =>
   `http://${name}.localhost${port && `:${port}`}/`
@@ -15,6 +17,7 @@ export function addressOf(typed: string, port = location.port): string {
   if (!text) return siteAddress('start', port)
   const [, site, path] = /^(?:https?:\/\/)?([a-z]+)\.localhost(?:\/(.*))?$/i.exec(text) ?? []
   if (site) return siteAddress(site, port) + (path ?? '')
+  if (siteOfPublicName(text.split('/')[0]!)) return `https://${text}`
   if (/^[a-z][a-z\d+.-]*:(?!\d)/i.test(text) && URL.canParse(text)) return text
   if (/^[\w-]+(\.[\w-]+)*(:\d+)?(\/|$)/.test(text) && /[.:]/.test(text)) return `http://${text}`
   return `${siteAddress('start', port)}?q=${encodeURIComponent(text)}`

@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { extname, join } from 'node:path'
+import { PUBLIC_NAMES, siteOfPublicName } from './site-names.ts'
 
 const folder = join(import.meta.dirname, 'sites')
 const types: Record<string, string> = {
@@ -13,7 +14,7 @@ const types: Record<string, string> = {
 }
 
 /** The practice browser's sites: "shop" is served at shop.localhost, so each has an origin of its own. */
-const siteNames = ['start', 'shop', 'journal', 'account', 'library']
+const siteNames = Object.keys(PUBLIC_NAMES)
 
 const practicePassword = 'lantern'
 /** Kept here, as browsers may refuse storage to a page in a frame. */
@@ -28,7 +29,8 @@ interface Answer {
 
 /** Answers requests for the practice browser's sites; false when the request is for another host. */
 export function serveSite(request: IncomingMessage, response: ServerResponse): boolean {
-  const [, site, port = ''] = /^([a-z]+)\.localhost(:\d+)?$/.exec(request.headers.host ?? '') ?? []
+  const { host = '' } = request.headers
+  const [, site = siteOfPublicName(host), port = ''] = /^([a-z]+)\.localhost(:\d+)?$/.exec(host) ?? []
   if (!site || !siteNames.includes(site)) return false
   void answer(site, port, request)
     .catch((error): Answer => ({ status: 500, type: '.txt', body: String(error) }))
@@ -50,6 +52,9 @@ async function answer(site: string, port: string, request: IncomingMessage): Pro
   const page = async (name: string, values: Record<string, string> = {}, status = 200): Promise<Answer> => {
     const html = await readFile(join(folder, site, `${name}.html`), 'utf8')
     let body = fill(html, { port, ...values })
+    // Under its https name a site links to the https names of the others.
+    if (siteOfPublicName(request.headers.host ?? ''))
+      body = body.replace(/http:\/\/([a-z]+)\.localhost/g, (_, linked) => `https://${PUBLIC_NAMES[linked]}`)
     // The styles are inlined, so that a link is in its final position when it is first read.
     for (const [link, style = ''] of body.matchAll(/<link rel="stylesheet" href="\/(.+?)" \/>/g)) {
       const text = await fileOf(site, style)

@@ -44,10 +44,12 @@ export interface ChromiumOptions {
   folder: string
   headless: boolean
   environment: NodeJS.ProcessEnv
+  extraArguments?: readonly string[]
 }
 
 /** Starts Chromium with one empty page. It ends by itself when this process does, since its pipe closes then. */
-export function launchChromium({ folder, headless, environment }: ChromiumOptions): Chromium {
+export function launchChromium(options: ChromiumOptions): Chromium {
+  const { folder, headless, environment, extraArguments = [] } = options
   mkdirSync(folder, { recursive: true, mode: 0o700 })
   const { width, height } = screenSize
   const blank = 'data:text/html,<title>Practice Mac</title>'
@@ -85,6 +87,7 @@ export function launchChromium({ folder, headless, environment }: ChromiumOption
       '--disable-backgrounding-occluded-windows',
       '--disable-renderer-backgrounding',
       ...(headless ? ['--use-fake-device-for-media-stream', '--mute-audio'] : []),
+      ...extraArguments,
       headless ? blank : `--app=${blank}`,
     ],
     // Its own process group: Ctrl+C in the terminal reaches only this process, which can then kill the whole

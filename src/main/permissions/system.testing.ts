@@ -110,10 +110,12 @@ export function startFakeSystem(options: FakeSystemOptions = {}) {
         version: '15.0',
         path: posix,
         homeFolder: '/Users/ada',
+        temporaryRoots: [],
         run,
         spawn: vi.fn(),
         hasApplicationFor: () => true,
         openPath: vi.fn(),
+        trash: async () => {},
         openAddress: async (address) => {
           if (!open(address)) throw new Error('nothing opens it')
         },

@@ -68,7 +68,7 @@ function assemble(mac: Mac, joined: Promise<void>, settings: Settings): Platform
     prepare: server.listen,
   })
   return {
-    os: createOperatingSystem(mac, system),
+    os: createOperatingSystem(mac, system, settings.temporary),
     application,
     windows,
     messages: messages.endpoint,
@@ -89,7 +89,7 @@ function assemble(mac: Mac, joined: Promise<void>, settings: Settings): Platform
     },
     secrets: createSecrets(join(macFolder, 'secrets.key'), settings.secretsAvailable),
     permissions,
-    network: createNetwork(mac),
+    network: createNetwork(mac, settings.sites),
     updates: createUpdateClient({
       application,
       systemName: system,

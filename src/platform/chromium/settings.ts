@@ -1,6 +1,7 @@
 import { existsSync, mkdirSync } from 'node:fs'
 import { dirname, join, resolve } from 'node:path'
 import type { SystemName } from '../operating-system.ts'
+import type { PracticeSites } from './world-network.ts'
 
 /** This host's settings from the environment, and the folders derived from them. */
 export interface Settings {
@@ -11,6 +12,9 @@ export interface Settings {
   userData: string
   /** Holds what all user data folders on one practice Mac share: the key store and installed updates. */
   macFolder: string
+  /** The practice Mac's own temporary folder. The machine's is not used, because a test's home lies in it. */
+  temporary: string
+  sites: PracticeSites
   system: SystemName
   packaged: boolean
   secretsAvailable: boolean
@@ -23,13 +27,19 @@ export function readSettings(environment: NodeJS.ProcessEnv, entry: string, sock
   const application = folderWith('package.json', build) ?? build
   const macFolder = join(dirname(socketPath), 'jarn')
   const userData = resolve(environment.JARN_USER_DATA ?? join(macFolder, 'user-data'))
-  for (const folder of [macFolder, userData]) mkdirSync(folder, { recursive: true, mode: 0o700 })
+  const temporary = join(dirname(socketPath), 'tmp')
+  for (const folder of [macFolder, userData, temporary]) mkdirSync(folder, { recursive: true, mode: 0o700 })
   return {
     build,
     application,
     resources: environment.JARN_RESOURCES ?? join(application, 'resources'),
     userData,
     macFolder,
+    temporary,
+    sites: {
+      names: environment.JARN_PRACTICE_NAMES?.split(',') ?? [],
+      port: Number(environment.JARN_PRACTICE_HTTPS_PORT),
+    },
     system: (environment.JARN_SYSTEM as SystemName | undefined) ?? 'darwin',
     packaged: environment.JARN_PACKAGED === '1',
     secretsAvailable: environment.JARN_SECRETS !== 'off',

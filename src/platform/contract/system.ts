@@ -39,6 +39,11 @@ export const systemChecks: Check[] = [
       })
       await rejects(runScript(os, endless, { timeoutMs: 300 }), { code: 'ETIMEDOUT' })
       await rejects(os.run(os.path.join(os.homeFolder, 'no such program'), []), { code: 'ENOENT' })
+      equal(os.temporaryRoots.length > 0, true)
+      equal(
+        os.temporaryRoots.some((root) => os.homeFolder.startsWith(root + os.path.sep)),
+        false,
+      )
     },
   },
   {

@@ -1,9 +1,12 @@
 import { spawn } from 'node:child_process'
-import { homedir } from 'node:os'
+import { homedir, tmpdir } from 'node:os'
 import path from 'node:path'
 import { app, shell } from 'electron'
 import type { OperatingSystem, SystemName } from '../operating-system.ts'
 import { runTool } from '../run-tool.ts'
+
+/** On macOS the first two are links to the others. */
+const POSIX_TEMPORARY_ROOTS = ['/tmp', '/var/tmp', '/private/tmp', '/private/var/tmp']
 
 export function createOperatingSystem(): OperatingSystem {
   return {
@@ -11,10 +14,12 @@ export function createOperatingSystem(): OperatingSystem {
     version: process.getSystemVersion(),
     path,
     homeFolder: homedir(),
+    temporaryRoots: [tmpdir(), ...(process.platform === 'win32' ? [] : POSIX_TEMPORARY_ROOTS)],
     run: runTool,
     spawn: (tool, args, options = {}) => spawn(tool, args, { windowsHide: true, ...options }),
     hasApplicationFor: (scheme) => app.getApplicationNameForProtocol(`${scheme}://`) !== '',
     openAddress: (address) => shell.openExternal(address),
+    trash: (file) => shell.trashItem(file),
     async openPath(file) {
       const refusal = await shell.openPath(file)
       if (refusal) throw new Error(refusal)

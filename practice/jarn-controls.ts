@@ -1,0 +1,99 @@
+import { setTimeout as sleep } from 'node:timers/promises'
+import type { Point } from '../src/platform/screen.ts'
+import type { Person } from './person.ts'
+
+const PATIENCE_MS = 25_000
+const POLL_MS = 25
+
+/** The titles of Jarn's windows, by their pages. */
+const WINDOWS: Record<string, string> = {
+  'index.html': 'Jarn',
+  'island.html': 'Jarn island',
+  'update.html': '',
+}
+
+/** A script that returns the centre of the element with this name once it stops moving, or null. */
+const findByName = (name: string, within: string) => `(async () => {
+  const called = (element) => (element.ariaLabel || element.innerText || '').replace(/\\s+/g, ' ').trim() === ${JSON.stringify(name)}
+  function look() {
+    const found = [...document.querySelectorAll(${JSON.stringify(`${within} :is(button, input)`)})]
+      .find((element) => element.checkVisibility({ visibilityProperty: true }) && called(element))
+    const { x, y, width, height } = found?.getBoundingClientRect() ?? {}
+    return JSON.stringify(found ? { x: x + width / 2, y: y + height / 2 } : null)
+  }
+  const before = look()
+  await new Promise((resolve) => setTimeout(resolve, 60))
+  return before === look() ? JSON.parse(before) : null
+})()`
+
+/** Repeats the attempt until it no longer throws. */
+export async function retry<T>(attempt: () => Promise<T>): Promise<T> {
+  const deadline = Date.now() + PATIENCE_MS
+  for (;;) {
+    try {
+      return await attempt()
+    } catch (error) {
+      if (Date.now() > deadline) throw error
+    }
+    await sleep(POLL_MS)
+  }
+}
+
+/** Operates Jarn's pages with the pointer and the keyboard, as a person does. */
+export function controlJarn(person: () => Person) {
+  const run = <T>(page: string, script: string) => person().call('runInPage', { page, script }) as Promise<T>
+
+  /** Clicks what has this name, in one of Jarn's pages or in a part of the screen. */
+  async function press(name: string, place: string) {
+    const title = WINDOWS[place]
+    const onScreen = <T>(script: string) => person().call('run', { script }) as Promise<T>
+    /** The frame of a visible window. */
+    const frame = `document.querySelector('[data-app=Jarn]:not([inert]) > iframe[title="${title}"]')`
+    async function find(): Promise<Point | null> {
+      if (title === undefined) return onScreen(findByName(name, place))
+      const at = await run<Point | null>(place, findByName(name, 'body'))
+      const window = await onScreen<Point | null>(`${frame}?.getBoundingClientRect().toJSON() ?? null`)
+      return at && window && { x: window.x + at.x, y: window.y + at.y }
+    }
+    const at = await retry(async () => {
+      const found = await find()
+      if (!found) throw new Error(`There is no ${name} in ${place}.`)
+      if (title === undefined) return found
+      // Jarn's windows are click-through until they have received a pointer move.
+      await person().call('movePointer', found)
+      const takesClicks = `document.elementFromPoint(${found.x}, ${found.y}) === ${frame}`
+      if (!(await onScreen(takesClicks))) throw new Error(`${place} takes no click on ${name}.`)
+      return found
+    })
+    await person().call('click', at)
+  }
+
+  /** Opens the island from the tray and waits until one of its text fields has the keyboard. */
+  async function summon() {
+    await press('Jarn', '.tray')
+    await press('Open Jarn', '[role=menu]')
+    const shown = `document.querySelector('[data-app=Jarn]:not([inert]) > iframe[title="Jarn island"]') !== null`
+    const takesKeys = `document.hasFocus() && document.activeElement.matches('input, textarea')`
+    // The entry pose stands still for a moment, so a press would aim at where a button is then.
+    const arrived = `!document.querySelector('.notch--enter') && !document.getAnimations().some((each) => each instanceof CSSTransition)`
+    await retry(async () => {
+      if (!(await person().call('run', { script: shown }))) throw new Error('The island did not open.')
+      if (!(await run('island.html', `${takesKeys} && ${arrived}`)))
+        throw new Error('The island takes no text.')
+    })
+  }
+
+  return {
+    run,
+    press,
+    summon,
+    /** The text that the island shows. */
+    island: () => run<string>('island.html', 'document.body.innerText').catch(() => ''),
+    /** Types an ask into the island and sends it. The user must be signed in. */
+    async ask(text: string) {
+      await summon()
+      await person().call('typeText', { text })
+      await person().call('pressKeys', { keys: 'enter' })
+    },
+  }
+}

@@ -1,0 +1,39 @@
+import { once } from 'node:events'
+import { createServer } from 'node:https'
+import type { AddressInfo } from 'node:net'
+import { PUBLIC_NAMES } from '../apps/site-names.ts'
+import { serveSite } from '../apps/sites.ts'
+import { createAuthority } from './authority.ts'
+
+const LOCAL_NAMES = ['127.0.0.1', '::1', 'localhost', '*.localhost']
+
+/** Serves the practice sites under their https names, which only this world's Chromium and Jarn resolve and trust. */
+export async function serveSecureSites(folder: string) {
+  const names = Object.values(PUBLIC_NAMES)
+  const authority = createAuthority(folder)
+  const server = createServer((request, response) => {
+    if (!serveSite(request, response)) response.writeHead(404).end('There is no such site.')
+  })
+  await once(server.listen(0, '127.0.0.1'), 'listening')
+  const { port } = server.address() as AddressInfo
+  const rules = [
+    ...names.map((name) => `MAP ${name}:443 127.0.0.1:${port}`),
+    'MAP * ~NOTFOUND',
+    ...LOCAL_NAMES.map((name) => `EXCLUDE ${name}`),
+  ]
+  return {
+    /** Makes the certificates. Node reads the authority's at its start, so Jarn must be launched afterwards. */
+    certify: async () => server.setSecureContext(await authority.issue(names)),
+    chromiumArguments: [
+      `--host-resolver-rules=${rules.join(', ')}`,
+      `--ignore-certificate-errors-spki-list=${authority.keyHash}`,
+      // A proxy would resolve names in Chromium's place.
+      '--no-proxy-server',
+    ],
+    jarnEnvironment: {
+      NODE_EXTRA_CA_CERTS: authority.certificateFile,
+      JARN_PRACTICE_NAMES: names.join(','),
+      JARN_PRACTICE_HTTPS_PORT: String(port),
+    },
+  }
+}

@@ -1,0 +1,137 @@
+// Types an ask into Jarn on the practice Mac and prints what the island shows. Exits with 0 only for "done".
+import { once } from 'node:events'
+import { mkdirSync, openSync, readFileSync, writeFileSync } from 'node:fs'
+import { dirname, join, resolve } from 'node:path'
+import { createInterface } from 'node:readline'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { parseArgs } from 'node:util'
+import { loggedAsk } from '../practice/action-log.ts'
+import { controlJarn, retry } from '../practice/jarn-controls.ts'
+import { type Person, sitDown, sitDownWhenReady, startPractice, untilPainted } from '../practice/person.ts'
+import { jarnCommand, practiceFolder } from './practice.ts'
+import { build, ensureChromium, ensureProgram, giveUp } from './prepare.ts'
+
+const USAGE = 'Usage: npm run ask -- [--yes | --no] [--picture FILE] "ASK"'
+const POLL_MS = 100
+/** The island shows the last line a moment after the log has it. */
+const LAST_LINE_MS = 700
+/** An ask that Jarn answers by itself, such as arithmetic, never reaches the action log. */
+const LOG_WAIT_MS = 15_000
+/** The names of the yes and no buttons on each kind of card. */
+const CARD_BUTTONS = [
+  ['1 Do it', '2 Not now'],
+  ['Yes', 'No'],
+] as const
+const ENABLED_BUTTONS = `[...document.querySelectorAll('button:enabled')].map((each) => (each.ariaLabel || each.innerText).replace(/\\s+/g, ' ').trim())`
+
+function readOptions() {
+  const options = { yes: { type: 'boolean' }, no: { type: 'boolean' }, picture: { type: 'string' } } as const
+  try {
+    const { values, positionals } = parseArgs({ allowPositionals: true, options })
+    const said = positionals.join(' ').replace(/\s+/g, ' ').trim()
+    return said && !(values.yes && values.no) ? { ...values, said } : giveUp(USAGE)
+  } catch {
+    return giveUp(USAGE)
+  }
+}
+
+const { said, yes, no, picture } = readOptions()
+
+/** The end of the input counts as no. */
+async function agrees(): Promise<boolean> {
+  if (yes || no) return yes === true
+  console.log('Do it? [y/N]')
+  for await (const line of createInterface({ input: process.stdin })) return /^y/i.test(line.trim())
+  return false
+}
+
+async function startWorld() {
+  ensureChromium()
+  ensureProgram('tesseract', { debianPackage: 'tesseract-ocr' })
+  build()
+  mkdirSync(practiceFolder, { recursive: true, mode: 0o700 })
+  const printed = join(practiceFolder, 'printed.txt')
+  const output = openSync(printed, 'w')
+  const world = startPractice({
+    folder: practiceFolder,
+    jarn: jarnCommand,
+    headless: true,
+    ready: true,
+    output,
+  })
+  const ended = once(world, 'exit')
+  const person = await sitDownWhenReady(practiceFolder, world).catch(() =>
+    giveUp(readFileSync(printed, 'utf8').trim()),
+  )
+  return {
+    person,
+    async end() {
+      world.kill()
+      await ended
+    },
+  }
+}
+
+/** Returns the status with which the ask ended. */
+async function follow(person: Person): Promise<string> {
+  const jarn = controlJarn(() => person)
+  const userData = process.env.JARN_USER_DATA ?? join(practiceFolder, 'jarn', 'user-data')
+  const printed = new Set([said])
+
+  async function printNewLines() {
+    for (const line of (await jarn.island()).split('\n').map((each) => each.trim())) {
+      if (line && !printed.has(line)) console.log(line)
+      printed.add(line)
+    }
+  }
+
+  async function answerCard() {
+    const names = await jarn.run<string[]>('island.html', ENABLED_BUTTONS)
+    const buttons = CARD_BUTTONS.find((pair) => pair.every((name) => names.includes(name)))
+    if (!buttons) return
+    await printNewLines()
+    const agreed = await agrees()
+    await jarn.press(buttons[agreed ? 0 : 1], 'island.html')
+    console.log(agreed ? '> yes' : '> no')
+  }
+
+  for (const page of ['index.html', 'island.html']) await untilPainted(person, page)
+  await retry(async () => {
+    if (!(await jarn.run('index.html', 'jarn.getSession().then(Boolean)')))
+      throw new Error('Nobody is signed in on this practice Mac.')
+  })
+  const askedAt = Date.now()
+  await jarn.ask(said)
+  const sentAt = Date.now()
+  for (;;) {
+    await sleep(POLL_MS)
+    await printNewLines()
+    const entries = loggedAsk(userData, said).filter(({ at }) => at >= askedAt)
+    const status = entries.find((entry) => entry.t === 'end')?.status
+    if (status) {
+      await sleep(LAST_LINE_MS)
+      await printNewLines()
+      return status
+    }
+    if (entries.length === 0 && Date.now() - sentAt > LOG_WAIT_MS) return 'no task was started'
+    await answerCard()
+  }
+}
+
+const running = await sitDown(practiceFolder)
+const { person, end } = running ? { person: running, end: async () => {} } : await startWorld()
+try {
+  const status = await follow(person)
+  console.log(`[${status}]`)
+  process.exitCode = status === 'done' ? 0 : 1
+  if (picture) {
+    mkdirSync(dirname(resolve(picture)), { recursive: true })
+    writeFileSync(picture, await person.call('picture'), 'base64')
+  }
+} catch (error) {
+  console.error((error as Error).message)
+  process.exitCode = 1
+}
+person.close()
+await end()
+process.exit()
