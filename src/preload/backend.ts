@@ -11,10 +11,17 @@ import {
   type SttRequest,
   type VoiceClipRequest,
 } from '../shared/ipc/backend.ts'
+import {
+  COMPUTER_TURN_CHANNELS,
+  type ComputerTurnCall,
+  type ComputerTurnEvent,
+  type PageFrame,
+} from '../shared/ipc/computer-turns.ts'
+import { IPC_DOMAIN } from '../shared/ipc/ipc.ts'
 import type { IpcClient } from './client.ts'
 
 /** The backend's functions; the main process adds the user's token, which never reaches a page. */
-export function backendMembers({ invoke }: IpcClient) {
+export function backendMembers({ invoke, onDomainEvent }: IpcClient) {
   return {
     route: {
       call: (request: EdgeCallRequest) => invoke(ROUTE_CALL_CHANNEL, request),
@@ -24,6 +31,14 @@ export function backendMembers({ invoke }: IpcClient) {
     answer: {
       call: (request: EdgeCallRequest) => invoke(ANSWER_CALL_CHANNEL, request),
       abort: (requestId: string) => invoke(ANSWER_ABORT_CHANNEL, requestId),
+    },
+    computerTurnEdge: {
+      call: (call: ComputerTurnCall) => invoke(COMPUTER_TURN_CHANNELS.call, call),
+      stream: (call: ComputerTurnCall) => invoke(COMPUTER_TURN_CHANNELS.stream, call),
+      cancel: (requestId: string) => invoke(COMPUTER_TURN_CHANNELS.cancel, requestId),
+      putFrame: (frame: PageFrame) => invoke(COMPUTER_TURN_CHANNELS.putFrame, frame),
+      onEvent: (callback: (event: ComputerTurnEvent) => void) =>
+        onDomainEvent(IPC_DOMAIN.loop, COMPUTER_TURN_CHANNELS.event, callback),
     },
     edge: {
       tts: (request: SpeechRequest) => invoke(EDGE_PROXY_IPC.tts, request),

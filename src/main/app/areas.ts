@@ -23,6 +23,7 @@ import { audio } from '../not-yet/audio.ts'
 import { coding } from '../not-yet/coding.ts'
 import { connectors } from '../not-yet/connectors.ts'
 import { enhance } from '../not-yet/enhance.ts'
+import { handsSources } from '../not-yet/hands-sources.ts'
 import { loopReaders } from '../not-yet/loop-readers.ts'
 import { memory } from '../not-yet/memory.ts'
 import { overlay } from '../not-yet/overlay.ts'
@@ -40,6 +41,7 @@ import { installPermissionServices } from '../permissions/install.ts'
 import { installAnalytics } from '../reporting/analytics/install.ts'
 import { syncAnalyticsIdentity, trackSignedInAfterIdentity } from '../reporting/analytics/sign-in.ts'
 import { installDiagnostics } from '../reporting/install.ts'
+import { installBlockedFolders } from '../safety/blocked-folders/install.ts'
 import type { LoopGate } from '../safety/gate/loop-gate.ts'
 import { installStorage } from '../storage/install.ts'
 import type { KeyValueStores } from '../storage/key-value-store.ts'
@@ -85,6 +87,7 @@ export function installAreas(deps: AreasDeps) {
   })
 
   const storage = installStorage({ ...base, stores, notice: postIslandNotice })
+  const blockedFolders = installBlockedFolders({ ...base, storage })
   const { loginItem } = installLaunch({ ...base, launch, storage })
   installChannels({ ...base, storage, setup })
   const surfaces = installSurfaces({
@@ -96,7 +99,7 @@ export function installAreas(deps: AreasDeps) {
     captureRegionJpeg: (display, region) => perception.capture.captureRegionJpeg(display, region),
     axBinaryPath: () => helper.axBinaryPath(),
     trackHelperChild: (child, label) => helper.trackHelperChild(child, label),
-    synthInputHot: () => input.synthInputHot(),
+    synthInputHot: () => input.synthPointerHot(),
   })
 
   const helper = installHelper({ ...base, inputSignal: () => input.inputSignal() })
@@ -222,6 +225,7 @@ export function installAreas(deps: AreasDeps) {
     permissions,
     perception,
     connectors,
+    blockedFolders,
     world,
     verdicts,
     coding,
@@ -229,6 +233,8 @@ export function installAreas(deps: AreasDeps) {
     terminals,
     accessibility,
     situationSources,
+    computerAct,
+    handsSources,
   })
 
   const menus = installMenus({
@@ -249,5 +255,5 @@ export function installAreas(deps: AreasDeps) {
   const links = installLinks({ ...base, self, storage, account, surfaces, permissions, firstRun, setup })
 
   // Besides the links, these are the areas that no installer takes yet.
-  return { links, accessibility, computerAct, backend, keptHandlers }
+  return { links, accessibility, backend, keptHandlers }
 }

@@ -8,7 +8,9 @@ import type { Lifecycle } from '../lifecycle/lifecycle.ts'
 import type { Storage } from '../storage/install.ts'
 import { getDeviceId } from '../telemetry/analytics/device-id.ts'
 import { createEdgeAccess, type EdgeClientDeps, setClientAppVersion } from './call-frame.ts'
+import { createComputerTurnClient } from './computer-turns.ts'
 import { installDeviceAttribution, installMainFetchDeviceAttribution } from './device-header.ts'
+import { createFrameStore } from './frame-store.ts'
 import { setModelTier } from './model-tier.ts'
 import { registerAnswerIpc, registerRouteIpc } from './page-calls.ts'
 import { registerEdgeProxyIpc } from './page-proxy.ts'
@@ -48,6 +50,9 @@ export function installBackend({
     },
   }
 
+  const frameStore = createFrameStore()
+  const turnClient = createComputerTurnClient({ ...askAccess, frames: frameStore })
+
   lifecycle.onStart('backend', () => {
     setClientAppVersion(application.version)
     let deviceId = ''
@@ -72,5 +77,5 @@ export function installBackend({
       getDeviceId: () => getDeviceId(storage.sealed),
     })
   })
-  return { access, askAccess }
+  return { access, askAccess, frameStore, turnClient }
 }

@@ -1,6 +1,4 @@
 export const connectors = {
   warmConnectors: async () => {},
   connections: async () => [],
-  blockedFoldersCount: () => 0,
-  isBlockedPath: () => false,
 }

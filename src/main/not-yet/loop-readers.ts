@@ -1,10 +1,9 @@
 const unknown = async () => null
 
-/** What step checks read from terminals, files and memory. These checks stay unread. */
+/** What step checks read from terminals and memory. These checks stay unread. */
 export const loopReaders = {
   probe: {
     termTabs: unknown,
-    readHead: unknown,
     memoryHas: unknown,
   },
 }

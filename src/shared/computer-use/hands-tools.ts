@@ -33,7 +33,7 @@ const sequenceStep = z.object({
     .optional()
     .describe('For wait_for and assert: what must be true of the label.'),
   url: z.string().optional().describe('For navigate_tab.'),
-  placement: z.enum(['left', 'right', 'top', 'bottom', 'full']).optional().describe('For tile_window.'),
+  placement: z.enum(['left', 'right', 'top', 'bottom', 'maximize']).optional().describe('For tile_window.'),
 })
 
 export const HANDS_TOOLS = {
@@ -46,6 +46,22 @@ export const HANDS_TOOLS = {
     description: "Chooses an item of the app's menu bar without opening the menus.",
     input: z.object({
       path: z.array(z.string()).min(2).describe('The titles, outermost first: ["File", "New Note"].'),
+    }),
+  },
+  activate_app: {
+    description:
+      'Brings another app to the front, and launches it if needed. Only for an app that the task needs.',
+    input: z.object({ app: z.string() }),
+  },
+  dialog_file: {
+    description:
+      "Answers the system's Open, Save or Choose Folder dialog that is on screen. Use it instead of clicking through folders.",
+    input: z.object({
+      op: z.enum(['open', 'save', 'select_folder', 'cancel']),
+      path: z
+        .string()
+        .optional()
+        .describe('Absolute, or starting with ~. For save, it ends in the file name.'),
     }),
   },
   highlight: {

@@ -4,6 +4,7 @@ import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
 import { LOOP_IPC } from '../../../shared/ipc/loop.ts'
 import type { LoopEvent } from '../../../shared/loop/events.ts'
 import type { LoopPlace } from '../../../shared/loop/request.ts'
+import { isActingTool } from '../../../shared/loop/steps.ts'
 import { type PhraseRotation, pickPhrase } from '../../../shared/loop/wording/phrases.ts'
 import { pause } from '../../../shared/util/pause.ts'
 import type { Account } from '../../account/install.ts'
@@ -20,9 +21,13 @@ import type { Windows } from '../../desktop/windows/install.ts'
 import { emitDomainEvent } from '../../ipc/domain-events.ts'
 import { frameAlive } from '../../ipc/page-send.ts'
 import type { PermissionServices } from '../../permissions/permissions.ts'
+import type { BlockedFolders } from '../../safety/blocked-folders/blocked-folders.ts'
 import type { Storage } from '../../storage/install.ts'
 import type { Surfaces } from '../../surfaces/install.ts'
 import { track } from '../../telemetry/analytics/track.ts'
+import type { ComputerAct } from '../computer-use/executor/computer-act.ts'
+import type { HandsWiringDeps } from '../computer-use/wiring/hands-deps.ts'
+import { createLiveComputer } from '../computer-use/wiring/live-computer.ts'
 import { createAccountLog } from '../loop/action-log/account-log.ts'
 import { createActionLog } from '../loop/action-log/action-log.ts'
 import { createProbe } from '../loop/checks/probe/create-probe.ts'
@@ -41,6 +46,7 @@ import type { SituationSources } from '../situation/live/sources.ts'
 import { answerTool } from '../tools/answer/answer-tool.ts'
 import { createAnswerReads } from '../tools/answer/log-reads.ts'
 import type { LoopTools } from '../tools/contract.ts'
+import { filesTool } from '../tools/files/files-tool.ts'
 import { lookTool } from '../tools/look/look-tool.ts'
 import { openTool } from '../tools/open/open-tool.ts'
 import type { AskHook } from './base/deps.ts'
@@ -57,6 +63,7 @@ import { createLookReaders } from './live/look-readers.ts'
 import { pageWatchHook } from './live/page-watch.ts'
 import { createProbeReaders } from './live/probe-readers.ts'
 import { reportingHook } from './live/reporting-hook.ts'
+import type { ReadAgentSession } from './live/session-readers.ts'
 import { tileAfterHook } from './live/tile-after.ts'
 import { type TrajectoryDraft, trajectoryHook } from './live/trajectory.ts'
 import type { OpenerDeps } from './open/deps.ts'
@@ -82,23 +89,26 @@ export interface LiveLoopParams {
   input: Input
   permissions: PermissionServices
   perception: Perception
-  connectors: Pick<ScopeDeps, 'connections' | 'blockedFoldersCount'> & Pick<OpenerDeps, 'isBlockedPath'>
+  connectors: Pick<ScopeDeps, 'connections'>
+  blockedFolders: BlockedFolders
   world: OpenerDeps['world'] &
     LiveFastParams['world'] & {
       recordTrajectory(trajectory: TrajectoryDraft): unknown
     }
   verdicts: { judgeLane: LiveFastParams['judge'] }
-  coding: { devServerPlaces(): LoopPlace[] }
+  coding: { devServerPlaces(): LoopPlace[]; liveAgentSessions(): ReadAgentSession[] }
   readers: {
-    probe: Omit<ProbeReaders, 'front' | 'inventory' | 'screenText' | 'windowText' | 'stat'>
+    probe: Omit<ProbeReaders, 'front' | 'inventory' | 'screenText' | 'windowText' | 'stat' | 'readHead'>
   }
   terminals: Terminals
+  computerAct: ComputerAct
+  handsSources: HandsWiringDeps['handsSources']
 }
 
 /** Assembles the agent loop from the running application. A new tool, fast start or hook is one line in its list. */
 export function createLiveLoop(params: LiveLoopParams) {
   const { platform, storage, account, backend, surfaces, apps, input, permissions } = params
-  const { perception, connectors, world, coding, readers } = params
+  const { perception, connectors, blockedFolders, world, coding, readers } = params
   const { userData } = platform.application.paths
 
   function deliver(event: LoopEvent): boolean {
@@ -168,8 +178,19 @@ export function createLiveLoop(params: LiveLoopParams) {
     isWindows: os.name === 'win32',
     situation,
     sessionText: params.terminals.sessionText,
+    agentSessions: coding.liveAgentSessions,
+  })
+  const loopOs = loopOsFor(os.name, { os, windows, input, sleep: pause })
+  const files = filesTool({
+    home: os.homeFolder,
+    system: os.name,
+    blockedFolders,
+    trash: os.trash,
+    indexSearch: loopOs.indexSearch,
+    capturePng: perception.png.captureDisplayPng,
   })
   const probeReaders: ProbeReaders = {
+    readHead: files.readHead,
     ...readers.probe,
     ...screenReads.readers,
     frontTty: params.terminals.selectedTerminalTty,
@@ -184,7 +205,6 @@ export function createLiveLoop(params: LiveLoopParams) {
     screenTextNow: situation.screenTextNow,
     readHandle: screenReads.readHandle,
   })
-  const loopOs = loopOsFor(os.name, { os, windows, input, sleep: pause })
   const opener = createOpener(
     {
       raiseTty: params.terminals.ttyIo.raise,
@@ -194,22 +214,45 @@ export function createLiveLoop(params: LiveLoopParams) {
       windows,
       input,
       world,
-      isBlockedPath: connectors.isBlockedPath,
+      isBlockedPath: blockedFolders.isBlockedPath,
       userFront,
       sleep: pause,
     },
     footprints,
   )
 
+  const computer = createLiveComputer({
+    platform,
+    computerAct: params.computerAct,
+    backend,
+    apps,
+    windows,
+    input,
+    helper: params.helper,
+    accessibility: params.accessibility,
+    livePerception: perception.live,
+    loopGate: gate.loopGate,
+    log,
+    standingApprovals: () => standingApprovals.listActive(),
+    handsSources: params.handsSources,
+    handles,
+    footprints,
+    opener,
+    isBlockedPath: blockedFolders.isBlockedPath,
+  })
+
   /** The planner is offered exactly these tools. */
   const tools: LoopTools = {
     open: openTool({
       openDeps: opener.openDeps,
       handles,
+      probe,
       installedApps: apps.installedAppsCached,
       sleep: pause,
     }),
     look: lookTool({ ...lookReaders, handles, probe }),
+    computer: computer.tool,
+    files: files.tool,
     answer: answerTool({
       ...createAnswerReads(log),
       copy: async (text) => (await writeClipboardForUser(text, platform.clipboard)).ok,
@@ -237,8 +280,12 @@ export function createLiveLoop(params: LiveLoopParams) {
     pageWatchHook(surfaces.getCharacterWindow, () => host.stopActive()),
     { prewarm: planner.prewarm, heard: planner.prewarm },
     { prewarm: situation.prewarm },
+    {
+      onEntry: (entry) => entry.t === 'step' && isActingTool(entry.result.tool) && situation.forgetDesktop(),
+    },
     { afterAsk: perception.prefetch.forget },
     { onEntry: sender.onEntry },
+    computer.hook,
     followupHook(followups),
     reportingHook(log),
     trajectoryHook(footprints, world.recordTrajectory),
@@ -287,7 +334,7 @@ export function createLiveLoop(params: LiveLoopParams) {
     isJarnApp: apps.isJarnApp,
     sensitiveScreen: isPrivateFront,
     connections: connectors.connections,
-    blockedFoldersCount: connectors.blockedFoldersCount,
+    blockedFoldersCount: () => blockedFolders.list().length,
     granted: () => ({
       screen: permissions.screenAccessStatus() === 'granted',
       ax: permissions.accessibilityTrusted(),

@@ -34,7 +34,13 @@ export function installInput({ platform, lifecycle, helper, windows, apps }: Inp
   const macBackend = () => helper.getMacDaemonStack().backend
   const cancel = createInputCancel({ cancelQueuedInput, runHelper, runHelperOnce })
   const routes = createInputRoutes({ os, cancel, axBinaryPath, runHelper, axControlAllowed, macBackend })
-  const pointer = createPointer({ os, screen, cancel, routes })
+  let pointerOperations = 0
+  const performPointer: typeof routes.perform = (failure, work) => {
+    pointerOperations++
+    return routes.perform(failure, work).finally(() => pointerOperations--)
+  }
+  // biome-ignore lint/nursery/noMisusedPromises: an object, which Biome mistakes for the result of its async method
+  const pointer = createPointer({ os, screen, cancel, routes: { ...routes, perform: performPointer } })
   const keys = createKeyPresses({
     os,
     cancel,
@@ -71,13 +77,15 @@ export function installInput({ platform, lifecycle, helper, windows, apps }: Inp
     ...cancel,
     // biome-ignore lint/nursery/noMisusedPromises: an object, which Biome mistakes for the result of its async method
     ...pointer,
-    ...createTargetedPointer({ perform: routes.perform, axBinaryPath, runHelperOnce, axControlAllowed }),
+    ...createTargetedPointer({ perform: performPointer, axBinaryPath, runHelperOnce, axControlAllowed }),
     // biome-ignore lint/nursery/noMisusedPromises: an object, which Biome mistakes for the result of its async method
     ...keys,
     // biome-ignore lint/nursery/noMisusedPromises: an object, which Biome mistakes for the result of its async method
     ...typing,
     runAx: routes.runAx,
     synthInputHot: routes.synthInputHot,
+    /** Keys cannot hit one of Jarn's windows, so those stay clickable while it types: the user may press Stop. */
+    synthPointerHot: () => pointerOperations > 0,
     lastSynthInputAt: routes.lastSynthInputAt,
     deliveryTable,
     persistDeliveryTables,

@@ -158,8 +158,9 @@ test('what was closed meanwhile is opened again: pages, and terminals in their f
     'Your research workspace is back: 2 apps, 1 tab and 1 terminal. One terminal stayed closed, so open one yourself if you need it. Windows are back where you had them.',
   )
   expect(await frames()).toEqual(expect.arrayContaining(saved))
-  const screen = await mac.person.call('run', {
-    script: `[document.querySelector('.terminal pre').textContent, document.querySelector('#terminal-line').value]`,
-  })
-  expect(screen).toEqual([expect.stringMatching(/% cd '.*\/robin\/Documents'\n$/), 'vim'])
+  const script = `[document.querySelector('.terminal[data-front] pre').textContent, document.querySelector('.terminal[data-front] input').value]`
+  await soon(() => mac.person.call('run', { script })).toEqual([
+    expect.stringMatching(/% cd '.*\/robin\/Documents'\n$/),
+    'vim',
+  ])
 })

@@ -161,6 +161,11 @@ export function createLoopGate(deps: LoopGateDeps) {
       if (open) open.token = approval
     },
 
+    /** The approved act did not use the token, and no other act may. */
+    dropToken(): void {
+      if (open) open.token = undefined
+    },
+
     /** The commit that was held for the user's yes went through. */
     passed(): void {
       if (open?.pending) recordCommit(open, open.pending, true)

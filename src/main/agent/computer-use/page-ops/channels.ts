@@ -54,15 +54,22 @@ export function registerComputerChannels(
   const withRecord = <Request, Result>(handle: (request: Request) => Result) =>
     trusted((given) => handle((asObject(given) ?? {}) as Request))
 
+  /** The stop of an earlier ask leaves input cancelled. Within a run, a stop holds. */
+  const acting = <Request, Result>(handle: (request: Request) => Result) =>
+    withRecord((request: Request) => {
+      if (!checks.run.pin.armed()) desktop.input.rearmSynthInput()
+      return handle(request)
+    })
+
   const turn = async (request: { thumbOnly?: boolean; textOnly?: boolean }) =>
     request.thumbOnly === true ? forPages.thumbnail() : act.computerTurn(request)
   handlePlainChannel(messages, 'jarn:computerTurn', withRecord(turn))
-  handlePlainChannel(messages, 'jarn:execAction', withRecord(act.execAction))
-  handlePlainChannel(messages, 'jarn:axAction', withRecord(act.axAction))
+  handlePlainChannel(messages, 'jarn:execAction', acting(act.execAction))
+  handlePlainChannel(messages, 'jarn:axAction', acting(act.axAction))
   handlePlainChannel(messages, 'jarn:taskFocusPin', withRecord(act.taskFocusPin))
   handlePlainChannel(messages, 'jarn:restoreTaskWindow', trusted(checks.taskFocus.handleRestoreTaskWindow))
   handlePlainChannel(messages, 'jarn:activateApp', withRecord(act.activateApp))
-  handlePlainChannel(messages, 'jarn:menuPress', withRecord(act.menuPress))
+  handlePlainChannel(messages, 'jarn:menuPress', acting(act.menuPress))
   handlePlainChannel(messages, 'jarn:input:type', trusted(forPages.inputType))
   handlePlainChannel(messages, 'jarn:input:key', trusted(forPages.inputKey))
   handlePlainChannel(messages, 'jarn:openApp', trusted(forPages.openApp))

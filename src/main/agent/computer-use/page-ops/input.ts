@@ -19,6 +19,11 @@ const EMPTY: ExecActionResult = { ok: false, error: 'empty' }
 const WIN32_SUBMIT_UNAVAILABLE =
   'The text was typed, but Return cannot be pressed on this computer. Press it yourself.'
 
+function logged(what: string, result: ExecActionResult): ExecActionResult {
+  console.debug(`[jarn-desktop] ${what} → ${result.ok ? 'ok' : `FAILED: ${result.error}`}`)
+  return result
+}
+
 /** Typing, keys and menu commands outside the model's actions, for example while a workspace is restored. */
 export function createInputOps(
   { platform, apps, input, appMenus }: Desktop,
@@ -71,8 +76,8 @@ export function createInputOps(
 
       const { ok, error, method } = text ? await insert(text) : ({ ok: true } as AxRunReply)
       focus.noteAction()
-      if (!ok || !submit) return { ok, error, method }
-      const pressed = await input.pressKeyComboOpen('Return')
+      if (!ok || !submit) return logged('type(vision)', { ok, error, method })
+      const pressed = logged('type(vision) + Return', await input.pressKeyComboOpen('Return'))
       if (pressed.ok) return { ok: true }
       const isFinal = platform.os.name === 'win32' && rungs.noLowerRung()
       return { ok: false, error: isFinal ? WIN32_SUBMIT_UNAVAILABLE : pressed.error }
@@ -85,7 +90,7 @@ export function createInputOps(
       if (dialog) return dialog
       const { ok, error } = await input.pressKeyCombo(chord)
       focus.noteAction()
-      return { ok, error }
+      return logged(`keyPress "${chord}"`, { ok, error })
     },
 
     async handleMenuPress(given: unknown): Promise<ExecActionResult> {

@@ -3,6 +3,7 @@ import type { LoopStep } from '../../../../shared/loop/plan/loop-plan.ts'
 import { SITUATION_ID } from '../../../../shared/loop/situation.ts'
 import { ellipsize, trimmedText } from '../../../../shared/util/cut-text.ts'
 import { oneLine } from '../../../../shared/util/one-line.ts'
+import { fileActionOf } from './shape-steps.ts'
 
 /** Leaves room for the question's lead within a card's preview. */
 export const RUN_TEXT_MAX = 450
@@ -18,8 +19,11 @@ function placeOf({ input, target = '' }: LoopStep): string {
   return place && ` in ${place}`
 }
 
-/** The confirm question for a session step that carries a text. */
+/** The confirm question for a session step that carries a text, and for a write that overwrites a file. */
 export function runQuestion(step: LoopStep): string | undefined {
+  // The usual question for a files step that deletes speaks of the Trash, where replaced content does not go.
+  if (step.tool === 'files' && step.effect === 'delete' && fileActionOf(step) === 'write')
+    return `Okay to replace what is in ${step.target}?`
   const text = oneLine(step.text ?? '')
   if (step.tool !== 'session' || !text) return undefined
   const quoted = `"${ellipsize(text, RUN_TEXT_MAX)}"`

@@ -7,7 +7,8 @@ export const READ_ONLY_FILES_ACTIONS: readonly string[] = ['read', 'list', 'find
 
 const lowerText = (value: unknown): string => trimmedText(value).toLowerCase()
 
-export const fileActionOf = (step: LoopStep): string => lowerText(step.action || step.input.action)
+export const fileActionOf = (step: LoopStep): string =>
+  lowerText(step.action || step.input.action) || (step.text && step.target ? 'write' : 'read')
 
 export const isFileRead = (step: LoopStep): boolean =>
   step.tool === 'files' && READ_ONLY_FILES_ACTIONS.includes(fileActionOf(step))

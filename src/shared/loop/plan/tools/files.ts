@@ -3,23 +3,31 @@ import { plannerTool } from './planner-tool.ts'
 
 export const files = plannerTool({
   description:
-    "Works on files inside the user's home folder, without the screen. It never reaches ~/Library or hidden folders. It writes text formats, and .xlsx from CSV text.",
-  target: 'a path that begins with "~/"; for find, words of the file name',
+    "Works on files inside the user's home folder, without the screen. It never reaches ~/Library, hidden folders or folders that the user blocked. It writes text formats (.txt, .md, .csv, .json, .html, .svg and the like, no programs), and a new .xlsx from CSV text with a header row. It cannot read or change Office files.",
+  target:
+    'a path that begins with "~/"; for find, words of the file name; for screenshot, optionally a folder or a .png path',
   text: 'the content, for write',
   actions: {
     read: { description: "returns a file's text" },
     list: { description: "returns a folder's entries" },
-    find: { description: 'searches for files by name' },
+    find: {
+      description: 'searches for files by name. Downloads, Pictures and other media folders need `under`',
+    },
     write: {
-      description: 'writes a file. Replacing a file of the user loses its content: label that "delete"',
+      description:
+        'writes a file and makes its missing folders. A new file goes only where the user asked for one, or beside the files of this ask. Replacing a file of the user loses its content: label that "delete"',
       leastEffect: 'change',
     },
     edit: {
-      description: 'replaces `old`, which must occur exactly once, with `new`. Read the file first',
+      description:
+        'replaces `old`, which must occur exactly once, with `new`; `edits` holds several such pairs, applied in order. Read the file first',
       leastEffect: 'change',
     },
     mkdir: { description: 'makes a folder', leastEffect: 'change' },
-    move: { description: 'moves the target to `to`', leastEffect: 'change' },
+    move: {
+      description: 'moves the target to the path or into the folder `to`; it never overwrites',
+      leastEffect: 'change',
+    },
     rename: { description: 'gives the target the name `to`', leastEffect: 'change' },
     screenshot: { description: 'saves a picture of the screen', leastEffect: 'change' },
     trash: { description: 'moves the target to the Trash', leastEffect: 'delete' },
@@ -28,7 +36,9 @@ export const files = plannerTool({
     mode: z.enum(['create', 'replace', 'append']).optional().describe('for write; the default is create'),
     old: z.string().optional(),
     new: z.string().optional(),
+    edits: z.array(z.object({ old: z.string(), new: z.string() })).optional(),
     to: z.string().optional(),
+    under: z.string().optional().describe('for find: the folder to search; the default is ~'),
   }),
   gated: true,
 })

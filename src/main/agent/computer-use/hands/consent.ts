@@ -1,0 +1,81 @@
+/** Gets the user's yes for a held act. One yes serves one act. */
+import { ellipsize } from '../../../../shared/util/cut-text.ts'
+import { oneLine } from '../../../../shared/util/one-line.ts'
+import type { GateEffect } from '../../../safety/gate/facts/vocabulary.ts'
+import type { HandsQuestion, HeldQuestion } from '../../tools/hands-contract.ts'
+import { execFailureText } from '../toolset/failure-texts.ts'
+import { dangerQuestion } from './built-in-gate.ts'
+import type { ActOutcome } from './deps.ts'
+import type { Run } from './run.ts'
+
+const SHOWN_TEXT_MAX = 400
+
+type Danger = NonNullable<HeldQuestion['danger']>
+
+const KIND_OF_DANGER = { publish: 'post', destructive: 'delete', money: 'money' } as const
+
+export const questionKindOf = (effect: GateEffect): string =>
+  effect === 'send' || effect === 'publish' ? 'post' : effect
+
+/** Adds the text that would be sent, so that the user sees what the yes is for. */
+export const withSentText = (question: string, text = ''): string =>
+  text.trim() ? `${question} "${ellipsize(oneLine(text), SHOWN_TEXT_MAX)}"` : question
+
+/** Anything but a yes ends the run on the question. */
+export async function askUser(run: Run, question: HandsQuestion, danger?: Danger): Promise<boolean> {
+  const askedAt = run.deps.now()
+  const yes = await run.attempt(() => run.questions.ask(question), false)
+  run.waitedMs += run.deps.now() - askedAt
+  if (!yes) run.held = { ...question, ...(danger && { danger }) }
+  return yes
+}
+
+const isDanger = (danger = ''): danger is Danger => Object.hasOwn(KIND_OF_DANGER, danger)
+
+/** These refusals come before any input. After another failure, the act may have run all the same. */
+const didNotRun = (outcome?: ActOutcome) =>
+  !!(outcome?.captureRequired || outcome?.voided || outcome?.systemDialog || outcome?.error === 'no-capture')
+
+/**
+ * Performs an act. When the executor holds it, asks the user and performs it once more.
+ * `approved` is the question that the user has already answered for this act, and `typed` the text that it adds.
+ */
+export async function performWithConsent<Result>(
+  run: Run,
+  perform: () => Promise<Result>,
+  outcomeOf: (result: Result) => ActOutcome | undefined,
+  { approved, typed }: { approved?: HandsQuestion; typed?: string } = {},
+): Promise<Result> {
+  const { deps } = run
+  const answered = approved ? [approved] : []
+  let result: Result | undefined
+  try {
+    result = await perform()
+    const { danger, label = '' } = outcomeOf(result) ?? {}
+    if (!isDanger(danger)) return result
+    const kind = KIND_OF_DANGER[danger]
+    if (approved?.kind !== kind) {
+      const focused = danger === 'publish' ? await run.attempt(deps.focusedReadback, null) : null
+      const sent = `${focused?.value ?? ''}${typed ?? ''}`
+      const question = { kind, question: withSentText(dangerQuestion(danger, label), sent) }
+      if (!(await askUser(run, question, danger))) return result
+      answered.push(question)
+    }
+    await run.attempt(() => deps.dangerConsent(label, { allowMoney: danger === 'money' }), undefined)
+    result = await perform()
+    return result
+  } finally {
+    if (answered.length > 0) deps.endConsent()
+    if (!didNotRun(result && outcomeOf(result)))
+      for (const question of answered) run.questions.spend(question)
+  }
+}
+
+/** Updates what the run knows of the screen after an act, and returns the act's error text if it failed. */
+export function noteOutcome(run: Run, action: string, outcome: ActOutcome): string | undefined {
+  run.screen.noteAct(action)
+  if (outcome.ok) return undefined
+  if (outcome.focusStopLine) run.held ??= { question: outcome.focusStopLine }
+  if (outcome.focusChanged && !outcome.expectedFront) run.lostFront = true
+  return execFailureText(outcome)
+}

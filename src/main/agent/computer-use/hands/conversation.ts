@@ -1,0 +1,152 @@
+import type { TurnMessage } from '../../../../shared/backend/protocol/computer-turn.ts'
+import { clamp } from '../../../../shared/util/clamp.ts'
+import { trimmedText } from '../../../../shared/util/cut-text.ts'
+import { asObject, type JsonObject, textOr } from '../../../../shared/util/json.ts'
+import { listOf, objectsOf, presentFields } from '../../../../shared/util/present.ts'
+import { untilAborted } from '../../../../shared/util/until-aborted.ts'
+import { handActs, type ToolResult, type ToolUse } from './bookkeeping.ts'
+import { createAppNotes } from './context/app-knowledge.ts'
+import { defaultAppsLine, userBrowserLine } from './context/user-lines.ts'
+import { judgeFinish, unresolvedEnding } from './endings.ts'
+import { stripLedgerMarkers } from './ledger-markers.ts'
+import type { Run } from './run.ts'
+import { type Ending, needsUser, showScreen } from './show-screen.ts'
+import { failed, runToolUse } from './tool-uses.ts'
+
+const DEFAULT_TURNS = 25
+const DIRECT_ACT_TURNS = 6
+const TURNS_MAX = 40
+
+type Blocks = TurnMessage['content']
+
+const textBlocks = (...texts: (string | undefined)[]): Blocks =>
+  texts.flatMap((text) => (text ? [{ type: 'text', text }] : []))
+
+async function openingLines({ deps, request }: Run): Promise<Blocks> {
+  const { session, brief, task } = request
+  const conversation = session && [
+    'The recent conversation, for reference only:',
+    session.subject && `Subject: ${session.subject}`,
+    ...session.history,
+    session.urls.length > 0 && `Links: ${session.urls.join(' ')}`,
+  ]
+  return textBlocks(
+    brief,
+    conversation?.filter(Boolean).join('\n'),
+    ...defaultAppsLine(deps.defaultApps),
+    await userBrowserLine(deps.userBrowser, deps.userBrowserTabs, task),
+  )
+}
+
+async function askModel({ deps, request }: Run, messages: TurnMessage[]): Promise<JsonObject[] | Ending> {
+  const { askId, task: ask, signal } = request
+  if (!deps.turnClient)
+    return { status: 'failed', error: 'not_configured', summary: 'No backend is configured.' }
+  const headers = { askId, claudeModel: deps.claudeModel }
+  const reply = await untilAborted(
+    deps.turnClient.stream({ messages, ask, askId }, { signal, headers }),
+    signal,
+  )
+  // A reply that broke off may end in half a tool call.
+  if (reply.success && !reply.streamFailed) return objectsOf(reply.content)
+  const reason = reply.kind ?? (reply.timedOut ? 'timeout' : `status ${reply.status ?? 0}`)
+  return { status: 'failed', error: 'model_failed', summary: `The model did not answer (${reason}).` }
+}
+
+const usesOf = (content: JsonObject[]): ToolUse[] =>
+  content
+    .filter(({ type }) => type === 'tool_use')
+    .map(({ id, name, input, toolset_name }) => ({
+      id: textOr(id, ''),
+      name: textOr(name, ''),
+      input: asObject(input) ?? {},
+      ...presentFields({ toolset_name: textOr(toolset_name, '') }),
+    }))
+
+function report(run: Run, startedAt: number, uses: ToolUse[], results: ToolResult[], say: string): void {
+  const { deps, request, turn } = run
+  const acts = handActs(uses, results)
+  const ms = Math.round(deps.now() - startedAt)
+  deps.trace({ askId: request.askId, step: request.turnId, turn, ms, acts, ...presentFields({ say }) })
+  const actions = acts.map(({ tool, act, ok }) => [tool, act, ok ? '' : '(failed)'].filter(Boolean).join(' '))
+  run.progress({
+    turns: [{ turn, actions, ...presentFields({ frame: run.shown?.frame?.ref, reasoning: say }) }],
+  })
+}
+
+/** Takes turns with the model until the run ends. A stop makes it throw. */
+export async function converse(run: Run): Promise<Ending> {
+  const { deps, request, screen } = run
+  const { maxSteps, directScreenAct, budgetMs = Number.POSITIVE_INFINITY } = request
+  const turnLimit = clamp(maxSteps ?? (directScreenAct ? DIRECT_ACT_TURNS : DEFAULT_TURNS), 1, TURNS_MAX)
+  const startedAt = deps.now()
+  const appNotes = createAppNotes(deps.atlasKnowledge, request.task)
+  const messages: TurnMessage[] = []
+  let lead: Blocks | Promise<Blocks> = openingLines(run)
+  let rowsBefore = screen.current().elements
+  let finishWasRefused = false
+
+  async function answer(use: ToolUse): Promise<ToolResult | Ending> {
+    const { name, input } = use
+    if (name === 'ask_user') return needsUser(trimmedText(input.question), listOf(input.choices).map(String))
+    if (name !== 'finish') return runToolUse(run, use)
+    const { ending, missed } = await judgeFinish(run, input, rowsBefore)
+    if (!missed || finishWasRefused || run.turn === turnLimit) return ending
+    finishWasRefused = true
+    return failed(
+      `The checks did not hold: ${missed}. Look at the screen, and do not repeat an act that may have worked.`,
+    )
+  }
+
+  /** The uses after a failed one were written for a screen that did not come about, so they do not run. */
+  async function answerAll(uses: ToolUse[], results: ToolResult[]): Promise<Ending | undefined> {
+    for (const use of uses) {
+      const result = results.at(-1)?.is_error
+        ? failed('Not executed: an earlier call of this turn failed.')
+        : await answer(use)
+      results.push('status' in result ? { content: result.summary } : result)
+      if ('status' in result) return result
+      if (run.held) return { status: 'needs_user', summary: run.held.question, heldQuestion: run.held }
+    }
+    return undefined
+  }
+
+  while (++run.turn <= turnLimit) {
+    const turnStartedAt = deps.now()
+    if (run.turn > 1 && turnStartedAt - startedAt - run.waitedMs >= budgetMs)
+      return {
+        status: 'stopped',
+        error: 'out_of_time',
+        summary: 'The time for this step ran out before the task was finished.',
+      }
+    const shown = await showScreen(run)
+    if ('status' in shown) return shown
+    if (run.turn === 1) rowsBefore = screen.current().elements
+    const notes = await run.attempt(() => appNotes(screen.current()), '')
+    messages.push({ role: 'user', content: [...(await lead), ...textBlocks(notes), ...shown] })
+
+    const content = await askModel(run, messages)
+    if ('status' in content) return content
+    const uses = usesOf(content)
+    const say = stripLedgerMarkers(content.map(({ text }) => textOr(text, '')).join(' '))
+    const results: ToolResult[] = []
+    const ending = await answerAll(uses, results).finally(() =>
+      report(run, turnStartedAt, uses, results, say),
+    )
+    if (ending) return ending
+    // What the model saw is as old as its turn, even when no act has changed it.
+    if (screen.current() === run.shown?.observation) screen.outdate()
+    if (uses.length === 0) return unresolvedEnding(run, say || 'The model stopped without finishing.')
+    messages.push({
+      role: 'assistant',
+      content: content.filter(({ type, text }) => type !== 'text' || trimmedText(text)) as Blocks,
+    })
+    lead = uses.map(({ id, toolset_name }, place) => ({
+      type: 'tool_result',
+      tool_use_id: id,
+      ...presentFields({ toolset_name }),
+      ...results[place],
+    }))
+  }
+  return { status: 'stopped', summary: `Stopped after ${turnLimit} turns without finishing the task.` }
+}

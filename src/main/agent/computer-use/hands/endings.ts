@@ -1,0 +1,40 @@
+import type { GuideElement } from '../../../../shared/desktop/guide-element.ts'
+import type { JsonObject } from '../../../../shared/util/json.ts'
+import { OBSERVE_MEMBERS } from '../toolset/members.ts'
+import { evaluateFinishChecks, parseFinishInput } from './finish.ts'
+import type { Run } from './run.ts'
+import type { Ending } from './show-screen.ts'
+
+const READING_ACTS = [...OBSERVE_MEMBERS, 'wait_for', 'assert', 'dom_snapshot', 'highlight']
+
+/** The model gave up. Unless some act of it worked, that is a failure and not a partial success. */
+export function unresolvedEnding({ receipts }: Run, summary: string): Ending {
+  const refusal = receipts.findLast(({ error }) => error?.startsWith('gate-deny'))?.error
+  if (refusal) return { status: 'failed', error: 'gate_denied', summary: `${summary} (${refusal})` }
+  const worked = receipts.some(({ action, error }) => !error && !READING_ACTS.includes(action))
+  return worked && !receipts.at(-1)?.error
+    ? { status: 'done', summary, unresolved: true }
+    : { status: 'failed', error: 'hands_unresolved', summary }
+}
+
+/** `missed` is what the finish claimed and the screen does not show. */
+export async function judgeFinish(
+  run: Run,
+  input: JsonObject,
+  rowsBefore: readonly GuideElement[],
+): Promise<{ ending: Ending; missed?: string }> {
+  const { wrapUp: summary, checks, script } = parseFinishInput(input)
+  if (input.unresolved === true) return { ending: unresolvedEnding(run, summary) }
+  const verdict =
+    checks.length > 0
+      ? evaluateFinishChecks(checks, rowsBefore, (await run.screen.observe()).elements)
+      : undefined
+  // A script that the model wrote may run only after a hosted verdict, so it proves nothing here.
+  const missed = verdict && !verdict.ok ? verdict.read : script && 'the script was not run'
+  return missed
+    ? {
+        ending: { status: 'done', summary: `${summary} (not confirmed: ${missed})`, unresolved: true },
+        missed,
+      }
+    : { ending: { status: 'done', summary } }
+}

@@ -1,0 +1,115 @@
+import { vi } from 'vitest'
+import type { GuideElement } from '../../../../shared/desktop/guide-element.ts'
+import type { JsonObject } from '../../../../shared/util/json.ts'
+import type { HandsQuestion, HandsRequest } from '../../tools/hands-contract.ts'
+import type { ActOutcome, Capture, MainHandsDeps } from './deps.ts'
+import { createMainHands } from './main-hands.ts'
+
+export const row = (
+  index: number,
+  tag: string,
+  label: string,
+  more: Partial<GuideElement> = {},
+): GuideElement => ({
+  index,
+  tag,
+  label,
+  bbox: { x: 0, y: index * 20, w: 100, h: 20 },
+  inViewport: true,
+  target: { id: label },
+  ...more,
+})
+
+export const use = (name: string, input: JsonObject = {}) => ({
+  type: 'tool_use',
+  id: `call_${name}`,
+  name,
+  input,
+})
+export const sequence = (...steps: JsonObject[]) => use('act_sequence', { steps })
+export const FINISH = use('finish', { wrap_up: 'Done.' })
+
+/** The hands on a chat window that is twice as large as the model's picture of it. Each turn is a list of tool uses. */
+export function handsOnFakeScreen(turns: JsonObject[][], overrides: Partial<MainHandsDeps> = {}) {
+  const screen = {
+    capture: {
+      frontApp: 'Chat',
+      elements: [row(0, 'textfield', 'Message'), row(1, 'button', 'Send')],
+    } as Partial<Capture>,
+    draft: '',
+    /** The inputs that reached the screen. */
+    inputs: [] as JsonObject[],
+    /** The executor's answers to the next inputs, in place of success. */
+    refusals: [] as ActOutcome[],
+  }
+  async function act({
+    observationId: _id,
+    requireObservation: _required,
+    ...input
+  }: JsonObject): Promise<ActOutcome> {
+    const refusal = screen.refusals.shift()
+    if (refusal && !refusal.ok) return refusal
+    screen.inputs.push(input)
+    if (input.action === 'type') screen.draft += input.text
+    if (input.action === 'key') screen.draft = ''
+    return { ok: true }
+  }
+  const requests: { role: string; content: JsonObject[] }[][] = []
+  let clock = 0
+  const deps = {
+    capture: vi.fn<MainHandsDeps['capture']>(async () => ({
+      ok: true,
+      screenshot: 'AAAA',
+      width: 2048,
+      height: 1280,
+      ...screen.capture,
+    })),
+    execAction: (input) => act({ ...input }),
+    axAction: (input) => act({ ...input }),
+    async toolsetCall({ toolUse: { id, name, input } }) {
+      const exec = await act({ action: name, ...input })
+      return {
+        result: { type: 'tool_result', tool_use_id: id, toolset_name: 'computer', content: 'ok' },
+        exec,
+      }
+    },
+    toolsetSignal: vi.fn(),
+    dangerConsent: vi.fn(),
+    endConsent: vi.fn(),
+    cancelInput: vi.fn(),
+    standingApprovals: () => [],
+    focusedReadback: async () => ({
+      none: false,
+      role: 'AXTextField',
+      subrole: '',
+      autocomplete: false,
+      value: screen.draft,
+    }),
+    normalizeFrame: async () => ({ ok: true, base64: 'BBBB', width: 1024, height: 640 }),
+    frameStore: { putFrame: () => 'fr_1', resolveFrame: () => null },
+    turnClient: {
+      prepareFrame() {},
+      async stream({ messages }) {
+        requests.push(structuredClone(messages))
+        return { success: true, content: turns[requests.length - 1] ?? [use('screenshot')] } as never
+      },
+    },
+    userBrowser: async () => '',
+    defaultApps: () => ({}),
+    atlasKnowledge: async () => null,
+    setInputSignal: () => () => {},
+    trace() {},
+    now: () => clock++,
+  } satisfies Partial<MainHandsDeps>
+
+  const ask = vi.fn(async (_question: HandsQuestion) => true)
+  const stop = new AbortController()
+  const run = (effect: 'read' | 'change' | 'send' = 'change', more: Partial<HandsRequest> = {}) => {
+    const step = { ask_id: 'a', id: 's', confirmed: false, effect }
+    const request = { askId: 'a', turnId: 's', task: 'the task', step, signal: stop.signal, ...more }
+    return createMainHands({ ...deps, ...overrides } as MainHandsDeps).run(request, ask)
+  }
+  /** What the model was sent last, in the given turn. */
+  const toldIn = (turn: number) => JSON.stringify(requests[turn - 1]?.at(-1))
+  return { screen, deps, ask, stop, run, requests, toldIn }
+}

@@ -1,0 +1,209 @@
+import { describe, expect, test, vi } from 'vitest'
+import { STOPPED_SUMMARY } from '../../tools/hands-receipt.ts'
+import { FINISH, handsOnFakeScreen, row, sequence, use } from './hands.testing.ts'
+
+const TYPE = { op: 'ax_type', index: 0, text: 'hello' }
+const RETURN = { op: 'key', text: 'return' }
+const HELD = { ok: false, danger: 'publish', label: 'Message' }
+const actionsOf = (inputs: { action?: unknown }[]) => inputs.map(({ action }) => action)
+
+describe('consent', () => {
+  test('shows the text before it sends, and ends on a no with the draft in place', async () => {
+    const { run, ask, screen } = handsOnFakeScreen([[sequence(TYPE, RETURN), FINISH]])
+    ask.mockResolvedValue(false)
+    expect(await run('send')).toMatchObject({ status: 'needs_user', heldQuestion: { kind: 'post' } })
+    expect(ask.mock.calls).toEqual([[{ kind: 'post', question: 'Should I send this? "hello"' }]])
+    expect(actionsOf(screen.inputs)).toEqual(['type'])
+  })
+
+  test('asks once when the executor holds the act that the user has just approved', async () => {
+    const { run, ask, screen, deps } = handsOnFakeScreen([[sequence(TYPE, RETURN), FINISH]])
+    screen.refusals = [{ ok: true }, HELD]
+    expect((await run('read')).status).toBe('done')
+    expect(ask).toHaveBeenCalledTimes(1)
+    expect(deps.dangerConsent).toHaveBeenCalledExactlyOnceWith('Message', { allowMoney: false })
+    expect(actionsOf(screen.inputs)).toEqual(['type', 'key'])
+  })
+
+  test('asks again when the approved send turns out to be a payment', async () => {
+    const { run, ask, screen } = handsOnFakeScreen([[sequence(TYPE, RETURN), FINISH]])
+    screen.refusals = [{ ok: true }, { ...HELD, danger: 'money' }]
+    await run('send')
+    expect(ask.mock.calls.map(([{ kind }]) => kind)).toEqual(['post', 'money'])
+  })
+
+  test('asks for each of two identical sends', async () => {
+    const { run, ask, deps } = handsOnFakeScreen([[sequence(TYPE, RETURN, TYPE, RETURN), FINISH]])
+    await run('send')
+    expect(ask).toHaveBeenCalledTimes(2)
+    expect(deps.endConsent).toHaveBeenCalledTimes(2)
+  })
+
+  test('does not ask again when the approved click was refused as stale and is retried', async () => {
+    const click = use('left_click', { coordinate: [5, 5] })
+    const { run, ask, screen } = handsOnFakeScreen([[click], [click, FINISH]])
+    screen.refusals = [HELD, { ok: false, captureRequired: true }, HELD]
+    await run()
+    expect(ask).toHaveBeenCalledTimes(1)
+    expect(screen.inputs).toHaveLength(1)
+  })
+
+  test.each([
+    ['the draft was edited', { draft: 'something else' }],
+    ['another app came to the front', { capture: { frontApp: 'Mail' } }],
+  ])('presses nothing after a yes when %s meanwhile', async (_name, change) => {
+    const { run, ask, screen } = handsOnFakeScreen([[sequence(TYPE, RETURN)], [FINISH]])
+    ask.mockImplementation(async () => !!Object.assign(screen, change))
+    await run('send')
+    expect(actionsOf(screen.inputs)).toEqual(['type'])
+  })
+
+  test.each([
+    ['a password field', { ...TYPE, index: 7 }, undefined, 'P5'],
+    ['a secret', { ...TYPE, text: `ghp_${'a1B2'.repeat(9)}` }, undefined, 'P6'],
+    [
+      'a send that the user ruled out, even when it is marked as navigation',
+      { ...RETURN, navigation: true },
+      'send',
+      'P4',
+    ],
+  ])('refuses %s without a question', async (_name, step, stop_before, rule) => {
+    const giveUp = use('finish', { wrap_up: 'No.', unresolved: true })
+    const { run, ask, screen } = handsOnFakeScreen([[sequence(step)], [giveUp]])
+    screen.capture.elements = [
+      ...screen.capture.elements!,
+      row(7, 'textfield', 'Password', { ax: { subrole: 'AXSecureTextField' } }),
+    ]
+    const result = await run('send', {
+      step: { ask_id: 'a', id: 's', confirmed: false, effect: 'send', stop_before },
+    })
+    expect(result).toMatchObject({
+      status: 'failed',
+      error: 'gate_denied',
+      summary: expect.stringContaining(`gate-deny ${rule}`),
+    })
+    expect([ask.mock.calls, screen.inputs]).toEqual([[], []])
+  })
+})
+
+describe('aiming', () => {
+  test("scales the model's coordinates to the capture, and refuses one outside its picture", async () => {
+    const clicks = [
+      use('left_click', { coordinate: [100, 50] }),
+      sequence({ op: 'click', coordinate: [1023, 639] }),
+    ]
+    const { run, screen } = handsOnFakeScreen([
+      clicks,
+      [use('left_click', { coordinate: [1024, 0] })],
+      [FINISH],
+    ])
+    await run()
+    expect(screen.inputs.map(({ coordinate }) => coordinate)).toEqual([
+      [200, 100],
+      [2046, 1278],
+    ])
+  })
+
+  test('follows a row whose index changed after an earlier act of the sequence', async () => {
+    const { run, screen, deps } = handsOnFakeScreen([
+      [sequence({ op: 'ax_click', index: 0 }, { op: 'ax_click', index: 1 }), FINISH],
+    ])
+    vi.mocked(deps.capture).mockResolvedValueOnce({
+      ok: true,
+      screenshot: '',
+      width: 1,
+      height: 1,
+      ...screen.capture,
+    })
+    screen.capture = {
+      frontApp: 'Chat',
+      elements: [row(0, 'link', 'Help'), row(1, 'button', 'Delete'), row(2, 'button', 'Send')],
+    }
+    await run()
+    expect(screen.inputs.map(({ index }) => index)).toEqual([0, 2])
+  })
+
+  test('does not press Return when the field does not hold the typed text', async () => {
+    const focusedReadback = async () => ({
+      none: false,
+      role: 'AXTextField',
+      subrole: '',
+      autocomplete: false,
+      value: 'he',
+    })
+    const { run, screen, toldIn } = handsOnFakeScreen([[sequence(TYPE, RETURN), FINISH], [FINISH]], {
+      focusedReadback,
+    })
+    await run('send')
+    expect(actionsOf(screen.inputs)).toEqual(['type'])
+    expect(toldIn(2)).toMatch(/not_typed.*an earlier call of this turn failed/)
+  })
+})
+
+describe('endings', () => {
+  test('ends with a question when the user has switched to another app', async () => {
+    const { run, screen, deps, requests } = handsOnFakeScreen([[sequence(TYPE)]])
+    vi.mocked(deps.capture).mockResolvedValueOnce({
+      ok: true,
+      screenshot: '',
+      width: 1,
+      height: 1,
+      ...screen.capture,
+    })
+    screen.capture = { frontApp: 'Mail' }
+    screen.refusals = [{ ok: false, focusChanged: true }]
+    expect(await run()).toMatchObject({
+      status: 'needs_user',
+      summary: expect.stringContaining('You switched to Mail'),
+    })
+    expect(requests).toHaveLength(1)
+  })
+
+  test('does not ask the model while a system dialog is on screen', async () => {
+    const { run, deps, requests } = handsOnFakeScreen([[FINISH]])
+    const systemDialog = { kind: 'permission', line: 'A dialog.' }
+    vi.mocked(deps.capture).mockResolvedValueOnce({
+      ok: true,
+      screenshot: '',
+      width: 1,
+      height: 1,
+      systemDialog,
+    })
+    expect((await run()).status).toBe('done')
+    expect([vi.mocked(deps.capture).mock.calls.length, requests.length]).toEqual([2, 1])
+  })
+
+  test('refuses a finish whose checks do not hold once, and then reports it as unresolved', async () => {
+    const finish = use('finish', { wrap_up: 'Sent.', checks: [{ label: 'Send', state: 'appears' }] })
+    const { run, toldIn } = handsOnFakeScreen([[finish], [finish]])
+    expect(await run()).toMatchObject({ status: 'done', unresolved: true })
+    expect(toldIn(2)).toContain('1 before, 1 after, did not hold')
+  })
+
+  test.each([
+    [0, 1],
+    [99, 40],
+  ])('stops a run with maxSteps %i after %i turns', async (maxSteps, turns) => {
+    const { run } = handsOnFakeScreen([])
+    expect(await run('read', { maxSteps })).toMatchObject({
+      status: 'stopped',
+      summary: expect.stringContaining(`after ${turns} turns`),
+    })
+  })
+
+  test('ends at once on a stop, although the executor never answers', async () => {
+    const { run, stop, deps } = handsOnFakeScreen([[sequence(TYPE, RETURN)]], {
+      axAction: () => new Promise(() => stop.abort()),
+    })
+    expect(await run()).toMatchObject({ status: 'stopped', summary: STOPPED_SUMMARY })
+    expect(deps.cancelInput).toHaveBeenCalledWith('signal-abort')
+    expect(deps.toolsetSignal).toHaveBeenCalledWith({ kind: 'abort' })
+  })
+
+  test('carries out nothing of a reply that broke off', async () => {
+    const stream = async () => ({ success: true, streamFailed: true, content: [sequence(TYPE)] }) as never
+    const { run, screen } = handsOnFakeScreen([], { turnClient: { stream, prepareFrame() {} } })
+    expect(await run()).toMatchObject({ status: 'failed', error: 'model_failed' })
+    expect(screen.inputs).toEqual([])
+  })
+})

@@ -1,0 +1,124 @@
+import { expect, test } from 'vitest'
+import { formatDomSnapshotForModel } from './context/dom-snapshot.ts'
+import { userBrowserLine } from './context/user-lines.ts'
+import { evaluateFinishChecks, parseFinishInput } from './finish.ts'
+import { dipPointToCapture, normalizeZoomRect, scaleModelInputToCapture } from './geometry.ts'
+import { row } from './hands.testing.ts'
+import { stripLedgerMarkers } from './ledger-markers.ts'
+import { normalizeSequenceStep, parseAxMenuPath } from './sequence/steps.ts'
+import { findAxElement, normalizeHighlightTargets } from './targets.ts'
+
+const GEOMETRY = { modelW: 1024, modelH: 640, capW: 2048, capH: 1280 }
+
+test('scales a whole-picture region to the whole capture and orders its corners', () => {
+  const scaled = scaleModelInputToCapture({ region: [0, 0, 1024, 640], path: [[1, 2, 9], 'x'] }, GEOMETRY)
+  expect(scaled).toEqual({ region: [0, 0, 2048, 1280], path: [[2, 4, 9], 'x'] })
+  expect(normalizeZoomRect({ region: [300, 200, 100, 50] })).toEqual({ x1: 100, y1: 50, x2: 300, y2: 200 })
+})
+
+test.each([
+  [
+    [-1024, 100],
+    [0, 0],
+  ],
+  [
+    [-512, 420],
+    [1024, 640],
+  ],
+  [[0, 420], null],
+])('maps the desktop point %j onto a scaled display left of the main one', ([x = 0, y = 0], pixels) => {
+  expect(dipPointToCapture([x, y], { x: -1024, y: 100, width: 1024, height: 640 }, GEOMETRY)).toEqual(pixels)
+})
+
+test.each([
+  [{ label: ' save ' }, 2],
+  [{ label: 'save', role: 'AXLink' }, 1],
+  [{ handleId: 'gone', index: 1 }, 1],
+  [{ label: 'Total' }, undefined],
+])('finds the row for %j', (step, index) => {
+  const rows = [
+    row(0, 'text', 'Total', { source: 'pixel' }),
+    row(1, 'link', 'Save As'),
+    row(2, 'button', 'Save'),
+  ]
+  expect(findAxElement(rows, step)?.index).toBe(index)
+})
+
+test('turns highlight regions into fractions and drops a target that names nothing', () => {
+  const targets = [{ note: 'only' }, { index: 0 }, { region: { x: 512, y: 320, w: 900, h: 64 } }]
+  expect(normalizeHighlightTargets(targets, GEOMETRY)).toEqual([
+    { index: 0 },
+    { region: { x: 0.5, y: 0.5, w: 0.5, h: 0.1 } },
+  ])
+})
+
+test.each([
+  [{ type: 'hello' }, { op: 'type', text: 'hello' }],
+  [{ click: { label: 'OK' } }, { op: 'click', label: 'OK' }],
+  [
+    { action: 'key', text: 'a' },
+    { op: 'key', action: 'key', text: 'a' },
+  ],
+  [{ op: 'swipe' }, null],
+])('normalizes the step %j', (raw, step) => {
+  expect(normalizeSequenceStep(raw)).toEqual(step)
+})
+
+test.each([[{ path: 'File -> Export > PDF' }], [{ menu: 'File', submenu: 'Export', item: ' PDF' }]])(
+  'reads the menu path of %j',
+  (input) => {
+    expect(parseAxMenuPath(input)).toEqual(['File', 'Export', 'PDF'])
+  },
+)
+
+test.each([
+  ['a [[RESULT:{"x":"]]}\\""}]] b', 'a b'],
+  ['a [[TASK_STEPS: never closed', 'a'],
+  ['a [[wiki link]] b', 'a [[wiki link]] b'],
+])('strips the markers of %s', (text, stripped) => {
+  expect(stripLedgerMarkers(text)).toBe(stripped)
+})
+
+test.each([
+  ['appears', 0, 1, true],
+  ['appears', 1, 1, false],
+  ['gone', 1, 0, true],
+  ['gone', 0, 0, false],
+])('judges "%s" with %i rows before and %i after', (state, before, after, ok) => {
+  const { checks } = parseFinishInput({
+    checks: [
+      { label: 'milk', state },
+      { label: 'x', state: 'maybe' },
+    ],
+  })
+  const rows = (count: number) => Array(count).fill(row(0, 'textarea', 'Note', { value: 'Oat Milk' }))
+  expect(evaluateFinishChecks(checks, rows(before), rows(after)).ok).toBe(ok)
+})
+
+test("lists each of the browser's pages once, without its query, and the one that the task names first", async () => {
+  const tabs = [
+    { title: 'News', url: 'https://a.org/?token=1' },
+    { url: 'https://a.org/?token=2' },
+    { title: 'Invoices', url: 'https://b.org/' },
+  ]
+  const text = await userBrowserLine(
+    async () => 'Firefox',
+    async () => tabs,
+    'find my invoices',
+  )
+  expect(text.split('\n').slice(2)).toEqual([
+    expect.stringMatching(/^- Invoices/),
+    expect.stringMatching(/^- News — [^?]+$/),
+  ])
+})
+
+test('keeps a DOM snapshot within its limit', () => {
+  const nodes = Array.from({ length: 200 }, (_, nodeId) => ({
+    nodeId: `n${nodeId}`,
+    role: 'link',
+    label: 'x'.repeat(200),
+  }))
+  const text = formatDomSnapshotForModel({ title: 'T', nodes })
+  expect(text).toMatch(/^DOM SNAPSHOT "T" \(200 nodes\)\n\[n0\] link "x{80}"\n/)
+  expect(text.length).toBeLessThanOrEqual(6000)
+})

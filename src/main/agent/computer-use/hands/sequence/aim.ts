@@ -1,0 +1,69 @@
+import type { GuideElement } from '../../../../../shared/desktop/guide-element.ts'
+import { trimmedText } from '../../../../../shared/util/cut-text.ts'
+import { isPoint, type Point } from '../../toolset/members.ts'
+import { dipPointToCapture, displayBoundsOfCapture } from '../geometry.ts'
+import type { Run } from '../run.ts'
+import { centreOf, findAxElement, rowByLabel, sameRowIn, stableHandleCoordinate } from '../targets.ts'
+import type { SequenceStep } from './steps.ts'
+
+/** A row of the current observation, or a point in capture pixels with the row that lies there. */
+export type Aim = { row: GuideElement; point?: undefined } | { row?: GuideElement; point: Point }
+
+function atDesktopPoint({ screen }: Run, dip: Point | null, row?: GuideElement): Aim | null {
+  const { capture } = screen.current()
+  const bounds = displayBoundsOfCapture(capture)
+  const size = { capW: capture.width ?? 0, capH: capture.height ?? 0 }
+  const point = dip && bounds && size.capW > 0 ? dipPointToCapture(dip, bounds, size) : null
+  return point && { point, row }
+}
+
+function rowAt({ screen }: Run, [x, y]: Point): GuideElement | undefined {
+  const { capture, elements } = screen.current()
+  const bounds = displayBoundsOfCapture(capture)
+  if (!bounds || !capture.width || !capture.height) return undefined
+  const [left, top] = [
+    bounds.x + (x * bounds.width) / capture.width,
+    bounds.y + (y * bounds.height) / capture.height,
+  ]
+  return elements
+    .filter(({ bbox }) => left >= bbox.x && left < bbox.x + bbox.w && top >= bbox.y && top < bbox.y + bbox.h)
+    .sort((a, b) => a.bbox.w * a.bbox.h - b.bbox.w * b.bbox.h)[0]
+}
+
+/** Finds a label that no accessibility row has among the text that is read from the pixels. */
+async function resolveVisualFallback(run: Run, label: string): Promise<Aim | null> {
+  const { elements } = run.screen.current()
+  const pixelRows = elements.filter(({ source }) => source === 'pixel')
+  const known = rowByLabel(pixelRows, label)
+  if (known) return centreAim(run, known)
+  const read = await run.attempt(
+    () => run.deps.pixelRows({ axRows: elements.length - pixelRows.length }),
+    null,
+  )
+  const found = rowByLabel(read ?? [], label)
+  return found ? atDesktopPoint(run, centreOf(found)) : null
+}
+
+export const centreAim = (run: Run, row: GuideElement): Aim | null =>
+  atDesktopPoint(run, centreOf(row.bbox), row)
+
+export const aimOfRow = (run: Run, row: GuideElement): Aim | null =>
+  row.source === 'pixel' ? centreAim(run, row) : { row }
+
+/** An index names a row of the list that the model saw, which a newer list may number differently. */
+export async function resolveAim(run: Run, step: SequenceStep): Promise<Aim | null> {
+  const { elements } = run.screen.current()
+  const { handleId, rowId, index, role, coordinate } = step
+  const label = trimmedText(step.label)
+  if (isPoint(coordinate) && index === undefined) return { point: coordinate, row: rowAt(run, coordinate) }
+
+  const seen = findAxElement(run.shown?.observation.elements ?? [], { handleId, rowId, index })
+  const row = seen ? sameRowIn(elements, seen) : findAxElement(elements, { handleId, rowId, label, role })
+  if (row) return aimOfRow(run, row)
+  if (seen) return null
+  if (typeof handleId === 'string') {
+    const resolved = await run.attempt(() => run.deps.resolveStableHandle(handleId), { ok: false })
+    if (resolved.ok) return atDesktopPoint(run, stableHandleCoordinate(resolved))
+  }
+  return label ? resolveVisualFallback(run, label) : null
+}

@@ -1,0 +1,146 @@
+/** The acts of a sequence that send pointer or keyboard input. */
+import { trimmedText } from '../../../../../shared/util/cut-text.ts'
+import { textOr } from '../../../../../shared/util/json.ts'
+import { sleepAbortable } from '../../../../../shared/util/sleep-abortable.ts'
+import type { FocusedElement } from '../../../../desktop/accessibility/focused-element.ts'
+import { controlOfElement } from '../../../../safety/gate/facts/observed.ts'
+import { fieldKind } from '../../../../safety/gate/facts/roles.ts'
+import type { HandsQuestion } from '../../../tools/hands-contract.ts'
+import { fieldId, readBack } from '../../keys/read-back.ts'
+import type { ToolsetExecInput } from '../../toolset/computer-toolset.ts'
+import { noteOutcome, performWithConsent } from '../consent.ts'
+import type { ActOutcome } from '../deps.ts'
+import { sameRowIn } from '../targets.ts'
+import { type Aim, aimOfRow, centreAim, resolveAim } from './aim.ts'
+import { judgeStep, NOT_APPROVED } from './judge-step.ts'
+import { DONE, failure, refreshRows, type Sequence, type StepFailure, type StepResult } from './sequence.ts'
+import type { SequenceStep } from './steps.ts'
+
+const SCROLL_AMOUNT = 5
+const DIRECTIONS = ['up', 'down', 'left', 'right']
+
+const NO_TARGET = failure('no_target', 'No such control is on the screen.')
+const CHANGED_MEANWHILE = failure(
+  'screen_changed',
+  'The screen changed while the user was asked; nothing was pressed.',
+)
+
+type Input = ToolsetExecInput | { action: 'press' | 'type'; index: number; text?: string }
+
+async function send(sequence: Sequence, input: Input, approved?: HandsQuestion): Promise<StepResult> {
+  const { run } = sequence
+  const { deps, screen } = run
+  const call = () => {
+    const { guard } = screen.current()
+    return 'index' in input ? deps.axAction({ ...input, ...guard }) : deps.execAction({ ...input, ...guard })
+  }
+  const typed = input.action === 'type' ? input.text : undefined
+  const perform = () => run.attempt<ActOutcome>(call, { ok: false })
+  const outcome = await performWithConsent(run, perform, (result) => result, { approved, typed })
+  const error = noteOutcome(run, input.action === 'press' ? 'click' : input.action, outcome)
+  if (error)
+    return run.held
+      ? NOT_APPROVED
+      : failure(error.startsWith('gate-deny') ? 'gate_denied' : 'act_failed', error)
+  sequence.inputEmitted = true
+  return DONE
+}
+
+const readFocus = ({ run }: Sequence) => run.attempt(run.deps.focusedReadback, null)
+
+async function aimAt(sequence: Sequence, step: SequenceStep): Promise<Aim | StepFailure> {
+  // A coordinate is checked against the screenshot that it was read from, so that observation must stay.
+  const stale = step.coordinate === undefined ? await refreshRows(sequence) : undefined
+  return stale ?? (await resolveAim(sequence.run, step)) ?? NO_TARGET
+}
+
+/** The user may take long to answer, and may use the computer meanwhile. The yes holds only for what they were asked. */
+async function isAsAsked(sequence: Sequence, focused: FocusedElement | null): Promise<boolean> {
+  if (await refreshRows(sequence, 'observe')) return false
+  const now = await readFocus(sequence)
+  return !focused || (!!now && fieldId(now) === fieldId(focused) && now.value === focused.value)
+}
+
+/** Judges an act, and after a question finds its target again. */
+async function approve(
+  sequence: Sequence,
+  step: SequenceStep,
+  aim?: Aim,
+): Promise<StepFailure | { ok: true; aim?: Aim; approved?: HandsQuestion }> {
+  const { run } = sequence
+  const focused = aim ? null : await readFocus(sequence)
+  const verdict = await judgeStep(sequence, step, { targetEl: aim?.row, focused })
+  if (!verdict.ok) return verdict
+  if (!verdict.approved || aim?.point) return { ...verdict, aim }
+  if (await isAsAsked(sequence, focused)) {
+    if (!aim) return verdict
+    const row = sameRowIn(run.screen.current().elements, aim.row)
+    const again = row && aimOfRow(run, row)
+    if (again) return { ...verdict, aim: again }
+  }
+  run.questions.spend(verdict.approved)
+  run.deps.endConsent()
+  return CHANGED_MEANWHILE
+}
+
+const clickOn = ({ row, point }: Aim): Input =>
+  point ? { action: 'left_click', coordinate: point } : { action: 'press', index: row.index }
+
+export async function click(sequence: Sequence, step: SequenceStep): Promise<StepResult> {
+  const aim = await aimAt(sequence, step)
+  if ('code' in aim) return aim
+  const verdict = await approve(sequence, step, aim)
+  return verdict.ok ? send(sequence, clickOn(verdict.aim ?? aim), verdict.approved) : verdict
+}
+
+export async function key(sequence: Sequence, step: SequenceStep): Promise<StepResult> {
+  const text = trimmedText(step.text ?? step.key)
+  if (!text) return failure('bad_step', 'key needs a key in `text`.')
+  const verdict = await approve(sequence, step)
+  return verdict.ok ? send(sequence, { action: 'key', text }, verdict.approved) : verdict
+}
+
+async function verifyTyped(sequence: Sequence, text: string): Promise<StepResult> {
+  const sleep = (ms: number) => sleepAbortable(ms, sequence.run.request.signal)
+  const { pass, observed } = await readBack({ focused: () => readFocus(sequence), sleep }, text, false)
+  if (pass === false) return failure('not_typed', observed)
+  return pass ? DONE : { ok: true, verified: false, note: observed }
+}
+
+export async function type(sequence: Sequence, step: SequenceStep): Promise<StepResult> {
+  const text = textOr(step.text, '')
+  if (!text) return failure('bad_step', 'The text is empty.')
+  const hasTarget = ['index', 'label', 'handleId', 'rowId', 'coordinate'].some(
+    (field) => step[field] !== undefined,
+  )
+  const aimed = hasTarget ? await aimAt(sequence, step) : undefined
+  if (aimed && 'code' in aimed) return aimed
+  const verdict = await approve(sequence, step, aimed)
+  if (!verdict.ok) return verdict
+  const { aim, approved } = verdict
+
+  const clicked = aim?.point && (await send(sequence, clickOn(aim)))
+  if (clicked && !clicked.ok) return clicked
+  const index = aim && !aim.point && { index: aim.row.index }
+  const typed = await send(sequence, { action: 'type', text, ...index }, approved)
+  if (!typed.ok) return typed
+  const field = aim?.row ? controlOfElement(aim.row) : await readFocus(sequence)
+  if (fieldKind(field?.role, field?.subrole) !== 'search') sequence.filledText = text
+  // A line break or a tab may have submitted the text or moved the focus.
+  return /[\n\t]/.test(text)
+    ? { ok: true, verified: false, note: 'not read back' }
+    : verifyTyped(sequence, text)
+}
+
+export async function scroll(sequence: Sequence, step: SequenceStep): Promise<StepResult> {
+  const scroll_direction = DIRECTIONS.find((direction) => direction === step.direction) ?? 'down'
+  const { run } = sequence
+  const aim = await resolveAim(run, step)
+  const coordinate = aim?.point ?? (aim && centreAim(run, aim.row)?.point)
+  return send(sequence, {
+    action: 'scroll',
+    scroll_direction,
+    scroll_amount: SCROLL_AMOUNT,
+    ...(coordinate && { coordinate }),
+  })
+}

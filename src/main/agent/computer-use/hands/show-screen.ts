@@ -1,0 +1,71 @@
+import type { TurnMessage } from '../../../../shared/backend/protocol/computer-turn.ts'
+import { sleepAbortable } from '../../../../shared/util/sleep-abortable.ts'
+import type { HandsResult } from '../../tools/hands-contract.ts'
+import { storeFrame, TURN_LONG_EDGE } from './frames.ts'
+import type { Run } from './run.ts'
+import type { Observation } from './run-screen.ts'
+
+const CAPTURE_ATTEMPTS = 3
+const CAPTURE_RETRY_MS = 200
+const DIALOG_WAIT_MS = 45_000
+const DIALOG_POLL_MS = 400
+
+export type Ending = Omit<HandsResult, 'receipts' | 'lastFrameRef'>
+
+export const needsUser = (question: string, choices?: string[]): Ending => ({
+  status: 'needs_user',
+  summary: question,
+  heldQuestion: { question, ...(choices?.length && { choices }) },
+})
+
+/** Retries a failed capture, and waits while a system dialog is on screen for the user to answer. */
+async function observePatiently(run: Run): Promise<Observation> {
+  const { deps, screen, request } = run
+  const startedAt = deps.now()
+  let observation = await screen.fresh()
+  for (let failures = 1; ; observation = await screen.observe()) {
+    const { ok, screenDenied, systemDialog } = observation.capture
+    const waitsForDialog =
+      ok && !!systemDialog && systemDialog.kind !== 'credential' && deps.now() - startedAt < DIALOG_WAIT_MS
+    if (!waitsForDialog && (ok || screenDenied || failures++ >= CAPTURE_ATTEMPTS)) return observation
+    const pauseMs = waitsForDialog ? DIALOG_POLL_MS : CAPTURE_RETRY_MS
+    await sleepAbortable(pauseMs, request.signal)
+    run.waitedMs += pauseMs
+  }
+}
+
+/** Observes the screen for a turn. Returns what the model is shown, or how the run ends when it cannot go on. */
+export async function showScreen(run: Run): Promise<TurnMessage['content'] | Ending> {
+  const { deps, request, shown } = run
+  const observation = await observePatiently(run)
+  const { capture, app, url } = observation
+  if (capture.screenDenied)
+    return {
+      status: 'failed',
+      error: 'screen_denied',
+      summary: 'Screen recording is not allowed for Jarn, so nothing can be seen.',
+    }
+  if (!capture.ok)
+    return {
+      status: 'failed',
+      error: 'capture_failed',
+      summary: `The screen could not be read (${capture.error ?? 'no answer'}).`,
+    }
+  if (capture.systemDialog) return needsUser(capture.systemDialog.line)
+  if (run.lostFront && shown && shown.observation.app !== app)
+    return needsUser(`You switched to ${app}, so I stopped. Should I go on in ${shown.observation.app}?`)
+  run.lostFront = false
+
+  const frame = await run.attempt(() => storeFrame(deps, request.askId, capture, TURN_LONG_EDGE), undefined)
+  run.shown = { observation, frame }
+  const heading = [
+    `Front app: ${app || 'unknown'}`,
+    url && `Page: ${url}`,
+    frame && `Screenshot: ${frame.modelW}x${frame.modelH}`,
+  ]
+  const text = { type: 'text', text: [...heading, capture.axText].filter(Boolean).join('\n') }
+  if (!frame) return [text]
+  run.lastFrameRef = frame.ref
+  deps.turnClient?.prepareFrame(frame.ref)
+  return [{ type: 'frame', id: frame.ref }, text]
+}

@@ -1,0 +1,17 @@
+import type { Capture } from './deps.ts'
+import { storeFrame, ZOOM_LONG_EDGE } from './frames.ts'
+import type { ZoomRect } from './geometry.ts'
+import type { Run } from './run.ts'
+
+/** Stores an enlarged part of the screen. `rect` is in capture pixels. */
+export async function executeZoom(
+  { deps, request, attempt }: Run,
+  rect: ZoomRect,
+): Promise<{ ok: true; frameRef: string } | { ok: false; error: string }> {
+  const capture = await attempt<Capture>(() => deps.zoomCapture(rect, { maxWidth: ZOOM_LONG_EDGE }), {
+    ok: false,
+  })
+  if (!capture.ok) return { ok: false, error: capture.error || 'zoom_capture_failed' }
+  const frame = await attempt(() => storeFrame(deps, request.askId, capture, ZOOM_LONG_EDGE), undefined)
+  return frame ? { ok: true, frameRef: frame.ref } : { ok: false, error: 'zoom_store_failed' }
+}

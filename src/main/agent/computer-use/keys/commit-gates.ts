@@ -1,0 +1,160 @@
+/** Decides whether a press that may send, submit or pay goes ahead, and asks the user where needed. */
+import { isAssistantApp } from '../../../../shared/loop/plan/own-assistant.ts'
+import { ellipsize } from '../../../../shared/util/cut-text.ts'
+import type { LoopGateInput } from '../../../safety/gate/act-request.ts'
+import { inferCommitEffectFromLabel } from '../../../safety/gate/facts/commit-labels.ts'
+import { fieldKind } from '../../../safety/gate/facts/roles.ts'
+import { type GateControl, isCommitEffect } from '../../../safety/gate/facts/vocabulary.ts'
+import type { Halt, KeysDeps, KeysFront, KeysRunOptions, KeysWindow } from './deps.ts'
+import { describeFocused, type FocusedField, fieldId, POLL_MS } from './read-back.ts'
+
+const TEXT_SHOWN = 300
+const REFRONT_TRIES = 10
+const NAVIGATION_LABEL = /\b(?:address|url|search|jump to|go to|find)\b/i
+const MAKES_OR_SHOWS = /^(?:new|show|view|open|hide|expand|collapse|compose)\b/i
+
+interface CommitDecision {
+  ok: boolean
+  asked?: boolean
+  /** The step's earlier confirmation covers this press. */
+  covered?: boolean
+  /** The loop gate decides, and asks `question` if it wants one. */
+  deferred?: boolean
+  question?: string
+}
+
+export interface Press {
+  /** Names the press in questions and stop lines. */
+  what: string
+  act: LoopGateInput
+  field: FocusedField | null
+  /** The press sends what the field holds. */
+  composer: boolean
+  navigation: boolean
+  control?: GateControl
+}
+
+export function isNavigationField(field: FocusedField | null): boolean {
+  const { role, subrole, label = '' } = field ?? {}
+  return fieldKind(role, subrole) === 'search' || (role === 'AXTextField' && NAVIGATION_LABEL.test(label))
+}
+
+const onlyMakesOrShows = (control: GateControl) =>
+  MAKES_OR_SHOWS.test(control.label ?? '') && !inferCommitEffectFromLabel(control)
+
+export function createCommitGates(deps: KeysDeps, options: KeysRunOptions, pin: KeysFront) {
+  const { effect, confirm, signal } = options
+  const app = pin.name
+  const isGated = isCommitEffect(effect)
+  let hasCovered = false
+  /** Set when a question was put, until `backInFront` has checked that nothing moved meanwhile. */
+  let answered: { window: KeysWindow | null } | undefined
+
+  async function pinnedWindow(): Promise<KeysWindow | null> {
+    const first = await deps.frontWindowId()
+    const second = first && (await deps.pinInFront(pin)) ? await deps.frontWindowId() : null
+    return second?.id === first?.id && second?.pid === first?.pid ? second : null
+  }
+
+  async function ask(question: string): Promise<CommitDecision> {
+    if (!confirm) return { ok: false }
+    answered = { window: await pinnedWindow() }
+    return { ok: await confirm(question), asked: true }
+  }
+
+  function cover(): CommitDecision | undefined {
+    if (!options.confirmed || !isGated || hasCovered) return undefined
+    hasCovered = true
+    return { ok: true, covered: true }
+  }
+
+  async function mayCommit({ what, field, composer, navigation, control }: Press): Promise<CommitDecision> {
+    const label = (max: number) => (field?.label ? ` (${field.label.slice(0, max)})` : '')
+    const text = ellipsize(field?.value ?? '', TEXT_SHOWN)
+    if (options.ownAssistant && effect !== 'money' && isAssistantApp(app)) return { ok: true }
+    if (composer) {
+      if (field?.value === undefined) return { ok: false }
+      return (
+        (effect !== 'money' && options.trusted && cover()) ||
+        ask(`Send this in ${app}${label(60)}? "${text}"`)
+      )
+    }
+    if (effect === 'money') return ask(`${what} in ${app}? This may pay.`)
+    if (options.trusted || navigation || (control && !isGated && onlyMakesOrShows(control)))
+      return { ok: true }
+    const question = `${what} in ${app}${label(40)}${text && `: "${text}"`}? It may send or submit.`
+    return cover() ?? (deps.gateEnforces() ? { ok: true, deferred: true, question } : ask(question))
+  }
+
+  async function backInFront(field: FocusedField | null): Promise<Halt | undefined> {
+    if (!answered) return undefined
+    const { window } = answered
+    answered = undefined
+    const moved = (why: string) => ({
+      reason: 'focus_moved',
+      observed: `after the yes ${why}; nothing was pressed`,
+    })
+    const isThere = async () =>
+      (await deps.pinInFront(pin)) && (!window || (await deps.frontWindowId())?.id === window.id)
+    let there = await isThere()
+    if (!there && window) {
+      await deps.refront(window).catch(() => {})
+      for (let tries = 0; !there && tries < REFRONT_TRIES && !signal.aborted; tries++) {
+        if (tries > 0) await deps.sleep(POLL_MS, signal)
+        there = await isThere()
+      }
+    }
+    if (!there) return moved(`${app} was no longer in front and could not be brought back`)
+    if (!field || field.none) return undefined
+    const now = await deps.focused()
+    if (!now)
+      return moved(`the focus could not be read, so it is not known to be in ${describeFocused(field)}`)
+    return fieldId(now) === fieldId(field)
+      ? undefined
+      : moved(`focus was in ${describeFocused(now)}, not ${describeFocused(field)}`)
+  }
+
+  /** `decision` is absent for an act that only the loop gate judges, such as typing. */
+  async function gateHolds(
+    { what, act, field }: Pick<Press, 'what' | 'act' | 'field'>,
+    decision?: CommitDecision,
+  ): Promise<Halt | undefined> {
+    const {
+      asked,
+      covered,
+      deferred,
+      question = `${what} in ${app}? It may send or submit.`,
+    } = decision ?? {}
+    const old =
+      asked || deferred
+        ? ({ decision: 'confirm', kind: 'commit' } as const)
+        : ({ decision: 'allow' } as const)
+    const verdict = await deps.judge({ ...act, site: 'keys', old })
+    if (verdict ? verdict.decision === 'allow' : !deferred) return undefined
+    if (verdict?.decision === 'deny')
+      return { reason: 'gate_denied', observed: `${what} refused by the gate (${verdict.why})` }
+
+    const isConfirmedStep =
+      !decision && options.confirmed && isGated && effect !== 'money' && verdict?.why === 'commit'
+    if (!asked && !covered && !isConfirmedStep) {
+      const observed = verdict
+        ? `${what} held by the gate (${verdict.why})`
+        : `${what} held: pressing it may submit`
+      const halt = (await ask(question)).ok ? await backInFront(field) : { reason: 'held', observed }
+      if (halt) return halt
+    }
+    deps.gatePassed()
+    return undefined
+  }
+
+  return {
+    gateHolds,
+
+    async passCommit(press: Press): Promise<Halt | undefined> {
+      const decision = await mayCommit(press)
+      const why = decision.asked ? 'the user did not say yes' : 'it could not be shown to the user'
+      if (!decision.ok) return { reason: 'held', observed: `${press.what} held: ${why}` }
+      return (await backInFront(press.field)) ?? gateHolds(press, decision)
+    },
+  }
+}

@@ -1,0 +1,75 @@
+import type { Effect } from '../../../../shared/loop/plan/vocabulary.ts'
+import type { LoopGateInput } from '../../../safety/gate/act-request.ts'
+import type { GateDecision } from '../../../safety/gate/rules/request.ts'
+import type { KeysMatch, WaitDownloadSpec } from './grammar/records.ts'
+import type { FocusedField } from './read-back.ts'
+import type { KeysElement } from './selectors.ts'
+
+export interface KeysReply {
+  ok: boolean
+  error?: string
+}
+
+export interface KeysFront {
+  name: string
+  bundle: string
+}
+
+export interface KeysWindow {
+  id: number
+  pid: number
+}
+
+/** How a keys step reaches the desktop. A read that fails resolves to null. */
+export interface KeysDeps {
+  front(): Promise<KeysFront | null>
+  /** Whether the app is in front. It is brought back only from behind Jarn's own windows. */
+  pinInFront(app: KeysFront): Promise<boolean>
+  frontWindowId(): Promise<KeysWindow | null>
+  refront(window: KeysWindow): Promise<unknown>
+  title(): Promise<string | null>
+  focused(): Promise<FocusedField | null>
+  elements(): Promise<KeysElement[] | null>
+  clipboard(): Promise<string | null>
+  /** Why no input may be sent now, such as a system dialog or a busy terminal; null when it may. */
+  inputRefusal(action: 'key' | 'type' | 'left_click', text: string): Promise<string | null>
+  key(chord: string): Promise<KeysReply>
+  type(text: string): Promise<KeysReply>
+  paste(text: string): Promise<KeysReply>
+  focusElement(element: KeysElement, match: KeysMatch): Promise<KeysReply>
+  pressElement(element: KeysElement, match: KeysMatch): Promise<KeysReply>
+  dialogFile(path: string, signal: AbortSignal): Promise<KeysReply>
+  waitDownload(
+    options: WaitDownloadSpec & { sinceMs: number; signal: AbortSignal },
+  ): Promise<KeysReply & { path?: string }>
+  /** Null when the gate is off or no step is open. */
+  judge(act: LoopGateInput): Promise<GateDecision | null>
+  gateEnforces(): boolean
+  gatePassed(): void
+  sleep(ms: number, signal: AbortSignal): Promise<unknown>
+  /** The wall clock. */
+  now(): number
+}
+
+export interface KeysRunOptions {
+  effect: Effect
+  signal: AbortSignal
+  /** The actions come from a skill card, not from the planner. */
+  trusted?: boolean
+  /** Return in a text field sends what the field holds. */
+  composes?: boolean
+  chat?: boolean
+  /** The step sends into an AI assistant of the user's, which reaches no other person. */
+  ownAssistant?: boolean
+  confirmed?: boolean
+  /** Resolves to true only for a yes. */
+  confirm?(question: string): Promise<boolean>
+  /** Labels and chords that are never pressed. */
+  never?: readonly string[]
+}
+
+/** Why a run ended early. */
+export interface Halt {
+  reason: string
+  observed: string
+}

@@ -1,0 +1,36 @@
+const KEY_NAMES: ReadonlySet<string> = new Set(
+  'return enter kp_enter tab escape esc space backspace up down left right pageup pagedown'.split(' '),
+)
+const STARTS_WITH_MODIFIER = /^(?:cmd|command|ctrl|control|alt|opt|option|shift|fn|meta|super)\b/
+const ALIASES = new Map(
+  Object.entries({
+    command: 'cmd',
+    '⌘': 'cmd',
+    control: 'ctrl',
+    ctl: 'ctrl',
+    enter: 'return',
+    kp_enter: 'return',
+    option: 'alt',
+    opt: 'alt',
+  }),
+)
+
+/** "Delete", "Home" and "End" are left out, because a press more often means a button of that name. */
+export function looksLikeKeyChord(given: string): boolean {
+  const text = given.trim().toLowerCase()
+  if (text.includes('+') && STARTS_WITH_MODIFIER.test(text)) return true
+  if (text.length === 1) return true
+  const last = text.split(/[+-]/).at(-1) ?? ''
+  return !/\s/.test(text) && (KEY_NAMES.has(last) || /^f(?:[1-9]|1\d|20)$/.test(last))
+}
+
+/** The form in which chords are compared. */
+export function normKey(chord: string): string {
+  const parts = chord
+    .toLowerCase()
+    .replace(/\s/g, '')
+    .split('+')
+    .filter(Boolean)
+    .map((part) => ALIASES.get(part) ?? part)
+  return [...[...new Set(parts.slice(0, -1))].sort(), ...parts.slice(-1)].join('+')
+}

@@ -1,0 +1,68 @@
+import { ellipsize } from '../../../../shared/util/cut-text.ts'
+import type { FocusedElement } from '../../../desktop/accessibility/focused-element.ts'
+
+export const POLL_MS = 100
+const READBACK_TRIES = 8
+/** The helper cuts a longer value, so the typed text may lie past its end. */
+const FOCUSED_VALUE_CAP = 2000
+const SHOWN_MAX = 100
+
+export type FocusedField = Partial<FocusedElement>
+
+export interface ExpectResult {
+  /** Null when the state could not be read. */
+  pass: boolean | null
+  observed: string
+}
+
+export const fieldId = ({ none, role, subrole, label }: FocusedField): string =>
+  none ? 'none' : [role, subrole, label].join('|')
+
+export function describeFocused(field: FocusedField | null): string {
+  if (!field) return 'focus unread'
+  if (field.none) return 'nothing focused'
+  const { role, subrole, label, value } = field
+  return [
+    `${role || 'element'}${subrole && subrole !== role ? `/${subrole}` : ''}`,
+    label && `"${label.slice(0, 40)}"`,
+    value !== undefined && `value "${value.slice(0, 60)}"`,
+  ]
+    .filter(Boolean)
+    .join(' ')
+}
+
+const withoutBlanks = (text: string) => text.normalize('NFKC').replace(/\s|\ufe0f/gu, '')
+const lettersOf = (text: string) =>
+  withoutBlanks(text)
+    .toLowerCase()
+    .replace(/[^\p{L}\p{N}]/gu, '')
+
+/** Apps change case and punctuation as one types, so only a navigation field must hold the text exactly. */
+export function fieldHolds(value: string | undefined, text: string, navigation: boolean): boolean | null {
+  if (value === undefined) return null
+  if (navigation ? value.includes(text) : lettersOf(text) && lettersOf(value).includes(lettersOf(text)))
+    return true
+  if (!navigation && !lettersOf(text)) {
+    // The app may have replaced an emoji or a sign, so only an empty field shows that it did not arrive.
+    if (withoutBlanks(value).includes(withoutBlanks(text))) return true
+    if (value.trim()) return null
+  }
+  return value.length >= FOCUSED_VALUE_CAP ? null : false
+}
+
+export async function readBack(
+  deps: { focused(): Promise<FocusedField | null>; sleep(ms: number): Promise<unknown> },
+  text: string,
+  navigation: boolean,
+): Promise<ExpectResult> {
+  for (let tries = 1; ; tries++) {
+    const value = (await deps.focused())?.value
+    const pass = fieldHolds(value, text, navigation)
+    if (pass !== false) return { pass, observed: pass ? 'field holds the text' : 'field unreadable' }
+    if (tries === READBACK_TRIES) {
+      const [shown, wanted] = [value ?? '', text].map((each) => ellipsize(each, SHOWN_MAX))
+      return { pass, observed: `the field shows "${shown}", not "${wanted}"; nothing more was pressed` }
+    }
+    await deps.sleep(POLL_MS)
+  }
+}

@@ -1,0 +1,162 @@
+import { expect, test, vi } from 'vitest'
+import { createEffectLedger } from '../../../safety/gate/effect-ledger.ts'
+import { createLoopGate } from '../../../safety/gate/loop-gate.ts'
+import type { KeysDeps, KeysRunOptions } from './deps.ts'
+import type { KeysAction } from './grammar/records.ts'
+import { type FocusedField, fieldHolds } from './read-back.ts'
+import { runKeys } from './run-keys.ts'
+import { verifyHitMatchesSelector } from './selectors.ts'
+import { traceText } from './trace.ts'
+
+const SEND: KeysAction[] = [{ type: 'hello' }, { key: 'Enter' }]
+
+/** A window with one text field, judged by the real loop gate. */
+function setUp(given: Partial<KeysRunOptions> = {}, stop_before?: 'send') {
+  const { effect = 'send' } = given
+  const gate = createLoopGate({
+    mode: 'enforce',
+    ledger: createEffectLedger(),
+    standingApprovals: () => [],
+    log() {},
+  })
+  gate.begin({ ask_id: 'a', step_id: 's', plan_effect: effect, stop_before })
+  const screen = {
+    field: { role: 'AXTextField', label: 'Message', value: '' } as FocusedField,
+    window: 1,
+    inFront: true,
+  }
+  const inputs: string[] = []
+  let clock = 0
+  async function send(input: string, value?: string) {
+    inputs.push(input)
+    if (value !== undefined && screen.field.value !== undefined) screen.field = { ...screen.field, value }
+    return { ok: true }
+  }
+  const deps = {
+    front: async () => ({ name: 'Chat', bundle: '' }),
+    pinInFront: async () => screen.inFront,
+    frontWindowId: async () => ({ id: screen.window, pid: 1 }),
+    refront: async () => {},
+    title: async () => 'Draft',
+    focused: async () => screen.field,
+    elements: async () => [
+      { tag: 'button', label: 'Send', inViewport: true, bbox: { x: 0, y: 0, w: 9, h: 9 } },
+    ],
+    inputRefusal: async () => null,
+    key: (chord) => send(chord, chord === 'Enter' ? '' : undefined),
+    type: (text) => send(`type ${text}`, text),
+    paste: (text) => send(`paste ${text}`, text),
+    pressElement: ({ label }) => send(`press ${label}`),
+    focusElement: ({ label }) => send(`press ${label}`),
+    judge: gate.judge,
+    gateEnforces: () => true,
+    gatePassed: gate.passed,
+    sleep: async (ms) => (clock += ms),
+    now: () => clock,
+  } satisfies Partial<KeysDeps>
+  const confirm = vi.fn(async (_question: string) => true)
+  const run = (actions: KeysAction[]) =>
+    runKeys(actions, deps as unknown as KeysDeps, {
+      effect,
+      signal: new AbortController().signal,
+      confirm,
+      ...given,
+    })
+  return { run, confirm, screen, inputs }
+}
+
+test.each<[string, Partial<KeysRunOptions>, KeysAction[]]>([
+  ['Return in a chat', { chat: true }, SEND],
+  ['Return in a step that is labelled as a read', { effect: 'read' }, SEND],
+  ['a press of Send', { effect: 'change' }, [{ type: 'hello' }, { press: { label_has: 'send' } }]],
+  ['a "focus" of Send', { effect: 'change' }, [{ type: 'hello' }, { focus: { label_has: 'send' } }]],
+])('asks once about %s, with the text, and presses only after a yes', async (_name, options, actions) => {
+  for (const yes of [false, true]) {
+    const { run, confirm, inputs } = setUp(options)
+    confirm.mockResolvedValue(yes)
+    expect((await run(actions)).stopped?.reason).toBe(yes ? undefined : 'held')
+    expect(confirm).toHaveBeenCalledExactlyOnceWith(expect.stringContaining('"hello"'))
+    expect(inputs).toHaveLength(yes ? 2 : 1)
+  }
+})
+
+test("covers only the first send by the step's confirmation", async () => {
+  const { run, confirm } = setUp({ confirmed: true })
+  await run([...SEND, { type: 'again' }, { key: 'Enter' }])
+  expect(confirm).toHaveBeenCalledExactlyOnceWith(expect.stringContaining('"again"'))
+})
+
+test.each([
+  ['another window', { window: 2 }],
+  ['another field', { field: { role: 'AXTextField', label: 'Subject' } }],
+])('presses nothing when %s has the focus after the yes', async (_name, change) => {
+  const { run, confirm, screen, inputs } = setUp()
+  confirm.mockImplementation(async () => !!Object.assign(screen, change))
+  expect((await run(SEND)).stopped).toMatchObject({ at: 1, reason: 'focus_moved' })
+  expect(inputs).toEqual(['type hello'])
+})
+
+test.each([
+  ['the user is in another app', { inFront: false }, 'focus_moved', []],
+  [
+    'the field is a password field',
+    { field: { role: 'AXTextField', subrole: 'AXSecureTextField' } },
+    'secure_field',
+    [],
+  ],
+  ['the message cannot be read', { field: { role: 'AXTextArea' } }, 'held', ['type hello']],
+])('stops when %s', async (_name, change, reason, sent) => {
+  const { run, screen, inputs } = setUp({ chat: true })
+  Object.assign(screen, change)
+  expect((await run(SEND)).stopped?.reason).toBe(reason)
+  expect(inputs).toEqual(sent)
+})
+
+test('refuses a send that the user ruled out', async () => {
+  const { run, inputs } = setUp({}, 'send')
+  expect((await run(SEND)).stopped?.observed).toBe('Press Enter refused by the gate (user_said_stop)')
+  expect(inputs).toEqual(['type hello'])
+})
+
+test('pastes text with a line break, which typing would send', async () => {
+  const { run, inputs } = setUp()
+  await run([{ type: 'one\ntwo' }])
+  expect(inputs).toEqual(['paste one\ntwo'])
+})
+
+test('types nothing into the old document when no new one opened', async () => {
+  const { run, screen, inputs } = setUp({ effect: 'change' })
+  screen.field.value = 'my thesis'
+  expect((await run([{ key: 'cmd+n' }, { type: 'milk' }])).stopped?.reason).toBe('nothing_new')
+  expect(inputs).toEqual(['cmd+n'])
+})
+
+test('writes the trace of a run that stops at a failed expectation', async () => {
+  const actions: KeysAction[] = [{ type: 'a' }, { key: 'cmd+s', expect: { text_has: 'Saved' } }, { key: 'x' }]
+  expect(traceText(await setUp().run(actions), actions).split('\n')).toEqual([
+    '1. type → AXTextField "Message" value "a" [ok: field holds the text]',
+    '2. key cmd+s ✗ [failed: text_has "Saved" does not hold]',
+    'stopped at 2 (expect_failed): text_has "Saved" does not hold',
+  ])
+})
+
+test.each([
+  ['Hello world', 'hello, World!', false, true],
+  ['Hello world', 'hello, World!', true, false],
+  ['x'.repeat(5000), 'hello', true, null],
+  ['ok 👍', '👍', false, true],
+  ['', '👍', false, false],
+  ['old text', '?!', false, null],
+])('reads back case %#', (value, text, navigation, holds) => {
+  expect(fieldHolds(value, text, navigation)).toBe(holds)
+})
+
+test.each([
+  [{ tag: 'button', label: 'Docs' }, undefined],
+  [{ tag: 'button' }, undefined],
+  [{ tag: 'button', label: 'Delete' }, 'action_mismatch'],
+  [{ tag: 'textfield', label: 'Docs' }, 'action_mismatch'],
+  [{ ok: false }, 'occluded'],
+])('checks the hit %j against a link', (hit, reason) => {
+  expect(verifyHitMatchesSelector(hit, { role: 'link', label_has: 'docs' })).toEqual({ ok: !reason, reason })
+})

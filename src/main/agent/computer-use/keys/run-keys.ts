@@ -1,0 +1,239 @@
+import { isPasswordField } from '../../../desktop/accessibility/focused-element.ts'
+import { controlOfElement } from '../../../safety/gate/facts/observed.ts'
+import { fieldKind, NAV_ROLES, roleOf } from '../../../safety/gate/facts/roles.ts'
+import { createCommitGates, isNavigationField } from './commit-gates.ts'
+import type { Halt, KeysDeps, KeysFront, KeysReply, KeysRunOptions } from './deps.ts'
+import { type Before, pollExpect } from './expectations.ts'
+import { normKey } from './grammar/chords.ts'
+import { type KeysAction, type KeysMatch, opOf } from './grammar/records.ts'
+import {
+  describeFocused,
+  type ExpectResult,
+  type FocusedField,
+  fieldId,
+  POLL_MS,
+  readBack,
+} from './read-back.ts'
+import { containsText, type KeysElement, pickElement } from './selectors.ts'
+import type { KeysRunResult } from './trace.ts'
+
+const EXPECT_MS = 1500
+const UNTIL_MS = 8000
+const ELEMENT_WAIT_MS = 1500
+const NEW_PAGE_WAIT_MS = 1500
+
+/** Return with any modifier but shift or alt alone, which break a line; Mail's and Outlook's send chords; a trashing. */
+const COMMIT_CHORD =
+  /^(?:(?!(?:shift|alt)\+return$)(?:.+\+)?(?:return|kpenter)|cmd\+shift\+d|alt\+s|cmd\+(?:.+\+)?(?:backspace|delete))$/
+const DELETE_KEY = /^(?:shift\+)?(?:backspace|delete)$/
+const NEW_CHORD = /^(?:cmd|ctrl)\+[nt]$/
+
+interface OpOutcome {
+  halt?: Halt
+  detail?: string
+  expect?: ExpectResult
+}
+
+const halted = (reason: string, observed: string): OpOutcome => ({ halt: { reason, observed } })
+
+const controlOfField = (field: FocusedField | null) =>
+  controlOfElement({ tag: field?.role, label: field?.label, ax: { subrole: field?.subrole } })
+
+const isSecure = (field: FocusedField | null) =>
+  isPasswordField({ role: field?.role ?? '', subrole: field?.subrole ?? '' })
+
+const SECURE_FIELD = halted(
+  'secure_field',
+  'the focus is in a password field, which is left to the user; nothing was typed',
+)
+
+function createOps(deps: KeysDeps, options: KeysRunOptions, pin: KeysFront) {
+  const { signal, effect, never = [] } = options
+  const gates = createCommitGates(deps, options, pin)
+  /** What was showing when a chord was meant to open a new page or document. */
+  let madeNew: { title: string | null; field: string; value?: string } | undefined
+
+  async function inputHalt(action: 'key' | 'type' | 'left_click', text: string): Promise<Halt | undefined> {
+    if (!(await deps.pinInFront(pin)))
+      return {
+        reason: 'focus_moved',
+        observed: `${pin.name} is no longer in front; nothing was pressed, typed or pasted`,
+      }
+    const refusal = await deps.inputRefusal(action, text)
+    return refusal ? { reason: 'refused', observed: refusal } : undefined
+  }
+
+  async function send(input: () => Promise<KeysReply>): Promise<OpOutcome> {
+    if (signal.aborted) return halted('cancelled', 'the step was stopped')
+    const { ok, error = 'no answer' } = await input()
+    return ok ? {} : { ...halted('op_failed', error), detail: error }
+  }
+
+  async function intoOldPage(): Promise<OpOutcome | undefined> {
+    const old = madeNew
+    madeNew = undefined
+    // An empty field loses nothing, and two new documents often share their title.
+    if (!old?.title || old.value === '') return undefined
+    for (const deadline = deps.now() + NEW_PAGE_WAIT_MS; ; await deps.sleep(POLL_MS, signal)) {
+      const field = await deps.focused()
+      if (
+        !field ||
+        fieldId(field) !== old.field ||
+        field.value !== old.value ||
+        (await deps.title()) !== old.title
+      )
+        return undefined
+      if (deps.now() < deadline && !signal.aborted) continue
+      const showing = `${pin.name} still shows "${old.title.slice(0, 60)}" with focus in ${describeFocused(field)}`
+      return halted('nothing_new', `nothing new opened: ${showing}, so nothing was typed or pasted into it`)
+    }
+  }
+
+  async function findElement(match: KeysMatch): Promise<KeysElement | undefined> {
+    for (const deadline = deps.now() + ELEMENT_WAIT_MS; ; await deps.sleep(POLL_MS, signal)) {
+      const element = pickElement((await deps.elements()) ?? [], match)
+      if (element || deps.now() >= deadline || signal.aborted) return element
+    }
+  }
+
+  return {
+    async key(given: string): Promise<OpOutcome> {
+      const chord = normKey(given)
+      if (never.some((each) => normKey(each) === chord))
+        return halted('forbidden', `${given} is never pressed in this task`)
+      const refusal = await inputHalt('key', given)
+      if (refusal) return { halt: refusal }
+      const field = await deps.focused()
+      if (isSecure(field) && !/^(?:(?:shift\+)?tab|esc(?:ape)?)$/.test(chord)) return SECURE_FIELD
+      const control = controlOfField(field)
+      const pressesButton = chord === 'space' && roleOf(control) === 'axbutton'
+      if (COMMIT_CHORD.test(chord) || pressesButton || (effect === 'delete' && DELETE_KEY.test(chord))) {
+        const navigation = chord === 'return' && isNavigationField(field)
+        const composer =
+          !!(options.chat || options.composes) &&
+          !navigation &&
+          fieldKind(field?.role, field?.subrole) === 'text'
+        const act = pressesButton
+          ? ({ act: 'click', control } as const)
+          : ({ act: 'key', key: chord, control, navigation } as const)
+        const halt = await gates.passCommit({ what: `Press ${given}`, act, field, composer, navigation })
+        if (halt) return { halt }
+      }
+      if (NEW_CHORD.test(chord) && field)
+        madeNew = { title: await deps.title(), field: fieldId(field), value: field.value }
+      return send(() => deps.key(given))
+    },
+
+    async write(text: string, pastes: boolean): Promise<OpOutcome> {
+      const old = await intoOldPage()
+      if (old) return old
+      const refusal = await inputHalt('type', text)
+      if (refusal) return { halt: refusal }
+      const field = await deps.focused()
+      if (isSecure(field)) return SECURE_FIELD
+      const act = { act: 'type', control: controlOfField(field), content: { text } } as const
+      const halt = await gates.gateHolds({ what: 'Type', act, field })
+      if (halt) return { halt }
+      // A typed line break would send the text, and a typed tab would move on to an unchecked field.
+      const sent = await send(() => (pastes || /[\n\r\t]/.test(text) ? deps.paste(text) : deps.type(text)))
+      if (sent.halt) return sent
+      const reader = { focused: deps.focused, sleep: (ms: number) => deps.sleep(ms, signal) }
+      const expect = await readBack(reader, text, isNavigationField(field))
+      return { expect, ...(expect.pass === false && halted('not_typed', expect.observed)) }
+    },
+
+    async aim(match: KeysMatch, presses: boolean): Promise<OpOutcome> {
+      const element = await findElement(match)
+      if (!element) return halted('no_element', `nothing in the window matches ${JSON.stringify(match)}`)
+      const name = `"${element.label.slice(0, 60)}"`
+      if (never.some((each) => containsText(element.label, each)))
+        return halted('forbidden', `${name} is never pressed in this task`)
+      const refusal = await inputHalt('left_click', '')
+      if (refusal) return { halt: refusal }
+      const control = controlOfElement(element)
+      // Focusing presses the element too, so only a field or a link is safe from the gates.
+      if (!control?.in_field && !NAV_ROLES.has(roleOf(control))) {
+        const field = await deps.focused()
+        const composer =
+          !!options.chat &&
+          /^send\b/i.test(element.label) &&
+          fieldKind(field?.role, field?.subrole) === 'text'
+        const act = { act: 'click', control } as const
+        const halt = await gates.passCommit({
+          what: `Press ${name}`,
+          act,
+          field,
+          composer,
+          navigation: false,
+          control,
+        })
+        if (halt) return { halt }
+      }
+      return {
+        detail: `${element.tag} ${name}`,
+        ...(await send(() => (presses ? deps.pressElement : deps.focusElement)(element, match))),
+      }
+    },
+
+    send,
+  }
+}
+
+/** Carries the actions out in order, against the app that is in front at the start. */
+export async function runKeys(
+  actions: readonly KeysAction[],
+  deps: KeysDeps,
+  options: KeysRunOptions,
+): Promise<KeysRunResult> {
+  const { signal } = options
+  const result: KeysRunResult = { trace: [] }
+  const sinceMs = deps.now()
+  const pin = await deps.front()
+  if (!pin)
+    return {
+      ...result,
+      stopped: { at: 0, reason: 'no_front', observed: 'no app is in front; nothing was pressed' },
+    }
+  const ops = createOps(deps, options, pin)
+
+  async function runOp(action: KeysAction): Promise<OpOutcome> {
+    if ('key' in action) return ops.key(action.key)
+    if ('type' in action) return ops.write(action.type, false)
+    if ('paste' in action) return ops.write(action.paste, true)
+    if ('press' in action) return ops.aim(action.press, true)
+    if ('focus' in action) return ops.aim(action.focus, false)
+    if ('dialog_file' in action) return ops.send(() => deps.dialogFile(action.dialog_file, signal))
+    if ('wait' in action) await deps.sleep(action.wait, signal)
+    if (!('wait_download' in action)) return {}
+    return ops.send(async () => {
+      const reply = await deps.waitDownload({ ...action.wait_download, sinceMs, signal })
+      result.downloadedPath = reply.path ?? result.downloadedPath
+      return reply
+    })
+  }
+
+  async function runAction(action: KeysAction, before: Before): Promise<OpOutcome> {
+    const outcome = await runOp(action)
+    const expected = 'until' in action ? action.until : action.expect
+    if (outcome.halt || !expected) return outcome
+    const ms = ('ms' in action ? action.ms : undefined) ?? ('until' in action ? UNTIL_MS : EXPECT_MS)
+    const expect = await pollExpect(expected, deps, ms, signal, before)
+    return { ...outcome, expect, ...(expect.pass === false && halted('expect_failed', expect.observed)) }
+  }
+
+  const watchesClipboard = JSON.stringify(actions).includes('"clipboard_changed":')
+  const before: Before = {}
+  for (const [i, action] of actions.entries()) {
+    if (signal.aborted)
+      return { ...result, stopped: { at: i, reason: 'cancelled', observed: 'the step was stopped' } }
+    const op = opOf(action)
+    const acts = !['wait', 'expect', 'until'].includes(op)
+    // An expectation that stands alone compares with the clipboard from before the last act.
+    if (watchesClipboard && (acts || i === 0)) before.clipboard = await deps.clipboard()
+    const { halt, ...entry } = await runAction(action, before)
+    const focused = acts && !halt ? describeFocused(await deps.focused()) : undefined
+    result.trace.push({ i, op, ok: !halt, ...entry, ...(focused && { focused }) })
+    if (halt) return { ...result, stopped: { at: i, ...halt } }
+  }
+  return result
+}

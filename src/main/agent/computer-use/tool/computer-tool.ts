@@ -1,0 +1,146 @@
+import { presentFields } from '../../../../shared/util/present.ts'
+import { closeTabsOf } from '../../loop/checks/close-tabs.ts'
+import { type CloseTabsResult, closeTabsText } from '../../loop/os/close-tabs.ts'
+import type { LoopTool, StepTrace, ToolReceipt, ToolRunContext } from '../../tools/contract.ts'
+import type { HandsGateStep, HandsRequest } from '../../tools/hands-contract.ts'
+import { handsResultToReceipt } from '../../tools/hands-receipt.ts'
+import { type DialogFileRequest, parseDialogFileInput } from '../file-dialogs/request.ts'
+import type { MainHands } from '../hands/main-hands.ts'
+import type { HandsProgress } from '../hands/run.ts'
+import type { KeysDeps } from '../keys/deps.ts'
+import { parseActions } from '../keys/grammar/parse.ts'
+import { runKeys } from '../keys/run-keys.ts'
+import { traceText } from '../keys/trace.ts'
+import { type FrontWindowDeps, focusWindow } from './front-window.ts'
+import { gateStepOf } from './gate-step.ts'
+import { goalWithContent, goalWithEndState, sessionFromThread } from './goal.ts'
+import { createStepAsk, toOwnAssistant } from './step-questions.ts'
+import { withTrace } from './step-trace.ts'
+
+const HANDS_BUDGET_MS = 240_000
+const CHAT_APP = /\b(?:chat|messages|slack|discord|teams|whatsapp|telegram|signal|messenger)\b/i
+
+export interface ComputerToolDeps extends FrontWindowDeps {
+  /** Resolves to null when none of the ids is a tab. */
+  closeTabs(ids: readonly string[], signal: AbortSignal): Promise<CloseTabsResult | null>
+  /** Keeps the screenshots of one step on disk. */
+  frames?: { begin(askId: string, stepId: string): void; take(): Promise<NonNullable<StepTrace['frames']>> }
+  /** Opens the step in the loop gate and pins its app, until `run` ends. `run` gets that app. */
+  gateStep<Result>(
+    context: ToolRunContext,
+    step: HandsGateStep,
+    run: (target: HandsRequest['target']) => Promise<Result>,
+  ): Promise<Result>
+  hands: MainHands
+  dialogStep(request: DialogFileRequest, context: ToolRunContext): Promise<ToolReceipt>
+  keysFor(askId: string): KeysDeps
+}
+
+function writesIntoChat({ step, situation, interpretation }: ToolRunContext): boolean {
+  const row = [...situation.windows, ...situation.tabs].find(({ id }) => id === step.target)
+  const app = row?.app ?? (step.target && step.target !== 'front' ? step.target : situation.front.app)
+  return CHAT_APP.test(app) || CHAT_APP.test(interpretation?.destination?.kind ?? '')
+}
+
+/** The tool for steps that act on the screen: by a list of keys, through a file dialog, or by the hands. */
+export function computerTool(deps: ComputerToolDeps): LoopTool {
+  async function closeTabs(ids: string[], { signal }: ToolRunContext): Promise<ToolReceipt> {
+    const result = await deps.closeTabs(ids, signal)
+    if (!result)
+      return { ok: false, error: 'stale_id', out: 'none of those tabs is open; look at the desktop again' }
+    const out = closeTabsText(result)
+    return result.left.length === 0
+      ? { ok: true, out, data: { task_state: 'closed' } }
+      : { ok: false, error: 'not_closed', out }
+  }
+
+  async function keysStep(context: ToolRunContext): Promise<ToolReceipt> {
+    const { step, signal, confirmed, confirm, interpretation } = context
+    const parsed = parseActions(step.input.do)
+    if (!parsed.ok)
+      return {
+        ok: false,
+        error: 'bad_input',
+        out: `input.do was refused (${parsed.error}); nothing was pressed`,
+      }
+    // Any chord may be the one that deletes, so the whole step is asked about first.
+    if (step.effect === 'delete' && !confirmed && !interpretation?.constraints.stop_before)
+      return { ok: false, error: 'needs_confirm' }
+    const refusal = await focusWindow(context, deps)
+    if (refusal) return refusal
+
+    const { actions } = parsed
+    const result = await deps.gateStep(context, gateStepOf(context, JSON.stringify(actions)), () =>
+      runKeys(actions, deps.keysFor(context.ask_id), {
+        effect: step.effect,
+        signal,
+        confirmed,
+        chat: writesIntoChat(context),
+        ownAssistant: toOwnAssistant(context),
+        confirm: confirm && (async (question) => (await confirm(question)) === true),
+      }),
+    )
+    const { stopped, trace, downloadedPath } = result
+    const data = presentFields({ downloadedPath, unread: !trace.at(-1)?.expect?.pass })
+    return { ok: !stopped, out: traceText(result, actions), data, ...(stopped && { error: stopped.reason }) }
+  }
+
+  async function handsStep(context: ToolRunContext): Promise<ToolReceipt> {
+    const { ask_id, step, signal, situation, interpretation, confirmed } = context
+    const text = step.text?.trim()
+    if (!text)
+      return {
+        ok: false,
+        error: 'bad_input',
+        out: 'computer needs a goal in text, or a list of actions in input.do',
+      }
+    const refusal = await focusWindow(context, deps)
+    if (refusal) return refusal
+
+    const directScreenAct = step.input.directScreenAct === true
+    const request = {
+      askId: ask_id,
+      turnId: step.id,
+      task: goalWithContent(goalWithEndState(text, step.done_when), step.content_ref, interpretation),
+      budgetMs: HANDS_BUDGET_MS,
+      step: gateStepOf(context, text),
+      signal,
+      ...presentFields({
+        window: step.target,
+        confirmed,
+        directScreenAct,
+        session: sessionFromThread(situation.thread),
+      }),
+    }
+    const questions = createStepAsk(context)
+    const trace = { turns: [], gates: [] } as Required<Pick<StepTrace, 'turns' | 'gates'>>
+    const progress: HandsProgress = ({ turns = [], gates = [], beat }) => {
+      trace.turns.push(...turns)
+      trace.gates.push(...gates)
+      if (beat) context.beat?.(beat)
+    }
+    deps.frames?.begin(ask_id, step.id)
+    const result = await deps.gateStep(context, request.step, (target) =>
+      deps.hands.run({ ...request, target }, questions.ask, progress),
+    )
+    const frames = (await deps.frames?.take().catch(() => undefined)) ?? []
+    const held = questions.heldPost()
+    const out = `nothing was sent; plan this as a step with its true effect, so that the user is asked: ${held}`
+    return withTrace(held ? { ok: false, error: 'held', out } : handsResultToReceipt(result), trace, frames)
+  }
+
+  async function run(context: ToolRunContext): Promise<ToolReceipt> {
+    const { step } = context
+    const tabs = closeTabsOf(step)
+    if (tabs) return closeTabs(tabs, context)
+    const isDialogStep = step.action === 'dialog_file' || 'dialog_file' in step.input
+    const dialog = isDialogStep ? parseDialogFileInput(step.input.dialog_file ?? step.input) : null
+    if (dialog)
+      return deps.gateStep(context, gateStepOf(context, JSON.stringify(dialog)), () =>
+        deps.dialogStep(dialog, context),
+      )
+    return step.input.do === undefined ? handsStep(context) : keysStep(context)
+  }
+
+  return { lane: 'screen', gate: 'self', run }
+}

@@ -1,0 +1,46 @@
+import type { PlanDestination } from '../../../../shared/loop/plan/interpretation.ts'
+import type { Situation } from '../../../../shared/loop/situation.ts'
+import { presentFields } from '../../../../shared/util/present.ts'
+import { tokens } from '../../fast-lane/names/similarity.ts'
+import type { ToolRunContext } from '../../tools/contract.ts'
+import type { HandsGateStep } from '../../tools/hands-contract.ts'
+
+const GATE_TEXT_MAX = 4000
+const DESTINATION_FILLER = new Set(
+  'the this that current front open window tab page app chat conversation'.split(' '),
+)
+
+const meaningfulDestTokens = (text: string) => tokens(text).filter((word) => !DESTINATION_FILLER.has(word))
+
+/** Replaces the planner's name for a window or tab by its title, which the gate can compare with the screen. */
+export function stepDestination(
+  destination: PlanDestination,
+  { tabs, windows, front }: Situation,
+): PlanDestination {
+  const { id, display } = destination
+  const tab = tabs.find((row) => row.id === id)
+  const title = (
+    tab ? tab.title : front.window === id ? front.title : windows.find((row) => row.id === id)?.title
+  )?.trim()
+  if (!title) return destination
+  const words = meaningfulDestTokens(display)
+  const isSame = tab || words.length === 0 || tokens(title).some((word) => words.includes(word))
+  return isSame ? { ...destination, display: title } : destination
+}
+
+export function gateStepOf(context: ToolRunContext, text: string): HandsGateStep {
+  const { ask_id, step, interpretation, situation } = context
+  const { stop_before, ordered } = interpretation?.constraints ?? {}
+  return {
+    ask_id,
+    id: step.id,
+    confirmed: context.confirmed === true,
+    effect: context.plan_effect ?? step.effect,
+    text: text.slice(0, GATE_TEXT_MAX),
+    ...presentFields({
+      stop_before,
+      ordered: !stop_before && ordered,
+      destination: interpretation?.destination && stepDestination(interpretation.destination, situation),
+    }),
+  }
+}

@@ -1,0 +1,90 @@
+import type { StandingGrant } from '../../../../shared/loop/standing-grant.ts'
+import type { Backend } from '../../../backend/install.ts'
+import type { Accessibility } from '../../../desktop/accessibility/install.ts'
+import type { Apps } from '../../../desktop/apps/install.ts'
+import type { Input } from '../../../desktop/input/install.ts'
+import { normalizeHandsFrameToWebP } from '../../../desktop/perception/images/hands-frame.ts'
+import type { PerceptionService } from '../../../desktop/perception/live/service.ts'
+import type { Windows } from '../../../desktop/windows/install.ts'
+import { isPlacement } from '../../../desktop/windows/tile-plan.ts'
+import type { LoopGate } from '../../../safety/gate/loop-gate.ts'
+import type { ActionLog } from '../../loop/action-log/action-log.ts'
+import type { ComputerAct } from '../executor/computer-act.ts'
+import type { MainHandsDeps } from '../hands/deps.ts'
+
+/** What the hands take from browser control and app knowledge. */
+export type HandsSources = Pick<MainHandsDeps, 'browserBridge' | 'atlasKnowledge' | 'defaultApps'>
+
+export interface HandsWiringDeps {
+  computerAct: ComputerAct
+  backend: Pick<Backend, 'turnClient' | 'frameStore'>
+  apps: Apps
+  windows: Windows
+  input: Input
+  accessibility: Accessibility
+  livePerception: Pick<PerceptionService, 'waitForQuiet' | 'cancelAllWaits' | 'pixelRows'>
+  loopGate: LoopGate
+  log: Pick<ActionLog, 'append'>
+  standingApprovals(): readonly StandingGrant[]
+  handsSources: HandsSources
+}
+
+export function createHandsDeps(
+  deps: HandsWiringDeps,
+  dialogFile: MainHandsDeps['dialogFile'],
+): MainHandsDeps {
+  const { computerAct, backend, apps, windows, input, accessibility, livePerception, handsSources } = deps
+  return {
+    capture: computerAct.computerTurn,
+    execAction: computerAct.execAction,
+    axAction: computerAct.axAction,
+    toolsetCall: computerAct.computerToolset,
+    toolsetSignal: computerAct.computerToolsetSignal,
+    overlayHighlight: computerAct.overlayHighlight,
+    activateApp: computerAct.activateApp,
+    async pressMenu({ app, ...request }) {
+      const pid = (await apps.runningAppsDetailed()).find(({ name }) => name === app)?.pid
+      return pid ? computerAct.menuPress({ ...request, pid }) : { ok: false, error: 'app-unknown' }
+    },
+    dangerConsent: computerAct.dangerConsent,
+    endConsent() {
+      computerAct.endDangerConsent()
+      deps.loopGate.dropToken()
+    },
+    standingApprovals: deps.standingApprovals,
+    tileWindow: async ({ app, placement }) =>
+      isPlacement(placement)
+        ? windows.tileWindow({ app }, placement)
+        : { ok: false, error: 'unknown placement' },
+    dialogFile,
+    settle: (options) => livePerception.waitForQuiet(options),
+    focusedReadback: accessibility.readFocusedElement,
+    resolveStableHandle: (handleId) =>
+      accessibility.resolveStableAxHandle(handleId, computerAct.getLastElements()),
+    zoomCapture: ({ x1, y1, x2, y2 }) => computerAct.zoom([x1, y1, x2, y2]),
+    normalizeFrame: normalizeHandsFrameToWebP,
+    pixelRows: async (options) => (await livePerception.pixelRows(options))?.rows ?? null,
+    turnClient: backend.turnClient,
+    frameStore: backend.frameStore,
+    userBrowser: apps.resolveOpenBrowser,
+    userBrowserTabs: async (browser) =>
+      (await apps.openBrowserTabs()).filter((tab) => tab.browser === browser),
+    browserBridge: handsSources.browserBridge,
+    atlasKnowledge: handsSources.atlasKnowledge,
+    defaultApps: handsSources.defaultApps,
+    cancelInput(why) {
+      input.cancelSynthInput(why)
+      livePerception.cancelAllWaits()
+    },
+    setInputSignal: input.setActiveInputSignal,
+    trace: ({ askId, acts, ...turn }) =>
+      deps.log.append({
+        t: 'hand',
+        ask_id: askId,
+        at: Date.now(),
+        ...turn,
+        acts: acts.map(({ tool, act, ok, out }) => `${tool} ${act} → ${ok ? 'ok' : 'failed'}: ${out}`),
+      }),
+    now: () => performance.now(),
+  }
+}

@@ -1,0 +1,126 @@
+import type { Platform } from '../../../../platform/platform.ts'
+import type { Point } from '../../../../platform/screen.ts'
+import { sleepAbortable } from '../../../../shared/util/sleep-abortable.ts'
+import type { Accessibility } from '../../../desktop/accessibility/install.ts'
+import { elementCenter } from '../../../desktop/accessibility/observed-element.ts'
+import type { Apps } from '../../../desktop/apps/install.ts'
+import { sameApp } from '../../../desktop/focus/same-app.ts'
+import type { Input } from '../../../desktop/input/install.ts'
+import type { Windows } from '../../../desktop/windows/install.ts'
+import type { LoopGate } from '../../../safety/gate/loop-gate.ts'
+import { userTopWindow } from '../../situation/user-top-window.ts'
+import type { OpenDeps } from '../../tools/open/deps.ts'
+import type { ComputerAct } from '../executor/computer-act.ts'
+import type { KeysDeps, KeysReply } from '../keys/deps.ts'
+import type { KeysMatch } from '../keys/grammar/records.ts'
+import { type KeysElement, verifyHitMatchesSelector } from '../keys/selectors.ts'
+import { execFailureText } from '../toolset/failure-texts.ts'
+import type { LiveDialogs } from './dialogs.ts'
+
+/** An earlier step of the same ask may have started the download. */
+const DOWNLOAD_LOOK_BACK_MS = 60_000
+/** With these errors the hit test itself failed, which says nothing about what is at the point. */
+const HIT_TEST_FAILURES = ['ax-missing', 'unavailable', 'hittest-failed']
+
+export interface KeysWiringDeps {
+  platform: Platform
+  apps: Apps
+  windows: Windows
+  input: Input
+  accessibility: Accessibility
+  loopGate: LoopGate
+  dialogs: LiveDialogs
+  computerAct: Pick<ComputerAct, 'inputRefusal' | 'noteInput' | 'judgeAct'>
+}
+
+function createElementOps({ platform: { os }, input, accessibility }: KeysWiringDeps) {
+  const pressAt = ({ x, y }: Point) => input.runAx(['pressat', `${x}`, `${y}`])
+
+  async function checkedClick(point: Point, match: KeysMatch): Promise<KeysReply> {
+    const hit = os.name === 'darwin' ? await accessibility.runHitTestDaemon(point) : undefined
+    const verdict =
+      hit && !HIT_TEST_FAILURES.includes(hit.error ?? '') ? verifyHitMatchesSelector(hit, match) : undefined
+    return verdict?.ok === false ? { ok: false, error: verdict.reason } : input.clickAt(point)
+  }
+
+  return {
+    async pressElement({ bbox }: KeysElement, match: KeysMatch): Promise<KeysReply> {
+      const point = elementCenter({ bbox })
+      if (!point) return { ok: false, error: 'no_frame' }
+      return os.name === 'darwin' ? checkedClick(point, match) : pressAt(point)
+    },
+
+    async focusElement({ bbox }: KeysElement, match: KeysMatch): Promise<KeysReply> {
+      const point = elementCenter({ bbox })
+      if (!point) return { ok: false, error: 'no_frame' }
+      const pressed = await pressAt(point)
+      if (!pressed.ok) return pressed.mismatch ? pressed : checkedClick(point, match)
+      const focused = await accessibility.readFocusedElement()
+      return !focused || focused.editable ? pressed : checkedClick(point, match)
+    },
+  }
+}
+
+/** Connects the keys runner to this computer, for one ask. */
+export function createKeysDeps(deps: KeysWiringDeps, ask: { opener: OpenDeps; startedAt: number }): KeysDeps {
+  const { platform, apps, windows, input, accessibility, loopGate, dialogs, computerAct } = deps
+  const { pressElement, focusElement } = createElementOps(deps)
+  const readFront = () => apps.getFrontmostAppInfo({ quiet: true })
+
+  async function noted(action: string, text: string, sent: Promise<KeysReply>): Promise<KeysReply> {
+    const reply = await sent
+    await computerAct.noteInput(action, text)
+    return reply
+  }
+
+  async function front() {
+    const app = await readFront()
+    const { name = '', bundle = '' } =
+      (apps.isJarnApp(app.name, app.bundle) ? await apps.resolveUserFrontmostApp() : app) ?? {}
+    return name && !apps.isJarnApp(name, bundle) ? { name, bundle } : null
+  }
+
+  async function topWindow() {
+    const [app, list] = await Promise.all([front(), windows.listWindows({ fresh: true, quiet: true })])
+    return userTopWindow(list.windows.filter((window) => window.app === app?.name)) ?? null
+  }
+
+  return {
+    front,
+    async pinInFront(pinned) {
+      const app = await readFront()
+      if (!apps.isJarnApp(app.name, app.bundle)) return sameApp(app, pinned)
+      return (await ask.opener.activateApp(pinned.name)).ok && sameApp(await readFront(), pinned)
+    },
+    frontWindowId: topWindow,
+    refront: ({ pid, id }) => ask.opener.raiseWindow(pid, id),
+    title: async () => (await topWindow())?.title ?? null,
+    focused: () => accessibility.readFocusedElement().catch(() => null),
+    elements: () =>
+      accessibility.elementsAtDetailed({ focusedWindow: true, quiet: true }).then(
+        ({ elements }) => elements,
+        () => null,
+      ),
+    clipboard: () => platform.clipboard.readText().catch(() => null),
+    async inputRefusal(action, text) {
+      const refusal = await computerAct.inputRefusal(action, text)
+      return refusal && (refusal.error ?? execFailureText(refusal))
+    },
+    key: (chord) => noted('key', chord, input.pressKeyComboOpen(chord)),
+    type: (text) => noted('type', text, input.typeText(text)),
+    paste: (text) => noted('type', text, input.pasteText(text)),
+    pressElement: (element, match) => noted('left_click', '', pressElement(element, match)),
+    focusElement: (element, match) => noted('left_click', '', focusElement(element, match)),
+    dialogFile: dialogs.answerDialog,
+    waitDownload: (options) =>
+      dialogs.waitDownload({
+        ...options,
+        sinceMs: Math.max(ask.startedAt, options.sinceMs - DOWNLOAD_LOOK_BACK_MS),
+      }),
+    judge: computerAct.judgeAct,
+    gateEnforces: () => loopGate.mode === 'enforce',
+    gatePassed: loopGate.passed,
+    sleep: sleepAbortable,
+    now: Date.now,
+  }
+}

@@ -1,0 +1,120 @@
+import { isOneOf, ORDERED_EFFECTS, STOP_VALUES } from '../../../../shared/loop/plan/vocabulary.ts'
+import { SITUATION_ID } from '../../../../shared/loop/situation.ts'
+import type { Helper } from '../../../desktop/helper/install.ts'
+import { contentHash } from '../../../safety/gate/act-request.ts'
+import type { AskHook } from '../../host/base/deps.ts'
+import type { AskFootprints } from '../../host/live/footprints.ts'
+import type { createOpener } from '../../host/open/opener.ts'
+import type { Handles } from '../../situation/handles.ts'
+import type { LoopTool, ToolRunContext } from '../../tools/contract.ts'
+import type { HandsGateStep } from '../../tools/hands-contract.ts'
+import { focusHandle } from '../../tools/open/focus-handle.ts'
+import { createMainHands } from '../hands/main-hands.ts'
+import { type ComputerToolDeps, computerTool } from '../tool/computer-tool.ts'
+import { frontIsApp } from '../tool/front-window.ts'
+import { createLiveDialogs } from './dialogs.ts'
+import { createHandsDeps, type HandsWiringDeps } from './hands-deps.ts'
+import { createKeysDeps, type KeysWiringDeps } from './keys-deps.ts'
+
+/** With these errors the window exists but cannot be raised, as on another Space. */
+const UNREACHABLE_WINDOW = /not-trusted|unsupported|raise|unavailable/
+
+interface LiveComputerDeps extends HandsWiringDeps, Pick<KeysWiringDeps, 'platform'> {
+  helper: Helper
+  handles: Handles
+  footprints: AskFootprints
+  opener: ReturnType<typeof createOpener>
+  /** True inside a folder that the user blocked or that Jarn protects. */
+  isBlockedPath(path: string): boolean
+  stepShots?: ComputerToolDeps['frames']
+}
+
+/** Connects the computer tool to this computer. */
+export function createLiveComputer(deps: LiveComputerDeps): { tool: LoopTool; hook: AskHook } {
+  const { platform, computerAct, backend, apps, windows, input, accessibility, helper } = deps
+  const { loopGate, handles, footprints, opener } = deps
+  const dialogs = createLiveDialogs({
+    os: platform.os,
+    helper,
+    input,
+    loopGate,
+    isBlocked: deps.isBlockedPath,
+  })
+  const keysWiring = { platform, apps, windows, input, accessibility, loopGate, dialogs, computerAct }
+  const keysFor = (askId: string) =>
+    createKeysDeps(keysWiring, { opener: opener.openDeps(askId), startedAt: footprints.of(askId).startedAt })
+  const appOf = (id: string) => handles.get(id)?.app ?? (SITUATION_ID.test(id.toLowerCase()) ? undefined : id)
+
+  const focus: ComputerToolDeps['focus'] = async (id, askId) => {
+    const { activateApp } = opener.openDeps(askId)
+    const handle = handles.get(id)
+    if (!handle) {
+      const wanted = appOf(id)?.trim().toLowerCase()
+      const running = (await apps.runningAppsDetailed()).find(({ name }) => name.toLowerCase() === wanted)
+      return running ? activateApp(running.name) : null
+    }
+    const focused = await focusHandle(handle, opener.focusDeps)
+    if (focused.ok || handle.kind !== 'window' || !UNREACHABLE_WINDOW.test(focused.error ?? ''))
+      return focused
+    return (await activateApp(handle.app)).ok ? { ok: true } : focused
+  }
+
+  function beginGate({ step: { input: stepInput } }: ToolRunContext, step: HandsGateStep): void {
+    const { ask_id, id, effect, text = '', confirmed, stop_before, ordered, destination } = step
+    loopGate.begin({
+      ask_id,
+      step_id: id,
+      plan_effect: effect,
+      content_hash: contentHash(text),
+      confirmed,
+      unplanned: stepInput.directScreenAct === true,
+      meeting_host_opened_by_ask: footprints.of(ask_id).openedMeetingHost,
+      stop_before: isOneOf(STOP_VALUES, stop_before) ? stop_before : undefined,
+      ordered: isOneOf(ORDERED_EFFECTS, ordered) ? ordered : undefined,
+      destination: destination && { ...destination, expect: destination.display, loose: true },
+    })
+  }
+
+  const gateStep: ComputerToolDeps['gateStep'] = async (context, step, run) => {
+    const { ask_id, situation } = context
+    const appName = handles.get(context.step.target ?? '')?.app ?? (await keysFor(ask_id).front())?.name
+    // A step that was stopped meanwhile must not replace the next ask's step in the gate.
+    context.signal.throwIfAborted()
+    beginGate(context, step)
+    const opened = loopGate.current()
+    try {
+      await computerAct.taskFocusPin({ ask: situation.ask.said, app: appName })
+      return await run(appName ? { appName } : undefined)
+    } finally {
+      const isStillOpen = loopGate.current() === opened
+      loopGate.end(ask_id, step.id)
+      if (isStillOpen) await computerAct.taskFocusPin({ end: true })
+    }
+  }
+
+  const tool = computerTool({
+    focus,
+    async frontIs(id) {
+      const app = appOf(id)
+      return app ? frontIsApp(app, () => apps.getFrontmostAppInfo({ quiet: true }), apps.isJarnApp) : null
+    },
+    async closeTabs(ids, signal) {
+      const refs = ids.flatMap((id) => {
+        const handle = handles.get(id)
+        return handle?.kind === 'tab' ? [{ ...handle, id }] : []
+      })
+      return refs.length > 0 ? opener.closeTabsNow(refs, signal) : null
+    },
+    frames: deps.stepShots,
+    gateStep,
+    hands: createMainHands(createHandsDeps(deps, dialogs.operate)),
+    dialogStep: dialogs.dialogStep,
+    keysFor,
+  })
+
+  const hook: AskHook = {
+    afterAsk: ({ request }) =>
+      void backend.turnClient?.releaseFrames(backend.frameStore.dropAsk(request.ask_id)),
+  }
+  return { tool, hook }
+}

@@ -1,0 +1,87 @@
+import { rename as renameEntry } from 'node:fs/promises'
+import { messageOf } from '../../../../../shared/util/message-of.ts'
+import type { ToolReceipt, ToolRunContext } from '../../contract.ts'
+import { linkStatOf, statOf } from '../disk.ts'
+import type { Place } from '../paths/access.ts'
+import { Refusal, throwIfCancelled } from '../refusal.ts'
+import type { Workspace } from '../workspace.ts'
+import { makeFolders } from './write.ts'
+
+/** A file or folder that may leave its place: not home, and nothing directly in it. */
+export async function removablePlace({ access, home }: Workspace, target = ''): Promise<Place> {
+  const place = await access.existing(target, 'change')
+  if ([place.path, place.real].some((path) => home.partsBelowRoot(path).length <= 1))
+    throw new Refusal(
+      'not_allowed',
+      `${home.tilde(place.path)} is too high in the home folder to move or trash`,
+    )
+  return place
+}
+
+export async function mkdir(
+  files: Workspace,
+  { ask_id, step, signal }: ToolRunContext,
+): Promise<ToolReceipt> {
+  const { path, real, make } = await files.access.destination(step.target ?? '', 'change', 'make-parents')
+  const shown = files.home.tilde(path)
+  if (files.home.rules.basename(path).startsWith('.'))
+    throw new Refusal('not_allowed', 'files never touches ~/Library or hidden folders')
+  const stats = await statOf(real)
+  if (stats && !stats.isDirectory()) throw new Refusal('exists', `${shown} already exists as a file`)
+  throwIfCancelled(signal)
+  await makeFolders(files, [...make, path])
+  files.noteWorked(ask_id, path)
+  return { ok: true, out: stats ? `${shown} already exists` : `made the folder ${shown}`, data: { path } }
+}
+
+async function moveTo(files: Workspace, { ask_id, signal }: ToolRunContext, from: Place, to: Place) {
+  const { tilde } = files.home
+  // The list holds paths, so a blocked folder that moved along would no longer be blocked.
+  if ([from.path, from.real].some((path) => files.blockedFolders.within(path).length > 0))
+    throw new Refusal('not_allowed', `${tilde(from.path)} holds a folder that is blocked for Jarn`)
+
+  await files.withLock(to.real, async () => {
+    const [source, taken] = await Promise.all([linkStatOf(from.path), linkStatOf(to.path)])
+    const changesCaseOnly = taken?.ino === source?.ino && from.path.toLowerCase() === to.path.toLowerCase()
+    if (taken && !changesCaseOnly)
+      throw new Refusal('exists', `${tilde(to.path)} already exists, so nothing was moved`)
+    throwIfCancelled(signal)
+    await makeFolders(files, to.make)
+    await renameEntry(from.path, to.path).catch((error) => {
+      throw new Refusal('move_failed', messageOf(error))
+    })
+  })
+  for (const { path } of [from, to]) files.noteWorked(ask_id, path)
+  return { ok: true, out: `moved ${tilde(from.path)} to ${tilde(to.path)}`, data: { path: to.path } }
+}
+
+function destinationText({ step }: ToolRunContext): string {
+  const to = typeof step.input.to === 'string' ? step.input.to.trim() : ''
+  if (!to) throw new Refusal('no_path', `files ${step.action} needs input {"to":"..."}`)
+  return to
+}
+
+export async function move(files: Workspace, context: ToolRunContext): Promise<ToolReceipt> {
+  const { access, home } = files
+  const from = await removablePlace(files, context.step.target)
+  const text = destinationText(context)
+  const named = await access.destination(text, 'change', 'make-parents')
+  const isFolder = /[\\/]$/.test(text) || (await statOf(named.real))?.isDirectory()
+  const inside = home.rules.join(named.path, home.rules.basename(from.path))
+  return moveTo(
+    files,
+    context,
+    from,
+    isFolder ? await access.destination(inside, 'change', 'make-parents') : named,
+  )
+}
+
+export async function rename(files: Workspace, context: ToolRunContext): Promise<ToolReceipt> {
+  const { rules } = files.home
+  const from = await removablePlace(files, context.step.target)
+  const name = destinationText(context)
+  if (rules.basename(name) !== name)
+    throw new Refusal('bad_name', 'a rename takes a name, not a path: use files move')
+  const to = await files.access.destination(rules.join(rules.dirname(from.path), name), 'change', 'allow')
+  return moveTo(files, context, from, to)
+}

@@ -1,0 +1,59 @@
+import { z } from 'zod'
+import type { ToolReceipt, ToolRunContext } from '../../contract.ts'
+import { READ_MAX_BYTES, readBytes, statOf } from '../disk.ts'
+import { officeToolGuidance } from '../paths/file-types.ts'
+import { Refusal, throwIfCancelled } from '../refusal.ts'
+import { exactText } from '../text.ts'
+import type { Workspace } from '../workspace.ts'
+import { digestOf, fileReceipt, writeOrRefuse } from './write.ts'
+
+const editsSchema = z.array(z.object({ old: z.string().min(1), new: z.string() })).min(1)
+type Edit = z.infer<typeof editsSchema>[number]
+
+function applied(text: string, edit: Edit): string {
+  const at = text.indexOf(edit.old)
+  if (at < 0)
+    throw new Refusal('no_match', 'input.old is not in the file: read it again and copy the text exactly')
+  if (text.includes(edit.old, at + 1))
+    throw new Refusal(
+      'ambiguous',
+      'input.old occurs more than once: include more surrounding text so it matches once',
+    )
+  return text.slice(0, at) + edit.new + text.slice(at + edit.old.length)
+}
+
+async function editFile({ written }: Workspace, path: string, edits: Edit[], signal: AbortSignal) {
+  const currentText = async () => exactText(await readBytes(path, READ_MAX_BYTES + 1))
+  const stats = await statOf(path)
+  if (!stats) throw new Refusal('not_found')
+  if (stats.isDirectory()) throw new Refusal('is_folder')
+  if (stats.size > READ_MAX_BYTES) throw new Refusal('too_big', 'that file is too big to edit here')
+  const before = await currentText()
+  if (before === null)
+    throw new Refusal('not_text', 'that file is not UTF-8 text, so an edit would damage it')
+
+  const after = edits.reduce(applied, before)
+  if ((await currentText()) !== before)
+    throw new Refusal(
+      'file_changed',
+      'the file changed while it was being edited, so nothing was written: read it again and redo the edit',
+    )
+  throwIfCancelled(signal)
+  await writeOrRefuse(path, after, 'replace')
+  if (written.get(path) === digestOf(before)) written.set(path, digestOf(after))
+  const expected = Buffer.from(after)
+  if (!(await readBytes(path, expected.length + 1))?.equals(expected))
+    throw new Refusal('write_failed', 'the file does not hold the edit after it was written: read it again')
+}
+
+export async function edit(files: Workspace, context: ToolRunContext): Promise<ToolReceipt> {
+  const { target = '', input } = context.step
+  const { path, real } = await files.access.existing(target, 'edit')
+  const guidance = officeToolGuidance(files.home.rules.basename(path), 'edit', files.home.isWindows)
+  if (guidance) throw new Refusal('not_text', guidance)
+  const { data: edits } = editsSchema.safeParse(input.edits ?? [input])
+  if (!edits) throw new Refusal('no_text', 'an edit needs input {"old":"...","new":"..."}')
+  await files.withLock(real, () => editFile(files, real, edits, context.signal))
+  files.noteWorked(context.ask_id, path)
+  return fileReceipt(files, context, 'edited', path)
+}

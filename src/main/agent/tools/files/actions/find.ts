@@ -1,0 +1,61 @@
+import { settledWithin } from '../../../../../shared/util/settled-within.ts'
+import type { ToolReceipt, ToolRunContext } from '../../contract.ts'
+import { entriesOf } from '../disk.ts'
+import { Refusal } from '../refusal.ts'
+import type { Workspace } from '../workspace.ts'
+
+const LIMITS = { found: 200, visited: 25_000, depth: 5, totalMs: 2500, folderMs: 1000 }
+const SKIPPED_NAME = /^(?:\.|(?:Library|AppData|node_modules)$)/
+/** Listing one of these makes macOS ask the user for a permission. */
+const GUARDED_FOLDERS = ['Downloads', 'Music', 'Movies', 'Pictures', 'Public']
+
+async function walk({ home, blockedFolders }: Workspace, words: string[], under: string): Promise<string[]> {
+  const guarded = GUARDED_FOLDERS.map((name) => home.rules.join(home.folder, name))
+  const deadline = performance.now() + LIMITS.totalMs
+  const queue = [{ folder: under, depth: 0 }]
+  const found: string[] = []
+  let visited = 0
+  for (const { folder, depth } of queue) {
+    if (found.length >= LIMITS.found || visited > LIMITS.visited || performance.now() > deadline) break
+    for (const entry of (await settledWithin(entriesOf(folder), LIMITS.folderMs, null)) ?? []) {
+      visited++
+      const path = home.rules.join(folder, entry.name)
+      if (SKIPPED_NAME.test(entry.name) || blockedFolders.isBlockedPath(path)) continue
+      const name = entry.name.normalize().toLowerCase()
+      if (words.every((word) => name.includes(word))) found.push(path)
+      if (words.length > 0 && entry.isDirectory() && depth < LIMITS.depth && !guarded.includes(path))
+        queue.push({ folder: path, depth: depth + 1 })
+    }
+  }
+  return found
+}
+
+async function searchIndex({ indexSearch }: Workspace, query: string, under: string): Promise<string[]> {
+  const byName = await indexSearch(['-onlyin', under, '-name', query])
+  // A leading dash would make the query an option.
+  return byName.length > 0 ? byName : indexSearch(['-onlyin', under, query.replace(/^[\s-]+/, '')])
+}
+
+/** Searches by name, and through the system's index when that finds nothing. */
+export async function find(files: Workspace, { step }: ToolRunContext): Promise<ToolReceipt> {
+  const query = step.target?.trim() ?? ''
+  const { real: under } = await files.access.existing(String(step.input.under || '~'), 'read')
+  const words =
+    query
+      .normalize()
+      .toLowerCase()
+      .match(/[\p{L}\p{N}]{2,}/gu) ?? []
+  if (words.length === 0 && files.home.partsOf(under)?.length === 0)
+    throw new Refusal('no_path', 'files find needs words of the file name in target')
+  let paths = await walk(files, words, under)
+  if (paths.length === 0 && words.length > 0) paths = await searchIndex(files, query, under)
+
+  // The index knows nothing of blocked and hidden folders, and a link may lead into one.
+  const places = await Promise.allSettled(
+    paths.slice(0, LIMITS.found).map((path) => files.access.existing(path, 'read')),
+  )
+  const lines = places.flatMap((place) =>
+    place.status === 'fulfilled' ? [files.home.tilde(place.value.path)] : [],
+  )
+  return { ok: true, out: lines.join('\n') || `no file matches "${query}" under ${files.home.tilde(under)}` }
+}

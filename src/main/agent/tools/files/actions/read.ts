@@ -1,0 +1,44 @@
+import { cutCharsSafe } from '../../../../../shared/util/cut-text.ts'
+import type { ToolReceipt, ToolRunContext } from '../../contract.ts'
+import { entriesOf, READ_MAX_BYTES, readBytes, statOf } from '../disk.ts'
+import type { Place } from '../paths/access.ts'
+import { officeToolGuidance } from '../paths/file-types.ts'
+import { Refusal } from '../refusal.ts'
+import { decodeForReading, parseWindowsUrlShortcut } from '../text.ts'
+import type { Workspace } from '../workspace.ts'
+
+const READ_MAX_CHARS = 60_000
+const LIST_MAX = 200
+
+async function listingOf({ home, blockedFolders }: Workspace, { path, real }: Place): Promise<string> {
+  const entries = await entriesOf(real)
+  if (!entries) throw new Refusal('not_found', `${home.tilde(path)} is not a folder that can be listed`)
+  const names = entries
+    .filter(({ name }) => !name.startsWith('.') && !blockedFolders.isBlockedPath(home.rules.join(real, name)))
+    .map((entry) => entry.name + (entry.isDirectory() ? '/' : ''))
+  if (names.length === 0) return `${home.tilde(path)} is empty`
+  const more = names.length > LIST_MAX ? [`…and ${names.length - LIST_MAX} more`] : []
+  return [...names.slice(0, LIST_MAX), ...more].join('\n')
+}
+
+async function textOf({ home }: Workspace, { path, real }: Place, size: number): Promise<string> {
+  const guidance = officeToolGuidance(home.rules.basename(path), 'read', home.isWindows)
+  if (guidance) throw new Refusal('not_text', guidance)
+  const bytes = await readBytes(real, READ_MAX_BYTES)
+  if (!bytes) throw new Refusal('not_found', `${home.tilde(path)} could not be read`)
+  const text = decodeForReading(bytes)
+  if (text === null) throw new Refusal('not_text', `${home.tilde(path)} is not a text file`)
+  if (/\.url$/i.test(path)) return parseWindowsUrlShortcut(text) ?? 'the shortcut holds no web link'
+  return text.length > READ_MAX_CHARS
+    ? `${cutCharsSafe(text, READ_MAX_CHARS)}\n[cut here: the file has ${size} bytes]`
+    : text
+}
+
+/** Returns the text of a file, or the entries of a folder. */
+export async function read(files: Workspace, { ask_id, step }: ToolRunContext): Promise<ToolReceipt> {
+  const place = await files.access.existing(step.target ?? '', 'read')
+  const stats = await statOf(place.real)
+  const out = stats?.isFile() ? await textOf(files, place, stats.size) : await listingOf(files, place)
+  files.noteWorked(ask_id, place.path)
+  return { ok: true, out, data: { path: place.path } }
+}

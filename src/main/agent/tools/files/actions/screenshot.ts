@@ -1,0 +1,30 @@
+import { writeFile } from 'node:fs/promises'
+import { saveScreenshot } from '../../../../desktop/chores/screenshot-files.ts'
+import type { ToolReceipt, ToolRunContext } from '../../contract.ts'
+import { Refusal, throwIfCancelled } from '../refusal.ts'
+import type { Workspace } from '../workspace.ts'
+import { fileReceipt, makeFolders } from './write.ts'
+
+/** The target is a folder or a ".png" file. Without one, the picture goes where the system would put it. */
+export async function screenshot(files: Workspace, context: ToolRunContext): Promise<ToolReceipt> {
+  const { rules, isWindows } = files.home
+  const usual = isWindows ? '~/Pictures/Screenshots' : '~/Desktop'
+  const target = context.step.target?.trim() || usual
+  const name = /\.png$/i.test(target) ? rules.basename(target) : undefined
+  const folderText = name === target ? usual : name ? rules.dirname(target) : target
+  const { path, make } = await files.access.destination(folderText, 'change', 'make-parents')
+  if (name) await files.access.destination(rules.join(path, name), 'change', 'make-parents')
+  throwIfCancelled(context.signal)
+  const saved = await saveScreenshot({
+    capturePng: files.capturePng,
+    folder: () => path,
+    mkdir: () => makeFolders(files, [...make, path]),
+    ...(name && { name }),
+    now: () => new Date(),
+    platform: files.system,
+    join: rules.join,
+    writeFile: (file, bytes) => writeFile(file, bytes, { flag: 'wx' }),
+  })
+  if (!saved.ok) throw new Refusal('screenshot_failed', `no screenshot was saved: ${saved.error}`)
+  return fileReceipt(files, context, 'saved', saved.path)
+}

@@ -1,0 +1,51 @@
+import { messageOf } from '../../../../../shared/util/message-of.ts'
+import type { ToolReceipt, ToolRunContext } from '../../contract.ts'
+import { entriesOf, linkStatOf } from '../disk.ts'
+import { Refusal, throwIfCancelled } from '../refusal.ts'
+import type { Workspace } from '../workspace.ts'
+import { removablePlace } from './arrange.ts'
+
+const REMOVES_MAX = 200
+
+/** Everything that trashing the target removes, one line each, for the confirm card. */
+export async function trashList(files: Workspace, target: string | undefined): Promise<string[]> {
+  const { rules, tilde } = files.home
+  const { path, real } = await removablePlace(files, target)
+  // Trashing a link leaves its target alone.
+  if (!(await linkStatOf(path))?.isDirectory()) return [tilde(path)]
+
+  const lines = [`${tilde(path)} (the folder)`]
+  const queue = [real]
+  for (const folder of queue) {
+    const entries = await entriesOf(folder)
+    if (!entries) lines.push(`${tilde(folder)}/… (unreadable, goes too)`)
+    for (const entry of entries ?? []) {
+      if (lines.length >= REMOVES_MAX) return [...lines, `…and more inside ${tilde(path)}`]
+      const inner = rules.join(folder, entry.name)
+      lines.push(tilde(inner) + (entry.isDirectory() ? '/' : ''))
+      if (!entry.isDirectory()) continue
+      if (files.blockedFolders.isBlockedPath(inner))
+        lines.push(`${tilde(inner)}/… (blocked for Jarn, goes too)`)
+      else queue.push(inner)
+    }
+  }
+  return lines
+}
+
+export async function trash(
+  files: Workspace,
+  { ask_id, step, signal }: ToolRunContext,
+): Promise<ToolReceipt> {
+  const { path, real } = await removablePlace(files, step.target)
+  // The loop shows its card by the declared effect.
+  if (step.effect !== 'delete')
+    throw new Refusal('needs_confirm', 'plan the trash again with effect delete so the user can approve')
+  await files.withLock(real, async () => {
+    throwIfCancelled(signal)
+    await files.trash(path).catch((error) => {
+      throw new Refusal('trash_failed', messageOf(error))
+    })
+  })
+  files.noteWorked(ask_id, path)
+  return { ok: true, out: `moved ${files.home.tilde(path)} to the Trash`, data: { path } }
+}

@@ -1,0 +1,129 @@
+import { createHash } from 'node:crypto'
+import { mkdir, writeFile } from 'node:fs/promises'
+import { messageOf } from '../../../../../shared/util/message-of.ts'
+import type { ToolReceipt, ToolRunContext } from '../../contract.ts'
+import { READ_MAX_BYTES, readBytes, statOf } from '../disk.ts'
+import type { Place } from '../paths/access.ts'
+import { isWorkbook, officeToolGuidance } from '../paths/file-types.ts'
+import { unaskedRootFile } from '../paths/root-folders.ts'
+import { Refusal, throwIfCancelled } from '../refusal.ts'
+import { exactText, keepsEveryLine } from '../text.ts'
+import type { Workspace } from '../workspace.ts'
+import { xlsxFromText } from '../xlsx/workbook.ts'
+
+const FLAGS = { create: 'wx', replace: 'w', append: 'a' }
+type Mode = keyof typeof FLAGS
+
+export const digestOf = (content: string | Uint8Array) => createHash('sha256').update(content).digest('hex')
+
+export async function makeFolders({ home }: Workspace, folders: readonly string[]): Promise<void> {
+  for (const folder of folders) {
+    await mkdir(folder).catch(async () => {
+      if (!(await statOf(folder))?.isDirectory())
+        throw new Refusal('mkdir_failed', `could not make the folder ${home.tilde(folder)}`)
+    })
+  }
+}
+
+export const writeOrRefuse = (path: string, content: string | Uint8Array, mode: Mode) =>
+  writeFile(path, content, { flag: FLAGS[mode] }).catch((error) => {
+    throw new Refusal('write_failed', messageOf(error))
+  })
+
+/** The receipt of a step that produced a file. */
+export async function fileReceipt(
+  { home }: Workspace,
+  { saveArtifact }: ToolRunContext,
+  verb: string,
+  path: string,
+): Promise<ToolReceipt> {
+  const title = home.tilde(path)
+  const artifact = await saveArtifact({ kind: 'file', title, ref: path }).catch(() => undefined)
+  return { ok: true, out: `${verb} ${title}`, data: { path }, ...(artifact && { artifact }) }
+}
+
+function contentOf({ home }: Workspace, path: string, text: string, changesFile: boolean): string | Buffer {
+  if (!isWorkbook(path)) return text.endsWith('\n') ? text : `${text}\n`
+  if (changesFile)
+    throw new Refusal('not_text', officeToolGuidance(home.rules.basename(path), 'edit', home.isWindows)!)
+  const workbook = xlsxFromText(text)
+  if (!workbook) throw new Refusal('no_text', 'a new .xlsx needs its rows in text, as CSV with a header row')
+  return workbook
+}
+
+async function create(
+  files: Workspace,
+  context: ToolRunContext,
+  place: Place,
+  mode: Mode,
+  content: string | Buffer,
+) {
+  const { path, real, make } = place
+  const { said, reading = '' } = context.situation.ask
+  const objection =
+    !files.written.has(real) &&
+    unaskedRootFile(make[0] ?? path, files.home, `${said} ${reading}`, files.workedIn(context.ask_id))
+  if (objection) throw new Refusal('not_asked', make[0] ? objection.replace('a file', 'a folder') : objection)
+  if (mode === 'append')
+    throw new Refusal(
+      'not_found',
+      `${files.home.tilde(path)} does not exist, so nothing was added. If the user means a document that is open, edit it in its window (computer) or find its real path (files find); never guess a path`,
+    )
+  throwIfCancelled(context.signal)
+  await makeFolders(files, make)
+  await writeOrRefuse(real, content, 'create')
+  files.written.set(real, digestOf(content))
+}
+
+async function change(
+  files: Workspace,
+  context: ToolRunContext,
+  place: Place,
+  mode: Mode,
+  text: string,
+  size: number,
+) {
+  const { path, real } = place
+  const shown = files.home.tilde(path)
+  if (mode === 'create')
+    throw new Refusal(
+      'exists',
+      `${shown} already exists: use files action "edit" with input {"old":"...","new":"..."} for in-place changes (no confirm), or input {"mode":"append"} to add`,
+    )
+  const before = size <= READ_MAX_BYTES ? exactText(await readBytes(real, READ_MAX_BYTES)) : null
+  // By digest, because the user may have edited the file since the tool wrote it.
+  const isOwn = before !== null && files.written.get(real) === digestOf(before)
+
+  if (mode === 'append') {
+    const last = size > 0 ? await readBytes(real, 1, size - 1) : null
+    const added = last && last.toString() !== '\n' ? `\n${text}` : text
+    throwIfCancelled(context.signal)
+    await writeOrRefuse(real, added, mode)
+    if (isOwn) files.written.set(real, digestOf(before + added))
+    return
+  }
+  const keepsLines = before !== null && keepsEveryLine(before, text)
+  if (!isOwn && !keepsLines && context.step.effect !== 'delete')
+    throw new Refusal(
+      'needs_confirm',
+      `replacing ${shown} loses what is in it and Jarn did not write it: keep every line already there, or plan it again with effect delete so the user can approve`,
+    )
+  throwIfCancelled(context.signal)
+  await writeOrRefuse(real, text, mode)
+  if (isOwn || !keepsLines) files.written.set(real, digestOf(text))
+}
+
+export async function write(files: Workspace, context: ToolRunContext): Promise<ToolReceipt> {
+  const { target = '', text = '', input } = context.step
+  const mode = input.mode === 'replace' || input.mode === 'append' ? input.mode : 'create'
+  const place = await files.access.destination(target, 'write', 'make-parents')
+  await files.withLock(place.real, async () => {
+    const stats = await statOf(place.real)
+    if (stats && !stats.isFile()) throw new Refusal('is_folder')
+    const content = contentOf(files, place.path, text, !!stats || mode === 'append')
+    if (stats) await change(files, context, place, mode, content.toString(), stats.size)
+    else await create(files, context, place, mode, content)
+  })
+  files.noteWorked(context.ask_id, place.path)
+  return fileReceipt(files, context, mode === 'append' ? 'added to' : 'wrote', place.path)
+}

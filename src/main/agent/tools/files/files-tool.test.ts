@@ -1,0 +1,195 @@
+import { existsSync, mkdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { expect, it, vi } from 'vitest'
+import { tempFolder } from '../../../../../tests/temp-folder.testing.ts'
+import { loopStep } from '../../../../shared/loop/plan/builders.testing.ts'
+import type { LoopStep } from '../../../../shared/loop/plan/loop-plan.ts'
+import type { Situation } from '../../../../shared/loop/situation.ts'
+import { createBlockedFolders } from '../../../safety/blocked-folders/blocked-folders.ts'
+import { filesTool } from './files-tool.ts'
+import { homeOf } from './paths/home.ts'
+import { followKnownFolderMove, resolveUserPath } from './paths/user-path.ts'
+import { parseWindowsUrlShortcut } from './text.ts'
+
+const NOTES = 'Documents/Work/notes.txt'
+
+function fixture(contents: Record<string, string | Buffer> = {}) {
+  const home = join(tempFolder(), 'home')
+  const at = (path: string) => join(home, path)
+  const all = {
+    [NOTES]: 'one\ntwo',
+    'Documents/Box/Private/pin.txt': '1234',
+    'Desktop/a.txt': '',
+    '.ssh/config': '',
+    ...contents,
+  }
+  for (const [path, content] of Object.entries(all)) {
+    mkdirSync(dirname(at(path)), { recursive: true })
+    writeFileSync(at(path), content)
+  }
+  symlinkSync(at('Documents/Box/Private'), at('Documents/Work/to-private'))
+  symlinkSync(at('.ssh'), at('Documents/Work/to-ssh'))
+  symlinkSync(dirname(home), at('Documents/Work/to-outside'))
+  symlinkSync(at('../planted.txt'), at('Documents/Work/dangling.txt'))
+  const blockedFolders = createBlockedFolders({
+    store: { get: () => ['~/Documents/Box/Private'], set: vi.fn() },
+    os: { name: 'darwin', homeFolder: home },
+    env: {},
+  })
+  const trash = vi.fn(async () => {})
+  const { tool, readHead } = filesTool({
+    home,
+    system: 'darwin',
+    blockedFolders,
+    trash,
+    indexSearch: async () => [at('Documents/Box/Private/pin.txt'), at('.ssh/config'), at(NOTES)],
+    capturePng: async () => Buffer.from('png'),
+  })
+  const situation = { ask: { said: 'Save my shopping list' } } as Situation
+  const stepOf = (action: string, target: string, more?: Partial<LoopStep>) =>
+    loopStep('files', { action, target, effect: 'change', ...more })
+  return {
+    at,
+    trash,
+    readHead,
+    textOf: (path: string) => readFileSync(at(path), 'utf8'),
+    removes: (target: string) => tool.removes!(stepOf('trash', target), situation),
+    run: (action: string, target: string, more?: Partial<LoopStep>, signal = new AbortController().signal) =>
+      tool.run({
+        ask_id: 'ask',
+        step: stepOf(action, target, more),
+        situation,
+        signal,
+        saveArtifact: async () => 'a1',
+        batch: [],
+      }),
+  }
+}
+
+it.each([
+  ['read', '/etc/hosts', 'not_allowed'],
+  ['read', 'Documents/../../x', 'not_allowed'],
+  ['read', '~/.ssh/config', 'not_allowed'],
+  ['read', '~/LIBRARY/x', 'not_allowed'],
+  ['read', '~/Documents/Work/.env', 'not_allowed'],
+  ['read', '~/Documents/Box/Private/pin.txt', 'not_allowed'],
+  ['read', '~/Documents/Work/to-private/pin.txt', 'not_allowed'],
+  ['list', '~/Documents/Work/to-ssh', 'not_allowed'],
+  ['write', '~/Documents/Work/to-private/deep/new.txt', 'not_allowed'],
+  ['write', '~/Documents/Work/to-outside/new.txt', 'not_allowed'],
+  ['write', '~/Documents/Work/dangling.txt', 'not_allowed'],
+  ['write', '~/.local/bin/x.txt', 'not_allowed'],
+  ['write', '~/Documents/Work/run.command', 'not_text'],
+  ['write', '~/New/Sub/f.txt', 'no_folder'],
+  ['write', '~/Desktop/facts.txt', 'not_asked'],
+  ['write', NOTES, 'exists'],
+  ['trash', '~/Documents', 'not_allowed'],
+  ['trash', NOTES, 'needs_confirm'],
+  ['move', '~/Documents/Box', 'not_allowed'],
+  ['move', NOTES, 'exists'],
+  ['rename', NOTES, 'bad_name'],
+])('refuses to %s %s with %s', async (action, target, error) => {
+  const { run, trash } = fixture()
+  const to = error === 'exists' ? '~/Desktop/a.txt' : '~/Desktop/b'
+  expect(await run(action, target, { text: 'x', input: { to } })).toMatchObject({ ok: false, error })
+  expect(trash).not.toHaveBeenCalled()
+})
+
+it('writes into a top-level folder when the ask names the file or has worked there', async () => {
+  const { run, textOf } = fixture()
+  expect(await run('', '"~/Desktop/shopping list"', { text: 'milk' })).toMatchObject({
+    out: 'wrote ~/Desktop/shopping list.txt',
+    artifact: 'a1',
+  })
+  await run('read', NOTES)
+  await run('write', '~/Documents/B/C/facts.md', { text: 'x' })
+  expect(textOf('Documents/B/C/facts.md')).toBe('x\n')
+})
+
+it("replaces its own file freely, but the user's only when every line stays or the user approved", async () => {
+  const { run, at, textOf } = fixture()
+  const replace = async (text: string, effect: LoopStep['effect'] = 'change') =>
+    (await run('write', NOTES, { text, effect, input: { mode: 'replace' } })).error
+  expect(await replace('one\ntwo\nthree')).toBeUndefined()
+  expect(await replace('one')).toBe('needs_confirm')
+  expect(await replace('mine', 'delete')).toBeUndefined()
+  expect(await replace('mine again')).toBeUndefined()
+  writeFileSync(at(NOTES), 'edited by the user')
+  await run('write', NOTES, { text: 'more', input: { mode: 'append' } })
+  expect(await replace('mine')).toBe('needs_confirm')
+  expect(textOf(NOTES)).toBe('edited by the user\nmore\n')
+})
+
+it('keeps a byte-order mark and line ends, and loses neither of two edits that run at once', async () => {
+  const { run, textOf } = fixture({ [NOTES]: '\ufeffa\r\nb\r\nb\r\nc' })
+  expect(await run('edit', NOTES, { input: { old: 'b', new: 'x' } })).toMatchObject({ error: 'ambiguous' })
+  await Promise.all([
+    run('edit', NOTES, {
+      input: {
+        edits: [
+          { old: 'a', new: 'z' },
+          { old: 'z', new: '$&' },
+        ],
+      },
+    }),
+    run('edit', NOTES, { input: { old: 'c', new: '' } }),
+  ])
+  expect(textOf(NOTES)).toBe('\ufeff$&\r\nb\r\nb\r\n')
+})
+
+it('reads a Latin-1 file but does not edit it', async () => {
+  const { run } = fixture({ [NOTES]: Buffer.from('caf\u00e9 one', 'latin1') })
+  expect(await run('edit', NOTES, { input: { old: 'one', new: 'two' } })).toMatchObject({ error: 'not_text' })
+  expect((await run('read', NOTES)).out).toBe('caf\u00e9 one')
+})
+
+it('writes nothing once the ask is stopped', async () => {
+  const { run, at } = fixture()
+  const receipt = await run('write', '~/Documents/Work/New/x.txt', { text: 'x' }, AbortSignal.abort())
+  expect([receipt.error, existsSync(at('Documents/Work/New'))]).toEqual(['cancelled', false])
+})
+
+it('leaves blocked and hidden files out of listings, searches and step checks', async () => {
+  const { run, at, readHead } = fixture()
+  expect((await run('find', 'pin')).out).toBe(`~/${NOTES}`)
+  expect((await run('find', 'to private')).out).toContain('no file matches')
+  expect((await run('list', '~/Documents/Box')).out).not.toContain('Private')
+  expect(await readHead(at('Documents/Work/to-private/pin.txt'), 9)).toBeNull()
+  expect(await readHead(at(NOTES), 3)).toBe('one')
+})
+
+it('moves into a folder, renames, and saves screenshots without overwriting', async () => {
+  const { run, textOf } = fixture()
+  await run('mkdir', '~/Desktop/Old')
+  await run('move', NOTES, { input: { to: '~/Desktop/Old' } })
+  await run('rename', '~/Desktop/Old/notes.txt', { input: { to: 'kept.txt' } })
+  expect(textOf('Desktop/Old/kept.txt')).toBe('one\ntwo')
+  await run('screenshot', 'shot.png')
+  expect((await run('screenshot', 'shot.png')).out).toBe('saved ~/Desktop/shot (2).png')
+})
+
+it('lists what a trashing removes, without looking into a blocked folder', async () => {
+  const { removes } = fixture({ 'Documents/Box/.hidden': '' })
+  expect(await removes('~/Documents/Box')).toEqual([
+    '~/Documents/Box (the folder)',
+    '~/Documents/Box/.hidden',
+    '~/Documents/Box/Private/',
+    '~/Documents/Box/Private/… (blocked for Jarn, goes too)',
+  ])
+  expect(await removes('~/Documents')).toBeNull()
+})
+
+it('applies the rules of Windows to a Windows home', async () => {
+  const home = homeOf('C:\\Users\\Ada')
+  for (const path of ['D:\\x.txt', '~\\appdata\\x', 'Documents\\nul.txt', 'Documents\\a.txt:stream'])
+    expect(() => resolveUserPath(path, home, 'read')).toThrow(/home folder|AppData|Windows allows/)
+  const moved = 'C:\\Users\\Ada\\OneDrive - Acme\\Documents'
+  const disk = {
+    entriesOf: vi.fn().mockResolvedValue([{ name: 'OneDrive - Acme' }]),
+    statOf: vi.fn().mockImplementation(async (path) => (path === moved ? { isDirectory: () => true } : null)),
+  }
+  const path = resolveUserPath('~/Documents/a', home, 'write')
+  expect(await followKnownFolderMove(path, home, false, disk)).toBe(`${moved}\\a.txt`)
+  expect(parseWindowsUrlShortcut('[InternetShortcut]\r\nurl = https://a.example/')).toBe('https://a.example/')
+  expect(parseWindowsUrlShortcut('URL=JavaScript:x\nURL=https://a.example/')).toBeNull()
+})

@@ -1,0 +1,52 @@
+import { fileActionOf } from '../../loop/plan/shape-steps.ts'
+import type { LoopTool, ToolReceipt, ToolRunContext } from '../contract.ts'
+import { mkdir, move, rename } from './actions/arrange.ts'
+import { edit } from './actions/edit.ts'
+import { find } from './actions/find.ts'
+import { read } from './actions/read.ts'
+import { screenshot } from './actions/screenshot.ts'
+import { trash, trashList } from './actions/trash.ts'
+import { write } from './actions/write.ts'
+import { readBytes } from './disk.ts'
+import { Refusal } from './refusal.ts'
+import { createWorkspace, type FilesDeps, type Workspace } from './workspace.ts'
+
+type Action = (files: Workspace, context: ToolRunContext) => Promise<ToolReceipt>
+
+const ACTIONS = new Map<string, Action>(
+  Object.entries({ read, list: read, find, write, edit, mkdir, move, rename, trash, screenshot }),
+)
+
+/** Reads and changes files inside the user's home folder. */
+export function filesTool(deps: FilesDeps) {
+  const files = createWorkspace(deps)
+  const tool: LoopTool = {
+    lane: 'free',
+    gate: 'loop',
+    removes: async (step) =>
+      fileActionOf(step) === 'trash' ? trashList(files, step.target).catch(() => null) : null,
+    async run(context) {
+      const action = ACTIONS.get(fileActionOf(context.step))
+      if (!action)
+        return {
+          ok: false,
+          error: 'bad_action',
+          out: `files knows the actions ${[...ACTIONS.keys()].join(', ')}`,
+        }
+      try {
+        return await action(files, context)
+      } catch (error) {
+        if (error instanceof Refusal) return error.receipt
+        throw error
+      }
+    },
+  }
+
+  /** The start of a file for step checks; null for a file that the tool may not read. */
+  async function readHead(path: string, bytes: number): Promise<string | null> {
+    const place = await files.access.existing(path, 'read').catch(() => null)
+    return (place && (await readBytes(place.real, bytes)))?.toString('utf8') ?? null
+  }
+
+  return { tool, readHead }
+}

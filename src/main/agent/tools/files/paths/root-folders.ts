@@ -1,0 +1,35 @@
+import { EXTENSION } from './file-types.ts'
+import type { Home } from './home.ts'
+
+/** The top-level folders of home, each with the words by which an ask names it. */
+const ROOT_FOLDERS: Record<string, RegExp> = {
+  Desktop: /\bdesktop\b/i,
+  Documents: /\b(?:documents|docs folder|my docs)\b/i,
+  Downloads: /\bdownloads?\b/i,
+  Pictures: /\b(?:pictures|photos)\b/i,
+  Movies: /\bmovies\b/i,
+  Videos: /\bvideos\b/i,
+  Music: /\bmusic\b/i,
+}
+
+const wordsOf = (text: string) => text.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? ([] as string[])
+
+export function rootFolderOf(path: string, home: Home): string | undefined {
+  const first = home.partsBelowRoot(path)[0]?.toLowerCase()
+  return Object.keys(ROOT_FOLDERS).find((name) => name.toLowerCase() === first)
+}
+
+/** The objection to a new file directly in a top-level folder that the ask has nothing to do with. */
+export function unaskedRootFile(
+  path: string,
+  home: Home,
+  asked: string,
+  worked: ReadonlySet<string> | undefined,
+): string | null {
+  const root = home.partsBelowRoot(path).length === 2 && rootFolderOf(path, home)
+  if (!root || ROOT_FOLDERS[root]!.test(asked) || worked?.has(root)) return null
+  const stem = wordsOf(home.rules.basename(path).replace(EXTENSION, ''))
+  const said = wordsOf(asked)
+  if (stem.length > 0 && stem.every((word) => said.includes(word))) return null
+  return `the user did not ask for a file there (~/${root}): write a file only where the user asked for one, or beside the files this ask works with (the folder you read them from); a fact to remember is memory_write save`
+}

@@ -1,0 +1,52 @@
+import type { SystemName } from '../../../../platform/operating-system.ts'
+import { setNewest } from '../../../../shared/util/set-newest.ts'
+import type { BlockedFolders } from '../../../safety/blocked-folders/blocked-folders.ts'
+import { createPathAccess } from './paths/access.ts'
+import { homeOf } from './paths/home.ts'
+import { rootFolderOf } from './paths/root-folders.ts'
+
+const WORKED_ASKS_MAX = 50
+
+export interface FilesDeps {
+  home: string
+  system: SystemName
+  blockedFolders: Pick<BlockedFolders, 'isBlockedPath' | 'within'>
+  trash(path: string): Promise<void>
+  indexSearch(args: readonly string[]): Promise<string[]>
+  capturePng(): Promise<Uint8Array | null>
+}
+
+export type Workspace = ReturnType<typeof createWorkspace>
+
+/** What the actions of the files tool share for the life of the tool. */
+export function createWorkspace(deps: FilesDeps) {
+  const home = homeOf(deps.home)
+  const locks = new Map<string, Promise<unknown>>()
+  const worked = new Map<string, Set<string>>()
+
+  return {
+    ...deps,
+    home,
+    access: createPathAccess(home, deps.blockedFolders.isBlockedPath),
+    /** By real path, the digest of each file that holds nothing but what the tool wrote. */
+    written: new Map<string, string>(),
+    workedIn: (askId: string): ReadonlySet<string> | undefined => worked.get(askId),
+
+    noteWorked(askId: string, path: string): void {
+      const root = rootFolderOf(path, home)
+      if (root) setNewest(worked, askId, new Set(worked.get(askId)).add(root), WORKED_ASKS_MAX)
+    },
+
+    /** Runs the operation after every earlier one with the same key. */
+    async withLock<Result>(key: string, operation: () => Promise<Result>): Promise<Result> {
+      const result = (locks.get(key) ?? Promise.resolve()).then(operation)
+      const tail = result.catch(() => {})
+      locks.set(key, tail)
+      try {
+        return await result
+      } finally {
+        if (locks.get(key) === tail) locks.delete(key)
+      }
+    },
+  }
+}

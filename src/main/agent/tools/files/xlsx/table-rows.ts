@@ -1,0 +1,46 @@
+const PIPE_ROW = /^\s*\|.*\|\s*$/
+const ALIGNMENT_CELL = /^:?-+:?$/
+
+function pipeRows(lines: string[]): string[][] {
+  const cellsOf = (line: string) =>
+    line
+      .trim()
+      .slice(1, -1)
+      .split(/(?<!\\)\|/)
+  return lines
+    .map((line) => cellsOf(line).map((cell) => cell.trim().replaceAll('\\|', '|')))
+    .filter((row) => !row.every((cell) => ALIGNMENT_CELL.test(cell)))
+}
+
+function separatedRows(text: string, separator: string): string[][] {
+  const rows: string[][] = [[]]
+  let cell = ''
+  let isQuoted = false
+  for (let at = 0; at < text.length; at++) {
+    const char = text[at]!
+    if (isQuoted) {
+      if (char !== '"') cell += char
+      else if (text[at + 1] === '"') cell += text[++at]
+      else isQuoted = false
+    } else if (char === '"' && !cell.trim()) {
+      cell = ''
+      isQuoted = true
+    } else if (char === separator || char === '\n') {
+      rows.at(-1)!.push(cell.trim())
+      cell = ''
+      if (char === '\n') rows.push([])
+    } else cell += char
+  }
+  rows.at(-1)!.push(cell.trim())
+  return rows.filter((row) => row.some(Boolean))
+}
+
+/** Reads CSV, tab-separated text or a Markdown table. */
+export function tableRows(text: string): string[][] {
+  const all = text.replace(/^\ufeff/, '').split(/\r\n?|\n/)
+  // Only blank lines are trimmed: a leading tab is an empty first cell.
+  const hasText = (line: string) => line.trim() !== ''
+  const lines = all.slice(all.findIndex(hasText), all.findLastIndex(hasText) + 1)
+  if (lines.length >= 2 && lines.every((line) => PIPE_ROW.test(line))) return pipeRows(lines)
+  return separatedRows(lines.join('\n'), lines[0]?.includes('\t') ? '\t' : ',')
+}

@@ -1,0 +1,68 @@
+import { expect, it, vi } from 'vitest'
+import { createBlockedFolders } from './blocked-folders.ts'
+import { blockedFolderInText, blockedFolderOf, blockedFoldersWithin } from './matching.ts'
+import { normalizeBlockedFolder, normalizeBlockedFolders } from './normalize.ts'
+
+const WINDOWS_HOME = 'C:\\Users\\Name'
+const SECRET = `${WINDOWS_HOME}\\Secret`
+
+it.each([
+  ['darwin', '~/Private/', '/Users/name/Private'],
+  ['darwin', '~', null],
+  ['darwin', '/users/NAME/', null],
+  ['darwin', '/', null],
+  ['darwin', 'relative/dir', null],
+  ['win32', '%USERPROFILE%\\Secret', SECRET],
+  ['win32', '%NOPE%\\x', null],
+  ['win32', 'C:\\', null],
+  ['win32', '\\\\server\\share', null],
+  ['win32', 'c:/users/name', null],
+  ['win32', '\\\\?\\C:\\Data\\', 'C:\\Data'],
+  ['win32', '\\\\?\\UNC\\server\\share\\x', '\\\\server\\share\\x'],
+] as const)('on %s normalises %s to %s', (system, text, folder) => {
+  const home = system === 'win32' ? WINDOWS_HOME : '/Users/name'
+  expect(normalizeBlockedFolder(text, home, system, {})).toBe(folder)
+})
+
+it('drops repeats, invalid entries and everything after the 200th folder of a stored list', () => {
+  const many = Array.from({ length: 300 }, (_, index) => `/data/${index}`)
+  const list = normalizeBlockedFolders(['/A/b', 7, '/a/B', ...many], '/Users/name', 'darwin', {})
+  expect([list.length, list[0], list[1]]).toEqual([200, '/A/b', '/data/0'])
+})
+
+it.each([
+  ['c:/users/name/secret/x', true],
+  ['C:\\\\Users\\\\Name\\\\Secret', true],
+  ['%USERPROFILE%\\Secret', true],
+  ['$env:USERPROFILE\\Secret', true],
+  ['\\Users\\Name\\Secret', true],
+  ['C:\\Users\\Name\\Secret.', true],
+  ['C:\\Users\\Name\\Other\\..\\Secret:stream', true],
+  ['file:///C:/Users/Name/Secret/a.txt', true],
+  ['\\\\127.0.0.1\\c$\\Users\\Name\\Secret', true],
+  ['C:\\Users\\Name\\SecretPlans', false],
+  ['D:\\Users\\Name\\Secret', false],
+])('finds the blocked folder in "type %s": %s', (word, isNamed) => {
+  expect(blockedFolderInText(`type ${word}`, [SECRET], {}, WINDOWS_HOME)).toBe(isNamed ? SECRET : '')
+})
+
+it('compares whole components, ignoring case and Unicode composition', () => {
+  const list = ['/Users/Name/Priv\u00e9']
+  expect(blockedFolderOf('/users/name/prive\u0301/notes.txt', list, 'darwin')).toBe(list[0])
+  expect(blockedFolderOf('/Users/Name/Priv\u00e9X', list, 'darwin')).toBe('')
+  expect(blockedFoldersWithin('/a/proj/', ['/A/proj/Keys', '/a/proj', '/a/projX/y'], 'darwin')).toEqual([
+    'Keys',
+  ])
+  expect(blockedFoldersWithin('c:/users', [SECRET], 'win32')).toEqual(['Name/Secret'])
+})
+
+it('throws while the store is unreadable, and reads the list once it is readable', () => {
+  const get = vi.fn((): unknown => ['~/Private'])
+  get.mockImplementationOnce(() => {
+    throw new Error('EIO')
+  })
+  const os = { name: 'darwin', homeFolder: '/Users/name' } as const
+  const { isBlockedPath } = createBlockedFolders({ store: { get, set: vi.fn() }, os, env: {} })
+  expect(() => isBlockedPath('/Users/name/Private')).toThrow('EIO')
+  expect(isBlockedPath('/Users/name/Private')).toBe(true)
+})
