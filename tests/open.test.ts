@@ -1,9 +1,12 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
 import { beforeAll, expect, it } from 'vitest'
+import { situationOf } from '../practice/model/script/plan.ts'
 import { entriesOf } from '../src/main/agent/loop/action-log/entries.ts'
+import type { Point } from '../src/platform/screen.ts'
 import { emptyInterpretation, type WireStep, wirePlan, wireStep } from '../src/shared/loop/plan/wire-plan.ts'
-import { loggedAsk } from './asks.testing.ts'
+import { answerWith, loggedAsk } from './asks.testing.ts'
 import { jarnForTests } from './jarn.testing.ts'
 import { soon } from './soon.testing.ts'
 
@@ -49,6 +52,7 @@ it('launches Notes, and later brings its window forward without opening a second
   await jarn.person.call('openApp', { name: 'Calculator' })
   expect(await stepsOf('Open Notes')).toMatchObject([{ tool: 'open', state: 'verified', reused: true }])
   expect(await frontApp()).toBe('Notes')
+  expect(entriesOf(loggedAsk(jarn.userData, 'Open Notes'), 'plan')).toMatchObject([{ lane: 'instant' }])
   expect((await appsOfWindows()).filter((app) => app === 'Notes')).toHaveLength(1)
 })
 
@@ -74,4 +78,92 @@ it('opens a folder, refuses a program, and reports an app that does not exist', 
   expect(await stepsOf('open Zither')).toMatchObject([{ state: 'failed', error: 'not_found' }, {}])
   expect(await stepsOf('open ~/Documents/Recipes')).toMatchObject([{ state: 'verified' }])
   expect(await frontApp()).toBe('Files')
+})
+
+it('resumes an ask once after the sign-in, and not when another tab is visited', async () => {
+  const said = 'How many nights did I book?'
+  const resumed = () =>
+    jarn.model.requests('plan').filter(({ ask }) => ask === `Signed in — continue: ${said}`)
+  const { json } = planOf({ target: `${await siteAddress('account')}sign-in` })
+  jarn.model.queue({ json: { ...json, next: 'continue' } }, answerWith('Please sign in to Meadow first.'))
+  await stepsOf(said)
+  await soon(jarn.log).toContain('watching for the sign-in')
+
+  const page = await onScreen<Point>(
+    `document.querySelector('iframe[title="Sign in to Meadow"]').getBoundingClientRect().toJSON()`,
+  )
+  const clickPage = () => jarn.person.call('click', { x: page.x + 10, y: page.y + 10 })
+  await clickPage()
+  await jarn.person.call('pressKeys', { keys: 'cmd+t' })
+  await soon(tabs).toContain('*Start page')
+  // Longer than the watcher needs to take a page for the end of the sign-in.
+  await sleep(5000)
+  expect(resumed().length).toBe(0)
+
+  jarn.model.queue(answerWith('You booked four nights.'))
+  await jarn.person.call('pressKeys', { keys: 'cmd+w' })
+  await soon(tabs).toContain('*Sign in to Meadow')
+  await clickPage()
+  for (const text of ['ada@example.com', 'lantern']) {
+    await jarn.person.call('pressKeys', { keys: 'tab' })
+    await jarn.person.call('typeText', { text })
+  }
+  await jarn.person.call('pressKeys', { keys: 'enter' })
+  await soon(jarn.island).toContain('You booked four nights.')
+  expect(resumed()).toHaveLength(1)
+})
+
+it('takes the one-step reply while the planner is still silent', async () => {
+  const json = {
+    intent: 'navigate',
+    tool: 'open',
+    target: 'Calculator',
+    input: '',
+    expect: '',
+    say: '',
+    done: true,
+    cites: [],
+    form: 'plain',
+  }
+  jarn.model.queue({ fault: 'stall' }, { kind: 'fast_step', json })
+  expect(await stepsOf('I have sums to do')).toMatchObject([{ tool: 'open', state: 'verified' }])
+  expect(await frontApp()).toBe('Calculator')
+})
+
+it('lays out side by side the two windows that one ask opened', async () => {
+  await stepsOf('open Chat then open Terminal')
+  const edgesOf = (app: string) =>
+    onScreen<{ left: number; right: number }>(
+      `document.querySelector('.window[data-app=${app}]').getBoundingClientRect().toJSON()`,
+    )
+  await soon(async () => (await edgesOf('Chat')).left - (await edgesOf('Terminal')).right).toBe(0)
+})
+
+it('closes two tabs, and selects again the tab that was selected', async () => {
+  const steps: WireStep[] = []
+  for (const site of ['journal', 'library', 'start'])
+    steps.push(
+      wireStep({
+        id: site,
+        tool: 'open',
+        target: await siteAddress(site),
+        input: '{"new":true}',
+        after: steps.slice(-1).map(({ id }) => id),
+      }),
+    )
+  jarn.model.queue({ json: wirePlan({ steps }) })
+  await stepsOf('I need my three pages')
+  await stepsOf('Switch to the Field library tab')
+  await soon(tabs).toContain('*Field library')
+  const isUnwanted = (title: string) => /^(?:The village|Start page)/.test(title)
+  const before = await tabs()
+  // The handles are those that the planner was last shown.
+  await stepsOf('Which tabs are open?')
+  const rows = situationOf(jarn.model.requests('plan').at(-1)!.body).tabs!
+  const close_tabs = rows.filter(({ title }) => isUnwanted(title)).map(({ id }) => id)
+  expect(close_tabs).toHaveLength(2)
+
+  jarn.model.queue(planOf({ tool: 'computer', effect: 'change', input: JSON.stringify({ close_tabs }) }))
+  expect(await stepsOf('Get rid of those two tabs')).toMatchObject([{ tool: 'computer', state: 'verified' }])
+  expect(await tabs()).toEqual(before.filter((title) => !isUnwanted(title)))
 })

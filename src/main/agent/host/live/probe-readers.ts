@@ -11,7 +11,7 @@ interface ProbeReadersDeps {
   isWindows: boolean
   situation: Pick<ReturnType<typeof createLiveSituation>, 'frontNow' | 'inventoryNow' | 'screenTextNow'>
   sessionText: SessionReadersDeps['terminalText']
-  agentSessions?: SessionReadersDeps['agentSessions']
+  agentSessions: SessionReadersDeps['agentSessions']
 }
 
 async function statOrMissing(path: string) {
@@ -28,7 +28,7 @@ async function statOrMissing(path: string) {
 export function createProbeReaders({
   isWindows,
   situation,
-  agentSessions = () => [],
+  agentSessions,
   sessionText: terminalText,
 }: ProbeReadersDeps) {
   const front = () => situation.frontNow({ user: true })

@@ -23,7 +23,7 @@ const APP_LINK = /^(?!https?:)[a-z][a-z\d+.-]+:(?!\d+(?:\/|$))\S+$/i
 export interface OpenToolDeps {
   openDeps(askId: string): OpenDeps
   handles: Pick<Handles, 'get'>
-  probe?: Pick<TargetProbe, 'tabs'>
+  probe: Pick<TargetProbe, 'tabs'>
   installedApps(): Promise<readonly string[]>
   sleep(ms: number): Promise<unknown>
 }
@@ -106,7 +106,7 @@ export function openTool({ openDeps, handles, probe, installedApps, sleep }: Ope
     let found = resolve(run, target)
     // The Situation was read before the ask's earlier steps, one of which may have opened the page.
     if (found.kind === 'launch' && found.what === 'url' && !run.isNew)
-      found = resolve(run, target, (await probe?.tabs()) ?? [])
+      found = resolve(run, target, (await probe.tabs()) ?? [])
     switch (found.kind) {
       case 'existing':
         return found.how === 'app' ? activate(run, found.id) : bringForward(run, found.id)
