@@ -64,6 +64,7 @@ import { pageWatchHook } from './live/page-watch.ts'
 import { createProbeReaders } from './live/probe-readers.ts'
 import { reportingHook } from './live/reporting-hook.ts'
 import type { ReadAgentSession } from './live/session-readers.ts'
+import { createLiveStepShots } from './live/step-shots.ts'
 import { tileAfterHook } from './live/tile-after.ts'
 import { type TrajectoryDraft, trajectoryHook } from './live/trajectory.ts'
 import type { OpenerDeps } from './open/deps.ts'
@@ -221,9 +222,11 @@ export function createLiveLoop(params: LiveLoopParams) {
     footprints,
   )
 
+  const stepShots = createLiveStepShots(perception, log)
   const computer = createLiveComputer({
     platform,
-    computerAct: params.computerAct,
+    computerAct: stepShots.recording(params.computerAct),
+    stepShots: stepShots.frames,
     backend,
     apps,
     windows,
@@ -251,7 +254,7 @@ export function createLiveLoop(params: LiveLoopParams) {
       sleep: pause,
     }),
     look: lookTool({ ...lookReaders, handles, probe }),
-    computer: computer.tool,
+    computer: stepShots.withShots(computer.tool),
     files: files.tool,
     answer: answerTool({
       ...createAnswerReads(log),

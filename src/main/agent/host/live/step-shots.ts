@@ -26,7 +26,8 @@ export function createLiveStepShots(perception: Perception, log: Pick<ActionLog,
       async computerTurn(request) {
         const seen = await act.computerTurn(request)
         const window = perception.live.windowFacts()?.window
-        if (seen.elements) shots.frame({ ...seen, app: seen.frontApp, window })
+        if (seen.elements)
+          shots.frame({ observationId: request?.observationId, ...seen, app: seen.frontApp, window })
         return seen
       },
     }),

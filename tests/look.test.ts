@@ -1,0 +1,175 @@
+import { execFileSync } from 'node:child_process'
+import { readFileSync, statSync } from 'node:fs'
+import { join } from 'node:path'
+import { beforeAll, expect, it, onTestFinished } from 'vitest'
+import { entriesOf } from '../src/main/agent/loop/action-log/entries.ts'
+import type { HelperElement } from '../src/main/desktop/helper/protocol.ts'
+import { levelAt } from '../src/main/desktop/perception/pictures.testing.ts'
+import type { ChromeEvent } from '../src/main/telemetry/trace/export.ts'
+import type { Peer } from '../src/platform/chromium/peer.ts'
+import type { HelperCalls } from '../src/platform/chromium/protocol.ts'
+import type { Point } from '../src/platform/screen.ts'
+import type { AskScreen } from '../src/shared/ipc/perception.ts'
+import { emptyInterpretation, type WireStep, wirePlan, wireStep } from '../src/shared/loop/plan/wire-plan.ts'
+import { answerWith, filesUnder, loggedAsk } from './asks.testing.ts'
+import { jarnForTests } from './jarn.testing.ts'
+import { soon } from './soon.testing.ts'
+
+const jarn = jarnForTests()
+const setScreenRecording = (word: 'granted' | 'denied') =>
+  jarn.person.call('setPermission', { permission: 'screen', word })
+beforeAll(async () => {
+  for (const permission of ['accessibility', 'screen', 'automation'] as const)
+    await jarn.person.call('setPermission', { permission, word: 'granted' })
+  await jarn.signIn()
+})
+
+const onScreen = <T>(script: string) => jarn.person.call('run', { script }) as Promise<T>
+
+/** The practice Mac answers the helper's calls on the person's connection, too. */
+const system = () => jarn.person as unknown as Peer<HelperCalls>
+const helper = async <Reply>(...args: (string | number)[]) =>
+  (await system().call('runCommand', { id: 1, args: args.map(String), system: 'darwin' })).reply as Reply
+const frontRows = async () =>
+  (await helper<{ elements: HelperElement[] }>('dump', '--focused-window')).elements
+
+async function browse(site: string, path: string): Promise<void> {
+  const address = `http://${site}.localhost:${await onScreen('location.port')}${path}`
+  await system().call('runTool', { tool: '/usr/bin/open', args: [address], input: '' })
+  await soon(async () => (await frontRows()).find(({ tag }) => tag === 'webarea')?.url).toBe(address)
+}
+
+/** Has the planner look and then answer. Returns the look's result and what the model got for each turn. */
+async function look(said: string, step: Partial<WireStep> = {}) {
+  jarn.model.reset()
+  const steps = [wireStep({ id: 'see', tool: 'look', target: 'front', ...step })]
+  jarn.model.queue({
+    json: wirePlan({ interpretation: emptyInterpretation('answer', 'answer'), steps, next: 'continue' }),
+  })
+  jarn.model.queue(answerWith('That is what it says.'))
+  await jarn.ask(said)
+  await soon(() => entriesOf(loggedAsk(jarn.userData, said), 'end')).toHaveLength(1)
+  const turns = jarn.model
+    .requests('plan')
+    .map((request) => JSON.stringify(request))
+    .filter((text) => text.includes(said))
+  return { result: entriesOf(loggedAsk(jarn.userData, said), 'step')[0]!.result, turns, last: turns.at(-1)! }
+}
+
+const hasPicture = (request: string) => request.includes('image/jpeg')
+const eyesProcess = () =>
+  execFileSync('ps', ['axo', 'pid=,ppid=,args='], { encoding: 'utf8' })
+    .split('\n')
+    .map((line) => line.trim().split(/\s+/))
+    .find(([, parent, ...args]) => args.includes('eyes') && jarn.running().includes(Number(parent)))?.[0]
+
+it('reads what was just typed in Notes, in front and behind another window', async () => {
+  await jarn.person.call('openApp', { name: 'Notes' })
+  const { x, y } = await onScreen<Point>(
+    `document.querySelector('[data-app=Notes] textarea').getBoundingClientRect().toJSON()`,
+  )
+  await jarn.person.call('click', { x: x + 40, y: y + 40 })
+  await jarn.person.call('typeText', { text: ' Buy quinces on Friday' })
+  const front = await look('What does Notes say?', { target: 'Notes' })
+  expect(front.result).toMatchObject({
+    state: 'verified',
+    out: expect.stringContaining('Buy quinces on Friday'),
+  })
+  expect(front.last).toContain('Buy quinces on Friday')
+
+  await jarn.person.call('openApp', { name: 'Calculator' })
+  const behind = await look('And what is in the window behind?', { target: 'Notes' })
+  expect(behind.result.out).toContain('Buy quinces on Friday')
+  expect(hasPicture(behind.last)).toBe(true)
+})
+
+it("sends a canvas page's picture with the next turn, and traces the page, the main process and the helper", async () => {
+  await browse('journal', '/board')
+  // The window's light title bar goes under the island, which is black and must not be in the picture.
+  const { pid } = await helper<{ pid: number }>('frontapp')
+  await helper('setwindowframe', pid, 0, 320, 38, 800, 600)
+  const askedAt = Date.now()
+  const { result, last } = await look('What does this board say?')
+  expect(result.out).toMatch(/picture f-[0-9a-f]{8} of/)
+  const picture = /"(\/9j\/[^"]+)"/.exec(last)![1]!
+  expect(await levelAt(picture, 0.6, 0.005)).toBeGreaterThan(200)
+
+  await soon.passes(() => {
+    const file = filesUnder(join(jarn.userData, 'logs/traces'), '.json').findLast(
+      (each) => statSync(each).birthtimeMs >= askedAt,
+    )
+    const spans: ChromeEvent[] = JSON.parse(readFileSync(file!, 'utf8'))
+    const processes = ['ask', 'model.turn', 'perception.encode'].map(
+      (name) => spans.find((span) => span.name === name)?.pid,
+    )
+    expect(processes).toEqual([1, 2, 3])
+  })
+})
+
+it('takes no picture while screen sight is paused, and says so', async () => {
+  const setSight = (on: boolean) => jarn.run('index.html', `jarnPrivacy.set({ screenCapture: ${on} })`)
+  await setSight(false)
+  onTestFinished(async () => void (await setSight(true)))
+  await soon(eyesProcess).toBeUndefined()
+  const { result, turns } = await look('What does the board say now?')
+  expect(result).toMatchObject({
+    error: 'unreadable',
+    out: expect.stringContaining('screen capture is turned off'),
+  })
+  expect(result.out).toContain('Harbour board')
+  expect(turns.some(hasPicture)).toBe(false)
+})
+
+it('neither reads nor pictures a sign-in page', async () => {
+  await browse('account', '/sign-in')
+  const { result, turns } = await look('What does this form want?')
+  expect(result.out).toContain('never pictures')
+  expect(turns.some(hasPicture)).toBe(false)
+})
+
+it('blacks out a password field in the timeline, and deletes its files when it is switched off', async () => {
+  const inPage = <T>(script: string) => jarn.run<T>('index.html', script)
+  const stored = () => filesUnder(join(jarn.userData, 'screen-timeline'), '.bin')
+  await browse('account', '/')
+  await inPage('jarn.screenTimeline.configure({ enabled: true })')
+  const { meta } = await inPage<AskScreen>('jarn.captureScreen()')
+  expect(meta).toMatchObject({ app: 'Browser', via: 'context' })
+  await soon(stored).toHaveLength(2)
+
+  const { image } = await inPage<{ image: string }>(
+    'jarn.screenTimeline.recent().then(({ entries }) => jarn.screenTimeline.thumbnail(entries[0].id))',
+  )
+  const { x, y, w, h } = (await frontRows()).find(({ subrole }) => subrole === 'AXSecureTextField')!
+  const screen = await onScreen<{ width: number; height: number }>(
+    '({ width: innerWidth, height: innerHeight })',
+  )
+  const levelAtRow = (top: number) => levelAt(image, (x + w / 2) / screen.width, top / screen.height)
+  expect(await levelAtRow(y + h / 2)).toBe(0)
+  expect(await levelAtRow(y - 2 * h)).toBeGreaterThan(0)
+
+  await inPage('jarn.screenTimeline.configure({ enabled: false })')
+  expect(stored()).toEqual([])
+})
+
+it("sees again after the stream's process was killed", async () => {
+  await browse('journal', '/board')
+  await look('Read the board')
+  await soon(eyesProcess).toBeDefined()
+  process.kill(Number(eyesProcess()), 'SIGKILL')
+  expect(hasPicture((await look('Read the board once more')).last)).toBe(true)
+})
+
+it('shows the permission card while Screen Recording is revoked, and sees again once it is granted', async () => {
+  await setScreenRecording('denied')
+  const { result } = await look('Can you still read the board?')
+  expect(result.error).toBe('needs_permission')
+  await soon(jarn.island).toContain('Jarn needs your permission')
+  await jarn.press('Recheck', 'island.html')
+  await soon(() =>
+    jarn.run('island.html', `document.querySelector('[role=status][data-tone]')?.textContent`),
+  ).toContain('Screen Recording')
+
+  await setScreenRecording('granted')
+  await soon(jarn.island).not.toContain('Jarn needs your permission')
+  expect(hasPicture((await look('And what does it say now?')).last)).toBe(true)
+})
