@@ -1,14 +1,18 @@
-import { writeFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
 import { beforeAll, expect, it } from 'vitest'
 import { untilPainted } from '../practice/person.ts'
-import { emptyInterpretation, wirePlan } from '../src/shared/loop/plan/wire-plan.ts'
+import { emptyInterpretation, wirePlan, wireStep } from '../src/shared/loop/plan/wire-plan.ts'
 import { answerWith, loggedAsk } from './asks.testing.ts'
 import { jarnForTests } from './jarn.testing.ts'
 import { soon } from './soon.testing.ts'
 
 const jarn = jarnForTests()
-beforeAll(() => jarn.signIn())
+beforeAll(async () => {
+  // Otherwise a read that falls back to a script raises the system's prompt, which takes the keys being typed.
+  await jarn.person.call('setPermission', { permission: 'automation', word: 'granted' })
+  await jarn.signIn()
+})
 
 const plannerRequests = () => jarn.model.requests('plan')
 const islandMode = () => jarn.run('island.html', `document.querySelector('.notch')?.dataset.mode`)
@@ -79,6 +83,26 @@ it("clears the island and takes the next ask after the character's page was kill
   await untilPainted(jarn.person, 'index.html')
   await soon(islandMode).not.toBe('working')
   await askAndSeeAnswer('Who wrote Ulysses?', 'James Joyce wrote Ulysses.')
+})
+
+it("ends a card unanswered when the character's page is killed, and takes no later yes for it", async () => {
+  const said = 'Delete the old draft'
+  const draft = join(jarn.home, 'Documents/Drafts/old.txt')
+  mkdirSync(dirname(draft), { recursive: true })
+  writeFileSync(draft, 'Chapter one')
+  const trash = wireStep({ id: 'trash', tool: 'files', action: 'trash', target: draft, effect: 'delete' })
+  jarn.model.queue({
+    json: wirePlan({ interpretation: emptyInterpretation('do', 'result'), steps: [trash] }),
+  })
+  await jarn.ask(said)
+  await soon(jarn.island).toContain('Okay to delete')
+
+  await jarn.person.call('crashPage', { page: 'index.html' })
+  await soon(() => endOf(said)).toMatchObject({ status: 'stopped' })
+  await untilPainted(jarn.person, 'index.html')
+  await soon(jarn.island).not.toContain('Okay to delete')
+  await askAndSeeAnswer('Yes', 'Nothing is waiting for a yes.')
+  expect(existsSync(draft)).toBe(true)
 })
 
 it("neither shows nor sends the first account's conversation or attachments after somebody else has signed in", async () => {
