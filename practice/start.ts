@@ -107,6 +107,7 @@ async function start(): Promise<void> {
   // The display's access file stays in the machine's own home.
   if (env.DISPLAY && env.HOME) env.XAUTHORITY ??= join(env.HOME, '.Xauthority')
   env.HOME = prepareHome(folder)
+  env.SHELL = '/bin/bash'
   const hasDisplay = Boolean(env.DISPLAY || env.WAYLAND_DISPLAY)
   const sites = await serveSecureSites(join(folder, 'https'))
   const chromium = launchChromium({

@@ -76,13 +76,13 @@ async function startWorld() {
 async function follow(person: Person): Promise<string> {
   const jarn = controlJarn(() => person)
   const userData = process.env.JARN_USER_DATA ?? join(practiceFolder, 'jarn', 'user-data')
-  const printed = new Set([said])
+  let shown = new Set<string>()
+  const readLines = async () => new Set((await jarn.island()).split('\n').map((line) => line.trim()))
 
   async function printNewLines() {
-    for (const line of (await jarn.island()).split('\n').map((each) => each.trim())) {
-      if (line && !printed.has(line)) console.log(line)
-      printed.add(line)
-    }
+    const before = shown
+    shown = await readLines()
+    for (const line of shown) if (line && !before.has(line)) console.log(line)
   }
 
   async function answerCard() {
@@ -101,6 +101,8 @@ async function follow(person: Person): Promise<string> {
       throw new Error('Nobody is signed in on this practice Mac.')
   })
   const askedAt = Date.now()
+  // The island may still show the ask before this one.
+  shown = await readLines()
   await jarn.ask(said)
   const sentAt = Date.now()
   for (;;) {

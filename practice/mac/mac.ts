@@ -27,6 +27,7 @@ import { servePages } from './page-server.ts'
 import { createPermissions, type Permissions } from './permissions.ts'
 import { answerPerson } from './person-answers.ts'
 import type { DocumentNews, PageOwner, ScreenNews } from './screen/calls.ts'
+import { createShells } from './shells/shells.ts'
 import { createShortcuts, type Shortcuts } from './shortcuts.ts'
 import { builtInDisplay, keepState, type MacFacts, mirroredOf, type StateKeeper } from './state.ts'
 
@@ -76,7 +77,9 @@ const shownOf = ({ permissions, openAtLogin, locked, asleep, appearance, cutout 
 export async function startMac(deps: MacDeps) {
   const { devtools, jarn } = deps
   // The pages are prepared while Chromium is still starting.
-  const address = servePages(createHomeDisk(prepareHome(deps.folder)), serveSite)
+  const home = prepareHome(deps.folder)
+  const shells = createShells({ folder: deps.folder, home, toolCommand })
+  const address = servePages(createHomeDisk(home), serveSite, shells.upgrade)
   const state = keepState(deps.folder, screenSize)
   const hosts = createHosts(jarn)
   let trayOwner: Host | undefined
@@ -164,6 +167,7 @@ export async function startMac(deps: MacDeps) {
     devtools,
     screen,
     pictures,
+    shells,
     input,
     aim,
     state: state.facts,
@@ -174,7 +178,7 @@ export async function startMac(deps: MacDeps) {
     openApp,
   })
   await attendants.attend(screen.session, { role: 'screen', takesKeyboard: true })
-  await open(await address)
+  await open(`${await address}#${shells.secret}`)
   isUp = true
 
   state.onChange((change) => {

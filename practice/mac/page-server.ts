@@ -6,6 +6,7 @@ import type { AddressInfo } from 'node:net'
 import { extname, join } from 'node:path'
 import { DISK_PATH, type Disk } from './apps/disk.ts'
 import { serveDisk } from './home/serve-disk.ts'
+import type { Shells } from './shells/shells.ts'
 
 /** Jarn's pages and the practice sites are on other hosts, so that each has a process of its own. */
 const screenHost = 'mac.localhost'
@@ -48,6 +49,7 @@ function readPageFiles(): Map<string, string> {
 export async function servePages(
   disk: Disk,
   other: (request: IncomingMessage, response: ServerResponse) => boolean,
+  upgrade?: Shells['upgrade'],
 ): Promise<string> {
   const files = readPageFiles()
   const server = createServer((request, response) => {
@@ -62,6 +64,7 @@ export async function servePages(
       response.writeHead(404, { 'content-type': 'text/plain' }).end('There is no such page.')
     }
   })
+  if (upgrade) server.on('upgrade', (request, connection, head) => void upgrade(request, connection, head))
   server.listen(0, '127.0.0.1')
   await once(server, 'listening')
   return `http://${screenHost}:${(server.address() as AddressInfo).port}${start}`

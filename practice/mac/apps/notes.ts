@@ -1,4 +1,6 @@
 import { appIcon, element, icon, iconButton, oneWindow, selectableRows } from './element.ts'
+import { chooseFile } from './file-dialog.ts'
+import { files } from './home-files.ts'
 import type { MacForApps, PracticeApp } from './practice-app.ts'
 
 interface Note {
@@ -100,6 +102,21 @@ function openNotes(mac: MacForApps) {
     text.focus()
   }
 
+  async function saveAs() {
+    const path = current && (await chooseFile(mac, 'save', `${titleOf(text.value)}.txt`))
+    if (!path) return
+    files.disk.write(path, text.value)
+    save()
+  }
+
+  async function openFile() {
+    const path = (await settleChanges()) && (await chooseFile(mac, 'open'))
+    if (!path) return
+    notes.unshift(note(files.disk.read(path)))
+    edit(notes[0])
+    showList()
+  }
+
   function remove(removed: Note) {
     const at = notes.indexOf(removed)
     deleted = { note: removed, at }
@@ -144,7 +161,7 @@ function openNotes(mac: MacForApps) {
   edit(current)
   showList()
   text.focus()
-  return { window, create, save, undoDelete }
+  return { window, create, save, saveAs, openFile, undoDelete }
 }
 
 const theNotes = oneWindow(openNotes)
@@ -160,6 +177,8 @@ export const notesApp: PracticeApp = {
     File: [
       { label: 'New Note', keys: 'cmd+n', run: () => void theNotes(mac).create() },
       { label: 'Save', keys: 'cmd+s', run: () => theNotes(mac).save() },
+      { label: 'Save As…', keys: 'cmd+shift+s', run: () => void theNotes(mac).saveAs() },
+      { label: 'Open…', keys: 'cmd+o', run: () => void theNotes(mac).openFile() },
     ],
     Edit: [{ label: 'Undo Delete', run: () => theNotes(mac).undoDelete() }],
   }),

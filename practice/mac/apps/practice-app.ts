@@ -25,7 +25,12 @@ export interface PracticeWindowOptions {
 export interface MacForApps {
   openWindow(options: PracticeWindowOptions): PracticeWindow
   /** Shows an alert over the app's front window. Resolves with the index of the pressed button. */
-  alert(text: { message: string; detail?: string; buttons: string[] }): Promise<number>
+  alert(text: {
+    message: string
+    detail?: string
+    buttons: string[]
+    field?: HTMLInputElement
+  }): Promise<number>
   /** Opens an address: in the practice browser, in Jarn for its own links, or as a pane of the settings. */
   openAddress(address: string): void
   permissions(): Record<PermissionId, PermissionWord>

@@ -1,68 +1,70 @@
-import { appIcon, element, oneWindow } from './element.ts'
-import { fileAddress } from './file-tree.ts'
-import { files } from './home-files.ts'
+import { appIcon, element } from './element.ts'
 import type { MacForApps, PracticeApp } from './practice-app.ts'
-import { createShell } from './shell.ts'
+import { createTerminalTab, type TerminalTab } from './terminal-tab.ts'
+
+const NEW_TAB_EVENT = 'new-tab'
+const CLOSE_TAB_EVENT = 'close-tab'
 
 function openTerminal(mac: MacForApps) {
-  const open = (what: string) => mac.openAddress(what.startsWith('/') ? fileAddress(what) : what)
-  const shell = createShell({ files, open })
-  const lines: string[] = []
-  let at = 0
-
-  const log = element('pre', { role: 'log', ariaLabel: 'Output' })
-  const prompt = element('label', { htmlFor: 'terminal-line' })
-  const line = element('input', {
-    id: 'terminal-line',
-    ariaLabel: 'Command line',
-    autocomplete: 'off',
-    spellcheck: false,
+  const tabs: TerminalTab[] = []
+  let selected: TerminalTab | undefined
+  const strip = element('div', { role: 'tablist', ariaLabel: 'Tabs' })
+  const content = element('div', { className: 'practice-app terminal' }, strip)
+  const window = mac.openWindow({
+    title: 'Terminal',
+    width: 600,
+    height: 380,
+    content,
+    mayClose() {
+      for (const tab of tabs.splice(0)) tab.end()
+      return true
+    },
   })
-  const content = element(
-    'div',
-    { className: 'practice-app terminal' },
-    log,
-    element('div', { className: 'line' }, prompt, line),
-  )
 
-  function showPrompt() {
-    prompt.textContent = `robin ${shell.folder().replace(files.home, '~')} % `
+  function select(tab: TerminalTab) {
+    selected = tab
+    strip.hidden = tabs.length < 2
+    for (const each of tabs) each.setSelected(each === tab)
+    window.setTitle(tab.title())
   }
 
-  function enter() {
-    const typed = line.value
-    if (typed.trim() && typed !== lines.at(-1)) lines.push(typed)
-    at = lines.length
-    if (typed.trim() === 'clear') log.textContent = ''
-    else log.append(`${prompt.textContent}${typed}\n${shell.run(typed)}`)
-    line.value = ''
-    showPrompt()
-    content.scrollTop = content.scrollHeight
+  function close(tab: TerminalTab | undefined) {
+    if (!tab || !tabs.includes(tab)) return
+    tabs.splice(tabs.indexOf(tab), 1)
+    tab.end()
+    if (tabs.length === 0) window.close()
+    else select(selected && selected !== tab ? selected : tabs.at(-1)!)
   }
 
-  line.addEventListener('keydown', (event) => {
-    if (event.key === 'Enter') {
-      // Otherwise the key would also press the button of an alert that the command shows.
-      event.preventDefault()
-      enter()
-    } else if (event.key === 'ArrowUp' || event.key === 'ArrowDown') {
-      event.preventDefault()
-      at = Math.min(Math.max(at + (event.key === 'ArrowUp' ? -1 : 1), 0), lines.length)
-      line.value = lines[at] ?? ''
-    }
-  })
-  content.addEventListener('click', () => {
-    if (getSelection()?.isCollapsed) line.focus()
-  })
+  function addTab() {
+    const tab: TerminalTab = createTerminalTab({
+      onTitle: (title) => tab === selected && window.setTitle(title),
+      onChosen() {
+        window.show()
+        select(tab)
+      },
+      onEnded: () => close(tab),
+    })
+    tabs.push(tab)
+    strip.append(tab.button)
+    content.append(tab.panel)
+    select(tab)
+  }
 
-  const window = mac.openWindow({ title: 'Terminal', width: 600, height: 380, content })
-  log.textContent = 'Type “help” to see what this terminal can do.\n'
-  showPrompt()
-  line.focus()
-  return { window }
+  content.addEventListener(NEW_TAB_EVENT, addTab)
+  content.addEventListener(CLOSE_TAB_EVENT, () => close(selected))
+  content.addEventListener('focusin', () => {
+    for (const each of document.querySelectorAll('.terminal'))
+      each.toggleAttribute('data-front', each === content)
+  })
+  addTab()
 }
 
-const theTerminal = oneWindow(openTerminal)
+/** Returns false when Terminal has no window. */
+function tellFrontWindow(event: string): boolean {
+  const front = document.querySelector('.terminal[data-front]') ?? document.querySelector('.terminal')
+  return front?.dispatchEvent(new Event(event)) ?? false
+}
 
 export const terminal: PracticeApp = {
   name: 'Terminal',
@@ -71,5 +73,16 @@ export const terminal: PracticeApp = {
     '#2c313a',
     '<path d="m18 24 9 8-9 8M32 42h14" fill="none" stroke="#e8ecf2" stroke-width="4" stroke-linecap="round" stroke-linejoin="round"/>',
   ),
-  open: (mac) => void theTerminal(mac),
+  menus: (mac) => ({
+    Shell: [
+      { label: 'New Window', keys: 'cmd+n', run: () => openTerminal(mac) },
+      {
+        label: 'New Tab',
+        keys: 'cmd+t',
+        run: () => void (tellFrontWindow(NEW_TAB_EVENT) || openTerminal(mac)),
+      },
+      { label: 'Close Tab', keys: 'cmd+w', run: () => void tellFrontWindow(CLOSE_TAB_EVENT) },
+    ],
+  }),
+  open: openTerminal,
 }

@@ -83,14 +83,15 @@ test('reads and does nothing without the permission, and needs a second one for 
   const titles = async () => (await mac.ask(['listwindows'])).windows.map(({ title }: Line) => title)
   expect(await titles()).toEqual(['', ''])
   await allow('screen', 'granted')
-  expect(await titles()).toEqual(['Terminal', 'Notes'])
+  await soon(titles).toEqual(['~ — bash — 80×24', 'Notes'])
   await allow('accessibility', 'granted')
 })
 
 test('types, selects, scrolls and reads back in the app in front', async () => {
-  await ask(['typeraw', 'help\nwhoami\n'])
-  const { text } = await ask(['terminaltext', String(TERMINAL)])
-  expect(text).toMatch(/whoami\nrobin\nrobin ~ % $/)
+  await ask(['typeraw', 'echo $USER\n'])
+  await soon(async () => (await ask(['terminaltext', String(TERMINAL)])).text).toMatch(
+    /USER\nrobin\nrobin ~ % $/,
+  )
   await ask(['typeraw', '--delay-ms=1', 'one two'])
   await ask(['keys', 'cmd+a'])
   expect((await ask(['selection'])).text).toBe('one two')

@@ -4,6 +4,7 @@ import type { DevTools } from '../chromium/devtools.ts'
 import type { Input, Who } from '../chromium/input.ts'
 import type { Pictures } from '../chromium/pictures.ts'
 import type { ScreenPage } from '../chromium/screen-page.ts'
+import type { Shells } from '../shells/shells.ts'
 import type { MacFacts } from '../state.ts'
 import type { Sight } from './sight.ts'
 
@@ -13,6 +14,7 @@ export interface MacForHelper {
   /** The screen's own page, which holds the practice apps' elements. */
   screen: ScreenPage
   pictures: Pictures
+  shells: Shells
   /** The Mac's pointer and keyboard. The helper uses them as "jarn". */
   input: Input
   /** Moves the pointer until the page at the point has received the move. */

@@ -11,7 +11,9 @@ import { browserAddressScript } from '../../../src/main/desktop/apps/browser-url
 import { OSA_SCRIPT } from '../../../src/main/desktop/focus/frontmost.ts'
 import { OSA_RUNNING_DETAIL } from '../../../src/main/desktop/focus/running-apps.ts'
 import { CG_WINDOWS_JXA } from '../../../src/main/desktop/guards/system-modal.ts'
+import { ITERM_RUNNING_SCRIPT } from '../../../src/main/desktop/terminals/tabs/scripts.ts'
 import { SUMMON_RECIPES } from '../../../src/main/desktop/windows/summon-window.ts'
+import { doScript, terminalScripts } from '../shells/terminal-scripts.ts'
 import { addressOf } from './commands/browsers.ts'
 import { shows } from './commands/command.ts'
 import type { MacForTools } from './deps.ts'
@@ -79,13 +81,9 @@ const known = new Map<string, Script>([
   [MAC_CLOSE_SCRIPT, tells('System Events', closeApp)],
   [MAC_QUIT_SCRIPT, tells('the app', (mac, [app = '']) => sentences.quit!(mac, app))],
   [MAC_ACTIVATE_RUNNING_SCRIPT, tells('the app', (mac, [app = '']) => mac.openApp(app))],
-  [
-    MAC_NEW_TERMINAL_SCRIPT,
-    tells('Terminal', async ({ openApp, input }, [command]) => {
-      await openApp('Terminal')
-      await input.typeText('jarn', `${command}\n`)
-    }),
-  ],
+  [MAC_NEW_TERMINAL_SCRIPT, tells('Terminal', (mac, [command]) => doScript(mac, command))],
+  ...terminalScripts.map(([source, script]) => [source, tells('Terminal', script)] as const),
+  [ITERM_RUNNING_SCRIPT.join('\n'), async () => false],
   [FRONT_PID_JXA, async ({ sight }) => (await sight.front()).pid],
   [
     CG_WINDOWS_JXA,
@@ -101,10 +99,7 @@ const known = new Map<string, Script>([
       return window && addressOf(window)
     }),
   ],
-  ...summons('Terminal', async ({ openApp, input }, [folder]) => {
-    await openApp('Terminal')
-    if (folder) await input.typeText('jarn', `cd "${folder}"\n`)
-  }),
+  ...summons('Terminal', (mac, [folder]) => doScript(mac, folder && `cd "${folder}"`)),
   ...summons('Finder', ({ openApp, openAddress }, [folder]) =>
     folder ? openAddress(pathToFileURL(folder).href) : openApp('Files'),
   ),

@@ -3,6 +3,7 @@ import { readFile, writeFile } from 'node:fs/promises'
 import { pathToFileURL } from 'node:url'
 import { type PlistValue, parse as parsePlist } from 'plist'
 import { runScript } from '../chromium/screen-page.ts'
+import { processTools } from '../shells/process-tools.ts'
 import { meet } from './accessibility.ts'
 import { isIntact, readSignature, sign } from './code-signature.ts'
 import type { MacForTools } from './deps.ts'
@@ -217,6 +218,7 @@ export async function runTool(
 }
 
 export const systemTools: Record<string, Tool> = {
+  ...processTools,
   '/usr/bin/open': open,
   '/usr/bin/osascript': osascript,
   '/usr/bin/codesign': codesign,

@@ -12,7 +12,9 @@ export const addressOf = ({ elements }: ReadWindow) =>
 /** The helper's commands for web pages and tabs. */
 export function createBrowserCommands(mac: MacForHelper, sight: Sight): Commands {
   const browserWindows = async () =>
-    (await sight.read()).filter((window) => isOnScreen(window) && tabsOf(window).length > 0)
+    (await sight.read()).filter(
+      (window) => isOnScreen(window) && window.app.name === 'Browser' && tabsOf(window).length > 0,
+    )
 
   async function windowOf(pid: number, index: number) {
     const windows = (await browserWindows()).filter(({ app }) => app.pid === pid)

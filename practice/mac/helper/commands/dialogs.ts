@@ -1,4 +1,6 @@
+import { join } from 'node:path'
 import type { HelperInputs } from '../../../../src/main/desktop/helper/protocol.ts'
+import { runScript } from '../../chromium/screen-page.ts'
 import type { MacForHelper } from '../deps.ts'
 import { callOn } from '../nodes.ts'
 import { flat, isOnScreen, type Sight } from '../sight.ts'
@@ -6,6 +8,7 @@ import { type Commands, numbersOf, Refusal, requestOf, shows } from './command.t
 
 /** How long an app may take to close a window after the answer. */
 const CLOSE_MS = 150
+const DIALOG_MS = 2000
 
 /** What the buttons of a question about unsaved changes say. */
 const answers: Record<string, RegExp> = {
@@ -56,10 +59,27 @@ export const createDialogCommands = (mac: MacForHelper, sight: Sight): Commands 
     }
   },
 
-  /** No practice app has a dialog that asks for a file. */
-  dialogfile({ input }) {
-    if (requestOf<HelperInputs['dialogfile']>(input).op !== 'inspect') throw new Refusal('no-active-dialog')
-    return { ok: true, present: false }
+  async dialogfile({ input, signal }) {
+    const {
+      op,
+      path = '',
+      filename = '',
+      pid,
+      timeoutMs = DIALOG_MS,
+    } = requestOf<HelperInputs['dialogfile']>(input)
+    const onScreen = (script: string) => runScript(mac.devtools, mac.screen.session, script)
+    const window = `document.querySelector('[data-pid="${Number(pid || (await sight.front()).pid)}"]:has([role=alertdialog])')`
+    const field = `${window}?.querySelector('[data-file-dialog]')`
+    const kind = await onScreen(`${field}?.dataset.fileDialog`)
+    if (op === 'inspect')
+      return { ok: true, present: !!kind, ...(!!kind && { hasSaveField: kind === 'save' }) }
+    if (!kind || (op !== 'cancel' && op !== kind)) throw new Refusal('no-active-dialog')
+    await onScreen(`Object.assign(${field}, { value: ${JSON.stringify(join(path, filename))} })
+      .dispatchEvent(new KeyboardEvent('keydown', { key: '${op === 'cancel' ? 'Escape' : 'Enter'}', bubbles: true }))`)
+    // A wrong path brings the dialog back, and an existing file raises a question that is the user's to answer.
+    if (!(await shows(async () => !(await onScreen(`!!${window}`)), timeoutMs, signal)))
+      throw new Refusal('dialog-still-open')
+    return { ok: true, method: 'ax' }
   },
 
   async saveprompt({ args, signal }) {

@@ -1,0 +1,90 @@
+import {
+  FIELD_SEPARATOR,
+  SELECTED_TTY_SCRIPTS,
+  TAB_SCRIPTS,
+  WINDOW_IDS_SCRIPT,
+} from '../../../src/main/desktop/terminals/tabs/scripts.ts'
+import { runScript } from '../chromium/screen-page.ts'
+import type { MacForTools } from '../helper/deps.ts'
+import type { Shell } from './shell.ts'
+
+type Script = (mac: MacForTools, args: string[]) => Promise<unknown>
+
+const onScreen = ({ devtools, screen }: MacForTools, script: string) =>
+  runScript(devtools, screen.session, script)
+const tabOf = ({ tty }: Shell) => `document.querySelector('[data-tty="${tty}"]')`
+const raise = (mac: MacForTools, shell: Shell) => onScreen(mac, `${tabOf(shell)}.click()`)
+
+/** The first argument is the tab's tty, the second a line. */
+const inTab =
+  (does: (mac: MacForTools, shell: Shell, line: string) => Promise<string>): Script =>
+  async (mac, [tty, line = '']) => {
+    const shell = mac.shells.list().find((each) => each.tty === tty)
+    return shell ? does(mac, shell, line) : 'missing'
+  }
+
+const runLine = (raises: boolean) =>
+  inTab(async (mac, shell, line) => {
+    if (shell.isBusy()) return 'busy'
+    if (raises) await raise(mac, shell)
+    shell.write(`${line}\r`)
+    return 'ok'
+  })
+
+/** Opens a window of Terminal with a new shell, and types the line into it. */
+export async function doScript(mac: MacForTools, line?: string): Promise<void> {
+  await mac.screen.call('runCommand', { app: 'Terminal', path: ['Shell', 'New Window'], behind: true })
+  await mac.openApp('Terminal')
+  if (line) await mac.input.typeText('jarn', `${line}\n`)
+}
+
+const { terminal } = TAB_SCRIPTS
+const scripts: [readonly string[], Script][] = [
+  [
+    SELECTED_TTY_SCRIPTS.terminal,
+    async (mac) => {
+      const front = (await mac.sight.windows()).find(({ app }) => app.name === 'Terminal')
+      const selected = `[data-window="${front?.id}"] [role=tab][aria-selected=true]`
+      return onScreen(mac, `document.querySelector('${selected}')?.dataset.tty`)
+    },
+  ],
+  [
+    terminal.text,
+    async ({ shells }, [tty]) => {
+      const screen = shells
+        .list()
+        .find((each) => each.tty === tty)
+        ?.screen()
+      if (!screen) throw new Error('no such tab (-2700)')
+      return screen.output + screen.prompt
+    },
+  ],
+  [
+    terminal.type,
+    inTab(async (_, shell, line) => {
+      shell.write(`${line}\r`)
+      return 'OK'
+    }),
+  ],
+  [terminal.raise, inTab((mac, shell) => raise(mac, shell).then(() => 'OK'))],
+  [terminal.run, runLine(true)],
+  [terminal.runInBackground, runLine(false)],
+  [
+    WINDOW_IDS_SCRIPT,
+    async (mac, ttys) => {
+      const lineOf = async (shell: Shell) =>
+        `${shell.tty}${FIELD_SEPARATOR}${await onScreen(mac, `${tabOf(shell)}.closest('[data-window]').dataset.window`)}`
+      return (
+        await Promise.all(
+          mac.shells
+            .list()
+            .filter(({ tty }) => ttys.includes(tty))
+            .map(lineOf),
+        )
+      ).join('\n')
+    },
+  ],
+]
+
+/** Jarn's scripts for Terminal's tabs, by their source. */
+export const terminalScripts = scripts.map(([lines, script]) => [lines.join('\n'), script] as const)
