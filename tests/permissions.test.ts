@@ -49,6 +49,9 @@ it('asks for a permission that an update revoked, and opens its settings page', 
 }, 120_000)
 
 it('gives a page the microphone only when the Mac does, and says what is missing', async () => {
+  // A card that an earlier test left while it was closing would be merged with this one.
+  await jarn.quit()
+  await jarn.start()
   const listen = () =>
     jarn.run(
       'index.html',
