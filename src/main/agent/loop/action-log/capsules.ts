@@ -18,6 +18,8 @@ export class Capsules {
   readonly #dir: string
   readonly #shotCounts = new Map<string, number>()
   #lastStamp = 0
+  /** The shot folder of an ask that has no capsule yet. A replaced ask's capsule can be written after its first shot. */
+  #runningShotDir: string | undefined
 
   constructor(folder: LogFolder) {
     this.#folder = folder
@@ -32,6 +34,7 @@ export class Capsules {
     await fs.mkdir(this.#dir, { recursive: true, mode: DIR_MODE })
     await removeQuietly(fs, path)
     await fs.writeFile(path, line, { mode: FILE_MODE })
+    if (this.#runningShotDir === askDirOf(askId)) this.#runningShotDir = undefined
     await this.#prune()
   }
 
@@ -41,6 +44,7 @@ export class Capsules {
     const count = this.#shotCounts.get(askDir) ?? 0
     if (!SHOT_NAME.test(name) || jpeg.length === 0 || jpeg.length > SHOT_MAX_BYTES || count >= SHOTS_PER_ASK)
       return undefined
+    if (count === 0) this.#runningShotDir = askDir
     setNewest(this.#shotCounts, askDir, count + 1, COUNTED_FOLDERS_MAX)
     const { fs } = this.#folder
     await fs.mkdir(join(this.#dir, askDir), { recursive: true, mode: DIR_MODE })
@@ -55,7 +59,9 @@ export class Capsules {
     const keptShots = capsules.slice(-SHOT_ASKS_KEPT).map((name) => CAPSULE_NAME.exec(name)?.[1])
     const expired = [
       ...capsules.slice(0, -CAPSULES_KEPT),
-      ...names.filter((name) => SHOT_DIR.test(name) && !keptShots.includes(name)),
+      ...names.filter(
+        (name) => SHOT_DIR.test(name) && !keptShots.includes(name) && name !== this.#runningShotDir,
+      ),
     ]
     for (const name of expired) await removeQuietly(fs, join(this.#dir, name))
   }
