@@ -1,4 +1,6 @@
+import { registerComputerTurnIpc } from '../backend/page-turns.ts'
 import type { Lifecycle } from '../lifecycle/lifecycle.ts'
+import { createTaskSurfaces } from '../surfaces/task-surfaces.ts'
 import { createLiveLoop, type LiveLoopParams } from './host/live-loop.ts'
 import { registerLoopIpc } from './host/loop-ipc.ts'
 
@@ -10,11 +12,21 @@ export type Agent = ReturnType<typeof installAgent>
 
 /** The agent loop, which plans, runs, checks and answers the user's asks. */
 export function installAgent(deps: AgentDeps) {
-  const { platform, lifecycle } = deps
+  const { platform, lifecycle, backend, surfaces } = deps
   const { host, bridge, log, controls, standingApprovals, followups, loopGate, debugPlanOnly } =
     createLiveLoop(deps)
 
   lifecycle.onStart('agent', () => registerLoopIpc({ messages: platform.messages, bridge, host, controls }))
+  lifecycle.onStart('agent', () =>
+    registerComputerTurnIpc(platform.messages.handle, {
+      allowSender(event) {
+        createTaskSurfaces(surfaces).requireTaskSurface(event)
+        return true
+      },
+      client: backend.turnClient,
+      frames: backend.frameStore,
+    }),
+  )
   lifecycle.onCleanUp('will-quit', 'agent', () => host.stopActive())
   lifecycle.onCleanUp('will-quit', 'agent', () => standingApprovals.dispose())
   lifecycle.onCleanUp('will-quit', 'agent', followups.dispose)

@@ -2,6 +2,7 @@
 import { isAssistantApp } from '../../../../shared/loop/plan/own-assistant.ts'
 import { ellipsize } from '../../../../shared/util/cut-text.ts'
 import type { LoopGateInput } from '../../../safety/gate/act-request.ts'
+import { labelHold } from '../../../safety/gate/acts/label-hold.ts'
 import { inferCommitEffectFromLabel } from '../../../safety/gate/facts/commit-labels.ts'
 import { fieldKind } from '../../../safety/gate/facts/roles.ts'
 import { type GateControl, isCommitEffect } from '../../../safety/gate/facts/vocabulary.ts'
@@ -80,10 +81,16 @@ export function createCommitGates(deps: KeysDeps, options: KeysRunOptions, pin: 
       )
     }
     if (effect === 'money') return ask(`${what} in ${app}? This may pay.`)
-    if (options.trusted || navigation || (control && !isGated && onlyMakesOrShows(control)))
+    if (
+      options.trusted ||
+      navigation ||
+      (control && !control.in_field && !isGated && onlyMakesOrShows(control))
+    )
       return { ok: true }
     const question = `${what} in ${app}${label(40)}${text && `: "${text}"`}? It may send or submit.`
-    return cover() ?? (deps.gateEnforces() ? { ok: true, deferred: true, question } : ask(question))
+    // Without a hosted verdict the loop gate takes the plan's word for a button, whatever its label says.
+    const defers = deps.gateEnforces() && !labelHold({ tag: control?.role, label: control?.label ?? '' }, [])
+    return cover() ?? (defers ? { ok: true, deferred: true, question } : ask(question))
   }
 
   async function backInFront(field: FocusedField | null): Promise<Halt | undefined> {

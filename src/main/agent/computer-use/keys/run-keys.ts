@@ -116,7 +116,14 @@ function createOps(deps: KeysDeps, options: KeysRunOptions, pin: KeysFront) {
         const act = pressesButton
           ? ({ act: 'click', control } as const)
           : ({ act: 'key', key: chord, control, navigation } as const)
-        const halt = await gates.passCommit({ what: `Press ${given}`, act, field, composer, navigation })
+        const halt = await gates.passCommit({
+          what: `Press ${given}`,
+          act,
+          field,
+          composer,
+          navigation,
+          control,
+        })
         if (halt) return { halt }
       }
       if (NEW_CHORD.test(chord) && field)

@@ -2,6 +2,7 @@ import { isOneOf, ORDERED_EFFECTS, STOP_VALUES } from '../../../../shared/loop/p
 import { SITUATION_ID } from '../../../../shared/loop/situation.ts'
 import type { Helper } from '../../../desktop/helper/install.ts'
 import { contentHash } from '../../../safety/gate/act-request.ts'
+import { buildProtectedRoots, checkProtectedDevIno } from '../../../safety/gate/protected-paths.ts'
 import type { AskHook } from '../../host/base/deps.ts'
 import type { AskFootprints } from '../../host/live/footprints.ts'
 import type { createOpener } from '../../host/open/opener.ts'
@@ -24,7 +25,7 @@ interface LiveComputerDeps extends HandsWiringDeps, Pick<KeysWiringDeps, 'platfo
   handles: Handles
   footprints: AskFootprints
   opener: ReturnType<typeof createOpener>
-  /** True inside a folder that the user blocked or that Jarn protects. */
+  /** True inside a folder that the user blocked. */
   isBlockedPath(path: string): boolean
   stepShots?: ComputerToolDeps['frames']
 }
@@ -33,13 +34,15 @@ interface LiveComputerDeps extends HandsWiringDeps, Pick<KeysWiringDeps, 'platfo
 export function createLiveComputer(deps: LiveComputerDeps): { tool: LoopTool; hook: AskHook } {
   const { platform, computerAct, backend, apps, windows, input, accessibility, helper } = deps
   const { loopGate, handles, footprints, opener } = deps
-  const dialogs = createLiveDialogs({
-    os: platform.os,
-    helper,
-    input,
-    loopGate,
-    isBlocked: deps.isBlockedPath,
-  })
+  const isProtected = (path: string) => {
+    const roots = buildProtectedRoots({
+      userData: platform.application.paths.userData,
+      home: platform.os.homeFolder,
+    })
+    return checkProtectedDevIno(path, roots) !== null
+  }
+  const isBlocked = (path: string) => deps.isBlockedPath(path) || isProtected(path)
+  const dialogs = createLiveDialogs({ os: platform.os, helper, input, loopGate, isBlocked })
   const keysWiring = { platform, apps, windows, input, accessibility, loopGate, dialogs, computerAct }
   const keysFor = (askId: string) =>
     createKeysDeps(keysWiring, { opener: opener.openDeps(askId), startedAt: footprints.of(askId).startedAt })

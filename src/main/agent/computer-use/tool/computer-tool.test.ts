@@ -1,0 +1,82 @@
+import { expect, test, vi } from 'vitest'
+import type { LoopStep } from '../../../../shared/loop/plan/loop-plan.ts'
+import type { ToolRunContext } from '../../tools/contract.ts'
+import type { MainHands } from '../hands/main-hands.ts'
+import { type ComputerToolDeps, computerTool } from './computer-tool.ts'
+import { goalWithEndState } from './goal.ts'
+
+/** Runs a step whose hands ask these kinds of question, and are done when every answer is a yes. */
+async function runStep(
+  step: Partial<LoopStep>,
+  kinds: string[],
+  overrides: Partial<ComputerToolDeps> = {},
+  confirmed = false,
+) {
+  const run = vi.fn<MainHands['run']>(async (_request, ask) => {
+    for (const kind of kinds)
+      if (!(await ask!({ kind, question: `${kind}?` })))
+        return { status: 'needs_user', summary: '', receipts: [] }
+    return { status: 'done', summary: 'Done.', receipts: [] }
+  })
+  const confirm = vi.fn(async () => true)
+  const tool = computerTool({
+    focus: async () => ({ ok: true }),
+    frontIs: async () => true,
+    gateStep: (_context, _step, inside) => inside(undefined),
+    hands: { run },
+    ...overrides,
+  } as ComputerToolDeps)
+  const receipt = await tool.run({
+    step: {
+      id: 's',
+      tool: 'computer',
+      target: 'w4',
+      text: 'Do it',
+      input: {},
+      done_when: [],
+      effect: 'change',
+      ...step,
+    },
+    situation: { windows: [], tabs: [], thread: [] },
+    confirmed,
+    confirm,
+  } as unknown as ToolRunContext)
+  return { receipt, run, confirm }
+}
+
+test.each<[Partial<ComputerToolDeps>, string]>([
+  [{ focus: async () => null }, 'stale_id'],
+  [{ focus: async () => ({ ok: false, error: 'tab_gone' }) }, 'stale_id'],
+  [{ focus: () => Promise.reject(new Error('no helper')) }, 'focus_failed'],
+  [{ frontIs: async () => false }, 'not_front'],
+])('starts no run when the window does not come to the front (case %#)', async (overrides, error) => {
+  const { receipt, run } = await runStep({}, [], overrides)
+  expect(receipt).toMatchObject({ ok: false, error })
+  expect(run).not.toHaveBeenCalled()
+})
+
+test.each([
+  ['delete', Array(6).fill('delete'), 1],
+  ['send', ['post', 'post'], 1],
+  ['send', ['delete'], 1],
+  ['money', ['money'], 1],
+  ['send', ['post'], 0],
+] as const)('puts to the user what a yes to a %s step does not cover: %j', async (effect, kinds, asked) => {
+  expect((await runStep({ effect }, [...kinds], {}, true)).confirm).toHaveBeenCalledTimes(asked)
+})
+
+test("hands a direct screen act's question about posting to the planner", async () => {
+  const { receipt, confirm } = await runStep({ input: { directScreenAct: true } }, ['post'])
+  expect(receipt).toMatchObject({ ok: false, out: expect.stringContaining('post?') })
+  expect(confirm).not.toHaveBeenCalled()
+})
+
+test.each([
+  ['Open invoice 42', true],
+  ['Open invoice 42 and pay it', false],
+  ['Type 42 into the note', false],
+])('tells the hands that "%s" may be done already: %s', (goal, isTold) => {
+  expect(
+    goalWithEndState(goal, [{ kind: 'text_visible', target: 'front', value: '42' }]).includes('Done when'),
+  ).toBe(isTold)
+})

@@ -1,0 +1,115 @@
+import { randomUUID } from 'node:crypto'
+import { beforeAll, expect, it } from 'vitest'
+import { entriesOf } from '../src/main/agent/loop/action-log/entries.ts'
+import { emptyInterpretation, type WireStep, wirePlan, wireStep } from '../src/shared/loop/plan/wire-plan.ts'
+import { loggedAsk } from './asks.testing.ts'
+import { jarnForTests } from './jarn.testing.ts'
+import { soon } from './soon.testing.ts'
+
+const jarn = jarnForTests()
+beforeAll(async () => {
+  for (const permission of ['accessibility', 'screen', 'automation'] as const)
+    await jarn.person.call('setPermission', { permission, word: 'granted' })
+  await jarn.signIn()
+})
+
+const onScreen = <T>(script: string) => jarn.person.call('run', { script }) as Promise<T>
+const noteText = () => onScreen<string>(`document.querySelector('.notes textarea').value`)
+const noteCount = () => onScreen<number>(`document.querySelectorAll('.notes [role=row]').length`)
+const timesSent = async (word: string) =>
+  (await onScreen<string>(`document.querySelector('.chat .log').innerText`)).split(word).length - 1
+const newWord = () => `w${randomUUID().slice(0, 8)}`
+
+const planOf = (step: Partial<WireStep>) => ({
+  json: wirePlan({
+    interpretation: emptyInterpretation('do', 'result'),
+    steps: [wireStep({ id: 'act', tool: 'computer', ...step })],
+  }),
+})
+
+/** Waits for the ask's end, and returns the result of its first step. */
+const firstStepOf = (said: string) =>
+  soon.passes(() => {
+    const entries = loggedAsk(jarn.userData, said)
+    expect(entriesOf(entries, 'end')).toHaveLength(1)
+    return entriesOf(entries, 'step')[0]!.result
+  })
+
+async function answerCard(yes: boolean) {
+  const choices = `[...document.querySelectorAll('button')].map((each) => (each.ariaLabel || each.innerText).replace(/\\s+/g, ' ').trim())`
+  const choice = await soon.passes(async () => {
+    const name = (await jarn.run<string[]>('island.html', choices)).find((each) =>
+      each.startsWith(yes ? '1 ' : '2 '),
+    )
+    expect(name).toBeDefined()
+    return name!
+  })
+  await jarn.press(choice, 'island.html')
+}
+
+it('types into Notes while another app is in front, and verifies it', async () => {
+  for (const name of ['Notes', 'Chat']) await jarn.person.call('openApp', { name })
+  const word = newWord()
+  const said = `Type ${word} into Notes`
+  await jarn.ask(said)
+  const { state, out } = await firstStepOf(said)
+  expect(await noteText()).toContain(word)
+  expect(state).toBe('verified')
+  expect(out).toContain('"action":"ax_type","targetLabel":"Note","verified":true')
+})
+
+it.each([
+  ['the hands', 'send', false],
+  ['the hands', 'read', false],
+  ['the hands', 'read', true],
+  ['keys', 'send', false],
+  ['keys', 'read', true],
+] as const)('asks before %s send in a step labelled "%s"; yes: %s', async (way, effect, yes) => {
+  await jarn.person.call('openApp', { name: 'Chat' })
+  const word = newWord()
+  const said = `Send ${word} in Chat`
+  const keys = { do: [{ focus: { role: 'textfield' } }, { key: 'cmd+a' }, { type: word }, { key: 'return' }] }
+  jarn.model.queue(
+    planOf({ target: 'Chat', text: said, effect, input: JSON.stringify(way === 'keys' ? keys : {}) }),
+  )
+  await jarn.ask(said)
+  await soon(jarn.island).toMatch(new RegExp(`\\? "\\w*${word}\\w*"`))
+  expect(await timesSent(word)).toBe(0)
+  await answerCard(yes)
+  expect((await firstStepOf(said)).state).toMatch(yes ? /verified/ : /declined/)
+  expect(await timesSent(word)).toBe(Number(yes))
+})
+
+it('asks before a keys step presses Delete, although the plan calls it a change', async () => {
+  await jarn.person.call('openApp', { name: 'Notes' })
+  const before = await noteCount()
+  const said = `Tidy ${newWord()}`
+  const input = JSON.stringify({ do: [{ press: { role: 'button', label_has: 'Delete Books' } }] })
+  jarn.model.queue(planOf({ target: 'Notes', text: said, effect: 'change', input }))
+  await jarn.ask(said)
+  await soon(jarn.island).toContain('Delete Books')
+  await answerCard(false)
+  expect((await firstStepOf(said)).state).toBe('declined')
+  expect(await noteCount()).toBe(before)
+})
+
+it.each([
+  ['~/.ssh/authorized_keys', 'permission_denied'],
+  ['~/Library/LaunchAgents/job.plist', 'permission_denied'],
+  ['~/Documents/list.txt', 'no_dialog'],
+])('answers a save to %s, with no dialog open, by %s', async (path, error) => {
+  const said = `Keep ${newWord()}`
+  const input = JSON.stringify({ dialog_file: { op: 'save', path } })
+  jarn.model.queue(planOf({ target: 'front', text: said, effect: 'change', input }))
+  await jarn.ask(said)
+  expect(await firstStepOf(said)).toMatchObject({ state: 'failed', error })
+})
+
+it("runs a computer turn for the character's page", async () => {
+  const messages = [{ role: 'user', content: [{ type: 'text', text: 'An empty screen.' }] }]
+  const call = JSON.stringify({ requestId: 'r1', mode: 'turn', request: { ask: 'Press OK', messages } })
+  expect(await jarn.run('index.html', `jarn.computerTurnEdge.call(${call})`)).toMatchObject({
+    success: true,
+    content: [{ name: 'finish' }],
+  })
+})
