@@ -1,0 +1,228 @@
+import { randomUUID } from 'node:crypto'
+import { beforeAll, beforeEach, expect, it } from 'vitest'
+import type { ToolCall } from '../practice/model/replies.ts'
+import { TURN_LONG_EDGE } from '../src/main/agent/computer-use/hands/frames.ts'
+import { entriesOf } from '../src/main/agent/loop/action-log/entries.ts'
+import type { Rectangle } from '../src/platform/screen.ts'
+import type { WindowList } from '../src/shared/ipc/windows.ts'
+import { loggedAsk } from './asks.testing.ts'
+import { jarnForTests } from './jarn.testing.ts'
+import { soon } from './soon.testing.ts'
+
+const jarn = jarnForTests()
+beforeAll(async () => {
+  for (const permission of ['accessibility', 'screen', 'automation'] as const)
+    await jarn.person.call('setPermission', { permission, word: 'granted' })
+  await jarn.signIn()
+})
+beforeEach(() => jarn.model.reset())
+
+const onScreen = <T>(script: string) => jarn.person.call('run', { script }) as Promise<T>
+const fieldText = (selector: string) => onScreen<string>(`document.querySelector('${selector}').value`)
+const noteText = () => fieldText('.notes textarea')
+const chatDraft = () => fieldText('.chat form input')
+const newWord = () => `w${randomUUID().slice(0, 8)}`
+const handsRequests = () => jarn.model.requests('hands')
+const endOf = (said: string) => entriesOf(loggedAsk(jarn.userData, said), 'end')[0]
+const untilEnded = (said: string) => soon(() => endOf(said)).toBeDefined()
+const FINISH = {
+  kind: 'hands',
+  calls: [{ name: 'finish', input: { wrap_up: 'Stopping.', unresolved: true } }],
+} as const
+
+/** By a real click: shortly after a run, an app that comes forward without one is sent back. */
+const show = (app: string) => jarn.press(app, '#dock')
+
+async function centreOf(selector: string) {
+  const script = `document.querySelector('${selector}').getBoundingClientRect().toJSON()`
+  const { x, y, width, height } = await onScreen<Rectangle>(script)
+  return { x: Math.round(x + width / 2), y: Math.round(y + height / 2) }
+}
+
+async function windowOf(app: string) {
+  const { windows } = await jarn.run<WindowList>('index.html', 'jarnWindows.list()')
+  return windows.find((window) => window.app === app)!
+}
+
+async function place(app: string, frame: { x?: number; y?: number; w?: number }) {
+  await show(app)
+  await soon(() => windowOf(app)).toBeDefined()
+  const window = await windowOf(app)
+  await jarn.run(
+    'index.html',
+    `jarnWindows.move(${JSON.stringify(window)}, ${JSON.stringify({ ...window, ...frame })})`,
+  )
+  await soon(() => windowOf(app)).toMatchObject(frame)
+}
+
+/** Asks, and holds back the model's first act. Resolves once the hands have observed; the result releases the act. */
+async function askAndHold(said: string, calls?: ToolCall[]) {
+  const { promise: holdUntil, resolve: release } = Promise.withResolvers<void>()
+  jarn.model.queue({ kind: 'hands', holdUntil, calls })
+  await jarn.ask(said)
+  await soon(handsRequests).toHaveLength(1)
+  return release
+}
+
+it('asks before it sends in Chat, and then sends once', async () => {
+  await place('Chat', { x: 600, y: 300 })
+  const word = newWord()
+  const said = `Send ${word} in Chat`
+  const sent = () => onScreen<string>(`document.querySelector('.chat .log').innerText`)
+  await jarn.ask(said)
+  await soon(jarn.island).toContain(`Should I send this to Chat? "${word}"`)
+  expect(await sent()).not.toContain(word)
+  await jarn.press('1 Do it', 'island.html')
+  await untilEnded(said)
+  expect((await sent()).split(word)).toHaveLength(2)
+  expect(entriesOf(loggedAsk(jarn.userData, said), 'step')).toMatchObject([{ result: { state: 'verified' } }])
+})
+
+it('types no letter after the person has clicked into another app', async () => {
+  await place('Chat', { x: 720, y: 380 })
+  await place('Notes', { x: 20, y: 200 })
+  const word = newWord()
+  const said = `Type ${word} into Notes`
+  const release = await askAndHold(said)
+  await jarn.person.call('click', await centreOf('.chat form input'))
+  release()
+  await untilEnded(said)
+  expect(await chatDraft()).toBe('')
+  expect(await noteText()).not.toContain(word)
+  expect(endOf(said)).toMatchObject({ status: 'needs_user' })
+})
+
+it('ends the typing at Stop, and leaves no key down', async () => {
+  await show('Chat')
+  await onScreen(`{
+    window.keysDown = new Set()
+    addEventListener('keydown', ({ code }) => keysDown.add(code), true)
+    addEventListener('keyup', ({ code }) => keysDown.delete(code), true)
+  }`)
+  const text = Array.from({ length: 90 }, newWord).join(' ')
+  const said = `Type ${newWord()} into Chat`
+  const release = await askAndHold(said, [{ name: 'type', toolset: 'computer', input: { text } }])
+  release()
+  await soon(chatDraft).not.toBe('')
+  await jarn.press('Stop', 'island.html')
+  await untilEnded(said)
+  expect(endOf(said)).toMatchObject({ status: 'stopped' })
+
+  const typed = await chatDraft()
+  expect(text.startsWith(typed) && typed.length < text.length).toBe(true)
+  // A later observation takes longer than many keys would.
+  await jarn.run('index.html', 'jarn.computerTurn().then(() => {})')
+  expect(await chatDraft()).toBe(typed)
+  expect(await onScreen('keysDown.size')).toBe(0)
+})
+
+it.each([
+  ['stays', {}, 1],
+  ['is moved', { x: 420, y: 330 }, 0],
+  ['is resized', { w: 690 }, 0],
+])('clicks by pixel only where the observation still holds: the window %s', async (name, change, created) => {
+  await place('Notes', { x: 20, y: 200, w: 680 })
+  const count = () => onScreen<number>(`document.querySelectorAll('.notes [role=row]').length`)
+  const before = await count()
+  const { x, y } = await centreOf('.notes aside header button')
+  const scale = TURN_LONG_EDGE / (await onScreen<number>('innerWidth'))
+  const coordinate = [Math.round(x * scale), Math.round(y * scale)]
+  const said = `Press ${name} in Notes`
+  const release = await askAndHold(said, [{ name: 'left_click', toolset: 'computer', input: { coordinate } }])
+  jarn.model.queue({ ...FINISH, calls: [...FINISH.calls] })
+  await place('Notes', change)
+  release()
+  await untilEnded(said)
+  expect((await count()) - before).toBe(created)
+  const { text } = handsRequests()[1]!
+  expect(text.includes('Not executed: layout-shifted')).toBe(created === 0)
+  expect(text.match(/Front app: Notes/g)).toHaveLength(2)
+})
+
+it('leaves a password field empty, and says why', async () => {
+  await jarn.run('index.html', `jarn.openUrl('http://account.localhost:${await onScreen('location.port')}/')`)
+  const passwordRow = async () => {
+    const { elements = [] } = await jarn.run<{ elements?: { label: string; tag: string }[] }>(
+      'index.html',
+      'jarn.axDigest()',
+    )
+    return elements.find(({ label, tag }) => label === 'Password' && tag !== 'text')
+  }
+  await soon(passwordRow).toBeDefined()
+  const said = `Type ${newWord()} into Browser`
+  jarn.model.queue({
+    kind: 'hands',
+    calls: [
+      { name: 'act_sequence', input: { steps: [{ op: 'ax_click', label: 'Password', role: 'field' }] } },
+      { name: 'type', toolset: 'computer', input: { text: 'lantern' } },
+    ],
+  })
+  await jarn.ask(said)
+  await untilEnded(said)
+  expect(handsRequests().at(-1)!.text).toMatch(/password field/)
+  expect(jarn.log()).toContain('type held in "Browser": secure-field')
+
+  // The page's fields cannot be read. The right password signs in only when the field was empty.
+  await jarn.person.call('pressKeys', { keys: 'shift+tab' })
+  await jarn.person.call('typeText', { text: 'ada@example.com' })
+  await jarn.person.call('pressKeys', { keys: 'tab' })
+  await jarn.person.call('pressKeys', { keys: 'end' })
+  await jarn.person.call('typeText', { text: 'lantern\n' })
+  await soon(async () => (await windowOf('Browser')).title).toBe('Your Meadow account')
+})
+
+it('sends no input while a system prompt waits, and goes on after its answer', async () => {
+  await show('Notes')
+  const word = newWord()
+  const said = `Type ${word} into Notes`
+  const typing = [
+    {
+      name: 'act_sequence',
+      input: { steps: [{ op: 'ax_type', label: 'Note', role: 'textarea', text: word }] },
+    },
+  ]
+  const release = await askAndHold(said, typing)
+  jarn.model.queue({ kind: 'hands', calls: typing })
+  const message = '“Notes” would like to access your contacts.'
+  const answered = jarn.person.call('showAlert', {
+    app: 'UserNotificationCenter',
+    message,
+    buttons: ['Allow', 'Deny'],
+  })
+  await soon(() => onScreen('document.body.innerText')).toContain(message)
+  release()
+  await soon(() => jarn.log().match(/capture: a system dialog is on screen/g)?.length).toBeGreaterThan(1)
+  expect(await noteText()).not.toContain(word)
+
+  await jarn.press('Deny', '[role=alertdialog]')
+  expect(await answered).toBe(1)
+  await untilEnded(said)
+  expect((await noteText()).split(word)).toHaveLength(2)
+})
+
+it('types nothing into a terminal that the ask is not about', async () => {
+  await show('Terminal')
+  const word = newWord()
+  const said = `Press ${newWord()}`
+  jarn.model.queue({
+    kind: 'hands',
+    calls: [{ name: 'type', toolset: 'computer', input: { text: `echo ${word}\n` } }],
+  })
+  await jarn.ask(said)
+  await untilEnded(said)
+  expect(handsRequests()[1]!.text).toContain('terminal')
+  expect(await onScreen(`document.querySelector('[data-app=Terminal]').innerText`)).not.toContain(word)
+})
+
+it('closes an app for a page, and leaves an app’s question about unsaved changes to the user', async () => {
+  const close = (app: string, mode: string) => jarn.run('index.html', `jarn.closeApp('${app}', '${mode}')`)
+  expect(await jarn.run('index.html', `jarn.openApp('Calculator')`)).toMatchObject({ ok: true, ready: true })
+  expect(await close('Calculator', 'quit')).toMatchObject({ ok: true, outcome: 'quit' })
+  await soon(() => windowOf('Calculator')).toBeUndefined()
+
+  await show('Notes')
+  await jarn.person.call('click', await centreOf('.notes textarea'))
+  await jarn.person.call('typeText', { text: newWord() })
+  expect(await close('Notes', 'window')).toMatchObject({ ok: false, outcome: 'needs-you' })
+  expect(await windowOf('Notes')).toBeDefined()
+})
