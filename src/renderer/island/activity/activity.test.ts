@@ -52,8 +52,8 @@ it('adds the parent folder only to projects whose names clash', () => {
   const labels = (...paths: string[]) => [
     ...projectLabels(paths.map((path, index) => session(`${index}`, { projectPath: path }))).values(),
   ]
-  expect(labels('/work/shop', '/home/shop')).toEqual(['work/shop', 'home/shop'])
-  expect(labels('/work/shop', '/work/shop/')).toEqual(['shop', 'shop'])
+  expect(labels('/office/shop', '/home/shop')).toEqual(['office/shop', 'home/shop'])
+  expect(labels('/office/shop', '/office/shop/')).toEqual(['shop', 'shop'])
 })
 
 it.each([
