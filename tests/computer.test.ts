@@ -1,4 +1,6 @@
 import { randomUUID } from 'node:crypto'
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { beforeAll, expect, it } from 'vitest'
 import { entriesOf } from '../src/main/agent/loop/action-log/entries.ts'
 import { emptyInterpretation, type WireStep, wirePlan, wireStep } from '../src/shared/loop/plan/wire-plan.ts'
@@ -103,6 +105,32 @@ it.each([
   jarn.model.queue(planOf({ target: 'front', text: said, effect: 'change', input }))
   await jarn.ask(said)
   expect(await firstStepOf(said)).toMatchObject({ state: 'failed', error })
+})
+
+it.each(['the hands', 'keys'])('saves a note through its dialog into Documents by %s', async (way) => {
+  await jarn.person.call('openApp', { name: 'Notes' })
+  const name = `${newWord()}.txt`
+  const path = `~/Documents/${name}`
+  const said = `Keep this as ${name}`
+  const keys = { do: [{ key: 'cmd+shift+s' }, { dialog_file: path }] }
+  jarn.model.queue(
+    planOf({
+      target: 'Notes',
+      text: said,
+      effect: 'change',
+      input: JSON.stringify(way === 'keys' ? keys : {}),
+    }),
+  )
+  if (way !== 'keys') {
+    jarn.model.queue(
+      { kind: 'hands', calls: [{ name: 'key', toolset: 'computer', input: { text: 'cmd+shift+s' } }] },
+      { kind: 'hands', calls: [{ name: 'dialog_file', input: { op: 'save', path } }] },
+      { kind: 'hands', calls: [{ name: 'finish', input: { wrap_up: 'Saved.' } }] },
+    )
+  }
+  await jarn.ask(said)
+  expect(await firstStepOf(said)).toMatchObject({ state: expect.stringMatching(/verified/) })
+  expect(readFileSync(join(jarn.home, 'Documents', name), 'utf8')).toBe(await noteText())
 })
 
 it("runs a computer turn for the character's page", async () => {
