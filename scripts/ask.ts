@@ -13,8 +13,8 @@ import { build, ensureChromium, ensureProgram, giveUp } from './prepare.ts'
 
 const USAGE = 'Usage: npm run ask -- [--yes | --no] [--picture FILE] "ASK"'
 const POLL_MS = 100
-/** The island shows the last line a moment after the log has it. */
-const LAST_LINE_MS = 700
+/** After an ask the island shows its last line, and for two seconds the focus guard would take the keyboard from the next one. */
+const SETTLE_MS = 2500
 /** An ask that Jarn answers by itself, such as arithmetic, never reaches the action log. */
 const LOG_WAIT_MS = 15_000
 /** The names of the yes and no buttons on each kind of card. */
@@ -111,8 +111,8 @@ async function follow(person: Person): Promise<string> {
     const entries = loggedAsk(userData, said).filter(({ at }) => at >= askedAt)
     const status = entries.find((entry) => entry.t === 'end')?.status
     if (status) {
-      await sleep(LAST_LINE_MS)
-      await printNewLines()
+      for (const endedAt = Date.now(); Date.now() - endedAt < SETTLE_MS; await sleep(POLL_MS))
+        await printNewLines()
       return status
     }
     if (entries.length === 0 && Date.now() - sentAt > LOG_WAIT_MS) return 'no task was started'
