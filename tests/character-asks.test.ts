@@ -8,11 +8,7 @@ import { jarnForTests } from './jarn.testing.ts'
 import { soon } from './soon.testing.ts'
 
 const jarn = jarnForTests()
-beforeAll(async () => {
-  // Otherwise a read that falls back to a script raises the system's prompt, which takes the keys being typed.
-  await jarn.person.call('setPermission', { permission: 'automation', word: 'granted' })
-  await jarn.signIn()
-})
+beforeAll(() => jarn.signIn())
 
 const plannerRequests = () => jarn.model.requests('plan')
 const islandMode = () => jarn.run('island.html', `document.querySelector('.notch')?.dataset.mode`)

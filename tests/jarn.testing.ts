@@ -102,6 +102,8 @@ export function jarnForTests({ environment, prepare }: JarnOptions = {}) {
     },
     /** Creates an account and signs it in, without the form. */
     async signIn() {
+      // The system's Automation prompt would take keys from an ask that is being typed.
+      await person.call('setPermission', { permission: 'automation', word: 'granted' })
       const credentials = `'ada@example.com', 'a good secret'`
       await jarn.run('index.html', `jarn.signUpWithPassword(${credentials})`)
       await fetch((await jarn.service.mail())[0]!.link)
