@@ -123,6 +123,7 @@ it.each([
   ['~/Library/LaunchAgents/x.plist', true],
   ['cp a.txt "$HOME/Library/LaunchAgents/my job.plist"', true],
   ['save it as /data/jarn/../jarn/settings.json please', true],
+  [`${Array.from({ length: 40 }, (_, at) => `/a/${at}`).join(' ')} ~/Library/LaunchAgents/x.plist`, true],
   ['~/Documents/a.txt and https://example.com/data/jarn', false],
 ])('refuses typing %s: %s', async (text, refused) => {
   const { judge } = setUp({ plan_effect: 'change' })

@@ -1,8 +1,6 @@
 import { join } from 'node:path'
 import { buildProtectedRoots, checkProtectedDevIno, type ProtectedRoot } from '../protected-paths.ts'
 
-/** Each path costs file system calls on the main thread. */
-const PATHS_MAX = 32
 const PATH_START = String.raw`(?:~(?=[\\/])|\$HOME(?=/)|/(?!/)|[a-z]:[\\/])`
 const QUOTED_PATH_RE = new RegExp(`(["'])(${PATH_START}.*?)\\1`, 'gi')
 const BARE_PATH_RE = new RegExp(String.raw`(?<=^|[\s=<>(])${PATH_START}(?:\\ |[^\s"';|&<>)])*`, 'gi')
@@ -16,7 +14,7 @@ export function extractPaths(text: string): string[] {
     ...[...text.matchAll(QUOTED_PATH_RE)].map((match) => match[2]!),
     ...[...text.matchAll(BARE_PATH_RE)].map(([path]) => path.replaceAll('\\ ', ' ')),
   ]
-  return [...new Set(paths)].slice(0, PATHS_MAX)
+  return [...new Set(paths)]
 }
 
 /** Returns the test for a protected path. The folders are read at its first use. */
