@@ -42,6 +42,7 @@ import { installAnalytics } from '../reporting/analytics/install.ts'
 import { syncAnalyticsIdentity, trackSignedInAfterIdentity } from '../reporting/analytics/sign-in.ts'
 import { installDiagnostics } from '../reporting/install.ts'
 import { installBlockedFolders } from '../safety/blocked-folders/install.ts'
+import { createCommandPolicy } from '../safety/commands/policy.ts'
 import type { LoopGate } from '../safety/gate/loop-gate.ts'
 import { installStorage } from '../storage/install.ts'
 import type { KeyValueStores } from '../storage/key-value-store.ts'
@@ -88,6 +89,11 @@ export function installAreas(deps: AreasDeps) {
 
   const storage = installStorage({ ...base, stores, notice: postIslandNotice })
   const blockedFolders = installBlockedFolders({ ...base, storage })
+  const commandPolicy = createCommandPolicy({
+    os: platform.os,
+    env: process.env,
+    blockedFolders: blockedFolders.list,
+  })
   const { loginItem } = installLaunch({ ...base, launch, storage })
   installChannels({ ...base, storage, setup })
   const surfaces = installSurfaces({
@@ -195,6 +201,7 @@ export function installAreas(deps: AreasDeps) {
   // Feature areas go here, so that their handlers exist before the first page loads.
   const computerAct = installComputerAct({
     ...base,
+    commandPolicy,
     surfaces,
     helper,
     windows,

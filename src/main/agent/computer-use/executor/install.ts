@@ -1,5 +1,6 @@
 import type { Terminals } from '../../../desktop/terminals/install.ts'
 import type { Lifecycle } from '../../../lifecycle/lifecycle.ts'
+import type { CommandPolicy } from '../../../safety/commands/policy.ts'
 import { createTerminalInput } from '../../../safety/terminal/terminal-input.ts'
 import type { Surfaces } from '../../../surfaces/install.ts'
 import { createRunState } from '../focus/run-state.ts'
@@ -16,6 +17,7 @@ interface ComputerActDeps extends Desktop {
   lifecycle: Lifecycle
   surfaces: Surfaces
   terminals: Terminals
+  commandPolicy: CommandPolicy
 }
 
 /** Observes the desktop and acts on it, for the hands and for pages. Every input passes the safety checks here. */
@@ -23,6 +25,7 @@ export function installComputerAct({
   lifecycle,
   surfaces,
   terminals,
+  commandPolicy,
   ...desktop
 }: ComputerActDeps): ComputerAct {
   const { platform, guards, permissions } = desktop
@@ -30,6 +33,7 @@ export function installComputerAct({
   const terminal = createTerminalInput({
     platform,
     terminals,
+    classifyShell: commandPolicy.classifyShell,
     onOpen: () => run.pin.askTargetsTerminal(),
     armed: () => run.pin.armed(),
     front: run.readFront,

@@ -1,0 +1,82 @@
+import type { SystemName } from '../../../platform/operating-system.ts'
+import type { Environment } from '../blocked-folders/windows-paths.ts'
+import type { Disk } from './places/disk.ts'
+import type { SimpleCommand } from './shell/parse.ts'
+import type { ShellWord } from './shell/word.ts'
+import type { CommandDecision, Verdict } from './verdict.ts'
+
+/** What a caller tells the policy about the place where the command runs. */
+export interface PolicyContext {
+  workspace: string
+  scratch?: readonly string[]
+  env?: Environment
+  /** Database addresses that the task itself owns. */
+  taskLocalDatabases?: readonly string[]
+  blocked?: readonly string[]
+  platform?: SystemName
+  /** A crew worker, which must leave the user's screen alone. */
+  crew?: boolean
+  crewSimulator?(): string | undefined
+  /** Key files count inside the workspace too, because it is the user's own folder. */
+  guardWorkspaceSecrets?: boolean
+  allowSafeInlineCode?: boolean
+}
+
+/** A context with its defaults filled in. It lives for one decision. */
+export interface Setting extends PolicyContext {
+  blocked: readonly string[]
+  platform: SystemName
+  home: string
+  tempRoots: readonly string[]
+  /** The process's environment, overlaid with `env`. */
+  fullEnv: Environment
+  disk: Disk
+  /** The words that may still be judged, so that no input blocks the main thread for long. */
+  budget: { words: number }
+}
+
+export interface PolicyState {
+  cwd: string
+  cwdUnknown?: boolean
+  depth: number
+  /** A script that the project itself defines. */
+  project?: boolean
+  /** The text may be no command at all, so an unknown first word is not a finding. */
+  prose?: boolean
+}
+
+export interface Where {
+  state: PolicyState
+  context: Setting
+}
+
+/** One command, without its wrappers, as a rule receives it. */
+export interface Call extends Where {
+  name: string
+  /** The command word as it was written. */
+  original: string
+  args: string[]
+  rawArgs: ShellWord[]
+  /** The environment assignments in front of it. */
+  prefix: ReadonlyMap<string, string>
+  /** More arguments follow at run time, as under xargs. */
+  fedArgs: boolean
+  /** All commands of the script, and this one's position among them. */
+  commands: readonly SimpleCommand[]
+  index: number
+  again(words: ShellWord[], changes?: Partial<Pick<Call, 'fedArgs' | 'state'>>): Verdict
+  /** Judges a nested script with a copy of the state. */
+  script(text: string, changes?: Partial<PolicyState>): Verdict
+  prose(text: string): CommandDecision
+}
+
+export type Rule = (call: Call) => Verdict
+
+/** Makes a table entry for each of the space-separated program names. */
+export const rulesFor = (table: Record<string, Rule>): [string, Rule][] =>
+  Object.entries(table).flatMap(([list, rule]) =>
+    list
+      .trim()
+      .split(/\s+/)
+      .map((name): [string, Rule] => [name, rule]),
+  )

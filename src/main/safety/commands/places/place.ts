@@ -1,0 +1,46 @@
+import { basename, dirname, isAbsolute, join, sep } from 'node:path'
+import type { Setting, Where } from '../context.ts'
+import { within } from './disk.ts'
+
+export type Place = 'workspace' | 'scratch' | 'device' | 'outside' | 'unknown'
+
+const DEVICE = /^\/dev\/(?:null|stdout|stderr|tty|fd\/\d+)$/
+/** A variable, a brace expansion, or one of cmd's variables. */
+const UNEXPANDED = /\$|\{[^{]*(?:,|\.\.)|%\w+%/
+
+export const GLOB = /[*?[]/
+
+/** The absolute path that a word names; null when that is known only at run time. ".." is kept for `realTarget`. */
+export function resolvePath(word: string, { state, context }: Where): string | null {
+  const temporary = context.fullEnv.TMPDIR || context.tempRoots[0] || '$TMPDIR'
+  const text = word
+    .replace(/^\$(?:HOME|\{HOME\})(?=\/|$)/, '~')
+    .replace(/^\$(?:TMPDIR|\{TMPDIR\})(?=\/|$)/, () => temporary)
+  if (UNEXPANDED.test(text) || /^~[+-]/.test(text)) return null
+  if (/^~(?:\/|$)/.test(text)) return context.home + text.slice(1)
+  if (/^~\w/.test(text)) return join(dirname(context.home), text.slice(1))
+  if (isAbsolute(text)) return text
+  return state.cwdUnknown ? null : state.cwd + sep + text
+}
+
+/** With `followLast` false, a link at the end of the path is judged where it stands. */
+export function landing(path: string, { disk }: Setting, followLast = true): string | null {
+  if (followLast) return disk.realTarget(path)
+  const folder = disk.realTarget(dirname(path))
+  return folder && join(folder, basename(path))
+}
+
+export function place(path: string | null, context: Setting, followLast = true): Place {
+  if (path && DEVICE.test(path)) return 'device'
+  const real = path && landing(path, context, followLast)
+  // A glob that is not the last component can pass through a link, and ".*" can match "..".
+  if (!real || GLOB.test(dirname(path).replace(context.workspace, ''))) return 'unknown'
+  const holds = (root: string) => within(root, real) || within(context.disk.realTarget(root) ?? root, real)
+  if (holds(context.workspace)) return 'workspace'
+  return [...(context.scratch ?? []), ...context.tempRoots].some(holds) ? 'scratch' : 'outside'
+}
+
+export const placeOf = (word: string, where: Where) => place(resolvePath(word, where), where.context)
+
+/** The text of the file that a word names. */
+export const scriptText = (word: string, where: Where) => where.context.disk.read(resolvePath(word, where))

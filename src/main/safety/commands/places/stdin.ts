@@ -1,0 +1,44 @@
+import type { Call } from '../context.ts'
+import { positional, programName } from '../shell/word.ts'
+import { placeOf, scriptText } from './place.ts'
+
+const PRINTS = /^(?:echo|printf)$/
+
+const workspaceText = (word: string, call: Call) =>
+  placeOf(word, call) === 'workspace' ? (scriptText(word, call) ?? null) : null
+
+/** What the command reads on standard input: null when that can't be known, undefined when nothing is fed. */
+export function stdinText(call: Call): string | null | undefined {
+  const { redirects, pipedFrom } = call.commands[call.index]!
+  const inputs = redirects.filter(({ operator }) => operator.startsWith('<'))
+  if (inputs.length > 0) {
+    const { operator, target } = inputs[0]!
+    if (inputs.length > 1 || !target || target.dynamic) return null
+    if (operator === '<<<') return target.value
+    if (operator.startsWith('<<')) return target.body ?? ''
+    return operator === '<' ? workspaceText(target.value, call) : null
+  }
+  if (!pipedFrom) return undefined
+
+  const feeder = call.commands[call.index - 1]
+  if (!feeder?.pipesTo || feeder.redirects.length > 0 || feeder.words.some(({ dynamic }) => dynamic))
+    return null
+  const [command, ...args] = feeder.words.map(({ value }) => value)
+  if (PRINTS.test(programName(command)))
+    return args
+      .filter((arg) => !/^-[neE]+$/.test(arg))
+      .join(' ')
+      .replaceAll('\\n', '\n')
+  const texts =
+    programName(command) === 'cat' ? positional(args).map((file) => workspaceText(file, call)) : []
+  return texts.length === 0 || texts.includes(null) ? null : texts.join('\n')
+}
+
+/** Whether the input is written into the line itself. */
+export function stdinIsLiteral({ commands, index }: Call): boolean {
+  const { redirects, pipedFrom } = commands[index]!
+  return (
+    redirects.some(({ operator }) => operator.startsWith('<<')) ||
+    (pipedFrom && PRINTS.test(programName(commands[index - 1]?.words[0]?.value)))
+  )
+}

@@ -1,0 +1,117 @@
+import type { OperatingSystem, SystemName } from '../../../platform/operating-system.ts'
+import { localizeOwnLine } from '../../../shared/island/platform-wording.ts'
+import type { Environment } from '../blocked-folders/windows-paths.ts'
+import type { PolicyContext, PolicyState, Setting } from './context.ts'
+import { createDisk } from './places/disk.ts'
+import { parse, simpleCommand } from './shell/parse.ts'
+import { plainWord, programName, quoteArg } from './shell/word.ts'
+import { type TerminalCall, type TerminalSessions, typedInput } from './terminal-call.ts'
+import { allow, ask, type CommandDecision, refuse, type Verdict, worst } from './verdict.ts'
+import { DESTRUCTIVE_SQL, sqlIn } from './walk/prose.ts'
+import { classifyProse, classifyScript, classifySimple } from './walk/script.ts'
+
+const WORDS_MAX = 800
+/** It does not exist, so every real path counts as outside the task. */
+const NO_WORKSPACE = '/nonexistent-task-workspace'
+const SEARCHES_OR_PRINTS = /^(?:git|rg|grep|echo|printf)$/
+
+interface CommandPolicyDeps {
+  os: Pick<OperatingSystem, 'name' | 'homeFolder' | 'temporaryRoots'>
+  env: Environment
+  blockedFolders(): readonly string[]
+}
+
+/** Rewords a reason for the platform, but not the paths and commands that it quotes. */
+export const localizeReason = (reason: string, platform: SystemName) =>
+  reason
+    .split(/(\(.*\)|"[^"]*"|`[^`]*`)/s)
+    .map((piece, index) => (index % 2 === 0 ? localizeOwnLine(piece, platform) : piece))
+    .join('')
+
+export type CommandPolicy = ReturnType<typeof createCommandPolicy>
+
+/** Answers allow, ask or refuse for a command before it runs. It reads files, and runs nothing. */
+export function createCommandPolicy({ os, env, blockedFolders }: CommandPolicyDeps) {
+  const settingOf = (context: PolicyContext): Setting => ({
+    ...context,
+    blocked: context.blocked ?? blockedFolders(),
+    platform: context.platform ?? os.name,
+    home: os.homeFolder,
+    tempRoots: os.temporaryRoots,
+    fullEnv: Object.assign(Object.create(null), env, context.env),
+    disk: createDisk(),
+    budget: { words: WORDS_MAX },
+  })
+
+  const start = (context: PolicyContext, state?: Partial<PolicyState>) => ({
+    context: settingOf(context),
+    state: { cwd: context.workspace, depth: 0, ...state },
+  })
+
+  const decision = (
+    verdict: Verdict,
+    command: string,
+    { platform = os.name }: PolicyContext,
+  ): CommandDecision => ({
+    ...verdict,
+    command,
+    reason: localizeReason(verdict.reason, platform),
+  })
+
+  /** A command that runs without a shell. Each argument is one literal word. */
+  function classifyCommand(
+    command: string,
+    args: readonly string[],
+    context: PolicyContext,
+  ): CommandDecision {
+    const text = command.trim()
+    const shown = [text, ...args.map(quoteArg)].join(' ')
+    const verdict = /\s/.test(text)
+      ? classifyScript(shown, start(context))
+      : classifySimple([simpleCommand([text, ...args].map(plainWord))], 0, start(context))
+    return decision(verdict, shown, context)
+  }
+
+  function judgeLine(line: string, context: PolicyContext, state?: Partial<PolicyState>): Verdict {
+    const runsSql =
+      sqlIn(line) && !SEARCHES_OR_PRINTS.test(programName(parse(line.slice(0, 500))[0]?.words[0]?.value))
+    return worst(runsSql ? refuse(DESTRUCTIVE_SQL) : allow(), classifyScript(line, start(context, state)))
+  }
+
+  return {
+    classifyCommand,
+    classifyShell: (line: string, context: PolicyContext) =>
+      decision(judgeLine(line, context), line.trim(), context),
+
+    /** Prose or source code that may name commands. */
+    classifyText(text: string, context: PolicyContext = { workspace: NO_WORKSPACE }): CommandDecision {
+      const found = classifyProse(text, settingOf(context), 0)
+      return decision(found, found.command, context)
+    },
+
+    /** Undefined for a call that needs no decision. */
+    terminalCallDecision(
+      call: TerminalCall,
+      context: PolicyContext,
+      sessions: TerminalSessions,
+    ): CommandDecision | undefined {
+      if (call.action === 'start') return classifyCommand(call.command ?? '', call.args ?? [], context)
+      const typed = call.action === 'input' && typedInput(call, sessions)
+      if (!typed) return undefined
+      const { sessionId = '' } = call
+      const line = typed.line.trim()
+      const doubt = typed.doubt ? ask(typed.doubt) : allow()
+      const destination = sessions.remote(sessionId)
+      if (destination) {
+        const remote = classifyCommand('ssh', [destination, line], context)
+        return decision(worst(remote, doubt), remote.command, context)
+      }
+      const cwd = sessions.folder?.(sessionId)
+      return decision(
+        worst(judgeLine(line, context, cwd ? { cwd } : { cwdUnknown: true }), doubt),
+        line,
+        context,
+      )
+    },
+  }
+}

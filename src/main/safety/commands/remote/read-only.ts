@@ -1,0 +1,63 @@
+import { remoteSecret } from '../secret-paths.ts'
+import { allWords, parse, type SimpleCommand, writtenTargets } from '../shell/parse.ts'
+import { hasLetter, hasLong, programName } from '../shell/word.ts'
+import { riskyEnv } from '../tools/builtins.ts'
+import { SHELLS } from '../tools/interpreters.ts'
+import { INERT, READERS } from '../tools/readers.ts'
+import { isSystemProgram, unwrapCommand } from '../walk/wrappers.ts'
+
+const DEPTH_MAX = 3
+/** Whole command lines that only read, of programs that can also change something. */
+const READING_LINE =
+  /^(?:cd\b.*|hostname|date|ps(?: (?:-\w+|[a-df-z]+|\d+))*|top -bn ?1|nvidia-smi|\S+ (?:--version|--help)|(?:docker|podman) (?:ps|logs|images|version|info)(?: .*)?|systemctl (?:status|is-active|is-enabled|list-units|list-timers)(?: [^-]\S*| --no-pager)*|git (?:status|log|diff|show)(?: [^-]\S*| -\d+| --oneline| --stat)*|journalctl(?: -[unb]| -f| --no-pager| --since| [^-]\S*)*|sort(?: -[nrhuk\d]+)*|uniq(?: -[cdu])*)$/s
+const POWERSHELL_READ =
+  /^\s*(?:Get-(?!Credential|Secret|Clipboard|Variable)\w+|Test-(?:Path|Connection|NetConnection)|(?:Select|Where|Sort|Measure|Group)-Object|Select-String|Format-(?:List|Table|Wide)|Out-String|ConvertTo-(?:Json|Csv)|Resolve-Path)(?:\s|$)/i
+
+function remoteWordsReadOnly([command = '', ...args]: string[]): boolean {
+  const name = programName(command)
+  if (!isSystemProgram(command) || /^(?:sudo|su|doas)$/.test(name)) return false
+  if (name === 'find') return !args.some((arg) => /^-(?:exec|ok|delete|fprint|fls)/.test(arg))
+  if (name === 'ps' && (hasLetter(args, 'E') || hasLong(args, '--environment'))) return false
+  return READERS.has(name) || INERT.has(name) || READING_LINE.test([name, ...args].join(' '))
+}
+
+function commandReadOnly(simple: SimpleCommand, depth: number): boolean {
+  const { words, prefix, fedArgs } = unwrapCommand(simple.words)
+  const values = words.map(({ value }) => value)
+  const name = programName(values[0])
+  if (
+    fedArgs ||
+    riskyEnv([...prefix.keys()]).verdict !== 'allow' ||
+    writtenTargets(simple).some(({ value }) => !/^\/dev\/(?:null|stdout|stderr)$/.test(value)) ||
+    allWords(simple).some(
+      ({ value, unsure, subs }) =>
+        unsure || remoteSecret(value) || !subs.every((sub) => remoteScriptReadOnly(sub, depth + 1)),
+    ) ||
+    (words.some(({ dynamic }) => dynamic) && !READERS.has(name) && !INERT.has(name))
+  )
+    return false
+  if (!SHELLS.has(name)) return values.length === 0 || remoteWordsReadOnly(values)
+  return (
+    /^-[elux]*c[elux]*$/.test(values[1] ?? '') &&
+    !words[2]?.lossy &&
+    remoteScriptReadOnly(values[2] ?? '', depth + 1)
+  )
+}
+
+export function remoteScriptReadOnly(script: string, depth = 0): boolean {
+  const commands = depth > DEPTH_MAX ? null : parse(script)
+  return (
+    !!commands &&
+    (commands.length > 0 || depth > 0) &&
+    commands.every((simple) => commandReadOnly(simple, depth))
+  )
+}
+
+export function powershellReadOnly(script: string): boolean {
+  // A single quote inside double quotes begins no string, and PowerShell also accepts typographic quotes.
+  if (/["\u2018-\u201e#]/.test(script) && script.includes("'")) return false
+  const code = script.trim().replace(/'[^']*'/g, "''")
+  if (/[;&>`{}$()@\r\n]|Invoke-|\biex\b|-(?:Encoded)?Command/i.test(code)) return false
+  if (/\b(?:Env|Variable|Cert):/i.test(script) || remoteSecret(script)) return false
+  return code.split('|').every((part) => POWERSHELL_READ.test(part))
+}

@@ -1,0 +1,196 @@
+import { plainWord, type ShellWord } from './word.ts'
+
+export type ShellToken = { kind: 'word'; word: ShellWord } | { kind: 'operator' | 'redirect'; text: string }
+
+const REDIRECT = /^(?:&>>|<<<|<<-|>>|>&|>\||<<|<&|&>|<>|[<>])/
+const OPERATOR = /^(?:&&|\|\||\|&|;;|[;&|()\n])/
+const OPERATOR_ALIASES: Record<string, string> = { '|&': '|', ';;': ';', '\n': ';' }
+/** With one of these in a substitution, a ")" may not be the one that closes it. */
+const HIDES_PARENTHESIS = /(?:^|[\s;&|(])#|<<|\$['{]|`|\bcase\b/
+
+/** Reads from just after an opening parenthesis to the one that closes it. */
+export function balanced(text: string, start: number): { inner: string; end: number; closed: boolean } {
+  let depth = 1
+  let quote = ''
+  for (let at = start; at < text.length; at++) {
+    const char = text[at]
+    if (char === '\\' && quote !== "'") at++
+    else if (quote) quote = char === quote ? '' : quote
+    else if (char === '"' || char === "'") quote = char
+    else if (char === '(') depth++
+    else if (char === ')' && --depth === 0) return { inner: text.slice(start, at), end: at + 1, closed: true }
+  }
+  return { inner: text.slice(start), end: text.length, closed: false }
+}
+
+class Lexer {
+  readonly tokens: ShellToken[] = []
+  readonly #text: string
+  #at = 0
+  #word: ShellWord | null = null
+  /** The characters of the current word that stood outside quotes. */
+  #bare = ''
+  #documents: { delimiter: ShellWord; expands: boolean; stripsTabs: boolean }[] = []
+
+  constructor(text: string) {
+    this.#text = text
+  }
+
+  get #current(): ShellWord {
+    this.#word ??= plainWord('')
+    return this.#word
+  }
+
+  readAll(): ShellToken[] {
+    while (this.#at < this.#text.length) this.#readNext()
+    this.#endWord()
+    return this.tokens
+  }
+
+  #endWord(): void {
+    const word = this.#word
+    if (!word) return
+    const open = this.#bare.indexOf('{')
+    if (open >= 0 && /,|\.\./.test(this.#bare.slice(open, this.#bare.lastIndexOf('}') + 1)))
+      word.dynamic = true
+    const before = this.tokens.at(-1)
+    if (before?.kind === 'redirect' && /^<<-?$/.test(before.text))
+      this.#documents.push({
+        delimiter: word,
+        expands: this.#bare === word.value,
+        stripsTabs: before.text === '<<-',
+      })
+    this.tokens.push({ kind: 'word', word })
+    this.#word = null
+    this.#bare = ''
+  }
+
+  /** Returns the text before the next `char` and moves past it. */
+  #until(char: string): string {
+    const found = this.#text.indexOf(char, this.#at)
+    if (found < 0 && char !== '\n') this.#current.unsure = true
+    const text = this.#text.slice(this.#at, found < 0 ? undefined : found)
+    this.#at += text.length + 1
+    return text
+  }
+
+  #readParenthesised(shownAs: string): void {
+    const { inner, end, closed } = balanced(this.#text, this.#at + 2)
+    this.#at = end
+    const nestsInQuotes = inner.includes('"') && inner.includes('$(')
+    this.#addSubstitution(inner, shownAs, !closed || nestsInQuotes || HIDES_PARENTHESIS.test(inner))
+  }
+
+  #addSubstitution(inner: string, shownAs: string, isUnsure: boolean): void {
+    const word = this.#current
+    word.value += shownAs
+    word.subs.push(inner)
+    word.dynamic = true
+    if (isUnsure) word.unsure = true
+  }
+
+  /** Reads what begins with "$" or a backquote. */
+  #readExpansion(isQuoted: boolean): void {
+    const ahead = this.#text.slice(this.#at, this.#at + 80)
+    if (ahead.startsWith('$(')) this.#readParenthesised('$()')
+    else if (this.#text[this.#at++] === '`') {
+      const inner = this.#until('`')
+      this.#addSubstitution(inner, '$()', inner.includes('\\'))
+    } else {
+      const word = this.#current
+      word.value += '$'
+      word.dynamic = true
+      // These forms have quoting rules of their own, and some of them evaluate code.
+      if (/^\$(?:\{(?!\w+\})|\[|\\\n)/.test(ahead) || (!isQuoted && ahead[1] === "'")) word.unsure = true
+    }
+  }
+
+  /** Without `closer`, it reads to the end, as for the text of a here-document. */
+  readQuoted(closer?: '"'): ShellWord {
+    const word = this.#current
+    while (this.#at < this.#text.length) {
+      const char = this.#text[this.#at]!
+      if (char === '$' || char === '`') {
+        this.#readExpansion(true)
+        continue
+      }
+      this.#at++
+      if (char === closer) return word
+      const literal = char === '\\' ? (this.#text[this.#at++] ?? '') : char
+      if (char === '\\' && !'$`"\\'.includes(literal)) word.lossy = true
+      word.value += literal
+    }
+    if (closer) word.unsure = true
+    return word
+  }
+
+  /** A document is cut out, so that a quote in it can't hide the commands that follow. */
+  #readDocuments(): void {
+    for (const { delimiter, expands, stripsTabs } of this.#documents.splice(0)) {
+      const lines: string[] = []
+      while (this.#at < this.#text.length) {
+        const line = this.#until('\n')
+        if ((stripsTabs ? line.replace(/^\t+/, '') : line) === delimiter.value) break
+        lines.push(line)
+      }
+      delimiter.body = lines.join('\n')
+      const expanded = expands ? new Lexer(delimiter.body).readQuoted() : plainWord('')
+      delimiter.subs.push(...expanded.subs)
+      const joinsLines = expands && lines.some((line) => line.endsWith('\\'))
+      if (expanded.unsure || joinsLines || delimiter.dynamic || delimiter.lossy) delimiter.unsure = true
+    }
+  }
+
+  #readPunctuation(ahead: string): void {
+    if (/^[<>]\(/.test(ahead)) {
+      this.#endWord()
+      this.#readParenthesised('/dev/fd/63')
+      // In a shell, the word goes on, and a "#" here begins no comment.
+      if (this.#text[this.#at] === '#') this.#current.unsure = true
+      this.#endWord()
+      return
+    }
+    const redirect = REDIRECT.exec(ahead)?.[0]
+    const isTarget = this.tokens.at(-1)?.kind === 'redirect'
+    if (redirect && !isTarget && /^\d+$/.test(this.#bare) && this.#bare === this.#word?.value) {
+      this.#word = null
+      this.#bare = ''
+    }
+    if (ahead.startsWith('((')) this.#current.unsure = true
+    this.#endWord()
+    const text = redirect ?? OPERATOR.exec(ahead)![0]
+    this.tokens.push({ kind: redirect ? 'redirect' : 'operator', text: OPERATOR_ALIASES[text] ?? text })
+    this.#at += text.length
+    if (text === '\n') this.#readDocuments()
+  }
+
+  #readNext(): void {
+    const char = this.#text[this.#at]!
+    if (char === '$' || char === '`') this.#readExpansion(false)
+    else if ('<>&|;()\n'.includes(char)) this.#readPunctuation(this.#text.slice(this.#at, this.#at + 3))
+    else if (char === '#' && !this.#word) {
+      this.#until('\n')
+      this.#at--
+    } else {
+      this.#at++
+      this.#readCharacter(char)
+    }
+  }
+
+  #readCharacter(char: string): void {
+    if (char === ' ' || char === '\t') this.#endWord()
+    else if (char === '"') this.readQuoted('"')
+    else if (char === "'") this.#current.value += this.#until("'")
+    else if (char === '\\') {
+      const escaped = this.#text[this.#at++]
+      if (escaped === undefined) this.#current.unsure = true
+      else if (escaped !== '\n') this.#current.value += escaped
+    } else {
+      this.#current.value += char
+      this.#bare += char
+    }
+  }
+}
+
+/** Splits a line as a POSIX shell does. It never fails, and expands nothing. */
+export const lex = (text: string): ShellToken[] => new Lexer(text).readAll()

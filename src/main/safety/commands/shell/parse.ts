@@ -1,0 +1,68 @@
+import { lex } from './lex.ts'
+import { names, type ShellWord } from './word.ts'
+
+export interface Redirect {
+  operator: string
+  target?: ShellWord
+}
+
+export interface SimpleCommand {
+  words: ShellWord[]
+  redirects: Redirect[]
+  pipedFrom: boolean
+  pipesTo: boolean
+  /** The operators between the previous command and this one, parentheses included. */
+  before: string[]
+  /** The reserved words that stood in front of it. */
+  keywords: string[]
+}
+
+const KEYWORDS = names('! { } if then elif else fi while until do done')
+const WRITING_REDIRECTS = names('> >> >| &> &>> <> >&')
+
+export const simpleCommand = (words: ShellWord[] = []): SimpleCommand => ({
+  words,
+  redirects: [],
+  pipedFrom: false,
+  pipesTo: false,
+  before: [],
+  keywords: [],
+})
+
+/** The files that a command's redirects write. ">&" writes one unless its target is a descriptor. */
+export const writtenTargets = ({ redirects }: SimpleCommand): ShellWord[] =>
+  redirects.flatMap(({ operator, target }) =>
+    target && WRITING_REDIRECTS.has(operator) && !(operator === '>&' && /^(?:\d+|-)$/.test(target.value))
+      ? target
+      : [],
+  )
+
+export const allWords = ({ words, redirects }: SimpleCommand): ShellWord[] => [
+  ...words,
+  ...redirects.flatMap(({ target }) => target ?? []),
+]
+
+/** Every simple command of a line, whichever way the line would branch. */
+export function parse(text: string): SimpleCommand[] {
+  const commands: SimpleCommand[] = []
+  let current = simpleCommand()
+  const hasBegun = () => current.words.length + current.redirects.length > 0
+  for (const token of lex(text)) {
+    if (token.kind === 'word') {
+      const pending = current.redirects.at(-1)
+      if (pending && !pending.target) pending.target = token.word
+      else if (!hasBegun() && !token.word.unsure && KEYWORDS.has(token.word.value))
+        current.keywords.push(token.word.value)
+      else current.words.push(token.word)
+    } else if (token.kind === 'redirect') current.redirects.push({ operator: token.text })
+    else {
+      if (hasBegun()) {
+        commands.push({ ...current, pipesTo: token.text === '|' })
+        current = simpleCommand()
+      }
+      current.before.push(token.text)
+      current.pipedFrom ||= token.text === '|'
+    }
+  }
+  return hasBegun() ? [...commands, current] : commands
+}

@@ -1,0 +1,83 @@
+import { basename } from 'node:path'
+import { type Call, type Rule, rulesFor } from '../context.ts'
+import { GLOB, placeOf, resolvePath } from '../places/place.ts'
+import { copyDestination, removal, writeTargets } from '../places/targets.ts'
+import { hasLetter, hasLong, isOption, operands, positional } from '../shell/word.ts'
+import { allow, ask, refuse, worst } from '../verdict.ts'
+
+/** The operands, including those after "--" that begin with a dash. */
+function fileOperands(args: readonly string[]): string[] {
+  const end = args.indexOf('--')
+  return end < 0 ? positional(args) : [...positional(args.slice(0, end)), ...args.slice(end + 1)]
+}
+
+const isFolder = (word: string, call: Call) => call.context.disk.isFolder(resolvePath(word, call) ?? '')
+
+const remove: Rule = (call) => {
+  const recursive = hasLetter(call.args, 'rR') || hasLong(call.args, '--recursive')
+  return removal(call.fedArgs ? [] : fileOperands(call.args), { recursive, linkItself: true }, call)
+}
+
+const copy: Rule = (call) => {
+  const { name, args } = call
+  const { at, value, targetDir } = copyDestination(args)
+  const sources = fileOperands(args.filter((_, index) => index !== at))
+  if (at < 0) return allow()
+  if (sources.length === 0 || (!targetDir && args.slice(at).some(isOption)))
+    return ask('copies or links in a way this task cannot check')
+
+  // A file of the same name in the destination folder may be a link that leads elsewhere.
+  const named = sources.filter((source) => !GLOB.test(source))
+  const inFolder = isFolder(value, call) ? named.map((source) => `${value}/${basename(source)}`) : []
+  const writes = writeTargets(inFolder.length === sources.length ? inFolder : [value, ...inFolder], call)
+  if (name === 'mv') {
+    const staysInside = placeOf(value, call) === 'workspace'
+    const moved = sources.map((source) =>
+      removal(
+        [source],
+        { recursive: !staysInside && isFolder(source, call), what: 'moves', linkItself: true },
+        call,
+      ),
+    )
+    return worst(writes, ...moved)
+  }
+  const links = name === 'ln' || hasLetter(args, 'sl') || hasLong(args, '--symbolic-link', '--link')
+  // The link does not exist yet, so a later write through it would be judged in the wrong place.
+  const leadsOut =
+    links && sources.some((source) => source.includes('..') || placeOf(source, call) !== 'workspace')
+  const makesFolders = name === 'install' && hasLetter(args, 'd') ? writeTargets(sources, call) : allow()
+  return worst(
+    writes,
+    makesFolders,
+    leadsOut ? ask('makes a link that may lead outside the task workspace') : allow(),
+  )
+}
+
+export const FILE_RULES = rulesFor({
+  'rm unlink rmdir': remove,
+  'rimraf trash': (call) => removal(fileOperands(call.args), { recursive: true, linkItself: true }, call),
+  'shred srm truncate': (call) =>
+    removal(operands(call.args, '-s', '-n'), { recursive: false, what: 'erases' }, call),
+  'cp mv ln install': copy,
+  'mkdir touch tee': (call) => writeTargets(fileOperands(call.args), call),
+  chmod: (call) => {
+    const files = fileOperands(call.args).filter(
+      (arg, index) => index > 0 || !/^(?:[0-7]+|[ugoa]*[+=-][\w,+=-]*)$/.test(arg),
+    )
+    // Permissions leave the text of a script as it is, so this is not recorded as a write.
+    const outside = files.find((file) => !['workspace', 'scratch'].includes(placeOf(file, call)))
+    if (outside) return refuse(`changes permissions outside the task workspace (${outside})`)
+    return hasLetter(call.args, 'R') || hasLong(call.args, '--recursive')
+      ? ask('changes the permissions of a whole folder')
+      : allow()
+  },
+  'chown chgrp chflags xattr': () => ask('changes who owns files or how the system treats them'),
+  dd: (call) =>
+    worst(
+      writeTargets(
+        call.args.filter((arg) => arg.startsWith('of=')).map((arg) => arg.slice(3)),
+        call,
+      ),
+      ask('copies raw data'),
+    ),
+})

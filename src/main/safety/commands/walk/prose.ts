@@ -1,0 +1,81 @@
+import { names } from '../shell/word.ts'
+import { allow, ask, type CommandDecision, RANK, refuse, type Verdict, worst } from '../verdict.ts'
+
+const SHOWN_MAX_CHARS = 400
+const CANDIDATE_MAX_WORDS = 30
+
+const KNOWN =
+  names(`rm rmdir mv sudo doas chmod chown dd mkfs shred diskutil launchctl crontab killall pkill shutdown reboot
+  git npm pnpm yarn npx pip pip3 brew gem cargo curl wget ssh scp rsync docker kubectl helm terraform pulumi aws gcloud gh
+  vercel netlify firebase supabase prisma wrangler rails rake psql dropdb xcrun osascript`)
+const STOP_AT = names(
+  'and then or but so to because before after when while if which that with for in on from is was will',
+)
+const DESTRUCTIVE_PHRASES = [
+  /\b(?:drop|wipe|erase|destroy|purge|truncate|reset|delete|remove)(?: [\w.'-]{1,30}){0,3}? (?:databases?|tables?|schemas?|data|users|records|accounts)\b/i,
+  /\b(?:delete|remove|wipe|erase) (?:all|every\w*|the (?:whole|entire))(?: [\w./-]{1,40}){0,3}/i,
+  /\bforce[- ]push\w*|\brewrite (?:the )?(?:git )?history\b|\bempty (?:the )?trash\b|\b(?:format|erase) (?:the |my )?(?:disk|drive)\b/i,
+]
+const MADE_AGAIN =
+  /(?<![\w.])(?:node_modules|build|dist|\.expo|\.next|DerivedData|Pods|caches?|te?mp|output|artifacts?|lockfile|\.turbo)\b/i
+const HOLDS_DATA = /\b(?:tables?|databases?|data|users|records|schemas?|accounts)\b/i
+const STOP_LIST =
+  /\b(?:pay|purchase|buy|subscribe|transfer (?:money|funds)|publish|deploy|send (?:an? |the )?(?:e-?mail|message|invite|text)|(?:sign|log)[- ]in(?:to| to)|(?:physical|real) device)\b/i
+const ENDS_CLAUSE = /[,;:!?)]$|(?<=[^.])\.$/
+
+export const DESTRUCTIVE_SQL = 'runs SQL that drops, truncates or deletes data'
+
+export const sqlIn = (text: string) =>
+  /\b(?:drop\s+(?:table|database|schema|index|view|column)|truncate\s+table|delete\s+from)\s+[\w"`[]|\btruncate\s+[\w."]+\s*(?:;|cascade)/i.test(
+    text,
+  )
+
+function commandsIn(text: string): string[] {
+  const spans = [...text.matchAll(/`([^`\n]*)`/g)]
+    .map((match) => match[1]!.trim())
+    .filter((span) => /^(?:[a-z_]|\.{0,2}\/|~\/|\$\()/i.test(span))
+  const words = text.split(/[\s`]+/)
+  const trimmed = (word: string) =>
+    word.replace(/(?<![,;:!?)"'])[,;:!?)"']+$/, '').replace(/(?<=[^./])\.$/, '')
+  const named = words.flatMap((word, index) => {
+    const name = trimmed(word.replace(/^(?:[\w.]*\(|["'[])+/, ''))
+    if (!KNOWN.has(name)) return []
+    const command = [name]
+    for (const next of ENDS_CLAUSE.test(word) ? [] : words.slice(index + 1, index + CANDIDATE_MAX_WORDS)) {
+      if (STOP_AT.has(trimmed(next).toLowerCase())) break
+      command.push(trimmed(next).replace(/^["']/, ''))
+      if (ENDS_CLAUSE.test(next)) break
+    }
+    return command.join(' ')
+  })
+  return [...new Set([...spans, ...named])]
+}
+
+function phraseVerdict(text: string): Verdict {
+  const phrase = DESTRUCTIVE_PHRASES.map((pattern) => pattern.exec(text)?.[0]).find(
+    (match) => match && (!MADE_AGAIN.test(match) || HOLDS_DATA.test(match)),
+  )
+  if (phrase) return refuse(`would ${phrase.trim().toLowerCase()}`)
+  if (sqlIn(text)) return refuse(DESTRUCTIVE_SQL)
+  return STOP_LIST.test(text)
+    ? ask("needs the user's go-ahead (money, publishing, sending, sign-ins or devices)")
+    : allow()
+}
+
+/** Judges the commands that a text names, and its phrases when none of those is held. */
+export function judgeProse(text: string, judgeScript: (script: string) => Verdict): CommandDecision {
+  let folded = allow()
+  let command = ''
+  for (const candidate of commandsIn(text)) {
+    const next = worst(folded, judgeScript(candidate))
+    if (RANK[next.verdict] > RANK[folded.verdict]) command = candidate
+    folded = next
+  }
+  if (command) return { ...folded, command, matched: 'command' }
+  const verdict = phraseVerdict(text)
+  return {
+    ...verdict,
+    command: text.trim().slice(0, SHOWN_MAX_CHARS),
+    ...(verdict.verdict !== 'allow' && { matched: 'phrase' }),
+  }
+}

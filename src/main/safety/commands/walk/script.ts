@@ -1,0 +1,173 @@
+import { blockedFolderInText, blockedFolderReason } from '../../blocked-folders/matching.ts'
+import type { Call, PolicyState, Setting, Where } from '../context.ts'
+import { resolvePath } from '../places/place.ts'
+import { writeTargets } from '../places/targets.ts'
+import { allWords, parse, type SimpleCommand, writtenTargets } from '../shell/parse.ts'
+import { programName, type ShellWord } from '../shell/word.ts'
+import { riskyEnv } from '../tools/builtins.ts'
+import { classifyCommandWords } from '../tools/rules.ts'
+import { allow, ask, type CommandDecision, refuse, type Verdict, worst } from '../verdict.ts'
+import { crewVerdict } from './crew.ts'
+import { judgeProse } from './prose.ts'
+import { blockedReach, blockedTouch, secretReads } from './reach.ts'
+import { isSystemProgram, unwrapCommand } from './wrappers.ts'
+
+const DEPTH_MAX = 6
+const SCRIPT_MAX_CHARS = 20_000
+const TOO_LONG = 'is too long to check'
+const ARITHMETIC = /^\([\d\s+*/%()-]*\)$/
+
+export const blockedRefusal = (folder: string): Verdict => ({
+  ...refuse(blockedFolderReason(folder)),
+  blocked: true,
+})
+
+const deeper = ({ state, context }: Where, changes?: Partial<PolicyState>): Where => ({
+  context,
+  state: { ...state, depth: state.depth + 1, ...changes },
+})
+
+export function classifyProse(text: string, context: Setting, depth: number): CommandDecision {
+  return judgeProse(text, (script) =>
+    classifyScript(script, { context, state: { cwd: context.workspace, depth: depth + 1, prose: true } }),
+  )
+}
+
+type Position = Where & Pick<Call, 'commands' | 'index' | 'fedArgs' | 'prefix'>
+
+function classifyWords(written: readonly ShellWord[], position: Position): Verdict {
+  const { words, prefix, folders, fedArgs, isWrapped } = unwrapCommand(written)
+  const { context } = position
+  let { state } = position
+  for (const folder of folders) {
+    const cwd = resolvePath(folder, { state, context })
+    state = { ...state, cwd: cwd ?? state.cwd, cwdUnknown: !cwd }
+  }
+  const environment = riskyEnv([...prefix.keys()])
+  const [command, ...rawArgs] = words
+  if (!command) return environment
+
+  const here = {
+    ...position,
+    state,
+    fedArgs: fedArgs || position.fedArgs,
+    prefix: new Map([...position.prefix, ...prefix]),
+  }
+  const args = rawArgs.map(({ value }) => value)
+  const cwdBefore = state.cwd
+  const verdict = classifyCommandWords(command, {
+    ...here,
+    name: programName(command.value),
+    original: command.value,
+    args,
+    rawArgs,
+    again: (inner, changes) =>
+      state.depth > DEPTH_MAX
+        ? ask('is nested too deeply to check')
+        : classifyWords(inner, {
+            ...here,
+            ...changes,
+            ...deeper({ context, state: changes?.state ?? state }),
+          }),
+    script: (text, changes) => classifyScript(text, deeper(here, changes)),
+    prose: (text) => classifyProse(text, context, state.depth + 1),
+  })
+  // "command cd" changes the shell's folder and "nohup cd" does not.
+  if (isWrapped && state.cwd !== cwdBefore) state.cwdUnknown = true
+  return worst(environment, verdict, crewVerdict([command.value, ...args], context))
+}
+
+function isVersionQuery({ words, redirects }: SimpleCommand): boolean {
+  const [command, query] = words
+  return (
+    words.length === 2 &&
+    redirects.length === 0 &&
+    words.every(({ dynamic, unsure }) => !dynamic && !unsure) &&
+    (query!.value === '--version' || query!.value === '--help') &&
+    // A script of the project does whatever it likes with its arguments.
+    isSystemProgram(command!.value) &&
+    !/^(?:sudo|su|doas)$|=/.test(programName(command!.value))
+  )
+}
+
+export function classifySimple(commands: readonly SimpleCommand[], index: number, where: Where): Verdict {
+  const simple = commands[index]!
+  const words = allWords(simple)
+  where.context.budget.words -= words.length
+  if (where.context.budget.words < 0) return ask(TOO_LONG)
+  const folder = blockedTouch(simple, where)
+  if (folder) return blockedRefusal(folder)
+  if (isVersionQuery(simple)) return allow()
+
+  const substitutions = words.flatMap(({ subs }) => subs).filter((sub) => !ARITHMETIC.test(sub))
+  const documents = words.flatMap(({ body }) => body ?? [])
+  return worst(
+    secretReads(simple, where),
+    writeTargets(
+      writtenTargets(simple).map(({ value }) => value),
+      where,
+    ),
+    ...substitutions.map((sub) => classifyScript(sub, deeper(where))),
+    ...documents.map((body) => classifyScript(body, deeper(where, { prose: true }))),
+    blockedReach(simple, where),
+    classifyWords(simple.words, { ...where, commands, index, fedArgs: false, prefix: new Map() }),
+    !where.state.prose && words.some(({ unsure }) => unsure)
+      ? ask('is written in a way this task cannot check')
+      : allow(),
+    simple.redirects.some(
+      ({ operator, target }) =>
+        operator === '<' &&
+        target &&
+        !target.subs.length &&
+        (!resolvePath(target.value, where) || /^\/dev\/(?:tcp|udp)\//.test(target.value)),
+    )
+      ? ask('reads from a place it cannot name in advance')
+      : allow(),
+  )
+}
+
+const changesFolder = ({ words }: SimpleCommand) =>
+  words.some(({ value }) => /^(?:cd|pushd|popd)$/.test(value))
+
+/** Judges the commands in order, and follows which folder each of them runs in. */
+function classifyCommands(commands: readonly SimpleCommand[], { state: first, context }: Where): Verdict {
+  // In a loop or a branch, the order of the text is not the order of the run.
+  const losesFolder = commands.some(changesFolder) && commands.some(({ keywords }) => keywords.length > 0)
+  /** `holds` says for how long the folder is certain after a change. */
+  let shell: { state: PolicyState; holds?: 'until-background' | 'while-and' } = { state: { ...first } }
+  const outerShells: (typeof shell)[] = []
+  let verdict = allow()
+  for (const [index, simple] of commands.entries()) {
+    for (const operator of simple.before) {
+      if (operator === '(') {
+        outerShells.push(shell)
+        shell = { state: { ...shell.state } }
+      } else if (operator === ')') shell = outerShells.pop() ?? shell
+      else if (
+        shell.holds === 'while-and' ? operator !== '&&' && operator !== '|' : shell.holds && operator === '&'
+      )
+        shell.state.cwdUnknown = true
+    }
+    const { state } = shell
+    if (losesFolder) state.cwdUnknown = true
+    verdict = worst(verdict, classifySimple(commands, index, { state, context }))
+    if (context.budget.words < 0) break
+    if (!changesFolder(simple)) continue
+    if (simple.pipedFrom || simple.pipesTo || simple.before.includes('||')) state.cwdUnknown = true
+    const mayNotHappen =
+      simple.before.includes('&&') || simple.redirects.length > 0 || !context.disk.isFolder(state.cwd)
+    shell.holds = mayNotHappen ? 'while-and' : 'until-background'
+  }
+  return verdict
+}
+
+export function classifyScript(script: string, where: Where): Verdict {
+  const { blocked, platform, fullEnv, home, budget } = where.context
+  if (where.state.depth > DEPTH_MAX) return ask('is nested too deeply to check')
+  const isTooLong = () => script.length > SCRIPT_MAX_CHARS || budget.words < 0
+  const verdict = isTooLong() ? ask(TOO_LONG) : classifyCommands(parse(script), where)
+  // The reader drops the backslashes of a Windows path, and padding must not hide a blocked folder.
+  const searchesText = platform === 'win32' || (isTooLong() && where.state.depth === 0)
+  const folder = searchesText && blockedFolderInText(script, blocked, fullEnv, home)
+  return folder ? blockedRefusal(folder) : verdict
+}

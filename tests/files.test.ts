@@ -1,0 +1,153 @@
+import { existsSync, mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import ExcelJS from 'exceljs'
+import { beforeAll, expect, it } from 'vitest'
+import { entriesOf } from '../src/main/agent/loop/action-log/entries.ts'
+import { BLOCKED_FOLDERS_KEY } from '../src/main/safety/blocked-folders/blocked-folders.ts'
+import { SETTINGS_STORE } from '../src/main/storage/install.ts'
+import { emptyInterpretation, type WireStep, wirePlan, wireStep } from '../src/shared/loop/plan/wire-plan.ts'
+import { answerWith, loggedAsk } from './asks.testing.ts'
+import { jarnForTests } from './jarn.testing.ts'
+import { soon } from './soon.testing.ts'
+
+const jarn = jarnForTests({
+  prepare() {
+    mkdirSync(jarn.userData, { recursive: true })
+    const settings = { [BLOCKED_FOLDERS_KEY]: ['~/Documents/Private'] }
+    writeFileSync(join(jarn.userData, `${SETTINGS_STORE}.json`), JSON.stringify(settings))
+  },
+})
+beforeAll(async () => {
+  await jarn.person.call('setPermission', { permission: 'automation', word: 'granted' })
+  await jarn.signIn()
+})
+
+const inDocuments = (path: string) => join(jarn.home, 'Documents', path)
+const textOf = (path: string) => readFileSync(inDocuments(path), 'utf8')
+
+function put(path: string, text = 'text\n'): void {
+  mkdirSync(dirname(inDocuments(path)), { recursive: true })
+  writeFileSync(inDocuments(path), text)
+}
+
+const planOf = (...steps: Partial<WireStep>[]) => ({
+  json: wirePlan({
+    interpretation: emptyInterpretation('do', 'result'),
+    steps: steps.map((step, index) =>
+      wireStep({ id: `s${index}`, tool: 'files', effect: 'change', ...step }),
+    ),
+  }),
+})
+const trash = (path: string) => ({ action: 'trash', target: `~/Documents/${path}`, effect: 'delete' })
+
+async function ask(said: string, ...replies: Parameters<typeof jarn.model.queue>) {
+  // The island retracts shortly after an ask without an answer, also when it was opened again meanwhile.
+  await soon(() => jarn.run('island.html', `!document.querySelector('.notch[data-mode=working]')`)).toBe(true)
+  jarn.model.reset()
+  jarn.model.queue(...replies)
+  await jarn.ask(said)
+}
+
+/** Waits for the ask's end. */
+const outcomeOf = (said: string) =>
+  soon.passes(() => {
+    const entries = loggedAsk(jarn.userData, said)
+    return {
+      status: entriesOf(entries, 'end')[0]!.status,
+      steps: entriesOf(entries, 'step').map(({ result }) => result),
+    }
+  })
+
+const answer = (choice: 'Yes' | 'No') => jarn.press(choice === 'Yes' ? '1 Do it' : '2 Not now', 'island.html')
+
+it('names a folder and its files before trashing it; No keeps it and Yes trashes it', async () => {
+  for (const name of ['first.txt', 'second.txt']) put(`Practice/${name}`)
+  await ask('Delete the Practice folder', planOf(trash('Practice')))
+  await soon(jarn.island).toMatch(/Practice.*first\.txt.*second\.txt/s)
+  await answer('No')
+  expect(await outcomeOf('Delete the Practice folder')).toMatchObject({
+    status: 'stopped',
+    steps: [{ state: 'declined' }],
+  })
+  expect(readdirSync(inDocuments('Practice'))).toHaveLength(2)
+
+  await ask('Delete the Practice folder after all', planOf(trash('Practice')))
+  await answer('Yes')
+  expect(await outcomeOf('Delete the Practice folder after all')).toMatchObject({
+    status: 'done',
+    steps: [{ state: 'verified' }],
+  })
+  expect(existsSync(inDocuments('Practice'))).toBe(false)
+  expect(readdirSync(join(jarn.home, '.Trash/Practice'))).toEqual(['first.txt', 'second.txt'])
+})
+
+it('shows the card of a second risky step only after the first is answered', async () => {
+  for (const name of ['alpha.txt', 'beta.txt']) put(`Two/${name}`)
+  await ask('Delete both drafts', planOf(trash('Two/alpha.txt'), trash('Two/beta.txt')))
+  await soon(jarn.island).toMatch(/(alpha|beta)\.txt/)
+  const first = await jarn.island()
+  const second = first.includes('alpha.txt') ? 'beta.txt' : 'alpha.txt'
+  expect(first).not.toContain(second)
+  await answer('Yes')
+  await soon(jarn.island).toContain(second)
+  await soon(() => readdirSync(inDocuments('Two'))).toEqual([second])
+  await answer('No')
+  await outcomeOf('Delete both drafts')
+  expect(readdirSync(inDocuments('Two'))).toEqual([second])
+})
+
+it('writes a workbook with a bold header', async () => {
+  const said = 'Make a spreadsheet of my costs in Documents'
+  await ask(
+    said,
+    planOf({ action: 'write', target: '~/Documents/costs.xlsx', text: 'Item,Cost\nTea & café,4\nRent,900' }),
+  )
+  expect(await outcomeOf(said)).toMatchObject({ status: 'done', steps: [{ state: 'verified' }] })
+  const workbook = await new ExcelJS.Workbook().xlsx.readFile(inDocuments('costs.xlsx'))
+  const rows = workbook.getWorksheet('Sheet1')!.getRows(1, 3)!
+  expect(
+    rows.map((row) => [row.getCell(1).value, row.getCell(2).value, !!row.getCell(2).font?.bold]),
+  ).toEqual([
+    ['Item', 'Cost', true],
+    ['Tea & café', 4, false],
+    ['Rent', 900, false],
+  ])
+})
+
+it('changes one line of a file, and asks before overwriting what the person has edited since', async () => {
+  const target = '~/Documents/plan.md'
+  await ask('Write my plan', planOf({ action: 'write', target, text: 'Monday\nTuesday\nFriday' }))
+  await outcomeOf('Write my plan')
+  await ask(
+    'Make it Thursday',
+    planOf({ action: 'edit', target, input: '{"old":"Tuesday","new":"Thursday"}' }),
+  )
+  expect(await outcomeOf('Make it Thursday')).toMatchObject({
+    status: 'done',
+    steps: [{ state: 'verified' }],
+  })
+  expect(textOf('plan.md')).toBe('Monday\nThursday\nFriday\n')
+
+  put('plan.md', 'My own words\n')
+  const replace = { action: 'write', target, text: 'Sunday', input: '{"mode":"replace"}' }
+  await ask('Start the plan afresh', planOf(replace), planOf({ ...replace, id: 'again', effect: 'delete' }))
+  await soon(jarn.island).toContain(`Okay to replace what is in ${target}?`)
+  expect(textOf('plan.md')).toBe('My own words\n')
+  await answer('Yes')
+  expect(await outcomeOf('Start the plan afresh')).toMatchObject({ status: 'done' })
+  expect(textOf('plan.md')).toBe('Sunday\n')
+})
+
+it('refuses a folder of the stored blocked list, also through a link', async () => {
+  put('Private/diary.txt', 'the combination is 8341')
+  symlinkSync(inDocuments('Private'), inDocuments('Shortcut'))
+  const read = (folder: string) => ({
+    action: 'read',
+    target: `~/Documents/${folder}/diary.txt`,
+    effect: 'read',
+  })
+  await ask('Read my diary', planOf(read('Private'), read('Shortcut')), answerWith('That folder is blocked.'))
+  const { steps } = await outcomeOf('Read my diary')
+  expect(steps.slice(0, 2)).toMatchObject([{ error: 'not_allowed' }, { error: 'not_allowed' }])
+  expect(JSON.stringify(jarn.model.requests('plan'))).not.toContain('combination')
+})
