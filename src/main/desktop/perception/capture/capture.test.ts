@@ -35,7 +35,7 @@ function capturing(replies: ScreenSource[][], { allowed = true, status = 'grante
     surfacePermissionCard: vi.fn(),
     surfaceScreenPendingRelaunchCard: async () => false,
   }
-  const deps = { permissions, screenCaptureAllowed: () => allowed }
+  const deps = { permissions, screenCaptureAllowed: vi.fn(() => allowed) }
   const capture = createScreenCapture({
     ...deps,
     os: { name: 'darwin' },
@@ -48,7 +48,7 @@ function capturing(replies: ScreenSource[][], { allowed = true, status = 'grante
     capture,
     frontWindowRect: async () => ({ x: 500, y: 0, w: 99, h: 99 }),
   })
-  return { capture, frames, screen, permissions }
+  return { capture, frames, screen, ...deps }
 }
 
 it.each([
@@ -70,6 +70,20 @@ it('tries again after no sources and after a black frame', async () => {
   expect(frame).toMatchObject({ width: 320, height: 160 })
   expect(await levelAt(frame.screenshot, 0.5, 0.5)).toBe(255)
   expect([displays, [display(1, 1)]].map((now) => captureDisplayGone(frame, now))).toEqual([false, true])
+})
+
+it.each([
+  ['no sources', async () => []],
+  ['a black frame', async () => [await source(1, 'black')]],
+])('does not try again after %s once the privacy gate has closed', async (_name, firstReply) => {
+  const { capture, screen, permissions, screenCaptureAllowed } = capturing([[await source(1, 'white')]])
+  screen.capture.mockImplementationOnce(() => {
+    screenCaptureAllowed.mockReturnValue(false)
+    return firstReply()
+  })
+  await capture.captureScreenJpeg()
+  expect(screen.capture).toHaveBeenCalledOnce()
+  expect(permissions.surfacePermissionCard).not.toHaveBeenCalled()
 })
 
 it('latches the failure and shows the card when no screen is ever listed', async () => {

@@ -73,6 +73,8 @@ export function createCaptureSources({
       const transient = os.name === 'darwin' && permissions.screenAccessStatus() === 'granted'
       const delays = transient ? RETRY_DELAYS_MS : []
       for (let retry = 0; ; retry++) {
+        // The user can switch capture off during the wait before a retry.
+        if (!screenCaptureAllowed()) return []
         let error = 'No screen sources available'
         try {
           const sources = await withStealth(() => screen.capture(size))

@@ -1,9 +1,11 @@
 import { randomBytes } from 'node:crypto'
 import sharp from 'sharp'
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
+import { blackBitmap } from './bitmap.ts'
 import { cropZoomRegionToWebP, normalizeHandsFrameToWebP } from './hands-frame.ts'
 import { inspectImageDimensions } from './inspect.ts'
 import { fitJpegBase64 } from './jpeg.ts'
+import { stitchImagesSideBySide } from './stitch.ts'
 import { encodeRgbaToWebpVp8l } from './webp/encode.ts'
 
 const pixels = (count: number, at: (index: number) => number) =>
@@ -71,4 +73,10 @@ it('re-encodes a JPEG only when it is over the cap', async () => {
   const jpeg = (await noise(200, 200).jpeg({ quality: 95 }).toBuffer()).toString('base64')
   expect(await fitJpegBase64(jpeg, 1e6)).toBe(jpeg)
   expect((await fitJpegBase64(jpeg, 20_000)).length * 0.75).toBeLessThanOrEqual(20_000)
+})
+
+it('returns null when stitching fails', async () => {
+  vi.spyOn(console, 'log').mockImplementation(() => {})
+  const image = blackBitmap({ width: 4, height: 4 })
+  expect(await stitchImagesSideBySide([image, { ...image, data: Buffer.alloc(4) }])).toBeNull()
 })
