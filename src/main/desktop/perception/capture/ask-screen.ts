@@ -7,6 +7,7 @@ import type { ScreenTimelineStore } from '../timeline/store.ts'
 import type { AskScreenFrame } from './ask-frame.ts'
 
 interface UserWindow {
+  app: string
   window: string
   elements: readonly ScreenRow[]
   /** Why it must not be pictured. */
@@ -82,17 +83,16 @@ export async function captureAskScreen(deps: AskScreenDeps): Promise<AskScreen> 
       return log(
         'timeline: no AX rows for this ask, nothing recorded (private windows and secure fields cannot be ruled out)',
       )
+    // The front app may have no window on top, and another app's rows would escape the denylist under its name.
+    if (read.app.toLowerCase() !== app.toLowerCase())
+      return log('timeline: the window on top belongs to another app, nothing recorded')
+    const identity = { app, bundle, window: title || read.window, url }
+    // The store refuses and notes what it can see itself, but the read may have known the address better.
+    if (read.refusal === 'sensitive' && !sensitiveScreen(identity, read.elements))
+      return log('timeline: the window is sensitive, nothing recorded')
     const picture = frame &&
       !read.refusal && { screenshot: frame.active.screenshot, displayBounds: frame.active.bounds }
-    return deps.timeline.record({
-      at,
-      app,
-      bundle,
-      window: title || read.window,
-      url,
-      elements: read.elements,
-      ...picture,
-    })
+    return deps.timeline.record({ at, ...identity, elements: read.elements, ...picture })
   }
   if (app) reading?.then(record).catch(() => {})
   return screenshot ? { screenshot, meta } : { meta }

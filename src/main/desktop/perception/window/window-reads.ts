@@ -27,18 +27,19 @@ export function createWindowReads(deps: WindowReadsDeps) {
     windowFrame: frames.windowFrame,
 
     storeText() {
-      const seen = userInFront() && live.read()
-      if (!seen || sensitiveScreen(seen, seen.elements)) return null
+      const front = userInFront()
+      const seen = front && live.read()
+      if (!seen || sensitiveScreen({ ...seen, bundle: front.bundle }, seen.elements)) return null
       return { text: windowTextOf(seen.elements, PREFETCH_TEXT_MAX), app: seen.app, complete: !seen.partial }
     },
 
     async dumpText() {
       const { target } = await frames.userWindows()
       if (!target) return null
-      const { app, pid, title } = target
+      const { app, bundle, pid, title } = target
       const { elements } = await deps.elementsAtDetailed({ focusedWindow: true, pid, quiet: true })
       const url = elements.find(({ target }) => target?.document)?.target?.document
-      return sensitiveScreen({ app, window: title, url }, elements)
+      return sensitiveScreen({ app, bundle, window: title, url }, elements)
         ? null
         : { text: windowTextOf(elements, PREFETCH_TEXT_MAX), app }
     },
