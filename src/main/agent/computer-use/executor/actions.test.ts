@@ -118,6 +118,18 @@ describe('a send', () => {
     expect(sent).toHaveLength(1)
   })
 
+  it.each([
+    [' ', SEND_BUTTON, []],
+    ['hello\t ', MESSAGE_FIELD, ['type hello', 'key tab']],
+    ['hello\t\n', { ...MESSAGE_FIELD, role: 'AXSearchField', label: 'Search' }, ['type hello', 'key tab']],
+  ])('cannot hide in the text %j, which would press the focused button', async (text, focus, inputs) => {
+    const { act, begin, sent, screen } = fakeDesktop()
+    screen.focus = focus
+    screen.onInput = (line) => void (line === 'key tab' && Object.assign(screen, { focus: SEND_BUTTON }))
+    const result = await act.execAction({ ...(await begin({ plan_effect: 'read' })), action: 'type', text })
+    expect([result.ok, sent]).toEqual([false, inputs])
+  })
+
   it('cannot hide in a line break inside the text', async () => {
     const { act, begin, sent, screen } = fakeDesktop()
     screen.onInput = () => ({ ok: false, error: 'paste-failed' })

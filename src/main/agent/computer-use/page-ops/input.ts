@@ -40,9 +40,9 @@ export function createInputOps(
     return !typed && !hasLines && pasteNeverDispatched(pasted) ? input.typeText(text) : pasted
   }
 
-  /** The stop of an earlier ask leaves input cancelled. A stop during the checks that follow still holds. */
+  /** The stop of an earlier ask leaves input cancelled. Within a run, a stop holds. */
   function dialogRefusal(what: string) {
-    input.rearmSynthInput()
+    if (!run.pin.armed()) input.rearmSynthInput()
     return dialogs.check(what)
   }
 

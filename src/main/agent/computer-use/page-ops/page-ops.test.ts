@@ -16,6 +16,16 @@ describe('a page’s typing', () => {
     expect(sent).toEqual([])
   })
 
+  it('lifts the stop of an earlier ask, but not that of the current run', async () => {
+    const { forPages, desktop, begin } = fakeDesktop()
+    const rearm = vi.spyOn(desktop.input, 'rearmSynthInput')
+    await forPages.inputType('ls')
+    expect(rearm).toHaveBeenCalledOnce()
+    await begin()
+    await forPages.inputType('ls')
+    expect(rearm).toHaveBeenCalledOnce()
+  })
+
   it('stays out of a password field', async () => {
     const { forPages, screen, sent } = fakeDesktop()
     screen.focus = PASSWORD_FIELD

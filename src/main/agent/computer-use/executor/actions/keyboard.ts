@@ -50,7 +50,7 @@ export function createKeyboardActions({ platform, input }: Desktop, checks: Chec
   async function typeInPieces(act: Act, text: string, keyDelayMs: number): Promise<ExecActionResult> {
     let typed = 0
     for (const piece of piecesOf(text)) {
-      const refusal = typed > 0 && ((await act.recheck()) ?? (await keyboard.passwordRefusal(act.front)))
+      const refusal = typed > 0 && ((await act.recheck()) ?? (await keyboard.pieceRefusal(piece, act.front)))
       const type = async () =>
         (await rungs.win32TypeRung('type', piece)) ?? input.typeText(piece, { keyDelayMs })
       const result: ExecActionResult =
@@ -90,17 +90,20 @@ export function createKeyboardActions({ platform, input }: Desktop, checks: Chec
 
       const checked = await keyboard.beforeType(text, front)
       if (!checked.ok) return checked
-      // Asked before the typing, so that repeating the action after the user's yes does not type the text twice.
-      const returnHold = submit && (await keyboard.keyHold(checked.submitKey, front))
+      // After a typed tab, Return goes to another control, so it can only be judged then.
+      const movesFocus = text.includes('\t') && !/[\r\n]/.test(text)
+      const judgeReturn = () => keyboard.keyHold(checked.submitKey, front)
+      // Otherwise asked before the typing, so that repeating the action after the user's yes does not type the text twice.
+      const returnHold = submit && !movesFocus && (await judgeReturn())
       if (returnHold) return returnHold
 
       const inserted = text ? await insert(act, text, checked.keyDelayMs) : DONE
       if (!inserted.ok || !submit) return inserted
-      const moved = await act.recheck()
-      if (!moved) return pressKey(act, checked.submitKey)
+      const refusal = (await act.recheck()) ?? (movesFocus ? await judgeReturn() : null)
+      if (!refusal) return pressKey(act, checked.submitKey)
       return {
         ok: false,
-        error: `partly-typed: the text was typed, but Return was not pressed: ${moved.error}`,
+        error: `partly-typed: the text was typed, but Return was not pressed: ${refusal.error}`,
       }
     },
 

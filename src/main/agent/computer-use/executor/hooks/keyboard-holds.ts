@@ -62,6 +62,15 @@ export function createKeyboardHolds({ accessibility, perception }: Desktop, run:
     return buttons.map((button) => labelHold(button, rows)).find(Boolean)
   }
 
+  /** A typed space presses the focused button, and only a space sent as a key is judged as a press. */
+  function typedSpaceRefusal(text: string, focus: FocusedElement | null) {
+    if (!text.includes(' ') || !focus || !BUTTON_ROLE_RE.test(focus.role)) return null
+    const label = focus.label ?? ''
+    if (!labelHold({ tag: focus.role, label }, run.memory.freshRows())) return null
+    const error = `button-focused: the focus is on the "${label}" button, which a typed space would press. Click the field you want to type into, or click the button.`
+    return { ok: false as const, error }
+  }
+
   /** Null lets the key go. A key that passes may be recorded as a commit, so it must be pressed next. */
   async function keyHold(combo: string, front: AppRef): Promise<ExecActionResult | null> {
     const key = normalizeCombo(combo)?.signature ?? ''
@@ -99,6 +108,8 @@ export function createKeyboardHolds({ accessibility, perception }: Desktop, run:
         error: `switcher-not-open: the jump-to / quick-switcher field in ${front.name} did not open; the focus is still in a message box, so nothing was typed. Press the switcher shortcut again (or click the app's search or "Jump to" box), take a screenshot to see the field is focused, then type the name.`,
       }
     }
+    const pressesButton = typedSpaceRefusal(text.split('\t')[0]!, focus)
+    if (pressesButton) return pressesButton
     const verdict = verdictOn(focus, front)
     const input: ActInput = {
       site: 'before_type',
@@ -122,6 +133,12 @@ export function createKeyboardHolds({ accessibility, perception }: Desktop, run:
     async passwordRefusal(front: AppRef): Promise<ExecActionResult | null> {
       const focus = await readFocus()
       return focus && isPasswordField(focus) ? verdictOn(focus, front) : null
+    },
+
+    /** Checks the focus again between two pieces of a text, because a tab or the app may have moved it. */
+    async pieceRefusal(piece: string, front: AppRef): Promise<ExecActionResult | null> {
+      const focus = await readFocus()
+      return focus && isPasswordField(focus) ? verdictOn(focus, front) : typedSpaceRefusal(piece, focus)
     },
 
     noteInput(action: string, text: string, front: AppRef): void {
