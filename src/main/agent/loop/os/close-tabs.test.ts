@@ -49,6 +49,7 @@ function fakeBrowser(rows: string[], { stuck = '', inFront = true } = {}) {
     }
   }
   return {
+    raise: (window: number) => deps.select(7, window, 0),
     close: async (titles: string, signal = new AbortController().signal) =>
       closeTabsText(await closeTabs(titles.split(' ').map(refOf), deps, signal)),
     rows: () =>
@@ -66,6 +67,13 @@ it('closes tabs of two windows and selects again what was selected in each', asy
 
 it("counts the browser's last tab as closed when none is left", async () => {
   expect(await fakeBrowser(['*A']).close('A')).toBe('closed 1 tab: tA "A"')
+})
+
+it('does not report a tab as closed when its window was renumbered after the tab was seen', async () => {
+  const browser = fakeBrowser(['*A B', '*C D'])
+  await browser.raise(1)
+  expect(await browser.close('B')).toBe('closed 0 tabs\nstill open: tB "B" (could not be selected)')
+  expect(browser.rows()).toEqual(['*A B', '*C D'])
 })
 
 it('stops at a tab that stays open', async () => {

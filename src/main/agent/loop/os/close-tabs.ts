@@ -90,6 +90,12 @@ function windowCloser(first: TabStrip | undefined, deps: CloseTabsDeps, signal: 
     return (await deps.strips()).filter((each) => each.pid === pid).flatMap(({ tabs }) => tabs).length
   }
 
+  /** A tab is also missed after a failed read, or when its window was renumbered before the call. */
+  async function isStillListed({ pid, tab, title }: TabRef): Promise<boolean> {
+    const tabs = (await deps.strips()).filter((each) => each.pid === pid).flatMap((each) => each.tabs)
+    return title !== '' && tabs.some((each) => each.index === tab && each.title === title)
+  }
+
   async function pressAndWatch({ app, pid }: TabRef): Promise<Reason | 'closed'> {
     const before = await countTabs(pid)
     if (signal.aborted) return 'stopped'
@@ -108,7 +114,7 @@ function windowCloser(first: TabStrip | undefined, deps: CloseTabsDeps, signal: 
       if (signal.aborted) return 'stopped'
       const window = await follow()
       const index = window ? currentTabIndex(window.tabs, ref.tab, ref.title) : null
-      if (!window || index === null) return 'gone'
+      if (!window || index === null) return (await isStillListed(ref)) ? 'not_selected' : 'gone'
       if (!(await deps.select(ref.pid, window.window, index)).ok) return 'not_selected'
       selectedAny = true
       const inFront = await deps.front(ref.pid)

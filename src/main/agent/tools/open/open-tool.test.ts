@@ -93,8 +93,10 @@ describe('the open tool', () => {
     ['https://a.test/', { frontTabShows: async () => ({ app: 'Firefox', url: 'https://a.test/' }) }, []],
     ['https://since.test', {}, ['focusTab 7']],
     ['localhost:3000', {}, ['openUrl http://localhost:3000']],
+    ['localhost:3000?debug=1', {}, ['openUrl http://localhost:3000?debug=1']],
     ['mailto:ada@example.com', {}, ['openLink mailto:ada@example.com']],
     ['file:///tmp/a%20b.txt', {}, ['openPath /tmp/a b.txt']],
+    ['file:///tmp/100%.txt', {}, ['openPath /tmp/100%.txt']],
     ['~/lease.pdf', { input: { app: 'Books' } }, ['openWith Books']],
     ['vs code', {}, ['openApp Visual Studio Code']],
   ])('opens %s (%j) with %j', async (target, options, calls) => {

@@ -1,3 +1,4 @@
+import querystring from 'node:querystring'
 import { APP_ALIASES } from '../../../../shared/asks/mentions/apps.ts'
 import { isFilePath, isHandleId, isWorldId } from '../../../../shared/loop/plan/ids.ts'
 import { trimmedText } from '../../../../shared/util/cut-text.ts'
@@ -18,7 +19,7 @@ import { openAddress, openAppLink } from './open-address.ts'
 import { openWorld } from './open-world.ts'
 import { failedToOpen, type OpenRun } from './run.ts'
 
-const APP_LINK = /^(?!https?:)[a-z][a-z\d+.-]+:(?!\d+(?:\/|$))\S+$/i
+const APP_LINK = /^(?!https?:)[a-z][a-z\d+.-]+:(?!\d+(?:[/?#]|$))\S+$/i
 
 export interface OpenToolDeps {
   openDeps(askId: string): OpenDeps
@@ -101,7 +102,7 @@ export function openTool({ openDeps, handles, probe, installedApps, sleep }: Ope
   async function open(run: OpenRun, target: string): Promise<ToolReceipt> {
     if (isHandleId(target)) return bringForward(run, target)
     if (isWorldId(target)) return openWorld(run, target)
-    if (/^file:\/\/\//i.test(target)) return launchPath(run, decodeURIComponent(new URL(target).pathname))
+    if (/^file:\/\/\//i.test(target)) return launchPath(run, querystring.unescape(new URL(target).pathname))
     if (APP_LINK.test(target) && !isFilePath(target)) return openAppLink(run, target)
     let found = resolve(run, target)
     // The Situation was read before the ask's earlier steps, one of which may have opened the page.
