@@ -63,6 +63,7 @@ export function blockedFolderInText(
   })
   if (named) return named
   for (const piece of new Set(expanded.split(/[\s"'`;|&<>(),=]+/))) {
+    if (!/[\\/]/.test(piece)) continue
     const path = piece.replace(/^file:(?:\/*(?=[a-z]:)|(?=\/\/))/i, '')
     const folder = blockedFolderOf(path, list, 'win32')
     if (folder) return folder

@@ -32,7 +32,7 @@ export default async function measurePolicy(): Promise<Figure[]> {
 
   // A line of 100 KB is not walked, so the longest line that is walked is measured too.
   const hostile = HOSTILE_PIECES.flatMap((piece) =>
-    [19_000, 100_000].map((size) => `cat ${piece.repeat(size / piece.length)}`),
+    [9900, 100_000].map((size) => `cat ${piece.repeat(size / piece.length)}`),
   )
   const ordinary = Array.from({ length: 1000 }, (_, index) => LINES[index % LINES.length]!)
   return [

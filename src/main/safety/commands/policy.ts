@@ -10,7 +10,7 @@ import { allow, ask, type CommandDecision, refuse, type Verdict, worst } from '.
 import { DESTRUCTIVE_SQL, sqlIn } from './walk/prose.ts'
 import { classifyProse, classifyScript, classifySimple } from './walk/script.ts'
 
-const WORDS_MAX = 800
+const WORDS_MAX = 400
 /** It does not exist, so every real path counts as outside the task. */
 const NO_WORKSPACE = '/nonexistent-task-workspace'
 const SEARCHES_OR_PRINTS = /^(?:git|rg|grep|echo|printf)$/

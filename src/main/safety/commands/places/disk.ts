@@ -14,8 +14,9 @@ function attempt<Value>(call: () => Value): Value | undefined {
   }
 }
 
-/** Whether the path is the root or lies below it. */
+/** Whether a normalised path is the root or lies below it. */
 export function within(root: string, path: string): boolean {
+  if (sep === '/') return path === root || path.startsWith(root.endsWith('/') ? root : `${root}/`)
   const rest = relative(root, path)
   return rest !== '..' && !rest.startsWith(`..${sep}`) && !parse(rest).root
 }
@@ -25,6 +26,7 @@ export type Disk = ReturnType<typeof createDisk>
 /** The file system as one decision sees it. Nothing here throws or writes. */
 export function createDisk() {
   const links = new Map<string, string | undefined>()
+  const targets = new Map<string, string | null>()
   const written: string[] = []
   const statOf = (path: string) => attempt(() => statSync(path, { throwIfNoEntry: false }))
 
@@ -40,7 +42,7 @@ export function createDisk() {
   }
 
   /** Where a path lands, also when its end is missing. As in the system, ".." after a link leaves the link's target. */
-  function realTarget(path: string): string | null {
+  function followLinks(path: string): string | null {
     let real = parse(path).root
     const ahead = path.slice(real.length).split(SEPARATORS)
     for (let steps = 0, followed = 0; ahead.length > 0; steps++) {
@@ -57,6 +59,11 @@ export function createDisk() {
       }
     }
     return real
+  }
+
+  function realTarget(path: string): string | null {
+    if (!targets.has(path)) targets.set(path, followLinks(path))
+    return targets.get(path) ?? null
   }
 
   const isRewritten = (path: string) => written.some((root) => within(root, realTarget(path) ?? root))

@@ -156,7 +156,8 @@ class Lexer {
       this.#word = null
       this.#bare = ''
     }
-    if (ahead.startsWith('((')) this.#current.unsure = true
+    // "((" begins arithmetic, in which "<<" is no here-document.
+    if (ahead.startsWith('((') && !ahead.startsWith('(((')) this.#current.unsure = true
     this.#endWord()
     const text = redirect ?? OPERATOR.exec(ahead)![0]
     this.tokens.push({ kind: redirect ? 'redirect' : 'operator', text: OPERATOR_ALIASES[text] ?? text })

@@ -13,7 +13,7 @@ import { blockedReach, blockedTouch, secretReads } from './reach.ts'
 import { isSystemProgram, unwrapCommand } from './wrappers.ts'
 
 const DEPTH_MAX = 6
-const SCRIPT_MAX_CHARS = 20_000
+const SCRIPT_MAX_CHARS = 10_000
 const TOO_LONG = 'is too long to check'
 const ARITHMETIC = /^\([\d\s+*/%()-]*\)$/
 
