@@ -5,6 +5,7 @@ import { request } from 'undici'
 import { expect, it, onTestFinished, vi } from 'vitest'
 import { startScriptedModel } from '../practice/model/server.ts'
 import type { TokenReply } from '../src/shared/backend/protocol/accounts.ts'
+import { HANDS_TOOLS } from '../src/shared/computer-use/hands-tools.ts'
 import { type ModelSettings, SERVICE_DEFAULTS } from './settings.ts'
 import { startService } from './start.ts'
 
@@ -92,13 +93,7 @@ it("uses the configured key and address whatever the SDK's variables say, and ca
   await post('/functions/v1/desktop-computer-turn', ASK)
   const [request] = model.requests()
   expect(request?.key).toBe('my-key')
-  expect(request?.body.tools.map(({ name }) => name)).toEqual([
-    'act_sequence',
-    'ax_menu',
-    'highlight',
-    'ask_user',
-    'finish',
-  ])
+  expect(request?.body.tools.map(({ name }) => name)).toEqual(Object.keys(HANDS_TOOLS))
 })
 
 it('sends attached pictures to the model, and refuses a mode that it does not have', async () => {

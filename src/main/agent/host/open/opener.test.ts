@@ -41,6 +41,7 @@ function fakeMac(homeFolder = '/Users/ada', navigates: 'yes' | 'MOVED' | 'stuck'
     isBlockedPath: (path: string) => path.startsWith(join(homeFolder, 'Private')),
     sleep: async () => {},
   } as unknown as OpenerDeps
+  // biome-ignore lint/nursery/noMisusedPromises: `finally` awaits its callback
   return { ...createOpener(deps, createAskFootprints()), opened }
 }
 
