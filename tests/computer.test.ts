@@ -22,6 +22,9 @@ const timesSent = async (word: string) =>
   (await onScreen<string>(`document.querySelector('.chat .log').innerText`)).split(word).length - 1
 const newWord = () => `w${randomUUID().slice(0, 8)}`
 
+/** By a real click: shortly after a run, an app that comes forward without one is sent back. */
+const show = (app: string) => jarn.press(app, '#dock')
+
 const planOf = (step: Partial<WireStep>) => ({
   json: wirePlan({
     interpretation: emptyInterpretation('do', 'result'),
@@ -50,7 +53,7 @@ async function answerCard(yes: boolean) {
 }
 
 it('types into Notes while another app is in front, and verifies it', async () => {
-  for (const name of ['Notes', 'Chat']) await jarn.person.call('openApp', { name })
+  for (const name of ['Notes', 'Chat']) await show(name)
   const word = newWord()
   const said = `Type ${word} into Notes`
   await jarn.ask(said)
@@ -67,7 +70,7 @@ it.each([
   ['keys', 'send', false],
   ['keys', 'read', true],
 ] as const)('asks before %s send in a step labelled "%s"; yes: %s', async (way, effect, yes) => {
-  await jarn.person.call('openApp', { name: 'Chat' })
+  await show('Chat')
   const word = newWord()
   const said = `Send ${word} in Chat`
   const keys = { do: [{ focus: { role: 'textfield' } }, { key: 'cmd+a' }, { type: word }, { key: 'return' }] }
@@ -83,7 +86,7 @@ it.each([
 })
 
 it('asks before a keys step presses Delete, although the plan calls it a change', async () => {
-  await jarn.person.call('openApp', { name: 'Notes' })
+  await show('Notes')
   const before = await noteCount()
   const said = `Tidy ${newWord()}`
   const input = JSON.stringify({ do: [{ press: { role: 'button', label_has: 'Delete Books' } }] })
@@ -108,7 +111,7 @@ it.each([
 })
 
 it.each(['the hands', 'keys'])('saves a note through its dialog into Documents by %s', async (way) => {
-  await jarn.person.call('openApp', { name: 'Notes' })
+  await show('Notes')
   const name = `${newWord()}.txt`
   const path = `~/Documents/${name}`
   const said = `Keep this as ${name}`

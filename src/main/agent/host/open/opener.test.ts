@@ -41,7 +41,7 @@ function fakeMac(homeFolder = '/Users/ada', navigates: 'yes' | 'MOVED' | 'stuck'
     isBlockedPath: (path: string) => path.startsWith(join(homeFolder, 'Private')),
     sleep: async () => {},
   } as unknown as OpenerDeps
-  // biome-ignore lint/nursery/noMisusedPromises: `finally` awaits its callback
+  // biome-ignore lint/nursery/noMisusedPromises: an object, which Biome mistakes for the result of its async method
   return { ...createOpener(deps, createAskFootprints()), opened }
 }
 
