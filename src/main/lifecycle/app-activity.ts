@@ -12,7 +12,7 @@ interface AppActivityDeps {
  * application.
  */
 export function createAppActivity({ application, windows }: AppActivityDeps) {
-  const { add: onAppActive, tell } = createListeners<[]>('[jarn-desktop] coming back to Jarn')
+  const { add: onAppActive, emit } = createListeners<[]>('[jarn-desktop] coming back to Jarn')
   const follow = (window: AppWindow) => window.on('focus', tell)
   for (const window of windows.all()) follow(window)
   application.on('window-created', follow)

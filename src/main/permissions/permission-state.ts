@@ -109,7 +109,7 @@ export function createPermissionState(deps: PermissionStateDeps) {
     for (const grant of ['ax', 'input', 'screen'] as const) {
       const value = micStateFromToken(next[grant])
       if (value === 'unknown' || (before && value === micStateFromToken(before[grant]))) continue
-      listeners.tell(grant, value)
+      listeners.emit(grant, value)
     }
     return getPermissionState()
   }
@@ -153,7 +153,7 @@ export function createPermissionState(deps: PermissionStateDeps) {
     getPermissionState,
     /** Asks the native helper first. */
     refreshPermissionState,
-    emitPermissionChange: listeners.tell,
+    emitPermissionChange: listeners.emit,
     onPermissionChange: listeners.add,
 
     /** Automation can't be queried, so callers that control another application report the result. */

@@ -19,5 +19,5 @@ export const onPersistence = listeners.add
  * when they can safely log and store.
  */
 export function reportPersistence(event: PersistenceEvent): void {
-  queueMicrotask(() => listeners.tell(event))
+  queueMicrotask(() => listeners.emit(event))
 }

@@ -79,7 +79,7 @@ export function setPrivacyGate(patch: { screenCapture?: unknown; axControl?: unk
     console.log(
       `[jarn-desktop] privacy gate → screenCapture=${next.screenCapture} axControl=${next.axControl}`,
     )
-    listeners.tell(next)
+    listeners.emit(next)
   }
   return next
 }

@@ -15,7 +15,7 @@ export function createListeners<Args extends unknown[]>(what: string) {
     },
 
     /** An error in one listener reaches neither the others nor the caller. */
-    tell(...args: Args): void {
+    emit(...args: Args): void {
       for (const listener of [...listeners]) {
         try {
           listener(...args)

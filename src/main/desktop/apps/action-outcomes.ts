@@ -72,5 +72,5 @@ export const onActionOutcome = listeners.add
 /** For `withActionScope`. */
 export function reportActionOutcome(scope: ActionScope, input: unknown, result: unknown): void {
   const outcome = outcomeOf(scope, input, result)
-  if (outcome) listeners.tell(outcome)
+  if (outcome) listeners.emit(outcome)
 }

@@ -109,7 +109,7 @@ export class FocusGuardController {
 
   /** Jarn itself is about to bring an application (or any) forward. */
   intendedRaise(pid = 0, ms = FOCUS_GUARD_ALLOW_MS): void {
-    this.#raiseListeners.tell()
+    this.#raiseListeners.emit()
     this.#send({ op: 'allow', ms, ...(pid > 0 ? { pid } : {}) })
   }
 
@@ -180,7 +180,7 @@ export class FocusGuardController {
   #hear(event: FocusGuardEvent): void {
     const line = focusGuardLogLine(event)
     if (line) console.log(line)
-    this.#listeners.tell(event)
+    this.#listeners.emit(event)
   }
 
   #ended(child: ChildProcess): void {

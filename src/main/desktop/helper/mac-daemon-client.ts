@@ -158,7 +158,7 @@ export function createAxDaemonMacClient(deps: MacDaemonDeps) {
       from.ready = true
       dispatchSup({ type: 'ready', instanceGenId: from.generation })
       from.started.resolve(true)
-    } else if (method === 'watch.event' && facts) watchers.tell(facts)
+    } else if (method === 'watch.event' && facts) watchers.emit(facts)
     else if (typeof id === 'number') {
       const asked = pending.get(id)
       if (!asked) return

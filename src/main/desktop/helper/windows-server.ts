@@ -62,7 +62,7 @@ export function createAxServe(deps: AxServeDeps) {
     },
     restarted: () => restarts++,
     nextId: () => ++lastId,
-    watched: ({ kind, seq, at }) => watchers.tell({ kind: textOr(kind, 'frame'), seq, at }),
+    watched: ({ kind, seq, at }) => watchers.emit({ kind: textOr(kind, 'frame'), seq, at }),
   }
   let transport: Transport = createDaemonTransport(deps, events)
 

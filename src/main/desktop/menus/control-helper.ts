@@ -51,13 +51,13 @@ export function createControlHelper(deps: ControlHelperDeps) {
     if (reason === 'timeout') child.once('exit', ensureHelper)
     // A hung process may ignore a gentler signal.
     child.kill('SIGKILL')
-    if (watched.length > 0) listeners.tell({ event: 'watch-lost', pids: watched })
+    if (watched.length > 0) listeners.emit({ event: 'watch-lost', pids: watched })
   }
 
   function routeHelperLine(line: JsonObject): void {
     const { id, event, result } = line
     if (typeof id === 'string') waiting.get(id)?.(asObject(result))
-    else if (id === undefined && typeof event === 'string') listeners.tell({ ...line, event })
+    else if (id === undefined && typeof event === 'string') listeners.emit({ ...line, event })
   }
 
   function startHelper(): ChildProcess | undefined {
@@ -127,7 +127,7 @@ export function createControlHelper(deps: ControlHelperDeps) {
     console.log(
       `[jarn-control] helper restarted; watch re-sent pids=${pids.join(',')} tap=${tap}${tap ? '' : ' (intervention detection is off)'}`,
     )
-    listeners.tell({ event: 'watch-replayed', pids, tap })
+    listeners.emit({ event: 'watch-replayed', pids, tap })
   }
 
   async function helperTransport(request: ControlRequest, timeoutMs: number): Promise<Answer> {

@@ -53,7 +53,7 @@ export function createMirror(model: IslandModel, deps: MirrorDeps) {
 
     updateIsland(change: IslandState): void {
       const patch = localizeIslandLines(change, deps.system)
-      taps.tell(patch)
+      taps.emit(patch)
       apply(patch)
     },
 

@@ -91,11 +91,11 @@ export function scrubDiagLine(message: string): string | undefined {
 function followAsk({ e, id, source }: DiagEvent): void {
   if (e === 'ask.start' && typeof id === 'string') {
     openAskId = id
-    askListeners.tell({ phase: 'start', id, source: textOr(source, '') })
+    askListeners.emit({ phase: 'start', id, source: textOr(source, '') })
   } else if (e === 'ask.end') {
     const ended = textOr(id, undefined)
     if (ended === undefined || ended === openAskId) openAskId = undefined
-    askListeners.tell({ phase: 'end', id: ended, source: '' })
+    askListeners.emit({ phase: 'end', id: ended, source: '' })
   }
 }
 

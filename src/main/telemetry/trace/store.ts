@@ -93,7 +93,7 @@ export function keep(span: TraceSpan, trace: LiveTrace): boolean {
   if (isRoot) endTrace(trace, span)
   trace.revision += 1
   scheduleFlush(trace, isRoot)
-  if (tracing.listeners.size > 0) tracing.listeners.tell(span, trace.askId)
+  if (tracing.listeners.size > 0) tracing.listeners.emit(span, trace.askId)
   return !trace.capped || traceKeptWhenCapped(span.name)
 }
 

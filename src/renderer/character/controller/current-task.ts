@@ -68,7 +68,7 @@ export class CurrentTask {
 
   setState(patch: Partial<GuideState>): void {
     this.#state = { ...this.#state, ...patch }
-    this.#listeners.tell()
+    this.#listeners.emit()
   }
 
   /** Returns an unsubscribe function. */

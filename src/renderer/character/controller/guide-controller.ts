@@ -207,7 +207,7 @@ export class GuideController implements EndingDeps {
     this.sessions.resetForAccount()
     this.learned.resetForAccount()
     this.#deps.recent.clearRecentConversation()
-    this.#accountListeners.tell()
+    this.#accountListeners.emit()
   }
 
   dispose(): void {
@@ -245,7 +245,7 @@ export class GuideController implements EndingDeps {
     this.questions.drop()
     this.session.clearFinishTimer()
     this.offers.dropNextStep()
-    this.#teardownListeners.tell(reason)
+    this.#teardownListeners.emit(reason)
     speech.setTaskNarration(false)
     speech.stopVoice()
     task.setState(IDLE)

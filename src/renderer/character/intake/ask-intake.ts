@@ -125,7 +125,7 @@ export class AskIntake {
 
   #noteInput(ask: string, source: string): void {
     clearTimeout(this.#hideTimer)
-    this.#inputListeners.tell(ask, source)
+    this.#inputListeners.emit(ask, source)
   }
 
   #tryInstantScreenAnswer(ask: string, source: 'voice' | 'typed'): boolean {

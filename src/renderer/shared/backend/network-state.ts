@@ -113,7 +113,7 @@ export class NetworkState {
     const from = this.#condition
     if (to === from) return
     this.#condition = to
-    this.#listeners.tell({ from, to, line: conditionLine(to), at: this.#now() })
+    this.#listeners.emit({ from, to, line: conditionLine(to), at: this.#now() })
   }
 }
 

@@ -46,7 +46,7 @@ export class RecentConversation {
       return
     }
     this.#turns = [...this.#turns, turn].slice(-MAX_STORED)
-    this.#listeners.tell(turn)
+    this.#listeners.emit(turn)
   }
 
   recordJarnTurn(text: string, route?: string): void {

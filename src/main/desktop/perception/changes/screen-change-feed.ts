@@ -55,12 +55,12 @@ export function createScreenChangeFeed(deps: WatchProcessDeps) {
     inUse: () => waiters.size > 0,
     onLines(lines) {
       lines.forEach(apply)
-      waiters.tell()
+      waiters.emit()
     },
     onGap: () => watch?.changes.push({ at: Date.now(), dirty: [] }),
     onGone() {
       watch = undefined
-      waiters.tell()
+      waiters.emit()
     },
   })
 

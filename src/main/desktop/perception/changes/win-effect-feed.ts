@@ -123,7 +123,7 @@ export function createWinEffectFeed(deps: WinEffectFeedDeps) {
     fallback: 'the thumbnail poll stays',
     inUse: () => listeners.size > 0,
     onLines(lines) {
-      if (lines.map(apply).includes(true)) listeners.tell()
+      if (lines.map(apply).includes(true)) listeners.emit()
     },
     onGap() {
       if (watch?.pixels) watch.pixels = new ChangeLog(Date.now())
@@ -131,7 +131,7 @@ export function createWinEffectFeed(deps: WinEffectFeedDeps) {
     onGone() {
       watch = undefined
       sentHosts = ''
-      listeners.tell()
+      listeners.emit()
     },
   })
 
