@@ -13,9 +13,9 @@ interface AppActivityDeps {
  */
 export function createAppActivity({ application, windows }: AppActivityDeps) {
   const { add: onAppActive, emit } = createListeners<[]>('[jarn-desktop] coming back to Jarn')
-  const follow = (window: AppWindow) => window.on('focus', tell)
+  const follow = (window: AppWindow) => window.on('focus', emit)
   for (const window of windows.all()) follow(window)
   application.on('window-created', follow)
-  application.on('activated', tell)
+  application.on('activated', emit)
   return onAppActive
 }
