@@ -32,12 +32,12 @@ const planOf = (step: Partial<WireStep>) => ({
   }),
 })
 
-/** Waits for the ask's end, and returns the result of its first step. */
+/** Waits for the ask's end, and returns the result of its first computer step. */
 const firstStepOf = (said: string) =>
   soon.passes(() => {
     const entries = loggedAsk(jarn.userData, said)
     expect(entriesOf(entries, 'end')).toHaveLength(1)
-    return entriesOf(entries, 'step')[0]!.result
+    return entriesOf(entries, 'step').find(({ result }) => result.tool === 'computer')!.result
   })
 
 async function answerCard(yes: boolean) {

@@ -75,7 +75,8 @@ it('asks before it sends in Chat, and then sends once', async () => {
   await jarn.press('1 Do it', 'island.html')
   await untilEnded(said)
   expect((await sent()).split(word)).toHaveLength(2)
-  expect(entriesOf(loggedAsk(jarn.userData, said), 'step')).toMatchObject([{ result: { state: 'verified' } }])
+  const steps = entriesOf(loggedAsk(jarn.userData, said), 'step').map(({ result }) => result)
+  expect(steps.filter(({ tool }) => tool === 'computer')).toMatchObject([{ state: 'verified' }])
 })
 
 it('types no letter after the person has clicked into another app', async () => {

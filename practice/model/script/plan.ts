@@ -81,15 +81,26 @@ function closingPlan(results: StepResult[]): WirePlan {
   return answerPlan(quote(looks.map(({ out }) => out ?? '')), { uses: looks.map(({ id }) => id) })
 }
 
+/** Opens the app of a lone "send" or "type" first when the desktop shows no window of it. */
+function withAppOpened(clauses: Clause[], situation: Partial<Situation>): Clause[] {
+  const [only, second] = clauses
+  if (!only || second || (only.verb !== 'send' && only.verb !== 'type')) return clauses
+  const isClosed = situation.tools?.includes('open') && targetOf(only.where, situation) === only.where
+  return isClosed
+    ? [{ verb: 'open', what: only.where, where: '', text: `open ${only.where}` }, only]
+    : clauses
+}
+
 export function scriptedPlan(body: MessagesBody): WirePlan {
-  const clauses = parseClauses(askOf(body))
-  if (!clauses) return answerPlan(NOT_A_MODEL)
+  const asked = parseClauses(askOf(body))
+  if (!asked) return answerPlan(NOT_A_MODEL)
   const results = resultsOf(body)
   if (results.length > 0) return closingPlan(results)
   const refusal = sectionsOf<string>(body, 'refused').at(-1)
   if (refusal) return giveUp(`My plan was refused: ${refusal}`)
 
   const situation = situationOf(body)
+  const clauses = withAppOpened(asked, situation)
   const steps = clauses.map((clause, index) => stepOf(clause, `${clause.verb}_${index + 1}`, situation))
   const screenText = sectionsOf<string>(body, 'screen_text')[0]
   const readsFront = ({ tool, target }: WireStep) =>
