@@ -1,12 +1,14 @@
 import { IPC_DOMAIN } from '../shared/ipc/ipc.ts'
 import type { PagePoint, SetModeOptions } from '../shared/ipc/island.ts'
 import type { PermissionPane } from '../shared/ipc/permissions.ts'
+import { KNOCK_IPC, type PttMode } from '../shared/ipc/ptt.ts'
 import type { IslandMode, IslandSafeArea } from '../shared/island/sizes.ts'
 import type { IslandState } from '../shared/island/state.ts'
+import type { PttHealth } from '../shared/voice/ptt-notice.ts'
 import type { IpcClient } from './client.ts'
 
 export function createJarnIsland({ invokeOp, sendOp, onDomainEvent }: IpcClient) {
-  const { island, permissions, ptt } = IPC_DOMAIN
+  const { island, permissions, ptt, voice } = IPC_DOMAIN
   return {
     onUpdate: (callback: (patch: IslandState) => void) => onDomainEvent(island, 'island:update', callback),
     onOpened: (callback: () => void) => onDomainEvent(island, 'island:opened', callback),
@@ -49,6 +51,15 @@ export function createJarnIsland({ invokeOp, sendOp, onDomainEvent }: IpcClient)
     relaunchForPermission: () => invokeOp(permissions, 'jarn:permissions:relaunch'),
 
     getShortcut: () => invokeOp(ptt, 'jarn:shortcut:get'),
+    getPttHealth: () => invokeOp(ptt, 'jarn:ptt:health'),
+    onPttHealth: (callback: (health: PttHealth) => void) => onDomainEvent(ptt, 'ptt:health', callback),
+    /** Opens a hold, or ends and sends the one that is open. */
+    pttPillToggle: (mode?: PttMode) => invokeOp(ptt, 'jarn:ptt:pillToggle', mode),
+    onPttSound: (callback: (mode: PttMode) => void) => onDomainEvent(island, 'island:pttSound', callback),
+    knock: {
+      state: () => invokeOp(voice, KNOCK_IPC.state),
+      setEnabled: (on: boolean) => invokeOp(voice, KNOCK_IPC.setEnabled, on),
+    },
 
     onNotice: (callback: (line: string) => void) => onDomainEvent(island, 'island:notice', callback),
     /** Returns the notices queued for this page. Call it after subscribing with `onNotice`. */

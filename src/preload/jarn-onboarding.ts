@@ -1,9 +1,10 @@
 import { IPC_DOMAIN } from '../shared/ipc/ipc.ts'
 import type { PermissionPane } from '../shared/ipc/permissions.ts'
+import type { PttMods, PttScoutEvent } from '../shared/ipc/ptt.ts'
 import type { IpcClient } from './client.ts'
 
-export function createJarnOnboarding({ invokeOp }: IpcClient) {
-  const { permissions } = IPC_DOMAIN
+export function createJarnOnboarding({ invokeOp, onDomainEvent }: IpcClient) {
+  const { onboarding, permissions } = IPC_DOMAIN
   return {
     permissions: () => invokeOp(permissions, 'jarn:permissions:grants'),
     requestMic: () => invokeOp(permissions, 'jarn:permissions:requestMic'),
@@ -11,5 +12,13 @@ export function createJarnOnboarding({ invokeOp }: IpcClient) {
     requestAx: () => invokeOp(permissions, 'jarn:permissions:requestAx'),
     requestInput: () => invokeOp(permissions, 'jarn:permissions:requestInput'),
     openPane: (pane: PermissionPane) => invokeOp(permissions, 'jarn:permissions:openPane', pane),
+
+    pttCapture: (on: boolean) => invokeOp(onboarding, 'jarn:onboarding:pttCapture', on),
+    pttScouts: (on: boolean) => invokeOp(onboarding, 'jarn:onboarding:pttScouts', on),
+    onPttMods: (callback: (mods: PttMods) => void) =>
+      onDomainEvent(onboarding, 'onboarding:pttMods', callback),
+    onPttTap: (callback: () => void) => onDomainEvent(onboarding, 'onboarding:pttTap', callback),
+    onPttScout: (callback: (event: PttScoutEvent) => void) =>
+      onDomainEvent(onboarding, 'onboarding:pttScout', callback),
   }
 }

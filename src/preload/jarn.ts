@@ -3,6 +3,7 @@ import type { UseCaseId } from '../shared/backend/use-cases.ts'
 import { IPC_DOMAIN } from '../shared/ipc/ipc.ts'
 import type { Theme, VoiceStyle } from '../shared/ipc/settings.ts'
 import { accountMembers } from './account.ts'
+import { audioMembers } from './audio.ts'
 import { backendMembers } from './backend.ts'
 import { characterMembers } from './character.ts'
 import type { IpcClient } from './client.ts'
@@ -11,6 +12,7 @@ import { desktopMembers } from './desktop.ts'
 import { diagnosticsMembers } from './diagnostics.ts'
 import { islandMembers } from './island.ts'
 import { createLoop } from './loop.ts'
+import { pttMembers } from './ptt.ts'
 import { screenMembers } from './screen.ts'
 import { workspacesMembers } from './workspaces.ts'
 
@@ -20,10 +22,12 @@ export function createJarn(client: IpcClient, platform: PageEndpoint['systemName
   return {
     platform,
     ...accountMembers(client),
+    ...audioMembers(client),
     ...backendMembers(client),
     ...characterMembers(client),
     ...computerActMembers(client),
     ...desktopMembers(client),
+    ...pttMembers(client),
     ...screenMembers(client),
     ...diagnosticsMembers(client),
     ...islandMembers(client),

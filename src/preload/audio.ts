@@ -1,0 +1,16 @@
+import { IPC_DOMAIN } from '../shared/ipc/ipc.ts'
+import type { IpcClient } from './client.ts'
+
+/** The machine's audio devices, its output, and what other apps play. */
+export function audioMembers({ invokeOp, onDomainEvent }: IpcClient) {
+  const { settings, voice } = IPC_DOMAIN
+  return {
+    audioInputFacts: (options?: { fresh?: boolean }) => invokeOp(voice, 'jarn:audio:inputFacts', options),
+    onAudioServiceGone: (callback: () => void) => onDomainEvent(voice, 'audio:serviceGone', callback),
+    outputState: () => invokeOp(voice, 'jarn:audio:outputState'),
+    mediaPauseForVoice: () => invokeOp(voice, 'jarn:media:pauseForVoice'),
+    mediaResumeAfterVoice: (immediate?: boolean) => invokeOp(voice, 'jarn:media:resumeAfterVoice', immediate),
+    /** Whether the user is in a call or is sharing the screen. */
+    busyQuiet: () => invokeOp(settings, 'jarn:busy:quiet'),
+  }
+}
