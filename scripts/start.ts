@@ -5,7 +5,6 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { sitDown, startPractice } from '../practice/person.ts'
 import { readModelSettings, withoutServiceVariables } from '../service/environment.ts'
-import { startService } from '../service/start.ts'
 import { jarnCommand, practiceFolder } from './practice.ts'
 import { build, ensureChromium, ensureProgram, giveUp, projectRoot } from './prepare.ts'
 import { toolCommand } from './tools.ts'
@@ -57,6 +56,8 @@ function ensureElectron(): string {
 
 /** Starts the local service, unless an earlier start already has. Exits if another program holds the port. */
 async function ensureService(wanted: number): Promise<{ port: number; ours: boolean }> {
+  // Not imported at the top: the practice Mac loads the service in its own process.
+  const { startService } = await import('../service/start.ts')
   try {
     const model = readModelSettings(process.env)
     const { port } = await startService({ port: wanted, folder: join(practiceFolder, 'service'), model })

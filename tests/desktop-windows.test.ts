@@ -24,6 +24,25 @@ it('gives two windows of an application the left and the right half of the scree
   ])
 })
 
+it('lists a window on a second display, and on the first once that is unplugged', async () => {
+  const notes = async () => (await listWindows()).windows.find(({ app }) => app === 'Notes')
+  await jarn.person.call('openApp', { name: 'Notes' })
+  await jarn.person.call('setSecondDisplay', { on: true })
+  await soon(notes).toBeDefined()
+  const { x, y } = (await notes())!
+  await jarn.person.call('drag', { from: { x: x + 200, y: y + 12 }, to: { x: 1700, y: 200 } })
+  await soon(notes).toMatchObject({ x: 1500, display: 2 })
+  expect((await listWindows()).displays).toMatchObject([{ id: 1 }, { id: 2, workArea: { x: 1440 } }])
+
+  await jarn.person.call('setSecondDisplay', { on: false })
+  await soon(notes).toMatchObject({ display: 1 })
+})
+
+it('reads an application’s icon from its bundle', async () => {
+  expect(await jarn.run('index.html', `jarn.getAppIcon('Notes')`)).toMatch(/^data:image\/png;base64,.{500}/)
+  expect(await jarn.run('index.html', `jarn.getAppIcon('No such app')`)).toBeNull()
+})
+
 it('reads the browser’s page with either permission, and not without one', async () => {
   const seen = () =>
     jarn.run('index.html', 'Promise.all([jarn.frontmostBrowserUrl(), jarn.openBrowserTabs()])')

@@ -29,8 +29,11 @@ export function answerJarn(host: () => Peer<HostCalls>, mac: MacParts): Answers<
         permissions.ask('screen').catch(() => {})
         return []
       }
-      const image = size.width > 0 && size.height > 0 ? await pictures.withoutProtected(size) : ''
-      return [{ displayId: state.facts().displays[0]!.id, image }]
+      const sources = state.facts().displays.map(async ({ id, bounds }) => ({
+        displayId: id,
+        image: size.width > 0 && size.height > 0 ? await pictures.withoutProtected(bounds, { size }) : '',
+      }))
+      return Promise.all(sources)
     },
     showMessage: (box) => screen.call('showMessage', box),
     pickFiles: (request) => screen.call('pickFiles', request),

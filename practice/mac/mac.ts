@@ -17,7 +17,9 @@ import { createInput, type Input } from './chromium/input.ts'
 import { screenSize } from './chromium/launch.ts'
 import { createPictures, type Pictures } from './chromium/pictures.ts'
 import { connectScreenPage, type ScreenPage } from './chromium/screen-page.ts'
+import { displaysOf } from './displays.ts'
 import { createHelper, type Helper, toolCommand, tools } from './helper/answers.ts'
+import { installBundles } from './home/app-bundles.ts'
 import { createHomeDisk } from './home/home-disk.ts'
 import { prepareHome } from './home/home-folder.ts'
 import { createHosts, type Hosts } from './hosts.ts'
@@ -29,7 +31,7 @@ import { answerPerson } from './person-answers.ts'
 import type { DocumentNews, PageOwner, ScreenNews } from './screen/calls.ts'
 import { createShells } from './shells/shells.ts'
 import { createShortcuts, type Shortcuts } from './shortcuts.ts'
-import { builtInDisplay, keepState, type MacFacts, mirroredOf, type StateKeeper } from './state.ts'
+import { keepState, type MacFacts, mirroredOf, type StateKeeper } from './state.ts'
 
 export interface MacDeps {
   devtools: DevTools
@@ -126,11 +128,9 @@ export async function startMac(deps: MacDeps) {
 
   function hearScreen(news: ScreenNews) {
     if (news.kind === 'screen') {
-      const { size, workArea, safeArea, scaleFactor, dark } = news
       origin = news.origin
-      const bounds = { x: 0, y: 0, ...size }
-      state.change({ displays: [{ ...builtInDisplay, bounds, workArea, safeArea, scaleFactor }] })
-      frames.setScreenIsDark(dark)
+      state.change({ displays: displaysOf(news) })
+      frames.setScreenIsDark(news.dark)
     } else if (news.kind === 'state') state.change(news.change)
     else if (news.kind === 'front') state.change({ frontApp: news.app })
     else if (news.kind === 'permission') permissions.set(news.permission, news.word)
@@ -189,7 +189,11 @@ export async function startMac(deps: MacDeps) {
     const shown = shownOf(change)
     if (Object.values(shown).some((value) => value !== undefined)) screen.tell('show', shown)
   })
-  await screen.call('show', shownOf(state.facts()))
+  const [bundles] = await Promise.all([
+    screen.call('listBundles'),
+    screen.call('show', shownOf(state.facts())),
+  ])
+  installBundles(home, bundles)
 
   const parts: MacParts = {
     ...deps,

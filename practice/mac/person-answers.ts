@@ -1,7 +1,10 @@
 import type { Answers } from '../../src/platform/chromium/peer.ts'
 import type { PersonCalls } from '../../src/platform/chromium/protocol.ts'
 import { afterFrames, runScript } from './chromium/screen-page.ts'
+import { SECOND_DISPLAY_WIDTH } from './displays.ts'
 import type { MacParts } from './mac.ts'
+
+const RESIZE_FRAMES = 300
 
 /** The handlers for a simulated person's calls. */
 export function answerPerson(mac: MacParts): Answers<PersonCalls> {
@@ -34,6 +37,16 @@ export function answerPerson(mac: MacParts): Answers<PersonCalls> {
     setPermission: ({ permission, word }) => void mac.permissions.set(permission, word),
     setPower: ({ event }) => state.change({ asleep: event === 'suspend' }),
     setCutout: ({ cutout }) => state.change({ cutout }),
+    async setSecondDisplay({ on }) {
+      const { width, height } = state.facts().displays[0]!.bounds
+      if (on) await screen.call('splitAt', { x: width })
+      await screen.resize({ width: width + (on ? SECOND_DISPLAY_WIDTH : 0), height })
+      // The page learns its new size with a later frame.
+      for (let frame = 0; frame < RESIZE_FRAMES && state.facts().displays.length > 1 !== on; frame++)
+        await shown(1)
+      if (state.facts().displays.length > 1 !== on) throw new Error('The screen did not change its size.')
+      if (!on) await screen.call('splitAt', { x: null })
+    },
     openApp: ({ name }) => mac.openApp(name),
     copy: (clips) => screen.call('writeClips', clips),
     showAlert: (alert) => screen.call('showAlert', alert),

@@ -1,6 +1,7 @@
 import { readFileSync, renameSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { MacState } from '../../src/platform/chromium/protocol.ts'
+import { builtInDisplay } from './displays.ts'
 import { firstState, type ShownState } from './screen/calls.ts'
 
 /** What the Mac remembers between two starts. */
@@ -30,9 +31,6 @@ export interface StateKeeper {
   change(change: Partial<MacFacts>): void
   onChange(listener: (change: Partial<MacFacts>) => void): void
 }
-
-/** The only one there is. */
-export const builtInDisplay = { id: 1, label: 'Built-in Display', builtIn: true }
 
 export function keepState(folder: string, size: { width: number; height: number }): StateKeeper {
   const file = join(folder, 'mac.json')

@@ -10,10 +10,13 @@ const PAINT_TIMEOUT_MS = 500
 export interface Pictures {
   /** Everything that a person sees. */
   whole(): Promise<string>
-  /** The screen without protected windows, at most at the given size. With a window's id, only that window. */
-  withoutProtected(size: { width: number; height: number }, window?: number): Promise<string>
-  /** The screen without any of Jarn's windows. */
-  withoutJarn(): Promise<string>
+  /** A display without protected windows, at most at `size`. With a window's id, only that window. */
+  withoutProtected(
+    display: Rectangle,
+    options?: { size?: { width: number; height: number }; window?: number },
+  ): Promise<string>
+  /** A display without any of Jarn's windows. */
+  withoutJarn(display: Rectangle): Promise<string>
   /** The page of one of Jarn's frames, as it is drawn, also while it is hidden. */
   frame(number: number, session: string): Promise<string>
 }
@@ -47,15 +50,37 @@ export function createPictures(devtools: DevTools, screen: ScreenPage): Pictures
     return sharp(Buffer.from(data, 'base64')).png({ compressionLevel: 3 })
   }
 
+  /** Where a display lies in a picture of the whole screen. Every display is as high as the screen. */
+  function regionOf(display: Rectangle, screen: Rectangle) {
+    const pixels = (points: number) => Math.round((points * screen.height) / display.height)
+    const left = pixels(display.x)
+    return {
+      left,
+      top: 0,
+      width: Math.min(pixels(display.width), screen.width - left),
+      height: screen.height,
+    }
+  }
+
   const setGround = (color?: object) =>
     devtools.send('Emulation.setDefaultBackgroundColorOverride', { color }, screen.session)
 
   return {
     whole: async () => (await take(null)).data,
-    withoutJarn: async () => (await take({ without: 'jarn' })).data,
-    async withoutProtected(size, window) {
-      const { data } = await take({ without: 'protected', ...(window === undefined ? {} : { window }) })
-      const picture = (await edit(data)).resize({ ...size, fit: 'inside', withoutEnlargement: true })
+    async withoutJarn(display) {
+      const { data, subject } = await take({ without: 'jarn' })
+      const region = regionOf(display, subject)
+      if (region.width === subject.width) return data
+      return (await (await edit(data)).extract(region).toBuffer()).toString('base64')
+    },
+    async withoutProtected(display, { size = display, window } = {}) {
+      const { data, subject } = await take({
+        without: 'protected',
+        ...(window === undefined ? {} : { window }),
+      })
+      const picture = (await edit(data))
+        .extract(regionOf(display, subject))
+        .resize({ width: size.width, height: size.height, fit: 'inside', withoutEnlargement: true })
       return (await picture.toBuffer()).toString('base64')
     },
     async frame(number, session) {
@@ -64,8 +89,9 @@ export function createPictures(devtools: DevTools, screen: ScreenPage): Pictures
         await Promise.race([runScript(devtools, session, afterFrames(2)), sleep(PAINT_TIMEOUT_MS)])
         await setGround({ r: 0, g: 0, b: 0, a: 0 })
       })
-      // biome-ignore lint/nursery/noMisusedPromises: `finally` awaits its callback
-      const { data, subject } = await taking.finally(() => setGround())
+      await taking.catch(() => {})
+      await setGround()
+      const { data, subject } = await taking
       const { x: left, y: top, width, height } = subject
       const picture = (await edit(data)).extract({ left, top, width, height })
       return (await picture.toBuffer()).toString('base64')

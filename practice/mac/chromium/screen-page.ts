@@ -18,6 +18,7 @@ export interface ScreenPage {
     method: M,
     ...args: Parameters<Answers<ScreenCalls>[M]>
   ): Promise<ReturnType<ScreenCalls[M]>>
+  resize(size: { width: number; height: number }): Promise<void>
   /** Calls without waiting. */
   tell<M extends keyof ScreenCalls>(method: M, ...args: Parameters<Answers<ScreenCalls>[M]>): void
 }
@@ -62,9 +63,11 @@ export async function connectScreenPage(
     console.error(`[practice mac] ${exceptionDetails.exception?.description ?? exceptionDetails.text}`)
   })
   // The size excludes the window's frame, whose height is not known in advance.
-  const sized = devtools
-    .send('Browser.getWindowForTarget', {}, session)
-    .then(({ windowId }) => devtools.send('Browser.setContentsSize', { windowId, ...size }))
+  const resize: ScreenPage['resize'] = async (to) => {
+    const { windowId } = await devtools.send('Browser.getWindowForTarget', {}, session)
+    await devtools.send('Browser.setContentsSize', { windowId, ...to })
+  }
+  const sized = resize(size)
   devtools.tell('Runtime.enable', {}, session)
   devtools.tell('Runtime.addBinding', { name: 'tellScreenNews' }, session)
   devtools.tell('Page.enable', {}, session)
@@ -76,6 +79,7 @@ export async function connectScreenPage(
   const page: ScreenPage = {
     session,
     call,
+    resize,
     tell: (method, ...args) =>
       void call(method, ...args).catch((error) => {
         // Any other error means that Chromium has exited, which is reported elsewhere.

@@ -1,8 +1,10 @@
 import { existsSync } from 'node:fs'
 import { readFile, writeFile } from 'node:fs/promises'
+import { basename } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { type PlistValue, parse as parsePlist } from 'plist'
 import { runScript } from '../chromium/screen-page.ts'
+import { displayOf } from '../displays.ts'
 import { processTools } from '../shells/process-tools.ts'
 import { meet } from './accessibility.ts'
 import { isIntact, readSignature, sign } from './code-signature.ts'
@@ -37,17 +39,18 @@ const open: Tool = async (mac, args) => {
   // What follows is for the app itself, and the practice apps take no arguments.
   const end = args.indexOf('--args')
   const { options, rest } = readArguments(end < 0 ? args : args.slice(0, end), ['-a', '-b'])
-  const app = options.get('-b') ?? options.get('-a')
+  const bundle = rest.find((what) => what.endsWith('.app') && existsSync(what))
+  const app = options.get('-b') ?? options.get('-a') ?? bundle
   if (app !== undefined) {
     try {
-      await mac.openApp(app)
+      await mac.openApp(basename(app, '.app'))
     } catch {
       return fails(`Unable to find an application named “${app}”.`)
     }
   }
   if (app === undefined && rest.length === 0)
     return fails('Usage: open [-g] [-a app] [-b bundle id] [address …]')
-  for (const what of rest) {
+  for (const what of rest.filter((each) => each !== bundle)) {
     const isAddress = /^[a-z][\w+.-]*:/i.test(what)
     if (!isAddress && !existsSync(what)) return fails(`The file ${what} does not exist.`)
     try {
@@ -156,6 +159,22 @@ const plutil: Tool = async (_, args, input) => {
   }
 }
 
+/** Only the form that makes a PNG of a given size: `-s format png -Z SIZE FILE --out TARGET`. */
+const sips: Tool = async (_, args) => {
+  const { options, rest } = readArguments(args, ['-s', '-Z', '--out'])
+  const [format, file] = rest
+  const [size, target] = [Number(options.get('-Z')), options.get('--out')]
+  if (format !== 'png' || !file || !target || !size)
+    return fails('Usage: sips -s format png -Z size file --out file')
+  const { default: sharp } = await import('sharp')
+  try {
+    await sharp(file).resize(size, size, { fit: 'inside' }).png().toFile(target)
+    return says('')
+  } catch (error) {
+    return fails(`${file}: ${(error as Error).message}`)
+  }
+}
+
 const swVers: Tool = async (mac, args) => {
   const facts = { ProductName: 'macOS', ProductVersion: mac.state().systemVersion, BuildVersion: 'practice' }
   const asked = args[0]?.replace(/^-+/, '').toLowerCase()
@@ -197,14 +216,18 @@ const screencapture: Tool = async ({ pictures, sight, state }, args) => {
   const { displays, permissions } = state()
   if (!window || !rest[0] || permissions.screen !== 'granted')
     return fails('could not create image from window')
-  const { bounds } = displays[0]!
+  const { bounds } = displayOf(displays, window.bounds)
   const { x: left, y: top, w: width, h: height } = flat(meet(bounds, window.bounds))
   const { default: sharp } = await import('sharp')
-  const picture = Buffer.from(await pictures.withoutProtected(bounds, window.id), 'base64')
+  const picture = Buffer.from(await pictures.withoutProtected(bounds, { window: window.id }), 'base64')
   // The picture has the window's full size, also when a part of it is off the screen.
   const { x, y, w, h } = flat(window.bounds)
   const margins = { left: left - x, top: top - y, right: x + w - left - width, bottom: y + h - top - height }
-  await sharp(picture).extract({ left, top, width, height }).extend(margins).png().toFile(rest[0])
+  await sharp(picture)
+    .extract({ left: left - bounds.x, top, width, height })
+    .extend(margins)
+    .png()
+    .toFile(rest[0])
   return says('')
 }
 
@@ -223,6 +246,7 @@ export const systemTools: Record<string, Tool> = {
   '/usr/bin/osascript': osascript,
   '/usr/bin/codesign': codesign,
   '/usr/bin/plutil': plutil,
+  '/usr/bin/sips': sips,
   '/usr/bin/sw_vers': swVers,
   '/usr/bin/lsappinfo': lsappinfo,
   '/usr/bin/defaults': defaults,

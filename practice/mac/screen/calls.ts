@@ -11,7 +11,7 @@ import type {
 import type { MessageBox } from '../../../src/platform/dialogs.ts'
 import type { FileRequest } from '../../../src/platform/file-picker.ts'
 import type { DisplaySafeArea, Point, Rectangle } from '../../../src/platform/screen.ts'
-import type { Appearance } from '../apps/practice-app.ts'
+import type { Appearance, PracticeApp } from '../apps/practice-app.ts'
 import type { AppFacts } from './apps.ts'
 import type { Chord } from './keys.ts'
 
@@ -48,6 +48,8 @@ export type Pose = { without: 'protected' | 'jarn'; window?: number } | { only: 
  */
 export interface ScreenCalls {
   show(change: Partial<ShownState>): void
+  /** Fixes the built-in display's width, so that the rest of the page is a second display. Null undoes it. */
+  splitAt(edge: { x: number | null }): void
   addFrame(frame: { frame: number; microphone: boolean; state: FrameState }): void
   changeFrame(change: { frame: number; state: Partial<FrameState> }): void
   removeFrame(gone: { frame: number }): void
@@ -82,6 +84,7 @@ export interface ScreenCalls {
   /** From front to back, the minimized ones too. */
   listWindows(): ShownWindow[]
   listApps(): AppFacts[]
+  listBundles(): Pick<PracticeApp, 'name' | 'bundleId' | 'icon'>[]
   /** Returns whether the window still exists. */
   changeWindow(change: WindowChange): boolean
   /** The paths of the commands in an app's menus, each with its keys. */
@@ -137,7 +140,10 @@ export interface FrameFacts {
 export type ScreenNews =
   | {
       kind: 'screen'
+      /** Of the built-in display. */
       size: { width: number; height: number }
+      /** 0 without a second display. */
+      secondWidth: number
       workArea: Rectangle
       safeArea: DisplaySafeArea
       origin: Point

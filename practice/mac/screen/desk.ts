@@ -176,7 +176,7 @@ export function createDesk({ screen, workArea, front }: DeskDeps): Desk {
         const y = from.y + move.clientY - event.clientY
         place({
           ...bounds,
-          x: Math.min(Math.max(x, area.x + 80 - bounds.width), area.x + area.width - 80),
+          x: Math.min(Math.max(x, area.x + 80 - bounds.width), innerWidth - 80),
           y: Math.min(Math.max(y, area.y), area.y + area.height - 20),
         })
       }
@@ -240,7 +240,7 @@ export function createDesk({ screen, workArea, front }: DeskDeps): Desk {
         if (on) beforeFullScreen = bounds
         entry.fullScreen = on
         root.classList.toggle('fills-screen', on)
-        place(on ? { x: 0, y: 0, width: innerWidth, height: innerHeight } : beforeFullScreen)
+        place(on ? { x: 0, y: 0, width: workArea().width, height: innerHeight } : beforeFullScreen)
         options.moved?.(bounds)
         restack()
       },

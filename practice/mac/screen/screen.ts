@@ -29,17 +29,20 @@ const dark = matchMedia('(prefers-color-scheme: dark)')
 const state = { ...firstState }
 const change = (changed: Partial<Omit<ShownState, 'permissions'>>) => tell({ kind: 'state', change: changed })
 
+let splitAt: number | null = null
+const builtInWidth = () => splitAt ?? innerWidth
+
 function workArea(): Rectangle {
   const top = byId('menu-bar').offsetHeight
   const bottom = byId('dock').offsetTop - 4
-  return { x: 0, y: top, width: innerWidth, height: bottom - top }
+  return { x: 0, y: top, width: builtInWidth(), height: bottom - top }
 }
 
 const CUTOUT_WIDTH = 210
 
 const safeArea = () =>
   state.cutout
-    ? { top: byId('menu-bar').offsetHeight, leftWidth: (innerWidth - CUTOUT_WIDTH) / 2 }
+    ? { top: byId('menu-bar').offsetHeight, leftWidth: (builtInWidth() - CUTOUT_WIDTH) / 2 }
     : { top: 0 }
 
 let frontApp = ''
@@ -122,7 +125,8 @@ function showState(changed: Partial<ShownState>) {
 function tellScreen() {
   tell({
     kind: 'screen',
-    size: { width: innerWidth, height: innerHeight },
+    size: { width: builtInWidth(), height: innerHeight },
+    secondWidth: innerWidth - builtInWidth(),
     workArea: workArea(),
     safeArea: safeArea(),
     origin: {
@@ -138,6 +142,16 @@ dark.addEventListener('change', tellScreen)
 
 globalThis.practiceScreen = {
   show: showState,
+  splitAt({ x }) {
+    splitAt = x
+    screen.style.setProperty('--built-in-width', x === null ? null : `${x}px`)
+    for (const window of desk.windows()) {
+      const bounds = window.bounds()
+      const isLost = x === null && bounds.x >= innerWidth && window.owner !== 'Jarn'
+      if (isLost) window.setBounds({ ...bounds, x: Math.max(0, innerWidth - bounds.width) })
+    }
+    tellScreen()
+  },
   addFrame: ({ frame, microphone, state }) => frames.add(frame, microphone, state),
   changeFrame: ({ frame, state }) => frames.change(frame, state),
   removeFrame: ({ frame }) => frames.remove(frame),
@@ -164,6 +178,7 @@ globalThis.practiceScreen = {
   setTray: menuBar.setTray,
   askPermission: ({ permission }) => askPermission(screen, permission, apps.openAddress),
   openAddress: ({ address }) => apps.openAddress(address),
+  listBundles: () => practiceApps.map(({ name, bundleId, icon }) => ({ name, bundleId, icon })),
   openApp: ({ name }) => apps.open(name),
   pressChord({ code, meta, ctrl, alt, shift }) {
     menuBar.press({ code, metaKey: meta, ctrlKey: ctrl, altKey: alt, shiftKey: shift })

@@ -53,6 +53,10 @@ test("a tab runs a real shell, which Jarn's readers see as idle or busy in its f
 
   await press('ctrl+c')
   await soon(() => ttyForegroundState(tab!.tty)).toBe('idle')
+
+  await run('/usr/bin/open', [join(mac.home, 'Desktop')])
+  await soon(() => onScreen(`document.querySelector('[data-app=Files]')?.innerText`)).toContain('a.txt')
+  await mac.person.call('openApp', { name: 'Terminal' })
 })
 
 test('a script runs a line in a tab behind another and raises it, and closing a tab ends its shell', async () => {

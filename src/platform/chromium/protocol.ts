@@ -207,6 +207,8 @@ export interface PersonCalls {
   setPower(event: { event: 'suspend' | 'resume' }): void
   /** Gives the display a camera cutout, as it has at first, or takes it away. */
   setCutout(display: { cutout: boolean }): void
+  /** Plugs in a second display to the right of the built-in one, or unplugs it. */
+  setSecondDisplay(display: { on: boolean }): void
   openApp(app: { name: string }): void
   /** Puts something on the clipboard, as if a person had copied it. */
   copy(clips: Clips): void

@@ -1,8 +1,9 @@
+import { displayOf } from '../../displays.ts'
 import type { MacForHelper } from '../deps.ts'
 import type { Glance } from '../glance.ts'
 import { isRow, rowOf } from '../rows.ts'
 import { flat, isOnScreen, type Sight } from '../sight.ts'
-import { type Command, Refusal, readOptions } from './command.ts'
+import { type Command, Refusal, readOptions, rectangleOf } from './command.ts'
 
 /** What the helpers that watch the screen ask the Mac. Jarn never sends these words. */
 export function createEyesCommands(mac: MacForHelper, sight: Sight): Record<string, Command> {
@@ -33,17 +34,19 @@ export function createEyesCommands(mac: MacForHelper, sight: Sight): Record<stri
         url: rows.find(({ tag }) => tag === 'webarea')?.url,
         frame: flat(first.bounds),
       }
+      const { displays } = mac.state()
+      const display = first ? displayOf(displays, first.bounds) : displays[0]!
       return {
-        front: { pid, app, bundle, ...window, bounds: mac.state().displays[0]!.bounds },
+        front: { pid, app, bundle, ...window, bounds: display.bounds },
         rows: rows.map(({ focused: _, ...row }) => row),
         focus: focused && { x: focused.x, y: focused.y, w: focused.w, h: focused.h },
         windows: shown.map(({ id, app, alert, bounds }) => ({ id, pid: app.pid, alert, ...flat(bounds) })),
       }
     },
 
-    async eyes_picture() {
+    async eyes_picture({ args }) {
       requireScreenRecording()
-      return { image: await mac.pictures.withoutJarn() }
+      return { image: await mac.pictures.withoutJarn(rectangleOf(args)) }
     },
   }
 }

@@ -20,10 +20,10 @@ export function createPictureCommands(mac: MacForHelper, sight: Sight): Commands
     if (width < 1 || height < 1) throw new Refusal('off-screen')
     const [{ default: sharp }, picture] = await Promise.all([
       import('sharp'),
-      mac.pictures.withoutProtected(bounds, window),
+      mac.pictures.withoutProtected(bounds, { window }),
     ])
     const { data, info } = await sharp(Buffer.from(picture, 'base64'))
-      .extract({ left, top, width, height })
+      .extract({ left: left - bounds.x, top, width, height })
       .jpeg()
       .toBuffer({ resolveWithObject: true })
     return { ok: true, image: data.toString('base64'), width: info.width, height: info.height }

@@ -5,6 +5,7 @@ import type {
 } from '../../../../src/main/desktop/helper/protocol.ts'
 import type { SystemName } from '../../../../src/platform/operating-system.ts'
 import type { Rectangle } from '../../../../src/platform/screen.ts'
+import { displayOf } from '../../displays.ts'
 import type { WindowChange } from '../../screen/calls.ts'
 import { levels } from '../../screen/desk.ts'
 import type { MacForHelper } from '../deps.ts'
@@ -59,7 +60,7 @@ export function createWindowCommands(mac: MacForHelper, sight: Sight): Commands 
       ...facts,
       title: titles ? window.title : '',
       ...flat(bounds),
-      display: mac.state().displays[0]!.id,
+      display: displayOf(mac.state().displays, bounds).id,
       onScreen: !minimized,
       ...(probed ? { minimized } : {}),
       ...(system === 'win32' ? { maximized: window.zoomed } : {}),
@@ -186,7 +187,7 @@ export function createWindowCommands(mac: MacForHelper, sight: Sight): Commands 
         app: window.app.name,
         index: windows.filter(({ app }) => app.pid === window.app.pid).indexOf(window),
         ...flat(window.bounds),
-        display: mac.state().displays[0]!.id,
+        display: displayOf(mac.state().displays, window.bounds).id,
       }))
     },
     async setwindowframe({ args }) {

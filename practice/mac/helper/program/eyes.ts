@@ -40,11 +40,14 @@ export async function run(args: string[]): Promise<void> {
 
   /** The practice screen has no frame buffer to hold, so the picture is taken when it is asked for. */
   async function picture() {
-    const { reply } = await mac.run(['eyes_picture'])
+    if (!last) throw new Error('no-frame')
+    const displayBounds = last.front.bounds
+    const { x, y, width, height } = displayBounds
+    const { reply } = await mac.run(['eyes_picture', ...[x, y, width, height].map(String)])
     const { image, error } = reply as { image?: string; error?: string }
-    if (!image || !last) throw new Error(error ?? 'no-frame')
+    if (!image) throw new Error(error ?? 'no-frame')
     const { default: sharp } = await import('sharp')
-    return { image: sharp(Buffer.from(image, 'base64')), displayBounds: last.front.bounds }
+    return { image: sharp(Buffer.from(image, 'base64')), displayBounds }
   }
 
   async function screenshot(id: string): Promise<EyesReply> {
