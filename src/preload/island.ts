@@ -32,6 +32,7 @@ export function islandMembers({ invokeOp, sendOp, onDomainEvent }: IpcClient) {
       }
     },
     onGuideAnswer: (callback: (text: string) => void) => onDomainEvent(island, 'guide:answer', callback),
+    onVoiceEnd: (callback: (text: string) => void) => onDomainEvent(island, 'guide:voiceEnd', callback),
     onGuideStart: (callback: () => void) => onDomainEvent(island, 'guide:start', callback),
     onNotchClose: (callback: (options: { userInitiated: boolean }) => void) =>
       onDomainEvent(island, 'notch:close', callback),

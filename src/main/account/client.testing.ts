@@ -44,6 +44,7 @@ export function configOf(port: number): DesktopConfig {
     posthogHost: '',
     oauthRedirectUri: 'jarn://oauth/callback',
     sentryDsn: '',
+    sttStreamUrl: '',
   }
 }
 

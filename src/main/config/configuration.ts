@@ -9,10 +9,12 @@ export interface DesktopConfig {
   oauthRedirectUri: string
   /** Empty leaves error reporting off. */
   sentryDsn: string
+  /** The streaming speech-to-text service, which pages connect to themselves. */
+  sttStreamUrl: string
 }
 
 export type Environment = Record<string, string | undefined>
-type PublicDefaults = Omit<DesktopConfig, 'oauthClientSecret' | 'oauthRedirectUri'>
+type PublicDefaults = Omit<DesktopConfig, 'oauthClientSecret' | 'oauthRedirectUri' | 'sttStreamUrl'>
 
 // A release build gets its services from these build-time variables.
 const build: Environment = (import.meta as { env?: Environment }).env ?? {}
@@ -37,6 +39,7 @@ const LOCKED_OVERRIDES: readonly string[] = [
   'JARN_POSTHOG_KEY',
   'JARN_POSTHOG_HOST',
   'JARN_SENTRY_DSN',
+  'JARN_STT_STREAM_URL',
   'JARN_USE_PROD',
   'JARN_SERVICE_URL',
   'JARN_SERVICE_KEY',
@@ -86,6 +89,7 @@ export function loadConfig(source: ConfigurationSource): DesktopConfig {
     posthogHost: (env.JARN_POSTHOG_HOST || defaults.posthogHost).trim(),
     oauthRedirectUri: (env.JARN_OAUTH_REDIRECT_URI || 'jarn://oauth/callback').trim(),
     sentryDsn: resolveSentryDsn(source),
+    sttStreamUrl: (env.JARN_STT_STREAM_URL || 'wss://api.elevenlabs.io').trim().replace(/\/$/, ''),
   }
   const missing = [
     !config.supabaseUrl && 'JARN_SUPABASE_URL',

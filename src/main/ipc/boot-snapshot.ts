@@ -11,6 +11,7 @@ interface BootSnapshotDeps {
   theme(): Theme
   sentryEnabled(): boolean
   setup(): LiveSetupState
+  sttStreamUrl?: string
 }
 
 let deps: BootSnapshotDeps | undefined
@@ -44,6 +45,7 @@ export function currentBootSnapshot(): BootArgs {
     sentryEnabled: readOr(deps?.sentryEnabled, false),
     signedIn,
     setup: cleanSetupState(readOr(deps?.setup, DEFAULT_SETUP)),
+    sttStreamUrl: deps?.sttStreamUrl,
   }
 }
 

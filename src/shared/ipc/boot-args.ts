@@ -19,6 +19,8 @@ export interface BootArgs {
   /** Null while it is not known yet. */
   signedIn: boolean | null
   setup: LiveSetupState
+  /** The address of the streaming speech-to-text service. */
+  sttStreamUrl?: string
 }
 
 export const BOOT_ARG_PREFIX = {
@@ -26,6 +28,7 @@ export const BOOT_ARG_PREFIX = {
   sentry: '--jarn-boot-sentry=',
   auth: '--jarn-boot-auth=',
   setup: '--jarn-boot-setup=',
+  stt: '--jarn-boot-stt=',
 } as const
 
 export function cleanSetupState(state: Partial<Record<keyof LiveSetupState, unknown>>): LiveSetupState {
@@ -37,12 +40,13 @@ export function cleanSetupState(state: Partial<Record<keyof LiveSetupState, unkn
   }
 }
 
-export function formatBootArgs({ theme, sentryEnabled, signedIn, setup }: BootArgs): string[] {
+export function formatBootArgs({ theme, sentryEnabled, signedIn, setup, sttStreamUrl }: BootArgs): string[] {
   return [
     `${BOOT_ARG_PREFIX.theme}${theme}`,
     `${BOOT_ARG_PREFIX.sentry}${sentryEnabled ? '1' : '0'}`,
     `${BOOT_ARG_PREFIX.auth}${signedIn}`,
     `${BOOT_ARG_PREFIX.setup}${JSON.stringify(setup)}`,
+    ...(sttStreamUrl ? [`${BOOT_ARG_PREFIX.stt}${sttStreamUrl}`] : []),
   ]
 }
 
@@ -56,7 +60,7 @@ export function parseBootArgs(argv: readonly unknown[]): Partial<BootArgs> {
   const boot: Partial<BootArgs> = {}
   for (const arg of argv) {
     if (typeof arg !== 'string') continue
-    const kind = (['theme', 'sentry', 'auth', 'setup'] as const).find((k) =>
+    const kind = (['theme', 'sentry', 'auth', 'setup', 'stt'] as const).find((k) =>
       arg.startsWith(BOOT_ARG_PREFIX[k]),
     )
     if (!kind) continue
@@ -67,6 +71,8 @@ export function parseBootArgs(argv: readonly unknown[]): Partial<BootArgs> {
       boot.sentryEnabled = value === '1' || value === 'true'
     } else if (kind === 'auth') {
       boot.signedIn = value === 'true' ? true : value === 'false' ? false : null
+    } else if (kind === 'stt') {
+      boot.sttStreamUrl = value
     } else {
       const setup = parseSetup(value)
       if (setup) boot.setup = setup

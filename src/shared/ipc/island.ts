@@ -33,6 +33,7 @@ declare module './ipc.ts' {
     'jarn:island:nudgeFocus': (on: boolean) => void
     'jarn:island:submitAsk': HandOver
     'jarn:island:answer': HandOver
+    'jarn:island:endVoice': HandOver
     'jarn:island:endRealtime': () => void
     'jarn:island:cancelTask': (options?: { userInitiated: boolean }) => void
     'jarn:island:dismiss': () => void
@@ -72,6 +73,8 @@ declare module './ipc.ts' {
     'guide:ask': (text: string) => void
     /** The user's reply to the held question. */
     'guide:answer': (text: string) => void
+    /** The heard text, as the user sent it from the review field. */
+    'guide:voiceEnd': (text: string) => void
     'notch:close': (options: { userInitiated: boolean }) => void
   }
 }

@@ -54,6 +54,8 @@ export interface IslandState {
   heard?: boolean
   /** The transcript waits for the user to confirm or edit it. */
   review?: boolean
+  /** Why a voice turn came to nothing. Every view shows it. */
+  voiceNotice?: string
   realtime?: RealtimeLineState | null
   /** The user circles something on the screen while the talk keys are held. */
   drawing?: boolean
@@ -112,6 +114,8 @@ export const RESET_STATE: Readonly<IslandState> = {
   speaking: false,
   level: 0,
   listening: false,
+  heard: false,
+  voiceNotice: '',
   task: '',
   active: false,
   question: '',

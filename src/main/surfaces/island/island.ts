@@ -195,8 +195,8 @@ export function createIsland(deps: IslandDeps) {
     /** The guide's session is over. The island leaves unless it still shows something or the user is at it. */
     endGuide(): void {
       mirror.updateIsland({ active: false })
-      const { permission, paused, answer } = model.content
-      const inUse = model.pointer.overIsland || model.window?.isFocused()
+      const { permission, paused, answer, listening } = model.content
+      const inUse = listening || model.pointer.overIsland || model.window?.isFocused()
       if (!permission && !paused && !answer && !inUse) visibility.hideIsland()
     },
 
