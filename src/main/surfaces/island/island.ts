@@ -197,7 +197,11 @@ export function createIsland(deps: IslandDeps) {
       mirror.updateIsland({ active: false })
       const { permission, paused, answer, listening } = model.content
       const inUse = listening || model.pointer.overIsland || model.window?.isFocused()
-      if (!permission && !paused && !answer && !inUse) visibility.hideIsland()
+      if (permission || paused || answer || inUse) return
+      console.log(
+        `[jarn-island] hides at the end of an ask, ${Date.now() - model.summonedAt} ms after its last show`,
+      )
+      visibility.hideIsland()
     },
 
     onPageListening(): void {

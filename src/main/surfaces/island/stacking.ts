@@ -41,8 +41,15 @@ export function installIslandStacking(window: AppWindow, deps: StackingDeps): ()
     if (causedAt < deps.summonedAt() + SUMMONS_GRACE_MS) return
     if (!eligible() || (!afterClick && window.isFocused()) || deps.otherJarnFocused()) return
     const settlesInMs = deps.selfFocusAt() + SELF_FOCUS_MS - Date.now()
-    if (settlesInMs > 0) schedule(settlesInMs, afterClick, causedAt)
-    else deps.background()
+    if (settlesInMs > 0) {
+      schedule(settlesInMs, afterClick, causedAt)
+      return
+    }
+    const cause = afterClick ? 'an outside click' : 'losing the focus'
+    console.log(
+      `[jarn-island] retracts after ${cause}, ${causedAt - deps.summonedAt()} ms after its last show`,
+    )
+    deps.background()
   }
 
   function onClick(point: Point): void {
