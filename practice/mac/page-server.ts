@@ -1,12 +1,12 @@
 import { once } from 'node:events'
 import { readdirSync, readFileSync } from 'node:fs'
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
-import { stripTypeScriptTypes } from 'node:module'
 import type { AddressInfo } from 'node:net'
 import { extname, join } from 'node:path'
 import { DISK_PATH, type Disk } from './apps/disk.ts'
 import { serveDisk } from './home/serve-disk.ts'
 import type { Shells } from './shells/shells.ts'
+import { strippedSource } from './stripped-source.ts'
 
 /** Jarn's pages and the practice sites are on other hosts, so that each has a process of its own. */
 const screenHost = 'mac.localhost'
@@ -26,7 +26,7 @@ function readPageFiles(): Map<string, string> {
       if (!types[extname(name)] || name.endsWith('.test.ts')) continue
       const source = readFileSync(join(import.meta.dirname, folder, name), 'utf8')
       if (/ from 'node:/.test(source)) continue
-      files.set(`/${folder}/${name}`, name.endsWith('.ts') ? stripTypeScriptTypes(source) : source)
+      files.set(`/${folder}/${name}`, name.endsWith('.ts') ? strippedSource(source) : source)
     }
   }
   // The first paint waits for all of this, so it loads in few round trips: the styles are inlined and the
