@@ -1,4 +1,9 @@
-import { IPC_DOMAIN } from '../shared/ipc/ipc.ts'
+import { type ArgumentsOf, IPC_DOMAIN, type OverlayEvents } from '../shared/ipc/ipc.ts'
+import {
+  OVERLAY_AGENT_CURSOR_CHANNEL,
+  OVERLAY_POINTER_CHANNEL,
+  OVERLAY_POINTER_HIDE_CHANNEL,
+} from '../shared/ipc/overlay.ts'
 import {
   OVERLAY_PICK_CHANNEL,
   OVERLAY_PICK_HIDE_CHANNEL,
@@ -6,21 +11,34 @@ import {
   OVERLAY_READY_CHANNEL,
   PICK_DONE_CHANNEL,
   PICK_TOGGLE_CHANNEL,
-  type PickOffer,
 } from '../shared/ipc/workspaces.ts'
 import type { AppKey } from '../shared/workspaces/workspaces.ts'
 import type { IpcClient } from './client.ts'
 
-/** What the overlay's page needs to let the user choose windows. */
+/** The events that the overlay's page draws, and its answers. */
 export function createJarnOverlay({ sendOp, onDomainEvent }: IpcClient) {
   const { overlay } = IPC_DOMAIN
+  const on =
+    <Ev extends keyof OverlayEvents>(ev: Ev) =>
+    (callback: (...args: ArgumentsOf<OverlayEvents[Ev]>) => void) =>
+      onDomainEvent(overlay, ev, callback)
   return {
-    onWorkspacePick: (callback: (offer: PickOffer) => void) =>
-      onDomainEvent(overlay, OVERLAY_PICK_CHANNEL, callback),
-    onWorkspacePickSelection: (callback: (selection: { apps: AppKey[] }) => void) =>
-      onDomainEvent(overlay, OVERLAY_PICK_SELECTION_CHANNEL, callback),
-    onWorkspacePickHide: (callback: () => void) =>
-      onDomainEvent(overlay, OVERLAY_PICK_HIDE_CHANNEL, callback),
+    onRing: on('overlay:ring'),
+    onRingFade: on('overlay:ringFade'),
+    onRingHide: on('overlay:ringHide'),
+    onRings: on('overlay:rings'),
+    onSnow: on('overlay:snow'),
+    onSwirlTrail: on('overlay:swirlTrail'),
+    onFlightTrail: on('overlay:flightTrail'),
+    onExitFlight: on('overlay:exitFlight'),
+    onScene: on('overlay:scene'),
+    onSketch: on('overlay:sketch'),
+    onAgentCursor: on(OVERLAY_AGENT_CURSOR_CHANNEL),
+    onSettingsPointer: on(OVERLAY_POINTER_CHANNEL),
+    onSettingsPointerHide: on(OVERLAY_POINTER_HIDE_CHANNEL),
+    onWorkspacePick: on(OVERLAY_PICK_CHANNEL),
+    onWorkspacePickSelection: on(OVERLAY_PICK_SELECTION_CHANNEL),
+    onWorkspacePickHide: on(OVERLAY_PICK_HIDE_CHANNEL),
     workspacePickToggle: (toggle: { key: AppKey; selected: boolean }) =>
       sendOp(overlay, PICK_TOGGLE_CHANNEL, toggle),
     workspacePickDone: (answer: { apps: AppKey[]; cancelled?: boolean }) =>

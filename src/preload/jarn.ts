@@ -10,8 +10,10 @@ import type { IpcClient } from './client.ts'
 import { computerActMembers } from './computer-acts.ts'
 import { desktopMembers } from './desktop.ts'
 import { diagnosticsMembers } from './diagnostics.ts'
+import { dictationMembers } from './dictation.ts'
 import { islandMembers } from './island.ts'
 import { createLoop } from './loop.ts'
+import { overlayMembers } from './overlay.ts'
 import { pttMembers } from './ptt.ts'
 import { screenMembers } from './screen.ts'
 import { workspacesMembers } from './workspaces.ts'
@@ -30,7 +32,9 @@ export function createJarn(client: IpcClient, platform: PageEndpoint['systemName
     ...pttMembers(client),
     ...screenMembers(client),
     ...diagnosticsMembers(client),
+    ...dictationMembers(client),
     ...islandMembers(client),
+    ...overlayMembers(client),
     ...workspacesMembers(client),
     loop: createLoop(client),
 

@@ -30,5 +30,17 @@ export function installAgent(deps: AgentDeps) {
   lifecycle.onCleanUp('will-quit', 'agent', () => host.stopActive())
   lifecycle.onCleanUp('will-quit', 'agent', () => standingApprovals.dispose())
   lifecycle.onCleanUp('will-quit', 'agent', followups.dispose)
-  return { prewarmLoop: host.prewarm, stopActive: host.stopActive, log, loopGate, debugPlanOnly }
+
+  function sayDuringStep(text: string): void {
+    const ask_id = loopGate.current()?.ask_id
+    if (ask_id) bridge.emit({ ask_id, kind: 'say', line: { at: Date.now(), kind: 'step', text } })
+  }
+  return {
+    sayDuringStep,
+    prewarmLoop: host.prewarm,
+    stopActive: host.stopActive,
+    log,
+    loopGate,
+    debugPlanOnly,
+  }
 }

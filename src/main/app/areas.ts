@@ -10,6 +10,7 @@ import { installGuards } from '../desktop/guards/install.ts'
 import { installHelper } from '../desktop/helper/install.ts'
 import { installInput } from '../desktop/input/install.ts'
 import { installMenuServices } from '../desktop/menus/install.ts'
+import { createOverlayReads } from '../desktop/overlay-reads.ts'
 import { namedWindowPicture } from '../desktop/perception/capture/named-window.ts'
 import { installPerception, type Perception } from '../desktop/perception/install.ts'
 import { installTerminals } from '../desktop/terminals/install.ts'
@@ -26,7 +27,6 @@ import { enhance } from '../not-yet/enhance.ts'
 import { handsSources } from '../not-yet/hands-sources.ts'
 import { loopReaders } from '../not-yet/loop-readers.ts'
 import { memory } from '../not-yet/memory.ts'
-import { overlay } from '../not-yet/overlay.ts'
 import { pageProbes } from '../not-yet/page-probes.ts'
 import { ptt } from '../not-yet/ptt.ts'
 import { roadmap } from '../not-yet/roadmap.ts'
@@ -48,7 +48,9 @@ import { installStorage } from '../storage/install.ts'
 import type { KeyValueStores } from '../storage/key-value-store.ts'
 import { installSurfaces } from '../surfaces/install.ts'
 import { postIslandNotice } from '../surfaces/island-notices.ts'
+import { installOverlay } from '../surfaces/overlay/install.ts'
 import { installUpdates } from '../updates/install.ts'
+import { installDictation } from '../voice/dictation/install.ts'
 import { installChannels } from './install-channels.ts'
 import { installFirstRun } from './install-first-run.ts'
 import { installHandlers } from './install-handlers.ts'
@@ -100,13 +102,14 @@ export function installAreas(deps: AreasDeps) {
     ...base,
     storage,
     audio,
-    overlay,
     setup,
+    hideOverlayForNotchClose: (cancelledRun): void => overlay.hideOverlayForNotchClose(cancelledRun),
     captureRegionJpeg: (display, region) => perception.capture.captureRegionJpeg(display, region),
     axBinaryPath: () => helper.axBinaryPath(),
     trackHelperChild: (child, label) => helper.trackHelperChild(child, label),
     synthInputHot: () => input.synthPointerHot(),
   })
+  installDictation({ ...base, surfaces })
 
   const helper = installHelper({ ...base, inputSignal: () => input.inputSignal() })
   const windows = installWindows({
@@ -145,8 +148,23 @@ export function installAreas(deps: AreasDeps) {
     windows,
     apps,
     terminals,
-    overlay,
     tasks,
+  })
+  const overlay = installOverlay({
+    ...base,
+    surfaces,
+    helper,
+    workspaces,
+    desktop: createOverlayReads({
+      helper,
+      windows,
+      apps,
+      input,
+      accessibility,
+      captureScreenJpeg: (options) => perception.capture.captureScreenJpeg(options),
+      lastElements: () => computerAct.getLastElements(),
+      screenshotFrame: () => computerAct.screenshotFrame(),
+    }),
   })
 
   const account = installAccount({
@@ -218,6 +236,7 @@ export function installAreas(deps: AreasDeps) {
     changeFeed: () => perception.changeFeed,
     liveAgentSessions: coding.liveAgentSessions,
     loopGate: (): LoopGate => agent.loopGate,
+    say: (line): void => agent.sayDuringStep(line),
   })
   const agent = installAgent({
     ...base,

@@ -12,27 +12,28 @@ import type { Storage } from '../storage/install.ts'
 import { track } from '../telemetry/analytics/track.ts'
 import { onChildProcessGoneForAudio } from './audio-service.ts'
 import { createCharacterKeeper } from './character/keeper.ts'
-import type { CharacterTrails } from './character/motion.ts'
 import { registerCharacterOps } from './character/ops.ts'
 import { createCharacterWindows } from './character/windows.ts'
 import { createAttachments } from './island/attachments.ts'
 import { type CaptureRegionJpeg, captureIslandBackdrop } from './island/backdrop.ts'
 import { createIsland } from './island/island.ts'
 import { registerIslandOps } from './island/ops.ts'
-import { type OutsideClickDeps, watchIslandOutsideClicks } from './island/outside-clicks.ts'
 import { createIslandWindow } from './island/window.ts'
+import { createTrails } from './overlay/trails.ts'
+import { createOverlayWindows } from './overlay/windows.ts'
 import { OwnAccessibility } from './own-accessibility.ts'
 import { createPageGuard } from './page-guard.ts'
+import { type HelperSpawner, watchPointer } from './pointer-watch.ts'
 import { createStealth } from './stealth.ts'
 
-interface SurfacesDeps extends Omit<OutsideClickDeps, 'os'> {
+interface SurfacesDeps extends Omit<HelperSpawner, 'os'> {
   platform: Platform
   lifecycle: Lifecycle
   shutdown: Shutdown
   exitMarkers: ExitMarkers
   storage: Storage
   audio: { invalidateOutput(): void }
-  overlay: CharacterTrails
+  hideOverlayForNotchClose(cancelledRun: boolean): void
   captureRegionJpeg: CaptureRegionJpeg
   setup: { stageDisplay(): Display | null; getStageWindow(): AppWindow | null }
   synthInputHot(): boolean
@@ -60,7 +61,8 @@ export function installSurfaces(deps: SurfacesDeps) {
   const island = createIsland({
     platform,
     createWindow: (onRendererGone) => createIslandWindow(windowDeps, onRendererGone),
-    watchClicks: (onClick) => watchIslandOutsideClicks({ os, axBinaryPath, trackHelperChild }, onClick),
+    watchClicks: (onClick) =>
+      watchPointer({ os, axBinaryPath, trackHelperChild }, 'notch-outside-clicks', { onClick }),
     isAppShuttingDown,
     isDebugRun,
     synthInputHot: deps.synthInputHot,
@@ -74,10 +76,16 @@ export function installSurfaces(deps: SurfacesDeps) {
   const accessibility = new OwnAccessibility(application, console.log)
   island.onIslandUpdate((patch) => accessibility.follow(patch))
 
+  const overlays = createOverlayWindows({ ...windowDeps, attachRendererLogging, isAppShuttingDown })
+  const trails = createTrails({
+    overlays,
+    getCharacterWindow: (): AppWindow | null => getCharacterWindow(),
+    getStageWindow: setup.getStageWindow,
+  })
   const { createCharacterWindow, ...controls } = createCharacterWindows({
     ...windowDeps,
     settings,
-    trails: deps.overlay,
+    trails,
     guideBusy: island.isGuideActive,
     isAppShuttingDown,
   })
@@ -106,8 +114,10 @@ export function installSurfaces(deps: SurfacesDeps) {
       getCharacterWindow,
       captureBackdrop: () => captureIslandBackdrop(island.getIslandWindow(), screen, deps.captureRegionJpeg),
       pickAndReadFiles: attachments.pickAndReadFiles,
+      onNotchClose: deps.hideOverlayForNotchClose,
     })
     registerCharacterOps({ platform, settings, getCharacterWindow, controls })
+    lifecycle.onCleanUp('will-quit', 'overlay', overlays.start())
     lifecycle.onCleanUp('will-quit', 'island', island.start())
   })
   return {
@@ -115,6 +125,8 @@ export function installSurfaces(deps: SurfacesDeps) {
     ...stealth,
     ...island,
     ...controls,
+    ...trails,
+    overlays,
     attachedFiles: attachments.attachedFiles,
     clearAttachments: attachments.clearAttachments,
     openCharacter: character.open,

@@ -1,7 +1,7 @@
 import { createRoot } from 'react-dom/client'
 import { initSentryRenderer } from '../shared/analytics/error-reporting.ts'
-import { WindowPicker } from './window-picker.tsx'
+import { Overlay } from './overlay.tsx'
 
 initSentryRenderer('overlay')
 
-createRoot(document.getElementById('root')!).render(<WindowPicker overlay={window.jarnOverlay} />)
+createRoot(document.getElementById('root')!).render(<Overlay bridge={window.jarnOverlay} />)

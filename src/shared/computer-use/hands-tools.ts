@@ -26,7 +26,12 @@ const sequenceStep = z.object({
   handleId: z.string().optional().describe('The id of a node in a DOM snapshot.'),
   coordinate: z.array(z.number()).length(2).optional().describe('[x, y] in screenshot pixels.'),
   region: z.array(z.number()).length(4).optional().describe('For zoom: [x1, y1, x2, y2].'),
-  text: z.string().optional().describe('The text to type, or the key such as "return" or "cmd+s".'),
+  text: z
+    .string()
+    .optional()
+    .describe(
+      'The text to type, the key such as "return" or "cmd+s", or for scroll a text to bring into view.',
+    ),
   direction: z.enum(['up', 'down', 'left', 'right']).optional().describe('For scroll.'),
   kind: z
     .enum(['appears', 'gone'])
@@ -65,7 +70,8 @@ export const HANDS_TOOLS = {
     }),
   },
   highlight: {
-    description: 'Rings up to six things on the screen to show them to the user. It changes nothing.',
+    description:
+      'Rings something on the screen to show it to the user. Of up to six targets, each is shown when the user clicks the one before. It changes nothing.',
     input: z.object({
       targets: z.array(
         z.object({ index: z.int().optional(), text: z.string().optional(), note: z.string().optional() }),

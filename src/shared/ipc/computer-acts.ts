@@ -68,6 +68,8 @@ export interface ExecActionInput extends ObservationRef {
   text?: string
   scroll_direction?: string
   scroll_amount?: number
+  /** A scroll tries to bring this text into view before it goes by direction. */
+  scroll_to_text?: string
   /** In seconds. */
   duration?: number
 }

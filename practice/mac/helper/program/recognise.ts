@@ -43,11 +43,19 @@ function rowOf(words: Word[], origin: Rectangle, scale: number): PixelRow {
   }
 }
 
+interface RecogniseOptions {
+  crop?: Frame
+  level: keyof typeof SCALES
+  /** Returns a row for each word. The words of a line have the same id. */
+  byWord?: boolean
+  signal: AbortSignal
+}
+
 /** Reads the lines of text in a picture of the display, with Tesseract. */
 export async function recognise(
   image: Sharp,
   displayBounds: Rectangle,
-  { crop, level, signal }: { crop?: Frame; level: keyof typeof SCALES; signal: AbortSignal },
+  { crop, level, byWord, signal }: RecogniseOptions,
 ): Promise<PixelRowsReply> {
   const started = Date.now()
   const scale = SCALES[level]
@@ -66,7 +74,8 @@ export async function recognise(
   const reading = promisify(execFile)('tesseract', ['stdin', 'stdout', '--psm', '11', 'tsv'], { env, signal })
   reading.child.stdin?.on('error', () => {}).end(png)
   const lines = Map.groupBy(wordsOf((await reading).stdout), ({ line }) => line)
-  const rows = [...lines.values()].map((words) => rowOf(words, area, scale))
+  const groups = [...lines.values()].flatMap((words) => (byWord ? words.map((word) => [word]) : [words]))
+  const rows = groups.map((words) => rowOf(words, area, scale))
   const ms = Date.now() - started
   return {
     rows: rows.filter(({ confidence = 0 }) => confidence >= MIN_CONFIDENCE),

@@ -4,7 +4,11 @@ const UNSEEN_CLICK_RADIUS_DIP = 8
 const UNSEEN_CLICK_WINDOW_MS = 60_000
 const USER_PAUSE_MAX_MS = 6000
 const USER_PAUSE_POLL_MS = 100
+const BORROW_IDLE_MS = 30_000
+const LATE_REACTION_MS = 300
+const LATE_REACTION_POLL_MS = 100
 
+export const CURSOR_BORROW_LINE = 'I need your cursor for a moment.'
 export const USER_ACTIVE_ERROR =
   'user-active: the user is using the mouse or keyboard, so their cursor was not taken and nothing was done. Wait, then try again.'
 
@@ -54,4 +58,33 @@ export async function restoreRealCursor(
       '[jarn-pointer] the user moved the mouse during the borrow; the cursor stays where they put it',
     )
   else await deps.moveCursor(origin)
+}
+
+/** Groups uses of the real cursor that follow each other closely, so that the user is told once. */
+export class CursorBorrow {
+  #lastAt = Number.NEGATIVE_INFINITY
+
+  /** Returns true when this use opens an episode. */
+  use(now = Date.now()): boolean {
+    const opens = now - this.#lastAt > BORROW_IDLE_MS
+    this.#lastAt = now
+    return opens
+  }
+
+  release(): void {
+    this.#lastAt = Number.NEGATIVE_INFINITY
+  }
+}
+
+/** Resolves whether the snapshot changes from `before` within a moment. Null stands for an unreadable one. */
+export async function reactedLate(
+  before: string | null,
+  deps: { snapshot(): Promise<string | null>; sleep(ms: number): Promise<unknown> },
+): Promise<boolean> {
+  for (let waited = 0; before !== null; waited += LATE_REACTION_POLL_MS) {
+    if (((await deps.snapshot()) ?? before) !== before) return true
+    if (waited >= LATE_REACTION_MS) break
+    await deps.sleep(LATE_REACTION_POLL_MS)
+  }
+  return false
 }

@@ -1,14 +1,11 @@
-import type { Point, Rectangle } from '../../../platform/screen.ts'
+import { centreOf } from '../../../shared/desktop/frame.ts'
 import type { Frame } from '../../../shared/ipc/windows.ts'
+
+export { centreOf, frameOf, sameFrame } from '../../../shared/desktop/frame.ts'
 
 const SIDES = ['x', 'y', 'w', 'h'] as const
 
-export const frameOf = ({ x, y, width: w, height: h }: Rectangle): Frame => ({ x, y, w, h })
-
 export const sidesOf = (frame: Partial<Frame>): (number | undefined)[] => SIDES.map((side) => frame[side])
-
-export const sameFrame = (one: Frame, other: Frame): boolean =>
-  SIDES.every((side) => one[side] === other[side])
 
 /** Whether the frame is valid for a window. */
 export const isFrame = (frame: Partial<Frame>): frame is Frame =>
@@ -19,8 +16,6 @@ export function overlapArea(one: Frame, other: Frame): number {
   const h = Math.min(one.y + one.h, other.y + other.h) - Math.max(one.y, other.y)
   return Math.max(0, w) * Math.max(0, h)
 }
-
-export const centreOf = ({ x, y, w, h }: Frame): Point => ({ x: x + w / 2, y: y + h / 2 })
 
 function centreDistance(one: Frame, other: Frame): number {
   const [a, b] = [centreOf(one), centreOf(other)]

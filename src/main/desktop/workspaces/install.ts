@@ -8,7 +8,6 @@ import type { Helper } from '../helper/install.ts'
 import type { Windows } from '../windows/install.ts'
 import type { CaptureDeps } from './capture.ts'
 import { createCurrentDisplays } from './current-displays.ts'
-import type { WindowPickerDeps } from './picker/window-picker.ts'
 import { createWindowPicker, type WindowPicker } from './picker/window-picker.ts'
 import { installWorkspaceReconnectOffer } from './reconnect-offer.ts'
 import { createWorkspaces, type Workspaces } from './workspaces.ts'
@@ -22,7 +21,6 @@ interface WorkspacesDeps {
   helper: Helper
   windows: Windows
   apps: Apps
-  overlay: Pick<WindowPickerDeps, 'ensureOverlayWindow' | 'createPickOverlayWindow' | 'destroyExtraOverlay'>
   terminals: Pick<CaptureDeps, 'getActiveWorkContext'>
   tasks: { isDeskDisplayId(id: number): boolean }
 }
@@ -31,7 +29,7 @@ export type WorkspaceServices = Workspaces & WindowPicker
 
 /** Saved sets of applications, tabs and window positions. */
 export function installWorkspaces(deps: WorkspacesDeps): WorkspaceServices {
-  const { platform, lifecycle, storage, surfaces, helper, windows, apps, terminals, overlay, tasks } = deps
+  const { platform, lifecycle, storage, surfaces, helper, windows, apps, terminals, tasks } = deps
   const { messages, os, screen } = platform
   const currentDisplayIdentities = createCurrentDisplays(screen, windows)
   const workspaces = createWorkspaces({
@@ -54,9 +52,10 @@ export function installWorkspaces(deps: WorkspacesDeps): WorkspaceServices {
     currentDisplayIdentities,
     listWindows: windows.listWindows,
     isJarnApp: apps.isJarnApp,
-    ensureOverlayWindow: overlay.ensureOverlayWindow,
-    createPickOverlayWindow: overlay.createPickOverlayWindow,
-    destroyExtraOverlay: overlay.destroyExtraOverlay,
+    ensureOverlayWindow: surfaces.overlays.ensureOverlayWindow,
+    createPickOverlayWindow: surfaces.overlays.createPickOverlayWindow,
+    waitForSurface: surfaces.overlays.waitForSurface,
+    destroyExtraOverlay: (window) => window.destroy(),
   })
 
   lifecycle.onStart('workspaces', () => {

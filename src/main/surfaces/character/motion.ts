@@ -19,10 +19,10 @@ import {
 } from './geometry.ts'
 import { createSwirlDetector } from './swirl.ts'
 
-export interface CharacterTrails {
+interface CharacterTrails {
   sendFlightTrailPoint(center: Point): void
-  sendSwirlTrail(points: Point[]): void
-  clearSwirlTrail(): void
+  /** An empty list removes the trail. */
+  showPointingTrail(points: Point[]): void
 }
 
 export interface MotionDeps {
@@ -75,8 +75,8 @@ export function createCharacterMotion(window: AppWindow, deps: MotionDeps) {
 
   function watchForSwirl(pointer: Point): void {
     const reading = deps.guideBusy() ? { kind: 'none' as const } : detectSwirl(pointer, Date.now())
-    if (reading.kind === 'forming') deps.trails.sendSwirlTrail(reading.points)
-    else if (swirlTrailShown) deps.trails.clearSwirlTrail()
+    if (reading.kind === 'forming') deps.trails.showPointingTrail(reading.points)
+    else if (swirlTrailShown) deps.trails.showPointingTrail([])
     swirlTrailShown = reading.kind === 'forming'
     if (reading.kind !== 'swirl') return
     const { turns, width, height, samples } = reading

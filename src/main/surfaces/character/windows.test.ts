@@ -17,7 +17,7 @@ function openCharacter(stored: Record<string, unknown> = {}) {
   const desktop = fakeDesktop()
   const { platform } = desktop
   const world = { guideBusy: false }
-  const trails = { sendFlightTrailPoint: vi.fn(), sendSwirlTrail: vi.fn(), clearSwirlTrail: vi.fn() }
+  const trails = { sendFlightTrailPoint: vi.fn(), showPointingTrail: vi.fn() }
   const settings = createKeyValueStores(tempFolder()).open('jarn-desktop')
   for (const [key, value] of Object.entries(stored)) settings.set(key, value)
   const controls = createCharacterWindows({
@@ -147,7 +147,7 @@ it('returns the keyboard when the field closes, and ignores a second swirl right
   jarn.onSwirl(onSwirl)
   window.showInactive()
   circle(50, 2)
-  expect(trails.clearSwirlTrail).toHaveBeenCalledOnce()
+  expect(trails.showPointingTrail).toHaveBeenLastCalledWith([])
   jarn.exitTextInput()
   circle(50, 2)
   expect(onSwirl).toHaveBeenCalledOnce()

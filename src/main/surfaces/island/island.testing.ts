@@ -64,6 +64,7 @@ export function islandForTests(displays?: Display[]) {
     onContent() {},
   })
   registerIslandOps({
+    onNotchClose() {},
     messages: platform.messages,
     island,
     getCharacterWindow: () => character.window,

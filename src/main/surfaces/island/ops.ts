@@ -15,6 +15,7 @@ interface IslandOpsDeps {
   getCharacterWindow(): AppWindow | null
   captureBackdrop(): Promise<IslandBackdrop | null>
   pickAndReadFiles(): Promise<PickedAttachment[]>
+  onNotchClose(cancelledRun: boolean): void
 }
 
 const numberOrNone = (value: unknown) => (typeof value === 'number' ? value : undefined)
@@ -40,12 +41,12 @@ export function registerIslandOps(deps: IslandOpsDeps): void {
       return handler(...args)
     }
 
-  function handOver(event: 'guide:ask' | 'guide:answer', text: unknown): { ok: boolean } {
+  function handOver(event: 'guide:ask' | 'guide:answer' | 'guide:voiceEnd', text: unknown): { ok: boolean } {
     const character = getCharacterWindow()
     const listens = character?.page.id === guidePageId && frameAlive(character.page)
     if (typeof text !== 'string' || !text.trim() || !listens) return { ok: false }
     // Keys that Jarn presses for this ask must reach the user's app.
-    if (event === 'guide:ask') island.nudgeFocus(false)
+    if (event !== 'guide:answer') island.nudgeFocus(false)
     emitDomainEvent(character, IPC_DOMAIN.island, event, text)
     return { ok: true }
   }
@@ -83,6 +84,10 @@ export function registerIslandOps(deps: IslandOpsDeps): void {
     guarded((text) => handOver('guide:answer', text)),
   )
   ipc.handle(
+    'jarn:island:endVoice',
+    guarded((text) => handOver('guide:voiceEnd', text)),
+  )
+  ipc.handle(
     'jarn:island:endRealtime',
     guarded(() => emitDomainEvent(getCharacterWindow(), IPC_DOMAIN.voice, 'realtime:end')),
   )
@@ -91,6 +96,7 @@ export function registerIslandOps(deps: IslandOpsDeps): void {
     guarded((options) => {
       const userInitiated = isPlainObject(options) && options.userInitiated === true
       emitDomainEvent(getCharacterWindow(), IPC_DOMAIN.island, 'notch:close', { userInitiated })
+      deps.onNotchClose(island.isGuideActive())
       island.cancelIslandTask()
     }),
   )

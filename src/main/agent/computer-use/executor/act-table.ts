@@ -71,6 +71,7 @@ export function createActTable(desktop: Desktop, checks: Checks) {
         .catch(() => ({ ok: false, drawn: [], missed: [{ reason: 'highlight-failed' }], queued: [] })),
     hitTest: checks.freshHit,
     getLastElements: run.memory.lastElements,
+    screenshotFrame: () => run.memory.current()?.capture?.displayBounds ?? null,
     zoom: executor.zoom,
     inputRefusal,
     async noteInput(action, text) {

@@ -1,4 +1,4 @@
-import type { Point } from '../../../../platform/screen.ts'
+import type { Point, Rectangle } from '../../../../platform/screen.ts'
 import type { GuideElement } from '../../../../shared/desktop/guide-element.ts'
 import type {
   ActivationRequest,
@@ -10,17 +10,11 @@ import type {
   MenuPressRequest,
   TaskFocusPinRequest,
 } from '../../../../shared/ipc/computer-acts.ts'
+import type { HighlightResult } from '../../../../shared/ipc/overlay.ts'
 import type { PointHit } from '../../../desktop/perception/elements/point-hit.ts'
 import type { LoopGateInput } from '../../../safety/gate/act-request.ts'
 import type { GateDecision } from '../../../safety/gate/rules/request.ts'
 import type { ToolsetCallResult } from '../toolset/computer-toolset.ts'
-
-export interface HighlightResult {
-  ok: boolean
-  drawn: unknown[]
-  missed: { reason: string }[]
-  queued: unknown[]
-}
 
 /** How code in the main process observes the desktop and acts on it. Refusals are results, not exceptions. */
 export interface ComputerAct {
@@ -39,6 +33,8 @@ export interface ComputerAct {
   overlayHighlight(targets: readonly object[]): Promise<HighlightResult>
   hitTest(point: Point): Promise<PointHit | null>
   getLastElements(): readonly GuideElement[]
+  /** The bounds of the display in the last screenshot. */
+  screenshotFrame(): Rectangle | null
   /** `region` is in the pixels of the last screenshot. */
   zoom(region: readonly number[]): Promise<ExecActionResult>
 

@@ -1,5 +1,6 @@
 import type { Platform } from '../../../../platform/platform.ts'
 import type { Point } from '../../../../platform/screen.ts'
+import type { HighlightResult } from '../../../../shared/ipc/overlay.ts'
 import type { Accessibility } from '../../../desktop/accessibility/install.ts'
 import type { Apps } from '../../../desktop/apps/install.ts'
 import type { Guards } from '../../../desktop/guards/install.ts'
@@ -10,7 +11,7 @@ import type { Perception } from '../../../desktop/perception/install.ts'
 import type { Windows } from '../../../desktop/windows/install.ts'
 import type { ActGateDeps } from '../../../safety/gate/acts/act-gate.ts'
 import type { ChangeEvidence } from '../../../safety/gate/acts/stale-void.ts'
-import type { HighlightResult } from './computer-act.ts'
+import type { ForegroundPointer } from '../../../surfaces/overlay/agent-pointer/foreground-pointer.ts'
 
 /** The system's feed of screen changes. */
 export interface ChangeFeed extends ChangeEvidence {
@@ -36,12 +37,15 @@ export interface Desktop {
     surfacePermissionCard(options: { relaunch: boolean; reason: string }): unknown
   }
   overlay: {
-    /** Moves the drawn pointer to where an action lands. */
-    pointAgentCursor(point: Point): void
+    pointer: ForegroundPointer
+    /** Takes a highlight off the screen until its target is found again. */
+    hlVeil(why: string): void
     /** Moves the character beside the point for a moment. */
     showActionCompanion(point: Point): void
     highlightTargets(targets: readonly object[]): Promise<HighlightResult>
   }
+  /** Says a line to the user during the running step. */
+  say(line: string): void
   setup: { isOnboardingOpen(): boolean }
   changeFeed(): ChangeFeed | null
   /** The coding agents' sessions that are running. */

@@ -134,6 +134,7 @@ export function fakeDesktop(system: SystemName = 'darwin') {
       pidClickAt: (point: Point) => send(`pidclick ${at(point)}`),
       clickAtWithMods: (point: Point) => send(`click ${at(point)}`),
       moveMouseTo: (point: Point) => send(`move ${at(point)}`),
+      glideMouseTo: vi.fn(async () => ({ ok: true })),
       mouseDownAt: (point: Point) => send(`down ${at(point)}`),
     },
     accessibility: {
@@ -163,7 +164,8 @@ export function fakeDesktop(system: SystemName = 'darwin') {
         }),
       },
     },
-    overlay: { pointAgentCursor() {} },
+    overlay: { pointer: { point() {}, pointAx() {}, pointFocused() {}, lastPoint: () => null }, hlVeil() {} },
+    say: vi.fn(),
     changeFeed: () => null,
     loopGate: () => loopGate,
   } as unknown as Desktop

@@ -75,7 +75,7 @@ export interface MainHandsDeps {
   toolsetSignal(request: { kind: 'abort' }): unknown
   overlayHighlight(
     targets: HighlightTarget[],
-  ): Promise<{ ok: boolean; drawn: readonly unknown[]; missed: readonly unknown[] }>
+  ): Promise<{ ok: boolean; drawn: readonly unknown[]; queued: readonly unknown[] }>
   pressMenu(request: ObservationRef & { app: string; path: string[] }): Promise<ActOutcome>
   activateApp(request: ObservationRef & { name: string }): Promise<ActOutcome>
   /** Lets the held control pass once. */

@@ -103,7 +103,8 @@ async function dialogFile(run: Run, input: JsonObject): Promise<ToolResult> {
 async function highlight(run: Run, input: JsonObject): Promise<ToolResult> {
   const targets = normalizeHighlightTargets(input.targets, run.shown?.frame)
   const reply = await run.attempt(() => run.deps.overlayHighlight(targets), undefined)
-  const content = `Highlighted ${reply?.drawn.length ?? 0} of ${targets.length}.`
+  const later = reply?.queued.length ? ` ${reply.queued.length} more will follow as the user clicks.` : ''
+  const content = `Highlighted ${reply?.drawn.length ?? 0} of ${targets.length}.${later}`
   return reply?.ok ? { content } : failed(content)
 }
 

@@ -7,6 +7,7 @@ import type { DesktopWindow } from '../../../../shared/ipc/windows.ts'
 import type { PickOffer } from '../../../../shared/ipc/workspaces.ts'
 import type { AppKey } from '../../../../shared/workspaces/workspaces.ts'
 import { fakeDesktop, laptop } from '../../../surfaces/desktop.testing.ts'
+import { createPageReadiness } from '../../../surfaces/overlay/page-readiness.ts'
 import { osDisplayIdentity } from '../../windows/display-identity.ts'
 import { createWindowPicker, PICK_TTL_MS, type WindowPickerDeps } from './window-picker.ts'
 
@@ -29,11 +30,15 @@ function pickerForTests(windows: DesktopWindow[], displays = [laptop], more: Par
     hidden?: boolean
   })[] = []
   const crashes: (() => void)[] = []
+  const readiness = createPageReadiness()
+  readiness.listenForReadyPages(platform.messages)
 
   function createOverlay({ width, height, x, y }: typeof laptop.bounds, isReady = true) {
     const created = platform.windows.create({ x, y, width, height, show: false, page: { bootArguments: [] } })
     const events = createEvents<PageEvents>()
     Object.assign(created.page, { address: () => 'file:///app/overlay.html', on: events.on })
+    readiness.queueSendsUntilReady(created.page)
+    events.emit('loaded')
     crashes.push(() => events.emit('process-gone', { reason: 'crashed', exitCode: 1 }))
     const page: (typeof pages)[number] = createJarnOverlay(desktop.windows.at(-1)!.client)
     page.onWorkspacePick((offer) => Object.assign(page, { offer, hidden: false }))
@@ -59,6 +64,7 @@ function pickerForTests(windows: DesktopWindow[], displays = [laptop], more: Par
       return guide
     },
     createPickOverlayWindow: (bounds) => createOverlay(bounds),
+    waitForSurface: readiness.waitForSurface,
     destroyExtraOverlay: (overlay) => overlay.destroy(),
     isJarnApp: (name) => name === 'Jarn',
     ...more,

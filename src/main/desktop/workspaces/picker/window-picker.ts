@@ -15,7 +15,6 @@ import type { AppKey, WorkspacePickResult } from '../../../../shared/workspaces/
 import { registerDomainOn } from '../../../ipc/domain-channels.ts'
 import { emitDomainEvent } from '../../../ipc/domain-events.ts'
 import { createJunkTest } from '../select-apps.ts'
-import { createPageReadiness } from './page-readiness.ts'
 import { applyPickToggle, chosenApps } from './pick-selection.ts'
 import {
   createPickSurfaces,
@@ -27,7 +26,7 @@ import {
 /** The picker closes after this time. */
 export const PICK_TTL_MS = 90_000
 
-export interface WindowPickerDeps extends Omit<PickSurfacesDeps, 'waitForSurface' | 'isJunkApp'> {
+export interface WindowPickerDeps extends Omit<PickSurfacesDeps, 'isJunkApp'> {
   os: Pick<OperatingSystem, 'name'>
   messages: MessageEndpoint
   listWindows(options: { fresh: true }): Promise<WindowList>
@@ -63,8 +62,7 @@ export function createWindowPicker(deps: WindowPickerDeps) {
   const { os, messages, screen, listWindows, ensureOverlayWindow, destroyExtraOverlay, isJarnApp } = deps
   let current: Run | null = null
 
-  const waitForSurface = createPageReadiness(messages)
-  const buildSurfaces = createPickSurfaces({ ...deps, isJunkApp: createJunkTest(isJarnApp), waitForSurface })
+  const buildSurfaces = createPickSurfaces({ ...deps, isJunkApp: createJunkTest(isJarnApp) })
 
   const targetsOf = ({ surfaces }: Run) => surfaces.flatMap(({ targets }) => targets)
 
@@ -156,7 +154,7 @@ export function createWindowPicker(deps: WindowPickerDeps) {
   async function offer(run: Run, overlay: AppWindow): Promise<boolean> {
     const { windows } = await listWindows({ fresh: true })
     if (windows.length === 0) return false
-    const isReady = await waitForSurface(overlay.page, EXTRA_OVERLAY_LOAD_MS)
+    const isReady = await deps.waitForSurface(overlay.page, EXTRA_OVERLAY_LOAD_MS)
     if (current !== run) return false
     if (!isReady) throw new Error(`The overlay did not come up in ${EXTRA_OVERLAY_LOAD_MS} ms`)
     if (!overlay.isVisible()) overlay.showInactive()

@@ -73,6 +73,7 @@ export function createAxAction(desktop: Desktop, checks: Checks, { bracket, aimi
 
   async function focusField(act: Act, point: Point, target: PointInspection): Promise<ExecActionResult> {
     const row = target.cached!
+    desktop.overlay.pointer.pointAx('focus', point, row.bbox)
     const focused = await act.send({ action: 'focus' }, async () => {
       const { result } = await accessibility.runAxSemanticDaemon(point, 'focus')
       return { ok: result.ok === true }

@@ -29,7 +29,7 @@ export interface Act {
 export type Bracket = ReturnType<typeof createBracket>
 
 /** Returns the wrapper that checks system dialogs, the observed window and the task's app around an action. */
-export function createBracket({ input }: Desktop, checks: Checks) {
+export function createBracket({ input, overlay }: Desktop, checks: Checks) {
   const { run, focus, taskFocus, dialogs } = checks
 
   /** The action has run, so its result stays. The guard learns where it left the focus. */
@@ -64,6 +64,7 @@ export function createBracket({ input }: Desktop, checks: Checks) {
         if (isOver()) return ABORTED
         if (!hasSent) trace.verdict(null)
         hasSent = true
+        overlay.hlVeil(sent.action)
         run.lastActionAt = Date.now()
         const reply = await work()
         checks.noteInput(sent.action, sent.text ?? '', front, sent.clickPoint)

@@ -1,11 +1,11 @@
 import type { Point } from '../../../../../platform/screen.ts'
 import type { ExecActionInput, ExecActionResult } from '../../../../../shared/ipc/computer-acts.ts'
+import { trimmedText } from '../../../../../shared/util/cut-text.ts'
 import { numberOr, textOr } from '../../../../../shared/util/json.ts'
 import { isCredentialApp } from '../../../../desktop/apps/app-classes.ts'
 import { routeDragAcrossDisplays } from '../../../../desktop/input/drag-path.ts'
 import type { ClickKind } from '../../../../desktop/input/pointer.ts'
 import { sameBounds } from '../../../../desktop/perception/geometry.ts'
-import { centreOf } from '../../../../desktop/windows/frame.ts'
 import type { Checks } from '../checks.ts'
 import type { Desktop } from '../deps.ts'
 import { type Aiming, NO_CAPTURE } from './aim.ts'
@@ -44,8 +44,9 @@ export function createExecAction(
   checks: Checks,
   { bracket, aiming, routes, keys }: Actions,
 ) {
-  const { platform, input, accessibility, perception } = desktop
+  const { platform, input, perception } = desktop
   const { run, staleGate } = checks
+  const { cursor } = routes
 
   async function click(act: Act, action: string, kind: ClickKind, point: Point, modifiers: string) {
     const target = await aiming.beforePress(point)
@@ -61,7 +62,7 @@ export function createExecAction(
   }
 
   async function drag(act: Act, from: Point, to: Point): Promise<ExecActionResult> {
-    const target = (await routes.cursorRefusal(act)) ?? (await aiming.beforePress(from))
+    const target = (await cursor.cursorRefusal(act)) ?? (await aiming.beforePress(from))
     if ('ok' in target) return target
     const straight = Array.from({ length: DRAG_STEPS + 1 }, (_, step) => ({
       x: from.x + ((to.x - from.x) * step) / DRAG_STEPS,
@@ -75,30 +76,33 @@ export function createExecAction(
       !target.textBox &&
       run.memory.computerElementAt(to) === target.cached &&
       /button|link|menu/i.test(target.tag)
-    const held = isClick && (await aiming.pressHold(target))
-    const work = () => routes.withRealCursor(() => input.dragTo(from, to, path))
-    return held || act.send({ action: 'left_click_drag' }, work)
+    return cursor.withRealCursor(act, { point: from, reason: 'drag' }, async () => {
+      const held = isClick && (await aiming.pressHold(target))
+      return held || act.send({ action: 'left_click_drag' }, () => input.dragTo(from, to, path))
+    })
   }
 
   async function mouseDown(act: Act, point: Point): Promise<ExecActionResult> {
-    const target = (await routes.cursorRefusal(act)) ?? (await aiming.beforePress(point))
+    const target = (await cursor.cursorRefusal(act)) ?? (await aiming.beforePress(point))
     if ('ok' in target) return target
-    return (
+    const press = async () =>
       (await aiming.pressHold(target)) ??
       act.send({ action: 'left_mouse_down' }, () => input.mouseDownAt(point))
-    )
+    return cursor.withRealCursor(act, { point, reason: 'mouse down', stays: true }, press)
   }
 
   async function scroll(act: Act, request: ExecActionInput): Promise<ExecActionResult> {
     const direction = SCROLL_DIRECTIONS.find((each) => each === request.scroll_direction)
     if (!direction) return { ok: false, error: 'bad-direction' }
-    const window = request.coordinate ? null : await accessibility.frontWindowRect()
-    const point = request.coordinate ? aiming.toDesktop(request.coordinate) : window && centreOf(window)
+    const point = request.coordinate
+      ? aiming.toDesktop(request.coordinate)
+      : await routes.scroll.scrollTarget()
     if (!point) return { ok: false, error: 'no-window' }
     if ('ok' in point) return point
     const shift = request.coordinate && (await aiming.layoutRefusal(point))
     const amount = numberOr(request.scroll_amount, SCROLL_AMOUNT)
-    return shift || routes.scroll(act, point, direction, amount, request.text ?? '')
+    const [modifiers, toText] = [trimmedText(request.text), trimmedText(request.scroll_to_text, 200)]
+    return shift || routes.scroll.routeForegroundScroll(act, { point, direction, amount, modifiers, toText })
   }
 
   async function perform(act: Act, request: ExecActionInput): Promise<ExecActionResult> {
@@ -120,7 +124,8 @@ export function createExecAction(
       return 'ok' in from ? from : drag(act, from, point)
     }
     staleGate.noteMenuOrHover(point)
-    return (await routes.cursorRefusal(act)) ?? act.send({ action }, () => input.moveMouseTo(point))
+    const move = () => act.send({ action }, () => input.moveMouseTo(point))
+    return cursor.withRealCursor(act, { point, reason: 'hover', stays: true }, move)
   }
 
   async function zoom(region: readonly number[] = []): Promise<ExecActionResult> {

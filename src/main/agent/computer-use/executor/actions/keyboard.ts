@@ -38,11 +38,16 @@ function piecesOf(text: string): string[] {
 
 export type KeyboardActions = ReturnType<typeof createKeyboardActions>
 
-export function createKeyboardActions({ platform, input }: Desktop, checks: Checks, rungs: WindowsRungs) {
+export function createKeyboardActions(
+  { platform, input, overlay }: Desktop,
+  checks: Checks,
+  rungs: WindowsRungs,
+) {
   const { keyboard } = checks
 
   const pressKey = (act: Act, text: string) =>
     act.send({ action: 'key', text }, async () => {
+      overlay.pointer.pointFocused('key')
       rungs.winRememberPressPoint(undefined)
       return rungs.keyResult(text, await input.pressKeyComboOpen(text))
     })
@@ -97,6 +102,7 @@ export function createKeyboardActions({ platform, input }: Desktop, checks: Chec
       const returnHold = submit && !movesFocus && (await judgeReturn())
       if (returnHold) return returnHold
 
+      overlay.pointer.pointFocused('type')
       const inserted = text ? await insert(act, text, checked.keyDelayMs) : DONE
       if (!inserted.ok || !submit) return inserted
       const refusal = (await act.recheck()) ?? (movesFocus ? await judgeReturn() : null)

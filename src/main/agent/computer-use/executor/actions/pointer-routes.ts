@@ -3,19 +3,18 @@ import type { ExecActionResult } from '../../../../../shared/ipc/computer-acts.t
 import { canonicalBrowserApp } from '../../../../desktop/focus/browsers.ts'
 import { place } from '../../../../desktop/helper/ax-operations.ts'
 import { axGateNote, axRowFlags } from '../../../../desktop/input/act-gate.ts'
-import type { ClickKind, ScrollDirection } from '../../../../desktop/input/pointer.ts'
+import type { ClickKind } from '../../../../desktop/input/pointer.ts'
 import type { AxRunReply } from '../../../../desktop/input/run-reply.ts'
-import {
-  restoreRealCursor,
-  UnseenClicks,
-  USER_ACTIVE_ERROR,
-  waitForUserQuiet,
-} from '../../../../desktop/pointer/real-cursor.ts'
+import { reactedLate, UnseenClicks } from '../../../../desktop/pointer/real-cursor.ts'
+import { sidesOf } from '../../../../desktop/windows/frame.ts'
 import type { PointInspection } from '../../../../safety/gate/acts/inspect-point.ts'
 import type { Checks } from '../checks.ts'
 import type { Desktop } from '../deps.ts'
 import { TARGET_MOVED } from './aim.ts'
 import type { Act } from './bracket.ts'
+import { createCursorBorrows } from './cursor-borrow.ts'
+import { createScrollRoutes } from './scroll/routes.ts'
+import { createTerminalClick } from './terminal-click.ts'
 import { mayHaveArrived, type WindowsRungs } from './windows-rungs.ts'
 
 const PRESSABLE_RE =
@@ -43,33 +42,32 @@ const resultOf = (route: Route, { ok, error, method, evidence }: AxRunReply): Ex
 export type PointerRoutes = ReturnType<typeof createPointerRoutes>
 
 /** Delivers clicks and scrolls by the route that disturbs the user least. The real cursor comes last. */
-export function createPointerRoutes(desktop: Desktop, { run, staleGate }: Checks, rungs: WindowsRungs) {
-  const { platform, input, overlay } = desktop
+export function createPointerRoutes(desktop: Desktop, checks: Checks, rungs: WindowsRungs) {
+  const { platform, input, overlay, accessibility, apps } = desktop
+  const { run, staleGate } = checks
+  const cursor = createCursorBorrows(desktop, checks)
+  const routeTerminalClick = createTerminalClick(desktop)
   const { deliveryTable } = input
   const unseen = new UnseenClicks()
   const isMac = () => platform.os.name === 'darwin'
   const appKey = ({ front }: Act) => front.bundle || front.name
 
-  /** Null when the cursor may be taken. The user may have changed the front while this waited. */
-  async function cursorRefusal(act: Act): Promise<ExecActionResult | null> {
-    if (!run.userActive()) return null
-    const isQuiet = await waitForUserQuiet({
-      userActive: run.userActive,
-      sleep: input.sleep,
-      signal: act.signal,
-    })
-    return isQuiet ? act.recheck() : { ok: false, error: USER_ACTIVE_ERROR, route: 'cursor' }
+  /** Names what a click can change outside the window's elements: the front app, its window's frame and its page. */
+  async function snapshot(): Promise<string | null> {
+    const { name, bundle } = await run.readFront()
+    if (!name) return null
+    const [window, url] = await Promise.all([
+      accessibility.frontWindowRect().catch(() => null),
+      canonicalBrowserApp(name) ? apps.frontmostBrowserUrl(name, { fresh: true }).catch(() => '') : '',
+    ])
+    return [bundle || name, window ? sidesOf(window).join() : '-', url].join('|')
   }
 
-  async function withRealCursor(work: () => Promise<AxRunReply>): Promise<ExecActionResult> {
-    const origin = platform.screen.pointer()
-    const reply = await work()
-    if (reply.ok)
-      await restoreRealCursor(origin, { userActive: run.userActive, moveCursor: input.moveMouseTo })
-    return resultOf('cursor', reply)
-  }
-
-  function routesFor(act: Act, { point, kind, modifiers, target, byRow }: Click): Route[] {
+  function routesFor(
+    act: Act,
+    { point, kind, modifiers, target, byRow }: Click,
+    pressFirst: boolean,
+  ): Route[] {
     const canPress = kind === 'left' && !modifiers && PRESSABLE_RE.test(target.tag)
     const press: Route[] = canPress ? ['ax'] : []
     if (!isMac()) return [...press, 'cursor']
@@ -78,15 +76,15 @@ export function createPointerRoutes(desktop: Desktop, { run, staleGate }: Checks
     const isElsewhere = !target.hit?.pid || (!!owner && target.hit.pid !== owner.pid)
     if (unseen.repeats(point) || (isElsewhere && !byRow)) return ['cursor']
     const first = deliveryTable.routeFor(appKey(act), canonicalBrowserApp(act.front.name) !== '')
-    if (first === 'cursor') return ['cursor']
-    return first === 'ax' || byRow ? [...press, 'pid', 'cursor'] : ['pid', ...press, 'cursor']
+    if (first === 'cursor') return pressFirst ? [...press, 'cursor'] : ['cursor']
+    return first === 'ax' || byRow || pressFirst ? [...press, 'pid', 'cursor'] : ['pid', ...press, 'cursor']
   }
 
   async function deliver(act: Act, route: Route, click: Click): Promise<ExecActionResult> {
     const { point, kind, modifiers, target, byRow } = click
     if (route === 'cursor') {
       unseen.clear()
-      const result = await withRealCursor(() => input.clickAtWithMods(point, kind, modifiers))
+      const result = resultOf(route, await input.clickAtWithMods(point, kind, modifiers))
       deliveryTable.note(appKey(act), { route, ok: result.ok })
       return result
     }
@@ -99,52 +97,49 @@ export function createPointerRoutes(desktop: Desktop, { run, staleGate }: Checks
       if (reply.ok || !isFinal(reply)) deliveryTable.note(appKey(act), { route, ok: reply.ok })
       return resultOf(route, reply)
     }
-    const reply = await input.pidClickAt(point, kind, modifiers)
-    if (reply.ok && !reply.changed) unseen.note(point)
     // A click into a field or on a text may change nothing that can be seen.
-    if (!reply.ok || reply.changed || PRESSABLE_RE.test(target.tag))
-      deliveryTable.note(appKey(act), { route, ok: reply.ok, seen: reply.changed })
+    const expectsChange = PRESSABLE_RE.test(target.tag)
+    const [before, reply] = await Promise.all([
+      expectsChange ? snapshot() : null,
+      input.pidClickAt(point, kind, modifiers),
+    ])
+    const seen = reply.changed || (reply.ok && (await reactedLate(before, { snapshot, sleep: input.sleep })))
+    if (reply.ok && !seen) unseen.note(point)
+    if (!reply.ok || seen || expectsChange) deliveryTable.note(appKey(act), { route, ok: reply.ok, seen })
     return resultOf(route, reply)
   }
 
   return {
-    cursorRefusal,
-    withRealCursor,
+    cursor,
+    scroll: createScrollRoutes(desktop, cursor),
 
     /** `judge` runs once, after every wait and right before the first route. */
     async click(act: Act, action: string, click: Click, judge: () => Promise<ExecActionResult | null>) {
-      const { point, kind, target } = click
-      const routes = routesFor(act, click)
+      const { point, kind, modifiers, target } = click
+      const inTerminal =
+        kind === 'left' && !modifiers ? await routeTerminalClick(act, point, target.hit) : null
+      if (inTerminal && inTerminal !== 'press') return inTerminal
+      const routes = routesFor(act, click, inTerminal === 'press')
       let result: ExecActionResult = { ok: false, error: 'click-failed' }
       for (const route of routes) {
-        const refusal =
-          (route === 'cursor' ? await cursorRefusal(act) : null) ??
-          (route === routes[0] ? await judge() : null)
+        let refusal: ExecActionResult | null = null
+        const attempt = async () => {
+          refusal = route === routes[0] ? await judge() : null
+          if (refusal) return refusal
+          overlay.pointer.point(point, click.byRow ? target.cached?.bbox : undefined)
+          return act.send({ action, clickPoint: point }, () => deliver(act, route, click))
+        }
+        result = await (route === 'cursor'
+          ? cursor.withRealCursor(act, { point, reason: 'click' }, attempt)
+          : attempt())
         if (refusal) return refusal
-        overlay.pointAgentCursor(point)
-        result = await act.send({ action, clickPoint: point }, () => deliver(act, route, click))
+        if (result.ok && route !== 'cursor') cursor.release()
         if (result.ok || isFinal(result)) break
       }
       rungs.winRememberPressPoint(result.ok && target.textBox ? point : undefined)
       if (kind === 'right' || /menu|popup/i.test(target.tag))
         staleGate.noteMenuOrHover(point, target.hit?.pid)
       return result
-    },
-
-    async scroll(act: Act, point: Point, direction: ScrollDirection, amount: number, modifiers: string) {
-      overlay.pointAgentCursor(point)
-      const send = (work: () => Promise<ExecActionResult & AxRunReply>) =>
-        act.send({ action: 'scroll' }, work)
-      if (isMac()) {
-        const reply: AxRunReply = await send(() => input.pidScrollAt(point, direction, amount, modifiers))
-        const isUnmoved = reply.verifiable && !reply.changed && !reply.atEdge
-        if (reply.ok ? !isUnmoved : mayHaveArrived(reply)) {
-          deliveryTable.noteScroll(appKey(act), 'pid')
-          return { ...resultOf('pid', reply), ...(reply.atEdge && { evidence: 'the view is at its end' }) }
-        }
-      }
-      const wheel = () => withRealCursor(() => input.scrollAtWithMods(point, direction, amount, modifiers))
-      return (await cursorRefusal(act)) ?? send(wheel)
     },
   }
 }

@@ -141,6 +141,7 @@ export async function scroll(sequence: Sequence, step: SequenceStep): Promise<St
     action: 'scroll',
     scroll_direction,
     scroll_amount: SCROLL_AMOUNT,
+    ...(typeof step.text === 'string' && { scroll_to_text: step.text }),
     ...(coordinate && { coordinate }),
   })
 }

@@ -1,4 +1,4 @@
-import type { Frame } from '../../shared/ipc/windows.ts'
+import type { Frame } from '../../../shared/ipc/windows.ts'
 
 const INSET = 12
 const HEIGHT = 28

@@ -1,8 +1,8 @@
 import { useEffect, useRef, useState } from 'react'
-import type { createJarnOverlay } from '../../preload/jarn-overlay.ts'
-import type { PickOffer, PickTarget } from '../../shared/ipc/workspaces.ts'
-import { countOf } from '../../shared/util/words.ts'
-import type { AppKey } from '../../shared/workspaces/workspaces.ts'
+import type { createJarnOverlay } from '../../../preload/jarn-overlay.ts'
+import type { PickOffer, PickTarget } from '../../../shared/ipc/workspaces.ts'
+import { countOf } from '../../../shared/util/words.ts'
+import type { AppKey } from '../../../shared/workspaces/workspaces.ts'
 import { labelPlace } from './label-place.ts'
 
 const LINE = 3
@@ -75,7 +75,6 @@ export function WindowPicker({ overlay }: WindowPickerProps) {
       overlay.onWorkspacePickSelection(({ apps }) => setChosen(new Set(apps))),
       overlay.onWorkspacePickHide(() => setOffer(null)),
     ]
-    overlay.overlayReady()
     return () => {
       for (const stop of stops) stop()
     }

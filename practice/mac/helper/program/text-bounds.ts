@@ -1,0 +1,43 @@
+import { text as readAll } from 'node:stream/consumers'
+import { matchOcrText } from '../../../../src/main/surfaces/overlay/text-targets/match-ocr.ts'
+import {
+  isInRegion,
+  resultOf,
+  type TextQuery,
+  type TextTargetMatch,
+} from '../../../../src/main/surfaces/overlay/text-targets/result.ts'
+import type { Rectangle } from '../../../../src/platform/screen.ts'
+import { stay } from './lasting.ts'
+import { tell } from './write.ts'
+
+type Request = TextQuery & { ax: boolean; imagePath?: string; imageBounds?: Rectangle }
+type Place = Pick<TextTargetMatch, 'bbox' | 'provenance'>
+
+async function placesInPicture({ imagePath, imageBounds, ...query }: Request): Promise<Place[]> {
+  if (!imagePath || !imageBounds) return []
+  const [{ default: sharp }, { recognise }] = await Promise.all([import('sharp'), import('./recognise.ts')])
+  const options = {
+    crop: query.region,
+    level: 'accurate',
+    byWord: true,
+    signal: AbortSignal.timeout(20_000),
+  } as const
+  const { rows } = await recognise(sharp(imagePath), imageBounds, options)
+  const lines = [...Map.groupBy(rows, ({ id }) => id).values()].map((line) => {
+    const words = line.map(({ label, x, y, w, h }) => ({ text: label, x, y, w, h }))
+    return { ...words[0]!, words }
+  })
+  return matchOcrText(lines, query).matches
+}
+
+/** Prints where an app shows the text that the input names: in its elements, or else in a screenshot. */
+export async function run(args: string[]): Promise<void> {
+  const [input, mac] = await Promise.all([readAll(process.stdin), stay('textbounds', args)])
+  const request: Request = JSON.parse(input)
+  const { pid, text, region, ax } = request
+  const reply = ax ? (await mac.run(['bounds_text'], input)).reply : []
+  if (!Array.isArray(reply)) return void (await tell({ status: 'unavailable', matches: [] }))
+  const inElements = (reply as Place[]).filter(({ bbox }) => isInRegion(bbox, region))
+  const places = inElements.length > 0 ? inElements : await placesInPicture(request)
+  await tell(resultOf(places.map(({ bbox, provenance }) => ({ bbox, provenance, pid, matchedText: text }))))
+}

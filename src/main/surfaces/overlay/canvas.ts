@@ -1,0 +1,86 @@
+import type { Point, Rectangle, Screen } from '../../../platform/screen.ts'
+import { centreOf, type Frame, frameOf, relativeTo } from '../../../shared/desktop/frame.ts'
+import { type ArgumentsOf, IPC_DOMAIN, type OverlayEvents } from '../../../shared/ipc/ipc.ts'
+import type { OverlayRing } from '../../../shared/ipc/overlay.ts'
+import { companionLayout } from '../../../shared/overlay/companion.ts'
+import { emitDomainEvent } from '../../ipc/domain-events.ts'
+import { createOutlineFrame } from './outline/frame.ts'
+import type { OverlayWindows } from './windows.ts'
+
+/** One kind of thing that is drawn in the guide overlay. */
+export interface OverlayLayer {
+  /** While this is true, the overlay stays visible. */
+  isInUse(): boolean
+  /** While this is true, the overlay stays on its display and the character beside the outline. */
+  showsOutline?(): boolean
+  /** Sends the drawing again, after the overlay has moved or was rebuilt. */
+  repaint?(): void
+}
+
+interface CanvasDeps {
+  screen: Pick<Screen, 'displayNearest'>
+  overlays: Pick<OverlayWindows, 'ensureOverlayWindow' | 'getOverlayWindow' | 'onGuideOverlayRebuilt'>
+  cancelWorkspacePicker(): void
+  workspacePickerActive(): boolean
+  /** Null returns the character to the pointer. */
+  setCompanion(centre: Point | null): void
+}
+
+export type OverlayCanvas = ReturnType<typeof createOverlayCanvas>
+
+/** The guide overlay as its layers share it: which display it covers, and when it may hide. */
+export function createOverlayCanvas(deps: CanvasDeps) {
+  const { screen, overlays, cancelWorkspacePicker, workspacePickerActive, setCompanion } = deps
+  const layers: OverlayLayer[] = []
+  const showsOutline = () => layers.some((layer) => layer.showsOutline?.())
+  const prepareOutlineFrame = createOutlineFrame(repaint)
+  overlays.onGuideOverlayRebuilt(repaint)
+
+  function repaint(): void {
+    // Painting would cancel the picker, which has just shown or moved the overlay.
+    if (!workspacePickerActive()) for (const layer of layers) layer.repaint?.()
+  }
+
+  /** Shows the overlay on a display, or where it is. Returns its bounds, or null while the application ends. */
+  function show(display?: Rectangle): Rectangle | null {
+    const window = overlays.ensureOverlayWindow()
+    if (!window) return null
+    cancelWorkspacePicker()
+    return prepareOutlineFrame(window, display)
+  }
+
+  return {
+    addLayer: (layer: OverlayLayer): void => void layers.push(layer),
+    show,
+    /** Like `show`, but does not take the overlay away from an outline on another display. */
+    showBesideOutlines: (display: Rectangle) => show(showsOutline() ? undefined : display),
+    isVisible: () => overlays.getOverlayWindow()?.isVisible() ?? false,
+
+    /** Sends an event to the overlay's page, if there is one. */
+    send<Ev extends keyof OverlayEvents>(ev: Ev, ...args: ArgumentsOf<OverlayEvents[Ev]>): void {
+      emitDomainEvent(overlays.getOverlayWindow(), IPC_DOMAIN.overlay, ev, ...args)
+    },
+
+    /** Shows the overlay on the rectangle's display and the character beside it. Returns what the page draws. */
+    presentOutline(rect: Frame, explanation: string): OverlayRing | null {
+      const { bounds } = screen.displayNearest(centreOf(rect))
+      const origin = show(bounds)
+      if (!origin) return null
+      const display = frameOf(bounds)
+      setCompanion(companionLayout(rect, display)?.mascot ?? null)
+      return { explanation, displayBounds: relativeTo(display, origin), ...relativeTo(rect, origin) }
+    },
+
+    /** Returns the character to the outline that is showing, or else to the pointer. */
+    releaseCompanion(): void {
+      if (showsOutline()) repaint()
+      else setCompanion(null)
+    },
+
+    /** The only place that decides whether the overlay may hide. */
+    hideIfUnused(): void {
+      if (!workspacePickerActive() && !layers.some((layer) => layer.isInUse()))
+        overlays.getOverlayWindow()?.hide()
+    },
+  }
+}

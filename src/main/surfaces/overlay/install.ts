@@ -1,0 +1,130 @@
+import type { MessageEvent } from '../../../platform/messages.ts'
+import type { Platform } from '../../../platform/platform.ts'
+import type { Point } from '../../../platform/screen.ts'
+import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
+import { OVERLAY_POINTER_HIDE_CHANNEL } from '../../../shared/ipc/overlay.ts'
+import { createDomainIpcShim } from '../../ipc/domain-channels.ts'
+import { emitDomainEvent } from '../../ipc/domain-events.ts'
+import type { Lifecycle } from '../../lifecycle/lifecycle.ts'
+import type { Surfaces } from '../install.ts'
+import { type HelperSpawner, watchPointer } from '../pointer-watch.ts'
+import { createTaskSurfaces } from '../task-surfaces.ts'
+import { createActionCompanion } from './agent-pointer/action-companion.ts'
+import { createForegroundPointer } from './agent-pointer/foreground-pointer.ts'
+import { createOverlayCanvas } from './canvas.ts'
+import type { OverlayDesktop } from './desktop.ts'
+import type { OutlineDeps } from './outline/deps.ts'
+import { createHighlights } from './outline/highlight/highlights.ts'
+import { createOwnerReader } from './outline/owner.ts'
+import { bindRetainedOutline } from './outline/retained-outline.ts'
+import { createRing } from './outline/ring/ring.ts'
+import { createSceneHost } from './scene/host.ts'
+import { createSnow } from './snow.ts'
+import { createTextSearch } from './text-targets/search.ts'
+
+interface OverlayDeps {
+  platform: Platform
+  lifecycle: Lifecycle
+  surfaces: Surfaces
+  helper: Omit<HelperSpawner, 'os'>
+  desktop: OverlayDesktop
+  workspaces: { cancelWorkspacePicker(): void; workspacePickerActive(): boolean }
+}
+
+/** Everything that Jarn draws over other apps: its pointer, rings, highlights, annotation marks and snow. */
+export function installOverlay({ platform, lifecycle, surfaces, helper, desktop, workspaces }: OverlayDeps) {
+  const { os, screen, messages } = platform
+  const { overlays, getCharacterWindow } = surfaces
+  const { cancelWorkspacePicker, workspacePickerActive } = workspaces
+  const spawner = { os, axBinaryPath: helper.axBinaryPath, trackHelperChild: helper.trackHelperChild }
+  const setCompanion = (centre: Point | null) =>
+    surfaces.setOutlineCompanionPosition(getCharacterWindow(), centre)
+
+  const canvas = createOverlayCanvas({
+    screen,
+    overlays,
+    cancelWorkspacePicker,
+    workspacePickerActive,
+    setCompanion,
+  })
+  canvas.addLayer({ isInUse: surfaces.hasPointingTrail })
+  const texts = createTextSearch({ ...desktop, system: os.name, screen })
+  const outlines: OutlineDeps = {
+    ...createOwnerReader(desktop),
+    screen,
+    canvas,
+    lastElements: desktop.lastElements,
+    screenshotFrame: desktop.screenshotFrame,
+    lastSynthInputAt: desktop.lastSynthInputAt,
+    readElements: async (owner) => (await desktop.readElements(owner)).elements,
+    findText: texts.hlTextBounds,
+    bindRetainedOutline: (request) => bindRetainedOutline(spawner, request),
+    watchPointer: (listener) => watchPointer(spawner, 'watchclicks', listener),
+    sendRingSignal: (signal) =>
+      emitDomainEvent(getCharacterWindow(), IPC_DOMAIN.overlay, 'overlay:ringSignal', signal),
+  }
+  const ring = createRing({ ...outlines, setCoachRingActive: surfaces.setCoachRingActive })
+  const highlights = createHighlights(outlines)
+  const scene = createSceneHost({
+    screen,
+    canvas,
+    readOwner: outlines.readOutlineOwner,
+    screenshotFrame: desktop.screenshotFrame,
+    watchScroll: (onScroll) => outlines.watchPointer({ onScroll }),
+  })
+  const snow = createSnow({
+    screen,
+    canvas,
+    tellCharacter: (payload) =>
+      emitDomainEvent(getCharacterWindow(), IPC_DOMAIN.overlay, 'overlay:snow', payload),
+  })
+  const pointer = createForegroundPointer({ screen, canvas, workspacePickerActive })
+
+  function hideOverlayForNotchClose(cancelledRun: boolean): void {
+    if (cancelledRun) highlights.hlClear('notch-close')
+    else if (highlights.hasHighlight())
+      console.log(
+        '[jarn-desktop] highlight kept on notch close (its run had finished; the box is the result)',
+      )
+    cancelWorkspacePicker()
+    pointer.clear()
+    ring.hideRing()
+  }
+
+  lifecycle.onStart('overlay', () => {
+    const ipc = createDomainIpcShim(messages, IPC_DOMAIN.overlay)
+    const { requireTaskSurface } = createTaskSurfaces(surfaces)
+    // These ops read the screen. The overlay's own page may call them too, from the buttons of a step card.
+    const guarded =
+      <Result>(handle: (...args: unknown[]) => Result) =>
+      (event: MessageEvent, ...args: unknown[]): Result => {
+        if (!event || event.sender.id !== overlays.getOverlayWindow()?.page.id) requireTaskSurface(event)
+        return handle(...args)
+      }
+    ipc.handle('jarn:overlay:ring', guarded(ring.paintHighlight))
+    ipc.handle('jarn:overlay:hideRing', guarded(ring.hideRing))
+    ipc.handle('jarn:overlay:highlight', guarded(highlights.highlightTargets))
+    ipc.handle('jarn:overlay:scene', guarded(scene.apply))
+    ipc.handle('jarn:overlay:snow', guarded(snow.setSnow))
+  })
+
+  return {
+    canvas,
+    pointer,
+    hideOverlayForNotchClose,
+    getOverlayWindow: overlays.getOverlayWindow,
+    showActionCompanion: createActionCompanion({
+      screen,
+      setCompanion,
+      releaseCompanion: canvas.releaseCompanion,
+    }),
+    stopRingTracker: ring.stopRingTracker,
+    highlightTargets: highlights.highlightTargets,
+    hlClear: highlights.hlClear,
+    hlVeil: highlights.hlVeil,
+    clearScene: scene.clearAll,
+    stopSnow: snow.stopSnow,
+    winOcrRegion: texts.winOcrRegion,
+    hideSettingsPointer: () => canvas.send(OVERLAY_POINTER_HIDE_CHANNEL),
+  }
+}

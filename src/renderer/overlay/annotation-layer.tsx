@@ -1,0 +1,83 @@
+import type { Point } from '../../shared/desktop/frame.ts'
+import {
+  arrowHead,
+  guideTipFor,
+  polylinePath,
+  sampleMark,
+  strokeDashOffset,
+} from '../../shared/overlay/scene/geometry.ts'
+import type { AnnotationScene, SceneMark } from '../../shared/overlay/scene/types.ts'
+import { clamp } from '../../shared/util/clamp.ts'
+import { useGlide } from './motion/use-glide.ts'
+
+const DEFAULT_INK = '#3FAAF6'
+const FILL_OPACITY = 0.16
+const STROKE_WIDTH = 4
+const LABEL_HALF_LETTER = 4.5
+
+/** Above the mark, or below it at the top of the page, and within the page's sides. */
+function labelAnchor(line: readonly Point[], label: string): Point {
+  const [xs, ys] = [line.map(({ x }) => x), line.map(({ y }) => y)]
+  const margin = 8 + label.length * LABEL_HALF_LETTER
+  const top = Math.min(...ys)
+  return {
+    x: clamp((Math.min(...xs) + Math.max(...xs)) / 2, margin, innerWidth - margin),
+    y: top > 60 ? top - 12 : Math.max(...ys) + 24,
+  }
+}
+
+function Mark({ mark }: { mark: SceneMark }) {
+  const { id, kind, progress, filled, label } = mark
+  const ink = mark.ink || DEFAULT_INK
+  const line = sampleMark(kind, mark.points)
+  const isComplete = progress >= 1
+  const head = isComplete && kind === 'arrow' && arrowHead(line)
+  const stroke = {
+    fill: 'none',
+    stroke: ink,
+    strokeWidth: STROKE_WIDTH,
+    strokeLinecap: 'round',
+    strokeLinejoin: 'round',
+  } as const
+  return (
+    <g data-mark={id} data-progress={progress}>
+      {isComplete && filled && (kind === 'polygon' || kind === 'circle') && (
+        <path d={`${polylinePath(line)} Z`} fill={ink} fillOpacity={FILL_OPACITY} />
+      )}
+      <path
+        className="jarn-scene-stroke"
+        d={polylinePath(line)}
+        pathLength={1}
+        strokeDasharray="1 1"
+        strokeDashoffset={strokeDashOffset(progress)}
+        {...stroke}
+      />
+      {head && <path d={polylinePath(head)} {...stroke} />}
+      {isComplete && label && (
+        <text className="jarn-scene-label" fill={ink} {...labelAnchor(line, label)}>
+          {label}
+        </text>
+      )}
+    </g>
+  )
+}
+
+function GuideTip({ tip, isParked, ink }: { tip: Point; isParked: boolean; ink: string }) {
+  const { x, y } = useGlide(tip, isParked ? { seed: `tip|${tip.x},${tip.y}` } : null)
+  return <circle className="jarn-scene-tip" cx={x} cy={y} r={6} fill={ink} />
+}
+
+export function AnnotationLayer({ scene }: { scene: AnnotationScene }) {
+  const { marks, guide } = scene
+  if (marks.length === 0 && !guide) return null
+  const tip = guideTipFor(scene)
+  const ridden = marks.find(({ id }) => guide && 'markId' in guide && id === guide.markId)
+  return (
+    <svg className="jarn-scene" aria-hidden="true">
+      {marks.map((mark) => (
+        <Mark key={mark.id} mark={mark} />
+      ))}
+      {tip && <GuideTip tip={tip} isParked={!ridden} ink={ridden?.ink || DEFAULT_INK} />}
+    </svg>
+  )
+}

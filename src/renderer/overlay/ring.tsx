@@ -1,0 +1,36 @@
+import type { ReactNode } from 'react'
+import { grown } from '../../shared/desktop/frame.ts'
+import type { OverlayRing } from '../../shared/ipc/overlay.ts'
+import { companionLayout } from '../../shared/overlay/companion.ts'
+import { classNames } from '../shared/class-names.ts'
+
+const PADDING = 4
+
+function Explanation({ ring }: { ring: OverlayRing }) {
+  const layout = companionLayout(ring, ring.displayBounds)
+  // Without room beside it the target fills most of the display, so the text goes inside.
+  const { x, y, w, h } = layout?.card ?? { x: ring.x + 16, y: ring.y + 16, w: 268, h: 160 }
+  const placeItems = `${layout?.isAbove ? 'end' : 'start'} ${layout?.isLeft ? 'end' : 'start'}`
+  return (
+    <div className="jarn-ring-note" style={{ left: x, top: y, width: w, height: h, placeItems }}>
+      <p>{ring.explanation}</p>
+    </div>
+  )
+}
+
+interface RingProps {
+  ring: OverlayRing
+  fading: boolean
+  /** Shown in place of the explanation. */
+  card?: ReactNode
+}
+
+export function Ring({ ring, fading, card }: RingProps) {
+  const { x, y, w, h } = grown(ring, PADDING)
+  return (
+    <div className={classNames('jarn-ring', fading && 'jarn-ring--fading')}>
+      <div className="jarn-ring-outline" style={{ left: x, top: y, width: w, height: h }} />
+      {card ?? (ring.explanation && <Explanation ring={ring} />)}
+    </div>
+  )
+}

@@ -1,0 +1,33 @@
+import type { GuideStop } from '../loop/events.ts'
+import { trimmedText } from '../util/cut-text.ts'
+import { asObject } from '../util/json.ts'
+import { oneLine } from '../util/one-line.ts'
+import { cleanArea } from './highlight/rects.ts'
+
+export const MAX_GUIDE_STOPS = 12
+
+const cleanStr = (value: unknown, max: number) => trimmedText(oneLine(trimmedText(value)), max)
+
+/** Cleans the stops that a model wrote. Incomplete stops, and repeats of a target in the same area, are dropped. */
+export function normalizeGuideStops(raw: unknown): GuideStop[] {
+  const stops = new Map<string, GuideStop>()
+  for (const item of Array.isArray(raw) ? raw : []) {
+    const given = asObject(item) ?? {}
+    const target = cleanStr(given.target ?? given.text ?? given.label, 80)
+    const speech = cleanStr(given.speech ?? given.say, 320)
+    const explanation = cleanStr(given.explanation ?? given.description ?? given.body, 280) || speech
+    const [title, role, area] = [cleanStr(given.title, 64), cleanStr(given.role, 32), cleanArea(given.area)]
+    const key = `${target.toLowerCase()}|${area ?? ''}`
+    if (!target || !explanation || stops.has(key)) continue
+    stops.set(key, {
+      target,
+      ...(title && title.toLowerCase() !== target.toLowerCase() && { title }),
+      explanation,
+      ...(speech && speech !== explanation && { speech }),
+      ...(role && { role: role.toLowerCase() }),
+      ...(area && { area }),
+    })
+    if (stops.size === MAX_GUIDE_STOPS) break
+  }
+  return [...stops.values()]
+}
