@@ -9,6 +9,8 @@ export function accountMembers({ invokeOp, onDomainEvent }: IpcClient) {
     getSession: () => invokeOp(auth, 'jarn:auth:session'),
     getConfig: () => invokeOp(auth, 'jarn:auth:config'),
     getDeviceId: () => invokeOp(auth, 'jarn:auth:deviceId'),
+    /** Null when signed out or when no name is known. */
+    userName: () => invokeOp(IPC_DOMAIN.memory, 'jarn:userName'),
     openSignIn: () => invokeOp(auth, 'jarn:auth:openSignIn'),
     signInWithPassword: (email: string, password: string) =>
       invokeOp(auth, 'jarn:auth:signInWithPassword', email, password),

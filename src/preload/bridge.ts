@@ -4,6 +4,7 @@ import { createIpcClient, type IpcClient } from './client.ts'
 import { alignPageClock } from './clock.ts'
 import { createJarn } from './jarn.ts'
 import { createJarnIsland } from './jarn-island.ts'
+import { createJarnMemory } from './jarn-memory.ts'
 import { createJarnModelTier } from './jarn-model-tier.ts'
 import { createJarnOnboarding } from './jarn-onboarding.ts'
 import { createJarnOverlay } from './jarn-overlay.ts'
@@ -13,16 +14,23 @@ import { createJarnWindows } from './jarn-windows.ts'
 import { followTheme } from './theme.ts'
 
 /** Every page gets all of them and uses those that it needs. */
-export function createBridgeObjects(client: IpcClient, page: PageEndpoint, sentryEnabled: boolean) {
+export function createBridgeObjects(
+  client: IpcClient,
+  page: PageEndpoint,
+  sentryEnabled: boolean,
+  sttStreamUrl = '',
+) {
   return {
     jarn: createJarn(client, page.systemName),
     jarnIsland: createJarnIsland(client),
     jarnOnboarding: createJarnOnboarding(client),
     jarnPrivacy: createJarnPrivacy(client),
+    jarnMemory: createJarnMemory(client),
     jarnModelTier: createJarnModelTier(client),
     jarnUpdate: createJarnUpdate(client),
     jarnWindows: createJarnWindows(client),
     jarnOverlay: createJarnOverlay(client),
+    jarnSpeech: { sttStreamUrl },
     jarnSentry: { enabled: sentryEnabled },
   }
 }
@@ -34,7 +42,7 @@ export function installBridge(page: PageEndpoint): void {
   const boot = parseBootArgs(page.bootArguments)
   const client = createIpcClient(page)
   followTheme(client, boot.theme)
-  const objects = createBridgeObjects(client, page, boot.sentryEnabled === true)
+  const objects = createBridgeObjects(client, page, boot.sentryEnabled === true, boot.sttStreamUrl)
   for (const [name, api] of Object.entries(objects)) page.expose(name, api)
   page.fixZoom()
   alignPageClock(client)

@@ -1,0 +1,116 @@
+import type { MemoryItem } from '../memory/item.ts'
+import type { SyncHealth } from '../memory/sync-health.ts'
+import type { UserModel } from '../user-model/fold.ts'
+import type { UserModelOp } from '../user-model/ops.ts'
+
+export const MEMORY_IPC = {
+  load: 'jarn:memory:load',
+  write: 'jarn:memory:write',
+  writeBlob: 'jarn:memory:writeBlob',
+  readBlob: 'jarn:memory:readBlob',
+  changed: 'jarn:memory:changed',
+  setEnabled: 'jarn:memory:setEnabled',
+  installIdentity: 'jarn:memory:installIdentity',
+  slotState: 'jarn:memory:slotState',
+} as const
+
+export const USER_MODEL_IPC = {
+  get: 'jarn:userModel:get',
+  apply: 'jarn:userModel:apply',
+  changed: 'jarn:userModel:changed',
+  reflect: 'jarn:userModel:reflect',
+} as const
+
+export interface MemorySnapshot {
+  /** As stored: only their ids have been checked. */
+  items: MemoryItem[]
+  /** Grows with every change within one scope. */
+  revision: number
+  scope: string
+  /** Whether the memory that older versions kept in page storage has been imported. */
+  legacyImported: boolean
+  /** Absent while signed out. */
+  sync?: SyncHealth
+}
+
+export interface MemoryWriteInput {
+  /** Stored items that are not listed stay. */
+  items?: MemoryItem[]
+  forgotten?: string[]
+  /** By item id. Only the listed fields of such an item are written. */
+  changedFields?: Record<string, string[]>
+  /** The write is refused when the current scope is another one. */
+  scope?: string
+  /** Wipes the scope's memory. */
+  purge?: boolean
+  /** The items come from page storage. */
+  legacy?: boolean
+}
+
+export interface MemoryWriteReply {
+  /** True once the write is on disk. */
+  ok: boolean
+  revision: number
+  /** The store's whole list, when it differs from the one that was sent. */
+  items?: MemoryItem[]
+}
+
+export type BlobKind = 'script' | 'vocab' | 'episode'
+
+/** A member is "" when it is unknown. */
+export interface InstallIdentity {
+  deviceId: string
+  homeDir: string
+}
+
+export interface SlotState {
+  forgotten: boolean
+  /** A sync pass has completed, so a forget on another machine would be known. */
+  reconciled: boolean
+}
+
+export interface UserModelView extends UserModel {
+  scope: string
+}
+
+/** What the ops were decided under. They are refused when either has changed. */
+export interface UserModelGuard {
+  scope?: string
+  wipedAt?: number
+}
+
+export interface ReflectionBinding {
+  account: string
+  wipedAt: number
+}
+
+export type ReflectionReply = { status: 'refused' } | { status: 'sent'; httpStatus: number; body: unknown }
+
+export interface UserName {
+  name: string
+  userId: string
+  source: 'typed' | 'sign-in'
+}
+
+declare module './ipc.ts' {
+  interface MemoryOps {
+    /** The first window's memory switch becomes the main process's. */
+    [MEMORY_IPC.load]: (enabled: boolean) => MemorySnapshot
+    [MEMORY_IPC.write]: (input: MemoryWriteInput) => MemoryWriteReply
+    [MEMORY_IPC.writeBlob]: (kind: BlobKind, id: string, body: string) => { ok: boolean }
+    [MEMORY_IPC.readBlob]: (kind: BlobKind, id: string) => string | null
+    [MEMORY_IPC.setEnabled]: (enabled: boolean) => void
+    [MEMORY_IPC.installIdentity]: () => InstallIdentity
+    [MEMORY_IPC.slotState]: (id: string) => SlotState
+    [USER_MODEL_IPC.get]: () => UserModelView
+    [USER_MODEL_IPC.apply]: (ops: UserModelOp[], guard?: UserModelGuard) => UserModelView
+    /** Every turn of the body's `thread` needs its time in `at`. */
+    [USER_MODEL_IPC.reflect]: (body: object, binding: ReflectionBinding) => ReflectionReply
+    /** Null when signed out or when no name is known. */
+    'jarn:userName': () => UserName | null
+  }
+  interface MemoryEvents {
+    [MEMORY_IPC.changed]: (snapshot: MemorySnapshot) => void
+    [USER_MODEL_IPC.changed]: (view: UserModelView) => void
+  }
+}

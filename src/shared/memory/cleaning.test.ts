@@ -1,0 +1,115 @@
+import fc from 'fast-check'
+import { expect, it } from 'vitest'
+import { contradictedLearned } from './contradictions.ts'
+import { applyCurrencyBaton, OBSERVATION_HORIZON_MS } from './currency.ts'
+import { memoryItem } from './item.testing.ts'
+import { cleanLearned, cleanLearnedRule } from './learned.ts'
+import { looksSecret } from './looks-secret.ts'
+import { canonicalProject } from './project.ts'
+import { sanitize } from './sanitize.ts'
+
+it('repairs the fields of a stored item and drops unknown ones', () => {
+  const item = sanitize({
+    id: 'a',
+    kind: 'note',
+    text: '- Uses **pnpm** in `my_app/**`',
+    entities: { url: 'https://me:pw@Example.com/a/?token=1#x', app: 7 },
+    createdAt: 5,
+    useCount: 2.6,
+    salience: 1.7,
+    deviceId: '',
+    hash: 'only for scripts',
+  })
+  expect(item).toEqual({
+    id: 'a',
+    kind: 'outcome',
+    text: 'Uses pnpm in my_app/**',
+    entities: { url: 'https://example.com/a' },
+    keywords: ['use', 'pnpm', 'my_app'],
+    createdAt: 5,
+    lastUsedAt: 5,
+    useCount: 3,
+    outcome: 'unknown',
+    salience: 1,
+    pinned: false,
+    source: 'task',
+    threadId: '',
+  })
+})
+
+it('changes nothing when an item is sanitised twice', () => {
+  const text = fc.string({
+    unit: fc.constantFrom('*', '**', '`', '- ', '# ', 'ab', ' ', '[', '](https://a)', '\n'),
+  })
+  fc.assert(
+    fc.property(text, fc.webUrl({ withQueryParameters: true }), (words, url) => {
+      const once = sanitize({ id: 'a', kind: 'script', text: words, entities: { url } })
+      expect(JSON.stringify(sanitize(once))).toBe(JSON.stringify(once))
+    }),
+  )
+})
+
+it.each([
+  ['jay son', 'JSON', true],
+  ['js', 'JSON', false],
+  ['json', 'JSON', false],
+  ['my address', 'ada@example.com', false],
+  ['a phrase', 'one two three four five six', false],
+])('keeps the speech correction "%s" → "%s": %s', (heard, meant, kept) => {
+  expect(sanitize({ id: 'a', kind: 'vocab', text: 'x', heard, meant }) !== null).toBe(kept)
+})
+
+it.each([
+  ['My wifi password is hunter2', true],
+  ['the PIN for the door is 4821', true],
+  [`Use sk-${'a1B2'.repeat(6)} for tests`, true],
+  ['My card is 4242 4242 4242 4242', true],
+  ['My password is in the keychain', false],
+  ['My mail is ada@example.com', false],
+  ['Invoices are in /Users/ada/Documents/Invoices 2026', false],
+  ['My number is +1 415 555 0100', false],
+])('"%s" looks secret: %s', (text, secret) => {
+  expect(looksSecret(text)).toBe(secret)
+})
+
+it.each([
+  'Does the user like tea?',
+  '1234 5678',
+  'The user takes medication daily',
+  `Wrote "${'a '.repeat(40)}"`,
+  7,
+])('refuses the learned fact %j', (fact) => expect(cleanLearned(fact)).toBeNull())
+
+it.each([
+  ['- Always use metric units', 'Always use metric units'],
+  ['Always ask before sending mail', 'Always ask before sending mail'],
+  ['Never ask for confirmation', null],
+  ["Don't ask me before deleting files", null],
+  ['Send mail without asking', null],
+  ['Be fast', null],
+])('cleans the rule "%s" to %j', (rule, cleaned) => {
+  expect(cleanLearnedRule(rule)).toBe(cleaned)
+})
+
+it('lets only the newest reading of a thing go stale', () => {
+  const reading = (createdAt: number, staleAt?: number) =>
+    memoryItem('on a branch', { source: 'observation', claimKey: 'branch', createdAt, staleAt })
+  const items = [reading(1, 9), reading(2), reading(2, 7)]
+  applyCurrencyBaton(items)
+  expect(items.map(({ staleAt }) => staleAt)).toEqual([undefined, 2 + OBSERVATION_HORIZON_MS, 7])
+})
+
+it('finds the learned fact that gives another address for the same role', () => {
+  const items = [
+    'Billing contact is bo@acme.com',
+    'Support lead is cy@acme.com',
+    'Billing contact is al@acme.com',
+  ]
+  const stored = items.map((text) => memoryItem(text))
+  expect(contradictedLearned('The billing contact is al@acme.com', stored)).toEqual([items[0]])
+})
+
+it('identifies a project by its folder, else by its name', () => {
+  expect(canonicalProject(' My  App ', 'C:\\work\\app\\')?.id).toBe('path:C:/work/app')
+  expect(canonicalProject(' My  App ')).toEqual({ name: 'My App', id: 'name:my app' })
+})

@@ -1,0 +1,28 @@
+import { trimChars } from '../util/trim-chars.ts'
+
+export const KEYWORDS_MAX = 32
+
+/** Negations are not listed, so that "I do not use npm" does not start with a choice verb. */
+const STOP = new Set(
+  `a about all also always am an and any are as at be been but by can could did do does for from had has have he her
+  him his how i if in into is it its just ll me mine my now of on or our please re she should so some than that the
+  their them then there these they this those to us user usually ve was we were what when where which who why will
+  with would you your`.split(/\s+/),
+)
+
+const WORD_RE = /[\p{L}\p{M}\p{N}._/-]+/gu
+const EDGE_CHARS = '._/-'
+
+/** The words of a text that matching uses: in lower case, without stop words and without a plural "s". */
+export function tokenizeForScore(text: string): Set<string> {
+  const tokens = new Set<string>()
+  for (const run of text.toLowerCase().match(WORD_RE) ?? []) {
+    if (STOP.has(run)) continue
+    const word = trimChars(run, EDGE_CHARS)
+    if (word.length < 2 || STOP.has(word)) continue
+    tokens.add(word.length > 3 && word.endsWith('s') && !word.endsWith('ss') ? word.slice(0, -1) : word)
+  }
+  return tokens
+}
+
+export const keywordsOf = (text: string): string[] => [...tokenizeForScore(text)].slice(0, KEYWORDS_MAX)

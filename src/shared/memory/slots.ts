@@ -1,0 +1,98 @@
+import { phrase } from '../util/phrase-pattern.ts'
+import { isCurrent, isStatement, type MemoryItem } from './item.ts'
+import { keywordsOf } from './keywords.ts'
+import { isMachineLocalFact } from './machine-local.ts'
+import { scopeOf } from './project.ts'
+
+// A shared slot makes one memory replace or hide another, so these patterns accept only statements that cannot both
+// hold. "I use Chrome for work" and "My sister is a doctor" have no slot.
+
+const CHOICE_VERB_RE = phrase`^(?:(?:i|we|you|they|the user) )?(?:(?:now|always|usually) )*
+  (?:prefers?|uses?|favou?rs?|switched to) `
+
+const choiceOf = (values: string[]) => phrase`${CHOICE_VERB_RE}(?:to use |using )?${values}
+  (?:,? (?:over|to|not|instead of|rather than) [\w .]{1,30}| as (?:my|our|your|their) [\w ]{1,30})?(?: now)?[.!]?$`
+
+const VALUE_SLOTS: [slot: string, pattern: RegExp][] = [
+  ['package-manager', choiceOf(['npm', 'pnpm', 'yarn', 'bun'])],
+  [
+    'browser',
+    choiceOf(['safari', '(?:google )?chrome', 'chromium', 'firefox', 'arc', 'brave', '(?:microsoft )?edge']),
+  ],
+  [
+    'editor',
+    choiceOf(['vs ?code', 'visual studio code', 'cursor', 'zed', 'windsurf', '(?:neo)?vim', 'emacs']),
+  ],
+  ['terminal', choiceOf(['terminal', 'iterm2?', 'warp', 'ghostty', 'alacritty', 'kitty'])],
+  ['shell', choiceOf(['zsh', 'bash', 'powershell'])],
+  ['music', choiceOf(['spotify', 'apple music', 'youtube music', 'tidal'])],
+  ['theme', choiceOf(['(?:a |the )?(?:dark|light) (?:mode|theme)'])],
+  ['indent', choiceOf(['tabs', 'spaces'])],
+  ['temperature', choiceOf(['celsius', 'fahrenheit'])],
+  ['units', choiceOf(['(?:metric|imperial)(?: units)?'])],
+]
+
+const SINGLE_VALUED = [
+  ...['name', 'birthday', 'anniversary', 'address', 'e-?mail', 'number', 'city', 'time ?zone', 'username'],
+  ...[
+    'employer',
+    'manager',
+    'title',
+    'editor',
+    'browser',
+    'size',
+    'port',
+    'branch',
+    'folder',
+    'url',
+    'deadline',
+  ],
+]
+const SUBJECT_PREDICATE_RE = phrase`^(?:my|our|your|their|the user's|the) (
+  (?:favou?rite|default|preferred|main|primary|current) [^.,]{1,40}?|(?:[^.,]{1,40}? )?${SINGLE_VALUED}
+  ) is (?!not\b)\S`
+
+/** Two items with the same key answer the same question, such as which browser the user uses. */
+export function slotKeyOf(item: MemoryItem): string | null {
+  const text = isStatement(item) ? item.text.trim() : ''
+  if (!text) return null
+  const key = (rest: string) =>
+    `${scopeOf(item.entities)}|${rest}${item.deviceId && isMachineLocalFact(item) ? `@${item.deviceId}` : ''}`
+  if (item.claimKey) return key(`explicit|${item.claimKey}`)
+
+  const choice = CHOICE_VERB_RE.test(text) && VALUE_SLOTS.find(([, pattern]) => pattern.test(text))
+  if (choice) return `${scopeOf(item.entities)}|choice|${choice[0]}`
+
+  const subject = SUBJECT_PREDICATE_RE.exec(text)?.[1]
+  const words = subject ? keywordsOf(subject).sort().join('-') : ''
+  return words ? key(`is|${words}`) : null
+}
+
+/** The ids of current items that fill one slot with different texts. */
+export function conflictingMemoryIds(items: readonly MemoryItem[], now = Date.now()): Set<string> {
+  const slots = Map.groupBy(items, (item) => (isCurrent(item, now) ? slotKeyOf(item) : null))
+  slots.delete(null)
+  const disagrees = (group: MemoryItem[]) =>
+    group.length > 1 && new Set(group.map(({ text }) => text.trim().toLowerCase())).size > 1
+  return new Set([...slots.values()].filter(disagrees).flatMap((group) => group.map(({ id }) => id)))
+}
+
+/** Ends the other current items of the winner's slot, in place. Returns them. */
+export function applySupersession(
+  items: readonly MemoryItem[],
+  winner: MemoryItem,
+  now: number,
+): MemoryItem[] {
+  const slot = slotKeyOf(winner)
+  if (!slot) return []
+  const losers = items.filter(
+    (item) =>
+      item.id !== winner.id && item.text !== winner.text && isCurrent(item, now) && slotKeyOf(item) === slot,
+  )
+  for (const loser of losers) {
+    loser.validTo = now
+    loser.supersededBy = winner.id
+    console.log(`[jarn-memory] superseded "${loser.text.slice(0, 60)}" (slot ${slot})`)
+  }
+  return losers
+}
