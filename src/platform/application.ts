@@ -42,6 +42,8 @@ export interface Application {
   isReady(): boolean
   whenReady(): Promise<void>
   on<E extends keyof ApplicationEvents>(event: E, listener: ApplicationEvents[E]): () => void
+  /** The ids of the application's own processes, the main process first. */
+  processIds(): number[]
   /** Takes the single-instance lock. If another instance holds it, that instance receives `identity`. */
   requestSingleInstanceLock(identity: Record<string, unknown>): boolean
   /** Registers this application for links of the scheme. A development build passes its runtime's command. */

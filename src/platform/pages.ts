@@ -40,6 +40,7 @@ export interface Page {
   paint(): Promise<void>
   reload(): void
   setAudioMuted(muted: boolean): void
+  isAudioMuted(): boolean
   /** Opens or closes the engine's own tools for this page, where the host has them. */
   toggleDeveloperTools(): void
   on<E extends keyof PageEvents>(event: E, listener: PageEvents[E]): () => void

@@ -86,6 +86,8 @@ export function createApplication(deps: ApplicationDeps): Application {
   return {
     name: deps.name,
     version: deps.version,
+    // The pages' processes belong to the practice Mac.
+    processIds: () => [process.pid],
     packaged: settings.packaged,
     runtime: `Node ${process.versions.node}`,
     paths: {

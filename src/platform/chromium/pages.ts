@@ -44,6 +44,7 @@ export function createFramePage(id: number, secret: string | null, deps: PageDep
   let origin: string | undefined
   let address = ''
   let destroyed = false
+  let audioMuted = false
   let loaded = false
   let connection: PageConnection | undefined
   let bridged = Promise.withResolvers<void>()
@@ -117,7 +118,11 @@ export function createFramePage(id: number, secret: string | null, deps: PageDep
       leaveDocument()
       mac.tell('reloadFrame', { id })
     },
-    setAudioMuted: (muted) => mac.tell('muteFrame', { id, muted }),
+    setAudioMuted(muted) {
+      audioMuted = muted
+      mac.tell('muteFrame', { id, muted })
+    },
+    isAudioMuted: () => audioMuted,
     // Chromium's own tools show the practice screen with all its frames.
     toggleDeveloperTools() {},
     on: events.on,

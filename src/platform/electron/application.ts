@@ -55,6 +55,7 @@ export function createApplication(
   return {
     name: app.name,
     version: app.getVersion(),
+    processIds: () => [...new Set([process.pid, ...app.getAppMetrics().map(({ pid }) => pid)])],
     packaged: app.isPackaged,
     runtime: `Electron ${process.versions.electron}`,
     paths: {

@@ -67,6 +67,7 @@ export function createPage(contents: WebContents): Page {
     },
     reload: alive(() => contents.reload()),
     setAudioMuted: alive((muted) => contents.setAudioMuted(muted)),
+    isAudioMuted: () => !contents.isDestroyed() && contents.isAudioMuted(),
     toggleDeveloperTools: alive(() => contents.toggleDevTools()),
     on: (event, listener) => events[event](listener),
     judgeNavigation(allow) {

@@ -1,5 +1,5 @@
 export const WIN_PTT_TRIGGERS = ['rctrl', 'ralt', 'rshift', 'capslock', 'ctrl-space'] as const
-/** "both" arms fn + control and right option + control, because other makers' keyboards send no fn key. */
+/** "both" arms control + option beside fn + control, because other makers’ keyboards send no fn key. */
 const MAC_PTT_TRIGGERS = ['fn-control', 'both'] as const
 
 /** The key or chord that opens a push-to-talk hold. */

@@ -457,6 +457,8 @@ export interface HelperCommands {
   audiovol: Command<string[], { ok: true; volume?: number }>
   /** A run prints "1" or "0" alone, or "unavailable". */
   audiomute: Command<[muted?: '0' | '1'], { ok: true; muted: boolean }>
+  /** The listed processes and their children, such as the key monitor, do not count as another user of the microphone. */
+  meeting: Command<[own?: `--exclude-pids=${string}`], MeetingSignals>
 
   // Permissions
   permcheck: Command<[], { ok: true; mic: string; screen: string; ax: string; input: string }>
@@ -464,6 +466,16 @@ export interface HelperCommands {
     [permission: 'mic' | 'screen' | 'ax' | 'input'],
     { ok: true; granted: boolean; status: string }
   >
+}
+
+export interface MeetingSignals {
+  ok: true
+  /** `other` is null when the helper cannot tell which process uses the device. */
+  mic?: { other?: boolean | null; device?: boolean }
+  camera?: boolean
+  calendar?: { current?: boolean }
+  front?: string
+  frontBundle?: string
 }
 
 export interface HelperPicture {

@@ -1,0 +1,61 @@
+import { type RunAx, readVolume } from '../run-ax.ts'
+
+export const DUCK_TO = 0.15
+/** For sound that cannot be paused. */
+export const DUCK_TO_BLEED = 0.05
+/** Devices round the volume to their own steps. */
+const DUCK_EPSILON = 0.03
+
+export interface Ducked {
+  priorVolume: number
+  duckedTo: number
+}
+
+interface DuckingDeps {
+  runAx: RunAx
+  /** A benchmark that plays its test speech through the output must not have it lowered. */
+  isBenchmarkLoopback(): Promise<boolean>
+  onChange(): void
+}
+
+/** Lowers the output volume and sets it back. The caller runs one operation at a time. */
+export function createDucking({ runAx, isBenchmarkLoopback, onChange }: DuckingDeps) {
+  let ducked: Ducked | undefined
+
+  function setDucked(next: Ducked | undefined): void {
+    ducked = next
+    onChange()
+  }
+
+  return {
+    ducked: () => ducked,
+    setDucked,
+
+    async duckSystemAudio(target: number): Promise<void> {
+      if (await isBenchmarkLoopback()) {
+        console.log('[jarn-media] benchmark BlackHole output — stimulus ducking disabled')
+        return
+      }
+      if (ducked) return
+      const volume = await readVolume(runAx)
+      if (!(volume > target + DUCK_EPSILON)) return
+      // Recorded first, so that Jarn cannot end with the volume low and no record of it.
+      setDucked({ priorVolume: volume, duckedTo: target })
+      if ((await runAx('audiovol', String(target))) === null) setDucked(undefined)
+      else console.log(`[jarn-media] ducked system audio ${volume.toFixed(2)} → ${target}`)
+    },
+
+    async restoreSystemAudio(): Promise<void> {
+      if (!ducked) return
+      const { priorVolume, duckedTo } = ducked
+      if (Math.abs((await readVolume(runAx)) - duckedTo) > DUCK_EPSILON) {
+        console.log('[jarn-media] volume changed by the user while ducked — leaving it alone')
+      } else {
+        // After a failure the volume stays saved, for the next release, the quit or the next start.
+        if ((await runAx('audiovol', String(priorVolume))) === null) return
+        console.log(`[jarn-media] restored system audio → ${priorVolume.toFixed(2)}`)
+      }
+      setDucked(undefined)
+    },
+  }
+}

@@ -1,0 +1,94 @@
+import type { Platform } from '../../../platform/platform.ts'
+import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
+import { registerDomainOp } from '../../ipc/domain-channels.ts'
+import type { Lifecycle } from '../../lifecycle/lifecycle.ts'
+import type { Storage } from '../../storage/install.ts'
+import { axControlAllowed } from '../../storage/privacy-gate.ts'
+import { postIslandNotice } from '../../surfaces/island-notices.ts'
+import type { Apps } from '../apps/install.ts'
+import { osascriptOnStdin } from '../guards/osascript.ts'
+import type { Helper } from '../helper/install.ts'
+import type { Windows } from '../windows/install.ts'
+import { createAudioAssertions } from './assertions.ts'
+import { isBenchmarkLoopback } from './hold/benchmark-loopback.ts'
+import { createMacPlayers } from './hold/mac-players.ts'
+import { createMediaHold } from './hold/media-hold.ts'
+import { createWindowsPlayers } from './hold/windows-players.ts'
+import { createMeetingDetector } from './meetings/detector.ts'
+import { readMeetingSignals } from './meetings/signals.ts'
+import { createOutputState } from './output-state.ts'
+import { createRunAx } from './run-ax.ts'
+
+const OSA_TIMEOUT_MS = 4000
+
+interface MediaDeps {
+  platform: Platform
+  lifecycle: Lifecycle
+  storage: Storage
+  helper: Helper
+  windows: Windows
+  apps: Apps
+}
+
+export type Media = ReturnType<typeof installMedia>
+
+/** What other apps do with sound: the players that pause while Jarn listens, the volume, and calls. */
+export function installMedia({ platform, lifecycle, storage, helper, windows, apps }: MediaDeps) {
+  const { application, messages, os } = platform
+  const mac = os.name === 'darwin'
+  const runAx = createRunAx(helper.runHelper)
+  const output = createOutputState(runAx)
+  const assertions = createAudioAssertions(os)
+
+  /** Starts a process that finishes even if Jarn exits first. */
+  function runDetached(tool: string | null, args: string[]): void {
+    if (!tool) return
+    const child = os.spawn(tool, args, { detached: true, stdio: 'ignore', windowsHide: true })
+    child.on('error', () => {}).unref()
+  }
+  const runAxDetached = (...args: string[]) => runDetached(helper.axBinaryPath(), args)
+
+  const meetings = createMeetingDetector({
+    read: async () => (mac ? readMeetingSignals(helper.runHelper, application.processIds()) : null),
+    listWindows: async () => (mac ? (await windows.listWindows()).windows : []),
+    notice: postIslandNotice,
+  })
+  const players = mac
+    ? createMacPlayers({
+        runningApps: async () => (await apps.runningAppsDetailed({ fresh: true })).map(({ name }) => name),
+        runOsa: async (script) => (await osascriptOnStdin(os, script, [], OSA_TIMEOUT_MS)).out.trim() || null,
+        runOsaDetached: (script) => runDetached('/usr/bin/osascript', ['-e', script]),
+      })
+    : createWindowsPlayers(runAx, runAxDetached)
+  const { releaseMediaHoldSync, recoverStrandedMedia, ...hold } = createMediaHold({
+    store: storage.settings,
+    players: { ...players, pausePlaying: async () => (axControlAllowed() ? players.pausePlaying() : []) },
+    runAx,
+    runAxDetached,
+    readMeeting: () => meetings.inMeeting({ selfMicOpen: true, announce: false }),
+    readBrowsersPlaying: assertions.readBrowsersPlaying,
+    isBenchmarkLoopback: () => isBenchmarkLoopback(os),
+    notice: postIslandNotice,
+  })
+
+  lifecycle.onStart('media', () => {
+    const { settings, voice } = IPC_DOMAIN
+    registerDomainOp(messages, voice, 'jarn:media:pauseForVoice', hold.pauseMediaForVoice)
+    registerDomainOp(messages, voice, 'jarn:media:resumeAfterVoice', (_event, immediate) =>
+      hold.resumeMediaAfterVoice({ immediate: immediate === true }),
+    )
+    registerDomainOp(messages, voice, 'jarn:audio:outputState', output.readOutputState)
+    registerDomainOp(messages, settings, 'jarn:busy:quiet', () => meetings.busy())
+    void recoverStrandedMedia()
+  })
+  for (const phase of ['before-quit', 'relaunch'] as const)
+    lifecycle.onCleanUp(phase, 'media', releaseMediaHoldSync)
+
+  return {
+    ...hold,
+    ...output,
+    ...meetings,
+    otherAppPlayingAudio: (options?: { fresh?: boolean }) =>
+      assertions.otherAppPlayingAudio(new Set(application.processIds()), options),
+  }
+}

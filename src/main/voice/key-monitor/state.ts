@@ -1,0 +1,53 @@
+import type { ChildProcess } from 'node:child_process'
+import type { PttTrigger } from '../../../shared/voice/ptt-trigger.ts'
+
+/** One monitor process. Its handlers and timers do nothing once it is no longer `MonitorState.run`. */
+export interface MonitorRun {
+  readonly child: ChildProcess
+  readonly spawnedAt: number
+  /** Whether its key tap is armed. */
+  armed: boolean
+  armedTrigger?: PttTrigger
+  /** Replaced each time secure input goes on, so that the result of an earlier holder lookup is not seen. */
+  secureInput?: { holder?: string }
+}
+
+/** What the key monitor's modules share. */
+export interface MonitorState {
+  stopped: boolean
+  run?: MonitorRun
+  restartTimer?: NodeJS.Timeout
+  /** Consecutive exits of processes that never became healthy. */
+  immediateExits: number
+  /** Waiting for a permission. */
+  parked: boolean
+  helperUnrunnable: boolean
+  /** The class of the last classified line on standard error; empty since a "ready". */
+  lastReason: string
+  lastStderrLine: string
+}
+
+export const createMonitorState = (): MonitorState => ({
+  stopped: true,
+  immediateExits: 0,
+  parked: false,
+  helperUnrunnable: false,
+  lastReason: '',
+  lastStderrLine: '',
+})
+
+export const pidOf = ({ child }: MonitorRun) => child.pid ?? 'unknown'
+export const lastOutput = (state: MonitorState) => `Last helper output: ${state.lastStderrLine || '<none>'}`
+
+/** Calls back after the delay if the run is still the current one. */
+export function whileCurrent(state: MonitorState, run: MonitorRun, delayMs: number, callback: () => void) {
+  return setTimeout(() => state.run === run && callback(), delayMs).unref()
+}
+
+export function signalChild(child: ChildProcess, signal: 'SIGTERM' | 'SIGKILL'): void {
+  try {
+    child.kill(signal)
+  } catch {
+    // It has exited, or the system refuses.
+  }
+}

@@ -1,0 +1,181 @@
+import type { Platform } from '../../platform/platform.ts'
+import type { AppWindow } from '../../platform/windows.ts'
+import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
+import { runSteps } from '../../shared/util/run-steps.ts'
+import { asPttTrigger, PTT_TRIGGER_LABEL, type PttTrigger } from '../../shared/voice/ptt-trigger.ts'
+import { signedOutOwnsPress } from '../account/sign-in-prompt.ts'
+import type { Helper } from '../desktop/helper/install.ts'
+import { registerDomainOp } from '../ipc/domain-channels.ts'
+import { emitDomainEvent } from '../ipc/domain-events.ts'
+import type { PermissionServices } from '../permissions/permissions.ts'
+import type { Storage } from '../storage/install.ts'
+import type { Surfaces } from '../surfaces/install.ts'
+import { postIslandNotice } from '../surfaces/island-notices.ts'
+import { createTaskSurfaces } from '../surfaces/task-surfaces.ts'
+import { createPttHold, type PttHold } from './hold/hold.ts'
+import { createOnboardingCapture } from './hold/onboarding-capture.ts'
+import { createPresses } from './hold/presses.ts'
+import { handleTap } from './hold/tap.ts'
+import type { VoiceSlot } from './hold/voice-slot.ts'
+import { shouldReportDeadShortcut } from './key-monitor/health.ts'
+import { createKeyMonitor, type KeyMonitor } from './key-monitor/monitor.ts'
+import { createScouts } from './key-monitor/scouts.ts'
+import { defaultPttTriggerFor, pttTriggerForPlatform, readKeyboards } from './key-monitor/triggers.ts'
+import { createReportOnce } from './report-once.ts'
+
+const TRIGGER_KEY = 'pttTrigger'
+
+export interface PushToTalkDeps {
+  platform: Platform
+  storage: Storage
+  surfaces: Surfaces
+  helper: Helper
+  permissions: PermissionServices
+  voiceSlot: VoiceSlot
+  setup: { state(): { active: boolean }; getStageWindow(): AppWindow | null }
+  redrawTray(): void
+}
+
+/** Connects the key monitor, the hold and the pages. */
+export function createPushToTalk(deps: PushToTalkDeps) {
+  const { platform, surfaces, helper, permissions, voiceSlot, setup } = deps
+  const { application, messages, os, power } = platform
+  const { getCharacterWindow, liveCharacter } = surfaces
+  const { settings } = deps.storage
+  const { onboarding, ptt } = IPC_DOMAIN
+  const reportOnce = createReportOnce()
+  const stopHelperMic = (reason: string) => monitor.stopHelperMic(reason)
+  const capture = createOnboardingCapture({ getCharacterWindow, getStageWindow: setup.getStageWindow })
+  const scouts = createScouts({ os, helper })
+
+  /** Returns true when the press opened the sign-in card. Otherwise macOS may now ask for the microphone. */
+  function takesPress(gesture: string): boolean {
+    if (signedOutOwnsPress(setup.state().active)) {
+      console.log('[jarn-desktop] ptt: signed out; the press opens the sign-in card, no turn')
+      surfaces.showNotchSignIn()
+      return true
+    }
+    void permissions.askMicOnUserGesture(gesture)
+    return false
+  }
+
+  const hold: PttHold = createPttHold({
+    voiceSlot,
+    getCharacterWindow,
+    showIsland: surfaces.showIsland,
+    updateIsland: surfaces.updateIsland,
+    monitorStatus: () => ({ alive: monitor.isPttMonitorAlive(), parked: monitor.isParked() }),
+    restartMonitor: (why) => monitor.restartMonitorAfterWake(why),
+    stopHelperMic,
+    reportOnce,
+  })
+  const presses = createPresses({
+    hold,
+    capturing: capture.capturing,
+    onCapturedHold: capture.onCapturedHold,
+    onConfirmedDown: () => takesPress('push-to-talk press'),
+    onTap: () => handleTap({ settings, liveCharacter, notice: postIslandNotice }),
+    stopHelperMic,
+  })
+  const monitor: KeyMonitor = createKeyMonitor({
+    os,
+    helper,
+    presses,
+    getCharacterWindow,
+    helperMicAllowed: process.env.JARN_PTT_HELPER_MIC !== '0',
+    onMods: capture.onMods,
+    onChange(health) {
+      hold.noteMonitorStatus()
+      emitDomainEvent(surfaces.getIslandWindow(), ptt, 'ptt:health', health)
+      deps.redrawTray()
+    },
+    recheckGrants: () => runSteps('re-checking the grants', () => permissions.refreshPermissionState(true)),
+    setupRunning: () => setup.state().active,
+    notice: postIslandNotice,
+    reportOnce,
+  })
+
+  function setTrigger(trigger: PttTrigger): void {
+    settings.set(TRIGGER_KEY, trigger)
+    if (trigger === monitor.getPttTrigger()) return
+    monitor.rearmForTrigger(trigger)
+    scouts.followTrigger(trigger)
+  }
+
+  function registerOps(): void {
+    const { requireTaskSurface } = createTaskSurfaces(surfaces)
+    registerDomainOp(messages, ptt, 'jarn:ptt:health', monitor.getPttHealth)
+    registerDomainOp(messages, ptt, 'jarn:ptt:pillToggle', (event, mode) => {
+      requireTaskSurface(event)
+      if (!hold.source()) void permissions.askMicOnUserGesture('click to talk')
+      return hold.handlePillTogglePtt(mode === 'guide' ? 'guide' : 'act')
+    })
+    registerDomainOp(messages, ptt, 'jarn:shortcut:set', (_event, value) => {
+      const trigger = pttTriggerForPlatform(asPttTrigger(value), os.name)
+      if (trigger === value) setTrigger(trigger)
+      return { ok: trigger === value, trigger: monitor.getPttTrigger() }
+    })
+    registerDomainOp(messages, onboarding, 'jarn:onboarding:pttCapture', ({ sender }, on) =>
+      capture.setCapture(on === true ? sender : undefined),
+    )
+    registerDomainOp(messages, onboarding, 'jarn:onboarding:pttScouts', ({ sender }, on) => {
+      if (on !== true) return scouts.stopPttScouts()
+      sender.on('destroyed', scouts.stopPttScouts)
+      scouts.syncPttScouts(
+        (event) => emitDomainEvent(sender, onboarding, 'onboarding:pttScout', event),
+        monitor.getPttTrigger(),
+      )
+    })
+  }
+
+  function watchSystem(): void {
+    power.on('suspend', monitor.onSuspend)
+    power.on('resume', () => monitor.onWake('wake'))
+    power.on('unlock-screen', () => monitor.onWake('unlock-screen'))
+    permissions.onPermissionChange((grant, value) => {
+      if (value === 'granted' && grant === 'ax') monitor.unpark('Accessibility was granted')
+      if (value === 'granted' && grant === 'input') monitor.unpark('Input Monitoring was granted')
+    })
+    application.on('window-created', (window) =>
+      window.on('focus', () => {
+        if (window === setup.getStageWindow()) presses.releaseOpenPttHold('a setup window took focus')
+      }),
+    )
+  }
+
+  async function chooseFirstTrigger(): Promise<void> {
+    const keyboards = await readKeyboards(os)
+    if (!settings.has(TRIGGER_KEY)) setTrigger(defaultPttTriggerFor(keyboards, os.name))
+  }
+
+  const defaultTrigger = defaultPttTriggerFor([], os.name)
+  return {
+    start(): void {
+      registerOps()
+      watchSystem()
+      const saved = asPttTrigger(settings.get(TRIGGER_KEY))
+      monitor.startPttMonitor(saved)
+      if (!saved) runSteps('choosing the push-to-talk keys', chooseFirstTrigger)
+    },
+    stop(): void {
+      monitor.stopPttMonitor()
+      scouts.stopPttScouts()
+    },
+
+    pttHeld: presses.inProgress,
+    onHoldChange: hold.onHoldChange,
+    settlePillOrActivePttHold: hold.settlePillOrActivePttHold,
+    flashOnboardingVoice: hold.flashOnboardingVoice,
+    getPttHealth: monitor.getPttHealth,
+    pttMonitorAlive: monitor.isPttMonitorAlive,
+    fnEverObserved: monitor.fnEverObserved,
+    shouldReportDeadShortcut,
+    triggers: {
+      defaultTrigger,
+      getPttTrigger: monitor.getPttTrigger,
+      getArmedTrigger: monitor.getArmedTrigger,
+      labelOf: (trigger: string) => PTT_TRIGGER_LABEL[asPttTrigger(trigger) ?? defaultTrigger],
+      tokenOf: (trigger: string) => trigger.replace('-', '_'),
+    },
+  }
+}
