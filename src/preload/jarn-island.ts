@@ -38,7 +38,7 @@ export function createJarnIsland({ invokeOp, sendOp, onDomainEvent }: IpcClient)
     submitAsk: (text: string) => invokeOp(island, 'jarn:island:submitAsk', text),
     answer: (text: string) => invokeOp(island, 'jarn:island:answer', text),
     /** Sends a heard reply that the user has reviewed. */
-    endVoice: (text: string) => invokeOp(island, 'jarn:island:answer', text),
+    endVoice: (text: string) => invokeOp(island, 'jarn:island:endVoice', text),
     endRealtime: () => invokeOp(island, 'jarn:island:endRealtime'),
     cancelTask: (options?: { userInitiated: boolean }) => invokeOp(island, 'jarn:island:cancelTask', options),
     dismiss: () => invokeOp(island, 'jarn:island:dismiss'),

@@ -26,6 +26,11 @@ export const STRIPS: Record<string, Sample> = {
       transcript: 'find the invoice from March and send it to Robin before lunch',
     },
   },
+  'strip not heard': {
+    state: {
+      voiceNotice: "I couldn't hear you: the mic sent no sound. If a call has it, try again or hang up.",
+    },
+  },
   'strip review': {
     state: { review: true, transcript: 'Tell Robin that I will be ten minutes late for the review' },
   },

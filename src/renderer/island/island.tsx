@@ -25,6 +25,7 @@ import { useNotices } from './shell/use-notices.ts'
 import { usePillHover } from './shell/use-pill-hover.ts'
 import { INITIAL_VIEW, nextView } from './shell/view-state.ts'
 import { ListeningBar } from './voice/listening-bar.tsx'
+import { playPttSound } from './voice/ptt-sound.ts'
 import { RealtimeView } from './voice/realtime-view.tsx'
 import { WorkingView } from './working/working-view.tsx'
 
@@ -52,6 +53,7 @@ export function Island({ pages = {} }: { pages?: PanelPages }) {
     submitAsk: (text) => void handlers.submitAsk(text),
     openSession: (id) => dispatch({ kind: 'open live', id }),
   })
+  useEffect(() => window.jarnIsland.onPttSound(playPttSound), [])
   // Last of the subscriptions: it tells the main process that the page listens.
   useEffect(() => followIsland(dispatch), [])
 
@@ -158,7 +160,11 @@ export function Island({ pages = {} }: { pages?: PanelPages }) {
 
   return (
     <Notch
-      view={{ mode, box: size.view, node: <NoticeContext value={notice}>{viewOfMode()}</NoticeContext> }}
+      view={{
+        mode,
+        box: size.view,
+        node: <NoticeContext value={mirror.voiceNotice || notice}>{viewOfMode()}</NoticeContext>,
+      }}
       pill={size.pill}
       safeArea={safeArea}
       presence={presence}

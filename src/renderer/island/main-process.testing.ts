@@ -39,6 +39,7 @@ export function playMainProcess(options: PlayOptions = {}) {
   })
   bridge.answer(island, 'jarn:island:submitAsk', () => ({ ok: true }))
   bridge.answer(island, 'jarn:island:answer', () => ({ ok: true }))
+  bridge.answer(island, 'jarn:island:endVoice', () => ({ ok: true }))
   for (const op of ['nudgeFocus', 'cancelTask', 'dismiss', 'endPeek', 'endRealtime'] as const) {
     bridge.answer(island, `jarn:island:${op}`, () => {})
   }

@@ -27,6 +27,7 @@ export async function showIsland(state: IslandState, { bridge = {}, ...options }
   return {
     ...main,
     asks: () => main.calls(IPC_DOMAIN.island, 'jarn:island:submitAsk').flat(),
+    reviewed: () => main.calls(IPC_DOMAIN.island, 'jarn:island:endVoice').flat(),
     replies: () => main.calls(IPC_DOMAIN.island, 'jarn:island:answer').flat(),
   }
 }

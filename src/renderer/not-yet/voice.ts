@@ -15,6 +15,14 @@ export const liveLine = {
   tryDirectRealtimeChat: () => false,
   silenceForWorkspaceAsk() {},
   noteTypedAsk() {},
+
+  micOpen: () => false,
+  beginPttCapture: () => false,
+  endPttCapture() {},
+  cancelPttCapture() {},
+  noteHoldOver() {},
+  yieldToMicCapture() {},
+  runTapGreeting() {},
 }
 
 /** Asks are taken as they were heard or typed. */
@@ -22,4 +30,10 @@ export const vocabulary = {
   correctTranscript: (text: string) => text,
   fixTypedTypos: (text: string) => text,
   learnVocabFrom() {},
+  primeVoiceVocabulary() {},
+  lastTranscriptGrounding: () => null,
+  noteHeardTranscript() {},
+  refreshTranscriptContext: async () => {},
+  holdVocabulary: async () => [],
+  applyTranscriptGrounding: (text: string) => ({ text }),
 }

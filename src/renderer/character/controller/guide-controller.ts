@@ -3,6 +3,7 @@ import type { StopCause } from '../../../shared/loop/outcome.ts'
 import { createListeners } from '../../../shared/util/listeners.ts'
 import { trackTyped } from '../../shared/analytics/track.ts'
 import { noteAbortCause } from '../diagnostics/ask-diagnostics.ts'
+import { refuseSecretAsk } from '../local-asks/secret-ask.ts'
 import { TaskOffers } from '../offers/task-offers.ts'
 import { type AdvisorNotes, presentRecipeTeach, type TeachView } from '../outcomes/lesson.ts'
 import { createLocalFinish, type EndingDeps, type LocalFinish } from '../outcomes/local-finish.ts'
@@ -142,6 +143,11 @@ export class GuideController implements EndingDeps {
 
   /** Runs a new ask in place of whatever runs now. Resolves when it has ended, and never rejects. */
   async start(ask: string, options: StartOptions): Promise<void> {
+    // Not every caller comes through the intake, and a task's ask is logged and stored.
+    if (refuseSecretAsk(ask, options.source, this.#deps.jarn)) {
+      options.decided?.('refused')
+      return
+    }
     const run = this.task.runId + 1
     try {
       this.#loopAsks.yieldTo(options)

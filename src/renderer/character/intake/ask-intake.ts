@@ -11,7 +11,12 @@ import { ReplyClaims } from './reply-claims.ts'
 
 const NOTHING_HEARD_LINE = "Didn't catch that. Try again"
 const NOTHING_HEARD_HIDE_MS = 3000
-const CAPTURE_OVER = { listening: false, review: false, targetApp: null } satisfies IslandState
+const CAPTURE_OVER = {
+  listening: false,
+  review: false,
+  targetApp: null,
+  voiceNotice: '',
+} satisfies IslandState
 
 export interface LiveLine {
   /** Returns true when the line took the ask as conversation. */
@@ -80,14 +85,20 @@ export class AskIntake {
 
   /** A reply that was picked or typed on the island's question. */
   submitReply(text: string): void {
+    if (!this.refuseSecret(text, 'typed')) this.#deps.controller.answer(text)
+  }
+
+  /** Returns true, and shows the refusal, when the text holds a key. */
+  refuseSecret(text: string, source: 'voice' | 'typed'): boolean {
     const { controller, jarn } = this.#deps
-    if (!looksLikeSecret(text)) {
-      controller.answer(text)
-      return
-    }
     // The question would cover the refusal.
-    controller.stop()
-    refuseSecretAsk(text, 'typed', jarn)
+    if (controller.questions.isUp && looksLikeSecret(text)) controller.stop()
+    return refuseSecretAsk(text, source, jarn)
+  }
+
+  /** Calls off the hiding that follows "Didn't catch that". */
+  keepIslandUp(): void {
+    clearTimeout(this.#hideTimer)
   }
 
   /**
@@ -99,7 +110,7 @@ export class AskIntake {
     { heard, answering = false }: { heard?: string; answering?: boolean } = {},
   ): void {
     const { controller, jarn, liveLine, vocabulary } = this.#deps
-    if (refuseSecretAsk(finalText, 'voice', jarn)) return
+    if (this.refuseSecret(finalText, 'voice')) return
     this.#learnVocabFrom(finalText.trim(), { spoken: true, heard })
     const ask = vocabulary.correctTranscript(finalText.trim())
     if (!ask) {
@@ -143,11 +154,13 @@ export class AskIntake {
   #showNothingHeard(): void {
     const { controller, jarn } = this.#deps
     interactionAbandon('no-speech')
-    this.#show({ ...CAPTURE_OVER, transcript: NOTHING_HEARD_LINE, thinking: false })
+    const line = NOTHING_HEARD_LINE
+    this.#show({ ...CAPTURE_OVER, transcript: line, voiceNotice: line, thinking: false })
     clearTimeout(this.#hideTimer)
     this.#hideTimer = setTimeout(() => {
       // Hiding resets the island, which would take a running task or its question off the screen.
-      if (!controller.task.getState().active) withoutWaiting(() => jarn.islandHide())
+      if (controller.task.getState().active) this.#show({ voiceNotice: '' })
+      else withoutWaiting(() => jarn.islandHide())
     }, NOTHING_HEARD_HIDE_MS)
   }
 

@@ -3,11 +3,14 @@ import { memory, sessionStore } from '../../not-yet/memory.ts'
 import { liveLine, speech, vocabulary } from '../../not-yet/voice.ts'
 import { bindOsReachability } from '../../shared/backend/network-state.ts'
 import { RecentConversation } from '../../shared/conversation/recent-conversation.ts'
+import { createMicrophone } from '../../shared/microphone/microphone.ts'
+import { createTranscriber } from '../../shared/transcription/transcriber.ts'
 import { createPageChoices } from '../../shared/user-settings/page-choices.ts'
 import { lessonNote } from '../advisor/lesson-note.ts'
 import { GuideController } from '../controller/guide-controller.ts'
 import { clearDiagDetail } from '../diagnostics/detail-ring.ts'
 import { AskIntake } from '../intake/ask-intake.ts'
+import { type Listening, mountListening } from '../listening/listening.ts'
 import { conversationAuthBoundary } from './auth-boundary.ts'
 import { mountArithmetic } from './modules/arithmetic.ts'
 import { mountBackendSettings } from './modules/backend-settings.ts'
@@ -22,6 +25,7 @@ import { mountWorkspaceAsks } from './modules/workspace-asks.ts'
 export class App {
   readonly controller: GuideController
   readonly intake: AskIntake
+  readonly listening: Listening
   readonly #releases: (() => void)[]
 
   constructor(page: Window) {
@@ -47,13 +51,29 @@ export class App {
     })
     controller.advisor = { noteFor: lessonNote }
     const intake = new AskIntake({ controller, jarn, liveLine, vocabulary })
+    const transcriber = createTranscriber(jarn.edge, vocabulary)
+    const microphone = createMicrophone(page, {
+      transcribe: transcriber.transcribe,
+      correctTranscript: vocabulary.correctTranscript,
+      keyterms: () => [],
+    })
 
+    this.listening = mountListening({
+      jarn,
+      controller,
+      intake,
+      microphone,
+      transcriber,
+      vocabulary,
+      liveLine,
+    })
     this.controller = controller
     this.intake = intake
     this.#releases = [
       authConversation.dispose,
       () => controller.dispose(),
       () => intake.dispose(),
+      this.listening.dispose,
       jarn.onAuthChanged((signedIn) => void authConversation.changed(signedIn)),
       controller.onAccountReset(clearDiagDetail),
       bindOsReachability(page),

@@ -2,6 +2,7 @@ import { useEffect, useState, useSyncExternalStore } from 'react'
 import { Character } from '../character.tsx'
 import type { CurrentTask } from '../controller/current-task.ts'
 import type { GuideState } from '../controller/guide-state.ts'
+import type { CaptureState } from '../listening/capture-state.ts'
 import { characterState } from '../outcomes/character-state.ts'
 
 /** How long the character reacts to the end of a task. */
@@ -17,9 +18,11 @@ function useSettled(finished: GuideState['finished']): boolean {
   return settledOn === finished
 }
 
-/** The character, posed for what the task is doing. */
-export function Root({ task }: { task: CurrentTask }) {
+/** The character, posed for what the task and the microphone are doing. */
+export function Root({ task, capture }: { task: CurrentTask; capture: CaptureState }) {
   const guide = useSyncExternalStore(task.onStateChange, task.getState)
   const settled = useSettled(guide.finished)
-  return <Character state={characterState({ ...guide, settled, finishedOk: guide.finished?.ok })} />
+  const phase = useSyncExternalStore(capture.onChange, capture.getPhase)
+  const voice = { recording: phase === 'recording', transcribing: phase === 'transcribing' }
+  return <Character state={characterState({ ...guide, ...voice, settled, finishedOk: guide.finished?.ok })} />
 }

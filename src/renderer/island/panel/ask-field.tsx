@@ -4,6 +4,7 @@ import { classNames } from '../../shared/class-names.ts'
 import { PlusIcon } from '../../shared/icons/glyphs.tsx'
 import { IconButton } from '../controls/button.tsx'
 import { isSendKey, takeKeyboard } from '../controls/keyboard.ts'
+import { PillTalkButton } from '../voice/talk-button.tsx'
 import styles from './panel.module.css'
 
 export interface AskFieldProps {
@@ -50,6 +51,7 @@ export function AskField({
           submit()
         }}
       />
+      <PillTalkButton listening={false} />
       <IconButton
         label="Attach files"
         className={classNames(tour === 'attach' && 'notch-tour-hot')}

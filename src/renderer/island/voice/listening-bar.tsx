@@ -4,6 +4,8 @@ import { XIcon } from '../../shared/icons/glyphs.tsx'
 import { IconButton } from '../controls/button.tsx'
 import { Composer, REPLY_MAX_CHARS } from '../controls/reply-field.tsx'
 import { Strip } from '../controls/strip.tsx'
+import { VoiceBeam } from './beam/voice-beam.tsx'
+import { PillTalkButton } from './talk-button.tsx'
 import styles from './voice.module.css'
 import { Wave } from './wave.tsx'
 
@@ -45,23 +47,32 @@ interface ListeningBarProps {
 }
 
 export function ListeningBar({ mirror, onClose, onSize }: ListeningBarProps) {
-  const { level, review, realtime, drawing, transcriptBy } = mirror
+  const { level = 0, review, heard, realtime, drawing, transcriptBy } = mirror
+  const recording = !review && !heard
+  const hint = drawing ? DRAWING_HINT : 'Listening…'
   const words = realtime?.userPartial || (transcriptBy === 'jarn' ? '' : (mirror.transcript ?? ''))
   const trail = (
     <>
-      {!review && <Wave level={level} />}
+      {recording && (
+        <PillTalkButton listening className={styles.stopTalking}>
+          <Wave level={level} />
+        </PillTalkButton>
+      )}
       <IconButton label="Close" onClick={onClose}>
         <XIcon />
       </IconButton>
     </>
   )
   return (
-    <Strip label="Listening" trail={trail} onSize={onSize}>
-      {review ? (
-        <ReviewField transcript={words} />
-      ) : (
-        <LiveLine words={words} hint={drawing ? DRAWING_HINT : 'Listening…'} />
-      )}
-    </Strip>
+    <>
+      <VoiceBeam level={level} active={recording} />
+      <Strip label="Listening" trail={trail} onSize={onSize}>
+        {review ? (
+          <ReviewField transcript={words} />
+        ) : (
+          <LiveLine words={words} hint={heard ? 'One moment…' : hint} />
+        )}
+      </Strip>
+    </>
   )
 }

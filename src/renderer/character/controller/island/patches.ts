@@ -49,6 +49,7 @@ export const freshAskIsland = (ask: string): IslandState => ({
   active: true,
   thinking: true,
   listening: false,
+  voiceNotice: '',
   writeConfirm: null,
   sessionPeek: null,
 })

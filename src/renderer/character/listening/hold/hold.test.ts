@@ -1,0 +1,182 @@
+import { expect, it } from 'vitest'
+import { IPC_DOMAIN } from '../../../../shared/ipc/ipc.ts'
+import { KNOCK_IPC } from '../../../../shared/ipc/ptt.ts'
+import { SECRET_ASK_LINE } from '../../local-asks/secret-ask.ts'
+import { openListening } from '../listening.testing.ts'
+
+const { island, ptt, voice } = IPC_DOMAIN
+const QUIET_ROOM = 0.0005
+const KEY = `sk-ant-api03-${'a1B2c3D4'.repeat(6)}`
+
+it('shows the heard words, then asks them, and pauses the media until they are known', async () => {
+  const page = await openListening()
+  const resumes = () => page.main.calls(voice, 'jarn:media:resumeAfterVoice').filter(([atOnce]) => !atOnce)
+  const words = Promise.withResolvers<string>()
+  page.transcribe.mockReturnValue(words.promise)
+  await page.hold()
+  expect(page.main.calls(voice, 'jarn:media:pauseForVoice')).not.toEqual([])
+  expect(resumes()).toEqual([])
+
+  words.resolve('open the calculator')
+  await page.wait()
+  expect(page.island()).toMatchObject({ transcript: 'open the calculator', listening: true, heard: true })
+  expect(page.requests()).toEqual([])
+  expect(resumes()).toHaveLength(1)
+  expect(await page.asked()).toEqual(['open the calculator'])
+  expect(page.island()).toMatchObject({ listening: false, heard: false, active: true })
+})
+
+it.each([
+  ['a silent hold', QUIET_ROOM, 1000, /^$/, 0],
+  ['a hold with too little audio', 0.1, 250, /^$/, 0],
+  ['a tap', 0.1, 100, /^$/, 1],
+  ['a dead microphone', 0, 1000, /^I couldn't hear you/, 0],
+])('transcribes nothing of %s', async (_, level, ms, notice, greetings) => {
+  const page = await openListening()
+  await page.hold(level, ms)
+  expect(await page.asked()).toEqual([])
+  expect(page.transcribe).not.toHaveBeenCalled()
+  expect(page.island()).toMatchObject({ listening: false, voiceNotice: expect.stringMatching(notice) })
+  expect(page.liveLine.runTapGreeting).toHaveBeenCalledTimes(greetings)
+  expect(page.listening.isCapturing()).toBe(false)
+})
+
+it('waits for the last audio of a short hold', async () => {
+  const page = await openListening()
+  await page.hold(0.1, 250)
+  await page.sound(0.1, 100)
+  expect(await page.asked()).toEqual(['open the calculator'])
+})
+
+it('sends nothing of a cancelled hold, and says so', async () => {
+  const page = await openListening()
+  page.press()
+  await page.sound(0.1, 1000)
+  page.main.emit(ptt, 'ptt:cancel')
+  page.main.emit(ptt, 'ptt:up')
+  expect(await page.asked()).toEqual([])
+  expect(page.island()).toMatchObject({ listening: false, voiceNotice: 'Cancelled. Nothing was sent.' })
+})
+
+type Page = Awaited<ReturnType<typeof openListening>>
+const INTERRUPTIONS = {
+  'a new hold': (page: Page) => page.hold(QUIET_ROOM),
+  'a stop': (page: Page) => page.stop(),
+  'another account': (page: Page) => page.signInAs('bob'),
+}
+for (const [name, interrupt] of Object.entries(INTERRUPTIONS)) {
+  it.each(['transcribed', 'shown'])(`drops a hold when ${name} comes while it is being %s`, async (stage) => {
+    const page = await openListening()
+    const words = Promise.withResolvers<string>()
+    page.transcribe.mockReturnValue(words.promise)
+    if (stage === 'shown') words.resolve('delete everything')
+    await page.hold()
+    await interrupt(page)
+    words.resolve('delete everything')
+    expect(await page.asked()).toEqual([])
+    expect(page.island()).toMatchObject({ listening: false, transcript: '' })
+    expect(page.listening.state.getPhase()).toBe('idle')
+  })
+}
+
+it('neither shows nor notes a key, in a caption or in the transcript', async () => {
+  const page = await openListening()
+  page.microphone.startLiveCaptions.mockImplementation(async (onText) => {
+    onText('my key is')
+    onText(`my key is ${KEY}`)
+    return null
+  })
+  page.transcribe.mockResolvedValue(`my key is ${KEY}`)
+  await page.hold()
+  expect(await page.asked()).toEqual([])
+  const patches = JSON.stringify(page.main.calls(island, 'jarn:island:update'))
+  expect(patches).toContain('my key is')
+  expect(patches).not.toContain(KEY)
+  expect(page.vocabulary.noteHeardTranscript).not.toHaveBeenCalled()
+  expect(page.island()).toMatchObject({ answer: SECRET_ASK_LINE, listening: false })
+
+  await page.app.controller.start(KEY, { source: 'realtime-tool' })
+  expect(page.requests()).toEqual([])
+})
+
+it('offers a better reading for review, but not for two holds in a row', async () => {
+  const page = await openListening()
+  page.transcribe.mockResolvedValue('open knots')
+  page.vocabulary.lastTranscriptGrounding.mockReturnValue({ text: 'open knots', didYouMean: 'open Notes' })
+  await page.hold()
+  expect(await page.asked()).toEqual([])
+  expect(page.island()).toMatchObject({ review: true, transcript: 'open Notes' })
+  await page.hold()
+  expect(await page.asked()).toEqual(['open knots'])
+
+  await page.end()
+  await page.hold()
+  page.main.emit(island, 'guide:voiceEnd', 'open Notes now')
+  expect(await page.asked()).toEqual(['open knots', 'open Notes now'])
+  expect(page.island().review).toBe(false)
+})
+
+it.each([false, true])(
+  'answers the card on show with a spoken yes (carried by the line: %s)',
+  async (carried) => {
+    const page = await openListening()
+    page.liveLine.beginPttCapture.mockReturnValue(carried)
+    page.transcribe.mockResolvedValue('yes')
+    await page.ask('send hello')
+    page.showCard()
+    await page.hold()
+    await page.asked()
+    expect(page.verdicts()).toMatchObject([{ yes: true }])
+    expect(page.liveLine.endPttCapture).not.toHaveBeenCalled()
+  },
+)
+
+it('does not approve a card that came up after the yes was spoken', async () => {
+  const page = await openListening()
+  page.transcribe.mockResolvedValue('yes')
+  await page.ask('send hello')
+  page.showCard({ confirm_id: 'first' })
+  await page.hold()
+  await page.reply('no')
+  page.showCard({ confirm_id: 'second' })
+  await page.asked()
+  expect(page.verdicts().filter(({ yes }) => yes)).toEqual([])
+})
+
+it.each([
+  [0.1, 1, []],
+  [QUIET_ROOM, 0, [['no-audio']]],
+])('leaves a carried hold at level %d to the line', async (level, commits, cancels) => {
+  const page = await openListening()
+  page.liveLine.beginPttCapture.mockReturnValue(true)
+  await page.hold(level)
+  expect(await page.asked()).toEqual([])
+  expect(page.liveLine.endPttCapture).toHaveBeenCalledTimes(commits)
+  expect(page.liveLine.cancelPttCapture.mock.calls).toEqual(cancels)
+})
+
+it.each([
+  ['speech and a pause', [QUIET_ROOM, 400, 0.1, 600, QUIET_ROOM, 1300], 1],
+  ['speech above a loud room', [0.03, 400, 0.1, 600, 0.03, 1300], 1],
+  ['speech that does not end', [QUIET_ROOM, 400, 0.1, 30_000], 1],
+  ['silence', [QUIET_ROOM, 6000], 0],
+  ['two clicks', [QUIET_ROOM, 400, 0.3, 100, QUIET_ROOM, 50, 0.3, 100, QUIET_ROOM, 6000], 0],
+])('ends a knock turn by itself after %s', async (_, sounds, asks) => {
+  const page = await openListening()
+  page.main.emit(voice, KNOCK_IPC.talk, 80)
+  for (let index = 0; index < sounds.length; index += 2) {
+    expect(page.listening.turn.isOpen).toBe(true)
+    await page.sound(sounds[index]!, sounds[index + 1]!)
+  }
+  expect(page.listening.turn.isOpen).toBe(false)
+  expect(await page.asked()).toHaveLength(asks)
+  expect(page.island().voiceNotice).toBe('')
+})
+
+it('keeps a knock turn open for as long as keys that took it over are held', async () => {
+  const page = await openListening()
+  page.main.emit(voice, KNOCK_IPC.talk, 80)
+  page.press()
+  await page.sound(QUIET_ROOM, 8000)
+  expect(page.listening.turn.isOpen).toBe(true)
+})

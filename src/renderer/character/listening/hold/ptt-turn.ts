@@ -1,0 +1,144 @@
+import { isAudibleHold } from '../../../shared/microphone/hold-level.ts'
+import { interactionBegin, interactionEnd, interactionMark } from '../../../shared/trace/interaction-clock.ts'
+import { KNOCK_NO_SPEECH_REASON } from '../knock/knock-turn.ts'
+import type { LineForListening } from '../neighbours.ts'
+import type { PttCaptions } from './captions.ts'
+import { ReleasedHolds, type ReleasedHoldsDeps } from './released-holds.ts'
+
+const PTT_TAP_GREET_MAX_MS = 200
+const RT_CANCEL_NOTICE_MIN_MS = 600
+export const STOP_REASON = 'notch-stop'
+
+interface PttTurnDeps extends ReleasedHoldsDeps {
+  liveLine: LineForListening
+  captions: PttCaptions
+  resolveTargetApp(): Promise<string | null>
+}
+
+interface Turn {
+  downAt: number
+  /** The live line carries the hold. */
+  carried: boolean
+}
+
+/** The push-to-talk turn from its press to its release or cancel, whether the keys, the pill or a knock opened it. */
+export class PttTurn {
+  readonly #deps: PttTurnDeps
+  readonly #released: ReleasedHolds
+  #turn: Turn | null = null
+  #keyDownAt = 0
+
+  constructor(deps: PttTurnDeps) {
+    this.#deps = deps
+    this.#released = new ReleasedHolds(deps)
+  }
+
+  get isOpen(): boolean {
+    return this.#turn !== null
+  }
+
+  /** A turn is open, or a released one has not been sent yet. */
+  get isBusy(): boolean {
+    return this.isOpen || this.#released.pending
+  }
+
+  noteKeyDown(at: number): void {
+    this.#keyDownAt = at
+  }
+
+  /** A press during an open turn, such as a knock's, continues that turn. */
+  press(): void {
+    const { prebuffer, level, state, line, transcripts, liveLine, captions, resolveTargetApp } = this.#deps
+    const keyDownAt = this.#keyDownAt || Date.now()
+    this.#keyDownAt = 0
+    if (this.#turn) return
+
+    this.#released.supersede()
+    transcripts.drop()
+    interactionBegin('mic', keyDownAt)
+    level.resetPttPeak()
+    prebuffer.startPttPrebuffer({ hold: true, keyDownAt })
+    const turn = { downAt: Date.now(), carried: liveLine.beginPttCapture(() => prebuffer.stopPttPrebuffer()) }
+    this.#turn = turn
+    state.setPhase(turn.carried ? 'idle' : 'recording')
+    line.showListening()
+    if (!turn.carried) void captions.start()
+    void resolveTargetApp().then((targetApp) => this.#turn === turn && line.update({ targetApp }))
+  }
+
+  endPttTurn(): void {
+    const { transcripts, liveLine } = this.#deps
+    const turn = this.#close()
+    if (!turn) return
+    interactionMark('release')
+    const answersQuestion = transcripts.answerHeldQuestion()
+    if (turn.carried && this.#releaseOnLine(answersQuestion)) return
+
+    liveLine.noteHoldOver('released')
+    if (turn.heldMs > 0 && turn.heldMs < PTT_TAP_GREET_MAX_MS) {
+      console.log(`[jarn-voice] ptt hold of ${turn.heldMs}ms was a tap, not an ask`)
+      this.#discard('tap')
+      liveLine.runTapGreeting()
+      return
+    }
+    void this.#released.settle(turn.heldMs)
+  }
+
+  cancelPttTurn(reason: string): void {
+    const { line, liveLine } = this.#deps
+    const turn = this.#close()
+    if (!turn) return
+    this.#discard('cancelled')
+    if (turn.carried) liveLine.cancelPttCapture(reason)
+    const isQuiet = reason === STOP_REASON || reason === KNOCK_NO_SPEECH_REASON
+    if (!isQuiet && turn.heldMs >= RT_CANCEL_NOTICE_MIN_MS) line.showNotice('Cancelled. Nothing was sent.')
+    console.log(`[jarn-voice] ptt turn cancelled (${reason}) after ${turn.heldMs}ms`)
+    liveLine.noteHoldOver('cancelled')
+  }
+
+  /** Cancels the open turn, and also a released one that has not been sent yet. */
+  abandon(reason: string): void {
+    this.cancelPttTurn(reason)
+    if (this.#released.supersede()) this.#discard('cancelled')
+  }
+
+  #close(): { heldMs: number; carried: boolean } | null {
+    const turn = this.#turn
+    if (!turn) return null
+    this.#turn = null
+    this.#deps.captions.stop()
+    return { heldMs: Date.now() - turn.downAt, carried: turn.carried }
+  }
+
+  /** Returns false when the hold is to be transcribed locally after all. */
+  #releaseOnLine(answersQuestion: boolean): boolean {
+    const { level, prebuffer, line, transcripts, liveLine } = this.#deps
+    const peak = level.takePttPeak()
+    if (!isAudibleHold(peak)) {
+      console.log('[jarn-voice] ptt hold not audible: nothing was sent')
+      liveLine.cancelPttCapture('no-audio')
+      this.#discard('no-audio')
+      return true
+    }
+    if (answersQuestion) {
+      liveLine.cancelPttCapture('answering-an-open-question')
+      level.notePttLevel(peak)
+      return false
+    }
+    prebuffer.discardPttPrebuffer()
+    transcripts.drop()
+    line.clear()
+    liveLine.endPttCapture()
+    return true
+  }
+
+  #discard(outcome: string): void {
+    const { prebuffer, level, state, line, transcripts } = this.#deps
+    prebuffer.discardPttPrebuffer()
+    level.resetPttPeak()
+    transcripts.drop()
+    interactionEnd(outcome)
+    state.setPhase('idle')
+    line.clear()
+  }
+}

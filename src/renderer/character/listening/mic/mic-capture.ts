@@ -1,0 +1,93 @@
+import type {
+  StreamingCapture,
+  StreamingOptions,
+} from '../../../shared/microphone/streaming/streaming-mic.ts'
+import type { CaptureState } from '../capture-state.ts'
+
+/** Where the words of a capture go. Each capture calls exactly one of the last four. */
+export interface CaptureTaker {
+  started(): void
+  partial(text: string): void
+  final(text: string, end: CaptureEnd): void
+  openFailed(): void
+  stopFailed(error: unknown, end: CaptureEnd): void
+  cancelled(): void
+}
+
+export type CaptureEnd = 'send' | 'review'
+
+interface MicCaptureDeps {
+  state: CaptureState
+  startStreamingMic(options: StreamingOptions): Promise<StreamingCapture>
+  onLevel(rms: number): void
+}
+
+interface Run {
+  taker: CaptureTaker
+  stage: 'opening' | 'recording' | 'stopping'
+  mic?: StreamingCapture
+}
+
+/** The one microphone capture that stays open until it is ended, as opposed to a hold. */
+export class MicCapture {
+  readonly #deps: MicCaptureDeps
+  #run: Run | null = null
+
+  constructor(deps: MicCaptureDeps) {
+    this.#deps = deps
+  }
+
+  get stage(): Run['stage'] | 'idle' {
+    return this.#run?.stage ?? 'idle'
+  }
+
+  get taker(): CaptureTaker | undefined {
+    return this.#run?.taker
+  }
+
+  /** Only to be called while idle. */
+  async open(taker: CaptureTaker): Promise<void> {
+    const { state, startStreamingMic, onLevel } = this.#deps
+    const run: Run = { taker, stage: 'opening' }
+    this.#run = run
+    const onText = (text: string) => this.#run === run && taker.partial(text)
+    run.mic = await startStreamingMic({ onText, onLevel }).catch(() => undefined)
+    if (this.#run !== run) {
+      run.mic?.cancel()
+    } else if (run.mic) {
+      run.stage = 'recording'
+      state.setPhase('recording')
+      taker.started()
+    } else {
+      this.#run = null
+      taker.openFailed()
+    }
+  }
+
+  /** Stops a capture that records, and hands its text to the taker. */
+  async end(end: CaptureEnd): Promise<void> {
+    const run = this.#run
+    if (run?.stage !== 'recording' || !run.mic) return
+    run.stage = 'stopping'
+    this.#deps.state.setPhase('transcribing')
+    const [result] = await Promise.allSettled([run.mic.stop()])
+    if (this.#run !== run) return
+    this.#finish()
+    if (result.status === 'fulfilled') run.taker.final(result.value.trim(), end)
+    else run.taker.stopFailed(result.reason, end)
+  }
+
+  /** A microphone that is still opening is closed as soon as it has opened. */
+  cancel(): void {
+    const run = this.#run
+    if (!run) return
+    this.#finish()
+    run.mic?.cancel()
+    run.taker.cancelled()
+  }
+
+  #finish(): void {
+    this.#run = null
+    this.#deps.state.setPhase('idle')
+  }
+}

@@ -1,0 +1,86 @@
+import { prepareInput } from '../../../shared/bridge/prepare-input.ts'
+import { withoutWaiting } from '../../../shared/bridge/without-waiting.ts'
+import { interactionBegin, interactionMark } from '../../../shared/trace/interaction-clock.ts'
+import type { GuideController } from '../../controller/guide-controller.ts'
+import type { CaptureState } from '../capture-state.ts'
+import type { PttTurn } from '../hold/ptt-turn.ts'
+import type { LineForListening } from '../neighbours.ts'
+import type { CaptureEnd, CaptureTaker, MicCapture } from './mic-capture.ts'
+import { type AskTakerDeps, createAskTaker, createDictationTaker } from './takers.ts'
+
+interface MicControlsDeps extends Omit<AskTakerDeps, 'isWindows'> {
+  jarn: Pick<Window['jarn'], 'platform' | 'getSession' | 'dictation' | 'islandShow'>
+  controller: Pick<GuideController, 'task' | 'dismiss'>
+  state: CaptureState
+  mic: MicCapture
+  turn: PttTurn
+  liveLine: Pick<LineForListening, 'yieldToMicCapture'>
+  warmVoicePath(reason: string): void
+}
+
+/** The microphone toggle, the review field and dictation. */
+export function createMicControls(deps: MicControlsDeps) {
+  const { jarn, controller, state, mic, turn, line, transcripts, liveLine } = deps
+  const askTaker = createAskTaker({ ...deps, isWindows: jarn.platform === 'win32' })
+  const isTaken = () => mic.stage !== 'idle' || state.getPhase() !== 'idle'
+
+  function takeOverFromVoice(): void {
+    turn.abandon('microphone-reply')
+    liveLine.yieldToMicCapture()
+    deps.warmVoicePath('mic button')
+  }
+
+  function endMic(end: CaptureEnd): Promise<void> {
+    interactionMark('release')
+    return mic.end(end)
+  }
+
+  /** `text` is what the user sent from the review field. */
+  async function endCapture(text?: string): Promise<void> {
+    if (turn.isOpen) turn.endPttTurn()
+    else if (text === undefined && mic.stage === 'recording') await endMic('send')
+    else transcripts.sendReviewed(text)
+  }
+
+  return {
+    endCapture,
+    enterReview: () => endMic('review'),
+
+    async toggleVoice(): Promise<void> {
+      if (state.getPhase() === 'recording') return endCapture()
+      const session = await jarn.getSession().catch(() => undefined)
+      // The island's panel has the sign-in form.
+      if (session === null) withoutWaiting(jarn.islandShow)
+      if (!session || isTaken()) return
+      takeOverFromVoice()
+      transcripts.drop()
+      if (!transcripts.answerHeldQuestion() && controller.task.getState().active) controller.dismiss()
+      prepareInput('microphone')
+      interactionBegin('mic')
+      await mic.open(askTaker)
+    },
+
+    /** A hold is cancelled only by `cancelPttTurn`. */
+    cancelCapture(): void {
+      mic.cancel()
+      if (transcripts.inReview) askTaker.cancelled()
+    },
+
+    async toggleDictation(captureId = ''): Promise<void> {
+      const taker: CaptureTaker = createDictationTaker(
+        captureId,
+        (relay) => withoutWaiting(() => jarn.dictation(relay)),
+        (text) => transcripts.refuseSecret(text),
+      )
+      const isDictating = mic.taker !== undefined && mic.taker !== askTaker
+      if (isDictating && mic.stage === 'opening') return mic.cancel()
+      if (isDictating) return mic.end('send')
+      // The requester waits for an end.
+      if (isTaken()) return taker.cancelled()
+      takeOverFromVoice()
+      if (transcripts.inReview) line.clear()
+      transcripts.drop()
+      await mic.open(taker)
+    },
+  }
+}

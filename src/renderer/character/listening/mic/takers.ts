@@ -1,0 +1,75 @@
+import type { DictationRelay } from '../../../../shared/ipc/dictation.ts'
+import { looksLikeSecret } from '../../../../shared/safety/secret-shape.ts'
+import { interactionAbandon, interactionEnd } from '../../../shared/trace/interaction-clock.ts'
+import type { CaptureLine } from '../capture-line.ts'
+import type { HeardWords } from '../neighbours.ts'
+import type { Transcripts } from '../transcripts.ts'
+import type { CaptureTaker } from './mic-capture.ts'
+
+const MIC_UNAVAILABLE = 'Microphone unavailable'
+const MIC_UNAVAILABLE_HIDE_MS = 2400
+const VOICE_ERROR_HIDE_MS = 2600
+
+export interface AskTakerDeps {
+  line: CaptureLine
+  transcripts: Transcripts
+  vocabulary: Pick<HeardWords, 'noteHeardTranscript'>
+  isWindows: boolean
+}
+
+/** Shows a capture on the island, and makes its text an ask or an answer. */
+export function createAskTaker({ line, transcripts, vocabulary, isWindows }: AskTakerDeps): CaptureTaker {
+  function abandon(reason: string): void {
+    transcripts.drop()
+    interactionAbandon(reason)
+    line.clear()
+  }
+
+  return {
+    started() {
+      line.showListening()
+      line.update({ thinking: false, speaking: false })
+    },
+    partial: (text) => transcripts.showPartial(text),
+    final(text, end) {
+      if (transcripts.refuseSecret(text)) return
+      if (text) vocabulary.noteHeardTranscript(text)
+      if (end === 'send') transcripts.send(text)
+      else if (text) transcripts.review(text)
+      else abandon('no-speech')
+    },
+    openFailed() {
+      transcripts.drop()
+      interactionEnd('mic-failed')
+      const where = isWindows
+        ? 'Check Settings > Privacy & security > Microphone.'
+        : 'Check mic permissions in System Settings.'
+      line.showFailure(MIC_UNAVAILABLE, `${MIC_UNAVAILABLE}. ${where}`, MIC_UNAVAILABLE_HIDE_MS)
+    },
+    stopFailed(error, end) {
+      console.error('[jarn-voice] the capture could not be transcribed', error)
+      abandon('asr-failed')
+      if (end === 'review') line.showNotice("Couldn't transcribe that. Try again.")
+      else
+        line.showFailure('Voice error. Try again', "Voice didn't go through. Try again.", VOICE_ERROR_HIDE_MS)
+    },
+    cancelled: () => abandon('cancelled'),
+  }
+}
+
+/** Relays a capture to whoever asked for the dictation. Its text never becomes an ask. */
+export function createDictationTaker(
+  captureId: string,
+  send: (relay: DictationRelay) => void,
+  refuseSecret: (text: string) => boolean,
+): CaptureTaker {
+  const relay = (phase: DictationRelay['phase'], text = '') => send({ captureId, phase, text })
+  return {
+    started: () => relay('start'),
+    partial: (text) => relay('partial', looksLikeSecret(text) ? '' : text),
+    final: (text) => (refuseSecret(text) ? relay('cancel') : relay('final', text)),
+    openFailed: () => relay('cancel', MIC_UNAVAILABLE),
+    stopFailed: () => relay('cancel'),
+    cancelled: () => relay('cancel'),
+  }
+}

@@ -1,0 +1,34 @@
+// What listening needs of the page's other areas.
+
+import type { PttPrebufferResult } from '../../shared/microphone/prebuffer/prebuffer.ts'
+
+/** The live voice line. Without one, every hold is recorded and transcribed here. */
+export interface LineForListening {
+  /** The line is connecting or live with its microphone device open. */
+  micOpen(): boolean
+  /**
+   * Offers a new hold to the line, and returns true when the line carries it. `takeBuffered` ends the local
+   * recording and returns the audio so far. A line that leaves it running lets the hold answer a held question.
+   */
+  beginPttCapture(takeBuffered: () => PttPrebufferResult): boolean
+  /** Sends the carried hold as a turn. */
+  endPttCapture(): void
+  cancelPttCapture(reason: string): void
+  /** A hold was cancelled, or released without the line: the line updates its state on the island. */
+  noteHoldOver(how: 'released' | 'cancelled'): void
+  /** A microphone capture begins: the line ends, or stops speaking and gives its microphone back. */
+  yieldToMicCapture(): void
+  runTapGreeting(): void
+}
+
+export interface SpeechToText {
+  /** Never rejects: a failure gives an empty text. */
+  transcribe(blob: Blob | null): Promise<string>
+  warmSttEdge(reason: string): unknown
+}
+
+export interface HeardWords {
+  primeVoiceVocabulary(): unknown
+  lastTranscriptGrounding(): { text: string; didYouMean?: string } | null
+  noteHeardTranscript(text: string): void
+}

@@ -1,0 +1,43 @@
+import { expect, it } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { soon } from '../../../../tests/soon.testing.ts'
+import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
+import { button, showIsland, shownMode } from '../show-island.testing.tsx'
+
+/** The sum of the alpha of every pixel that the glow's band has painted. */
+function bandInk(): number {
+  const canvas = document.querySelector<HTMLCanvasElement>('[data-voice-beam-band]')!
+  const { data } = canvas.getContext('2d')!.getImageData(0, 0, canvas.width, canvas.height)
+  return data.reduce((sum, value, index) => (index % 4 === 3 ? sum + value : sum), 0)
+}
+
+it('opens a turn with "Click to talk" and sends it with "Stop talking"', async () => {
+  const main = await showIsland({})
+  let holding = false
+  main.answer(IPC_DOMAIN.ptt, 'jarn:ptt:pillToggle', () => {
+    holding = !holding
+    main.update({ listening: holding })
+    return { holding, holdGenId: 1, source: holding ? 'pill' : null }
+  })
+  await button('Click to talk').click()
+  await soon(shownMode).toBe('listening')
+  await page.getByRole('region', { name: 'Listening' }).getByRole('button', { name: 'Stop talking' }).click()
+  await soon(shownMode).toBe('panel')
+  await expect.element(button('Click to talk')).toHaveAttribute('aria-pressed', 'false')
+})
+
+it('glows more strongly the louder the voice is', async () => {
+  const main = await showIsland({ listening: true, level: 0 })
+  await soon(bandInk).toBeGreaterThan(0)
+  const atRest = bandInk()
+  main.update({ level: 1 })
+  await soon(bandInk).toBeGreaterThan(2 * atRest)
+})
+
+it('sends an edited transcript as the end of the review, not as an answer', async () => {
+  const main = await showIsland({ listening: true, review: true, transcript: 'open knots' })
+  await page.getByRole('textbox', { name: 'What Jarn heard' }).fill('open Notes')
+  await userEvent.keyboard('{Enter}')
+  await soon(main.reviewed).toEqual(['open Notes'])
+  expect(main.replies()).toEqual([])
+})

@@ -1,0 +1,43 @@
+// What kind of device a label names. The system's facts decide; name patterns stand in where they are missing.
+
+import type { AudioInputFacts, AudioTransport } from '../../../../shared/ipc/audio.ts'
+
+export type Facts = AudioInputFacts | null
+
+const WIRELESS_STRONG_RE =
+  /airpods|bluetooth|hands-?free|\bbeats|powerbeats|buds\b|\bw[fh]-\w*\d|\bhfp\b|shokz/i
+/** As likely wired as wireless. */
+export const WIRELESS_WEAK_RE = /headset|jabra|bose|sony|soundcore|galaxy/i
+const BUILTIN_INPUT_RE = /built-?in|internal|macbook|imac|mac ?(?:mini|studio)/i
+const VIRTUAL_INPUT_RE = /blackhole|soundflower|loopback|aggregate|virtual|zoomaudio|teams audio|krisp|obs\b/i
+
+export function transportOf(label: string, facts: Facts): AudioTransport | null {
+  if (!facts || !label) return null
+  const coreName = label
+    .replace(/\s*\([^()]*\)\s*$/, '')
+    .trim()
+    .toLowerCase()
+  const entry = Object.entries(facts.transports).find(([name]) => name.trim().toLowerCase() === coreName)
+  return entry?.[1] ?? null
+}
+
+export function isWireless(label: string, facts: Facts): boolean {
+  const transport = transportOf(label, facts)
+  return transport ? transport === 'bluetooth' : WIRELESS_STRONG_RE.test(label)
+}
+
+export function isBuiltIn(label: string, facts: Facts): boolean {
+  const transport = transportOf(label, facts)
+  if (transport) return transport === 'builtin'
+  return BUILTIN_INPUT_RE.test(label) && !WIRELESS_STRONG_RE.test(label) && !WIRELESS_WEAK_RE.test(label)
+}
+
+const LID_CLOSED_RANKS = { usb: 0, other: 1, bluetooth: 2, builtin: null, virtual: null }
+
+/** Lower is better. Null for an input that cannot stand in for the microphone under a closed lid. */
+export function lidClosedRank(label: string, facts: Facts): number | null {
+  const transport = transportOf(label, facts)
+  if (transport) return LID_CLOSED_RANKS[transport]
+  if (BUILTIN_INPUT_RE.test(label) || VIRTUAL_INPUT_RE.test(label)) return null
+  return LID_CLOSED_RANKS[WIRELESS_STRONG_RE.test(label) ? 'bluetooth' : 'other']
+}

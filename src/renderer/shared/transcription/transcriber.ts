@@ -1,0 +1,75 @@
+import { looksLikeSecret } from '../../../shared/safety/secret-shape.ts'
+import { oneLine } from '../../../shared/util/one-line.ts'
+import { interactionBytes, interactionFallback, interactionMark } from '../trace/interaction-clock.ts'
+import type { SttResult } from './attempts.ts'
+import { createSttClient, type SttEdge } from './stt-client.ts'
+
+/** How recognisers write sounds that are not speech: "[BLANK_AUDIO]", "(coughs)". */
+const SOUND_TAG_RE =
+  /(?<!\S)[[(*](?:[a-z]+[ _]){0,2}(?:audio|noises?|music|silence|static|laugh(?:s|ter|ing)|cough(?:s|ing)?|sighs?|throat|typing|clicking|inaudible|applause)(?: playing)?[\])*][.,]?/gi
+
+type Language = Pick<SttResult, 'language' | 'languageProbability'>
+
+export interface TranscriptMending {
+  /** Settles within a short time, also when the refresh has not finished. */
+  refreshTranscriptContext(): Promise<void>
+  /** The terms to send with a recording. */
+  holdVocabulary(): Promise<string[]>
+  correctTranscript(text: string): string
+  applyTranscriptGrounding(text: string, language: Language): { text: string }
+}
+
+function stripSttArtifacts(raw: string): string {
+  const text = oneLine(raw.replace(SOUND_TAG_RE, ' '))
+  return /[\p{L}\p{N}]/u.test(text) ? text : ''
+}
+
+/** Turns recordings into text. A page has one. */
+export function createTranscriber(edge: SttEdge, vocabulary: TranscriptMending) {
+  const { callStt, warmSttEdge } = createSttClient(edge)
+
+  function mend({ text: raw, language, languageProbability }: SttResult): string {
+    const text = stripSttArtifacts(raw)
+    // Mending logs its changes and could hide the shape by which the caller refuses a secret.
+    if (!text || looksLikeSecret(text)) return text
+    const corrected = vocabulary.correctTranscript(text)
+    return vocabulary.applyTranscriptGrounding(corrected, { language, languageProbability }).text
+  }
+
+  async function transcribeRecording(blob: Blob): Promise<string> {
+    interactionMark('asrCommit')
+    interactionBytes('audio', blob.size)
+    const refreshed = vocabulary.refreshTranscriptContext()
+    const [bytes, terms] = await Promise.all([
+      blob.arrayBuffer(),
+      vocabulary.holdVocabulary().catch(() => []),
+    ])
+    const mime = blob.type || 'audio/webm'
+    const result = await callStt({ audio: new Uint8Array(bytes), mime, vocabulary: terms })
+    await refreshed
+    const text = mend(result)
+    if (text) interactionMark('asrFinal')
+    else interactionFallback('asr-failed')
+    console.log(
+      `[jarn-voice] stt result blobSize=${blob.size} mime=${mime} success=${result.success} textLen=${text.length} path=edge`,
+    )
+    return text
+  }
+
+  return {
+    warmSttEdge,
+
+    /** Resolves to an empty text when nothing usable came back. */
+    async transcribe(blob: Blob | null): Promise<string> {
+      if (!blob?.size) {
+        console.warn('[jarn-voice] transcribe: empty blob, skipping stt', blob?.size)
+        return ''
+      }
+      return transcribeRecording(blob).catch((error) => {
+        interactionFallback('asr-failed')
+        console.error('[jarn-voice] transcribe failed', error)
+        return ''
+      })
+    },
+  }
+}
