@@ -1,5 +1,6 @@
 import react from '@vitejs/plugin-react'
 import { defineConfig } from 'electron-vite'
+import { pageScripts } from './scripts/page-scripts.ts'
 
 // One build for both hosts: each has its own entry in the main process and in the pages' bridge.
 const outFolder = process.env.JARN_OUT ?? 'out'
@@ -9,6 +10,7 @@ const PAGES = ['index', 'island', 'overlay', 'update', ...FRAME_PAGES]
 
 export default defineConfig({
   main: {
+    plugins: [pageScripts()],
     build: {
       outDir: `${outFolder}/main`,
       rollupOptions: { input: { electron: 'src/main/electron.ts', chromium: 'src/main/chromium.ts' } },

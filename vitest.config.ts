@@ -2,6 +2,7 @@ import react from '@vitejs/plugin-react'
 import { playwright } from '@vitest/browser-playwright'
 import { defineConfig } from 'vitest/config'
 import { findChromium } from './practice/mac/chromium/launch.ts'
+import { pageScripts } from './scripts/page-scripts.ts'
 
 const SOURCES = '{src,service,practice,scripts}'
 const INTEGRATION = `${SOURCES}/**/*.integration.test.ts`
@@ -17,6 +18,7 @@ function chromiumPath(): string | undefined {
 
 // The projects run one after the other. Each test that starts Chromium keeps several cores busy, so few run at once.
 export default defineConfig({
+  plugins: [pageScripts()],
   test: {
     // What a test logs helps only when it fails.
     silent: 'passed-only',

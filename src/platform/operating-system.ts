@@ -44,8 +44,8 @@ export interface OperatingSystem {
   run(tool: string, args: readonly string[], options?: ToolOptions): Promise<ToolResult>
   /** Starts a program. The caller owns the child process. */
   spawn(tool: string, args: readonly string[], options?: SpawnOptions): ChildProcess
-  /** Whether some application opens links of the scheme ("https"). */
-  hasApplicationFor(scheme: string): boolean
+  /** The name of the application that opens links of the scheme ("https"); empty when there is none. */
+  applicationFor(scheme: string): string
   /** Opens an address in its default application. Rejects when no application handles it. */
   openAddress(address: string): Promise<void>
   /** Opens a file or folder in its default application. Rejects with the system's message when none handles it. */

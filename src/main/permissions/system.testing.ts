@@ -113,7 +113,7 @@ export function startFakeSystem(options: FakeSystemOptions = {}) {
         temporaryRoots: [],
         run,
         spawn: vi.fn(),
-        hasApplicationFor: () => true,
+        applicationFor: () => 'Safari',
         openPath: vi.fn(),
         trash: async () => {},
         openAddress: async (address) => {

@@ -29,7 +29,7 @@ export function createOperatingSystem(mac: Mac, name: SystemName, temporary: str
     temporaryRoots: [temporary],
     run,
     spawn: (tool, args, options = {}) => spawn(...commandFor(tool, args), { ...options, shell: false }),
-    hasApplicationFor: (scheme) => ['http', 'https', 'jarn'].includes(scheme),
+    applicationFor: (scheme) => ({ http: 'Browser', https: 'Browser', jarn: 'Jarn' })[scheme] ?? '',
     openAddress: (address) => mac.call('openAddress', { address }),
     trash: async (path) => moveToTrash(path, homedir()),
     async openPath(path) {

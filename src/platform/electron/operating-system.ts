@@ -17,7 +17,7 @@ export function createOperatingSystem(): OperatingSystem {
     temporaryRoots: [tmpdir(), ...(process.platform === 'win32' ? [] : POSIX_TEMPORARY_ROOTS)],
     run: runTool,
     spawn: (tool, args, options = {}) => spawn(tool, args, { windowsHide: true, ...options }),
-    hasApplicationFor: (scheme) => app.getApplicationNameForProtocol(`${scheme}://`) !== '',
+    applicationFor: (scheme) => app.getApplicationNameForProtocol(`${scheme}://`),
     openAddress: (address) => shell.openExternal(address),
     trash: (file) => shell.trashItem(file),
     async openPath(file) {

@@ -1,6 +1,6 @@
 import { isWebLink } from '../../../../shared/loop/plan/ids.ts'
 import { setNewest } from '../../../../shared/util/set-newest.ts'
-import { navigateScript, noteJarnUrl, type StayState, stayInTab } from '../../../browsers/stay-in-tab.ts'
+import { navigateScript, noteJarnUrl, type StayState, stayInTab } from '../../../browsers/tabs/stay-in-tab.ts'
 import { canonicalBrowserApp } from '../../../desktop/focus/browsers.ts'
 import { urlKey } from '../../fast-lane/names/url-key.ts'
 import { isFirefox } from '../../loop/checks/firefox-title.ts'

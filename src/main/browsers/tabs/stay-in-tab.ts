@@ -1,11 +1,11 @@
-import { setNewest } from '../../shared/util/set-newest.ts'
-import { canonicalBrowserApp } from '../desktop/focus/browsers.ts'
+import { setNewest } from '../../../shared/util/set-newest.ts'
+import { canonicalBrowserApp } from '../../desktop/focus/browsers.ts'
 
 const STAY_WINDOW_MS = 120_000
 const MAX_KEPT = 32
 const EMPTY_PAGE =
   /^(?:about:(?:blank|newtab|home)|(?:chrome|edge|brave|arc):\/\/new-?tab(?:-page)?\/?|favorites:\/\/)$/i
-const CHROMIUM_BROWSERS = ['google chrome', 'arc', 'microsoft edge', 'brave browser', 'chromium']
+const CHROMIUM_BROWSERS = ['google chrome', 'arc', 'microsoft edge', 'brave browser', 'chromium', 'browser']
 
 /** The pages that Jarn loaded, oldest first. */
 export interface StayState {

@@ -1,0 +1,27 @@
+// Turns an import of "FILE?page-script" into the text of an expression that evaluates to FILE's default export.
+import { build, type Plugin, type Rolldown } from 'vite'
+
+const SUFFIX = '?page-script'
+
+async function bundle(entry: string): Promise<Rolldown.OutputChunk> {
+  const built = await build({
+    configFile: false,
+    logLevel: 'warn',
+    build: {
+      write: false,
+      target: 'safari15',
+      lib: { entry, formats: ['iife'], name: 'script' },
+    },
+  })
+  return (built as Rolldown.RolldownOutput[])[0]!.output[0]
+}
+
+export const pageScripts = (): Plugin => ({
+  name: 'page-scripts',
+  enforce: 'pre',
+  async load(id) {
+    if (!id.endsWith(SUFFIX)) return null
+    const { code } = await bundle(id.slice(0, -SUFFIX.length))
+    return `export default ${JSON.stringify(`(()=>{${code}\nreturn script})()`)}`
+  },
+})

@@ -1,0 +1,40 @@
+import type { BrowserJsTarget } from '../../targets.ts'
+
+const YES =
+  /^(?:turn it on|yes|yeah|yep|yup|sure|ok|okay|go ahead|do it|done|its on|it is on|i did it|did it|turned it on|all set)$/
+const NO = /^(?:not now|no|nope|nah|no thanks|no thank you|skip|later|never ?mind|cancel)$/
+
+export function parseJsAllowReply(text: string): 'yes' | 'no' | undefined {
+  const words = text
+    .toLowerCase()
+    .replace(/['’]/g, '')
+    .replace(/[^a-z]+/g, ' ')
+    .trim()
+    .replace(/^(?:jarn )?(?:u[mh] )?/, '')
+    .replace(/ (?:jarn|please|thanks|thank you)$/, '')
+  return YES.test(words) ? 'yes' : NO.test(words) ? 'no' : undefined
+}
+
+const shortBrowserName = (app: string) => app.replace(/^(?:Google|Microsoft) | Browser$/, '')
+
+export const jsAllowQuestion = ({ app }: BrowserJsTarget): string =>
+  `To work in ${shortBrowserName(app)} I need its setting Allow JavaScript from Apple Events. Should I turn it on?`
+
+function jsAllowManualSteps({ app, family }: BrowserJsTarget, developMissing: boolean): string {
+  const click = 'click Allow JavaScript from Apple Events.'
+  if (family === 'chromium')
+    return `In ${shortBrowserName(app)}, open the View menu, then Developer, and ${click}`
+  return developMissing
+    ? `In Safari, open Settings, then Advanced, and turn on Show features for web developers. Then open the Develop menu and ${click}`
+    : `In Safari, open the Develop menu and ${click}`
+}
+
+export function jsAllowManualLine(
+  browser: BrowserJsTarget,
+  { dialog = false, developMissing = false },
+): string {
+  const name = shortBrowserName(browser.app)
+  return dialog
+    ? `${name} is asking you to confirm. Answer it there, and I'll keep going in ${name} once it's on.`
+    : `I couldn't turn it on myself. ${jsAllowManualSteps(browser, developMissing)} I'll keep going once it's on.`
+}

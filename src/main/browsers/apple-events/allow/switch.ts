@@ -1,0 +1,61 @@
+import type { PageJsState } from '../../../../shared/ipc/browser-page.ts'
+import { pause } from '../../../../shared/util/pause.ts'
+import type { OsaRunResult, RunBrowserScript } from '../osascript.ts'
+import { revealScript, toggleScript } from '../scripts/menu.ts'
+import { windowCountScript } from '../scripts/windows.ts'
+import type { BrowserJsTarget } from '../targets.ts'
+
+/** These scripts wait for the user's answer to a prompt. */
+const PROMPT_TIMEOUT_MS = 60_000
+const REVEAL_TIMEOUT_MS = 5000
+const REVEAL_WAIT_MS = 30_000
+const REVEAL_POLL_MS = 750
+
+const DENIED = /-1743|not authorized|not allowed assistive|-25211|-1719/i
+const STATES = new Map<string, PageJsState>([
+  ['on', 'on'],
+  ['off', 'off'],
+  ['not-running', 'not-running'],
+  ['missing', 'needs-develop-menu'],
+  ['disabled', 'no-window'],
+])
+
+function parseToggleAnswer(result: OsaRunResult): PageJsState {
+  if (result.ok) return STATES.get(result.out.trim()) ?? 'unknown'
+  return DENIED.test(result.detail) ? 'denied' : 'unknown'
+}
+
+export type PageJsSwitch = ReturnType<typeof createPageJsSwitch>
+
+/** Reads and turns on a browser's menu item "Allow JavaScript from Apple Events". */
+export function createPageJsSwitch(runScript: RunBrowserScript, sleep = pause) {
+  const readState = async (browser: BrowserJsTarget) =>
+    parseToggleAnswer(await runScript(toggleScript(browser, false)))
+
+  /** Some browsers ignore a scripted click on this item, so the menu is opened for the user. */
+  async function revealAndWait(browser: BrowserJsTarget): Promise<PageJsState> {
+    const shown = await runScript(revealScript(browser), { timeoutMs: REVEAL_TIMEOUT_MS })
+    if (!shown.ok || shown.out.trim() !== 'shown') return 'off'
+    for (let waitedMs = 0; waitedMs < REVEAL_WAIT_MS; waitedMs += REVEAL_POLL_MS) {
+      await sleep(REVEAL_POLL_MS)
+      const state = await readState(browser)
+      if (state === 'on' || state === 'not-running' || state === 'denied') return state
+    }
+    return 'off'
+  }
+
+  return {
+    readState,
+    async enablePageJs(browser: BrowserJsTarget): Promise<PageJsState> {
+      const before = await readState(browser)
+      if (before !== 'off') return before
+      // Any Apple Event to the browser makes the system ask for the Automation permission.
+      const consent = await runScript(windowCountScript(browser), { timeoutMs: PROMPT_TIMEOUT_MS })
+      if (!consent.ok && consent.error === 'automation-denied') return 'denied'
+      const after = parseToggleAnswer(
+        await runScript(toggleScript(browser, true), { timeoutMs: PROMPT_TIMEOUT_MS }),
+      )
+      return after === 'off' ? revealAndWait(browser) : after
+    },
+  }
+}

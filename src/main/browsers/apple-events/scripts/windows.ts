@@ -1,0 +1,86 @@
+// Scripts that make, list and close a browser's windows and tabs. Those that load a page take its address.
+import type { BrowserJsTarget, BrowserTabRef } from '../targets.ts'
+import { browserScript, idList, tabIdProperty, tabRef, windowRef } from './addressing.ts'
+
+const NEW_TAB = 'set t to make new tab at end of tabs with properties {URL:(item 1 of argv)}'
+
+/** Prints "window id TAB tab id". */
+export function newWindowScript(target: BrowserJsTarget): string {
+  const safari = [
+    'set known to id of every window',
+    'make new document with properties {URL:(item 1 of argv)}',
+    'repeat with w in windows',
+    'if known does not contain (id of w) then return ((id of w) as text) & sep & ((index of current tab of w) as text)',
+    'end repeat',
+    'error "no new window" number -1728',
+  ]
+  const chromium = [
+    'set w to make new window',
+    'set URL of active tab of w to (item 1 of argv)',
+    'return ((id of w) as text) & sep & ((id of active tab of w) as text)',
+  ]
+  return browserScript(target, target.family === 'safari' ? safari : chromium, { launches: true })
+}
+
+/** Prints left, top, width and height. With `set` it takes the same four as arguments first. */
+export const windowBoundsScript = (target: BrowserJsTarget, windowId: number, set = false): string =>
+  browserScript(target, [
+    ...(set
+      ? [
+          'set {x, y} to {(item 1 of argv) as integer, (item 2 of argv) as integer}',
+          `set bounds of ${windowRef(windowId)} to {x, y, x + ((item 3 of argv) as integer), y + ((item 4 of argv) as integer)}`,
+        ]
+      : []),
+    `set {x1, y1, x2, y2} to bounds of ${windowRef(windowId)}`,
+    'return (x1 as text) & " " & y1 & " " & (x2 - x1) & " " & (y2 - y1)',
+  ])
+
+export const navigateTabScript = (tab: BrowserTabRef): string =>
+  browserScript(tab, [`set URL of ${tabRef(tab)} to (item 1 of argv)`, 'return "ok"'])
+
+/** Prints the new tab's id. */
+export const newTabScript = (target: BrowserJsTarget, windowId: number): string =>
+  browserScript(target, [
+    `tell ${windowRef(windowId)} to ${NEW_TAB}`,
+    `return (${tabIdProperty(target)} of t) as text`,
+  ])
+
+/** Adds a tab to the user's first ordinary window. Prints "window id TAB tab id", or "none". */
+export function frontWindowTabScript(target: BrowserJsTarget, skip: readonly number[] = []): string {
+  if (target.family !== 'chromium') throw new Error('front-window tabs are Chromium only')
+  return browserScript(target, [
+    'repeat with w in windows',
+    `set usable to ${idList(skip)} does not contain ((id of w) as text)`,
+    ...['try', 'if minimized of w then set usable to false', 'end try'],
+    ...['try', 'if mode of w is "incognito" then set usable to false', 'end try'],
+    'if usable then',
+    `tell w to ${NEW_TAB}`,
+    'return ((id of w) as text) & sep & ((id of t) as text)',
+    'end if',
+    'end repeat',
+    'return "none"',
+  ]).replace('\n', '\n-- jarn:front-window-tab\n')
+}
+
+export const closeTabScript = (tab: BrowserTabRef): string =>
+  browserScript(tab, [`close ${tabRef(tab)}`, 'return "ok"'])
+
+/** Prints id, address and title of each tab, with U+001F between the fields and U+001E between the tabs. */
+export const listTabsScript = (target: BrowserJsTarget, windowId: number): string =>
+  browserScript(target, [
+    'set listing to ""',
+    `repeat with t in tabs of ${windowRef(windowId)}`,
+    'if listing is not "" then set listing to listing & (character id 30)',
+    `set listing to listing & (${tabIdProperty(target)} of t) & (character id 31) & (URL of t) & (character id 31) & (${target.family === 'safari' ? 'name' : 'title'} of t)`,
+    'end repeat',
+    'return listing',
+  ])
+
+export const windowCountScript = (target: BrowserJsTarget): string =>
+  browserScript(target, ['return (count of windows) as text'])
+
+export const closeWindowScript = (target: BrowserJsTarget, windowId: number): string =>
+  browserScript(target, [`close ${windowRef(windowId)}`, 'return "closed"'])
+
+export const raiseWindowScript = (target: BrowserJsTarget, windowId: number): string =>
+  browserScript(target, [`set index of ${windowRef(windowId)} to 1`, 'return "ok"'])

@@ -1,0 +1,105 @@
+import type { Platform } from '../../platform/platform.ts'
+import type { Apps } from '../desktop/apps/install.ts'
+import type { Lifecycle } from '../lifecycle/lifecycle.ts'
+import type { PermissionServices } from '../permissions/permissions.ts'
+import type { Storage } from '../storage/install.ts'
+import { axControlAllowed } from '../storage/privacy-gate.ts'
+import { createPageJsSwitch } from './apple-events/allow/switch.ts'
+import { createScriptRunner } from './apple-events/osascript.ts'
+import { createScriptAccess } from './apple-events/script-access.ts'
+import { createTabRunner } from './apple-events/tab-runner.ts'
+import { createDefaultApps } from './default-apps.ts'
+import { createBrowserAct } from './page/act/browser-act.ts'
+import { createTabPins } from './page/act/tab-pins.ts'
+import { createPageProbes } from './page/probes.ts'
+import { createPageReader } from './page/read/page-reader.ts'
+import { createPageSetting } from './page/setting.ts'
+import { registerBrowserPageIpc } from './page/setting-ipc.ts'
+import { browserEngine } from './search/browser-engine.ts'
+import { searchUrlFor } from './search/engines.ts'
+import { createTabLists } from './tabs/tab-lists.ts'
+
+interface BrowsersDeps {
+  platform: Platform
+  lifecycle: Lifecycle
+  storage: Storage
+  apps: Apps
+  permissions: PermissionServices
+  setup: { state(): { active: boolean } }
+}
+
+export type Browsers = ReturnType<typeof installBrowsers>
+
+/** Reads and acts in the pages of the user's browsers, and knows their tabs and search engines. */
+export function installBrowsers({ platform, lifecycle, storage, apps, permissions, setup }: BrowsersDeps) {
+  const { os } = platform
+  const setting = createPageSetting(storage.settings)
+  const { enabled } = setting
+  const runScript = createScriptRunner(os, axControlAllowed)
+  const access = createScriptAccess()
+  const runner = createTabRunner(runScript, (app, error) => {
+    access.note(app, error)
+    if (error === 'automation-denied') permissions.noteAutomation('denied')
+    else if (!error || error === 'js-off') permissions.noteAutomation('granted')
+  })
+  const pins = createTabPins()
+  let refusedApp: string | undefined
+  const { withBrowserDom } = createPageReader({
+    system: os.name,
+    runInFrontTab: runner.runInFrontTab,
+    access,
+    pins,
+    enabled,
+    onRefused(app) {
+      refusedApp = app
+    },
+  })
+  const { readiness, pageLinks } = createPageProbes({ system: os.name, runner, access, enabled })
+  const { browserTabUrls, tabUrlsByTitle } = createTabLists({ os, runScript, isAllowed: axControlAllowed })
+  const { defaultBrowser, defaultApps } = createDefaultApps(os)
+
+  lifecycle.onStart('browsers', () =>
+    registerBrowserPageIpc({
+      platform,
+      setting,
+      pageJs: createPageJsSwitch(runScript),
+      installedApps: apps.installedAppsCached,
+      setupActive: () => setup.state().active,
+      onTurnedOn(app) {
+        access.clearAppleEventsOff(app)
+        permissions.resolvePageJsPrompt(app)
+      },
+    }),
+  )
+
+  return {
+    withBrowserDom,
+    browserAct: createBrowserAct({ runInTab: runner.runInTab, pins, enabled }),
+    pageProbes: readiness,
+    pageLinks,
+    browserTabUrls,
+    tabUrlsByTitle,
+    defaultBrowser,
+    defaultApps,
+
+    /** Without a browser's name, the engine is that of the browser in which a link would open. */
+    async searchUrl(
+      query: string,
+      options: { browser: string; shopping: boolean },
+    ): Promise<string | undefined> {
+      const browser = options.browser || (await apps.resolveOpenBrowser().catch(() => '')) || defaultBrowser()
+      const engine = await browserEngine(browser, os.homeFolder)
+      return searchUrlFor(query, engine, { ...options, browser })?.url
+    },
+
+    /** Call when an ask has ended: during one, the card would cover the page and the Stop button. */
+    suggestPageScripts(): void {
+      const app = refusedApp
+      refusedApp = undefined
+      const reason = app && access.offReason(app)
+      if (!app || !reason) return
+      if (reason === 'automation-denied') permissions.surfaceAutomationSoftPrompt('browser-dom', app)
+      else permissions.surfacePageJsPrompt(app, { enabled })
+    },
+  }
+}

@@ -1,0 +1,63 @@
+import type { Platform } from '../../../platform/platform.ts'
+import type { BrowserPageStatus } from '../../../shared/ipc/browser-page.ts'
+import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
+import { textOr } from '../../../shared/util/json.ts'
+import { registerDomainOp } from '../../ipc/domain-channels.ts'
+import type { PageJsSwitch } from '../apple-events/allow/switch.ts'
+import { browserJsTarget, JS_BROWSERS } from '../apple-events/targets.ts'
+import type { PageSetting } from './setting.ts'
+
+interface BrowserPageIpcDeps {
+  platform: Pick<Platform, 'messages' | 'os'>
+  setting: PageSetting
+  pageJs: PageJsSwitch
+  installedApps(): Promise<readonly string[]>
+  setupActive(): boolean
+  onTurnedOn(app: string): void
+}
+
+export function registerBrowserPageIpc(deps: BrowserPageIpcDeps): void {
+  const { platform, setting, pageJs } = deps
+  const { messages, os } = platform
+  const offMac = (): BrowserPageStatus => ({ enabled: setting.enabled(), browsers: [] })
+
+  async function installed() {
+    const apps = await deps.installedApps().catch((): string[] => [])
+    return JS_BROWSERS.filter(({ app }) => apps.includes(app))
+  }
+
+  async function status(): Promise<BrowserPageStatus> {
+    // Reading a browser's menu makes the system ask for Automation, which must not come unannounced.
+    const mayAsk = setting.probed() && !deps.setupActive()
+    const states = (await installed()).map(async (browser) => ({
+      app: browser.app,
+      state: mayAsk ? await pageJs.readState(browser) : ('unknown' as const),
+    }))
+    return { enabled: mayAsk && setting.enabled(), browsers: await Promise.all(states) }
+  }
+
+  async function enable(name: string): Promise<BrowserPageStatus> {
+    setting.markProbed()
+    const named = browserJsTarget(name)
+    const browsers: BrowserPageStatus['browsers'] = []
+    for (const browser of named ? [named] : await installed())
+      browsers.push({ app: browser.app, state: await pageJs.enablePageJs(browser) })
+    setting.set(true)
+    for (const { app, state } of browsers) if (state === 'on') deps.onTurnedOn(app)
+    const states = browsers.map(({ app, state }) => `${app}=${state}`).join(', ')
+    console.log(`[jarn-desktop] browser-page: page JavaScript ${states || 'no browser'}`)
+    return { enabled: true, browsers }
+  }
+
+  const { permissions } = IPC_DOMAIN
+  registerDomainOp(messages, permissions, 'jarn:browserPage:state', () =>
+    os.name === 'darwin' ? status() : offMac(),
+  )
+  registerDomainOp(messages, permissions, 'jarn:browserPage:enable', (_event, app) =>
+    os.name === 'darwin' ? enable(textOr(app, '')) : offMac(),
+  )
+  registerDomainOp(messages, permissions, 'jarn:browserPage:setEnabled', (_event, on) => {
+    setting.set(on === true)
+    return { ok: true as const, enabled: setting.enabled() }
+  })
+}

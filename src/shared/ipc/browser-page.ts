@@ -1,0 +1,18 @@
+/** The state of a browser's setting "Allow JavaScript from Apple Events". */
+export type PageJsState =
+  'on' | 'off' | 'not-running' | 'denied' | 'needs-develop-menu' | 'no-window' | 'unknown'
+
+export interface BrowserPageStatus {
+  /** Whether Jarn may read and act in pages by script. */
+  enabled: boolean
+  browsers: { app: string; state: PageJsState }[]
+}
+
+declare module './ipc.ts' {
+  interface PermissionsOps {
+    'jarn:browserPage:state': () => BrowserPageStatus
+    /** Turns the setting on in the named browser, or else in every installed one. */
+    'jarn:browserPage:enable': (app?: string) => BrowserPageStatus
+    'jarn:browserPage:setEnabled': (on: boolean) => { ok: true; enabled: boolean }
+  }
+}
