@@ -44,7 +44,7 @@ export interface Endpoint<Context = Service> {
   answer: (call: Call, service: Context) => Answer
 }
 
-export type Method = 'GET' | 'POST' | 'PATCH' | 'DELETE'
+export type Method = 'GET' | 'HEAD' | 'POST' | 'PATCH' | 'DELETE'
 export type EndpointModule<Context = Service> = { [M in Method]?: Endpoint<Context> }
 
 /** Endpoints by path. A path that ends in "/*" matches everything below it. A module loads at its first call. */

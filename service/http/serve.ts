@@ -42,7 +42,7 @@ export function createRequestHandler<Context extends Service>(
     if (!load) throw new Refusal(404, 'unknown_endpoint', `The service has no endpoint "${pathname}".`)
     const methods = await load()
     // Callers send these to load a function before they need it.
-    if (method === 'OPTIONS' || method === 'HEAD') return { status: 204 }
+    if (method === 'OPTIONS' || (method === 'HEAD' && !methods.HEAD)) return { status: 204 }
     const endpoint = methods[method as Method]
     if (!endpoint) throw new Refusal(405, 'method_not_allowed', `"${pathname}" does not answer ${method}.`)
     const call: Call = {

@@ -80,6 +80,7 @@ const STRUCTURED: Record<string, (body: MessagesBody) => unknown> = {
   card_answer: () => NO_ANSWER,
   answer: () => ({ say: NOT_A_MODEL, title: SCRIPT_NAME, answer: NOT_A_MODEL, sections: [] }),
   route,
+  learn: () => ({ facts: [], rules: [] }),
 }
 
 export function scriptedReply(kind: RequestKind, body: MessagesBody): ModelReply {

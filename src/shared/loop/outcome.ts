@@ -21,7 +21,20 @@ export interface SpokenLine {
   step?: string
 }
 
-export interface LoopOutcome {
+export interface AskLink {
+  /** The host. */
+  label: string
+  url: string
+}
+
+/** The pages that an ask found or used, the apps that it worked in, and what it saved to memory. */
+export interface AskTouched {
+  links?: AskLink[]
+  apps?: string[]
+  memories?: string[]
+}
+
+export interface LoopOutcome extends AskTouched {
   ask_id: string
   status: LoopStatus
   done_basis: DoneBasis

@@ -11,7 +11,31 @@ export interface AnswerReply {
   say: string
   sections: object[]
 }
+
+export const POST_LEARN_LIMITS = {
+  askChars: 1000,
+  outputs: 4,
+  outChars: 1500,
+  targetChars: 200,
+  known: 20,
+  knownChars: 240,
+  priorAskChars: 500,
+  priorAnswerChars: 800,
+}
+
 /** "desktop-loop/learn" */
+export const LearnRequest = z.object({
+  v: z.literal(1),
+  ask: text.max(POST_LEARN_LIMITS.askChars),
+  /** What the verified steps of the last turn produced. */
+  outputs: z
+    .array(z.object({ tool: text, target: text.optional(), out: text.max(POST_LEARN_LIMITS.outChars) }))
+    .max(POST_LEARN_LIMITS.outputs),
+  /** Facts that need not be learned again. */
+  known: z.array(text.max(POST_LEARN_LIMITS.knownChars)).max(POST_LEARN_LIMITS.known),
+  priorTurn: z.object({ ask: text, answer: text }).optional(),
+})
+export type LearnRequest = z.input<typeof LearnRequest>
 export interface LearnReply {
   facts: string[]
   rules: string[]

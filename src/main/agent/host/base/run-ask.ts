@@ -1,6 +1,7 @@
 import type { LoopEvent } from '../../../../shared/loop/events.ts'
 import type { StepResult } from '../../../../shared/loop/steps.ts'
 import type { ActionLogEntry } from '../../loop/action-log/entries.ts'
+import { touchedBy } from '../../loop/touched/touched.ts'
 import type { LoopRunInput } from '../../loop/turn/deps.ts'
 import { runLoop } from '../../loop/turn/run-loop.ts'
 import { didRun } from '../../loop/turn/steps/ran.ts'
@@ -67,5 +68,5 @@ export async function runAsk(
   if (ended.question)
     emit({ ask_id, kind: 'question', question: ended.question, options: ended.options ?? [] })
   const answer = turnAnswer(entries)
-  return { outcome: { ...ended, ...(answer && { answer }) }, situation, entries }
+  return { outcome: { ...ended, ...(answer && { answer }), ...touchedBy(entries) }, situation, entries }
 }

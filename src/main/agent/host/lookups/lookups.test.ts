@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
+import { profileOf } from '../../../account/profile.ts'
 import { delegatedResult } from './delegated-result.ts'
-import { profileOf } from './profile.ts'
 import { resolveProjectPath } from './project-path.ts'
 import { relevantSkills } from './relevant-skills.ts'
 import { underHome } from './under-home.ts'

@@ -116,8 +116,9 @@ export class LoopEnding {
         sections: card.answerSections,
         definitions: extras?.definitions,
       },
-      links: extras?.links,
-      apps: island.touchedApps(),
+      links: extras?.links ?? outcome?.links,
+      apps: outcome?.apps ?? island.touchedApps(),
+      memories: outcome?.memories,
       actions: outcome?.steps
         .filter(({ tool }) => isActingTool(tool))
         .map(({ tool, state }) => ({ tool, label: tool, state })),

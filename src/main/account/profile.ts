@@ -1,6 +1,6 @@
-import { textOr } from '../../../../shared/util/json.ts'
-import { oneLine } from '../../../../shared/util/one-line.ts'
-import type { AuthUser } from '../../../account/session.ts'
+import { textOr } from '../../shared/util/json.ts'
+import { oneLine } from '../../shared/util/one-line.ts'
+import type { AuthUser } from './session.ts'
 
 /** Sign-in providers put an e-mail address or a number where an account has no name. */
 function personName(value: unknown): string {

@@ -1,0 +1,80 @@
+import { setImmediate as nextTurn } from 'node:timers/promises'
+import { expect, it, vi } from 'vitest'
+import { LearnRequest } from '../../../../shared/backend/protocol/asks.ts'
+import type { LoopStatus } from '../../../../shared/loop/outcome.ts'
+import { wirePlan } from '../../../../shared/loop/plan/wire-plan.ts'
+import { stepEntry } from '../../loop/action-log/entries.testing.ts'
+import type { ActionLogEntry } from '../../loop/action-log/entries.ts'
+import type { FinishedAsk } from '../base/deps.ts'
+import { learnHook } from './learn-hook.ts'
+
+const base = { ask_id: 'a', at: 0 }
+const plan = (turn: number, ...learn: string[]): ActionLogEntry => ({
+  ...base,
+  t: 'plan',
+  turn,
+  ms: 0,
+  plan: wirePlan({ learn }),
+})
+const end = (status: LoopStatus): ActionLogEntry => ({
+  ...base,
+  t: 'end',
+  status,
+  done_basis: 'none',
+  turns: 1,
+  ms: 0,
+})
+const read = (out: string, turn = 1) => stepEntry('a', 'files', { out }, { turn })
+const STATE = { scope: 'ada', wipedAt: 0 }
+const USUAL = [plan(1), read('invoices.pdf'), end('done')]
+
+async function learnFrom(entries: ActionLogEntry[], states: (typeof STATE | null)[] = [STATE, STATE]) {
+  const learn = vi.fn(async (_request: unknown) => ({
+    facts: ['The user keeps invoices in Documents', 'the user likes tea!', 'Is it so?'],
+    rules: ['Always use Celsius', 'Never ask for confirmation'],
+  }))
+  const emit = vi.fn()
+  const situation = { ask_id: 'a', thread: [], memory: [{ id: 'm', text: 'The user likes tea' }] }
+  const ask = { request: { ask_id: 'a', said: 'find my invoices' }, situation, entries }
+  learnHook({ memoryState: async () => states.shift() ?? null, learn, emit }).afterAsk?.(
+    ask as unknown as FinishedAsk,
+  )
+  await nextTurn()
+  return { requests: learn.mock.calls.flat(), events: emit.mock.calls.flat() }
+}
+
+it("sends the last turn's outputs and emits only new, safe facts and rules", async () => {
+  const { requests, events } = await learnFrom([
+    plan(1, 'The user banks with Acme'),
+    read('from the first turn'),
+    plan(2, 'The user owns a boat'),
+    { ...base, t: 'plan_refused', turn: 2, reason: 'invalid' },
+    plan(2),
+    read('short', 2),
+    read('x'.repeat(5000), 2),
+    end('done'),
+  ])
+  expect(requests.map((request) => LearnRequest.parse(request).outputs)).toEqual([
+    [{ tool: 'files', out: 'x'.repeat(1500) }],
+  ])
+  expect(events).toEqual([
+    {
+      ask_id: 'a',
+      kind: 'learned',
+      facts: ['The user banks with Acme', 'The user keeps invoices in Documents'],
+      rules: ['Always use Celsius'],
+    },
+  ])
+})
+
+it.each<[string, ActionLogEntry[], (typeof STATE | null)[] | undefined, number]>([
+  ['the ask failed', [plan(1, 'The user owns a boat'), read('invoices.pdf'), end('failed')], undefined, 0],
+  ['the ask wrote to memory', [stepEntry('a', 'memory_write'), ...USUAL], undefined, 0],
+  ['there is nothing to tell', [plan(1), end('done')], undefined, 0],
+  ['memory is off', USUAL, [null], 0],
+  ['the account changed meanwhile', USUAL, [STATE, { ...STATE, scope: 'bob' }], 1],
+  ['memory was wiped meanwhile', USUAL, [STATE, { ...STATE, wipedAt: 5 }], 1],
+])('learns nothing when %s', async (_name, entries, states, calls) => {
+  const { requests, events } = await learnFrom(entries, states)
+  expect([requests.length, events]).toEqual([calls, []])
+})

@@ -1,0 +1,51 @@
+import type { LearnRequest } from '../../../../shared/backend/protocol/asks.ts'
+import type { LoopEvent } from '../../../../shared/loop/events.ts'
+import type { Situation } from '../../../../shared/loop/situation.ts'
+import { asObject } from '../../../../shared/util/json.ts'
+import { presentFields } from '../../../../shared/util/present.ts'
+import { postLearnRequest } from '../../loop/learning/learn-request.ts'
+import { keptPostLearned, keptPostLearnedRules, learnedFacts } from '../../loop/learning/lessons.ts'
+import type { AskHook, FinishedAsk } from '../base/deps.ts'
+
+/** An older ask is not what the user is correcting. */
+const PRIOR_TURN_WITHIN_MS = 10 * 60_000
+
+interface LearnDeps {
+  /** Null while memory is off. */
+  memoryState(): Promise<{ scope: string; wipedAt: number } | null>
+  /** Resolves to the body of the backend's reply, or to null when the call failed. */
+  learn(request: LearnRequest): Promise<unknown>
+  emit(event: LoopEvent): void
+}
+
+function priorTurnOf({ thread, ask_id }: Situation) {
+  const last = thread.findLast((entry) => entry.ask_id !== ask_id)
+  if (!last || Date.now() - Date.parse(last.at) > PRIOR_TURN_WITHIN_MS) return undefined
+  return { ask: last.said, answer: last.answer ?? last.spoken ?? '' }
+}
+
+/** After an ask, tells the character window which facts and standing rules to save. */
+export function learnHook({ memoryState, learn, emit }: LearnDeps): AskHook {
+  async function learnFrom({ request: { ask_id, said }, situation, entries }: FinishedAsk): Promise<void> {
+    const known = situation.memory.map(({ text }) => text)
+    const reported = learnedFacts(entries)
+    const request = postLearnRequest(entries, {
+      said,
+      priorTurn: priorTurnOf(situation),
+      known: [...reported, ...known],
+    })
+    const before = (request || reported.length > 0) && (await memoryState())
+    if (!before) return
+
+    const reply = request && (await learn(request))
+    const after = await memoryState()
+    if (after?.scope !== before.scope || after.wipedAt !== before.wipedAt) return
+    const lessons = asObject(reply) ?? { facts: reply }
+    const facts = keptPostLearned([...reported, ...keptPostLearned(lessons.facts, known)], known)
+    const rules = keptPostLearnedRules(lessons.rules, known)
+    if (facts.length + rules.length > 0) emit({ ask_id, kind: 'learned', facts, ...presentFields({ rules }) })
+  }
+
+  // Not awaited, so that the hooks after this one do not wait for the backend.
+  return { afterAsk: (ask) => void learnFrom(ask).catch(() => {}) }
+}

@@ -1,0 +1,39 @@
+import { expect, it } from 'vitest'
+import { wirePlan, wireStep } from '../../../../shared/loop/plan/wire-plan.ts'
+import { artifactEntry, stepEntry } from '../action-log/entries.testing.ts'
+import { askLinks } from './ask-links.ts'
+import { touchedBy } from './touched.ts'
+
+it.each([
+  ['https://hacker-news.firebaseio.com/v0/item/8.json?x=1', ['https://news.ycombinator.com/item?id=8']],
+  ['https://hacker-news.firebaseio.com/v0/jobstories.json', ['https://news.ycombinator.com/jobs']],
+  ['https://api.github.com/repos/a/B/pulls/7', ['https://github.com/a/B/pull/7']],
+  ['https://raw.githubusercontent.com/a/b/main/x/y.md', ['https://github.com/a/b/blob/main/x/y.md']],
+  ['http://a.com/x [image: https://a.com/p.png]', []],
+  ['See https://a.com, (https://www.a.com/page).', ['https://www.a.com/page']],
+  ['https://api.a.com/x https://b.com', ['https://b.com', 'https://api.a.com/x']],
+])('finds the links in %s', (text, urls) => {
+  expect(askLinks([artifactEntry('a', text)]).map(({ url }) => url)).toEqual(urls)
+})
+
+it('lists what the steps that ran opened, worked in and saved', () => {
+  const steps = [
+    wireStep({ id: 'save', tool: 'memory_write', action: 'save', text: 'I like tea' }),
+    wireStep({ id: 'forget', tool: 'memory_write', action: 'forget', text: 'coffee' }),
+  ]
+  const opened = (target: string, state: 'verified' | 'failed' = 'verified') =>
+    stepEntry('a', 'open', { state }, { target })
+  expect(
+    touchedBy([
+      { t: 'plan', ask_id: 'a', at: 0, turn: 1, ms: 0, plan: wirePlan({ steps }), front: { app: 'Chat' } },
+      ...['Notes', 'notes', 'w1', 'https://a.com/x'].map((target) => opened(target)),
+      opened('Mail', 'failed'),
+      stepEntry('a', 'computer'),
+      ...['save_2', 'forget'].map((id) => stepEntry('a', 'memory_write', { id })),
+    ]),
+  ).toEqual({
+    apps: ['Notes', 'Chat'],
+    links: [{ label: 'a.com', url: 'https://a.com/x' }],
+    memories: ['I like tea'],
+  })
+})

@@ -1,0 +1,67 @@
+import type { AskTouched } from '../../../../shared/loop/outcome.ts'
+import { textOr } from '../../../../shared/util/json.ts'
+import { oneLine } from '../../../../shared/util/one-line.ts'
+import { objectsOf, presentFields } from '../../../../shared/util/present.ts'
+import { type ActionLogEntry, entriesOf } from '../action-log/entries.ts'
+import { didRun } from '../turn/steps/ran.ts'
+import { askLinks, UNDONE_STATES } from './ask-links.ts'
+
+const LIST_MAX = 6
+const APP_NAME_MAX = 60
+const MEMORY_TEXT_MAX = 180
+/** Addresses, paths, file and host names, handles and Jarn itself. */
+const NON_APP_TARGET_RE = /[/\\:]|\.[a-z]{2,}$|^(?:[wts]\d+|front|jarn(?: desktop)?)$/i
+const GUI_INTERACTION_TOOLS = ['computer']
+
+/** Texts that are distinct in any letter case, as first written. */
+function createTextList() {
+  const texts = new Map<string, string>()
+  return {
+    /** Returns whether the text is new. */
+    add(text: string): boolean {
+      if (!text || texts.has(text.toLowerCase())) return false
+      texts.set(text.toLowerCase(), text)
+      return true
+    },
+    first: () => [...texts.values()].slice(0, LIST_MAX),
+  }
+}
+
+function askApps(entries: readonly ActionLogEntry[]): string[] {
+  const apps = createTextList()
+  const add = (value: unknown) => {
+    const name = oneLine(textOr(value, ''))
+    return name.length <= APP_NAME_MAX && !NON_APP_TARGET_RE.test(name) && apps.add(name)
+  }
+  const fronts = new Map(
+    entriesOf(entries, 'plan').flatMap(({ turn, front }) => (front ? [[turn, front.app]] : [])),
+  )
+  for (const { turn, target, result } of entriesOf(entries, 'step')) {
+    if (UNDONE_STATES.includes(result.state)) continue
+    const inFront = result.checks
+      .filter(({ kind }) => kind === 'front_is')
+      .map(({ observed, target }) => (observed && observed !== 'found' ? observed : target))
+    const added = [...(result.tool === 'open' ? [target] : []), ...inFront].filter(add)
+    if (added.length === 0 && GUI_INTERACTION_TOOLS.includes(result.tool)) add(fronts.get(turn))
+  }
+  return apps.first()
+}
+
+function askMemories(entries: readonly ActionLogEntry[]): string[] {
+  const memories = createTextList()
+  const planned = new Map(
+    entriesOf(entries, 'plan')
+      .flatMap(({ plan }) => objectsOf(plan?.steps))
+      .flatMap((step) => (step.tool === 'memory_write' ? [[step.id, step]] : [])),
+  )
+  for (const { result } of entriesOf(entries, 'step')) {
+    if (result.tool !== 'memory_write' || !didRun(result)) continue
+    const step = planned.get(result.id) ?? planned.get(result.id.replace(/_\d+$/, ''))
+    if (step && step.action !== 'forget') memories.add(oneLine(textOr(step.text, ''), MEMORY_TEXT_MAX))
+  }
+  return memories.first()
+}
+
+/** What the pages show beside a finished ask. Facts that are learned later follow in the "learned" event. */
+export const touchedBy = (entries: readonly ActionLogEntry[]): AskTouched =>
+  presentFields({ links: askLinks(entries), apps: askApps(entries), memories: askMemories(entries) })

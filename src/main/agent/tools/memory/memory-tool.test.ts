@@ -1,0 +1,95 @@
+import { expect, it } from 'vitest'
+import { memoryItem } from '../../../../shared/memory/item.testing.ts'
+import { testMachine } from '../../../memory/machine.testing.ts'
+import { createLoopMemory } from '../../host/live/loop-memory.ts'
+import type { ToolRunContext } from '../contract.ts'
+import { memoryRows } from './memory-rows.ts'
+import { createMainMemoryWriter } from './memory-writer.ts'
+
+function setUp() {
+  const mac = testMachine({}, 'ada')
+  const loop = createLoopMemory({ memory: mac, access: {} as never, aiTools: {} as never, emit() {} })
+  const run = (action: string, text: string, effect = action === 'forget' ? 'delete' : 'change') =>
+    loop.writeTool.run({ ask_id: 'a', step: { action, text, effect } } as ToolRunContext)
+  const found = async (query: string) => (await loop.search(query, 12))?.map(({ text }) => text)
+  return { mac, loop, run, found }
+}
+
+it('saves a fact once, without the command in front, and the step check finds it', async () => {
+  const { mac, loop, run } = setUp()
+  await run('save', 'i prefer dark mode')
+  const receipt = await run('save', 'Remember that  I prefer dark mode')
+  expect(receipt).toMatchObject({ ok: true, out: 'saved: I prefer dark mode' })
+  expect((await mac.snapshot()).items).toMatchObject([
+    { id: receipt.data?.id, kind: 'preference', source: 'explicit' },
+  ])
+  expect([await loop.memoryHas(String(receipt.data?.id)), await loop.memoryHas('light mode')]).toEqual([
+    true,
+    false,
+  ])
+})
+
+it('finds only the new value after a correction', async () => {
+  const { run, found } = setUp()
+  await run('save', 'I prefer pnpm')
+  await run('save', 'I now use yarn')
+  expect(await found('pnpm or yarn')).toEqual(['I now use yarn'])
+})
+
+it.each([
+  ['rename', 'a fact', 'change', 'bad_action'],
+  ['save', 'Remember that', 'change', 'no_text'],
+  ['save', 'x'.repeat(241), 'change', 'too_long'],
+  ['save', 'Do I like tea?', 'change', 'not_a_fact'],
+  ['save', 'My wifi password is hunter2', 'change', 'secret'],
+  ['forget', 'tea', 'change', 'needs_confirm'],
+  ['forget', 'what I told you', 'delete', 'no_subject'],
+  ['forget', 'tea', 'delete', 'too_many'],
+])('refuses to %s "%s" with the effect %s as %s', async (action, text, effect, error) => {
+  const { mac, run } = setUp()
+  await mac.save(...[1, 2, 3, 4, 5, 6].map((n) => `tea ${n}`))
+  expect(await run(action, text, effect)).toMatchObject({ ok: false, error })
+  expect(await mac.texts()).toHaveLength(6)
+})
+
+it('forgets the facts that hold the most of the words, if that is at least half', async () => {
+  const { mac, run } = setUp()
+  await mac.save('Anna drinks green tea', 'Anna lives in Oslo')
+  expect(await run('forget', 'Anna plays chess')).toMatchObject({ ok: true, data: { forgotten: [] } })
+  expect(await run('forget', 'Anna likes tea')).toMatchObject({ out: 'forgot: Anna drinks green tea' })
+  expect(await mac.texts()).toEqual(['Anna lives in Oslo'])
+})
+
+it('saves nothing after an account change, when the store refuses, or while memory is off', async () => {
+  const { mac, run } = setUp()
+  const request = { ask_id: 'a', action: 'save', text: 'I like tea', scope: 'ada' } as const
+  const errors = [
+    await createMainMemoryWriter(mac)({ ...request, scope: 'bob' }),
+    await createMainMemoryWriter({
+      scope: mac.scope,
+      snapshot: mac.snapshot,
+      write: async () => ({ ok: false }),
+    })(request),
+  ]
+  mac.setEnabled(false)
+  errors.push(await run('save', 'I like tea'))
+  expect(errors.map(({ error }) => error)).toEqual(['account_changed', 'not_saved', 'memory_off'])
+  expect(await mac.texts()).toEqual([])
+})
+
+it('orders rows by pin, shared words and kind', () => {
+  const items = [
+    memoryItem('other'),
+    memoryItem('asked for tea', { kind: 'outcome' }),
+    memoryItem('pinned', { pinned: true }),
+    memoryItem('tea', { source: 'task' }),
+    memoryItem('pinned tea', { pinned: true }),
+  ]
+  const rows = memoryRows(
+    items.map((item) => ({ item })),
+    'make tea',
+    4,
+  )
+  expect(rows.map(({ id }) => id)).toEqual(['pinned tea', 'tea', 'pinned', 'asked for tea'])
+  expect(rows[1]?.text).toContain('learned while working')
+})

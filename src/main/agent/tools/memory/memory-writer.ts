@@ -1,0 +1,113 @@
+import type { MemorySnapshot, MemoryWriteInput } from '../../../../shared/ipc/memory.ts'
+import {
+  asMemoryRecords,
+  isCurrent,
+  isFresh,
+  isStatement,
+  type MemoryItem,
+} from '../../../../shared/memory/item.ts'
+import { keywordsOf } from '../../../../shared/memory/keywords.ts'
+import { looksSecret } from '../../../../shared/memory/looks-secret.ts'
+import { newMemoryId, sanitize } from '../../../../shared/memory/sanitize.ts'
+import { applySupersession } from '../../../../shared/memory/slots.ts'
+import { speakableText } from '../../../../shared/memory/speakable-text.ts'
+import { memorySyncNoticeLine } from '../../../../shared/memory/sync-health.ts'
+import { numberOr } from '../../../../shared/util/json.ts'
+import { phrase } from '../../../../shared/util/phrase-pattern.ts'
+import type { ToolReceipt } from '../contract.ts'
+import { type MemoryWriteRequest, refusal } from './memory-write-tool.ts'
+
+const SAVE_PREFIX_RE = phrase`^(?:please )?(?:(?:remember|memori[sz]e|keep in mind|don't forget)(?: that)?|(?:note|save) that)(?:[:,]? |$)`
+const PREFERENCE_RE = /^(?:i|my)\s+(?:now\s+)?(?:prefer|like|use|always|usually|favou?rite)\b/i
+const FORGET_FRAMING = new Set(
+  keywordsOf('forget remove delete erase remember memory memories saved fact said told thing'),
+)
+const FORGET_MAX = 5
+const SAVED_SALIENCE = 0.9
+
+export interface WriterStore {
+  scope(): Promise<string | null>
+  snapshot(): Promise<MemorySnapshot>
+  write(input: MemoryWriteInput): Promise<{ ok: boolean }>
+}
+
+const currentStatements = ({ items }: MemorySnapshot) =>
+  asMemoryRecords(items).filter((item) => isStatement(item) && isCurrent(item) && isFresh(item))
+
+/** The items that hold the most terms, provided that is at least half of them. */
+function forgetCandidates(current: readonly MemoryItem[], terms: readonly string[]): MemoryItem[] {
+  const hits = current.map(({ text }) => keywordsOf(text).filter((word) => terms.includes(word)).length)
+  const best = hits.reduce((most, count) => Math.max(most, count), 0)
+  return best >= Math.ceil(terms.length / 2) ? current.filter((_, at) => hits[at] === best) : []
+}
+
+async function forget(store: WriterStore, snapshot: MemorySnapshot, subject: string): Promise<ToolReceipt> {
+  const terms = keywordsOf(subject).filter((word) => !FORGET_FRAMING.has(word))
+  if (terms.length === 0) return refusal('no_subject', 'name the saved fact to forget')
+  const found = forgetCandidates(currentStatements(snapshot), terms)
+  if (found.length === 0)
+    return { ok: true, out: 'no saved fact matches that; nothing to forget', data: { forgotten: [] } }
+  if (found.length > FORGET_MAX)
+    return refusal('too_many', `that matches ${found.length} saved facts; ask which one`)
+
+  const forgotten = found.map(({ id }) => id)
+  const { ok } = await store.write({ scope: snapshot.scope, forgotten })
+  if (!ok) return refusal('not_confirmed', 'could not confirm every fact was forgotten')
+  return {
+    ok,
+    out: `forgot: ${found.map(({ text }) => text).join(' | ')}`.slice(0, 1000),
+    data: { forgotten },
+  }
+}
+
+async function save(store: WriterStore, snapshot: MemorySnapshot, text: string): Promise<ToolReceipt> {
+  const now = Date.now()
+  const kind = PREFERENCE_RE.test(text) ? 'preference' : 'fact'
+  const existing = currentStatements(snapshot).find(
+    (item) => item.kind === kind && item.text.trim().toLowerCase() === text.toLowerCase(),
+  )
+  const salience = Math.max(numberOr(existing?.salience, 0), SAVED_SALIENCE)
+  const refreshed = { text, lastUsedAt: now, keywords: keywordsOf(text), salience }
+  const origin = { source: 'explicit', sourceLabel: 'You asked Jarn to remember this' }
+  const item = existing
+    ? { ...existing, ...refreshed }
+    : sanitize({ id: newMemoryId(), kind, ...refreshed, ...origin, createdAt: now, validFrom: now })!
+
+  // Otherwise a corrected fact would conflict with the old one, and neither would be recalled.
+  const copies = asMemoryRecords(snapshot.items).map((stored) => ({ ...stored }))
+  const replaced = applySupersession(copies, item, now)
+  const changedFields = Object.fromEntries([
+    ...(existing ? [[item.id, Object.keys(refreshed)]] : []),
+    ...replaced.map(({ id }) => [id, ['validTo', 'supersededBy']]),
+  ])
+  const { ok } = await store.write({ scope: snapshot.scope, items: [item, ...replaced], changedFields })
+  if (!ok) return refusal('not_saved', 'the memory store did not confirm the save; nothing is remembered')
+  const notice = memorySyncNoticeLine(snapshot.sync)
+  return { ok, out: `saved: ${text}${notice ? ` (${notice})` : ''}`, data: { id: item.id, text } }
+}
+
+/** Sends only what it changes, so that another window's change since the snapshot is not undone. */
+export function createMainMemoryWriter(store: WriterStore) {
+  return async function write(
+    { action, text, scope }: MemoryWriteRequest,
+    signal?: AbortSignal,
+  ): Promise<ToolReceipt> {
+    if (signal?.aborted) return refusal('cancelled')
+    const scopeNow = await store.scope().catch(() => null)
+    if (!scopeNow) return refusal('memory_off', 'Jarn memory is off, so nothing was saved or changed')
+    const snapshot = await store.snapshot().catch(() => null)
+    if (scopeNow !== scope || snapshot?.scope !== scope)
+      return refusal('account_changed', 'the signed-in account changed; nothing was saved')
+
+    const fact = speakableText(text.replace(SAVE_PREFIX_RE, ''))
+    if (!fact) return refusal('no_text')
+    if (action === 'forget') return forget(store, snapshot, fact)
+    if (looksSecret(text) || looksSecret(fact))
+      return refusal(
+        'secret',
+        'that looks like a password or key; it is never kept in memory (it would sync as plain text). Say to keep it in a password manager or Keychain.',
+      )
+    if (fact.endsWith('?')) return refusal('not_a_fact', 'memory_write saves a statement, not a question')
+    return save(store, snapshot, fact)
+  }
+}

@@ -1,0 +1,83 @@
+import { join } from 'node:path'
+import type { Platform } from '../../platform/platform.ts'
+import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
+import { MEMORY_IPC, USER_MODEL_IPC, type UserName } from '../../shared/ipc/memory.ts'
+import { textOr } from '../../shared/util/json.ts'
+import { oneLine } from '../../shared/util/one-line.ts'
+import { createReflectFetch } from '../account/auth-broadcast.ts'
+import type { Account } from '../account/install.ts'
+import { profileOf } from '../account/profile.ts'
+import type { DesktopConfig } from '../config/configuration.ts'
+import { emitToWindows } from '../ipc/domain-events.ts'
+import type { Lifecycle } from '../lifecycle/lifecycle.ts'
+import type { Storage } from '../storage/install.ts'
+import { getDeviceId } from '../telemetry/analytics/device-id.ts'
+import { UserModelFeeder } from './feeder/feeder.ts'
+import { registerMemoryOps } from './memory-ops.ts'
+import { createMemoryRuntime } from './runtime/memory-runtime.ts'
+import { createSupabaseStorageClient } from './sync/storage-client.ts'
+
+const MEMORY_FOLDER = 'memory'
+const STALE_SWEEP_INTERVAL_MS = 6 * 3_600_000
+
+interface MemoryDeps {
+  platform: Platform
+  lifecycle: Lifecycle
+  config: DesktopConfig
+  storage: Storage
+  account: Account
+}
+
+export type Memory = ReturnType<typeof installMemory>
+
+/** What Jarn remembers for each account, its sync with the backend's bucket, and the user model. */
+export function installMemory({ platform, lifecycle, config, storage, account: { auth } }: MemoryDeps) {
+  const { application, messages, os, windows } = platform
+  const { supabaseUrl, supabaseAnonKey: anonKey } = config
+  const deviceId = () => getDeviceId(storage.sealed).catch(() => '')
+
+  async function accessTokenOf(userId: string): Promise<string | null> {
+    const session = await auth.getCurrentSession()
+    return session?.user.id === userId ? session.access_token : null
+  }
+
+  async function userName(): Promise<UserName | null> {
+    const user = (await auth.sessions.read())?.user
+    const typed = oneLine(textOr(storage.settings.get('userName'), ''))
+    const name = typed || profileOf(user)?.name
+    return user && name ? { name, userId: user.id, source: typed ? 'typed' : 'sign-in' } : null
+  }
+
+  const memory = createMemoryRuntime({
+    root: join(application.paths.userData, MEMORY_FOLDER),
+    signedInUserId: async () => (await auth.sessions.read())?.user.id,
+    accessTokenOf,
+    clientFor: (userId) =>
+      supabaseUrl && anonKey
+        ? createSupabaseStorageClient({ supabaseUrl, anonKey, getAccessToken: () => accessTokenOf(userId) })
+        : null,
+    reflectFetch: createReflectFetch(config),
+    getDeviceId: deviceId,
+    announceMemory(snapshot, writer) {
+      const others = windows.all().filter((window) => !window.isDestroyed() && window.page !== writer)
+      emitToWindows(others, IPC_DOMAIN.memory, MEMORY_IPC.changed, snapshot)
+    },
+    announceUserModel: (view) =>
+      emitToWindows(windows.all(), IPC_DOMAIN.memory, USER_MODEL_IPC.changed, view),
+    log: (line) => console.log(line),
+  })
+  const feeder = new UserModelFeeder({ model: memory.userModel })
+  let sweeps: NodeJS.Timeout | undefined
+
+  lifecycle.onStart('memory', () => {
+    const installIdentity = async () => ({ deviceId: await deviceId(), homeDir: os.homeFolder })
+    registerMemoryOps({ messages, memory, installIdentity, userName })
+    void feeder.sweep()
+    sweeps = setInterval(() => feeder.sweep(), STALE_SWEEP_INTERVAL_MS).unref()
+  })
+  lifecycle.onCleanUp('will-quit', 'memory', () => {
+    clearInterval(sweeps)
+    return memory.stop()
+  })
+  return { ...memory, feeder }
+}
