@@ -1,9 +1,11 @@
 import { beforeAll, expect, it } from 'vitest'
 import type { WindowList } from '../src/shared/ipc/windows.ts'
 import { jarnForTests } from './jarn.testing.ts'
+import { watchOverlay } from './overlay.testing.ts'
 import { soon } from './soon.testing.ts'
 
 const jarn = jarnForTests()
+const { onScreen } = watchOverlay(() => jarn.person)
 
 beforeAll(() => jarn.signIn())
 
@@ -16,6 +18,24 @@ async function frames() {
   const { windows } = await jarn.run<WindowList>('index.html', 'jarnWindows.list()')
   const own = windows.filter(({ app }) => app === 'Notes' || app === 'Files')
   return Object.fromEntries(own.map(({ app, x, y, w, h }) => [app, { x, y, w, h }]))
+}
+
+/** Waits until the picker covers this many displays. */
+async function untilPickerShows(displays: number): Promise<void> {
+  const takingClicks = `[...document.querySelectorAll('[data-app=Jarn]:not([inert]) > iframe[title="Jarn Overlay" i]')]
+    .filter((frame) => document.elementFromPoint(frame.getBoundingClientRect().x + 40, 700) === frame).length`
+  await soon(() => onScreen(takingClicks)).toBe(displays)
+  await soon(() => jarn.run('overlay.html', 'document.body.innerText')).toContain('Click the windows')
+}
+
+/** Clicks each app's window near its left edge, and confirms. */
+async function pick(apps: string[], displays = 1): Promise<void> {
+  const places = await frames()
+  await untilPickerShows(displays)
+  for (const { x, y, h } of apps.map((app) => places[app]!))
+    await jarn.person.call('click', { x: x + 30, y: y + h / 2 })
+  await soon(() => jarn.run('overlay.html', 'document.body.innerText')).toMatch(`${apps.length} app`)
+  await jarn.person.call('pressKeys', { keys: 'enter' })
 }
 
 async function drag(app: string, by: { x: number; y: number }) {
@@ -32,10 +52,9 @@ it('puts two windows back where they were saved, also after a restart', async ()
   await soon(async () => Object.keys(await frames())).toHaveLength(2)
   await drag('Files', { x: 420, y: 60 })
   const saved = await frames()
-  await ask(
-    'Save this as my thesis workspace.',
-    'Saved "thesis" with 2 apps. Window positions are in there too.',
-  )
+  await jarn.ask('Save this as my thesis workspace.')
+  await pick(['Notes', 'Files'])
+  await soon(jarn.island).toContain('Saved "thesis" with 2 apps. Window positions are in there too.')
 
   await jarn.quit()
   await jarn.start()
@@ -63,7 +82,9 @@ it('deletes a workspace', async () => {
 
 it('asks for a name on the island, and opens an app of the workspace that was quit', async () => {
   await jarn.person.call('setPermission', { permission: 'accessibility', word: 'granted' })
-  await ask('Save this as a workspace', 'What should I call it?')
+  await jarn.ask('Save this as a workspace')
+  await pick(['Notes', 'Files'])
+  await soon(jarn.island).toContain('What should I call it?')
   await ask('garden', 'Saved "garden" with 2 apps.')
 
   await jarn.person.call('openApp', { name: 'Notes' })
@@ -72,4 +93,22 @@ it('asks for a name on the island, and opens an app of the workspace that was qu
   await ask('Open my garden workspace', 'Your garden workspace is back: 2 apps.')
   expect(await frames()).toHaveProperty('Notes')
   expect(jarn.model.requests('plan')).toEqual([])
+})
+
+it('offers the windows of two displays, and saves only the chosen app', async () => {
+  await jarn.person.call('setSecondDisplay', { on: true })
+  await drag('Files', { x: 1500 - (await frames()).Files!.x, y: 0 })
+  await jarn.ask('Save this as my archive workspace.')
+  await pick(['Files'], 2)
+  await soon(jarn.island).toContain('Saved "archive" with 1 app')
+  const saved = JSON.stringify(
+    JSON.parse(jarn.read('workspaces.json')).workspaces.find(
+      ({ name }: { name: string }) => name === 'archive',
+    ),
+  )
+  expect(saved).toContain('Files')
+  expect(saved).not.toContain('Notes')
+  // Clicks reach the apps again.
+  await drag('Notes', { x: 20, y: 20 })
+  await drag('Files', { x: 20, y: 20 })
 })

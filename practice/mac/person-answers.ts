@@ -25,6 +25,10 @@ export function answerPerson(mac: MacParts): Answers<PersonCalls> {
       await input.movePointer('person', to)
       await input.releaseButton('person', to)
     },
+    async scroll({ at, by }) {
+      await aim('person', at)
+      await input.scroll('person', at, by)
+    },
     async typeText({ text }) {
       await shown(3)
       await input.typeText('person', text)

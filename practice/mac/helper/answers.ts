@@ -16,6 +16,7 @@ import { createElementCommands } from './commands/elements.ts'
 import { createEyesCommands } from './commands/eyes.ts'
 import { createKeyCommands } from './commands/keys.ts'
 import { createMenuCommands } from './commands/menus.ts'
+import { createOutlineCommands } from './commands/outlines.ts'
 import { createPasteboardCommands } from './commands/pasteboard.ts'
 import { createPermissionCommands } from './commands/permissions.ts'
 import { createPictureCommands } from './commands/pictures.ts'
@@ -36,7 +37,11 @@ const freeCommands = new Set(
 )
 
 /** These need the permission, but change nothing on the screen. */
-const readCommands = new Set('dump focused hittest url apptabs terminaltext textmarkers axfind'.split(' '))
+const readCommands = new Set(
+  'dump focused hittest url apptabs terminaltext textmarkers axfind bounds_hold bounds_element bounds_window bounds_text'.split(
+    ' ',
+  ),
+)
 
 type Watcher = Peer<WatcherCalls>
 
@@ -66,6 +71,7 @@ export function createHelper(mac: MacForHelper) {
     ...createUiMapCommands(mac, sight),
     ...createPictureCommands(mac, sight),
     ...createEyesCommands(mac, sight),
+    ...createOutlineCommands(mac, sight),
   }
   const faults = new Map<string, HelperFault>()
   const watchers = new Set<Watcher>()

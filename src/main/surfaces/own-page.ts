@@ -7,7 +7,9 @@ export function loadOwnPage(
   { application, windows }: Pick<Platform, 'application' | 'windows'>,
   window: AppWindow,
   file: string,
+  query?: Record<string, string>,
 ): Promise<void> {
   const devUrl = devRendererUrl(process.env, application.packaged)
-  return window.load(devUrl ? `${devUrl}/${file}` : windows.pageAddress(file))
+  const address = devUrl ? `${devUrl}/${file}` : windows.pageAddress(file)
+  return window.load(query ? `${address}?${new URLSearchParams(query)}` : address)
 }

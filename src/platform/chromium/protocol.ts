@@ -198,6 +198,8 @@ export interface PersonCalls {
   movePointer(to: Point): void
   click(at: Point & { button?: 'left' | 'right'; count?: number }): void
   drag(path: { from: Point; to: Point }): void
+  /** Turns the wheel; a positive `by.y` goes down the page. */
+  scroll(wheel: { at: Point; by: Point }): void
   typeText(text: { text: string }): void
   /** A chord such as "cmd+shift+k" or "enter". */
   pressKeys(chord: { keys: string }): void

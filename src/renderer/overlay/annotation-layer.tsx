@@ -15,14 +15,16 @@ const FILL_OPACITY = 0.16
 const STROKE_WIDTH = 4
 const LABEL_HALF_LETTER = 4.5
 
-/** Above the mark, or below it at the top of the page, and within the page's sides. */
-function labelAnchor(line: readonly Point[], label: string): Point {
-  const [xs, ys] = [line.map(({ x }) => x), line.map(({ y }) => y)]
+/** Above the mark, but for an arrow at its tail, on the side that the shaft leaves free. */
+function labelAnchor({ kind, label }: SceneMark, line: readonly Point[]): Point {
+  const part = kind === 'arrow' ? line.slice(0, 1) : line
+  const [xs, ys] = [part.map(({ x }) => x), part.map(({ y }) => y)]
   const margin = 8 + label.length * LABEL_HALF_LETTER
   const top = Math.min(...ys)
+  const isBelow = top < 60 || (kind === 'arrow' && top > line.at(-1)!.y)
   return {
     x: clamp((Math.min(...xs) + Math.max(...xs)) / 2, margin, innerWidth - margin),
-    y: top > 60 ? top - 12 : Math.max(...ys) + 24,
+    y: isBelow ? Math.min(Math.max(...ys) + 24, innerHeight - 8) : top - 12,
   }
 }
 
@@ -54,7 +56,7 @@ function Mark({ mark }: { mark: SceneMark }) {
       />
       {head && <path d={polylinePath(head)} {...stroke} />}
       {isComplete && label && (
-        <text className="jarn-scene-label" fill={ink} {...labelAnchor(line, label)}>
+        <text className="jarn-scene-label" fill={ink} {...labelAnchor(mark, line)}>
           {label}
         </text>
       )}

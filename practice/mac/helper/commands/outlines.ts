@@ -9,6 +9,7 @@ import { type Command, Refusal, requestOf } from './command.ts'
 
 /** How far an element's edges may be from the rectangle that names it. */
 const EDGE_SLACK = 6
+const TEXT_ROLES = ['text', 'heading', 'gridcell', 'cell']
 
 /** An element that `watchbounds` holds. */
 export interface HeldElement {
@@ -22,18 +23,19 @@ export interface ElementSighting {
   window: Frame
 }
 
-/** Returns the places of a text within the element, relative to the text node that holds it. */
-const rangesOf = `function (text) {
+/** Returns the places of a text within the element, relative to the element or to its own text. */
+const rangesOf = `function (text, isOwnText) {
+  const walker = document.createTreeWalker(this, NodeFilter.SHOW_TEXT)
+  const range = new Range()
   const places = []
-  for (const node of this.childNodes) {
-    const content = node.nodeType === Node.TEXT_NODE ? node.data.toLowerCase() : ''
+  for (let node; (node = walker.nextNode()); ) {
+    const content = node.data.toLowerCase()
     for (let at = content.indexOf(text); at >= 0; at = content.indexOf(text, at + text.length)) {
-      const range = new Range()
+      range.selectNode(node)
+      const from = (isOwnText ? range : this).getBoundingClientRect()
       range.setStart(node, at)
       range.setEnd(node, at + text.length)
-      const whole = new Range()
-      whole.selectNode(node)
-      const [{ x, y, width, height }, from] = [range.getBoundingClientRect(), whole.getBoundingClientRect()]
+      const { x, y, width, height } = range.getBoundingClientRect()
       places.push({ x: x - from.x, y: y - from.y, width, height })
     }
   }
@@ -95,9 +97,17 @@ export function createOutlineCommands(mac: MacForHelper, sight: Sight): Record<s
       const whole = rows.filter(({ name }) => name.trim().toLowerCase() === wanted)
       if (whole.length > 0)
         return whole.map(({ bounds }) => ({ bbox: flat(bounds), provenance: 'ax-static' }))
-      const within = rows.filter(({ role, name }) => role === 'text' && name.toLowerCase().includes(wanted))
+      const within = rows.filter(
+        ({ role, name }) => TEXT_ROLES.includes(role) && name.toLowerCase().includes(wanted),
+      )
       const places = within.map(async (element) => {
-        const ranges = await callOn<ScreenElement['bounds'][]>(mac.devtools, element, rangesOf, wanted)
+        const ranges = await callOn<ScreenElement['bounds'][]>(
+          mac.devtools,
+          element,
+          rangesOf,
+          wanted,
+          element.role === 'text',
+        )
         const { x, y } = element.bounds
         return ranges.map((range) => ({
           bbox: flat({ ...range, x: x + range.x, y: y + range.y }),

@@ -13,6 +13,8 @@ const lasting: Record<string, () => Promise<{ run(args: string[]): Promise<void>
   control: () => import('./control.ts'),
   'focus-guard': () => import('./focus-guard.ts'),
   watch: () => import('./watch.ts'),
+  watchbounds: () => import('./watch-bounds.ts'),
+  textbounds: () => import('./text-bounds.ts'),
   watchclicks: () => import('./watch-clicks.ts'),
   'observe-server': () => import('./observe-server.ts'),
 }

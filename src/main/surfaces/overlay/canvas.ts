@@ -19,7 +19,7 @@ export interface OverlayLayer {
 
 interface CanvasDeps {
   screen: Pick<Screen, 'displayNearest'>
-  overlays: Pick<OverlayWindows, 'ensureOverlayWindow' | 'getOverlayWindow' | 'onGuideOverlayRebuilt'>
+  overlays: OverlayWindows
   cancelWorkspacePicker(): void
   workspacePickerActive(): boolean
   /** Null returns the character to the pointer. */
@@ -77,10 +77,10 @@ export function createOverlayCanvas(deps: CanvasDeps) {
       else setCompanion(null)
     },
 
-    /** The only place that decides whether the overlay may hide. */
+    /** The only place that decides whether the overlays may hide. */
     hideIfUnused(): void {
-      if (!workspacePickerActive() && !layers.some((layer) => layer.isInUse()))
-        overlays.getOverlayWindow()?.hide()
+      if (workspacePickerActive() || layers.some((layer) => layer.isInUse())) return
+      for (const window of overlays.getAllOverlayWindows()) window.hide()
     },
   }
 }

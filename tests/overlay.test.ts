@@ -1,0 +1,172 @@
+import { beforeAll, beforeEach, expect, it } from 'vitest'
+import type { ToolCall } from '../practice/model/replies.ts'
+import { entriesOf } from '../src/main/agent/loop/action-log/entries.ts'
+import { centreOf } from '../src/shared/desktop/frame.ts'
+import type { HighlightResult, RingResult } from '../src/shared/ipc/overlay.ts'
+import { loggedAsk } from './asks.testing.ts'
+import { jarnForTests } from './jarn.testing.ts'
+import { watchOverlay } from './overlay.testing.ts'
+import { soon } from './soon.testing.ts'
+
+const SAVE = '.notes button.primary'
+const NEW_NOTE = '.notes aside header button'
+const NOTE = '.notes textarea'
+const RING = '.jarn-ring:not(.jarn-ring--fading)'
+
+const jarn = jarnForTests()
+const { onScreen, inOverlay, overlayBounds, place, drawn, rings, dragWindow } = watchOverlay(
+  () => jarn.person,
+)
+
+const fromPage = <T>(script: string) => jarn.run<T>('index.html', script)
+const highlight = (targets: object[]) =>
+  fromPage<HighlightResult>(`jarn.overlayHighlight(${JSON.stringify(targets)})`)
+const show = (app: string) => jarn.press(app, '#dock')
+const click = async (selector: string) => jarn.person.call('click', centreOf(await place(selector)))
+
+/** Also waits for the ring's return. The helper that watches the pointer starts with the ring, and is up by then. */
+async function scrollUntilRingHides(): Promise<void> {
+  await inOverlay(`{
+    window.hid = false
+    new MutationObserver(() => { hid ||= !document.querySelector('${RING}') })
+      .observe(document.body, { subtree: true, childList: true, attributes: true })
+  }`)
+  const at = centreOf(await place(NOTE))
+  await soon(async () => {
+    await jarn.person.call('scroll', { at, by: { x: 0, y: 120 } })
+    return inOverlay('hid')
+  }).toBe(true)
+  await soon(() => drawn(RING)).not.toBeNull()
+}
+
+beforeAll(async () => {
+  for (const permission of ['accessibility', 'screen'] as const)
+    await jarn.person.call('setPermission', { permission, word: 'granted' })
+  await jarn.signIn()
+  await fromPage('window.signals = []; void jarn.onRingSignal(({ kind }) => signals.push(kind))')
+})
+beforeEach(() => show('Notes'))
+
+/** Has the hands make these calls in Notes. */
+async function askHands(said: string, calls: ToolCall[]): Promise<void> {
+  jarn.model.queue({ kind: 'hands', calls })
+  jarn.model.queue({
+    kind: 'hands',
+    calls: [{ name: 'finish', input: { wrap_up: 'There.', unresolved: true } }],
+  })
+  await jarn.ask(said)
+}
+const untilEnded = (said: string) =>
+  soon(() => entriesOf(loggedAsk(jarn.userData, said), 'end')).toHaveLength(1)
+
+it('keeps a highlight on its button through a drag, a scroll and a switch of apps', async () => {
+  const said = 'Type where into Notes'
+  await askHands(said, [
+    { name: 'highlight', input: { targets: [{ text: 'Save', note: 'This saves the note.' }] } },
+  ])
+  await untilEnded(said)
+  await soon(() => rings(SAVE)).toBe(true)
+  expect(await inOverlay('document.body.innerText')).toBe('This saves the note.')
+
+  const before = await place(SAVE)
+  await dragWindow('Notes', { x: 150, y: 120 })
+  await soon(() => place(SAVE)).toMatchObject({ x: before.x + 150 })
+  await soon(() => rings(SAVE)).toBe(true)
+
+  await scrollUntilRingHides()
+  await soon(() => rings(SAVE)).toBe(true)
+
+  await show('Calculator')
+  await soon(() => drawn(RING)).toBeNull()
+  await show('Notes')
+  await soon(() => rings(SAVE)).toBe(true)
+})
+
+it('goes to the next highlight at a click, and hides the overlay after the last', async () => {
+  const result = await highlight([{ text: 'Print' }, { text: 'New note', role: 'button' }, { text: 'Save' }])
+  expect(result).toMatchObject({
+    drawn: [{ label: 'New note', provenance: 'ax-retained' }],
+    missed: [{ label: 'Print' }],
+    queued: [{ label: 'Save' }],
+  })
+  await soon(() => rings(NEW_NOTE)).toBe(true)
+  await scrollUntilRingHides()
+  await click(NEW_NOTE)
+  await soon(() => rings(SAVE)).toBe(true)
+  await scrollUntilRingHides()
+  await click(SAVE)
+  await soon(overlayBounds).toBeNull()
+  expect(await fromPage('signals.splice(0)')).toEqual(['clicked'])
+})
+
+it('rings a text on the second display, and reports the pointer and the click', async () => {
+  await jarn.person.call('setSecondDisplay', { on: true })
+  const { x } = await place('[data-app=Notes]')
+  await dragWindow('Notes', { x: 1500 - x, y: 0 })
+  const result = await fromPage<RingResult>(`jarn.overlayRing({ x: 0, y: 0, w: 1, h: 1 }, { text: 'Mara' })`)
+  expect(result).toMatchObject({ ok: true, provenance: 'ax-range' })
+  await soon(overlayBounds).toMatchObject({ x: 1440 })
+  await soon(() => drawn('.jarn-ring-outline')).not.toBeNull()
+  await scrollUntilRingHides()
+  const at = centreOf((await drawn('.jarn-ring-outline'))!)
+  await jarn.person.call('movePointer', at)
+  await soon(() => fromPage('signals')).toEqual(['cursor-inside'])
+  await jarn.person.call('click', at)
+  await soon(() => fromPage('signals')).toEqual(['cursor-inside', 'clicked'])
+  await soon(overlayBounds).toBeNull()
+  expect(await onScreen(`document.querySelector('${NOTE}').value`)).toContain('Call with Mara')
+
+  await dragWindow('Notes', { x: x - 1500, y: 0 })
+  await jarn.person.call('setSecondDisplay', { on: false })
+})
+
+it('shows its own pointer where it scrolls, and leaves the person’s cursor alone', async () => {
+  await onScreen(`{
+    document.querySelector('${NOTE}').value = 'A line\\n'.repeat(200)
+    document.querySelector('${NOTE}').scrollTop = 0
+  }`)
+  const { promise: holdUntil, resolve: release } = Promise.withResolvers<void>()
+  const scroll = {
+    name: 'scroll',
+    toolset: 'computer',
+    input: { scroll_direction: 'down', scroll_amount: 3 },
+  }
+  jarn.model.queue({ kind: 'hands', holdUntil, calls: [scroll] })
+  const said = 'Type further into Notes'
+  await askHands(said, [scroll])
+  await soon(() => jarn.model.requests('hands')).toHaveLength(1)
+  await onScreen(
+    `window.moves = 0; addEventListener('pointermove', ({ movementX }) => { moves += Math.abs(movementX) }, true)`,
+  )
+  release()
+
+  const centre = centreOf(await place('[data-app=Notes]'))
+  await soon(async () => {
+    const tip = await drawn('.jarn-pointer-hot')
+    return tip ? Math.hypot(centreOf(tip).x - centre.x, centreOf(tip).y - centre.y) : Number.NaN
+  }).toBeLessThan(3)
+  await untilEnded(said)
+  expect(await onScreen(`document.querySelector('${NOTE}').scrollTop`)).toBe(600)
+  expect(await onScreen('moves')).toBe(0)
+})
+
+it('lets clicks through the overlay, also after its page was killed', async () => {
+  const noteCount = () => onScreen<number>(`document.querySelectorAll('.notes [role=row]').length`)
+  await onScreen(
+    `document.querySelector('${NOTE}').value += '.'; document.querySelector('${NOTE}').dispatchEvent(new Event('input'))`,
+  )
+  await click(SAVE)
+  const before = await noteCount()
+  await highlight([{ text: 'Save' }])
+  await soon(() => rings(SAVE)).toBe(true)
+  await click(NEW_NOTE)
+  await soon(noteCount).toBe(before + 1)
+
+  await jarn.person.call('crashPage', { page: 'overlay.html' })
+  await click(NEW_NOTE)
+  await soon(noteCount).toBe(before + 2)
+  await soon(jarn.log).toContain('overlay: rebuilt after a dead renderer')
+  await soon(() => rings(SAVE).catch(() => false)).toBe(true)
+  await click(NEW_NOTE)
+  await soon(noteCount).toBe(before + 3)
+})
