@@ -6,7 +6,7 @@ import type { ToolRun } from '../helper/system-tools.ts'
 import { macTtyName } from './shell.ts'
 
 const TERMINAL_PROGRAM = '/System/Applications/Utilities/Terminal.app/Contents/MacOS/Terminal'
-const COLUMNS = ['pid', 'ppid', 'pgid', 'tpgid', 'uid', 'stat', 'tty', 'etime'] as const
+const COLUMNS = ['pid', 'ppid', 'pgid', 'tpgid', 'uid', 'stat', 'tty', 'etime', 'pcpu', 'pmem'] as const
 
 type Row = Record<(typeof COLUMNS)[number] | 'comm' | 'command' | 'args', string>
 
@@ -26,7 +26,7 @@ function hasSetting(pid: string, setting: string): boolean {
 }
 
 /** Jarn, the shells and all that they started. Terminal has no real process, so its row is made up. */
-async function macProcesses({ shells, sight }: MacForTools): Promise<Row[]> {
+export async function macProcesses({ shells, sight }: MacForTools): Promise<Row[]> {
   const [{ stdout }, apps] = await Promise.all([
     runTool('ps', ['-axww', '-o', [...COLUMNS, 'args'].map((name) => `${name}=`).join(',')]),
     sight.apps(),
@@ -41,7 +41,7 @@ async function macProcesses({ shells, sight }: MacForTools): Promise<Row[]> {
   const app = apps.find(({ name }) => name === 'Terminal')?.pid
   if (app === undefined) return rows
   return [
-    rowOf(`${app} 1 ${app} 0 ${process.getuid?.()} S ? 00:00 ${TERMINAL_PROGRAM}`),
+    rowOf(`${app} 1 ${app} 0 ${process.getuid?.()} S ? 00:00 0.0 0.0 ${TERMINAL_PROGRAM}`),
     ...rows.map((row) => (shellPids.has(row.pid) ? { ...row, ppid: String(app) } : row)),
   ]
 }

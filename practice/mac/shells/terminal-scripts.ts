@@ -1,11 +1,14 @@
+import { basename } from 'node:path'
 import {
   FIELD_SEPARATOR,
   SELECTED_TTY_SCRIPTS,
   TAB_SCRIPTS,
+  TERMINAL_TABS_SCRIPT,
   WINDOW_IDS_SCRIPT,
 } from '../../../src/main/desktop/terminals/tabs/scripts.ts'
 import { runScript } from '../chromium/screen-page.ts'
 import type { MacForTools } from '../helper/deps.ts'
+import { macProcesses } from './process-tools.ts'
 import type { Shell } from './shell.ts'
 
 type Script = (mac: MacForTools, args: string[]) => Promise<unknown>
@@ -38,6 +41,21 @@ export async function doScript(mac: MacForTools, line?: string): Promise<void> {
   if (line) await mac.input.typeText('jarn', `${line}\n`)
 }
 
+/** One line for each tab, front window first. */
+async function listTabs(mac: MacForTools): Promise<string> {
+  const windows = (await mac.sight.windows()).filter(({ app }) => app.name === 'Terminal')
+  const processes = await macProcesses(mac)
+  const lines = windows.map(async ({ id, title }, window) => {
+    const script = `[...document.querySelectorAll('[data-window="${id}"] [role=tab]')].map((tab) => [tab.dataset.tty, tab.ariaSelected])`
+    const tabs = (await onScreen(mac, script)) as [tty: string, selected: string][]
+    return tabs.map(([tty, selected], tab) => {
+      const names = processes.filter((row) => `/dev/${row.tty}` === tty).map(({ comm }) => basename(comm))
+      return [title, tab + 1, tty, names.join(','), window + 1, selected, tabs.length].join(FIELD_SEPARATOR)
+    })
+  })
+  return (await Promise.all(lines)).flat().join('\n')
+}
+
 const { terminal } = TAB_SCRIPTS
 const scripts: [readonly string[], Script][] = [
   [
@@ -67,6 +85,7 @@ const scripts: [readonly string[], Script][] = [
     }),
   ],
   [terminal.raise, inTab((mac, shell) => raise(mac, shell).then(() => 'OK'))],
+  [TERMINAL_TABS_SCRIPT, listTabs],
   [terminal.run, runLine(true)],
   [terminal.runInBackground, runLine(false)],
   [

@@ -90,13 +90,16 @@ function desktopOf(parts: Parts, handles: Handles, nowMs: number) {
   if (!parts.sessions.ok) handles.carry('s')
   const front = frontRow(parts.front.value, handles)
   const terminalTabs = [...(parts.termTabs.value ?? []), ...(parts.shellTabs.value ?? [])]
+  const windows = windowRows(inventory, front.window, handles)
   return {
     front,
-    windows: windowRows(inventory, front.window, handles),
+    windows,
     tabs: tabRows(inventory, handles),
     sessions: sessionRows(terminalTabs, parts.agentSessions.value ?? [], {
       handles,
       frontApp: front.app,
+      frontText: parts.terminalTail.value?.text,
+      windows: windows.map(({ id, title }) => ({ id, title, pid: handles.get(id)?.pid })),
       nowMs,
     }),
     ...appLists(inventory),

@@ -5,6 +5,7 @@ import type {
   Situation,
   ThreadEntry,
 } from '../../../shared/loop/situation.ts'
+import type { TabBarPlace } from '../../desktop/terminals/tabs/tab-row.ts'
 import type { Inventory, TerminalTab } from '../loop/checks/probe/target-probe.ts'
 
 export interface LoopFront {
@@ -42,6 +43,8 @@ export interface LoopInventory extends Inventory {
 export interface TermTabRow extends TerminalTab {
   title?: string
   cwd?: string
+  agent?: string | null
+  bar?: TabBarPlace
 }
 
 export interface AgentSessionReading {

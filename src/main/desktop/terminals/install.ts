@@ -10,7 +10,8 @@ import type { Helper } from '../helper/install.ts'
 import { createMachinesReader } from './machines.ts'
 import { createProcessReaders } from './processes.ts'
 import { createShellTabs } from './tabs/shell-tabs.ts'
-import { createTerminalSlots } from './tabs/tab-layout.ts'
+import { createTabGroups, createTerminalSlots } from './tabs/tab-layout.ts'
+import { createTermTabs } from './tabs/term-tabs.ts'
 import { createShellRunner, createTtyIo, type Osa, selectedTerminalTty } from './tabs/tty-io.ts'
 import { createWorkContextCache, gatherWorkContext } from './work-context/work-context.ts'
 
@@ -41,6 +42,16 @@ export function installTerminals({ platform, lifecycle, helper, apps, accessibil
       .catch(() => null)
     return result?.code === 0 ? result.stdout : null
   }
+  const layout = { os, runHelper: helper.runHelper, axControlAllowed }
+  const termTabs = createTermTabs({
+    home: os.homeFolder,
+    osa,
+    processes,
+    runningApps: () => apps.runningAppsDetailed({ fresh: true }),
+    frontAppName: async () => (await apps.getFrontmostAppInfo({ quiet: true })).name,
+    tabGroups: createTabGroups(layout),
+    workTerminals: async () => (await getActiveWorkContext()).terminals,
+  })
   const ttyIo = createTtyIo(osa)
   const frontTerminalText = async (app: string) => (await accessibility.getTerminalText(app)).text
 
@@ -66,7 +77,8 @@ export function installTerminals({ platform, lifecycle, helper, apps, accessibil
     getActiveWorkContext,
     terminalShellTabs,
     ttyForegroundState,
-    terminalSlots: createTerminalSlots({ os, runHelper: helper.runHelper, axControlAllowed }),
+    ...termTabs,
+    terminalSlots: createTerminalSlots(layout),
     osa,
     ttyIo,
     selectedTerminalTty: (app: string) => selectedTerminalTty(osa, app),

@@ -1,4 +1,7 @@
+import { mkdirSync, realpathSync, symlinkSync } from 'node:fs'
+import { join } from 'node:path'
 import { expect, it, vi } from 'vitest'
+import { tempFolder } from '../../../../tests/temp-folder.testing.ts'
 import { createBlockedFolders } from './blocked-folders.ts'
 import { blockedFolderInText, blockedFolderOf, blockedFoldersWithin } from './matching.ts'
 import { normalizeBlockedFolder, normalizeBlockedFolders } from './normalize.ts'
@@ -65,4 +68,16 @@ it('throws while the store is unreadable, and reads the list once it is readable
   const { isBlockedPath } = createBlockedFolders({ store: { get, set: vi.fn() }, os, env: {} })
   expect(() => isBlockedPath('/Users/name/Private')).toThrow('EIO')
   expect(isBlockedPath('/Users/name/Private')).toBe(true)
+})
+
+it("blocks a folder that was listed through a link under its real path, and in AppleScript's colon form", () => {
+  const home = realpathSync(tempFolder())
+  const real = join(home, 'Real')
+  mkdirSync(real)
+  symlinkSync(real, join(home, 'Link'))
+  const store = { get: () => ['~/Link'], set: vi.fn() }
+  const folders = createBlockedFolders({ store, os: { name: 'darwin', homeFolder: home }, env: {} })
+  expect(folders.isBlockedPath(join(real, 'pin.txt'))).toBe(true)
+  expect(folders.inText(`open folder "Macintosh HD${real.replaceAll('/', ':')}:"`)).toBe(real)
+  expect(folders.list()).toEqual([join(home, 'Link')])
 })

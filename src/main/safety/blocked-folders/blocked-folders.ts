@@ -1,3 +1,4 @@
+import { realpathSync } from 'node:fs'
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
 import type { KeyValueStore } from '../../storage/key-value-store.ts'
 import { blockedFolderInText, blockedFolderOf, blockedFoldersWithin } from './matching.ts'
@@ -12,34 +13,48 @@ interface BlockedFoldersDeps {
   env: Environment
 }
 
+/** A folder may be listed by a path that leads through a link, and must be blocked under its real path too. */
+function withRealPaths(listed: readonly string[]) {
+  const realPaths = listed.flatMap((folder) => {
+    try {
+      return realpathSync(folder)
+    } catch {
+      return []
+    }
+  })
+  return { listed, roots: [...new Set([...listed, ...realPaths])] }
+}
+
 export type BlockedFolders = ReturnType<typeof createBlockedFolders>
 
 /** The folders that the user has told Jarn never to touch. */
 export function createBlockedFolders({ store, os, env }: BlockedFoldersDeps) {
   const normalized = (values: unknown) => normalizeBlockedFolders(values, os.homeFolder, os.name, env)
-  let inForce: readonly string[] | undefined
+  let inForce: ReturnType<typeof withRealPaths> | undefined
 
   /** Throws while the store can't be read, so that an unread list never counts as an empty one. */
-  function list(): readonly string[] {
-    inForce ??= normalized(store.get(BLOCKED_FOLDERS_KEY))
+  function load() {
+    inForce ??= withRealPaths(normalized(store.get(BLOCKED_FOLDERS_KEY)))
     return inForce
   }
 
-  const isBlockedPath = (path: string) => blockedFolderOf(path, list(), os.name) !== ''
+  const isBlockedPath = (path: string) => blockedFolderOf(path, load().roots, os.name) !== ''
 
   return {
-    list,
+    list: () => load().listed,
     isBlockedPath,
-    within: (root: string) => blockedFoldersWithin(root, list(), os.name),
-    inText: (text: string) => blockedFolderInText(text, list(), env, os.homeFolder),
+    within: (root: string) => blockedFoldersWithin(root, load().roots, os.name),
+    /** Also finds the colon form of a path that AppleScript uses ("Macintosh HD:Users:ada"). */
+    inText: (text: string) =>
+      blockedFolderInText(`${text}\n${text.replaceAll(':', '/')}`, load().roots, env, os.homeFolder),
     assertNotBlocked(path: string): void {
       if (isBlockedPath(path)) throw new Error('That folder is blocked for Jarn.')
     },
     /** Replaces the list, and returns it as it is stored. */
     save(folders: readonly unknown[]): readonly string[] {
-      inForce = normalized(folders)
-      store.set(BLOCKED_FOLDERS_KEY, inForce)
-      return inForce
+      inForce = withRealPaths(normalized(folders))
+      store.set(BLOCKED_FOLDERS_KEY, inForce.listed)
+      return inForce.listed
     },
   }
 }

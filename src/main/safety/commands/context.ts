@@ -20,6 +20,10 @@ export interface PolicyContext {
   /** Key files count inside the workspace too, because it is the user's own folder. */
   guardWorkspaceSecrets?: boolean
   allowSafeInlineCode?: boolean
+  /** Only commands that change nothing are allowed. */
+  readOnly?: boolean
+  /** The shell may stand anywhere, so a relative path does not lie in the workspace. */
+  cwdUnknown?: boolean
 }
 
 /** A context with its defaults filled in. It lives for one decision. */
@@ -43,6 +47,8 @@ export interface PolicyState {
   project?: boolean
   /** The text may be no command at all, so an unknown first word is not a finding. */
   prose?: boolean
+  /** "#" begins no comment, as in an interactive zsh. It holds for the line itself, not for nested scripts. */
+  hashIsText?: boolean
 }
 
 export interface Where {

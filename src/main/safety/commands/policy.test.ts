@@ -219,7 +219,7 @@ describe('with a blocked folder', () => {
 
   it.each([
     'cat ~/Documents/Priv*/pin.txt',
-    'grep -r pin ~',
+    'grep -r pin ~/Documents',
     'cd ~ && rg pin',
     'cd - && cat Private/pin.txt',
   ])('asks about %j', (line) =>

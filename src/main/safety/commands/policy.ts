@@ -45,7 +45,7 @@ export function createCommandPolicy({ os, env, blockedFolders }: CommandPolicyDe
 
   const start = (context: PolicyContext, state?: Partial<PolicyState>) => ({
     context: settingOf(context),
-    state: { cwd: context.workspace, depth: 0, ...state },
+    state: { cwd: context.workspace, cwdUnknown: context.cwdUnknown, depth: 0, ...state },
   })
 
   const decision = (
@@ -75,7 +75,11 @@ export function createCommandPolicy({ os, env, blockedFolders }: CommandPolicyDe
   function judgeLine(line: string, context: PolicyContext, state?: Partial<PolicyState>): Verdict {
     const runsSql =
       sqlIn(line) && !SEARCHES_OR_PRINTS.test(programName(parse(line.slice(0, 500))[0]?.words[0]?.value))
-    return worst(runsSql ? refuse(DESTRUCTIVE_SQL) : allow(), classifyScript(line, start(context, state)))
+    const readings = line.includes('#') ? [state, { ...state, hashIsText: true }] : [state]
+    return worst(
+      runsSql ? refuse(DESTRUCTIVE_SQL) : allow(),
+      ...readings.map((reading) => classifyScript(line, start(context, reading))),
+    )
   }
 
   return {

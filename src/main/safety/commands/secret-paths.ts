@@ -16,3 +16,6 @@ const SECRET = new RegExp(
 
 /** Whether a path, or a text that holds paths, names a key or credentials file. It reads the text only. */
 export const remoteSecret = (text: string): boolean => SECRET.test(text)
+
+/** A glob that can match hidden names, and so key files that it does not name. */
+export const HIDDEN_GLOB = /(?:^|\/)\.[\w-]*[*?[]/

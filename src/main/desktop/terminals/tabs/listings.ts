@@ -35,16 +35,6 @@ export function parseItermSessionList(out: string): ItermSession[] {
   })
 }
 
-/** Groups the process names of a "tty comm" listing by device path. */
-export function procsByTty(psOut: string): Map<string, string[]> {
-  const byTty = new Map<string, string[]>()
-  for (const line of psOut.split('\n')) {
-    const [, tty, name] = /^(ttys?\d+)\s+-?(.+)$/.exec(line.trim()) ?? []
-    if (name) byTty.set(`/dev/${tty}`, [...(byTty.get(`/dev/${tty}`) ?? []), name])
-  }
-  return byTty
-}
-
 /** The ids of the windows that hold these ttys, in their order and without repeats. */
 export function terminalWindowIds(ttys: readonly string[], out: string): number[] {
   const idByTty = new Map<string, number>()

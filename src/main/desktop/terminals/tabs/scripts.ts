@@ -120,3 +120,45 @@ export const ITERM_SESSIONS_SCRIPT: Script = [
   'end tell',
   'return out',
 ]
+
+const TAB_FIELDS = [
+  '(name of w)',
+  'ti',
+  '(tty of t)',
+  '((processes of t) as text)',
+  'wi',
+  '(selected of t)',
+  '(count of tabs of w)',
+]
+
+/** Prints one line for each of Terminal's tabs, as `parseTerminalTabList` reads it. */
+export const TERMINAL_TABS_SCRIPT: Script = [
+  'set out to ""',
+  'set AppleScript\'s text item delimiters to ","',
+  'if application "Terminal" is running then',
+  'tell application "Terminal"',
+  'repeat with wi from 1 to count of windows',
+  // A window without tabs, such as the settings, raises an error.
+  'try',
+  'set w to window wi',
+  'repeat with ti from 1 to count of tabs of w',
+  'set t to tab ti of w',
+  `set out to out & ${TAB_FIELDS.join(` & "${FIELD_SEPARATOR}" & `)} & linefeed`,
+  'end repeat',
+  'end try',
+  'end repeat',
+  'end tell',
+  'end if',
+  'return out',
+]
+
+/** Runs its argument in a new window of Terminal, and prints the tab's tty. */
+export const NEW_TAB_SCRIPT: Script = [
+  'on run argv',
+  'tell application "Terminal"',
+  'set t to do script (item 1 of argv)',
+  'activate',
+  'return tty of t',
+  'end tell',
+  'end run',
+]

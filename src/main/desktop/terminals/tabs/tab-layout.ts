@@ -1,7 +1,9 @@
 import type { OperatingSystem } from '../../../../platform/operating-system.ts'
-import { asObject, textOr } from '../../../../shared/util/json.ts'
+import { parseJson, textOr } from '../../../../shared/util/json.ts'
+import { objectsOf } from '../../../../shared/util/present.ts'
 import type { RunHelper } from '../../helper/run-result.ts'
 import { normalFolder } from '../host-terminal.ts'
+import type { TabGroup } from './tab-row.ts'
 
 const MAX_WINDOWS = 24
 const HELPER_LIMITS = { timeout: 3000, maxBuffer: 1024 * 1024 }
@@ -39,31 +41,32 @@ interface TabLayoutDeps {
   axControlAllowed(): boolean
 }
 
-export function createTerminalSlots({ os, runHelper, axControlAllowed }: TabLayoutDeps) {
-  async function readWindows(pid: number): Promise<unknown[]> {
-    try {
-      const windows: unknown = JSON.parse(
-        (await runHelper(['apptabs', `${Math.round(pid)}`], HELPER_LIMITS)).stdout,
-      )
-      return Array.isArray(windows) ? windows.slice(0, MAX_WINDOWS) : []
-    } catch {
-      return []
-    }
+/** Returns the reader of an application's windows and their tabs. A failed read gives none. */
+export function createTabGroups({ os, runHelper, axControlAllowed }: TabLayoutDeps) {
+  return async function tabGroups(pid: number): Promise<TabGroup[]> {
+    if (os.name !== 'darwin' || !axControlAllowed() || !(Number.isFinite(pid) && pid > 0)) return []
+    const read = await runHelper(['apptabs', `${Math.round(pid)}`], HELPER_LIMITS).catch(() => null)
+    return objectsOf(parseJson(read?.stdout ?? ''))
+      .slice(0, MAX_WINDOWS)
+      .map(({ title, tabs }) => ({
+        title: textOr(title, ''),
+        tabs: objectsOf(tabs).map((tab) => ({
+          title: textOr(tab.title, ''),
+          selected: tab.selected === true,
+        })),
+      }))
   }
+}
+
+export function createTerminalSlots(deps: TabLayoutDeps) {
+  const tabGroups = createTabGroups(deps)
 
   return async function terminalSlots(pid: number): Promise<TerminalSlot[]> {
-    if (os.name !== 'darwin' || !axControlAllowed() || !(Number.isFinite(pid) && pid > 0)) return []
-    const slots = (await readWindows(pid)).flatMap((each, window) => {
-      const tabs = asObject(each)?.tabs
-      const titled: unknown[] = Array.isArray(tabs) && tabs.length > 0 ? tabs : [each]
-      return titled
-        .map((one, tab) => ({
-          cwd: cwdFromTabTitle(textOr(asObject(one)?.title, ''), os.homeFolder),
-          window,
-          tab,
-        }))
-        .filter(({ cwd }) => cwd)
-    })
+    const slots = (await tabGroups(pid)).flatMap((group, window) =>
+      (group.tabs.length > 0 ? group.tabs : [group])
+        .map(({ title }, tab) => ({ cwd: cwdFromTabTitle(title, deps.os.homeFolder), window, tab }))
+        .filter(({ cwd }) => cwd),
+    )
     const windows = new Set(slots.map(({ window }) => window)).size
     if (windows > 0)
       console.log(`[jarn-terminal] layout: ${slots.length} session(s) across ${windows} window(s)`)

@@ -1,4 +1,4 @@
-import { lstatSync, readFileSync, readlinkSync, statSync } from 'node:fs'
+import { lstatSync, readdirSync, readFileSync, readlinkSync, statSync } from 'node:fs'
 import { dirname, join, parse, relative, sep } from 'node:path'
 
 const LINKS_MAX = 32
@@ -72,6 +72,8 @@ export function createDisk() {
     realTarget,
     isRewritten,
     exists: (path: string) => statOf(path) !== undefined,
+    isLink: (path: string) => linkAt(path) !== undefined,
+    entries: (folder: string) => attempt(() => readdirSync(folder)) ?? [],
     isFolder: (path: string) => statOf(path)?.isDirectory() ?? false,
     /** The line writes here, so what the path holds now says nothing about what will run. */
     noteWrite: (real: string) => void written.push(real),

@@ -16,7 +16,8 @@ export function resolvePath(word: string, { state, context }: Where): string | n
   const text = word
     .replace(/^\$(?:HOME|\{HOME\})(?=\/|$)/, '~')
     .replace(/^\$(?:TMPDIR|\{TMPDIR\})(?=\/|$)/, () => temporary)
-  if (UNEXPANDED.test(text) || /^~[+-]/.test(text)) return null
+  // zsh expands "=node" to the path of that program.
+  if (UNEXPANDED.test(text) || /^(?:~[+-]|=\w)/.test(text)) return null
   if (/^~(?:\/|$)/.test(text)) return context.home + text.slice(1)
   if (/^~\w/.test(text)) return join(dirname(context.home), text.slice(1))
   if (isAbsolute(text)) return text

@@ -1,23 +1,32 @@
 import { relative } from 'node:path'
-import type { Where } from '../context.ts'
+import type { Setting, Where } from '../context.ts'
 import { allow, ask, refuse, repair, type Verdict, worst } from '../verdict.ts'
 import { within } from './disk.ts'
 import { GLOB, landing, place, resolvePath } from './place.ts'
 
 const PERSISTENCE =
-  /[\\/](?:Launch(?:Agents|Daemons)|Startup|autostart|\.ssh|\.gnupg|\.aws|\.git[\\/](?:hooks|config)|\.gitconfig|\.(?:z|bash_?)?(?:profile|login|logout)|\.(?:zsh|bash)rc|\.zshenv|\.netrc|\.npmrc|config\.fish)(?:[\\/]|$)/i
+  /[\\/](?:Launch(?:Agents|Daemons)|Startup|autostart|\.ssh|\.gnupg|\.aws|\.git(?:$|[\\/](?:hooks|config))|\.gitconfig|\.(?:z|bash_?)?(?:profile|login|logout)|\.(?:zsh|bash)rc|\.zshenv|\.netrc|\.npmrc|config\.fish)(?:[\\/]|$)/i
 const REGENERABLE =
   /(?:^|[\\/])(?:node_modules|dist|build|out|target|coverage|Pods|DerivedData|__pycache__|\.?venv|\.(?:next|nuxt|expo|turbo|cache|parcel-cache|gradle|svelte-kit|pytest_cache|mypy_cache|dart_tool|build))(?:[\\/]|$)|\.(?:pyc|tsbuildinfo)$/
+
+/** The home folder itself and its hidden entries hold the settings of the shell and of most tools. */
+function holdsSettings(real: string, { home, disk }: Setting): boolean {
+  const realHome = disk.realTarget(home) ?? home
+  return within(realHome, real) && /^(?:$|\.|Library(?:$|\/))/i.test(relative(realHome, real))
+}
 
 function writeTarget(target: string, where: Where): Verdict {
   const { context } = where
   const path = resolvePath(target, where)
   const at = place(path, context)
   if (at === 'device') return allow()
+  if (context.readOnly) return refuse(`writes to a file (${target})`)
   if (at === 'outside') return refuse(`writes outside the task workspace (${target})`)
   const real = path && landing(path, context)
   if (real && PERSISTENCE.test(real))
     return ask(`writes to a file that starts programs at login or holds keys (${target})`)
+  if (real && context.workspace === context.home && holdsSettings(real, context))
+    return ask(`writes where your settings are kept (${target})`)
   if (!real || at === 'unknown' || GLOB.test(target))
     return ask(`writes to a path it cannot name in advance (${target})`)
   context.disk.noteWrite(real)

@@ -1,5 +1,5 @@
-import { remoteSecret } from '../secret-paths.ts'
-import { allWords, parse, type SimpleCommand, writtenTargets } from '../shell/parse.ts'
+import { HIDDEN_GLOB, remoteSecret } from '../secret-paths.ts'
+import { allWords, isMisread, parse, type SimpleCommand, writtenTargets } from '../shell/parse.ts'
 import { hasLetter, hasLong, programName } from '../shell/word.ts'
 import { riskyEnv } from '../tools/builtins.ts'
 import { SHELLS } from '../tools/interpreters.ts'
@@ -29,9 +29,12 @@ function commandReadOnly(simple: SimpleCommand, depth: number): boolean {
     fedArgs ||
     riskyEnv([...prefix.keys()]).verdict !== 'allow' ||
     writtenTargets(simple).some(({ value }) => !/^\/dev\/(?:null|stdout|stderr)$/.test(value)) ||
+    isMisread(simple) ||
     allWords(simple).some(
-      ({ value, unsure, subs }) =>
-        unsure || remoteSecret(value) || !subs.every((sub) => remoteScriptReadOnly(sub, depth + 1)),
+      ({ value, globs, subs }) =>
+        (globs && HIDDEN_GLOB.test(value)) ||
+        remoteSecret(value) ||
+        !subs.every((sub) => remoteScriptReadOnly(sub, depth + 1)),
     ) ||
     (words.some(({ dynamic }) => dynamic) && !READERS.has(name) && !INERT.has(name))
   )

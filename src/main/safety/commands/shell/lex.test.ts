@@ -50,7 +50,8 @@ it('reads the same words as bash, or marks the line as uncertain', () => {
 it('reads a quoted argument back as the same literal word', () => {
   fc.assert(
     fc.property(fc.string(), (text) => {
-      expect(parse(`echo ${quoteArg(text)}`)[0]!.words.slice(1)).toEqual([
+      const words = parse(`echo ${quoteArg(text)}`)[0]!.words.slice(1)
+      expect(words.map(({ quotedName: _, ...word }) => word)).toEqual([
         { value: text, subs: [], dynamic: false },
       ])
     }),

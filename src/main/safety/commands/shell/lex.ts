@@ -30,10 +30,14 @@ class Lexer {
   #word: ShellWord | null = null
   /** The characters of the current word that stood outside quotes. */
   #bare = ''
+  /** Where the current word begins in the text. */
+  #wordAt = 0
+  readonly #readsComments: boolean
   #documents: { delimiter: ShellWord; expands: boolean; stripsTabs: boolean }[] = []
 
-  constructor(text: string) {
+  constructor(text: string, readsComments = true) {
     this.#text = text
+    this.#readsComments = readsComments
   }
 
   get #current(): ShellWord {
@@ -53,6 +57,11 @@ class Lexer {
     const open = this.#bare.indexOf('{')
     if (open >= 0 && /,|\.\./.test(this.#bare.slice(open, this.#bare.lastIndexOf('}') + 1)))
       word.dynamic = true
+    if (/[*?[]/.test(this.#bare)) word.globs = true
+    // An interactive shell replaces "!!" and "!-2" with an earlier line.
+    if (/![^=(]/.test(this.#bare)) word.unsure = true
+    const name = /^\w+\+?=/.exec(word.value)?.[0]
+    if (name && !this.#text.startsWith(name, this.#wordAt)) word.quotedName = true
     const before = this.tokens.at(-1)
     if (before?.kind === 'redirect' && /^<<-?$/.test(before.text))
       this.#documents.push({
@@ -78,7 +87,10 @@ class Lexer {
     const { inner, end, closed } = balanced(this.#text, this.#at + 2)
     this.#at = end
     const nestsInQuotes = inner.includes('"') && inner.includes('$(')
-    this.#addSubstitution(inner, shownAs, !closed || nestsInQuotes || HIDES_PARENTHESIS.test(inner))
+    // Arithmetic evaluates the value of a variable, and runs the substitutions in that value.
+    const evaluates = inner.startsWith('(') && /[a-z_$]/i.test(inner)
+    const isUnsure = !closed || nestsInQuotes || evaluates || HIDES_PARENTHESIS.test(inner)
+    this.#addSubstitution(inner, shownAs, isUnsure)
   }
 
   #addSubstitution(inner: string, shownAs: string, isUnsure: boolean): void {
@@ -101,7 +113,7 @@ class Lexer {
       word.value += '$'
       word.dynamic = true
       // These forms have quoting rules of their own, and some of them evaluate code.
-      if (/^\$(?:\{(?!\w+\})|\[|\\\n)/.test(ahead) || (!isQuoted && ahead[1] === "'")) word.unsure = true
+      if (/^\$(?:\{(?!\w+\})|\w*\[|\\\n)/.test(ahead) || (!isQuoted && ahead[1] === "'")) word.unsure = true
     }
   }
 
@@ -167,9 +179,10 @@ class Lexer {
 
   #readNext(): void {
     const char = this.#text[this.#at]!
+    if (!this.#word) this.#wordAt = this.#at
     if (char === '$' || char === '`') this.#readExpansion(false)
     else if ('<>&|;()\n'.includes(char)) this.#readPunctuation(this.#text.slice(this.#at, this.#at + 3))
-    else if (char === '#' && !this.#word) {
+    else if (char === '#' && !this.#word && this.#readsComments) {
       this.#until('\n')
       this.#at--
     } else {
@@ -194,4 +207,5 @@ class Lexer {
 }
 
 /** Splits a line as a POSIX shell does. It never fails, and expands nothing. */
-export const lex = (text: string): ShellToken[] => new Lexer(text).readAll()
+export const lex = (text: string, readsComments = true): ShellToken[] =>
+  new Lexer(text, readsComments).readAll()

@@ -42,12 +42,17 @@ export const allWords = ({ words, redirects }: SimpleCommand): ShellWord[] => [
   ...redirects.flatMap(({ target }) => target ?? []),
 ]
 
+/** zsh also has ">!", ">>|" and ">>&", whose target is the word after what is read here as the target. */
+export const isMisread = (simple: SimpleCommand): boolean =>
+  allWords(simple).some(({ unsure }) => unsure) ||
+  simple.redirects.some(({ target }) => !target || target.value.startsWith('!'))
+
 /** Every simple command of a line, whichever way the line would branch. */
-export function parse(text: string): SimpleCommand[] {
+export function parse(text: string, readsComments = true): SimpleCommand[] {
   const commands: SimpleCommand[] = []
   let current = simpleCommand()
   const hasBegun = () => current.words.length + current.redirects.length > 0
-  for (const token of lex(text)) {
+  for (const token of lex(text, readsComments)) {
     if (token.kind === 'word') {
       const pending = current.redirects.at(-1)
       if (pending && !pending.target) pending.target = token.word
@@ -57,6 +62,8 @@ export function parse(text: string): SimpleCommand[] {
     } else if (token.kind === 'redirect') current.redirects.push({ operator: token.text })
     else {
       if (hasBegun()) {
+        // After a word, "(" defines a function or, in zsh, begins a glob qualifier that can run code.
+        if (token.text === '(') for (const word of allWords(current)) word.unsure = true
         commands.push({ ...current, pipesTo: token.text === '|' })
         current = simpleCommand()
       }

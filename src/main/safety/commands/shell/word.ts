@@ -9,6 +9,10 @@ export interface ShellWord {
   unsure?: true
   /** The value lacks a backslash that a shell keeps inside double quotes. */
   lossy?: true
+  /** It holds "*", "?" or "[" outside quotes. */
+  globs?: true
+  /** It looks like "name=value", but quotes in the name make it an ordinary word. */
+  quotedName?: true
   /** On the delimiter of a here-document: the document. */
   body?: string
 }
@@ -56,7 +60,14 @@ export function optionValues(words: readonly string[], ...options: string[]): st
 }
 
 /** The positional words, without the values of these options. */
-export const operands = (words: readonly string[], ...valueOptions: string[]) =>
-  words.filter((word, index) => !isOption(word) && !valueOptions.includes(words[index - 1] ?? ''))
+export function operands(words: readonly string[], ...valueOptions: string[]): string[] {
+  const found: string[] = []
+  for (let at = 0; at < words.length; at++) {
+    const word = words[at]!
+    if (valueOptions.includes(word)) at++
+    else if (!isOption(word)) found.push(word)
+  }
+  return found
+}
 
 export const names = (list: string): ReadonlySet<string> => new Set(list.trim().split(/\s+/))

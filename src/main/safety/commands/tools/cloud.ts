@@ -1,8 +1,9 @@
 import { type Call, type Rule, rulesFor } from '../context.ts'
 import { migration } from '../places/databases.ts'
+import { placeOf } from '../places/place.ts'
 import { writeTargets } from '../places/targets.ts'
-import { has, names, operands, optionValues, positional } from '../shell/word.ts'
-import { allow, ask, refuse, type Verdict } from '../verdict.ts'
+import { has, hasLetter, isOption, names, operands, optionValues, positional } from '../shell/word.ts'
+import { allow, ask, refuse, type Verdict, worst } from '../verdict.ts'
 import { bySubcommand } from './installers.ts'
 import { readOnlyListing } from './listings.ts'
 
@@ -12,6 +13,17 @@ const DELETES = names(
 const READ_VERBS = /^(?:get|list|ls|describe|show|status|logs?|top|info|view|whoami|version|help|history)$/
 const READ_WORD =
   /^(?:(?:describe|list|get)-.+|\w+:(?:list|info|get)|s3|sts|config|projects|compute|instances|apps)$/
+
+const SCOPE_OPTIONS = ['-n', '--namespace', '--context', '--profile', '--region', '--output', '-R', '--repo']
+
+/** Whether an option stands before a subcommand, so that its value could be mistaken for that subcommand. */
+function hidesSubcommand(args: readonly string[], count: number): boolean {
+  const words = args.filter(
+    (arg, at) => ![arg, args[at - 1] ?? ''].some((word) => SCOPE_OPTIONS.includes(word)),
+  )
+  const leading = words.filter((word) => !/^(?:-.*=|--no-)/.test(word)).slice(0, count)
+  return leading.some(isOption) && positional(words).length > count
+}
 
 function aws(call: Call): Verdict | undefined {
   const { args } = call
@@ -23,6 +35,8 @@ function aws(call: Call): Verdict | undefined {
     '--endpoint-url',
     '--query',
   )
+  if (service === 'configure' && /^(?:get|export-credentials)$/.test(operation ?? ''))
+    return ask('prints your AWS credentials')
   if (/^get-object(?:-torrent)?$/.test(operation ?? '')) {
     const output = args.findLast(
       (arg, index) =>
@@ -91,6 +105,8 @@ const cloud: Rule = (call) => {
   const verbs = positional(args)
   if (verbs.some((verb) => DELETES.has(verb))) return refuse(`deletes resources with ${name}`)
   if (readOnlyListing(name, args)) return allow()
+  if (hidesSubcommand(args, 1) || has(args, '--post-renderer'))
+    return ask(`runs ${name} in a way this task cannot check`)
   const own = byTool(call, operands(args, '-n', '--namespace', '--context'))
   if (own) return own
   if (verbs.length > 0 && verbs.every((verb) => READ_VERBS.test(verb) || READ_WORD.test(verb))) return allow()
@@ -108,7 +124,8 @@ function githubApi(args: string[]): Verdict {
     : allow()
 }
 
-const github: Rule = ({ args }) => {
+const github: Rule = (call) => {
+  const { args } = call
   const [area = '', verb = ''] = operands(args, '-R', '--repo', '-X', '--method')
   const both = `${area} ${verb}`.trim()
   if (
@@ -118,13 +135,20 @@ const github: Rule = ({ args }) => {
   )
     return refuse('deletes or closes something on GitHub')
   if (area === 'api') return githubApi(args)
+  if (hidesSubcommand(args, 2) || (both === 'repo clone' && has(args, '--')))
+    return ask('runs gh in a way this task cannot check')
+  if (area === 'config' && has(args, 'oauth_token')) return ask('prints your GitHub token')
   if (area === 'auth')
-    return verb === 'status' && !has(args, '-t', '--show-token') ? allow() : ask('signs in to GitHub')
+    return verb === 'status' && !hasLetter(args, 't') && !has(args, '--show-token')
+      ? allow()
+      : ask('signs in to GitHub')
   if (both === 'config set') return ask('changes the settings of gh, which can make it run other programs')
+  if (verb === 'download') return writeTargets(optionValues(args, '-D', '--dir', '-O', '--output'), call)
+  if (both === 'repo clone') return writeTargets(positional(args).slice(3), call)
   const reads =
-    /^(?:view|list|status|diff|checks|watch|download|browse|search|help)$/.test(verb) ||
+    /^(?:view|list|status|diff|checks|watch|browse|search|help)$/.test(verb) ||
     /^(?:status|search|browse|help|version|completion|config|)$/.test(area)
-  if (reads || both === 'repo clone' || both === 'pr checkout') return allow()
+  if (reads || both === 'pr checkout') return allow()
   return ask(both === 'pr merge' ? 'merges a pull request on GitHub' : `posts to GitHub (gh ${both})`)
 }
 
@@ -151,10 +175,30 @@ const dockerCommand = bySubcommand(
   ['login', ask('signs in to a container registry')],
 )
 
+/** The paths of this computer that a Docker command mounts or writes. */
+const hostPaths = (args: string[]) => [
+  ...optionValues(args, '-v', '--volume').map((volume) => volume.split(':')[0]!),
+  ...optionValues(args, '--mount').flatMap((mount) => /\b(?:source|src)=([^,]*)/.exec(mount)?.[1] ?? []),
+  ...(has(args, 'save', 'export', 'build') ? optionValues(args, '-o', '--output') : []),
+  ...(positional(args).slice(0, 2).includes('cp')
+    ? positional(args)
+        .slice(-1)
+        .filter((arg) => !arg.includes(':'))
+    : []),
+]
+
+const docker: Rule = (call) => {
+  const outside = hostPaths(call.args).find((path) => !['workspace', 'scratch'].includes(placeOf(path, call)))
+  return worst(
+    dockerCommand(call),
+    outside ? ask(`lets a container reach files outside the task workspace (${outside})`) : allow(),
+  )
+}
+
 export const CLOUD_RULES = rulesFor({
   'aws gcloud gsutil az vercel vc netlify firebase terraform tofu pulumi kubectl helm wrangler fly flyctl heroku railway doctl eas serverless cdk':
     cloud,
   gh: github,
-  'docker podman': dockerCommand,
-  'docker-compose': (call) => dockerCommand({ ...call, args: ['compose', ...call.args] }),
+  'docker podman': docker,
+  'docker-compose': (call) => docker({ ...call, args: ['compose', ...call.args] }),
 })

@@ -30,6 +30,13 @@ const copy: Rule = (call) => {
   const named = sources.filter((source) => !GLOB.test(source))
   const inFolder = isFolder(value, call) ? named.map((source) => `${value}/${basename(source)}`) : []
   const writes = writeTargets(inFolder.length === sources.length ? inFolder : [value, ...inFolder], call)
+  // Its new name does not exist yet, so a later write through it would be judged in the wrong place.
+  const carriesLink =
+    (name === 'mv' || hasLetter(args, 'RraPd')) &&
+    sources.some((source) => call.context.disk.isLink(resolvePath(source, call) ?? ''))
+  if (carriesLink)
+    return worst(writes, ask('moves or copies a link, which may lead outside the task workspace'))
+  if (hasLong(args, '--strip-program')) return worst(writes, ask('starts another program on the copy'))
   if (name === 'mv') {
     const staysInside = placeOf(value, call) === 'workspace'
     const moved = sources.map((source) =>

@@ -26,7 +26,7 @@ const REWRITES = refuse('rewrites or deletes git history')
 const SETTINGS = ask('changes git configuration, which can make git run other programs')
 
 /** Whether the arguments only list, for a subcommand that can also change. */
-function onlyLists(subcommand: string, args: string[]): boolean {
+export function onlyLists(subcommand: string, args: string[]): boolean {
   const [first = ''] = positional(args)
   switch (subcommand) {
     case 'branch':
@@ -109,13 +109,16 @@ function gitChange(subcommand: string, args: string[], call: Call): Verdict {
     case 'rm':
       return has(args, '--cached') ? allow() : ask('deletes project files')
     case 'clone':
-    case 'init':
-      return hasLetter(args, 'uc')
-        ? SETTINGS
-        : writeTargets(
-            [operands(args, '-b', '--branch', '--depth')[subcommand === 'clone' ? 1 : 0] ?? '.'],
-            call,
-          )
+    case 'init': {
+      const [source = '.', folder] = operands(args, '-b', '--branch', '--depth')
+      const cloned =
+        folder ??
+        `./${source
+          .split(/[/:]/)
+          .findLast(Boolean)
+          ?.replace(/\.git$/, '')}`
+      return hasLetter(args, 'uc') ? SETTINGS : writeTargets([subcommand === 'clone' ? cloned : source], call)
+    }
     case 'config':
     case 'remote':
       return SETTINGS

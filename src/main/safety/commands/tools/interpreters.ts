@@ -12,7 +12,7 @@ const DOWNLOADED = 'runs a script downloaded from the internet'
 const INLINE = 'runs code passed inline, which this task cannot check in advance'
 const UNREAD_SCRIPT = 'runs a script this task cannot read in advance'
 const RISKY_CODE =
-  /\b(?:subprocess|os\.(?:system|popen|remove|unlink|rmdir)|shutil\.rmtree|urllib|requests|httpx|aiohttp|http\.client|socket|ftplib|smtplib|child_process|fs\.(?:rm|unlink|rmdir)|rimraf|execSync|spawnSync|execFile|(?:rm|unlink|rmdir)Sync)\b|\b(?:fetch|system|exec|eval|__import__)\s*\(|\/etc\/|\/System\/|~\/\.ssh|~\/\.aws|Keychain|\.env\b/i
+  /\b(?:subprocess|os\.(?:system|popen|remove|unlink|rmdir)|shutil\.rmtree|urllib|requests|httpx|aiohttp|http\.client|socket|ftplib|smtplib|child_process|fs\.(?:rm|unlink|rmdir)|rimraf|execSync|spawnSync|execFile|(?:rm|unlink|rmdir)Sync|unlink|rmtree|system|from\s+(?:os|shutil)\s+import)\b|\b(?:fetch|exec|eval|__import__)\s*\(|\/etc\/|\/System\/|~\/\.ssh|~\/\.aws|Keychain|\.env\b/i
 const VALUE_OPTIONS = [
   '-W',
   '-X',

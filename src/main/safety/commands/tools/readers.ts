@@ -8,4 +8,4 @@ export const READERS =
   system_profiler cal locale tty tasklist where`)
 
 /** Programs that do not even read the files that their arguments may name. */
-export const INERT = names(': true false echo pwd sleep seq basename dirname clear exit wait')
+export const INERT = names('# : true false echo pwd sleep seq basename dirname clear exit wait')

@@ -3,12 +3,12 @@ import { type Call, type Rule, rulesFor } from '../context.ts'
 import { placeOf, resolvePath } from '../places/place.ts'
 import { powershellReadOnly } from '../remote/read-only.ts'
 import { scp, ssh } from '../remote/ssh.ts'
-import { names, positional, type ShellWord } from '../shell/word.ts'
+import { has, names, positional, type ShellWord } from '../shell/word.ts'
 import { allow, ask, type Verdict, worst } from '../verdict.ts'
 import { isSystemProgram } from '../walk/wrappers.ts'
 import { APPLE_RULES } from './apple.ts'
 import { ARCHIVE_RULES } from './archives.ts'
-import { BUILTIN_RULES } from './builtins.ts'
+import { BUILTIN_RULES, riskyEnv } from './builtins.ts'
 import { CLOUD_RULES } from './cloud.ts'
 import { DATABASE_RULES } from './databases.ts'
 import { FILE_RULES } from './files.ts'
@@ -32,7 +32,22 @@ const READS_CODE = names('ssh sed gsed awk gawk mawk nawk')
 const PROJECT_BIN =
   /^(?:\.\/)?(?:node_modules\/\.bin\/|\.?v?env\/bin\/|bin\/(?=rails$|rake$)|(?=gradlew$|manage\.py$))/
 
+/** Whether the commands to run come from the line itself instead of the project's files. */
+function takesCommands({ name, args, commands, index }: Call): boolean {
+  if (name === 'cmake') return has(args, '-E', '-P')
+  if (name !== 'make') return has(args, '-wrapper')
+  const assigned = positional(args).flatMap((arg) => /^[^=]*(?==)/.exec(arg) ?? [])
+  const { pipedFrom, redirects } = commands[index]!
+  return (
+    riskyEnv(assigned).verdict !== 'allow' ||
+    args.some((arg) => /=.*[$;&|`]/s.test(arg)) ||
+    pipedFrom ||
+    redirects.some(({ operator }) => operator.startsWith('<'))
+  )
+}
+
 const projectTool: Rule = (call) => {
+  if (takesCommands(call)) return ask(`gives ${call.name} commands this task cannot check`)
   const word = positional(call.args).find((arg) => PUBLISHING_WORD.test(arg) && !/[./]/.test(arg))
   if (word) return ask(`can publish or install something (${call.name} ${word})`)
   const paths = ['.', ...call.args.map((arg) => arg.replace(/^(?:[^/~=]*=|-[a-zA-Z](?=[/~.]))/, ''))]
@@ -69,7 +84,9 @@ function ruleVerdict(call: Call): Verdict {
   const rule = RULES.get(name)
   const isKnownPlace =
     isSystemProgram(original) ||
-    (PROJECT_BIN.test(original) && !context.disk.isRewritten(resolvePath(original, call) ?? ''))
+    (PROJECT_BIN.test(original) &&
+      !original.includes('..') &&
+      !context.disk.isRewritten(resolvePath(original, call) ?? ''))
   // A file that has the name of a known program is not that program.
   if (!isKnownPlace)
     return state.prose
@@ -96,14 +113,16 @@ function ruleVerdict(call: Call): Verdict {
 
 /** Judges a command by the rule of its program. A program without a rule, or a word that can't be read, is asked about. */
 export function classifyCommandWords(command: ShellWord, call: Call): Verdict {
-  const { name, rawArgs, fedArgs, state } = call
+  const { name, rawArgs, fedArgs, state, context } = call
   if (command.dynamic) return state.prose ? allow() : ask('runs a program it cannot name in advance')
   const verdict = ruleVerdict(call)
   if (state.prose || INERT.has(name)) return verdict
 
   const isUnknown = ({ value, dynamic }: ShellWord) =>
     dynamic && value !== '/dev/fd/63' && !(/^\$\{?(?:HOME|TMPDIR)\b/.test(value) && resolvePath(value, call))
-  if ((fedArgs && !READERS.has(name)) || rawArgs.some(isUnknown))
+  // A reader may be fed the path of a key file or of a blocked folder.
+  const mayReadAnything = READERS.has(name) && !context.guardWorkspaceSecrets && context.blocked.length === 0
+  if ((fedArgs && !mayReadAnything) || rawArgs.some(isUnknown))
     return worst(verdict, ask('gets arguments it cannot name in advance'))
   const isMisread = (READS_CODE.has(name) || SHELLS.has(name)) && rawArgs.some(({ lossy }) => lossy)
   return isMisread ? worst(verdict, ask('is written in a way this task cannot check')) : verdict

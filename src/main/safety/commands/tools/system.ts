@@ -1,6 +1,6 @@
 import { type Rule, rulesFor } from '../context.ts'
 import { writeTargets } from '../places/targets.ts'
-import { hasLetter, isOption, operands, optionValues } from '../shell/word.ts'
+import { hasLetter, isOption, operands, optionValues, positional } from '../shell/word.ts'
 import { allow, ask, refuse, worst } from '../verdict.ts'
 
 const readsWhen =
@@ -24,6 +24,8 @@ const CURL_VALUED = [
 const CURL_FLAG =
   /^(?:-[sSLfIivOkN46#]*o?|--(?:silent|show-error|location|fail|head|include|verbose|compressed|remote-name))$/
 
+const savedAs = (address: string) => `./${address.split(/[?#]/)[0]!.split('/').at(-1) || 'index.html'}`
+
 /** Only plain downloads are allowed: the other options upload, read files or write elsewhere. */
 const curl: Rule = (call) => {
   const { args } = call
@@ -34,10 +36,7 @@ const curl: Rule = (call) => {
     optionValues(args, '-X', '--request').every((method) => /^(?:GET|HEAD)$/i.test(method)) &&
     !args.some((arg) => arg.startsWith('@')) &&
     addresses.every((address) => /^(?:https?:\/\/|localhost\b|127\.0\.0\.1\b)/i.test(address))
-  const remoteNames =
-    hasLetter(args, 'O') || args.includes('--remote-name')
-      ? addresses.map((address) => `./${address.split(/[?#]/)[0]!.split('/').at(-1)}`)
-      : []
+  const remoteNames = hasLetter(args, 'O') || args.includes('--remote-name') ? addresses.map(savedAs) : []
   return worst(
     writeTargets([...outputs, ...remoteNames], call),
     isPlain ? allow() : ask('can send data to a server or change something there'),
@@ -50,7 +49,10 @@ const wget: Rule = (call) => {
     .every((option) => /^(?:-q?O-?|-q|-nv|-c|--quiet|--spider)$/.test(option))
   const outputs = optionValues(call.args, '-O')
   return worst(
-    writeTargets(outputs.length > 0 ? outputs.filter((output) => output !== '-') : ['.'], call),
+    writeTargets(
+      outputs.length > 0 ? outputs.filter((output) => output !== '-') : positional(call.args).map(savedAs),
+      call,
+    ),
     isPlain ? allow() : ask('can send data to a server or change something there'),
   )
 }
@@ -65,7 +67,8 @@ export const SYSTEM_RULES = rulesFor({
     /^(?:list|info)$/.test(args[0] ?? '') ? allow() : refuse('changes or erases disks'),
   'kill pkill killall taskkill': readsWhen(/^-(?:0 \d+|l)$/, 'stops programs this task did not start'),
   ps: ({ args }) =>
-    /^[a-zA-Z]*e/.test(args[0] ?? '') || hasLetter(args, 'E')
+    args.some((arg, at) => /^[a-zA-Z]*e[a-zA-Z]*$/.test(arg) && !/^-\w*[oOuUC]$/.test(args[at - 1] ?? '')) ||
+    hasLetter(args, 'E')
       ? ask('prints the environment, which can hold keys')
       : allow(),
   launchctl: readsWhen(/^(?:list|print)\b/, 'changes the services that run on your Mac'),

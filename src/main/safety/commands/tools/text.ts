@@ -35,6 +35,9 @@ const sed: Rule = (call) => {
     !scripts.every(isPlainSed)
   )
     return startsOthers(call)
+  // The sed of macOS takes the word after "-i" as a suffix, and so the first file as its script.
+  const hasBareInPlace = call.args.some((arg, index) => /^-\w*i$/.test(arg) && call.args[index + 1] !== '')
+  if (hasBareInPlace && rest.length > 1 && /\s|[;{]/.test(rest[0]!)) return startsOthers(call)
   return hasLetter(options, 'i') ? writeTargets(rest, call) : allow()
 }
 

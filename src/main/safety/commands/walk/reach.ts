@@ -1,16 +1,19 @@
 import { isAbsolute, normalize } from 'node:path'
 import { blockedFolderInText, blockedFolderOf, blockedFoldersWithin } from '../../blocked-folders/matching.ts'
 import type { Where } from '../context.ts'
+import { within } from '../places/disk.ts'
+import { expandGlob } from '../places/glob.ts'
 import { GLOB, place, resolvePath } from '../places/place.ts'
 import { copyDestination } from '../places/targets.ts'
-import { remoteSecret } from '../secret-paths.ts'
+import { HIDDEN_GLOB, remoteSecret } from '../secret-paths.ts'
 import { allWords, type SimpleCommand } from '../shell/parse.ts'
-import { hasLetter, hasLong, names, programName } from '../shell/word.ts'
+import { names, programName, type ShellWord } from '../shell/word.ts'
 import { allow, ask, type Verdict } from '../verdict.ts'
+import { recursionOf } from './recursion.ts'
 
 const COPIERS = names('cp mv ln install')
-const ALWAYS_RECURSIVE = names('find fd rg ag du tree tar mv ditto rsync mdfind')
-const RECURSIVE_BY_OPTION = names('grep egrep fgrep cp diff zip ls rm chmod scp')
+/** macOS shows the user's files below this folder too, without a link. */
+const DATA_VOLUME = /^\/System\/Volumes(?:\/Data)?(?:\/|$)/i
 
 /** The texts in a word that may be a path: the word, and what follows "name=", "@" or a one-letter option. */
 function pathTexts(word: string): string[] {
@@ -21,8 +24,18 @@ function pathTexts(word: string): string[] {
 /** A path as it is written and where it leads. */
 function spellings(text: string, where: Where): string[] {
   const path = resolvePath(text, where)
-  return path ? [normalize(path), where.context.disk.realTarget(path) ?? path] : []
+  const forms = path ? [normalize(path), where.context.disk.realTarget(path) ?? path] : []
+  return forms.map((form) => form.replace(DATA_VOLUME, '/'))
 }
+
+/** What a word's glob matches now, with links followed; null when that can't be told. */
+function globMatches({ value, globs }: ShellWord, where: Where): string[] | null {
+  const path = globs && resolvePath(value, where)
+  const matches = path ? expandGlob(path, where.context.disk) : []
+  return matches?.flatMap((match) => spellings(match, where)) ?? null
+}
+
+const valuesOf = (simple: SimpleCommand) => allWords(simple).map(({ value }) => value)
 
 /** The listed folders and where each of them leads. */
 const blockedRoots = ({ context }: Where) =>
@@ -33,7 +46,7 @@ export function blockedTouch(simple: SimpleCommand, where: Where): string {
   const { blocked, platform, fullEnv, home } = where.context
   if (blocked.length === 0) return ''
   const roots = blockedRoots(where)
-  for (const word of ['.', ...allWords(simple).map(({ value }) => value)]) {
+  for (const word of ['.', ...valuesOf(simple)]) {
     const paths = pathTexts(word).flatMap((text) => spellings(text, where))
     const folder =
       paths.map((path) => blockedFolderOf(path, roots, platform)).find(Boolean) ??
@@ -47,48 +60,61 @@ export function blockedTouch(simple: SimpleCommand, where: Where): string {
 export function blockedReach(simple: SimpleCommand, where: Where): Verdict {
   const { state, context } = where
   if (context.blocked.length === 0 || state.prose) return allow()
-  const words = allWords(simple).map(({ value }) => value)
-  const at = words.findIndex(
-    (word) => ALWAYS_RECURSIVE.has(programName(word)) || RECURSIVE_BY_OPTION.has(programName(word)),
-  )
-  const name = programName(words[at])
-  const recurses =
-    ALWAYS_RECURSIVE.has(name) ||
-    (at >= 0 &&
-      (hasLetter(words, name === 'ls' ? 'R' : name === 'cp' ? 'rRa' : 'rR') ||
-        hasLong(words, '--recursive', '--directories', '--archive')))
-  const texts = words.slice(1).flatMap(pathTexts)
+  const values = valuesOf(simple)
+  const recursion = recursionOf(values, where)
   const roots = blockedRoots(where)
+  const holdsRoot = (path: string) =>
+    !!recursion && blockedFoldersWithin(path, roots, context.platform).length > 0
 
-  // Without a folder among its arguments, a recursive command starts where it stands.
-  const namesFolder = texts
-    .slice(1)
-    .concat(name === 'find' ? texts.slice(0, 1) : [])
-    .some((text) => context.disk.isFolder(resolvePath(text, where) ?? ''))
-  const reaches = [...texts, ...(recurses && !namesFolder ? ['.'] : [])].some((text) => {
+  function textReaches(text: string): boolean {
     if (state.cwdUnknown && !isAbsolute(text) && !text.startsWith('~')) return true
     return spellings(text, where).some((path) => {
       const start = path.split(GLOB)[0]!.toLowerCase()
-      if (GLOB.test(text)) return roots.some((root) => root.toLowerCase().startsWith(start))
-      return recurses && blockedFoldersWithin(path, roots, context.platform).length > 0
+      return GLOB.test(text) ? roots.some((root) => root.toLowerCase().startsWith(start)) : holdsRoot(path)
     })
-  })
+  }
+  const globReaches = (word: ShellWord) =>
+    globMatches(word, where)?.some(
+      (path) => blockedFolderOf(path, roots, context.platform) || holdsRoot(path),
+    ) ?? true
+
+  const reaches =
+    recursion?.everywhere ||
+    recursion?.followsLinks ||
+    [...values.slice(1).flatMap(pathTexts), ...(recursion?.fromHere ? ['.'] : [])].some(textReaches) ||
+    allWords(simple).some(globReaches)
   return reaches ? ask('may reach into a folder you blocked') : allow()
 }
 
-export function secretReads({ words, redirects }: SimpleCommand, where: Where): Verdict {
-  const [command, ...args] = words.map(({ value }) => value)
-  const destination = COPIERS.has(programName(command)) ? copyDestination(args).at : -1
-  const inputs = redirects.flatMap(({ operator, target }) =>
-    operator === '<' || operator === '<>' ? (target?.value ?? []) : [],
+/** The folder by which a command would read all hidden files of the home folder. */
+function wholeHomeRead(simple: SimpleCommand, where: Where): string | undefined {
+  const values = valuesOf(simple)
+  const recursion = where.state.prose ? null : recursionOf(values, where)
+  if (!recursion?.readsHiddenFiles) return undefined
+  const home = where.context.disk.realTarget(where.context.home) ?? where.context.home
+  return [...values.slice(1), ...(recursion.fromHere ? ['.'] : [])].find(
+    (text) => text && spellings(text, where).some((path) => within(path, home)),
   )
-  const word = [...args.filter((_, index) => index !== destination), ...inputs].find((each) =>
-    pathTexts(each).some((text) => {
-      const isHiddenGlob = /(?:^|\/)\.[\w-]*[*?[]/.test(text) && !/^\.[*[]/.test(text)
-      if (!isHiddenGlob && ![text, ...spellings(text, where)].some(remoteSecret)) return false
+}
+
+export function secretReads(simple: SimpleCommand, where: Where): Verdict {
+  const [command, ...args] = simple.words
+  const destination = COPIERS.has(programName(command?.value))
+    ? copyDestination(args.map(({ value }) => value)).at
+    : -1
+  const inputs = simple.redirects.flatMap(({ operator, target }) =>
+    operator === '<' || operator === '<>' ? (target ?? []) : [],
+  )
+  const isSecret = (word: ShellWord) =>
+    pathTexts(word.value).some((text) => {
+      const paths = [text, ...spellings(text, where), ...(globMatches(word, where) ?? [])]
+      if (!(word.globs && HIDDEN_GLOB.test(text)) && !paths.some(remoteSecret)) return false
       const at = place(resolvePath(text, where), where.context)
       return where.context.guardWorkspaceSecrets || at === 'outside' || at === 'unknown'
-    }),
-  )
+    })
+  const read = args.filter((_, index) => index !== destination)
+  const word =
+    [...read, ...inputs].find(isSecret)?.value ??
+    wholeHomeRead({ ...simple, words: command ? [command, ...read] : [] }, where)
   return word ? ask(`reads keys or credentials (${word})`) : allow()
 }

@@ -2,12 +2,20 @@ import { blockedFolderInText, blockedFolderReason } from '../../blocked-folders/
 import type { Call, PolicyState, Setting, Where } from '../context.ts'
 import { resolvePath } from '../places/place.ts'
 import { writeTargets } from '../places/targets.ts'
-import { allWords, parse, type SimpleCommand, writtenTargets } from '../shell/parse.ts'
+import {
+  allWords,
+  isMisread,
+  parse,
+  type SimpleCommand,
+  simpleCommand,
+  writtenTargets,
+} from '../shell/parse.ts'
 import { programName, type ShellWord } from '../shell/word.ts'
 import { riskyEnv } from '../tools/builtins.ts'
 import { classifyCommandWords } from '../tools/rules.ts'
 import { allow, ask, type CommandDecision, refuse, type Verdict, worst } from '../verdict.ts'
 import { crewVerdict } from './crew.ts'
+import { isPlainRead } from './plain-read.ts'
 import { judgeProse } from './prose.ts'
 import { blockedReach, blockedTouch, secretReads } from './reach.ts'
 import { isSystemProgram, unwrapCommand } from './wrappers.ts'
@@ -33,6 +41,12 @@ export function classifyProse(text: string, context: Setting, depth: number): Co
   )
 }
 
+/** What a command's words reach from another folder than the shell's. */
+function reachVerdict(simple: SimpleCommand, where: Where): Verdict {
+  const folder = blockedTouch(simple, where)
+  return folder ? blockedRefusal(folder) : worst(secretReads(simple, where), blockedReach(simple, where))
+}
+
 type Position = Where & Pick<Call, 'commands' | 'index' | 'fedArgs' | 'prefix'>
 
 function classifyWords(written: readonly ShellWord[], position: Position): Verdict {
@@ -43,7 +57,10 @@ function classifyWords(written: readonly ShellWord[], position: Position): Verdi
     const cwd = resolvePath(folder, { state, context })
     state = { ...state, cwd: cwd ?? state.cwd, cwdUnknown: !cwd }
   }
-  const environment = riskyEnv([...prefix.keys()])
+  const environment = worst(
+    riskyEnv([...prefix.keys()]),
+    folders.length > 0 ? reachVerdict(simpleCommand(words), { state, context }) : allow(),
+  )
   const [command, ...rawArgs] = words
   if (!command) return environment
 
@@ -98,6 +115,7 @@ export function classifySimple(commands: readonly SimpleCommand[], index: number
   const folder = blockedTouch(simple, where)
   if (folder) return blockedRefusal(folder)
   if (isVersionQuery(simple)) return allow()
+  if (where.context.readOnly && !isPlainRead(simple)) return refuse('is not known to only read')
 
   const substitutions = words.flatMap(({ subs }) => subs).filter((sub) => !ARITHMETIC.test(sub))
   const documents = words.flatMap(({ body }) => body ?? [])
@@ -111,9 +129,7 @@ export function classifySimple(commands: readonly SimpleCommand[], index: number
     ...documents.map((body) => classifyScript(body, deeper(where, { prose: true }))),
     blockedReach(simple, where),
     classifyWords(simple.words, { ...where, commands, index, fedArgs: false, prefix: new Map() }),
-    !where.state.prose && words.some(({ unsure }) => unsure)
-      ? ask('is written in a way this task cannot check')
-      : allow(),
+    !where.state.prose && isMisread(simple) ? ask('is written in a way this task cannot check') : allow(),
     simple.redirects.some(
       ({ operator, target }) =>
         operator === '<' &&
@@ -165,7 +181,8 @@ export function classifyScript(script: string, where: Where): Verdict {
   const { blocked, platform, fullEnv, home, budget } = where.context
   if (where.state.depth > DEPTH_MAX) return ask('is nested too deeply to check')
   const isTooLong = () => script.length > SCRIPT_MAX_CHARS || budget.words < 0
-  const verdict = isTooLong() ? ask(TOO_LONG) : classifyCommands(parse(script), where)
+  const readsComments = !where.state.hashIsText || where.state.depth > 0
+  const verdict = isTooLong() ? ask(TOO_LONG) : classifyCommands(parse(script, readsComments), where)
   // The reader drops the backslashes of a Windows path, and padding must not hide a blocked folder.
   const searchesText = platform === 'win32' || (isTooLong() && where.state.depth === 0)
   const folder = searchesText && blockedFolderInText(script, blocked, fullEnv, home)

@@ -61,10 +61,12 @@ export function unwrapCommand(words: readonly ShellWord[]): Unwrapped {
     isWrapped: false,
   }
   let at = 0
+  let wrapperName = ''
   for (let wrappers = 0; at < words.length && wrappers < WRAPPERS_MAX; ) {
-    const { value } = words[at]!
+    const { value, quotedName } = words[at]!
     const [, variable, assigned] = ASSIGNMENT.exec(value) ?? []
-    if (variable) {
+    // Anywhere else, such a word is the path of a program.
+    if (variable && (wrapperName === 'env' || (!quotedName && /^(?:time)?$/.test(wrapperName)))) {
       found.prefix.set(variable, assigned!)
       at++
       continue
@@ -83,6 +85,7 @@ export function unwrapCommand(words: readonly ShellWord[]): Unwrapped {
     if (next >= words.length || words.slice(at, next).some(({ dynamic }) => dynamic)) break
     found.fedArgs ||= name === 'xargs'
     found.isWrapped = true
+    wrapperName = name
     at = next
     wrappers++
   }

@@ -1,0 +1,63 @@
+import type { OperatingSystem } from '../../../../platform/operating-system.ts'
+import type { Toolchain } from '../../../desktop/toolchain/toolchain.ts'
+import { statOf } from '../../tools/files/disk.ts'
+import { createPathAccess } from '../../tools/files/paths/access.ts'
+import { homeOf } from '../../tools/files/paths/home.ts'
+import type { FolderAnswer } from '../../tools/run/deps.ts'
+import { resolveProjectPath } from '../lookups/project-path.ts'
+import type { ExecOut } from './exec-out.ts'
+
+const GIT_TIMEOUT_MS = 1500
+const IS_PATH = /^(?:[~/]|[a-z]:[\\/])/i
+/** Settings of the repository itself, which may have come with a download. Git LFS is the usual filter. */
+const RISKY_SETTING =
+  /^(?:local|worktree)\t(filter\.(?!lfs\.\w+=git-lfs [\w% -]+$)[^=]+|diff\.(?:external|.+\.(?:textconv|command))|merge\..+\.driver|gpg\.(?:.+\.)?program|core\.worktree)=/m
+
+interface FoldersDeps {
+  os: Pick<OperatingSystem, 'homeFolder' | 'path'>
+  toolchain: Pick<Toolchain, 'resolveExecutable' | 'primeLoginPath'>
+  execOut: ExecOut
+  isBlockedPath(path: string): boolean
+  /** The folders that the user is working in. */
+  openFolders(): Promise<string[]>
+}
+
+/** Turns what the user or the planner named into a folder that Jarn may read. */
+export function createFolders({ os, toolchain, execOut, isBlockedPath, openFolders }: FoldersDeps) {
+  const home = homeOf(os.homeFolder)
+  const access = createPathAccess(home, isBlockedPath)
+
+  /** Throws a MissingToolError. */
+  async function git(cwd: string, ...args: string[]): Promise<string | null> {
+    await toolchain.primeLoginPath()
+    const result = await execOut(toolchain.resolveExecutable('git'), args, GIT_TIMEOUT_MS, { cwd })
+    return result?.code === 0 ? result.out.trim() : null
+  }
+
+  async function readableFolder(asked: string): Promise<FolderAnswer> {
+    const path = IS_PATH.test(asked) ? asked : resolveProjectPath(asked, await openFolders())
+    if (!path) return { ok: false, why: 'not the name of an open project; give its folder' }
+    const place = await access.existing(path, 'read').catch(() => null)
+    return place && (await statOf(place.real))?.isDirectory()
+      ? { ok: true, root: place.real }
+      : { ok: false, why: 'not a folder Jarn may read' }
+  }
+
+  return {
+    readableFolder,
+
+    async gitRoot(asked: string): Promise<FolderAnswer> {
+      const folder = await readableFolder(asked)
+      if (!folder.ok) return folder
+      const top = await git(folder.root, 'rev-parse', '--show-cdup')
+      if (top === null) return { ok: false, why: 'not a git repository' }
+      const repo = await readableFolder(os.path.resolve(folder.root, top))
+      return repo.ok && home.partsOf(repo.root)?.length ? repo : { ok: false, why: 'not a repo Jarn reads' }
+    },
+
+    async riskyGitSetting(root: string): Promise<string | null> {
+      const settings = await git(root, 'config', '--list', '--show-scope')
+      return settings === null ? 'they could not be read' : (RISKY_SETTING.exec(settings)?.[1] ?? null)
+    },
+  }
+}

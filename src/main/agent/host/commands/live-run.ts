@@ -1,0 +1,43 @@
+import type { Platform } from '../../../../platform/platform.ts'
+import type { Terminals } from '../../../desktop/terminals/install.ts'
+import type { Toolchain } from '../../../desktop/toolchain/toolchain.ts'
+import { refuse, type Verdict } from '../../../safety/commands/verdict.ts'
+import type { LoopTool } from '../../tools/contract.ts'
+import { runTool } from '../../tools/run/run-tool.ts'
+import { createExecOut } from './exec-out.ts'
+import { createFolders } from './folders.ts'
+import { createLinePolicy, type LinePolicyDeps } from './line-policy.ts'
+
+interface LiveRunDeps extends LinePolicyDeps {
+  os: Platform['os']
+  userData: string
+  toolchain: Toolchain
+  getActiveWorkContext: Terminals['getActiveWorkContext']
+}
+
+/** The run tool, connected to this computer. */
+export function liveRunTool(deps: LiveRunDeps): LoopTool {
+  const { os, userData, toolchain, isBlockedPath } = deps
+  const execOut = createExecOut(os, toolchain)
+  const judgeLine = createLinePolicy(deps)
+
+  function judgeRead(askId: string, line: string, folder: string): Verdict {
+    const judged = judgeLine(askId, line, folder, { readOnly: true })
+    if (judged.verdict !== 'allow') return judged
+    const { verdict } = deps.commandPolicy.classifyShell(line, { workspace: folder, blocked: [userData] })
+    return verdict === 'allow' ? judged : refuse("may reach into Jarn's own data")
+  }
+
+  async function openFolders(): Promise<string[]> {
+    const { sessions, terminals } = await deps.getActiveWorkContext()
+    return [...sessions.map(({ projectPath }) => projectPath), ...terminals.map(({ cwd }) => cwd)]
+  }
+
+  return runTool({
+    os,
+    toolchain,
+    execOut,
+    judgeRead,
+    ...createFolders({ os, toolchain, execOut, isBlockedPath, openFolders }),
+  })
+}

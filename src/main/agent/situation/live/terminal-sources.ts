@@ -1,0 +1,83 @@
+import type { AgentSession } from '../../../../shared/coding/live-work.ts'
+import { presentFields } from '../../../../shared/util/present.ts'
+import type { Terminals } from '../../../desktop/terminals/install.ts'
+import { NO_TTY } from '../../../desktop/terminals/processes.ts'
+import type { AgentSessionReading } from '../readers.ts'
+import { createWarmRead } from '../warm-read.ts'
+
+/** A `cd` or a switch of tabs does not change the signature, so a reading is not kept for long. */
+const TABS_MAX_AGE_MS = 10_000
+const TABS_REFRESH_MS = 10_000
+
+export interface CodingSessions {
+  liveAgentSessions(): readonly (AgentSession & { pid?: number; model?: string })[]
+  /** What a Claude Code session's transcript says about the present. */
+  sessionNowFor(
+    projectPath: string,
+    sessionId: string,
+  ): Promise<Pick<AgentSessionReading, 'doing' | 'titleStale'> | null>
+}
+
+/** The Situation's terminal tabs and coding-agent sessions. */
+export function createTerminalSources(terminals: Terminals, coding: CodingSessions) {
+  const tabs = createWarmRead({
+    read: terminals.termTabsNow,
+    signature: terminals.termTabsSignature,
+    maxAgeMs: TABS_MAX_AGE_MS,
+    refreshMs: TABS_REFRESH_MS,
+  })
+
+  return {
+    stop: tabs.stop,
+
+    async termTabs() {
+      const rows = await tabs.get()
+      // Only a user who has a terminal open pays for the timer.
+      if (rows?.length) tabs.start()
+      else if (rows) tabs.stop()
+      return rows
+    },
+
+    async agentSessions(): Promise<AgentSessionReading[]> {
+      const sessions = coding.liveAgentSessions()
+      const processes = sessions.some(({ pid }) => pid) ? await terminals.processes.all() : []
+      return Promise.all(
+        sessions.map(
+          async ({
+            sessionId,
+            agent,
+            state,
+            hostApp,
+            projectPath,
+            projectName,
+            pid,
+            model,
+            title,
+            lastUserAsk,
+          }) => {
+            const tty = processes.find((row) => row.pid === pid && row.tty !== NO_TTY)?.tty
+            const now =
+              agent === 'claude-code'
+                ? await coding.sessionNowFor(projectPath, sessionId).catch(() => null)
+                : null
+            return {
+              sessionId,
+              agent,
+              state,
+              ...presentFields({
+                app: hostApp,
+                title: title || lastUserAsk,
+                cwd: projectPath,
+                project: projectName,
+                model,
+                tty: tty && `/dev/${tty}`,
+                doing: now?.doing,
+                titleStale: now?.titleStale,
+              }),
+            }
+          },
+        ),
+      )
+    },
+  }
+}

@@ -1,0 +1,33 @@
+import { expect, it } from 'vitest'
+import { Handles } from '../handles.ts'
+import { sessionRows } from './session-rows.ts'
+
+it('gives sessions their window, their neighbours and the agent and model that they show', () => {
+  const tabs = ['shop — zsh', 'shop — codex', 'blog — vim'].map((title, index) => ({
+    app: 'iTerm2',
+    pid: 7,
+    window: 0,
+    tab: index,
+    title,
+    tty: `/dev/ttys00${index}`,
+    selected: index === 1,
+    bar: { bar: 'one', index, count: 3, active: index === 1 },
+  }))
+  const rows = sessionRows(tabs, [], {
+    handles: new Handles(),
+    frontApp: 'iTerm2',
+    frontText: '› \ngpt-5-codex · 80% left',
+    windows: [
+      { id: 'w1', pid: 7, title: 'shop — codex — 80×24' },
+      { id: 'w2', pid: 8, title: 'blog — vim' },
+    ],
+    nowMs: 0,
+  })
+  expect(
+    rows.map(({ id, window, left, right, cli, model }) => [id, window, left, right, cli, model]),
+  ).toEqual([
+    ['s2', 'w1', 's1', 's3', 'codex', 'gpt-5-codex'],
+    ['s1', 'w1', undefined, 's2', undefined, undefined],
+    ['s3', 'w1', 's2', undefined, undefined, undefined],
+  ])
+})

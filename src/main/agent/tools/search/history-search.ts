@@ -1,0 +1,65 @@
+import { presentFields } from '../../../../shared/util/present.ts'
+import type { ActionLog } from '../../loop/action-log/action-log.ts'
+import type { ActionLogHit } from '../../loop/action-log/hit.ts'
+import type { SearchWindow } from '../../loop/action-log/search.ts'
+import { localIso } from '../../situation/pieces/time.ts'
+import type { LoopTool } from '../contract.ts'
+import { empty, found, free, wordsOf } from './free-tool.ts'
+
+const HITS_MAX = 5
+const WINDOW_HITS_MAX = 8
+const OUTSIDE_WINDOW =
+  'nothing in that time window; the matches outside it (check their times against Situation.now):'
+
+/** The background task that the ask of this time started. */
+type ResultOf = (at: number) => { status: string; gist: string; reportPath?: string } | null
+
+/** A date without a time stands for that local day, from its start or to its end. */
+function timeOf(value: unknown, timeOfDay: string): number | undefined {
+  if (typeof value !== 'string') return typeof value === 'number' ? value : undefined
+  return Date.parse(/^\d{4}-\d\d-\d\d$/.test(value) ? `${value}T${timeOfDay}` : value) || undefined
+}
+
+function hitText(hit: ActionLogHit, resultOf?: ResultOf): string {
+  const { did = [], links = [], reads = [], outputs, artifact } = hit
+  const task = did.some((line) => /^delegate\b/.test(line)) && resultOf?.(hit.at)
+  return [
+    `${[hit.ask_id, localIso(hit.at), hit.status].filter(Boolean).join(' ')}: ${hit.said}`,
+    did.length > 0 && `did: ${did.join('; ')}`,
+    ...links.map((link) => `link: ${link}`),
+    outputs.length > 0 &&
+      `outputs: ${outputs.map(({ id, kind, title }) => `${id} ${kind} ${title}`).join('; ')}`,
+    ...reads.map((read) => `read: ${read}`),
+    task &&
+      [`background task ${task.status}`, task.gist, task.reportPath && `report at ${task.reportPath}`]
+        .filter(Boolean)
+        .join('; '),
+    artifact && `${artifact.id}:\n${artifact.text}`,
+  ]
+    .filter(Boolean)
+    .join('\n')
+}
+
+/** Finds the user's earlier asks by words, by time, or both. */
+export function historySearchTool(log: Pick<ActionLog, 'search'>, resultOf?: ResultOf): LoopTool {
+  return free(async ({ ask_id, step }) => {
+    const query = wordsOf(step)
+    const window: SearchWindow = presentFields({
+      since: timeOf(step.input.since, '00:00:00'),
+      until: timeOf(step.input.until, '23:59:59.999'),
+    })
+    const hasWindow = Object.keys(window).length > 0
+    if (!query && !hasWindow) return { ok: false, error: 'no_query' }
+
+    const search = (within: SearchWindow) =>
+      log.search(query, query ? HITS_MAX : WINDOW_HITS_MAX, within, { excludeAskId: ask_id }).catch(() => [])
+    const inside = await search(window)
+    const hits = inside.length === 0 && hasWindow && query ? await search({}) : inside
+    if (hits.length === 0) return empty()
+    const ids = hits.flatMap(({ outputs, artifact }) =>
+      [...outputs, ...(artifact ? [artifact] : [])].map(({ id }) => id),
+    )
+    const texts = [...(hits === inside ? [] : [OUTSIDE_WINDOW]), ...hits.map((hit) => hitText(hit, resultOf))]
+    return found(texts.join('\n\n'), { outputs: [...new Set(ids)] })
+  })
+}

@@ -1,0 +1,73 @@
+import { expect, it, vi } from 'vitest'
+import { loopStep } from '../../../../shared/loop/plan/builders.testing.ts'
+import type { LoopStep } from '../../../../shared/loop/plan/loop-plan.ts'
+import type { ActionLog } from '../../loop/action-log/action-log.ts'
+import type { ActionLogHit } from '../../loop/action-log/hit.ts'
+import type { LoopTool, ToolRunContext } from '../contract.ts'
+import { docsFetchTool } from './docs-fetch.ts'
+import { historySearchTool } from './history-search.ts'
+import { memorySearchTool } from './memory-search.ts'
+import { toolsSearchTool } from './tools-search.ts'
+import { worldSearchTool } from './world-search.ts'
+
+const situation = { tabs: [{ id: 't2', url: 'https://example.com/account' }] }
+const run = (tool: LoopTool, step: Partial<LoopStep>) =>
+  tool.run({ ask_id: 'now', step: loopStep('look', step), situation } as ToolRunContext)
+const failing = () => Promise.reject(new Error('unreadable'))
+
+it.each([
+  ['example.com/docs', { ok: true, data: { url: 'https://example.com/docs' } }],
+  ['docs', { error: 'not_found' }],
+  ['file:///etc/passwd', { error: 'not_found' }],
+  ['example.com/account', { error: 'unreadable', out: expect.stringContaining('run look t2') }],
+  ['example.com/other', { error: 'unreadable', out: expect.stringContaining('Next route: open https://') }],
+])('fetches %s', async (target, receipt) => {
+  const tool = docsFetchTool(async (url) => (url.endsWith('/docs') ? 'text' : failing()))
+  expect(await run(tool, { target })).toMatchObject(receipt)
+})
+
+it("lists matches outside an empty time window under a warning, with a delegated task's result", async () => {
+  const report = { id: 'a1', kind: 'text', title: 'Report' }
+  const hit: ActionLogHit = {
+    ask_id: 'old',
+    at: 0,
+    said: 'Research tides',
+    status: 'done',
+    match: 'text',
+    did: ['delegate tides verified'],
+    outputs: [{ ...report, chars: 4 }],
+    artifact: { ...report, text: 'High' },
+  }
+  const search = vi.fn<ActionLog['search']>(async (_query, _limit, window) => (window?.until ? [] : [hit]))
+  const tool = historySearchTool({ search }, () => ({ status: 'completed', gist: 'Twice a day' }))
+  const { out, data } = await run(tool, { target: 'tides', input: { until: '2025-03-04' } })
+  expect(search.mock.calls[0]).toEqual([
+    'tides',
+    5,
+    { until: new Date(2025, 2, 5).getTime() - 1 },
+    { excludeAskId: 'now' },
+  ])
+  expect(out).toMatch(
+    /^nothing in that time window.*\n\nold \S+ done: Research tides\ndid: .*\noutputs: a1 text Report\nbackground task completed; Twice a day\na1:\nHigh$/,
+  )
+  expect(data).toEqual({ outputs: ['a1'] })
+})
+
+it.each([
+  [
+    'history without words or a readable time',
+    historySearchTool({ search: failing }),
+    { input: { since: 'soon' } },
+    { error: 'no_query' },
+  ],
+  ['memory that is off', memorySearchTool(async () => null), { target: 'a' }, { error: 'unreadable' }],
+  ['memory', memorySearchTool(async (text) => [{ id: 'm1', text }]), { text: ' tea ' }, { out: 'm1: tea' }],
+  ['tools without words', toolsSearchTool(failing), {}, { error: 'no_query' }],
+  ['a world that fails', worldSearchTool(failing), { text: 'a' }, { error: 'unreadable' }],
+  [
+    'a world without a match',
+    worldSearchTool(async () => []),
+    { input: { query: 'a' } },
+    { ok: true, data: { n: 0 } },
+  ],
+])('searches %s', async (_, tool, step, receipt) => expect(await run(tool, step)).toMatchObject(receipt))

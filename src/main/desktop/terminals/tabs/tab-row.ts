@@ -1,0 +1,44 @@
+import type { CodingAgent } from '../coding-agent-text.ts'
+
+export interface TabBarPlace {
+  /** A key that all tabs of one bar share. */
+  bar: string
+  index: number
+  count: number
+  active: boolean
+}
+
+export interface TermTabRow {
+  app: string
+  pid: number
+  /** 0 for the application's front window. */
+  window: number
+  /** -1 when the window shows no tab bar. */
+  tab: number
+  title: string
+  selected: boolean
+  /** Empty when it is unknown. */
+  cwd: string
+  agent: CodingAgent | null
+  tty?: string
+  bar?: TabBarPlace
+  /** `cwd` was read from the agent's process, not from the title. */
+  cwdFromAgent?: true
+}
+
+/** One window of an application, as Accessibility shows it. */
+export interface TabGroup {
+  title: string
+  tabs: { title: string; selected: boolean }[]
+}
+
+/** Terminal adds the window's size to a window title, but not to the tab's. */
+export const withoutWindowSize = (title: string): string =>
+  title.replace(/\s[—–-]\s+\d+\s*[×x]\s*\d+\s*$/, '')
+
+/** The form in which titles are compared. It drops spinners and other marks that change from read to read. */
+export const barTitleKey = (title: string): string =>
+  withoutWindowSize(title)
+    .toLowerCase()
+    .replace(/[^\p{L}\p{N}]+/gu, ' ')
+    .trim()

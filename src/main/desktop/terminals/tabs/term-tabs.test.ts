@@ -1,0 +1,114 @@
+import { expect, it } from 'vitest'
+import { detectCliAgentFromTitle, sniffModelFromScreenText } from '../cli-sniffing.ts'
+import { type ProcessReaders, parsePsRows } from '../processes.ts'
+import { ttyTabState } from '../tty-agents.ts'
+import type { TabGroup } from './tab-row.ts'
+import { createTermTabs } from './term-tabs.ts'
+
+const PS = parsePsRows(`
+  10 1 ttys001 /usr/bin/login
+  11 10 ttys001 -zsh
+  20 1 ttys002 -zsh
+  21 20 ttys002 /opt/homebrew/bin/claude
+  31 1 ttys003 /Users/a/claude/vim`)
+
+function readTabs(name: string, listing: string[][], groups: TabGroup[] = []) {
+  const folders = async () => new Map([[21, '/Users/a/real']])
+  return createTermTabs({
+    home: '/Users/a',
+    osa: async () => listing.map((fields) => fields.join('|~|')).join('\n'),
+    processes: { all: async () => PS, folders } as unknown as ProcessReaders,
+    runningApps: async () =>
+      name
+        ? [
+            { name, pid: 7 },
+            { name: 'Notes', pid: 8 },
+          ]
+        : [],
+    frontAppName: async () => 'Notes',
+    tabGroups: async () => groups,
+    workTerminals: async () => [{ app: name, cwd: '/Users/a/shop/', command: 'codex' }],
+  }).termTabsNow()
+}
+const bar = (...titles: string[]): TabGroup => ({
+  title: '',
+  tabs: titles.map((title, at) => ({ title, selected: at === 1 })),
+})
+
+it("places Terminal's tabs in their bar, and takes an agent's folder from its process", async () => {
+  const group = bar('~/shop — -zsh', '~/blog — claude')
+  const listing = [
+    ['~/blog — claude — 80×24', '1', '/dev/ttys002', '-zsh,claude', '1', 'TRUE', '1'],
+    ['~/shop — -zsh — 80×24', '1', '/dev/ttys001', 'login,-zsh', '2', 'true', '1'],
+    ['no tty', '1', '', ''],
+  ]
+  expect(await readTabs('Terminal', listing, [group, group])).toMatchObject([
+    {
+      tab: -1,
+      agent: 'claude-code',
+      cwd: '/Users/a/real',
+      cwdFromAgent: true,
+      bar: { bar: 'Terminal:7:ax0', index: 1, active: true },
+    },
+    { window: 1, agent: null, cwd: '/Users/a/shop', bar: { index: 0, count: 2, active: false } },
+  ])
+})
+
+it('places no tab whose title is ambiguous, and reads a listing without window numbers', async () => {
+  const listing = ['/dev/ttys001', '/dev/ttys003'].map((tty) => ['zsh', '1', tty, 'zsh'])
+  const rows = await readTabs('Terminal', listing, [bar('zsh', 'vim')])
+  expect(rows?.map(({ window, selected, bar }) => [window, selected, bar])).toEqual([
+    [0, true, undefined],
+    [1, false, undefined],
+  ])
+})
+
+it("numbers iTerm2's tabs without gaps, and finds the agent on a tty", async () => {
+  const listing = ['1', '3', '6'].map((tab, at) => [
+    '1',
+    tab,
+    '1',
+    `/dev/ttys00${at + 1}`,
+    `${at === 2}`,
+    '6',
+    '1',
+    'zsh',
+  ])
+  const rows = await readTabs('iTerm2', listing)
+  expect(rows?.map(({ agent, bar }) => [agent, bar?.index, bar?.active])).toEqual([
+    [null, 0, false],
+    ['claude-code', 1, false],
+    [null, 2, true],
+  ])
+})
+
+it('reads other terminals from their titles, and returns null when the applications are unread', async () => {
+  expect(await readTabs('Ghostty', [], [bar('~/shop', '~/shop — vim')])).toMatchObject([
+    { agent: 'codex' },
+    { agent: null },
+  ])
+  expect(await readTabs('', [])).toBeNull()
+})
+
+it('counts a tty as only a shell when it has processes and no other program', () => {
+  expect(['1', '2', '9'].map((n) => ttyTabState(PS, `/dev/ttys00${n}`).onlyShell)).toEqual([
+    true,
+    false,
+    false,
+  ])
+})
+
+it.each([
+  ['shop — ✳ claude --resume — 80×24', 'claude'],
+  ['shop — node ◂ /usr/local/bin/codex exec', 'codex'],
+  ['claude — -zsh — 80x24', undefined],
+  ['aider', 'aider'],
+])('finds in the title %j the agent %s', (title, cli) =>
+  expect(detectCliAgentFromTitle(title)?.cli).toBe(cli),
+)
+
+it.each([
+  ['Compare Opus 4.1\n──────────\n  Sonnet  4.5 · ~/shop\n? for shortcuts', 'Sonnet 4.5'],
+  ['I think gpt-5 is slower\nok', null],
+  ['was gpt-4o, now claude-opus-4-1', 'claude-opus-4-1'],
+])('finds on the screen %j the model %s', (text, model) => expect(sniffModelFromScreenText(text)).toBe(model))

@@ -1,0 +1,47 @@
+import { agentOfProcesses } from '../tty-agents.ts'
+import { isTtyPath } from './listings.ts'
+import { FIELD_SEPARATOR } from './scripts.ts'
+import { cwdFromTabTitle } from './tab-layout.ts'
+import type { TermTabRow } from './tab-row.ts'
+
+interface TerminalListEntry {
+  /** The name of its window. */
+  title: string
+  tty: string
+  procs: string[]
+  /** Absent in a listing that stops after the processes. Both indexes count from 0. */
+  place?: { window: number; tab: number; selected: boolean; tabs: number }
+}
+
+/** Reads the output of `TERMINAL_TABS_SCRIPT`. */
+export function parseTerminalTabList(listing: string): TerminalListEntry[] {
+  return listing.split(/\r?\n/).flatMap((line) => {
+    const [title, tab, tty = '', names = '', window = '', selected = '', tabs] = line.split(FIELD_SEPARATOR)
+    if (!title || !tab || !isTtyPath(tty.trim())) return []
+    const procs = names.split(',').flatMap((name) => name.trim().replace(/^-/, '') || [])
+    const place = /^\s*\d+\s*$/.test(window) && {
+      window: Number(window) - 1,
+      tab: Number(tab) - 1 || 0,
+      selected: selected.trim().toLowerCase() === 'true',
+      tabs: Number(tabs) || 1,
+    }
+    return { title, tty: tty.trim(), procs, ...(place && { place }) }
+  })
+}
+
+export const terminalRowsFromList = (
+  list: readonly TerminalListEntry[],
+  pid: number,
+  home: string,
+): TermTabRow[] =>
+  list.map(({ title, tty, procs, place }, position) => ({
+    app: 'Terminal',
+    pid,
+    window: place?.window ?? position,
+    tab: place && place.tabs > 1 ? place.tab : -1,
+    title,
+    selected: place?.selected ?? position === 0,
+    cwd: cwdFromTabTitle(title, home),
+    agent: agentOfProcesses(procs),
+    tty,
+  }))

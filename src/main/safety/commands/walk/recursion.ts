@@ -1,0 +1,67 @@
+import type { Where } from '../context.ts'
+import { resolvePath } from '../places/place.ts'
+import { has, hasLetter, hasLong, isOption, names, positional, programName } from '../shell/word.ts'
+
+const ALWAYS = names('find fd rg ag du tree tar mv ln ditto rsync mdfind')
+const BY_OPTION = names('grep egrep fgrep cp diff zip ls rm chmod scp')
+const GIT_READS_FILES = names('grep diff diff-tree range-diff show cat-file blame')
+/** Their first operand is a pattern, not a path. */
+const SEARCHERS = names('grep egrep fgrep rg ag fd')
+const READS_HIDDEN_FILES = names('grep egrep fgrep cp diff zip scp tar ditto rsync git')
+/** An option that is not of this form may take the next word as its value. */
+const PLAIN_FLAG = /^(?:-[rRnilwcFhHvoqsSIa]+|--[\w-]+=.*|--(?:hidden|recursive|ignore-case|line-number))$/s
+
+const LINK_LETTERS: Record<string, string> = { grep: 'RS', egrep: 'RS', fgrep: 'RS', tar: 'hL', tree: 'l' }
+
+export interface Recursion {
+  /** It walks the current folder, because no argument certainly names another. */
+  fromHere: boolean
+  /** It searches the index of the whole disk. */
+  everywhere: boolean
+  followsLinks: boolean
+  readsHiddenFiles: boolean
+}
+
+function recurses(name: string, args: string[]): boolean {
+  if (name === 'git') return args.some((arg) => GIT_READS_FILES.has(arg)) || has(args, '-p', '-u', '--patch')
+  return (
+    ALWAYS.has(name) ||
+    hasLetter(args, name === 'ls' ? 'R' : name === 'cp' ? 'rRa' : 'rR') ||
+    hasLong(args, '--recursive', '--directories', '--archive')
+  )
+}
+
+function namesPlace(name: string, args: string[], where: Where): boolean {
+  const exists = (word = '$') => where.context.disk.exists(resolvePath(word, where) ?? '')
+  if (name === 'git') return false
+  if (name === 'find') return exists(args[0])
+  if (!SEARCHERS.has(name)) return positional(args).some(exists)
+  return args.filter(isOption).every((option) => PLAIN_FLAG.test(option)) && positional(args).length > 1
+}
+
+function followsLinks(name: string, args: string[]): boolean {
+  if (name === 'zip') return !hasLetter(args, 'y')
+  if (name === 'find') return has(args, '-L', '-follow')
+  return (
+    name === 'diff' ||
+    hasLetter(args, LINK_LETTERS[name] ?? 'L') ||
+    hasLong(args, '--follow', '--dereference', '--dereference-recursive')
+  )
+}
+
+/** How a command walks folders; null when it reads only what it names. */
+export function recursionOf(words: readonly string[], where: Where): Recursion | null {
+  const programs = words.map((word) => programName(word))
+  const at = programs.findIndex((name) => ALWAYS.has(name) || BY_OPTION.has(name) || name === 'git')
+  const [name = '', args] = [programs[at], words.slice(at + 1)]
+  if (at < 0 || !recurses(name, args)) return null
+  return {
+    fromHere: !namesPlace(name, args, where),
+    everywhere: name === 'mdfind' && !has(args, '-onlyin'),
+    followsLinks: followsLinks(name, args),
+    readsHiddenFiles:
+      READS_HIDDEN_FILES.has(name) ||
+      (/^(?:rg|ag)$/.test(name) &&
+        (hasLetter(args, 'u.g') || has(args, '--hidden', '--unrestricted', '--glob', '--iglob'))),
+  }
+}
