@@ -2,8 +2,9 @@
 import { execFileSync, spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
-import { dirname, join } from 'node:path'
+import { dirname, join, resolve } from 'node:path'
 import { findChromium } from '../practice/mac/chromium/launch.ts'
+import { SPEECH_PACKAGES } from '../practice/speech/programs.ts'
 import { toolCommand } from './tools.ts'
 
 export const projectRoot = dirname(import.meta.dirname)
@@ -15,9 +16,9 @@ export function giveUp(sentence: string): never {
 }
 
 const onPath = (program: string) =>
-  (process.env.PATH ?? '').split(':').some((folder) => existsSync(join(folder, program)))
+  (process.env.PATH ?? '').split(':').some((folder) => existsSync(resolve(folder, program)))
 
-/** Installs a program that is missing from its Debian package, where the system allows it. */
+/** Installs a missing program, or a file named by its full path, from its Debian package, where the system allows it. */
 export function ensureProgram(program: string, { debianPackage = program, otherWay = '' } = {}): void {
   if (onPath(program)) return
   const isRoot = process.getuid?.() === 0
@@ -42,6 +43,11 @@ export function ensureChromium(): void {
   } catch (error) {
     giveUp((error as Error).message)
   }
+}
+
+/** Installs the voice and the recogniser of the practice world. */
+export function ensureSpeech(): void {
+  for (const [debianPackage, file] of Object.entries(SPEECH_PACKAGES)) ensureProgram(file, { debianPackage })
 }
 
 function* filesBelow(path: string): Generator<string> {

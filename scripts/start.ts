@@ -4,7 +4,7 @@ import { existsSync, mkdtempSync, readFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { sitDown, startPractice } from '../practice/person.ts'
-import { readModelSettings, withoutServiceVariables } from '../service/environment.ts'
+import { readModelSettings, readSpeechSettings, withoutServiceVariables } from '../service/environment.ts'
 import { jarnCommand, practiceFolder } from './practice.ts'
 import { build, ensureChromium, ensureProgram, giveUp, projectRoot } from './prepare.ts'
 import { toolCommand } from './tools.ts'
@@ -60,7 +60,11 @@ async function ensureService(wanted: number): Promise<{ port: number; ours: bool
   const { startService } = await import('../service/start.ts')
   try {
     const model = readModelSettings(process.env)
-    const { port } = await startService({ port: wanted, folder: join(practiceFolder, 'service'), model })
+    const speech = readSpeechSettings(process.env)
+    const folder = join(practiceFolder, 'service')
+    const { port } = await startService({ port: wanted, folder, model, speech })
+    if (!speech)
+      console.log('No speech service is set, so Jarn cannot listen: put JARN_SPEECH_KEY into service/.env.')
     if (!model) console.log('No model is set, so Jarn cannot answer: put JARN_MODEL_KEY into service/.env.')
     return { port, ours: true }
   } catch (error) {

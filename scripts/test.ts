@@ -3,12 +3,13 @@
 import { spawnSync } from 'node:child_process'
 import { mkdirSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
-import { build, ensureChromium, ensureProgram, projectRoot } from './prepare.ts'
+import { build, ensureChromium, ensureProgram, ensureSpeech, projectRoot } from './prepare.ts'
 import { checkImports, checkLint, checkTypes, printSteps } from './static-checks.ts'
 import { toolCommand } from './tools.ts'
 import { checkUnreachedFiles } from './unreached-files.ts'
 
 ensureChromium()
+ensureSpeech()
 // The updater's macOS check opens archives with it.
 ensureProgram('unzip')
 // The practice helper reads pixel rows with it.

@@ -8,6 +8,14 @@ export interface ModelSettings {
   toolset: boolean
 }
 
+export interface SpeechSettings {
+  key: string
+  /** The address of a server that speaks the ElevenLabs API. */
+  url: string
+  /** The id of the voice that reads texts aloud. */
+  voice?: string
+}
+
 export interface ServiceSettings {
   /** 0 takes a free port. */
   port: number
@@ -27,6 +35,8 @@ export interface ServiceSettings {
   team: string[]
   /** Without it the model functions answer 503. */
   model?: ModelSettings
+  /** Without it the speech functions answer 503. */
+  speech?: SpeechSettings
   log(line: string): void
 }
 

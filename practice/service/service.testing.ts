@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { afterEach, beforeEach } from 'vitest'
 import type { TokenReply } from '../../src/shared/backend/protocol/accounts.ts'
 import { type ScriptedModel, startScriptedModel } from '../model/server.ts'
+import { type PracticeSpeech, startPracticeSpeech } from '../speech/server.ts'
 import { controlService } from './control.ts'
 import { startPracticeService } from './service.ts'
 import { DEFAULT_SETTINGS, type PracticeSettings } from './settings.ts'
@@ -30,6 +31,7 @@ export function serviceForTests(settings: Partial<PracticeSettings> = {}) {
     log: [] as string[],
     control: controlService(0),
     model: undefined as unknown as ScriptedModel,
+    speech: undefined as unknown as PracticeSpeech,
     close: async () => {},
 
     /** Sends what the application sends. */
@@ -64,12 +66,14 @@ export function serviceForTests(settings: Partial<PracticeSettings> = {}) {
     user = undefined
     const log = (line: string) => test.log.push(line)
     test.model = await startScriptedModel()
+    test.speech = await startPracticeSpeech()
     const service = await startPracticeService({
       port: 0,
       folder: test.folder,
       log,
       confirmMail: false,
       model: test.model.settings,
+      speech: test.speech.settings,
       ...settings,
     })
     test.port = service.port
@@ -79,6 +83,7 @@ export function serviceForTests(settings: Partial<PracticeSettings> = {}) {
   afterEach(async () => {
     await test.close()
     await test.model.close()
+    await test.speech.close()
     rmSync(test.folder, { recursive: true })
   })
   return test

@@ -22,9 +22,11 @@ export const ENDPOINTS: EndpointTable = {
   '/functions/v1/desktop-install-attribution': () => import('./functions/desktop-install-attribution.ts'),
   '/functions/v1/desktop-intent': () => import('./functions/desktop-intent.ts'),
   '/functions/v1/desktop-intent-next': () => import('./functions/desktop-intent.ts'),
+  '/functions/v1/desktop-intent-next/learn': () => import('./functions/desktop-loop-learn.ts'),
   '/functions/v1/desktop-intent-next/loop': () => import('./functions/desktop-loop.ts'),
   '/functions/v1/desktop-judge': () => import('./functions/desktop-judge.ts'),
   '/functions/v1/desktop-lifecycle': () => import('./functions/desktop-lifecycle.ts'),
+  '/functions/v1/desktop-loop/learn': () => import('./functions/desktop-loop-learn.ts'),
   '/functions/v1/desktop-loop/loop': () => import('./functions/desktop-loop.ts'),
   '/functions/v1/desktop-problem-report': () => import('./functions/desktop-problem-report.ts'),
   '/functions/v1/desktop-session-claim': () => import('./functions/desktop-session-claim.ts'),
@@ -32,6 +34,11 @@ export const ENDPOINTS: EndpointTable = {
   '/functions/v1/desktop-vibe-memory': () => import('./functions/desktop-vibe-memory.ts'),
   '/functions/v1/desktop-vibe-memory/*': () => import('./functions/desktop-vibe-memory.ts'),
   '/functions/v1/extension-track-event': () => import('./functions/extension-track-event.ts'),
+  '/functions/v1/stt': () => import('./functions/stt.ts'),
+  '/functions/v1/stt-token': () => import('./functions/stt-token.ts'),
+  '/functions/v1/tts': () => import('./functions/tts.ts'),
+
+  '/storage/v1/object/*': () => import('./storage/objects.ts'),
 
   '/reset-password': () => import('./auth/reset-password.ts'),
   '/s2/favicons': () => import('./favicons.ts'),

@@ -5,14 +5,9 @@ import type { PracticeService } from '../practice-service.ts'
 export const PRACTICE_ENDPOINTS: EndpointTable<PracticeService> = {
   '/auth/v1/authorize': () => import('./auth/authorize.ts'),
 
-  '/functions/v1/desktop-intent-next/learn': () => import('./functions/desktop-loop-learn.ts'),
-  '/functions/v1/desktop-loop/learn': () => import('./functions/desktop-loop-learn.ts'),
   '/functions/v1/desktop-voice-clip': () => import('./functions/desktop-voice-clip.ts'),
   '/functions/v1/extension-guide': () => import('./functions/extension-guide.ts'),
   '/functions/v1/realtime-token': () => import('./functions/realtime-token.ts'),
-  '/functions/v1/stt': () => import('./functions/stt.ts'),
-  '/functions/v1/stt-token': () => import('./functions/stt-token.ts'),
-  '/functions/v1/tts': () => import('./functions/tts.ts'),
 
   '/api/*': () => import('./telemetry/error-envelope.ts'),
   '/batch/': () => import('./telemetry/analytics-batch.ts'),
@@ -22,6 +17,7 @@ export const PRACTICE_ENDPOINTS: EndpointTable<PracticeService> = {
   '/mail': () => import('./pages/mail.ts'),
   '/provider': () => import('./pages/provider.ts'),
   '/records': () => import('./pages/records.ts'),
+  '/s2/favicons': () => import('./favicons.ts'),
   '/site': () => import('./pages/site.ts'),
   '/updates/*': () => import('./updates.ts'),
   '/v1/search': () => import('./place-search.ts'),

@@ -1,5 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { serviceForTests } from '../../../practice/service/service.testing.ts'
+import { toWav } from '../../../practice/speech/pcm.ts'
+import { synthesise } from '../../../practice/speech/voice.ts'
 import { backendMembers } from '../../preload/backend.ts'
 import { createIpcClient } from '../../preload/client.ts'
 import { configOf, createTestClient, PASSWORD } from '../account/client.testing.ts'
@@ -97,10 +99,10 @@ it('refuses playback while the user is speaking', async () => {
 it('transcribes a recording, with the vocabulary that fits in a header', async () => {
   const { edge, lastSent } = await connect()
   const vocabulary = [' Jarn ', 'Zürich', '', ...Array.from({ length: 60 }, (_, at) => `word ${at}`)]
-  const audio = new Uint8Array(2000)
-  const { bodyText, ...reply } = await edge.stt({ audio, mime: 'audio/ogg', vocabulary })
+  const audio = new Uint8Array(toWav(await synthesise('open notes')))
+  const { bodyText, ...reply } = await edge.stt({ audio, mime: 'audio/wav', vocabulary })
   expect(reply).toEqual({ ok: true, status: 200 })
-  expect(JSON.parse(bodyText).text).toContain('2000 bytes')
+  expect(JSON.parse(bodyText).text).toBe('Open notes')
   const { headers } = lastSent()
   const terms = JSON.parse(headers['x-jarn-stt-vocab']!)
   expect([terms.length, terms[0], terms[1]]).toEqual([50, 'Jarn', 'word 0'])
