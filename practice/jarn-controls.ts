@@ -16,7 +16,7 @@ const WINDOWS: Record<string, string> = {
 const findByName = (name: string, within: string) => `(async () => {
   const called = (element) => (element.ariaLabel || element.innerText || '').replace(/\\s+/g, ' ').trim() === ${JSON.stringify(name)}
   function look() {
-    const found = [...document.querySelectorAll(${JSON.stringify(`${within} :is(button, input)`)})]
+    const found = [...document.querySelectorAll(${JSON.stringify(`${within} :is(a, button, input)`)})]
       .find((element) => element.checkVisibility({ visibilityProperty: true }) && called(element))
     const { x, y, width, height } = found?.getBoundingClientRect() ?? {}
     return JSON.stringify(found ? { x: x + width / 2, y: y + height / 2 } : null)
@@ -87,6 +87,13 @@ export function controlJarn(person: () => Person) {
     run,
     press,
     summon,
+    /** Presses the push-to-talk keys. Without Accessibility, Jarn does not notice them. */
+    holdKeys: () => person().call('setHardware', { keysHeld: true }),
+    releaseKeys: () => person().call('setHardware', { keysHeld: false }),
+    knock: (count: number) => person().call('knock', { count }),
+    setLid: ({ closed }: { closed: boolean }) => person().call('setHardware', { lidClosed: closed }),
+    /** "ok" once the push-to-talk keys work, else the reason why they do not. */
+    keysHealth: () => run<string>('island.html', 'jarnIsland.getPttHealth().then(({ reason }) => reason)'),
     /** The text that the island shows. */
     island: () => run<string>('island.html', 'document.body.innerText').catch(() => ''),
     /** Types an ask into the island and sends it. The user must be signed in. */

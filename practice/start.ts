@@ -6,7 +6,7 @@ import { join, resolve } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { parseArgs } from 'node:util'
 import type { Accounts } from '../service/accounts/accounts.ts'
-import { readModelSettings, withoutServiceVariables } from '../service/environment.ts'
+import { readModelSettings, readSpeechSettings, withoutServiceVariables } from '../service/environment.ts'
 import type { ModelSettings } from '../service/settings.ts'
 import { launchChromium } from './mac/chromium/launch.ts'
 import { prepareHome } from './mac/home/home-folder.ts'
@@ -79,6 +79,13 @@ async function startScript(): Promise<ModelSettings> {
   return script.settings
 }
 
+async function startSpeech() {
+  const { startPracticeSpeech } = await import('./speech/server.ts')
+  const speech = await startPracticeSpeech()
+  endings.push(speech.close)
+  return speech
+}
+
 /** Returns the environment with which Jarn signs in to the practice account. */
 async function practiceSignIn(accounts: Accounts): Promise<NodeJS.ProcessEnv> {
   const password = randomBytes(24).toString('base64url')
@@ -101,6 +108,7 @@ async function start(): Promise<void> {
   endings.push(() => door.close())
 
   const configuredModel = readModelSettings(process.env)
+  const configuredSpeech = readSpeechSettings(process.env)
   // No child of the practice Mac may inherit the service's keys.
   process.env = withoutServiceVariables(process.env)
   const { env } = process
@@ -130,10 +138,12 @@ async function start(): Promise<void> {
 
   // The rest of the code is loaded while Chromium starts.
   const [{ startPracticeService }] = await Promise.all([import('./service/service.ts'), sites.certify()])
+  const speech = configuredSpeech ? undefined : await startSpeech()
   const service = await startPracticeService({
     port,
     folder: join(folder, 'service'),
     model: configuredModel ?? (await startScript()),
+    speech: configuredSpeech ?? speech?.settings,
   })
   endings.push(service.close)
   const host = `127.0.0.1:${service.port}`
@@ -144,6 +154,7 @@ async function start(): Promise<void> {
       JARN_POSTHOG_KEY: DEFAULT_SETTINGS.analyticsKey,
       JARN_POSTHOG_HOST: `http://${host}`,
       JARN_SENTRY_DSN: `http://${DEFAULT_SETTINGS.errorReportKey}@${host}/1`,
+      JARN_STT_STREAM_URL: speech?.streamUrl,
       ...(ready && (await practiceSignIn(service.accounts))),
       ...env,
       ...sites.jarnEnvironment,
@@ -162,6 +173,7 @@ async function start(): Promise<void> {
     folder,
     jarn,
     grantAll: ready,
+    onSay: speech?.addPhrases,
     shutDown: () => void setImmediate(end, 0),
   })
   isUp = true

@@ -11,6 +11,8 @@ import { type Person, sitDownWhenReady, startPractice, untilPainted } from '../p
 import { controlService } from '../practice/service/control.ts'
 import { startPracticeService } from '../practice/service/service.ts'
 import { DEFAULT_SETTINGS, type PracticeSettings } from '../practice/service/settings.ts'
+import { fromWav } from '../practice/speech/pcm.ts'
+import { type PracticeSpeech, startPracticeSpeech } from '../practice/speech/server.ts'
 import { build, projectRoot } from '../scripts/prepare.ts'
 import type { Point } from '../src/platform/screen.ts'
 import { soon } from './soon.testing.ts'
@@ -32,6 +34,7 @@ export function jarnForTests({ environment, prepare }: JarnOptions = {}) {
   const userData = environment?.JARN_USER_DATA ?? join(macFolder, 'user-data')
   let person: Person
   let model: ScriptedModel
+  let speech: PracticeSpeech
   let port = 0
   let closeService = async () => {}
   let endWorld = async () => {}
@@ -61,6 +64,7 @@ export function jarnForTests({ environment, prepare }: JarnOptions = {}) {
         folder: join(folder, 'service'),
         log() {},
         model: model.settings,
+        speech: speech.settings,
         ...settings,
       })
       port = service.port
@@ -80,6 +84,21 @@ export function jarnForTests({ environment, prepare }: JarnOptions = {}) {
     /** The scripted model behind the service: queue its replies and read its requests. */
     get model() {
       return model
+    },
+
+    /** The speech service behind the service: add phrases that it should know, and read what it transcribed. */
+    get speech() {
+      return speech
+    },
+    /** Speaks in front of the microphone. Resolves when the words have ended. */
+    say(text: string) {
+      speech.addPhrases(text)
+      return person.call('say', { text })
+    },
+    /** Transcribes what Jarn has played since the last call. Add the expected words with `speech.addPhrases`. */
+    async hear(): Promise<string> {
+      const played = await person.call('takeSpeakerSound')
+      return played ? speech.recognise(fromWav(Buffer.from(played.wav, 'base64'))) : ''
     },
 
     get person() {
@@ -161,6 +180,7 @@ export function jarnForTests({ environment, prepare }: JarnOptions = {}) {
   beforeAll(async () => {
     if (!process.env.JARN_OUT) build(out)
     model = await startScriptedModel()
+    speech = await startPracticeSpeech()
     await jarn.startService()
     prepare?.()
     const world = startPractice({
@@ -171,6 +191,7 @@ export function jarnForTests({ environment, prepare }: JarnOptions = {}) {
       output: openSync(printed, 'a'),
       environment: {
         JARN_SUPABASE_URL: jarn.serviceAddress,
+        JARN_STT_STREAM_URL: speech.streamUrl,
         JARN_POSTHOG_HOST: jarn.serviceAddress,
         JARN_SENTRY_DSN: `http://${DEFAULT_SETTINGS.errorReportKey}@127.0.0.1:${port}/1`,
         ...environment,
@@ -204,6 +225,7 @@ export function jarnForTests({ environment, prepare }: JarnOptions = {}) {
     await endWorld()
     await closeService()
     await model.close()
+    await speech.close()
     await soon.passes(() => expect(processes()).toEqual([]))
     rmSync(folder, { recursive: true, force: true })
     if (!process.env.JARN_OUT) rmSync(out, { recursive: true, force: true })

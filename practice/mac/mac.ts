@@ -18,6 +18,7 @@ import { screenSize } from './chromium/launch.ts'
 import { createPictures, type Pictures } from './chromium/pictures.ts'
 import { connectScreenPage, type ScreenPage } from './chromium/screen-page.ts'
 import { displaysOf } from './displays.ts'
+import { createHardware, type Hardware } from './hardware/hardware.ts'
 import { createHelper, type Helper, toolCommand, tools } from './helper/answers.ts'
 import { installBundles } from './home/app-bundles.ts'
 import { createHomeDisk } from './home/home-disk.ts'
@@ -31,6 +32,7 @@ import { answerPerson } from './person-answers.ts'
 import type { DocumentNews, PageOwner, ScreenNews } from './screen/calls.ts'
 import { createShells } from './shells/shells.ts'
 import { createShortcuts, type Shortcuts } from './shortcuts.ts'
+import { createSound, type MacSound } from './sound/sound.ts'
 import { keepState, type MacFacts, mirroredOf, type StateKeeper } from './state.ts'
 
 export interface MacDeps {
@@ -40,6 +42,8 @@ export interface MacDeps {
   jarn: JarnLauncher
   /** Grants Jarn every permission before it connects. */
   grantAll?: boolean
+  /** Called before the person speaks. */
+  onSay?(text: string): void
   /** Ends the practice world. */
   shutDown(): void
 }
@@ -57,7 +61,9 @@ export interface MacParts extends MacDeps {
   shortcuts: Shortcuts
   input: Input
   aim: Aim
+  sound: MacSound
   helper: Helper
+  hardware: Hardware
   tools: readonly string[]
   toolCommand: readonly string[]
   openAddress(address: string): Promise<void>
@@ -83,6 +89,7 @@ export async function startMac(deps: MacDeps) {
   const shells = createShells({ folder: deps.folder, home, toolCommand })
   const address = servePages(createHomeDisk(home), serveSite, shells.upgrade)
   const state = keepState(deps.folder, screenSize)
+  const hardware = createHardware(state)
   const hosts = createHosts(jarn)
   let trayOwner: Host | undefined
   /** Where the screen's page lies on the real display, whose coordinates real events have. */
@@ -91,7 +98,12 @@ export async function startMac(deps: MacDeps) {
   const { page: screen, open, lost } = await connectScreenPage(devtools, screenSize, hearScreen)
   const attendants = createAttendants(devtools, hearDocument)
   const shortcuts = createShortcuts(attendants.setShortcuts)
-  const frames = createFrames({ devtools, screen, attendants, openAddress })
+  const sound: MacSound = createSound({
+    devtools,
+    state,
+    pageAt: (session) => frames.at(session)?.address.split(/[?#]/)[0]?.split('/').at(-1),
+  })
+  const frames = createFrames({ devtools, screen, attendants, equipWithSound: sound.equip, openAddress })
   const pictures = createPictures(devtools, screen)
   const permissions = createPermissions(state, screen)
   if (deps.grantAll) permissions.grantAll()
@@ -150,6 +162,7 @@ export async function startMac(deps: MacDeps) {
     if (!isUp) return
     if (news.kind === 'shortcut') shortcuts.pressed(news.chord)
     else if (news.kind === 'chord') screen.tell('pressChord', news.chord)
+    else if (news.kind === 'talk-keys') hardware.change({ keysHeld: news.held })
     else if (news.kind !== 'input') frames.hear(session, news)
     else if (!frames.at(session)?.state.clickThrough) {
       const { pointer, at } = news
@@ -170,9 +183,12 @@ export async function startMac(deps: MacDeps) {
     shells,
     input,
     aim,
+    hardware,
+    sound,
     state: state.facts,
     onChange: state.onChange,
     jarnPid: hosts.firstPid,
+    runInTab: frames.runInTab,
     askPermission: permissions.ask,
     openAddress,
     openApp,
@@ -206,7 +222,9 @@ export async function startMac(deps: MacDeps) {
     shortcuts,
     input,
     aim,
+    sound,
     helper,
+    hardware,
     tools,
     toolCommand,
     openAddress,

@@ -21,7 +21,7 @@ const types: Record<string, string> = {
 /** All that the screen's page loads, by its path: the sources beside this file that are no tests and no Node code. */
 function readPageFiles(): Map<string, string> {
   const files = new Map<string, string>()
-  for (const folder of ['screen', 'apps']) {
+  for (const folder of ['screen', 'apps', 'apps/browser']) {
     for (const name of readdirSync(join(import.meta.dirname, folder))) {
       if (!types[extname(name)] || name.endsWith('.test.ts')) continue
       const source = readFileSync(join(import.meta.dirname, folder, name), 'utf8')

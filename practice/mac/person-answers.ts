@@ -13,6 +13,7 @@ export function answerPerson(mac: MacParts): Answers<PersonCalls> {
   const shown = (frames: number) => runScript(devtools, screen.session, afterFrames(frames))
 
   return {
+    ...mac.hardware.answers,
     movePointer: (to) => aim('person', to),
     async click({ button, count, ...at }) {
       await aim('person', at)
@@ -37,6 +38,13 @@ export function answerPerson(mac: MacParts): Answers<PersonCalls> {
       await shown(3)
       await input.pressKeys('person', keys)
     },
+    say({ text }) {
+      mac.onSay?.(text)
+      return mac.sound.say(text)
+    },
+    setHeadset: ({ plugged }) => state.change({ headset: plugged }),
+    microphoneUsers: mac.sound.microphoneUsers,
+    takeSpeakerSound: mac.sound.takeSpeakerSound,
     picture: () => mac.pictures.whole(),
     setPermission: ({ permission, word }) => void mac.permissions.set(permission, word),
     setPower: ({ event }) => state.change({ asleep: event === 'suspend' }),
@@ -56,6 +64,7 @@ export function answerPerson(mac: MacParts): Answers<PersonCalls> {
     showAlert: (alert) => screen.call('showAlert', alert),
     breakHelper: helper.break,
     run: ({ script }) => runScript(devtools, screen.session, script),
+    runInTab: ({ tab, script }) => frames.runInTab(tab, script),
     runInPage: ({ page, script }) => frames.runInPage(page, script),
     crashPage: ({ page }) => frames.crashPage(page),
     launchJarn: ({ args }) => ({ pid: jarn.launch(args) }),

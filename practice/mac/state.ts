@@ -17,11 +17,13 @@ export type MacFacts = MacState &
     frontApp: string
     /** The device that the person last used. */
     lastInputKind: 'pointer' | 'key'
+    /** Whether a wireless headset is connected. */
+    headset: boolean
   }
 
 /** The part of a change that is mirrored to Jarn. */
 export function mirroredOf<T extends Partial<MacFacts>>(facts: T) {
-  const { appearance, asleep, cutout, frontApp, lastInputKind, ...mirrored } = facts
+  const { appearance, asleep, cutout, frontApp, headset, lastInputKind, ...mirrored } = facts
   return mirrored
 }
 
@@ -42,6 +44,7 @@ export function keepState(folder: string, size: { width: number; height: number 
     lastInputAt: Date.now(),
     frontApp: '',
     lastInputKind: 'pointer',
+    headset: false,
     ...read(file),
   }
   const listeners: ((change: Partial<MacFacts>) => void)[] = []

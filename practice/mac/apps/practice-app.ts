@@ -47,6 +47,8 @@ export interface MacForApps {
 export interface MenuCommand {
   label: string
   keys?: string
+  /** For a command that switches something: whether it has its mark. */
+  checked?(): boolean
   run(): void
 }
 

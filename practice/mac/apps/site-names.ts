@@ -4,6 +4,7 @@ export const PUBLIC_NAMES: Record<string, string> = {
   shop: 'larkspur-goods.com',
   journal: 'tideline-journal.org',
   account: 'meadow-account.net',
+  ferry: 'harbour-ferries.com',
   library: 'field-library.org',
 }
 

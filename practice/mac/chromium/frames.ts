@@ -8,19 +8,22 @@ import { forwardPointer } from './forwarding.ts'
 import type { Frame } from './frame.ts'
 import { watchRequests } from './requests.ts'
 import { runScript, type ScreenPage } from './screen-page.ts'
+import { createSitePages } from './site-pages.ts'
 import { setMuted } from './sound.ts'
 
 export interface FramesDeps {
   devtools: DevTools
   screen: ScreenPage
   attendants: Attendants
+  /** Gives the documents of a session the Mac's microphone and speaker. */
+  equipWithSound(session: string): void
   /** Opens an address that no page can show, on behalf of a Jarn page. */
   openAddress(address: string): Promise<void>
 }
 
 type Host = Peer<HostCalls>
 
-export function createFrames({ devtools, screen, attendants, openAddress }: FramesDeps) {
+export function createFrames({ devtools, screen, attendants, equipWithSound, openAddress }: FramesDeps) {
   const frames = new Set<Frame>()
   const themes = new Map<Host, 'dark' | 'light'>()
   let screenIsDark = false
@@ -32,6 +35,7 @@ export function createFrames({ devtools, screen, attendants, openAddress }: Fram
     session === undefined ? undefined : [...frames].find((frame) => frame.session === session)
   const frameOf = (chromiumId: string) => [...frames].find((frame) => frame.chromiumId === chromiumId)
   const requests = watchRequests({ devtools, frameOf, frameAt })
+  const sitePages = createSitePages(devtools, screen)
   const forwarding = forwardPointer(devtools, frames)
   tellConsoles(devtools, frameAt)
   // A frame's first document is requested in the screen page's session.
@@ -71,20 +75,25 @@ export function createFrames({ devtools, screen, attendants, openAddress }: Fram
   }
 
   devtools.on('Target.attachedToTarget', ({ targetInfo, sessionId }, parent) => {
-    if (parent !== screen.session) return
+    if (!parent) return
     const frame = frameOf(targetInfo.targetId)
     void attendants.attend(sessionId, {
       role: frame ? 'jarn' : 'site',
       takesKeyboard: frame?.state.focusable ?? true,
     })
     devtools.tell('Page.enable', {}, sessionId)
-    if (!frame) devtools.tell('Network.enable', {}, sessionId)
+    if (!frame) {
+      devtools.tell('Network.enable', {}, sessionId)
+      sitePages.watch(sessionId, targetInfo.targetId, parent)
+    }
     if (frame) {
       frame.session = sessionId
       devtools.tell('Log.enable', {}, sessionId)
       requests.watch(sessionId)
       showScheme(frame)
       if (frame.bridge !== null) {
+        // Before the bridge, whose permission check must wrap the microphone.
+        equipWithSound(sessionId)
         devtools.tell('Page.addScriptToEvaluateOnNewDocument', { source: frame.bridge }, sessionId)
       }
     }
@@ -93,6 +102,7 @@ export function createFrames({ devtools, screen, attendants, openAddress }: Fram
   devtools.on('Target.detachedFromTarget', ({ sessionId }) => {
     attendants.leave(sessionId)
     requests.leave(sessionId)
+    sitePages.leave(sessionId)
     const frame = frameAt(sessionId)
     if (frame) frame.session = undefined
   })
@@ -271,6 +281,7 @@ export function createFrames({ devtools, screen, attendants, openAddress }: Fram
     },
     watchHeaders: requests.watchHeaders,
     pointerMoved: forwarding.moved,
+    runInTab: sitePages.runInTab,
     at: frameAt,
     find,
     runInPage: (page: string, script: string) => runScript(devtools, sessionOf(showing(page)), script),

@@ -61,6 +61,7 @@ export function watchRequests({ devtools, frameOf, frameAt }: RequestsDeps): Req
   }
 
   devtools.on('Fetch.requestPaused', async (paused: Paused, session) => {
+    if (!sessions.has(session ?? '')) return
     const { requestId } = paused
     try {
       if (await mayPass(paused)) {

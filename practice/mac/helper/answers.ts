@@ -8,6 +8,7 @@ import type {
   WatcherCalls,
 } from '../../../src/platform/chromium/protocol.ts'
 import type { MacFacts } from '../state.ts'
+import { createAudioCommands } from './commands/audio.ts'
 import { createBrowserCommands } from './commands/browsers.ts'
 import { type Asked, type Command, Refusal } from './commands/command.ts'
 import { createControl } from './commands/control.ts'
@@ -31,7 +32,7 @@ import { runTool, systemTools } from './system-tools.ts'
 
 /** These need no permission to control other apps. */
 const freeCommands = new Set(
-  'permcheck permrequest frontapp runningapps frontwindow windows listwindows windowframes displays pbstate sysmodal desktopstate capture_frame capture_region capture_status eyes_glance eyes_picture'.split(
+  'audiovol audiomute meeting permcheck permrequest frontapp runningapps frontwindow windows listwindows windowframes displays pbstate sysmodal desktopstate capture_frame capture_region capture_status eyes_glance eyes_picture'.split(
     ' ',
   ),
 )
@@ -72,6 +73,7 @@ export function createHelper(mac: MacForHelper) {
     ...createPictureCommands(mac, sight),
     ...createEyesCommands(mac, sight),
     ...createOutlineCommands(mac, sight),
+    ...createAudioCommands(mac, sight),
   }
   const faults = new Map<string, HelperFault>()
   const watchers = new Set<Watcher>()
@@ -125,6 +127,7 @@ export function createHelper(mac: MacForHelper) {
     /** Creates the handlers for one helper or tool process. Call `close` when it has gone. */
     answer(peer: () => Watcher): { answers: Answers<HelperCalls>; close(): void } {
       const running = new Map<number, AbortController>()
+      let stopSensing: (() => void) | undefined
       // Each caller has its own inspections.
       const known = { ...commands, control: createControl(mac, sight) }
       return {
@@ -149,9 +152,16 @@ export function createHelper(mac: MacForHelper) {
           },
           cancelCommand: ({ id }) => running.get(id)?.abort(),
           watchMac: () => void watchers.add(peer()),
+          openMicrophone: () => mac.sound.openForHelper(peer()),
+          closeMicrophone: () => mac.sound.closeForHelper(peer()),
+          watchSensors() {
+            stopSensing ??= mac.hardware.watch((event) => peer().tell('sensed', event))
+          },
         },
         close() {
           watchers.delete(peer())
+          mac.sound.closeForHelper(peer())
+          stopSensing?.()
           for (const controller of running.values()) controller.abort()
         },
       }

@@ -4,7 +4,9 @@ import type { DevTools } from '../chromium/devtools.ts'
 import type { Input, Who } from '../chromium/input.ts'
 import type { Pictures } from '../chromium/pictures.ts'
 import type { ScreenPage } from '../chromium/screen-page.ts'
+import type { Hardware } from '../hardware/hardware.ts'
 import type { Shells } from '../shells/shells.ts'
+import type { MacSound } from '../sound/sound.ts'
 import type { MacFacts } from '../state.ts'
 import type { Sight } from './sight.ts'
 
@@ -15,6 +17,8 @@ export interface MacForHelper {
   screen: ScreenPage
   pictures: Pictures
   shells: Shells
+  sound: MacSound
+  hardware: Hardware
   /** The Mac's pointer and keyboard. The helper uses them as "jarn". */
   input: Input
   /** Moves the pointer until the page at the point has received the move. */
@@ -23,6 +27,8 @@ export interface MacForHelper {
   onChange(listener: (change: Partial<MacFacts>) => void): void
   /** The process of Jarn, whose windows are on the screen. */
   jarnPid(): number | undefined
+  /** Runs a script in a tab of the practice browser, and returns its value. */
+  runInTab(tab: number, script: string): Promise<unknown>
   /** Raises the system's prompt where it has never asked; otherwise answers at once. */
   askPermission(permission: PermissionId): Promise<PermissionWord>
   /** Rejects when no app handles the address. */

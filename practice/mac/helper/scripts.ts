@@ -14,9 +14,11 @@ import { CG_WINDOWS_JXA } from '../../../src/main/desktop/guards/system-modal.ts
 import { ITERM_RUNNING_SCRIPT } from '../../../src/main/desktop/terminals/tabs/scripts.ts'
 import { SUMMON_RECIPES } from '../../../src/main/desktop/windows/summon-window.ts'
 import { doScript, terminalScripts } from '../shells/terminal-scripts.ts'
+import { findBrowserScript } from './browser-scripts.ts'
 import { addressOf } from './commands/browsers.ts'
 import { shows } from './commands/command.ts'
 import type { MacForTools } from './deps.ts'
+import { musicScripts } from './music.ts'
 import { isOnScreen } from './sight.ts'
 
 /** Returns the script's output, or throws the system's error. */
@@ -82,6 +84,7 @@ const known = new Map<string, Script>([
   [MAC_QUIT_SCRIPT, tells('the app', (mac, [app = '']) => sentences.quit!(mac, app))],
   [MAC_ACTIVATE_RUNNING_SCRIPT, tells('the app', (mac, [app = '']) => mac.openApp(app))],
   [MAC_NEW_TERMINAL_SCRIPT, tells('Terminal', (mac, [command]) => doScript(mac, command))],
+  ...musicScripts.map(([source, script]) => [source, tells('Music', script)] as const),
   ...terminalScripts.map(([source, script]) => [source, tells('Terminal', script)] as const),
   [ITERM_RUNNING_SCRIPT.join('\n'), async () => false],
   [FRONT_PID_JXA, async ({ sight }) => (await sight.front()).pid],
@@ -118,6 +121,8 @@ const sentences: Record<string, (mac: MacForTools, app: string) => Promise<unkno
 
 /** Returns the Mac's implementation of a script, or undefined for an unknown one. */
 export function findScript(source: string): Script | undefined {
+  const forBrowser = findBrowserScript(source)
+  if (forBrowser) return tells('Browser', forBrowser)
   const [, order, pid] = ORDER_TO_PROCESS.exec(source) ?? []
   if (order === 'set frontmost of') return tells('System Events', (mac) => bringToFront(mac, pid))
   // As on a real Mac, the keystroke goes to the app in front, whichever process was named.

@@ -1,10 +1,12 @@
 import { existsSync } from 'node:fs'
 import { readFile, writeFile } from 'node:fs/promises'
+import { freemem, totalmem } from 'node:os'
 import { basename } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { type PlistValue, parse as parsePlist } from 'plist'
 import { runScript } from '../chromium/screen-page.ts'
 import { displayOf } from '../displays.ts'
+import { hardwareTools } from '../hardware/tools.ts'
 import { processTools } from '../shells/process-tools.ts'
 import { meet } from './accessibility.ts'
 import { isIntact, readSignature, sign } from './code-signature.ts'
@@ -65,8 +67,9 @@ const open: Tool = async (mac, args) => {
 const osascript: Tool = async (mac, args, input) => {
   const lines: string[] = []
   let at = 0
-  for (; args[at]?.startsWith('-') && args[at] !== '-'; at += 2)
+  for (; args[at]?.startsWith('-') && !/^--?$/.test(args[at]!); at += 2)
     if (args[at] === '-e') lines.push(args[at + 1] ?? '')
+  if (args[at] === '--') at++
   const file = lines.length === 0 ? args[at++] : undefined
   const source =
     lines.length > 0 ? lines.join('\n') : !file || file === '-' ? input : await readFile(file, 'utf8')
@@ -231,6 +234,22 @@ const screencapture: Tool = async ({ pictures, sight, state }, args) => {
   return says('')
 }
 
+/** The machine's own /usr/bin/git stands for Apple's, so the root is the developer folder. */
+const xcodeSelect: Tool = async (_, [option]) =>
+  option === '-p' || option === '--print-path' ? says('/\n') : fails('Usage: xcode-select -p', 2)
+
+const sysctl: Tool = async (_, args) => {
+  const values: Record<string, number> = {
+    'kern.memorystatus_vm_pressure_level': 1,
+    'kern.memorystatus_level': Math.round((100 * freemem()) / totalmem()),
+    'hw.memsize': totalmem(),
+  }
+  const names = readArguments(args, []).rest
+  const unknown = names.find((name) => !Object.hasOwn(values, name))
+  if (unknown) return fails(`sysctl: unknown oid '${unknown}'`)
+  return says(names.map((name) => `${args.includes('-n') ? '' : `${name}: `}${values[name]}\n`).join(''))
+}
+
 /** Runs one of the system's tools, named by its full path. */
 export async function runTool(
   mac: MacForTools,
@@ -242,6 +261,8 @@ export async function runTool(
 
 export const systemTools: Record<string, Tool> = {
   ...processTools,
+  ...hardwareTools,
+  '/usr/bin/pmset': async (mac, args) => (await import('./music.ts')).pmset(mac, args),
   '/usr/bin/open': open,
   '/usr/bin/osascript': osascript,
   '/usr/bin/codesign': codesign,
@@ -250,5 +271,7 @@ export const systemTools: Record<string, Tool> = {
   '/usr/bin/sw_vers': swVers,
   '/usr/bin/lsappinfo': lsappinfo,
   '/usr/bin/defaults': defaults,
+  '/usr/bin/xcode-select': xcodeSelect,
+  '/usr/sbin/sysctl': sysctl,
   '/usr/sbin/screencapture': screencapture,
 }

@@ -1,4 +1,4 @@
-import type { PageMessage } from '../apps/browser.ts'
+import type { PageMessage } from '../apps/browser/calls.ts'
 import type { DocumentNews } from './calls.ts'
 import type { Chord } from './keys.ts'
 
@@ -65,6 +65,12 @@ export function attend(orders: AttendantOrders) {
       tell({ kind: 'chord', chord: { code, meta, ctrl, alt, shift } })
     }
   })
+  // A browser gets no fn key, so control + alt on a real keyboard are the push-to-talk keys.
+  for (const type of ['keydown', 'keyup'] as const) {
+    listen(type, ({ key, ctrlKey, altKey }) => {
+      if (key === 'Control' || key === 'Alt') tell({ kind: 'talk-keys', held: ctrlKey && altKey })
+    })
+  }
   listen('focus', (event) => {
     if (event.target === window) tell({ kind: 'focused' })
   })

@@ -11,6 +11,7 @@ import type {
 import type { MessageBox } from '../../../src/platform/dialogs.ts'
 import type { FileRequest } from '../../../src/platform/file-picker.ts'
 import type { DisplaySafeArea, Point, Rectangle } from '../../../src/platform/screen.ts'
+import type { BrowserCalls } from '../apps/browser/calls.ts'
 import type { Appearance, PracticeApp } from '../apps/practice-app.ts'
 import type { AppFacts } from './apps.ts'
 import type { Chord } from './keys.ts'
@@ -46,7 +47,7 @@ export type Pose = { without: 'protected' | 'jarn'; window?: number } | { only: 
  * Calls from the Mac's process to the screen's page. A `frame` is one of Jarn's windows, numbered across all
  * connected Jarns.
  */
-export interface ScreenCalls {
+export interface ScreenCalls extends BrowserCalls {
   show(change: Partial<ShownState>): void
   /** Fixes the built-in display's width, so that the rest of the page is a second display. Null undoes it. */
   splitAt(edge: { x: number | null }): void
@@ -164,6 +165,7 @@ export type DocumentNews =
   | { kind: 'input'; at: number; pointer: Point | null; use?: PointerUse['kind'] }
   | { kind: 'shortcut'; chord: Chord }
   | { kind: 'chord'; chord: Chord }
+  | { kind: 'talk-keys'; held: boolean }
   | { kind: 'focused' }
   | { kind: 'pressed' }
   | { kind: 'look'; dark: boolean }

@@ -39,7 +39,10 @@ export function createMenuBar({ screen, bar, systemMenu, trayChosen }: MenuBarDe
       // While a menu is open the titles stand above its cover, so that the pointer can go from one to the next.
       bar.style.zIndex = stackAt(levels.barMenu, 1)
       const { left, bottom } = button.getBoundingClientRect()
-      const rows = commands.map(({ label, keys }): ShownRow => ({ kind: 'item', label, keys }))
+      const rows = commands.map(
+        ({ label, keys, checked }): ShownRow =>
+          checked ? { kind: 'checkbox', label, keys, checked: checked() } : { kind: 'item', label, keys },
+      )
       const choice = await openMenu(screen, rows, { x: left, y: bottom + 1 }, levels.barMenu)
       button.classList.remove('open')
       if (open === button) {

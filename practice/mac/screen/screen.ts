@@ -1,5 +1,6 @@
 import type { Answers } from '../../../src/platform/chromium/peer.ts'
 import type { Rectangle } from '../../../src/platform/screen.ts'
+import { browserCalls } from '../apps/browser/app.ts'
 import { element } from '../apps/element.ts'
 import { practiceApps } from '../apps/practice-apps.ts'
 import { askPermission, showAlert } from './alerts.ts'
@@ -188,6 +189,7 @@ globalThis.practiceScreen = {
   clipState: pasteboard.state,
   readClipboard: () => navigator.clipboard.readText(),
   writeClipboard: ({ text }) => pasteboard.write({ text }),
+  ...browserCalls,
   ...createHelperSide({ screen, desk, frames, apps, menusOf }),
   pose: (pose) => frames.pose(screen, pose),
 }

@@ -167,16 +167,48 @@ export interface HelperCalls {
   cancelCommand(command: { id: number }): void
   /** Subscribes this connection to the Mac's events. */
   watchMac(): void
+  /** Subscribes this connection to `microphoneSound`. */
+  openMicrophone(): void
+  closeMicrophone(): void
+  /** Subscribes this connection to `sensed`, which is first called with the current state. */
+  watchSensors(): void
 }
 
 export interface PointerUse extends Point {
   kind: 'click' | 'scroll'
 }
 
+export interface HardwareState {
+  /** The push-to-talk keys. */
+  keysHeld: boolean
+  lidClosed: boolean
+  /** From 0 to 1. */
+  volume: number
+  muted: boolean
+  /** Whether another app uses the microphone. */
+  inCall: boolean
+  /** "crash" ends every key monitor at its start. "freeze" and "silence" affect only the one that is running. */
+  monitorFault: 'crash' | 'freeze' | 'silence' | 'secure-input' | null
+}
+
+export type SensorEvent =
+  | ({ kind: 'state'; headset: boolean } & HardwareState & Pick<MacState, 'permissions'>)
+  | { kind: 'knock'; count: number; peakMg: number }
+
+/** What a simulated person does to the machine itself. */
+export interface HardwareCalls {
+  hardware(): HardwareState
+  setHardware(change: Partial<HardwareState>): void
+  knock(pattern: { count: number }): void
+}
+
 /** Events from the practice Mac to a subscribed helper. */
 export interface WatcherCalls {
+  sensed(event: SensorEvent): void
   /** The helper has run a command that may have changed the screen. */
   jarnActed(): void
+  /** 20 ms of mono 16-bit PCM at 24 kHz. */
+  microphoneSound(chunk: { b64: string; rms: number; endAt: number }): void
   appCameForward(app: { name: string; bundle: string; pid: number; at: number }): void
   /** A button went down or the wheel turned, whoever did it. */
   pointerUsed(use: PointerUse): void
@@ -193,8 +225,15 @@ export interface HelperFault {
   ms?: number
 }
 
+/** What Jarn's pages played, mixed. Times are in milliseconds since 1970. */
+export interface SpeakerSound {
+  wav: string
+  startAt: number
+  endAt: number
+}
+
 /** Calls that simulate a person at the practice Mac, for tests and the picture command. */
-export interface PersonCalls {
+export interface PersonCalls extends HardwareCalls {
   movePointer(to: Point): void
   click(at: Point & { button?: 'left' | 'right'; count?: number }): void
   drag(path: { from: Point; to: Point }): void
@@ -203,6 +242,14 @@ export interface PersonCalls {
   typeText(text: { text: string }): void
   /** A chord such as "cmd+shift+k" or "enter". */
   pressKeys(chord: { keys: string }): void
+  /** Speaks in front of the microphone. Returns when the words have ended. */
+  say(words: { text: string }): void
+  /** Connects or removes a wireless headset, which becomes the default input and output. */
+  setHeadset(headset: { plugged: boolean }): void
+  /** Who has the microphone open: "helper", or a page's file name. */
+  microphoneUsers(): string[]
+  /** Returns what was played since the last call, or null when all was silent. */
+  takeSpeakerSound(): SpeakerSound | null
   /** PNG of the whole screen, with everything a person sees. */
   picture(): string
   setPermission(change: { permission: PermissionId; word: PermissionWord }): void
@@ -222,6 +269,8 @@ export interface PersonCalls {
   run(script: { script: string }): unknown
   /** Runs a script in one of Jarn's pages, named by its file ("island.html"). */
   runInPage(script: { page: string; script: string }): unknown
+  /** Runs a script in a tab of the practice browser, whether or not it allows scripts. */
+  runInTab(run: { tab: number; script: string }): unknown
   /** Kills the process of one of Jarn's pages. */
   crashPage(frame: { page: string }): void
   launchJarn(launch: { args?: string[] }): { pid: number }

@@ -34,6 +34,7 @@ export async function stay(
 
   return {
     run,
+    peer: mac,
     /** Returns a command's reply. Throws on a refusal. */
     async ask<Word extends CommandWord>(word: Word, ...args: string[]): Promise<HelperReplies[Word]> {
       const { reply, fault } = await run([word, ...args])

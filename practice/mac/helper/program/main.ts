@@ -16,6 +16,8 @@ const lasting: Record<string, () => Promise<{ run(args: string[]): Promise<void>
   watchbounds: () => import('./watch-bounds.ts'),
   textbounds: () => import('./text-bounds.ts'),
   watchclicks: () => import('./watch-clicks.ts'),
+  'ptt-monitor': () => import('./ptt-monitor.ts'),
+  knock: () => import('./knock.ts'),
   'observe-server': () => import('./observe-server.ts'),
 }
 

@@ -8,6 +8,8 @@ const parts: Record<string, (reply: Reply, args: readonly string[]) => unknown> 
     return hasBudget ? all : all.elements
   },
   runningapps: ({ apps, front }) => (front ? { front, apps } : apps),
+  audiovol: ({ volume }, args) => (args.length > 0 ? 'ok' : volume),
+  audiomute: ({ muted }) => Number(muted),
   apptabs: ({ windows }) => windows ?? [],
 }
 
@@ -17,6 +19,7 @@ const refused = ({ ok, error }: Reply) => ok === false && error !== 'not-trusted
 export function printedRun([word = '', ...args]: readonly string[], reply: unknown) {
   const { error } = (reply ?? {}) as Reply
   const part = Object.hasOwn(parts, word) && !refused(reply as Reply) ? parts[word] : undefined
-  const out = `${JSON.stringify(part ? part(reply as Reply, args) : reply)}\n`
+  const printed = part ? part(reply as Reply, args) : reply
+  const out = `${typeof printed === 'string' ? printed : JSON.stringify(printed)}\n`
   return { out, err: '', code: error === 'usage' || error === 'unknown-command' ? 2 : 0 }
 }

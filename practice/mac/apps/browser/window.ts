@@ -1,10 +1,13 @@
-import { addressOf, shownAddress, siteAddress } from './address.ts'
-import { appIcon, element, iconButton, oneWindow } from './element.ts'
-import { nameOf } from './file-tree.ts'
-import { files } from './home-files.ts'
-import type { MacForApps, PracticeApp } from './practice-app.ts'
+import { addressOf, shownAddress, siteAddress } from '../address.ts'
+import { element, iconButton } from '../element.ts'
+import { nameOf } from '../file-tree.ts'
+import { files } from '../home-files.ts'
+import type { MacForApps } from '../practice-app.ts'
+import type { PageMessage } from './calls.ts'
 
 interface Tab {
+  /** Unique among all windows. */
+  id: number
   frame: HTMLIFrameElement
   title: string
   /** The tab's history; `at` is the current index. */
@@ -12,18 +15,15 @@ interface Tab {
   at: number
   /** The browser itself started the navigation. */
   sent: boolean
-}
-
-/** A message to the browser about the page in a tab. */
-export interface PageMessage {
-  kind: 'shown' | 'download' | 'open' | 'new-tab'
-  address: string
-  title: string
+  /** It was opened in the background and has not loaded its page yet. */
+  asleep: boolean
 }
 
 const startPage = siteAddress('start')
 
-function openBrowser(mac: MacForApps) {
+export type BrowserWindow = ReturnType<typeof openBrowserWindow>
+
+export function openBrowserWindow(mac: MacForApps, isPrivate: boolean, newTabId: () => number) {
   const tabs: Tab[] = []
   let current: Tab
   /** Text being typed in the address field is kept while the page navigates. */
@@ -44,6 +44,8 @@ function openBrowser(mac: MacForApps) {
 
   function load(tab: Tab, to: string) {
     tab.sent = true
+    if (tab.asleep) pages.append(tab.frame)
+    tab.asleep = false
     // Replacing keeps the tabs out of the host page's history.
     const within = tab.frame.contentWindow
     if (within) within.location.replace(to)
@@ -82,16 +84,31 @@ function openBrowser(mac: MacForApps) {
     show()
   }
 
-  function openTab(to: string) {
+  function openTab(to: string, { background = false } = {}): Tab {
     const frame = element('iframe', { title: 'New tab' })
     // The sandbox keeps a tab's page from navigating the whole screen.
     frame.setAttribute('sandbox', 'allow-scripts allow-same-origin allow-forms allow-modals')
-    const tab: Tab = { frame, title: 'New tab', history: [], at: -1, sent: false }
+    const tab: Tab = {
+      id: newTabId(),
+      frame,
+      title: 'New tab',
+      history: [],
+      at: -1,
+      sent: false,
+      asleep: background,
+    }
+    frame.dataset.tab = String(tab.id)
     tabs.push(tab)
+    if (background) {
+      tab.history[++tab.at] = to
+      entitle(tab, to)
+      return tab
+    }
     pages.append(frame)
     current = tab
     typing = false
     go(tab, to)
+    return tab
   }
 
   function newTab() {
@@ -102,6 +119,7 @@ function openBrowser(mac: MacForApps) {
   function showTab(tab: Tab) {
     current = tab
     typing = false
+    if (tab.asleep) load(tab, tab.history[tab.at]!)
     show()
     tab.frame.focus()
   }
@@ -148,7 +166,7 @@ function openBrowser(mac: MacForApps) {
     }
     back.disabled = current.at <= 0
     forward.disabled = current.at >= current.history.length - 1
-    window.setTitle(current.title)
+    window.setTitle(isPrivate ? `${current.title} (Private)` : current.title)
   }
 
   async function download(from: string) {
@@ -180,6 +198,7 @@ function openBrowser(mac: MacForApps) {
     forward,
     iconButton('reload', 'Reload', () => load(current, current.history[current.at]!)),
     address,
+    ...(isPrivate ? [element('span', { className: 'private' }, 'Private')] : []),
   )
   bar.addEventListener('submit', (event) => {
     event.preventDefault()
@@ -199,27 +218,17 @@ function openBrowser(mac: MacForApps) {
   const listen = (event: MessageEvent<PageMessage | null>) =>
     content.isConnected ? hear(event) : globalThis.removeEventListener('message', listen)
   globalThis.addEventListener('message', listen)
-  return { window, openTab, newTab, closeTab: () => closeTab(current), address, tabs }
-}
-
-const theBrowser = oneWindow(openBrowser)
-
-export const browser: PracticeApp = {
-  name: 'Browser',
-  bundleId: 'practice.browser',
-  icon: appIcon(
-    '#4a63c4',
-    '<g fill="none" stroke="#fff" stroke-width="3"><circle cx="32" cy="32" r="17"/><path d="M15 32h34M32 15c-12 10-12 24 0 34M32 15c12 10 12 24 0 34"/></g>',
-  ),
-  menus: (mac) => ({
-    File: [
-      { label: 'New Tab', keys: 'cmd+t', run: () => theBrowser(mac).newTab() },
-      { label: 'Close Tab', keys: 'cmd+w', run: () => theBrowser(mac).closeTab() },
-      { label: 'Open Address', keys: 'cmd+l', run: () => theBrowser(mac).address.focus() },
-    ],
-  }),
-  open(mac, address) {
-    const open = theBrowser(mac)
-    if (address || open.tabs.length === 0) open.openTab(addressOf(address ?? ''))
-  },
+  return {
+    window,
+    isPrivate,
+    address,
+    tabs,
+    current: () => current,
+    openTab,
+    newTab,
+    showTab,
+    closeTab,
+    go,
+    step,
+  }
 }

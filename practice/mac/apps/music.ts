@@ -1,0 +1,86 @@
+import { appIcon, element, oneWindow } from './element.ts'
+import type { MacForApps, PracticeApp } from './practice-app.ts'
+
+const TRACKS = [
+  { name: 'Low Tide', artist: 'The Harbour Lights' },
+  { name: 'Paper Boats', artist: 'Mira Vale' },
+  { name: 'Night Ferry', artist: 'Northbound' },
+]
+const TRACK_SECONDS = 180
+const TICK_MS = 250
+
+/** A player without sound. The Mac's scripts read its state from the `data-` attributes of `.music`. */
+function openMusic(mac: MacForApps) {
+  let track = 0
+  let position = 0
+  let playing = false
+
+  const name = element('h1')
+  const artist = element('p')
+  const progress = element('progress', { max: TRACK_SECONDS, ariaLabel: 'Position' })
+  const button = (label: string, onclick: () => void) => element('button', { type: 'button', onclick }, label)
+  const toggle = button('Play', () => setPlaying(!playing))
+  const content = element(
+    'div',
+    { className: 'practice-app music' },
+    name,
+    artist,
+    progress,
+    element(
+      'div',
+      {},
+      button('Previous', () => skip(-1)),
+      toggle,
+      button('Next', () => skip(1)),
+    ),
+  )
+
+  function show() {
+    const current = TRACKS[track]!
+    name.textContent = current.name
+    artist.textContent = current.artist
+    toggle.textContent = playing ? 'Pause' : 'Play'
+    progress.value = position
+    Object.assign(content.dataset, { ...current, state: playing ? 'playing' : 'paused', position })
+  }
+  function setPlaying(on: boolean) {
+    playing = on
+    show()
+  }
+  function skip(by: number) {
+    track = (track + by + TRACKS.length) % TRACKS.length
+    position = 0
+    show()
+  }
+
+  const clock = setInterval(() => {
+    if (!content.isConnected) return clearInterval(clock)
+    if (!playing) return
+    position += TICK_MS / 1000
+    if (position >= TRACK_SECONDS) return skip(1)
+    progress.value = position
+    content.dataset.position = String(position)
+  }, TICK_MS)
+  show()
+  return { window: mac.openWindow({ title: 'Music', width: 320, height: 190, content }), setPlaying, skip }
+}
+
+const thePlayer = oneWindow(openMusic)
+
+export const music: PracticeApp = {
+  name: 'Music',
+  bundleId: 'practice.music',
+  icon: appIcon(
+    '#d9486b',
+    '<g fill="#fff"><path d="M26 20l20-4v24h-3V23l-14 3v18h-3z"/><circle cx="23" cy="44" r="6"/><circle cx="40" cy="40" r="6"/></g>',
+  ),
+  menus: (mac) => ({
+    Controls: [
+      { label: 'Play', run: () => thePlayer(mac).setPlaying(true) },
+      { label: 'Pause', run: () => thePlayer(mac).setPlaying(false) },
+      { label: 'Next', run: () => thePlayer(mac).skip(1) },
+      { label: 'Previous', run: () => thePlayer(mac).skip(-1) },
+    ],
+  }),
+  open: (mac) => void thePlayer(mac),
+}
