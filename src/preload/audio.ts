@@ -8,6 +8,7 @@ export function audioMembers({ invokeOp, onDomainEvent }: IpcClient) {
     audioInputFacts: (options?: { fresh?: boolean }) => invokeOp(voice, 'jarn:audio:inputFacts', options),
     onAudioServiceGone: (callback: () => void) => onDomainEvent(voice, 'audio:serviceGone', callback),
     outputState: () => invokeOp(voice, 'jarn:audio:outputState'),
+    setVoiceVocabulary: (terms: string[]) => invokeOp(voice, 'jarn:voice:vocabulary', terms),
     mediaPauseForVoice: () => invokeOp(voice, 'jarn:media:pauseForVoice'),
     mediaResumeAfterVoice: (immediate?: boolean) => invokeOp(voice, 'jarn:media:resumeAfterVoice', immediate),
     /** Whether the user is in a call or is sharing the screen. */

@@ -27,6 +27,7 @@ declare module './ipc.ts' {
   interface VoiceOps {
     'jarn:audio:inputFacts': (options?: { fresh?: boolean }) => AudioInputFacts
     'jarn:audio:outputState': () => OutputState
+    'jarn:voice:vocabulary': (terms: string[]) => void
     'jarn:media:pauseForVoice': () => void
     'jarn:media:resumeAfterVoice': (immediate?: boolean) => void
   }

@@ -1,0 +1,91 @@
+import { splitWord } from '../words.ts'
+
+const EXT_ALT =
+  'tsx|ts|jsx|json|js|mjs|py|rb|rs|swift|java|kt|cpp|css|scss|html|md|txt|csv|pdf|png|jpg|svg|yaml|yml|toml|xml|sql|sh|env|docx|xlsx|zip|gitignore'
+const TLD_ALT = 'com|org|net|io|ai|dev|app|co|edu|gov|uk|de'
+const STOPWORDS = new Set(
+  'a an and are as at be but by create dot edit for from he i in is it its my of on open or our she that the their then this to was we with you your'.split(
+    ' ',
+  ),
+)
+const PATH_WORD_RE =
+  /^(?:src|lib|bin|usr|etc|var|tmp|opt|dist|build|docs|tests?|api|users|scripts|components|packages|origin|feature)$/i
+const REPEATS = 4
+
+const DOMAIN_RE = new RegExp(`\\b((?:[a-z\\d][a-z\\d-]*\\s+dot\\s+)+)(${TLD_ALT})\\b`, 'gi')
+const FILE_NAME_RE = new RegExp(`(?<![\\w.-])([a-z\\d][\\w.-]*) dot (${EXT_ALT})\\b`, 'gi')
+const EXTENSION_RE = new RegExp(`(?<!\\S)dot (${EXT_ALT})\\b`, 'gi')
+const CODE_RE = new RegExp(
+  `\\.(?:${EXT_ALT})\\b|[a-z\\d]/[a-z\\d]|(?<!\\S)--[a-z]|\\w_\\w|=>|::|->|\\b(?:function|const|struct|pointer|lambda|regex|npm|git|cd|mkdir|sudo|npx|node|python|terminal|command|flag|import|export)\\b`,
+  'i',
+)
+
+const isStopword = (word: string) => STOPWORDS.has(word.toLowerCase())
+const isIdentifierish = (word: string) => /^\w[\w./-]*$/.test(word) && !isStopword(word)
+const isPathish = (word: string) => /\w[./_]\w/.test(word) || PATH_WORD_RE.test(word)
+
+function repeated(text: string, rule: (text: string) => string): string {
+  let result = text
+  for (let round = 0; round < REPEATS; round++) result = rule(result)
+  return result
+}
+
+function joinDomain(spoken: string, head: string, domain: string): string {
+  const labels = head.split(/\s+dot\s+/i).slice(0, -1)
+  const first = labels.findIndex((label) => !isStopword(label))
+  if (first < 0) return spoken
+  return [...labels.slice(0, first), [...labels.slice(first), domain].join('.').toLowerCase()].join(' dot ')
+}
+
+function joinSlashes(text: string): string {
+  const tokens = text.split(' ')
+  const joined: string[] = []
+  for (let at = 0; at < tokens.length; at++) {
+    const [token = '', right = ''] = tokens.slice(at, at + 2)
+    const left = joined.at(-1) ?? ''
+    const rightCore = token.toLowerCase() === 'slash' ? (splitWord(right)?.core ?? '') : ''
+    const leftCore = left.replace(/^\//, '')
+    const leftFits = splitWord(leftCore)?.core === leftCore && isIdentifierish(leftCore)
+    const isPath = isPathish(rightCore) || (leftFits && (left !== leftCore || isPathish(leftCore)))
+    if (isIdentifierish(rightCore) && isPath) {
+      joined.push(`${leftFits ? joined.pop() : ''}/${right}`)
+      at += 1
+    } else joined.push(token)
+  }
+  return joined.join(' ')
+}
+
+const joinFileNames = (text: string) =>
+  text.replace(FILE_NAME_RE, (spoken, name: string, extension: string) =>
+    isStopword(name) ? spoken : `${name}.${extension.toLowerCase()}`,
+  )
+
+const extendFlags = (text: string) =>
+  text.replace(/(--[a-z][\w-]*) dash ([a-z\d]+)\b/gi, (_, flag, word) => `${flag}-${word.toLowerCase()}`)
+
+const joinUnderscores = (text: string) =>
+  text.replace(/(?<![\w.])([a-z\d][\w.]*) underscore ([a-z\d][\w.]*)/gi, (spoken, left, right) =>
+    isIdentifierish(left) && isIdentifierish(right) ? `${left}_${right}` : spoken,
+  )
+
+/** In this order: later rules read what earlier ones wrote. */
+const RULES: ((text: string) => string)[] = [
+  (text) => text.replace(DOMAIN_RE, joinDomain),
+  (text) => repeated(text, joinFileNames),
+  (text) => text.replace(EXTENSION_RE, (_, extension) => `.${extension.toLowerCase()}`),
+  (text) => text.replace(/\bdash dash ([a-z][\w-]*)/gi, (_, word) => `--${word.toLowerCase()}`),
+  (text) => repeated(text, extendFlags),
+  (text) => repeated(text, joinUnderscores),
+  (text) => text.replace(/\bdunder ([a-z]\w*)/gi, (_, word) => `__${word.toLowerCase()}__`),
+  joinSlashes,
+  (text) => text.replace(/\bfat arrow\b/gi, '=>'),
+  (text) => (CODE_RE.test(text) ? text.replace(/(?<=\S )arrow(?= \S)/gi, '->') : text),
+  (text) =>
+    text.replace(/(?<![\w.-])([a-z\d][\w.-]*) colon (\d+)\b/gi, (spoken, token, digits) =>
+      isStopword(token) ? spoken : `${token}:${digits}`,
+    ),
+  (text) => text.replace(/\blocalhost,? (\d{2,5})\b/gi, 'localhost:$1'),
+]
+
+/** Writes "dash dash", "dot", "slash" and the like as symbols where they are part of code or an address. */
+export const convertSpokenSymbols = (text: string): string => RULES.reduce((sofar, rule) => rule(sofar), text)
