@@ -17,8 +17,6 @@ interface VoiceDeps extends PushToTalkDeps {
   workspaces: WorkspaceServices
 }
 
-export type Voice = ReturnType<typeof installVoice>
-
 /** What opens a spoken turn (the keys, the island's button, a knock), and the facts about the audio devices. */
 export function installVoice(deps: VoiceDeps) {
   const { platform, lifecycle, storage, surfaces, helper, account, workspaces, setup } = deps

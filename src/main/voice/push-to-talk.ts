@@ -4,6 +4,7 @@ import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
 import { runSteps } from '../../shared/util/run-steps.ts'
 import { asPttTrigger, PTT_TRIGGER_LABEL, type PttTrigger } from '../../shared/voice/ptt-trigger.ts'
 import { signedOutOwnsPress } from '../account/sign-in-prompt.ts'
+import type { Apps } from '../desktop/apps/install.ts'
 import type { Helper } from '../desktop/helper/install.ts'
 import { registerDomainOp } from '../ipc/domain-channels.ts'
 import { emitDomainEvent } from '../ipc/domain-events.ts'
@@ -30,6 +31,7 @@ export interface PushToTalkDeps {
   storage: Storage
   surfaces: Surfaces
   helper: Helper
+  apps: Apps
   permissions: PermissionServices
   voiceSlot: VoiceSlot
   setup: { state(): { active: boolean }; getStageWindow(): AppWindow | null }
@@ -42,11 +44,14 @@ export function createPushToTalk(deps: PushToTalkDeps) {
   const { application, messages, os, power } = platform
   const { getCharacterWindow, liveCharacter } = surfaces
   const { settings } = deps.storage
+  const { getFrontmostAppInfo } = deps.apps
   const { onboarding, ptt } = IPC_DOMAIN
   const reportOnce = createReportOnce()
   const stopHelperMic = (reason: string) => monitor.stopHelperMic(reason)
   const capture = createOnboardingCapture({ getCharacterWindow, getStageWindow: setup.getStageWindow })
   const scouts = createScouts({ os, helper })
+  /** The armed trigger that the tray's menu names. */
+  let trayTrigger: PttTrigger | undefined
 
   /** Returns true when the press opened the sign-in card. Otherwise macOS may now ask for the microphone. */
   function takesPress(gesture: string): boolean {
@@ -74,7 +79,10 @@ export function createPushToTalk(deps: PushToTalkDeps) {
     capturing: capture.capturing,
     onCapturedHold: capture.onCapturedHold,
     onConfirmedDown: () => takesPress('push-to-talk press'),
-    onTap: () => handleTap({ settings, liveCharacter, notice: postIslandNotice }),
+    onTap: () =>
+      runSteps('a tap of the keys', () =>
+        handleTap({ settings, getFrontmostAppInfo, liveCharacter, notice: postIslandNotice }),
+      ),
     stopHelperMic,
   })
   const monitor: KeyMonitor = createKeyMonitor({
@@ -87,6 +95,8 @@ export function createPushToTalk(deps: PushToTalkDeps) {
     onChange(health) {
       hold.noteMonitorStatus()
       emitDomainEvent(surfaces.getIslandWindow(), ptt, 'ptt:health', health)
+      if (monitor.getArmedTrigger() === trayTrigger) return
+      trayTrigger = monitor.getArmedTrigger()
       deps.redrawTray()
     },
     recheckGrants: () => runSteps('re-checking the grants', () => permissions.refreshPermissionState(true)),

@@ -16,7 +16,7 @@ export function browsersPlayingAudio(listing: string): string[] {
 }
 
 /** The processes for which the audio server keeps an output open. */
-export function audioOutPids(listing: string): number[] {
+function audioOutPids(listing: string): number[] {
   return listing
     .split(/^(?=[ \t]*pid \d+\()/m)
     .filter((block) => /com\.apple\.audio\.[^"\n]*context\.preventuseridlesleep/i.test(block))

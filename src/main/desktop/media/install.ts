@@ -30,8 +30,6 @@ interface MediaDeps {
   apps: Apps
 }
 
-export type Media = ReturnType<typeof installMedia>
-
 /** What other apps do with sound: the players that pause while Jarn listens, the volume, and calls. */
 export function installMedia({ platform, lifecycle, storage, helper, windows, apps }: MediaDeps) {
   const { application, messages, os } = platform

@@ -35,7 +35,7 @@ interface SlotStep {
 }
 
 /** The push-to-talk microphone always wins the slot. The other two owners preempt each other. */
-export function reduceVoiceSlot(state: VoiceSlotState, event: VoiceSlotEvent): SlotStep {
+function reduceVoiceSlot(state: VoiceSlotState, event: VoiceSlotEvent): SlotStep {
   const { owner, slotGenId } = state
   const isCurrent = owner !== 'free' && 'slotGenId' in event && event.slotGenId === slotGenId
   const unchanged = { state, effects: [] }

@@ -94,6 +94,18 @@ describe('exits', () => {
     expect(health()).toBe('ok')
   })
 
+  test('does not park when the grant arrives just before the refused monitor exits', () => {
+    const { monitor, child, untilRespawn } = setUp()
+    monitor.startPttMonitor()
+    child().warn('not trusted')
+    child().exit(1)
+    untilRespawn()
+    child().warn('not trusted')
+    monitor.unpark('it was granted')
+    child().exit(1)
+    expect(untilRespawn()).toBe(1000)
+  })
+
   test('a monitor that a late parked retry started is restarted after its exit', () => {
     const { monitor, child, untilRespawn } = setUp()
     monitor.startPttMonitor()

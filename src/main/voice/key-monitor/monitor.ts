@@ -38,7 +38,7 @@ export interface KeyMonitorDeps {
   getCharacterWindow(): WindowTarget | null
   helperMicAllowed: boolean
   onMods(mods: PttMods): void
-  /** Called when the health or the armed trigger has changed. */
+  /** Called when the health has changed, which it also does whenever a trigger is armed or lost. */
   onChange(health: PttHealth): void
   recheckGrants(): void
   setupRunning(): boolean

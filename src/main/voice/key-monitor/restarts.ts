@@ -42,6 +42,8 @@ export function createRestarts(state: MonitorState, deps: RestartDeps) {
   let crashLoopReported = false
   let loggedAt = Number.NEGATIVE_INFINITY
   let recheckTimer: NodeJS.Timeout | undefined
+  /** The process that ran when the last grant arrived. It may have been refused just before. */
+  let runAtGrant: MonitorRun | undefined
 
   function dispatchPttMonitorSup(event: DaemonSupervisorEvent) {
     const step = reduceDaemonSupervisor(supervisor, event, CRASH_LOOP_LIMIT)
@@ -145,12 +147,13 @@ export function createRestarts(state: MonitorState, deps: RestartDeps) {
       if (isDenial(state.lastReason) && !state.parked) {
         // The permission state must know of the denial, or it would not report the next grant as a change.
         deps.recheckGrants()
-        if (state.immediateExits >= DENIED_PARK_AFTER) park()
+        if (state.immediateExits >= DENIED_PARK_AFTER && run !== runAtGrant) park()
       }
       noteGone()
     },
 
     unpark(why: string): void {
+      runAtGrant = state.run
       if (!state.parked) return
       leavePark()
       endStreak()

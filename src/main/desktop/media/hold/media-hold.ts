@@ -8,7 +8,7 @@ import { type RecordStore, takeHoldRecord, writeHoldRecord } from './record.ts'
 export const MAX_HOLD_MS = 5 * 60_000
 /** The players stay paused this long after a release, in case the user speaks again. */
 export const RESUME_COALESCE_MS = 1200
-const MEETING_READ_CAP_MS = 1500
+const MEETING_READ_CAP_MS = 2500
 const PTT_CALL_NOTICE = 'You’re in a call, so I left your audio alone. The others may hear what you ask me.'
 
 interface MediaHoldDeps {
