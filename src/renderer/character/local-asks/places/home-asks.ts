@@ -1,0 +1,32 @@
+import { oneLine } from '../../../../shared/util/one-line.ts'
+import { phrase } from '../../../../shared/util/phrase-pattern.ts'
+import { trimEndChars } from '../../../../shared/util/trim-chars.ts'
+
+export type HomeAsk = { op: 'get' } | { op: 'clear' } | { op: 'set'; place: string }
+
+const HOME = /my home(?: city| ?town| location)?/
+const CODE_RE = /[{}<>=;`/\\]/
+const GET_RE = phrase`^(?:what(?:'s| is) my home(?: city| ?town| location)|where do i live|what city do i live in)$`
+const CLEAR_RE = phrase`^(?:forget|clear|remove|delete|reset) (?:${HOME}|where i live)$`
+const SET_RE = phrase`^(?:remember (?:that )?)?(?:${HOME} is(?: in)?|(?:set|change|update) ${HOME} (?:to|as)|
+  i (?:now )?live in|i(?:'m| am) based in|i(?:'ve| have)? (?:just )?moved to) (.+?)(?: now| these days| nowadays)?$`
+const NOT_A_HOME_RE = phrase`^(?:an?|my|our|your|this|that|very|so|too)\b|
+  \b(?:apartment|house|office|terminal|browser|fear|hope|denial|peace|past|future|moment|mess|clean|quiet|here|there)$`
+
+/** Null unless the words can be a place's name. */
+export function cleanPlace(words: string): string | null {
+  const place = trimEndChars(words.trim(), ' .!')
+  return /^\p{L}[\p{L}\p{M} .,'’-]{1,59}$/u.test(place) && place.split(' ').length <= 5 ? place : null
+}
+
+export const isNotAHome = (place: string): boolean => NOT_A_HOME_RE.test(place)
+
+/** Recognises an ask that reads, clears or sets the home city. */
+export function matchHome(raw: string): HomeAsk | null {
+  const text = trimEndChars(oneLine(raw), ' .!?').replace(/^please /i, '')
+  if (CODE_RE.test(text)) return null
+  if (GET_RE.test(text)) return { op: 'get' }
+  if (CLEAR_RE.test(text)) return { op: 'clear' }
+  const place = cleanPlace(SET_RE.exec(text)?.[1] ?? '')
+  return place ? { op: 'set', place } : null
+}

@@ -1,0 +1,118 @@
+import { isCurrent, type MemoryItem } from '../../../../shared/memory/item.ts'
+import { phrase } from '../../../../shared/util/phrase-pattern.ts'
+import type { PageMemory } from '../../../shared/memory/page-memory.ts'
+import { type GeocodeContext, type GeoPlace, geocode } from './geocode.ts'
+import { cleanPlace, type HomeAsk, isNotAHome, matchHome } from './home-asks.ts'
+import { splitPlace } from './split-place.ts'
+
+const HOME_CITY_CLAIM = 'home-city'
+const POPULATION_MIN = 1000
+const HOME_ROW_RE = /^Your home city is (.+)\.$/
+const LIVES_IN_RE = phrase`^(?:(?:i|you|the user) lives? in|(?:my|your|the user's) home(?: city| ?town)? is(?: in)?) (.+)$`
+
+type HomeMemory = Pick<
+  PageMemory,
+  'memoryEnabled' | 'readMemory' | 'rememberDurably' | 'forgetDurably' | 'memoryBridgeScope'
+>
+type HomeResult = { answer: string; say: string } | { fallthrough: string }
+
+const said = (line: string): HomeResult => ({ answer: line, say: line })
+
+function labelOf({ name, admin1, country, countryCode }: GeoPlace): string {
+  const region = countryCode === 'US' ? admin1 : country
+  return region && region !== name ? `${name}, ${region}` : name
+}
+
+const zoneCity = (timeZone: string) =>
+  (/^(?!Etc\/).+\/([^/]+)$/.exec(timeZone)?.[1] ?? 'your time zone').replaceAll('_', ' ')
+
+function cityIn({ kind, claimKey, text }: MemoryItem): string | null {
+  if (claimKey === HOME_CITY_CLAIM) return HOME_ROW_RE.exec(text)?.[1] ?? null
+  return kind === 'fact' ? cleanPlace(LIVES_IN_RE.exec(text)?.[1] ?? '') : null
+}
+
+/** The city for weather and other local answers. */
+export function createHomeCity(memory: HomeMemory) {
+  /** Held until the page reloads, when it could not be saved. */
+  let runOnly: { label: string; scope: string } | undefined
+
+  /** The items that name the home: the set one first, then facts, newest first. */
+  const homeItems = () =>
+    memory
+      .readMemory()
+      .filter((item) => isCurrent(item) && cityIn(item))
+      .sort((a, b) => Number(a.kind === 'fact') - Number(b.kind === 'fact') || b.createdAt - a.createdAt)
+
+  function homeCity(): string | null {
+    if (runOnly?.scope === memory.memoryBridgeScope()) return runOnly.label
+    const [item] = homeItems()
+    return item ? cityIn(item) : null
+  }
+
+  /** Resolves to true once the label is saved, and to false when it is held for this run only. */
+  async function setHomeCity(label: string): Promise<boolean> {
+    const scope = memory.memoryBridgeScope()
+    const saved = await memory.rememberDurably({
+      kind: 'preference',
+      text: `Your home city is ${label}.`,
+      source: 'explicit',
+      sourceLabel: 'You told Jarn where you live',
+      claimKey: HOME_CITY_CLAIM,
+      staleAt: null,
+    })
+    runOnly = saved ? undefined : { label, scope }
+    return saved !== null
+  }
+
+  function tell(timeZone: string): HomeResult {
+    const home = homeCity()
+    if (home) return said(`Your home city is ${home}.`)
+    const head = `You haven't set a home city, so I use ${zoneCity(timeZone)}.`
+    return {
+      answer: `${head} Just say 'my home is <city>' to set one.`,
+      say: `${head} Just say my home is, and then the city.`,
+    }
+  }
+
+  async function clear(): Promise<HomeResult> {
+    if (!homeCity()) return said("You don't have a home city saved.")
+    runOnly = undefined
+    const saved = await Promise.all(homeItems().map(({ id }) => memory.forgetDurably(id)))
+    if (saved.includes(false)) return said("I couldn't save that, so your home city is still set.")
+    return said("Done, I forgot your home city. I'll use your time zone's city until you set a new one.")
+  }
+
+  async function set(spoken: string, context: GeocodeContext): Promise<HomeResult> {
+    if (isNotAHome(spoken)) return { fallthrough: 'not-a-place' }
+    const found = await geocode(context, spoken)
+    if ('fallthrough' in found) return found
+    if (!splitPlace(spoken).qualifier && (found.place.population ?? 0) < POPULATION_MIN)
+      return { fallthrough: 'unlikely-place' }
+    const label = labelOf(found.place)
+    const reason = memory.memoryEnabled() ? "I couldn't save it" : 'Memory is off'
+    const say = (await setHomeCity(label))
+      ? `Got it, your home city is ${label}. I'll use it for weather and other local answers.`
+      : `Got it, I'll use ${label} as your home city for now. ${reason}, so I won't keep it after you quit.`
+    return { answer: `${say}\nSay 'forget my home city' to clear it.`, say }
+  }
+
+  return {
+    homeCity,
+
+    async resolve(ask: HomeAsk, context: GeocodeContext): Promise<HomeResult> {
+      if (ask.op === 'get') return tell(context.timeZone)
+      return ask.op === 'clear' ? clear() : set(ask.place, context)
+    },
+
+    /** Sets the home from a spoken turn. Resolves to a line for the live voice line's context, or to null. */
+    async learnHomeFromTurn(text: string, fetchJson: GeocodeContext['fetchJson']): Promise<string | null> {
+      const ask = matchHome(text)
+      if (ask?.op !== 'set') return null
+      const { timeZone } = Intl.DateTimeFormat().resolvedOptions()
+      const result = await set(ask.place, { fetchJson, timeZone }).catch(() => null)
+      if (!result || 'fallthrough' in result) return null
+      const state = runOnly ? 'It is kept only until Jarn quits' : 'It is SAVED'
+      return `The user's home city is ${homeCity()}. ${state}; weather and local answers now use it. Never say Chicago or another guessed city for them.`
+    },
+  }
+}

@@ -1,0 +1,33 @@
+import { contradictedLearned } from '../../../shared/memory/contradictions.ts'
+import { isCurrent } from '../../../shared/memory/item.ts'
+import { cleanLearned, learnedFact } from '../../../shared/memory/learned.ts'
+import type { PageMemory } from './page-memory.ts'
+
+const LEARN_KEEP_MS = 90 * 86_400_000
+
+/**
+ * Saves a fact that the agent loop learned, unless the account changed or memory was wiped since its ask began.
+ * Resolves to whether it was saved.
+ */
+export async function loopMemoryWrite(
+  memory: PageMemory,
+  { text, scope }: { text: string; scope: string },
+  { threadId, wipe }: { threadId?: string; wipe: number },
+): Promise<boolean> {
+  await memory.memoryReady()
+  const fact = cleanLearned(text)
+  if (!fact || scope !== memory.memoryBridgeScope() || wipe !== memory.memoryWipeGeneration()) return false
+  const learnedBefore = memory.readMemory().filter((item) => learnedFact(item) && isCurrent(item))
+  const [supersedesId, ...alsoContradicted] = contradictedLearned(fact, learnedBefore)
+  const saved = await memory.rememberDurably({
+    kind: 'fact',
+    text: fact,
+    source: 'task',
+    sourceLabel: 'Jarn noticed this while working',
+    threadId,
+    staleAt: Date.now() + LEARN_KEEP_MS,
+    supersedesId,
+  })
+  if (saved) await Promise.all(alsoContradicted.map(memory.forgetDurably))
+  return saved !== null
+}
