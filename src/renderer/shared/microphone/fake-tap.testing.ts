@@ -14,9 +14,9 @@ export const helperChunk = (rms: number, ms: number) => ({
 
 /** A microphone device that the test speaks into. */
 export function fakeTap(choice: Partial<MicChoice> = {}) {
-  const open = new Set<(samples: Float32Array) => void>()
-  const openTap: OpenPcmTap = async (onSamples, signal) => {
-    open.add(onSamples)
+  const open = new Map<(samples: Float32Array) => void, (() => void) | undefined>()
+  const openTap: OpenPcmTap = async (onSamples, signal, onUnplugged) => {
+    open.set(onSamples, onUnplugged)
     signal.addEventListener('abort', () => open.delete(onSamples))
     return {
       deviceId: '',
@@ -31,8 +31,12 @@ export function fakeTap(choice: Partial<MicChoice> = {}) {
   return {
     openTap,
     isOpen: () => open.size > 0,
+    unplug(): void {
+      for (const onUnplugged of open.values()) onUnplugged?.()
+      open.clear()
+    },
     hear(level: number, ms: number): void {
-      for (const onSamples of open) onSamples(constantSound(level, ms))
+      for (const onSamples of open.keys()) onSamples(constantSound(level, ms))
     },
   }
 }

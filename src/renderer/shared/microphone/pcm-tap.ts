@@ -26,10 +26,11 @@ registerProcessor('pcm-tap', class extends AudioWorkletProcessor {
 export type OpenPcmTap = (
   onSamples: (samples: Float32Array) => void,
   signal: AbortSignal,
+  onUnplugged?: () => void,
 ) => Promise<MicChoice>
 
 export function createPcmTap(deps: MicrophoneDeps): OpenPcmTap {
-  return async (onSamples, signal) => {
+  return async (onSamples, signal, onUnplugged) => {
     // The context and its worklet get ready while the device opens.
     const context = new AudioContext({ sampleRate: SAMPLE_RATE })
     const workletUrl = URL.createObjectURL(new Blob([WORKLET_SOURCE], { type: 'text/javascript' }))
@@ -46,6 +47,7 @@ export function createPcmTap(deps: MicrophoneDeps): OpenPcmTap {
       const settings = { channelCount: 1, sampleRate: SAMPLE_RATE }
       const opened = await openMicrophone(deps, { settings, signal })
       stream = opened.stream
+      stream.getAudioTracks()[0]?.addEventListener('ended', () => onUnplugged?.(), { signal })
       await worklet
       signal.throwIfAborted()
       const node = new AudioWorkletNode(context, 'pcm-tap', { channelCount: 1, channelCountMode: 'explicit' })

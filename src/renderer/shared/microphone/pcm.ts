@@ -36,11 +36,12 @@ export function samplesIn(b64: string): number {
 export const isDigitalZero = (b64: string) => /^A*=*$/.test(b64)
 
 export function prebufferToWavBlob({ chunks }: { chunks: readonly string[] }): Blob {
-  const data = chunks.map((b64) => Uint8Array.from(atob(b64), (char) => char.charCodeAt(0)))
-  const dataBytes = data.reduce((sum, bytes) => sum + bytes.length, 0)
-  const header = new Uint8Array(WAV_HEADER_BYTES)
-  const fields = new DataView(header.buffer)
-  const tag = (offset: number, text: string) => header.set(new TextEncoder().encode(text), offset)
+  const data = chunks.map((b64) => atob(b64)).join('')
+  const dataBytes = data.length
+  const wav = new Uint8Array(WAV_HEADER_BYTES + dataBytes)
+  for (let index = 0; index < dataBytes; index++) wav[WAV_HEADER_BYTES + index] = data.charCodeAt(index)
+  const fields = new DataView(wav.buffer)
+  const tag = (offset: number, text: string) => wav.set(new TextEncoder().encode(text), offset)
   tag(0, 'RIFF')
   fields.setUint32(4, WAV_HEADER_BYTES - 8 + dataBytes, true)
   tag(8, 'WAVEfmt ')
@@ -53,5 +54,5 @@ export function prebufferToWavBlob({ chunks }: { chunks: readonly string[] }): B
   fields.setUint16(34, 8 * BYTES_PER_SAMPLE, true)
   tag(36, 'data')
   fields.setUint32(40, dataBytes, true)
-  return new Blob([header, ...data], { type: 'audio/wav' })
+  return new Blob([wav], { type: 'audio/wav' })
 }

@@ -56,12 +56,13 @@ export class PttTurn {
     this.#released.supersede()
     transcripts.drop()
     interactionBegin('mic', keyDownAt)
+    // First, because opening the page's own device can block for a moment.
+    line.showListening()
     level.resetPttPeak()
     prebuffer.startPttPrebuffer({ hold: true, keyDownAt })
     const turn = { downAt: Date.now(), carried: liveLine.beginPttCapture(() => prebuffer.stopPttPrebuffer()) }
     this.#turn = turn
     state.setPhase(turn.carried ? 'idle' : 'recording')
-    line.showListening()
     if (!turn.carried) void captions.start()
     void resolveTargetApp().then((targetApp) => this.#turn === turn && line.update({ targetApp }))
   }

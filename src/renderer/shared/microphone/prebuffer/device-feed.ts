@@ -79,7 +79,9 @@ export class DeviceFeed {
       this.#onEntry(entry, floatInputRms(samples))
     }
 
-    const choice = await this.#openTap(onSamples, device.closer.signal).catch(() => null)
+    // Otherwise every new hold would find the dead device still open, and extend its linger.
+    const onUnplugged = () => this.close()
+    const choice = await this.#openTap(onSamples, device.closer.signal, onUnplugged).catch(() => null)
     if (this.#device !== device) return
     device.wireless = Boolean(choice && (choice.bluetoothInput || WIRELESS_LINGER_RE.test(choice.label)))
     // A hold that ended before the device was known has started a linger, which a wireless device must not have.

@@ -75,6 +75,17 @@ it.each([
   expect(device.isOpen()).toBe(false)
 })
 
+it('opens the device afresh when the lingering one has been unplugged', async () => {
+  const { prebuffer, device, press, deviceHears } = setUp()
+  press()
+  await deviceHears(0.1, 400)
+  prebuffer.stopPttPrebuffer()
+  device.unplug()
+  press()
+  await deviceHears(0.1, 300)
+  expect(prebuffer.stopPttPrebuffer().ms).toBe(300)
+})
+
 it("appends the device's audio when the helper fails in mid-hold", async () => {
   const { prebuffer, press, helperHears, deviceHears } = setUp()
   prebuffer.noteHelperMic('on')
