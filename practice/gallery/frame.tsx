@@ -9,10 +9,13 @@ const sample = SAMPLES[query.get('sample') ?? '']!
 
 document.documentElement.dataset.theme = query.get('theme') ?? 'dark'
 
+const WITH_CUTOUT = sample.rich ? { ...CUTOUT, fit: { narrow: true, maxPageH: 400 } } : CUTOUT
+if (sample.rich) Object.defineProperty(screen, 'height', { value: 5000 })
+
 const main = playMainProcess({
   state: sample.state,
   signedIn: sample.signedIn,
-  safeArea: query.get('cutout') === 'true' ? CUTOUT : NO_CUTOUT,
+  safeArea: query.get('cutout') === 'true' ? WITH_CUTOUT : NO_CUTOUT,
   onWindowHeight: (height) => window.frameElement?.setAttribute('height', String(height)),
   onShown: () => void play(),
 })
@@ -20,12 +23,22 @@ const { jarnIsland = {}, ...objects } = sample.bridge ?? {}
 Object.assign(window.jarnIsland, jarnIsland)
 Object.assign(window, objects)
 
+async function find(selector: string): Promise<HTMLElement> {
+  while (!document.querySelector(selector)) await new Promise((resolve) => setTimeout(resolve, 10))
+  return document.querySelector(selector)!
+}
+
+/** The card reports a new height one frame after its content has grown. */
+async function untilCardFits(): Promise<void> {
+  const body = await find('[data-scroller]')
+  await document.fonts.ready
+  while (body.scrollHeight > body.clientHeight + 2) await new Promise((resolve) => setTimeout(resolve, 10))
+}
+
 async function play(): Promise<void> {
   sample.events?.(main)
-  for (const selector of sample.clicks ?? []) {
-    while (!document.querySelector(selector)) await new Promise((resolve) => setTimeout(resolve, 10))
-    document.querySelector<HTMLElement>(selector)!.click()
-  }
+  for (const selector of sample.clicks ?? []) (await find(selector)).click()
+  if (sample.rich) await find(sample.rich.waitFor).then(untilCardFits)
   document.documentElement.dataset.ready = 'true'
 }
 

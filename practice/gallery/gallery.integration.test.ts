@@ -30,7 +30,7 @@ async function findFaults(axeSource: string): Promise<string[]> {
       )
   }
 
-  /** Finds controls outside the island or behind the camera, and cards that scroll. */
+  /** Finds controls outside the island or behind the camera, cards that scroll, and clipped widgets. */
   function layoutFaults({ document, innerWidth }: SampleWindow): string[] {
     const island = document.querySelector('.notch')!.getBoundingClientRect()
     const cutout = document.querySelector('[data-cutout="true"]') !== null
@@ -44,7 +44,14 @@ async function findFaults(axeSource: string): Promise<string[]> {
     const scrolling = [...document.querySelectorAll('[data-scroller]')].some(
       (box) => box.scrollHeight > box.clientHeight + 1,
     )
+    const card = document.querySelector('[data-answer]')?.getBoundingClientRect()
+    const clipped = [...document.querySelectorAll('[data-slot], [data-embed-kind]')].filter((widget) => {
+      if (!card || !widget.closest('[data-scroller]')) return false
+      const { left, right } = widget.getBoundingClientRect()
+      return widget.scrollWidth > widget.clientWidth + 1 || left < card.left - 1 || right > card.right + 1
+    })
     return [
+      ...clipped.map(({ outerHTML }) => `clipped: ${outerHTML.slice(0, 120)}`),
       ...misplaced.map(({ outerHTML }) => `misplaced: ${outerHTML.slice(0, 120)}`),
       ...(scrolling ? ['scrolls'] : []),
     ]

@@ -1,25 +1,11 @@
 /** The part of the planner's prompt that depends on which tools the ask offers. */
-import { z } from 'zod'
 import type { PlannerTool } from '../../src/shared/loop/plan/tools/planner-tool.ts'
 import { PLANNER_TOOLS } from '../../src/shared/loop/plan/tools/table.ts'
 import { isOneOf, type LoopToolName } from '../../src/shared/loop/plan/vocabulary.ts'
 import type { WirePlan } from '../../src/shared/loop/plan/wire-plan.ts'
 import { PLANNER_EXAMPLES } from './planner-examples.ts'
-
-/** Writes a schema like a TypeScript type, which takes far fewer tokens than JSON Schema. */
-function typeText(schema: z.ZodType): string {
-  const note = schema.description ? ` /* ${schema.description} */` : ''
-  if (schema instanceof z.ZodOptional) return typeText(schema.unwrap() as z.ZodType) + note
-  if (schema instanceof z.ZodArray) return `${typeText(schema.element as z.ZodType)}[]${note}`
-  if (schema instanceof z.ZodEnum)
-    return schema.options.map((option) => JSON.stringify(option)).join('|') + note
-  if (schema instanceof z.ZodRecord) return `object${note}`
-  if (!(schema instanceof z.ZodObject)) return schema.def.type + note
-  const members = Object.entries<z.ZodType>(schema.shape).map(
-    ([key, member]) => `${key}${member instanceof z.ZodOptional ? '?' : ''}: ${typeText(member)}`,
-  )
-  return `{${members.join(', ')}}${note}`
-}
+import { typeText } from './type-text.ts'
+import { VISUALS_PROMPT } from './visuals.ts'
 
 function describeTool(name: LoopToolName): string {
   const { description, target, text, actions = {}, input }: PlannerTool = PLANNER_TOOLS[name]
@@ -49,6 +35,7 @@ export function toolsPrompt(tools: readonly LoopToolName[]): string {
   return [
     '# Tools\nThese are all the tools of this ask. When it needs one that is missing, say that you cannot do that yet.',
     ...tools.map(describeTool),
+    ...(tools.includes('answer') ? [VISUALS_PROMPT] : []),
     '# Examples',
     ...examples,
   ].join('\n\n')

@@ -3,9 +3,10 @@ import { GenerationLoader } from '../../../src/renderer/shared/icons/generation-
 import { ConnectorMark, MARKS } from '../../../src/renderer/shared/icons/marks/connector-mark.tsx'
 import type { AgentSession } from '../../../src/shared/coding/live-work.ts'
 import { IPC_DOMAIN } from '../../../src/shared/ipc/ipc.ts'
+import { ConnectorViews, TaskViews } from './rich/results.tsx'
 import { pushing, type Sample } from './sample.ts'
 
-const { island } = IPC_DOMAIN
+const { island, ptt } = IPC_DOMAIN
 const minutesAgo = (minutes: number) => Date.now() - minutes * 60_000
 
 const WORKING: AgentSession = {
@@ -112,10 +113,12 @@ export const PANELS: Record<string, Sample> = {
       jarnIsland: {
         ...LIVE_WORK.jarnIsland,
         onDevServerReady: pushing({ url: 'http://localhost:5173', port: 5173 }),
-        onPttHealth: pushing({ alive: false, reason: 'not-trusted' }),
       },
     },
-    events: (main) => main.emit(island, 'island:attention', ['two']),
+    events(main) {
+      main.emit(island, 'island:attention', ['two'])
+      main.emit(ptt, 'ptt:health', { alive: false, reason: 'not-trusted' })
+    },
   },
   'panel signed out': { signedIn: false },
   'panel sign-in': { signedIn: false, events: (main) => main.emit(island, 'island:compose') },
@@ -129,6 +132,16 @@ export const PANELS: Record<string, Sample> = {
     pages: { profile: MarksPage },
     events: (main) => main.emit(island, 'island:expand'),
     clicks: ['[data-tour="profile"]'],
+  },
+  'panel connector results': {
+    pages: { history: ConnectorViews },
+    events: (main) => main.emit(island, 'island:expand'),
+    clicks: ['[data-tour="history"]'],
+  },
+  'panel task results': {
+    pages: { history: TaskViews },
+    events: (main) => main.emit(island, 'island:expand'),
+    clicks: ['[data-tour="history"]'],
   },
   'panel tabs': {
     pages: Object.fromEntries(

@@ -13,6 +13,11 @@ export interface Sample {
   events?(main: ReturnType<typeof playMainProcess>): void
   /** The selectors of the elements to click, in order. */
   clicks?: string[]
+  /**
+   * The card is as tall as its content, and narrow in the variants with a cutout. `waitFor` selects an element whose
+   * code is loaded on demand.
+   */
+  rich?: { waitFor: string }
 }
 
 /** A subscription that delivers one value at once. */

@@ -1,7 +1,14 @@
 import { ANSWERS } from './answers.ts'
 import { PANELS } from './panels.tsx'
 import { QUESTIONS } from './questions.ts'
+import { RICH_ANSWERS } from './rich/answers.ts'
 import type { Sample } from './sample.ts'
 import { STRIPS } from './strips.ts'
 
-export const SAMPLES: Record<string, Sample> = { ...STRIPS, ...PANELS, ...QUESTIONS, ...ANSWERS }
+export const SAMPLES: Record<string, Sample> = {
+  ...STRIPS,
+  ...PANELS,
+  ...QUESTIONS,
+  ...ANSWERS,
+  ...RICH_ANSWERS,
+}

@@ -3,6 +3,9 @@ import { asObject, type JsonObject, textOr } from '../util/json.ts'
 import { listOf, objectsOf, presentFields } from '../util/present.ts'
 import type { AnswerSection, AnswerVisual } from './records.ts'
 
+/** The title of a visual that was given none. */
+export const UNTITLED_VISUAL = 'Visual'
+
 const SECTIONS_MAX = 6
 const TEXT_MAX = 1500
 const HEADING_MAX = 120
@@ -22,7 +25,7 @@ function givenVisual(visual: JsonObject, heading: string): AnswerVisual | undefi
   if (!kind) return undefined
   if (kind === 'comparison') kind = 'compare'
   if (kind === 'sketch') kind = trimmedText(visual.ui) ? 'show' : 'flow'
-  return { ...visual, kind, title: trimmedText(visual.title, HEADING_MAX) || heading || 'Visual' }
+  return { ...visual, kind, title: trimmedText(visual.title, HEADING_MAX) || heading || UNTITLED_VISUAL }
 }
 
 function stepsVisual(steps: unknown[], heading: string): AnswerVisual | undefined {

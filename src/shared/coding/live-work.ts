@@ -31,6 +31,14 @@ export interface AgentSession {
   updatedAt: number
 }
 
+/** The uncommitted changes in a session's project. */
+export interface ProjectChangeCounts {
+  files: number
+  additions: number
+  deletions: number
+  binaryFiles: number
+}
+
 /** A developer tool that runs in a terminal. */
 export interface RunningTool {
   id: string

@@ -55,7 +55,7 @@ export interface ContextChip {
 
 export interface AnswerTimelineEntry {
   id: string
-  kind: 'memory' | 'correction' | 'audit' | 'commit' | 'pull-request'
+  kind: 'memory' | 'correction' | 'audit' | 'decision' | 'commit' | 'pull-request'
   title: string
   detail?: string
   timestamp: number

@@ -6,6 +6,7 @@ import type {
   NotchEmbed,
   ResultCard,
 } from '../answers/records.ts'
+import type { StockQuote } from '../answers/stock/quote.ts'
 import type { PermissionCardPayload } from '../ipc/permissions.ts'
 import type {
   AnswerTimelineEntry,
@@ -81,14 +82,14 @@ export interface IslandState {
   answerCards?: ResultCard[] | null
   answerEmbeds?: NotchEmbed[] | null
   answerCopyTargets?: CopyTarget[] | null
-  answerFiles?: { path: string; name: string }[] | null
+  answerFiles?: { path: string; name: string; dir?: boolean }[] | null
   /** The ask that demonstrates what the answer explains. */
   answerDemoAsk?: string
   answerHasMore?: boolean
   answerBrief?: true | null
   answerCopied?: boolean
   answerCopiedLabel?: string
-  answerStockToday?: { forAnswer: string; symbol: string } | null
+  answerStockToday?: (StockQuote & { forAnswer: string }) | null
   backgroundResult?: { id: string } | null
   ctoNote?: CtoNote | null
   answerAction?: ParkedAction | null

@@ -1,5 +1,5 @@
+import { plainSummary } from '../../../shared/answers/results/session-result.ts'
 import type { AgentSession } from '../../../shared/coding/live-work.ts'
-import { plainSummary } from './plain-summary.ts'
 import { agentMarkLabel } from './sessions.ts'
 import {
   backgroundTaskLive,

@@ -5,7 +5,9 @@ import { GlobeIcon } from '../../shared/icons/line-icons.tsx'
 import { Picture } from '../../shared/icons/picture.tsx'
 import { StatusDot } from '../chips/status-chips.tsx'
 import text from '../controls/text.module.css'
+import { ProjectChanges } from '../results/project-changes.tsx'
 import { ToolTile } from '../tiles/tool-tile.tsx'
+import { joined } from '../visuals/labels.ts'
 import styles from './activity.module.css'
 import { attentionStateOf } from './attention.ts'
 import {
@@ -18,8 +20,6 @@ import {
 import { SubagentList, subagentItem } from './subagent-list.tsx'
 
 const SHOWN_SUBAGENTS = 3
-
-const joined = (...parts: (string | false)[]) => parts.filter(Boolean).join(' · ')
 
 interface AgentGroupRowProps {
   session: AgentSession
@@ -60,6 +60,7 @@ export function AgentGroupRow({
           )}
         </span>
         <small>
+          <ProjectChanges sessionId={sessionId} />
           {relativeTime(updatedAt)}
           <StatusDot state={attentionStateOf(session)} />
         </small>

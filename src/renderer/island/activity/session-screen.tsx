@@ -5,13 +5,12 @@ import { BackIcon, SpinnerGlyph } from '../../shared/icons/glyphs.tsx'
 import { StatusDot } from '../chips/status-chips.tsx'
 import { Button, IconButton } from '../controls/button.tsx'
 import text from '../controls/text.module.css'
+import { SessionTimeline } from '../visuals/lists/session-timeline.tsx'
 import styles from './activity.module.css'
 import { attentionStateOf } from './attention.ts'
 import { agentMarkLabel, relativeTime, sessionActivityLine, sessionRowTitle } from './sessions.ts'
-import { activityEvents, friendlyStep } from './steps.ts'
+import { activityEvents } from './steps.ts'
 import { SubagentList, subagentItem } from './subagent-list.tsx'
-
-const SHOWN_STEPS = 6
 
 interface SessionScreenProps {
   session: AgentSession
@@ -27,6 +26,7 @@ export function SessionScreen({ session, label, onBack, onToast }: SessionScreen
   const [suggestedAt, setSuggestedAt] = useState<number>()
   const suggesting = suggestedAt === updatedAt
   const [explaining, setExplaining] = useState(false)
+  const [showAll, setShowAll] = useState(false)
 
   async function suggest(): Promise<void> {
     const { suggestPrompt } = optionalBridge().jarnIsland
@@ -62,17 +62,12 @@ export function SessionScreen({ session, label, onBack, onToast }: SessionScreen
       </header>
       {lastUserAsk && <p className={text.note}>You asked: {lastUserAsk}</p>}
       <p>{sessionActivityLine(session)}</p>
-      <ol className={styles.steps} aria-label="Recent steps">
-        {activityEvents(session.recentActivity)
-          .slice(-SHOWN_STEPS)
-          .map(({ at, line }, index) => (
-            // biome-ignore lint/suspicious/noArrayIndexKey: a step may repeat
-            <li key={index}>
-              <span className={text.oneLine}>{friendlyStep(line)}</span>
-              <small>{relativeTime(at)}</small>
-            </li>
-          ))}
-      </ol>
+      <SessionTimeline
+        events={activityEvents(session.recentActivity)}
+        working={session.state === 'working'}
+        showAll={showAll}
+        onShowAllChange={setShowAll}
+      />
       {subagents.length > 0 && <SubagentList agents={subagents.map(subagentItem)} />}
       <footer>
         <Button onClick={() => void explain()}>{explaining && <SpinnerGlyph />}Explain</Button>

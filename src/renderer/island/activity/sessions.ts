@@ -1,5 +1,5 @@
+import { plainSummary } from '../../../shared/answers/results/session-result.ts'
 import type { AgentSession, RunningTool } from '../../../shared/coding/live-work.ts'
-import { plainSummary } from './plain-summary.ts'
 import { activityEvents, friendlyStep } from './steps.ts'
 
 const normPath = (path: string) => path.replace(/[\\/]+/g, '/').replace(/\/$/, '')

@@ -10,6 +10,10 @@ const NARROW_ANSWER_W = 440
 
 const any = (list: unknown[] | null | undefined) => (list?.length ?? 0) > 0
 
+/** The day's quote, unless it is left over from an earlier answer. */
+export const stockOf = ({ answer, answerStockToday }: IslandState) =>
+  answerStockToday?.forAnswer === answer ? answerStockToday : undefined
+
 /** What the answer in the state carries. */
 export function answerFacts(mirror: IslandState) {
   const { answer = '', answerSections = [], answerVia } = mirror
@@ -19,8 +23,9 @@ export function answerFacts(mirror: IslandState) {
     hasPromptDoc: promptDoc !== undefined,
     hasConnectorAction: Boolean(mirror.answerAction),
     hasBackgroundSnapshot: Boolean(mirror.backgroundResult),
-    hasVisuals: answerSections.some(({ visual }) => visual) || any(mirror.answerTimeline),
-    hasCards: any(mirror.answerCards) || any(mirror.answerEmbeds),
+    hasVisuals:
+      answerSections.some(({ visual }) => visual) || any(mirror.answerTimeline) || Boolean(stockOf(mirror)),
+    hasCards: any(mirror.answerCards) || any(mirror.answerEmbeds) || any(mirror.answerFiles),
     // Links and buttons wait for a tap just as chips do.
     hasChips:
       any(mirror.answerChips) ||

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { decideBrief } from '../../../shared/answers/brief.ts'
 import { ANSWER_W } from '../../../shared/island/sizes.ts'
 import type { IslandState } from '../../../shared/island/state.ts'
 import { ArrowUpRightIcon } from '../../shared/icons/line-icons.tsx'
@@ -7,15 +8,18 @@ import { Button } from '../controls/button.tsx'
 import { Card } from '../controls/card.tsx'
 import { Composer, REPLY_MAX_CHARS } from '../controls/reply-field.tsx'
 import text from '../controls/text.module.css'
-import { PromptPreview } from '../visuals/prompt-card.tsx'
+import { collectKeyTerms } from '../tiles/teach-text.tsx'
+import { PromptPreview } from '../visuals/code/prompt-card.tsx'
 import { SectionVisual } from '../visuals/section-visual.tsx'
 import { ActionRow } from './actions/action-row.tsx'
 import { actionsOf, linkAction } from './actions/actions.ts'
 import type { PromptDoc } from './actions/prompt-doc.ts'
 import { type AnswerHandlers, useAnswerActions } from './actions/use-actions.ts'
 import styles from './answer.module.css'
+import { Attachments } from './attachments.tsx'
 import { CopyBar } from './copy-bar.tsx'
 import { Prose } from './prose.tsx'
+import { KeyTerms } from './text/rich-text.tsx'
 
 interface AnswerViewProps extends AnswerHandlers {
   mirror: IslandState
@@ -83,7 +87,11 @@ export function AnswerView(props: AnswerViewProps) {
       onClose={dismiss}
       onSize={onSize}
     >
-      <div className={styles.reading} data-answer>
+      <div
+        className={styles.reading}
+        data-answer
+        data-brief={decideBrief(mirror.answerBrief, answer, answerSections)}
+      >
         {promptDoc ? (
           <PromptPreview text={promptDoc.answer} />
         ) : (
@@ -92,13 +100,15 @@ export function AnswerView(props: AnswerViewProps) {
         {answerSections.map((section, index) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: sections have no identity but their position
           <div key={index} className={styles.section}>
-            {section.text.trim() !== answer.trim() && <Prose text={section.text} />}
-            {section.visual && (
-              <SectionVisual visual={section.visual} cardTitle={title} compact={width < ANSWER_W} />
-            )}
+            <KeyTerms value={collectKeyTerms([section.visual])}>
+              {section.text.trim() !== answer.trim() && <Prose text={section.text} />}
+            </KeyTerms>
+            <SectionVisual section={section} cardTitle={title} compact={width < ANSWER_W} />
           </div>
         ))}
       </div>
+
+      <Attachments mirror={mirror} onAsk={props.onAskMore} />
 
       {answerDefinitions && answerDefinitions.length > 0 && (
         <dl className={styles.terms} aria-label="Key terms">

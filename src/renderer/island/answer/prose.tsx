@@ -2,7 +2,7 @@
 import { splitProse } from '../../../shared/answers/prose.ts'
 import type { ReadAlongCue } from '../../../shared/island/records.ts'
 import { toPlainText } from '../../../shared/speech/plain-text.ts'
-import { AnswerCode } from '../visuals/code.tsx'
+import { AnswerCode } from '../visuals/code/answer-code.tsx'
 import { AnswerText } from './text/answer-text.tsx'
 import { chunkSentences } from './text/blocks.ts'
 

@@ -5,8 +5,9 @@ function focusCurrentView(): void {
   const view = document.querySelector('.notch-view:not(.notch-view-exit)')
   const visible = (selector: string) =>
     [...(view?.querySelectorAll<HTMLElement>(selector) ?? [])].find((element) => element.checkVisibility())
-  // Never a button: a key that was meant for another app must not press it.
-  const target = visible('input, textarea') ?? visible('[data-scroller]')
+  // Never a button: a key that was meant for another app must not press it. Nor a field within an answer.
+  const target =
+    visible(':is(input, textarea):not([data-answer] *, [data-embed-kind] *)') ?? visible('[data-scroller]')
   target?.focus({ preventScroll: true })
 }
 

@@ -79,6 +79,7 @@ export const CLEARED_ANSWER: IslandState = {
   answerLinks: [],
   answerCards: [],
   answerEmbeds: [],
+  answerFiles: [],
   answerCopyTargets: [],
   answerCopied: false,
 }

@@ -20,3 +20,6 @@ export function wholeWords(text: string, limit: number): string {
   const lastSpace = kept.lastIndexOf(' ')
   return `${(lastSpace > limit / 2 ? kept.slice(0, lastSpace) : kept).replace(/[\s,;:.-]+$/, '')}…`
 }
+
+/** Joins the parts of a meta line that are present. */
+export const joined = (...parts: (string | false | undefined)[]): string => parts.filter(Boolean).join(' · ')

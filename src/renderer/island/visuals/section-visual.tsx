@@ -1,76 +1,116 @@
-import type { ReactNode } from 'react'
-import type { AnswerVisual } from '../../../shared/answers/records.ts'
-import { cellText } from '../../../shared/answers/visuals/fields.ts'
+import type { AnswerSection, AnswerVisual } from '../../../shared/answers/records.ts'
+import { UNTITLED_VISUAL } from '../../../shared/answers/sections.ts'
+import { comparisonOf } from '../../../shared/answers/visuals/comparison.ts'
+import { barsOf, mathBlockOf } from '../../../shared/answers/visuals/figures.ts'
 import { edgesOf, nodesOf, starCentreOf } from '../../../shared/answers/visuals/graph.ts'
+import { itemsOf } from '../../../shared/answers/visuals/lists.ts'
 import { pickElement, visualTitleFor } from '../../../shared/answers/visuals/pick-element.ts'
-import { isPlainObject, textOr } from '../../../shared/util/json.ts'
-import { AnswerCode } from './code.tsx'
-import { Hub } from './hub.tsx'
-import { entriesOf, PlainEntries } from './plain-entries.tsx'
-import { PromptCard } from './prompt-card.tsx'
-import { SecureTable } from './secure-table.tsx'
-import styles from './visuals.module.css'
+import { dataTableOf } from '../../../shared/answers/visuals/tables.ts'
+import { textOr } from '../../../shared/util/json.ts'
+import { Boundary } from './boundary.tsx'
+import { AnswerCode } from './code/answer-code.tsx'
+import { CodeDiff } from './code/code-diff.tsx'
+import { PromptCard, promptLinesOf } from './code/prompt-card.tsx'
+import { Chart } from './figures/chart.tsx'
+import { MathBlock } from './figures/math-block.tsx'
+import { FlowGraph } from './graphs/flow-graph.tsx'
+import { Hub } from './graphs/hub.tsx'
+import { ITEM_SHAPES } from './lists/item-shapes.tsx'
+import { RecordList } from './lists/record-list.tsx'
+import { Sources } from './lists/sources.tsx'
+import { Timeline } from './lists/timeline.tsx'
+import { onDemand } from './on-demand.tsx'
+import { ComparisonCard } from './tables/comparison-card.tsx'
+import { DataTable } from './tables/data-table.tsx'
+import { SecureTable } from './tables/secure-table.tsx'
+import { SpecSheet } from './tables/spec-sheet.tsx'
+import kit from './visuals.module.css'
 
-/** The frame of a section's visual. */
-export function VisualCard({ title, kind, children }: { title?: string; kind: string; children: ReactNode }) {
-  return (
-    <figure className={styles.visual} data-kind={kind}>
-      {title && <figcaption>{title}</figcaption>}
-      {children}
-    </figure>
-  )
-}
+const ShowUi = onDemand(async () => (await import('../show/show-ui.tsx')).ShowUi)
 
-const promptLinesOf = ({ lines }: AnswerVisual) =>
-  (Array.isArray(lines) ? lines : [])
-    .map((line) =>
-      isPlainObject(line)
-        ? { text: textOr(line.text, ''), note: cellText(line.note) }
-        : { text: textOr(line, '') },
-    )
-    .filter(({ text }) => text.trim())
+/** These widgets have a head line of their own and get no caption. */
+const SELF_TITLED = ['code-block', 'code-diff', 'secure-table', 'prompt-card', 'math-block']
 
-interface SectionVisualProps {
+interface WidgetProps {
   visual: AnswerVisual
-  cardTitle: string
+  /** The visual's title, unless it repeats another. */
+  title: string
   /** The card is narrower than its full width. */
   compact: boolean
 }
 
-/** Draws the element that is chosen for a visual. An element without a widget here is drawn as a plain list. */
-export function SectionVisual({ visual, cardTitle, compact }: SectionVisualProps) {
+function Widget({ visual, title, compact }: WidgetProps) {
   const choice = pickElement({ visual })
-  const title = visualTitleFor(cardTitle, visual.title)
-  const framed = (widget: ReactNode) => (
-    <VisualCard title={title} kind={visual.kind}>
-      {widget}
-    </VisualCard>
-  )
-
   switch (choice.element) {
     case 'none':
       return null
-    case 'code-block':
-      return <AnswerCode {...choice.code} />
-    case 'secure-table':
-      return <SecureTable secure={choice.secure} />
+    case 'record-list':
+      return <RecordList items={choice.records.items} more={choice.records.more} />
+    case 'math-block': {
+      const { expr, latex, note, label } = mathBlockOf(visual)!
+      return <MathBlock label={label && title} steps={[{ expression: expr, latex, note }]} />
+    }
+    case 'show-ui':
+      return <ShowUi program={textOr(visual.ui, '')} />
     case 'prompt-card': {
       const lines = promptLinesOf(visual)
       return lines.length > 0 && <PromptCard title={title} lines={lines} />
     }
+    case 'code-block':
+      return <AnswerCode {...choice.code} />
+    case 'code-diff':
+      return <CodeDiff {...choice.diff} />
+    case 'sources':
+      return <Sources sources={choice.sources} />
+    case 'timeline':
+      return <Timeline events={choice.events.map((event, index) => ({ time: `${index + 1}`, ...event }))} />
+    case 'spec-sheet':
+      return <SpecSheet rows={choice.spec.rows} />
+    case 'chart':
+      return <Chart bars={barsOf(visual) ?? []} />
+    case 'secure-table':
+      return <SecureTable secure={choice.secure} />
+    case 'data-table': {
+      const table = dataTableOf(visual)
+      // An initial says nothing about a row that may begin with a year or a figure.
+      return table.rows.length > 0 && <DataTable {...table} renderLead={() => null} />
+    }
+    case 'comparison-card':
+      return <ComparisonCard {...comparisonOf(nodesOf(visual))!} />
+    case 'flow-graph':
+      return <FlowGraph {...choice.graph} compact={compact} />
     case 'hub': {
       const nodes = nodesOf(visual)
       const edges = edgesOf(visual, nodes)
-      const centre = starCentreOf(nodes, edges)
-      return centre && framed(<Hub {...{ centre, nodes, edges, compact }} />)
+      return <Hub centre={starCentreOf(nodes, edges)!} {...{ nodes, edges, compact }} />
     }
     default: {
-      const entries = entriesOf(visual)
-      const more = typeof visual.more === 'number' ? visual.more : 0
-      return (
-        entries.length > 0 &&
-        framed(<PlainEntries entries={entries} more={more} numbered={visual.kind === 'steps'} />)
-      )
+      const Shape = ITEM_SHAPES[choice.element]
+      const items = itemsOf(visual)
+      return items.length > 0 && <Shape items={items} />
     }
   }
+}
+
+interface SectionVisualProps {
+  section: AnswerSection
+  cardTitle: string
+  compact: boolean
+}
+
+/** Draws the element that is chosen for a section's visual, under its title. */
+export function SectionVisual({ section, cardTitle, compact }: SectionVisualProps) {
+  if (!section.visual) return null
+  const visual = section.visual.title === UNTITLED_VISUAL ? { ...section.visual, title: '' } : section.visual
+  // A section's heading serves as both its text and its visual's title when it has neither.
+  const title = visualTitleFor(section.text, visualTitleFor(cardTitle, visual.title))
+  const captioned = title && !SELF_TITLED.includes(pickElement(section).element)
+  return (
+    <figure className={kit.visual} data-kind={visual.kind}>
+      {captioned && <figcaption>{title}</figcaption>}
+      <Boundary name="answer-visual" input={section.visual}>
+        <Widget {...{ visual, title, compact }} />
+      </Boundary>
+    </figure>
+  )
 }

@@ -1,7 +1,8 @@
 import { expect, it } from 'vitest'
-import { hubLayout } from './hub-layout.ts'
+import { hubLayout } from './graphs/hub-layout.ts'
 import { barFigure } from './labels.ts'
-import { secureColumns } from './secure-table.tsx'
+import { shortAgo } from './lists/short-ago.ts'
+import { secureColumns } from './tables/secure-table.tsx'
 
 it.each([
   [{ value: 1, sub: '12%' }, '12%'],
@@ -25,4 +26,19 @@ it.each([
 
 it('draws a spoke from just outside the hub to just before the satellite', () => {
   expect(hubLayout(3, false).satellites[0]!.spoke).toMatchObject({ from: { y: -58 }, to: { y: -82 } })
+})
+
+it.each([1, 2, 3, 4, 5])('leaves room for the spokes of %i satellites in a compact hub', (count) => {
+  expect(hubLayout(count, true).satellites.filter(({ spoke }) => spoke)).toHaveLength(count)
+})
+
+it.each([
+  [-5, 'now'],
+  [59.6, '1m'],
+  [90, '2m'],
+  [3570, '1h'],
+  [13 * 86_400, '13d'],
+  [59 * 86_400, '8w'],
+])('writes an age of %d seconds as %s', (seconds, age) => {
+  expect(shortAgo(1e12 - seconds * 1000, 1e12)).toBe(age)
 })

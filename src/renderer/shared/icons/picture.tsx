@@ -19,6 +19,7 @@ export function Picture({ src, size, className, fallback = null }: PictureProps)
       width={size}
       height={size}
       draggable={false}
+      referrerPolicy="no-referrer"
       className={className}
       onError={() => setFailed(src)}
     />

@@ -42,10 +42,10 @@ export const listOrEmpty = <Item extends z.ZodType>(item: Item, max: number) =>
   list(item, max).catch(() => [])
 
 export const flag = optional(z.boolean())
-export const percent = optional(number.transform((value) => clamp(value, 0, 100)))
+export const percent = optional(number.transform((value) => clamp(value, 0, 100))).describe('0-100')
 export const link = optional(z.string().transform(webAddress).pipe(notEmpty))
 export const image = optional(z.string().transform(imageAddress).pipe(notEmpty))
-export const color = optional(z.string().regex(/^#(?:[\da-f]{3}){1,2}$/i))
+export const color = optional(z.string().regex(/^#(?:[\da-f]{3}){1,2}$/i)).describe('#rrggbb')
 export const icon = optional(z.string().transform(weatherIcon).pipe(z.enum(WEATHER_ICONS)))
 
 export const timeZone = text(64).refine((zone) => {

@@ -17,8 +17,7 @@ import {
   wholeNumber,
 } from './fields.ts'
 
-/** Ordered, shipped, out for delivery, delivered. */
-export const PACKAGE_STAGES = 4
+export const PACKAGE_STAGES = ['Ordered', 'Shipped', 'Out for delivery', 'Delivered']
 const TIMER_MAX_SECONDS = 100 * 3600 - 1
 
 const calendar = z.object({
@@ -54,7 +53,7 @@ const email = z.object({
   subject: textOrEmpty(200),
   preview: textOrEmpty(800),
   attachments: optional(list(text(80), 6)),
-  replyPrompt: optionalText(300),
+  replyPrompt: optionalText(300).describe('the ask that its Reply button sends'),
   actionUrl: link,
 })
 
@@ -85,7 +84,9 @@ const weather = z.object({
 
 const timer = z.object({
   kind: z.literal('timer'),
-  mode: optionalText(16),
+  mode: optionalText(16).describe(
+    '"stopwatch" counts up; neither kind rings, and both end when the answer closes',
+  ),
   seconds: wholeNumber(0, TIMER_MAX_SECONDS).catch(0),
   label: textOrEmpty(60),
   autoStart: flag,
@@ -98,7 +99,16 @@ const calculator = z.object({
   result: text(),
   inputValue: optional(number),
   inputUnit: optionalText(24),
-  conversions: optional(list(z.object({ label: textOrEmpty(40), factor: number, unit: textOrEmpty(24) }), 6)),
+  conversions: optional(
+    list(
+      z.object({
+        label: textOrEmpty(40),
+        factor: number.describe('times inputValue'),
+        unit: textOrEmpty(24),
+      }),
+      6,
+    ),
+  ),
   note: optionalText(240),
 })
 
@@ -132,7 +142,9 @@ const parcel = z.object({
   trackingNumber: optionalText(60),
   status: textOrEmpty(40),
   url: link,
-  stage: wholeNumber(1, PACKAGE_STAGES).catch(1),
+  stage: wholeNumber(1, PACKAGE_STAGES.length)
+    .catch(1)
+    .describe(`from 1: ${PACKAGE_STAGES.join(', ')}`),
   eta: optionalText(40),
   lastLocation: optionalText(),
 })
@@ -152,7 +164,10 @@ const contact = z.object({
 const worldclock = z.object({
   kind: z.literal('worldclock'),
   title: optionalText(),
-  cities: listOrEmpty(z.object({ city: text(60), timeZone, label: optionalText(60) }), 8),
+  cities: listOrEmpty(
+    z.object({ city: text(60), timeZone: timeZone.describe('IANA name'), label: optionalText(60) }),
+    8,
+  ),
 })
 
 const media = z.object({
@@ -177,7 +192,7 @@ const poll = z.object({
       badge: optionalText(24),
       score: percent,
       detail: optionalText(200),
-      ask: optionalText(300),
+      ask: optionalText(300).describe('sent when the option is picked'),
     }),
     8,
   ),

@@ -8,14 +8,23 @@ export interface CodeView {
   code: string
 }
 
+export interface DiffLine {
+  kind: 'added' | 'removed' | 'context'
+  text: string
+  oldLine?: number
+  newLine?: number
+  /** The line is a hunk's header. */
+  hunk?: true
+}
+
 export interface DiffView {
   filename: string
   additions: number
   deletions: number
-  lines: { kind: 'added' | 'removed' | 'context'; text: string }[]
+  lines: DiffLine[]
 }
 
-const LINE_KINDS = new Map<unknown, DiffView['lines'][number]['kind']>([
+const LINE_KINDS = new Map<unknown, DiffLine['kind']>([
   ['add', 'added'],
   ['del', 'removed'],
   ['ctx', 'context'],

@@ -56,23 +56,26 @@ export function starCentreOf(
   )
 }
 
+/** The edges without those that close a cycle, so that a step which leads back still comes after its source. */
+function forwardEdges(nodes: readonly GraphNode[], edges: readonly GraphEdge[]): GraphEdge[] {
+  const kept: GraphEdge[] = []
+  const reaches = (start: string, goal: string): boolean =>
+    start === goal || kept.some(({ from, to }) => from === start && reaches(to, goal))
+  for (const { id } of nodes) {
+    for (const edge of edges.filter(({ from }) => from === id))
+      if (!reaches(edge.to, id) && !kept.some(({ from, to }) => from === id && to === edge.to))
+        kept.push(edge)
+  }
+  return kept
+}
+
 export function flowLayoutOf(visual: unknown): FlowLayout | null {
   const nodes = nodesOf(visual)
   if (nodes.length < 2) return null
   const edges = edgesOf(visual, nodes)
-  const depths = new Map<string, number>()
-  function depthOf(id: string): number {
-    if (!depths.has(id)) {
-      // A cycle that returns to this node reads 0 and ends.
-      depths.set(id, 0)
-      const sources = edges.filter(({ to }) => to === id)
-      depths.set(
-        id,
-        sources.reduce((depth, { from }) => Math.max(depth, depthOf(from) + 1), 0),
-      )
-    }
-    return depths.get(id)!
-  }
+  const forward = forwardEdges(nodes, edges)
+  const depthOf = (id: string): number =>
+    Math.max(0, ...forward.filter(({ to }) => to === id).map(({ from }) => depthOf(from) + 1))
   const columns = nodes.map(({ id }, index) => (edges.length > 0 ? depthOf(id) : index))
   return {
     nodes: nodes.map((node, index) => {

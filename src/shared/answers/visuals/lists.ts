@@ -1,6 +1,7 @@
+import { clamp } from '../../util/clamp.ts'
 import { trimmedText } from '../../util/cut-text.ts'
-import { type JsonObject, numberOr } from '../../util/json.ts'
-import { objectsOf, presentFields } from '../../util/present.ts'
+import { asObject, type JsonObject, numberOr } from '../../util/json.ts'
+import { listOf, objectsOf, presentFields } from '../../util/present.ts'
 import { cellText, fieldsOf } from './fields.ts'
 
 export interface RecordsView {
@@ -9,6 +10,9 @@ export interface RecordsView {
   items: (JsonObject & { title: string })[]
   more: number
 }
+
+export const RECORD_TONES = ['neutral', 'good', 'warn', 'danger', 'accent'] as const
+export type Tone = (typeof RECORD_TONES)[number]
 
 export interface TimelineRow {
   id: string
@@ -20,6 +24,31 @@ export interface TimelineRow {
 export interface SourceRow {
   domain: string
   title: string
+}
+
+export const FRAME_AREAS = ['top', 'left', 'main', 'right', 'bottom'] as const
+
+/** An entry of a "layers", "outline", "chips" or "frame" visual. */
+export interface LabelledItem {
+  label: string
+  sub: string
+  depth: number
+  area: (typeof FRAME_AREAS)[number]
+}
+
+/** Also reads entries that are bare texts, and entries that a model listed as `nodes`. */
+export function itemsOf(visual: unknown): LabelledItem[] {
+  const { items, nodes } = asObject(visual) ?? {}
+  return listOf(items ?? nodes)
+    .map((entry) => asObject(entry) ?? { label: entry })
+    .map(({ label, sub, depth, area }) => ({
+      label: cellText(label, 80),
+      sub: cellText(sub, 140),
+      depth: clamp(Math.round(numberOr(depth, 0)), 0, 2),
+      area: FRAME_AREAS.find((each) => each === area) ?? 'main',
+    }))
+    .filter(({ label }) => label)
+    .slice(0, 20)
 }
 
 export function recordsOf(visual: unknown): RecordsView | null {
@@ -35,10 +64,11 @@ export function recordsOf(visual: unknown): RecordsView | null {
   }
 }
 
+// Steps keep all that an answer may hold: instructions that are cut short would mislead.
 const stepRow = ({ label, sub }: JsonObject, index: number): TimelineRow => ({
   id: `s${index}`,
-  title: cellText(label, 60),
-  ...presentFields({ detail: cellText(sub, 80) }),
+  title: cellText(label, 140),
+  ...presentFields({ detail: cellText(sub, 200) }),
 })
 
 const eventRow = ({ title, time, detail }: JsonObject, index: number): TimelineRow => ({
@@ -51,7 +81,7 @@ const eventRow = ({ title, time, detail }: JsonObject, index: number): TimelineR
 export function timelineOf(visual: unknown): TimelineRow[] | null {
   const { kind, items, events } = fieldsOf(visual, 'steps', 'timeline')
   const all = kind === 'steps' ? objectsOf(items).map(stepRow) : objectsOf(events).map(eventRow)
-  const rows = all.filter(({ title, time }) => title && time !== '').slice(0, 6)
+  const rows = all.filter(({ title, time }) => title && time !== '').slice(0, kind === 'steps' ? 10 : 6)
   return rows.length >= 2 ? rows : null
 }
 

@@ -27,6 +27,12 @@ test.each<[string, object, object]>([
   ['a chart titled with years', { kind: 'chart', title: '2020-2024' }, { element: 'chart' }],
   ['two short columns', table(), { element: 'spec-sheet' }],
   ['a long value', table(undefined, 'x'.repeat(SPEC_VALUE_MAX + 1)), { element: 'data-table' }],
+  ['seven rows of two columns', { ...table(), rows: Array(7).fill(['a', 1]) }, { element: 'data-table' }],
+  [
+    'ten long steps',
+    { kind: 'steps', items: Array(10).fill({ label: 'x'.repeat(140) }) },
+    { events: Array(10).fill({ title: 'x'.repeat(140) }) },
+  ],
   ['a row rule', table(rule), { element: 'secure-table', secure: { hidden: 1 } }],
   ['a row rule on an unknown column', table({ ...rule, column: 'Team' }), { element: 'spec-sheet' }],
   ['a row rule that hides every row', table({ ...rule, viewer: 'cy' }), { element: 'spec-sheet' }],
@@ -72,7 +78,11 @@ test.each([
   ],
   [
     ['ab', 'bc', 'ca'],
-    ['3,0', '1,0', '2,0'],
+    ['0,0', '1,0', '2,0'],
+  ],
+  [
+    ['ab', 'cb', 'bc'],
+    ['0,0', '1,0', '2,0'],
   ],
 ])('lays out a flow with the edges %j', (pairs, places) => {
   expect(

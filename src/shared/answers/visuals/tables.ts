@@ -18,15 +18,35 @@ export interface SecureTableView {
 }
 
 export const SPEC_VALUE_MAX = 32
+const SHEET_ROWS_MAX = 6
 const SECURE_CELL_MAX = 24
 const SECURE_COLUMNS_MAX = 4
 const SECURE_ROWS_MAX = 6
+const DATA_COLUMNS_MAX = 8
+const DATA_ROWS_MAX = 20
+
+/** The cells of any table. `more` counts the rows that were left out. */
+export function dataTableOf(visual: unknown): { columns: string[]; rows: string[][]; more: number } {
+  const table = fieldsOf(visual, 'table')
+  const textsOf = (cells: unknown) =>
+    listOf(cells)
+      .slice(0, DATA_COLUMNS_MAX)
+      .map((cell) => cellText(cell, 300))
+  const rows = listOf(table.rows)
+    .map(textsOf)
+    .filter((cells) => cells.some(Boolean))
+  return {
+    columns: textsOf(table.columns),
+    rows: rows.slice(0, DATA_ROWS_MAX),
+    more: Math.max(0, rows.length - DATA_ROWS_MAX),
+  }
+}
 
 function sheetOf(title: unknown, pairs: unknown[][]): SpecSheetView | null {
   const rows = pairs
     .map(([label, value]) => ({ label: cellText(label, 24), value: cellText(value) }))
     .filter(({ label, value }) => label && value)
-    .slice(0, 6)
+    .slice(0, SHEET_ROWS_MAX)
   return rows.length >= 2 ? { title: cellText(title), rows } : null
 }
 
@@ -43,6 +63,8 @@ export function specOf(visual: unknown): SpecSheetView | null {
 export function specSheetOf(visual: unknown): SpecSheetView | null {
   const { title, columns, rows } = fieldsOf(visual, 'table')
   if (listOf(columns).filter((column) => cellText(column)).length !== 2) return null
+  // A longer table stays a table, since a sheet would drop rows without saying so.
+  if (listOf(rows).length > SHEET_ROWS_MAX) return null
   const sheet = sheetOf(title, listOf(rows).map(listOf))
   return sheet?.rows.every(({ value }) => value.length <= SPEC_VALUE_MAX) ? sheet : null
 }

@@ -3,12 +3,13 @@ import { z } from 'zod'
 import type { Rectangle } from '../../../../platform/screen.ts'
 import type { ScreenTimelineEntry } from '../../../../shared/desktop/screen-timeline.ts'
 import { scrubScreenText } from '../../../../shared/redaction/redact.ts'
+import { fnv1a } from '../../../../shared/util/fnv1a.ts'
 import { oneLine } from '../../../../shared/util/one-line.ts'
 import { presentFields } from '../../../../shared/util/present.ts'
 import type { ScreenRow } from '../privacy/sensitive-rows.ts'
 import type { ScreenIdentity } from '../privacy/sensitive-screen.ts'
 import { DIGEST_MAX_ITEMS, timelineDigest } from './digest.ts'
-import { fnv1a, SKETCH_SIZE, sketchSimilarity, stateSketch } from './sketch.ts'
+import { SKETCH_SIZE, sketchSimilarity, stateSketch } from './sketch.ts'
 
 export const TIMELINE_RETENTION_MS = 24 * 60 * 60_000
 const TIMELINE_MAX_ENTRIES = 300

@@ -1,13 +1,8 @@
+import { fnv1a } from '../../../../shared/util/fnv1a.ts'
 import { oneLine } from '../../../../shared/util/one-line.ts'
 import { isSecureRow, type ScreenRow } from '../privacy/sensitive-rows.ts'
 
 export const SKETCH_SIZE = 64
-
-export function fnv1a(text: string): number {
-  let hash = 0x811c9dc5
-  for (let at = 0; at < text.length; at++) hash = Math.imul(hash ^ text.charCodeAt(at), 0x01000193)
-  return hash >>> 0
-}
 
 const smallest = (hashes: number[]) => [...new Set(hashes)].sort((a, b) => a - b).slice(0, SKETCH_SIZE)
 

@@ -1,10 +1,16 @@
 // biome-ignore-all lint/suspicious/noArrayIndexKey: pieces of one text have no identity but their position
-import type { ReactNode } from 'react'
+import { createContext, type ReactNode, use } from 'react'
 import { useCopy } from '../../controls/copy.ts'
+import { renderTeachText } from '../../tiles/teach-text.tsx'
 import { type WideBlock, wideBlocks } from './blocks.ts'
 import styles from './text.module.css'
 
 const COPIED_MS = 1400
+
+/** The words that are marked in the text below this provider. */
+export const KeyTerms = createContext<string[]>([])
+
+const PlainPiece = ({ text }: { text: string }) => renderTeachText(text, use(KeyTerms))
 
 export function CopyableInlineCode({ code }: { code: string }) {
   const { copied, copy } = useCopy(COPIED_MS)
@@ -28,9 +34,8 @@ export function CopyableInlineCode({ code }: { code: string }) {
 /** Draws bold spans and code spans. */
 export function renderInlineRich(text: string): ReactNode {
   const pieces = text.split(/(\*\*[^*]+\*\*|`[^`]+`)/)
-  if (pieces.length === 1) return text
   return pieces.map((piece, index) => {
-    if (index % 2 === 0) return piece
+    if (index % 2 === 0) return <PlainPiece key={index} text={piece} />
     if (piece.startsWith('`')) return <CopyableInlineCode key={index} code={piece.slice(1, -1)} />
     return <strong key={index}>{piece.slice(2, -2)}</strong>
   })

@@ -1,4 +1,6 @@
 import { z } from 'zod'
+import { notchEmbedSchema } from '../../../answers/embeds/schemas.ts'
+import { answerVisualSchema } from '../../../answers/visuals/schemas.ts'
 import { EFFECTS } from '../vocabulary.ts'
 import { plannerTool } from './planner-tool.ts'
 
@@ -7,9 +9,7 @@ const effect = z.enum(EFFECTS).describe('what the ask would do if the user took 
 const section = z.object({
   heading: z.string().optional(),
   text: z.string().optional(),
-  steps: z.array(z.string()).optional().describe('numbered instructions, at most 10'),
-  code: z.string().optional(),
-  language: z.string().optional(),
+  visual: answerVisualSchema.optional(),
 })
 
 const card = z.object({
@@ -19,6 +19,9 @@ const card = z.object({
   subtitle: z.string().optional(),
   price: z.string().optional(),
   rating: z.string().optional(),
+  badge: z.string().optional(),
+  imageUrl: z.string().optional(),
+  actionLabel: z.string().optional(),
 })
 
 export const answer = plannerTool({
@@ -32,6 +35,7 @@ export const answer = plannerTool({
       .array(card)
       .optional()
       .describe('at most 6 results, each with an address that a step really returned'),
+    embeds: z.array(notchEmbedSchema).optional().describe('at most 3 interactive cards'),
     links: z
       .array(z.object({ label: z.string(), url: z.string() }))
       .optional()

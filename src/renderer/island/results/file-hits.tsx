@@ -1,0 +1,78 @@
+import { useState } from 'react'
+import { middleTruncate } from '../../../shared/answers/results/middle-truncate.ts'
+import { resultBridge } from '../../not-yet/result-bridge.ts'
+import { classNames } from '../../shared/class-names.ts'
+import { FileTypeIcon, fileKindOf } from '../../shared/icons/file-type-icon.tsx'
+import { FolderSearchIcon } from '../../shared/icons/line-icons.tsx'
+import { IconButton } from '../controls/button.tsx'
+import text from '../controls/text.module.css'
+import kit from '../visuals/visuals.module.css'
+import styles from './results.module.css'
+
+const NAME_MAX = 44
+const NOT_OPENED = 'Could not open this file.'
+
+type FileAction = 'openResultArtifact' | 'revealFile'
+
+interface FileHit {
+  path: string
+  name: string
+  dir?: boolean
+}
+
+/** The two folders nearest to the file. */
+const fileHitMeta = ({ path }: FileHit) => path.split(/[\\/]/).filter(Boolean).slice(-3, -1).join(' › ')
+
+export function FileHits({ files }: { files: FileHit[] }) {
+  const [busy, setBusy] = useState<string>()
+  const [error, setError] = useState('')
+  if (files.length === 0) return null
+
+  async function perform(action: FileAction, path: string): Promise<void> {
+    setError('')
+    setBusy(action + path)
+    const reply = await resultBridge()
+      .jarn[action]?.(path)
+      .catch(() => undefined)
+    if (!reply?.ok) setError(reply?.error || NOT_OPENED)
+    setBusy(undefined)
+  }
+  const control = (action: FileAction, path: string) => ({
+    disabled: busy === action + path,
+    onClick: () => void perform(action, path),
+  })
+
+  return (
+    <div className={kit.stack}>
+      <div className={kit.panel}>
+        <ul className={styles.files} aria-label="Files found">
+          {files.map((file) => (
+            <li key={file.path} className={kit.line}>
+              <button
+                type="button"
+                className={classNames(kit.line, kit.grow, styles.file)}
+                title={file.path}
+                aria-label={`Open ${file.name}`}
+                {...control('openResultArtifact', file.path)}
+              >
+                <FileTypeIcon kind={file.dir ? 'folder' : fileKindOf(file.name)} width={16} height={16} />
+                <span className={text.oneLine}>{middleTruncate(file.name, NAME_MAX)}</span>
+                <small className={classNames(kit.sub, kit.grow, text.oneLine)}>{fileHitMeta(file)}</small>
+              </button>
+              <IconButton
+                label={`Show ${file.name} in Finder`}
+                title="Show in Finder"
+                {...control('revealFile', file.path)}
+              >
+                <FolderSearchIcon />
+              </IconButton>
+            </li>
+          ))}
+        </ul>
+      </div>
+      <p role="status" className={text.note} data-tone="danger">
+        {error}
+      </p>
+    </div>
+  )
+}

@@ -1,0 +1,79 @@
+import type { PropsOf } from '../../../shared/answers/show/components.ts'
+import { cellText } from '../../../shared/answers/visuals/fields.ts'
+import { clamp } from '../../../shared/util/clamp.ts'
+import { numberOr } from '../../../shared/util/json.ts'
+import { labelLines } from './label-lines.ts'
+import { connectionsOf, namedOf, propsOfElements } from './references.ts'
+import { arrowDrawables, directionOf, lineStyle, middleOf, moved, type Point } from './strokes.ts'
+
+const MAX_OBJECTS = 10
+const MAX_LINKS = 12
+const MAX_W = 520
+const ROW_H = 136
+const OBJ_W = 70
+const OBJ_H = 56
+const TWIN_OFFSET = 7
+const CHAR_W = 6.6
+
+/** The distance from an object's centre to where an arrow is clear of its picture and its texts. */
+function gapOf({ label, note }: { label: string; note: string }, [ux, uy]: Point): number {
+  const below = 54 + (labelLines(label).length > 1 ? 16 : 0) + (note ? 15 : 0)
+  return Math.min(43 / Math.abs(ux), (uy > 0 ? below : 36) / Math.abs(uy))
+}
+
+function labelPlace(text: string, start: Point, end: Point, isLowerTwin: boolean) {
+  const [x, y] = middleOf(start, end)
+  const [across, down] = [Math.abs(end[0] - start[0]), Math.abs(end[1] - start[1])]
+  if (down > across) return { at: [x + 10, y + 4] as Point, anchor: 'start' as const, limit: 14 }
+  const limit = clamp(Math.floor(Math.hypot(across, down) / CHAR_W), 7, 18)
+  const lift = 9 + 14 * (labelLines(text, limit).length - 1)
+  return { at: [x, isLowerTwin ? y + 18 : y - lift] as Point, limit }
+}
+
+/** Places a scene's objects and routes its arrows. Returns null for a scene without objects. */
+export function sceneLayout({ objects: objectNodes, links: linkNodes = [] }: PropsOf<'Scene'>) {
+  const given = propsOfElements(objectNodes, MAX_OBJECTS).map((props, index) => ({
+    ...namedOf(props),
+    note: cellText(props.note),
+    hot: props.hot === true,
+    col: clamp(Math.round(numberOr(props.col, index)), 0, 4),
+    row: clamp(Math.round(numberOr(props.row, 0)), 0, 2),
+  }))
+  if (given.length === 0) return null
+  const [cols, rows] = [given.map(({ col }) => col), given.map(({ row }) => row)]
+  const [firstCol, firstRow] = [Math.min(...cols), Math.min(...rows)]
+  const colCount = Math.max(...cols) - firstCol + 1
+  const colWidth = clamp(MAX_W / colCount, 112, 176)
+  const objects = given.map(({ col, row, ...object }) => ({
+    ...object,
+    x: (col - firstCol) * colWidth + (colWidth - OBJ_W) / 2,
+    y: (row - firstRow) * ROW_H + 14,
+    w: OBJ_W,
+    h: OBJ_H,
+  }))
+  const centreOf = (index: number): Point => [objects[index]!.x + OBJ_W / 2, objects[index]!.y + OBJ_H / 2]
+
+  const kept = connectionsOf(linkNodes, MAX_LINKS, objects).filter(({ from, to }) => from !== to)
+  const links = kept.flatMap(({ from, to, label, style, hot }, index) => {
+    const { along, down } = directionOf(centreOf(from), centreOf(to))
+    const isTwin = kept.some((other) => other.from === to && other.to === from)
+    const offset = isTwin ? Math.sign(from - to) * TWIN_OFFSET : 0
+    const arrow = arrowDrawables({
+      from: moved(centreOf(from), down, offset),
+      to: moved(centreOf(to), down, offset),
+      gaps: [gapOf(objects[from]!, along), gapOf(objects[to]!, [-along[0], -along[1]])],
+      stroke: { ...lineStyle(`link|${index}|${label}`, hot, 1.1), disableMultiStroke: style === 'dashed' },
+      both: style === 'both',
+    })
+    if (!arrow) return []
+    const place = labelPlace(label, arrow.start, arrow.end, offset > 0)
+    return { ...arrow, index, hot, dashed: style === 'dashed', label: { text: label, ...place } }
+  })
+
+  return {
+    width: colCount * colWidth,
+    height: (Math.max(...rows) - firstRow + 1) * ROW_H - 4,
+    objects,
+    links,
+  }
+}

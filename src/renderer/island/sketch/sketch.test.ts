@@ -1,0 +1,47 @@
+import { expect, it } from 'vitest'
+import type { PropsOf } from '../../../shared/answers/show/components.ts'
+import { objectKindOf } from '../../../shared/answers/show/object-kinds.ts'
+import { showTree } from '../../../shared/answers/show/parse-show.ts'
+import { labelLines } from './label-lines.ts'
+import { sceneLayout } from './scene-layout.ts'
+
+const OBJECTS =
+  '[Obj("user", "Users", 1, 2), Obj("cache", "Fast store", 2, 2), Obj("db", "Orders", 9, 2), Obj("db", "Twin", 4, 2)]'
+const layoutOf = (links: string) =>
+  sceneLayout(showTree(`root = Scene(${OBJECTS}, [${links}])`)!.props as PropsOf<'Scene'>)!
+
+it('shifts a scene to its first used row and column, and holds objects within the grid', () => {
+  expect(layoutOf('')).toMatchObject({
+    width: 520,
+    height: 132,
+    objects: [{ x: 30, y: 14 }, { x: 160 }, { x: 420 }, { x: 420 }],
+  })
+})
+
+it('draws links in both directions 14 apart, with the labels outside', () => {
+  const [there, back] = layoutOf('Link("users", "cache", "get"), Link("1", 0, "value")').links
+  expect([there!.label.at[1], there!.start[1], back!.start[1], back!.label.at[1]]).toEqual([26, 35, 49, 67])
+})
+
+it.each(['Link(0, 0)', 'Link(0, 7)', 'Link(-1, 0)', 'Link("nobody", 1)', 'Link(2, 3)'])(
+  'does not draw %s',
+  (link) => {
+    expect(layoutOf(link).links).toEqual([])
+  },
+)
+
+it.each([
+  ['Load Balancer', 'balancer'],
+  ['S3', 'bucket'],
+  ['Server 2', 'server'],
+  ['constructor', undefined],
+])('reads the kind %s as %s', (written, kind) => {
+  expect(objectKindOf(written)).toBe(kind)
+})
+
+it.each([
+  ['one two three four five six seven', ['one two three', 'four five six…']],
+  ['internationalisation', ['internationalisa']],
+])('wraps the label %j', (text, lines) => {
+  expect(labelLines(text)).toEqual(lines)
+})

@@ -1,0 +1,84 @@
+import { afterEach, expect, it, vi } from 'vitest'
+import { page } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { soon } from '../../../../tests/soon.testing.ts'
+import { button, showIsland } from '../show-island.testing.tsx'
+import { Boundary } from './boundary.tsx'
+
+afterEach(() => {
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+})
+
+const showVisuals = (...visuals: { kind: string; [field: string]: unknown }[]) =>
+  showIsland({
+    answer: 'The lead.',
+    answerSections: visuals.map((visual) => ({ text: '', visual: { title: '', ...visual } })),
+  })
+
+const Parsed = ({ json }: { json: string }) => JSON.parse(json)
+
+it('empties only a visual that throws, and draws its next input', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const view = (json: string) => (
+    <p>
+      Lead
+      <Boundary name="test" input={json}>
+        <Parsed json={json} />
+      </Boundary>
+    </p>
+  )
+  const { container, rerender } = await render(view('{'))
+  expect(container.textContent).toBe('Lead')
+  await rerender(view('7'))
+  expect(container.textContent).toBe('Lead7')
+})
+
+it('makes no link, image or element of what a hostile model wrote', async () => {
+  const markup = '<img src="https://evil.test/x">'
+  await showVisuals(
+    { kind: 'records', items: [{ title: markup, url: 'javascript:alert(1)', at: 1e20 }] },
+    { kind: 'show', ui: `root = Stack(['${markup}', Scene([Obj('user', '${markup}', 0, 0)])])` },
+    {
+      kind: 'math',
+      expr: 'x',
+      latex: String.raw`\href{javascript:alert(1)}{x} \includegraphics{https://evil.test/x}`,
+    },
+  )
+  await soon(
+    () => document.querySelectorAll('[data-slot=record-list], [data-slot=scene], .katex').length,
+  ).toBe(3)
+  expect(document.querySelector('[data-answer] :is(a, img)')).toBeNull()
+})
+
+it("opens a record's link through the bridge, and says when that failed", async () => {
+  await showVisuals({ kind: 'records', items: [{ title: 'Issue', url: 'https://tracker.test/1' }] })
+  const openUrl = vi.spyOn(window.jarn, 'openUrl').mockResolvedValue({ ok: false })
+  await page.getByRole('link', { name: 'Issue' }).click()
+  await expect.element(page.getByText('Could not open this source.')).toBeVisible()
+  expect(openUrl.mock.calls).toEqual([['https://tracker.test/1']])
+})
+
+it('shows one prompt for a command that brings its own, none for a comment, and copies it as written', async () => {
+  const write = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue()
+  const code = '  $ ls -la\r\n\r\n# all files'
+  await showVisuals({ kind: 'code', language: 'PowerShell ', code })
+  const body = document.querySelector('[data-slot=terminal-block] pre')!
+  expect([body.textContent, body.querySelectorAll('[aria-hidden]').length]).toEqual([
+    'ls -la\n\n# all files',
+    1,
+  ])
+  await button('Copy').click()
+  expect(write.mock.calls).toEqual([[code]])
+})
+
+it('plays a stepper to its end by itself, and stays where the user then goes', async () => {
+  await showVisuals({ kind: 'show', ui: 'root = Stepper([Frame("First"), "no frame", Frame("Second")])' })
+  const shown = () => document.querySelector('[data-slot=show-ui] p:not([inert] *)')?.textContent
+  await soon(shown).toBe('Second')
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  await button('Back').click()
+  await vi.advanceTimersByTimeAsync(10_000)
+  await new Promise(requestAnimationFrame)
+  expect(shown()).toBe('First')
+})
