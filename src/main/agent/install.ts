@@ -13,8 +13,17 @@ export type Agent = ReturnType<typeof installAgent>
 /** The agent loop, which plans, runs, checks and answers the user's asks. */
 export function installAgent(deps: AgentDeps) {
   const { platform, lifecycle, backend, surfaces } = deps
-  const { host, bridge, log, controls, standingApprovals, followups, loopGate, debugPlanOnly } =
-    createLiveLoop(deps)
+  const {
+    host,
+    bridge,
+    log,
+    controls,
+    standingApprovals,
+    followups,
+    stopWarmReads,
+    loopGate,
+    debugPlanOnly,
+  } = createLiveLoop(deps)
 
   lifecycle.onStart('agent', () => registerLoopIpc({ messages: platform.messages, bridge, host, controls }))
   lifecycle.onStart('agent', () =>
@@ -30,6 +39,7 @@ export function installAgent(deps: AgentDeps) {
   lifecycle.onCleanUp('will-quit', 'agent', () => host.stopActive())
   lifecycle.onCleanUp('will-quit', 'agent', () => standingApprovals.dispose())
   lifecycle.onCleanUp('will-quit', 'agent', followups.dispose)
+  lifecycle.onCleanUp('will-quit', 'agent', stopWarmReads)
 
   function sayDuringStep(text: string): void {
     const ask_id = loopGate.current()?.ask_id

@@ -1,38 +1,38 @@
 import type { Platform } from '../../platform/platform.ts'
+import type { PttHealth } from '../../shared/voice/ptt-notice.ts'
 import { installAccount } from '../account/install.ts'
 import { installComputerAct } from '../agent/computer-use/executor/install.ts'
 import { installAgent } from '../agent/install.ts'
 import { installBackend } from '../backend/install.ts'
+import { installBrowsers } from '../browsers/install.ts'
 import type { DesktopConfig } from '../config/configuration.ts'
 import { installAccessibility } from '../desktop/accessibility/install.ts'
 import { installApps } from '../desktop/apps/install.ts'
+import { createAppScriptRunner } from '../desktop/guards/app-script-runner.ts'
 import { installGuards } from '../desktop/guards/install.ts'
 import { installHelper } from '../desktop/helper/install.ts'
 import { installInput } from '../desktop/input/install.ts'
+import { installMedia } from '../desktop/media/install.ts'
 import { installMenuServices } from '../desktop/menus/install.ts'
 import { createOverlayReads } from '../desktop/overlay-reads.ts'
 import { namedWindowPicture } from '../desktop/perception/capture/named-window.ts'
 import { installPerception, type Perception } from '../desktop/perception/install.ts'
 import { installTerminals } from '../desktop/terminals/install.ts'
+import { createToolchain } from '../desktop/toolchain/toolchain.ts'
 import { installWindows } from '../desktop/windows/install.ts'
 import { installWorkspaces } from '../desktop/workspaces/install.ts'
 import type { ExitMarkers } from '../lifecycle/exit-markers.ts'
 import type { LifecycleRunner } from '../lifecycle/lifecycle.ts'
 import type { Shutdown } from '../lifecycle/shutdown.ts'
+import { installMemory } from '../memory/install.ts'
 import { appKnowledge } from '../not-yet/app-knowledge.ts'
-import { audio } from '../not-yet/audio.ts'
 import { coding } from '../not-yet/coding.ts'
 import { connectors } from '../not-yet/connectors.ts'
 import { enhance } from '../not-yet/enhance.ts'
 import { handsSources } from '../not-yet/hands-sources.ts'
-import { loopReaders } from '../not-yet/loop-readers.ts'
-import { memory } from '../not-yet/memory.ts'
-import { pageProbes } from '../not-yet/page-probes.ts'
-import { ptt } from '../not-yet/ptt.ts'
 import { roadmap } from '../not-yet/roadmap.ts'
 import { setup } from '../not-yet/setup.ts'
 import { situationSources } from '../not-yet/situation-sources.ts'
-import { speech } from '../not-yet/speech.ts'
 import { stagedAnswers } from '../not-yet/staged-answers.ts'
 import { tasks } from '../not-yet/tasks.ts'
 import { verdicts } from '../not-yet/verdicts.ts'
@@ -44,13 +44,18 @@ import { installDiagnostics } from '../reporting/install.ts'
 import { installBlockedFolders } from '../safety/blocked-folders/install.ts'
 import { createCommandPolicy } from '../safety/commands/policy.ts'
 import type { LoopGate } from '../safety/gate/loop-gate.ts'
+import { createBridgeGate } from '../safety/gate/pages/bridge-gate.ts'
 import { installStorage } from '../storage/install.ts'
 import type { KeyValueStores } from '../storage/key-value-store.ts'
+import { axControlAllowed } from '../storage/privacy-gate.ts'
 import { installSurfaces } from '../surfaces/install.ts'
 import { postIslandNotice } from '../surfaces/island-notices.ts'
 import { installOverlay } from '../surfaces/overlay/install.ts'
 import { installUpdates } from '../updates/install.ts'
 import { installDictation } from '../voice/dictation/install.ts'
+import { createVoiceSlot } from '../voice/hold/voice-slot.ts'
+import { installVoice } from '../voice/install.ts'
+import { installRealtimeVocabulary } from '../voice/live-line/vocabulary.ts'
 import { installChannels } from './install-channels.ts'
 import { installFirstRun } from './install-first-run.ts'
 import { installHandlers } from './install-handlers.ts'
@@ -96,12 +101,28 @@ export function installAreas(deps: AreasDeps) {
     env: process.env,
     blockedFolders: blockedFolders.list,
   })
+  const toolchain = createToolchain({ os: platform.os, env: process.env })
+  const appScripts = createAppScriptRunner({
+    os: platform.os,
+    axControlAllowed,
+    runVerdict: verdicts.runVerdict,
+    buildScriptState: verdicts.buildScriptState,
+    classifyText: commandPolicy.classifyText,
+    classifyShell: commandPolicy.classifyShell,
+    blockedFolderInText: blockedFolders.inText,
+  })
   const { loginItem } = installLaunch({ ...base, launch, storage })
   installChannels({ ...base, storage, setup })
   const surfaces = installSurfaces({
     ...base,
     storage,
-    audio,
+    audio: {
+      invalidateOutput(): void {
+        media.invalidateOutput()
+        voice.refreshAudioInputFacts()
+      },
+    },
+    settleHold: (action): void => void voice.settlePillOrActivePttHold(action),
     setup,
     hideOverlayForNotchClose: (cancelledRun): void => overlay.hideOverlayForNotchClose(cancelledRun),
     captureRegionJpeg: (display, region) => perception.capture.captureRegionJpeg(display, region),
@@ -110,6 +131,7 @@ export function installAreas(deps: AreasDeps) {
     synthInputHot: () => input.synthPointerHot(),
   })
   installDictation({ ...base, surfaces })
+  const speech = installRealtimeVocabulary(base)
 
   const helper = installHelper({ ...base, inputSignal: () => input.inputSignal() })
   const windows = installWindows({
@@ -138,6 +160,7 @@ export function installAreas(deps: AreasDeps) {
     appKnowledge,
     tasks,
   })
+  const media = installMedia({ ...base, storage, helper, windows, apps })
   const terminals = installTerminals({ ...base, helper, apps, accessibility })
   const guards = installGuards({ ...base, helper, windows, apps })
   const workspaces = installWorkspaces({
@@ -177,12 +200,14 @@ export function installAreas(deps: AreasDeps) {
     setup,
     roadmap,
     speech,
-    memory,
+    memory: { memoryAccountChanged: (): Promise<void> => memory.onAuthChanged() },
     signInReports: { syncAnalyticsIdentity, trackSignedInAfterIdentity },
     notice: postIslandNotice,
     redrawTray: () => menus.redrawTray(),
   })
-  const backend = installBackend({ ...base, storage, account, ptt, stagedAnswers })
+  const voiceSlot = createVoiceSlot()
+  const backend = installBackend({ ...base, storage, account, voiceSlot, stagedAnswers })
+  const memory = installMemory({ ...base, storage, account })
   installAnalytics({ ...base, storage, account, setup })
   const permissions = installPermissionServices({
     ...base,
@@ -192,8 +217,16 @@ export function installAreas(deps: AreasDeps) {
     workspaces,
     setup,
     overlay,
-    ptt,
+    ptt: { getPttHealth: (): PttHealth => voice.getPttHealth() },
     relaunchJarn,
+  })
+  const browsers = installBrowsers({
+    ...base,
+    storage,
+    apps,
+    permissions,
+    setup,
+    bridgeGate: createBridgeGate((): LoopGate => agent.loopGate),
   })
   const perception: Perception = installPerception({
     ...base,
@@ -204,7 +237,7 @@ export function installAreas(deps: AreasDeps) {
     accessibility,
     permissions,
     tasks,
-    pageProbes,
+    pageProbes: browsers.pageProbes,
   })
   installDiagnostics({ ...base, storage, account, surfaces, setup })
   const keptHandlers = installHandlers({
@@ -220,6 +253,7 @@ export function installAreas(deps: AreasDeps) {
   const computerAct = installComputerAct({
     ...base,
     commandPolicy,
+    appScripts,
     surfaces,
     helper,
     windows,
@@ -233,6 +267,7 @@ export function installAreas(deps: AreasDeps) {
     permissions,
     overlay,
     setup,
+    browsers,
     changeFeed: () => perception.changeFeed,
     liveAgentSessions: coding.liveAgentSessions,
     loopGate: (): LoopGate => agent.loopGate,
@@ -252,15 +287,34 @@ export function installAreas(deps: AreasDeps) {
     perception,
     connectors,
     blockedFolders,
+    commandPolicy,
+    toolchain,
     world,
     verdicts,
     coding,
-    readers: loopReaders,
+    memory,
     terminals,
     accessibility,
-    situationSources,
+    situationSources: {
+      ...situationSources,
+      inMeeting: async () => (await media.inMeeting({ announce: false })).quiet,
+    },
     computerAct,
+    browsers,
     handsSources,
+  })
+  const voice = installVoice({
+    ...base,
+    storage,
+    account,
+    surfaces,
+    helper,
+    apps,
+    workspaces,
+    permissions,
+    voiceSlot,
+    setup,
+    redrawTray: (): void => menus.redrawTray(),
   })
 
   const menus = installMenus({
@@ -273,11 +327,11 @@ export function installAreas(deps: AreasDeps) {
     input,
     permissions,
     setup,
-    ptt,
+    ptt: voice,
     enhance,
   })
   const firstRun = installFirstRun({ ...base, storage, surfaces, setup })
-  installUpdates({ ...base, storage, account, surfaces, setup, tasks, ptt })
+  installUpdates({ ...base, storage, account, surfaces, setup, tasks, ptt: voice })
   const links = installLinks({ ...base, self, storage, account, surfaces, permissions, firstRun, setup })
 
   // Besides the links, these are the areas that no installer takes yet.

@@ -14,6 +14,7 @@ import { createFrameStore } from './frame-store.ts'
 import { setModelTier } from './model-tier.ts'
 import { registerAnswerIpc, registerRouteIpc } from './page-calls.ts'
 import { registerEdgeProxyIpc } from './page-proxy.ts'
+import type { VoiceSlot } from './page-speech.ts'
 
 interface BackendDeps {
   platform: Platform
@@ -21,7 +22,7 @@ interface BackendDeps {
   config: DesktopConfig
   storage: Storage
   account: Account
-  ptt: Pick<Parameters<typeof registerEdgeProxyIpc>[1], 'voiceSlot'>
+  voiceSlot: VoiceSlot
   stagedAnswers: Pick<Parameters<typeof registerAnswerIpc>[1], 'takeStagingGrant'>
 }
 
@@ -34,7 +35,7 @@ export function installBackend({
   config,
   storage,
   account,
-  ptt,
+  voiceSlot,
   stagedAnswers,
 }: BackendDeps) {
   const { messages, network, application } = platform
@@ -72,7 +73,7 @@ export function installBackend({
     registerAnswerIpc(messages.handle, { ...askAccess, takeStagingGrant: stagedAnswers.takeStagingGrant })
     registerEdgeProxyIpc(messages.handle, {
       ...access,
-      voiceSlot: ptt.voiceSlot,
+      voiceSlot,
       locale: () => Intl.DateTimeFormat().resolvedOptions().locale,
       getDeviceId: () => getDeviceId(storage.sealed),
     })

@@ -8,6 +8,8 @@ import { createPageJsSwitch } from './apple-events/allow/switch.ts'
 import { createScriptRunner } from './apple-events/osascript.ts'
 import { createScriptAccess } from './apple-events/script-access.ts'
 import { createTabRunner } from './apple-events/tab-runner.ts'
+import { createBrowserBridge } from './bridge/bridge.ts'
+import type { BridgeGate } from './bridge/contract.ts'
 import { createDefaultApps } from './default-apps.ts'
 import { createBrowserAct } from './page/act/browser-act.ts'
 import { createTabPins } from './page/act/tab-pins.ts'
@@ -26,12 +28,21 @@ interface BrowsersDeps {
   apps: Apps
   permissions: PermissionServices
   setup: { state(): { active: boolean } }
+  bridgeGate: BridgeGate
 }
 
 export type Browsers = ReturnType<typeof installBrowsers>
 
 /** Reads and acts in the pages of the user's browsers, and knows their tabs and search engines. */
-export function installBrowsers({ platform, lifecycle, storage, apps, permissions, setup }: BrowsersDeps) {
+export function installBrowsers({
+  platform,
+  lifecycle,
+  storage,
+  apps,
+  permissions,
+  setup,
+  bridgeGate,
+}: BrowsersDeps) {
   const { os } = platform
   const setting = createPageSetting(storage.settings)
   const { enabled } = setting
@@ -57,7 +68,9 @@ export function installBrowsers({ platform, lifecycle, storage, apps, permission
   const { readiness, pageLinks } = createPageProbes({ system: os.name, runner, access, enabled })
   const { browserTabUrls, tabUrlsByTitle } = createTabLists({ os, runScript, isAllowed: axControlAllowed })
   const { defaultBrowser, defaultApps } = createDefaultApps(os)
+  const bridge = createBrowserBridge({ gate: bridgeGate, isAllowed: axControlAllowed })
 
+  lifecycle.onCleanUp('will-quit', 'browsers', () => void bridge.disconnect())
   lifecycle.onStart('browsers', () =>
     registerBrowserPageIpc({
       platform,
@@ -73,6 +86,7 @@ export function installBrowsers({ platform, lifecycle, storage, apps, permission
   )
 
   return {
+    bridge,
     withBrowserDom,
     browserAct: createBrowserAct({ runInTab: runner.runInTab, pins, enabled }),
     pageProbes: readiness,

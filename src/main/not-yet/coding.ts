@@ -1,1 +1,5 @@
-export const coding = { devServerPlaces: () => [], liveAgentSessions: () => [] }
+export const coding = {
+  devServerPlaces: () => [],
+  liveAgentSessions: () => [],
+  sessionNowFor: async () => null,
+}

@@ -1,6 +1,4 @@
-/** What the hands take from browser control and app knowledge. */
+/** What the hands take from app knowledge. */
 export const handsSources = {
-  browserBridge: async () => ({ ok: false, error: 'the browser bridge is not connected' }),
   atlasKnowledge: async () => null,
-  defaultApps: () => ({}),
 }

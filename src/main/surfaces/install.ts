@@ -33,6 +33,7 @@ interface SurfacesDeps extends Omit<HelperSpawner, 'os'> {
   exitMarkers: ExitMarkers
   storage: Storage
   audio: { invalidateOutput(): void }
+  settleHold(action: 'up' | 'cancel'): void
   hideOverlayForNotchClose(cancelledRun: boolean): void
   captureRegionJpeg: CaptureRegionJpeg
   setup: { stageDisplay(): Display | null; getStageWindow(): AppWindow | null }
@@ -114,6 +115,7 @@ export function installSurfaces(deps: SurfacesDeps) {
       getCharacterWindow,
       captureBackdrop: () => captureIslandBackdrop(island.getIslandWindow(), screen, deps.captureRegionJpeg),
       pickAndReadFiles: attachments.pickAndReadFiles,
+      settleHold: deps.settleHold,
       onNotchClose: deps.hideOverlayForNotchClose,
     })
     registerCharacterOps({ platform, settings, getCharacterWindow, controls })

@@ -9,6 +9,7 @@ import { type PhraseRotation, pickPhrase } from '../../../shared/loop/wording/ph
 import { pause } from '../../../shared/util/pause.ts'
 import type { Account } from '../../account/install.ts'
 import type { Backend } from '../../backend/install.ts'
+import type { Browsers } from '../../browsers/install.ts'
 import type { Accessibility } from '../../desktop/accessibility/install.ts'
 import type { Apps } from '../../desktop/apps/install.ts'
 import type { Helper } from '../../desktop/helper/install.ts'
@@ -17,11 +18,16 @@ import { writeClipboardForUser } from '../../desktop/input/user-copy.ts'
 import type { Perception } from '../../desktop/perception/install.ts'
 import { isPrivateFront } from '../../desktop/perception/privacy/sensitive-screen.ts'
 import type { Terminals } from '../../desktop/terminals/install.ts'
+import type { Toolchain } from '../../desktop/toolchain/toolchain.ts'
 import type { Windows } from '../../desktop/windows/install.ts'
 import { emitDomainEvent } from '../../ipc/domain-events.ts'
 import { frameAlive } from '../../ipc/page-send.ts'
+import type { Memory } from '../../memory/install.ts'
+import { guardedFetch } from '../../network/guarded-fetch.ts'
+import { fetchPageText } from '../../network/page-text.ts'
 import type { PermissionServices } from '../../permissions/permissions.ts'
 import type { BlockedFolders } from '../../safety/blocked-folders/blocked-folders.ts'
+import type { CommandPolicy } from '../../safety/commands/policy.ts'
 import type { Storage } from '../../storage/install.ts'
 import type { Surfaces } from '../../surfaces/install.ts'
 import { track } from '../../telemetry/analytics/track.ts'
@@ -40,17 +46,24 @@ import type { FastStart } from '../loop/turn/deps.ts'
 import { instantStart } from '../loop/turn/fast/instant-start.ts'
 import { createSideCalls } from '../loop/turn/fast/side-calls.ts'
 import { createFollowupWatch } from '../loop/watchers/followup-watch.ts'
+import type { AiEnvSources } from '../situation/ai-env/cache.ts'
 import { Handles } from '../situation/handles.ts'
 import { createLiveSituation } from '../situation/live/live-situation.ts'
 import type { SituationSources } from '../situation/live/sources.ts'
+import { type CodingSessions, createTerminalSources } from '../situation/live/terminal-sources.ts'
 import { answerTool } from '../tools/answer/answer-tool.ts'
 import { createAnswerReads } from '../tools/answer/log-reads.ts'
 import type { LoopTools } from '../tools/contract.ts'
 import { filesTool } from '../tools/files/files-tool.ts'
 import { lookTool } from '../tools/look/look-tool.ts'
 import { openTool } from '../tools/open/open-tool.ts'
+import { docsFetchTool } from '../tools/search/docs-fetch.ts'
+import { historySearchTool } from '../tools/search/history-search.ts'
+import { memorySearchTool } from '../tools/search/memory-search.ts'
+import { worldSearchTool } from '../tools/search/world-search.ts'
 import type { AskHook } from './base/deps.ts'
 import { createLoopHost } from './base/loop-host.ts'
+import { liveRunTool } from './commands/live-run.ts'
 import { createLoopControls } from './controls/controls.ts'
 import type { ScopeDeps } from './controls/scope.ts'
 import { createActionGate, EFFECT_LEDGER_FILE } from './live/action-gate.ts'
@@ -60,6 +73,7 @@ import { followupHook } from './live/followup-hook.ts'
 import { createAskFootprints } from './live/footprints.ts'
 import { type LiveHost, wrapLoopHost } from './live/live-host.ts'
 import { createLookReaders } from './live/look-readers.ts'
+import { createLoopMemory } from './live/loop-memory.ts'
 import { pageWatchHook } from './live/page-watch.ts'
 import { createProbeReaders } from './live/probe-readers.ts'
 import { reportingHook } from './live/reporting-hook.ts'
@@ -86,21 +100,24 @@ export interface LiveLoopParams {
   helper: Helper
   windows: Windows
   accessibility: Accessibility
-  situationSources: SituationSources
+  situationSources: Omit<SituationSources, 'termTabs' | 'agentSessions' | 'searchMemory' | 'aiEnv'>
+  memory: Memory
+  browsers: Browsers
   input: Input
   permissions: PermissionServices
   perception: Perception
   connectors: Pick<ScopeDeps, 'connections'>
   blockedFolders: BlockedFolders
+  commandPolicy: CommandPolicy
+  toolchain: Toolchain
   world: OpenerDeps['world'] &
     LiveFastParams['world'] & {
+      searchFacts(query: string): Promise<string[] | null>
       recordTrajectory(trajectory: TrajectoryDraft): unknown
+      visitedPages: AiEnvSources['history']
     }
   verdicts: { judgeLane: LiveFastParams['judge'] }
-  coding: { devServerPlaces(): LoopPlace[]; liveAgentSessions(): ReadAgentSession[] }
-  readers: {
-    probe: Omit<ProbeReaders, 'front' | 'inventory' | 'screenText' | 'windowText' | 'stat' | 'readHead'>
-  }
+  coding: CodingSessions & { devServerPlaces(): LoopPlace[]; liveAgentSessions(): ReadAgentSession[] }
   terminals: Terminals
   computerAct: ComputerAct
   handsSources: HandsWiringDeps['handsSources']
@@ -109,7 +126,7 @@ export interface LiveLoopParams {
 /** Assembles the agent loop from the running application. A new tool, fast start or hook is one line in its list. */
 export function createLiveLoop(params: LiveLoopParams) {
   const { platform, storage, account, backend, surfaces, apps, input, permissions } = params
-  const { perception, connectors, blockedFolders, world, coding, readers } = params
+  const { perception, connectors, blockedFolders, world, coding } = params
   const { userData } = platform.application.paths
 
   function deliver(event: LoopEvent): boolean {
@@ -163,11 +180,28 @@ export function createLiveLoop(params: LiveLoopParams) {
     card: world.card,
   })
 
+  const { stop: stopWarmReads, ...terminalSources } = createTerminalSources(params.terminals, coding)
+  const memory = createLoopMemory({
+    memory: params.memory,
+    access: backend.access,
+    aiTools: {
+      apps: apps.installedAppsCached,
+      history: world.visitedPages,
+      hasCli: async (name) => params.toolchain.hasCli(name),
+    },
+    emit: bridge.emit,
+  })
   const situation = createLiveSituation({
     platform,
     apps,
     accessibility: params.accessibility,
-    sources: params.situationSources,
+    sources: {
+      ...params.situationSources,
+      ...terminalSources,
+      searchMemory: memory.search,
+      aiEnv: memory.aiEnv,
+    },
+    tabUrlsByTitle: params.browsers.tabUrlsByTitle,
     prefetchedText: perception.prefetch.text,
     log,
     handles,
@@ -192,14 +226,16 @@ export function createLiveLoop(params: LiveLoopParams) {
   })
   const probeReaders: ProbeReaders = {
     readHead: files.readHead,
-    ...readers.probe,
+    memoryHas: memory.memoryHas,
     ...screenReads.readers,
+    termTabs: params.terminals.termTabsNow,
     frontTty: params.terminals.selectedTerminalTty,
   }
   const probe = createProbe(probeReaders, handles, { home: os.homeFolder })
   const lookReaders = createLookReaders({
     isMac: os.name === 'darwin',
     helper: params.helper,
+    browsers: params.browsers,
     perception,
     frames,
     userFront,
@@ -209,6 +245,7 @@ export function createLiveLoop(params: LiveLoopParams) {
   const opener = createOpener(
     {
       raiseTty: params.terminals.ttyIo.raise,
+      browserBridge: params.browsers.bridge,
       os,
       loopOs,
       apps,
@@ -238,6 +275,7 @@ export function createLiveLoop(params: LiveLoopParams) {
     log,
     standingApprovals: () => standingApprovals.listActive(),
     handsSources: params.handsSources,
+    browsers: params.browsers,
     handles,
     footprints,
     opener,
@@ -251,11 +289,26 @@ export function createLiveLoop(params: LiveLoopParams) {
       handles,
       probe,
       installedApps: apps.installedAppsCached,
+      searchUrl: params.browsers.searchUrl,
       sleep: pause,
     }),
     look: lookTool({ ...lookReaders, handles, probe }),
     computer: stepShots.withShots(computer.tool),
     files: files.tool,
+    run: liveRunTool({
+      os,
+      userData,
+      log,
+      toolchain: params.toolchain,
+      commandPolicy: params.commandPolicy,
+      isBlockedPath: blockedFolders.isBlockedPath,
+      getActiveWorkContext: params.terminals.getActiveWorkContext,
+    }),
+    docs_fetch: docsFetchTool((url, signal) => fetchPageText(url, signal, guardedFetch(platform.network))),
+    history_search: historySearchTool(log),
+    world_search: worldSearchTool(world.searchFacts),
+    memory_search: memorySearchTool(memory.search),
+    memory_write: memory.writeTool,
     answer: answerTool({
       ...createAnswerReads(log),
       copy: async (text) => (await writeClipboardForUser(text, platform.clipboard)).ok,
@@ -289,8 +342,10 @@ export function createLiveLoop(params: LiveLoopParams) {
     { afterAsk: perception.prefetch.forget },
     { onEntry: sender.onEntry },
     computer.hook,
+    { afterAsk: params.browsers.suggestPageScripts },
     followupHook(followups),
     reportingHook(log),
+    ...memory.hooks,
     trajectoryHook(footprints, world.recordTrajectory),
     tileAfterHook(footprints, windows),
   ]
@@ -354,6 +409,7 @@ export function createLiveLoop(params: LiveLoopParams) {
     controls,
     standingApprovals,
     followups,
+    stopWarmReads,
     loopGate: gate.loopGate,
     debugPlanOnly: planner.debugPlanOnly,
   }

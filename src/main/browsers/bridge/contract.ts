@@ -1,4 +1,4 @@
-// The records of the debugging bridge, and the interface that its two clients share.
+// The records of the debugging bridge, and the interface of its client.
 import type { FrameNode, NodeFacts, Readback } from '../page-scripts/contract.ts'
 
 export type Transport = 'cdp' | 'bidi'
@@ -75,7 +75,6 @@ export interface NodeTarget {
 
 export interface SnapshotTarget {
   tabId?: string
-  frameId?: string
   maxNodes?: number
   maxDepth?: number
 }
@@ -100,6 +99,41 @@ export type FocusResult =
   { ok: true; connected: true } | { ok: false; connected: false; fallback: 'ax'; error: string }
 
 export type ProbeResult = { ok: true; node: ProbedNode } | { ok: false; error: string; disconnected: boolean }
+
+export interface ActOptions {
+  signal?: AbortSignal
+  /** The label that the caller saw on the node. A node that has another by now is left alone. */
+  label?: string
+  /** The user has approved this very act. */
+  consented?: boolean
+}
+
+export interface BridgeGateRequest {
+  site: `browser_bridge:${'click_node' | 'fill_node' | 'navigate_tab'}`
+  act: 'click' | 'type' | 'focus'
+  node?: ProbedNode
+  text?: string
+  url?: string
+  opts: ActOptions
+}
+
+/** With `danger`, the act waits for the user's yes to the control `label`. */
+export interface BridgeRefusal {
+  ok: false
+  connected: true
+  error: string
+  denied?: true
+  why?: string
+  danger?: string
+  label?: string
+}
+
+/** The safety checks, which live above this layer. */
+export interface BridgeGate {
+  validateNavigationUrl(url: string): { ok: true; href: string } | { ok: false; error: string; why: string }
+  /** Resolves with null when the act may run. An act that passes may be recorded as done. */
+  enforceBridgeGate(request: BridgeGateRequest): Promise<BridgeRefusal | null>
+}
 
 /** No operation throws. */
 export interface BridgeClient {

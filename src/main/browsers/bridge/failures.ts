@@ -1,8 +1,9 @@
 import { messageOf } from '../../../shared/util/message-of.ts'
 import type { BridgeActionResult, NotConnected } from './contract.ts'
 
+/** Anchored, because the browser's own errors use the same words ("net::ERR_CONNECTION_CLOSED"). */
 export const isTransportFailure = (error: unknown): boolean =>
-  /disconnected|closed|socket|timeout/i.test(messageOf(error))
+  /^(?:CDP|BiDi) (?:disconnected|closed|socket|timeout)/.test(messageOf(error))
 
 export const notConnected = (reason: string, ms = 0): NotConnected => ({
   ok: false,

@@ -64,6 +64,7 @@ export function islandForTests(displays?: Display[]) {
     onContent() {},
   })
   registerIslandOps({
+    settleHold() {},
     onNotchClose() {},
     messages: platform.messages,
     island,

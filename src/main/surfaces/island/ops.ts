@@ -15,6 +15,8 @@ interface IslandOpsDeps {
   getCharacterWindow(): AppWindow | null
   captureBackdrop(): Promise<IslandBackdrop | null>
   pickAndReadFiles(): Promise<PickedAttachment[]>
+  /** Ends the push-to-talk hold, if one is open. */
+  settleHold(action: 'up' | 'cancel'): void
   onNotchClose(cancelledRun: boolean): void
 }
 
@@ -85,7 +87,11 @@ export function registerIslandOps(deps: IslandOpsDeps): void {
   )
   ipc.handle(
     'jarn:island:endVoice',
-    guarded((text) => handOver('guide:voiceEnd', text)),
+    guarded((text) => {
+      const handed = handOver('guide:voiceEnd', text)
+      if (handed.ok) deps.settleHold('up')
+      return handed
+    }),
   )
   ipc.handle(
     'jarn:island:endRealtime',
@@ -96,6 +102,7 @@ export function registerIslandOps(deps: IslandOpsDeps): void {
     guarded((options) => {
       const userInitiated = isPlainObject(options) && options.userInitiated === true
       emitDomainEvent(getCharacterWindow(), IPC_DOMAIN.island, 'notch:close', { userInitiated })
+      deps.settleHold('cancel')
       deps.onNotchClose(island.isGuideActive())
       island.cancelIslandTask()
     }),

@@ -65,6 +65,8 @@ export function createActTable(desktop: Desktop, checks: Checks) {
     taskFocusPin: taskFocus.handleTaskFocusPin,
     dangerConsent: run.consents.dangerConsent,
     endDangerConsent: run.consents.clear,
+    commandConsent: (hash) => desktop.appScripts.consent(hash),
+    runAppScript: (request, signal) => desktop.appScripts.run(request, signal),
     overlayHighlight: (targets) =>
       desktop.overlay
         .highlightTargets(targets)

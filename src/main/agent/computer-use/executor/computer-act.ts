@@ -11,6 +11,7 @@ import type {
   TaskFocusPinRequest,
 } from '../../../../shared/ipc/computer-acts.ts'
 import type { HighlightResult } from '../../../../shared/ipc/overlay.ts'
+import type { AppScriptRunner } from '../../../desktop/guards/app-script-runner.ts'
 import type { PointHit } from '../../../desktop/perception/elements/point-hit.ts'
 import type { LoopGateInput } from '../../../safety/gate/act-request.ts'
 import type { GateDecision } from '../../../safety/gate/rules/request.ts'
@@ -30,6 +31,9 @@ export interface ComputerAct {
   dangerConsent(label: string, options?: { allowMoney?: boolean }): boolean
   /** Withdraws a consent that was not used. */
   endDangerConsent(): void
+  /** Lets the terminal command that was held with this hash be typed once. */
+  commandConsent: AppScriptRunner['consent']
+  runAppScript: AppScriptRunner['run']
   overlayHighlight(targets: readonly object[]): Promise<HighlightResult>
   hitTest(point: Point): Promise<PointHit | null>
   getLastElements(): readonly GuideElement[]

@@ -1,8 +1,10 @@
 import type { Platform } from '../../../../platform/platform.ts'
 import type { Point } from '../../../../platform/screen.ts'
 import type { HighlightResult } from '../../../../shared/ipc/overlay.ts'
+import type { Browsers } from '../../../browsers/install.ts'
 import type { Accessibility } from '../../../desktop/accessibility/install.ts'
 import type { Apps } from '../../../desktop/apps/install.ts'
+import type { AppScriptRunner } from '../../../desktop/guards/app-script-runner.ts'
 import type { Guards } from '../../../desktop/guards/install.ts'
 import type { Helper } from '../../../desktop/helper/install.ts'
 import type { Input } from '../../../desktop/input/install.ts'
@@ -29,8 +31,10 @@ export interface Desktop {
   input: Input
   accessibility: Accessibility
   guards: Guards
+  appScripts: AppScriptRunner
   appMenus: Menus
   perception: Pick<Perception, 'live' | 'capture'>
+  browsers: Pick<Browsers, 'withBrowserDom' | 'browserAct'>
   permissions: {
     screenAccessStatus(): string
     checkScreenAccess(reason: string): unknown

@@ -144,6 +144,7 @@ export function fakeDesktop(system: SystemName = 'darwin') {
       elementsAtDetailed: async () => ({ elements: screen.rows, partial: false, ms: 0 }),
       runAxSemanticDaemon: async () => ({ handled: true, result: { ok: true } }),
     },
+    appScripts: { newRun() {}, reset() {} },
     guards: { readSystemModal: async () => screen.modal },
     appMenus: { menuPressBridge: ({ path }: { path: string[] }) => send(`menu ${path.join('>')}`) },
     perception: {
@@ -166,6 +167,10 @@ export function fakeDesktop(system: SystemName = 'darwin') {
     },
     overlay: { pointer: { point() {}, pointAx() {}, pointFocused() {}, lastPoint: () => null }, hlVeil() {} },
     say: vi.fn(),
+    browsers: {
+      withBrowserDom: vi.fn(async (elements: unknown[]) => ({ elements, domCount: 0, browserNote: '' })),
+      browserAct: vi.fn(),
+    },
     changeFeed: () => null,
     loopGate: () => loopGate,
   } as unknown as Desktop

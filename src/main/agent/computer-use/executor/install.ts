@@ -34,6 +34,8 @@ export function installComputerAct({
     platform,
     terminals,
     classifyShell: commandPolicy.classifyShell,
+    judgeCommand: (command, ask, explicit) =>
+      desktop.appScripts.judgeCommand(command, ask, undefined, explicit),
     onOpen: () => run.pin.askTargetsTerminal(),
     armed: () => run.pin.armed(),
     front: run.readFront,

@@ -47,6 +47,7 @@ export function createTaskFocus(
     desktop.changeFeed()?.release?.('run ended')
     pin.disarm()
     terminalGate.disarm()
+    desktop.appScripts.reset()
     apps.focusGuard.disarm(GUARD_HOLD)
   }
 
@@ -54,6 +55,7 @@ export function createTaskFocus(
     crossRunBoundary('new ask', ask)
     if (!apps.focusGuard.holding(GUARD_HOLD)) apps.focusGuard.arm(GUARD_HOLD)
     onRunStart()
+    desktop.appScripts.newRun()
     pin.arm(ask)
     terminalGate.arm(ask, { route: textOr(route, undefined) })
     if (typeof meansSurface === 'string') terminalGate.routeMeansSurface(meansSurface)

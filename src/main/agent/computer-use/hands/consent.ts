@@ -12,7 +12,7 @@ const SHOWN_TEXT_MAX = 400
 
 type Danger = NonNullable<HeldQuestion['danger']>
 
-const KIND_OF_DANGER = { publish: 'post', destructive: 'delete', money: 'money' } as const
+export const KIND_OF_DANGER = { publish: 'post', destructive: 'delete', money: 'money' } as const
 
 export const questionKindOf = (effect: GateEffect): string =>
   effect === 'send' || effect === 'publish' ? 'post' : effect
@@ -30,7 +30,7 @@ export async function askUser(run: Run, question: HandsQuestion, danger?: Danger
   return yes
 }
 
-const isDanger = (danger = ''): danger is Danger => Object.hasOwn(KIND_OF_DANGER, danger)
+export const isDanger = (danger = ''): danger is Danger => Object.hasOwn(KIND_OF_DANGER, danger)
 
 /** These refusals come before any input. After another failure, the act may have run all the same. */
 const didNotRun = (outcome?: ActOutcome) =>
@@ -51,7 +51,19 @@ export async function performWithConsent<Result>(
   let result: Result | undefined
   try {
     result = await perform()
-    const { danger, label = '' } = outcomeOf(result) ?? {}
+    const { danger, label = '', consentHash, command = '', reason } = outcomeOf(result) ?? {}
+    // The user can't approve a command of which the card shows only the start.
+    if (consentHash && command.length <= SHOWN_TEXT_MAX) {
+      const question = {
+        kind: 'command',
+        question: `Should I run "${command.trim()}" in ${label}? I am asking because ${reason}.`,
+      }
+      if (!(await askUser(run, question))) return result
+      answered.push(question)
+      deps.commandConsent(consentHash)
+      result = await perform()
+      return result
+    }
     if (!isDanger(danger)) return result
     const kind = KIND_OF_DANGER[danger]
     if (approved?.kind !== kind) {

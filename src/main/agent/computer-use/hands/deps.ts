@@ -4,7 +4,9 @@ import type { StandingGrant } from '../../../../shared/loop/standing-grant.ts'
 import type { JsonObject } from '../../../../shared/util/json.ts'
 import type { ComputerTurnClient } from '../../../backend/computer-turns.ts'
 import type { FrameStore } from '../../../backend/frame-store.ts'
+import type { ActOptions } from '../../../browsers/bridge/contract.ts'
 import type { FocusedElement } from '../../../desktop/accessibility/focused-element.ts'
+import type { AppScriptRunner } from '../../../desktop/guards/app-script-runner.ts'
 import type { DialogFileRequest, DialogFileResult } from '../file-dialogs/request.ts'
 import type {
   ObservationRef,
@@ -44,6 +46,10 @@ export interface Capture {
 export interface ActOutcome extends ExecOutcome {
   /** With `danger`: the control that waits for the user's yes. */
   label?: string
+  /** This terminal command waits for the user's yes, for this reason. */
+  consentHash?: string
+  command?: string
+  reason?: string
   /** With `focusChanged`: the run's own act brought this app forward. */
   expectedFront?: string
   /** The run ends with this sentence. */
@@ -80,6 +86,9 @@ export interface MainHandsDeps {
   activateApp(request: ObservationRef & { name: string }): Promise<ActOutcome>
   /** Lets the held control pass once. */
   dangerConsent(label: string, options: { allowMoney: boolean }): unknown
+  /** Lets the held terminal command be typed once. */
+  commandConsent(hash: string): unknown
+  runAppScript: AppScriptRunner['run']
   /** Withdraws what is left of the user's last yes. */
   endConsent(): void
   standingApprovals(): readonly StandingGrant[]
@@ -97,7 +106,10 @@ export interface MainHandsDeps {
   ): Promise<HandsImage>
   /** Text that is read from the screen's pixels, in desktop points. */
   pixelRows(options: { axRows: number }): Promise<readonly (Frame & { label: string })[] | null>
-  browserBridge(op: string, input: JsonObject): Promise<JsonObject & { ok: boolean; error?: string }>
+  browserBridge(
+    op: 'dom_snapshot' | 'click_node' | 'fill_node' | 'navigate_tab',
+    input: ActOptions & { nodeId?: string; tabId?: string; url?: unknown; text?: unknown },
+  ): Promise<JsonObject & { ok: boolean; error?: string; danger?: string }>
   /** Null when no backend is configured. */
   turnClient: Pick<ComputerTurnClient, 'stream' | 'prepareFrame'> | null
   claudeModel?: string

@@ -1,10 +1,12 @@
 import type { GuideElement } from '../../../../shared/desktop/guide-element.ts'
 import type { JsonObject } from '../../../../shared/util/json.ts'
+import { oneLine } from '../../../../shared/util/one-line.ts'
 import { OBSERVE_MEMBERS } from '../toolset/members.ts'
-import { evaluateFinishChecks, parseFinishInput } from './finish.ts'
+import { evaluateFinishChecks, type FinishInput, parseFinishInput } from './finish.ts'
 import type { Run } from './run.ts'
 import type { Ending } from './show-screen.ts'
 
+const OUTPUT_SHOWN_MAX = 200
 const READING_ACTS = [...OBSERVE_MEMBERS, 'wait_for', 'assert', 'dom_snapshot', 'highlight']
 
 /** The model gave up. Unless some act of it worked, that is a failure and not a partial success. */
@@ -15,6 +17,24 @@ export function unresolvedEnding({ receipts }: Run, summary: string): Ending {
   return worked && !receipts.at(-1)?.error
     ? { status: 'done', summary, unresolved: true }
     : { status: 'failed', error: 'hands_unresolved', summary }
+}
+
+/** Why the model's own script does not confirm the finish. The user is never asked to approve a mere check. */
+async function scriptMiss({ deps, request }: Run, script: NonNullable<FinishInput['script']>) {
+  const language = /^(?:javascript|jxa)$/i.test(script.language ?? '') ? 'JavaScript' : 'AppleScript'
+  const result = await deps.runAppScript(
+    { language, source: script.source, ask: request.task },
+    request.signal,
+  )
+  request.signal.throwIfAborted()
+  if (!result.ok)
+    return result.reason
+      ? `the script was not run, because ${result.reason}`
+      : `the script gave no result (${result.error})`
+  const expected = script.expect.trim()
+  return expected && result.output.includes(expected)
+    ? undefined
+    : `the script printed "${oneLine(result.output, OUTPUT_SHOWN_MAX)}"`
 }
 
 /** `missed` is what the finish claimed and the screen does not show. */
@@ -29,8 +49,7 @@ export async function judgeFinish(
     checks.length > 0
       ? evaluateFinishChecks(checks, rowsBefore, (await run.screen.observe()).elements)
       : undefined
-  // A script that the model wrote may run only after a hosted verdict, so it proves nothing here.
-  const missed = verdict && !verdict.ok ? verdict.read : script && 'the script was not run'
+  const missed = verdict && !verdict.ok ? verdict.read : script && (await scriptMiss(run, script))
   return missed
     ? {
         ending: { status: 'done', summary: `${summary} (not confirmed: ${missed})`, unresolved: true },

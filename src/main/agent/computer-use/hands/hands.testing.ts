@@ -76,6 +76,8 @@ export function handsOnFakeScreen(turns: JsonObject[][], overrides: Partial<Main
     toolsetSignal: vi.fn(),
     dangerConsent: vi.fn(),
     endConsent: vi.fn(),
+    commandConsent: vi.fn(),
+    runAppScript: async () => ({ ok: false, error: 'confirm-required: it controls apps on your Mac' }),
     cancelInput: vi.fn(),
     standingApprovals: () => [],
     focusedReadback: async () => ({

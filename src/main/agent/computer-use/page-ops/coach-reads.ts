@@ -46,7 +46,7 @@ export async function verifyTarget(
 
 /** The rows of the user's front window on the active display. Actions address them by index afterwards. */
 export async function axDigest(
-  { platform, apps, accessibility, perception }: Desktop,
+  { platform, apps, accessibility, perception, browsers }: Desktop,
   run: RunState,
 ): Promise<{ ok: boolean; elements: GuideElement[]; source?: string }> {
   const declined = (line: string) => {
@@ -71,10 +71,11 @@ export async function axDigest(
       accessibility.elementsAtDetailed({ frontApp: front.name }),
     ])
     const { display, source } = perception.capture.resolveActiveDisplay(window, dump.elements)
-    const elements = filterElementsToActiveDisplay(dump.elements, display.bounds)
+    const onDisplay = filterElementsToActiveDisplay(dump.elements, display.bounds)
+    const { elements, domCount } = await browsers.withBrowserDom(onDisplay, front.name, display)
     run.memory.recordDigest(elements)
     console.log(
-      `[jarn-desktop] axDigest → ${elements.length} elements (0 DOM, display ${display.id}, ${source})`,
+      `[jarn-desktop] axDigest → ${elements.length} elements (${domCount} DOM, display ${display.id}, ${source})`,
     )
     return { ok: elements.length > 0, elements, source }
   } catch (error) {

@@ -28,6 +28,9 @@ export function execFailureText(outcome: Omit<ExecOutcome, 'ok'>): string {
     return 'Not executed: a macOS system dialog is on screen; only the user may answer it.'
   if (outcome.selfDismissed)
     return 'Not executed: your previous action opened a system panel; it was closed with Escape. Continue another way without reopening it.'
+  // These say what is wrong with the command, or how to send it. The general sentence would not be true.
+  if (danger === 'terminal' && /^terminal-input-refused: [a-z-]+: /.test(error))
+    return `Not executed: ${error}`
   if (danger === 'terminal') return 'Not executed: typing into a terminal is not part of this task.'
   if (danger === 'publish')
     return 'Not executed: that control publishes, so the user confirms it first. Leave the draft in place.'

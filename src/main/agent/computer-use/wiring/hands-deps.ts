@@ -1,5 +1,6 @@
 import type { StandingGrant } from '../../../../shared/loop/standing-grant.ts'
 import type { Backend } from '../../../backend/install.ts'
+import type { Browsers } from '../../../browsers/install.ts'
 import type { Accessibility } from '../../../desktop/accessibility/install.ts'
 import type { Apps } from '../../../desktop/apps/install.ts'
 import type { Input } from '../../../desktop/input/install.ts'
@@ -11,9 +12,10 @@ import type { LoopGate } from '../../../safety/gate/loop-gate.ts'
 import type { ActionLog } from '../../loop/action-log/action-log.ts'
 import type { ComputerAct } from '../executor/computer-act.ts'
 import type { MainHandsDeps } from '../hands/deps.ts'
+import { bridgeCalls } from './bridge-calls.ts'
 
-/** What the hands take from browser control and app knowledge. */
-export type HandsSources = Pick<MainHandsDeps, 'browserBridge' | 'atlasKnowledge' | 'defaultApps'>
+/** What the hands take from app knowledge. */
+export type HandsSources = Pick<MainHandsDeps, 'atlasKnowledge'>
 
 export interface HandsWiringDeps {
   computerAct: ComputerAct
@@ -27,6 +29,7 @@ export interface HandsWiringDeps {
   log: Pick<ActionLog, 'append'>
   standingApprovals(): readonly StandingGrant[]
   handsSources: HandsSources
+  browsers: Pick<Browsers, 'bridge' | 'browserTabUrls' | 'defaultBrowser' | 'defaultApps'>
 }
 
 export function createHandsDeps(
@@ -47,6 +50,8 @@ export function createHandsDeps(
       return pid ? computerAct.menuPress({ ...request, pid }) : { ok: false, error: 'app-unknown' }
     },
     dangerConsent: computerAct.dangerConsent,
+    commandConsent: computerAct.commandConsent,
+    runAppScript: computerAct.runAppScript,
     endConsent() {
       computerAct.endDangerConsent()
       deps.loopGate.dropToken()
@@ -66,12 +71,11 @@ export function createHandsDeps(
     pixelRows: async (options) => (await livePerception.pixelRows(options))?.rows ?? null,
     turnClient: backend.turnClient,
     frameStore: backend.frameStore,
-    userBrowser: apps.resolveOpenBrowser,
-    userBrowserTabs: async (browser) =>
-      (await apps.openBrowserTabs()).filter((tab) => tab.browser === browser),
-    browserBridge: handsSources.browserBridge,
+    userBrowser: async () => (await apps.resolveOpenBrowser()) || deps.browsers.defaultBrowser(),
+    userBrowserTabs: deps.browsers.browserTabUrls,
+    browserBridge: bridgeCalls(deps.browsers.bridge),
     atlasKnowledge: handsSources.atlasKnowledge,
-    defaultApps: handsSources.defaultApps,
+    defaultApps: deps.browsers.defaultApps,
     cancelInput(why) {
       input.cancelSynthInput(why)
       livePerception.cancelAllWaits()

@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto'
 import { windowTextOf } from '../../../../shared/desktop/window-text.ts'
 import { maskScreenSecrets } from '../../../../shared/redaction/scrub/screen.ts'
 import { asObject, textOr } from '../../../../shared/util/json.ts'
+import type { Browsers } from '../../../browsers/install.ts'
 import type { Helper } from '../../../desktop/helper/install.ts'
 import type { Perception } from '../../../desktop/perception/install.ts'
 import { isPrivateFront } from '../../../desktop/perception/privacy/sensitive-screen.ts'
@@ -25,6 +26,7 @@ interface LookReadersDeps {
   isMac: boolean
   helper: Pick<Helper, 'getMacDaemonStack'>
   perception: Perception
+  browsers: Pick<Browsers, 'pageLinks'>
   frames: Pick<PlannerFrames, 'keepEvidence'>
   userFront(): Promise<LoopFront | null>
   screenTextNow(pid?: number): Promise<WindowText>
@@ -78,7 +80,9 @@ export function createLookReaders(deps: LookReadersDeps): Omit<LookDeps, 'handle
     textMarkers: async (signal) => markersOf((await userFront()) ?? {}, signal),
 
     async pageLinks(signal) {
-      const pid = isMac ? (await userFront())?.pid : undefined
+      const { app = '', pid } = (isMac && (await userFront())) || {}
+      const scripted = await deps.browsers.pageLinks(app)
+      if (scripted) return scripted
       const reply = pid ? await ax().axFind({ pid, role: 'AXLink', limit: MAX_LINKS }, signal) : null
       const found: unknown[] = reply?.ok && Array.isArray(reply.result.elements) ? reply.result.elements : []
       return found

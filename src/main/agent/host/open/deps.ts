@@ -4,13 +4,14 @@ import type { Input } from '../../../desktop/input/install.ts'
 import type { Windows } from '../../../desktop/windows/install.ts'
 import type { LoopOs } from '../../loop/os/loop-os.ts'
 import type { LoopFront } from '../../situation/readers.ts'
-import type { WorldTarget } from '../../tools/open/deps.ts'
+import type { TabBridge, WorldTarget } from '../../tools/open/deps.ts'
 import type { AskFootprint } from '../live/footprints.ts'
 
 export interface OpenerDeps {
   raiseTty(tty: string, app: string): Promise<{ ok: boolean; error?: string }>
   os: OperatingSystem
   loopOs: LoopOs
+  browserBridge?: TabBridge
   apps: Apps
   windows: Windows
   input: Pick<Input, 'pressKeyComboOpen' | 'pasteText'>

@@ -21,6 +21,8 @@ export function createOpener(deps: OpenerDeps, footprints: AskFootprints) {
   const front = createFrontReads(deps)
 
   const focusDeps: FocusDeps = {
+    browserBridge: deps.browserBridge,
+
     async raiseWindow(pid, windowId) {
       apps.focusGuard.intendedRaise()
       const raised = await loopOs.raiseWindow(pid, windowId)

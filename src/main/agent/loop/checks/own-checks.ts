@@ -10,7 +10,9 @@ import { dataText } from './reading.ts'
 
 const check = (kind: string, target = '', value = ''): CheckSpec[] => [{ kind, target, value }]
 
-function openChecks({ target = '' }: LoopStep, receipt: ToolReceipt): CheckSpec[] {
+function openChecks(step: LoopStep, receipt: ToolReceipt): CheckSpec[] {
+  // A search's target is its words, and the receipt names the address that was opened for them.
+  const target = step.input.search ? dataText(receipt, 'url') : (step.target ?? '')
   const isUrl = looksLikeUrl(target)
   const opened =
     dataText(receipt, 'id') || dataText(receipt, 'app') || (isUrl || receipt.data?.unread ? '' : target)

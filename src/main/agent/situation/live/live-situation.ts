@@ -37,6 +37,7 @@ interface LiveSituationDeps {
   apps: Apps
   accessibility: Accessibility
   sources: SituationSources
+  tabUrlsByTitle(app: string): Promise<ReadonlyMap<string, string>>
   /** The text of the user's window, read while they were still asking. */
   prefetchedText(): Promise<ScreenText | null>
   log: Pick<ActionLog, 'thread'>
@@ -49,6 +50,7 @@ export function createLiveSituation({
   apps,
   accessibility,
   sources,
+  tabUrlsByTitle,
   prefetchedText,
   log,
   handles,
@@ -56,7 +58,7 @@ export function createLiveSituation({
   const { os } = platform
   const launchedAt = new Date().toISOString()
   const frontNow = createFrontReader({ ...apps, os })
-  const inventoryNow = createInventoryReader({ ...apps, os, tabUrlsByTitle: sources.tabUrlsByTitle })
+  const inventoryNow = createInventoryReader({ ...apps, os, tabUrlsByTitle })
   const screenTextNow = createWindowTextReader({
     os,
     getFrontmostAppInfo: apps.getFrontmostAppInfo,
@@ -137,6 +139,7 @@ export function createLiveSituation({
         tools,
         handles,
         launchedAt,
+        aiEnv: sources.aiEnv() ?? undefined,
         os: os.name === 'win32' ? 'windows' : undefined,
         focus: (thread) => focusOf(thread, launchedAt, Date.now()),
       })

@@ -10,6 +10,8 @@ export interface SituationSources {
   calendarEvents(fromMs: number, toMs: number): Promise<CalendarEvent[] | null>
   inMeeting(): Promise<boolean | null>
   searchMemory(query: string, limit: number): Promise<MemoryRow[] | null>
+  /** Which AI tools the user has and prefers. */
+  aiEnv(): string | null
   services(said: string): Promise<ServiceRow[] | null>
   git(): Promise<Situation['git'] | null>
   location(): Situation['location'] | null
@@ -17,6 +19,5 @@ export interface SituationSources {
   /** Remembered working paths and app knowledge for the ask. */
   knowledge(said: string, front: LoopFront | null): Promise<string | null>
   userSkills(): Promise<UserSkill[]>
-  tabUrlsByTitle(app: string): Promise<ReadonlyMap<string, string>>
   winOcrWindowText(pid: number): Promise<string | null>
 }

@@ -2,6 +2,7 @@ import type { SystemName } from '../../../../platform/operating-system.ts'
 import type { BrowserStrip } from '../../../../shared/ipc/desktop.ts'
 import type { DesktopWindow } from '../../../../shared/ipc/windows.ts'
 import { presentFields } from '../../../../shared/util/present.ts'
+import { tabTitleKey } from '../../../browsers/tabs/tab-rows.ts'
 import type { Apps } from '../../../desktop/apps/install.ts'
 import { trayApps } from '../../../desktop/apps/windows-app-lists.ts'
 import type { InventoryBrowser } from '../../loop/checks/probe/target-probe.ts'
@@ -13,8 +14,6 @@ export interface InventoryDeps
   /** The addresses of a browser's tabs, by `tabTitleKey`. */
   tabUrlsByTitle(app: string): Promise<ReadonlyMap<string, string>>
 }
-
-export const tabTitleKey = (title: string): string => title.trim().toLowerCase()
 
 function loopWindow(window: DesktopWindow): LoopWindow {
   const { id, pid, app, title, onScreen, z, x, y, w, h, display, bundle, overlay, minimized } = window

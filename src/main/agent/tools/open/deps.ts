@@ -31,8 +31,8 @@ export interface FrontWindow {
 }
 
 export interface TabBridge {
-  list_tabs(): Promise<{ connected: boolean; tabs: { tabId: number; title: string }[] }>
-  focus_tab(tabId: number): Promise<{ ok: boolean }>
+  list_tabs(): Promise<{ connected: boolean; tabs: { tabId: string; title: string }[] }>
+  focus_tab(tabId: string): Promise<{ ok: boolean }>
 }
 
 export interface FocusDeps {

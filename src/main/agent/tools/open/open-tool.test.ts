@@ -58,6 +58,7 @@ async function open(
 ) {
   const { deps, calls } = fakeDeps(given)
   const tool = openTool({
+    searchUrl: async () => undefined,
     openDeps: () => deps,
     handles: { get: (id) => HANDLES[id] },
     probe: {
@@ -133,7 +134,10 @@ it.each([
 ])('focuses the tab "Inbox" among the bridge tabs %j with %j', async (titles, expected) => {
   const { deps, calls } = fakeDeps({
     browserBridge: {
-      list_tabs: async () => ({ connected: true, tabs: titles.map((title, tabId) => ({ tabId, title })) }),
+      list_tabs: async () => ({
+        connected: true,
+        tabs: titles.map((title, at) => ({ tabId: `${at}`, title })),
+      }),
       focus_tab: async (tabId) => ({ ok: calls.push(`bridge ${tabId}`) > 0 }),
     },
   })

@@ -26,6 +26,8 @@ export interface OpenToolDeps {
   handles: Pick<Handles, 'get'>
   probe: Pick<TargetProbe, 'tabs'>
   installedApps(): Promise<readonly string[]>
+  /** The address of a search in the browser's own engine; undefined when the query holds no words. */
+  searchUrl(query: string, options: { browser: string; shopping: boolean }): Promise<string | undefined>
   sleep(ms: number): Promise<unknown>
 }
 
@@ -55,7 +57,14 @@ async function tile({ deps }: OpenRun, receipt: ToolReceipt, asked: unknown): Pr
   return { ...receipt, data: { ...receipt.data, tiled: placement } }
 }
 
-export function openTool({ openDeps, handles, probe, installedApps, sleep }: OpenToolDeps): LoopTool {
+export function openTool({
+  openDeps,
+  handles,
+  probe,
+  installedApps,
+  searchUrl,
+  sleep,
+}: OpenToolDeps): LoopTool {
   async function bringForward(run: OpenRun, id: string): Promise<ToolReceipt> {
     const handle = handles.get(id)
     if (!handle)
@@ -142,7 +151,10 @@ export function openTool({ openDeps, handles, probe, installedApps, sleep }: Ope
       }
       if (signal.aborted) return { ok: false, error: 'cancelled' }
       try {
-        return await tile(run, await open(run, target.trim()), input.tile)
+        const options = { browser: run.inApp, shopping: input.search === 'shopping' }
+        const wanted = input.search ? await searchUrl(target, options) : target.trim()
+        if (!wanted) return { ok: false, error: 'no_target', out: 'a search needs words' }
+        return await tile(run, await open(run, wanted), input.tile)
       } finally {
         run.deps.invalidate()
       }

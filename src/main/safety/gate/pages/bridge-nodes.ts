@@ -15,13 +15,6 @@ export interface BridgeNode {
   isDefaultButton?: boolean
 }
 
-export interface BridgeTarget {
-  nodeId: string
-  selector?: string
-  tabId?: number
-  frameId?: number
-}
-
 const cut = (text = '') => cutCharsSafe(text, 80)
 
 export const isSecureNode = ({ role, type }: BridgeNode): boolean =>
@@ -39,17 +32,5 @@ export function controlFactsForNode(node: BridgeNode): GateControl {
       is_default_button: node.isDefaultButton,
       value: !secure && cut(node.value),
     }),
-  }
-}
-
-/** A target's own tab and frame win over the call's. */
-export function normalizeTarget(
-  target: string | BridgeTarget,
-  call: Pick<BridgeTarget, 'tabId' | 'frameId'> = {},
-): BridgeTarget {
-  const own: BridgeTarget = typeof target === 'string' ? { nodeId: target } : target
-  return {
-    ...own,
-    ...presentFields({ tabId: own.tabId ?? call.tabId, frameId: own.frameId ?? call.frameId }),
   }
 }

@@ -13,6 +13,10 @@ export const open = plannerTool({
       .enum(['left', 'right', 'top', 'bottom', 'full'])
       .optional()
       .describe('where to place the window, when asked'),
+    search: z
+      .enum(['web', 'shopping'])
+      .optional()
+      .describe('the target is words to search for, in the search engine of the user’s browser'),
     follow: z.boolean().optional().describe('load the address in the front tab instead of a new one'),
   }),
   gated: false,

@@ -12,6 +12,7 @@ import type { Desktop } from '../deps.ts'
 import { isOwnHit, layoutShifted, NO_CAPTURE, OWN_WINDOW, TARGET_MOVED } from './aim.ts'
 import type { Act } from './bracket.ts'
 import type { Actions } from './exec-action.ts'
+import { createPageControls, isPageRow } from './page-controls.ts'
 
 const FOCUS_SETTLE_MS = 120
 
@@ -30,6 +31,7 @@ const NOT_FOCUSED = refusal(
 export function createAxAction(desktop: Desktop, checks: Checks, { bracket, aiming, routes, keys }: Actions) {
   const { accessibility, perception, input } = desktop
   const { run } = checks
+  const pageControls = createPageControls(desktop, aiming)
 
   async function liveRows(act: Act, row: GuideElement) {
     const store = perception.live.read()
@@ -41,7 +43,7 @@ export function createAxAction(desktop: Desktop, checks: Checks, { bracket, aimi
   async function locate(act: Act, observed: GuideElement): Promise<PointInspection | ExecActionResult> {
     let row = observed
     const rowId = observed.target?.id
-    if (rowId) {
+    if (rowId && !isPageRow(row)) {
       const live = await liveRows(act, observed)
       const found = reanchorTarget({
         rowId,
@@ -98,14 +100,18 @@ export function createAxAction(desktop: Desktop, checks: Checks, { bracket, aimi
     if ('ok' in target) return target
     const point = centreOf(target.cached!.bbox)
     if (target.textBox) {
-      const focused = await focusField(act, point, target)
+      const stale = isPageRow(row) && (await pageControls.staleRefusal(row))
+      const focused = stale || (await focusField(act, point, target))
       if (!focused.ok || request.action !== 'type') return focused
       return (await act.recheck()) ?? keys.type(act, textOr(request.text, ''))
     }
     if (request.action !== 'press') return NOT_A_FIELD
     const held = await checks.terminalRefusal('click', '', { label: target.label, front: act.front })
     const click = { point, kind: 'left', modifiers: '', target, byRow: true } as const
-    return held ?? routes.click(act, 'left_click', click, () => aiming.pressHold(target))
+    if (held) return held
+    return isPageRow(row)
+      ? pageControls.domClick(act, row, target, (judge) => routes.click(act, 'left_click', click, judge))
+      : routes.click(act, 'left_click', click, () => aiming.pressHold(target))
   }
 
   return async function axAction(request: AxActionInput): Promise<ExecActionResult> {

@@ -6,11 +6,13 @@ import { isCredentialApp } from '../../../../desktop/apps/app-classes.ts'
 import { routeDragAcrossDisplays } from '../../../../desktop/input/drag-path.ts'
 import type { ClickKind } from '../../../../desktop/input/pointer.ts'
 import { sameBounds } from '../../../../desktop/perception/geometry.ts'
+import { smallestRowAt } from '../../../../safety/gate/acts/observation-memory.ts'
 import type { Checks } from '../checks.ts'
 import type { Desktop } from '../deps.ts'
 import { type Aiming, NO_CAPTURE } from './aim.ts'
 import type { Act, Bracket } from './bracket.ts'
 import type { KeyboardActions } from './keyboard.ts'
+import { createPageControls, isPageRow } from './page-controls.ts'
 import type { PointerRoutes } from './pointer-routes.ts'
 
 const SCROLL_AMOUNT = 3
@@ -46,6 +48,7 @@ export function createExecAction(
 ) {
   const { platform, input, perception } = desktop
   const { run, staleGate } = checks
+  const pageControls = createPageControls(desktop, aiming)
   const { cursor } = routes
 
   async function click(act: Act, action: string, kind: ClickKind, point: Point, modifiers: string) {
@@ -57,8 +60,15 @@ export function createExecAction(
       label: target.label,
       front: act.front,
     })
-    const judge = async () => (isSecondary ? null : aiming.pressHold(target))
-    return held ?? routes.click(act, action, { point, kind, modifiers, target }, judge)
+    if (held) return held
+    const byPointer = (judge: () => Promise<ExecActionResult | null>) =>
+      routes.click(act, action, { point, kind, modifiers, target }, judge)
+    const row = smallestRowAt(run.memory.freshRows().filter(isPageRow), point)
+    // With another label under the point, the click may be meant for something that lies over the row.
+    if (row?.label.includes(target.label) && kind === 'left' && !modifiers && !target.textBox)
+      return pageControls.domClick(act, row, target, byPointer)
+    const stale = row && (await pageControls.staleRefusal(row))
+    return stale || byPointer(async () => (isSecondary ? null : aiming.pressHold(target)))
   }
 
   async function drag(act: Act, from: Point, to: Point): Promise<ExecActionResult> {

@@ -6,6 +6,7 @@ import type {
 } from '../../../../../shared/ipc/computer-acts.ts'
 import { messageOf } from '../../../../../shared/util/message-of.ts'
 import { presentFields } from '../../../../../shared/util/present.ts'
+import type { BrowserRows } from '../../../../browsers/page/read/page-reader.ts'
 import { formatAxTextWithHandles } from '../../../../desktop/accessibility/stable-handles.ts'
 import { isCredentialApp } from '../../../../desktop/apps/app-classes.ts'
 import { sameOwner } from '../../../../desktop/focus/focus-owner.ts'
@@ -36,7 +37,7 @@ const outcomeOf = ({ focusChanged, error }: ComputerObservation) =>
 
 /** Observes the active display, and remembers what it showed for the checks of the actions that follow. */
 export function createComputerTurn(desktop: Desktop, { run, focus, taskFocus, dialogs }: Checks) {
-  const { platform, accessibility, perception, permissions } = desktop
+  const { platform, accessibility, perception, permissions, browsers } = desktop
   const captureStage = createCaptureStage(desktop, run)
   let guardedCaptures = 0
 
@@ -63,13 +64,17 @@ export function createComputerTurn(desktop: Desktop, { run, focus, taskFocus, di
     if (owner && run.pin.armed()) run.taskWindow = { ...app, ...owner }
   }
 
-  function present(stage: CaptureStage, rows: PixelStage, request: ComputerTurnRequest): ComputerObservation {
+  function present(
+    stage: CaptureStage,
+    rows: PixelStage & BrowserRows,
+    request: ComputerTurnRequest,
+  ): ComputerObservation {
     const { front, display, completeness } = stage
     const { screenshot, width, height, displayBounds } = stage.capture
     const { elements } = rows
-    const text = screenText(rows, { ask: run.ask, system: platform.os.name, completeness })
+    const text = rows.browserNote + screenText(rows, { ask: run.ask, system: platform.os.name, completeness })
     const facts = perception.live.windowFacts()
-    const url = facts && sameApp({ name: facts.app, bundle: '' }, front) && facts.url
+    const url = rows.domUrl ?? (facts && sameApp({ name: facts.app, bundle: '' }, front) && facts.url)
     return {
       ok: true,
       screenshot,
@@ -104,11 +109,20 @@ export function createComputerTurn(desktop: Desktop, { run, focus, taskFocus, di
     const { screenshot } = stage.capture
     Object.assign(trace, { partial: stage.partial, pixels: !!screenshot, pixelSource: stage.pixelSource })
     if (!textOnly && !screenshot && stage.elements.length === 0) return CAPTURE_FAILED
+    const page = await browsers.withBrowserDom(stage.elements, stage.front.name, stage.display, {
+      identity: before?.owner
+        ? { ...before.owner, inputAt: perception.live.front()?.lastInputAt ?? 0 }
+        : undefined,
+      pixelsAt: screenshot ? stage.at : 0,
+    })
     if (before?.owner && !sameOwner((await focus.readComputerFocusState(1)).owner, before.owner))
       return computerCaptureRefusal('changed')
 
     const budgetKey = before?.owner ? `${before.owner.pid}:${before.owner.windowId}` : undefined
-    const rows = await addPixelRows(perception.live, stage, budgetKey)
+    const rows = {
+      ...page,
+      ...(await addPixelRows(perception.live, { ...stage, elements: page.elements }, budgetKey)),
+    }
     const { ocrAnswered, ocrLevel, ocrReason } = rows
     Object.assign(trace, {
       rows: rows.elements.length,

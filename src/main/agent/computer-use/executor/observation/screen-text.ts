@@ -1,9 +1,7 @@
 import type { SystemName } from '../../../../../platform/operating-system.ts'
 import { axViewOf, renderAxView } from '../../../../../shared/desktop/accessibility-view.ts'
-import type { GuideElement } from '../../../../../shared/desktop/guide-element.ts'
-import { modelValue } from '../../../../../shared/desktop/model-value.ts'
-import { presentFields } from '../../../../../shared/util/present.ts'
 import { type AxCompleteness, readCut } from '../../../../desktop/accessibility/completeness.ts'
+import { axRowStateOf } from '../../../../desktop/accessibility/row-state.ts'
 import { thinAxNote } from '../../../../desktop/perception/elements/thin-list.ts'
 import type { PixelStage } from './pixel-stage.ts'
 
@@ -16,12 +14,6 @@ const NOTES = {
   belowFold: '[The list leaves out what is scrolled out of view. Scroll to see more.]',
   cut: '[The list was cut short, so a control that you see in the picture may be missing from it.]',
   windows: '[This is Windows: use ctrl where a Mac uses cmd.]',
-}
-
-function withState(row: GuideElement): GuideElement {
-  const { checked, selected, expanded, scroll, keys, blocked } = row.ax ?? {}
-  const state = presentFields({ selected, expanded, scroll, keys, blocked, value: modelValue(row) })
-  return { ...row, state: checked === undefined ? state : { ...state, checked } }
 }
 
 /** The rows as the model reads them, after the notes on what they may lack. */
@@ -37,7 +29,7 @@ export function screenText(
     (!completeness || readCut(completeness).length > 0) && NOTES.cut,
     added > 0 && thinAxNote(elements.length - added, added).trimEnd(),
     system === 'win32' && NOTES.windows,
-    renderAxView(axViewOf(elements.map(withState))),
+    renderAxView(axViewOf(elements.map((row) => ({ ...row, state: axRowStateOf(row) })))),
   ]
     .filter(Boolean)
     .join('\n')

@@ -3,10 +3,12 @@ import { trimmedText } from '../../../../../shared/util/cut-text.ts'
 import { textOr } from '../../../../../shared/util/json.ts'
 import { objectsOf } from '../../../../../shared/util/present.ts'
 import { sleepAbortable } from '../../../../../shared/util/sleep-abortable.ts'
+import { dangerQuestion } from '../built-in-gate.ts'
+import { askUser, isDanger, KIND_OF_DANGER } from '../consent.ts'
 import { countRowsCarrying } from '../finish.ts'
 import { normalizeZoomRect } from '../geometry.ts'
 import { executeZoom } from '../zoom.ts'
-import { judgeStep } from './judge-step.ts'
+import { judgeStep, NOT_APPROVED } from './judge-step.ts'
 import { DONE, failure, refreshRows, type Sequence, type StepResult } from './sequence.ts'
 import type { SequenceStep } from './steps.ts'
 
@@ -74,7 +76,9 @@ export async function domSnapshot(sequence: Sequence): Promise<StepResult> {
   return DONE
 }
 
-/** navigate_tab, click_node and fill_node. A node must come from the last snapshot, or the gate could not judge it. */
+type BridgeAct = 'navigate_tab' | 'click_node' | 'fill_node'
+
+/** A node must come from the last snapshot, or the gate could not judge it. */
 export async function browserAct(sequence: Sequence, step: SequenceStep): Promise<StepResult> {
   const { run } = sequence
   const { op, url, text } = step
@@ -85,9 +89,29 @@ export async function browserAct(sequence: Sequence, step: SequenceStep): Promis
   const targetEl = node && { tag: textOr(node.role || node.tag, ''), label: textOr(node.label, '') }
   const verdict = await judgeStep(sequence, step, { targetEl })
   if (!verdict.ok) return verdict
-  const reply = await run.attempt(() => run.deps.browserBridge(op, { nodeId, url, text }), { ok: false })
-  if (verdict.approved) {
-    run.questions.spend(verdict.approved)
+  const target = node && {
+    nodeId: String(node.nodeId),
+    tabId: textOr(node.tabId, undefined),
+    label: targetEl?.label,
+  }
+  const call = (consented: boolean) => {
+    const input = { ...target, url, text, consented, signal: run.request.signal }
+    return run.attempt(() => run.deps.browserBridge(op as BridgeAct, input), { ok: false })
+  }
+  let { approved } = verdict
+  let reply = await call(!!approved)
+  // The bridge's own gate knows more of the node and of the step's earlier acts.
+  if (!approved && isDanger(reply.danger)) {
+    const question = {
+      kind: KIND_OF_DANGER[reply.danger],
+      question: dangerQuestion(reply.danger, targetEl?.label),
+    }
+    if (!(await askUser(run, question, reply.danger))) return NOT_APPROVED
+    approved = question
+    reply = await call(true)
+  }
+  if (approved) {
+    run.questions.spend(approved)
     run.deps.endConsent()
   }
   if (reply.ok && op === 'fill_node') sequence.filledText = textOr(text, '')

@@ -1,0 +1,145 @@
+import { connectBridgeClient } from './client.ts'
+import type {
+  ActOptions,
+  BridgeActionResult,
+  BridgeClient,
+  BridgeEndpoint,
+  BridgeGate,
+  BridgeGateRequest,
+  BridgeRefusal,
+  FocusResult,
+  NodeTarget,
+  ProbedNode,
+  SnapshotTarget,
+} from './contract.ts'
+import { type DiscoveryOptions, discoverEndpoints, isBridgeOptedIn } from './endpoints.ts'
+import { notConnected } from './failures.ts'
+import { sanitizeLoopbackEndpoint } from './loopback.ts'
+
+interface BrowserBridgeOptions extends DiscoveryOptions {
+  gate: BridgeGate
+  /** False while the user has switched off the control of other apps. */
+  isAllowed(): boolean
+}
+
+type ActResult = BridgeActionResult | BridgeRefusal
+
+const refusal = (error: string): BridgeRefusal => ({ ok: false, connected: true, error })
+
+export type BrowserBridge = ReturnType<typeof createBrowserBridge>
+
+/** Reads and acts in a browser that the user runs with a debugging endpoint. No operation rejects. */
+export function createBrowserBridge({ gate, isAllowed, ...options }: BrowserBridgeOptions) {
+  let client: BridgeClient | undefined
+  let connecting: Promise<boolean> | undefined
+  /** The bridge connects by itself only once, so that a missing browser does not delay every operation. */
+  let autoConnectAttempted = false
+
+  const isConnected = () => client?.isConnected() === true
+  const isOptedIn = () => isConnected() || isBridgeOptedIn(options)
+  const withoutClient = () => notConnected(isOptedIn() ? 'bridge_disconnected' : 'not_opted_in')
+
+  async function replaceClient(next?: BridgeClient): Promise<void> {
+    const previous = client
+    client = next
+    await previous?.close()
+  }
+
+  async function connectFirst(named?: BridgeEndpoint): Promise<boolean> {
+    for (const candidate of named ? [named] : await discoverEndpoints(options)) {
+      const endpoint = sanitizeLoopbackEndpoint(candidate)
+      const next = endpoint && (await connectBridgeClient(endpoint, options.timeoutMs).catch(() => undefined))
+      if (!next) continue
+      await replaceClient(next)
+      return true
+    }
+    return false
+  }
+
+  /** Naming an endpoint is itself an opt-in. */
+  async function connect(endpoint?: BridgeEndpoint): Promise<boolean> {
+    if (!isAllowed() || !(endpoint || isOptedIn())) return false
+    if (!endpoint && (isConnected() || connecting)) return isConnected() || connecting!
+    autoConnectAttempted = true
+    const attempt = connectFirst(endpoint).finally(() => {
+      if (connecting === attempt) connecting = undefined
+    })
+    connecting = attempt
+    return attempt
+  }
+
+  async function usableClient(): Promise<BridgeClient | undefined> {
+    if (!autoConnectAttempted) await connect()
+    return isAllowed() && isConnected() ? client : undefined
+  }
+
+  /** A stop counts both before the gate, which records what it allows, and after it. */
+  async function gated(request: BridgeGateRequest, act: () => Promise<ActResult>): Promise<ActResult> {
+    const stopped = () => (request.opts.signal?.aborted ? refusal('aborted') : null)
+    return stopped() ?? (await gate.enforceBridgeGate(request)) ?? stopped() ?? act()
+  }
+
+  /** The node is probed first, so the gate judges what the page holds now, and that very element is acted on. */
+  async function actOnNode(
+    target: NodeTarget,
+    request: BridgeGateRequest,
+    act: (client: BridgeClient, node: ProbedNode) => Promise<ActResult>,
+  ): Promise<ActResult> {
+    const current = await usableClient()
+    if (!current) return withoutClient()
+    const probe = await current.probeNode(target)
+    if (!probe.ok) return probe.disconnected ? notConnected(probe.error) : refusal(probe.error)
+    const { node } = probe
+    if (node.disabled) return refusal('node_disabled')
+    if (node.label !== (request.opts.label ?? node.label)) return refusal('node_changed')
+    return gated({ ...request, node }, () => act(current, node))
+  }
+
+  return {
+    isOptedIn,
+    isConnected,
+    connect,
+    disconnect(): Promise<void> {
+      autoConnectAttempted = true
+      return replaceClient()
+    },
+
+    dom_snapshot: async (target?: SnapshotTarget) =>
+      (await usableClient())?.snapshot(target) ?? withoutClient(),
+
+    click_node: (target: NodeTarget, opts: ActOptions = {}) =>
+      actOnNode(target, { site: 'browser_bridge:click_node', act: 'click', opts }, (current, node) =>
+        current.clickNode(node),
+      ),
+
+    fill_node: (target: NodeTarget, text: string, opts: ActOptions = {}) =>
+      actOnNode(target, { site: 'browser_bridge:fill_node', act: 'type', text, opts }, (current, node) =>
+        current.fillNode(node, text),
+      ),
+
+    async navigate_tab(
+      address: string,
+      opts: ActOptions & { tabId?: string; newTab?: boolean; activate?: boolean } = {},
+    ): Promise<ActResult> {
+      const current = await usableClient()
+      if (!current) return withoutClient()
+      const checked = gate.validateNavigationUrl(address)
+      if (!checked.ok) return { ...refusal(checked.error), denied: true, why: checked.why }
+      const request = { site: 'browser_bridge:navigate_tab', act: 'focus', url: checked.href, opts } as const
+      return gated(request, () => current.navigateTab(checked.href, opts))
+    },
+
+    async list_tabs() {
+      const current = await usableClient()
+      return { connected: !!current, tabs: (await current?.listTabs()) ?? [] }
+    },
+
+    focus_tab: async (tabId: string): Promise<FocusResult> =>
+      (await usableClient())?.focusTab(tabId) ?? {
+        ok: false,
+        connected: false,
+        fallback: 'ax',
+        error: 'bridge_disconnected',
+      },
+  }
+}

@@ -1,0 +1,30 @@
+import { expect, it, vi } from 'vitest'
+import { setPrivacyGate } from '../../../storage/privacy-gate.ts'
+import { winPixelRows } from './windows-pixel-rows.ts'
+
+const bounds = { x: 0, y: 0, width: 1000, height: 800 }
+const crop = { x: 10, y: 10, w: 300, h: 200 }
+const line = { text: ' Save  as ', x: 20.4, y: 30, w: 50, h: 12 }
+
+it('reads the crop, and returns each line once', async () => {
+  setPrivacyGate({ screenCapture: true })
+  const ocr = vi.fn(async () => [line, { ...line, x: 20.1 }, { ...line, text: ' ' }])
+  const reply = await winPixelRows(ocr, { bounds, crop, axRows: 0 })
+  expect(ocr).toHaveBeenCalledWith(crop)
+  expect(reply).toMatchObject({
+    mode: 'window',
+    rows: [{ id: 'ocr:20:30:Save as', label: 'Save as', source: 'pixel' }],
+  })
+})
+
+it.each([
+  ['ax-rich', 500, true, async () => [line]],
+  ['screen-recording-denied', 0, false, async () => [line]],
+  ['helper-unavailable', 0, true, () => Promise.reject(new Error('crashed'))],
+  ['recognition-timeout', 0, true, () => new Promise<null>(() => {})],
+])('reports %s', async (reason, axRows, screenCapture, ocr) => {
+  setPrivacyGate({ screenCapture })
+  const onUnavailable = vi.fn()
+  expect(await winPixelRows(ocr, { bounds, axRows, timeoutMs: 0, onUnavailable })).toBeNull()
+  expect(onUnavailable).toHaveBeenCalledWith(reason)
+})

@@ -1,0 +1,35 @@
+import type { BridgeGate } from '../../../browsers/bridge/contract.ts'
+import { enforcedOutcome } from '../enforced-outcome.ts'
+import type { LoopGate } from '../loop-gate.ts'
+import { controlFactsForNode } from './bridge-nodes.ts'
+import { isCredentialDomainOrPage } from './credential-pages.ts'
+import { validateNavigationUrl } from './navigation.ts'
+
+const CREDENTIAL_PAGE = 'gate-deny: this is a sign-in or credential page, which only the user may operate.'
+
+/** Puts the debugging bridge's acts to the loop gate, with the facts of their own tab, which may not be in front. */
+export const createBridgeGate = (loopGate: () => Pick<LoopGate, 'mode' | 'judge'>): BridgeGate => ({
+  validateNavigationUrl,
+  async enforceBridgeGate({ site, act, node, text, url = node?.url, opts }) {
+    const refused = { ok: false, connected: true } as const
+    if (node && isCredentialDomainOrPage(node.url))
+      return { ...refused, denied: true, error: CREDENTIAL_PAGE }
+    const gate = loopGate()
+    const host = URL.parse(url ?? '')?.hostname
+    const decided = await gate.judge({
+      site,
+      act,
+      control: node && controlFactsForNode({ ...node, type: node.inputType }),
+      content: text === undefined ? undefined : { text },
+      consented: opts.consented,
+      url,
+      url_host: host,
+      observed: host,
+    })
+    const outcome = enforcedOutcome(gate.mode === 'enforce' ? decided : null, node?.label, 'this action')
+    if (!outcome) return null
+    return 'error' in outcome
+      ? { ...refused, denied: true, error: outcome.error }
+      : { ...refused, ...outcome, error: `Confirm required (${outcome.danger}) on "${outcome.label}".` }
+  },
+})

@@ -1,0 +1,61 @@
+import { beforeAll, beforeEach, expect, it } from 'vitest'
+import { jarnForTests } from './jarn.testing.ts'
+import { soon } from './soon.testing.ts'
+
+const jarn = jarnForTests()
+
+const PLAYING = { music: 'playing', volume: 0.6 }
+const HELD = { music: 'paused', volume: 0.15 }
+
+const sound = async () => ({
+  music: await jarn.person.call('run', { script: `document.querySelector('.music').dataset.state` }),
+  volume: (await jarn.person.call('hardware')).volume,
+})
+
+beforeAll(async () => {
+  for (const permission of ['accessibility', 'microphone'] as const)
+    await jarn.person.call('setPermission', { permission, word: 'granted' })
+  await jarn.signIn()
+  await jarn.person.call('openApp', { name: 'Music' })
+  await jarn.press('Play', '[data-app=Music]')
+})
+
+beforeEach(async () => {
+  await soon(jarn.keysHealth).toBe('ok')
+  await soon(sound).toEqual(PLAYING)
+})
+
+it('pauses the music and lowers the volume for a hold, and brings both back', async () => {
+  await jarn.holdKeys()
+  await soon(sound).toEqual(HELD)
+  await jarn.releaseKeys()
+  await soon(sound).toEqual(PLAYING)
+})
+
+it('brings them back at the next start when Jarn was killed during the hold', async () => {
+  await jarn.holdKeys()
+  await soon(sound).toEqual(HELD)
+  await jarn.kill('SIGKILL')
+  await jarn.releaseKeys()
+  expect(await sound()).toEqual(HELD)
+  await jarn.start()
+  await soon(sound).toEqual(PLAYING)
+})
+
+it('brings them back when Jarn quits during the hold', async () => {
+  await jarn.holdKeys()
+  await soon(sound).toEqual(HELD)
+  await jarn.quit()
+  await jarn.releaseKeys()
+  await soon(sound).toEqual(PLAYING)
+  await jarn.start()
+})
+
+it('touches nothing during a call', async () => {
+  await jarn.person.call('setHardware', { inCall: true })
+  await soon(() => jarn.run('index.html', 'jarn.busyQuiet()')).toEqual({ quiet: true, reasons: ['mic'] })
+  await jarn.holdKeys()
+  await soon(jarn.log).toContain('in a call (mic): no pause, no duck')
+  expect(await sound()).toEqual(PLAYING)
+  await jarn.releaseKeys()
+})

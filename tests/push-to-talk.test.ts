@@ -1,0 +1,109 @@
+import { beforeAll, beforeEach, expect, it } from 'vitest'
+import type { HardwareState } from '../src/platform/chromium/protocol.ts'
+import { jarnForTests } from './jarn.testing.ts'
+import { soon } from './soon.testing.ts'
+
+const jarn = jarnForTests()
+
+const setAccessibility = (word: 'granted' | 'denied') =>
+  jarn.person.call('setPermission', { permission: 'accessibility', word })
+const breakMonitor = (monitorFault: HardwareState['monitorFault']) =>
+  jarn.person.call('setHardware', { monitorFault })
+const microphoneUsers = () => jarn.person.call('microphoneUsers')
+/** The events that the character page has received in this test. */
+const events = () => jarn.run<string[]>('index.html', 'pttEvents')
+
+beforeAll(async () => {
+  await setAccessibility('granted')
+  await jarn.person.call('setPermission', { permission: 'microphone', word: 'granted' })
+  await jarn.signIn()
+  await jarn.run(
+    'index.html',
+    `for (const name of ['Down', 'Up', 'Cancel']) jarn['onPtt' + name](() => pttEvents.push(name))`,
+  )
+})
+
+beforeEach(async () => {
+  await jarn.run('index.html', 'window.pttEvents = []')
+  await soon(jarn.keysHealth).toBe('ok')
+})
+
+async function expectWorkingKeys(before: string[] = []) {
+  await soon(jarn.keysHealth).toBe('ok')
+  await jarn.holdKeys()
+  await soon(events).toEqual([...before, 'Down'])
+  await soon(microphoneUsers).toContain('helper')
+  await jarn.releaseKeys()
+  await soon(events).toEqual([...before, 'Down', 'Up'])
+  await soon(microphoneUsers).toEqual([])
+}
+
+it('says that the keys are off without Accessibility, and works again once it is granted', async () => {
+  await setAccessibility('denied')
+  await jarn.summon()
+  await soon(jarn.island).toContain('Push-to-talk is off')
+  await soon(jarn.log).toMatch(/health → ok[\s\S]*push-to-talk is PARKED until Accessibility/)
+
+  await setAccessibility('granted')
+  await soon(jarn.island).not.toContain('Push-to-talk is off')
+  await expectWorkingKeys()
+})
+
+it('ends the hold when the monitor freezes, and the next hold works', async () => {
+  await jarn.holdKeys()
+  await soon(events).toEqual(['Down'])
+  await breakMonitor('freeze')
+  await jarn.releaseKeys()
+
+  await soon(events).toEqual(['Down', 'Up'])
+  await soon(microphoneUsers).toEqual([])
+  await soon(jarn.log).toContain('ignored SIGTERM')
+  await expectWorkingKeys(['Down', 'Up'])
+})
+
+it('arms the keys that the user chooses, and refuses those of another system', async () => {
+  const choose = (trigger: string) => jarn.run('index.html', `jarn.setShortcut('${trigger}')`)
+  expect(await choose('rctrl')).toEqual({ ok: false, trigger: 'fn-control' })
+  expect(await choose('both')).toEqual({ ok: true, trigger: 'both' })
+  await soon(() => jarn.run('index.html', 'jarn.getShortcut()')).toMatchObject({ armedTrigger: 'both' })
+  await jarn.press('Jarn', '.tray')
+  const menu = `document.querySelector('[role=menu]')?.innerText ?? ''`
+  await soon(() => jarn.person.call('run', { script: menu })).toContain('control + option')
+  await jarn.person.call('pressKeys', { keys: 'escape' })
+})
+
+it('answers three knocks with a notice while no workspace is saved', async () => {
+  await jarn.run('island.html', 'jarnIsland.knock.setEnabled(true)')
+  await soon(jarn.log).toContain('[jarn-knock] listening')
+  await jarn.knock(3)
+  await soon(jarn.island).toContain('you haven’t saved one yet')
+})
+
+it('tells the pages about the headset and the lid', async () => {
+  await jarn.person.call('setHeadset', { plugged: true })
+  await jarn.setLid({ closed: true })
+  expect(await jarn.run('index.html', 'jarn.audioInputFacts({ fresh: true })')).toEqual({
+    transports: { 'MacBook Pro Microphone': 'builtin', 'Practice AirPods': 'bluetooth' },
+    lidClosed: true,
+    defaultOutputTransport: 'bluetooth',
+  })
+  await jarn.setLid({ closed: false })
+  await jarn.person.call('setHeadset', { plugged: false })
+})
+
+it('offers "Click to talk" when the monitor crashes at every start, and that opens a turn', async () => {
+  await breakMonitor('crash')
+  await soon(jarn.keysHealth, 15_000).toBe('dead')
+  await jarn.summon()
+  await jarn.press('Click to talk', 'island.html')
+  await soon(events).toEqual(['Down'])
+  await soon(microphoneUsers).toEqual(['index.html'])
+
+  await jarn.run('island.html', 'jarnIsland.cancelTask({ userInitiated: true })')
+  await soon(microphoneUsers).toEqual([])
+
+  // A wake is the next occasion on which Jarn tries the monitor again.
+  await breakMonitor(null)
+  for (const event of ['suspend', 'resume'] as const) await jarn.person.call('setPower', { event })
+  await expectWorkingKeys(['Down'])
+})
