@@ -6,7 +6,7 @@ import type { RingResult } from '../src/shared/ipc/overlay.ts'
 import { inBenchWorld, median } from './bench-world.testing.ts'
 import { watchOverlay } from './overlay.testing.ts'
 
-const SAVE = '.notes button.primary'
+const NEW_NOTE = '.notes aside header button'
 const ROUNDS = 9
 /** Spreads the drags over the tracker's cycle of reads. */
 const STAGGER_MS = 70
@@ -22,11 +22,11 @@ export default function measureOverlay(): Promise<Figure[]> {
     const fromPage = (script: string) => person.call('runInPage', { page: 'index.html', script })
     const untilRinged = () =>
       retry(async () => {
-        if (!(await rings(SAVE))) throw new Error('The ring is not on its button.')
+        if (!(await rings(NEW_NOTE))) throw new Error('The ring is not on its button.')
       })
 
     async function timeFollowing(rect: Frame, provenance: string): Promise<number> {
-      const request = `jarn.overlayRing(${JSON.stringify(rect)}, { label: 'Save', tag: 'button', target: { source: 'ax' } })`
+      const request = `jarn.overlayRing(${JSON.stringify(rect)}, { label: 'New note', tag: 'button', target: { source: 'ax' } })`
       await retry(async () => {
         const result = (await fromPage(request)) as RingResult
         if (!result.ok || result.provenance !== provenance)
@@ -47,7 +47,7 @@ export default function measureOverlay(): Promise<Figure[]> {
 
     await person.call('openApp', { name: 'Notes' })
     await onScreen(timeChanges(`document.querySelector('[data-app=Notes]')`))
-    const nativeMs = await timeFollowing(await place(SAVE), 'ax-retained')
+    const nativeMs = await timeFollowing(await place(NEW_NOTE), 'ax-retained')
     // No element is at this place, so the helper binds none and the button is found by its label.
     const rereadMs = await timeFollowing({ x: 1, y: 1, w: 1, h: 1 }, 'ax')
 

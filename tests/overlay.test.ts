@@ -60,6 +60,9 @@ const untilEnded = (said: string) =>
   soon(() => entriesOf(loggedAsk(jarn.userData, said), 'end')).toHaveLength(1)
 
 it('keeps a highlight on its button through a drag, a scroll and a switch of apps', async () => {
+  // This enables the button. A disabled one is not among the elements, and is followed by its text.
+  await click(NOTE)
+  await jarn.person.call('typeText', { text: '.' })
   const said = 'Type where into Notes'
   await askHands(said, [
     { name: 'highlight', input: { targets: [{ text: 'Save', note: 'This saves the note.' }] } },
@@ -80,6 +83,8 @@ it('keeps a highlight on its button through a drag, a scroll and a switch of app
   await soon(() => drawn(RING)).toBeNull()
   await show('Notes')
   await soon(() => rings(SAVE)).toBe(true)
+  expect(jarn.log()).toContain('source=ax-retained')
+  await jarn.person.call('pressKeys', { keys: 'cmd+s' })
 })
 
 it('goes to the next highlight at a click, and hides the overlay after the last', async () => {

@@ -1,3 +1,4 @@
+import type { GuideElement } from '../../shared/desktop/guide-element.ts'
 import type { OverlayDesktop } from '../surfaces/overlay/desktop.ts'
 import type { Accessibility } from './accessibility/install.ts'
 import type { Apps } from './apps/install.ts'
@@ -14,6 +15,8 @@ interface OverlayReadsDeps
   apps: Apps
   input: Input
   accessibility: Accessibility
+  /** Adds the controls of a browser's page to its accessibility rows. */
+  withPageRows?(rows: GuideElement[], app: string): Promise<GuideElement[]>
 }
 
 /** The reads with which the overlay follows a target. They repeat several times a second, so none of them logs. */
@@ -27,7 +30,14 @@ export function createOverlayReads(deps: OverlayReadsDeps): OverlayDesktop {
     listWindows: async () =>
       (await windows.listWindows({ fresh: true, quiet: true, axProbe: false })).windows,
     frontTabUrl: async (app) => (canonicalBrowserApp(app) ? apps.frontmostBrowserUrl(app) : ''),
-    readElements: ({ name, pid }) => accessibility.elementsAtDetailed({ quiet: true, frontApp: name, pid }),
+    async readElements({ name, pid }) {
+      const { elements, partial } = await accessibility.elementsAtDetailed({
+        quiet: true,
+        frontApp: name,
+        pid,
+      })
+      return { elements: (await deps.withPageRows?.(elements, name)) ?? elements, partial }
+    },
     lastElements,
     screenshotFrame,
     lastSynthInputAt: input.lastSynthInputAt,
