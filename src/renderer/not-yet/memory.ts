@@ -11,16 +11,16 @@ export const sessionStore = {
   isFollowOn: () => false,
 }
 
-/** Memory counts as switched off: it holds nothing and keeps nothing. */
-export const memory = {
-  memoryEnabled: () => false,
-  memoryBridgeScope: () => '',
-  memoryWipeGeneration: () => 0,
-  readMemory: () => [],
-  remember: () => null,
-  rememberDurably: async () => null,
-  loopMemoryWrite: () => null,
-  classifyAsk: () => '',
+/** Recall knows no user model and no projects. */
+export const recallSources = {
+  userModelLines: () => [],
+  roadmapProjects: () => [],
+  matchRoadmapProject: () => null,
+  resolveProjectName: () => null,
+}
+
+/** Project learning, the user model and the answer style know nothing and keep nothing. */
+export const personalMemory = {
   dashboardOf: () => null,
   resolveProject: () => null,
   sourceLabelOf: () => undefined,

@@ -16,6 +16,7 @@ export const liveLine = {
   silenceForWorkspaceAsk() {},
   noteTypedAsk() {},
 
+  isLive: () => false,
   micOpen: () => false,
   beginPttCapture: () => false,
   endPttCapture() {},
@@ -23,17 +24,4 @@ export const liveLine = {
   noteHoldOver() {},
   yieldToMicCapture() {},
   runTapGreeting() {},
-}
-
-/** Asks are taken as they were heard or typed. */
-export const vocabulary = {
-  correctTranscript: (text: string) => text,
-  fixTypedTypos: (text: string) => text,
-  learnVocabFrom() {},
-  primeVoiceVocabulary() {},
-  lastTranscriptGrounding: () => null,
-  noteHeardTranscript() {},
-  refreshTranscriptContext: async () => {},
-  holdVocabulary: async () => [],
-  applyTranscriptGrounding: (text: string) => ({ text }),
 }

@@ -1,11 +1,14 @@
 import { coach } from '../../not-yet/coach.ts'
-import { memory, sessionStore } from '../../not-yet/memory.ts'
-import { liveLine, speech, vocabulary } from '../../not-yet/voice.ts'
+import { sessionStore } from '../../not-yet/memory.ts'
+import { liveLine, speech } from '../../not-yet/voice.ts'
+import { world } from '../../not-yet/world.ts'
 import { bindOsReachability } from '../../shared/backend/network-state.ts'
 import { RecentConversation } from '../../shared/conversation/recent-conversation.ts'
 import { createMicrophone } from '../../shared/microphone/microphone.ts'
 import { createTranscriber } from '../../shared/transcription/transcriber.ts'
 import { createPageChoices } from '../../shared/user-settings/page-choices.ts'
+import { fixTypedTypos } from '../../shared/vocabulary/grounding/typed-typos.ts'
+import { createSpeechVocabulary } from '../../shared/vocabulary/speech-vocabulary.ts'
 import { lessonNote } from '../advisor/lesson-note.ts'
 import { GuideController } from '../controller/guide-controller.ts'
 import { clearDiagDetail } from '../diagnostics/detail-ring.ts'
@@ -14,7 +17,9 @@ import { type Listening, mountListening } from '../listening/listening.ts'
 import { conversationAuthBoundary } from './auth-boundary.ts'
 import { mountArithmetic } from './modules/arithmetic.ts'
 import { mountBackendSettings } from './modules/backend-settings.ts'
+import { createCharacterMemory } from './modules/character-memory.ts'
 import { mountIslandInput } from './modules/island-input.ts'
+import { mountVocabQuestion } from './modules/questions/vocab-question.ts'
 import { mountReconnectOffer } from './modules/reconnect-offer.ts'
 import { mountWorkspaceAsks } from './modules/workspace-asks.ts'
 
@@ -31,10 +36,12 @@ export class App {
   constructor(page: Window) {
     const { jarn } = page
     const choices = createPageChoices(page)
+    const memory = createCharacterMemory(page)
     const authConversation = conversationAuthBoundary(
       async () => (await jarn.getSession())?.userId ?? null,
       () => controller.resetAccountConversation(),
     )
+    const recent = new RecentConversation()
     const controller = new GuideController({
       jarn,
       speech,
@@ -44,18 +51,39 @@ export class App {
       timeline: {
         markScreenTimelineTask: (kind, taskId) => void jarn.screenTimeline.mark(kind, taskId).catch(() => {}),
       },
-      recent: new RecentConversation(),
+      recent,
       storage: page.localStorage,
       userId: authConversation.identity,
       peekUserSavedUrls: choices.peekUserSavedUrls,
     })
     controller.advisor = { noteFor: lessonNote }
-    const intake = new AskIntake({ controller, jarn, liveLine, vocabulary })
+    const vocabulary = createSpeechVocabulary({
+      jarn,
+      memory,
+      recent,
+      savedUrls: choices,
+      storage: page.localStorage,
+      locale: page.navigator.language,
+      account: authConversation.identity,
+      worldNames: world.worldNames,
+      liveProjectNames: world.liveProjectNames,
+    })
+    const vocabQuestion = mountVocabQuestion({ controller, vocabulary, isVoiceLive: liveLine.isLive })
+    const intake = new AskIntake({
+      controller,
+      jarn,
+      liveLine,
+      vocabulary: {
+        correctTranscript: vocabulary.correctTranscript,
+        fixTypedTypos,
+        learnVocabFrom: vocabQuestion.learnVocabFrom,
+      },
+    })
     const transcriber = createTranscriber(jarn.edge, vocabulary)
     const microphone = createMicrophone(page, {
       transcribe: transcriber.transcribe,
       correctTranscript: vocabulary.correctTranscript,
-      keyterms: () => [],
+      keyterms: vocabulary.streamKeyterms,
     })
 
     this.listening = mountListening({
@@ -70,12 +98,16 @@ export class App {
     this.controller = controller
     this.intake = intake
     this.#releases = [
+      memory.dispose,
       authConversation.dispose,
       () => controller.dispose(),
       () => intake.dispose(),
       this.listening.dispose,
       jarn.onAuthChanged((signedIn) => void authConversation.changed(signedIn)),
       controller.onAccountReset(clearDiagDetail),
+      controller.onAccountReset(vocabulary.resetForAccount),
+      vocabulary.installSaidListener(),
+      vocabQuestion.release,
       bindOsReachability(page),
       mountBackendSettings({ jarn, choices }),
       mountWorkspaceAsks({ jarn, controller }),

@@ -1,9 +1,10 @@
 import { describe, expect, it, vi } from 'vitest'
 import { soon } from '../../../../../tests/soon.testing.ts'
-import { memory, sessionStore } from '../../../not-yet/memory.ts'
+import { personalMemory, sessionStore } from '../../../not-yet/memory.ts'
+import { testPageMemory } from '../../../shared/memory/page-memory.testing.ts'
 import { CurrentTask } from '../current-task.ts'
 import { LearnedMemories } from './learned-memories.ts'
-import type { MemoryDraft, WorkSession } from './memory-interfaces.ts'
+import type { WorkSession } from './memory-interfaces.ts'
 import { TaskSessions } from './task-sessions.ts'
 
 describe('TaskSessions', () => {
@@ -21,7 +22,12 @@ describe('TaskSessions', () => {
       appendTurn: vi.fn(),
     }
     const classifyAsk = (prompt: string) => (prompt.startsWith('what did you') ? 'recent' : '')
-    const sessions = new TaskSessions(task, store, { ...memory, remember, classifyAsk })
+    const sessions = new TaskSessions(task, store, {
+      ...personalMemory,
+      readMemory: () => [],
+      remember,
+      classifyAsk,
+    })
     task.begin(ask, 'typed')
     sessions.ensureTaskSession()
     return { sessions, store, remember }
@@ -49,11 +55,12 @@ describe('TaskSessions', () => {
 
 describe('LearnedMemories', () => {
   function learning() {
+    const memory = testPageMemory()
     const store = {
       ...memory,
-      memoryEnabled: () => true,
+      ...personalMemory,
       loopMemoryWrite: vi.fn(),
-      rememberDurably: vi.fn(async (draft: MemoryDraft) => draft),
+      rememberDurably: vi.fn(memory.rememberDurably),
     }
     const learned = new LearnedMemories(store, sessionStore)
     learned.noteAskSent('ask-1', undefined)
@@ -72,7 +79,11 @@ describe('LearnedMemories', () => {
 
   it('queues the last three distinct rules for mention', async () => {
     const { learned } = learning()
-    learned.saveLoopLearned('ask-1', [], ['Rule a', 'Rule b', 'Rule c', 'Rule d', 'rule  D!'])
-    await soon(() => learned.pendingLearnedRuleMentions).toEqual(['Rule b', 'Rule c', 'Rule d'])
+    learned.saveLoopLearned(
+      'ask-1',
+      [],
+      ['The rule a', 'The rule b', 'The rule c', 'The rule d', 'The rule d'],
+    )
+    await soon(() => learned.pendingLearnedRuleMentions).toEqual(['The rule b', 'The rule c', 'The rule d'])
   })
 })

@@ -1,29 +1,16 @@
-import { oneLine } from '../../../../shared/util/one-line.ts'
+import { cleanLearnedRule, RULE_CLAIM_PREFIX, ruleClaimKey } from '../../../../shared/memory/learned.ts'
 import { setNewest } from '../../../../shared/util/set-newest.ts'
 import { withoutWaiting } from '../../../shared/bridge/without-waiting.ts'
 import type { LearningMemory, SessionStore } from './memory-interfaces.ts'
 
 const GUARDS_MAX = 16
 const MENTIONS_MAX = 3
-const RULE_MAX_CHARS = 240
-const RULE_CLAIM_PREFIX = 'rule:'
 
 /** The memory that an ask started under. What the ask learns may go only there. */
 interface LoopLearnGuard {
   scope: string
   wipe: number
   threadId?: string
-}
-
-const ruleKey = (rule: string) =>
-  rule
-    .toLowerCase()
-    .replace(/[^\p{L}\p{N}]+/gu, ' ')
-    .trim()
-
-function cleanLearnedRule(rule: string): string {
-  const text = oneLine(rule).replace(/^[-*•] /, '')
-  return text.length > RULE_MAX_CHARS ? '' : text
 }
 
 /** Saves the facts and standing rules that the loop learns after an ask. */
@@ -53,11 +40,10 @@ export class LearnedMemories {
     const guard = this.#loopLearnGuards.get(askId)
     if (!guard || !this.#holds(guard)) return
     const { scope, threadId, wipe } = guard
-    const cleanRules = rules.map(cleanLearnedRule).filter(Boolean)
+    const cleanRules = rules.flatMap((rule) => cleanLearnedRule(rule) ?? [])
     for (const text of facts)
-      withoutWaiting(() => this.#memory.loopMemoryWrite({ text, scope, learned: true }, { threadId, wipe }))
-    for (const rule of cleanRules.filter(ruleKey))
-      withoutWaiting(() => this.#persistLearnedStandingRule(rule, guard))
+      withoutWaiting(() => this.#memory.loopMemoryWrite({ text, scope }, { threadId, wipe }))
+    for (const rule of cleanRules) withoutWaiting(() => this.#persistLearnedStandingRule(rule, guard))
     const learned = [...facts, ...cleanRules]
     if (learned.length > 0) this.#store.attachTurnMemories(askId, learned)
   }
@@ -75,7 +61,7 @@ export class LearnedMemories {
   async #persistLearnedStandingRule(rule: string, guard: LoopLearnGuard): Promise<void> {
     const memory = this.#memory
     if (!memory.memoryEnabled()) return
-    const key = ruleKey(rule)
+    const key = ruleClaimKey(rule)
 
     const style = memory.parseStandaloneStyle(rule)
     if (style) {
@@ -94,7 +80,7 @@ export class LearnedMemories {
           kind === 'preference' &&
           !validTo &&
           claimKey?.startsWith(RULE_CLAIM_PREFIX) &&
-          ruleKey(text) === key,
+          ruleClaimKey(text) === key,
       )
     const stored = await memory.rememberDurably({
       kind: 'preference',
@@ -102,7 +88,7 @@ export class LearnedMemories {
       entities: {},
       source: 'explicit',
       sourceLabel: 'Learned from your correction',
-      claimKey: RULE_CLAIM_PREFIX + key,
+      claimKey: key,
       pinned: true,
       staleAt: null,
       threadId: guard.threadId,

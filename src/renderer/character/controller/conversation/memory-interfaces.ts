@@ -1,5 +1,7 @@
 // What the conversation record needs of the page's memory.
 
+import type { MemoryDraft, MemoryItem } from '../../../../shared/memory/item.ts'
+
 export interface WorkSession {
   id: string
   status: 'active' | 'paused' | 'archived'
@@ -49,29 +51,6 @@ export interface SessionStore {
   isFollowOn(ask: string, session: WorkSession, context: FollowOnContext): boolean
 }
 
-export interface MemoryDraft {
-  kind: 'outcome' | 'failure' | 'preference' | 'artifact'
-  text: string
-  entities: { url?: string; project?: string; projectId?: string; file?: string }
-  source: 'task' | 'explicit'
-  sourceLabel?: string
-  outcome?: 'ok' | 'fail'
-  threadId?: string
-  claimKey?: string
-  pinned?: boolean
-  staleAt?: null
-  salience?: number
-}
-
-export interface MemoryItem {
-  kind: string
-  text: string
-  claimKey?: string
-  /** Set once a newer item has replaced this one. */
-  validTo?: number
-  entities?: { url?: string; tool?: string; project?: string }
-}
-
 export interface ProjectRef {
   name: string
   path?: string
@@ -103,7 +82,7 @@ export interface LearningMemory extends Pick<TurnMemory, 'readMemory'> {
   memoryBridgeScope(): string
   memoryWipeGeneration(): number
   loopMemoryWrite(
-    fact: { text: string; scope: string; learned: true },
+    fact: { text: string; scope: string },
     context: { threadId?: string; wipe: number },
   ): unknown
   rememberDurably(draft: MemoryDraft): Promise<MemoryItem | null>

@@ -1,6 +1,6 @@
 import { KNOWN_SITE_URLS, WEB_TOOL_URLS } from '../../../../shared/asks/mentions/sites.ts'
 import type { LoopPlace } from '../../../../shared/loop/request.ts'
-import type { MemoryItem } from '../conversation/memory-interfaces.ts'
+import type { MemoryItem } from '../../../../shared/memory/item.ts'
 
 /** The first group is the project, the second the service. */
 const DASHBOARD_CLAIM_RE = /^(.*):dashboard:(.+)$/

@@ -65,15 +65,17 @@ it('asks about a misheard word after the task, and says so when it could not be 
   const page = await openWindow()
   const vocab = mountVocabQuestion({
     controller: page.app.controller,
-    vocabQuestionText: ({ heard }) => `Remember ${heard}?`,
-    vocabAnswerOf: () => 'yes',
-    commitVocabDraft: () => null,
+    isVoiceLive: () => false,
+    vocabulary: {
+      learnFrom: () => ({ heard: 'sigma', meant: 'Figma', source: 'review-edit' }),
+      commitVocabDraft: () => null,
+    },
   })
   await page.ask('open Figma')
-  vocab.offerVocabDraft({ heard: 'sigma', meant: 'Figma' })
+  vocab.learnVocabFrom('open Figma', { spoken: true, heard: 'open sigma' })
   await page.end({ done_basis: 'verified' })
   await page.wait(10_000)
-  expect(page.island().question).toBe('Remember sigma?')
+  expect(page.island().question).toBe("Should I remember that 'sigma' means Figma?")
   await page.reply('Yes')
   expect(page.island().intent).toBe('I could not save that one.')
 })

@@ -1,29 +1,25 @@
 import { releaseAll } from '../../../../../shared/util/release-all.ts'
+import type { SentAsk, VocabDraft } from '../../../../shared/vocabulary/learning/heard-history.ts'
+import { vocabAnswerOf, vocabQuestionText } from '../../../../shared/vocabulary/learning/question.ts'
+import type { SpeechVocabulary } from '../../../../shared/vocabulary/speech-vocabulary.ts'
 import type { GuideController } from '../../../controller/guide-controller.ts'
 
 const VOCAB_DRAFT_TTL_MS = 120_000
 const VOCAB_QUESTION_HOLD_MS = 20_000
 
-interface VocabDraft {
-  heard: string
-  meant: string
-}
-
-interface VocabQuestionDeps<Draft> {
+interface VocabQuestionDeps {
   controller: GuideController
-  vocabQuestionText(draft: Draft): string
-  vocabAnswerOf(reply: string): 'yes' | 'no' | null
-  /** Returns the saved item, or null when nothing was saved. */
-  commitVocabDraft(draft: Draft): unknown
+  vocabulary: Pick<SpeechVocabulary, 'learnFrom' | 'commitVocabDraft'>
+  /** Whether the live voice line is live. */
+  isVoiceLive(): boolean
 }
 
 /** Asks, when the current task is over, whether a misheard word should be remembered. */
-export function mountVocabQuestion<Draft extends VocabDraft>(deps: VocabQuestionDeps<Draft>) {
-  const { controller } = deps
-  let pendingVocabDraft: { draft: Draft; at: number; voiceLive: boolean } | null = null
+export function mountVocabQuestion({ controller, vocabulary, isVoiceLive }: VocabQuestionDeps) {
+  let pendingVocabDraft: { draft: VocabDraft; at: number; voiceLive: boolean } | null = null
 
-  const save = (draft: Draft) =>
-    deps.commitVocabDraft(draft)
+  const save = (draft: VocabDraft) =>
+    vocabulary.commitVocabDraft(draft)
       ? `Got it. '${draft.heard}' means ${draft.meant} from now on.`
       : 'I could not save that one.'
 
@@ -32,14 +28,14 @@ export function mountVocabQuestion<Draft extends VocabDraft>(deps: VocabQuestion
     const { draft, at, voiceLive } = pendingVocabDraft
     pendingVocabDraft = null
     if (Date.now() - at > VOCAB_DRAFT_TTL_MS) return false
-    const question = deps.vocabQuestionText(draft)
+    const question = vocabQuestionText(draft)
     controller.questions.presentHeldQuestion({
       question,
       spoken: voiceLive ? question : '',
       holdMs: VOCAB_QUESTION_HOLD_MS,
       choices: ['Yes', 'No'],
       onReply(reply, source) {
-        const answer = deps.vocabAnswerOf(reply)
+        const answer = vocabAnswerOf(reply)
         if (!answer) void controller.start(reply, { source })
         else
           controller.local.acknowledge(
@@ -52,8 +48,10 @@ export function mountVocabQuestion<Draft extends VocabDraft>(deps: VocabQuestion
   }
 
   return {
-    offerVocabDraft(draft: Draft, { voiceLive = false } = {}): void {
-      pendingVocabDraft = { draft, at: Date.now(), voiceLive }
+    /** Call it with every sent ask. */
+    learnVocabFrom(text: string, ask: SentAsk): void {
+      const draft = vocabulary.learnFrom(text, ask)
+      if (draft) pendingVocabDraft = { draft, at: Date.now(), voiceLive: isVoiceLive() }
     },
     release: releaseAll(
       controller.session.addQueuedQuestion(presentVocabQuestion),
