@@ -7,6 +7,7 @@ import { pathToFileURL } from 'node:url'
 import { type ScriptedModel, startScriptedModel } from '../practice/model/server.ts'
 import { type Person, sitDownWhenReady, startPractice, untilPainted } from '../practice/person.ts'
 import { startPracticeService } from '../practice/service/service.ts'
+import { type PracticeSpeech, startPracticeSpeech } from '../practice/speech/server.ts'
 import { build, projectRoot } from '../scripts/prepare.ts'
 import { click } from './bench.testing.ts'
 
@@ -29,7 +30,12 @@ export async function typeAsk(person: Person, text: string, beforeTyping: string
 
 /** Measures in a signed-in Jarn with all permissions. `probeSource` is loaded into its main process. */
 export async function inBenchWorld<Result>(
-  measure: (world: { person: Person; model: ScriptedModel; printed(): string }) => Promise<Result>,
+  measure: (world: {
+    person: Person
+    model: ScriptedModel
+    speech: PracticeSpeech
+    printed(): string
+  }) => Promise<Result>,
   probeSource = '',
 ): Promise<Result> {
   build()
@@ -41,11 +47,13 @@ export async function inBenchWorld<Result>(
   ]
   writeFileSync(probe, probeSource)
   const model = await startScriptedModel()
+  const speech = await startPracticeSpeech()
   const service = await startPracticeService({
     port: 0,
     folder: join(folder, 'service'),
     log() {},
     model: model.settings,
+    speech: speech.settings,
   })
   await service.accounts.provision(ACCOUNT.email, ACCOUNT.password)
   const world = startPractice({
@@ -57,6 +65,7 @@ export async function inBenchWorld<Result>(
     output: openSync(printed, 'a'),
     environment: {
       JARN_SUPABASE_URL: `http://127.0.0.1:${service.port}`,
+      JARN_STT_STREAM_URL: speech.streamUrl,
       JARN_DEV_AUTOSIGNIN_EMAIL: ACCOUNT.email,
       JARN_DEV_AUTOSIGNIN_PASSWORD: ACCOUNT.password,
     },
@@ -65,11 +74,11 @@ export async function inBenchWorld<Result>(
   try {
     const person = await sitDownWhenReady(worldFolder, world)
     for (const page of ['index.html', 'island.html']) await untilPainted(person, page)
-    return await measure({ person, model, printed: () => readFileSync(printed, 'utf8') })
+    return await measure({ person, model, speech, printed: () => readFileSync(printed, 'utf8') })
   } finally {
     world.kill()
     await ended
-    await Promise.all([service.close(), model.close()])
+    await Promise.all([service.close(), model.close(), speech.close()])
     rmSync(folder, { recursive: true })
   }
 }

@@ -36,6 +36,7 @@ export function replaceMicrophone(tell: TellSound, { rate, noisePeak }: { rate: 
     const output = new MediaStreamAudioDestinationNode(context, { channelCount: 1 })
     const track = output.stream.getAudioTracks()[0]!
     const started = new Set<number>()
+    const openedAt = Date.now()
 
     function play(samples: Float32Array<ArrayBuffer>, inSeconds: number, loop = false) {
       const buffer = new AudioBuffer({ length: samples.length, sampleRate: rate })
@@ -52,7 +53,9 @@ export function replaceMicrophone(tell: TellSound, { rate, noisePeak }: { rate: 
           started.add(startAt)
           const pcm = new Int16Array(Uint8Array.from(atob(b64), (char) => char.charCodeAt(0)).buffer)
           const samples = Float32Array.from(pcm, (sample) => sample / 32768)
-          play(samples, (startAt - Date.now()) / 1000)
+          // Only what was said before the device opened is lost. An update that arrives late delays the sound.
+          const inMs = startAt < openedAt ? startAt - openedAt : Math.max(0, startAt - Date.now())
+          play(samples, inMs / 1000)
         }
       },
       unplug() {

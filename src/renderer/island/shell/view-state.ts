@@ -1,5 +1,6 @@
 import type { IslandSafeArea } from '../../../shared/island/sizes.ts'
 import type { IslandState } from '../../../shared/island/state.ts'
+import { answerFacts } from '../answer/answer-facts.ts'
 import { LIVE_TAB, TOUR_REVEALS_TAB } from '../panel/tabs.ts'
 
 export type Presence = 'hidden' | 'entering' | 'shown' | 'leaving'
@@ -145,6 +146,8 @@ export function nextView(view: ViewState, event: ViewEvent): ViewState {
       return {
         ...view,
         focusRequests: view.focusRequests + 1,
+        // The view of a spoken reply has no text field, so it gives way to the panel.
+        composingReply: view.composingReply || answerFacts(view.mirror).ordinaryAnswer,
         taps: view.taps + (view.presence === 'shown' ? 1 : 0),
         signInWanted: view.signedIn !== true,
       }

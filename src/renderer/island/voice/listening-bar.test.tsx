@@ -26,6 +26,16 @@ it('opens a turn with "Click to talk" and sends it with "Stop talking"', async (
   await expect.element(button('Click to talk')).toHaveAttribute('aria-pressed', 'false')
 })
 
+it('offers the ask field when the island is summoned over a spoken reply', async () => {
+  const main = await showIsland({
+    answer: 'It is `noon`.',
+    answerVia: { answer: 'It is `noon`.', source: 'voice' },
+  })
+  await soon(shownMode).toBe('realtime')
+  main.emit(IPC_DOMAIN.island, 'island:compose')
+  await expect.element(page.getByRole('textbox', { name: 'Ask Jarn' })).toHaveFocus()
+})
+
 it('glows more strongly the louder the voice is', async () => {
   const main = await showIsland({ listening: true, level: 0 })
   await soon(bandInk).toBeGreaterThan(0)

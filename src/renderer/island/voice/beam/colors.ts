@@ -42,7 +42,7 @@ export const VOICE_BEAM_PALETTES = {
 export type PaletteName = keyof typeof VOICE_BEAM_PALETTES
 
 /** Reads a hex colour of three or six digits, or the first three numbers of `rgb(` or `rgba(`. */
-export function parseCssRgb(text: string): number[] | null {
+function parseCssRgb(text: string): number[] | null {
   const color = text.trim()
   const hex = /^#([\da-f]{3}|[\da-f]{6})$/i.exec(color)?.[1]
   if (hex) {

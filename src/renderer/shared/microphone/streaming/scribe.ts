@@ -28,7 +28,7 @@ export interface ScribeStream {
 }
 
 /** The client's microphone keeps sending after the socket has gone, and each such send would throw. */
-export function guardScribeSend(
+function guardScribeSend(
   connection: Pick<RealtimeConnection, 'send' | 'close'>,
   isClosed: () => boolean,
   onDisconnect: () => void,

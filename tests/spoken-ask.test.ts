@@ -1,0 +1,143 @@
+import { setTimeout as sleep } from 'node:timers/promises'
+import { beforeAll, expect, it } from 'vitest'
+import { entriesOf } from '../src/main/agent/loop/action-log/entries.ts'
+import type { ScopedDictation } from '../src/shared/ipc/dictation.ts'
+import { loggedAsk } from './asks.testing.ts'
+import { jarnForTests } from './jarn.testing.ts'
+import { soon } from './soon.testing.ts'
+
+const jarn = jarnForTests()
+beforeAll(async () => {
+  for (const permission of ['accessibility', 'screen', 'microphone'] as const)
+    await jarn.person.call('setPermission', { permission, word: 'granted' })
+  await jarn.signIn()
+  await soon.passes(async () => expect(await jarn.keysHealth()).toBe('ok'))
+})
+
+const openApps = () =>
+  jarn.person.call('run', {
+    script: `[...document.querySelectorAll('.window[data-app]')].map(({ dataset }) => dataset.app)`,
+  })
+const microphoneUsers = () => jarn.person.call('microphoneUsers')
+const transcribed = () => jarn.speech.transcriptions().map(({ text }) => text)
+const untilAskEnded = (said: string) =>
+  soon(() => entriesOf(loggedAsk(jarn.userData, said), 'end')).toHaveLength(1)
+
+it('opens Calculator when the person holds the keys and says so at once', async () => {
+  await jarn.holdKeys()
+  await jarn.say('open the calculator')
+  await jarn.releaseKeys()
+  await soon(transcribed).toContain('Open the calculator')
+  await soon(openApps).toContain('Calculator')
+  await untilAskEnded('Open the calculator')
+  await soon(microphoneUsers).toEqual([])
+})
+
+it('sends nothing for a silent hold', async () => {
+  const before = transcribed()
+  await jarn.holdKeys()
+  await soon(jarn.island).toContain('Listening…')
+  // A hold with less audio is dropped without being judged.
+  await sleep(1000)
+  await jarn.releaseKeys()
+  await soon(jarn.log).toContain('nothing was transcribed')
+  await soon(jarn.island).not.toContain('Listening…')
+  await soon(microphoneUsers).toEqual([])
+  expect(transcribed()).toEqual(before)
+  expect(await jarn.island()).not.toContain("couldn't hear")
+})
+
+it('shows captions during a hold, and sends nothing once the island is closed', async () => {
+  const before = transcribed()
+  await jarn.holdKeys()
+  // Captions connect only after the press, and miss what is said before.
+  await soon.passes(async () => {
+    await jarn.say('open the terminal')
+    expect(await jarn.island()).toMatch(/terminal/i)
+  })
+  await jarn.press('Close', 'island.html')
+  await soon(jarn.log).toContain('ptt turn cancelled (notch-stop)')
+  await jarn.releaseKeys()
+  await soon(microphoneUsers).toEqual([])
+  expect(transcribed()).toEqual(before)
+})
+
+/**
+ * Speaks into the page's own microphone, which captures in real time and loses sound on a busy machine. Like a
+ * person who was misunderstood, it says the words again.
+ */
+async function sayUntilUnderstood(text: string, openTurn: () => Promise<unknown>, endTurn = async () => {}) {
+  const turnsOver = () =>
+    jarn.log().match(/stt result|nothing was transcribed|ptt turn cancelled/g)?.length ?? 0
+  for (let attempt = 0; attempt < 3 && !transcribed().includes(text); attempt++) {
+    const before = turnsOver()
+    await openTurn()
+    await soon(microphoneUsers).not.toEqual([])
+    await jarn.say(text)
+    await endTurn()
+    await soon(turnsOver).toBeGreaterThan(before)
+  }
+  expect(transcribed().at(-1)).toBe(text)
+}
+
+it('opens a turn at a click, and sends it at the next click', async () => {
+  await sayUntilUnderstood(
+    'Open the browser',
+    async () => {
+      await jarn.summon()
+      await jarn.press('Click to talk', 'island.html')
+    },
+    () => jarn.press('Stop talking', 'island.html'),
+  )
+  await soon(openApps).toContain('Browser')
+  await untilAskEnded('Open the browser')
+})
+
+it('ends a turn that a double knock opened when the person stops talking, and then closes the microphone', async () => {
+  await jarn.run('island.html', 'jarnIsland.knock.setEnabled(true)')
+  await soon(jarn.log).toContain('[jarn-knock] listening')
+  await sayUntilUnderstood('Please open notes', async () => {
+    await jarn.knock(2)
+    await soon(jarn.island).toContain('Listening…')
+  })
+  expect(jarn.log()).toContain('end of speech, sending')
+  await soon(openApps).toContain('Notes')
+  await soon(microphoneUsers).toEqual([])
+})
+
+it('relays a dictation to the island as it is spoken, and asks nothing', async () => {
+  const updates = () => jarn.run<ScopedDictation[]>('island.html', 'updates')
+  const toggle = () => jarn.run('island.html', `jarn.toggleDictation('a field')`)
+  await jarn.run(
+    'island.html',
+    'window.updates = []; void jarn.onDictation((update) => updates.push(update))',
+  )
+  await toggle()
+  await soon(updates).toMatchObject([{ phase: 'start', scope: 'a field' }])
+  await soon.passes(async () => {
+    await jarn.say('open the terminal')
+    expect((await updates()).at(-1)).toMatchObject({
+      phase: 'partial',
+      text: expect.stringMatching(/terminal/i),
+    })
+  })
+  await toggle()
+  await soon(async () => (await updates()).at(-1)).toMatchObject({
+    phase: 'final',
+    text: expect.stringMatching(/terminal/i),
+    scope: 'a field',
+  })
+  await soon(microphoneUsers).toEqual([])
+  expect(await openApps()).not.toContain('Terminal')
+})
+
+it('lets the character page connect to no other address than the speech service', async () => {
+  const blocked = await jarn.run(
+    'index.html',
+    `new Promise((resolve) => {
+      addEventListener('securitypolicyviolation', ({ blockedURI }) => resolve(blockedURI))
+      new WebSocket('ws://127.0.0.1:9/elsewhere')
+    })`,
+  )
+  expect(blocked).toContain('/elsewhere')
+})
