@@ -3,6 +3,7 @@ import type { PttHealth } from '../../shared/voice/ptt-notice.ts'
 import { installAccount } from '../account/install.ts'
 import { installComputerAct } from '../agent/computer-use/executor/install.ts'
 import { installAgent } from '../agent/install.ts'
+import { createWinOcrWindowText } from '../agent/situation/screen/window-ocr.ts'
 import { installBackend } from '../backend/install.ts'
 import { installBrowsers } from '../browsers/install.ts'
 import type { DesktopConfig } from '../config/configuration.ts'
@@ -185,6 +186,10 @@ export function installAreas(deps: AreasDeps) {
       input,
       accessibility,
       captureScreenJpeg: (options) => perception.capture.captureScreenJpeg(options),
+      async withPageRows(rows, app) {
+        const { display } = perception.capture.resolveActiveDisplay(null, rows)
+        return (await browsers.withBrowserDom(rows, app, display)).elements
+      },
       lastElements: () => computerAct.getLastElements(),
       screenshotFrame: () => computerAct.screenshotFrame(),
     }),
@@ -297,6 +302,7 @@ export function installAreas(deps: AreasDeps) {
     accessibility,
     situationSources: {
       ...situationSources,
+      winOcrWindowText: createWinOcrWindowText(windows.listWindows, overlay.winOcrRegion),
       inMeeting: async () => (await media.inMeeting({ announce: false })).quiet,
     },
     computerAct,

@@ -16,7 +16,7 @@ interface OverlayReadsDeps
   input: Input
   accessibility: Accessibility
   /** Adds the controls of a browser's page to its accessibility rows. */
-  withPageRows?(rows: GuideElement[], app: string): Promise<GuideElement[]>
+  withPageRows(rows: GuideElement[], app: string): Promise<GuideElement[]>
 }
 
 /** The reads with which the overlay follows a target. They repeat several times a second, so none of them logs. */
@@ -36,7 +36,7 @@ export function createOverlayReads(deps: OverlayReadsDeps): OverlayDesktop {
         frontApp: name,
         pid,
       })
-      return { elements: (await deps.withPageRows?.(elements, name)) ?? elements, partial }
+      return { elements: await deps.withPageRows(elements, name), partial }
     },
     lastElements,
     screenshotFrame,

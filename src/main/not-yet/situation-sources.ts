@@ -10,5 +10,4 @@ export const situationSources = {
   recentLinks: unavailable,
   knowledge: unavailable,
   userSkills: async () => [],
-  winOcrWindowText: unavailable,
 }

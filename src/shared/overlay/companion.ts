@@ -3,12 +3,12 @@ import { type Frame, grown, liesInside, type Point } from '../desktop/frame.ts'
 import { clamp } from '../util/clamp.ts'
 
 /** The character and the explanation beside it. */
-export const COMPANION_GROUP = { w: 358, h: 160 }
+const COMPANION_GROUP = { w: 358, h: 160 }
 const GAP = 14
 const INSET = 8
 
 /** Returns the group's top-left corner: right of the target, else left, below or above. Null when none fits. */
-export function placeElementCompanionGroup(target: Frame, display: Frame): Point | null {
+function placeElementCompanionGroup(target: Frame, display: Frame): Point | null {
   const { w, h } = COMPANION_GROUP
   const room = grown(display, -INSET)
   const x = clamp(target.x, room.x, room.x + room.w - w)

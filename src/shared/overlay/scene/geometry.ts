@@ -46,7 +46,7 @@ export function sampleMark(kind: ShapeKind, points: readonly Point[]): Point[] {
   return kind === 'curve' && points.length > 2 ? spline(points) : [...points]
 }
 
-export const polylineLength = (points: readonly Point[]): number =>
+const polylineLength = (points: readonly Point[]): number =>
   points.slice(1).reduce((sum, point, i) => sum + distance(points[i]!, point), 0)
 
 export function pointAtProgress(points: readonly Point[], progress: number): Point | null {

@@ -31,7 +31,7 @@ export function matchWinterSnowAsk(raw: string) {
   return start ? ({ action: 'start', kind: start.kind, reply: start.reply } as const) : null
 }
 
-export const isBareSnowStopAsk = (raw: string): boolean => BARE_STOP.test(normalizeWinterCore(raw))
+const isBareSnowStopAsk = (raw: string): boolean => BARE_STOP.test(normalizeWinterCore(raw))
 
 /** A bare "stop" means the snow only with `snowActive`. */
 export function matchWinterSnowStopAsk(raw: string, { snowActive = false } = {}) {

@@ -165,7 +165,11 @@ export function fakeDesktop(system: SystemName = 'darwin') {
         }),
       },
     },
-    overlay: { pointer: { point() {}, pointAx() {}, pointFocused() {}, lastPoint: () => null }, hlVeil() {} },
+    overlay: {
+      pointer: { point() {}, pointAx() {}, pointFocused() {}, lastPoint: () => null },
+      hlVeil() {},
+      winOcrRegion: async () => null,
+    },
     say: vi.fn(),
     browsers: {
       withBrowserDom: vi.fn(async (elements: unknown[]) => ({ elements, domCount: 0, browserNote: '' })),

@@ -15,7 +15,7 @@ import { oneLine } from '../../../../shared/util/one-line.ts'
 import { isFinitePoint } from '../../rectangles.ts'
 import { sameOutlineOwner } from '../outline/owner.ts'
 
-export const MAX_SCENE_MARKS = 48
+const MAX_SCENE_MARKS = 48
 const POINTS_MAX = 200
 
 export const cleanId = (value: unknown) => trimmedText(value, 64)

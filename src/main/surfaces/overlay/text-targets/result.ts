@@ -1,7 +1,7 @@
 import { type Frame, grown, liesInside, validFrame } from '../../../../shared/desktop/frame.ts'
 import { asObject, parseJson } from '../../../../shared/util/json.ts'
 
-export const MATCHES_MAX = 8
+const MATCHES_MAX = 8
 const PROVENANCES = ['ax-range', 'ax-static', 'ocr'] as const
 
 export interface TextTargetMatch {

@@ -51,8 +51,6 @@ function parseOcrReply(output: string, display: Rectangle): OcrLine[] | null {
   })
 }
 
-export type WinOcr = ReturnType<typeof createWinOcr>
-
 /** Returns a function that reads the text in a display's screenshot on Windows. It resolves to null on any failure. */
 export function createWinOcr({ runHelper, imageSize }: Pick<OverlayDesktop, 'runHelper' | 'imageSize'>) {
   let running = 0

@@ -31,7 +31,7 @@ interface KeyScrollDeps {
 
 const log = (line: string) => console.log(`[jarn-pointer] scroll ${line}`)
 
-export function scrollKeysFor(direction: ScrollDirection, amount: number): string[] {
+function scrollKeysFor(direction: ScrollDirection, amount: number): string[] {
   const clicks = wheelClicks(amount)
   const byPage = (direction === 'up' || direction === 'down') && clicks >= KEY_SCROLL_PAGE_CLICKS
   const length = byPage
