@@ -1,4 +1,4 @@
-import { beforeAll, beforeEach, expect, it } from 'vitest'
+import { afterEach, beforeAll, beforeEach, expect, it } from 'vitest'
 import { jarnForTests } from './jarn.testing.ts'
 import { soon } from './soon.testing.ts'
 
@@ -22,8 +22,16 @@ beforeAll(async () => {
 
 beforeEach(async () => {
   await soon(jarn.keysHealth).toBe('ok')
+  // The hold gives up on a helper that is still starting.
+  await soon(() => jarn.run('index.html', 'jarn.outputState()')).toEqual({
+    muted: false,
+    volume: PLAYING.volume,
+  })
+  await soon(() => jarn.run('index.html', 'jarn.runningApps()')).toContain('Music')
   await soon(sound).toEqual(PLAYING)
 })
+
+afterEach(jarn.releaseKeys)
 
 it('pauses the music and lowers the volume for a hold, and brings both back', async () => {
   await jarn.holdKeys()
@@ -57,5 +65,4 @@ it('touches nothing during a call', async () => {
   await jarn.holdKeys()
   await soon(jarn.log).toContain('in a call (mic): no pause, no duck')
   expect(await sound()).toEqual(PLAYING)
-  await jarn.releaseKeys()
 })

@@ -76,8 +76,10 @@ describe('exits', () => {
   ])('parks after "%s", and starts at once after the grant', (line, reason) => {
     const { monitor, child, seen, health, untilRespawn } = setUp()
     function refuse() {
+      // The exit can be emitted before the line that explains it has been read.
+      child().emit('exit', 1, null)
       child().warn(line)
-      child().exit(1)
+      child().emit('close', 1, null)
     }
     monitor.startPttMonitor()
     refuse()

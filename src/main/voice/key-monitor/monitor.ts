@@ -14,7 +14,7 @@ import { createOutputReader } from './output.ts'
 import { fieldOf, helperMicArgs } from './protocol.ts'
 import { createRestarts } from './restarts.ts'
 import { createStartFailures } from './start-failures.ts'
-import { createMonitorState, type MonitorRun, pidOf, signalChild } from './state.ts'
+import { createMonitorState, type MonitorRun, onceEnded, pidOf, signalChild } from './state.ts'
 import { pttTriggerForPlatform } from './triggers.ts'
 import { createWatchdog } from './watchdog.ts'
 import { createWedges } from './wedges.ts'
@@ -184,7 +184,7 @@ export function createKeyMonitor(deps: KeyMonitorDeps) {
       restarts.noteSpawned(run, manualUnpark)
       wedges.armReadyDeadline(run)
       child.on('error', (error) => onError(run, error))
-      child.on('exit', (code, signal) => onExit(run, code, signal))
+      onceEnded(child, (code, signal) => onExit(run, code, signal))
       readOutput(run)
     } else restarts.scheduleRestart()
     pushPttHealth()

@@ -1,6 +1,8 @@
 import type { ChildProcess } from 'node:child_process'
 import type { PttTrigger } from '../../../shared/voice/ptt-trigger.ts'
 
+const PIPES_CLOSE_MS = 250
+
 /** One monitor process. Its handlers and timers do nothing once it is no longer `MonitorState.run`. */
 export interface MonitorRun {
   readonly child: ChildProcess
@@ -42,6 +44,25 @@ export const lastOutput = (state: MonitorState) => `Last helper output: ${state.
 /** Calls back after the delay if the run is still the current one. */
 export function whileCurrent(state: MonitorState, run: MonitorRun, delayMs: number, callback: () => void) {
   return setTimeout(() => state.run === run && callback(), delayMs).unref()
+}
+
+/**
+ * Calls back when the process has exited and its last lines, which say why, have been read. "exit" can be emitted
+ * before them, and "close" never is if another process has inherited a pipe.
+ */
+export function onceEnded(
+  child: ChildProcess,
+  callback: (code: number | null, signal: string | null) => void,
+): void {
+  child.once('exit', (code, signal) => {
+    const timer = setTimeout(end, PIPES_CLOSE_MS).unref()
+    child.once('close', end)
+    function end(): void {
+      clearTimeout(timer)
+      child.off('close', end)
+      callback(code, signal)
+    }
+  })
 }
 
 export function signalChild(child: ChildProcess, signal: 'SIGTERM' | 'SIGKILL'): void {

@@ -1,26 +1,25 @@
 import { useEffect, useState } from 'react'
 import { cleanHolderName, type PttHealth, pttNotice } from '../../../shared/voice/ptt-notice.ts'
-import { optionalBridge } from '../../not-yet/island-bridge.ts'
 import { IS_WIN } from '../../shared/platform-wording.ts'
 import { ErrorState } from '../chips/state-lines.tsx'
 
 export function usePttHealth(): PttHealth {
   const [health, setHealth] = useState<PttHealth>({ alive: true, reason: 'ok' })
   useEffect(() => {
-    const { getPttHealth, onPttHealth } = optionalBridge().jarnIsland
+    const { getPttHealth, onPttHealth } = window.jarnIsland
     const take = (next: PttHealth | undefined) => typeof next?.alive === 'boolean' && setHealth(next)
     let replyWanted = true
-    getPttHealth?.().then(
+    getPttHealth().then(
       (reply) => replyWanted && take(reply),
       () => {},
     )
-    const stop = onPttHealth?.((pushed) => {
+    const stop = onPttHealth((pushed) => {
       replyWanted = false
       take(pushed)
     })
     return () => {
       replyWanted = false
-      stop?.()
+      stop()
     }
   }, [])
   return health
@@ -71,7 +70,7 @@ export function PttHealthNotice({ health }: { health: PttHealth }) {
   if (!notice) return null
   const { title, detail, cta, ctaLabel } = notice
   function fix(): void {
-    if (cta === 'click-to-talk') optionalBridge().jarnIsland.pttPillToggle?.()
+    if (cta === 'click-to-talk') void window.jarnIsland.pttPillToggle()
     else void window.jarnIsland.openPermission(cta === 'input' ? 'input' : 'ax')
   }
   return <ErrorState title={title} detail={detail} retryLabel={ctaLabel} onRetry={fix} />
