@@ -14,6 +14,8 @@ ensureSpeech()
 ensureProgram('unzip')
 // The practice helper reads pixel rows with it.
 ensureProgram('tesseract', { debianPackage: 'tesseract-ocr' })
+// The debugging bridge is tested against it.
+ensureProgram('firefox-esr')
 // Inside the project, so that the packages which the build does not bundle resolve.
 const builds = join(projectRoot, 'out')
 mkdirSync(builds, { recursive: true })

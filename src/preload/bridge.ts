@@ -3,6 +3,7 @@ import { parseBootArgs } from '../shared/ipc/boot-args.ts'
 import { createIpcClient, type IpcClient } from './client.ts'
 import { alignPageClock } from './clock.ts'
 import { createJarn } from './jarn.ts'
+import { createJarnBrowserPage } from './jarn-browser-page.ts'
 import { createJarnIsland } from './jarn-island.ts'
 import { createJarnMemory } from './jarn-memory.ts'
 import { createJarnModelTier } from './jarn-model-tier.ts'
@@ -26,6 +27,7 @@ export function createBridgeObjects(
     jarnOnboarding: createJarnOnboarding(client),
     jarnPrivacy: createJarnPrivacy(client),
     jarnMemory: createJarnMemory(client),
+    jarnBrowserPage: createJarnBrowserPage(client),
     jarnModelTier: createJarnModelTier(client),
     jarnUpdate: createJarnUpdate(client),
     jarnWindows: createJarnWindows(client),

@@ -1,3 +1,4 @@
+import { IPC_DOMAIN } from '../../../src/shared/ipc/ipc.ts'
 import type { PermissionCardPayload } from '../../../src/shared/ipc/permissions.ts'
 import type { ConnectorWriteCard } from '../../../src/shared/island/records.ts'
 import type { Sample } from './sample.ts'
@@ -96,7 +97,11 @@ export const QUESTIONS: Record<string, Sample> = {
   'permission restart': { state: { permission: { ...NO_PERMISSIONS, relaunch: true } } },
   'permission scripts': {
     state: { permission: { ...NO_PERMISSIONS, pageJs: { app: 'Safari' } } },
-    bridge: { jarnBrowserPage: { enable: async (app) => ({ browsers: [{ app, state: 'not-running' }] }) } },
+    events: (main) =>
+      main.answer(IPC_DOMAIN.permissions, 'jarn:browserPage:enable', () => ({
+        enabled: true,
+        browsers: [{ app: 'Safari', state: 'not-running' }],
+      })),
     clicks: ['[data-slot="permission-grant"] button'],
   },
 }

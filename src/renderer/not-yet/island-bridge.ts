@@ -1,6 +1,5 @@
 import type { AgentSession, LiveDevServer, RunningTool } from '../../shared/coding/live-work.ts'
 import type { ConnectorWriteCard, WriteFieldRow } from '../../shared/island/records.ts'
-import type { PttHealth } from '../../shared/voice/ptt-notice.ts'
 
 type Subscribe<T> = (callback: (value: T) => void) => () => void
 type Outcome = Promise<{ ok: boolean; error?: string }>
@@ -15,10 +14,6 @@ export interface OptionalBridge {
   }
   jarnIsland: {
     mailboxAnswer?(taskId: string, text: string): Promise<{ delivered: boolean; detail?: string }>
-
-    getPttHealth?(): Promise<PttHealth>
-    onPttHealth?: Subscribe<PttHealth>
-    pttPillToggle?(): unknown
 
     onTour?: Subscribe<string | null>
     onTourDemo?: Subscribe<boolean>
@@ -44,9 +39,6 @@ export interface OptionalBridge {
     openWindow?(): unknown
     closeWindow?(): unknown
     onWindowVisible?: Subscribe<boolean>
-  }
-  jarnBrowserPage?: {
-    enable(app: string): Promise<{ browsers: { app: string; state: string }[] }>
   }
 }
 

@@ -5,7 +5,6 @@ import type {
   PermissionPane,
 } from '../../../shared/ipc/permissions.ts'
 import { localizeMachineCopy } from '../../../shared/island/platform-wording.ts'
-import { optionalBridge } from '../../not-yet/island-bridge.ts'
 import { RENDERER_PLATFORM } from '../../shared/platform-wording.ts'
 import { JarnGlyph } from '../character/slot.tsx'
 import { Button } from '../controls/button.tsx'
@@ -23,12 +22,11 @@ const localized = (line: string) => localizeMachineCopy(line, RENDERER_PLATFORM)
 function PageScriptsGrant({ app }: { app: string }) {
   const [busy, setBusy] = useState(false)
   const [state, setState] = useState<string>()
-  const { jarnBrowserPage } = optionalBridge()
 
   async function turnOnPageJs(): Promise<void> {
     if (busy) return
     setBusy(true)
-    const reply = await jarnBrowserPage?.enable(app).catch(() => undefined)
+    const reply = await window.jarnBrowserPage.enable(app).catch(() => undefined)
     setState(reply?.browsers.find((browser) => browser.app === app)?.state ?? 'unknown')
     setBusy(false)
   }
@@ -40,7 +38,7 @@ function PageScriptsGrant({ app }: { app: string }) {
       requester="Jarn"
       reach={['Jarn reads and clicks web pages more precisely', pageScriptsHelp(app)]}
       actionLabel={busy ? 'Turning on…' : 'Turn on'}
-      onAction={jarnBrowserPage && (() => void turnOnPageJs())}
+      onAction={() => void turnOnPageJs()}
     >
       <p role="status" className={text.note} data-tone={state === 'on' ? 'good' : 'warn'}>
         {state && pageScriptsStateLine(state, app)}

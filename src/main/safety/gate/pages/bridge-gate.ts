@@ -1,5 +1,7 @@
 import type { BridgeGate } from '../../../browsers/bridge/contract.ts'
+import { labelHold } from '../acts/label-hold.ts'
 import { enforcedOutcome } from '../enforced-outcome.ts'
+import { isCommitEffect } from '../facts/vocabulary.ts'
 import type { LoopGate } from '../loop-gate.ts'
 import { controlFactsForNode } from './bridge-nodes.ts'
 import { isCredentialDomainOrPage } from './credential-pages.ts'
@@ -26,7 +28,12 @@ export const createBridgeGate = (loopGate: () => Pick<LoopGate, 'mode' | 'judge'
       url_host: host,
       observed: host,
     })
-    const outcome = enforcedOutcome(gate.mode === 'enforce' ? decided : null, node?.label, 'this action')
+    const enforced = gate.mode === 'enforce' ? decided : null
+    const isApproved = opts.consented || (enforced?.decision === 'allow' && isCommitEffect(enforced.effect))
+    // A button that is named like a commit is held even when the gate sees none.
+    const named =
+      node && act === 'click' && !isApproved && labelHold({ tag: node.role, label: node.label }, [])
+    const outcome = enforcedOutcome(enforced, node?.label, 'this action') ?? named
     if (!outcome) return null
     return 'error' in outcome
       ? { ...refused, denied: true, error: outcome.error }

@@ -1,0 +1,71 @@
+import { expect, it, vi } from 'vitest'
+import type { BrowserActResult } from '../../../../browsers/page/act/browser-act.ts'
+import { fakeDesktop } from '../desktop.testing.ts'
+
+const [FIELD, SEND, EMOJI] = [0, 1, 2]
+/** In screenshot pixels. */
+const EMOJI_POINT: [number, number] = [200, 210]
+
+const PRESSED: BrowserActResult = { ok: true, route: 'dom', method: 'dom-click', evidence: '' }
+const refused = (error: string, fallThrough: boolean): BrowserActResult => ({
+  ok: false,
+  route: 'dom',
+  error,
+  fallThrough,
+})
+
+/** A desktop whose rows were all read from a page. */
+async function pageDesktop(reply: BrowserActResult) {
+  const world = fakeDesktop()
+  const { withBrowserDom, browserAct } = vi.mocked(world.desktop.browsers)
+  withBrowserDom.mockImplementation(async (rows) => ({
+    elements: rows.map((row) => ({ ...row, target: { source: 'dom', id: row.label, document: 'doc' } })),
+    domCount: rows.length,
+    browserNote: '',
+  }))
+  browserAct.mockResolvedValue(reply)
+  const pageActions = () => browserAct.mock.calls.map(([{ action, target }]) => `${action} ${target.id}`)
+  return Object.assign(world, { guard: await world.begin(), pageActions })
+}
+
+it.each([
+  ['pressed it', PRESSED, true, 0],
+  ['did not answer', refused('maybe-acted', false), false, 0],
+  ['has changed', refused('tab-changed', false), false, 0],
+  ['leaves it to the pointer', refused('needs-pointer', true), true, 1],
+])('clicks at most once when the page %s', async (_, reply, ok, inputs) => {
+  const { act, guard, sent, pageActions } = await pageDesktop(reply)
+  expect(await act.execAction({ ...guard, action: 'left_click', coordinate: EMOJI_POINT })).toMatchObject({
+    ok,
+  })
+  expect(pageActions()).toEqual(['click Emoji'])
+  expect(sent).toHaveLength(inputs)
+})
+
+it('holds a page’s Send button for the user, whatever a hit test finds at its place', async () => {
+  const { act, guard, screen, pageActions } = await pageDesktop(PRESSED)
+  screen.rows = screen.rows.map((row) => ({ ...row, label: 'Preview' }))
+  expect(await act.axAction({ ...guard, action: 'press', index: SEND })).toMatchObject({
+    danger: 'publish',
+    label: 'Send',
+  })
+  expect(pageActions()).toEqual([])
+})
+
+it('judges the control under the pointer before the pointer takes over', async () => {
+  const { act, guard, screen, sent } = await pageDesktop(refused('js-off', true))
+  screen.rows = screen.rows.map((row) => ({ ...row, label: 'Send' }))
+  expect(await act.axAction({ ...guard, action: 'press', index: EMOJI })).toMatchObject({ danger: 'publish' })
+  expect(sent).toEqual([])
+})
+
+it('neither types nor double-clicks in a page that has changed', async () => {
+  const { act, guard, sent, pageActions } = await pageDesktop(refused('tab-changed', false))
+  const stale = { ok: false, error: expect.stringMatching(/^tab-changed: /) }
+  expect(await act.axAction({ ...guard, action: 'type', index: FIELD, text: 'hello' })).toMatchObject(stale)
+  expect(await act.execAction({ ...guard, action: 'double_click', coordinate: EMOJI_POINT })).toMatchObject(
+    stale,
+  )
+  expect(pageActions()).toEqual(['verify Message', 'verify Emoji'])
+  expect(sent).toEqual([])
+})
