@@ -13,7 +13,7 @@ Then choose \`tool\`:
 - "service", for a question that one read-only tool in the situation's \`services\` answers. \`target\` is the tool's name and \`input\` the JSON text of its arguments.
 - "none", for act and unclear, for "this" or "that" without an obvious meaning, and whenever you hesitate.
 
-\`done\` is true only when this step finishes the whole ask. \`form\` is "laid_out" when a good answer needs a list, a table, steps or code, otherwise "plain". Leave what you do not need empty.
+\`done\` is true only when this step finishes the whole ask. \`form\` is "laid_out" when a good answer needs a list, a table, steps, code, a formula, a chart, a diagram or an interactive card (a converter, world clocks, a checklist), otherwise "plain". Leave what you do not need empty.
 
 ${VOICE}
 

@@ -1,6 +1,6 @@
 import { IDENTITY, UNTRUSTED_DATA, VOICE } from './ground-rules.ts'
 
-const REPLY = `Set \`answered\` to "yes" and write the \`answer\` only in that case. Otherwise set it to "no" and leave \`answer\` empty: a planner that can read more and act then takes over, so "no" is always better than a partial or guessed answer. An ask to do, open or change something is always "no". The answer's first sentence must stand by itself, and two or three sentences are usually enough.`
+const REPLY = `Set \`answered\` to "yes" and write the \`answer\` only in that case. Otherwise set it to "no" and leave \`answer\` empty: a planner that can read more and act then takes over, so "no" is always better than a partial or guessed answer. An ask to do, open or change something is always "no", and so is one for a table, a chart, a comparison or results to choose from, which only the planner can draw. The answer's first sentence must stand by itself, and two or three sentences are usually enough.`
 
 export const QUICK_ANSWER_PROMPT = `${IDENTITY}
 

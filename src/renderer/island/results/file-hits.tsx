@@ -52,9 +52,9 @@ export function FileHits({ files }: { files: FileHit[] }) {
                 type="button"
                 className={classNames(kit.line, kit.grow, styles.file)}
                 title={file.path}
-                aria-label={`Open ${file.name}`}
                 {...control('openResultArtifact', file.path)}
               >
+                <span className={text.spokenOnly}>Open </span>
                 <FileTypeIcon kind={file.dir ? 'folder' : fileKindOf(file.name)} width={16} height={16} />
                 <span className={text.oneLine}>{middleTruncate(file.name, NAME_MAX)}</span>
                 <small className={classNames(kit.sub, kit.grow, text.oneLine)}>{fileHitMeta(file)}</small>
