@@ -201,17 +201,19 @@ it('sends no input while a system prompt waits, and goes on after its answer', a
   expect((await noteText()).split(word)).toHaveLength(2)
 })
 
-it('types nothing into a terminal that the ask is not about', async () => {
+it('types nothing into a terminal that the ask is not about, unless the user approves the command', async () => {
   await show('Terminal')
   const word = newWord()
   const said = `Press ${newWord()}`
-  jarn.model.queue({
-    kind: 'hands',
-    calls: [{ name: 'type', toolset: 'computer', input: { text: `echo ${word}\n` } }],
-  })
+  // A new tab is known to be idle without a `ps` read, which a loaded machine answers too late.
+  jarn.model.queue(
+    { kind: 'hands', calls: [{ name: 'key', toolset: 'computer', input: { text: 'cmd+t' } }] },
+    { kind: 'hands', calls: [{ name: 'type', toolset: 'computer', input: { text: `echo ${word}\n` } }] },
+  )
   await jarn.ask(said)
+  await soon(jarn.island).toContain(`Should I run "echo ${word}" in Terminal?`)
+  await jarn.press('2 Not now', 'island.html')
   await untilEnded(said)
-  expect(handsRequests()[1]!.text).toContain('terminal')
   expect(await onScreen(`document.querySelector('[data-app=Terminal]').innerText`)).not.toContain(word)
 })
 

@@ -8,6 +8,7 @@ import {
 } from '../../../src/shared/loop/plan/wire-plan.ts'
 import type { Situation } from '../../../src/shared/loop/situation.ts'
 import type { StepResult } from '../../../src/shared/loop/steps.ts'
+import { keywordsOf } from '../../../src/shared/memory/keywords.ts'
 import { askOf, type MessagesBody, sectionsOf } from '../request.ts'
 import { type Clause, NOT_A_MODEL, parseClauses } from './forms.ts'
 import { targetOf } from './targets.ts'
@@ -33,6 +34,15 @@ function answerPlan(text: string, more: Partial<WireStep> = {}): WirePlan {
 
 const giveUp = (text: string) => answerPlan(text, { input: '{"partial":true}' })
 
+function remembered(subject: string, { memory = [] }: Partial<Situation>): string {
+  const rows = memory.filter(({ text }) =>
+    keywordsOf(text).some((word) => keywordsOf(subject).includes(word)),
+  )
+  return rows.length > 0
+    ? `I remember: ${rows.map(({ text }) => text).join('; ')}`
+    : 'I remember nothing about that.'
+}
+
 function stepOf({ verb, what, where, text }: Clause, id: string, situation: Partial<Situation>): WireStep {
   const target = targetOf(verb === 'open' ? what : where, situation)
   switch (verb) {
@@ -40,6 +50,17 @@ function stepOf({ verb, what, where, text }: Clause, id: string, situation: Part
       return wireStep({ id, tool: 'open', target })
     case 'read':
       return wireStep({ id, tool: 'look', target })
+    case 'save':
+    case 'forget':
+      return wireStep({
+        id,
+        tool: 'memory_write',
+        action: verb,
+        text: what,
+        effect: verb === 'save' ? 'change' : 'delete',
+      })
+    case 'recall':
+      return wireStep({ id, tool: 'answer', text: remembered(what, situation) })
     case 'press':
       return wireStep({ id, tool: 'computer', target, text, effect: 'change' })
     case 'type':
@@ -57,7 +78,7 @@ function stepOf({ verb, what, where, text }: Clause, id: string, situation: Part
 }
 
 function interpretationOf(clauses: Clause[], steps: WireStep[]): WireInterpretation {
-  const reads = clauses.some(({ verb }) => verb === 'read')
+  const reads = clauses.some(({ verb }) => verb === 'read' || verb === 'recall')
   const empty = reads ? emptyInterpretation('answer', 'answer') : emptyInterpretation('do', 'result')
   const content = steps.flatMap(({ content_ref: id }, index) =>
     id ? [{ id, text: clauses[index]!.what, from: 'user', source_step: '' }] : [],
@@ -91,7 +112,20 @@ function withAppOpened(clauses: Clause[], situation: Partial<Situation>): Clause
     : clauses
 }
 
+/** "What is running on port 3000?" */
+function portPlan(port: string, [result]: StepResult[]): WirePlan {
+  if (result?.error) return closingPlan([result])
+  if (result) return answerPlan(quote([result.out ?? '']), { uses: [result.id] })
+  return wirePlan({
+    interpretation: emptyInterpretation('answer', 'answer'),
+    steps: [wireStep({ id: 'ports', tool: 'run', text: `lsof -i :${port}` })],
+    next: 'continue',
+  })
+}
+
 export function scriptedPlan(body: MessagesBody): WirePlan {
+  const port = /\b(?:running|listening) on port (\d+)/i.exec(askOf(body))?.[1]
+  if (port) return portPlan(port, resultsOf(body))
   const asked = parseClauses(askOf(body))
   if (!asked) return answerPlan(NOT_A_MODEL)
   const results = resultsOf(body)
