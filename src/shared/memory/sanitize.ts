@@ -19,7 +19,7 @@ import { speakableText } from './speakable-text.ts'
 const TEXT_MAX = 400
 const VOCAB_SIDE_MAX = 60
 const MEANT_WORDS_MAX = 5
-export const VERIFIED_ON_MAX = 8
+const VERIFIED_ON_MAX = 8
 const EMAIL_RE = /\S@\S+\.\S/
 
 const cut = (value: unknown, max: number) => (typeof value === 'string' ? value.slice(0, max) : '')
@@ -30,7 +30,7 @@ const texts = (value: unknown, max: number) =>
     .map((each) => cut(each, max))
     .filter(Boolean)
 
-export function cleanEntities(value: unknown): MemoryEntities {
+function cleanEntities(value: unknown): MemoryEntities {
   const { app, url, project, projectId, file, tool } = asObject(value) ?? {}
   return presentFields({
     app: cut(app, 60),

@@ -53,7 +53,7 @@ const SUBJECT_PREDICATE_RE = phrase`^(?:my|our|your|their|the user's|the) (
   ) is (?!not\b)\S`
 
 /** Two items with the same key answer the same question, such as which browser the user uses. */
-export function slotKeyOf(item: MemoryItem): string | null {
+function slotKeyOf(item: MemoryItem): string | null {
   const text = isStatement(item) ? item.text.trim() : ''
   if (!text) return null
   const key = (rest: string) =>

@@ -12,7 +12,7 @@ import {
 
 /** For the live and done entries of one list. */
 export const MAX_USER_MODEL_ENTRIES = 40
-export const MAX_USER_MODEL_DROPPED = 20
+const MAX_USER_MODEL_DROPPED = 20
 
 /** Each list is in rank order. */
 export interface UserModel {

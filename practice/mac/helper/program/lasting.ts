@@ -54,7 +54,8 @@ function endWithParent(args: readonly string[]) {
   setInterval(() => {
     try {
       process.kill(parent, 0)
-      if (process.ppid === first) return
+      // A parent that was killed while this helper was starting has already been replaced by process 1.
+      if (process.ppid === first && parent !== 1) return
     } catch {
       // It has gone.
     }

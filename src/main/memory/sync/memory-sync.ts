@@ -7,7 +7,7 @@ import type { StorageClient } from './storage-client.ts'
 import { reconcileOnce } from './sync-pass.ts'
 
 const MEMORY_PULL_INTERVAL_MS = 60_000
-export const MEMORY_PUSH_DEBOUNCE_MS = 1500
+const MEMORY_PUSH_DEBOUNCE_MS = 1500
 export const MEMORY_RETRY_BASE_MS = 2000
 const MEMORY_RETRY_MAX_MS = 300_000
 

@@ -12,7 +12,7 @@ export function testStorage(stored = new Map<string, string>()): PageStorage {
   }
 }
 
-export const NO_SOURCES: RecallSources = {
+const NO_SOURCES: RecallSources = {
   userModelLines: () => [],
   roadmapProjects: () => [],
   matchRoadmapProject: () => null,

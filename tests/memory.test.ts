@@ -1,0 +1,102 @@
+import { spawnSync } from 'node:child_process'
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { expect, it, onTestFinished } from 'vitest'
+import { memoryItem } from '../src/shared/memory/item.testing.ts'
+import { jarnForTests } from './jarn.testing.ts'
+import { memoryOf } from './memory.testing.ts'
+import { soon } from './soon.testing.ts'
+
+const jarn = jarnForTests()
+const memory = memoryOf(jarn)
+
+it('moves a note that was saved signed out into the account', async () => {
+  expect(await memory.write({ items: [memoryItem('My locker is number 12')] })).toBe(true)
+  await jarn.signIn()
+  const { userId } = await jarn.run<{ userId: string }>('island.html', 'jarn.getSession()')
+  expect(await memory.snapshot()).toMatchObject({
+    scope: userId,
+    items: [{ text: 'My locker is number 12' }],
+  })
+  expect(jarn.read('memory/signed-out/items.json')).toBe('')
+})
+
+it('recalls a preference after a restart, and only its new value after a correction', async () => {
+  expect(await memory.ask('Remember that I prefer pnpm')).toMatchObject({
+    state: 'verified',
+    out: 'saved: I prefer pnpm',
+  })
+  await jarn.quit()
+  await jarn.start()
+  await memory.ask('What do you remember about pnpm')
+  await soon(jarn.island).toContain('I remember: I prefer pnpm')
+
+  await memory.ask('Remember that I now use yarn')
+  await memory.ask('What do you remember about pnpm and yarn')
+  await soon(jarn.island).toMatch(/I remember: I now use yarn(?!;)/)
+})
+
+it('saves what the backend learned from an ask', async () => {
+  jarn.model.queue({
+    kind: 'learn',
+    json: { facts: ['The user rows on Sundays'], rules: ['Always give distances in miles'] },
+  })
+  await memory.ask('What do you remember about boats')
+  await soon(memory.texts).toEqual(
+    expect.arrayContaining(['The user rows on Sundays', 'Always give distances in miles']),
+  )
+})
+
+it('has every confirmed note after it was killed while saving and syncing', async () => {
+  const confirmed: string[] = []
+  async function saveUntilKilled(round: number) {
+    for (let count = 0; count < 100; count++) {
+      const text = `Round ${round} note ${count}`
+      if (await memory.write({ items: [memoryItem(text)] })) confirmed.push(text)
+    }
+  }
+  for (const round of [1, 2]) {
+    const saving = saveUntilKilled(round).catch(() => {})
+    await sleep(Math.random() * 1000)
+    await jarn.kill('SIGKILL')
+    await saving
+    await jarn.start()
+    expect(await memory.texts()).toEqual(expect.arrayContaining(['I now use yarn', ...confirmed]))
+  }
+})
+
+it('gives the planner the one memory that fits the ask, out of 2,000', async () => {
+  const items = Array.from({ length: 2000 - (await memory.texts()).length }, (_, at) =>
+    memoryItem(`Parcel ${at} is late`, { createdAt: Date.now() }),
+  )
+  expect(await memory.write({ items })).toBe(true)
+  await memory.ask('What do you remember about the locker')
+  await soon(jarn.island).toContain('I remember: My locker is number 12')
+})
+
+it('shows a second account none of it', async () => {
+  const credentials = `'bob@example.com', 'a good secret'`
+  await jarn.run('index.html', `jarn.signOut().then(() => jarn.signUpWithPassword(${credentials}))`)
+  for (const { link } of await jarn.service.mail()) await fetch(link)
+  await jarn.run('index.html', `jarn.signInWithPassword(${credentials})`)
+  await memory.ask('What do you remember about yarn')
+  await soon(jarn.island).toContain('I remember nothing about that.')
+  expect(await memory.texts()).toEqual([])
+})
+
+it('does not say that it saved a note while the disk is full', async ({ skip }) => {
+  const folder = join(jarn.userData, 'memory', (await memory.snapshot()).scope)
+  mkdirSync(folder, { recursive: true })
+  const mount = (options: string) =>
+    spawnSync('mount', ['-t', 'tmpfs', '-o', options, 'jarn-memory', folder]).status === 0
+  if (!mount('size=64k')) skip('only root can make a disk that is full')
+  onTestFinished(() => void spawnSync('umount', ['-l', folder]))
+  expect(() => writeFileSync(join(folder, 'filler'), Buffer.alloc(100_000))).toThrow('ENOSPC')
+
+  await memory.ask('Remember that I like tea')
+  await soon(jarn.island).toContain('not_saved')
+  expect(await memory.texts()).toEqual([])
+  expect(mount('remount,size=1m')).toBe(true)
+  expect(await memory.ask('Remember that I like green tea')).toMatchObject({ state: 'verified' })
+})

@@ -1,0 +1,32 @@
+import { entriesOf } from '../src/main/agent/loop/action-log/entries.ts'
+import type { MemorySnapshot } from '../src/shared/ipc/memory.ts'
+import { loggedAsk } from './asks.testing.ts'
+import type { jarnForTests } from './jarn.testing.ts'
+import { soon } from './soon.testing.ts'
+
+/** What the memory tests do with a Jarn. */
+export function memoryOf(jarn: ReturnType<typeof jarnForTests>) {
+  const snapshot = () => jarn.run<MemorySnapshot>('island.html', 'jarnMemory.load(true)')
+
+  /** Each text must be asked only once in a file. Resolves to the ask's last step. */
+  async function ask(said: string, whileRunning?: () => Promise<void>) {
+    // The island retracts shortly after an ask without an answer, also when it was opened again meanwhile.
+    await soon(() => jarn.run('island.html', `!document.querySelector('.notch[data-mode=working]')`)).toBe(
+      true,
+    )
+    await jarn.ask(said)
+    await whileRunning?.()
+    await soon(() => entriesOf(loggedAsk(jarn.userData, said), 'end')).toHaveLength(1)
+    return entriesOf(loggedAsk(jarn.userData, said), 'step').at(-1)?.result
+  }
+
+  return {
+    snapshot,
+    ask,
+    texts: async () => (await snapshot()).items.map(({ text }) => text).sort(),
+    /** Writes as a window does. Resolves to whether the write was confirmed. */
+    write: (input: object) =>
+      jarn.run<boolean>('island.html', `jarnMemory.write(${JSON.stringify(input)}).then(({ ok }) => ok)`),
+    forget: (subject: string) => ask(`Forget that ${subject}`, () => jarn.press('1 Do it', 'island.html')),
+  }
+}
