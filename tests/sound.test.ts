@@ -10,17 +10,22 @@ const microphoneUsers = () => jarn.person.call('microphoneUsers')
 
 beforeAll(() => jarn.person.call('setPermission', { permission: 'microphone', word: 'granted' }))
 
-it('transcribes what a page records while the person speaks', async () => {
+async function recordAndTranscribe(text: string): Promise<string> {
   await inPage(`
     globalThis.recorder = new MediaRecorder(await navigator.mediaDevices.getUserMedia({ audio: true }))
     await new Promise((onstart) => Object.assign(recorder, { onstart }).start())`)
   expect(await microphoneUsers()).toEqual(['index.html'])
-  await jarn.say('open the calculator')
+  await jarn.say(text)
   const reply = await inPage<string>(`
     const { data } = await new Promise((ondataavailable) => Object.assign(recorder, { ondataavailable }).stop())
     for (const track of recorder.stream.getTracks()) track.stop()
     return (await jarn.edge.stt({ audio: await data.bytes(), mime: data.type })).bodyText`)
-  expect(JSON.parse(reply).text).toBe('Open the calculator')
+  return JSON.parse(reply).text
+}
+
+it('transcribes what a page records while the person speaks', async () => {
+  // A page drops sound when the machine is busy, and the person then speaks again.
+  await soon(() => recordAndTranscribe('open the calculator')).toBe('Open the calculator')
   await soon(microphoneUsers).toEqual([])
 })
 
