@@ -36,13 +36,15 @@ export function createDucking({ runAx, isBenchmarkLoopback, onChange }: DuckingD
         console.log('[jarn-media] benchmark BlackHole output — stimulus ducking disabled')
         return
       }
-      if (ducked) return
       const volume = await readVolume(runAx)
       if (!(volume > target + DUCK_EPSILON)) return
-      // Recorded first, so that Jarn cannot end with the volume low and no record of it.
-      setDucked({ priorVolume: volume, duckedTo: target })
-      if ((await runAx('audiovol', String(target))) === null) setDucked(undefined)
-      else console.log(`[jarn-media] ducked system audio ${volume.toFixed(2)} → ${target}`)
+      // A volume that is still lowered is not the user's own.
+      const priorVolume =
+        ducked && Math.abs(volume - ducked.duckedTo) <= DUCK_EPSILON ? ducked.priorVolume : volume
+      // Recorded first and kept after a failure: a command that timed out may still take effect.
+      setDucked({ priorVolume, duckedTo: target })
+      if ((await runAx('audiovol', String(target))) === null) return
+      console.log(`[jarn-media] ducked system audio ${volume.toFixed(2)} → ${target}`)
     },
 
     async restoreSystemAudio(): Promise<void> {

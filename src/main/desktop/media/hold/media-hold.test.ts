@@ -18,6 +18,8 @@ function playingMac() {
     running: ['Spotify'],
     browsers: [] as string[],
     reasons: [] as string[],
+    /** The volume is set, but the reply comes too late. */
+    setsTimeOut: false,
     scriptsRun: 0,
     notices: 0,
     record: undefined as unknown,
@@ -36,8 +38,9 @@ function playingMac() {
     return `paused|${mac.position},0`
   }
 
-  function runAx(_command: string, volume?: string): string {
+  function runAx(_command: string, volume?: string): string | null {
     if (volume) mac.volume = Number(volume)
+    if (volume && mac.setsTimeOut) return null
     return volume ? 'ok' : String(mac.volume)
   }
 
@@ -141,6 +144,17 @@ test.each([true, false])(
     expect(sound()).toEqual(['paused', 0.6])
   },
 )
+
+test('lowers and restores the volume in every hold when those commands time out but take effect', async () => {
+  const { mac, hold } = playingMac()
+  mac.setsTimeOut = true
+  for (let round = 0; round < 2; round++) {
+    await hold.pauseMediaForVoice()
+    expect(mac.volume).toBe(DUCK_TO)
+    await hold.resumeMediaAfterVoice({ immediate: true })
+    expect(mac.volume).toBe(0.6)
+  }
+})
 
 test('releases a hold that the page never ends', async () => {
   const { hold, sound } = playingMac()
