@@ -288,6 +288,8 @@ function arrange(top: Document, inside: Map<string, Document>, ratio: number): S
       const inner = { origin: bounds, within, said: '', group, clip: meet(clip, bounds) }
       visit(page, page.root, inner)
     }
+    // As in a real browser, a web page's button has no elements inside it.
+    if (document !== top && role === 'button') return
     for (const id of node.childIds ?? []) {
       const child = document.nodes.get(id)
       if (child) visit(document, child, { origin, within, said, group, clip })

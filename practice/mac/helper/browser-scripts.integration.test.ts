@@ -1,0 +1,86 @@
+import { expect, it } from 'vitest'
+import { createScriptRunner } from '../../../src/main/browsers/apple-events/osascript.ts'
+import { parseTabList, parseWindowReply } from '../../../src/main/browsers/apple-events/replies.ts'
+import * as scripts from '../../../src/main/browsers/apple-events/scripts/windows.ts'
+import { createTabRunner } from '../../../src/main/browsers/apple-events/tab-runner.ts'
+import { waitPageReady } from '../../../src/main/browsers/apple-events/wait-page-ready.ts'
+import { soon } from '../../../tests/soon.testing.ts'
+import { macForTests } from '../mac.testing.ts'
+
+const BROWSER = { app: 'Browser', family: 'chromium' } as const
+const PATIENCE_MS = 25_000
+
+const mac = macForTests()
+const runScript = createScriptRunner(
+  { name: 'darwin', run: (tool, args) => mac.person.call('runTool', { tool, args: [...args], input: '' }) },
+  () => true,
+)
+const runner = createTabRunner(runScript, () => {})
+const onScreen = (script: string) => mac.person.call('run', { script })
+
+async function printed(script: string, ...argv: string[]): Promise<string> {
+  const result = await runScript(script, { argv })
+  if (!result.ok) throw new Error(result.detail)
+  return result.out
+}
+
+async function openWindow(site: string) {
+  const tab = {
+    ...BROWSER,
+    ...parseWindowReply(await printed(scripts.newWindowScript(BROWSER), `http://${site}.localhost/`))!,
+  }
+  await soon(() => runner.runInTab(tab, 'location.hostname')).toMatchObject({ value: `${site}.localhost` })
+  expect(await waitPageReady(runner, tab, { capMs: PATIENCE_MS })).toBe(true)
+  return tab
+}
+
+it('reaches a tab by its ids in any window, and reports one that has closed', async () => {
+  const shop = await openWindow('shop')
+  const journal = await openWindow('journal')
+  const tabId = Number(
+    await printed(scripts.newTabScript(BROWSER, shop.windowId), 'http://library.localhost/'),
+  )
+  expect(parseTabList(await printed(scripts.listTabsScript(BROWSER, shop.windowId)))).toMatchObject([
+    { tabId: shop.tabId, title: 'Larkspur: things for the home' },
+    { tabId, url: expect.stringContaining('library') },
+  ])
+  expect(await runner.runInFrontTab(BROWSER, 'location.hostname')).toEqual({
+    ok: true,
+    value: 'journal.localhost',
+    tab: journal,
+  })
+  expect(await runner.runInTab(shop, 'location.hostname')).toMatchObject({ value: 'shop.localhost' })
+  expect(
+    await printed(scripts.windowBoundsScript(BROWSER, shop.windowId, true), '40', '60', '700', '500'),
+  ).toBe('40 60 700 500\n')
+
+  await printed(scripts.closeTabScript(shop))
+  await printed(scripts.closeWindowScript(BROWSER, journal.windowId))
+  for (const tab of [shop, journal])
+    expect(await runner.runInTab(tab, '1')).toMatchObject({ error: 'no-tab' })
+})
+
+it('adds no tab to a private window', async () => {
+  const { windowId } = await openWindow('shop')
+  await onScreen(`practiceScreen.runCommand({ app: 'Browser', path: ['File', 'New Private Window'] })`)
+  await soon(() => onScreen(`document.querySelector('.window.active').ariaLabel`)).toBe(
+    'Start page (Private)',
+  )
+  const reply = await printed(scripts.frontWindowTabScript(BROWSER), 'http://journal.localhost/')
+  expect(parseWindowReply(reply)).toMatchObject({ windowId })
+})
+
+it('draws a page’s dialog itself, while the page waits and other sites answer', async () => {
+  const shop = await openWindow('shop')
+  const ferry = await openWindow('ferry')
+  const answered = runner.runInTab(
+    ferry,
+    `document.forms[0].reset(), document.querySelector('[role=status]').textContent`,
+  )
+  await soon(() => onScreen(`document.querySelector('[role=alertdialog]')?.innerText`)).toContain(
+    'Clear this booking?',
+  )
+  expect(await runner.runInTab(shop, 'document.title')).toMatchObject({ ok: true })
+  await onScreen(`document.querySelector('[role=alertdialog] .primary').click()`)
+  expect(await answered).toMatchObject({ value: 'Cleared.' })
+})
