@@ -7,13 +7,15 @@ import { type ComponentType, useEffect, useState } from 'react'
 export function onDemand<Props extends object>(load: () => Promise<ComponentType<Props>>) {
   // biome-ignore lint/correctness/noComponentHookFactories: called once for each view, at module level
   return function OnDemand(props: Props) {
+    // Started while rendering, so that the code loads during the layout of the rest of the answer.
+    const [loading] = useState(load)
     const [loaded, setLoaded] = useState<{ View: ComponentType<Props> }>()
     useEffect(() => {
-      load().then(
+      loading.then(
         (View) => setLoaded({ View }),
         (error) => console.warn('[answer] a view could not be loaded', error),
       )
-    }, [])
+    }, [loading])
     return loaded ? <loaded.View {...props} /> : null
   }
 }

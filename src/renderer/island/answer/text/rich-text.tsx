@@ -10,7 +10,10 @@ const COPIED_MS = 1400
 /** The words that are marked in the text below this provider. */
 export const KeyTerms = createContext<string[]>([])
 
-const PlainPiece = ({ text }: { text: string }) => renderTeachText(text, use(KeyTerms))
+function PlainPiece({ text }: { text: string }) {
+  const terms = use(KeyTerms)
+  return terms.length > 0 ? renderTeachText(text, terms) : text
+}
 
 export function CopyableInlineCode({ code }: { code: string }) {
   const { copied, copy } = useCopy(COPIED_MS)
