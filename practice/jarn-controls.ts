@@ -4,6 +4,7 @@ import type { Person } from './person.ts'
 
 const PATIENCE_MS = 25_000
 const POLL_MS = 25
+const SUMMON_AGAIN_MS = 7000
 
 /** The titles of Jarn's windows, by their pages. */
 const WINDOWS: Record<string, string> = {
@@ -70,13 +71,19 @@ export function controlJarn(person: () => Person) {
 
   /** Opens the island from the tray and waits until one of its text fields has the keyboard. */
   async function summon() {
-    await press('Jarn', '.tray')
-    await press('Open Jarn', '[role=menu]')
+    async function choose() {
+      await press('Jarn', '.tray')
+      await press('Open Jarn', '[role=menu]')
+      return Date.now()
+    }
+    let chosenAt = await choose()
     const shown = `document.querySelector('[data-app=Jarn]:not([inert]) > iframe[title="Jarn island"]') !== null`
     const takesKeys = `document.hasFocus() && document.activeElement.matches('input, textarea')`
     // The entry pose stands still for a moment, so a press would aim at where a button is then.
     const arrived = `!document.querySelector('.notch--enter') && !document.getAnimations().some((each) => each instanceof CSSTransition)`
     await retry(async () => {
+      // On a busy machine an earlier blur can reach Jarn after the summons, and the island retracts.
+      if (Date.now() - chosenAt > SUMMON_AGAIN_MS) chosenAt = await choose()
       if (!(await person().call('run', { script: shown }))) throw new Error('The island did not open.')
       if (!(await run('island.html', `${takesKeys} && ${arrived}`)))
         throw new Error('The island takes no text.')
