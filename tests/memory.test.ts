@@ -67,7 +67,7 @@ it('has every confirmed note after it was killed while saving and syncing', asyn
 })
 
 it('gives the planner the one memory that fits the ask, out of 2,000', async () => {
-  const items = Array.from({ length: 2000 - (await memory.texts()).length }, (_, at) =>
+  const items = Array.from({ length: 2000 - (await memory.snapshot()).items.length }, (_, at) =>
     memoryItem(`Parcel ${at} is late`, { createdAt: Date.now() }),
   )
   expect(await memory.write({ items })).toBe(true)

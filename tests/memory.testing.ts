@@ -1,5 +1,6 @@
 import { entriesOf } from '../src/main/agent/loop/action-log/entries.ts'
 import type { MemorySnapshot } from '../src/shared/ipc/memory.ts'
+import { isStatement } from '../src/shared/memory/item.ts'
 import { loggedAsk } from './asks.testing.ts'
 import type { jarnForTests } from './jarn.testing.ts'
 import { soon } from './soon.testing.ts'
@@ -23,7 +24,12 @@ export function memoryOf(jarn: ReturnType<typeof jarnForTests>) {
   return {
     snapshot,
     ask,
-    texts: async () => (await snapshot()).items.map(({ text }) => text).sort(),
+    /** The saved facts and preferences, without the records of asks. */
+    texts: async () =>
+      (await snapshot()).items
+        .filter(isStatement)
+        .map(({ text }) => text)
+        .sort(),
     /** Writes as a window does. Resolves to whether the write was confirmed. */
     write: (input: object) =>
       jarn.run<boolean>('island.html', `jarnMemory.write(${JSON.stringify(input)}).then(({ ok }) => ok)`),

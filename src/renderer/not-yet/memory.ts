@@ -1,16 +1,3 @@
-/** Work sessions count as switched off. */
-export const sessionStore = {
-  getActive: () => null,
-  setActive: () => null,
-  pauseActive() {},
-  create: () => null,
-  appendTurn: () => null,
-  attachTurnMemories: () => false,
-  retitle() {},
-  joinsOpenSession: () => false,
-  isFollowOn: () => false,
-}
-
 /** Recall knows no user model and no projects. */
 export const recallSources = {
   userModelLines: () => [],

@@ -1,5 +1,4 @@
 import { coach } from '../../not-yet/coach.ts'
-import { sessionStore } from '../../not-yet/memory.ts'
 import { liveLine, speech } from '../../not-yet/voice.ts'
 import { world } from '../../not-yet/world.ts'
 import { bindOsReachability } from '../../shared/backend/network-state.ts'
@@ -9,6 +8,7 @@ import { createTranscriber } from '../../shared/transcription/transcriber.ts'
 import { createPageChoices } from '../../shared/user-settings/page-choices.ts'
 import { fixTypedTypos } from '../../shared/vocabulary/grounding/typed-typos.ts'
 import { createSpeechVocabulary } from '../../shared/vocabulary/speech-vocabulary.ts'
+import { SessionStore } from '../../shared/work-sessions/session-store.ts'
 import { lessonNote } from '../advisor/lesson-note.ts'
 import { GuideController } from '../controller/guide-controller.ts'
 import { clearDiagDetail } from '../diagnostics/detail-ring.ts'
@@ -46,7 +46,7 @@ export class App {
       jarn,
       speech,
       coach,
-      sessionStore,
+      sessionStore: new SessionStore(page.localStorage, authConversation.knownIdentity),
       memory,
       timeline: {
         markScreenTimelineTask: (kind, taskId) => void jarn.screenTimeline.mark(kind, taskId).catch(() => {}),

@@ -14,6 +14,8 @@ export function conversationAuthBoundary(readIdentity: () => Promise<string | nu
 
   return {
     identity: (): string | null => known ?? null,
+    /** Undefined until the identity has been read. */
+    knownIdentity: () => known,
 
     /** Resolves to false when the identity could not be read or a newer change overtook this one. */
     async changed(signedIn: boolean): Promise<boolean> {

@@ -1,7 +1,7 @@
 import type { RecentConversation } from '../../../shared/conversation/recent-conversation.ts'
+import type { TurnDetails } from '../../../shared/work-sessions/session.ts'
 import type { CurrentTask } from '../current-task.ts'
 import { appendToConversationRing, type RecordedAnswer } from './conversation-ring.ts'
-import type { TurnDetails } from './memory-interfaces.ts'
 import type { TaskSessions } from './task-sessions.ts'
 
 export interface ConversationRecordDeps {

@@ -1,55 +1,43 @@
 import { describe, expect, it, vi } from 'vitest'
 import { soon } from '../../../../../tests/soon.testing.ts'
-import { personalMemory, sessionStore } from '../../../not-yet/memory.ts'
-import { testPageMemory } from '../../../shared/memory/page-memory.testing.ts'
+import { personalMemory } from '../../../not-yet/memory.ts'
+import { testPageMemory, testStorage } from '../../../shared/memory/page-memory.testing.ts'
+import { classifyAsk } from '../../../shared/memory/recall/lanes.ts'
+import { SessionStore } from '../../../shared/work-sessions/session-store.ts'
 import { CurrentTask } from '../current-task.ts'
 import { LearnedMemories } from './learned-memories.ts'
-import type { WorkSession } from './memory-interfaces.ts'
 import { TaskSessions } from './task-sessions.ts'
 
+const testStore = () => new SessionStore(testStorage(), () => 'ada')
+
 describe('TaskSessions', () => {
-  const sessionOf = (id: string): WorkSession => ({ id, status: 'active', subject: '', summary: '' })
-  function sessionsFor(ask: string, joins: boolean) {
-    const task = new CurrentTask()
-    const remember = vi.fn()
-    const store = {
-      ...sessionStore,
-      getActive: () => sessionOf('open'),
-      setActive: sessionOf,
-      create: () => sessionOf('new'),
-      joinsOpenSession: () => joins,
-      pauseActive: vi.fn(),
-      appendTurn: vi.fn(),
+  function sessionsFor(...asks: string[]) {
+    const [task, store, memory] = [new CurrentTask(), testStore(), testPageMemory()]
+    const sessions = new TaskSessions(task, store, { ...memory, ...personalMemory, classifyAsk })
+    for (const ask of asks) {
+      task.begin(ask, 'typed')
+      sessions.ensureTaskSession()
+      sessions.sessionRecordTurn('It hung.', false)
     }
-    const classifyAsk = (prompt: string) => (prompt.startsWith('what did you') ? 'recent' : '')
-    const sessions = new TaskSessions(task, store, {
-      ...personalMemory,
-      readMemory: () => [],
-      remember,
-      classifyAsk,
-    })
-    task.begin(ask, 'typed')
-    sessions.ensureTaskSession()
-    return { sessions, store, remember }
+    return { sessions, store, memory }
   }
 
-  it.each([
-    [true, 'open', 0],
-    [false, 'new', 1],
-  ])('with joins=%s takes the %s session', (joins, id, pauses) => {
-    const { sessions, store } = sessionsFor('open Notes', joins)
-    expect([sessions.session?.id, store.pauseActive.mock.calls.length]).toEqual([id, pauses])
+  it('records a follow-on in the open session and another ask in a new one', () => {
+    const { store } = sessionsFor('write a poem', 'make it shorter', 'open Notes')
+    expect(store.listSessions().map(({ status, turnCount }) => [status, turnCount])).toEqual([
+      ['active', 1],
+      ['paused', 2],
+    ])
   })
 
   it.each([
     ['open Notes', ['Asked "open Notes", did not finish: It hung.']],
     ['what did you just do', []],
   ])('records "%s" once and remembers %j', (ask, remembered) => {
-    const { sessions, store, remember } = sessionsFor(ask, true)
+    const { sessions, store, memory } = sessionsFor(ask)
     sessions.sessionRecordTurn('It hung.', false)
-    sessions.sessionRecordTurn('It hung.', false)
-    expect(store.appendTurn).toHaveBeenCalledTimes(1)
-    expect(remember.mock.calls.map(([{ text }]) => text)).toEqual(remembered)
+    expect(store.getActive()?.turnCount).toBe(1)
+    expect(memory.readMemory().map(({ text }) => text)).toEqual(remembered)
   })
 })
 
@@ -62,7 +50,7 @@ describe('LearnedMemories', () => {
       loopMemoryWrite: vi.fn(),
       rememberDurably: vi.fn(memory.rememberDurably),
     }
-    const learned = new LearnedMemories(store, sessionStore)
+    const learned = new LearnedMemories(store, testStore())
     learned.noteAskSent('ask-1', undefined)
     return { learned, store }
   }

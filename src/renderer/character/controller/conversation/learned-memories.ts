@@ -1,7 +1,8 @@
 import { cleanLearnedRule, RULE_CLAIM_PREFIX, ruleClaimKey } from '../../../../shared/memory/learned.ts'
 import { setNewest } from '../../../../shared/util/set-newest.ts'
 import { withoutWaiting } from '../../../shared/bridge/without-waiting.ts'
-import type { LearningMemory, SessionStore } from './memory-interfaces.ts'
+import type { SessionStore } from '../../../shared/work-sessions/session-store.ts'
+import type { LearningMemory } from './memory-interfaces.ts'
 
 const GUARDS_MAX = 16
 const MENTIONS_MAX = 3

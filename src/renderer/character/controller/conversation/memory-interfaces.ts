@@ -1,55 +1,7 @@
 // What the conversation record needs of the page's memory.
 
 import type { MemoryDraft, MemoryItem } from '../../../../shared/memory/item.ts'
-
-export interface WorkSession {
-  id: string
-  status: 'active' | 'paused' | 'archived'
-  subject: string
-  summary: string
-}
-
-export interface TurnDetails {
-  apps?: string[]
-  links?: { label: string; url: string }[]
-  actions?: { tool: string; label: string; state: string; target?: string }[]
-  memories?: string[]
-}
-
-export interface SessionTurn extends TurnDetails {
-  id: string
-  at: number
-  prompt: string
-  outcome: string
-  ok: boolean
-  subject: string
-  urls: string[]
-  app: string
-  route: string
-  askId?: string
-}
-
-export interface FollowOnContext {
-  app: string
-  url: string
-  /** The ask arrived while the task that it follows was running. */
-  liveTurn: boolean
-  liveConversation?: boolean
-  chipTap?: boolean
-}
-
-/** Returns null for every session while work sessions are switched off. */
-export interface SessionStore {
-  getActive(): WorkSession | null
-  setActive(id: string): WorkSession | null
-  pauseActive(): void
-  create(firstAsk: string): WorkSession | null
-  appendTurn(id: string, turn: SessionTurn): WorkSession | null
-  attachTurnMemories(askId: string, memories: string[]): boolean
-  retitle(id: string, text: string): void
-  joinsOpenSession(ask: string, session: WorkSession, context: FollowOnContext): boolean
-  isFollowOn(ask: string, session: WorkSession, context: FollowOnContext): boolean
-}
+import type { SessionTurn } from '../../../shared/work-sessions/session.ts'
 
 export interface ProjectRef {
   name: string

@@ -2,16 +2,12 @@ import { stripLeadFiller } from '../../../../shared/asks/lead-ins.ts'
 import { scanKnownAlias } from '../../../../shared/asks/mentions/apps.ts'
 import { BARE_DEIXIS_RE, isConfirmReply } from '../../../../shared/replies/short-lines.ts'
 import { extractUrlsFromText } from '../../../../shared/speech/urls.ts'
+import { isFollowOn, joinsOpenSession } from '../../../shared/work-sessions/follow-on.ts'
+import type { SessionTurn, TurnDetails, WorkSession } from '../../../shared/work-sessions/session.ts'
+import type { SessionStore } from '../../../shared/work-sessions/session-store.ts'
 import { type RecentTaskRecord, recentTaskOf } from '../../outcomes/recent-task.ts'
 import type { CurrentTask } from '../current-task.ts'
-import type {
-  ProjectRef,
-  SessionStore,
-  SessionTurn,
-  TurnDetails,
-  TurnMemory,
-  WorkSession,
-} from './memory-interfaces.ts'
+import type { ProjectRef, TurnMemory } from './memory-interfaces.ts'
 
 const PROMPT_MAX = 200
 const OUTCOME_MAX = 250
@@ -66,9 +62,7 @@ export class TaskSessions {
   ridesRunningTask(ask: string): boolean {
     const open = this.session ?? this.#store.getActive()
     this.#askRidesRunningTask =
-      this.#task.active &&
-      open !== null &&
-      this.#store.isFollowOn(ask, open, { ...mentionsIn(ask), liveTurn: true })
+      this.#task.active && open !== null && isFollowOn(ask, open, { ...mentionsIn(ask), liveTurn: true })
     return this.#askRidesRunningTask
   }
 
@@ -88,7 +82,7 @@ export class TaskSessions {
     const active = store.getActive()
     const open = liveConversation ? this.session : active?.status === 'active' ? active : null
     const context = { ...mentionsIn(ask), liveTurn, liveConversation, chipTap }
-    this.session = open && store.joinsOpenSession(ask, open, context) ? store.setActive(open.id) : null
+    this.session = open && joinsOpenSession(ask, open, context) ? store.setActive(open.id) : null
     if (this.session) return
     if (open && open.id === active?.id) store.pauseActive()
     this.session = store.create(ask)

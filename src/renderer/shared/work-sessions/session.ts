@@ -1,0 +1,57 @@
+import type { TaskLedger } from './task-ledger.ts'
+
+export const MAX_URLS_PER_SESSION = 15
+
+export interface TurnDetails {
+  apps?: string[]
+  links?: { label: string; url: string }[]
+  actions?: { tool: string; label: string; state?: string; target?: string }[]
+  /** The texts of the memories that the ask saved. */
+  memories?: string[]
+}
+
+/** One finished ask. */
+export interface SessionTurn extends TurnDetails {
+  id: string
+  at: number
+  prompt: string
+  outcome: string
+  ok: boolean
+  subject: string
+  urls: string[]
+  app: string
+  route: string
+  askId?: string
+}
+
+export interface SessionPage {
+  url: string
+  label: string
+  lastSeenAt: number
+}
+
+/** The asks of one stretch of work. */
+export interface WorkSession {
+  id: string
+  title: string
+  status: 'active' | 'paused' | 'archived'
+  createdAt: number
+  updatedAt: number
+  /** The oldest first. */
+  turns: SessionTurn[]
+  /** The subjects of the turns that no longer fit. */
+  summary: string
+  /** Includes the turns in the summary. */
+  turnCount: number
+  subject: string
+  lastError: string
+  lastTarget: string
+  /** The most recently seen first. */
+  urls: SessionPage[]
+  roadmapRef: null
+  askId?: string
+  taskLedger?: TaskLedger
+  /** Unfinished ledgers of other tasks, the oldest first. */
+  parkedTaskLedgers?: TaskLedger[]
+  completedTaskLedgers?: TaskLedger[]
+}

@@ -1,0 +1,196 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { testStorage } from '../memory/page-memory.testing.ts'
+import { type FollowOnContext, isFollowOn, joinsOpenSession } from './follow-on.ts'
+import { sessionHistoryDigest } from './history-digest.ts'
+import type { SessionTurn } from './session.ts'
+import { SESSIONS_ENABLED_KEY, SessionStore } from './session-store.ts'
+import { MAX_SESSIONS } from './stored-list.ts'
+import { validateTaskLedger } from './task-ledger.ts'
+import { MAX_TURNS_PER_SESSION } from './turns.ts'
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => void vi.useRealTimers())
+
+function storeWith(...turns: Partial<SessionTurn>[]) {
+  const user = { id: 'ada' as string | null | undefined }
+  const storage = testStorage()
+  const store = new SessionStore(storage, () => user.id)
+  const { id } = store.create(turns[0]?.prompt ?? 'first')!
+  for (const turn of turns) store.appendTurn(id, turn)
+  return { user, storage, store, id, session: () => store.get(id)! }
+}
+
+describe('SessionStore', () => {
+  it('keeps each account’s sessions apart, and writes none before the account is known', () => {
+    const { user, store, id } = storeWith({ prompt: 'plan the surprise party' })
+    for (const other of ['bob', null, undefined]) {
+      user.id = other
+      expect([store.listSessions(), store.getActive(), store.appendTurn(id, {})]).toEqual([[], null, null])
+    }
+    expect(store.create('early ask')).toBeNull()
+    user.id = 'ada'
+    expect(store.getActive()?.title).toBe('Plan the surprise party')
+  })
+
+  it('changes nothing while sessions are off', () => {
+    const { storage, store, id } = storeWith()
+    storage.setItem(SESSIONS_ENABLED_KEY, '0')
+    expect([store.create('ask'), store.appendTurn(id, {})]).toEqual([null, null])
+  })
+
+  it('stores addresses without their secrets, and drops unusable links and actions', () => {
+    const { session } = storeWith({
+      subject: 'report',
+      links: [
+        { label: 'First', url: 'https://me:pw@example.com/a?token=1' },
+        { label: 'Second', url: 'https://example.com/a#b' },
+        { label: 'File', url: 'file:///etc/passwd' },
+      ],
+      actions: [
+        { tool: 'open', label: 'Open', target: 'Notes' },
+        { tool: 'keys', label: ' ' },
+      ],
+    })
+    expect(session().turns[0]?.links).toEqual([{ label: 'First', url: 'https://example.com/a' }])
+    expect(session().turns[0]?.actions).toEqual([{ tool: 'open', label: 'Open', state: 'verified' }])
+    expect(session().urls).toMatchObject([{ url: 'https://example.com/a', label: 'report' }])
+  })
+
+  it('folds surplus turns into the summary and still counts them', () => {
+    const rest = Array.from({ length: MAX_TURNS_PER_SESSION }, () => ({ prompt: 'more' }))
+    const { session } = storeWith({ subject: 'one' }, { outcome: 'two' }, ...rest)
+    expect(session()).toMatchObject({ summary: 'one; two', turnCount: MAX_TURNS_PER_SESSION + 2 })
+    expect(session().turns).toHaveLength(MAX_TURNS_PER_SESSION)
+  })
+
+  it('keeps the newest sessions with one active, and drops the oldest when the storage is full', () => {
+    const { store, storage, id } = storeWith()
+    for (let count = 0; count < MAX_SESSIONS; count++) store.create(`ask ${count}`)
+    expect(store.get(id)).toBeNull()
+    expect(store.listSessions().filter(({ status }) => status === 'active')).toHaveLength(1)
+    vi.spyOn(storage, 'setItem').mockImplementationOnce(() => {
+      throw new Error('QuotaExceededError')
+    })
+    expect(store.appendTurn(store.getActive()!.id, { prompt: 'late' })).not.toBeNull()
+    expect(store.listSessions()).toHaveLength(MAX_SESSIONS - 1)
+  })
+
+  it('attaches each learned memory to its ask once', () => {
+    const { store, session } = storeWith({ askId: 'a1', memories: ['Likes tea'] }, { askId: 'a2' })
+    expect(store.attachTurnMemories('a1', ['likes TEA'])).toBe(false)
+    expect(store.attachTurnMemories('a1', ['Rows on Sundays'])).toBe(true)
+    expect(session().turns.map(({ memories }) => memories)).toEqual([
+      ['Likes tea', 'Rows on Sundays'],
+      undefined,
+    ])
+  })
+
+  it('splits unrelated turns, drops empty sessions, and never gives two sessions one id', () => {
+    const { store, id } = storeWith({ prompt: 'open Calendar' }, { prompt: 'play some jazz' })
+    store.create('interrupted')
+    store.setActive(id)
+    expect(store.repairMismatchedSessions()).toMatchObject([
+      { id: `${id}--g0`, status: 'paused', title: 'Open Calendar' },
+      { id, status: 'active', title: 'Play some jazz' },
+    ])
+    store.appendTurn(id, { prompt: 'book a flight' })
+    expect(new Set(store.repairMismatchedSessions().map((session) => session.id)).size).toBe(3)
+  })
+})
+
+describe('following on', () => {
+  const notes = { prompt: 'write a packing list in Notes', app: 'Notes', route: 'loop:do' }
+  const question = { prompt: 'what is a quasar', route: 'loop:answer' }
+  const page = { prompt: 'get the forecast', app: 'Safari', urls: ['https://www.example.com/a'] }
+
+  it.each<[Partial<SessionTurn>, string, FollowOnContext, number, boolean]>([
+    [notes, 'yes', {}, 0, true],
+    [notes, 'yes, open Calculator', {}, 0, false],
+    [notes, 'make it shorter', {}, 20, true],
+    [notes, 'make it shorter', {}, 31, false],
+    [notes, 'that’s wrong', {}, 1, true],
+    [notes, 'that’s wrong', {}, 6, false],
+    [notes, 'add socks to the packing pile', {}, 20, true],
+    [notes, 'write a poem', {}, 0, false],
+    [notes, 'start over', { app: 'notes' }, 5, true],
+    [question, 'how far is Mars', {}, 1, true],
+    [question, 'how far is Mars', {}, 3, false],
+    [page, 'find a recipe', { app: 'Safari' }, 1, false],
+    [page, 'find a recipe', { url: 'example.com/b' }, 1, true],
+  ])('after %j, "%s" with %j, %i minutes later: %s', (turn, ask, context, minutes, expected) => {
+    const session = storeWith(turn).session()
+    vi.advanceTimersByTime(minutes * 60_000)
+    expect(isFollowOn(ask, session, context)).toBe(expected)
+  })
+
+  it.each<[string, FollowOnContext, number, boolean]>([
+    ['write a poem', { chipTap: true }, 600, true],
+    ['write a poem', { liveConversation: true }, 5, true],
+    ['open Calculator', { liveConversation: true }, 5, false],
+  ])('"%s" with %j joins after %i minutes: %s', (ask, context, minutes, expected) => {
+    const session = storeWith(notes).session()
+    vi.advanceTimersByTime(minutes * 60_000)
+    expect(joinsOpenSession(ask, session, context)).toBe(expected)
+  })
+})
+
+describe('sessionHistoryDigest', () => {
+  const turns = Array.from({ length: 7 }, (_, at) => ({ prompt: `ask ${at}`, outcome: 'x'.repeat(60) }))
+
+  it('counts the older turns, and keeps the newest line when it is too long', () => {
+    expect(sessionHistoryDigest(storeWith(...turns).session(), { maxChars: 130 })).toBe(
+      `earlier this session: Ask 0 (1 more step)\n- asked "ask 6" → ${'x'.repeat(60)}`,
+    )
+  })
+
+  it('marks a guess, and leaves it out when the ask is to read a source', () => {
+    const session = storeWith({ prompt: 'the limit?', outcome: '10', route: 'loop:chat' }).session()
+    expect(sessionHistoryDigest(session)).toContain('→ (from model memory, nothing was read) 10')
+    expect(sessionHistoryDigest(session, { ask: 'check the docs for it' })).toBe('')
+  })
+})
+
+describe('task ledgers', () => {
+  const step = { id: 'request', instruction: 'Do', successCriterion: 'Done', status: 'pending', evidence: [] }
+  const verified = { ...step, status: 'verified', evidence: [{ toolCallId: 'c1', description: 'seen' }] }
+  const ledger = (fields = {}) => ({
+    version: 1,
+    taskId: 't1',
+    request: 'Go',
+    revision: 1,
+    steps: [step],
+    ...fields,
+  })
+
+  it.each([
+    [{ revision: 1.5 }],
+    [{ steps: [{ ...step, id: 'other' }] }],
+    [{ steps: [step, step] }],
+    [{ steps: [{ ...step, status: 'blocked' }] }],
+    [{ steps: [{ ...step, status: 'verified' }] }],
+    [{ steps: [{ ...verified, evidence: [{ description: 'no id' }] }] }],
+    [{ padding: 'x'.repeat(24_000) }],
+  ])('refuses case %#', (fields) => expect(validateTaskLedger(ledger(fields))).toBeNull())
+
+  it.each([
+    [{}, true],
+    [{ steps: [verified] }, false],
+    [{ revision: 2, steps: [verified, { ...step, id: 'next' }] }, true],
+    [{ revision: 0 }, false],
+    [{ revision: 2, steps: [{ ...step, successCriterion: 'Easier' }] }, false],
+  ])('an update with %j is accepted: %s', (fields, accepted) => {
+    const { store, id } = storeWith()
+    store.updateTaskLedger(id, ledger())
+    expect(store.updateTaskLedger(id, ledger(fields))).toBe(accepted)
+  })
+
+  it('parks an unfinished ledger and files a complete one', () => {
+    const { store, id, session } = storeWith()
+    store.updateTaskLedger(id, ledger())
+    store.updateTaskLedger(id, ledger({ taskId: 't2', steps: [verified] }))
+    expect(session().parkedTaskLedgers).toEqual([ledger()])
+    store.updateTaskLedger(id, ledger())
+    expect(session().parkedTaskLedgers).toBeUndefined()
+    expect(session().completedTaskLedgers).toMatchObject([{ taskId: 't2' }])
+  })
+})
