@@ -25,7 +25,7 @@ const TABS = 200
 const ROUNDS = 11
 const DISPLAY = { id: 1, scaleFactor: 1, bounds: { x: 0, y: 0, width: 1440, height: 900 } }
 
-const FILL_PAGE = `document.body.innerHTML = '<style>body { font-size: 7px } body * { all: revert; font: inherit } input { width: 40px }</style>' +
+const FILL_PAGE = `document.documentElement.innerHTML = '<title>Start page</title><style>body, body * { font-size: 7px } input { width: 40px }</style>' +
   Array.from({ length: ${CONTROLS / 3} }, (_, at) =>
     \`<a href="/\${at}">Item \${at}</a> <label>No. <input value="\${at}"></label> <button>Add \${at}</button>\`).join(' ')`
 

@@ -108,6 +108,14 @@ export function openTool({
     return resolveOpenTarget(target, { ...rows, tabs: same }, { new: run.isNew || redirectsAtOnce(target) })
   }
 
+  /** The probe gives the address of a selected tab only; the handle of a background tab may have it too. */
+  async function tabsNow() {
+    return ((await probe.tabs()) ?? []).map((tab) => {
+      const handle = handles.get(tab.id)
+      return { ...tab, url: tab.url ?? (handle?.kind === 'tab' ? handle.url : undefined) }
+    })
+  }
+
   async function open(run: OpenRun, target: string): Promise<ToolReceipt> {
     if (isHandleId(target)) return bringForward(run, target)
     if (isWorldId(target)) return openWorld(run, target)
@@ -116,7 +124,7 @@ export function openTool({
     let found = resolve(run, target)
     // The Situation was read before the ask's earlier steps, one of which may have opened the page.
     if (found.kind === 'launch' && found.what === 'url' && !run.isNew)
-      found = resolve(run, target, (await probe.tabs()) ?? [])
+      found = resolve(run, target, await tabsNow())
     switch (found.kind) {
       case 'existing':
         return found.how === 'app' ? activate(run, found.id) : bringForward(run, found.id)

@@ -16,7 +16,7 @@ export const isPageRow = (row: GuideElement): boolean => row.target?.source === 
 function finalResult(result: BrowserActResult): ExecActionResult | null {
   if (result.ok) return result
   if (result.fallThrough) return null
-  return { ok: false, route: 'dom', error: browserActErrorText(result.error), captureRequired: true }
+  return { ok: false, route: 'dom', error: browserActErrorText(result.error) }
 }
 
 /** Acts on the rows that a script read from a web page. Only the page can tell whether they are still there. */
