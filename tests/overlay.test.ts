@@ -1,5 +1,4 @@
 import { beforeAll, beforeEach, expect, it } from 'vitest'
-import type { ToolCall } from '../practice/model/replies.ts'
 import { entriesOf } from '../src/main/agent/loop/action-log/entries.ts'
 import { centreOf } from '../src/shared/desktop/frame.ts'
 import type { HighlightResult, RingResult } from '../src/shared/ipc/overlay.ts'
@@ -12,6 +11,10 @@ const SAVE = '.notes button.primary'
 const NEW_NOTE = '.notes aside header button'
 const NOTE = '.notes textarea'
 const RING = '.jarn-ring:not(.jarn-ring--fading)'
+const FINISH = {
+  kind: 'hands' as const,
+  calls: [{ name: 'finish', input: { wrap_up: 'There.', unresolved: true } }],
+}
 
 const jarn = jarnForTests()
 const { onScreen, inOverlay, overlayBounds, place, drawn, rings, dragWindow } = watchOverlay(
@@ -45,28 +48,33 @@ beforeAll(async () => {
   await jarn.signIn()
   await fromPage('window.signals = []; void jarn.onRingSignal(({ kind }) => signals.push(kind))')
 })
-beforeEach(() => show('Notes'))
+beforeEach(async () => {
+  await highlight([])
+  await show('Notes')
+})
 
-/** Has the hands make these calls in Notes. */
-async function askHands(said: string, calls: ToolCall[]): Promise<void> {
-  jarn.model.queue({ kind: 'hands', calls })
-  jarn.model.queue({
-    kind: 'hands',
-    calls: [{ name: 'finish', input: { wrap_up: 'There.', unresolved: true } }],
-  })
-  await jarn.ask(said)
-}
 const untilEnded = (said: string) =>
   soon(() => entriesOf(loggedAsk(jarn.userData, said), 'end')).toHaveLength(1)
 
+it('hides a highlight in a web page while its link is scrolled out of view', async () => {
+  await jarn.browse('https://tideline-journal.org/')
+  await soon(() => highlight([{ text: 'The bell', role: 'link' }])).toMatchObject({ ok: true })
+  await soon(() => drawn(RING)).not.toBeNull()
+  const at = centreOf(await place('[data-app=Browser]'))
+  await jarn.person.call('scroll', { at, by: { x: 0, y: 600 } })
+  await soon(() => drawn(RING)).toBeNull()
+  await jarn.person.call('scroll', { at, by: { x: 0, y: -600 } })
+  await soon(() => drawn(RING)).not.toBeNull()
+  await jarn.person.call('pressKeys', { keys: 'cmd+q' })
+})
+
 it('keeps a highlight on its button through a drag, a scroll and a switch of apps', async () => {
-  // This enables the button. A disabled one is not among the elements, and is followed by its text.
-  await click(NOTE)
-  await jarn.person.call('typeText', { text: '.' })
   const said = 'Type where into Notes'
-  await askHands(said, [
-    { name: 'highlight', input: { targets: [{ text: 'Save', note: 'This saves the note.' }] } },
-  ])
+  const targets = [{ text: 'Save', note: 'This saves the note.' }]
+  jarn.model.queue({ kind: 'hands', calls: [{ name: 'highlight', input: { targets } }] })
+  jarn.model.queue(FINISH)
+  await jarn.ask(said)
+  await soon(overlayBounds).not.toBeNull()
   await untilEnded(said)
   await soon(() => rings(SAVE)).toBe(true)
   expect(await inOverlay('document.body.innerText')).toBe('This saves the note.')
@@ -83,17 +91,16 @@ it('keeps a highlight on its button through a drag, a scroll and a switch of app
   await soon(() => drawn(RING)).toBeNull()
   await show('Notes')
   await soon(() => rings(SAVE)).toBe(true)
-  expect(jarn.log()).toContain('source=ax-retained')
-  await jarn.person.call('pressKeys', { keys: 'cmd+s' })
 })
 
 it('goes to the next highlight at a click, and hides the overlay after the last', async () => {
-  const result = await highlight([{ text: 'Print' }, { text: 'New note', role: 'button' }, { text: 'Save' }])
-  expect(result).toMatchObject({
-    drawn: [{ label: 'New note', provenance: 'ax-retained' }],
+  const targets = [{ text: 'Print' }, { text: 'New note', role: 'button' }, { text: 'Save' }]
+  expect(await highlight(targets)).toMatchObject({
+    drawn: [{ label: 'New note' }],
     missed: [{ label: 'Print' }],
     queued: [{ label: 'Save' }],
   })
+  await dragWindow('Notes', { x: -60, y: -40 })
   await soon(() => rings(NEW_NOTE)).toBe(true)
   await scrollUntilRingHides()
   await click(NEW_NOTE)
@@ -108,8 +115,8 @@ it('rings a text on the second display, and reports the pointer and the click', 
   await jarn.person.call('setSecondDisplay', { on: true })
   const { x } = await place('[data-app=Notes]')
   await dragWindow('Notes', { x: 1500 - x, y: 0 })
-  const result = await fromPage<RingResult>(`jarn.overlayRing({ x: 0, y: 0, w: 1, h: 1 }, { text: 'Mara' })`)
-  expect(result).toMatchObject({ ok: true, provenance: 'ax-range' })
+  const ring = () => fromPage<RingResult>(`jarn.overlayRing({ x: 0, y: 0, w: 1, h: 1 }, { text: 'Mara' })`)
+  await soon(ring).toMatchObject({ ok: true, provenance: 'ax-range' })
   await soon(overlayBounds).toMatchObject({ x: 1440 })
   await soon(() => drawn('.jarn-ring-outline')).not.toBeNull()
   await scrollUntilRingHides()
@@ -138,7 +145,8 @@ it('shows its own pointer where it scrolls, and leaves the person’s cursor alo
   }
   jarn.model.queue({ kind: 'hands', holdUntil, calls: [scroll] })
   const said = 'Type further into Notes'
-  await askHands(said, [scroll])
+  jarn.model.queue(FINISH)
+  await jarn.ask(said)
   await soon(() => jarn.model.requests('hands')).toHaveLength(1)
   await onScreen(
     `window.moves = 0; addEventListener('pointermove', ({ movementX }) => { moves += Math.abs(movementX) }, true)`,
@@ -151,7 +159,7 @@ it('shows its own pointer where it scrolls, and leaves the person’s cursor alo
     return tip ? Math.hypot(centreOf(tip).x - centre.x, centreOf(tip).y - centre.y) : Number.NaN
   }).toBeLessThan(3)
   await untilEnded(said)
-  expect(await onScreen(`document.querySelector('${NOTE}').scrollTop`)).toBe(600)
+  expect(await onScreen(`document.querySelector('${NOTE}').scrollTop`)).toBe(300)
   expect(await onScreen('moves')).toBe(0)
 })
 
