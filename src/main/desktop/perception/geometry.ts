@@ -2,8 +2,6 @@ import type { Rectangle } from '../../../platform/screen.ts'
 import type { Frame } from '../../../shared/desktop/frame.ts'
 import { asObject } from '../../../shared/util/json.ts'
 
-export { centreInside, grown, liesInside, validFrame } from '../../../shared/desktop/frame.ts'
-
 /** A changed area of the screen: x, y, width and height in global points. */
 export type DirtyRect = readonly [number, number, number, number]
 

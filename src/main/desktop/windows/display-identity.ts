@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import type { Display } from '../../../platform/screen.ts'
+import { frameOf, sameFrame } from '../../../shared/desktop/frame.ts'
 import type { DisplayIdentity, Frame } from '../../../shared/ipc/windows.ts'
-import { frameOf, sameFrame } from './frame.ts'
 
 const UUID_MAX = 64
 const NAME_MAX = 80

@@ -1,8 +1,6 @@
 import { centreOf } from '../../../shared/desktop/frame.ts'
 import type { Frame } from '../../../shared/ipc/windows.ts'
 
-export { centreOf, frameOf, sameFrame } from '../../../shared/desktop/frame.ts'
-
 const SIDES = ['x', 'y', 'w', 'h'] as const
 
 export const sidesOf = (frame: Partial<Frame>): (number | undefined)[] => SIDES.map((side) => frame[side])

@@ -1,8 +1,9 @@
+import { centreOf, sameFrame } from '../../../shared/desktop/frame.ts'
 import type { DisplayIdentity, Frame } from '../../../shared/ipc/windows.ts'
 import { clamp } from '../../../shared/util/clamp.ts'
 import { placeableDisplays } from './display-identity.ts'
 import type { DisplayMatch, SavedDisplay } from './display-match.ts'
-import { centreOf, overlapArea, sameFrame, sidesOf } from './frame.ts'
+import { overlapArea, sidesOf } from './frame.ts'
 
 const atLeast1 = (side: number) => Math.max(1, side)
 

@@ -1,6 +1,5 @@
 import type { Display } from '../../../../platform/screen.ts'
-import type { Frame } from '../../../../shared/desktop/frame.ts'
-import { centreInside, grown } from '../../../desktop/perception/geometry.ts'
+import { centreInside, type Frame, grown } from '../../../../shared/desktop/frame.ts'
 import type { PageGeometry } from '../../page-scripts/contract.ts'
 
 const DISPLAY_MARGIN_PT = 4

@@ -1,6 +1,5 @@
 import type { Display, Rectangle, Screen, ScreenSource } from '../../../../platform/screen.ts'
-import type { Frame } from '../../../../shared/desktop/frame.ts'
-import { centreOf } from '../../windows/frame.ts'
+import { centreOf, type Frame } from '../../../../shared/desktop/frame.ts'
 import { sameBounds } from '../geometry.ts'
 import { inspectImageDimensions } from '../images/inspect.ts'
 import type { Size } from '../images/size.ts'

@@ -1,9 +1,9 @@
 import type { Point } from '../../../../platform/screen.ts'
-import type { Frame } from '../../../../shared/desktop/frame.ts'
+import { type Frame, grown, validFrame } from '../../../../shared/desktop/frame.ts'
 import { clamp } from '../../../../shared/util/clamp.ts'
 import { type JsonObject, numberOr } from '../../../../shared/util/json.ts'
 import { createListeners } from '../../../../shared/util/listeners.ts'
-import { type DirtyRect, grown, isDirtyRect, validFrame } from '../geometry.ts'
+import { type DirtyRect, isDirtyRect } from '../geometry.ts'
 import { ChangeLog, type ScreenChange, touches } from './change-log.ts'
 import { createWatchProcess, type WatchProcessDeps } from './watch-process.ts'
 

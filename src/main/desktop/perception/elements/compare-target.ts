@@ -1,7 +1,6 @@
-import type { Frame } from '../../../../shared/desktop/frame.ts'
+import { centreInside, type Frame, grown, liesInside, validFrame } from '../../../../shared/desktop/frame.ts'
 import type { GuideElement } from '../../../../shared/desktop/guide-element.ts'
 import { oneLine } from '../../../../shared/util/one-line.ts'
-import { centreInside, grown, liesInside, validFrame } from '../geometry.ts'
 import type { PointHit } from './point-hit.ts'
 
 const NEAR_PT = 3

@@ -1,9 +1,9 @@
 import type { Rectangle } from '../../../../platform/screen.ts'
-import type { Frame } from '../../../../shared/desktop/frame.ts'
+import { type Frame, validFrame } from '../../../../shared/desktop/frame.ts'
 import type { GuideElement } from '../../../../shared/desktop/guide-element.ts'
 import { clamp } from '../../../../shared/util/clamp.ts'
 import { overlapArea } from '../../windows/frame.ts'
-import { centreOnDisplay, validFrame } from '../geometry.ts'
+import { centreOnDisplay } from '../geometry.ts'
 import { MAX_PIXEL_LABEL, MAX_PIXEL_ROWS_ACCEPTED, type PixelRow } from './pixel-rows.ts'
 
 const MAX_PIXEL_ROWS = 150

@@ -1,8 +1,7 @@
 import type { Rectangle } from '../../../../platform/screen.ts'
-import type { Frame } from '../../../../shared/desktop/frame.ts'
+import { centreInside, type Frame, grown, validFrame } from '../../../../shared/desktop/frame.ts'
 import { asObject, numberOr, textOr } from '../../../../shared/util/json.ts'
 import { overlapArea } from '../../windows/frame.ts'
-import { centreInside, grown, validFrame } from '../geometry.ts'
 
 export const MAX_PIXEL_ROWS_ACCEPTED = 400
 export const MAX_PIXEL_LABEL = 160

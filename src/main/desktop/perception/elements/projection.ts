@@ -1,5 +1,5 @@
 import type { Rectangle } from '../../../../platform/screen.ts'
-import type { Frame } from '../../../../shared/desktop/frame.ts'
+import { type Frame, validFrame } from '../../../../shared/desktop/frame.ts'
 import {
   AX_TEXT_TAGS,
   CONTROL_LABEL_MAX,
@@ -9,7 +9,7 @@ import { numberOr } from '../../../../shared/util/json.ts'
 import { AX_CONTROL_CAP, AX_TEXT_ROW_CAP } from '../../accessibility/completeness.ts'
 import { axWinRowFields } from '../../accessibility/row-fields.ts'
 import type { HelperElement } from '../../helper/protocol.ts'
-import { centreOnDisplay, validFrame } from '../geometry.ts'
+import { centreOnDisplay } from '../geometry.ts'
 
 const TEXT_LABEL_MAX = 400
 /** The menu bar and its menus may be drawn on another display. */

@@ -1,6 +1,5 @@
-import type { Frame } from '../../../../shared/desktop/frame.ts'
+import { centreInside, type Frame } from '../../../../shared/desktop/frame.ts'
 import { AX_TEXT_TAGS, type GuideElement } from '../../../../shared/desktop/guide-element.ts'
-import { centreInside } from '../geometry.ts'
 
 /** The tags of what a window shows, as opposed to its toolbar. */
 const CONTENT_TAGS: ReadonlySet<string> = new Set([

@@ -1,9 +1,9 @@
 import type { Rectangle } from '../../../../platform/screen.ts'
-import type { Frame } from '../../../../shared/desktop/frame.ts'
+import { type Frame, validFrame } from '../../../../shared/desktop/frame.ts'
 import { asObject, type JsonObject, numberOr, textOr } from '../../../../shared/util/json.ts'
 import { isId } from '../../helper/system-id.ts'
 import type { PerceptionRow } from '../elements/projection.ts'
-import { parseBounds, sameBounds, validFrame } from '../geometry.ts'
+import { parseBounds, sameBounds } from '../geometry.ts'
 import { ChangeRecord } from './change-record.ts'
 import type { FrontEntry } from './records.ts'
 

@@ -1,6 +1,6 @@
-import type { Frame } from '../../../../shared/desktop/frame.ts'
+import { type Frame, grown, liesInside, validFrame } from '../../../../shared/desktop/frame.ts'
 import { clamp } from '../../../../shared/util/clamp.ts'
-import { grown, liesInside, rectKey, validFrame } from '../geometry.ts'
+import { rectKey } from '../geometry.ts'
 
 const PERIOD_MIN_MS = 180
 const PERIOD_MAX_MS = 1100

@@ -1,8 +1,7 @@
 import type { Rectangle } from '../../../../platform/screen.ts'
-import type { Frame } from '../../../../shared/desktop/frame.ts'
+import { type Frame, grown, validFrame } from '../../../../shared/desktop/frame.ts'
 import type { GuideElement } from '../../../../shared/desktop/guide-element.ts'
 import { maskScreenSecrets } from '../../../../shared/redaction/scrub/screen.ts'
-import { grown, validFrame } from '../geometry.ts'
 import type { Size } from '../images/size.ts'
 
 const REDACT_PAD_PX = 4

@@ -1,5 +1,6 @@
+import { sameFrame } from '../../../../shared/desktop/frame.ts'
 import type { DesktopWindow } from '../../../../shared/ipc/windows.ts'
-import { overlapArea, sameFrame } from '../../windows/frame.ts'
+import { overlapArea } from '../../windows/frame.ts'
 
 const MIN_WIDTH = 120
 const MIN_HEIGHT = 80

@@ -1,10 +1,10 @@
 import type { Page } from '../../../../platform/pages.ts'
 import type { Rectangle, Screen } from '../../../../platform/screen.ts'
 import type { AppWindow } from '../../../../platform/windows.ts'
+import { frameOf } from '../../../../shared/desktop/frame.ts'
 import type { DesktopWindow, DisplayIdentity, Frame } from '../../../../shared/ipc/windows.ts'
 import type { PickTarget } from '../../../../shared/ipc/workspaces.ts'
 import { osDisplayIdentity, placeableDisplays } from '../../windows/display-identity.ts'
-import { frameOf } from '../../windows/frame.ts'
 import { pickerTargets, toOverlayRect, windowsByDisplay } from './pick-targets.ts'
 
 /** The minimum width for the picker's text and buttons. */

@@ -1,4 +1,4 @@
-import type { Frame } from '../../../../shared/desktop/frame.ts'
+import { type Frame, grown, liesInside } from '../../../../shared/desktop/frame.ts'
 import type { GuideElement } from '../../../../shared/desktop/guide-element.ts'
 import { oneLine } from '../../../../shared/util/one-line.ts'
 import {
@@ -9,7 +9,6 @@ import {
   labelsCompatible,
 } from '../../../desktop/perception/elements/compare-target.ts'
 import type { PointHit } from '../../../desktop/perception/elements/point-hit.ts'
-import { grown, liesInside } from '../../../desktop/perception/geometry.ts'
 import { controlOfElement } from '../facts/observed.ts'
 import type { GateControl } from '../facts/vocabulary.ts'
 

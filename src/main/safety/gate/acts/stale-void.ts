@@ -1,10 +1,10 @@
 import type { Point } from '../../../../platform/screen.ts'
-import type { Frame } from '../../../../shared/desktop/frame.ts'
+import { type Frame, grown, liesInside } from '../../../../shared/desktop/frame.ts'
 import type { GuideElement } from '../../../../shared/desktop/guide-element.ts'
 import { oneLine } from '../../../../shared/util/one-line.ts'
 import { compareTarget } from '../../../desktop/perception/elements/compare-target.ts'
 import type { PointHit } from '../../../desktop/perception/elements/point-hit.ts'
-import { type DirtyRect, grown, liesInside } from '../../../desktop/perception/geometry.ts'
+import type { DirtyRect } from '../../../desktop/perception/geometry.ts'
 import { boxContains, COARSE_TAGS, hitTag } from './inspect-point.ts'
 import type { ObservedScreen } from './observation-memory.ts'
 
