@@ -19,6 +19,9 @@ export function islandMembers({ invokeOp, sendOp, onDomainEvent }: IpcClient) {
     islandPeek: (line: string) => invokeOp(island, 'jarn:island:peek', line),
     endGuide: () => invokeOp(island, 'jarn:guide:end'),
     attachFiles: () => invokeOp(island, 'jarn:island:attachFiles'),
+    attachedContext: (options?: { background?: boolean }) =>
+      invokeOp(island, 'jarn:pointing:context', options),
+    pointingMarkPending: () => invokeOp(island, 'jarn:pointing:pending'),
 
     /** The island reports an ask as not taken while nothing is subscribed here. */
     onGuideAsk(callback: (text: string) => void): () => void {

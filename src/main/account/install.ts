@@ -37,8 +37,8 @@ interface AccountDeps {
   config: DesktopConfig
   releaseLocked: boolean
   storage: Storage
-  surfaces: Pick<AuthBroadcastDeps, 'getIslandWindow' | 'getCharacterWindow' | 'clearAttachments'> &
-    Pick<OpenSignInDeps, 'notchAvailable' | 'showNotchSignIn'>
+  surfaces: Pick<AuthBroadcastDeps, 'getIslandWindow' | 'getCharacterWindow'> &
+    Pick<OpenSignInDeps, 'notchAvailable' | 'showNotchSignIn'> & { attached: { clearAll(): void } }
   apps: { axBrowserUrl(): Promise<string> }
   input: { pressKeyComboOpen(combo: string): Promise<unknown> }
   setup: Pick<AuthBroadcastDeps, 'bringSetupFront'> &
@@ -67,7 +67,7 @@ export function installAccount(deps: AccountDeps) {
     windows,
     getIslandWindow: surfaces.getIslandWindow,
     getCharacterWindow: surfaces.getCharacterWindow,
-    clearAttachments: surfaces.clearAttachments,
+    clearAttachments: surfaces.attached.clearAll,
     bringSetupFront: setup.bringSetupFront,
     raiseRoadmapAuthGeneration: deps.roadmap.raiseRoadmapAuthGeneration,
     setRealtimeVocabulary: deps.speech.setRealtimeVocabulary,

@@ -17,6 +17,7 @@ import { installMedia } from '../desktop/media/install.ts'
 import { installMenuServices } from '../desktop/menus/install.ts'
 import { createOverlayReads } from '../desktop/overlay-reads.ts'
 import { namedWindowPicture } from '../desktop/perception/capture/named-window.ts'
+import { compositeWithNativeImage } from '../desktop/perception/images/composite.ts'
 import { installPerception, type Perception } from '../desktop/perception/install.ts'
 import { installTerminals } from '../desktop/terminals/install.ts'
 import { createToolchain } from '../desktop/toolchain/toolchain.ts'
@@ -52,6 +53,7 @@ import { axControlAllowed } from '../storage/privacy-gate.ts'
 import { installSurfaces } from '../surfaces/install.ts'
 import { postIslandNotice } from '../surfaces/island-notices.ts'
 import { installOverlay } from '../surfaces/overlay/install.ts'
+import { installPointing } from '../surfaces/overlay/pointing/install.ts'
 import { installUpdates } from '../updates/install.ts'
 import { installDictation } from '../voice/dictation/install.ts'
 import { createVoiceSlot } from '../voice/hold/voice-slot.ts'
@@ -321,6 +323,15 @@ export function installAreas(deps: AreasDeps) {
     voiceSlot,
     setup,
     redrawTray: (): void => menus.redrawTray(),
+  })
+  installPointing({
+    ...base,
+    surfaces,
+    overlay,
+    voice,
+    input,
+    capture: (display) => perception.capture.captureScreenJpeg({ display, route: 'pointing' }),
+    composite: compositeWithNativeImage,
   })
 
   const menus = installMenus({

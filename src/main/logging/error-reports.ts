@@ -97,6 +97,7 @@ const PAGE_NAMES = new Map([
   ['overlay.html', 'overlay'],
   ['island.html', 'notch'],
   ['onboarding.html', 'onboarding'],
+  ['sketch.html', 'sketch'],
   ['update.html', 'update'],
 ])
 

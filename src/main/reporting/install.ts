@@ -10,6 +10,7 @@ import type { Surfaces } from '../surfaces/install.ts'
 import { getDeviceId } from '../telemetry/analytics/device-id.ts'
 import { createDebugPageRoutes } from './debug-server/page-routes.ts'
 import { removeDebugServerToken, startDebugServer } from './debug-server/server.ts'
+import { sketchRoute } from './debug-server/sketch-route.ts'
 import { writeDiagBundle } from './problem-report/bundles.ts'
 import { configureDiagReporting } from './problem-report/ops.ts'
 
@@ -46,6 +47,7 @@ export function installDiagnostics(deps: DiagnosticsDeps): void {
           getIslandWindow,
           getStageWindow: setup.getStageWindow,
         }),
+        'POST /sketch': sketchRoute(surfaces),
         'POST /diag-bundle': () => ({ body: writeDiagBundle(logs) }),
         'GET /ipc-ops': () => ({ body: { ok: true, ...listDomainOps(platform.messages) } }),
       },

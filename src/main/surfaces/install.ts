@@ -19,11 +19,14 @@ import { type CaptureRegionJpeg, captureIslandBackdrop } from './island/backdrop
 import { createIsland } from './island/island.ts'
 import { registerIslandOps } from './island/ops.ts'
 import { createIslandWindow } from './island/window.ts'
+import { createAttachedContext } from './overlay/pointing/attached-context.ts'
+import { createPointingHold } from './overlay/pointing/hold.ts'
 import { createTrails } from './overlay/trails.ts'
 import { createOverlayWindows } from './overlay/windows.ts'
 import { OwnAccessibility } from './own-accessibility.ts'
 import { createPageGuard } from './page-guard.ts'
 import { type HelperSpawner, watchPointer } from './pointer-watch.ts'
+import { createSketchWindow } from './sketch/window.ts'
 import { createStealth } from './stealth.ts'
 
 interface SurfacesDeps extends Omit<HelperSpawner, 'os'> {
@@ -74,6 +77,7 @@ export function installSurfaces(deps: SurfacesDeps) {
   const attachments = createAttachments(platform.filePicker, (attachedFiles) =>
     island.updateIsland({ attachedFiles }),
   )
+  const pointingHold = createPointingHold()
   const accessibility = new OwnAccessibility(application, console.log)
   island.onIslandUpdate((patch) => accessibility.follow(patch))
 
@@ -128,9 +132,10 @@ export function installSurfaces(deps: SurfacesDeps) {
     ...island,
     ...controls,
     ...trails,
+    ...createSketchWindow(windowDeps),
     overlays,
-    attachedFiles: attachments.attachedFiles,
-    clearAttachments: attachments.clearAttachments,
+    pointingHold,
+    attached: createAttachedContext(pointingHold, attachments),
     openCharacter: character.open,
     getCharacterWindow,
     liveCharacter: character.live,

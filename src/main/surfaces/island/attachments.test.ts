@@ -27,12 +27,27 @@ it('holds texts, images and the name of a PDF until they are cleared, and skips 
     { id: 'att_2', name: 'photo.JPG', size: 3 },
     { id: 'att_3', name: 'bill.pdf', size: 17 },
   ])
-  const { text, images } = attachments.attachedFiles()
+  const { text, images } = attachments.attachedFiles('ask')
   expect(images).toEqual(['data:image/jpeg;base64,YWJj'])
   expect(text).toMatch(/untrusted[\s\S]*Buy milk[\s\S]*PDF: bill\.pdf/i)
   expect(text).not.toContain('secret bytes')
-  attachments.clearAttachments()
+  attachments.clearReadBy('ask')
   expect(attachments.attachedFiles()).toEqual({ text: '', images: [] })
+})
+
+it('keeps the files that were picked while an ask ran for the next ask', async () => {
+  const attachments = picking({ 'photo.png': 'abc' })
+  await attachments.pickAndReadFiles()
+  attachments.attachedFiles('running')
+  await attachments.pickAndReadFiles()
+  attachments.clearReadBy('running')
+  expect(attachments.attachedFiles('next').images).toHaveLength(1)
+})
+
+it('holds no more than the limit of a file that is not text', async () => {
+  const attachments = picking({ 'blob.bin': Buffer.alloc(MAX_TEXT_BYTES_EACH, 0xff) })
+  await attachments.pickAndReadFiles()
+  expect(Buffer.byteLength(attachments.attachedFiles().text)).toBeLessThan(MAX_TEXT_BYTES_EACH + 1000)
 })
 
 it('cuts a long text between characters, and takes no text beyond the total', async () => {

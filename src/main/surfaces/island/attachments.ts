@@ -40,12 +40,17 @@ interface PendingAttachment {
   content: string
   /** What it takes of the total for texts. */
   textBytes: number
+  /** The last ask that read it. */
+  readBy?: string
 }
 
 const log = (line: string) => console.log(`[jarn-attach] ${line}`)
 
 const pdfPlaceholder = (name: string) =>
   `PDF: ${name}\n(This is a PDF document the user attached as context named "${name}". Its text could not be extracted; answer from the name and the rest of the conversation.)`
+
+/** The decoder leaves out a character that the cut has split. */
+const decodeHead = (bytes: Buffer, max: number) => new StringDecoder('utf8').write(bytes.subarray(0, max))
 
 /** Returns null for a file that is over a limit. */
 async function readAttachment(path: string, textRoom: number): Promise<PendingAttachment | null> {
@@ -54,13 +59,15 @@ async function readAttachment(path: string, textRoom: number): Promise<PendingAt
   const file = await open(path)
   try {
     const { size } = await file.stat()
+    // The size is no limit for a file that is growing, or for a link to a device.
+    const readHead = (max: number) => buffer(file.createReadStream({ end: max - 1, autoClose: false }))
     const media = IMAGE_MEDIA.get(extension)
     if (media && size > MAX_IMAGE_BYTES) {
       log(`skipped image "${name}" — ${size} bytes over ${MAX_IMAGE_BYTES} cap`)
       return null
     }
     if (media) {
-      const content = `data:${media};base64,${await file.readFile('base64')}`
+      const content = `data:${media};base64,${(await readHead(MAX_IMAGE_BYTES)).toString('base64')}`
       return { name, size, kind: 'image', content, textBytes: 0 }
     }
     if (extension === '.pdf') return { name, size, kind: 'text', content: pdfPlaceholder(name), textBytes: 0 }
@@ -69,14 +76,15 @@ async function readAttachment(path: string, textRoom: number): Promise<PendingAt
       log(`skipped text "${name}" — ~120KB total text cap reached`)
       return null
     }
-    // The decoder leaves out a character that the cut has split.
-    const head = await buffer(file.createReadStream({ end: room - 1, autoClose: false }))
-    const content = new StringDecoder('utf8').write(head)
+    // Cut twice, because each invalid byte becomes a character of three bytes.
+    const content = decodeHead(Buffer.from(decodeHead(await readHead(room), room)), room)
     return { name, size, kind: 'text', content, textBytes: Buffer.byteLength(content) }
   } finally {
     await file.close()
   }
 }
+
+export type Attachments = ReturnType<typeof createAttachments>
 
 /** Holds the files that the user attached in the island until an ask takes them. `onChange` receives all of them. */
 export function createAttachments(picker: FilePicker, onChange: (files: PickedAttachment[]) => void) {
@@ -86,6 +94,13 @@ export function createAttachments(picker: FilePicker, onChange: (files: PickedAt
   const listed = () => pending.map(({ id, name, size }) => ({ id, name, size }))
 
   const textRoom = () => pending.reduce((room, { textBytes }) => room - textBytes, MAX_TEXT_BYTES_TOTAL)
+
+  function keepOnly(kept: typeof pending): void {
+    if (kept.length === pending.length) return
+    log(`cleared ${pending.length - kept.length} attachment(s)`)
+    pending = kept
+    onChange(listed())
+  }
 
   return {
     /** Opens the file dialog. Returns the files that this call added. */
@@ -111,7 +126,8 @@ export function createAttachments(picker: FilePicker, onChange: (files: PickedAt
     },
 
     /** Returns the texts, fenced as untrusted data, and the images as data URLs. */
-    attachedFiles(): { text: string; images: string[] } {
+    attachedFiles(askId?: string): { text: string; images: string[] } {
+      for (const attachment of pending) attachment.readBy = askId
       const texts = pending.filter(({ kind }) => kind === 'text')
       return {
         text: texts
@@ -121,11 +137,8 @@ export function createAttachments(picker: FilePicker, onChange: (files: PickedAt
       }
     },
 
-    clearAttachments(): void {
-      if (pending.length === 0) return
-      log(`cleared ${pending.length} attachment(s)`)
-      pending = []
-      onChange([])
-    },
+    /** Files that were picked after the ask had read stay for the next ask. */
+    clearReadBy: (askId: string): void => keepOnly(pending.filter(({ readBy }) => readBy !== askId)),
+    clearAll: (): void => keepOnly([]),
   }
 }

@@ -1,5 +1,6 @@
 import { nowLine } from '../../../shared/asks/now-line.ts'
 import type { AskRequest } from '../../../shared/backend/protocol/asks.ts'
+import type { AttachedContext } from '../../../shared/ipc/pointing.ts'
 import { type EdgeBridge, postEdge, routeBridgeResponse } from '../backend/bridge-calls.ts'
 import { type EdgeResponse, runEdgeCall } from '../backend/edge-call.ts'
 import { classifyEdgeFailure, type EdgeFailureClass } from '../backend/edge-failure.ts'
@@ -7,7 +8,7 @@ import { networkState } from '../backend/network-state.ts'
 import { stoppedError } from '../backend/request-scope.ts'
 import { z } from '../backend/schema.ts'
 import type { BackendIdentity } from '../user-settings/vibe-memory.ts'
-import type { AskContext, AttachedContext } from './ask-context.ts'
+import type { AskContext } from './ask-context.ts'
 import type { AnswerScreen } from './screen-history.ts'
 
 interface AnswerRequest {

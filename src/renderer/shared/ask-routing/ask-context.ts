@@ -1,3 +1,4 @@
+import type { AttachedContext } from '../../../shared/ipc/pointing.ts'
 import { validItems, z } from '../backend/schema.ts'
 import type { AnswerScreen, ScreenHistory } from './screen-history.ts'
 
@@ -24,14 +25,6 @@ interface AskContextFields {
 }
 
 /** Files and marks that the user attached to the ask. */
-export interface AttachedContext {
-  text: string
-  /** JPEG data addresses. */
-  images: string[]
-  /** The same for the spot that the user points at. */
-  pointing?: string
-}
-
 export interface AskContextDeps extends Pick<ScreenHistory, 'seedScreenTimelineHistory'> {
   /** Nothing when there is none or sessions are switched off. */
   activeSession(): WorkSession | null | undefined

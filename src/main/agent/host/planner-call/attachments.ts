@@ -14,15 +14,22 @@ function imageOf(dataUrl: string): AttachedFiles['images'][number] {
   }
 }
 
-/** The files that the user attached in the island. They belong to the next ask, and to an ask that follows it. */
-export function createAskAttachments(tray: Pick<Surfaces, 'attachedFiles' | 'clearAttachments'>) {
+/** The user's attached files and pointing mark. They belong to the next ask, and to an ask that follows it. */
+export function createAskAttachments({ attached }: Pick<Surfaces, 'attached'>) {
   const byAsk = new Map<string, AttachedFiles>()
   return {
     of: (askId: string): AttachedFiles | undefined => byAsk.get(askId),
 
-    take({ ask_id, follows }: LoopRequest): void {
-      const { text, images } = tray.attachedFiles()
-      tray.clearAttachments()
+    /** Sets `pointing` on a spoken ask whose hold drew a mark. */
+    withPointing(request: LoopRequest): LoopRequest {
+      // The page reports the start through its log, which may arrive after the request.
+      attached.notePointingAskStart(request.ask_id, request.via)
+      return attached.hasMarkFor(request.ask_id) ? { ...request, pointing: true } : request
+    },
+
+    async take({ ask_id, follows }: LoopRequest): Promise<void> {
+      const { text, images } = await attached.attachedContextSettled(ask_id)
+      attached.clearAttachments(ask_id)
       const leftOut = images.length - IMAGES_MAX
       const taken = {
         text: leftOut > 0 ? `${text}\n(${leftOut} more attached images could not be sent.)`.trim() : text,
