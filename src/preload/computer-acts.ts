@@ -45,6 +45,7 @@ export function computerActMembers({ invoke, invokeOp, sendOp, onDomainEvent }: 
       invokeOp(loop, 'jarn:answerSavePrompt', { app, choice }),
     openPlayground: (name: string) => invokeOp(loop, 'jarn:openPlayground', name),
 
+    readClipboard: () => invoke('jarn:readClipboard'),
     quickCopyToSelf: () => invokeOp(loop, 'jarn:quickCopyToSelf'),
     cancelQuickTransfer: () => sendOp(loop, 'jarn:cancelQuickTransfer'),
     onWorkActivity: (callback: (activity: WorkActivity | null) => void) =>

@@ -31,6 +31,7 @@ export function createJarnOverlay({ sendOp, onDomainEvent }: IpcClient) {
     onSwirlTrail: on('overlay:swirlTrail'),
     onFlightTrail: on('overlay:flightTrail'),
     onExitFlight: on('overlay:exitFlight'),
+    onCoachStep: on('overlay:coachStep'),
     onScene: on('overlay:scene'),
     onSketch: on('overlay:sketch'),
     onAgentCursor: on(OVERLAY_AGENT_CURSOR_CHANNEL),

@@ -8,12 +8,13 @@ import { Ring } from './ring.tsx'
 import { SettingsPointer } from './settings-pointer.tsx'
 import { EMPTY_SLOTS, fillSlots, type OverlayBridge } from './slots.ts'
 import { SnowfallOverlay } from './snow/snowfall.tsx'
+import { StepCard } from './step-card/step-card.tsx'
 import { FlightTrail } from './trails/flight-trail.tsx'
 import { SmokeTrail } from './trails/smoke-trail.tsx'
 
 /** Draws what the main process sends, from back to front. */
 export function Overlay({ bridge }: { bridge: OverlayBridge }) {
-  const [{ ring, rings, trail, pointer, scene, cursor, snow, flight }, setSlots] = useState(EMPTY_SLOTS)
+  const [{ ring, rings, trail, pointer, scene, card, cursor, snow, flight }, setSlots] = useState(EMPTY_SLOTS)
 
   // The children's effects run first, so those that subscribe by themselves are listening too.
   useEffect(() => {
@@ -36,6 +37,9 @@ export function Overlay({ bridge }: { bridge: OverlayBridge }) {
       ))}
       {pointer && <SettingsPointer target={pointer} />}
       <AnnotationLayer scene={scene} />
+      {card && (
+        <StepCard key={`${card.step}|${card.text}`} card={card} ring={card.ring ? ring?.value : undefined} />
+      )}
       {cursor && <OverlayAgentCursor key={cursor.task} cursor={cursor} />}
       <WindowPicker overlay={bridge} />
       {flight && <ExitFlight key={flight.sentAt} flight={flight} />}

@@ -1,4 +1,3 @@
-import type { ReactNode } from 'react'
 import { grown } from '../../shared/desktop/frame.ts'
 import type { OverlayRing } from '../../shared/ipc/overlay.ts'
 import { companionLayout } from '../../shared/overlay/companion.ts'
@@ -21,16 +20,14 @@ function Explanation({ ring }: { ring: OverlayRing }) {
 interface RingProps {
   ring: OverlayRing
   fading: boolean
-  /** Shown in place of the explanation. */
-  card?: ReactNode
 }
 
-export function Ring({ ring, fading, card }: RingProps) {
+export function Ring({ ring, fading }: RingProps) {
   const { x, y, w, h } = grown(ring, PADDING)
   return (
     <div className={classNames('jarn-ring', fading && 'jarn-ring--fading')}>
       <div className="jarn-ring-outline" style={{ left: x, top: y, width: w, height: h }} />
-      {card ?? (ring.explanation && <Explanation ring={ring} />)}
+      {ring.explanation && <Explanation ring={ring} />}
     </div>
   )
 }

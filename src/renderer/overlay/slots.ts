@@ -8,6 +8,7 @@ import type {
 } from '../../shared/ipc/overlay.ts'
 import { type AnnotationScene, EMPTY_SCENE } from '../../shared/overlay/scene/types.ts'
 import { reduceWinterSnowState, type SnowState } from '../../shared/overlay/snow/state.ts'
+import type { CoachStepCard } from '../../shared/overlay/step-card.ts'
 
 /** A little longer than the fades in the style sheet. */
 const FADE_MS = 400
@@ -26,6 +27,7 @@ export interface Slots {
   trail: Fadable<Point[]> | null
   pointer: SettingsPointerTarget | null
   scene: AnnotationScene
+  card: CoachStepCard | null
   cursor: AgentCursor | null
   snow: SnowState | null
   flight: ExitFlightPayload | null
@@ -37,6 +39,7 @@ export const EMPTY_SLOTS: Slots = {
   trail: null,
   pointer: null,
   scene: EMPTY_SCENE,
+  card: null,
   cursor: null,
   snow: null,
   flight: null,
@@ -90,6 +93,7 @@ export function fillSlots(
     bridge.onSwirlTrail((value) => (value ? set('trail')({ value, fading: false }) : fadeOut('trail'))),
     bridge.onSettingsPointer(set('pointer')),
     bridge.onSettingsPointerHide(() => set('pointer')(null)),
+    bridge.onCoachStep(set('card')),
     bridge.onScene(set('scene')),
     bridge.onAgentCursor(set('cursor')),
     bridge.onSnow((payload) => change('snow', (current) => reduceWinterSnowState(current, payload))),

@@ -2,6 +2,7 @@ import type { Frame, Point } from '../desktop/frame.ts'
 import type { HighlightAnchor } from '../overlay/highlight/anchors.ts'
 import type { AnnotationScene, SceneApplyResult, SceneOp } from '../overlay/scene/types.ts'
 import type { SnowPayload } from '../overlay/snow/state.ts'
+import type { CoachAction, CoachStepCard } from '../overlay/step-card.ts'
 
 // Positions in events to an overlay page are relative to its window. All others are on the screen.
 
@@ -82,6 +83,10 @@ declare module './ipc.ts' {
     'jarn:overlay:hideRing': () => void
     /** An empty list removes the highlight. */
     'jarn:overlay:highlight': (targets: HighlightTarget[]) => HighlightResult
+    /** Null removes the card. */
+    'jarn:overlay:coachStep': (card: CoachStepCard | null) => { ok: boolean }
+    'jarn:overlay:coachNext': (action: CoachAction) => void
+    'jarn:overlay:setInteractive': (on: boolean) => void
     'jarn:overlay:scene': (op: SceneOp) => SceneApplyResult
     'jarn:overlay:snow': (snow: SnowPayload) => { ok: boolean; active: boolean; durationMs?: number }
   }
@@ -98,6 +103,11 @@ declare module './ipc.ts' {
     'overlay:swirlTrail': (points: Point[] | null) => void
     'overlay:flightTrail': (point: Point) => void
     'overlay:exitFlight': (flight: ExitFlightPayload) => void
+    'overlay:coachStep': (card: CoachStepCard | null) => void
+    /** To the character page: a button of the step card was pressed. */
+    'overlay:coachAction': (action: CoachAction) => void
+    /** To the character page, from the debug server. */
+    'jarn:debug:annotate': (payload: unknown) => void
     'overlay:scene': (scene: AnnotationScene) => void
     'overlay:sketch': (lesson: { topic: string }) => void
     'overlay:char': (character: null) => void

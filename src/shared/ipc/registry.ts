@@ -77,6 +77,8 @@ declare module './ipc.ts' {
     'jarn:character:menu': () => void
   }
   interface PlainChannels {
+    /** Empty for any page but the character's. */
+    'jarn:readClipboard': () => string
     'jarn:writeClipboardText': (text: string) => ClipboardWriteResult
     'jarn:verdict': (request: VerdictRequest) => unknown
   }

@@ -1,4 +1,5 @@
 import type { AnswerExtras } from '../answers/records.ts'
+import type { WireBeat } from '../overlay/beats.ts'
 import type { LoopOutcome, SpokenLine } from './outcome.ts'
 import type { Effect } from './plan/vocabulary.ts'
 import type { StepState } from './steps.ts'
@@ -96,6 +97,13 @@ export interface AnswerEvent {
   extras?: AnswerExtras
 }
 
+/** Sent just before an answer that comes with a drawing. Its points are on the screen. */
+interface ExplanationEvent {
+  ask_id: string
+  kind: 'explanation'
+  beats: WireBeat[]
+}
+
 /** The first event of an ask that the main process started itself, after a sign-in. */
 export interface ResumedEvent {
   ask_id: string
@@ -119,5 +127,6 @@ export type LoopEvent =
   | LearnedEvent
   | QuestionEvent
   | AnswerEvent
+  | ExplanationEvent
   | ResumedEvent
   | EndedEvent

@@ -4,7 +4,7 @@ import { asObject } from '../util/json.ts'
 import { oneLine } from '../util/one-line.ts'
 import { cleanArea } from './highlight/rects.ts'
 
-const MAX_GUIDE_STOPS = 12
+export const MAX_GUIDE_STOPS = 12
 
 const cleanStr = (value: unknown, max: number) => trimmedText(oneLine(trimmedText(value)), max)
 

@@ -1,4 +1,5 @@
 import { userTurnsOfAsk } from '../../../shared/asks/ask-turns.ts'
+import { COMMON_WORD_APPS } from '../../../shared/asks/mentions/common-word-apps.ts'
 import { normText } from '../../../shared/util/norm-text.ts'
 import { isTerminalTarget } from '../focus/app-keys.ts'
 import {
@@ -6,7 +7,6 @@ import {
   APP_FILLER_RE,
   APP_LEAD_RE,
   CLI_PRODUCT_AFTER_RE,
-  COMMON_WORD_APPS,
   DEICTIC_SURFACE_RE,
   POSSESSIVE_SOURCE_LEAD_RE,
   QUALIFIERS,

@@ -3,6 +3,7 @@ import type { Platform } from '../../../platform/platform.ts'
 import type { Point } from '../../../platform/screen.ts'
 import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
 import { OVERLAY_POINTER_HIDE_CHANNEL } from '../../../shared/ipc/overlay.ts'
+import { COACH_ACTIONS } from '../../../shared/overlay/step-card.ts'
 import { createDomainIpcShim } from '../../ipc/domain-channels.ts'
 import { emitDomainEvent } from '../../ipc/domain-events.ts'
 import type { Lifecycle } from '../../lifecycle/lifecycle.ts'
@@ -20,6 +21,7 @@ import { bindRetainedOutline } from './outline/retained-outline.ts'
 import { createRing } from './outline/ring/ring.ts'
 import { createSceneHost } from './scene/host.ts'
 import { createSnow } from './snow.ts'
+import { createStepCard } from './step-card.ts'
 import { createTextSearch } from './text-targets/search.ts'
 
 interface OverlayDeps {
@@ -79,6 +81,19 @@ export function installOverlay({ platform, lifecycle, surfaces, helper, desktop,
       emitDomainEvent(getCharacterWindow(), IPC_DOMAIN.overlay, 'overlay:snow', payload),
   })
   const pointer = createForegroundPointer({ screen, canvas, workspacePickerActive })
+  const stepCard = createStepCard({ canvas, overlays, workspacePickerActive })
+
+  function relayCoachAction(given: unknown): void {
+    const action = COACH_ACTIONS.find((known) => known === given)
+    // The character page may have crashed since it showed the card.
+    if (action === 'close') removeStepCard()
+    if (action) emitDomainEvent(getCharacterWindow(), IPC_DOMAIN.overlay, 'overlay:coachAction', action)
+  }
+
+  function removeStepCard(): void {
+    stepCard.showCoachStep(null)
+    ring.hideRing()
+  }
 
   function hideOverlayForNotchClose(cancelledRun: boolean): void {
     if (cancelledRun) highlights.hlClear('notch-close')
@@ -88,7 +103,7 @@ export function installOverlay({ platform, lifecycle, surfaces, helper, desktop,
       )
     cancelWorkspacePicker()
     pointer.clear()
-    ring.hideRing()
+    removeStepCard()
   }
 
   lifecycle.onStart('overlay', () => {
@@ -104,6 +119,9 @@ export function installOverlay({ platform, lifecycle, surfaces, helper, desktop,
     ipc.handle('jarn:overlay:ring', guarded(ring.paintHighlight))
     ipc.handle('jarn:overlay:hideRing', guarded(ring.hideRing))
     ipc.handle('jarn:overlay:highlight', guarded(highlights.highlightTargets))
+    ipc.handle('jarn:overlay:coachStep', guarded(stepCard.showCoachStep))
+    ipc.handle('jarn:overlay:coachNext', guarded(relayCoachAction))
+    ipc.handle('jarn:overlay:setInteractive', guarded(stepCard.setInteractive))
     ipc.handle('jarn:overlay:scene', guarded(scene.apply))
     ipc.handle('jarn:overlay:snow', guarded(snow.setSnow))
   })

@@ -1,8 +1,10 @@
 import { COPY_LABEL_MAX } from '../../../../shared/answers/copy-targets.ts'
 import { ANSWER_TITLE_MAX, answerExtrasOf } from '../../../../shared/answers/extras.ts'
 import type { AnswerExtras } from '../../../../shared/answers/records.ts'
+import type { Frame } from '../../../../shared/desktop/frame.ts'
 import type { PlanInterpretation } from '../../../../shared/loop/plan/interpretation.ts'
 import type { LoopStep } from '../../../../shared/loop/plan/loop-plan.ts'
+import type { WireBeat } from '../../../../shared/overlay/beats.ts'
 import { cutCharsSafe, trimmedText } from '../../../../shared/util/cut-text.ts'
 import { textOr } from '../../../../shared/util/json.ts'
 import { presentFields } from '../../../../shared/util/present.ts'
@@ -11,6 +13,7 @@ import type { LoopTool, ToolReceipt, ToolRunContext } from '../contract.ts'
 import { extractAutoCopyTargets } from './auto-copy-targets.ts'
 import { mergeAutoLinks } from './auto-links.ts'
 import { backfillCardImages } from './card-images.ts'
+import { drawingOf } from './drawing.ts'
 import { asksForUtc, localizeUtcTimes } from './local-times.ts'
 
 export interface AnswerDeps {
@@ -18,6 +21,7 @@ export interface AnswerDeps {
   copy?(text: string): Promise<boolean>
   readUses?(askId: string, uses: readonly string[]): Promise<string[]>
   readAskOutputs?(askId: string): Promise<string[]>
+  drawing?: { frontWindow(): Promise<Frame | null>; draw(askId: string, beats: WireBeat[]): void }
   show(askId: string, step: string, artifact: string, text: string, extras?: AnswerExtras): void
 }
 
@@ -99,7 +103,9 @@ export function answerTool(deps: AnswerDeps): LoopTool {
       extras.copied = true
       extras.copiedLabel = trimmedText(step.input.copy_label, COPY_LABEL_MAX) || 'On clipboard'
     }
+    const beats = deps.drawing ? await drawingOf(step.input.beats, deps.drawing.frontWindow) : []
     if (signal.aborted) return { ok: false, error: 'cancelled' }
+    if (beats.length > 0) deps.drawing?.draw(ask_id, beats)
     deps.show(ask_id, step.id, artifact, text, Object.keys(extras).length > 0 ? extras : undefined)
     return receiptOf(artifact, text, copyText, copied)
   }

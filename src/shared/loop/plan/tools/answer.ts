@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import { notchEmbedSchema } from '../../../answers/embeds/schemas.ts'
 import { answerVisualSchema } from '../../../answers/visuals/schemas.ts'
+import { ANNOTATION_SHAPE_KINDS } from '../../../overlay/scene/types.ts'
 import { EFFECTS } from '../vocabulary.ts'
 import { plannerTool } from './planner-tool.ts'
 
@@ -22,6 +23,27 @@ const card = z.object({
   badge: z.string().optional(),
   imageUrl: z.string().optional(),
   actionLabel: z.string().optional(),
+})
+
+const point = z.object({ x: z.number(), y: z.number() })
+
+const beat = z.object({
+  speech: z.string().describe('one short spoken sentence'),
+  speechWithoutVisual: z.string().optional().describe('said instead when the visual cannot be shown'),
+  visual: z
+    .union([
+      z.object({ kind: z.literal('highlight'), text: z.string().describe("a control's visible label") }),
+      z.object({ kind: z.literal('point'), at: point }),
+      z.object({
+        kind: z.literal('shape'),
+        mark: z.object({
+          kind: z.enum(ANNOTATION_SHAPE_KINDS),
+          points: z.array(point).describe('a circle takes two opposite corners of its box'),
+          label: z.string().optional(),
+        }),
+      }),
+    ])
+    .optional(),
 })
 
 export const answer = plannerTool({
@@ -49,6 +71,12 @@ export const answer = plannerTool({
       .object({ ask: z.string(), line: z.string().describe('the offer, ending in "?"'), effect })
       .optional()
       .describe('one obvious next step to offer'),
+    beats: z
+      .array(beat)
+      .optional()
+      .describe(
+        'only to explain something that you see in the front window: 2 to 8 steps, each drawn over the window and spoken in place of the answer. Points are fractions of that window, from 0 to 1; prefer a highlight where there is a label',
+      ),
     copyTargets: z
       .array(
         z.object({

@@ -1,0 +1,118 @@
+import type { GuideEvent } from '../../../shared/loop/events.ts'
+import type { CoachAction } from '../../../shared/overlay/step-card.ts'
+import type { SpeechOutput } from '../controller/neighbours.ts'
+import type { TaskTelemetry } from '../controller/task-telemetry.ts'
+import type { Explanations } from '../explain/explanations.ts'
+import type { TeachView } from '../outcomes/lesson.ts'
+import type { LocalFinish } from '../outcomes/local-finish.ts'
+import { coachActionOf, isLearnerRemark } from './asks/utterances.ts'
+import { type CoachBridge, type CoachEnding, type CoachRun, STOPPED } from './run.ts'
+import { CoachStage, type StageDeps } from './stage.ts'
+import { runTourMode } from './tour/run-tour.ts'
+import { WaiterSlot } from './waiter-slot.ts'
+import { noteLearnerWords } from './walk/history.ts'
+import { Walkthrough } from './walk/walkthrough.ts'
+
+const FAILED: CoachEnding = { outcome: 'error', line: 'Something went wrong, so I stopped guiding you.' }
+
+export interface CoachHost extends StageDeps {
+  jarn: CoachBridge
+  speech: Pick<SpeechOutput, 'setTaskNarration'>
+  telemetry: TaskTelemetry
+  local: Pick<LocalFinish, 'finishLocal'>
+  presentLesson(view: TeachView): void
+  explanations: Pick<Explanations, 'stopExplanation'>
+  releaseKeyboard(): Promise<unknown>
+  /** Stops the task, as the user's stop does. */
+  stop(): void
+}
+
+/** Runs the tour or walkthrough that a loop ask ends with, and passes the user's input on to it. */
+export class Coach {
+  readonly #host: CoachHost
+  readonly #stage: CoachStage
+  readonly #waiters: CoachRun['waiters'] = { tour: new WaiterSlot(), step: new WaiterSlot() }
+  #live: GuideEvent['action'] | null = null
+
+  constructor(host: CoachHost) {
+    this.#host = host
+    this.#stage = new CoachStage(host)
+  }
+
+  narratingWalkthrough(): boolean {
+    return this.#live !== null
+  }
+
+  /** Takes over the current task, and ends it when the guide is over. */
+  async startGuide(guide: GuideEvent): Promise<void> {
+    const { jarn, task, speech, telemetry, releaseKeyboard } = this.#host
+    const { runId } = task
+    const stale = () => task.stale(runId)
+    const run: CoachRun = { jarn, stage: this.#stage, waiters: this.#waiters, stale, releaseKeyboard }
+    const isTour = guide.action === 'tour'
+    const mode = isTour ? 'tour' : 'coach'
+    this.#host.explanations.stopExplanation('replaced')
+    this.#live = guide.action
+    task.interactionMode = 'guide'
+    speech.setTaskNarration(true)
+    telemetry.routeLog('coach', `loop-${guide.action}`)
+
+    const playing = isTour ? runTourMode(run, guide) : new Walkthrough(run, guide, task).runCoachMode()
+    const ending = await playing.catch((error: unknown) => {
+      console.error('[jarn-coach] the guide failed', error)
+      return FAILED
+    })
+    if (!stale()) this.#finish(ending)
+    telemetry.finalizeTask(mode, (stale() ? STOPPED : ending).outcome, {}, runId)
+  }
+
+  /** Whether the words are about the guide on show, and not a new ask. */
+  claims(text: string): boolean {
+    return (
+      this.#live !== null &&
+      (coachActionOf(text) !== null || (this.#live === 'walk' && isLearnerRemark(text)))
+    )
+  }
+
+  /** Acts on "next", "back" or "stop". Returns false for other words, and when no guide is live. */
+  takeCommand(text: string): boolean {
+    const action = this.#live && coachActionOf(text)
+    if (action) this.act(action)
+    return action !== null
+  }
+
+  /** Hands the learner's words to the live walkthrough. Returns false when none is live. */
+  takeSteer(text: string): boolean {
+    if (this.#live !== 'walk') return false
+    noteLearnerWords(this.#host.task, text)
+    this.#waiters.step.resolve('said')
+    return true
+  }
+
+  /** A walkthrough has no way back, and between two steps only "close" does anything. */
+  act(action: CoachAction): void {
+    if (!this.#live) return
+    if (action === 'close') this.#host.stop()
+    else if (!this.#waiters.tour.resolve(action) && action === 'next') this.#waiters.step.resolve(action)
+  }
+
+  /** Takes the live guide off the screen and settles its waits. The caller makes the run stale. */
+  clearWaiters(): void {
+    if (!this.#live) return
+    this.#live = null
+    this.#host.task.interactionMode = ''
+    this.#host.speech.setTaskNarration(false)
+    this.#waiters.tour.resolve('stop')
+    this.#waiters.step.resolve('stop')
+    this.#stage.clear()
+  }
+
+  #finish({ outcome, line, lesson }: CoachEnding): void {
+    const { local, presentLesson, speaker } = this.#host
+    this.clearWaiters()
+    if (lesson) {
+      presentLesson({ answer: lesson })
+      speaker.voice(line)
+    } else local.finishLocal(line, { ok: outcome === 'done', say: line, standing: outcome !== 'aborted' })
+  }
+}

@@ -1,0 +1,47 @@
+import type { ComputerObservation } from '../../../../shared/ipc/computer-acts.ts'
+import { stepExplanation } from '../../../../shared/speech/instructions.ts'
+import type { CoachRun } from '../run.ts'
+import { takeThumb } from '../screen.ts'
+import { coachPreTypeCandidate } from '../steps/pre-type.ts'
+import { type CoachStep, coachRequiredActionOf } from '../steps/step.ts'
+import { coachPreType, observeCoachApp } from './learner-app.ts'
+import { ringStep } from './ring-step.ts'
+import { awaitUserAction, type StepOutcome } from './step-wait.ts'
+
+const PRE_TYPED_DETAIL = 'I typed it for you. Check it, then press Enter.'
+
+/** The spoken line drops markup such as "_" and "*", so exact text is shown apart from it. */
+function detailOf({ detail = '', typeText }: CoachStep, line: string): string {
+  if (!typeText || line.includes(typeText) || detail.includes(typeText)) return detail
+  return [`Type: ${typeText}`, detail].filter(Boolean).join(' · ')
+}
+
+/** Shows one instruction, with a ring on its target, and waits until the learner has carried it out. */
+export async function coachStep(
+  run: CoachRun,
+  step: CoachStep,
+  number: number,
+  screen: ComputerObservation,
+): Promise<StepOutcome> {
+  const frontmostApp = screen.frontApp ?? ''
+  const [learner, hasRing] = await Promise.all([
+    observeCoachApp(run, frontmostApp),
+    ringStep(run, step, screen),
+  ])
+  const candidate = coachPreTypeCandidate(step, { frontmostApp, hasRing })
+  const isPreTyped = candidate !== null && (await coachPreType(run, candidate, learner))
+  const requiredAction = isPreTyped ? 'key' : coachRequiredActionOf(step)
+  const copies = hasRing && requiredAction === 'click' && /\bcopy\b/i.test(`${step.say} ${step.targetLabel}`)
+  const [baseline, clipboardBefore] = await Promise.all([
+    takeThumb(run),
+    copies ? run.jarn.readClipboard().catch(() => '') : undefined,
+  ])
+  if (run.stale()) return 'stop'
+
+  const line = stepExplanation(step.say)
+  const detail = isPreTyped ? [step.detail, PRE_TYPED_DETAIL].filter(Boolean).join(' ') : detailOf(step, line)
+  const text = detail ? `${line} · ${detail}` : line
+  run.stage.presentCoachStep({ mode: 'walk', step: number, text, ring: hasRing }, text, line)
+  const passiveWait = !hasRing || requiredAction !== 'click'
+  return awaitUserAction(run, { baseline, requiredAction, passiveWait, clipboardBefore, learner })
+}

@@ -1,0 +1,85 @@
+import type { ComputerObservation } from '../../../../shared/ipc/computer-acts.ts'
+import type { GuideEvent } from '../../../../shared/loop/events.ts'
+import { isTerminalApp } from '../../../../shared/workspaces/terminals.ts'
+import { coachTargetAppOf } from '../asks/target-app.ts'
+import { isTerminalSetupAsk, playgroundSlug } from '../asks/terminal-setup.ts'
+import { type CoachRun, logCoach } from '../run.ts'
+import { type CoachLaunchStep, coachLaunchStepOf, isSameDestination } from '../steps/launch.ts'
+import { isBrowserName } from '../steps/pre-type.ts'
+import type { CoachStep } from '../steps/step.ts'
+import { type CoachHistory, noteContext } from './history.ts'
+import { waitForFrontmost } from './learner-app.ts'
+
+const placeOf = (launch: CoachLaunchStep) => (launch.kind === 'url' ? launch.url : launch.app)
+
+/** Opens the apps and sites that a walkthrough needs, so that the learner's steps are about the task itself. */
+export class Launcher {
+  readonly #run: CoachRun
+  readonly #task: CoachHistory
+  readonly #tried: string[] = []
+  #installed: string[] = []
+  #targetApp = ''
+
+  constructor(run: CoachRun, task: CoachHistory) {
+    this.#run = run
+    this.#task = task
+  }
+
+  /** Brings up the app that the goal is about, or a terminal in a practice folder for a developer tool's setup. */
+  async openTarget({ text: goal, app: front = '' }: GuideEvent): Promise<void> {
+    const { jarn, stale, stage } = this.#run
+    this.#installed = (await jarn.installedApps().catch(() => [])) ?? []
+    const named = coachTargetAppOf(goal, this.#installed, { pointedOnly: true })
+    if (stale()) return
+    const isInFront = front !== '' && named.toLowerCase().includes(front.toLowerCase())
+    let opened = ''
+    if (!isTerminalApp(front) && isTerminalSetupAsk(goal, this.#installed)) {
+      const playground = await jarn.openPlayground(playgroundSlug(goal)).catch(() => null)
+      if (playground?.ok && !stale()) {
+        opened = 'Terminal'
+        noteContext(this.#task, `Terminal is open in the practice folder ${playground.dir}.`)
+        await waitForFrontmost(this.#run, opened)
+      }
+    } else if (named && !isInFront && (await this.#openApp(named))) opened = named
+
+    this.#targetApp = opened || front
+    if (!this.#targetApp || stale()) return
+    const how = opened ? 'opened by Jarn' : 'already frontmost'
+    noteContext(
+      this.#task,
+      `The walkthrough starts in ${this.#targetApp} (${how}). Do not ask the learner to open it.`,
+    )
+    logCoach(`target app ${this.#targetApp} ${how}`)
+    stage.noteApp(this.#targetApp)
+  }
+
+  /** Resolves to true when Jarn carried the step out itself. Each place is tried once; after that the learner is asked. */
+  async tryLaunch(
+    step: CoachStep,
+    { frontApp = '', url: currentUrl = '' }: ComputerObservation,
+  ): Promise<boolean> {
+    const nativeApp = !currentUrl && !isBrowserName(frontApp) && !step.navigateUrl
+    const launch = coachLaunchStepOf(step, {
+      frontApp,
+      currentUrl,
+      nativeApp,
+      installed: this.#installed,
+      targetApp: this.#targetApp,
+    })
+    if (!launch) return false
+    const place = placeOf(launch)
+    if (this.#tried.some((earlier) => isSameDestination(earlier, place))) return false
+    this.#tried.push(place)
+    this.#run.stage.narrate(`Opening ${URL.parse(place)?.hostname || place}.`)
+    if (launch.kind === 'app') return this.#openApp(place)
+    return (await this.#run.jarn.openUrl(place).catch(() => null))?.ok === true
+  }
+
+  async #openApp(app: string): Promise<boolean> {
+    const opened = await this.#run.jarn.openApp(app).catch(() => null)
+    if (!opened?.ok) return false
+    if (opened.ready) logCoach(`${app} is frontmost (ready from the open, no front read)`)
+    else await waitForFrontmost(this.#run, app)
+    return true
+  }
+}

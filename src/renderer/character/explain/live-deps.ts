@@ -1,0 +1,50 @@
+import { wordCount } from '../../../shared/speech/word-count.ts'
+import { pause } from '../../../shared/util/pause.ts'
+import { withoutWaiting } from '../../shared/bridge/without-waiting.ts'
+import type { SpeechOutput } from '../controller/neighbours.ts'
+import type { TaskVoice } from '../controller/speech/task-voice.ts'
+import type { BeatDeps } from './beat.ts'
+
+const VOICE_POLL_MS = 80
+const VOICE_START_MS = 1200
+
+const speechCapMs = (line: string) => 4000 + 600 * wordCount(line)
+
+export type DrawingBridge = Pick<Window['jarn'], 'overlaySceneOp' | 'overlayHighlight'>
+
+interface LiveBeatSources {
+  jarn: DrawingBridge
+  speaker: Pick<TaskVoice, 'voice'>
+  speech: Pick<SpeechOutput, 'voiceSpeaking' | 'stopVoice'>
+}
+
+export function liveBeatDeps({ jarn, speaker, speech }: LiveBeatSources): BeatDeps {
+  return {
+    async scene(op) {
+      const reply = await jarn.overlaySceneOp(op).catch(() => null)
+      return { displayed: reply?.displayed === true, markIds: reply?.markIds ?? [] }
+    },
+
+    async highlight({ text, region, explanation }) {
+      const reply = await jarn.overlayHighlight([{ text, region, explanation }]).catch(() => null)
+      return reply?.drawn[0]?.rect ?? null
+    },
+
+    clearHighlight: () => withoutWaiting(() => jarn.overlayHighlight([])),
+
+    speak: (line, visualRendered) =>
+      speaker.voice(line, { route: 'coach-narration', kind: 'narration', visualRendered }),
+
+    /** Gives up when no voice starts, and at the line's cap, so that a lost signal cannot hold a beat. */
+    async speechDone(line) {
+      const startedAt = Date.now()
+      for (let wasHeard = false; Date.now() - startedAt < speechCapMs(line); ) {
+        await pause(VOICE_POLL_MS)
+        if (speech.voiceSpeaking()) wasHeard = true
+        else if (wasHeard || Date.now() - startedAt >= VOICE_START_MS) return
+      }
+    },
+
+    stopSpeech: () => speech.stopVoice(),
+  }
+}
