@@ -6,7 +6,13 @@ import { join, resolve } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { parseArgs } from 'node:util'
 import type { Accounts } from '../service/accounts/accounts.ts'
-import { readModelSettings, readSpeechSettings, withoutServiceVariables } from '../service/environment.ts'
+import {
+  readJudgeSettings,
+  readModelSettings,
+  readSearchSettings,
+  readSpeechSettings,
+  withoutServiceVariables,
+} from '../service/environment.ts'
 import type { ModelSettings } from '../service/settings.ts'
 import { launchChromium } from './mac/chromium/launch.ts'
 import { prepareHome } from './mac/home/home-folder.ts'
@@ -109,6 +115,8 @@ async function start(): Promise<void> {
 
   const configuredModel = readModelSettings(process.env)
   const configuredSpeech = readSpeechSettings(process.env)
+  const search = readSearchSettings(process.env)
+  const judge = readJudgeSettings(process.env)
   // No child of the practice Mac may inherit the service's keys.
   process.env = withoutServiceVariables(process.env)
   const { env } = process
@@ -144,6 +152,8 @@ async function start(): Promise<void> {
     folder: join(folder, 'service'),
     model: configuredModel ?? (await startScript()),
     speech: configuredSpeech ?? speech?.settings,
+    ...(search && { search }),
+    judge,
   })
   endings.push(service.close)
   const host = `127.0.0.1:${service.port}`

@@ -4,7 +4,13 @@ import { existsSync, mkdtempSync, readFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { sitDown, startPractice } from '../practice/person.ts'
-import { readModelSettings, readSpeechSettings, withoutServiceVariables } from '../service/environment.ts'
+import {
+  readJudgeSettings,
+  readModelSettings,
+  readSearchSettings,
+  readSpeechSettings,
+  withoutServiceVariables,
+} from '../service/environment.ts'
 import { jarnCommand, practiceFolder } from './practice.ts'
 import { build, ensureChromium, ensureProgram, giveUp, projectRoot } from './prepare.ts'
 import { toolCommand } from './tools.ts'
@@ -61,8 +67,10 @@ async function ensureService(wanted: number): Promise<{ port: number; ours: bool
   try {
     const model = readModelSettings(process.env)
     const speech = readSpeechSettings(process.env)
+    const search = readSearchSettings(process.env)
+    const judge = readJudgeSettings(process.env)
     const folder = join(practiceFolder, 'service')
-    const { port } = await startService({ port: wanted, folder, model, speech })
+    const { port } = await startService({ port: wanted, folder, model, speech, search, judge })
     if (!speech)
       console.log('No speech service is set, so Jarn cannot listen: put JARN_SPEECH_KEY into service/.env.')
     if (!model) console.log('No model is set, so Jarn cannot answer: put JARN_MODEL_KEY into service/.env.')

@@ -2,14 +2,16 @@
 import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { parseEnv } from 'node:util'
-import type { ModelSettings, SpeechSettings } from './settings.ts'
+import type { JudgeSettings, ModelSettings, SearchSettings, SpeechSettings } from './settings.ts'
 
 const ENV_FILE = join(import.meta.dirname, '.env')
 const VENDOR_URL = 'https://api.anthropic.com'
 const SPEECH_VENDOR_URL = 'https://api.elevenlabs.io'
+const SEARCH_VENDOR_URL = 'https://api.exa.ai'
 
 /** Every variable of the service begins with one of these prefixes. Add the prefix of a new key here. */
-const SERVICE_VARIABLE = /^JARN_(?:MODEL|SPEECH_(?:KEY|URL|VOICE)$)/i
+const SERVICE_VARIABLE =
+  /^KESTOVA_API_KEY$|^JARN_(?:MODEL|JUDGE_URL$|SEARCH_(?:KEY|URL)$|SPEECH_(?:KEY|URL|VOICE)$)/i
 
 const readValues = (environment: NodeJS.ProcessEnv, file: string) => ({
   ...(existsSync(file) ? parseEnv(readFileSync(file, 'utf8')) : {}),
@@ -54,6 +56,26 @@ export function readSpeechSettings(
     url: readUrl(values, 'JARN_SPEECH_URL') || SPEECH_VENDOR_URL,
     voice: values.JARN_SPEECH_VOICE?.trim() || undefined,
   }
+}
+
+/** Returns undefined when no key is set. */
+export function readSearchSettings(
+  environment: NodeJS.ProcessEnv,
+  file = ENV_FILE,
+): SearchSettings | undefined {
+  const values = readValues(environment, file)
+  const key = values.JARN_SEARCH_KEY?.trim()
+  return key ? { key, url: readUrl(values, 'JARN_SEARCH_URL') || SEARCH_VENDOR_URL } : undefined
+}
+
+/** Returns undefined unless both the key and the address are set. */
+export function readJudgeSettings(
+  environment: NodeJS.ProcessEnv,
+  file = ENV_FILE,
+): JudgeSettings | undefined {
+  const values = readValues(environment, file)
+  const [key, url] = [values.KESTOVA_API_KEY?.trim(), readUrl(values, 'JARN_JUDGE_URL')]
+  return key && url ? { key, url } : undefined
 }
 
 /** Returns the environment for the application, which passes it on to every shell that it starts. */

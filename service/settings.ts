@@ -16,6 +16,18 @@ export interface SpeechSettings {
   voice?: string
 }
 
+export interface SearchSettings {
+  key: string
+  /** The address of a server that speaks the Exa search API. */
+  url: string
+}
+
+export interface JudgeSettings {
+  key: string
+  /** The verdict provider's endpoint. */
+  url: string
+}
+
 export interface ServiceSettings {
   /** 0 takes a free port. */
   port: number
@@ -37,6 +49,10 @@ export interface ServiceSettings {
   model?: ModelSettings
   /** Without it the speech functions answer 503. */
   speech?: SpeechSettings
+  /** Without it the web search answers 503. */
+  search?: SearchSettings
+  /** Without it "desktop-judge" answers 503. */
+  judge?: JudgeSettings
   log(line: string): void
 }
 

@@ -10,7 +10,6 @@ import type { ScriptLanguage } from './script-statements.ts'
 
 /** The judges accept no longer script. */
 const SCRIPT_SOURCE_MAX = 20_000
-const ASK_MAX = 2000
 const FAILURE_MAX = 300
 /** How long a yes allows its one run. */
 const CONSENT_MS = 2 * 60_000
@@ -62,9 +61,9 @@ type ScriptResult =
 export interface AppScriptDeps {
   os: Pick<OperatingSystem, 'spawn' | 'homeFolder'>
   axControlAllowed(): boolean
-  runVerdict: RunVerdict
+  runVerdict: RunVerdict<unknown>
   /** Throws when the script is too long for the judges. */
-  buildScriptState(input: ScriptInput, mode: 'live'): unknown
+  buildScriptState(input: ScriptInput): unknown
   /** The command policy on a text that may hold commands. */
   classifyText(text: string): PolicyDecision
   classifyShell(
@@ -147,12 +146,12 @@ export function createAppScriptRunner(deps: AppScriptDeps) {
   }
 
   const inputFor = (ask: string, language: ScriptLanguage, source: string, app: string): ScriptInput => {
-    return { observed: {}, ask: ask.slice(0, ASK_MAX), script: { app, language, source } }
+    return { observed: {}, ask, script: { app, language, source } }
   }
 
   function scriptStateFits(input: ScriptInput): boolean {
     try {
-      buildScriptState(input, 'live')
+      buildScriptState(input)
       return true
     } catch {
       return false

@@ -52,13 +52,12 @@ export function scriptProbabilities(answers: unknown): EffectProbabilities | und
 
 /** Asks the judges what a script does; rejects only when the signal aborts. */
 export async function judgeScript(
-  runVerdict: RunVerdict,
+  runVerdict: RunVerdict<unknown>,
   input: ScriptInput,
   signal: AbortSignal,
 ): Promise<ScriptJudgement> {
   const start = performance.now()
-  // No screen is judged, so none can have changed.
-  const asked = runVerdict('script', input, { currentObservationSeq: () => 0 })
+  const asked = runVerdict('script', input, { signal })
   const envelope =
     asObject(
       await untilAborted(

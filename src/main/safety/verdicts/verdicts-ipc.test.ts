@@ -3,23 +3,23 @@ import { createIpcClient } from '../../../preload/client.ts'
 import type { VerdictRequest } from '../../../shared/ipc/registry.ts'
 import type { VerdictOptions } from '../../../shared/safety/run-verdict.ts'
 import { createMessageLink } from '../../ipc/message-link.testing.ts'
-import { registerVerdicts } from './verdicts-ipc.ts'
+import { createVerdictChannel } from './verdicts-ipc.ts'
 
 function setUp() {
   const { messages, connectPage } = createMessageLink()
   const screen = { seq: 7, listSeq: 3 }
   const runs: VerdictOptions[] = []
-  const observe = registerVerdicts({
-    messages,
+  const channel = createVerdictChannel({
     async runVerdict(battery, input, options) {
-      runs.push(options)
+      runs.push(options!)
       return { battery, input }
     },
     perception: { currentSeq: () => screen.seq, currentListSeq: () => screen.listSeq },
   })
+  channel.register(messages)
   const client = createIpcClient(connectPage().endpoint)
   const verdict = (request: VerdictRequest) => client.invoke('jarn:verdict', request)
-  return { verdict, runs, screen, observe }
+  return { verdict, runs, screen, observe: channel.noteObservation }
 }
 
 it('forwards only the fields that a verdict may depend on', async () => {
@@ -39,12 +39,12 @@ it('forwards only the fields that a verdict may depend on', async () => {
 
 it('treats a judged list as current until the list changes', async () => {
   const { verdict, runs, screen, observe } = setUp()
-  observe({ id: 'obs-1', seq: 5, listSeq: 3 })
+  const seq = observe('obs-1')
   await verdict({ battery: 'b', input: { observed: { observationId: 'obs-1' } } })
   await verdict({ battery: 'b', input: { observed: { observationId: 'obs-2' } } })
-  const seqs = () => runs.map((run) => run.currentObservationSeq())
+  const seqs = () => runs.map((run) => run.currentObservationSeq!())
   screen.seq = 9
-  expect(seqs()).toEqual([5, 9])
+  expect(seqs()).toEqual([seq, 9])
   screen.listSeq = 4
   expect(seqs()).toEqual([-1, 9])
 })

@@ -13,14 +13,13 @@ interface VerdictObservation {
   listSeq: number
 }
 
-export interface VerdictsDeps {
-  messages: MessageEndpoint
-  runVerdict: RunVerdict
+interface VerdictChannelDeps {
+  runVerdict: RunVerdict<unknown>
   perception: { currentSeq(): number; currentListSeq(): number }
 }
 
-/** Registers the pages' verdict channel. Returns a function that sets the observation to judge. */
-export function registerVerdicts({ messages, runVerdict, perception }: VerdictsDeps) {
+/** The pages' verdict channel, and the observation by which it tells a fresh answer from a stale one. */
+export function createVerdictChannel({ runVerdict, perception }: VerdictChannelDeps) {
   let observation: VerdictObservation | undefined
 
   function currentSeqFor(input: unknown): number {
@@ -29,17 +28,23 @@ export function registerVerdicts({ messages, runVerdict, perception }: VerdictsD
     return perception.currentListSeq() === observation.listSeq ? observation.seq : -1
   }
 
-  handlePlainChannel(messages, 'jarn:verdict', (_event, request) => {
-    const { battery, input, askId, stepId, mode } = (request ?? {}) as Record<string, unknown>
-    return runVerdict(battery, input, {
-      ...(validTraceId(askId) && { askId }),
-      ...(typeof stepId === 'string' && stepId.length <= STEP_ID_MAX_CHARS && { stepId }),
-      ...(mode === 'shadow' && { mode }),
-      currentObservationSeq: () => currentSeqFor(input),
-    })
-  })
+  return {
+    register(messages: MessageEndpoint): void {
+      handlePlainChannel(messages, 'jarn:verdict', (_event, request) => {
+        const { battery, input, askId, stepId, mode } = (request ?? {}) as Record<string, unknown>
+        return runVerdict(battery, input, {
+          ...(validTraceId(askId) && { askId }),
+          ...(typeof stepId === 'string' && stepId.length <= STEP_ID_MAX_CHARS && { stepId }),
+          ...(mode === 'shadow' && { mode }),
+          currentObservationSeq: () => currentSeqFor(input),
+        })
+      })
+    },
 
-  return (next: VerdictObservation): void => {
-    observation = next
+    /** Records the latest observation. Returns the sequence number that a question about it must carry. */
+    noteObservation(id: string): number {
+      observation = { id, seq: (observation?.seq ?? 0) + 1, listSeq: perception.currentListSeq() }
+      return observation.seq
+    },
   }
 }

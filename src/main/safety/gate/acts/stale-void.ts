@@ -3,12 +3,15 @@ import { type Frame, grown, liesInside } from '../../../../shared/desktop/frame.
 import type { GuideElement } from '../../../../shared/desktop/guide-element.ts'
 import { oneLine } from '../../../../shared/util/one-line.ts'
 import { compareTarget } from '../../../desktop/perception/elements/compare-target.ts'
+import { coveredShare } from '../../../desktop/perception/elements/covered-share.ts'
 import type { PointHit } from '../../../desktop/perception/elements/point-hit.ts'
 import type { DirtyRect } from '../../../desktop/perception/geometry.ts'
 import { boxContains, COARSE_TAGS, hitTag } from './inspect-point.ts'
 import type { ObservedScreen } from './observation-memory.ts'
 
 const WATCHED_RADIUS_PX = 16
+/** A smaller change of the watched area, such as a blinking caret, does not replace a target. */
+const CHANGED_SHARE_MIN = 0.05
 const SAME_PLACE_PX = 12
 const WITHHELD_IN_A_ROW_MAX = 2
 const OWN_NOTE_MS = 10_000
@@ -111,7 +114,8 @@ export function createStaleVoidGate({ evidence, live, selfPid, now = Date.now }:
 
   function staleReason(check: StaleCheck): string | undefined {
     const { point, frameAt, aimed, hit, owner, seen } = check
-    const rects = evidence()?.rectsSince(frameAt, grown(spot(point), WATCHED_RADIUS_PX))
+    const watched = grown(spot(point), WATCHED_RADIUS_PX)
+    const rects = evidence()?.rectsSince(frameAt, watched)
     if (rects?.length === 0) return undefined
     const patch = rects ? unionOf(rects) : null
     const verdict = aimed && hit && compareTarget(aimed, hit, { selfPid, patch, seen, owner })
@@ -120,6 +124,7 @@ export function createStaleVoidGate({ evidence, live, selfPid, now = Date.now }:
 
     const changedInside = !!aimed && (VALUE_TAGS.includes(aimed.tag) || boxContains(aimed.bbox, patch))
     if (changedInside || isOwnWindow(hit) || hasWindowChangeOrModal(check)) return 'pixels-changed'
+    if (coveredShare(rects ?? [], watched) < CHANGED_SHARE_MIN) return undefined
     return hasSameLabel(check, patch) || followsOwnHoverOrMenu(check) ? undefined : 'pixels-changed'
   }
 

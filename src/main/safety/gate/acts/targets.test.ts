@@ -100,6 +100,14 @@ describe('the stale gate', () => {
     expect(setUp(rects).check(found)).toBe(reason)
   })
 
+  it.each([
+    [2, undefined],
+    [12, 'pixels-changed'],
+  ])('judges a change %i px wide beside a point without a row', (width, reason) => {
+    const { gate } = setUp([[POINT.x, POINT.y, width, 16]])
+    expect(gate.check({ point: POINT, frameAt: 0, hit: null })).toBe(reason)
+  })
+
   it('withholds once for a place, and at most twice in a row', () => {
     const { check } = setUp(CHANGED)
     const places = [0, 0, 100, 200, 300].map((x) => ({ x, y: 0 }))
