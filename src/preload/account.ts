@@ -11,6 +11,7 @@ export function accountMembers({ invokeOp, onDomainEvent }: IpcClient) {
     getDeviceId: () => invokeOp(auth, 'jarn:auth:deviceId'),
     /** Null when signed out or when no name is known. */
     userName: () => invokeOp(IPC_DOMAIN.memory, 'jarn:userName'),
+    worldNames: () => invokeOp(IPC_DOMAIN.memory, 'jarn:world:names'),
     openSignIn: () => invokeOp(auth, 'jarn:auth:openSignIn'),
     signInWithPassword: (email: string, password: string) =>
       invokeOp(auth, 'jarn:auth:signInWithPassword', email, password),

@@ -3,7 +3,7 @@ import { oneLine } from '../../shared/util/one-line.ts'
 import type { AuthUser } from './session.ts'
 
 /** Sign-in providers put an e-mail address or a number where an account has no name. */
-function personName(value: unknown): string {
+export function personName(value: unknown): string {
   const name = oneLine(textOr(value, ''), 80)
   return /\p{L}/u.test(name) && !name.includes('@') ? name : ''
 }

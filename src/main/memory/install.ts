@@ -3,6 +3,7 @@ import type { Platform } from '../../platform/platform.ts'
 import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
 import { MEMORY_IPC, USER_MODEL_IPC, type UserName } from '../../shared/ipc/memory.ts'
 import { textOr } from '../../shared/util/json.ts'
+import { createListeners } from '../../shared/util/listeners.ts'
 import { oneLine } from '../../shared/util/one-line.ts'
 import { createReflectFetch } from '../account/auth-broadcast.ts'
 import type { Account } from '../account/install.ts'
@@ -48,6 +49,7 @@ export function installMemory({ platform, lifecycle, config, storage, account: {
     return user && name ? { name, userId: user.id, source: typed ? 'typed' : 'sign-in' } : null
   }
 
+  const wipes = createListeners<[scope: string, wipedAt: number]>('[jarn-memory] a wipe')
   const memory = createMemoryRuntime({
     root: join(application.paths.userData, MEMORY_FOLDER),
     signedInUserId: async () => (await auth.sessions.read())?.user.id,
@@ -62,8 +64,10 @@ export function installMemory({ platform, lifecycle, config, storage, account: {
       const others = windows.all().filter((window) => !window.isDestroyed() && window.page !== writer)
       emitToWindows(others, IPC_DOMAIN.memory, MEMORY_IPC.changed, snapshot)
     },
-    announceUserModel: (view) =>
-      emitToWindows(windows.all(), IPC_DOMAIN.memory, USER_MODEL_IPC.changed, view),
+    announceUserModel(view) {
+      if (view.wipedAt) wipes.emit(view.scope, view.wipedAt)
+      emitToWindows(windows.all(), IPC_DOMAIN.memory, USER_MODEL_IPC.changed, view)
+    },
     log: (line) => console.log(line),
   })
   const feeder = new UserModelFeeder({ model: memory.userModel })
@@ -79,5 +83,6 @@ export function installMemory({ platform, lifecycle, config, storage, account: {
     clearInterval(sweeps)
     return memory.stop()
   })
-  return { ...memory, feeder }
+  // The same wipe is reported again with every later change of the user model.
+  return { ...memory, feeder, onWiped: wipes.add }
 }

@@ -108,6 +108,8 @@ declare module './ipc.ts' {
     [USER_MODEL_IPC.reflect]: (body: object, binding: ReflectionBinding) => ReflectionReply
     /** Null when signed out or when no name is known. */
     'jarn:userName': () => UserName | null
+    /** The names of the user's projects, sites and apps, the most used first. */
+    'jarn:world:names': () => string[]
   }
   interface MemoryEvents {
     [MEMORY_IPC.changed]: (snapshot: MemorySnapshot) => void

@@ -25,7 +25,12 @@ export function lexicalMatch(query: string, { id, kind, attrs }: RankedFact): nu
 }
 
 function spokenNames({ id, attrs }: RankedFact): string[] {
-  const names = [attrs.name, attrs.title, ...(attrs.aliases?.split(',') ?? []), id.split(/[:/]/).at(-1)]
+  const names = [
+    attrs.name,
+    attrs.title,
+    ...(attrs.aliases?.split(/,|\p{Cc}/u) ?? []),
+    id.split(/[:/]/).at(-1),
+  ]
   return names.flatMap((name) => name?.trim() || [])
 }
 

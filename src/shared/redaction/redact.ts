@@ -141,8 +141,15 @@ export function isSecretUrlSegment(segment: string, previous = ''): boolean {
     HEX_SECRET_SEGMENT.test(segment) ||
     LONG_TOKEN_SEGMENT.test(segment) ||
     (ENTROPY_TOKEN_SEGMENT.test(segment) && entropicKey(segment)) ||
-    ((URL_SENSITIVE_ROUTE.test(previous) || SLACK_WEBHOOK_ID.test(previous)) &&
-      ROUTE_SECRET_SEGMENT.test(segment))
+    isRouteToken(segment, previous)
+  )
+}
+
+/** Whether a path's segment is the token after a route that grants access, such as "reset". */
+export function isRouteToken(segment: string, previous: string): boolean {
+  return (
+    (URL_SENSITIVE_ROUTE.test(previous) || SLACK_WEBHOOK_ID.test(previous)) &&
+    ROUTE_SECRET_SEGMENT.test(segment)
   )
 }
 

@@ -7,3 +7,5 @@ export function listWords(words: readonly string[], last: 'and' | 'or' = 'and'):
 
 /** "1 app", "2 apps" */
 export const countOf = (count: number, thing: string): string => `${count} ${thing}${count === 1 ? '' : 's'}`
+
+export const capitalised = (word: string): string => word.charAt(0).toUpperCase() + word.slice(1)

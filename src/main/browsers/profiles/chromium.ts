@@ -4,7 +4,7 @@ import { asObject, type JsonObject, parseJson, textOr } from '../../../shared/ut
 import { canonicalBrowserApp } from '../../desktop/focus/browsers.ts'
 
 /** Within "Application Support". */
-const CHROMIUM_DIRS: Record<string, string> = {
+export const CHROMIUM_DIRS: Record<string, string> = {
   'Google Chrome': 'Google/Chrome',
   'Google Chrome Beta': 'Google/Chrome Beta',
   'Google Chrome Canary': 'Google/Chrome Canary',

@@ -1,0 +1,19 @@
+import type { SlackWorkspace } from './state.ts'
+
+/** A window's title is "conversation - workspace - Slack". The workspace is returned in lower case. */
+function partsOf(title: string): { conversation: string; workspace?: string } {
+  const parts = title.split(/\s[-–—]\s/).map((part) => part.trim())
+  if (parts.at(-1)?.toLowerCase() !== 'slack') return { conversation: '' }
+  return { conversation: parts.slice(0, -2).join(' - '), workspace: parts.at(-2)?.toLowerCase() }
+}
+
+/** Undefined also when two workspaces have the name. */
+export function workspaceInTitle(title: string, workspaces: readonly SlackWorkspace[]) {
+  const named = workspaces.filter(({ name }) => name.toLowerCase() === partsOf(title).workspace)
+  return named.length === 1 ? named[0] : undefined
+}
+
+export function conversationInTitle(title: string, workspaceName: string): string {
+  const { conversation, workspace } = partsOf(title)
+  return workspace === workspaceName.trim().toLowerCase() ? conversation : ''
+}

@@ -1,0 +1,118 @@
+import { asObject, parseJson } from '../../../shared/util/json.ts'
+import { LEARNED_SOURCE } from '../facts/aliases.ts'
+import { classifyTruthTier, isEphemeralSource, searchableText, type WorldFact } from '../facts/fact.ts'
+import { databasePath, inTransaction, openDatabase, removeDamagedCopies } from './database.ts'
+import { createFactIndexSearch } from './full-text.ts'
+import { createTrajectories } from './trajectories.ts'
+
+/** These would be out of date by the time that anyone read them. */
+const PASSING_ATTRS = ['dirty', 'ahead', 'behind', 'open_prs', 'pid', 'window']
+
+type Row = Omit<WorldFact, 'attrs' | 'tier'> & { row: number; attrs: string }
+
+function factOf({ id, kind, attrs, source, observed_at, valid_until, confidence }: Row): WorldFact {
+  const parsed = (asObject(parseJson(attrs)) ?? {}) as WorldFact['attrs']
+  return { id, kind, attrs: parsed, source, observed_at, valid_until, confidence }
+}
+
+export type FactStore = ReturnType<typeof openFactStore>
+
+/** One account's facts, with their retired versions, and its trajectories. Every method throws on a database error. */
+export function openFactStore(dir: string, account: string) {
+  const path = databasePath(dir, account)
+  const db = openDatabase(path)
+  const unretired = 'SELECT * FROM facts WHERE retired_at IS NULL'
+  const selectAll = db.prepare(`${unretired} ORDER BY row`)
+  const selectSource = db.prepare(`${unretired} AND source = ?`)
+  const selectId = db.prepare(`${unretired} AND id = ? AND valid_until >= ?`)
+  const selectRow = db.prepare(`${unretired} AND row = ? AND valid_until >= ?`)
+  const insert = db.prepare('INSERT INTO facts VALUES (NULL, ?, ?, ?, ?, ?, ?, ?, ?, NULL, NULL)')
+  const refresh = db.prepare('UPDATE facts SET observed_at = ?, valid_until = ? WHERE row = ?')
+  const markRetired = db.prepare('UPDATE facts SET retired_reason = ?, retired_at = ? WHERE row = ?')
+  const index = db.prepare('INSERT INTO facts_fts (rowid, id, kind, text) VALUES (?, ?, ?, ?)')
+  const unindex = db.prepare('DELETE FROM facts_fts WHERE rowid = CAST(? AS INTEGER)')
+  const searchIndex = createFactIndexSearch(db)
+  /** Every ask reads all facts several times. */
+  let cached: WorldFact[] | undefined
+
+  function write(work: () => void): void {
+    cached = undefined
+    inTransaction(db, work)
+  }
+
+  function retire({ row }: Row, reason: 'changed' | 'gone', at: number): void {
+    markRetired.run(reason, at, row)
+    unindex.run(row)
+  }
+
+  function put(source: string, fact: WorldFact, old: Row | undefined, at: number): void {
+    const { id, kind, observed_at, valid_until, confidence } = fact
+    const attrs = Object.fromEntries(
+      Object.entries(fact.attrs).filter(([key]) => !PASSING_ATTRS.includes(key)),
+    )
+    const json = JSON.stringify(attrs)
+    if (old?.attrs === json) return void refresh.run(observed_at, valid_until, old.row)
+    if (old) retire(old, 'changed', at)
+    const tier = classifyTruthTier(source, fact)
+    const added = insert.run(id, kind, json, source, observed_at, valid_until, confidence, tier)
+    index.run(BigInt(added.lastInsertRowid), id, kind, searchableText({ ...fact, attrs }))
+  }
+
+  function deleteFacts(condition: string, ...values: (string | number)[]): void {
+    db.prepare(`DELETE FROM facts_fts WHERE rowid IN (SELECT row FROM facts WHERE ${condition})`).run(
+      ...values,
+    )
+    db.prepare(`DELETE FROM facts WHERE ${condition}`).run(...values)
+  }
+
+  return {
+    ...createTrajectories(db),
+    close: () => db.close(),
+
+    /** The facts in force, one for each source and id. */
+    current(now: number): WorldFact[] {
+      cached ??= (selectAll.all() as Row[]).map(factOf)
+      return cached.filter(({ valid_until }) => valid_until >= now)
+    },
+
+    withId: (id: string, now: number): WorldFact[] => (selectId.all(id, now) as Row[]).map(factOf),
+
+    searchFts: (query: string, now: number, limit: number): WorldFact[] =>
+      searchIndex(query, limit).flatMap((row) => (selectRow.all(row, now) as Row[]).map(factOf)),
+
+    /** Makes these the source's only facts, in one transaction. */
+    replaceSource(source: string, facts: readonly WorldFact[], at: number): void {
+      if (
+        isEphemeralSource(source) ||
+        facts.some((fact) => classifyTruthTier(source, fact) === 'ephemeral_live')
+      )
+        throw new Error('ephemeral_live facts cannot be persisted in SQLite')
+      write(() => {
+        const before = new Map((selectSource.all(source) as Row[]).map((row) => [row.id, row]))
+        for (const fact of facts) {
+          put(source, fact, before.get(fact.id), at)
+          before.delete(fact.id)
+        }
+        for (const row of before.values()) retire(row, 'gone', at)
+      })
+    },
+
+    /** Deletes the facts that were retired or expired before this time. */
+    prune: (before: number): void =>
+      write(() => deleteFacts('coalesce(retired_at, valid_until) < ?', before)),
+
+    /** Deletes the aliases and trajectories that were learned up to this time, and their traces in the files. */
+    forgetLearned(until: number): void {
+      write(() => {
+        deleteFacts('source = ? AND observed_at <= ?', LEARNED_SOURCE, until)
+        db.prepare('DELETE FROM trajectories WHERE created_at <= ?').run(until)
+        db.exec(`
+          DELETE FROM trajectories_fts WHERE id NOT IN (SELECT id FROM trajectories);
+          INSERT INTO trajectories_fts (trajectories_fts) VALUES ('rebuild');
+          INSERT INTO facts_fts (facts_fts) VALUES ('rebuild');`)
+      })
+      db.exec('PRAGMA wal_checkpoint(TRUNCATE)')
+      removeDamagedCopies(path)
+    },
+  }
+}
