@@ -37,3 +37,13 @@ export function userTurnsOfAsk(ask: string): string[] {
   if (!text.startsWith(VOICE_ENVELOPE_HEAD)) return text ? [text] : []
   return envelopeTurns(text).map((turn) => turn.text)
 }
+
+/** The turns of a voice envelope on separate lines. Any other ask is returned as it is. */
+export const userLinesOf = (ask: string): string =>
+  (ask.startsWith(VOICE_ENVELOPE_HEAD) && userTurnsOfAsk(ask).join('\n')) || ask
+
+/** The "Latest" turn of a voice envelope. Any other ask is returned as it is. */
+export const latestUserLine = (ask: string): string =>
+  (ask.startsWith(VOICE_ENVELOPE_HEAD) &&
+    envelopeTurns(ask).findLast(({ label }) => label === 'Latest')?.text) ||
+  ask

@@ -112,6 +112,8 @@ export function createSpeechVocabulary(sources: VocabularySources) {
         if (role === 'user' && !isExplicitCorrection(text)) store.noteSaidText(text, route)
       }),
 
+    followMemoryWipe: () => store.followMemoryWipe(),
+
     resetForAccount(): void {
       store.forgetVoiceVocabulary()
       clearContext()

@@ -40,7 +40,7 @@ export class VocabularyStore {
     const account = this.#sources.account()
     if (this.#account && account !== this.#account) this.forgetVoiceVocabulary()
     this.#account = account
-    this.#followMemoryWipe()
+    this.followMemoryWipe()
     this.#learned = account ? readLearnedVocabulary(currentMemories(this.#sources.memory)) : []
     const generation = this.#generation
     // A build in flight may have read its sources before the latest change.
@@ -58,13 +58,13 @@ export class VocabularyStore {
   }
 
   noteSaidText(text: string, route: string | undefined): void {
-    this.#followMemoryWipe()
+    this.followMemoryWipe()
     const account = this.#learningAccount()
     if (account && this.#saidTerms.noteSaidText(text, route, account)) this.#revision += 1
   }
 
   noteVoiceCorrection({ heard, meant }: VocabPair): void {
-    this.#followMemoryWipe()
+    this.followMemoryWipe()
     const account = this.#learningAccount()
     if (account && this.#saidTerms.noteCorrectedTerm(heard, meant, account))
       this.noteLearnedVocabularyChanged()
@@ -79,7 +79,7 @@ export class VocabularyStore {
   }
 
   /** The said terms are kept outside memory, but are erased with it. */
-  #followMemoryWipe(): void {
+  followMemoryWipe(): void {
     const account = this.#sources.account()
     if (!account || this.#wipeGeneration === this.#sources.memory.memoryWipeGeneration()) return
     this.#saidTerms.forgetSaidTerms(account)

@@ -70,6 +70,10 @@ export class SessionStore {
     })
   }
 
+  remove(id: string): void {
+    if (this.#sessionsEnabled()) this.#writeAll(this.listSessions().filter((session) => session.id !== id))
+  }
+
   appendTurn(id: string, turn: Partial<SessionTurn>): WorkSession | null {
     const session = this.#writable(id)
     const updated = session && withTurn(session, cleanTurn(turn))

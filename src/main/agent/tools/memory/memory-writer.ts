@@ -1,16 +1,11 @@
 import type { MemorySnapshot, MemoryWriteInput } from '../../../../shared/ipc/memory.ts'
-import {
-  asMemoryRecords,
-  isCurrent,
-  isFresh,
-  isStatement,
-  type MemoryItem,
-} from '../../../../shared/memory/item.ts'
+import { asMemoryRecords, isCurrent, isFresh, isStatement } from '../../../../shared/memory/item.ts'
 import { keywordsOf } from '../../../../shared/memory/keywords.ts'
 import { looksSecret } from '../../../../shared/memory/looks-secret.ts'
 import { newMemoryId, sanitize } from '../../../../shared/memory/sanitize.ts'
 import { applySupersession } from '../../../../shared/memory/slots.ts'
 import { speakableText } from '../../../../shared/memory/speakable-text.ts'
+import { forgetCandidates, forgetTerms, statementKindOf } from '../../../../shared/memory/statements.ts'
 import { memorySyncNoticeLine } from '../../../../shared/memory/sync-health.ts'
 import { numberOr } from '../../../../shared/util/json.ts'
 import { phrase } from '../../../../shared/util/phrase-pattern.ts'
@@ -18,10 +13,6 @@ import type { ToolReceipt } from '../contract.ts'
 import { type MemoryWriteRequest, refusal } from './memory-write-tool.ts'
 
 const SAVE_PREFIX_RE = phrase`^(?:please )?(?:(?:remember|memori[sz]e|keep in mind|don't forget)(?: that)?|(?:note|save) that)(?:[:,]? |$)`
-const PREFERENCE_RE = /^(?:i|my)\s+(?:now\s+)?(?:prefer|like|use|always|usually|favou?rite)\b/i
-const FORGET_FRAMING = new Set(
-  keywordsOf('forget remove delete erase remember memory memories saved fact said told thing'),
-)
 const FORGET_MAX = 5
 const SAVED_SALIENCE = 0.9
 
@@ -34,17 +25,10 @@ export interface WriterStore {
 const currentStatements = ({ items }: MemorySnapshot) =>
   asMemoryRecords(items).filter((item) => isStatement(item) && isCurrent(item) && isFresh(item))
 
-/** The items that hold the most terms, provided that is at least half of them. */
-function forgetCandidates(current: readonly MemoryItem[], terms: readonly string[]): MemoryItem[] {
-  const hits = current.map(({ text }) => keywordsOf(text).filter((word) => terms.includes(word)).length)
-  const best = hits.reduce((most, count) => Math.max(most, count), 0)
-  return best >= Math.ceil(terms.length / 2) ? current.filter((_, at) => hits[at] === best) : []
-}
-
 async function forget(store: WriterStore, snapshot: MemorySnapshot, subject: string): Promise<ToolReceipt> {
-  const terms = keywordsOf(subject).filter((word) => !FORGET_FRAMING.has(word))
+  const terms = forgetTerms(subject)
   if (terms.length === 0) return refusal('no_subject', 'name the saved fact to forget')
-  const found = forgetCandidates(currentStatements(snapshot), terms)
+  const found = forgetCandidates(currentStatements(snapshot), terms, true)
   if (found.length === 0)
     return { ok: true, out: 'no saved fact matches that; nothing to forget', data: { forgotten: [] } }
   if (found.length > FORGET_MAX)
@@ -62,7 +46,7 @@ async function forget(store: WriterStore, snapshot: MemorySnapshot, subject: str
 
 async function save(store: WriterStore, snapshot: MemorySnapshot, text: string): Promise<ToolReceipt> {
   const now = Date.now()
-  const kind = PREFERENCE_RE.test(text) ? 'preference' : 'fact'
+  const kind = statementKindOf(text)
   const existing = currentStatements(snapshot).find(
     (item) => item.kind === kind && item.text.trim().toLowerCase() === text.toLowerCase(),
   )

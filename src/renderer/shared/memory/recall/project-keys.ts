@@ -26,6 +26,8 @@ export function resolveProject(
   return (resolveProjectName(hint) || server || app.trim()).slice(0, KEY_MAX) || null
 }
 
+export const withoutRelativeProjectReference = (ask: string): string => ask.replace(RELATIVE_DAY_RE, ' ')
+
 /** The project that an ask names by day, as in "yesterday's project". Null when it names none that way. */
 export function relativeMemoryProject(
   ask: string,

@@ -21,7 +21,7 @@ interface BridgeBackingDeps {
   /** Another account's items have replaced the page's. */
   onScopeChanged(): void
   /** An empty list has replaced the page's items. */
-  onEmptied(): void
+  onEmptied(isOtherScope: boolean): void
 }
 
 function changedFieldsOf(before: MemoryItem, after: MemoryItem): string[] {
@@ -101,7 +101,8 @@ export class BridgeBacking implements Backing {
       this.#pending = Promise.resolve(true)
     }
     // An equal revision is empty only because this page's own write is not in it yet.
-    if (items.length === 0 && this.#items.length > 0 && (isNewer || isOtherScope)) this.#deps.onEmptied()
+    if (items.length === 0 && this.#items.length > 0 && (isNewer || isOtherScope))
+      this.#deps.onEmptied(isOtherScope)
     this.#items = items
     this.#revision = revision
     this.syncHealth = sync

@@ -2,6 +2,7 @@ import { applyCurrencyBaton, keepScore } from '../../../../shared/memory/currenc
 import type { MemoryItem } from '../../../../shared/memory/item.ts'
 import { sanitize } from '../../../../shared/memory/sanitize.ts'
 import { memorySyncNoticeLine } from '../../../../shared/memory/sync-health.ts'
+import { createListeners } from '../../../../shared/util/listeners.ts'
 import type { PageStorage } from './backing.ts'
 import { BridgeBacking, type MemoryBridge } from './bridge-backing.ts'
 import { createStorageBacking } from './storage-backing.ts'
@@ -20,6 +21,7 @@ export function createMemoryCache(bridge: MemoryBridge | undefined, storage: Pag
   let wipeGeneration = 0
   let noticedSpell: number | undefined
   let usageTimer: ReturnType<typeof setTimeout> | undefined
+  const wipeListeners = createListeners<[]>('memory wipe')
   const pendingUsage = new Map<string, { lastUsedAt: number; uses: number }>()
 
   const memoryEnabled = () => storage.getItem(MEMORY_ENABLED_KEY) !== '0'
@@ -40,7 +42,10 @@ export function createMemoryCache(bridge: MemoryBridge | undefined, storage: Pag
         ownershipEpoch++
         dropUsage()
       },
-      onEmptied: () => wipeGeneration++,
+      onEmptied(isOtherScope) {
+        wipeGeneration++
+        if (!isOtherScope) wipeListeners.emit()
+      },
     })
   const backing = remote ?? createStorageBacking(storage)
 
@@ -107,6 +112,8 @@ export function createMemoryCache(bridge: MemoryBridge | undefined, storage: Pag
     /** Empty without a bridge and before the first load. */
     memoryBridgeScope: () => remote?.scope ?? '',
     memoryWipeGeneration: () => wipeGeneration,
+    /** Calls back when the current account's memory is wiped, from any page. Returns an unsubscribe function. */
+    onMemoryWiped: wipeListeners.add,
 
     /** Returns a check that is true until the account changes. */
     memoryMutationOwnership(): () => boolean {
@@ -118,6 +125,7 @@ export function createMemoryCache(bridge: MemoryBridge | undefined, storage: Pag
       wipeGeneration++
       dropUsage()
       backing.purge()
+      wipeListeners.emit()
     },
 
     /** The marks are written together, later. */

@@ -1,0 +1,189 @@
+import { isCurrent, isStatement, MEMORY_FACT_MAX, type MemoryItem } from '../../../../shared/memory/item.ts'
+import { keywordsOf } from '../../../../shared/memory/keywords.ts'
+import { learnedFact, RULE_CLAIM_PREFIX } from '../../../../shared/memory/learned.ts'
+import { looksSecret } from '../../../../shared/memory/looks-secret.ts'
+import { type ProjectNames, scopeOf } from '../../../../shared/memory/project.ts'
+import { sanitize } from '../../../../shared/memory/sanitize.ts'
+import { conflictingMemoryIds } from '../../../../shared/memory/slots.ts'
+import { forgetCandidates, forgetTerms, statementKindOf } from '../../../../shared/memory/statements.ts'
+import type { UserModel } from '../../../../shared/user-model/fold.ts'
+import { ellipsize } from '../../../../shared/util/cut-text.ts'
+import { countOf } from '../../../../shared/util/words.ts'
+import { consentOf } from '../../../shared/answer-style/parse.ts'
+import type { PageMemory } from '../../../shared/memory/page-memory.ts'
+import { userModelAnswer } from '../../../shared/user-model/wording.ts'
+import { whichProjectLine } from '../questions/answer.ts'
+import { type AskContext, memoryProjectForAsk } from '../questions/project-of-ask.ts'
+import { type MemoryCommand, parseMemoryCommand } from './parse.ts'
+
+const CONFIRM_FRESH_MS = 120_000
+const LEARNED_LISTED = 6
+const SECRET_LINE =
+  'That looks like a password or key, which I never keep in memory. A password manager is the place for it.'
+
+export interface CommandResult {
+  status: 'saved' | 'corrected' | 'forgotten' | 'answered' | 'confirm' | 'refused'
+  text?: string
+  notice?: string | null
+  memories: MemoryItem[]
+}
+
+export interface CommandContext extends AskContext {
+  threadId?: string
+}
+
+const refused = (text: string): CommandResult => ({ status: 'refused', text, memories: [] })
+const quote = ({ text }: MemoryItem) => `“${ellipsize(text, 120)}”`
+
+function confirmLine(items: readonly MemoryItem[]): string {
+  const quoted = items.slice(0, 2).map(quote).join(' and ')
+  if (items.length === 1) return `Forget this saved note: ${quoted}? Say yes to forget it.`
+  const others = items.length > 2 ? `, and ${items.length - 2} more` : ''
+  return `Forget these ${items.length} saved notes: ${quoted}${others}? Say yes to forget them.`
+}
+
+/** Saves, corrects and forgets notes on the user's word. It reports success only once the write is confirmed. */
+export class MemoryCommands {
+  readonly #memory: PageMemory
+  readonly #currentUserModel: () => UserModel
+  #pendingForget: { items: MemoryItem[]; at: number } | null = null
+
+  constructor(memory: PageMemory, currentUserModel: () => UserModel) {
+    this.#memory = memory
+    this.#currentUserModel = currentUserModel
+  }
+
+  isMemoryCommand(ask: string): boolean {
+    return Boolean((this.#awaitsConsent() && consentOf(ask)) || this.#commandIn(ask))
+  }
+
+  /** Resolves to null when the ask is no memory command. */
+  async handleMemoryCommand(ask: string, context: CommandContext): Promise<CommandResult | null> {
+    const pending = this.#awaitsConsent()
+    const consent = consentOf(ask)
+    this.dropPendingForget()
+    if (pending && consent) return consent === 'yes' ? this.#forget(pending) : refused('Okay, I’ll keep it.')
+
+    const command = this.#commandIn(ask)
+    if (!command) return null
+    if (!this.#memory.memoryEnabled()) return refused('Memory is off, so nothing was saved or changed.')
+    if (command.verb === 'learned') return this.#listLearned()
+    if (command.verb === 'model')
+      return {
+        status: 'answered',
+        text: userModelAnswer(this.#currentUserModel(), command.topic),
+        memories: [],
+      }
+    if (command.verb === 'forget') return this.#askToForget(command)
+
+    // A note is the user's own unless the ask speaks of a project.
+    const isForProject = /\b(?:project|repo)\b|^\W*(?:\w+,? ){1,2}for [^:]+:/i.test(ask)
+    const scope = isForProject ? memoryProjectForAsk(ask, this.#memory.readMemory(), context) : {}
+    if (scope.ambiguous) return refused(whichProjectLine(scope.referenceMissing))
+    return this.#save(command, { project: scope.project, projectId: scope.projectId }, context.threadId)
+  }
+
+  dropPendingForget(): void {
+    this.#pendingForget = null
+  }
+
+  #awaitsConsent(): MemoryItem[] | null {
+    const pending = this.#pendingForget
+    return pending && Date.now() - pending.at < CONFIRM_FRESH_MS ? pending.items : null
+  }
+
+  #statements(): MemoryItem[] {
+    return this.#memory.readMemory().filter((item) => isStatement(item) && isCurrent(item))
+  }
+
+  #commandIn(ask: string): MemoryCommand | null {
+    const command = parseMemoryCommand(ask)
+    if (!command || !('text' in command) || !command.tentative) return command
+    const { verb, text } = command
+    const fitting =
+      verb === 'forget'
+        ? forgetCandidates(this.#statements(), forgetTerms(text), false)
+        : this.#displacedBy(text, {})
+    return fitting.length > 0 ? command : null
+  }
+
+  /** The current notes that cannot hold together with the text. */
+  #displacedBy(text: string, entities: ProjectNames): MemoryItem[] {
+    const stated = sanitize({ id: 'stated', kind: 'fact', text, entities })
+    return this.#statements().filter((item) => stated && conflictingMemoryIds([item, stated]).size > 0)
+  }
+
+  async #save(
+    { verb, text }: { verb: string; text: string },
+    entities: ProjectNames,
+    threadId?: string,
+  ): Promise<CommandResult> {
+    if (looksSecret(text)) return refused(SECRET_LINE)
+    if (text.length > MEMORY_FACT_MAX)
+      return refused(
+        `That is too long for one note. I can save up to ${MEMORY_FACT_MAX} characters at a time.`,
+      )
+    let replaced = this.#displacedBy(text, entities)
+    if (verb === 'correct' && replaced.length === 0) {
+      const inScope = this.#statements().filter(
+        (item) => scopeOf(item.entities) === scopeOf(entities) && item.text !== text,
+      )
+      const terms = keywordsOf(text)
+      // One shared word does not make two notes versions of each other.
+      replaced = forgetCandidates(inScope, terms, true).filter(
+        ({ keywords }) => terms.filter((term) => keywords.includes(term)).length > 1,
+      )
+      if (replaced.length > 1)
+        return refused(
+          `That could replace ${replaced.length} saved notes. Tell me to forget the wrong one first.`,
+        )
+    }
+    const [old] = replaced
+    const item = await this.#memory.rememberDurably({
+      kind: statementKindOf(text),
+      text,
+      entities,
+      source: 'explicit',
+      sourceLabel: old ? 'You corrected this' : 'You asked Jarn to remember this',
+      staleAt: null,
+      threadId,
+      supersedesId: old?.id,
+    })
+    if (!item) return refused('I could not save that, so nothing was remembered.')
+    return {
+      status: old ? 'corrected' : 'saved',
+      notice: this.#memory.takeMemorySyncNotice(),
+      memories: [item],
+    }
+  }
+
+  #askToForget({ text, tentative }: { text: string; tentative?: true }): CommandResult {
+    const terms = forgetTerms(text)
+    if (terms.length === 0) return refused('Tell me which saved note to forget.')
+    const items = forgetCandidates(this.#statements(), terms, !tentative)
+    if (items.length === 0) return refused('I don’t have a saved note that matches that.')
+    this.#pendingForget = { items, at: Date.now() }
+    return { status: 'confirm', text: confirmLine(items), memories: items }
+  }
+
+  async #forget(items: readonly MemoryItem[]): Promise<CommandResult> {
+    for (const [done, { id }] of items.entries())
+      if (!(await this.#memory.forgetDurably(id)))
+        return refused(`I could not forget ${countOf(items.length - done, 'note')}. Please try again.`)
+    const text = `I forgot ${countOf(items.length, 'saved note')}.`
+    return { status: 'forgotten', text, notice: this.#memory.takeMemorySyncNotice(), memories: [] }
+  }
+
+  #listLearned(): CommandResult {
+    const memories = this.#statements()
+      .filter((item) => learnedFact(item) || item.claimKey?.startsWith(RULE_CLAIM_PREFIX))
+      .sort((a, b) => b.createdAt - a.createdAt)
+      .slice(0, LEARNED_LISTED)
+    const lines = memories.map(({ text }) => `• ${text}`)
+    const text =
+      lines.length > 0
+        ? ['While working I learned:', ...lines].join('\n')
+        : 'I haven’t learned anything on my own yet.'
+    return { status: 'answered', text, memories }
+  }
+}

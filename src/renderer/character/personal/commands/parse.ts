@@ -1,0 +1,67 @@
+import { stripLeadFiller } from '../../../../shared/asks/lead-ins.ts'
+import { hasVerbHead } from '../../../../shared/asks/verbs.ts'
+import { oneLine } from '../../../../shared/util/one-line.ts'
+import { phrase } from '../../../../shared/util/phrase-pattern.ts'
+import { trimEndChars } from '../../../../shared/util/trim-chars.ts'
+import type { UserModelTopic } from '../../../shared/user-model/wording.ts'
+import { SCOPED_SAVE } from '../questions/project-of-ask.ts'
+
+/** A `tentative` command is one only when it fits a saved note: "forget the meeting" may mean the calendar. */
+export type MemoryCommand =
+  | { verb: 'save' | 'correct' | 'forget'; text: string; tentative?: true }
+  | { verb: 'learned' }
+  | { verb: 'model'; topic: UserModelTopic }
+
+const POLITE_RE = phrase`^(?:can|could|would|will) you (?:please )?`
+const REMEMBER = phrase`remember|memori[sz]e|keep in mind|don't forget`
+
+/** The first pattern that matches decides. The text is what follows the match. */
+const LEADS: [pattern: RegExp, verb: 'save' | 'correct' | 'forget', tentative?: true][] = [
+  [SCOPED_SAVE, 'save'],
+  [phrase`^${REMEMBER}(?:(?: that| this)?[:,] | that (?=(?:\S+ ){2})| (?=(?:i|i'm|we|my|our) ))`, 'save'],
+  [
+    phrase`^(?:actually,? )?(?:correction(?: for [^:]{1,80})?|(?:correct|update) (?:that|your memory|memory))[:,] `,
+    'correct',
+  ],
+  [phrase`^(?:actually|no),? (?=(?:i|we|my|our) )`, 'correct', true],
+  [
+    phrase`^forget (?:that |(?:what (?:i (?:said|told you)|you know)|everything(?: you know)?) about )`,
+    'forget',
+  ],
+  [
+    phrase`^(?:forget|delete|remove|erase) (?:the|my|your) (?:memory|saved (?:note|fact)) (?:about|of|that) `,
+    'forget',
+  ],
+  [phrase`^forget (?:about )?`, 'forget', true],
+]
+
+const LEARNED_RE = phrase`^what (?:have you|did you|has jarn) learn(?:ed|t)?(?: about me| so far)?$`
+const MODEL_QUESTIONS: [RegExp, UserModelTopic][] = [
+  [phrase`^what(?: are|'s| is) my goals?$`, 'goal'],
+  [phrase`^what (?:tasks )?do i have in progress$`, 'task'],
+  [phrase`^(?:what do i (?:need help|struggle) with|where do i get stuck)(?: most)?$`, 'help_area'],
+]
+
+/** What is on the screen, or a second thing to do, is the agent loop's. */
+function needsTheLoop(text: string): boolean {
+  const laterClauses = text.split(/,? (?:and then|and|then) |[.;] /i).slice(1)
+  return (
+    /\b(?:this|these|here)\b(?! (?:project|repo|week|month|year))|\?/i.test(text) ||
+    laterClauses.some(hasVerbHead)
+  )
+}
+
+export function parseMemoryCommand(ask: string): MemoryCommand | null {
+  const said = stripLeadFiller(oneLine(ask))
+  const request = trimEndChars(said.replace(POLITE_RE, ''), POLITE_RE.test(said) ? ' .!?' : ' .!')
+  const question = trimEndChars(request, '?')
+  if (LEARNED_RE.test(question)) return { verb: 'learned' }
+  const topic = MODEL_QUESTIONS.find(([pattern]) => pattern.test(question))?.[1]
+  if (topic) return { verb: 'model', topic }
+
+  const lead = LEADS.find(([pattern]) => pattern.test(request))
+  if (!lead) return null
+  const [pattern, verb, tentative] = lead
+  const text = request.replace(pattern, '').trim()
+  return text && !needsTheLoop(text) ? { verb, text, ...(tentative && { tentative }) } : null
+}

@@ -1,0 +1,78 @@
+import { isTaskLike } from '../../../shared/asks/ask-shapes.ts'
+import { userLinesOf } from '../../../shared/asks/ask-turns.ts'
+import { classifyMemoryEvidenceAsk, type MemoryEvidenceResult } from '../../../shared/memory/evidence.ts'
+import { phrase } from '../../../shared/util/phrase-pattern.ts'
+import type { StyleCommands } from '../../shared/answer-style/style-commands.ts'
+import { classifyAsk } from '../../shared/memory/recall/lanes.ts'
+import { isBackgroundProjectAsk } from '../ask-kinds/background/parse.ts'
+import type { CommandContext, MemoryCommands } from './commands/memory-commands.ts'
+import { answerMemoryQuestion } from './questions/answer.ts'
+import type { QuestionMemory } from './questions/select.ts'
+import { isMemoryQuestion, requiresSavedMemoryOnly } from './questions/wording.ts'
+import { commandReply, evidenceReply, type PersonalMemoryReply, replyOf } from './replies.ts'
+
+const NAMES_TOOL_RE = phrase`\b(?:use|using|run|running) (?:(?:the|a) )?(?:git|gh|terminal|command(?:[ -]line)?|cli)\b|
+  \b(?:terminal|iterm|shell) window\b|\b(?:copy|put|save)\b.*\bclipboard\b`
+const WORK_VERB_RE = /\b(?:commit|push|pull|revert|undo|change|ship|release|rebase|merge|stash|reset|tag)\b/i
+const WORKING_ON_RE = /\bwhat ha(?:ve|d) (?:we|i) been working on\b/i
+const NEEDS_RECORD_LINE =
+  'That needs a dated audit or repository record. I haven’t checked live sources because you asked for saved memory only.'
+const NO_HISTORY_LINE = 'I couldn’t read the source history. I haven’t inferred an answer from older notes.'
+
+export type ReadEvidence = (query: { ask: string }) => Promise<MemoryEvidenceResult>
+
+interface PersonalAsksDeps {
+  memory: QuestionMemory
+  styleCommands: StyleCommands
+  memoryCommands: MemoryCommands
+  /** Without it, questions about a project's history are left to the agent loop. */
+  evidence?: ReadEvidence
+}
+
+/** The asks about Jarn's own memory, which the page answers without the agent loop. */
+export function createPersonalAsks({ memory, styleCommands, memoryCommands, evidence }: PersonalAsksDeps) {
+  function isPersonalMemoryAsk(ask: string): boolean {
+    if (styleCommands.isStyleCommand(ask) || memoryCommands.isMemoryCommand(ask)) return true
+    const lines = userLinesOf(ask)
+    const kind = classifyMemoryEvidenceAsk(lines)
+    const isQuestion = isMemoryQuestion(ask)
+    if (!kind && !isQuestion && !WORKING_ON_RE.test(ask)) return false
+    if (isBackgroundProjectAsk(ask) || classifyAsk(ask) === 'recent' || NAMES_TOOL_RE.test(ask)) return false
+    return isQuestion || kind !== 'git-history' || !WORK_VERB_RE.test(lines) || !isTaskLike(ask)
+  }
+
+  async function readSavedMemory(
+    ask: string,
+    context: CommandContext,
+  ): Promise<PersonalMemoryReply | undefined> {
+    const kind = classifyMemoryEvidenceAsk(ask)
+    const savedOnly = requiresSavedMemoryOnly(ask)
+    if (kind && !savedOnly)
+      return evidence?.({ ask }).then(
+        (result) => evidenceReply(result, ask),
+        () => ({ ...replyOf('History unavailable', NO_HISTORY_LINE), noEvidence: true }),
+      )
+    const answer = answerMemoryQuestion(memory, ask, context)
+    if (answer) return replyOf('Saved memory', answer.text, answer.memories)
+    return kind && replyOf('Saved memory', NEEDS_RECORD_LINE)
+  }
+
+  /** Call it for every ask. Resolves to nothing when the ask goes on to the other routes. */
+  async function resolvePersonalMemoryAsk(
+    ask: string,
+    context: CommandContext,
+  ): Promise<PersonalMemoryReply | undefined> {
+    // A yes answers only the question that came directly before it.
+    const isStyle = styleCommands.isStyleCommand(ask)
+    if (isStyle) memoryCommands.dropPendingForget()
+    else styleCommands.dropOffer('inline')
+
+    const style = isStyle && (await styleCommands.handleStyleCommand(ask, context.threadId))
+    if (style) return { ...replyOf(style.title, style.text, style.memories), followUps: style.followUps }
+    const command = await memoryCommands.handleMemoryCommand(ask, context)
+    if (command) return commandReply(command)
+    return isPersonalMemoryAsk(ask) ? readSavedMemory(ask, context) : undefined
+  }
+
+  return { isPersonalMemoryAsk, resolvePersonalMemoryAsk }
+}

@@ -1,0 +1,103 @@
+import { latestUserLine } from '../../../../shared/asks/ask-turns.ts'
+import { isFresh, isStatement, type MemoryItem } from '../../../../shared/memory/item.ts'
+import { keywordsOf } from '../../../../shared/memory/keywords.ts'
+import { namesProject } from '../../../../shared/memory/project.ts'
+import { phrase, wholeWords } from '../../../../shared/util/phrase-pattern.ts'
+import type { PageMemory } from '../../../shared/memory/page-memory.ts'
+import { withoutRelativeProjectReference } from '../../../shared/memory/recall/project-keys.ts'
+import { endOfDay, matchesDate, requestedDate } from './dates.ts'
+import { type AskContext, memoryProjectForAsk } from './project-of-ask.ts'
+import {
+  asksForSavedFacts,
+  isMemoryQuestion,
+  memorySearchText,
+  memorySubjectTerms,
+  PERSONAL_QUESTION,
+  PROJECT_MEMORY_QUESTION_RE,
+  projectMemoryTopic,
+  requiresSavedMemoryOnly,
+} from './wording.ts'
+
+const STACK_TOOL = /expo|typescript|npm|pnpm|yarn|bun/
+const PROJECT_WORD_RE = phrase`\b(?:projects?|repo(?:sitory)?|code(?:base)?|commits?|pull requests?|pr|audits?|greptile|branch|
+  package manager|stack|react|${STACK_TOOL}|ship(?:ped|ping)?|release|deploy(?:ment)?)\b`
+const HISTORY_RE = phrase`\b(?:history|previously|used to|last week|yesterday|shipped|did (?:i|we) (?:ship|change|work))\b`
+const STACK_ASK_RE = phrase`\b(?:stack|package manager|${STACK_TOOL})\b`
+const STACK_FACT_RE = phrase`^(?=.*\b(?:uses?|prefers?|stack|package manager)\b).*\b(?:react|${STACK_TOOL})\b`
+
+export type QuestionMemory = Pick<PageMemory, 'memoryEnabled' | 'readMemory' | 'retrieveMemory'>
+
+/** A first word is capitalised without being a name. */
+const namesIn = (text: string) =>
+  keywordsOf(text.match(/(?<=[^\s.!?:"“]\s+)\p{Lu}\p{Ll}+/gu)?.join(' ') ?? '')
+
+/** Whether the memory is about another person or thing than the ask. */
+function namesOtherThing(text: string, ask: string, shared: readonly string[]): boolean {
+  const names = namesIn(text).filter(
+    (name) => !shared.some((term) => name === term || (term.length >= 4 && name.startsWith(term))),
+  )
+  return names.length > 0 && !names.some((name) => wholeWords(name).test(ask))
+}
+
+/** The saved items that answer a question, the best first. */
+export function selectMemoryForQuestion(
+  memory: QuestionMemory,
+  wrappedAsk: string,
+  context: AskContext,
+  limit = 4,
+): MemoryItem[] {
+  const ask = latestUserLine(wrappedAsk)
+  const plain = withoutRelativeProjectReference(ask)
+  const searchText = memorySearchText(plain)
+  const broad = PERSONAL_QUESTION.test(searchText)
+  const projectAsk = PROJECT_MEMORY_QUESTION_RE.test(ask) || PROJECT_WORD_RE.test(ask)
+  const scope = memoryProjectForAsk(ask, memory.readMemory(), projectAsk && !broad ? context : {})
+  if (scope.ambiguous) return []
+
+  const { project, projectId } = scope
+  const date = projectAsk || isMemoryQuestion(ask) ? requestedDate(ask) : undefined
+  const history = date !== undefined || HISTORY_RE.test(plain)
+  const stack = STACK_ASK_RE.test(ask)
+  const terms = memorySubjectTerms(date ? searchText.replace(date.mention, ' ') : searchText, project)
+  const savedFacts =
+    asksForSavedFacts(ask) ||
+    (!history && (requiresSavedMemoryOnly(ask) || /\b(?:saved|stored) project memory\b/i.test(ask)))
+  const topic = project ? projectMemoryTopic(searchText) : undefined
+  const asOf = date ? endOfDay(date) : Date.now()
+
+  const isEligible = (item: MemoryItem) =>
+    (!savedFacts || isStatement(item)) &&
+    !(scope.newProject && namesProject(item.entities)) &&
+    (!date || matchesDate(item, date)) &&
+    (history || isFresh(item))
+
+  function answers(item: MemoryItem): boolean {
+    if (broad) return !namesProject(item.entities) && isStatement(item)
+    if (stack) return STACK_FACT_RE.test(item.text)
+    if (date && !savedFacts) return true
+    const shared = terms.filter((term) => item.keywords.includes(term))
+    const overlaps = savedFacts
+      ? shared.length === terms.length
+      : shared.length > 1 || (shared.length === 1 && !namesOtherThing(item.text, ask, shared))
+    const isAboutProject = (project !== undefined && terms.length === 0) || topic?.test(item.text) === true
+    return overlaps || (isAboutProject && isStatement(item))
+  }
+
+  const hitsOf = ({ text }: MemoryItem) => terms.filter((term) => text.toLowerCase().includes(term)).length
+  return memory
+    .retrieveMemory(
+      { ask, project, projectId },
+      {
+        mode: 'records',
+        scope: project ? 'project' : history && projectAsk ? 'all' : 'global',
+        asOf,
+        includeStale: history,
+        includeConflicts: true,
+        limit: Number.POSITIVE_INFINITY,
+      },
+    )
+    .map(({ item }) => item)
+    .filter((item) => isEligible(item) && answers(item))
+    .sort((a, b) => hitsOf(b) - hitsOf(a) || b.createdAt - a.createdAt)
+    .slice(0, limit)
+}

@@ -1,0 +1,148 @@
+import type { MemoryItem } from '../../../shared/memory/item.ts'
+import { phrase } from '../../../shared/util/phrase-pattern.ts'
+import { consentOf, JUST_NOW_CHOICE, KEEP_CHOICE, parseStyleAsk, parseStyleDetach } from './parse.ts'
+import { holdsAll, joinLabels, offerKey, type StylePref } from './preferences.ts'
+import type { StyleInForce } from './style-in-force.ts'
+
+const OFFER_FRESH_MS = 120_000
+const SAVE_PREFIX_RE = phrase`^\s*(?:please )?(?:remember(?: to| that)?|always|from now on)[,:]? `
+const CHOICES = [KEEP_CHOICE, JUST_NOW_CHOICE]
+
+export interface StyleReply {
+  title: string
+  text: string
+  followUps: string[]
+  memories: MemoryItem[]
+}
+
+/** "inline" was asked in a reply, "held" waits for the task's end, and "notch" is on show as a question. */
+interface Offer {
+  prefs: StylePref[]
+  at: number
+  mode: 'inline' | 'held' | 'notch'
+}
+
+const reply = (text: string, followUps: string[] = []) => ({
+  title: 'Answer style',
+  text,
+  followUps,
+  memories: [],
+})
+const gotIt = (prefs: StylePref[]) => `Got it: ${joinLabels(prefs)} from here.`
+const keepQuestion = (prefs: StylePref[]) => `${gotIt(prefs)} Want me to keep that for next time?`
+
+/** The preferences of an ask that says nothing else. */
+function commandIn(ask: string): { prefs: StylePref[]; isSave: boolean } | null {
+  const style = parseStyleAsk(ask.replace(SAVE_PREFIX_RE, ''))
+  return style?.standalone ? { prefs: style.prefs, isSave: SAVE_PREFIX_RE.test(ask) } : null
+}
+
+/** Answers asks about the answer style, and offers once to keep each new style. */
+export class StyleCommands {
+  readonly #style: StyleInForce
+  readonly #memoryEnabled: () => boolean
+  readonly #offered = new Set<string>()
+  #offer: Offer | null = null
+
+  constructor(style: StyleInForce, memoryEnabled: () => boolean) {
+    this.#style = style
+    this.#memoryEnabled = memoryEnabled
+  }
+
+  isStyleCommand(ask: string): boolean {
+    const isReply = this.#freshOffer('inline') && consentOf(ask)
+    return this.#style.styleMemoryOn() && Boolean(isReply || parseStyleDetach(ask) || commandIn(ask))
+  }
+
+  /** Resolves to null when the ask is no style command. */
+  async handleStyleCommand(ask: string, threadId?: string): Promise<StyleReply | null> {
+    if (!this.isStyleCommand(ask)) return null
+    const offer = this.#freshOffer('inline')
+    const consent = consentOf(ask)
+    this.#offer = null
+    if (offer && consent) return this.#answerOffer(offer, consent, threadId)
+
+    const detach = parseStyleDetach(ask)
+    if (detach) {
+      const line = detach === 'all' ? 'Okay, back to my usual style.' : 'Okay, back to normal on that.'
+      const isForgotten = await this.#style.detachStyle(detach)
+      return reply(isForgotten ? line : `${line} I could not remove the saved style, so it may come back.`)
+    }
+
+    const command = commandIn(ask)
+    if (!command) return null
+    const { prefs, isSave } = command
+    this.#style.applySessionStyle(prefs)
+    if (isSave)
+      return (
+        (await this.#save(prefs, 'from now on', threadId)) ??
+        reply(`${gotIt(prefs)} I could not save it for next time.`)
+      )
+    return this.#makeOffer(prefs, 'inline') ? reply(keepQuestion(prefs), CHOICES) : reply(gotIt(prefs))
+  }
+
+  /** Applies the style instructions inside a task's ask. */
+  noteStyleInAsk(ask: string): void {
+    const style = this.#style.styleMemoryOn() && parseStyleAsk(ask)
+    if (!style || style.standalone || holdsAll(this.#style.currentStyle().prefs, style.directive)) return
+    this.#style.applySessionStyle(style.directive)
+    console.log(`[jarn-style] attached for the session from a task ask: ${offerKey(style.directive)}`)
+    this.#makeOffer(style.directive, 'held')
+  }
+
+  takeHeldStyleOffer(): { question: string; choices: string[] } | null {
+    const offer = this.#freshOffer('held')
+    if (!offer) return null
+    offer.mode = 'notch'
+    return { question: keepQuestion(offer.prefs), choices: CHOICES }
+  }
+
+  /** Resolves to the line to show, or to null when the text is no reply to the question. */
+  async answerHeldStyleOffer(text: string, threadId?: string): Promise<string | null> {
+    const [offer, consent] = [this.#offer, consentOf(text)]
+    if (offer?.mode !== 'notch') return null
+    this.#offer = null
+    return consent && (await this.#answerOffer(offer, consent, threadId)).text
+  }
+
+  dropOffer(mode: Offer['mode']): void {
+    if (this.#offer?.mode === mode) this.#offer = null
+  }
+
+  /** Forgets all that is not saved, for another account or after a wipe. */
+  reset(): void {
+    this.#offer = null
+    this.#offered.clear()
+    this.#style.clearSession()
+  }
+
+  #freshOffer(mode: Offer['mode']): Offer | null {
+    return this.#offer?.mode === mode && Date.now() - this.#offer.at < OFFER_FRESH_MS ? this.#offer : null
+  }
+
+  #makeOffer(prefs: StylePref[], mode: Offer['mode']): boolean {
+    const key = offerKey(prefs)
+    if (!this.#memoryEnabled() || holdsAll(this.#style.durableRows(), prefs) || this.#offered.has(key))
+      return false
+    this.#offered.add(key)
+    this.#offer = { prefs, at: Date.now(), mode }
+    return true
+  }
+
+  async #answerOffer({ prefs }: Offer, consent: 'yes' | 'no', threadId?: string): Promise<StyleReply> {
+    if (consent === 'no') return reply('Okay, just for now.')
+    return (
+      (await this.#save(prefs, 'next time too', threadId)) ??
+      reply('I could not save that, so it applies for now only.')
+    )
+  }
+
+  /** The reply names only the preferences that were saved. */
+  async #save(prefs: StylePref[], when: string, threadId?: string): Promise<StyleReply | null> {
+    const memories = await this.#style.commitStyle(prefs, threadId)
+    if (memories.length === 0) return null
+    const labels = joinLabels(prefs.slice(0, memories.length))
+    const text = `Saved. ${labels.charAt(0).toUpperCase()}${labels.slice(1)} ${when}.`
+    return { title: 'Answer style saved', text, followUps: [], memories }
+  }
+}

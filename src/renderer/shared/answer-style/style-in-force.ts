@@ -1,0 +1,121 @@
+import { isCurrent, type MemoryItem } from '../../../shared/memory/item.ts'
+import type { PageMemory } from '../memory/page-memory.ts'
+import {
+  CLAIM_PREFIX,
+  DIMENSIONS,
+  type Dimension,
+  isStyleItem,
+  offerKey,
+  parseStyleSentence,
+  type StylePref,
+  styleSentence,
+} from './preferences.ts'
+
+export const DETACH_NOTICE_MS = 10 * 60_000
+
+export interface DatedPref extends StylePref {
+  at: number
+}
+
+export interface StyleState {
+  /** Grows with every change, so that a prompt can tell the model which notes are out of date. */
+  version: number
+  prefs: DatedPref[]
+  /** The last preference was dropped a short while ago. */
+  detached: boolean
+}
+
+export type StyleMemory = Pick<
+  PageMemory,
+  'memoryEnabled' | 'readMemory' | 'rememberDurably' | 'forgetDurably'
+>
+
+/** The answer style: the saved preferences, with those of this run of the page laid over them. */
+export class StyleInForce {
+  readonly styleMemoryOn: () => boolean
+  readonly #memory: StyleMemory
+  /** Null hides the saved value. */
+  readonly #session = new Map<Dimension, DatedPref | null>()
+  #version = 0
+  #signature = ''
+  #emptiedAt = Number.NEGATIVE_INFINITY
+
+  constructor(memory: StyleMemory, styleMemoryOn: () => boolean) {
+    this.#memory = memory
+    this.styleMemoryOn = styleMemoryOn
+  }
+
+  /** The newest first. */
+  durableRows(): (DatedPref & { id: string })[] {
+    return this.#memory
+      .readMemory()
+      .filter((item) => isStyleItem(item) && isCurrent(item) && !item.entities.project)
+      .flatMap(({ id, claimKey, text, createdAt: at }) => {
+        const dimension = DIMENSIONS.find((name) => claimKey === CLAIM_PREFIX + name)
+        const value = dimension && parseStyleSentence(dimension, text)
+        return dimension && value ? { id, dimension, value, at } : []
+      })
+      .sort((a, b) => b.at - a.at)
+  }
+
+  currentStyle({ includeDurable = true } = {}): StyleState {
+    if (!this.styleMemoryOn()) return { version: 0, prefs: [], detached: false }
+    const saved = includeDurable ? this.durableRows() : []
+    const prefs = DIMENSIONS.flatMap((dimension): DatedPref | [] => {
+      if (this.#session.has(dimension)) return this.#session.get(dimension) ?? []
+      return saved.find((row) => row.dimension === dimension) ?? []
+    })
+    const signature = offerKey(prefs)
+    if (includeDurable && signature !== this.#signature) {
+      this.#emptiedAt = signature ? Number.NEGATIVE_INFINITY : Date.now()
+      this.#signature = signature
+      this.#version++
+    }
+    const detached = prefs.length === 0 && Date.now() - this.#emptiedAt < DETACH_NOTICE_MS
+    return { version: this.#version, prefs, detached }
+  }
+
+  applySessionStyle(prefs: readonly StylePref[]): void {
+    for (const pref of prefs) this.#session.set(pref.dimension, { ...pref, at: Date.now() })
+  }
+
+  /** Resolves to false when a saved preference could not be removed. It is then hidden until the page ends. */
+  async detachStyle(which: 'all' | readonly Dimension[]): Promise<boolean> {
+    const dimensions: readonly Dimension[] = which === 'all' ? DIMENSIONS : which
+    // Records the style that is about to go, so that its end is noticed.
+    this.currentStyle()
+    for (const dimension of dimensions) this.#session.set(dimension, null)
+    this.currentStyle()
+    const rows = this.durableRows().filter(({ dimension }) => dimensions.includes(dimension))
+    let isForgotten = true
+    for (const { id } of rows) isForgotten = (await this.#memory.forgetDurably(id)) && isForgotten
+    return isForgotten
+  }
+
+  /** Resolves to the rows whose write was confirmed. The other preferences stay in the session. */
+  async commitStyle(prefs: readonly StylePref[], threadId?: string): Promise<MemoryItem[]> {
+    const saved: MemoryItem[] = []
+    for (const pref of this.styleMemoryOn() ? prefs : []) {
+      const held = this.#session.get(pref.dimension)
+      const item = await this.#memory.rememberDurably({
+        kind: 'preference',
+        text: styleSentence(pref),
+        source: 'explicit',
+        sourceLabel: 'You told Jarn how you like answers',
+        claimKey: CLAIM_PREFIX + pref.dimension,
+        staleAt: null,
+        threadId,
+      })
+      // The account may have changed, and the remaining preferences are not the new one's.
+      if (!item) break
+      saved.push(item)
+      // The user may have asked for another value during the write.
+      if (this.#session.get(pref.dimension) === held) this.#session.delete(pref.dimension)
+    }
+    return saved
+  }
+
+  clearSession(): void {
+    this.#session.clear()
+  }
+}

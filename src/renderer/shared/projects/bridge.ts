@@ -1,0 +1,15 @@
+import type { GitSince, ProjectRoadmap } from './roadmap/project-status.ts'
+
+/** What the pages ask the main process about the user's projects. They work without any of it. */
+export interface ProjectBridge {
+  /** "dep:" and a package, "fn:" and a function name, or a file name. */
+  getLocalRepoSignals?(folder: string): Promise<unknown>
+  getCodingProjects?(): Promise<{ name: string; path: string; packages?: string[] }[]>
+  getProjectLinks?(folder: string): Promise<{ service: string; url: string }[]>
+  getGitSince?(folder: string, commit: string | undefined): Promise<GitSince>
+  roadmapGet?(): Promise<{
+    signedOut?: boolean
+    ok?: boolean
+    store?: { projects?: Record<string, ProjectRoadmap> }
+  }>
+}
