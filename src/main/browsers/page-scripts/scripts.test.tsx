@@ -57,7 +57,7 @@ describe('the digest', () => {
 
   it('keeps the nonce and the ids between reads, and reports changes and frames', async () => {
     const page = await openPage(`<button>A</button><button id="b">B</button>
-      <iframe srcdoc="own"></iframe><iframe sandbox srcdoc="other"></iframe><iframe width="1" height="1"></iframe>`)
+      <iframe srcdoc="own"></iframe><iframe sandbox src="https://" srcdoc="other"></iframe><iframe width="1" height="1"></iframe>`)
     const first = page.digest()
     page.evaluate('b.textContent = "C"')
     // Mutation observers run in a microtask.

@@ -51,6 +51,22 @@ it('makes no link, image or element of what a hostile model wrote', async () => 
   expect(document.querySelector('[data-answer] :is(a, img)')).toBeNull()
 })
 
+it('shows the plain form of a formula whose typesetting has no bound', async () => {
+  const sources = [
+    String.raw`\def\a#1{#1#1}\a{x}`,
+    String.raw`\newcommand{\a}{x}\a`,
+    String.raw`\begin{alignedat}{9}a&b\end{alignedat}`,
+    String.raw`\begin{aligned\TextOrMath{a}{a}t}{9}a&b\end{alignedat}`,
+    String.raw`\left(\begin{pmatrix}a&b\end{pmatrix}\right)`,
+  ]
+  await showVisuals(...sources.map((latex) => ({ kind: 'math', expr: 'plain', latex })))
+  const forms = () =>
+    [...document.querySelectorAll('[data-slot=math-block]')].map((block) =>
+      block.querySelector('.katex') ? 'typeset' : block.textContent,
+    )
+  await soon(forms).toEqual(['plain', 'plain', 'plain', 'plain', 'typeset'])
+})
+
 it("opens a record's link through the bridge, and says when that failed", async () => {
   await showVisuals({ kind: 'records', items: [{ title: 'Issue', url: 'https://tracker.test/1' }] })
   const openUrl = vi.spyOn(window.jarn, 'openUrl').mockResolvedValue({ ok: false })

@@ -28,6 +28,11 @@ test.each([
     `root = Stack(a0)\n${Array.from({ length: 12 }, (_, n) => `a${n} = [${Array(9).fill(`a${n + 1}`)}]`).join('\n')}`,
     undefined,
   ],
+  [
+    'a long text that is used many times',
+    `root = Flow([${Array(99).fill('a')}])\na = "${'x'.repeat(9000)}"`,
+    undefined,
+  ],
 ])('reads a program with %s', (_, program, tree) => {
   expect(showTree(program)).toEqual(tree)
 })

@@ -6,6 +6,7 @@ const MAX_PROGRAM_CHARS = 20_000
 // Counted for each use of a name, because a few statements that repeat each other can expand exponentially.
 const MAX_VALUES = 5000
 const MAX_ELEMENTS = 300
+const MAX_TEXT_CHARS = 20_000
 
 function elementOf(typeName: string, args: unknown[]): ElementNode | undefined {
   if (!Object.hasOwn(SHOW_COMPONENTS, typeName)) return undefined
@@ -26,6 +27,7 @@ function parseShow(program: string): unknown {
   const resolving = new Set<string>()
   let values = 0
   let elements = 0
+  let textChars = 0
 
   function valueOfName(name: string, depth: number): unknown {
     const statement = statements.get(name)
@@ -38,7 +40,9 @@ function parseShow(program: string): unknown {
 
   function evaluate(expression: Expression, depth: number): unknown {
     if (expression.kind === 'call') elements++
-    if (++values > MAX_VALUES || elements > MAX_ELEMENTS || depth > MAX_DEPTH)
+    if (expression.kind === 'literal' && typeof expression.value === 'string')
+      textChars += expression.value.length
+    if (++values > MAX_VALUES || elements > MAX_ELEMENTS || textChars > MAX_TEXT_CHARS || depth > MAX_DEPTH)
       throw new RangeError('The program is too large.')
     const inner = (part: Expression) => evaluate(part, depth + 1)
     switch (expression.kind) {

@@ -27,6 +27,11 @@ test.each<[string, object, object]>([
   ['a chart titled with years', { kind: 'chart', title: '2020-2024' }, { element: 'chart' }],
   ['two short columns', table(), { element: 'spec-sheet' }],
   ['a long value', table(undefined, 'x'.repeat(SPEC_VALUE_MAX + 1)), { element: 'data-table' }],
+  [
+    'three columns with a blank first header',
+    { kind: 'table', columns: ['', 'A', 'B'], rows: Array(2).fill(['Price', 1, 2]) },
+    { element: 'data-table' },
+  ],
   ['seven rows of two columns', { ...table(), rows: Array(7).fill(['a', 1]) }, { element: 'data-table' }],
   [
     'ten long steps',

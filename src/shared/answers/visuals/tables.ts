@@ -65,7 +65,10 @@ export function specSheetOf(visual: unknown): SpecSheetView | null {
   if (listOf(columns).filter((column) => cellText(column)).length !== 2) return null
   // A longer table stays a table, since a sheet would drop rows without saying so.
   if (listOf(rows).length > SHEET_ROWS_MAX) return null
-  const sheet = sheetOf(title, listOf(rows).map(listOf))
+  const cells = listOf(rows).map(listOf)
+  // A blank header, as above a column of row names, does not make its column empty.
+  if (cells.some((row) => row.slice(2).some((cell) => cellText(cell)))) return null
+  const sheet = sheetOf(title, cells)
   return sheet?.rows.every(({ value }) => value.length <= SPEC_VALUE_MAX) ? sheet : null
 }
 

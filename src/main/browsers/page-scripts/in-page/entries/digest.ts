@@ -43,8 +43,9 @@ function stateOf(element: Element): Partial<PageControl> {
 
 function missingFrame(frame: HTMLIFrameElement, box: Frame): MissingFrame {
   if (frame.contentDocument) return { origin: location.origin, reason: 'same-origin', box }
-  const origin = /^https?:\/\//i.test(frame.src) ? new URL(frame.src).origin : ''
-  return { origin, reason: 'cross-origin', box }
+  // `new URL` would throw for a malformed address, and older browsers have no `URL.parse`.
+  const { origin } = Object.assign(document.createElement('a'), { href: frame.src })
+  return { origin: /^https?:/.test(origin) ? origin : '', reason: 'cross-origin', box }
 }
 
 /** Lists the controls that a person could click right now. Frames are reported, not entered. */
