@@ -51,6 +51,8 @@ export interface ExecActionResult {
   expectedFront?: string
   /** The run should end with this sentence. */
   focusStopLine?: string
+  /** For the model: the action's purpose was met without any input. */
+  note?: string
   voided?: { reason: string }
   captureRequired?: boolean
   undone?: { action: string; key: 'escape'; ok: boolean }

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { soon } from '../../../../tests/soon.testing.ts'
 import { HelperRunError } from '../helper/run-result.ts'
 import {
   createSystemModalReader,
@@ -61,6 +62,27 @@ test('reads once for a burst of input, and again after an action', async () => {
   pass(1000)
   await readSystemModal()
   expect(runHelperOnce).toHaveBeenCalledTimes(3)
+})
+
+test('answers from a recent read while it reads ahead, but never from an expired one', async () => {
+  const replies: (() => void)[] = []
+  const runHelperOnce = () =>
+    new Promise<{ stdout: string; stderr: string }>((resolve) => {
+      const stdout = JSON.stringify({ ok: true, windows: [], pressure: replies.length + 1 })
+      replies.push(() => resolve({ stdout, stderr: '' }))
+    })
+  const { readSystemModal, keepSystemModalRead, pass } = fixture({ runHelperOnce })
+  const streaming = new AbortController()
+  const ahead = keepSystemModalRead(streaming.signal)
+  replies[0]!()
+  await soon(() => replies).toHaveLength(2)
+  streaming.abort()
+  expect(await readSystemModal()).toMatchObject({ pressure: 1 })
+  pass(1000)
+  const late = readSystemModal()
+  replies[1]!()
+  expect(await late).toMatchObject({ pressure: 2 })
+  await ahead
 })
 
 test('falls back to the window server without the helper, and then to the window list', async () => {

@@ -1,12 +1,15 @@
 import { z } from 'zod'
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
 import { asObject, parseJson } from '../../../shared/util/json.ts'
+import { sleepAbortable } from '../../../shared/util/sleep-abortable.ts'
 import type { HelperRunError, RunHelper } from '../helper/run-result.ts'
 import type { DesktopState } from './desktop-state.ts'
 
 const SYSMODAL_KILL_MS = 1500
 /** A burst of input shares one read. */
 const RECENT_MS = 150
+/** Each read starts a process, so reading ahead ends after this time. */
+const READ_AHEAD_MAX_MS = 5000
 
 const words = z.string().catch('')
 const numeric = z.number().optional().catch(undefined)
@@ -103,7 +106,8 @@ export type SystemModalReader = ReturnType<typeof createSystemModalReader>
 /** Looks for dialogs of the system, which input must not reach. */
 export function createSystemModalReader(deps: SystemModalDeps) {
   const { os, runHelperOnce, getFrontmostAppInfo, listWindows, readDesktopState, now = Date.now } = deps
-  let latest: { snapshot: Promise<SystemModalSnapshot | null>; until: number } | undefined
+  let recent: { snapshot: SystemModalSnapshot; until: number } | undefined
+  let running: Promise<SystemModalSnapshot | null> | undefined
   let tellUnsupported: (() => void) | undefined
   let logged = ''
 
@@ -180,17 +184,29 @@ export function createSystemModalReader(deps: SystemModalDeps) {
     }
   }
 
+  function startRead(): Promise<SystemModalSnapshot | null> {
+    const until = now() + RECENT_MS
+    const own = read().then((snapshot) => {
+      // A read that a fresh one has replaced may show a dialog that is closed by now.
+      if (running === own) [running, recent] = [undefined, snapshot ? { snapshot, until } : undefined]
+      return snapshot
+    })
+    running = own
+    return own
+  }
+
   return {
     /** Returns null when nothing is known. `fresh` bypasses the cache after acting on a dialog. */
-    readSystemModal({ fresh = false } = {}): Promise<SystemModalSnapshot | null> {
-      if (!fresh && latest && now() < latest.until) return latest.snapshot
-      const asked = now()
-      const own = { snapshot: read(), until: Number.POSITIVE_INFINITY }
-      latest = own
-      void own.snapshot.then((snapshot) => {
-        own.until = snapshot ? asked + RECENT_MS : 0
-      })
-      return own.snapshot
+    async readSystemModal({ fresh = false } = {}): Promise<SystemModalSnapshot | null> {
+      if (fresh) [running, recent] = [undefined, undefined]
+      return recent && now() < recent.until ? recent.snapshot : (running ?? startRead())
+    },
+
+    /** Reads again before the recent read expires, so that input which comes meanwhile need not wait for one. */
+    async keepSystemModalRead(signal: AbortSignal): Promise<void> {
+      const deadline = now() + READ_AHEAD_MAX_MS
+      while (!signal.aborted && now() < deadline)
+        await Promise.all([running ?? startRead(), sleepAbortable(RECENT_MS / 2, signal)])
     },
 
     /** Emitted once when the helper is too old to detect dialogs. */

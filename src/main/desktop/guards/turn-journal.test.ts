@@ -1,6 +1,8 @@
-import { posix, win32 } from 'node:path'
-import { expect, test } from 'vitest'
-import { journalDirIsLocal, journalFrameOf } from './turn-journal.ts'
+import { mkdtemp, readFile, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join, posix, win32 } from 'node:path'
+import { expect, onTestFinished, test } from 'vitest'
+import { createTurnJournal, journalDirIsLocal, journalFrameOf } from './turn-journal.ts'
 
 const mac = { name: 'darwin' as const, path: posix }
 const windows = { name: 'win32' as const, path: win32 }
@@ -28,4 +30,18 @@ test.each([
   [null, null],
 ])('reads a frame: %o', (raw, expected) => {
   expect(journalFrameOf(raw)).toEqual(expected)
+})
+
+test('writes turns in order, and only when it is switched on and the folder is local', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'journal-'))
+  onTestFinished(() => rm(folder, { recursive: true }))
+  const on = { JARN_TURN_JOURNAL: '1' }
+  expect([createTurnJournal(mac, folder, {}), createTurnJournal(mac, '/Volumes/Share', on)]).toEqual([
+    null,
+    null,
+  ])
+  const journal = createTurnJournal(mac, folder, on)!
+  await Promise.all([1, 2].map((turn) => journal.append({ turn }, {})))
+  const lines = (await readFile(join(folder, 'turn-journal/turns.jsonl'), 'utf8')).trim().split('\n')
+  expect(lines.map((line) => JSON.parse(line).turn)).toEqual([1, 2])
 })

@@ -1,5 +1,10 @@
+import { appendFile, mkdir, rename, stat } from 'node:fs/promises'
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
 import { asObject } from '../../../shared/util/json.ts'
+import { messageOf } from '../../../shared/util/message-of.ts'
+
+/** A larger file becomes the previous one, which is dropped. */
+const JOURNAL_MAX_BYTES = 8 * 1024 * 1024
 
 /** Network or external volumes, and folders that sync to other computers. */
 const NOT_LOCAL_DIR =
@@ -39,4 +44,38 @@ export function journalFrameOf(raw: unknown): JournalFrame | null {
     frame.w > 0 &&
     frame.h > 0
   return usable ? frame : null
+}
+
+/** A developer's record of the screen's text at each turn of the hands, and of what they did. Null while it is off. */
+export function createTurnJournal(
+  os: Pick<OperatingSystem, 'name' | 'path'>,
+  userData: string,
+  environment: NodeJS.ProcessEnv,
+) {
+  const folder = os.path.join(userData, 'turn-journal')
+  if (environment.JARN_TURN_JOURNAL !== '1') return null
+  if (!journalDirIsLocal(folder, os)) {
+    console.warn('[jarn-journal] the data folder is not on this computer alone, so no journal is kept')
+    return null
+  }
+  const file = os.path.join(folder, 'turns.jsonl')
+  let writes = Promise.resolve()
+
+  async function write(line: string): Promise<void> {
+    await mkdir(folder, { recursive: true, mode: 0o700 })
+    await appendFile(file, line, { mode: 0o600 })
+    if ((await stat(file)).size > JOURNAL_MAX_BYTES)
+      await rename(file, os.path.join(folder, 'previous.jsonl'))
+  }
+
+  return {
+    /** Never rejects. */
+    append(turn: object, frame: unknown): Promise<void> {
+      const line = `${JSON.stringify({ at: Date.now(), ...turn, frame: journalFrameOf(frame) })}\n`
+      writes = writes
+        .then(() => write(line))
+        .catch((error) => console.warn('[jarn-journal] a turn was not written:', messageOf(error)))
+      return writes
+    },
+  }
 }

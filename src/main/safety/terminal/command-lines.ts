@@ -100,6 +100,7 @@ export function createCommandLines({ gate, judge, log }: CommandLineDeps) {
     if (peek) return null
     const decision = await decide(command, false)
     if (decision.kind !== 'run') return holdFor(decision, command, `${app}: command`)
+    gate.spendFreshShell(app)
     log(
       `[jarn-terminal-gate] ${app}: command judged ${decision.effect ?? 'run'}, typed (${command.length} chars, command route)`,
     )

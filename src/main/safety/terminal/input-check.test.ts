@@ -164,3 +164,10 @@ test('hosts that arrive late open the gate only for the ask that is still armed'
   }
   expect(opened).toBe(1)
 })
+
+test('counts a new tab as idle only for its first command', async () => {
+  const { check } = checkFor(OTHER_ASK, busy)
+  await check('key', 'cmd+t')
+  expect(await check('type', 'top\n')).toBeNull()
+  expect(await check('type', 'ls\n')).toMatchObject({ busyTab: true })
+})

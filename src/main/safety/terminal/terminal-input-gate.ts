@@ -79,6 +79,11 @@ export class TerminalInputGate {
     this.#run?.pendingLines.delete(app)
   }
 
+  /** The shell has been given a command, so it is no longer known to be idle. */
+  spendFreshShell(app: string): void {
+    this.#run?.freshShells.delete(app)
+  }
+
   async #openForKnownHost(run: ArmedRun): Promise<void> {
     const hosts = await this.#deps.hosts().catch(() => [])
     // Another ask may have been armed while the hosts were read.

@@ -2,6 +2,7 @@ import type { Platform } from '../../../platform/platform.ts'
 import { isTerminalTarget } from '../../desktop/focus/app-keys.ts'
 import { writeClipboardForUser } from '../../desktop/input/user-copy.ts'
 import type { Terminals } from '../../desktop/terminals/install.ts'
+import { ttyTabState } from '../../desktop/terminals/tty-agents.ts'
 import { knownHostsOf } from './host-names.ts'
 import { createTerminalInputCheck, type FrontApp, type TerminalCheckDeps } from './input-check.ts'
 import { terminalRaiseRefusal } from './refusals.ts'
@@ -103,5 +104,13 @@ export function createTerminalInput(deps: TerminalInputDeps) {
     return refusal
   }
 
-  return { gate, check, terminalRaiseRefused }
+  async function terminalTabDone(app: string): Promise<boolean | null> {
+    const [tty, rows] = await Promise.all([terminals.selectedTerminalTty(app), terminals.processes.all()])
+    if (!tty || rows.length === 0) return null
+    const { agentPid, onlyShell } = ttyTabState(rows, tty)
+    // A coding agent's process stays when its turn has ended.
+    return agentPid ? null : onlyShell
+  }
+
+  return { gate, check, terminalRaiseRefused, terminalTabDone }
 }

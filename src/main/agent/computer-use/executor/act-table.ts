@@ -50,8 +50,12 @@ export function createActTable(desktop: Desktop, checks: Checks) {
         error: 'protected-path: the text names a folder that Jarn never touches; nothing was typed.',
       }
     const front = await run.readFront()
-    const held = await checks.terminalRefusal(action, text, { front })
-    return held ?? (isTextInputAction(action, text) ? keyboard.passwordRefusal(front) : null)
+    const held = await checks.terminalRefusal(action, text, {
+      front,
+      label: action === 'click' ? text : undefined,
+    })
+    if (held || !isTextInputAction(action, text)) return held
+    return keyboard.writingRefusal(action === 'type' ? text : '', front)
   }
 
   const act: ComputerAct = {
@@ -76,6 +80,8 @@ export function createActTable(desktop: Desktop, checks: Checks) {
     screenshotFrame: () => run.memory.current()?.capture?.displayBounds ?? null,
     zoom: executor.zoom,
     inputRefusal,
+    terminalTabDone: checks.terminal.terminalTabDone,
+    prepareInput: desktop.guards.keepSystemModalRead,
     async noteInput(action, text) {
       run.lastActionAt = Date.now()
       checks.noteInput(action, text, await run.readFront())
@@ -88,6 +94,7 @@ export function createActTable(desktop: Desktop, checks: Checks) {
     inputKey: inputOps.handleInputKey,
     openApp: decorate.openApp(opening.handleOpenApp),
     openUrl: decorate.openUrl((request: unknown) => opening.handleOpenUrl(asObject(request) ?? {})),
+    openLink: decorate.openUrl((request: unknown) => opening.handleOpenLink(asObject(request) ?? {})),
   }
   return { act, forPages, checks }
 }

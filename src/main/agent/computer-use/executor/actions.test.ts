@@ -80,6 +80,18 @@ describe('a click by pixel', () => {
   })
 })
 
+it('does not click with the real cursor when the target changed while the cursor moved', async () => {
+  const { act, begin, sent, screen, desktop } = fakeDesktop()
+  screen.onInput = () => ({ ok: false, error: 'unsupported' })
+  vi.mocked(desktop.input.glideMouseTo).mockImplementation(async () => {
+    screen.rows = screen.rows.map((row) => ({ ...row, label: 'Block' }))
+    return { ok: true }
+  })
+  const result = await act.execAction({ ...(await begin()), action: 'left_click', coordinate: EMOJI })
+  expect(result).toMatchObject({ ok: false, captureRequired: true })
+  expect(sent.filter((line) => line.startsWith('click'))).toEqual([])
+})
+
 describe('a send', () => {
   const SEND_BUTTON = { ...MESSAGE_FIELD, role: 'AXButton', label: 'Send' }
   it.each<[ExecActionInput, string[], typeof MESSAGE_FIELD?]>([
@@ -90,6 +102,8 @@ describe('a send', () => {
     [{ action: 'left_click', coordinate: SEND }, ['pidclick -1600,420']],
     [{ action: 'left_mouse_down', coordinate: SEND }, ['down -1600,420']],
     [{ action: 'key', text: 'space' }, ['key space'], SEND_BUTTON],
+    [{ action: 'key', text: 'shift+space' }, ['key shift+space'], SEND_BUTTON],
+    [{ action: 'key', text: 'shift+Return' }, ['key shift+Return'], SEND_BUTTON],
   ])(
     'by %j waits for a yes and runs once, though planned as a read',
     async (input, inputs, focus = MESSAGE_FIELD) => {
@@ -130,6 +144,17 @@ describe('a send', () => {
     expect([result.ok, sent]).toEqual([false, inputs])
   })
 
+  it.each([
+    ['Mail', 'cmd+shift+d', 'publish'],
+    ['Chat', 'cmd+shift+d', undefined],
+    ['Chat', 'shift+Return', undefined],
+  ])('in a text field of %s, %s is held as: %s', async (name, text, danger) => {
+    const { act, begin, screen } = fakeDesktop()
+    screen.front = { ...CHAT, name }
+    const result = await act.execAction({ ...(await begin()), action: 'key', text })
+    expect([result.ok, result.danger]).toEqual([!danger, danger])
+  })
+
   it('cannot hide in a line break inside the text', async () => {
     const { act, begin, sent, screen } = fakeDesktop()
     screen.onInput = () => ({ ok: false, error: 'paste-failed' })
@@ -160,6 +185,10 @@ describe('typing', () => {
 
   it.each<[string, (world: World) => unknown]>([
     ['the user switches apps', ({ screen }) => Object.assign(screen, { front: NOTES })],
+    [
+      'a system dialog comes up',
+      ({ screen }) => Object.assign(screen, { modal: dialogOf('SecurityAgent', 'com.apple.SecurityAgent') }),
+    ],
     ['the run is stopped', (world) => world.stop()],
     ['the run ends', ({ act }) => act.taskFocusPin({ end: true })],
   ])('ends when %s', async (_name, interrupt) => {
@@ -167,6 +196,23 @@ describe('typing', () => {
     world.screen.onInput = () => void interrupt(world)
     const result = await world.act.execAction({ ...(await world.begin()), action: 'type', text: LONG_TEXT })
     expect([result.ok, world.sent]).toEqual([false, ['type The train leaves at eigh']])
+  })
+
+  it.each([
+    ['before it begins', NOTES, 0],
+    ['before it begins', { ...NOTES, name: 'Jarn' }, 0],
+    ['after its first piece', NOTES, 1],
+  ])('on Windows does not follow a switch %s to %o', async (_name, front, pieces) => {
+    const { act, begin, sent, screen } = fakeDesktop('win32')
+    const guard = await begin()
+    const switchApps = () => void Object.assign(screen, { front })
+    if (pieces === 0) switchApps()
+    screen.onInput = switchApps
+    expect(await act.execAction({ ...guard, action: 'type', text: LONG_TEXT })).toMatchObject({
+      ok: false,
+      focusChanged: true,
+    })
+    expect(sent).toHaveLength(pieces)
   })
 
   it('stays out of an app that the run observed but did not choose', async () => {

@@ -44,9 +44,13 @@ export interface ComputerAct {
 
   /**
    * For a caller that sends input itself: the checks of system dialogs, the task's app, terminals, password fields
-   * and protected paths. Null means that the input may be sent.
+   * and protected paths. For a "click", `text` is the control's label. Null means that the input may be sent.
    */
   inputRefusal(action: string, text: string): Promise<ExecActionResult | null>
+  /** Whether the terminal's front tab is back at its shell. Null when that can't be told. */
+  terminalTabDone(app: string): Promise<boolean | null>
+  /** Input is about to follow. Until the signal aborts, the slow reads of its checks are kept current. */
+  prepareInput(signal: AbortSignal): Promise<void>
   /** Call after sending input that did not go through this table. */
   noteInput(action: string, text: string): Promise<void>
   /** Asks the loop gate, with what the screen shows added. Null when no step is open. */

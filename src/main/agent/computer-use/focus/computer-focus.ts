@@ -208,6 +208,7 @@ export function createComputerFocus(desktop: Desktop, run: RunState) {
 
     /** Call after every input, which may bring another window forward. */
     noteAction(): void {
+      run.observedFront = null
       apps.noteFrontmostDisturbed()
       cache.noteAction()
       noteActionExecuted()

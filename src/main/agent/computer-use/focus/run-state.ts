@@ -32,6 +32,8 @@ export function createRunState({ platform, apps, windows, perception }: Desktop)
     taskWindow: null as TaskWindow | null,
     /** When the run's last input began; 0 before the first. */
     lastActionAt: 0,
+    /** The app that the last observation showed; null once an action of the run may have changed the front. */
+    observedFront: null as AppRef | null,
     lastFocusListing: null as FocusListing | null,
 
     userInputIdle,

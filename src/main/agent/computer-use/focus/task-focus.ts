@@ -39,7 +39,7 @@ export function createTaskFocus(
     helper.cancelQueuedInput(reason)
     void input.releaseTrackedInputsBestEffort()
     run.consents.clear()
-    Object.assign(run, { ask, taskWindow: null, lastActionAt: 0 })
+    Object.assign(run, { ask, taskWindow: null, observedFront: null, lastActionAt: 0 })
   }
 
   function endRun(): void {
@@ -124,7 +124,9 @@ export function createTaskFocus(
     },
 
     observe(front: AppRef): void {
-      if (front.name && !run.isJarn(front)) pin.observe(front)
+      if (!front.name || run.isJarn(front)) return
+      run.observedFront = front
+      pin.observe(front)
     },
 
     async handleRestoreTaskWindow(request: unknown) {

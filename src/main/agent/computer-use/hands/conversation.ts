@@ -4,6 +4,8 @@ import { trimmedText } from '../../../../shared/util/cut-text.ts'
 import { asObject, type JsonObject, textOr } from '../../../../shared/util/json.ts'
 import { listOf, objectsOf, presentFields } from '../../../../shared/util/present.ts'
 import { untilAborted } from '../../../../shared/util/until-aborted.ts'
+import { reportError } from '../../../logging/error-reports.ts'
+import { OBSERVE_MEMBERS } from '../toolset/members.ts'
 import { handActs, type ToolResult, type ToolUse } from './bookkeeping.ts'
 import { createAppNotes } from './context/app-knowledge.ts'
 import { defaultAppsLine, userBrowserLine } from './context/user-lines.ts'
@@ -16,6 +18,7 @@ import { failed, runToolUse } from './tool-uses.ts'
 const DEFAULT_TURNS = 25
 const DIRECT_ACT_TURNS = 6
 const TURNS_MAX = 40
+const WITHOUT_INPUT = [...OBSERVE_MEMBERS, 'finish', 'ask_user', 'highlight']
 
 type Blocks = TurnMessage['content']
 
@@ -43,10 +46,17 @@ async function askModel({ deps, request }: Run, messages: TurnMessage[]): Promis
   if (!deps.turnClient)
     return { status: 'failed', error: 'not_configured', summary: 'No backend is configured.' }
   const headers = { askId, claudeModel: deps.claudeModel }
+  const streaming = new AbortController()
+  let isPreparing = false
+  function onBlock(_index: number, type: string, name = ''): void {
+    if (isPreparing || type !== 'tool_use' || WITHOUT_INPUT.includes(name)) return
+    isPreparing = true
+    deps.prepareInput(streaming.signal).catch((error) => reportError(error, { where: 'hands.prepareInput' }))
+  }
   const reply = await untilAborted(
-    deps.turnClient.stream({ messages, ask, askId }, { signal, headers }),
+    deps.turnClient.stream({ messages, ask, askId }, { signal, headers, onBlock }),
     signal,
-  )
+  ).finally(() => streaming.abort())
   // A reply that broke off may end in half a tool call.
   if (reply.success && !reply.streamFailed) return objectsOf(reply.content)
   const reason = reply.kind ?? (reply.timedOut ? 'timeout' : `status ${reply.status ?? 0}`)
@@ -67,7 +77,9 @@ function report(run: Run, startedAt: number, uses: ToolUse[], results: ToolResul
   const { deps, request, turn } = run
   const acts = handActs(uses, results)
   const ms = Math.round(deps.now() - startedAt)
-  deps.trace({ askId: request.askId, step: request.turnId, turn, ms, acts, ...presentFields({ say }) })
+  const entry = { askId: request.askId, step: request.turnId, turn, ms, acts, ...presentFields({ say }) }
+  deps.trace(entry)
+  if (run.shown) deps.journal?.(entry, run.shown.observation.capture)
   const actions = acts.map(({ tool, act, ok }) => [tool, act, ok ? '' : '(failed)'].filter(Boolean).join(' '))
   run.progress({
     turns: [{ turn, actions, ...presentFields({ frame: run.shown?.frame?.ref, reasoning: say }) }],

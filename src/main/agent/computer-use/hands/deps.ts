@@ -52,6 +52,8 @@ export interface ActOutcome extends ExecOutcome {
   reason?: string
   /** With `focusChanged`: the run's own act brought this app forward. */
   expectedFront?: string
+  /** The act's purpose was met without any input, and the model must be told so. */
+  note?: string
   /** The run ends with this sentence. */
   focusStopLine?: string
 }
@@ -78,6 +80,8 @@ export interface MainHandsDeps {
     toolUse: ToolsetUse
     extras: ToolsetExtras
   }): Promise<ToolsetCallResult<ActOutcome, Capture>>
+  /** Called while a tool call still streams. The signal aborts when the reply has ended. */
+  prepareInput(signal: AbortSignal): Promise<void>
   toolsetSignal(request: { kind: 'abort' }): unknown
   overlayHighlight(
     targets: HighlightTarget[],
@@ -122,6 +126,8 @@ export interface MainHandsDeps {
   /** Returns the function that unbinds the signal. */
   setInputSignal(signal: AbortSignal): () => void
   trace(entry: HandTrace): void
+  /** Receives each turn with the capture that the model was shown. */
+  journal?(entry: HandTrace, shown: Capture): void
   /** A monotonic clock. */
   now(): number
 }

@@ -37,6 +37,15 @@ async function scriptMiss({ deps, request }: Run, script: NonNullable<FinishInpu
     : `the script printed "${oneLine(result.output, OUTPUT_SHOWN_MAX)}"`
 }
 
+async function checksMiss(run: Run, checks: FinishInput['checks'], rowsBefore: readonly GuideElement[]) {
+  if (checks.length === 0) return undefined
+  const { capture, elements } = await run.screen.observe()
+  // Without rows, every "gone" check would hold.
+  if (!capture.ok || capture.systemDialog) return 'the screen could not be read'
+  const { ok, read } = evaluateFinishChecks(checks, rowsBefore, elements)
+  return ok ? undefined : read
+}
+
 /** `missed` is what the finish claimed and the screen does not show. */
 export async function judgeFinish(
   run: Run,
@@ -45,11 +54,7 @@ export async function judgeFinish(
 ): Promise<{ ending: Ending; missed?: string }> {
   const { wrapUp: summary, checks, script } = parseFinishInput(input)
   if (input.unresolved === true) return { ending: unresolvedEnding(run, summary) }
-  const verdict =
-    checks.length > 0
-      ? evaluateFinishChecks(checks, rowsBefore, (await run.screen.observe()).elements)
-      : undefined
-  const missed = verdict && !verdict.ok ? verdict.read : script && (await scriptMiss(run, script))
+  const missed = (await checksMiss(run, checks, rowsBefore)) ?? (script && (await scriptMiss(run, script)))
   return missed
     ? {
         ending: { status: 'done', summary: `${summary} (not confirmed: ${missed})`, unresolved: true },

@@ -74,6 +74,7 @@ export function handsOnFakeScreen(turns: JsonObject[][], overrides: Partial<Main
       }
     },
     toolsetSignal: vi.fn(),
+    prepareInput: async () => {},
     dangerConsent: vi.fn(),
     endConsent: vi.fn(),
     commandConsent: vi.fn(),

@@ -173,6 +173,13 @@ describe('endings', () => {
     expect([vi.mocked(deps.capture).mock.calls.length, requests.length]).toEqual([2, 1])
   })
 
+  test('does not take a failed capture as proof that something is gone', async () => {
+    const finish = use('finish', { wrap_up: 'Closed.', checks: [{ label: 'Send', state: 'gone' }] })
+    const { run, deps } = handsOnFakeScreen([[finish]])
+    deps.capture.mockResolvedValueOnce(await deps.capture({})).mockResolvedValue({ ok: false })
+    expect(await run('change', { maxSteps: 1 })).toMatchObject({ unresolved: true })
+  })
+
   test('refuses a finish whose checks do not hold once, and then reports it as unresolved', async () => {
     const finish = use('finish', { wrap_up: 'Sent.', checks: [{ label: 'Send', state: 'appears' }] })
     const { run, toldIn } = handsOnFakeScreen([[finish], [finish]])

@@ -55,7 +55,7 @@ async function callToolset(run: Run, { id, name, input: given }: ToolUse): Promi
   }
   if (name === 'wait') screen.outdate()
   const error = reply.exec && !OBSERVE_MEMBERS.includes(name) ? noteOutcome(run, name, reply.exec) : undefined
-  return error ? failed(error) : { content, ...(is_error && { is_error }) }
+  return error ? failed(error) : { content: reply.exec?.note ?? content, ...(is_error && { is_error }) }
 }
 
 /** Every turn ends with a screenshot, so taking one here too would only send the picture twice. */

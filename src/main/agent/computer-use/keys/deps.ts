@@ -31,8 +31,9 @@ export interface KeysDeps {
   focused(): Promise<FocusedField | null>
   elements(): Promise<KeysElement[] | null>
   clipboard(): Promise<string | null>
-  /** Why no input may be sent now, such as a system dialog or a busy terminal; null when it may. */
-  inputRefusal(action: 'key' | 'type' | 'left_click', text: string): Promise<string | null>
+  terminalTabDone(front: KeysFront): Promise<boolean | null>
+  /** Why no input may be sent now, such as a system dialog; null when it may. A click's `text` is its label. */
+  inputRefusal(action: 'key' | 'type' | 'click', text: string): Promise<string | null>
   key(chord: string): Promise<KeysReply>
   type(text: string): Promise<KeysReply>
   paste(text: string): Promise<KeysReply>

@@ -43,6 +43,7 @@ function setUp(given: Partial<KeysRunOptions> = {}, stop_before?: 'send') {
       { tag: 'button', label: 'Send', inViewport: true, bbox: { x: 0, y: 0, w: 9, h: 9 } },
     ],
     inputRefusal: async () => null,
+    terminalTabDone: async (): Promise<boolean | null> => null,
     key: (chord) => send(chord, chord === 'Enter' ? '' : undefined),
     type: (text) => send(`type ${text}`, text),
     paste: (text) => send(`paste ${text}`, text),
@@ -62,7 +63,7 @@ function setUp(given: Partial<KeysRunOptions> = {}, stop_before?: 'send') {
       confirm,
       ...given,
     })
-  return { run, confirm, screen, inputs }
+  return { run, confirm, screen, inputs, deps }
 }
 
 test.each<[string, Partial<KeysRunOptions>, KeysAction[]]>([
@@ -159,4 +160,31 @@ test.each([
   [{ ok: false }, 'occluded'],
 ])('checks the hit %j against a link', (hit, reason) => {
   expect(verifyHitMatchesSelector(hit, { role: 'link', label_has: 'docs' })).toEqual({ ok: !reason, reason })
+})
+
+test('ends a long text when the user switches apps', async () => {
+  const { run, deps, screen, inputs } = setUp({ effect: 'change' })
+  const { type } = deps
+  deps.type = (text) => type(text).finally(() => Object.assign(screen, { inFront: false }))
+  const { stopped } = await run([{ type: 'The train leaves at eight, from the second platform.' }])
+  expect([stopped?.reason, inputs]).toEqual(['focus_moved', ['type The train leaves at eigh']])
+})
+
+test.each(['shift+space', 'shift+return'])('asks before %s presses a focused Send button', async (key) => {
+  const { run, confirm, screen, inputs } = setUp({ effect: 'read' })
+  screen.field = { role: 'AXButton', label: 'Send' }
+  confirm.mockResolvedValue(false)
+  expect([(await run([{ key }])).stopped?.reason, inputs]).toEqual(['held', []])
+})
+
+test('sends a terminal each judged line with its Return, after the command before it has ended', async () => {
+  const { run, deps, inputs } = setUp({ effect: 'change' })
+  const states = [false, true]
+  deps.front = async () => ({ name: 'Terminal', bundle: 'com.apple.Terminal' })
+  deps.terminalTabDone = async () => {
+    inputs.push(`done: ${states[0]}`)
+    return states.shift()!
+  }
+  await run([{ type: 'make\n' }, { type: 'ls\\n' }])
+  expect(inputs).toEqual(['type make', 'return', 'done: false', 'done: true', 'type ls', 'return'])
 })

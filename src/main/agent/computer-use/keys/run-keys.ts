@@ -1,6 +1,9 @@
 import { isPasswordField } from '../../../desktop/accessibility/focused-element.ts'
+import { isTerminalTarget } from '../../../desktop/focus/app-keys.ts'
 import { controlOfElement } from '../../../safety/gate/facts/observed.ts'
 import { fieldKind, NAV_ROLES, roleOf } from '../../../safety/gate/facts/roles.ts'
+import { terminalTyping } from '../../../safety/terminal/input-kinds.ts'
+import { piecesOf } from '../executor/actions/text-pieces.ts'
 import { createCommitGates, isNavigationField } from './commit-gates.ts'
 import type { Halt, KeysDeps, KeysFront, KeysReply, KeysRunOptions } from './deps.ts'
 import { type Before, pollExpect } from './expectations.ts'
@@ -25,6 +28,7 @@ const NEW_PAGE_WAIT_MS = 1500
 /** Return with any modifier but shift or alt alone, which break a line; Mail's and Outlook's send chords; a trashing. */
 const COMMIT_CHORD =
   /^(?:(?!(?:shift|alt)\+return$)(?:.+\+)?(?:return|kpenter)|cmd\+shift\+d|alt\+s|cmd\+(?:.+\+)?(?:backspace|delete))$/
+const BUTTON_KEY = /^(?:(?:alt\+)?(?:shift\+)?space|(?:alt|shift)\+return)$/
 const DELETE_KEY = /^(?:shift\+)?(?:backspace|delete)$/
 const NEW_CHORD = /^(?:cmd|ctrl)\+[nt]$/
 
@@ -52,8 +56,10 @@ function createOps(deps: KeysDeps, options: KeysRunOptions, pin: KeysFront) {
   const gates = createCommitGates(deps, options, pin)
   /** What was showing when a chord was meant to open a new page or document. */
   let madeNew: { title: string | null; field: string; value?: string } | undefined
+  const inTerminal = isTerminalTarget(pin.name, pin.bundle)
+  let hasRunCommand = false
 
-  async function inputHalt(action: 'key' | 'type' | 'left_click', text: string): Promise<Halt | undefined> {
+  async function inputHalt(action: 'key' | 'type' | 'click', text: string): Promise<Halt | undefined> {
     if (!(await deps.pinInFront(pin)))
       return {
         reason: 'focus_moved',
@@ -89,6 +95,28 @@ function createOps(deps: KeysDeps, options: KeysRunOptions, pin: KeysFront) {
     }
   }
 
+  /** The user may switch apps, and a dialog may come up, while a long text is typed. */
+  async function typeInPieces(text: string): Promise<OpOutcome> {
+    let typed = 0
+    for (const piece of piecesOf(text)) {
+      // The whole text has been judged, so an empty key asks only for the checks that all input shares.
+      const halt = typed > 0 ? await inputHalt('key', '') : undefined
+      if (halt)
+        return halted(halt.reason, `only the first ${typed} characters were typed; then ${halt.observed}`)
+      const sent = await send(() => deps.type(piece))
+      if (sent.halt) return sent
+      typed += piece.length
+    }
+    return {}
+  }
+
+  /** A line typed too early would be input to the command before it. A program that stays, such as ssh, gets it. */
+  async function waitForCommand(): Promise<void> {
+    const deadline = deps.now() + UNTIL_MS
+    while ((await deps.terminalTabDone(pin)) === false && deps.now() < deadline && !signal.aborted)
+      await deps.sleep(POLL_MS, signal)
+  }
+
   async function findElement(match: KeysMatch): Promise<KeysElement | undefined> {
     for (const deadline = deps.now() + ELEMENT_WAIT_MS; ; await deps.sleep(POLL_MS, signal)) {
       const element = pickElement((await deps.elements()) ?? [], match)
@@ -106,7 +134,7 @@ function createOps(deps: KeysDeps, options: KeysRunOptions, pin: KeysFront) {
       const field = await deps.focused()
       if (isSecure(field) && !/^(?:(?:shift\+)?tab|esc(?:ape)?)$/.test(chord)) return SECURE_FIELD
       const control = controlOfField(field)
-      const pressesButton = chord === 'space' && roleOf(control) === 'axbutton'
+      const pressesButton = BUTTON_KEY.test(chord) && roleOf(control) === 'axbutton'
       if (COMMIT_CHORD.test(chord) || pressesButton || (effect === 'delete' && DELETE_KEY.test(chord))) {
         const navigation = chord === 'return' && isNavigationField(field)
         const composer =
@@ -128,22 +156,31 @@ function createOps(deps: KeysDeps, options: KeysRunOptions, pin: KeysFront) {
       }
       if (NEW_CHORD.test(chord) && field)
         madeNew = { title: await deps.title(), field: fieldId(field), value: field.value }
+      hasRunCommand ||= inTerminal && chord === 'return'
       return send(() => deps.key(given))
     },
 
-    async write(text: string, pastes: boolean): Promise<OpOutcome> {
+    async write(given: string, pastes: boolean): Promise<OpOutcome> {
       const old = await intoOldPage()
       if (old) return old
-      const refusal = await inputHalt('type', text)
+      if (hasRunCommand) await waitForCommand()
+      const refusal = await inputHalt('type', given)
       if (refusal) return { halt: refusal }
+      // A terminal gets the one line that its gate has judged, and the Return that the gate counts on.
+      const { text, submit } = inTerminal ? terminalTyping(given) : { text: given, submit: false }
       const field = await deps.focused()
       if (isSecure(field)) return SECURE_FIELD
       const act = { act: 'type', control: controlOfField(field), content: { text } } as const
       const halt = await gates.gateHolds({ what: 'Type', act, field })
       if (halt) return { halt }
       // A typed line break would send the text, and a typed tab would move on to an unchecked field.
-      const sent = await send(() => (pastes || /[\n\r\t]/.test(text) ? deps.paste(text) : deps.type(text)))
+      const sent = await (pastes || /[\n\r\t]/.test(text) ? send(() => deps.paste(text)) : typeInPieces(text))
       if (sent.halt) return sent
+      if (submit) {
+        hasRunCommand = true
+        const moved = await inputHalt('key', '')
+        return moved ? { halt: moved } : send(() => deps.key('return'))
+      }
       const reader = { focused: deps.focused, sleep: (ms: number) => deps.sleep(ms, signal) }
       const expect = await readBack(reader, text, isNavigationField(field))
       return { expect, ...(expect.pass === false && halted('not_typed', expect.observed)) }
@@ -155,7 +192,7 @@ function createOps(deps: KeysDeps, options: KeysRunOptions, pin: KeysFront) {
       const name = `"${element.label.slice(0, 60)}"`
       if (never.some((each) => containsText(element.label, each)))
         return halted('forbidden', `${name} is never pressed in this task`)
-      const refusal = await inputHalt('left_click', '')
+      const refusal = await inputHalt('click', element.label)
       if (refusal) return { halt: refusal }
       const control = controlOfElement(element)
       // Focusing presses the element too, so only a field or a link is safe from the gates.

@@ -71,7 +71,8 @@ export function createInputOps(
       const dialog = await dialogRefusal('input:type')
       if (dialog) return dialog
       const front = await run.readFront()
-      const held = await (submit ? keyboard.keyHold('Return', front) : keyboard.passwordRefusal(front))
+      const held =
+        (await keyboard.writingRefusal(text, front)) ?? (submit && (await keyboard.keyHold('Return', front)))
       if (held) return held
 
       const { ok, error, method } = text ? await insert(text) : ({ ok: true } as AxRunReply)

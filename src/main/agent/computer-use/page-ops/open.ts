@@ -95,6 +95,12 @@ export function createOpenOps({ platform, apps, windows }: Desktop, { run, focus
       return pin.pin({ name }, 'open') ? { ok: true, pin: pin.pinToken() } : result
     },
 
+    /** For a link that the user clicked in one of Jarn's pages. A run that is under way keeps its app. */
+    handleOpenLink({ url }: Partial<OpenUrlRequest>): Promise<ExecActionResult> {
+      apps.focusGuard.intendedRaise()
+      return apps.openExternalUrl(textOr(url, '')).finally(apps.invalidateInventory)
+    },
+
     async handleOpenUrl(request: Partial<OpenUrlRequest>): Promise<ExecActionResult> {
       const epoch = pin.armEpoch()
       const refusal = await focus.focusRefusal(request)

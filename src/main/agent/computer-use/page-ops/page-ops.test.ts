@@ -153,3 +153,13 @@ it.each([
   expect(await transfer.quickCopyToSelf(true)).toMatchObject(result)
   expect(emitActivity.mock.calls.flat().filter(Boolean)).toEqual(['typing'])
 })
+
+it('leaves the run in its app when the user opens a link from one of Jarn’s pages', async () => {
+  const { forPages, desktop, begin, run } = fakeDesktop()
+  const openExternalUrl = vi.fn(async () => ({ ok: true, app: 'Safari' }))
+  Object.assign(desktop.apps, { openExternalUrl })
+  await begin()
+  expect(await forPages.openLink({ url: 'mailbox', appName: 'Terminal' })).toMatchObject({ ok: true })
+  expect(openExternalUrl).toHaveBeenCalledExactlyOnceWith('mailbox')
+  expect(run.pin.snapshot().pinned).toMatchObject({ name: 'Chat' })
+})

@@ -169,7 +169,10 @@ export class JarnComputerToolset<
 
   async #exec(context: Context, input: ToolsetExecInput): Promise<Exec> {
     throwIfStopped(context)
-    const { guard, dialogChecked, sideChannel } = this.#callOf(context)
+    const call = this.#callOf(context)
+    const { guard, dialogChecked, sideChannel } = call
+    // The approval's check serves only the first press of a repeated key.
+    call.dialogChecked = false
     sideChannel.exec = await this.#deps.exec({ ...input, ...guard }, { dialogChecked })
     return sideChannel.exec
   }

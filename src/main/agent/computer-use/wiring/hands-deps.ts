@@ -1,8 +1,13 @@
+import type { Platform } from '../../../../platform/platform.ts'
+import { frameOf } from '../../../../shared/desktop/frame.ts'
 import type { StandingGrant } from '../../../../shared/loop/standing-grant.ts'
+import { objectsOf } from '../../../../shared/util/present.ts'
 import type { Backend } from '../../../backend/install.ts'
 import type { Browsers } from '../../../browsers/install.ts'
 import type { Accessibility } from '../../../desktop/accessibility/install.ts'
 import type { Apps } from '../../../desktop/apps/install.ts'
+import { createTurnJournal } from '../../../desktop/guards/turn-journal.ts'
+import type { Helper } from '../../../desktop/helper/install.ts'
 import type { Input } from '../../../desktop/input/install.ts'
 import { normalizeHandsFrameToWebP } from '../../../desktop/perception/images/hands-frame.ts'
 import type { PerceptionService } from '../../../desktop/perception/live/service.ts'
@@ -18,6 +23,8 @@ import { bridgeCalls } from './bridge-calls.ts'
 export type HandsSources = Pick<MainHandsDeps, 'atlasKnowledge'>
 
 export interface HandsWiringDeps {
+  platform: Platform
+  helper: Helper
   computerAct: ComputerAct
   backend: Pick<Backend, 'turnClient' | 'frameStore'>
   apps: Apps
@@ -37,11 +44,24 @@ export function createHandsDeps(
   dialogFile: MainHandsDeps['dialogFile'],
 ): MainHandsDeps {
   const { computerAct, backend, apps, windows, input, accessibility, livePerception, handsSources } = deps
+  const { os, application } = deps.platform
+  const journal = createTurnJournal(os, application.paths.userData, process.env)
+
+  /** Searches the front app for a control that the last observation no longer lists. */
+  async function findInFrontApp(query: { text: string; role?: string; limit: number }) {
+    const front = await apps.getFrontmostAppInfo({ quiet: true })
+    const pid = (await apps.runningAppsDetailed()).find(({ name }) => name === front.name)?.pid
+    const reply = pid ? await deps.helper.getMacDaemonStack().backend.ax.axFind({ ...query, pid }) : null
+    const found = reply?.ok ? objectsOf(reply.result.elements) : []
+    return { ok: reply?.ok === true, elements: found.map((element) => ({ pid, ...element })) }
+  }
+
   return {
     capture: computerAct.computerTurn,
     execAction: computerAct.execAction,
     axAction: computerAct.axAction,
     toolsetCall: computerAct.computerToolset,
+    prepareInput: computerAct.prepareInput,
     toolsetSignal: computerAct.computerToolsetSignal,
     overlayHighlight: computerAct.overlayHighlight,
     activateApp: computerAct.activateApp,
@@ -65,7 +85,11 @@ export function createHandsDeps(
     settle: (options) => livePerception.waitForQuiet(options),
     focusedReadback: accessibility.readFocusedElement,
     resolveStableHandle: (handleId) =>
-      accessibility.resolveStableAxHandle(handleId, computerAct.getLastElements()),
+      accessibility.resolveStableAxHandle(
+        handleId,
+        computerAct.getLastElements(),
+        os.name === 'darwin' ? findInFrontApp : undefined,
+      ),
     zoomCapture: ({ x1, y1, x2, y2 }) => computerAct.zoom([x1, y1, x2, y2]),
     normalizeFrame: normalizeHandsFrameToWebP,
     pixelRows: async (options) => (await livePerception.pixelRows(options))?.rows ?? null,
@@ -89,6 +113,11 @@ export function createHandsDeps(
         ...turn,
         acts: acts.map(({ tool, act, ok, out }) => `${tool} ${act} → ${ok ? 'ok' : 'failed'}: ${out}`),
       }),
+    journal: (turn, { frontApp: app, axText: text, width, height, displayBounds }) =>
+      void journal?.append(
+        { ...turn, app, text },
+        { width, height, ...(displayBounds && frameOf(displayBounds)) },
+      ),
     now: () => performance.now(),
   }
 }

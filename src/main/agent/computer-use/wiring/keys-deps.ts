@@ -30,7 +30,7 @@ export interface KeysWiringDeps {
   accessibility: Accessibility
   loopGate: LoopGate
   dialogs: LiveDialogs
-  computerAct: Pick<ComputerAct, 'inputRefusal' | 'noteInput' | 'judgeAct'>
+  computerAct: Pick<ComputerAct, 'inputRefusal' | 'noteInput' | 'judgeAct' | 'terminalTabDone'>
 }
 
 function createElementOps({ platform: { os }, input, accessibility }: KeysWiringDeps) {
@@ -102,9 +102,10 @@ export function createKeysDeps(deps: KeysWiringDeps, ask: { opener: OpenDeps; st
         () => null,
       ),
     clipboard: () => platform.clipboard.readText().catch(() => null),
+    terminalTabDone: ({ name }) => computerAct.terminalTabDone(name),
     async inputRefusal(action, text) {
       const refusal = await computerAct.inputRefusal(action, text)
-      return refusal && (refusal.error ?? execFailureText(refusal))
+      return refusal && (refusal.note ?? refusal.error ?? execFailureText(refusal))
     },
     key: (chord) => noted('key', chord, input.pressKeyComboOpen(chord)),
     type: (text) => noted('type', text, input.typeText(text)),

@@ -1,6 +1,5 @@
 import { isOneOf, ORDERED_EFFECTS, STOP_VALUES } from '../../../../shared/loop/plan/vocabulary.ts'
 import { SITUATION_ID } from '../../../../shared/loop/situation.ts'
-import type { Helper } from '../../../desktop/helper/install.ts'
 import { contentHash } from '../../../safety/gate/act-request.ts'
 import { buildProtectedRoots, checkProtectedDevIno } from '../../../safety/gate/protected-paths.ts'
 import type { AskHook } from '../../host/base/deps.ts'
@@ -15,13 +14,12 @@ import { type ComputerToolDeps, computerTool } from '../tool/computer-tool.ts'
 import { frontIsApp } from '../tool/front-window.ts'
 import { createLiveDialogs } from './dialogs.ts'
 import { createHandsDeps, type HandsWiringDeps } from './hands-deps.ts'
-import { createKeysDeps, type KeysWiringDeps } from './keys-deps.ts'
+import { createKeysDeps } from './keys-deps.ts'
 
 /** With these errors the window exists but cannot be raised, as on another Space. */
 const UNREACHABLE_WINDOW = /not-trusted|unsupported|raise|unavailable/
 
-interface LiveComputerDeps extends HandsWiringDeps, Pick<KeysWiringDeps, 'platform'> {
-  helper: Helper
+interface LiveComputerDeps extends HandsWiringDeps {
   handles: Handles
   footprints: AskFootprints
   opener: ReturnType<typeof createOpener>

@@ -142,3 +142,39 @@ it.each([
 ])('reads "%s" under "%s" as the prompt %s', (label, text, kind) => {
   expect(detectPromptFacts(label, [{ label: text }])?.kind).toBe(kind)
 })
+
+describe('a send to Mara in a window whose title names nobody', () => {
+  const at = (x: number, y: number, element: GuideElement, selected = false) => ({
+    ...element,
+    bbox: { x, y, w: 200, h: 20 },
+    ax: { selected },
+  })
+  const contact = (label: string, selected = false) => at(0, 50, row('row', label), selected)
+  const heading = (label: string, x = 300) => at(x, 10, row('heading', label))
+  const box = (label = 'Message', value = '') => at(300, 400, row('textfield', label, value))
+
+  it.each([
+    ['the heading names her', true, [contact('Mara Lind'), heading('Mara Lind'), box()]],
+    ['the message box names her', true, [box('Message Mara Lind')]],
+    ['her row is selected', true, [contact('Mara Lind, see you', true), box()]],
+    ['the recipient field holds her', true, [at(300, 50, row('textfield', 'To:', 'Mara Lind')), box()]],
+    [
+      'she is only in the list',
+      false,
+      [contact('Mara Lind'), heading('Mara Lind', 0), heading('Tomas'), box()],
+    ],
+    ['only the last message names her', false, [contact('Tomas Reyes, ask Mara', true), box()]],
+    ['only the draft names her', false, [heading('Tomas'), box('Hi Mara', 'Hi Mara')]],
+    [
+      'the recipient is another',
+      false,
+      [heading('Mara Lind'), at(300, 50, row('textfield', 'To', 'Tomas')), box()],
+    ],
+  ])('when %s, is asked about: %s', async (_name, isAsked, rows) => {
+    const destination = { expect: 'Mara', loose: true }
+    const { press } = setUp({ destination }, { readWindowRows: async () => rows })
+    expect(await press()).toMatchObject(
+      isAsked ? { danger: 'publish' } : { error: expect.stringContaining('wrong_destination') },
+    )
+  })
+})

@@ -6,9 +6,11 @@ import { isCredentialApp } from '../../../desktop/apps/app-classes.ts'
 import type { AppRef } from '../../../desktop/focus/same-app.ts'
 import type { LoopGateInput } from '../act-request.ts'
 import { type DangerHold, enforcedOutcome, type GateRefusal } from '../enforced-outcome.ts'
+import { destinationMismatch } from '../facts/destination.ts'
 import { extractObservedEmailRecipients, needsRecipients, withRecipients } from '../facts/observed.ts'
+import { openConversationNames } from '../facts/open-conversation.ts'
 import { fieldKind } from '../facts/roles.ts'
-import { type GateControl, isCommitEffect } from '../facts/vocabulary.ts'
+import { type GateControl, type GateDestination, isCommitEffect } from '../facts/vocabulary.ts'
 import type { LoopGate } from '../loop-gate.ts'
 import type { GateDecision } from '../rules/request.ts'
 import type { ActWindow, DangerConsents } from './danger-consent.ts'
@@ -58,6 +60,10 @@ export function ofFocus(focus: FocusedElement | null): GateControl | undefined {
   return { role, ...presentFields({ subrole, label, value }), in_field }
 }
 
+/** Many chat apps title their window with their own name, whichever conversation is open. */
+const isUnnamedInTitle = (destination: GateDestination) =>
+  !destination.expect?.includes('@') && destinationMismatch(destination)
+
 export type ActGate = ReturnType<typeof createActGate>
 
 /** Puts each click, Return and typed text to the loop gate, with what the screen shows. */
@@ -76,6 +82,8 @@ export function createActGate(deps: ActGateDeps) {
     const destination = input.destination ?? deps.loopGate().current()?.destination
     let observed = window && [window, front.name, url_host].filter(Boolean).join(' · ')
     if (needsRecipients(destination, observed)) observed = withRecipients(observed, await recipients())
+    else if (input.act !== 'type' && isUnnamedInTitle({ ...destination, observed, url_host }))
+      observed = withRecipients(observed, openConversationNames(await deps.readWindowRows().catch(() => [])))
     const label = input.act === 'click' ? input.control?.label : undefined
     const prompt = input.prompt ?? (label ? detectPromptFacts(label, memory.freshRows()) : undefined)
     const facts = { url, url_host, window_title: window, observed, prompt }

@@ -1,11 +1,14 @@
 import type { Point } from '../../../../../platform/screen.ts'
 import type { ExecActionResult, ObservationRef } from '../../../../../shared/ipc/computer-acts.ts'
-import type { AppRef } from '../../../../desktop/focus/same-app.ts'
+import { type AppRef, sameApp } from '../../../../desktop/focus/same-app.ts'
 import { gatedExecution } from '../../../../desktop/guards/execution-gate.ts'
+import { computerCaptureRefusal } from '../../focus/computer-focus.ts'
 import type { Checks } from '../checks.ts'
 import type { Desktop } from '../deps.ts'
 
 export const ABORTED: ExecActionResult = { ok: false, error: 'aborted' }
+
+const KEYBOARD_ACTIONS = ['type', 'key', 'hold_key']
 
 export interface ActRequest extends ObservationRef {
   action: string
@@ -17,7 +20,7 @@ export interface Act {
   front: AppRef
   /** Aborted by a stop. It stays aborted after input is allowed again. */
   signal: AbortSignal
-  /** Repeats the focus checks, after a wait or between two inputs. Null lets the action go on. */
+  /** Repeats the checks of system dialogs and the focus, after a wait or between two inputs. Null lets the action go on. */
   recheck(): Promise<ExecActionResult | null>
   /** Sends one input, unless the run was stopped or has ended. */
   send<Reply extends ExecActionResult>(
@@ -29,7 +32,7 @@ export interface Act {
 export type Bracket = ReturnType<typeof createBracket>
 
 /** Returns the wrapper that checks system dialogs, the observed window and the task's app around an action. */
-export function createBracket({ input, overlay }: Desktop, checks: Checks) {
+export function createBracket({ platform, input, overlay }: Desktop, checks: Checks) {
   const { run, focus, taskFocus, dialogs } = checks
 
   /** The action has run, so its result stays. The guard learns where it left the focus. */
@@ -37,6 +40,15 @@ export function createBracket({ input, overlay }: Desktop, checks: Checks) {
     const state = await focus.readComputerFocusState(1)
     const position = run.guard.afterAction(request.observationId, state.owner)
     return position === 'refused' ? { ...result, ...focus.selfCausedFrontFields(state) } : result
+  }
+
+  /** Only macOS has the focus guard and the task's pin. Elsewhere keys would follow the user into another app. */
+  async function keyboardRefusal(expected: AppRef | null): Promise<ExecActionResult | null> {
+    const front = await run.readFront()
+    if (run.isJarn(front)) return computerCaptureRefusal('jarn-frontmost')
+    return front.name && expected?.name && !sameApp(front, expected)
+      ? computerCaptureRefusal('changed')
+      : null
   }
 
   return async function bracket(
@@ -51,13 +63,20 @@ export function createBracket({ input, overlay }: Desktop, checks: Checks) {
     const trace = gatedExecution(action, via)
     let hasSent = false
 
-    const recheck = async () =>
-      isOver()
-        ? ABORTED
-        : ((await focus.focusRefusal(request)) ?? (await taskFocus.before(action, text, guarded)))
+    async function check(expected: AppRef | null, skipDialogs = false): Promise<ExecActionResult | null> {
+      if (isOver()) return ABORTED
+      const dialog = skipDialogs ? null : await dialogs.check(action)
+      if (dialog) return dialog
+      if (isOver()) return ABORTED
+      const followsFront = platform.os.name !== 'darwin' && KEYBOARD_ACTIONS.includes(action)
+      return (
+        (await (followsFront ? keyboardRefusal(expected) : focus.focusRefusal(request))) ??
+        taskFocus.before(action, text, guarded)
+      )
+    }
 
     async function checkAndPerform(): Promise<ExecActionResult> {
-      const refusal = (dialogChecked || isOver() ? null : await dialogs.check(action)) ?? (await recheck())
+      const refusal = await check(request.requireObservation ? run.observedFront : null, dialogChecked)
       if (refusal) return refusal
       const front = await run.readFront()
       const send: Act['send'] = async (sent, work) => {
@@ -70,7 +89,7 @@ export function createBracket({ input, overlay }: Desktop, checks: Checks) {
         checks.noteInput(sent.action, sent.text ?? '', front, sent.clickPoint)
         return reply
       }
-      return perform({ front, signal, recheck, send })
+      return perform({ front, signal, recheck: () => check(front), send })
     }
 
     let result = await checkAndPerform()

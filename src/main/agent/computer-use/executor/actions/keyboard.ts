@@ -8,10 +8,9 @@ import { terminalTyping } from '../../../../safety/terminal/input-kinds.ts'
 import type { Checks } from '../checks.ts'
 import type { Desktop } from '../deps.ts'
 import type { Act } from './bracket.ts'
+import { piecesOf } from './text-pieces.ts'
 import type { WindowsRungs } from './windows-rungs.ts'
 
-/** The focus is checked again after this many characters, so that a switch of apps ends the typing. */
-const PIECE_CHARS = 24
 const PASTE_FROM_CHARS = 1000
 const HOLD_MAX_MS = 30_000
 const HOLD_GRACE_MS = 4000
@@ -22,18 +21,6 @@ export function splitSubmitText(typed: string): { text: string; submit: boolean 
   let end = typed.length
   while (end > 0 && '\r\n'.includes(typed[end - 1]!)) end--
   return { text: typed.slice(0, end), submit: end < typed.length }
-}
-
-/** Splits text between characters as a reader sees them. A tab is a piece of its own, because it moves the focus. */
-function piecesOf(text: string): string[] {
-  const pieces: string[] = []
-  for (const { segment } of new Intl.Segmenter().segment(text)) {
-    const last = pieces.at(-1)
-    if (last === undefined || last === '\t' || segment === '\t' || last.length >= PIECE_CHARS)
-      pieces.push(segment)
-    else pieces[pieces.length - 1] += segment
-  }
-  return pieces
 }
 
 export type KeyboardActions = ReturnType<typeof createKeyboardActions>
@@ -55,7 +42,8 @@ export function createKeyboardActions(
   async function typeInPieces(act: Act, text: string, keyDelayMs: number): Promise<ExecActionResult> {
     let typed = 0
     for (const piece of piecesOf(text)) {
-      const refusal = typed > 0 && ((await act.recheck()) ?? (await keyboard.pieceRefusal(piece, act.front)))
+      const refusal =
+        typed > 0 && ((await act.recheck()) ?? (await keyboard.writingRefusal(piece, act.front)))
       const type = async () =>
         (await rungs.win32TypeRung('type', piece)) ?? input.typeText(piece, { keyDelayMs })
       const result: ExecActionResult =

@@ -109,6 +109,13 @@ export function createPointerRoutes(desktop: Desktop, checks: Checks, rungs: Win
     return resultOf(route, reply)
   }
 
+  /** The user may have scrolled or covered the target while the click waited for the cursor. */
+  async function movedMeanwhile({ point, target: { hit: before } }: Click): Promise<ExecActionResult | null> {
+    const now = before && (await checks.freshHit(point))
+    const isSame = !now || (now.pid === before.pid && now.role === before.role && now.label === before.label)
+    return isSame ? null : TARGET_MOVED
+  }
+
   return {
     cursor,
     scroll: createScrollRoutes(desktop, cursor),
@@ -124,7 +131,8 @@ export function createPointerRoutes(desktop: Desktop, checks: Checks, rungs: Win
       for (const route of routes) {
         let refusal: ExecActionResult | null = null
         const attempt = async () => {
-          refusal = route === routes[0] ? await judge() : null
+          refusal = route === 'cursor' ? await movedMeanwhile(click) : null
+          refusal ??= route === routes[0] ? await judge() : null
           if (refusal) return refusal
           overlay.pointer.point(point, click.byRow ? target.cached?.bbox : undefined)
           return act.send({ action, clickPoint: point }, () => deliver(act, route, click))

@@ -20,6 +20,13 @@ import type { RunState } from '../../focus/run-state.ts'
 import type { Desktop } from '../deps.ts'
 
 const RETURN_CHORD_RE = /^(?:(?:cmd|ctrl)\+)?enter$/
+/** A focused button is pressed by these keys, with or without Shift. */
+const BUTTON_KEY_RE = /^(?:(?:alt\+)?(?:shift\+)?space|(?:alt\+|shift\+|alt\+shift\+)enter)$/
+/** Mail programs send the draft on a chord without Return. */
+const SEND_CHORDS: readonly [app: RegExp, chord: string][] = [
+  [/^mail$/i, 'cmd+shift+d'],
+  [/outlook/i, 'alt+s'],
+]
 const BUTTON_ROLE_RE = /^AX(?:Menu)?Button$/
 
 export type TypeCheck =
@@ -75,15 +82,17 @@ export function createKeyboardHolds({ accessibility, perception }: Desktop, run:
   async function keyHold(combo: string, front: AppRef): Promise<ExecActionResult | null> {
     const key = normalizeCombo(combo)?.signature ?? ''
     const isReturn = RETURN_CHORD_RE.test(key)
+    if (SEND_CHORDS.some(([app, chord]) => chord === key && app.test(front.name)))
+      return hold({ site: 'publish_chord', act: 'key', key }, 'Send', { danger: 'publish', label: 'Send' })
     if (!isTextInputAction('key', combo) || isTerminalTarget(front.name, front.bundle)) return null
     if (isReturn && run.pin.armed() && run.memory.isStale()) return { ok: false, error: 'no-capture' }
 
     const focus = await readFocus()
     const control = ofFocus(focus)
     if (focus && isPasswordField(focus)) return verdictOn(focus, front)
-    if (key === 'space' && focus && BUTTON_ROLE_RE.test(focus.role)) {
+    if (BUTTON_KEY_RE.test(key) && focus && BUTTON_ROLE_RE.test(focus.role)) {
       const named = labelHold({ tag: focus.role, label: focus.label ?? '' }, run.memory.freshRows())
-      return hold({ site: 'space_key', act: 'click', control }, 'Space', named)
+      return hold({ site: 'space_key', act: 'click', control }, combo, named)
     }
     if (!isReturn) return null
 
@@ -129,16 +138,10 @@ export function createKeyboardHolds({ accessibility, perception }: Desktop, run:
     keyHold,
     beforeType,
 
-    /** Refuses text, and keys that write, while a password field has the focus. */
-    async passwordRefusal(front: AppRef): Promise<ExecActionResult | null> {
+    /** Refuses all writing while a password field has the focus, and text that would press the focused button. */
+    async writingRefusal(text: string, front: AppRef): Promise<ExecActionResult | null> {
       const focus = await readFocus()
-      return focus && isPasswordField(focus) ? verdictOn(focus, front) : null
-    },
-
-    /** Checks the focus again between two pieces of a text, because a tab or the app may have moved it. */
-    async pieceRefusal(piece: string, front: AppRef): Promise<ExecActionResult | null> {
-      const focus = await readFocus()
-      return focus && isPasswordField(focus) ? verdictOn(focus, front) : typedSpaceRefusal(piece, focus)
+      return focus && isPasswordField(focus) ? verdictOn(focus, front) : typedSpaceRefusal(text, focus)
     },
 
     noteInput(action: string, text: string, front: AppRef): void {

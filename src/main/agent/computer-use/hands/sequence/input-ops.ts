@@ -42,6 +42,8 @@ async function send(sequence: Sequence, input: Input, approved?: HandsQuestion):
     return run.held
       ? NOT_APPROVED
       : failure(error.startsWith('gate-deny') ? 'gate_denied' : 'act_failed', error)
+  // The later steps were written for input that did not happen.
+  if (outcome.note) return failure('no_input', outcome.note)
   sequence.inputEmitted = true
   return DONE
 }
