@@ -6,6 +6,7 @@ import { ExitFlight } from './exit-flight.tsx'
 import { WindowPicker } from './picker/window-picker.tsx'
 import { Ring } from './ring.tsx'
 import { SettingsPointer } from './settings-pointer.tsx'
+import { Sketch } from './sketch.tsx'
 import { EMPTY_SLOTS, fillSlots, type OverlayBridge } from './slots.ts'
 import { SnowfallOverlay } from './snow/snowfall.tsx'
 import { StepCard } from './step-card/step-card.tsx'
@@ -36,6 +37,7 @@ export function Overlay({ bridge }: { bridge: OverlayBridge }) {
         <Ring key={`hl-${value.id}`} ring={value} fading={fading} />
       ))}
       {pointer && <SettingsPointer target={pointer} />}
+      <Sketch source={bridge.onSketch} />
       <AnnotationLayer scene={scene} />
       {card && (
         <StepCard key={`${card.step}|${card.text}`} card={card} ring={card.ring ? ring?.value : undefined} />

@@ -29,6 +29,8 @@ export interface WindowText {
   cut: string[]
   /** Why the read holds no page text; null when it does. */
   blank: string | null
+  /** What the text was made from; absent when nothing was read. */
+  rows?: WindowRead['elements']
 }
 
 /** In a browser, the title bar and the toolbar have texts even when the page has none. */
@@ -74,7 +76,12 @@ export function createWindowTextReader(deps: WindowTextDeps) {
     const isThin = pageLinesOf(read.elements).join('').length < LITTLE_PAGE_TEXT
     const ocr =
       os.name === 'win32' && pid && !hwnd && isThin && (await deps.winOcrWindowText(pid).catch(() => null))
-    if (!ocr) return { text, cut, blank }
-    return { text: cutCharsSafe([text, OCR_NOTE, ocr].join('\n'), SCREEN_TEXT_MAX), cut, blank: null }
+    if (!ocr) return { text, cut, blank, rows: read.elements }
+    return {
+      text: cutCharsSafe([text, OCR_NOTE, ocr].join('\n'), SCREEN_TEXT_MAX),
+      cut,
+      blank: null,
+      rows: read.elements,
+    }
   }
 }

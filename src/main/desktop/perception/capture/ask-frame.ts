@@ -54,6 +54,7 @@ export function createAskFrames({
         return null
       }
       const frames = await capture.captureContextDisplays(await activeDisplay())
+      if (!screenCaptureAllowed()) return null
       if (!frames[0]) {
         permissions.checkScreenAccess('captureScreenContext')
         permissions.surfaceScreenPendingRelaunchCard().catch(() => {})

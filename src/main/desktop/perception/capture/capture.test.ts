@@ -1,5 +1,6 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import type { Display, Screen, ScreenSource } from '../../../../platform/screen.ts'
+import type { Frame } from '../../../../shared/desktop/frame.ts'
 import { levelAt, passwordRow, plainImage } from '../pictures.testing.ts'
 import { createAskFrames } from './ask-frame.ts'
 import { captureDisplayGone } from './displays.ts'
@@ -19,7 +20,10 @@ beforeEach(() => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
 })
 
-function capturing(replies: ScreenSource[][], { allowed = true, status = 'granted' } = {}) {
+function capturing(
+  replies: ScreenSource[][],
+  { allowed = true, status = 'granted', areas = [] as Frame[] } = {},
+) {
   const screen = {
     displays: () => displays,
     primaryDisplay: () => displays[0],
@@ -42,6 +46,7 @@ function capturing(replies: ScreenSource[][], { allowed = true, status = 'grante
     screen: screen as unknown as Screen,
     withStealth: (take) => take(),
     isDeskDisplayId: () => false,
+    privateAreas: async () => areas,
   })
   const frames = createAskFrames({
     ...deps,
@@ -75,16 +80,20 @@ it('tries again after no sources and after a black frame', async () => {
 it.each([
   ['no sources', async () => []],
   ['a black frame', async () => [await source(1, 'black')]],
-])('does not try again after %s once the privacy gate has closed', async (_name, firstReply) => {
-  const { capture, screen, permissions, screenCaptureAllowed } = capturing([[await source(1, 'white')]])
-  screen.capture.mockImplementationOnce(() => {
-    screenCaptureAllowed.mockReturnValue(false)
-    return firstReply()
-  })
-  await capture.captureScreenJpeg()
-  expect(screen.capture).toHaveBeenCalledOnce()
-  expect(permissions.surfacePermissionCard).not.toHaveBeenCalled()
-})
+  ['a good frame', async () => [await source(1, 'white')]],
+])(
+  'neither returns a picture nor tries again after %s once the privacy gate has closed',
+  async (_name, firstReply) => {
+    const { capture, screen, permissions, screenCaptureAllowed } = capturing([[await source(1, 'white')]])
+    screen.capture.mockImplementationOnce(() => {
+      screenCaptureAllowed.mockReturnValue(false)
+      return firstReply()
+    })
+    expect((await capture.captureScreenJpeg()).screenshot).toBe('')
+    expect(screen.capture).toHaveBeenCalledOnce()
+    expect(permissions.surfacePermissionCard).not.toHaveBeenCalled()
+  },
+)
 
 it('latches the failure and shows the card when no screen is ever listed', async () => {
   const { capture, permissions } = capturing([])
@@ -101,7 +110,29 @@ it('puts the active display first, also when the sources have no ids', async () 
   expect([frame.width, await levelAt(jpeg, 0.2, 0.5), await levelAt(jpeg, 0.8, 0.5)]).toEqual([1608, 255, 0])
 })
 
-it('blacks out password fields in step shots and frames, and keeps none that it cannot make safe', async () => {
+it("blacks out private windows on their own display in an ask's pictures, but not for the hands", async () => {
+  const sources = [await source(1, 'white'), await source(2, 'white')]
+  const { capture, frames } = capturing([sources, sources, sources], {
+    areas: [{ x: 400, y: 0, w: 200, h: 200 }],
+  })
+  const halves = async (jpeg: string) => [await levelAt(jpeg, 0.25, 0.5), await levelAt(jpeg, 0.75, 0.5)]
+  const { images } = (await frames.captureContextFrame())!
+  const pointing = await capture.captureScreenJpeg({ display: displays[1], route: 'pointing' })
+  const hands = await capture.captureScreenJpeg({ display: displays[1], route: 'computer' })
+  const pictures = [
+    ...images!.map(({ dataUrl }) => dataUrl.split(',')[1]!),
+    pointing.screenshot,
+    hands.screenshot,
+  ]
+  expect(await Promise.all(pictures.map(halves))).toEqual([
+    [0, 255],
+    [255, 255],
+    [0, 255],
+    [255, 255],
+  ])
+})
+
+it('blacks out password fields and private windows in step shots and frames, and keeps none that it cannot make safe', async () => {
   const screenshot = (await plainImage(400, 200).jpeg().toBuffer()).toString('base64')
   const seen = {
     app: 'Chat',
@@ -113,6 +144,7 @@ it('blacks out password fields in step shots and frames, and keeps none that it 
   const shots = createStepShots({
     allowed: () => true,
     observe: async () => seen,
+    privateAreas: async () => [{ x: 200, y: 0, w: 200, h: 100 }],
     save: async (_ask, name, jpeg) => saved.set(name, jpeg) && name,
   })
   expect(await shots.step('ask', '../send', 'before')).toBe('___send-01-before.jpg')
@@ -121,8 +153,12 @@ it('blacks out password fields in step shots and frames, and keeps none that it 
   shots.frame({ ...seen, elements: [passwordRow(0, 0, 0, 0)] })
   for (let turn = 0; turn < 20; turn++) shots.frame({ ...seen, observationId: `o${turn}` })
   expect((await shots.take()).map(({ frame }) => frame)).toEqual(
-    Array.from({ length: FRAMES_PER_STEP - 2 }, (_, turn) => `o${turn}`),
+    Array.from({ length: FRAMES_PER_STEP }, (_, turn) => `o${turn}`),
   )
   for (const jpeg of saved.values())
-    expect([await levelAt(jpeg, 0.2, 0.2), await levelAt(jpeg, 0.8, 0.8)]).toEqual([0, 255])
+    expect([
+      await levelAt(jpeg, 0.2, 0.2),
+      await levelAt(jpeg, 0.8, 0.2),
+      await levelAt(jpeg, 0.8, 0.8),
+    ]).toEqual([0, 0, 255])
 })

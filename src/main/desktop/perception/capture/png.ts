@@ -27,7 +27,7 @@ export function createPngCapture({ os, screen, screenCaptureAllowed, withStealth
       const sources = await withStealth(() => screen.capture(physicalSize(display))).catch(() => [])
       const source =
         sources.length === 1 ? sources[0] : sources.find(({ displayId }) => displayId === display.id)
-      return source?.image.length ? source.image : null
+      return source?.image.length && screenCaptureAllowed() ? source.image : null
     },
 
     /** One window, also when others cover it. macOS only. */
@@ -39,7 +39,7 @@ export function createPngCapture({ os, screen, screenCaptureAllowed, withStealth
         const { code } = await os.run('/usr/sbin/screencapture', args, {
           timeoutMs: SCREENCAPTURE_TIMEOUT_MS,
         })
-        return code === 0 ? await readFile(file) : null
+        return code === 0 && screenCaptureAllowed() ? await readFile(file) : null
       } catch {
         return null
       } finally {

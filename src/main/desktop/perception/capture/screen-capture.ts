@@ -3,10 +3,11 @@ import type { Frame } from '../../../../shared/desktop/frame.ts'
 import { clamp } from '../../../../shared/util/clamp.ts'
 import { messageOf } from '../../../../shared/util/message-of.ts'
 import { pause } from '../../../../shared/util/pause.ts'
-import { type Bitmap, type ImageSource, swapRedAndBlue, toBitmap } from '../images/bitmap.ts'
+import { type Bitmap, blackoutBitmap, type ImageSource, swapRedAndBlue, toBitmap } from '../images/bitmap.ts'
 import { inspectImageDimensions } from '../images/inspect.ts'
 import { encodeJpeg, encodeWithinBudget } from '../images/jpeg.ts'
 import { type Size, scaledSize } from '../images/size.ts'
+import { redactionRects } from '../privacy/sensitive-rows.ts'
 import { fitImageSize, IMAGE_ROUTE_BUDGETS, type ImageRoute } from './budgets.ts'
 import { createActiveDisplayPicker, MIN_CROP_PX, matchCaptureSource, physicalSize } from './displays.ts'
 import { emptyFrame, type ScreenFrame } from './screen-frame.ts'
@@ -20,6 +21,8 @@ const REGION_QUALITY = 80
 
 export interface ScreenCaptureDeps extends CaptureSourcesDeps {
   isDeskDisplayId(id: number): boolean
+  /** Where password managers and private windows show now. */
+  privateAreas(): Promise<Frame[]>
 }
 
 export interface CaptureOptions {
@@ -63,9 +66,13 @@ function regionSpan(start: number, length: number, pixels: number) {
   return { first, count: Math.min(Math.max(MIN_CROP_PX, toPixels(length)), pixels - first) }
 }
 
+function hideAreas(image: Bitmap, { bounds }: Display, areas: readonly Frame[]): void {
+  blackoutBitmap(image, redactionRects([], bounds, image, areas) ?? [])
+}
+
 /** Pictures of the displays, without Jarn's own windows. A refused or failed capture gives an empty result. */
 export function createScreenCapture(deps: ScreenCaptureDeps) {
-  const { screen, permissions, isDeskDisplayId } = deps
+  const { screen, permissions, isDeskDisplayId, privateAreas, screenCaptureAllowed } = deps
   const { mayCapture, captureSources, askScreenAccess } = createCaptureSources(deps)
 
   function sourceOf(display: Display, sources: ScreenSource[]): ScreenSource | null {
@@ -93,6 +100,9 @@ export function createScreenCapture(deps: ScreenCaptureDeps) {
     const { maxWidth = budget?.maxWidth ?? 1920, quality = budget?.quality ?? 80 } = options
     if (!(await mayCapture('capture: screen capture is OFF in Privacy settings — no frame taken')))
       return null
+    // The hands must see the window that they work in, even a private one.
+    const isForAsk = options.route === 'context' || options.route === 'pointing'
+    const areas = isForAsk ? privateAreas() : []
     let taken = await takeDisplay(display, maxWidth)
     if (!taken) return null
     if (taken.blank) {
@@ -110,6 +120,7 @@ export function createScreenCapture(deps: ScreenCaptureDeps) {
       return null
     }
 
+    hideAreas(image, display, await areas)
     const { width, height } = image
     const maxBytes = budget?.maxBytes ?? 0
     const jpeg = await encodeWithinBudget((each) => encodeJpeg(image, each), quality, maxBytes)
@@ -136,6 +147,7 @@ export function createScreenCapture(deps: ScreenCaptureDeps) {
     const crop = { x: x.first, y: y.first, width: x.count, height: y.count }
     const image = await toBitmap(source.image, fitImageSize(crop), crop)
     const jpeg = await encodeJpeg(image, REGION_QUALITY)
+    if (!screenCaptureAllowed()) return emptyRegion()
     return { screenshot: jpeg.toString('base64'), width: image.width, height: image.height }
   }
 
@@ -148,7 +160,7 @@ export function createScreenCapture(deps: ScreenCaptureDeps) {
       const frame = await captureDisplay(display, options).catch((error) =>
         log(`capture FAILED: ${messageOf(error)}`),
       )
-      return frame ?? emptyFrame(display.bounds)
+      return frame && screenCaptureAllowed() ? frame : emptyFrame(display.bounds)
     },
 
     /** `region` is in fractions of the display. */
@@ -168,7 +180,10 @@ export function createScreenCapture(deps: ScreenCaptureDeps) {
       const displays = [active, ...others].slice(0, MAX_CONTEXT_DISPLAYS)
       const largest = (side: keyof Size) =>
         Math.max(...displays.map((display) => physicalSize(display)[side]))
-      const sources = await captureSources({ width: largest('width'), height: largest('height') })
+      const [sources, areas] = await Promise.all([
+        captureSources({ width: largest('width'), height: largest('height') }),
+        privateAreas(),
+      ])
 
       const frames = displays.map(async (display) => {
         // The sources are in the system's order, so the position rule needs the displays in that order, too.
@@ -178,7 +193,8 @@ export function createScreenCapture(deps: ScreenCaptureDeps) {
           if (source) log(`captureContextDisplays: the first source stands in for display ${display.id}`)
         }
         const image = await fitted(source, maxWidth)
-        if (!image) log(`captureContextDisplays: display ${display.id} has no frame`)
+        if (image) hideAreas(image, display, areas)
+        else log(`captureContextDisplays: display ${display.id} has no frame`)
         return image ? [{ display, active: display === active, image }] : []
       })
       return (await Promise.all(frames)).flat()

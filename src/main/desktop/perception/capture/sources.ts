@@ -58,7 +58,8 @@ export function createCaptureSources({
   return {
     /** The card lists what the last check found missing, so a grant that was just withdrawn needs a new check. */
     askScreenAccess(): void {
-      void permissions.refreshPermissionState(true).then(() => showCard(MISSING_REASON))
+      const show = () => showCard(MISSING_REASON)
+      permissions.refreshPermissionState(true).then(show, show)
     },
 
     /** Asks the privacy gate, then the system. `offLine` is logged when the gate is closed. */
@@ -73,11 +74,12 @@ export function createCaptureSources({
       const transient = os.name === 'darwin' && permissions.screenAccessStatus() === 'granted'
       const delays = transient ? RETRY_DELAYS_MS : []
       for (let retry = 0; ; retry++) {
-        // The user can switch capture off during the wait before a retry.
+        // The user can switch capture off during the wait before a retry, and during the capture.
         if (!screenCaptureAllowed()) return []
         let error = 'No screen sources available'
         try {
           const sources = await withStealth(() => screen.capture(size))
+          if (!screenCaptureAllowed()) return []
           if (sources.length > 0 && retry > 0)
             console.log(`[jarn-desktop] Screen sources recovered on retry ${retry}`)
           if (sources.length > 0) return sources

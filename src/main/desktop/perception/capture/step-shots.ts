@@ -1,8 +1,9 @@
 import type { Rectangle } from '../../../../platform/screen.ts'
+import type { Frame } from '../../../../shared/desktop/frame.ts'
 import { decodeBase64Image } from '../images/inspect.ts'
 import { redactedJpeg } from '../images/redacted-jpeg.ts'
 import { fitWidth, type Size } from '../images/size.ts'
-import type { ScreenRow } from '../privacy/sensitive-rows.ts'
+import { hasUnplaceableSensitiveRow, type ScreenRow } from '../privacy/sensitive-rows.ts'
 import { type ScreenIdentity, sensitiveScreen } from '../privacy/sensitive-screen.ts'
 
 const SHOT_WIDTH = 960
@@ -29,6 +30,8 @@ interface StepShotsDeps {
   allowed(): boolean
   /** The screen now; null when it can't be read or must not be pictured. */
   observe(): Promise<ShotObservation | null>
+  /** Where password managers and private windows show now. */
+  privateAreas(): Promise<Frame[]>
   /** Resolves to the stored shot's path. */
   save(askId: string, name: string, jpeg: Uint8Array): Promise<string | undefined>
 }
@@ -36,21 +39,28 @@ interface StepShotsDeps {
 export type StepShots = ReturnType<typeof createStepShots>
 
 /** Small pictures of the screen around an ask's steps, for its receipt. They are stored unencrypted, so all are redacted. */
-export function createStepShots({ allowed, observe, save }: StepShotsDeps) {
+export function createStepShots({ allowed, observe, privateAreas, save }: StepShotsDeps) {
   let numbering = { askId: '', count: 0 }
   let keeping:
     | { askId: string; step: string; startedAt: number; saves: Promise<StepShotFrame[]>[] }
     | undefined
 
+  const mayKeep = (seen: ShotObservation) =>
+    Boolean(seen.screenshot) &&
+    allowed() &&
+    !sensitiveScreen(seen, seen.elements) &&
+    !hasUnplaceableSensitiveRow(seen.elements ?? [])
+
   async function keep(askId: string, step: string, when: string, seen: ShotObservation | null) {
-    const { screenshot, elements: rows = [], displayBounds: covered } = seen ?? {}
-    if (!screenshot || !allowed() || sensitiveScreen(seen, rows)) return undefined
+    if (!seen || !mayKeep(seen)) return undefined
+    const { screenshot = '', elements: rows = [], displayBounds: covered } = seen
     if (numbering.askId !== askId) numbering = { askId, count: 0 }
     const name = `${step.replace(/[^\w-]/g, '_').slice(0, 40) || 'step'}-${String(++numbering.count).padStart(2, '0')}-${when}.jpg`
     const fit = (size: Size) => fitWidth(size, SHOT_WIDTH)
     const jpeg = await redactedJpeg(decodeBase64Image(screenshot), {
       fit,
       rows,
+      areas: await privateAreas(),
       covered,
       quality: SHOT_QUALITY,
     })
@@ -69,7 +79,7 @@ export function createStepShots({ allowed, observe, save }: StepShotsDeps) {
 
     frame(observation: ShotObservation): void {
       if (keeping && Date.now() - keeping.startedAt > KEEPING_MAX_MS) keeping = undefined
-      if (!keeping || !observation.screenshot || keeping.saves.length >= FRAMES_PER_STEP) return
+      if (!keeping || !mayKeep(observation) || keeping.saves.length >= FRAMES_PER_STEP) return
       const frame = (observation.observationId ?? '').slice(0, 120)
       keeping.saves.push(
         keep(keeping.askId, keeping.step, 'cu', observation).then((shot) => (shot ? [{ frame, shot }] : [])),

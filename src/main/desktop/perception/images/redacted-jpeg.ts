@@ -1,4 +1,5 @@
 import type { Rectangle } from '../../../../platform/screen.ts'
+import type { Frame } from '../../../../shared/desktop/frame.ts'
 import { redactionRects, type ScreenRow } from '../privacy/sensitive-rows.ts'
 import { blackoutBitmap, toBitmap } from './bitmap.ts'
 import { inspectImageDimensions } from './inspect.ts'
@@ -7,6 +8,8 @@ import type { Size } from './size.ts'
 
 export interface Redaction {
   rows: readonly ScreenRow[]
+  /** Further parts of the screen to black out. */
+  areas?: readonly Frame[]
   /** The area of the screen that the image shows, after any crop. */
   covered: Rectangle | undefined
 }
@@ -30,7 +33,7 @@ export async function redactedJpeg(
   const source = crop ?? inspectImageDimensions(image)
   if (!source) return null
   const { width, height } = plan.fit(source)
-  const rects = redactionRects(plan.rows, plan.covered, { width, height })
+  const rects = redactionRects(plan.rows, plan.covered, { width, height }, plan.areas)
   if (!rects) return null
   try {
     const bitmap = await toBitmap(image, { width, height }, crop)

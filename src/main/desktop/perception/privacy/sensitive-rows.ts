@@ -33,21 +33,25 @@ export function showsSecrets(rows: readonly ScreenRow[]): boolean {
 }
 
 /**
- * The rectangles to black out, in pixels of an image that shows `covered`. Null when a sensitive row can't be
+ * The sensitive rows and the `areas` in pixels of an image that shows `covered`. Null when one can't be
  * placed, in which case the image must not be used.
  */
 export function redactionRects(
   rows: readonly ScreenRow[],
   covered: Rectangle | undefined,
   image: Size,
+  areas: readonly Frame[] = [],
 ): Frame[] | null {
   const sensitive = rows.filter(isSensitiveRow)
-  if (sensitive.length === 0) return []
+  if (sensitive.length + areas.length === 0) return []
   if (!covered || hasUnplaceableSensitiveRow(sensitive)) return null
   const [sx, sy] = [image.width / covered.width, image.height / covered.height]
   if (![sx, sy].every((scale) => Number.isFinite(scale) && scale > 0)) return null
-  return sensitive.map(({ bbox }) => {
-    const { x, y, w, h } = bbox!
-    return grown({ x: (x - covered.x) * sx, y: (y - covered.y) * sy, w: w * sx, h: h * sy }, REDACT_PAD_PX)
+  const inPixels = ({ x, y, w, h }: Frame) => ({
+    x: (x - covered.x) * sx,
+    y: (y - covered.y) * sy,
+    w: w * sx,
+    h: h * sy,
   })
+  return [...sensitive.map(({ bbox }) => grown(inPixels(bbox!), REDACT_PAD_PX)), ...areas.map(inPixels)]
 }

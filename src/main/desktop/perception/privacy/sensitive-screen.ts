@@ -1,4 +1,5 @@
-import { AX_TEXT_TAGS } from '../../../../shared/desktop/guide-element.ts'
+import { AX_TEXT_TAGS, type GuideElement } from '../../../../shared/desktop/guide-element.ts'
+import type { DesktopWindow } from '../../../../shared/ipc/windows.ts'
 import { isCredentialApp } from '../../apps/app-classes.ts'
 import { canonicalBrowserApp } from '../../focus/browsers.ts'
 import { isSecureRow, type ScreenRow } from './sensitive-rows.ts'
@@ -37,6 +38,16 @@ export interface ScreenIdentity {
   window?: string
   url?: string
 }
+
+/** On Windows the executable takes the place of the bundle id. */
+export const identityOf = ({ app, bundle, exe, title }: DesktopWindow) => ({
+  app,
+  bundle: bundle ?? exe,
+  window: title,
+})
+
+export const addressInRows = (rows: readonly GuideElement[]): string | undefined =>
+  rows.find(({ target }) => target?.document)?.target?.document
 
 export const isBrowserApp = (app: string): boolean => canonicalBrowserApp(app) !== ''
 
@@ -92,13 +103,11 @@ export function sensitiveScreen(
   return isSensitiveApp(app, bundle) || isPrivateWindow(window, rows, app) || isCredentialPage(url)
 }
 
-export const isPrivateFront = ({
-  app,
-  bundle,
-  title,
-  url,
-}: Omit<ScreenIdentity, 'window'> & { title?: string }) =>
-  sensitiveScreen({ app, bundle, window: title, url })
+/** Some browsers mark a private window only in the toolbar, so test again once the window's rows are read. */
+export const isPrivateFront = (
+  { app, bundle, title, url }: Omit<ScreenIdentity, 'window'> & { title?: string },
+  rows: readonly GuideElement[] = [],
+): boolean => sensitiveScreen({ app, bundle, window: title, url: addressInRows(rows) || url }, rows)
 
 /** Whether a browser window with an unknown address is shown by its title and rows not to be a credential page. */
 export const clearedWithoutUrl = (title: string, rows: readonly ScreenRow[]): boolean =>

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, truncateSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import type { Secrets } from '../../../../platform/secrets.ts'
 import type {
@@ -96,10 +96,17 @@ export function createTimelineFiles(folder: string, secrets: Secrets, note: (tex
       return { entries, marks: listed('marks').filter(isMark) }
     },
 
-    writeRing(ring: Ring): void {
-      if (canEncrypt())
-        attempt('timeline not saved', () => write(ringPath, secrets.seal(JSON.stringify({ v: 1, ...ring }))))
-      else note('encryption unavailable: the timeline stays in memory for this run and is never written')
+    /** Returns whether the ring was stored. */
+    writeRing(ring: Ring): boolean {
+      if (!canEncrypt()) {
+        note('encryption unavailable: the timeline stays in memory for this run and is never written')
+        return false
+      }
+      const saved = attempt('timeline not saved', () => {
+        write(ringPath, secrets.seal(JSON.stringify({ v: 1, ...ring })))
+        return true
+      })
+      return saved === true
     },
 
     /** Returns whether the thumbnail was stored. */
@@ -125,6 +132,8 @@ export function createTimelineFiles(folder: string, secrets: Secrets, note: (tex
       leftUnread = false
       thumbSizes.clear()
       removeQuietly(ringPath)
+      // The next run must not find the states in a file that could not be deleted.
+      if (existsSync(ringPath)) attempt('timeline not deleted', () => truncateSync(ringPath))
       attempt('thumbnails not deleted', () => rmSync(thumbsFolder, { recursive: true, force: true }))
     },
   }

@@ -2,6 +2,7 @@ import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSy
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import * as atomicFiles from '../../../storage/atomic-files.ts'
 import { levelAt, passwordRow, plainImage } from '../pictures.testing.ts'
 import { recallEntries } from './recall.ts'
 import { createScreenTimelineStore } from './store.ts'
@@ -107,6 +108,26 @@ it('never overwrites a ring that it could not decrypt for want of the key, but r
 
   writeFileSync(join(folder, 'timeline.bin'), 'damaged')
   expect([open().list(), thumbs()]).toEqual([[], []])
+})
+
+it('saves at quit what an earlier save failed to write', async () => {
+  const store = await recorded()
+  await store.record(seen('Mail', 'Harbour dues'))
+  vi.spyOn(secrets, 'seal').mockImplementationOnce(() => {
+    throw new Error('ENOSPC')
+  })
+  store.flush()
+  expect(open().list()).toHaveLength(2)
+  store.flush()
+  expect(open().list()).toHaveLength(3)
+})
+
+it('stays empty after a clear that could not delete its file, also after a restart', async () => {
+  const store = await recorded()
+  vi.spyOn(atomicFiles, 'removeQuietly').mockImplementationOnce(() => {})
+  store.clear()
+  expect(existsSync(join(folder, 'timeline.bin'))).toBe(true)
+  expect([store.list(), open().list()]).toEqual([[], []])
 })
 
 it('drops the oldest thumbnails first', async () => {

@@ -38,6 +38,7 @@ export function createScreenTimelineStore({
   let knownSettings: TimelineSettings | undefined
   let loaded: Ring | undefined
   let saveTimer: NodeJS.Timeout | undefined
+  let unsaved = false
   let privateSkip: { at: number; app: string } | undefined
 
   /** Logs each text once. */
@@ -70,21 +71,25 @@ export function createScreenTimelineStore({
   }
 
   function flush(): void {
-    if (!saveTimer) return
+    if (!unsaved) return
     const current = ring()
     clearTimeout(saveTimer)
     saveTimer = undefined
-    if (settings().enabled) files.writeRing(current)
+    // After a failed write, the next flush tries again.
+    unsaved = settings().enabled && !files.writeRing(current)
   }
 
   function saveSoon(): void {
+    unsaved = true
     saveTimer ??= setTimeout(flush, SAVE_DELAY_MS).unref()
   }
 
   function clear(): void {
     clearTimeout(saveTimer)
     saveTimer = undefined
-    loaded = undefined
+    unsaved = false
+    // Not undefined: a file that could not be deleted would be loaded again.
+    loaded = { entries: [], marks: [] }
     privateSkip = undefined
     files.removeAll()
   }

@@ -6,6 +6,7 @@ import { createWindowFrames, type WindowFramesDeps } from './window-frames.ts'
 
 interface Scene {
   app?: string
+  exe?: string
   title?: string
   url?: string
   rows?: GuideElement[]
@@ -19,8 +20,8 @@ const labelled = (tag: string, label: string) => ({
   bbox: { x: 0, y: 0, w: 9, h: 9 },
 })
 
-function framesOf({ app = 'Safari', title = 'Tides', url = 'https://example.com/', rows = [] }: Scene) {
-  const window = { id: 5, app, title, pid: 7, z: 1, onScreen: true, x: 100, y: 100, w: 400, h: 200 }
+function framesOf({ app = 'Safari', exe, title = 'Tides', url = 'https://example.com/', rows = [] }: Scene) {
+  const window = { id: 5, app, exe, title, pid: 7, z: 1, onScreen: true, x: 100, y: 100, w: 400, h: 200 }
   const picture = () => plainImage(800, 400).png().toBuffer()
   const take = vi.fn(picture)
   const deps = {
@@ -52,6 +53,7 @@ it("pictures the user's window with its password field blacked out", async () =>
 
 it.each<[string, Scene, string]>([
   ['a password manager', { app: '1Password 8' }, 'sensitive'],
+  ['a password manager by its executable', { app: 'Tresor', exe: 'Bitwarden.exe' }, 'sensitive'],
   ['a private window by its title', { title: 'Tides — Private Browsing' }, 'sensitive'],
   ['a private window by its toolbar', { rows: [labelled('button', 'Incognito')] }, 'sensitive'],
   ['a sign-in page', { url: 'https://example.com/users/sign_in?next=1' }, 'sensitive'],

@@ -13,8 +13,15 @@ import { decodeBase64Image } from '../images/inspect.ts'
 import { redactedJpeg } from '../images/redacted-jpeg.ts'
 import { fitLongEdge, type Size } from '../images/size.ts'
 import type { PerceptionSnapshot } from '../live/records.ts'
+import { privateAreas } from '../privacy/private-areas.ts'
 import { hasUnplaceableSensitiveRow, showsSecrets } from '../privacy/sensitive-rows.ts'
-import { clearedWithoutUrl, isBrowserApp, sensitiveScreen } from '../privacy/sensitive-screen.ts'
+import {
+  addressInRows,
+  clearedWithoutUrl,
+  identityOf,
+  isBrowserApp,
+  sensitiveScreen,
+} from '../privacy/sensitive-screen.ts'
 import { isShown, pickUserWindow, windowIsDistinct } from './user-window.ts'
 
 const PLANNER_FRAME = { maxLongEdge: 1280, quality: 70, maxBytes: 250 * 1024 }
@@ -74,15 +81,13 @@ export function createWindowFrames(deps: WindowFramesDeps) {
   let lastSkip: FrameSkip | undefined
 
   const windowsNow = async () => (await deps.listWindows({ quiet: true, fresh: true })).windows
+  const isOwn = ({ app, bundle = '' }: DesktopWindow) => apps.isJarnApp(app, bundle)
 
   async function userWindows() {
     const [all, front] = await Promise.all([windowsNow(), apps.getFrontmostAppInfo({ quiet: true })])
     const jarnInFront = apps.isJarnApp(front.name, front.bundle)
     const before = jarnInFront ? await apps.resolveUserFrontmostApp().catch(() => null) : null
-    return {
-      all,
-      target: pickUserWindow(all, before?.name, ({ app, bundle = '' }) => apps.isJarnApp(app, bundle)),
-    }
+    return { all, target: pickUserWindow(all, before?.name, isOwn) }
   }
 
   async function dumpRows({ pid }: DesktopWindow): Promise<WindowRows | null> {
@@ -91,17 +96,17 @@ export function createWindowFrames(deps: WindowFramesDeps) {
     return read && !read.partial ? { rows: read.elements } : null
   }
 
+  /** The rows' own address comes first: the other read may be cached, or be of another window. */
+  const addressOf = async (app: string, rows: GuideElement[]) =>
+    addressInRows(rows) || settledWithin(apps.frontmostBrowserUrl(app), URL_WAIT_MS, '')
+
   async function refusalOf(
     window: DesktopWindow,
     { rows, ...known }: WindowRows,
   ): Promise<Refusal | undefined> {
-    const { app, bundle } = window
+    const { app, bundle } = identityOf(window)
     const title = known.title || window.title
-    // The rows' own address comes first: the other read may be cached, or be of another window.
-    const url =
-      known.url ||
-      rows.find(({ target }) => target?.document)?.target?.document ||
-      (await settledWithin(apps.frontmostBrowserUrl(app), URL_WAIT_MS, ''))
+    const url = known.url || (await addressOf(app, rows))
     if (sensitiveScreen({ app, bundle, window: title, url }, rows)) return 'sensitive'
     if (hasUnplaceableSensitiveRow(rows)) return 'unplaceable_secure_row'
     if (showsSecrets(rows)) return 'shows_secrets'
@@ -147,14 +152,15 @@ export function createWindowFrames(deps: WindowFramesDeps) {
 
   return {
     userWindows,
+    addressOf,
+    privateAreasNow: async () => privateAreas((await windowsNow()).filter((window) => !isOwn(window))),
 
     /** The user's window with all its rows; null when they can't be read whole. `refusal` says why it must not be pictured. */
     async readUserWindow() {
       const { target } = await userWindows()
       const read = target && (await dumpRows(target))
       if (!read) return null
-      const { app, bundle, title } = target
-      return { app, bundle, window: title, elements: read.rows, refusal: await refusalOf(target, read) }
+      return { ...identityOf(target), elements: read.rows, refusal: await refusalOf(target, read) }
     },
 
     /** Why the last `windowFrame` had no picture. */
@@ -162,7 +168,8 @@ export function createWindowFrames(deps: WindowFramesDeps) {
 
     async windowFrame(): Promise<WindowFrame | null> {
       lastSkip = undefined
-      const frame = await userWindowFrame()
+      const taken = await userWindowFrame()
+      const frame = screenCaptureAllowed() ? taken : 'no_capture'
       if (typeof frame !== 'string') return frame
       lastSkip = frame
       return null
@@ -176,8 +183,8 @@ export function createWindowFrames(deps: WindowFramesDeps) {
       const all = await windowsNow()
       const window = all.find(({ id }) => id === windowId)
       if (!window) return failed
-      const { app, bundle, title, pid, x, y, z, w: width, h: height } = window
-      if (sensitiveScreen({ app, bundle, window: title })) return { none: 'sensitive' }
+      const { app, pid, x, y, z, w: width, h: height } = window
+      if (sensitiveScreen(identityOf(window))) return { none: 'sensitive' }
       // Only the rows of a process's front window can be read, and without rows nothing can be blacked out.
       if (all.some((other) => other.pid === pid && other.z < z && isShown(other))) return failed
 
@@ -187,6 +194,7 @@ export function createWindowFrames(deps: WindowFramesDeps) {
       if (refusal) return { none: refusal === 'shows_secrets' ? refusal : 'sensitive' }
       const png = await deps.captureWindowPng(windowId)
       const picture = png && (await encodeCrop(png, { x, y, width, height }, read.rows))
+      if (!screenCaptureAllowed()) return { none: 'capture_off' }
       return picture ? { ...picture, app, rows: read.rows } : failed
     },
   }

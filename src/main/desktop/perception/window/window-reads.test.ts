@@ -30,6 +30,7 @@ it.each([
     },
     apps: {
       isJarnApp: () => false,
+      frontmostBrowserUrl: async () => '',
       getLastUserFrontmostApp: () => null,
       getFrontmostAppInfo: async () => ({ name: app, bundle }),
     },

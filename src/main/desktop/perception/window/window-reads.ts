@@ -1,7 +1,7 @@
 import { windowTextOf } from '../../../../shared/desktop/window-text.ts'
 import type { Apps } from '../../apps/install.ts'
 import type { PerceptionService } from '../live/service.ts'
-import { sensitiveScreen } from '../privacy/sensitive-screen.ts'
+import { identityOf, sensitiveScreen } from '../privacy/sensitive-screen.ts'
 import { createScreenPrefetch } from './prefetch.ts'
 import { createWindowFrames, type WindowFramesDeps } from './window-frames.ts'
 
@@ -36,10 +36,10 @@ export function createWindowReads(deps: WindowReadsDeps) {
     async dumpText() {
       const { target } = await frames.userWindows()
       if (!target) return null
-      const { app, bundle, pid, title } = target
+      const { app, pid } = target
       const { elements } = await deps.elementsAtDetailed({ focusedWindow: true, pid, quiet: true })
-      const url = elements.find(({ target }) => target?.document)?.target?.document
-      return sensitiveScreen({ app, bundle, window: title, url }, elements)
+      const url = await frames.addressOf(app, elements)
+      return sensitiveScreen({ ...identityOf(target), url }, elements)
         ? null
         : { text: windowTextOf(elements, PREFETCH_TEXT_MAX), app }
     },
