@@ -177,6 +177,7 @@ export async function startMac(deps: MacDeps) {
 
   const aim = createAim({ devtools, screen, input, pointedOwner: () => pointedOwner })
   const helper = createHelper({
+    home,
     devtools,
     screen,
     pictures,

@@ -1,4 +1,5 @@
 import { type RunningService, startService } from '../../service/start.ts'
+import { startPracticeSearch } from '../search/server.ts'
 import { PRACTICE_ENDPOINTS } from './endpoints/table.ts'
 import { keepMail, MAIL_TABLES } from './mailbox.ts'
 import { createPracticeMiddleware } from './middleware.ts'
@@ -7,13 +8,14 @@ import type { PracticeService } from './practice-service.ts'
 import { createRequestLog } from './request-log.ts'
 import { DEFAULT_SETTINGS, type PracticeSettings } from './settings.ts'
 
-/** Starts the real service with the practice endpoints, outages and mail page added. */
-export function startPracticeService(
+/** Starts the real service with the practice endpoints, outages, mail page and search provider added. */
+export async function startPracticeService(
   options: Pick<PracticeSettings, 'port' | 'folder'> & Partial<PracticeSettings>,
 ): Promise<RunningService> {
-  const settings = { ...DEFAULT_SETTINGS, ...options }
+  const search = await startPracticeSearch()
+  const settings = { ...DEFAULT_SETTINGS, search: search.settings, ...options }
   const practice = { settings, outages: createOutages(), requests: createRequestLog() }
-  return startService<PracticeService>(settings, {
+  const service = await startService<PracticeService>(settings, {
     tables: MAIL_TABLES,
     endpoints: PRACTICE_ENDPOINTS,
     contextOf: (service) => ({ ...service, ...practice }),
@@ -22,5 +24,9 @@ export function startPracticeService(
       keepMail(sql, mail)
       settings.log(`mail to ${mail.recipient}: "${mail.subject}", to be read at ${address()}/mail`)
     },
+  }).catch((error) => {
+    search.close()
+    throw error
   })
+  return { ...service, close: () => service.close().finally(search.close) }
 }

@@ -15,6 +15,8 @@ export interface MacForHelper {
   devtools: DevTools
   /** The screen's own page, which holds the practice apps' elements. */
   screen: ScreenPage
+  /** The path of the home folder. */
+  home: string
   pictures: Pictures
   shells: Shells
   sound: MacSound

@@ -1,6 +1,7 @@
 import { playerScripts } from '../../../src/main/desktop/media/hold/mac-players.ts'
+import { playerSources } from '../../../src/main/desktop/scripts/sources.ts'
 import { runScript } from '../chromium/screen-page.ts'
-import type { MacForTools } from './deps.ts'
+import type { MacForHelper, MacForTools } from './deps.ts'
 import type { ToolRun } from './system-tools.ts'
 
 interface MusicState {
@@ -11,7 +12,7 @@ interface MusicState {
 }
 
 /** Null while the practice player has no window. */
-const readMusic = ({ devtools, screen }: MacForTools) =>
+export const readMusic = ({ devtools, screen }: MacForHelper) =>
   runScript(
     devtools,
     screen.session,
@@ -22,6 +23,17 @@ const control = ({ screen }: MacForTools, command: 'Play' | 'Pause' | 'Next' | '
   screen.call('runCommand', { app: 'Music', path: ['Controls', command], behind: true })
 
 const { detectAndPause, stateAndPosition, resume } = playerScripts('Music')
+
+const templates = playerSources('Music')
+
+/** Gives a command, if any, and prints the named facts of the player afterwards. */
+const reporting =
+  (command: Parameters<typeof control>[1] | null, ...facts: (keyof MusicState)[]) =>
+  async (mac: MacForTools): Promise<string> => {
+    if (command && (await readMusic(mac))) await control(mac, command)
+    const music = await readMusic(mac)
+    return music ? `ok:${facts.map((fact) => music[fact]).join('\t')}` : 'not-running'
+  }
 
 /** Jarn's scripts for the Music app, by their source. */
 export const musicScripts: [string, (mac: MacForTools) => Promise<string>][] = [
@@ -41,6 +53,11 @@ export const musicScripts: [string, (mac: MacForTools) => Promise<string>][] = [
     },
   ],
   [resume, async (mac) => ((await readMusic(mac)) && (await control(mac, 'Play')) ? 'resumed' : '')],
+  [templates.play, reporting('Play', 'state', 'name', 'artist')],
+  [templates.pause, reporting('Pause', 'state', 'name', 'artist')],
+  [templates.now_playing, reporting(null, 'state', 'name', 'artist')],
+  [templates.next_track, reporting('Next', 'name', 'artist')],
+  [templates.previous_track, reporting('Previous', 'name', 'artist')],
 ]
 
 /** Lists the audio server's assertion while the practice player plays. */

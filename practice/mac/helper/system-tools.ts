@@ -11,6 +11,7 @@ import { processTools } from '../shells/process-tools.ts'
 import { meet } from './accessibility.ts'
 import { isIntact, readSignature, sign } from './code-signature.ts'
 import type { MacForTools } from './deps.ts'
+import { mdfind } from './mdfind.ts'
 import { flat } from './sight.ts'
 
 export interface ToolRun {
@@ -263,6 +264,7 @@ export const systemTools: Record<string, Tool> = {
   ...processTools,
   ...hardwareTools,
   '/usr/bin/pmset': async (mac, args) => (await import('./music.ts')).pmset(mac, args),
+  '/usr/bin/mdfind': ({ home }, args) => mdfind(home, args),
   '/usr/bin/open': open,
   '/usr/bin/osascript': osascript,
   '/usr/bin/codesign': codesign,

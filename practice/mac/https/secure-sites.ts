@@ -4,15 +4,18 @@ import type { AddressInfo } from 'node:net'
 import { PUBLIC_NAMES } from '../apps/site-names.ts'
 import { serveSite } from '../apps/sites.ts'
 import { createAuthority } from './authority.ts'
+import { createOtherHosts } from './other-hosts.ts'
 
 const LOCAL_NAMES = ['127.0.0.1', '::1', 'localhost', '*.localhost']
 
 /** Serves the practice sites under their https names, which only this world's Chromium and Jarn resolve and trust. */
 export async function serveSecureSites(folder: string) {
-  const names = Object.values(PUBLIC_NAMES)
+  const others = createOtherHosts()
+  const names = [...Object.values(PUBLIC_NAMES), ...others.names]
   const authority = createAuthority(folder)
   const server = createServer((request, response) => {
-    if (!serveSite(request, response)) response.writeHead(404).end('There is no such site.')
+    if (!serveSite(request, response) && !others.serve(request, response))
+      response.writeHead(404).end('There is no such site.')
   })
   await once(server.listen(0, '127.0.0.1'), 'listening')
   const { port } = server.address() as AddressInfo

@@ -11,6 +11,7 @@ import type { StepResult } from '../../../src/shared/loop/steps.ts'
 import { keywordsOf } from '../../../src/shared/memory/keywords.ts'
 import { askOf, type MessagesBody, sectionsOf } from '../request.ts'
 import { type Clause, NOT_A_MODEL, parseClauses } from './forms.ts'
+import { teachingPlan } from './guide.ts'
 import { targetOf } from './targets.ts'
 
 const QUOTE_MAX = 600
@@ -123,9 +124,24 @@ function portPlan(port: string, [result]: StepResult[]): WirePlan {
   })
 }
 
+/** Quotes the first result of a web search that the application made before asking. */
+export function searchAnswer(body: MessagesBody): string | undefined {
+  const out = resultsOf(body).find(({ tool, state }) => tool === 'service' && state === 'verified')?.out
+  return out && quote([/^Published: .*\n(.+)/m.exec(out)?.[1] ?? out])
+}
+
 export function scriptedPlan(body: MessagesBody): WirePlan {
+  const searches = resultsOf(body).filter(({ tool }) => tool === 'service')
+  if (searches.length > 0) {
+    const found = searchAnswer(body)
+    return found
+      ? answerPlan(found, { uses: searches.map(({ id }) => id) })
+      : giveUp(searches[0]!.out ?? 'That did not work.')
+  }
   const port = /\b(?:running|listening) on port (\d+)/i.exec(askOf(body))?.[1]
   if (port) return portPlan(port, resultsOf(body))
+  const teaching = teachingPlan(askOf(body), situationOf(body))
+  if (teaching) return resultsOf(body).length > 0 ? closingPlan(resultsOf(body)) : teaching
   const asked = parseClauses(askOf(body))
   if (!asked) return answerPlan(NOT_A_MODEL)
   const results = resultsOf(body)

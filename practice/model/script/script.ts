@@ -2,8 +2,9 @@ import type { FastReply } from '../../../src/shared/loop/fast-reply.ts'
 import type { ModelReply } from '../replies.ts'
 import { askOf, type MessagesBody, type RequestKind } from '../request.ts'
 import { NOT_A_MODEL, parseClauses, SCRIPT_NAME } from './forms.ts'
+import { GUIDE_REPLIES } from './guide.ts'
 import { scriptedHandsTurn } from './hands.ts'
-import { quote, resultsOf, scriptedPlan, situationOf } from './plan.ts'
+import { quote, resultsOf, scriptedPlan, searchAnswer, situationOf } from './plan.ts'
 import { targetOf } from './targets.ts'
 
 const NO_ANSWER = { answered: 'no', answer: '' }
@@ -42,6 +43,8 @@ function fastStep(body: MessagesBody): FastReply {
 }
 
 function quickAnswer(body: MessagesBody) {
+  const found = searchAnswer(body)
+  if (found) return { answered: 'yes', answer: found }
   const read = resultsOf(body).flatMap(({ tool, state, out }) =>
     tool === 'look' && state === 'verified' && out ? [out] : [],
   )
@@ -80,6 +83,8 @@ const STRUCTURED: Record<string, (body: MessagesBody) => unknown> = {
   card_answer: () => NO_ANSWER,
   answer: () => ({ say: NOT_A_MODEL, title: SCRIPT_NAME, answer: NOT_A_MODEL, sections: [] }),
   route,
+  ...GUIDE_REPLIES,
+  reflect: () => ({ candidates: [] }),
   learn: () => ({ facts: [], rules: [] }),
 }
 

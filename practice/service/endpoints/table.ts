@@ -5,8 +5,8 @@ import type { PracticeService } from '../practice-service.ts'
 export const PRACTICE_ENDPOINTS: EndpointTable<PracticeService> = {
   '/auth/v1/authorize': () => import('./auth/authorize.ts'),
 
+  '/functions/v1/desktop-answer': () => import('./functions/desktop-answer.ts'),
   '/functions/v1/desktop-voice-clip': () => import('./functions/desktop-voice-clip.ts'),
-  '/functions/v1/extension-guide': () => import('./functions/extension-guide.ts'),
   '/functions/v1/realtime-token': () => import('./functions/realtime-token.ts'),
 
   '/api/*': () => import('./telemetry/error-envelope.ts'),
@@ -20,7 +20,6 @@ export const PRACTICE_ENDPOINTS: EndpointTable<PracticeService> = {
   '/s2/favicons': () => import('./favicons.ts'),
   '/site': () => import('./pages/site.ts'),
   '/updates/*': () => import('./updates.ts'),
-  '/v1/search': () => import('./place-search.ts'),
 
   '/control/access-tokens': () => import('./control/access-tokens.ts'),
   '/control/mail': () => import('./pages/mail.ts'),

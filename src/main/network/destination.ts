@@ -8,12 +8,14 @@ export const SERVER_NOT_FOUND = 'Jarn could not find that server. Check the addr
 
 export interface DestinationOptions extends Pick<Network, 'lookup'> {
   allowLoopback?: boolean
+  /** For pages that are read without credentials. */
+  allowHttp?: boolean
 }
 
 /** Connect only to `addresses`: a second look-up could give a private address. */
 export type CheckedDestination = { addresses: string[]; problem?: undefined } | { problem: string }
 
-/** Accepts only https addresses whose host is public under every address that it resolves to. */
+/** Accepts only web addresses (by default https) whose host is public under every address that it resolves to. */
 export async function checkDestination(
   address: unknown,
   options: DestinationOptions,
@@ -26,11 +28,13 @@ export async function checkDestination(
     if (!/^https?:$/.test(url.protocol)) return { problem: UNUSABLE_DESTINATION }
     return { addresses: isIP(host) ? [host] : ['127.0.0.1', '::1'] }
   }
-  if (url.protocol !== 'https:') return { problem: UNUSABLE_DESTINATION }
+  if (url.protocol !== 'https:' && !(options.allowHttp && url.protocol === 'http:'))
+    return { problem: UNUSABLE_DESTINATION }
   if (!isIP(host) && isLocalName(host)) return { problem: PRIVATE_DESTINATION }
   const addresses = isIP(host) ? [host] : await options.lookup(host).catch(() => [])
   if (addresses.length === 0) return { problem: SERVER_NOT_FOUND }
-  return addresses.some(isPrivateAddress) ? { problem: PRIVATE_DESTINATION } : { addresses }
+  const isRefused = (each: string) => !isIP(each) || isPrivateAddress(each)
+  return addresses.some(isRefused) ? { problem: PRIVATE_DESTINATION } : { addresses }
 }
 
 /** Why the address may not be fetched; undefined when it may. To fetch it, use `guardedFetch`. */

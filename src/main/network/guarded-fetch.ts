@@ -2,7 +2,7 @@ import type { Socket } from 'node:net'
 import { Agent, buildConnector, fetch as undiciFetch } from 'undici'
 import type { Network } from '../../platform/network.ts'
 import { untilAborted } from '../../shared/util/until-aborted.ts'
-import { checkDestination, PRIVATE_DESTINATION } from './destination.ts'
+import { checkDestination, type DestinationOptions, PRIVATE_DESTINATION } from './destination.ts'
 
 export class BlockedDestinationError extends Error {
   readonly code = 'private_destination'
@@ -51,12 +51,12 @@ function pinnedAgent(network: GuardedNetwork, addresses: readonly string[]): Age
  */
 export function guardedFetch(
   network: GuardedNetwork,
-  { allowLoopback, onBlocked }: { allowLoopback?: boolean; onBlocked?(problem: string): void } = {},
+  { onBlocked, ...options }: Omit<DestinationOptions, 'lookup'> & { onBlocked?(problem: string): void } = {},
 ): typeof fetch {
   return async (input, init) => {
     const address = input instanceof Request ? input.url : String(input)
     const signal = init?.signal ?? (input instanceof Request ? input.signal : undefined)
-    const check = checkDestination(address, { lookup: network.lookup, allowLoopback })
+    const check = checkDestination(address, { ...options, lookup: network.lookup })
     const checked = await (signal ? untilAborted(check, signal) : check)
     if (checked.problem !== undefined) {
       onBlocked?.(checked.problem)

@@ -5,6 +5,8 @@ import type { Network } from '../network.ts'
 
 /** A made-up address that address guards take for public. No connection is ever made to it. */
 const SITES_ADDRESS = '93.184.215.99'
+/** What a practice name that begins with "intranet." resolves to. It reaches the same server. */
+const INTRANET_ADDRESS = '10.0.0.7'
 const HTTPS_PORT = 443
 const LOOPBACK_HOST = /^(?:127(?:\.\d+){3}|\[::1\]|(?:.+\.)?localhost|)$/
 
@@ -20,12 +22,14 @@ export function createWorldNetwork(sites: PracticeSites): Pick<Network, 'fetch' 
   const nodeFetch = globalThis.fetch
 
   async function lookup(host: string): Promise<string[]> {
-    if (sites.names.includes(host.toLowerCase())) return [SITES_ADDRESS]
+    if (sites.names.includes(host.toLowerCase()))
+      return [/^intranet\./i.test(host) ? INTRANET_ADDRESS : SITES_ADDRESS]
     throw Object.assign(new Error(`${host} is not a name of the practice world.`), { code: 'ENOTFOUND' })
   }
 
   async function connect(address: string, port: number) {
-    if (address === SITES_ADDRESS && port === HTTPS_PORT) return connectTo('127.0.0.1', sites.port)
+    if ([SITES_ADDRESS, INTRANET_ADDRESS].includes(address) && port === HTTPS_PORT)
+      return connectTo('127.0.0.1', sites.port)
     if (['127.0.0.1', '::1'].includes(address)) return connectTo(address, port)
     throw new Error(`${address} is outside the practice world.`)
   }

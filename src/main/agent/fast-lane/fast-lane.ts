@@ -3,15 +3,16 @@ import type { WirePlan } from '../../../shared/loop/plan/wire-plan.ts'
 import type { Situation } from '../../../shared/loop/situation.ts'
 import { hasFutureScheduleCue } from './asks/future-schedule.ts'
 import { type InstantInputs, runningAppNames } from './instant/candidates.ts'
-import { parseMediaVerb } from './instant/media-asks.ts'
+import { parseMediaVerb, parseSpotifyPlay } from './instant/media-asks.ts'
 import { mediaPickBlockedByContext } from './instant/media-context.ts'
 import { nameScore } from './instant/name-score.ts'
 import { instantPick, instantPlan } from './instant/pick.ts'
 import { askWords } from './instant/words.ts'
 import { type LaneOption, laneOptions, type MediaVerbs } from './judge/options.ts'
 import { type LaneVerdict, lanePick, safeJudgeThrownDetail } from './judge/verdicts.ts'
-import { type LaneRun, type MediaVerbDeps, runMediaVerb } from './media-verb.ts'
+import { type LaneRun, type MediaResult, type MediaVerbDeps, runMediaVerb } from './media-verb.ts'
 import { focusPlan } from './plans.ts'
+import { instantWebPlan, type WebSearchDeps } from './web/search-plan.ts'
 
 interface JudgeQuestion {
   ask: string
@@ -28,11 +29,14 @@ export interface JudgeReply {
   answers: { lane_action?: LaneVerdict }
 }
 
-export interface FastLaneDeps extends Omit<MediaVerbDeps, 'runMedia'> {
+export interface FastLaneDeps extends Omit<MediaVerbDeps, 'runMedia'>, WebSearchDeps {
   instantInputs(): Promise<Omit<InstantInputs, 'sit'>>
   judge(question: JudgeQuestion, options: { askId: string; signal: AbortSignal }): Promise<JudgeReply>
   media?: MediaVerbs
   runMedia?: MediaVerbDeps['runMedia']
+  /** Which of these running players is playing. */
+  playingPlayer?(apps: readonly string[]): Promise<string | undefined>
+  playSpotify?(query: string, signal: AbortSignal): Promise<MediaResult>
 }
 
 /** Diagnostics. No member quotes the ask or the screen. */
@@ -63,7 +67,7 @@ export type FastLane = ReturnType<typeof createFastLane>
 
 /** Decides the asks that need no planned turn. No decider rejects. */
 export function createFastLane(deps: FastLaneDeps) {
-  const { now, media, runMedia } = deps
+  const { now, media, runMedia, playSpotify } = deps
 
   function mediaAct(situation: Situation, verb: string, app: string, note: LaneNote, prefix = ''): Taken {
     const blocked = mediaPickBlockedByContext(situation.ask.said, situation, app, verb)
@@ -75,14 +79,24 @@ export function createFastLane(deps: FastLaneDeps) {
 
   async function instant(situation: Situation, note: LaneNote): Promise<Taken> {
     const { said } = situation.ask
-    const asked = media && parseMediaVerb(askWords(stripRequestWords(said)))
+    const words = askWords(stripRequestWords(said))
+    const asked = media && parseMediaVerb(words)
     if (asked) {
       const isMeant = (app: string) =>
         media(app) && (asked.player.length === 0 || nameScore(asked.player, app) > 0)
-      const [player, ...others] = runningAppNames(situation).filter(isMeant)
-      return player && others.length === 0 ? mediaAct(situation, asked.verb, player, note) : {}
+      const players = runningAppNames(situation).filter(isMeant)
+      const player = players.length > 1 ? await deps.playingPlayer?.(players) : players[0]
+      return player ? mediaAct(situation, asked.verb, player, note) : {}
     }
-    const pick = instantPick(said, { ...(await deps.instantInputs()), sit: situation })
+    const search = await instantWebPlan(situation, deps)
+    if (search) return { plan: search }
+    const inputs = { ...(await deps.instantInputs()), sit: situation }
+    const music = parseSpotifyPlay(words)
+    if (music && playSpotify && [...runningAppNames(situation), ...inputs.installed].includes('Spotify')) {
+      const play: MediaVerbDeps['runMedia'] = (_verb, _app, signal) => playSpotify(music.query, signal)
+      return { act: (signal) => runMediaVerb({ ...deps, runMedia: play }, music.verb, 'Spotify', signal) }
+    }
+    const pick = instantPick(said, inputs)
     return pick ? { plan: instantPlan(pick) } : {}
   }
 

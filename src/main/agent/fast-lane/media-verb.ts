@@ -11,12 +11,14 @@ export interface LaneRun {
   say?: string
 }
 
-interface MediaResult {
+export interface MediaResult {
   ok: boolean
   verified: boolean
   /** Fields separated by tabs. */
   out?: string
   error?: string
+  /** The line to speak, from a verb that words its own. */
+  say?: string
 }
 
 export interface MediaVerbDeps {
@@ -97,6 +99,7 @@ export async function runMediaVerb(
     verified,
     error,
     out = '',
+    say,
   } = await deps
     .runMedia(verb, app, signal)
     .catch((): MediaResult => ({ ok: false, verified: false, error: 'script-failed' }))
@@ -110,7 +113,9 @@ export async function runMediaVerb(
     observed: error ?? (verified ? verb : 'no'),
   }
   const outcome: Outcome = pass
-    ? await outcomeOf(deps, verb, app, out, signal)
+    ? say
+      ? { say }
+      : await outcomeOf(deps, verb, app, out, signal)
     : { error: error ?? 'not_verified' }
   const plan = wirePlan({
     reading: `${verb} ${app}`,

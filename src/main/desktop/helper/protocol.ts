@@ -457,6 +457,11 @@ export interface HelperCommands {
   audiovol: Command<string[], { ok: true; volume?: number }>
   /** A run prints "1" or "0" alone, or "unavailable". */
   audiomute: Command<[muted?: '0' | '1'], { ok: true; muted: boolean }>
+  /** Records the system's output into a WAV file, without the sound of the listed processes. */
+  audiocap: Command<
+    [seconds: `--seconds=${number}`, out: `--out=${string}`, own: `--exclude-pids=${string}`],
+    { ok: true } & AudioCaptureStats
+  >
   /** The listed processes and their children, such as the key monitor, do not count as another user of the microphone. */
   meeting: Command<[own?: `--exclude-pids=${string}`], MeetingSignals>
 
@@ -491,3 +496,19 @@ export type HelperReplies = { [Word in CommandWord]: HelperCommands[Word]['reply
 export type HelperInputs = { [Word in CommandWord]: HelperCommands[Word]['input'] }
 /** A command line, typed by the command's arguments. */
 export type CommandLine = { [Word in CommandWord]: [Word, ...HelperCommands[Word]['words']] }[CommandWord]
+
+/** Levels are in dBFS and shares in percent. */
+export interface AudioCaptureStats {
+  duration_ms: number
+  sample_rate: number
+  samples: number
+  rms_db: number
+  peak_db: number
+  silent: boolean
+  active_pct: number
+  clipping_pct: number
+  bass_pct?: number
+  mid_pct?: number
+  high_pct?: number
+  estimated_bpm?: number
+}

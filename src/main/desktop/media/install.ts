@@ -3,20 +3,24 @@ import { IPC_DOMAIN } from '../../../shared/ipc/ipc.ts'
 import { registerDomainOp } from '../../ipc/domain-channels.ts'
 import type { Lifecycle } from '../../lifecycle/lifecycle.ts'
 import type { Storage } from '../../storage/install.ts'
-import { axControlAllowed } from '../../storage/privacy-gate.ts'
+import { axControlAllowed, screenCaptureAllowed } from '../../storage/privacy-gate.ts'
 import { postIslandNotice } from '../../surfaces/island-notices.ts'
 import type { Apps } from '../apps/install.ts'
 import { osascriptOnStdin } from '../guards/osascript.ts'
 import type { Helper } from '../helper/install.ts'
+import { runNativeBatch } from '../scripts/native-batch.ts'
+import { runScriptTemplate, type TemplateRunResult } from '../scripts/templates.ts'
 import type { Windows } from '../windows/install.ts'
 import { createAudioAssertions } from './assertions.ts'
 import { isBenchmarkLoopback } from './hold/benchmark-loopback.ts'
 import { createMacPlayers } from './hold/mac-players.ts'
 import { createMediaHold } from './hold/media-hold.ts'
 import { createWindowsPlayers } from './hold/windows-players.ts'
+import { captureSystemAudio } from './listen/capture.ts'
 import { createMeetingDetector } from './meetings/detector.ts'
 import { readMeetingSignals } from './meetings/signals.ts'
 import { createOutputState } from './output-state.ts'
+import { createPlayerControl } from './player-control.ts'
 import { createRunAx } from './run-ax.ts'
 
 const OSA_TIMEOUT_MS = 4000
@@ -30,7 +34,9 @@ interface MediaDeps {
   apps: Apps
 }
 
-/** What other apps do with sound: the players that pause while Jarn listens, the volume, and calls. */
+export type Media = ReturnType<typeof installMedia>
+
+/** What other apps do with sound: the music players, which also pause while Jarn listens, the volume, and calls. */
 export function installMedia({ platform, lifecycle, storage, helper, windows, apps }: MediaDeps) {
   const { application, messages, os } = platform
   const mac = os.name === 'darwin'
@@ -69,6 +75,22 @@ export function installMedia({ platform, lifecycle, storage, helper, windows, ap
     notice: postIslandNotice,
   })
 
+  async function runTemplate(id: string, args?: object): Promise<TemplateRunResult> {
+    if (!axControlAllowed()) return { ok: false, verified: false, error: 'privacy-gate' }
+    return runScriptTemplate(id, args, {
+      osascript: (script, argv) => osascriptOnStdin(os, script, argv),
+      nativeBatch: (batch) => runNativeBatch(os, batch),
+      env: { home: os.homeFolder },
+    })
+  }
+  const capture = {
+    isMac: mac,
+    axBinaryPath: helper.axBinaryPath,
+    runHelperOnce: helper.runHelperOnce,
+    screenCaptureAllowed,
+    ownPids: () => application.processIds(),
+  }
+
   lifecycle.onStart('media', () => {
     const { settings, voice } = IPC_DOMAIN
     registerDomainOp(messages, voice, 'jarn:media:pauseForVoice', hold.pauseMediaForVoice)
@@ -86,6 +108,9 @@ export function installMedia({ platform, lifecycle, storage, helper, windows, ap
     ...hold,
     ...output,
     ...meetings,
+    ...createPlayerControl({ ...hold, runTemplate }),
+    runTemplate,
+    captureSystemAudio: captureSystemAudio.bind(null, capture),
     otherAppPlayingAudio: (options?: { fresh?: boolean }) =>
       assertions.otherAppPlayingAudio(new Set(application.processIds()), options),
   }

@@ -118,6 +118,13 @@ export function instantPlan({ label, act: { target, kind: tool, ...input } }: In
   return wirePlan({
     reading: `instant: ${label}`.slice(0, READING_MAX),
     why: 'instant open: one step, no model',
-    steps: [wireStep({ id: 's1', tool, target, input: JSON.stringify(presentFields(input)) })],
+    steps: [
+      wireStep({
+        id: 's1',
+        tool,
+        target,
+        input: JSON.stringify(presentFields({ ...input, mustTile: !!input.tile })),
+      }),
+    ],
   })
 }

@@ -6,7 +6,7 @@ const FRONT_POLL_MS = 120
 
 /** Closes browser tabs, and then gives the focus back to the app that had it. */
 export async function closeTabsNow(
-  { loopOs, apps, userFront, sleep }: OpenerDeps,
+  { loopOs, apps, windows, userFront, sleep }: OpenerDeps,
   refs: readonly TabRef[],
   signal: AbortSignal,
 ): Promise<CloseTabsResult> {
@@ -27,10 +27,19 @@ export async function closeTabsNow(
     return apps.focusBrowserTab(pid, window, tab)
   }
 
+  async function mayHaveWindows(pid: number): Promise<boolean> {
+    const list = await windows.listWindows({ fresh: true, quiet: true }).catch(() => null)
+    return !list?.ok || list.windows.some((window) => window.pid === pid)
+  }
+
   const before = await userFront().catch(() => null)
   try {
     const strips = () => apps.browserWindows().catch(() => [])
-    return await closeTabs(refs, { strips, select, front, press: loopOs.closeTab, sleep }, signal)
+    return await closeTabs(
+      refs,
+      { strips, mayHaveWindows, select, front, press: loopOs.closeTab, sleep },
+      signal,
+    )
   } finally {
     if (!onWindows && before?.pid && !refs.some(({ pid }) => pid === before.pid)) {
       apps.focusGuard.intendedRaise()

@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import { type CloseTabsDeps, closeTabs, closeTabsText, type TabRef } from './close-tabs.ts'
 
 /** A browser that numbers its windows from the front, so that selecting a tab renumbers them. */
-function fakeBrowser(rows: string[], { stuck = '', inFront = true } = {}) {
+function fakeBrowser(rows: string[], { stuck = '', inFront = true, readable = true } = {}) {
   const windows = rows.map((row, at) => {
     const words = row.split(' ')
     return {
@@ -15,11 +15,12 @@ function fakeBrowser(rows: string[], { stuck = '', inFront = true } = {}) {
   const deps: CloseTabsDeps = {
     strips: async () =>
       windows
-        .filter(({ titles }) => titles.length > 0)
+        .filter(({ titles }) => readable && titles.length > 0)
         .map(({ x, titles, selected }, window) => {
           const tabs = titles.map((title, index) => ({ index, title, selected: index === selected }))
           return { app: 'Safari', pid: 7, window, x, y: 0, w: 800, h: 600, tabs }
         }),
+    mayHaveWindows: async () => windows.some(({ titles }) => titles.length > 0),
     async select(_pid, window, tab) {
       windows.unshift(...windows.splice(window, 1))
       windows[0]!.selected = tab
@@ -90,4 +91,11 @@ it('sends no chord while another app is in front, or after a stop', async () => 
   const stopped = fakeBrowser(['*A B'])
   expect(await stopped.close('B', AbortSignal.abort())).toContain('not tried')
   expect([...behind.rows(), ...stopped.rows()]).toEqual(['*A B', '*A B'])
+})
+
+it('takes a tab for closed when its browser has no window, and not when the tabs cannot be read', async () => {
+  expect(await fakeBrowser(['*A']).close('A Z')).toBe('closed 1 tab: tA "A"\nalready closed: tZ "Z"')
+  expect(await fakeBrowser(['*A B'], { readable: false }).close('B')).toBe(
+    'closed 0 tabs\nstill open: tB "B" (the tabs of its browser could not be read)',
+  )
 })

@@ -24,6 +24,7 @@ const REASONS = {
   not_selected: 'could not be selected',
   not_front: 'its browser did not come to the front',
   still_open: 'did not close: the page may be asking to save, tell the user',
+  unreadable: 'the tabs of its browser could not be read',
   stopped: 'not tried',
 }
 type Reason = keyof typeof REASONS
@@ -36,7 +37,10 @@ export interface CloseTabsResult {
 }
 
 export interface CloseTabsDeps {
+  /** Also empty when the read failed. */
   strips(): Promise<TabStrip[]>
+  /** False only when the browser is known to have no window left. */
+  mayHaveWindows(pid: number): Promise<boolean>
   select(pid: number, window: number, tab: number): Promise<{ ok: boolean }>
   /** Whether the browser is in front, or could be brought there. */
   front(pid: number): Promise<boolean>
@@ -91,20 +95,24 @@ function windowCloser(first: TabStrip | undefined, deps: CloseTabsDeps, signal: 
   }
 
   /** A tab is also missed after a failed read, or when its window was renumbered before the call. */
-  async function isStillListed({ pid, tab, title }: TabRef): Promise<boolean> {
+  async function whyMissed({ pid, tab, title }: TabRef): Promise<Reason | 'gone'> {
     const tabs = (await deps.strips()).filter((each) => each.pid === pid).flatMap((each) => each.tabs)
+    if (tabs.length === 0) return (await deps.mayHaveWindows(pid)) ? 'unreadable' : 'gone'
     return title !== '' && tabs.some((each) => each.index === tab && each.title === title)
+      ? 'not_selected'
+      : 'gone'
   }
 
   async function pressAndWatch({ app, pid }: TabRef): Promise<Reason | 'closed'> {
     const before = await countTabs(pid)
     if (signal.aborted) return 'stopped'
+    if (before === 0) return 'unreadable'
     if (!(await deps.press(app, pid))) return 'still_open'
     for (let waitedMs = 0; waitedMs < CLOSE_WAIT_MS; waitedMs += POLL_MS) {
       await deps.sleep(POLL_MS)
       const count = await countTabs(pid)
       // A count of zero after several tabs is a failed read.
-      if (before <= 1 ? count === 0 : count > 0 && count < before) return 'closed'
+      if (before === 1 ? count === 0 : count > 0 && count < before) return 'closed'
     }
     return 'still_open'
   }
@@ -114,7 +122,7 @@ function windowCloser(first: TabStrip | undefined, deps: CloseTabsDeps, signal: 
       if (signal.aborted) return 'stopped'
       const window = await follow()
       const index = window ? currentTabIndex(window.tabs, ref.tab, ref.title) : null
-      if (!window || index === null) return (await isStillListed(ref)) ? 'not_selected' : 'gone'
+      if (!window || index === null) return whyMissed(ref)
       if (!(await deps.select(ref.pid, window.window, index)).ok) return 'not_selected'
       selectedAny = true
       const inFront = await deps.front(ref.pid)

@@ -1,10 +1,7 @@
 import { isWebLink } from '../../../../shared/loop/plan/ids.ts'
+import { isSignInPage } from '../../../network/sign-in-page.ts'
 import { Timer } from '../turn/timer.ts'
 
-const SIGN_IN_HOST_RE =
-  /^(?:accounts|login|signin|auth|sso|oauth|appleid|idmsa)\.|\.(?:okta|auth0|onelogin)\.com$/i
-const SIGN_IN_PATH_RE =
-  /(?:^|\/)(?:log[-_]?in|sign[-_]?in|sso|saml2?|oauth2?|authorize|two-factor|2fa|mfa)(?:[/.]|$)/i
 const MIN_WAIT_MS = 50
 
 const webAddress = (value: unknown) =>
@@ -12,10 +9,7 @@ const webAddress = (value: unknown) =>
 
 export function isSignInUrl(value: unknown): boolean {
   const url = webAddress(value)
-  if (!url) return false
-  if (SIGN_IN_HOST_RE.test(url.hostname) || SIGN_IN_PATH_RE.test(url.pathname)) return true
-  const query = url.searchParams
-  return query.has('oauth_token') || (query.has('client_id') && query.has('redirect_uri'))
+  return url !== null && isSignInPage(url)
 }
 
 export interface SignInWatch {

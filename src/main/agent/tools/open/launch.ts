@@ -21,10 +21,13 @@ export async function launchApp(run: OpenRun, app: string): Promise<ToolReceipt>
   const host = deps.frontWindow && (await hostedFront(app, before, deps.frontWindow, run.sleep))
   if (host)
     return { ok: true, reused: false, out: `opened ${app} in ${host.app}`, data: { ...host, hosted: app } }
-  const out = wantsAnother
-    ? `${app} is in front, but no new window was opened; use its menu for one`
-    : `opened ${app}`
-  return { ok: true, reused: !cold, out, data: { app, ...presentFields({ cold }) } }
+  if (wantsAnother)
+    return {
+      ok: false,
+      error: 'no_new_window',
+      out: `${app} is in front, but no new window was opened; use its menu for one`,
+    }
+  return { ok: true, reused: !cold, out: `opened ${app}`, data: { app, ...presentFields({ cold }) } }
 }
 
 /** The system does not say which app took a file, so this watches the front for a change or for the file's name. */

@@ -126,6 +126,12 @@ describe('the open tool', () => {
       out: expect.stringContaining('could not be placed'),
     })
   })
+
+  it('fails when placing the window, or a new window, was the whole purpose and did not happen', async () => {
+    const input = { tile: 'left', mustTile: true }
+    expect((await open('Notes', { input, tileWindow: failing })).error).toBe('tile_failed')
+    expect((await open('Notes', { input: { new: true } })).error).toBe('no_new_window')
+  })
 })
 
 it.each([

@@ -48,13 +48,20 @@ function describeChoices(
   return ids.map(describe).join(', ')
 }
 
-async function tile({ deps }: OpenRun, receipt: ToolReceipt, asked: unknown): Promise<ToolReceipt> {
+async function tile(
+  { deps }: OpenRun,
+  receipt: ToolReceipt,
+  input: Record<string, unknown>,
+): Promise<ToolReceipt> {
+  const { tile: asked, mustTile } = input
   const placement = asked === 'full' ? 'maximize' : asked
   if (!receipt.ok || !isPlacement(placement)) return receipt
   const app = trimmedText(receipt.data?.app) || undefined
   const tiled = await deps.tileWindow({ app, placement }).catch(() => null)
-  if (!tiled?.ok) return { ...receipt, out: `${receipt.out}; its window could not be placed` }
-  return { ...receipt, data: { ...receipt.data, tiled: placement } }
+  if (tiled?.ok) return { ...receipt, data: { ...receipt.data, tiled: placement } }
+  const out = `${receipt.out}; its window could not be placed`
+  // `mustTile` marks a step whose whole purpose is the placing.
+  return mustTile === true ? { ok: false, error: 'tile_failed', out } : { ...receipt, out }
 }
 
 export function openTool({
@@ -162,7 +169,7 @@ export function openTool({
         const options = { browser: run.inApp, shopping: input.search === 'shopping' }
         const wanted = input.search ? await searchUrl(target, options) : target.trim()
         if (!wanted) return { ok: false, error: 'no_target', out: 'a search needs words' }
-        return await tile(run, await open(run, wanted), input.tile)
+        return await tile(run, await open(run, wanted), input)
       } finally {
         run.deps.invalidate()
       }

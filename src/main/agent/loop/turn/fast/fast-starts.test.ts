@@ -113,6 +113,17 @@ describe('an instant ask', () => {
     })
   })
 
+  it('pauses the one of two players that plays, and plays on Spotify what was named', async () => {
+    const lane: Partial<FastLaneDeps> = {
+      media: (app) => (['Spotify', 'Notes'].includes(app) ? { play: true, pause: true } : undefined),
+      runMedia: async () => ({ ok: true, verified: true }),
+      playingPlayer: async () => 'Spotify',
+      playSpotify: async (query) => ({ ok: true, verified: true, say: `Playing ${query} on Spotify.` }),
+    }
+    expect((await ask('Pause the music', { lane })).lines).toEqual(['step: Paused Spotify.'])
+    expect((await ask('Play blue on Spotify', { lane })).lines).toEqual(['step: Playing blue on Spotify.'])
+  })
+
   const player = (out: string, heard: boolean): Partial<FastLaneDeps> => ({
     media: (app) => (app === 'Spotify' ? { play: true, pause: true } : undefined),
     runMedia: async () => ({ ok: true, verified: true, out }),

@@ -1,6 +1,3 @@
-import { z } from 'zod'
-import { json, open, readQuery } from '../../../service/http/endpoint.ts'
-
 const US = ['United States', 'US'] as const
 
 /** Several share a name, so that a region, a time zone or a population must decide between them. */
@@ -31,14 +28,11 @@ const PLACES = (
   population,
 }))
 
-const Search = z.object({ name: z.string(), count: z.coerce.number().int().min(1).max(100).default(10) })
-
 const folded = (text: string) => text.normalize('NFD').replace(/\p{M}/gu, '').trim().toLowerCase()
 
 /** Stands in for the public place search, which leaves out `results` when it finds nothing. */
-export const GET = open((call) => {
-  const { name, count } = readQuery(call, Search)
-  const wanted = folded(name)
+export function searchPlaces(query: URLSearchParams) {
+  const wanted = folded(query.get('name') ?? '')
   const results = PLACES.filter((place) => wanted.length >= 2 && folded(place.name).startsWith(wanted))
-  return json(results.length > 0 ? { results: results.slice(0, count) } : {})
-})
+  return results.length > 0 ? { results: results.slice(0, Number(query.get('count')) || 10) } : {}
+}

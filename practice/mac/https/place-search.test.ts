@@ -1,13 +1,10 @@
 import { expect, test } from 'vitest'
 import { geocode } from '../../../src/renderer/character/local-asks/places/geocode.ts'
-import { serviceForTests } from '../service.testing.ts'
-
-const service = serviceForTests()
+import { searchPlaces } from './place-search.ts'
 
 async function placeOf(phrase: string, timeZone = 'Asia/Tokyo') {
   async function fetchJson(request: { url: string }) {
-    const { pathname, search } = new URL(request.url)
-    return { ok: true as const, json: await (await service.call(pathname + search)).json() }
+    return { ok: true as const, json: searchPlaces(new URL(request.url).searchParams) }
   }
   const result = await geocode({ fetchJson, timeZone }, phrase)
   return 'place' in result ? result.place.admin1 : result.fallthrough

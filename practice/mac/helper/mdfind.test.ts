@@ -1,0 +1,20 @@
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, it, onTestFinished } from 'vitest'
+import { installBundles } from '../home/app-bundles.ts'
+import { mdfind } from './mdfind.ts'
+
+it('finds by name, by content and by bundle id, only within the folder', async () => {
+  const home = mkdtempSync(join(tmpdir(), 'mdfind-'))
+  onTestFinished(() => rmSync(home, { recursive: true }))
+  installBundles(home, [{ name: 'Notes', bundleId: 'practice.notes', icon: '' }])
+  mkdirSync(join(home, 'Work'))
+  for (const name of ['Work/plan.txt', 'Work/.hidden', 'Workout.txt'])
+    writeFileSync(join(home, name), 'Low tide')
+  const found = async (...args: string[]) => (await mdfind(home, args)).stdout.replaceAll(home, '~')
+  expect(await found('-onlyin', join(home, 'Work'), 'tide')).toBe('~/Work/plan.txt\n')
+  expect(await found('-onlyin', home, '-name', 'tide')).toBe('')
+  expect(await found('-onlyin', home, '-name', 'PLAN')).toBe('~/Work/plan.txt\n')
+  expect(await found('kMDItemCFBundleIdentifier == "practice.notes"')).toBe('~/Applications/Notes.app\n')
+})

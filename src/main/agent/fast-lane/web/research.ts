@@ -1,0 +1,105 @@
+import type { CoarseLocation } from '../../../../shared/backend/protocol/lookups.ts'
+import type { Situation } from '../../../../shared/loop/situation.ts'
+import { cutCharsSafe } from '../../../../shared/util/cut-text.ts'
+import { oneLine } from '../../../../shared/util/one-line.ts'
+import { phrase, wholeWords } from '../../../../shared/util/phrase-pattern.ts'
+import { trimEndChars } from '../../../../shared/util/trim-chars.ts'
+import { hasFutureScheduleCue } from '../asks/future-schedule.ts'
+import { lastSegment } from '../names/path-key.ts'
+import { parseInstantWebFact } from './facts.ts'
+
+const QUERY_MAX = 200
+const PROJECT_NAME_MIN = 4
+/** An earlier time means that the clock is not set. */
+const MIN_REAL_EPOCH_MS = Date.UTC(2024, 0, 1)
+
+const GAP = /[,.!\s]/
+const CAN_YOU = /(?:can|could|would) you /
+const NAMED_LEAD = phrase`^(?:(?:hey|hi|hello|ok|okay|yo|um|uh|well|please)${GAP}*)*(?:jarn${GAP}+)+${CAN_YOU}?
+  (?:(?:please )?(?:tell me|let me know|check|look up|find out) (?:about )?)?`
+const PLAIN_LEAD = phrase`^(?:(?:hey|hi|hello|ok|okay|yo|um|uh|please)${GAP}+)?${CAN_YOU}?
+  (?:(?:please )?(?:tell me|let me know|look up|find out) (?:about )?)?`
+
+const ACTION_VERB = phrase`\b(?:(?<!(?:us|french|australian|british) )open|launch|close|quit|click|press|type|send|
+  e-?mail|text|post|write|draft|create|make|add|save|delete|remove|move|copy|paste|download|install|run|book|buy|order|
+  schedule|set|switch|go to|show|pull up|bring up|read|summari[sz]e|translate|remember|forget|search|google)\b`
+const PERSONAL_OR_LOCAL = phrase`\b(?:my|mine|our|i|we|us(?! (?:open|news|election|dollar))|your|inbox|calendar|meetings?|
+  messages?|slack|files?|folders?|documents?|screen|tabs?|windows?|terminal|repo|commits?|branch|prs?|pull requests?|
+  tickets?|issues?|tasks?|builds?|deploys?|errors?|logs?|clipboard|battery|time|date|day)\b`
+const MEDIA_PLAYBACK = phrase`\b(?:play|playing|pause|resume|skip|listen|volume|song|track)\b`
+const EXPLANATION = phrase`\b(?:explain|why|how (?:do|does|to|can|should)|teach|walk me|difference|means?)\b`
+const LOCAL_SHOPPING = phrase`\b(?:near me|nearby|around here|in stock|cheapest|deals?|delivery|restaurants?)\b`
+const FOLLOW_UP_LEAD = phrase`^(?:and|but|also|so|then|no|yes|actually|(?:what|how) about)\b`
+const ANAPHORA = phrase`\b(?:(?<!is )it(?!'s)|he|she|they|him|her|them|his|their|the (?:same|other|former|latter)|else)\b|
+  \b(?:this|that|these|those)\b(?! (?:morning|evening|week|weekend|month|year|season)\b)`
+const IDIOMATIC_DEICTIC =
+  /\b(?:this (?:morning|evening|week|weekend|month|year|season)|(?:is|are) there|is it (?:raining|snowing|going to rain))\b/g
+const THREAD_DEICTIC = phrase`\b(?:this|that|it|there|here|one|again|the (?:game|match|team|company|score))\b`
+const BARE_WEATHER = phrase`\b(?:weather|forecast|temperature|rain(?:ing)?|snow(?:ing)?)\b(?!.*\b(?:in|for|at) )`
+const INFORMATION_LEAD = phrase`^(?:what|what's|who|who's|when|where|which|how (?:much|many|did)|did|any)\b`
+const TOPIC_NOUN = phrase`\b(?:news|headlines|scores?|results|standings|rankings)\b`
+/** "Now" and "today" alone also fit "what should happen now", so they count only beside a public subject. */
+const TEMPORAL = phrase`\b(?:latest|newest|breaking|news|headlines)\b|
+  \bcurrent (?:president|prime minister|ceo|champion|population|price|record|inflation|interest rate)\b|
+  \b(?:happen(?:ed|ing)|announced?|released?|markets?|elections?|weather)\b.*\b(?:today|yesterday|right now|recently|this (?:week|month|year))\b`
+const SPORTS = phrase`\b(?:who won|standings|playoffs?|nba|nfl|mlb|nhl|premier league|champions league|world cup|
+  super bowl|formula (?:1|one)|f1|grand prix|wimbledon|olympics)\b`
+const ADOPTION_FACT = phrase`\b(?:how many (?:people|users|developers|companies) use|
+  how many (?:users|subscribers|customers) does|market share)\b`
+const NEEDS_MONTH = phrase`\b(?:latest|newest|breaking|news|headlines|recently|today|yesterday|last night|this (?:week|month))\b`
+const NEEDS_YEAR = phrase`\b(?:current|this (?:year|season)|standings|rankings|playoffs?)\b`
+
+interface ResearchContext {
+  follows?: unknown
+  pendingConfirm?: unknown
+  pointing?: unknown
+  sit?: Pick<Situation, 'sessions' | 'thread'>
+  location?: CoarseLocation | null
+}
+
+function stripPublicWebLead(text: string): string {
+  const plain = oneLine(text.normalize('NFKC').replace(/[‘’]/g, "'"))
+  const rest = trimEndChars(plain.replace(NAMED_LEAD, '').replace(PLAIN_LEAD, ''), '?!., ')
+  return trimEndChars(rest.replace(/\bplease$/i, ''), '?!., ')
+}
+
+const matchesLocalSessionProject = (text: string, sessions: Situation['sessions']): boolean =>
+  sessions
+    .flatMap(({ project = '', cwd = '' }) => [project.trim(), lastSegment(cwd).trim()])
+    .some((name) => name.length >= PROJECT_NAME_MIN && wholeWords(name).test(text))
+
+/** Whether a web search can answer the ask without the screen, the user's data or an earlier ask. */
+export function matchPublicWebResearchAsk(ask: string, context: ResearchContext): boolean {
+  const { follows, pendingConfirm, pointing, sit, location } = context
+  const raw = ask.trim()
+  if (raw.length < 4 || raw.length > 220 || raw.includes('\n')) return false
+  if (follows || pendingConfirm || pointing || hasFutureScheduleCue(raw)) return false
+  if (
+    [ACTION_VERB, PERSONAL_OR_LOCAL, MEDIA_PLAYBACK, EXPLANATION, LOCAL_SHOPPING].some((each) =>
+      each.test(raw),
+    )
+  )
+    return false
+  const text = stripPublicWebLead(raw).toLowerCase()
+  if (!text.includes(' ') || [FOLLOW_UP_LEAD, ANAPHORA].some((each) => each.test(raw) || each.test(text)))
+    return false
+  if (sit && matchesLocalSessionProject(text, sit.sessions)) return false
+  if (sit?.thread.length && THREAD_DEICTIC.test(text.replace(IDIOMATIC_DEICTIC, ' '))) return false
+  if (parseInstantWebFact(raw, location)) return true
+  if (BARE_WEATHER.test(text)) return false
+  const seeksInformation = raw.endsWith('?') || INFORMATION_LEAD.test(text) || TOPIC_NOUN.test(text)
+  return (seeksInformation && (TEMPORAL.test(text) || SPORTS.test(text))) || ADOPTION_FACT.test(text)
+}
+
+/** The query of a research ask, dated so that the search prefers recent pages. */
+export function buildPublicWebSearchQuery(ask: string, nowMs: number): string {
+  const query = stripPublicWebLead(ask).replace(/^the (?=(?:latest|newest|current|top)\b)/i, '')
+  if (!query) return cutCharsSafe(ask.trim(), QUERY_MAX)
+  const needsDate = nowMs >= MIN_REAL_EPOCH_MS && !/\b20\d\d\b/.test(query)
+  const month = NEEDS_MONTH.test(query) ? 'long' : undefined
+  if (!needsDate || !(month || NEEDS_YEAR.test(query))) return cutCharsSafe(query, QUERY_MAX)
+  return cutCharsSafe(
+    `${query} ${new Date(nowMs).toLocaleString('en-US', { month, year: 'numeric' })}`,
+    QUERY_MAX,
+  )
+}

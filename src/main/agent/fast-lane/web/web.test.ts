@@ -1,0 +1,99 @@
+import { describe, expect, it } from 'vitest'
+import { backendWith } from '../../../backend/call-as-user.testing.ts'
+import { desktop } from '../desktop.testing.ts'
+import { COARSE_LOCATION_RETRY_MS, COARSE_LOCATION_TTL_MS, createCoarseLocation } from './coarse-location.ts'
+import { matchPublicWebResearchAsk } from './research.ts'
+import { instantWebPlan } from './search-plan.ts'
+
+async function queryOf(said: string, place: object | null = { city: 'Portland', region: 'Oregon' }) {
+  const deps = { now: () => Date.UTC(2026, 2, 14), weatherPlace: async () => place }
+  const plan = await instantWebPlan(desktop(said, { tools: ['service', 'answer'] }), deps)
+  return plan && JSON.parse(plan.steps[0]!.input).query
+}
+
+it.each([
+  ['What’s the weather like today?', 'current weather in Portland, Oregon'],
+  ['hey Jarn, is it raining in São Paulo right now', 'current weather in são paulo'],
+  ['eur to usd rate', 'current EUR to USD exchange rate'],
+  ['How much is one bitcoin worth?', 'current Bitcoin price USD'],
+  ['price of gold in eur today please', 'current gold price EUR'],
+  ["what's the aapl stock price", 'current AAPL stock price USD'],
+  ['general motors stock', 'current general motors stock price USD'],
+  ['Jarn, can you tell me the latest news on fusion, please?', 'latest news on fusion March 2026'],
+  ['latest news on the 2025 budget', 'latest news on the 2025 budget'],
+  ['NBA standings', 'NBA standings 2026'],
+  ['Who won the US Open?', 'Who won the US Open'],
+  ['how many people use Linux', 'how many people use Linux'],
+])('searches at once for %j', async (said, query) => {
+  expect(await queryOf(said)).toBe(query)
+})
+
+it.each([
+  'usd to usd',
+  'cat to dog',
+  'how much is a coffee',
+  'how much is my bitcoin worth',
+  'weather in one two three four five',
+  "what's the weather tomorrow",
+  'weather\nin Paris',
+  'open the latest news',
+  "what's my latest email?",
+  "what's the latest commit?",
+  "what's the latest on harbor?",
+  'what about the latest one?',
+  'who won that?',
+  'why is the news so slow?',
+  'tell me the news every morning',
+  "what's on today?",
+  'How many people live in Lima?',
+])('leaves %j to the planner', async (said) => {
+  expect(await queryOf(said)).toBeUndefined()
+})
+
+it('does not guess the place of the weather, and never searches for an ask that follows or points', async () => {
+  expect(await queryOf("what's the weather", null)).toBeUndefined()
+  for (const context of [{ follows: 'a' }, { pointing: true }, { pendingConfirm: {} }])
+    expect(matchPublicWebResearchAsk('latest news', context)).toBe(false)
+})
+
+describe('the coarse location', () => {
+  function locationWith(...args: Parameters<typeof backendWith>) {
+    const { callAsUser, sent } = backendWith(...args)
+    let now = 0
+    const { refreshCoarseLocationInBackground } = createCoarseLocation(callAsUser, () => now)
+    function refreshIn(ms: number) {
+      now += ms
+      return refreshCoarseLocationInBackground()
+    }
+    return { refreshIn, sent }
+  }
+
+  it('is cleaned, shared by concurrent calls, and kept through a failure', async () => {
+    const lima = { city: 'Lima Centro', country: 'PE' }
+    const { refreshIn, sent } = locationWith([
+      { location: { city: ' Lima\t\nCentro', region: 'N/A', country: 'pe' } },
+      500,
+    ])
+    expect(await Promise.all([refreshIn(0), refreshIn(0)])).toEqual([lima, lima])
+    await refreshIn(COARSE_LOCATION_RETRY_MS)
+    expect(sent).toEqual([{ mode: 'geo', surface: 'desktop' }])
+    expect([await refreshIn(COARSE_LOCATION_TTL_MS), await refreshIn(1), sent.length]).toEqual([
+      lima,
+      lima,
+      2,
+    ])
+  })
+
+  it('is asked for again sooner when it has no city, and never while signed out', async () => {
+    const { refreshIn } = locationWith([
+      { location: { country: 'xx' } },
+      { location: { country: 'Peru' } },
+      { location: { city: 'Lima' } },
+    ])
+    expect([await refreshIn(0), await refreshIn(1)]).toEqual([null, null])
+    expect(await refreshIn(COARSE_LOCATION_RETRY_MS)).toEqual({ country: 'Peru' })
+    expect(await refreshIn(COARSE_LOCATION_RETRY_MS)).toEqual({ city: 'Lima' })
+    const signedOut = locationWith([], { signedIn: false })
+    expect([await signedOut.refreshIn(0), signedOut.sent]).toEqual([null, []])
+  })
+})

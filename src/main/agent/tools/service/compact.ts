@@ -1,0 +1,103 @@
+import { cutCharsSafe, ellipsize } from '../../../../shared/util/cut-text.ts'
+import { asObject, type JsonObject, parseJson } from '../../../../shared/util/json.ts'
+
+const FIELD_MAX = 200
+const FENCED_BODY_MIN = 200
+const CORE_KEYS =
+  'id identifier key number title name subject summary state status priority assignee from start'.split(' ')
+const KEEP_KEYS = [...CORE_KEYS, 'url', 'updatedAt', 'labels']
+const DROP_KEYS = /^(?:__typename|node_id|etag|cursor)$|avatar|icon|thumbnail/i
+const NAMING_KEYS = ['name', 'displayName', 'label', 'title', 'value']
+
+type Scalar = string | number | boolean | undefined
+
+/** Separates the tags of an untrusted-data block from its body. A text without them is all body. */
+export function splitFence(text: string): { open: string; body: string; close: string } {
+  const open = /^\s*<untrusted_data-[a-z\d]+[^>]*>\s*/i.exec(text)?.[0]
+  const closeAt = text.lastIndexOf('</untrusted_data-')
+  if (!open || closeAt < open.length || !/^<\/untrusted_data-[a-z\d]+>\s*$/i.test(text.slice(closeAt)))
+    return { open: '', body: text, close: '' }
+  const body = text.slice(open.length, closeAt).trimEnd()
+  return { open, body, close: text.slice(open.length + body.length) }
+}
+
+const isShown = (value: Scalar) => value !== undefined && value !== ''
+
+function scalarOf(value: unknown): Scalar {
+  if (typeof value === 'number' || typeof value === 'boolean') return value
+  if (typeof value === 'string') return ellipsize(value, FIELD_MAX)
+  if (Array.isArray(value))
+    return cutCharsSafe(value.slice(0, 5).map(scalarOf).filter(isShown).join(', '), FIELD_MAX) || undefined
+  const fields = asObject(value)
+  if (!fields) return undefined
+  const name = NAMING_KEYS.map((key) => fields[key]).find((each) =>
+    ['string', 'number'].includes(typeof each),
+  )
+  return scalarOf(name ?? (Array.isArray(fields.nodes) ? fields.nodes : undefined))
+}
+
+function slimItem(item: unknown, keys?: readonly string[]): unknown {
+  const fields = asObject(item)
+  if (!fields) return scalarOf(item)
+  const kept = (keys ?? [...KEEP_KEYS, ...Object.keys(fields)]).filter((key) => !DROP_KEYS.test(key))
+  return Object.fromEntries(
+    kept.map((key) => [key, scalarOf(fields[key])] as const).filter(([, value]) => isShown(value)),
+  )
+}
+
+function mainList(value: unknown): unknown[] {
+  if (Array.isArray(value)) return value
+  return Object.values(asObject(value) ?? {})
+    .map(mainList)
+    .reduce((longest, list) => (list.length > longest.length ? list : longest), [])
+}
+
+/** The plain values and the paging facts that stand beside the list. */
+function extrasOf(value: unknown): JsonObject {
+  const extras = Object.entries(asObject(value) ?? {}).flatMap(([key, entry]): [string, unknown][] => {
+    if (typeof entry !== 'object') return [[key, scalarOf(entry)]]
+    const { hasNextPage, endCursor } = asObject(entry) ?? {}
+    return hasNextPage === undefined && endCursor === undefined ? [] : [[key, { hasNextPage, endCursor }]]
+  })
+  return Object.fromEntries(extras)
+}
+
+function compactJson(text: string, limit: number): string | undefined {
+  const value = parseJson(text)
+  const list = mainList(value)
+  if (list.length === 0) return undefined
+  const extras = extrasOf(value)
+  const total = list.length
+  const render = (items: unknown[]) =>
+    JSON.stringify({
+      total_in_result: total,
+      shown: items.length,
+      not_shown: total - items.length || undefined,
+      ...extras,
+      items,
+    })
+
+  let items: unknown[] = []
+  for (const keys of [undefined, KEEP_KEYS, CORE_KEYS]) {
+    items = list.map((item) => slimItem(item, keys))
+    const whole = render(items)
+    if (whole.length <= limit) return whole
+  }
+  let [fits, most] = [0, total]
+  while (fits < most) {
+    const middle = Math.ceil((fits + most) / 2)
+    if (render(items.slice(0, middle)).length <= limit) fits = middle
+    else most = middle - 1
+  }
+  return render(items.slice(0, fits))
+}
+
+/** Shortens a JSON result to the limit while keeping the shape of its longest list. */
+export function compactServiceOut(text: string, limit: number): string {
+  if (text.length <= limit) return text
+  const { open, body, close } = splitFence(text)
+  if (!open) return compactJson(text, limit) ?? text
+  const room = Math.max(FENCED_BODY_MIN, limit - open.length - close.length)
+  // Cut inside the fence: without its closing tag, what follows would read as outside data too.
+  return open + cutCharsSafe(compactJson(body, room) ?? body, room) + close
+}

@@ -1,0 +1,78 @@
+import { cutCharsSafe, trimmedText } from '../../../../shared/util/cut-text.ts'
+import { asObject, type JsonObject, parseJson } from '../../../../shared/util/json.ts'
+import { messageOf } from '../../../../shared/util/message-of.ts'
+import { presentFields } from '../../../../shared/util/present.ts'
+import type { LoopTool } from '../contract.ts'
+import { compactServiceOut, splitFence } from './compact.ts'
+
+export const OUT_MAX = 10_000
+const ERR_MAX = 600
+const DECLINED = /\bdid not approve\b/i
+const CREATES = /(?:^|[^a-zA-Z])(?:create|add|new)(?![a-z])/
+
+export interface ServiceCall {
+  askId: string
+  name: string
+  input: JsonObject
+  signal: AbortSignal
+  /** What the user said. */
+  ask?: string
+  /** The step's action, which may name the tool when the target does not. */
+  actionFallback?: string
+}
+
+export interface ServiceCallResult {
+  text: string
+  /** Only after a write: whether a read found the change. */
+  readback?: 'confirmed' | 'mismatch'
+}
+
+interface ServiceToolDeps {
+  /** Throws when the call fails or is refused. */
+  call(call: ServiceCall): Promise<ServiceCallResult>
+  /** Whether a failure's message says that the write is held for the user's decision. */
+  writeWaitsOnUser?(message: string): boolean
+  /** Shows a newly created item to the user. */
+  reveal?(link: string): Promise<unknown>
+}
+
+function createdItemLink(toolName: string, text: string): string | undefined {
+  const item = CREATES.test(toolName) ? asObject(parseJson(splitFence(text).body)) : null
+  return [item?.link, item?.html_url, item?.url]
+    .map((each) => trimmedText(each))
+    .find((each) => /^https:\/\//.test(each))
+}
+
+/** Runs one built-in tool, or one tool of a connected service. A write is put to the user by its connector. */
+export function serviceTool({ call, writeWaitsOnUser, reveal }: ServiceToolDeps): LoopTool {
+  return {
+    lane: 'free',
+    gate: 'self',
+    async run({ ask_id: askId, step, situation, signal }) {
+      const { tool, ...rest } = step.input
+      const name = trimmedText(step.target) || trimmedText(tool)
+      if (!name) return { ok: false, error: 'no_tool' }
+      const input = { ...(asObject(rest.args) ?? rest) }
+      const action = trimmedText(step.action)
+      try {
+        const more = presentFields({ ask: situation.ask.said, actionFallback: action })
+        const { text, readback } = await call({ askId, name, input, signal, ...more })
+        const link = createdItemLink(action, text) ?? createdItemLink(name, text)
+        if (link) await reveal?.(link).catch(() => {})
+        return {
+          ok: true,
+          out: cutCharsSafe(compactServiceOut(text, OUT_MAX), OUT_MAX),
+          data: presentFields({ readback }),
+        }
+      } catch (error) {
+        const message = messageOf(error)
+        const isDeclined = DECLINED.test(message) || writeWaitsOnUser?.(message)
+        return {
+          ok: false,
+          error: isDeclined ? 'service_declined' : 'service_error',
+          out: cutCharsSafe(message, ERR_MAX),
+        }
+      }
+    },
+  }
+}
