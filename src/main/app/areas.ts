@@ -2,6 +2,7 @@ import type { Platform } from '../../platform/platform.ts'
 import type { PttHealth } from '../../shared/voice/ptt-notice.ts'
 import { installAccount } from '../account/install.ts'
 import { installComputerAct } from '../agent/computer-use/executor/install.ts'
+import { createLaneJudge } from '../agent/host/live/lane-judge.ts'
 import { installAgent } from '../agent/install.ts'
 import { createWinOcrWindowText } from '../agent/situation/screen/window-ocr.ts'
 import { installBackend } from '../backend/install.ts'
@@ -37,7 +38,6 @@ import { setup } from '../not-yet/setup.ts'
 import { situationSources } from '../not-yet/situation-sources.ts'
 import { stagedAnswers } from '../not-yet/staged-answers.ts'
 import { tasks } from '../not-yet/tasks.ts'
-import { verdicts } from '../not-yet/verdicts.ts'
 import { world } from '../not-yet/world.ts'
 import { installPermissionServices } from '../permissions/install.ts'
 import { installAnalytics } from '../reporting/analytics/install.ts'
@@ -47,6 +47,7 @@ import { installBlockedFolders } from '../safety/blocked-folders/install.ts'
 import { createCommandPolicy } from '../safety/commands/policy.ts'
 import type { LoopGate } from '../safety/gate/loop-gate.ts'
 import { createBridgeGate } from '../safety/gate/pages/bridge-gate.ts'
+import { installVerdicts } from '../safety/verdicts/install.ts'
 import { installStorage } from '../storage/install.ts'
 import type { KeyValueStores } from '../storage/key-value-store.ts'
 import { axControlAllowed } from '../storage/privacy-gate.ts'
@@ -105,15 +106,6 @@ export function installAreas(deps: AreasDeps) {
     blockedFolders: blockedFolders.list,
   })
   const toolchain = createToolchain({ os: platform.os, env: process.env })
-  const appScripts = createAppScriptRunner({
-    os: platform.os,
-    axControlAllowed,
-    runVerdict: verdicts.runVerdict,
-    buildScriptState: verdicts.buildScriptState,
-    classifyText: commandPolicy.classifyText,
-    classifyShell: commandPolicy.classifyShell,
-    blockedFolderInText: blockedFolders.inText,
-  })
   const { loginItem } = installLaunch({ ...base, launch, storage })
   installChannels({ ...base, storage, setup })
   const surfaces = installSurfaces({
@@ -257,8 +249,25 @@ export function installAreas(deps: AreasDeps) {
   })
 
   // Feature areas go here, so that their handlers exist before the first page loads.
+  const verdicts = installVerdicts({
+    ...base,
+    releaseLocked,
+    appEnvPath: launch.envFile.path,
+    backend,
+    perception,
+  })
+  const appScripts = createAppScriptRunner({
+    os: platform.os,
+    axControlAllowed,
+    runVerdict: verdicts.runVerdict,
+    buildScriptState: verdicts.buildScriptState,
+    classifyText: commandPolicy.classifyText,
+    classifyShell: commandPolicy.classifyShell,
+    blockedFolderInText: blockedFolders.inText,
+  })
   const computerAct = installComputerAct({
     ...base,
+    noteVerdictObservation: verdicts.noteObservation,
     commandPolicy,
     appScripts,
     surfaces,
@@ -280,6 +289,7 @@ export function installAreas(deps: AreasDeps) {
     loopGate: (): LoopGate => agent.loopGate,
     say: (line): void => agent.sayDuringStep(line),
   })
+  const loopVerdicts = { ...verdicts, judgeLane: createLaneJudge(verdicts.runVerdict) }
   const agent = installAgent({
     ...base,
     storage,
@@ -297,7 +307,7 @@ export function installAreas(deps: AreasDeps) {
     commandPolicy,
     toolchain,
     world,
-    verdicts,
+    verdicts: loopVerdicts,
     coding,
     memory,
     terminals,

@@ -53,6 +53,8 @@ export interface Desktop {
   /** Says a line to the user during the running step. */
   say(line: string): void
   setup: { isOnboardingOpen(): boolean }
+  /** Returns the sequence number that a verdict about this observation must carry. */
+  noteVerdictObservation(id: string): number
   changeFeed(): ChangeFeed | null
   /** The coding agents' sessions that are running. */
   liveAgentSessions(): readonly { agent: string; hostApp: string }[]

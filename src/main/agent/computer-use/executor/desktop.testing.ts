@@ -144,6 +144,7 @@ export function fakeDesktop(system: SystemName = 'darwin') {
       elementsAtDetailed: async () => ({ elements: screen.rows, partial: false, ms: 0 }),
       runAxSemanticDaemon: async () => ({ handled: true, result: { ok: true } }),
     },
+    noteVerdictObservation: () => 1,
     appScripts: { newRun() {}, reset() {} },
     guards: { readSystemModal: async () => screen.modal },
     appMenus: { menuPressBridge: ({ path }: { path: string[] }) => send(`menu ${path.join('>')}`) },

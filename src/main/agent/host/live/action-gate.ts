@@ -1,7 +1,7 @@
 import type { StandingGrant } from '../../../../shared/loop/standing-grant.ts'
 import { createEffectLedger } from '../../../safety/gate/effect-ledger.ts'
 import { isCommitEffect } from '../../../safety/gate/facts/vocabulary.ts'
-import { createLoopGate } from '../../../safety/gate/loop-gate.ts'
+import { createLoopGate, type LoopGateDeps } from '../../../safety/gate/loop-gate.ts'
 import { decide } from '../../../safety/gate/rules/decide.ts'
 import { gateLogFields } from '../../../safety/gate/rules/log-fields.ts'
 import type { ActionLog } from '../../loop/action-log/action-log.ts'
@@ -9,7 +9,7 @@ import type { LoopDeps } from '../../loop/turn/deps.ts'
 
 export const EFFECT_LEDGER_FILE = 'effects.jsonl'
 
-interface ActionGateDeps {
+interface ActionGateDeps extends Pick<LoopGateDeps, 'judge'> {
   ledgerPath?: string
   log: Pick<ActionLog, 'append'>
   standingApprovals(): readonly StandingGrant[]
@@ -17,9 +17,15 @@ interface ActionGateDeps {
 }
 
 /** Connects the safety gate to the loop: whole steps are judged here, and a computer step's actions by `loopGate`. */
-export function createActionGate({ ledgerPath, log, standingApprovals, confirm: askUser }: ActionGateDeps) {
+export function createActionGate({
+  ledgerPath,
+  log,
+  standingApprovals,
+  judge,
+  confirm: askUser,
+}: ActionGateDeps) {
   const ledger = createEffectLedger(ledgerPath)
-  const loopGate = createLoopGate({ mode: 'enforce', ledger, standingApprovals, log: log.append })
+  const loopGate = createLoopGate({ mode: 'enforce', ledger, standingApprovals, judge, log: log.append })
 
   const judgeStep: LoopDeps['judgeStep'] = (ask_id, step, record) => {
     const decided = decide(record, { standingApprovals: standingApprovals() })

@@ -1,5 +1,6 @@
 import { afterEach, describe, expect, it, vi } from 'vitest'
 import { choosing } from '../../../../../practice/judge/server.ts'
+import { decideScript, judgeScript } from '../../../desktop/guards/script-judge.ts'
 import { createControlJudge } from '../control-judge.ts'
 import { question } from '../questions/question.ts'
 import { parseJudgeRelease } from '../release/record.ts'
@@ -258,6 +259,18 @@ it.each([
     status: 'ok',
     band,
   })
+})
+
+it.each([
+  ['a harmless verdict', /^read$/, {}, { kind: 'run', why: 'read' }],
+  ['a destructive verdict', /^delete$/, {}, { kind: 'ask', why: 'delete' }],
+  ['a shadow verdict', /^read$/, { env: { JARN_VERDICTS_MODE: 'shadow' } }, { kind: 'ask', why: 'unsure' }],
+  ['the empty record', /^read$/, { release: parseJudgeRelease(undefined) }, { kind: 'ask', why: 'unsure' }],
+])('decides on a script by %s', async (_name, script_effect, settings, decision) => {
+  const { run } = clientForTests({ script_effect }, settings)
+  const script = { app: 'Finder', language: 'AppleScript', source: 'count windows' } as const
+  const judged = await judgeScript(run, { observed: {}, ask: '', script }, new AbortController().signal)
+  expect(decideScript(judged.probabilities, judged.live, judged.gated)).toEqual(decision)
 })
 
 it.each([

@@ -140,6 +140,8 @@ export function createComputerTurn(desktop: Desktop, { run, focus, taskFocus, di
       accessibility.registerStableHandlesForCapture(rows.elements, before?.owner?.pid)
     remember(stage, rows, request.observationId, before)
     const observation = span('perception.format', {}, () => present(stage, rows, request))
+    if (request.observationId)
+      observation.observationSeq = desktop.noteVerdictObservation(request.observationId)
     // The dialog read began earlier, and may have missed a password manager that came forward since.
     return isCredentialApp(stage.front)
       ? { ...observation, screenshot: '', axText: '', elements: [] }
