@@ -55,7 +55,8 @@ export class Coach {
     this.#live = guide.action
     task.interactionMode = 'guide'
     speech.setTaskNarration(true)
-    telemetry.routeLog('coach', `loop-${guide.action}`)
+    task.setRoute('coach')
+    this.#host.island.islandUpdate({ routeWord: 'explaining' })
 
     const playing = isTour ? runTourMode(run, guide) : new Walkthrough(run, guide, task).runCoachMode()
     const ending = await playing.catch((error: unknown) => {

@@ -53,5 +53,3 @@ export interface GroundReply {
   /** The candidate that the ask means, or null. */
   index: number | null
 }
-/** "extension-guide" */
-export const GuideRequest = z.looseObject({ mode: text, ask: z.string() })

@@ -54,7 +54,12 @@ function checkRoutePlan(value: unknown): RoutePlanCheck {
 /** Splices in the plans that a model wrote as JSON text inside a milestone. Null when one of them is not a plan. */
 function unwrapEncodedPlan(value: unknown): unknown[] | null {
   const pieces = milestoneListOf(value)?.map((item) => {
-    const encoded = typeof item === 'string' && [item, ...item.split('::').slice(1)].find(encodedStructure)
+    const encoded =
+      typeof item === 'string' &&
+      item
+        .split('::')
+        .map((_part, at, parts) => parts.slice(at).join('::'))
+        .find(encodedStructure)
     return encoded ? milestoneListOf(parseJson(encoded)) : [item]
   })
   return pieces?.every((piece) => piece !== null) ? pieces.flat() : null
