@@ -28,6 +28,7 @@ it('notifies every window once of an account change, even when a step fails', ()
       throw new Error('no voice line')
     },
     memoryAccountChanged: async () => {},
+    worldAccountChanged: async () => {},
     bringSetupFront,
     redrawTray: () => trayShows.push(signedInSync()),
   })

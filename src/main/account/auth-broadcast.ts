@@ -20,6 +20,7 @@ export interface AuthBroadcastDeps {
   setRealtimeVocabulary(words: string[]): void
   /** Reloads the memory for the new account. */
   memoryAccountChanged(): Promise<unknown>
+  worldAccountChanged(): Promise<unknown>
   bringSetupFront(reason: string): void
   /** The tray's menu offers to sign in or out. */
   redrawTray(): void
@@ -35,6 +36,7 @@ export function createAuthBroadcast(deps: AuthBroadcastDeps) {
       deps.raiseRoadmapAuthGeneration,
       () => deps.setRealtimeVocabulary([]),
       deps.memoryAccountChanged,
+      deps.worldAccountChanged,
       deps.redrawTray,
     )
     const first = [deps.getIslandWindow(), deps.getCharacterWindow()].filter((window) => window !== null)

@@ -46,6 +46,7 @@ interface AccountDeps {
   roadmap: Pick<AuthBroadcastDeps, 'raiseRoadmapAuthGeneration'>
   speech: Pick<AuthBroadcastDeps, 'setRealtimeVocabulary'>
   memory: Pick<AuthBroadcastDeps, 'memoryAccountChanged'>
+  world: Pick<AuthBroadcastDeps, 'worldAccountChanged'>
   signInReports: SignInReports
   /** Shows one line to the user. */
   notice(line: string): void
@@ -72,6 +73,7 @@ export function installAccount(deps: AccountDeps) {
     raiseRoadmapAuthGeneration: deps.roadmap.raiseRoadmapAuthGeneration,
     setRealtimeVocabulary: deps.speech.setRealtimeVocabulary,
     memoryAccountChanged: deps.memory.memoryAccountChanged,
+    worldAccountChanged: deps.world.worldAccountChanged,
     redrawTray: deps.redrawTray,
   })
   const auth: SupabaseAuth = new SupabaseAuth({

@@ -2,6 +2,7 @@ import type { Platform } from '../../platform/platform.ts'
 import type { PttHealth } from '../../shared/voice/ptt-notice.ts'
 import { installAccount } from '../account/install.ts'
 import { installComputerAct } from '../agent/computer-use/executor/install.ts'
+import { nearScore } from '../agent/fast-lane/names/near-names.ts'
 import { createLaneJudge } from '../agent/host/live/lane-judge.ts'
 import { installAgent } from '../agent/install.ts'
 import { createWinOcrWindowText } from '../agent/situation/screen/window-ocr.ts'
@@ -38,7 +39,6 @@ import { setup } from '../not-yet/setup.ts'
 import { situationSources } from '../not-yet/situation-sources.ts'
 import { stagedAnswers } from '../not-yet/staged-answers.ts'
 import { tasks } from '../not-yet/tasks.ts'
-import { world } from '../not-yet/world.ts'
 import { installPermissionServices } from '../permissions/install.ts'
 import { installAnalytics } from '../reporting/analytics/install.ts'
 import { syncAnalyticsIdentity, trackSignedInAfterIdentity } from '../reporting/analytics/sign-in.ts'
@@ -60,6 +60,7 @@ import { installDictation } from '../voice/dictation/install.ts'
 import { createVoiceSlot } from '../voice/hold/voice-slot.ts'
 import { installVoice } from '../voice/install.ts'
 import { installRealtimeVocabulary } from '../voice/live-line/vocabulary.ts'
+import { installWorld } from '../world/install.ts'
 import { installChannels } from './install-channels.ts'
 import { installFirstRun } from './install-first-run.ts'
 import { installHandlers } from './install-handlers.ts'
@@ -200,6 +201,7 @@ export function installAreas(deps: AreasDeps) {
     roadmap,
     speech,
     memory: { memoryAccountChanged: (): Promise<void> => memory.onAuthChanged() },
+    world: { worldAccountChanged: (): Promise<void> => world.accountChanged() },
     signInReports: { syncAnalyticsIdentity, trackSignedInAfterIdentity },
     notice: postIslandNotice,
     redrawTray: () => menus.redrawTray(),
@@ -226,6 +228,18 @@ export function installAreas(deps: AreasDeps) {
     permissions,
     setup,
     bridgeGate: createBridgeGate((): LoopGate => agent.loopGate),
+  })
+  const world = installWorld({
+    ...base,
+    account,
+    memory,
+    apps,
+    browsers,
+    blockedFolders,
+    toolchain,
+    connectors,
+    coding,
+    nearScore,
   })
   const perception: Perception = installPerception({
     ...base,

@@ -1,5 +1,4 @@
 export const coding = {
   devServerPlaces: () => [],
   liveAgentSessions: () => [],
-  sessionNowFor: async () => null,
 }

@@ -1,4 +1,6 @@
 export const connectors = {
   warmConnectors: async () => {},
   connections: async () => [],
+  catalogName: () => undefined,
+  serviceRead: async () => 'not-available' as const,
 }

@@ -38,6 +38,7 @@ export function hostForTests(turns: ScriptedTurn[], options: Options = {}) {
     frontUrl: async () => undefined,
     strips: async () => [],
     devServerPlaces: () => [],
+    withPointing: (request) => request,
     ...options,
   })
   const ask = async (ask_id: string, more: Partial<LoopRequest> = {}) =>

@@ -28,9 +28,13 @@ import { fetchPageText } from '../../network/page-text.ts'
 import type { PermissionServices } from '../../permissions/permissions.ts'
 import type { BlockedFolders } from '../../safety/blocked-folders/blocked-folders.ts'
 import type { CommandPolicy } from '../../safety/commands/policy.ts'
+import { createControlJudge } from '../../safety/verdicts/control-judge.ts'
+import type { Verdicts } from '../../safety/verdicts/install.ts'
 import type { Storage } from '../../storage/install.ts'
+import { screenCaptureAllowed } from '../../storage/privacy-gate.ts'
 import type { Surfaces } from '../../surfaces/install.ts'
 import { track } from '../../telemetry/analytics/track.ts'
+import type { World } from '../../world/install.ts'
 import type { ComputerAct } from '../computer-use/executor/computer-act.ts'
 import type { HandsWiringDeps } from '../computer-use/wiring/hands-deps.ts'
 import { createLiveComputer } from '../computer-use/wiring/live-computer.ts'
@@ -46,15 +50,18 @@ import type { FastStart } from '../loop/turn/deps.ts'
 import { instantStart } from '../loop/turn/fast/instant-start.ts'
 import { createSideCalls } from '../loop/turn/fast/side-calls.ts'
 import { createFollowupWatch } from '../loop/watchers/followup-watch.ts'
-import type { AiEnvSources } from '../situation/ai-env/cache.ts'
 import { Handles } from '../situation/handles.ts'
 import { createLiveSituation } from '../situation/live/live-situation.ts'
 import type { SituationSources } from '../situation/live/sources.ts'
 import { type CodingSessions, createTerminalSources } from '../situation/live/terminal-sources.ts'
+import { createSessionNowReader } from '../situation/threads/sessions.ts'
 import { answerTool } from '../tools/answer/answer-tool.ts'
 import { createAnswerReads } from '../tools/answer/log-reads.ts'
 import type { LoopTools } from '../tools/contract.ts'
 import { filesTool } from '../tools/files/files-tool.ts'
+import { createTakeScreenshot } from '../tools/files/take-screenshot.ts'
+import { focusForGuide } from '../tools/guide/focus.ts'
+import { guideTool } from '../tools/guide/guide-tool.ts'
 import { lookTool } from '../tools/look/look-tool.ts'
 import { openTool } from '../tools/open/open-tool.ts'
 import { docsFetchTool } from '../tools/search/docs-fetch.ts'
@@ -68,20 +75,21 @@ import { createLoopControls } from './controls/controls.ts'
 import type { ScopeDeps } from './controls/scope.ts'
 import { createActionGate, EFFECT_LEDGER_FILE } from './live/action-gate.ts'
 import { createCoachedSender } from './live/coaching.ts'
-import { createFastDeps, type LiveFastParams } from './live/fast-deps.ts'
+import { createFastDeps } from './live/fast-deps.ts'
 import { followupHook } from './live/followup-hook.ts'
 import { createAskFootprints } from './live/footprints.ts'
+import { createLaneJudge } from './live/lane-judge.ts'
 import { type LiveHost, wrapLoopHost } from './live/live-host.ts'
 import { createLookReaders } from './live/look-readers.ts'
 import { createLoopMemory } from './live/loop-memory.ts'
+import { createLoopWorld } from './live/loop-world.ts'
 import { pageWatchHook } from './live/page-watch.ts'
 import { createProbeReaders } from './live/probe-readers.ts'
 import { reportingHook } from './live/reporting-hook.ts'
 import type { ReadAgentSession } from './live/session-readers.ts'
 import { createLiveStepShots } from './live/step-shots.ts'
 import { tileAfterHook } from './live/tile-after.ts'
-import { type TrajectoryDraft, trajectoryHook } from './live/trajectory.ts'
-import type { OpenerDeps } from './open/deps.ts'
+import { verifyShadowHook } from './live/verify-shadow.ts'
 import { createOpener } from './open/opener.ts'
 import { createAskAttachments } from './planner-call/attachments.ts'
 import { createPlannerFrames, frameImageOf } from './planner-call/frames.ts'
@@ -100,7 +108,10 @@ export interface LiveLoopParams {
   helper: Helper
   windows: Windows
   accessibility: Accessibility
-  situationSources: Omit<SituationSources, 'termTabs' | 'agentSessions' | 'searchMemory' | 'aiEnv'>
+  situationSources: Omit<
+    SituationSources,
+    'termTabs' | 'agentSessions' | 'searchMemory' | 'aiEnv' | 'blocks' | 'recentLinks'
+  >
   memory: Memory
   browsers: Browsers
   input: Input
@@ -110,14 +121,12 @@ export interface LiveLoopParams {
   blockedFolders: BlockedFolders
   commandPolicy: CommandPolicy
   toolchain: Toolchain
-  world: OpenerDeps['world'] &
-    LiveFastParams['world'] & {
-      searchFacts(query: string): Promise<string[] | null>
-      recordTrajectory(trajectory: TrajectoryDraft): unknown
-      visitedPages: AiEnvSources['history']
-    }
-  verdicts: { judgeLane: LiveFastParams['judge'] }
-  coding: CodingSessions & { devServerPlaces(): LoopPlace[]; liveAgentSessions(): ReadAgentSession[] }
+  world: World
+  verdicts: Verdicts
+  coding: Pick<CodingSessions, 'liveAgentSessions'> & {
+    devServerPlaces(): LoopPlace[]
+    liveAgentSessions(): ReadAgentSession[]
+  }
   terminals: Terminals
   computerAct: ComputerAct
   handsSources: HandsWiringDeps['handsSources']
@@ -126,7 +135,7 @@ export interface LiveLoopParams {
 /** Assembles the agent loop from the running application. A new tool, fast start or hook is one line in its list. */
 export function createLiveLoop(params: LiveLoopParams) {
   const { platform, storage, account, backend, surfaces, apps, input, permissions } = params
-  const { perception, connectors, blockedFolders, world, coding } = params
+  const { perception, connectors, blockedFolders, coding } = params
   const { userData } = platform.application.paths
 
   function deliver(event: LoopEvent): boolean {
@@ -163,9 +172,18 @@ export function createLiveLoop(params: LiveLoopParams) {
     log,
     standingApprovals: () => standingApprovals.listActive(),
     confirm: bridge.confirm,
+    judge: createControlJudge(params.verdicts.runVerdict),
   })
   const handles = new Handles()
   const footprints = createAskFootprints()
+  const world = createLoopWorld({
+    world: params.world,
+    home: platform.os.homeFolder,
+    footprints,
+    blockedFolders,
+    userBrowser: async () => params.browsers.defaultBrowser() || apps.resolveOpenBrowser(),
+    appKnowledge: params.situationSources.knowledge,
+  })
   const frames = createPlannerFrames({
     fetchAskFrame: () => perception.prefetch.frame().then((frame) => frame && frameImageOf(frame)),
     lastSkipReason: perception.frames.lastFrameSkip,
@@ -180,7 +198,10 @@ export function createLiveLoop(params: LiveLoopParams) {
     card: world.card,
   })
 
-  const { stop: stopWarmReads, ...terminalSources } = createTerminalSources(params.terminals, coding)
+  const { stop: stopWarmReads, ...terminalSources } = createTerminalSources(params.terminals, {
+    liveAgentSessions: coding.liveAgentSessions,
+    sessionNowFor: createSessionNowReader(platform.os.homeFolder),
+  })
   const memory = createLoopMemory({
     memory: params.memory,
     access: backend.access,
@@ -198,6 +219,7 @@ export function createLiveLoop(params: LiveLoopParams) {
     sources: {
       ...params.situationSources,
       ...terminalSources,
+      ...world.sources,
       searchMemory: memory.search,
       aiEnv: memory.aiEnv,
     },
@@ -222,7 +244,14 @@ export function createLiveLoop(params: LiveLoopParams) {
     blockedFolders,
     trash: os.trash,
     indexSearch: loopOs.indexSearch,
-    capturePng: perception.png.captureDisplayPng,
+    takeScreenshot: createTakeScreenshot({
+      ...perception.png,
+      screenCaptureAllowed,
+      screenRecordingGranted: perception.screenRecordingGranted,
+      listWindows: windows.listWindows,
+      handles,
+      userFront,
+    }),
   })
   const probeReaders: ProbeReaders = {
     readHead: files.readHead,
@@ -237,6 +266,10 @@ export function createLiveLoop(params: LiveLoopParams) {
     helper: params.helper,
     browsers: params.browsers,
     perception,
+    accessibility: params.accessibility,
+    apps,
+    input,
+    activate: loopOs.activate,
     frames,
     userFront,
     screenTextNow: situation.screenTextNow,
@@ -309,7 +342,15 @@ export function createLiveLoop(params: LiveLoopParams) {
     world_search: worldSearchTool(world.searchFacts),
     memory_search: memorySearchTool(memory.search),
     memory_write: memory.writeTool,
+    guide: guideTool({
+      focus: (target, askId) => focusForGuide(target, opener.openDeps(askId), handles),
+      start: bridge.runGuide,
+    }),
     answer: answerTool({
+      drawing: {
+        frontWindow: params.accessibility.frontWindowRect,
+        draw: (ask_id, beats) => bridge.emit({ ask_id, kind: 'explanation', beats }),
+      },
       ...createAnswerReads(log),
       copy: async (text) => (await writeClipboardForUser(text, platform.clipboard)).ok,
       show: (ask_id, step, artifact, text, extras) =>
@@ -323,7 +364,7 @@ export function createLiveLoop(params: LiveLoopParams) {
     handles,
     world,
     focusDeps: opener.focusDeps,
-    judge: params.verdicts.judgeLane,
+    judge: createLaneJudge(params.verdicts.runVerdict),
     hasAttachments: (askId) => attachments.of(askId) !== undefined,
   })
   /** Tried in this order before the first planner turn. */
@@ -345,8 +386,15 @@ export function createLiveLoop(params: LiveLoopParams) {
     { afterAsk: params.browsers.suggestPageScripts },
     followupHook(followups),
     reportingHook(log),
+    verifyShadowHook({
+      verdicts: params.verdicts,
+      snapshot: perception.live.read,
+      front: situation.frontNow,
+      readElements: async () =>
+        (await params.accessibility.elementsAtDetailed({ focusedWindow: true, quiet: true })).elements,
+    }),
+    ...world.hooks,
     ...memory.hooks,
-    trajectoryHook(footprints, world.recordTrajectory),
     tileAfterHook(footprints, windows),
   ]
 
@@ -383,6 +431,7 @@ export function createLiveLoop(params: LiveLoopParams) {
     strips: apps.browserWindows,
     frontUrl: async () => (await userFront())?.url,
     devServerPlaces: coding.devServerPlaces,
+    withPointing: attachments.withPointing,
   })
 
   const controls = createLoopControls({

@@ -14,7 +14,7 @@ import { focusHandle } from '../../tools/open/focus-handle.ts'
 /** The first scan of the application folders can take seconds, and an ask does not wait for it. */
 const INSTALLED_WAIT_MS = 100
 
-export interface LiveFastParams extends Pick<FastDeps, 'hasAttachments'>, Pick<FastLaneDeps, 'judge'> {
+interface LiveFastParams extends Pick<FastDeps, 'hasAttachments'>, Pick<FastLaneDeps, 'judge'> {
   apps: Apps
   loopOs: LoopOs
   focusDeps: FocusDeps

@@ -10,6 +10,7 @@ interface LiveHostDeps extends SignInTabDeps {
   emit(event: LoopEvent): void
   /** The local dev servers that are running, from a cache. */
   devServerPlaces(): LoopPlace[]
+  withPointing(request: LoopRequest): LoopRequest
 }
 
 const addressKey = ({ url }: LoopPlace) => url.trim().toLowerCase().replace(/\/+$/, '')
@@ -35,8 +36,9 @@ function withStopCause(outcome: LoopOutcome, recorded: StopCause | undefined): L
 
 export type LiveHost = ReturnType<typeof wrapLoopHost>
 
-/** Adds what depends on the running application: dev servers as places, stop causes, and the sign-in resume. */
-export function wrapLoopHost(base: LoopHost, { emit, frontUrl, strips, devServerPlaces }: LiveHostDeps) {
+/** Adds what depends on the running application: dev servers as places, pointing, stop causes, and the sign-in resume. */
+export function wrapLoopHost(base: LoopHost, deps: LiveHostDeps) {
+  const { emit, frontUrl, strips, devServerPlaces, withPointing } = deps
   const signIn = createSignInResume({
     emit,
     frontUrl,
@@ -49,7 +51,7 @@ export function wrapLoopHost(base: LoopHost, { emit, frontUrl, strips, devServer
     const request = cleanInput(given)
     if (!request) return { ok: false, error: 'bad_request' }
     signIn.cancel()
-    const reply = await base.run(withDevServers(request, devServerPlaces))
+    const reply = await base.run(withDevServers(withPointing(request), devServerPlaces))
     if (!reply.ok) return reply
     if (base.runningIds().length === 0) void signIn.armIfPaused(request, reply.outcome)
     return { ok: true, outcome: withStopCause(reply.outcome, reply.recordedCause) }

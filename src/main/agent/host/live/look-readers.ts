@@ -2,12 +2,21 @@ import { createHash } from 'node:crypto'
 import { windowTextOf } from '../../../../shared/desktop/window-text.ts'
 import { maskScreenSecrets } from '../../../../shared/redaction/scrub/screen.ts'
 import { asObject, textOr } from '../../../../shared/util/json.ts'
+import { pause } from '../../../../shared/util/pause.ts'
 import type { Browsers } from '../../../browsers/install.ts'
+import type { Accessibility } from '../../../desktop/accessibility/install.ts'
+import type { Apps } from '../../../desktop/apps/install.ts'
 import type { Helper } from '../../../desktop/helper/install.ts'
+import type { Input } from '../../../desktop/input/install.ts'
 import type { Perception } from '../../../desktop/perception/install.ts'
-import { isPrivateFront } from '../../../desktop/perception/privacy/sensitive-screen.ts'
+import {
+  identityOf,
+  isBrowserApp,
+  isPrivateFront,
+} from '../../../desktop/perception/privacy/sensitive-screen.ts'
 import type { WindowPicture } from '../../../desktop/perception/window/window-frames.ts'
 import { screenCaptureAllowed } from '../../../storage/privacy-gate.ts'
+import type { LoopOs } from '../../loop/os/loop-os.ts'
 import type { HandleRecord, WindowHandle } from '../../situation/handles.ts'
 import type { LoopFront } from '../../situation/readers.ts'
 import { SCREEN_TEXT_MAX, type WindowText } from '../../situation/screen/window-text.ts'
@@ -15,6 +24,10 @@ import type { LookDeps } from '../../tools/look/look-tool.ts'
 import { frameImageOf, type PlannerFrames } from '../planner-call/frames.ts'
 
 const MAX_LINKS = 220
+/** Browsers animate a page key's scroll. */
+const SCROLL_SETTLE_MS = 350
+/** With the focus on one of these, a page key changes its value or moves its caret. */
+const TAKES_PAGE_KEYS = /slider|popup|combo|list|increment|spin|textfield|textarea|edit/i
 const PRIVATE_SKIPS: readonly unknown[] = [
   'sensitive',
   'shows_secrets',
@@ -26,6 +39,10 @@ interface LookReadersDeps {
   isMac: boolean
   helper: Pick<Helper, 'getMacDaemonStack'>
   perception: Perception
+  accessibility: Pick<Accessibility, 'registerStableHandlesForCapture' | 'readFocusedElement'>
+  apps: Pick<Apps, 'getFrontmostAppInfo' | 'isJarnApp' | 'focusGuard'>
+  input: Pick<Input, 'pressKeyComboOpen'>
+  activate: LoopOs['activate']
   browsers: Pick<Browsers, 'pageLinks'>
   frames: Pick<PlannerFrames, 'keepEvidence'>
   userFront(): Promise<LoopFront | null>
@@ -35,7 +52,7 @@ interface LookReadersDeps {
 
 /** What the look tool reads from the running application. */
 export function createLookReaders(deps: LookReadersDeps): Omit<LookDeps, 'handles' | 'probe'> {
-  const { isMac, perception, userFront } = deps
+  const { isMac, perception, apps, userFront } = deps
   const ax = () => deps.helper.getMacDaemonStack().backend.ax
 
   function keep(askId: string, picture: WindowPicture): string {
@@ -63,6 +80,11 @@ export function createLookReaders(deps: LookReadersDeps): Omit<LookDeps, 'handle
       log('not read in place (sensitive)')
       return null
     }
+    // Only a frame's rows rule out a private window or a sign-in page.
+    if ('none' in frame && frame.none !== 'shows_secrets' && isBrowserApp(window.app)) {
+      log(`not read in place (${frame.none})`)
+      return null
+    }
     const text = (await markersOf(window, signal))?.text ?? ''
     if ('none' in frame) {
       log(`no picture in place (${frame.none})${text ? '' : ', no text'}`)
@@ -73,6 +95,23 @@ export function createLookReaders(deps: LookReadersDeps): Omit<LookDeps, 'handle
     return { text: text || windowTextOf(frame.rows, SCREEN_TEXT_MAX), frame: keep(askId, frame) }
   }
 
+  async function findElements(query: { role?: string; text?: string; limit: number }, signal: AbortSignal) {
+    const pid = isMac ? (await userFront())?.pid : undefined
+    const reply = pid ? await ax().axFind({ ...query, pid }, signal) : null
+    const found: unknown[] = reply?.ok && Array.isArray(reply.result.elements) ? reply.result.elements : []
+    return { pid, elements: found.map(asObject).filter((element) => element !== null) }
+  }
+
+  /** While Jarn's own window is in front, a key would go to it. */
+  async function userAppHasKeyboard(): Promise<boolean> {
+    const { name, bundle } = await apps.getFrontmostAppInfo({ quiet: true })
+    if (!apps.isJarnApp(name, bundle)) return true
+    const pid = (await userFront())?.pid
+    if (!pid) return false
+    apps.focusGuard.intendedRaise()
+    return deps.activate(pid)
+  }
+
   return {
     askScreenAccess: perception.capture.askScreenAccess,
     forgetCachedAddresses: perception.forgetCachedReads,
@@ -80,20 +119,38 @@ export function createLookReaders(deps: LookReadersDeps): Omit<LookDeps, 'handle
     textMarkers: async (signal) => markersOf((await userFront()) ?? {}, signal),
 
     async pageLinks(signal) {
-      const { app = '', pid } = (isMac && (await userFront())) || {}
+      const { app = '' } = (isMac && (await userFront())) || {}
       const scripted = await deps.browsers.pageLinks(app)
       if (scripted) return scripted
-      const reply = pid ? await ax().axFind({ pid, role: 'AXLink', limit: MAX_LINKS }, signal) : null
-      const found: unknown[] = reply?.ok && Array.isArray(reply.result.elements) ? reply.result.elements : []
-      return found
-        .map(asObject)
-        .map((link) => ({ label: textOr(link?.label, ''), url: textOr(link?.url, '') }))
+      const { elements } = await findElements({ role: 'AXLink', limit: MAX_LINKS }, signal)
+      return elements.map(({ label, url }) => ({ label: textOr(label, ''), url: textOr(url, '') }))
+    },
+
+    async axFind(query, signal) {
+      const { pid, elements } = await findElements(query, signal)
+      const handleIds = deps.accessibility.registerStableHandlesForCapture(elements, pid)
+      return elements.map(({ tag, label }, at) => ({
+        tag: textOr(tag, ''),
+        label: textOr(label, ''),
+        handleId: handleIds[at]!,
+      }))
+    },
+
+    async scroll(direction) {
+      if (!(await userAppHasKeyboard().catch(() => false))) return false
+      if (TAKES_PAGE_KEYS.test((await deps.accessibility.readFocusedElement())?.role ?? '')) return false
+      const { ok } = await deps.input.pressKeyComboOpen(`page${direction}`)
+      if (ok) await pause(SCROLL_SETTLE_MS)
+      return ok
     },
 
     async inPlace(askId, handle, signal) {
       if (isMac && handle.kind === 'window') return windowInPlace(askId, handle, signal)
-      const { text } = await deps.readHandle(handle, { background: true })
-      return text ? { text } : null
+      const { text, rows } = await deps.readHandle(handle, { background: true })
+      if (!text || handle.kind !== 'window') return text ? { text } : null
+      // A handle does not hold the executable, by which a password manager is known.
+      const listed = (await perception.frames.userWindows()).all.find(({ id }) => id === handle.windowId)
+      return isPrivateFront(listed ? identityOf(listed) : handle, rows) ? null : { text }
     },
 
     async picture(askId) {

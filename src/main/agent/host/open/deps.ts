@@ -2,9 +2,10 @@ import type { OperatingSystem } from '../../../../platform/operating-system.ts'
 import type { Apps } from '../../../desktop/apps/install.ts'
 import type { Input } from '../../../desktop/input/install.ts'
 import type { Windows } from '../../../desktop/windows/install.ts'
+import type { WorldTarget } from '../../../world/facts/open-target.ts'
 import type { LoopOs } from '../../loop/os/loop-os.ts'
 import type { LoopFront } from '../../situation/readers.ts'
-import type { TabBridge, WorldTarget } from '../../tools/open/deps.ts'
+import type { TabBridge } from '../../tools/open/deps.ts'
 import type { AskFootprint } from '../live/footprints.ts'
 
 export interface OpenerDeps {

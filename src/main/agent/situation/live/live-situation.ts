@@ -7,6 +7,7 @@ import type { Apps } from '../../../desktop/apps/install.ts'
 import { isPrivateFront } from '../../../desktop/perception/privacy/sensitive-screen.ts'
 import type { ScreenText } from '../../../desktop/perception/window/prefetch.ts'
 import { axControlAllowed } from '../../../storage/privacy-gate.ts'
+import { matchPublicWebResearchAsk } from '../../fast-lane/web/research.ts'
 import { relevantSkills } from '../../host/lookups/relevant-skills.ts'
 import type { ActionLog } from '../../loop/action-log/action-log.ts'
 import { focusOf } from '../../loop/history/focus.ts'
@@ -84,16 +85,18 @@ export function createLiveSituation({
 
   let prewarmedAt = 0
 
-  function readers({ ask_id, said }: LoopRequest): SituationReaders {
+  /** An ask that a web search answers needs neither the screen nor the user's work. */
+  function readers({ ask_id, said }: LoopRequest, isPublicWeb: boolean): SituationReaders {
     const capMs = Date.now() - prewarmedAt < PREWARMED_FOR_MS ? PREWARMED_CAP_MS : SNAPSHOT_CAP_MS
     const front = snapshots.front.get(capMs)
-    const readable = front.then((app) => (app && !isPrivateFront(app) ? app : null))
+    const readable = front.then((app) => (app && !isPublicWeb && !isPrivateFront(app) ? app : null))
     const screenText = readable.then(async (app) => {
       if (!app) return null
       // On Windows, only the direct read falls back to OCR.
       const early = os.name === 'darwin' ? await prefetchedText() : undefined
-      const read = early === null || early?.app === app.app ? early : await screenTextNow(app.pid)
-      return read?.text ? maskScreenSecrets(read.text) : null
+      if (early === null || early?.app === app.app) return early?.text ? maskScreenSecrets(early.text) : null
+      const { text, rows } = await screenTextNow(app.pid)
+      return text && !isPrivateFront(app, rows) ? maskScreenSecrets(text) : null
     })
     return {
       front: () => front,
@@ -115,11 +118,12 @@ export function createLiveSituation({
         const { text } = await accessibility.getTerminalText(app.app)
         return text ? { text: maskScreenSecrets(text) } : null
       },
-      git: sources.git,
+      git: async () => (isPublicWeb ? null : sources.git()),
       location: sources.location,
       installedApps: apps.installedAppsCached,
       recentLinks: sources.recentLinks,
       async context() {
+        if (isPublicWeb) return null
         const [knowledge, skills] = await Promise.all([
           front.then((app) => sources.knowledge(said, app)).catch(() => null),
           userSkillsNow(),
@@ -135,11 +139,15 @@ export function createLiveSituation({
     screenTextNow,
 
     async buildSituation(request: LoopRequest, tools: string[]): Promise<Situation> {
-      const { situation } = await buildSituation(request, readers(request), {
+      const { said, follows, pointing, pending_confirm: pendingConfirm } = request
+      const isPublicWeb =
+        tools.includes('service') && matchPublicWebResearchAsk(said, { follows, pendingConfirm, pointing })
+      const { situation } = await buildSituation(request, readers(request, isPublicWeb), {
         tools,
         handles,
         launchedAt,
         aiEnv: sources.aiEnv() ?? undefined,
+        ...sources.blocks(),
         os: os.name === 'win32' ? 'windows' : undefined,
         focus: (thread) => focusOf(thread, launchedAt, Date.now()),
       })

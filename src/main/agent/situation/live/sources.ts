@@ -12,6 +12,8 @@ export interface SituationSources {
   searchMemory(query: string, limit: number): Promise<MemoryRow[] | null>
   /** Which AI tools the user has and prefers. */
   aiEnv(): string | null
+  /** How the user works and what they work on. Never waits. */
+  blocks(): Pick<Situation, 'habits' | 'threads'>
   services(said: string): Promise<ServiceRow[] | null>
   git(): Promise<Situation['git'] | null>
   location(): Situation['location'] | null

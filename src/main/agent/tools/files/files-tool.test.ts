@@ -43,7 +43,7 @@ function fixture(contents: Record<string, string | Buffer> = {}) {
     blockedFolders,
     trash,
     indexSearch: async () => [at('Documents/Box/Private/pin.txt'), at('.ssh/config'), at(NOTES)],
-    capturePng: async () => Buffer.from('png'),
+    takeScreenshot: async () => ({ png: Buffer.from('png'), of: 'the screen' }),
   })
   const situation = { ask: { said: 'Save my shopping list' } } as Situation
   const stepOf = (action: string, target: string, more?: Partial<LoopStep>) =>
@@ -165,7 +165,9 @@ it('moves into a folder, renames, and saves screenshots without overwriting', as
   await run('rename', '~/Desktop/Old/notes.txt', { input: { to: 'kept.txt' } })
   expect(textOf('Desktop/Old/kept.txt')).toBe('one\ntwo')
   await run('screenshot', 'shot.png')
-  expect((await run('screenshot', 'shot.png')).out).toBe('saved ~/Desktop/shot (2).png')
+  expect((await run('screenshot', 'shot.png')).out).toBe(
+    'saved a picture of the screen as ~/Desktop/shot (2).png',
+  )
 })
 
 it('lists what a trashing removes, without looking into a blocked folder', async () => {

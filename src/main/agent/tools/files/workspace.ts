@@ -4,6 +4,7 @@ import type { BlockedFolders } from '../../../safety/blocked-folders/blocked-fol
 import { createPathAccess } from './paths/access.ts'
 import { homeOf } from './paths/home.ts'
 import { rootFolderOf } from './paths/root-folders.ts'
+import type { TakeScreenshot } from './take-screenshot.ts'
 
 const WORKED_ASKS_MAX = 50
 
@@ -13,7 +14,7 @@ export interface FilesDeps {
   blockedFolders: Pick<BlockedFolders, 'isBlockedPath' | 'within'>
   trash(path: string): Promise<void>
   indexSearch(args: readonly string[]): Promise<string[]>
-  capturePng(): Promise<Uint8Array | null>
+  takeScreenshot: TakeScreenshot
 }
 
 export type Workspace = ReturnType<typeof createWorkspace>

@@ -1,4 +1,5 @@
 import { beforeEach, expect, it, vi } from 'vitest'
+import type { GuideElement } from '../../../../shared/desktop/guide-element.ts'
 import type { ToolRunContext } from '../contract.ts'
 import { type LookDeps, lookTool } from './look-tool.ts'
 import { formatPageLinks } from './page-links.ts'
@@ -66,6 +67,8 @@ function look(step: object, overrides: Partial<LookDeps>, app = 'Safari') {
     frontText: async () => ({ text: 'High water at six', cut: [], blank: null }),
     textMarkers: async () => null,
     pageLinks: async () => [],
+    axFind: async () => [],
+    scroll: async () => false,
     inPlace: async () => ({ text: 'Behind' }),
     picture: async () => 'f-12345678',
     askScreenAccess() {},
@@ -113,6 +116,42 @@ it.each([
   })
   expect(askScreenAccess).toHaveBeenCalledTimes(cards)
 })
+
+it.each([
+  ['a private window that only its toolbar marks', { tag: 'button', label: 'Incognito' }],
+  [
+    'a sign-in page that only its rows name',
+    { tag: 'webarea', target: { document: 'https://a.example/login' } },
+  ],
+])('reads nothing of %s', async (_name, row) => {
+  const frontText = async () => ({ text: 'High water', cut: [], blank: null, rows: [row as GuideElement] })
+  const receipt = await look({}, { frontText })
+  expect(receipt).toMatchObject({ ok: false, data: { picture: 'sensitive' } })
+  expect(receipt.out).not.toContain('High water')
+})
+
+it('gives no document of a browser whose toolbar could not be read', async () => {
+  const frontText = () => Promise.reject(new Error('timed out'))
+  const textMarkers = async () => ({ text: 'High water', truncated: false })
+  expect((await look({ input: { full: true } }, { frontText, textMarkers })).out).not.toContain('High water')
+})
+
+it.each([
+  [{ full: true }, 'Back\nOne\nTwo\nThree\nFour', 'down down down up up'],
+  [{ find: 'three' }, '(the lines around "three":)\nTwo\nThree', 'down up'],
+])(
+  'pages through a browser without a document text for %j, and scrolls back',
+  async (input, out, presses) => {
+    const screens = ['Back\nOne\nTwo', 'Back\nTwo\nThree', 'Back\nThree\nFour']
+    const pressed: string[] = []
+    const frontText = async () => ({ text: screens[Math.min(pressed.length, 2)]!, cut: [], blank: null })
+    const receipt = await look(
+      { input },
+      { frontText, scroll: async (direction) => pressed.push(direction) > 0 },
+    )
+    expect([receipt.out, pressed.join(' ')]).toEqual([out, presses])
+  },
+)
 
 it.each(['front', 'w2'])('reads nothing of a password manager as %s', async (target) => {
   expect(await look({ target }, {}, '1Password')).toMatchObject({ ok: false, data: { picture: 'sensitive' } })

@@ -1,5 +1,6 @@
 import { HIDDEN_SECRET, maskScreenSecrets } from '../../../../shared/redaction/scrub/screen.ts'
 import { cutCharsSafe, trimmedText } from '../../../../shared/util/cut-text.ts'
+import { oneLine } from '../../../../shared/util/one-line.ts'
 import { isBrowserApp, isPrivateFront } from '../../../desktop/perception/privacy/sensitive-screen.ts'
 import type { ProbeFront, TargetProbe } from '../../loop/checks/probe/target-probe.ts'
 import type { HandleRecord, Handles } from '../../situation/handles.ts'
@@ -8,6 +9,7 @@ import type { LoopTool, ToolReceipt, ToolRunContext } from '../contract.ts'
 import { noReadNote, type PictureMiss, pictureNote, pictureOnlyNote } from './notes.ts'
 import { stripGoogleOneTap } from './one-tap.ts'
 import { formatPageLinks, type PageLink } from './page-links.ts'
+import { readByPaging } from './paging.ts'
 import { looksSecret } from './secret-token.ts'
 import { isAuthenticatedAppUrl } from './signed-in-app.ts'
 import { resolveNonIdLookTarget } from './target.ts'
@@ -15,8 +17,16 @@ import { viewStateNote } from './view-state.ts'
 
 const HANDLE_ID = /^[wts]\d+$/
 const FOUND_LINES_MAX = 40
+const FOUND_ELEMENTS_MAX = 10
+const LABEL_MAX = 80
 const SIGNED_IN_NOTE =
   '(this page needs the user to be signed in: read it with look, because fetching its URL will not show it)'
+
+interface FoundElement {
+  tag: string
+  label: string
+  handleId: string
+}
 
 export interface LookDeps {
   handles: Pick<Handles, 'get'>
@@ -26,6 +36,10 @@ export interface LookDeps {
   /** The front window's whole document, also what is scrolled out of sight. */
   textMarkers(signal: AbortSignal): Promise<{ text: string; truncated: boolean } | null>
   pageLinks(signal: AbortSignal): Promise<PageLink[]>
+  /** The front app's elements that contain the text, each with a handle that the hands resolve. */
+  axFind(query: { text: string; limit: number }, signal: AbortSignal): Promise<FoundElement[]>
+  /** Presses a page key in the user's front app. Resolves to false when it was not pressed. */
+  scroll(direction: 'down' | 'up'): Promise<boolean>
   /** Reads a window or session that is not in front, without raising it. `frame` is a kept picture's id. */
   inPlace(
     askId: string,
@@ -73,19 +87,48 @@ function excerpt(text: string, { step }: ToolRunContext): { shown: string; cut: 
 export function lookTool(deps: LookDeps): LoopTool {
   const { handles, probe } = deps
 
-  async function readFront({ step, signal }: ToolRunContext, inBrowser: boolean): Promise<WindowText> {
-    const whole = step.input.full === true || trimmedText(step.input.find) !== ''
+  /** The visible text; null once the user has gone to another window or page. */
+  async function textWhileInFront(page: ProbeFront): Promise<string | null> {
+    const [now, read] = await Promise.all([probe.front(), deps.frontText().catch(() => null)])
+    const isSame = now?.app === page.app && now.title === page.title
+    return isSame && read && !isPrivateFront(now, read.rows) ? read.text : null
+  }
+
+  async function readFront(
+    { step, signal }: ToolRunContext,
+    front: ProbeFront,
+  ): Promise<WindowText | 'private'> {
+    const inBrowser = isBrowserApp(front.app)
+    const find = trimmedText(step.input.find)
+    const whole = step.input.full === true || find !== ''
     // The rows hold only the start of an editor's document.
-    const [visible, document] = await Promise.all([
+    const [visible, markers] = await Promise.all([
       deps
         .frontText()
-        .catch(() => ({ text: null, cut: [], blank: 'the accessibility read failed or timed out' })),
+        .catch(
+          (): WindowText => ({ text: null, cut: [], blank: 'the accessibility read failed or timed out' }),
+        ),
       whole || !inBrowser ? deps.textMarkers(signal).catch(() => null) : null,
     ])
+    if (isPrivateFront(front, visible.rows)) return 'private'
+    // Without the toolbar's rows a private window cannot be ruled out.
+    if (inBrowser && visible.text === null) return visible
+    const pager = { scroll: deps.scroll, read: () => textWhileInFront(front) }
+    const mayPage = whole && inBrowser && !visible.blank
+    const document = markers ?? (mayPage ? await readByPaging(visible.text ?? '', find, pager, signal) : null)
     const useDocument = document?.text && (whole || document.text.length > (visible.text?.length ?? 0))
     return useDocument
       ? { text: document.text, cut: document.truncated ? ['text-cap'] : [], blank: null }
       : visible
+  }
+
+  async function foundElementsNote({ step, signal }: ToolRunContext): Promise<string> {
+    const text = trimmedText(step.input.find)
+    const found = text ? await deps.axFind({ text, limit: FOUND_ELEMENTS_MAX }, signal).catch(() => []) : []
+    const lines = found.map(
+      ({ tag, label, handleId }) => `- ${tag} "${oneLine(cleaned(label), LABEL_MAX)}" id=${handleId}`,
+    )
+    return lines.length > 0 ? `(elements that match "${text}":)\n${lines.join('\n')}` : ''
   }
 
   async function takePicture({ ask_id, signal }: ToolRunContext): Promise<string | { none: PictureMiss }> {
@@ -119,10 +162,12 @@ export function lookTool(deps: LookDeps): LoopTool {
     if (!front) return failure('unreadable', 'Jarn could not tell which window is in front. Look again once.')
     if (isPrivateFront(front)) return privateRefusal()
     const inBrowser = isBrowserApp(front.app)
-    const [read, links] = await Promise.all([
-      readFront(context, inBrowser),
+    const [read, links, elements] = await Promise.all([
+      readFront(context, front),
       inBrowser ? deps.pageLinks(context.signal).catch(() => []) : [],
+      foundElementsNote(context),
     ])
+    if (read === 'private') return privateRefusal()
     const text = cleaned(read.text ?? '')
     if (read.blank || !text) return lastRung(context, read.blank ?? 'the window shows no text', text)
 
@@ -140,7 +185,7 @@ export function lookTool(deps: LookDeps): LoopTool {
         ? pictureNote(frame, cuts, need)
         : cuts.length > 0 && `(the text read above was cut (${cuts.join(', ')}))`,
     )
-    const out = joined(shown, maskScreenSecrets(formatPageLinks(links).block), notes)
+    const out = joined(shown, elements, maskScreenSecrets(formatPageLinks(links).block), notes)
     return { ok: true, out, data: { ...(frame && { frame }) } }
   }
 

@@ -1,4 +1,5 @@
 import type { WindowPlacement } from '../../../desktop/windows/tile-plan.ts'
+import type { WorldTarget } from '../../../world/facts/open-target.ts'
 import type { SessionHandle } from '../../situation/handles.ts'
 
 export interface FocusResult {
@@ -19,8 +20,6 @@ export interface OpenUrlOptions {
   browser?: string
   signal?: AbortSignal
 }
-
-export type WorldTarget = { url: string } | { path: string; app?: string } | { app: string }
 
 export interface FrontWindow {
   app: string

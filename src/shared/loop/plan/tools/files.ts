@@ -29,7 +29,7 @@ export const files = plannerTool({
       leastEffect: 'change',
     },
     rename: { description: 'gives the target the name `to`', leastEffect: 'change' },
-    screenshot: { description: 'saves a picture of the screen', leastEffect: 'change' },
+    screenshot: { description: 'saves a picture of the screen or of one `window`', leastEffect: 'change' },
     trash: { description: 'moves the target to the Trash', leastEffect: 'delete' },
   },
   input: z.object({
@@ -38,6 +38,7 @@ export const files = plannerTool({
     new: z.string().optional(),
     edits: z.array(z.object({ old: z.string(), new: z.string() })).optional(),
     to: z.string().optional(),
+    window: z.string().optional().describe('for screenshot: a handle, "front" or an app name'),
     under: z.string().optional().describe('for find: the folder to search; the default is ~'),
   }),
   gated: true,

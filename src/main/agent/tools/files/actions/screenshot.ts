@@ -1,4 +1,5 @@
 import { writeFile } from 'node:fs/promises'
+import { trimmedText } from '../../../../../shared/util/cut-text.ts'
 import { saveScreenshot } from '../../../../desktop/chores/screenshot-files.ts'
 import type { ToolReceipt, ToolRunContext } from '../../contract.ts'
 import { Refusal, throwIfCancelled } from '../refusal.ts'
@@ -14,9 +15,10 @@ export async function screenshot(files: Workspace, context: ToolRunContext): Pro
   const folderText = name === target ? usual : name ? rules.dirname(target) : target
   const { path, make } = await files.access.destination(folderText, 'change', 'make-parents')
   if (name) await files.access.destination(rules.join(path, name), 'change', 'make-parents')
+  const { png, of } = await files.takeScreenshot(trimmedText(context.step.input.window) || 'screen')
   throwIfCancelled(context.signal)
   const saved = await saveScreenshot({
-    capturePng: files.capturePng,
+    capturePng: async () => png,
     folder: () => path,
     mkdir: () => makeFolders(files, [...make, path]),
     ...(name && { name }),
@@ -26,5 +28,5 @@ export async function screenshot(files: Workspace, context: ToolRunContext): Pro
     writeFile: (file, bytes) => writeFile(file, bytes, { flag: 'wx' }),
   })
   if (!saved.ok) throw new Refusal('screenshot_failed', `no screenshot was saved: ${saved.error}`)
-  return fileReceipt(files, context, 'saved', saved.path)
+  return fileReceipt(files, context, `saved a picture of ${of} as`, saved.path)
 }

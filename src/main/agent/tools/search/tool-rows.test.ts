@@ -1,0 +1,23 @@
+import { expect, it } from 'vitest'
+import { toolSearchRows } from './tool-rows.ts'
+
+const tools = [
+  {
+    name: 'list_issues',
+    service: 'Tracker',
+    write: false,
+    description: 'Lists issues.',
+    shape: '{q: string}',
+  },
+  { name: 'send_mail', service: 'Mail', write: true, description: 'Sends.', shape: '' },
+]
+
+it.each([
+  ['post a comment in tracker', [], ['Tracker is connected READ-ONLY', 'files (built in)']],
+  ['open issues', ['list_issues'], ['list_issues (Tracker): Lists issues.\n  input: {q: string}']],
+  ['send a mail', ['send_mail', 'gone'], ['send_mail (Mail, write): Sends.', 'gone']],
+  ['what is playing', [], ['web_search', 'listen_audio']],
+])('orders the rows for "%s"', (query, names, starts) => {
+  const rows = toolSearchRows(query, { tools, names, cards: [] })
+  expect(starts.map((start, at) => rows[at]!.slice(0, start.length))).toEqual(starts)
+})
