@@ -35,6 +35,7 @@ export function ensureProgram(program: string, { debianPackage = program, otherW
 /** Installs Chromium, which draws the practice Mac's screen, and the programs behind its sites and tools. */
 export function ensureChromium(): void {
   ensureProgram('openssl')
+  ensureProgram('perl', { debianPackage: 'perl-base' })
   ensureProgram('lsof')
   ensureProgram('pgrep', { debianPackage: 'procps' })
   if (!process.env.JARN_CHROMIUM) ensureProgram('chromium', { otherWay: ', or name it in JARN_CHROMIUM' })

@@ -20,6 +20,7 @@ import { connectScreenPage, type ScreenPage } from './chromium/screen-page.ts'
 import { displaysOf } from './displays.ts'
 import { createHardware, type Hardware } from './hardware/hardware.ts'
 import { createHelper, type Helper, toolCommand, tools } from './helper/answers.ts'
+import { answerOneShots, type OneShotCalls } from './helper/one-shot.ts'
 import { installBundles } from './home/app-bundles.ts'
 import { createHomeDisk } from './home/home-disk.ts'
 import { prepareHome } from './home/home-folder.ts'
@@ -243,15 +244,19 @@ export async function startMac(deps: MacDeps) {
     connect(socket: Socket) {
       const ours = helper.answer(() => host)
       const host: Peer<HostCalls & WatcherCalls> = connectPeer<
-        MacCalls & HelperCalls & PersonCalls,
+        MacCalls & HelperCalls & OneShotCalls & PersonCalls,
         HostCalls & WatcherCalls
-      >(socket, { ...ours.answers, ...person, ...answerJarn(() => host, parts) }, () => {
-        ours.close()
-        hosts.forget(host)
-        frames.forget(host)
-        shortcuts.forget(host)
-        parts.setTray(host, null)
-      })
+      >(
+        socket,
+        { ...ours.answers, ...answerOneShots(ours.answers), ...person, ...answerJarn(() => host, parts) },
+        () => {
+          ours.close()
+          hosts.forget(host)
+          frames.forget(host)
+          shortcuts.forget(host)
+          parts.setTray(host, null)
+        },
+      )
     },
   }
 }

@@ -53,7 +53,7 @@ export const tools: readonly string[] = Object.keys(systemTools)
  * A command that runs one of them in a process of its own: the tool's path and its arguments follow.
  * It finds the Mac by JARN_PRACTICE_SOCKET and gives back the tool's output and exit code.
  */
-export const toolCommand: readonly string[] = [process.execPath, join(import.meta.dirname, 'program/tool.ts')]
+export const toolCommand: readonly string[] = [join(import.meta.dirname, 'jarn-ax'), '--tool']
 
 export function createHelper(mac: MacForHelper) {
   const sight = createSight(mac)

@@ -15,13 +15,3 @@ export async function connectToMac(answers: Partial<Answers<WatcherCalls>>, gone
   })
   return connectPeer<WatcherCalls, HelperCalls>(socket, answers, gone)
 }
-
-/** Asks the practice Mac something from a process of its own. */
-export async function askMac<T>(question: (mac: Mac) => Promise<T>): Promise<T> {
-  const mac = await connectToMac({}, () => {})
-  try {
-    return await question(mac)
-  } finally {
-    mac.close()
-  }
-}

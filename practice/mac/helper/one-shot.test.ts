@@ -5,16 +5,18 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { text } from 'node:stream/consumers'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { connectPeer } from '../../../../src/platform/chromium/peer.ts'
-import type { HelperCalls } from '../../../../src/platform/chromium/protocol.ts'
-import { toolCommand } from '../answers.ts'
+import { connectPeer } from '../../../src/platform/chromium/peer.ts'
+import { toolCommand } from './answers.ts'
+import { answerOneShots, type OneShotCalls } from './one-shot.ts'
 
 const folder = mkdtempSync(join(tmpdir(), 'jarn-tool-'))
 const path = join(folder, 'mac.sock')
 const mac = createServer((socket) => {
-  connectPeer<HelperCalls, object>(socket, {
+  const answers = answerOneShots({
     runTool: ({ tool, args, input }) => ({ code: 3, stdout: `${tool} ${args}`, stderr: input }),
+    runCommand: () => ({ reply: {} }),
   })
+  connectPeer<OneShotCalls, object>(socket, answers)
 })
 beforeAll(() => new Promise<void>((listening) => mac.listen(path, listening)))
 afterAll(() => {
@@ -40,7 +42,7 @@ async function run(
 
 test('reports that there is no Mac', async () => {
   const socket = join(folder, 'nobody.sock')
-  const helper = await run([join(import.meta.dirname, '../jarn-ax'), 'permcheck'], { socket })
+  const helper = await run([join(import.meta.dirname, 'jarn-ax'), 'permcheck'], { socket })
   expect(helper).toMatchObject({ code: 1, stdout: expect.stringContaining('no practice Mac answers') })
   const tool = await run([...toolCommand, '/usr/bin/open', 'jarn://open'], { socket })
   expect(tool).toMatchObject({
@@ -51,8 +53,8 @@ test('reports that there is no Mac', async () => {
 })
 
 test('a tool passes its arguments on, and its input only where it reads any', async () => {
-  const open = await run([...toolCommand, '/usr/bin/open', '-g', 'a b'])
-  expect(open).toEqual({ code: 3, stdout: '/usr/bin/open -g,a b', stderr: '' })
+  const open = await run([...toolCommand, '/usr/bin/open', '-g', 'a b', '', '“é”\n'])
+  expect(open).toEqual({ code: 3, stdout: '/usr/bin/open -g,a b,,“é”\n', stderr: '' })
   const script = await run([...toolCommand, '/usr/bin/osascript', '-', 'x'], { input: 'beep' })
   expect(script).toEqual({ code: 3, stdout: '/usr/bin/osascript -,x', stderr: 'beep' })
 })

@@ -1,0 +1,66 @@
+import type { Answers } from '../../../src/platform/chromium/peer.ts'
+import type { HelperCalls } from '../../../src/platform/chromium/protocol.ts'
+import type { SystemName } from '../../../src/platform/operating-system.ts'
+import { LASTING_MODES } from './program/modes.ts'
+import { printedRun } from './program/printed.ts'
+
+/** The call of the program `jarn-ax`. Every text but `next` and `code` is in hex digits. */
+export interface OneShotCalls {
+  runOnce(run: { args: string[]; system: string; input?: string }):
+    | { next: 'exit' | 'crash'; code: string; stdout: string; stderr: string }
+    /** The program must call again, with its standard input. */
+    | { next: 'input' }
+    /** The command keeps running, in this Node. */
+    | { next: 'node'; node: string }
+}
+
+const toHex = (text: string) => Buffer.from(text).toString('hex')
+const fromHex = (digits: string) => Buffer.from(digits, 'hex').toString()
+
+const ending = (next: 'exit' | 'crash', code: number, stdout: string, stderr = '') => ({
+  next,
+  code: String(code),
+  stdout: toHex(stdout),
+  stderr: toHex(stderr),
+})
+
+// Only these read their input: callers of the others may leave it open for ever.
+
+const commandReadsInput = ([word = '', ...args]: string[]) =>
+  ['menu', 'uimap', 'axfind', 'textmarkers', 'dialogfile'].includes(word) ||
+  (word === 'pbstate' && args.includes('--field'))
+
+function toolReadsInput(tool: string, args: string[]): boolean {
+  if (tool === '/usr/bin/osascript') return !args.includes('-e') && (args.includes('-') || args.length === 0)
+  return tool === '/usr/bin/plutil' && args.at(-1) === '-'
+}
+
+/** Runs a helper command or a system tool for a process that ends after it. */
+export function answerOneShots(
+  mac: Pick<Answers<HelperCalls>, 'runCommand' | 'runTool'>,
+): Answers<OneShotCalls> {
+  async function runTool([tool = '', ...args]: string[], input: string | undefined) {
+    if (input === undefined && toolReadsInput(tool, args)) return { next: 'input' as const }
+    try {
+      const { code, stdout, stderr } = await mac.runTool({ tool, args, input: input ?? '' })
+      return ending('exit', code, stdout, stderr)
+    } catch (error) {
+      return ending('exit', 1, '', `${tool}: ${(error as Error).message}\n`)
+    }
+  }
+
+  return {
+    async runOnce(run) {
+      const args = run.args.map(fromHex)
+      const input = run.input === undefined ? undefined : fromHex(run.input)
+      if (args[0] === '--tool') return runTool(args.slice(1), input)
+      if (Object.hasOwn(LASTING_MODES, args[0] ?? '')) return { next: 'node', node: toHex(process.execPath) }
+      if (input === undefined && commandReadsInput(args)) return { next: 'input' }
+      const system = fromHex(run.system) as SystemName
+      const { reply, fault } = await mac.runCommand({ id: 1, args, input, system })
+      const { out, code } = printedRun(args, reply)
+      if (!fault) return ending('exit', code, out)
+      return ending('crash', code, fault === 'half' ? out.slice(0, out.length / 2) : '')
+    },
+  }
+}
