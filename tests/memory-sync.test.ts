@@ -18,15 +18,14 @@ const PULL_MS = 60_000
 
 it('agrees on two machines after a save on one and a forget on the other while the service was down', async () => {
   await desk.signIn()
-  await onDesk.ask('Remember that I take the early train')
+  await onDesk.tell('Remember that I take the early train', 'Saved in memory.')
   await soon(desk.log).toMatch(/sync ok .* uploads=1/)
   await laptop.person.call('setPermission', { permission: 'automation', word: 'granted' })
   await laptop.run('index.html', `jarn.signInWithPassword('ada@example.com', 'a good secret')`)
   await soon(onLaptop.texts).toEqual(['I take the early train'])
 
-  // Only the bucket is down, because the asks need the planner.
   await desk.service.begin({ path: '/storage/*', answer: 503 })
-  await onDesk.ask('Remember that I like tea')
+  await onDesk.tell('Remember that I like tea', 'I like tea')
   await onLaptop.forget('I take the train')
   for (const { snapshot } of [onDesk, onLaptop])
     await soon(async () => (await snapshot()).sync?.cause).toBe('server')
@@ -41,4 +40,38 @@ it('agrees on two machines after a save on one and a forget on the other while t
   // Any write starts a pass, which saves the wait for the next pull.
   for (const { write } of [onDesk, onLaptop]) await write({})
   for (const { texts } of [onDesk, onLaptop]) await soon(texts, PULL_MS).toEqual(['I like tea'])
+})
+
+it('brings nothing back on either machine when memory is wiped while a reflection is under way', async () => {
+  const reply = Promise.withResolvers<void>()
+  const goal = {
+    op: 'add',
+    kind: 'goal',
+    target_id: '',
+    text: 'pass the exam',
+    evidence: '',
+    confidence: 'high',
+  }
+  desk.model.queue({ kind: 'reflect', json: { candidates: [goal] }, holdUntil: reply.promise })
+  // Three questions make a thread, and an unrelated ask ends it.
+  for (const factor of [111, 222, 333]) await onDesk.tell(`what is ${factor} times 3`, String(factor * 3))
+  await onDesk.ask('Recall boats')
+  await soon(desk.log).toContain('reflecting (new thread): 6 turns')
+  await soon(() => desk.model.requests('reflect')).toHaveLength(1)
+
+  expect(await onDesk.write({ purge: true })).toBe(true)
+  reply.resolve()
+  await soon(desk.log).toContain('reflection reply dropped')
+  for (const jarn of [desk, laptop]) {
+    const { write, snapshot } = memoryOf(jarn)
+    const model = () => jarn.run('island.html', 'jarnMemory.userModelGet()')
+    await soon(async () => (await write({})) && model(), PULL_MS).toMatchObject({
+      wipedAt: expect.any(Number),
+      goals: [],
+    })
+    await soon(async () => (await snapshot()).items, PULL_MS).toEqual([])
+  }
+  expect(await desk.run('index.html', `localStorage.getItem('jarn.userModel.outcomes')`)).not.toContain(
+    'times',
+  )
 })

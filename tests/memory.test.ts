@@ -22,19 +22,21 @@ it('moves a note that was saved signed out into the account', async () => {
   expect(jarn.read('memory/signed-out/items.json')).toBe('')
 })
 
-it('recalls a preference after a restart, and only its new value after a correction', async () => {
-  expect(await memory.ask('Remember that I prefer pnpm')).toMatchObject({
-    state: 'verified',
-    out: 'saved: I prefer pnpm',
-  })
+it('recalls a preference and a style after a restart, and only the new value after a correction', async () => {
+  await memory.tell('Remember that I prefer pnpm', 'Saved in memory.')
+  await memory.tell('Be brief', 'Want me to keep that for next time?')
+  await memory.tell('yes', 'Saved. Brief answers next time too.')
   await jarn.quit()
   await jarn.start()
-  await memory.ask('What do you remember about pnpm')
+  await memory.tell('Be brief', 'Got it: brief answers from here.')
+  expect(await jarn.island()).not.toContain('Want me to keep')
+  await memory.ask('Recall pnpm')
   await soon(jarn.island).toContain('I remember: I prefer pnpm')
 
-  await memory.ask('Remember that I now use yarn')
-  await memory.ask('What do you remember about pnpm and yarn')
-  await soon(jarn.island).toMatch(/I remember: I now use yarn(?!;)/)
+  await memory.tell('Remember that I now use yarn', 'Updated in memory.')
+  await memory.tell('Which package manager do I use?', 'From saved memory')
+  expect(await jarn.island()).toContain('I now use yarn')
+  expect(await jarn.island()).not.toContain('pnpm')
 })
 
 it('saves what the backend learned from an ask', async () => {
@@ -42,7 +44,7 @@ it('saves what the backend learned from an ask', async () => {
     kind: 'learn',
     json: { facts: ['The user rows on Sundays'], rules: ['Always give distances in miles'] },
   })
-  await memory.ask('What do you remember about boats')
+  await memory.ask('Recall my number')
   await soon(memory.texts).toEqual(
     expect.arrayContaining(['The user rows on Sundays', 'Always give distances in miles']),
   )
@@ -71,7 +73,7 @@ it('gives the planner the one memory that fits the ask, out of 2,000', async () 
     memoryItem(`Parcel ${at} is late`, { createdAt: Date.now() }),
   )
   expect(await memory.write({ items })).toBe(true)
-  await memory.ask('What do you remember about the locker')
+  await memory.ask('Recall the locker')
   await soon(jarn.island).toContain('I remember: My locker is number 12')
 })
 
@@ -80,9 +82,14 @@ it('shows a second account none of it', async () => {
   await jarn.run('index.html', `jarn.signOut().then(() => jarn.signUpWithPassword(${credentials}))`)
   for (const { link } of await jarn.service.mail()) await fetch(link)
   await jarn.run('index.html', `jarn.signInWithPassword(${credentials})`)
-  await memory.ask('What do you remember about yarn')
+  await memory.ask('Recall yarn')
   await soon(jarn.island).toContain('I remember nothing about that.')
   expect(await memory.texts()).toEqual([])
+  const sessions = await jarn.run<{ title: string }[]>(
+    'index.html',
+    `jarn.getSession().then(({ userId }) => JSON.parse(localStorage.getItem('jarn.sessions.' + userId)))`,
+  )
+  expect(sessions.map(({ title }) => title)).toEqual(['Recall yarn'])
 })
 
 it('does not say that it saved a note while the disk is full', async ({ skip }) => {
@@ -94,9 +101,9 @@ it('does not say that it saved a note while the disk is full', async ({ skip }) 
   onTestFinished(() => void spawnSync('umount', ['-l', folder]))
   expect(() => writeFileSync(join(folder, 'filler'), Buffer.alloc(100_000))).toThrow('ENOSPC')
 
-  await memory.ask('Remember that I like tea')
+  await memory.ask('Note that I like tea')
   await soon(jarn.island).toContain('not_saved')
   expect(await memory.texts()).toEqual([])
   expect(mount('remount,size=1m')).toBe(true)
-  expect(await memory.ask('Remember that I like green tea')).toMatchObject({ state: 'verified' })
+  expect(await memory.ask('Note that I like green tea')).toMatchObject({ state: 'verified' })
 })

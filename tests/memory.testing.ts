@@ -9,14 +9,23 @@ import { soon } from './soon.testing.ts'
 export function memoryOf(jarn: ReturnType<typeof jarnForTests>) {
   const snapshot = () => jarn.run<MemorySnapshot>('island.html', 'jarnMemory.load(true)')
 
-  /** Each text must be asked only once in a file. Resolves to the ask's last step. */
-  async function ask(said: string, whileRunning?: () => Promise<void>) {
+  async function type(said: string) {
     // The island retracts shortly after an ask without an answer, also when it was opened again meanwhile.
     await soon(() => jarn.run('island.html', `!document.querySelector('.notch[data-mode=working]')`)).toBe(
       true,
     )
     await jarn.ask(said)
-    await whileRunning?.()
+  }
+
+  /** For an ask that the page answers itself. Resolves when the island shows the reply. */
+  async function tell(said: string, reply: string) {
+    await type(said)
+    await soon(jarn.island).toContain(reply)
+  }
+
+  /** For an ask that goes to the agent loop. Each text must be asked only once in a file. Resolves to the ask's last step. */
+  async function ask(said: string) {
+    await type(said)
     await soon(() => entriesOf(loggedAsk(jarn.userData, said), 'end')).toHaveLength(1)
     return entriesOf(loggedAsk(jarn.userData, said), 'step').at(-1)?.result
   }
@@ -24,6 +33,7 @@ export function memoryOf(jarn: ReturnType<typeof jarnForTests>) {
   return {
     snapshot,
     ask,
+    tell,
     /** The saved facts and preferences, without the records of asks. */
     texts: async () =>
       (await snapshot()).items
@@ -33,6 +43,10 @@ export function memoryOf(jarn: ReturnType<typeof jarnForTests>) {
     /** Writes as a window does. Resolves to whether the write was confirmed. */
     write: (input: object) =>
       jarn.run<boolean>('island.html', `jarnMemory.write(${JSON.stringify(input)}).then(({ ok }) => ok)`),
-    forget: (subject: string) => ask(`Forget that ${subject}`, () => jarn.press('1 Do it', 'island.html')),
+    async forget(subject: string) {
+      await tell(`Forget that ${subject}`, 'Say yes to forget it.')
+      await jarn.press('Yes', 'island.html')
+      await soon(jarn.island).toContain('I forgot 1 saved note.')
+    },
   }
 }

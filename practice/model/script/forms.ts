@@ -8,13 +8,9 @@ const FORMS = [
   { verb: 'type', shown: 'type X into Y', pattern: /^type (?<what>.+) into (?<where>.+)$/is },
   { verb: 'send', shown: 'send X in Y', pattern: /^send (?<what>.+) in (?<where>.+)$/is },
   { verb: 'read', shown: 'what does Y say', pattern: /^what does (?<where>.+) say$/i },
-  { verb: 'save', shown: 'remember that X', pattern: /^remember that (?<what>.+)$/is },
-  { verb: 'forget', shown: 'forget that X', pattern: /^forget that (?<what>.+)$/is },
-  {
-    verb: 'recall',
-    shown: 'what do you remember about X',
-    pattern: /^what do you remember about (?<what>.+)$/i,
-  },
+  { verb: 'save', shown: 'note that X', pattern: /^note that (?<what>.+)$/is },
+  { verb: 'forget', shown: 'drop the note that X', pattern: /^drop the note that (?<what>.+)$/is },
+  { verb: 'recall', shown: 'recall X', pattern: /^recall (?<what>.+)$/i },
 ] as const
 
 export interface Clause {

@@ -27,6 +27,8 @@ export interface MemoryEvidenceResult {
   fallbackUrl?: string
 }
 
+export type ReadEvidence = (query: { ask: string }) => Promise<MemoryEvidenceResult>
+
 const ASKS_RE = phrase`\b(?:what|when|which|did|do|does|is|are|was|were|have|has|last|latest|recent|check|show|tell|remind)\b`
 const ACTS_RE = phrase`^(?:(?:please|(?:can|could|would|will) you) )*(?:run|perform|start|create|open|merge|close|install|remove|
   enable|disable|set up|build|make|write|implement|design|fix|update|edit|refactor|deploy|add|generate|configure|develop|

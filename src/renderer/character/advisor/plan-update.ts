@@ -2,6 +2,7 @@ import type { CtoNote } from '../../../shared/island/records.ts'
 import { normText } from '../../../shared/util/norm-text.ts'
 import { oneLine } from '../../../shared/util/one-line.ts'
 import { presentFields } from '../../../shared/util/present.ts'
+import type { ProjectPlanUpdate } from '../../shared/projects/bridge.ts'
 import { type ProjectRef, slug } from '../../shared/projects/names.ts'
 import {
   matchRoadmapProject,
@@ -10,15 +11,6 @@ import {
 } from '../../shared/projects/roadmap/project-status.ts'
 
 const SEGMENT_MIN = 3
-
-/** Changes to one project's plan. */
-export interface ProjectPlanUpdate {
-  projectId: string
-  projectName: string
-  projectPath?: string
-  repoKey?: string
-  ops: ({ op: 'upsertAction' | 'setActionStatus'; key: string } & Record<string, string>)[]
-}
 
 interface NoteContext {
   note: CtoNote & { id?: string }

@@ -38,6 +38,10 @@ export class CurrentTask {
   #route = { name: '', run: -1 }
   #state: GuideState = IDLE
   readonly #listeners = createListeners<[]>('guide state')
+  readonly #beginListeners = createListeners<[ask: string]>('task begin')
+
+  /** Calls back with every ask that begins a run. Returns an unsubscribe function. */
+  readonly onBegin = this.#beginListeners.add
 
   stale(run: number): boolean {
     return run !== this.runId
@@ -52,6 +56,7 @@ export class CurrentTask {
     this.stoppedReceipt = null
     this.history = []
     this.runId += 1
+    this.#beginListeners.emit(ask)
     return this.runId
   }
 

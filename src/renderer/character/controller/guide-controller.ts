@@ -2,8 +2,13 @@ import type { IslandState } from '../../../shared/island/state.ts'
 import type { StopCause } from '../../../shared/loop/outcome.ts'
 import { createListeners } from '../../../shared/util/listeners.ts'
 import { trackTyped } from '../../shared/analytics/track.ts'
+import { withoutWaiting } from '../../shared/bridge/without-waiting.ts'
 import type { SessionStore } from '../../shared/work-sessions/session-store.ts'
+import { Coach } from '../coach/coach.ts'
+import type { CoachBridge } from '../coach/run.ts'
 import { noteAbortCause } from '../diagnostics/ask-diagnostics.ts'
+import { Explanations } from '../explain/explanations.ts'
+import { type DrawingBridge, liveBeatDeps } from '../explain/live-deps.ts'
 import { refuseSecretAsk } from '../local-asks/secret-ask.ts'
 import { TaskOffers } from '../offers/task-offers.ts'
 import { type AdvisorNotes, presentRecipeTeach, type TeachView } from '../outcomes/lesson.ts'
@@ -25,20 +30,22 @@ import type { StartOptions } from './loop/loop-ask.ts'
 import { LoopAsks } from './loop/loop-asks.ts'
 import { LoopEnding } from './loop/loop-ending.ts'
 import { loopHostPlaces, type PlaceSources } from './loop/places.ts'
-import type { Coach, ControllerBridge, ScreenTimeline, SpeechOutput } from './neighbours.ts'
+import type { ControllerBridge, ScreenTimeline, SpeechOutput } from './neighbours.ts'
 import { HeldQuestions } from './questions/held-questions.ts'
 import { TaskVoice } from './speech/task-voice.ts'
 import { createSteering } from './steering.ts'
 import { TaskTelemetry } from './task-telemetry.ts'
 
 const START_FAILED_LINE = 'Something went wrong running that. Try again.'
+const EXPLAIN_READING =
+  'Explain this in depth. Where it is about something on the screen, draw on the screen as you explain.'
 
 export interface GuideControllerDeps
   extends Pick<ConversationRecordDeps, 'recent' | 'storage' | 'userId'>,
     Pick<PlaceSources, 'peekUserSavedUrls'> {
-  jarn: ControllerBridge
+  jarn: ControllerBridge & CoachBridge & DrawingBridge
+  jarnIsland: Pick<Window['jarnIsland'], 'nudgeFocus'>
   speech: SpeechOutput
-  coach: Coach
   timeline: ScreenTimeline
   sessionStore: SessionStore
   memory: TurnMemory & LearningMemory
@@ -62,6 +69,8 @@ export class GuideController implements EndingDeps {
   readonly learned: LearnedMemories
   readonly telemetry: TaskTelemetry
   readonly local: LocalFinish
+  readonly coach: Coach
+  readonly explanations: Explanations
   readonly steering: ReturnType<typeof createSteering>
   readonly appendConvo: AppendConvo
   advisor: AdvisorNotes | null = null
@@ -79,11 +88,12 @@ export class GuideController implements EndingDeps {
   readonly onAccountReset = this.#accountListeners.add
 
   constructor(deps: GuideControllerDeps) {
-    const { jarn, speech, coach, timeline, sessionStore, memory, recent, storage, userId } = deps
+    const { jarn, speech, timeline, sessionStore, memory, recent, storage, userId } = deps
     const { task, offers } = this
     const start = (ask: string, options: StartOptions) => void this.start(ask, options)
     const island = new IslandMirror(task, jarn)
     const speaker = new TaskVoice(task, speech)
+    const explanations = new Explanations(liveBeatDeps({ jarn, speaker, speech }))
     const questions = new HeldQuestions({
       task,
       island,
@@ -94,7 +104,7 @@ export class GuideController implements EndingDeps {
       },
       onExpired: () => session.endGuideSession(),
     })
-    const session: GuideSession = new GuideSession({ task, island, questions, jarn, speech, coach })
+    const session: GuideSession = new GuideSession({ task, island, questions, jarn, speech, explanations })
     const sessions = new TaskSessions(task, sessionStore, memory)
     const learned = new LearnedMemories(memory, sessionStore)
     const telemetry = new TaskTelemetry({
@@ -117,11 +127,24 @@ export class GuideController implements EndingDeps {
     this.telemetry = telemetry
     this.appendConvo = appendConvo
     this.local = createLocalFinish(endingDeps)
+    const coach = new Coach({
+      ...{ jarn, task, island, speaker, questions, speech, telemetry, explanations },
+      local: this.local,
+      presentLesson: (view) => this.presentRecipeTeach(view),
+      releaseKeyboard: () => deps.jarnIsland.nudgeFocus(false),
+      stop: () => {
+        this.stop()
+        withoutWaiting(() => jarn.endGuide())
+      },
+    })
+    this.coach = coach
+    this.explanations = explanations
     this.steering = createSteering({ task, island, coach, start })
     this.#ending = new LoopEnding({
       ...endingDeps,
       telemetry,
       coach,
+      explanations,
       start,
       local: this.local,
       presentLesson: (view, more) => this.presentRecipeTeach(view, more),
@@ -129,6 +152,7 @@ export class GuideController implements EndingDeps {
     this.#loopAsks = new LoopAsks({
       ...{ task, island, speaker, questions, telemetry, sessions, learned, start },
       loop: jarn.loop,
+      explanations,
       ending: this.#ending,
       places: () =>
         loopHostPlaces({ peekUserSavedUrls: deps.peekUserSavedUrls, readMemory: memory.readMemory }),
@@ -169,12 +193,21 @@ export class GuideController implements EndingDeps {
       if (this.task.runId > run) return
       this.local.finish(START_FAILED_LINE, '', false)
       this.telemetry.finalizeTask('start', 'error')
+    } finally {
+      const { active, finished } = this.task.getState()
+      if (!this.task.stale(run) && !active)
+        void this.explanations.resumeAfterFollowUp(finished?.message ?? '')
     }
+  }
+
+  /** Runs the ask as an explanation, which the planner may draw on the screen. It speaks for itself. */
+  startExplain(ask: string, options: StartOptions): Promise<void> {
+    return this.start(ask, { ...options, loopReading: EXPLAIN_READING })
   }
 
   /** Takes the user's reply to the question on show. A reply that nothing waits for is dropped. */
   answer(reply: string, source = 'typed'): void {
-    if (!this.questions.answer(reply, source)) this.#deps.coach.resolveStepNext()
+    if (!this.questions.answer(reply, source) && !this.questions.isUp) this.coach.act('next')
   }
 
   presentRecipeTeach(view: TeachView, more?: IslandState): void {
@@ -231,6 +264,8 @@ export class GuideController implements EndingDeps {
 
   #openTask(ask: string, source: string): number {
     if (this.task.active) noteAbortCause('user_new_ask')
+    this.coach.clearWaiters()
+    this.explanations.pauseForFollowUp()
     this.questions.drop()
     this.session.clearFinishTimer()
     this.offers.dropNextStep()
@@ -252,6 +287,8 @@ export class GuideController implements EndingDeps {
     this.questions.drop()
     this.session.clearFinishTimer()
     this.offers.dropNextStep()
+    this.coach.clearWaiters()
+    this.explanations.stopExplanation(reason)
     this.#teardownListeners.emit(reason)
     speech.setTaskNarration(false)
     speech.stopVoice()

@@ -1,9 +1,10 @@
 import { withoutWaiting } from '../../shared/bridge/without-waiting.ts'
+import type { Explanations } from '../explain/explanations.ts'
 import type { CurrentTask } from './current-task.ts'
 import { IDLE } from './guide-state.ts'
 import type { IslandMirror } from './island/mirror.ts'
 import { NO_ANSWER, NO_TASK } from './island/patches.ts'
-import type { Coach, ControllerBridge, SpeechOutput } from './neighbours.ts'
+import type { ControllerBridge, SpeechOutput } from './neighbours.ts'
 import type { HeldQuestions } from './questions/held-questions.ts'
 
 export const FINISH_LINGER_MS = 1600
@@ -23,7 +24,7 @@ interface GuideSessionDeps {
   questions: HeldQuestions
   jarn: Pick<ControllerBridge, 'endGuide'>
   speech: Pick<SpeechOutput, 'voiceSpeaking'>
-  coach: Pick<Coach, 'holdSessionEndForExplanation'>
+  explanations: Pick<Explanations, 'holdSessionEndForExplanation'>
 }
 
 /** Returns the island to rest after a task, and then lets a queued question come up. */
@@ -83,13 +84,13 @@ export class GuideSession {
   }
 
   endGuideSession(): void {
-    const { task, island, questions, jarn, coach } = this.#deps
+    const { task, island, questions, jarn, explanations } = this.#deps
     this.clearFinishTimer()
     questions.drop()
     task.setState(IDLE)
     island.islandUpdate({ ...NO_TASK, ...NO_ANSWER })
     const endGuide = () => withoutWaiting(() => jarn.endGuide())
-    if (!coach.holdSessionEndForExplanation(endGuide)) endGuide()
+    if (!explanations.holdSessionEndForExplanation(endGuide)) endGuide()
     for (const present of this.#queuedQuestions) if (present()) return
   }
 

@@ -7,10 +7,10 @@ import { extractUrlsFromText } from '../../../shared/speech/urls.ts'
 import { wordCount } from '../../../shared/speech/word-count.ts'
 import { trackTyped } from '../../shared/analytics/track.ts'
 import { isExplicitBackgroundDelegation } from '../ask-kinds/background/marker.ts'
+import type { Coach } from '../coach/coach.ts'
 import type { CurrentTask } from './current-task.ts'
 import type { IslandMirror } from './island/mirror.ts'
 import type { StartOptions } from './loop/loop-ask.ts'
-import type { Coach } from './neighbours.ts'
 
 const STEER_MAX_CHARS = 300
 const STEER_MAX_WORDS = 9
@@ -26,7 +26,7 @@ export function looksLikeSteer(ask: string): boolean {
 interface SteeringDeps {
   task: CurrentTask
   island: IslandMirror
-  coach: Pick<Coach, 'takeSteer'>
+  coach: Pick<Coach, 'claims' | 'takeCommand' | 'takeSteer'>
   start(ask: string, options: StartOptions): void
 }
 
@@ -36,11 +36,12 @@ export function createSteering({ task, island, coach, start }: SteeringDeps) {
     const steer = text.trim().slice(0, STEER_MAX_CHARS)
     if (!steer || !task.active) return
     const line = latestLineOf(steer)
+    if (coach.takeCommand(line)) return
     if (isInterruptWord(line) || isExplicitBackgroundDelegation(line)) {
       start(steer, { source: mode })
       return
     }
-    const isTaken = coach.takeSteer(steer, mode)
+    const isTaken = coach.takeSteer(line)
     trackTyped('task_nudged', { mode, pending: isTaken ? 0 : 1 })
     if (isTaken) return
     // The loop takes no input while it runs. The ask is restarted with the steer, and follows what it did so far.
@@ -53,7 +54,8 @@ export function createSteering({ task, island, coach, start }: SteeringDeps) {
 
   return {
     nudge,
-    isMidTaskSteer: (text: string): boolean => task.active && looksLikeSteer(text),
+    isMidTaskSteer: (text: string): boolean =>
+      task.active && (coach.claims(latestLineOf(text)) || looksLikeSteer(text)),
 
     /** Serves the live voice model's steering tool, and returns the line that the model is told. */
     nudgeOrStart(text: string, options: StartOptions): string {

@@ -1,6 +1,6 @@
 import { isTaskLike } from '../../../shared/asks/ask-shapes.ts'
 import { userLinesOf } from '../../../shared/asks/ask-turns.ts'
-import { classifyMemoryEvidenceAsk, type MemoryEvidenceResult } from '../../../shared/memory/evidence.ts'
+import { classifyMemoryEvidenceAsk, type ReadEvidence } from '../../../shared/memory/evidence.ts'
 import { phrase } from '../../../shared/util/phrase-pattern.ts'
 import type { StyleCommands } from '../../shared/answer-style/style-commands.ts'
 import { classifyAsk } from '../../shared/memory/recall/lanes.ts'
@@ -18,8 +18,6 @@ const WORKING_ON_RE = /\bwhat ha(?:ve|d) (?:we|i) been working on\b/i
 const NEEDS_RECORD_LINE =
   'That needs a dated audit or repository record. I haven’t checked live sources because you asked for saved memory only.'
 const NO_HISTORY_LINE = 'I couldn’t read the source history. I haven’t inferred an answer from older notes.'
-
-export type ReadEvidence = (query: { ask: string }) => Promise<MemoryEvidenceResult>
 
 interface PersonalAsksDeps {
   memory: QuestionMemory

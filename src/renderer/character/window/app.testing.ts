@@ -13,11 +13,12 @@ const { auth, island, loop, memory } = IPC_DOMAIN
 type EventFields<Event = LoopEvent> = Event extends LoopEvent ? Omit<Event, 'ask_id'> : never
 
 /** The character window on the real bridge, with a fake clock. The test plays the user and the main process. */
-export async function openWindow() {
+export async function openWindow(prepare?: (main: ReturnType<typeof installFakeBridge>) => void) {
   const stored = new Map<string, string>()
   const localStorage = {
     getItem: (key: string) => stored.get(key) ?? null,
     setItem: (key: string, value: string) => stored.set(key, value),
+    removeItem: (key: string) => stored.delete(key),
   }
   vi.useFakeTimers()
   vi.stubGlobal('window', Object.assign(new EventTarget(), { localStorage, navigator: { onLine: true } }))
@@ -35,6 +36,7 @@ export async function openWindow() {
     LOOP_IPC.run,
     ({ ask_id }) => new Promise<LoopRunReply>((resolve) => running.set(ask_id, resolve)),
   )
+  prepare?.(main)
 
   const app = new App(window)
   onTestFinished(() => {

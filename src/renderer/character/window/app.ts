@@ -1,4 +1,5 @@
-import { coach } from '../../not-yet/coach.ts'
+import { projectBridge } from '../../not-yet/projects.ts'
+import { getSkills } from '../../not-yet/skills.ts'
 import { liveLine, speech } from '../../not-yet/voice.ts'
 import { world } from '../../not-yet/world.ts'
 import { bindOsReachability } from '../../shared/backend/network-state.ts'
@@ -9,16 +10,18 @@ import { createPageChoices } from '../../shared/user-settings/page-choices.ts'
 import { fixTypedTypos } from '../../shared/vocabulary/grounding/typed-typos.ts'
 import { createSpeechVocabulary } from '../../shared/vocabulary/speech-vocabulary.ts'
 import { SessionStore } from '../../shared/work-sessions/session-store.ts'
-import { lessonNote } from '../advisor/lesson-note.ts'
 import { GuideController } from '../controller/guide-controller.ts'
 import { clearDiagDetail } from '../diagnostics/detail-ring.ts'
+import { handleDebugAnnotate } from '../explain/debug-annotate.ts'
 import { AskIntake } from '../intake/ask-intake.ts'
 import { type Listening, mountListening } from '../listening/listening.ts'
 import { conversationAuthBoundary } from './auth-boundary.ts'
 import { mountArithmetic } from './modules/arithmetic.ts'
 import { mountBackendSettings } from './modules/backend-settings.ts'
-import { createCharacterMemory } from './modules/character-memory.ts'
 import { mountIslandInput } from './modules/island-input.ts'
+import { createCharacterMemory } from './modules/memory/character-memory.ts'
+import { mountPersonal, type Personal } from './modules/memory/personal.ts'
+import { mountProjectUpkeep } from './modules/memory/project-upkeep.ts'
 import { mountVocabQuestion } from './modules/questions/vocab-question.ts'
 import { mountReconnectOffer } from './modules/reconnect-offer.ts'
 import { mountWorkspaceAsks } from './modules/workspace-asks.ts'
@@ -31,12 +34,14 @@ export class App {
   readonly controller: GuideController
   readonly intake: AskIntake
   readonly listening: Listening
+  readonly personal: Personal
   readonly #releases: (() => void)[]
 
   constructor(page: Window) {
     const { jarn } = page
     const choices = createPageChoices(page)
-    const memory = createCharacterMemory(page)
+    const memory = createCharacterMemory(page, projectBridge)
+    choices.bindGoalAccountEpoch(() => memory.userModel.accountEpoch)
     const authConversation = conversationAuthBoundary(
       async () => (await jarn.getSession())?.userId ?? null,
       () => controller.resetAccountConversation(),
@@ -45,7 +50,7 @@ export class App {
     const controller = new GuideController({
       jarn,
       speech,
-      coach,
+      jarnIsland: page.jarnIsland,
       sessionStore: new SessionStore(page.localStorage, authConversation.knownIdentity),
       memory,
       timeline: {
@@ -56,7 +61,8 @@ export class App {
       userId: authConversation.identity,
       peekUserSavedUrls: choices.peekUserSavedUrls,
     })
-    controller.advisor = { noteFor: lessonNote }
+    // The first route, because it must see every ask to know whether a yes still answers its question.
+    this.personal = mountPersonal({ controller, memory, getSkills, evidence: projectBridge.memoryEvidence })
     const vocabulary = createSpeechVocabulary({
       jarn,
       memory,
@@ -66,7 +72,7 @@ export class App {
       locale: page.navigator.language,
       account: authConversation.identity,
       worldNames: world.worldNames,
-      liveProjectNames: world.liveProjectNames,
+      liveProjectNames: memory.liveProjectNames,
     })
     const vocabQuestion = mountVocabQuestion({ controller, vocabulary, isVoiceLive: liveLine.isLive })
     const intake = new AskIntake({
@@ -106,11 +112,18 @@ export class App {
       jarn.onAuthChanged((signedIn) => void authConversation.changed(signedIn)),
       controller.onAccountReset(clearDiagDetail),
       controller.onAccountReset(vocabulary.resetForAccount),
+      memory.onMemoryWiped(vocabulary.followMemoryWipe),
+      this.personal.release,
+      mountProjectUpkeep({ controller, memory, storage: page.localStorage, bridge: projectBridge }),
       vocabulary.installSaidListener(),
       vocabQuestion.release,
       bindOsReachability(page),
       mountBackendSettings({ jarn, choices }),
       mountWorkspaceAsks({ jarn, controller }),
+      jarn.onCoachAction((action) => controller.coach.act(action)),
+      jarn.onDebugAnnotate((payload) =>
+        console.log(`[jarn-beats] debug: ${handleDebugAnnotate(controller.explanations, payload)}`),
+      ),
       mountArithmetic({ controller }),
       mountReconnectOffer({ jarn, controller }),
       // Last, because the island sends asks as soon as the page listens.

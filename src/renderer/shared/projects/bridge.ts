@@ -1,4 +1,14 @@
+import type { ReadEvidence } from '../../../shared/memory/evidence.ts'
 import type { GitSince, ProjectRoadmap } from './roadmap/project-status.ts'
+
+/** Changes to one project's plan. */
+export interface ProjectPlanUpdate {
+  projectId: string
+  projectName: string
+  projectPath?: string
+  repoKey?: string
+  ops: ({ op: 'upsertAction' | 'setActionStatus'; key: string } & Record<string, string>)[]
+}
 
 /** What the pages ask the main process about the user's projects. They work without any of it. */
 export interface ProjectBridge {
@@ -7,6 +17,8 @@ export interface ProjectBridge {
   getCodingProjects?(): Promise<{ name: string; path: string; packages?: string[] }[]>
   getProjectLinks?(folder: string): Promise<{ service: string; url: string }[]>
   getGitSince?(folder: string, commit: string | undefined): Promise<GitSince>
+  memoryEvidence?: ReadEvidence
+  projectPlansUpdate?(updates: ProjectPlanUpdate[]): Promise<unknown>
   roadmapGet?(): Promise<{
     signedOut?: boolean
     ok?: boolean

@@ -1,8 +1,8 @@
 import { expect, it } from 'vitest'
+import { relevantSkills } from '../../../../shared/ranking/relevant-skills.ts'
 import { profileOf } from '../../../account/profile.ts'
 import { delegatedResult } from './delegated-result.ts'
 import { resolveProjectPath } from './project-path.ts'
-import { relevantSkills } from './relevant-skills.ts'
 import { underHome } from './under-home.ts'
 
 it.each([

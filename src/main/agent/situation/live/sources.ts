@@ -1,5 +1,5 @@
 import type { MemoryRow, ServiceRow, Situation } from '../../../../shared/loop/situation.ts'
-import type { UserSkill } from '../../host/lookups/relevant-skills.ts'
+import type { UserSkill } from '../../../../shared/ranking/relevant-skills.ts'
 import type { AgentSessionReading, CalendarEvent, LoopFront, RecentLink, TermTabRow } from '../readers.ts'
 
 /** What other areas contribute to the Situation. Null means that the part is unavailable. */

@@ -1,8 +1,8 @@
 import { describe, expect, it, vi } from 'vitest'
 import { soon } from '../../../../../tests/soon.testing.ts'
-import { personalMemory } from '../../../not-yet/memory.ts'
+import { StyleInForce } from '../../../shared/answer-style/style-in-force.ts'
 import { testPageMemory, testStorage } from '../../../shared/memory/page-memory.testing.ts'
-import { classifyAsk } from '../../../shared/memory/recall/lanes.ts'
+import { createProjectLearning } from '../../../shared/projects/project-learning.ts'
 import { SessionStore } from '../../../shared/work-sessions/session-store.ts'
 import { CurrentTask } from '../current-task.ts'
 import { LearnedMemories } from './learned-memories.ts'
@@ -13,7 +13,9 @@ const testStore = () => new SessionStore(testStorage(), () => 'ada')
 describe('TaskSessions', () => {
   function sessionsFor(...asks: string[]) {
     const [task, store, memory] = [new CurrentTask(), testStore(), testPageMemory()]
-    const sessions = new TaskSessions(task, store, { ...memory, ...personalMemory, classifyAsk })
+    const reflection = { noteUserModelTurn() {}, endThread() {}, resetUserModelForAccount() {} }
+    const projects = createProjectLearning(memory, {})
+    const sessions = new TaskSessions(task, store, { ...memory, reflection, projects })
     for (const ask of asks) {
       task.begin(ask, 'typed')
       sessions.ensureTaskSession()
@@ -46,7 +48,7 @@ describe('LearnedMemories', () => {
     const memory = testPageMemory()
     const store = {
       ...memory,
-      ...personalMemory,
+      style: new StyleInForce(memory, () => true),
       loopMemoryWrite: vi.fn(),
       rememberDurably: vi.fn(memory.rememberDurably),
     }
@@ -63,6 +65,13 @@ describe('LearnedMemories', () => {
     Object.assign(store, change)
     learned.saveLoopLearned('ask-1', ['Likes tea'], ['Never use Mail'])
     expect([store.loopMemoryWrite.mock.calls, store.rememberDurably.mock.calls]).toEqual([[], []])
+  })
+
+  it('saves a rule about answers as a style', async () => {
+    const { learned, store } = learning()
+    learned.saveLoopLearned('ask-1', [], ['Always keep answers short'])
+    await soon(() => learned.pendingLearnedRuleMentions).toHaveLength(1)
+    expect(store.readMemory()).toMatchObject([{ claimKey: 'style:brevity', text: 'Keep answers brief.' }])
   })
 
   it('queues the last three distinct rules for mention', async () => {

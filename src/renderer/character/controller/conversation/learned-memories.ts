@@ -1,5 +1,7 @@
 import { cleanLearnedRule, RULE_CLAIM_PREFIX, ruleClaimKey } from '../../../../shared/memory/learned.ts'
 import { setNewest } from '../../../../shared/util/set-newest.ts'
+import { parseStyleAsk } from '../../../shared/answer-style/parse.ts'
+import { holdsAll } from '../../../shared/answer-style/preferences.ts'
 import { withoutWaiting } from '../../../shared/bridge/without-waiting.ts'
 import type { SessionStore } from '../../../shared/work-sessions/session-store.ts'
 import type { LearningMemory } from './memory-interfaces.ts'
@@ -64,13 +66,11 @@ export class LearnedMemories {
     if (!memory.memoryEnabled()) return
     const key = ruleClaimKey(rule)
 
-    const style = memory.parseStandaloneStyle(rule)
-    if (style) {
-      const before = memory.currentStyle()
-      const isNew = style.some(
-        (pref) => !before.some((old) => old.dimension === pref.dimension && old.value === pref.value),
-      )
-      if (memory.commitStyle(style, guard.threadId).length > 0 && isNew) this.#queueMention(key, rule)
+    const style = parseStyleAsk(rule)
+    if (style?.standalone && memory.style.styleMemoryOn()) {
+      const isNew = !holdsAll(memory.style.currentStyle().prefs, style.prefs)
+      const saved = await memory.style.commitStyle(style.prefs, guard.threadId)
+      if (saved.length > 0 && isNew && this.#holds(guard)) this.#queueMention(key, rule)
       return
     }
 

@@ -2,12 +2,17 @@ import { stripLeadFiller } from '../../../../shared/asks/lead-ins.ts'
 import { scanKnownAlias } from '../../../../shared/asks/mentions/apps.ts'
 import { BARE_DEIXIS_RE, isConfirmReply } from '../../../../shared/replies/short-lines.ts'
 import { extractUrlsFromText } from '../../../../shared/speech/urls.ts'
+import { MODEL_MEMORY_LABEL } from '../../../shared/memory/recall/blocks.ts'
+import { classifyAsk } from '../../../shared/memory/recall/lanes.ts'
+import { dashboardOf } from '../../../shared/projects/dashboards.ts'
+import type { ProjectRef } from '../../../shared/projects/names.ts'
 import { isFollowOn, joinsOpenSession } from '../../../shared/work-sessions/follow-on.ts'
+import { repliedFromModelMemory } from '../../../shared/work-sessions/reply-source.ts'
 import type { SessionTurn, TurnDetails, WorkSession } from '../../../shared/work-sessions/session.ts'
 import type { SessionStore } from '../../../shared/work-sessions/session-store.ts'
 import { type RecentTaskRecord, recentTaskOf } from '../../outcomes/recent-task.ts'
 import type { CurrentTask } from '../current-task.ts'
-import type { ProjectRef, TurnMemory } from './memory-interfaces.ts'
+import type { TurnMemory } from './memory-interfaces.ts'
 
 const PROMPT_MAX = 200
 const OUTCOME_MAX = 250
@@ -113,7 +118,7 @@ export class TaskSessions {
     }
     const sessionId = this.session.id
     this.session = this.#store.appendTurn(sessionId, turn) ?? this.session
-    this.#memory.noteUserModelTurn({
+    this.#memory.reflection.noteUserModelTurn({
       sessionId,
       prompt,
       outcome: turn.outcome,
@@ -122,7 +127,7 @@ export class TaskSessions {
       route,
       at: turn.at,
     })
-    if (this.#memory.classifyAsk(prompt) === 'recent') return
+    if (classifyAsk(prompt) === 'recent') return
     this.recentTask = recentTaskOf({
       runId,
       ask: prompt,
@@ -133,6 +138,13 @@ export class TaskSessions {
       app: turn.app,
     })
     this.#rememberOutcome(turn, sessionId)
+  }
+
+  /** Removes the session that was opened for an ask which leaves no record. Its title quotes the ask. */
+  discardIfEmpty(): void {
+    if (this.session?.turnCount !== 0) return
+    this.#store.remove(this.session.id)
+    this.session = null
   }
 
   retitle(summary: string | undefined): void {
@@ -146,13 +158,13 @@ export class TaskSessions {
   }
 
   leaveSession(): void {
-    this.#memory.noteThreadEnd()
+    this.#memory.reflection.endThread('task replaced')
     this.#store.pauseActive()
     this.session = null
   }
 
   resetForAccount(): void {
-    this.#memory.resetUserModelForAccount(this.session ? [this.session.id] : [])
+    this.#memory.reflection.resetUserModelForAccount(this.session ? [this.session.id] : [])
     this.#store.pauseActive()
     this.session = null
     this.recentTask = null
@@ -164,14 +176,14 @@ export class TaskSessions {
 
   #rememberOutcome({ prompt, outcome, ok, urls, route }: SessionTurn, threadId: string): void {
     const memory = this.#memory
-    const url = urls.findLast((address) => memory.dashboardOf(address)?.project) ?? urls.at(-1)
+    const url = urls.findLast((address) => dashboardOf(address)?.project) ?? urls.at(-1)
     memory.remember({
       kind: ok ? 'outcome' : 'failure',
       text: `Asked "${prompt}", ${ok ? '' : 'did not finish: '}${outcome.slice(0, REMEMBERED_OUTCOME_MAX)}`,
-      entities: { url, project: memory.resolveProject({ url, session: this.sessionProject })?.name },
+      entities: { url, project: memory.projects.resolveProject({ url, session: this.sessionProject })?.name },
       outcome: ok ? 'ok' : 'fail',
       source: 'task',
-      sourceLabel: memory.sourceLabelOf(route),
+      sourceLabel: repliedFromModelMemory(route) ? MODEL_MEMORY_LABEL : undefined,
       threadId,
     })
   }

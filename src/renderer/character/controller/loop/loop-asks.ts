@@ -5,6 +5,7 @@ import { withoutWaiting } from '../../../shared/bridge/without-waiting.ts'
 import { LoopConfirms } from '../../confirm/loop-confirms.ts'
 import { buildPendingConfirmSnapshot } from '../../confirm/prompt.ts'
 import { isClarifyingConfirmFollowUp, loopOfferFollowed } from '../../confirm/replies.ts'
+import type { Explanations } from '../../explain/explanations.ts'
 import type { LearnedMemories } from '../conversation/learned-memories.ts'
 import type { TaskSessions } from '../conversation/task-sessions.ts'
 import type { CurrentTask } from '../current-task.ts'
@@ -28,6 +29,7 @@ interface LoopAsksDeps {
   sessions: TaskSessions
   learned: LearnedMemories
   ending: LoopEnding
+  explanations: Pick<Explanations, 'presentExplanation' | 'drawingOwnsWrapUp'>
   places(): LoopPlace[]
   start(ask: string, options: StartOptions): void
   /** Opens a task for an ask that the loop is already running, and returns its run. */
@@ -141,6 +143,9 @@ export class LoopAsks {
       case 'guide':
         ask.guide = event
         break
+      case 'explanation':
+        void this.#deps.explanations.presentExplanation(event.beats, { fromTool: true })
+        break
       case 'answer':
         ask.answer = event
         if (!this.#paused) island.islandUpdate(answerCardPatch(event.text, task.userAsk, event.extras))
@@ -162,7 +167,8 @@ export class LoopAsks {
 
   #say({ kind, text, shown }: SpokenLine): void {
     if (kind !== 'answer' && kind !== 'question') this.#deps.island.narrate(shown ?? text)
-    this.#deps.speaker.voiceLoopLine(text, kind === 'ack')
+    const speak = () => this.#deps.speaker.voiceLoopLine(text, kind === 'ack')
+    if (kind !== 'answer' || !this.#deps.explanations.drawingOwnsWrapUp(speak)) speak()
   }
 
   #end(ask: LoopAsk, outcome: LoopOutcome | undefined): void {

@@ -2,9 +2,11 @@ import type { IslandState } from '../../../../shared/island/state.ts'
 import type { LoopOutcome } from '../../../../shared/loop/outcome.ts'
 import { isActingTool } from '../../../../shared/loop/steps.ts'
 import { choiceIndexOf } from '../../../../shared/replies/choices.ts'
+import type { Coach } from '../../coach/coach.ts'
 import { type ChoiceOffer, keepGoingReply } from '../../confirm/replies.ts'
 import { sanitizeChoiceOptions } from '../../confirm/web-addresses.ts'
 import { noteAsk } from '../../diagnostics/ask-diagnostics.ts'
+import type { Explanations } from '../../explain/explanations.ts'
 import { withNextStepLine } from '../../offers/next-step.ts'
 import type { DatedOffer } from '../../offers/task-offers.ts'
 import {
@@ -20,18 +22,17 @@ import type { EndingDeps, LocalFinish } from '../../outcomes/local-finish.ts'
 import { taskOutcomeOf } from '../../outcomes/task-outcome.ts'
 import { finished } from '../guide-state.ts'
 import { NO_TASK } from '../island/patches.ts'
-import type { Coach } from '../neighbours.ts'
 import { answerFirst, spokenHeadline } from '../speech/headline.ts'
 import type { TaskTelemetry } from '../task-telemetry.ts'
 import { answerCardPatch, extrasPatch, type LoopAsk, type StartOptions } from './loop-ask.ts'
 
 const LOOP_QUESTION_HOLD_MS = 120_000
 const RECEIPT_LINGER_MS = 8000
-const NO_GUIDE_LINE = "I couldn't start the walkthrough."
 
 interface LoopEndingDeps extends EndingDeps {
   telemetry: TaskTelemetry
   coach: Pick<Coach, 'startGuide'>
+  explanations: Pick<Explanations, 'drawingOwnsWrapUp'>
   local: Pick<LocalFinish, 'acknowledge'>
   presentLesson(view: TeachView, more: IslandState): void
   start(ask: string, options: StartOptions): void
@@ -68,25 +69,26 @@ export class LoopEnding {
       onlyAnswers: !outcome?.steps.some(({ tool }) => isActingTool(tool)),
       ask: task.userAsk,
     })
-    if (surface === 'guide' && ask.guide && coach.startGuide(ask.guide)) return
+    if (surface === 'guide' && ask.guide) {
+      void coach.startGuide(ask.guide)
+      return
+    }
 
     task.active = false
-    if (surface === 'guide') this.#showFailure(ask, NO_GUIDE_LINE)
-    else if (surface === 'lesson') this.#showLesson(ask, answer)
+    if (surface === 'lesson') this.#showLesson(ask, answer)
     else if (outcome?.status === 'done') this.#showResult(ask, outcome, answer)
     else if (outcome?.question && outcome.status !== 'stopped') this.#askUser(ask, outcome, outcome.question)
     else this.#showUnfinished(ask, outcome)
-    this.closeTask(ask, outcome, answer, surface === 'guide' ? NO_GUIDE_LINE : undefined)
+    this.closeTask(ask, outcome, answer)
   }
 
-  /** Records the ask and reports its end. `failure` overrides an outcome that the page could not act on. */
-  closeTask(ask: LoopAsk, outcome: LoopOutcome | undefined, answer: string, failure?: string): void {
+  /** Records the ask and reports its end. */
+  closeTask(ask: LoopAsk, outcome: LoopOutcome | undefined, answer: string): void {
     const { task, telemetry } = this.#deps
     const result = taskOutcomeOf(outcome)
-    const ended = failure ? 'gave_up' : result.outcome
+    const ended = result.outcome
     const isAnswerRecorded = task.getState().teach !== undefined
-    if (!isAnswerRecorded)
-      this.#record(ask, outcome, answer, ended === 'done' || ended === 'needs_input', failure)
+    if (!isAnswerRecorded) this.#record(ask, outcome, answer, ended === 'done' || ended === 'needs_input')
     noteAsk({
       endReason: result.why,
       endErrorClass: result.errorClass,
@@ -96,19 +98,13 @@ export class LoopEnding {
     telemetry.finalizeTask('loop', ended, { turns: outcome?.turns, ...result.extra }, ask.run)
   }
 
-  #record(
-    ask: LoopAsk,
-    outcome: LoopOutcome | undefined,
-    answer: string,
-    ok: boolean,
-    failure?: string,
-  ): void {
+  #record(ask: LoopAsk, outcome: LoopOutcome | undefined, answer: string, ok: boolean): void {
     const { task, island, appendConvo } = this.#deps
     const extras = ask.answer?.extras
     const card = answerCardPatch(answer, task.userAsk, extras)
     const isDone = outcome?.status === 'done'
     const line = isDone && outcome.done_basis === 'unverified' ? doOutcomeReceipt(outcome, answer) : undefined
-    appendConvo(failure ?? line ?? historyOutcome(outcome, isDone ? answer : '', task.userAsk), ok, {
+    appendConvo(line ?? historyOutcome(outcome, isDone ? answer : '', task.userAsk), ok, {
       saidAs: 'answer',
       answer: {
         title: card.answerTitle,
@@ -185,7 +181,8 @@ export class LoopEnding {
     if (!owed) return
     const headline = spokenHeadline(answerFirst(owed))
     const wasSaid = [owed, headline].some((line) => speaker.loopAlreadySpokeLine(ask.askId, line))
-    speaker.voiceLoopLine(withNextStepLine(wasSaid ? '' : headline, offer, ' '))
+    const speak = () => speaker.voiceLoopLine(withNextStepLine(wasSaid ? '' : headline, offer, ' '))
+    if (!ok || !this.#deps.explanations.drawingOwnsWrapUp(speak)) speak()
   }
 
   #showLesson(ask: LoopAsk, answer: string): void {

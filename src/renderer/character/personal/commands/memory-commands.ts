@@ -1,4 +1,10 @@
-import { isCurrent, isStatement, MEMORY_FACT_MAX, type MemoryItem } from '../../../../shared/memory/item.ts'
+import {
+  isCurrent,
+  isStatement,
+  MEMORY_FACT_MAX,
+  type MemoryItem,
+  TASK_KINDS,
+} from '../../../../shared/memory/item.ts'
 import { keywordsOf } from '../../../../shared/memory/keywords.ts'
 import { learnedFact, RULE_CLAIM_PREFIX } from '../../../../shared/memory/learned.ts'
 import { looksSecret } from '../../../../shared/memory/looks-secret.ts'
@@ -8,6 +14,7 @@ import { conflictingMemoryIds } from '../../../../shared/memory/slots.ts'
 import { forgetCandidates, forgetTerms, statementKindOf } from '../../../../shared/memory/statements.ts'
 import type { UserModel } from '../../../../shared/user-model/fold.ts'
 import { ellipsize } from '../../../../shared/util/cut-text.ts'
+import { wholeWords } from '../../../../shared/util/phrase-pattern.ts'
 import { countOf } from '../../../../shared/util/words.ts'
 import { consentOf } from '../../../shared/answer-style/parse.ts'
 import type { PageMemory } from '../../../shared/memory/page-memory.ts'
@@ -40,6 +47,15 @@ function confirmLine(items: readonly MemoryItem[]): string {
   if (items.length === 1) return `Forget this saved note: ${quoted}? Say yes to forget it.`
   const others = items.length > 2 ? `, and ${items.length - 2} more` : ''
   return `Forget these ${items.length} saved notes: ${quoted}${others}? Say yes to forget them.`
+}
+
+/** A note's earlier values, and the records of asks that quote it or them. */
+function tracesOf(note: MemoryItem, items: readonly MemoryItem[]): MemoryItem[] {
+  const versions = new Set([note])
+  for (const { id } of versions) for (const item of items) if (item.supersededBy === id) versions.add(item)
+  const quotesOne = ({ kind, text }: MemoryItem) =>
+    TASK_KINDS.includes(kind) && [...versions].some((version) => wholeWords(version.text).test(text))
+  return items.filter((item) => item.id !== note.id && (versions.has(item) || quotesOne(item)))
 }
 
 /** Saves, corrects and forgets notes on the user's word. It reports success only once the write is confirmed. */
@@ -167,9 +183,10 @@ export class MemoryCommands {
   }
 
   async #forget(items: readonly MemoryItem[]): Promise<CommandResult> {
-    for (const [done, { id }] of items.entries())
-      if (!(await this.#memory.forgetDurably(id)))
-        return refused(`I could not forget ${countOf(items.length - done, 'note')}. Please try again.`)
+    for (const [done, note] of items.entries())
+      for (const { id } of [...tracesOf(note, this.#memory.readMemory()), note])
+        if (!(await this.#memory.forgetDurably(id)))
+          return refused(`I could not forget ${countOf(items.length - done, 'note')}. Please try again.`)
     const text = `I forgot ${countOf(items.length, 'saved note')}.`
     return { status: 'forgotten', text, notice: this.#memory.takeMemorySyncNotice(), memories: [] }
   }

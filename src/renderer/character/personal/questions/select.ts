@@ -73,7 +73,8 @@ export function selectMemoryForQuestion(
 
   function answers(item: MemoryItem): boolean {
     if (broad) return !namesProject(item.entities) && isStatement(item)
-    if (stack) return STACK_FACT_RE.test(item.text)
+    // An earlier reply may quote a value that has been corrected since.
+    if (stack) return (history || isStatement(item)) && STACK_FACT_RE.test(item.text)
     if (date && !savedFacts) return true
     const shared = terms.filter((term) => item.keywords.includes(term))
     const overlaps = savedFacts

@@ -1,6 +1,6 @@
 import { releaseAll } from '../../../../../shared/util/release-all.ts'
 import { withoutWaiting } from '../../../../shared/bridge/without-waiting.ts'
-import type { ProjectRef } from '../../../controller/conversation/memory-interfaces.ts'
+import type { ProjectRef } from '../../../../shared/projects/names.ts'
 import type { GuideController } from '../../../controller/guide-controller.ts'
 
 const FRESH_SESSION_MS = 45 * 60_000

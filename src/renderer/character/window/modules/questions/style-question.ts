@@ -1,30 +1,33 @@
+import type { StyleCommands } from '../../../../shared/answer-style/style-commands.ts'
 import type { GuideController } from '../../../controller/guide-controller.ts'
 
 const STYLE_QUESTION_HOLD_MS = 20_000
 
 interface StyleQuestionDeps {
   controller: GuideController
-  takeHeldStyleOffer(): { question: string; choices: string[] } | null
-  /** Has no line when the reply is neither yes nor no. */
-  answerHeldStyleOffer(reply: string): { line?: string } | null
-  dropNotchStyleOffer(): void
+  styleCommands: StyleCommands
 }
 
 /** Asks, when the current task is over, whether an answer style should be kept. */
-export function mountStyleKeepQuestion(deps: StyleQuestionDeps): () => void {
-  const { controller } = deps
+export function mountStyleKeepQuestion({ controller, styleCommands }: StyleQuestionDeps): () => void {
+  const { task, sessions } = controller
+
+  async function takeReply(reply: string, source: string): Promise<void> {
+    const run = task.runId
+    const line = await styleCommands.answerHeldStyleOffer(reply, sessions.session?.id)
+    if (task.stale(run)) return
+    if (line) controller.local.acknowledge(line)
+    else await controller.start(reply, { source })
+  }
+
   return controller.session.addQueuedQuestion(() => {
-    const offer = deps.takeHeldStyleOffer()
+    const offer = styleCommands.takeHeldStyleOffer()
     if (!offer) return false
     controller.questions.presentHeldQuestion({
       ...offer,
       holdMs: STYLE_QUESTION_HOLD_MS,
-      onDropped: deps.dropNotchStyleOffer,
-      onReply(reply, source) {
-        const line = deps.answerHeldStyleOffer(reply)?.line
-        if (line) controller.local.acknowledge(line)
-        else void controller.start(reply, { source })
-      },
+      onDropped: () => styleCommands.dropOffer('notch'),
+      onReply: (reply, source) => void takeReply(reply, source),
     })
     return true
   })

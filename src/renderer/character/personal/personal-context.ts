@@ -1,21 +1,21 @@
-import type { ContextChip } from '../../../../shared/island/records.ts'
-import type { IslandState } from '../../../../shared/island/state.ts'
-import { isStatement, type MemoryItem } from '../../../../shared/memory/item.ts'
-import { phrase } from '../../../../shared/util/phrase-pattern.ts'
-import { settledWithin } from '../../../../shared/util/settled-within.ts'
-import { isStyleItem } from '../../../shared/answer-style/preferences.ts'
+import type { ContextChip } from '../../../shared/island/records.ts'
+import type { IslandState } from '../../../shared/island/state.ts'
+import { isStatement, type MemoryItem } from '../../../shared/memory/item.ts'
+import { relevantSkills, type SavedSkill } from '../../../shared/ranking/relevant-skills.ts'
+import { phrase } from '../../../shared/util/phrase-pattern.ts'
+import { settledWithin } from '../../../shared/util/settled-within.ts'
+import { isStyleItem } from '../../shared/answer-style/preferences.ts'
 import {
   isUserMemoryBlock,
   userMemoryBlock,
   userMemoryOverhead,
-} from '../../../shared/answer-style/prompt-block.ts'
-import type { StyleInForce } from '../../../shared/answer-style/style-in-force.ts'
-import type { PageMemory } from '../../../shared/memory/page-memory.ts'
-import { memoryBlock } from '../../../shared/memory/recall/blocks.ts'
-import type { AskContext } from '../questions/project-of-ask.ts'
-import { selectMemoryForQuestion } from '../questions/select.ts'
-import { memoryChip } from '../replies.ts'
-import { relevantSkills, skillChip, type UserSkill } from './skills.ts'
+} from '../../shared/answer-style/prompt-block.ts'
+import type { StyleInForce } from '../../shared/answer-style/style-in-force.ts'
+import type { PageMemory } from '../../shared/memory/page-memory.ts'
+import { memoryBlock } from '../../shared/memory/recall/blocks.ts'
+import type { AskContext } from './questions/project-of-ask.ts'
+import { selectMemoryForQuestion } from './questions/select.ts'
+import { memoryChip } from './replies.ts'
 
 const MEMORY_BUDGET = 1600
 const TRIAL_BLOCK_CAP = 10_000
@@ -31,7 +31,7 @@ const EVENT_RE =
 export interface PersonalContext {
   /** The prompt block of preferences and facts. Empty while memory is off. */
   memory: string
-  skills: UserSkill[]
+  skills: SavedSkill[]
   chips: ContextChip[]
   memoryIds: string[]
   /** The block of the style that holds for this run only. */
@@ -43,7 +43,7 @@ interface PersonalContextDeps {
   style: StyleInForce
   currentProject(): AskContext
   isPersonalMemoryAsk(ask: string): boolean
-  getSkills?(): Promise<UserSkill[]>
+  getSkills?(): Promise<SavedSkill[]>
 }
 
 /** Whether the item is a standing fact and not the report of an event. */
@@ -51,6 +51,14 @@ const contextFact = (item: MemoryItem) =>
   isStatement(item) &&
   !ASK_RECORD_RE.test(item.text) &&
   !(item.kind === 'fact' && item.source === 'task' && EVENT_RE.test(item.text))
+
+const skillChip = ({ id, name, description, content }: SavedSkill): ContextChip => ({
+  id: `skill-${id}`,
+  kind: 'skill',
+  text: name,
+  detail: description || content,
+  source: 'Your skills',
+})
 
 const blockOf = (items: readonly MemoryItem[], cap: number) =>
   memoryBlock(

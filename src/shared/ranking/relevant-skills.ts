@@ -23,6 +23,10 @@ export interface UserSkill {
   content: string
 }
 
+export interface SavedSkill extends UserSkill {
+  id: string
+}
+
 const terms = (text: string) =>
   new Set(
     text

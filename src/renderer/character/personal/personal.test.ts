@@ -1,0 +1,179 @@
+import { describe, expect, it, onTestFinished, vi } from 'vitest'
+import type { MemoryEvidenceResult, ReadEvidence } from '../../../shared/memory/evidence.ts'
+import type { MemoryDraft } from '../../../shared/memory/item.ts'
+import type { SavedSkill } from '../../../shared/ranking/relevant-skills.ts'
+import { emptyUserModel } from '../../../shared/user-model/fold.ts'
+import { StyleCommands } from '../../shared/answer-style/style-commands.ts'
+import { StyleInForce } from '../../shared/answer-style/style-in-force.ts'
+import { testPageMemory } from '../../shared/memory/page-memory.testing.ts'
+import { MemoryCommands } from './commands/memory-commands.ts'
+import { createPersonalAsks } from './personal-asks.ts'
+import { createPersonalContext } from './personal-context.ts'
+
+function personal({
+  evidence,
+  getSkills,
+}: {
+  evidence?: ReadEvidence
+  getSkills?(): Promise<SavedSkill[]>
+} = {}) {
+  const memory = testPageMemory()
+  const style = new StyleInForce(memory, () => true)
+  const asks = createPersonalAsks({
+    memory,
+    styleCommands: new StyleCommands(style, memory.memoryEnabled),
+    memoryCommands: new MemoryCommands(memory, emptyUserModel),
+    evidence,
+  })
+  return {
+    ...asks,
+    loader: createPersonalContext({ ...asks, memory, style, currentProject: () => ({}), getSkills }),
+    memory,
+    say: async (ask: string) => (await asks.resolvePersonalMemoryAsk(ask, {}))?.text,
+    note: (text: string, more: Partial<MemoryDraft> = {}) =>
+      memory.remember({ kind: 'fact', text, source: 'explicit', ...more }),
+  }
+}
+
+it.each([
+  ['Hey, could you remember that I park on level 3?', true],
+  ['what have you learned about me', true],
+  ['what did we decide for the shop project', true],
+  ['when was the last audit', true],
+  ['remember to call Mum at five', false],
+  ['remember this page', false],
+  ['remember that I like tea and then open Safari', false],
+  ['forget it', false],
+  ['forget the meeting', false],
+  ['actually I want the blue one', false],
+  ['what do you know about black holes', false],
+  ['show my saved passwords', false],
+  ['run an audit', false],
+  ['use git to show the last commit', false],
+  ['how do I see my latest pull requests', false],
+])('"%s" is an ask about memory: %s', (ask, expected) =>
+  expect(personal().isPersonalMemoryAsk(ask)).toBe(expected),
+)
+
+describe('memory commands', () => {
+  it('never saves a password', async () => {
+    const { say, memory } = personal()
+    expect(await say('remember that my wifi password is hunter2')).toMatch(/never keep/)
+    expect(memory.readMemory()).toEqual([])
+  })
+
+  it('replaces the note that a correction is about, and no other', async () => {
+    const { say, note } = personal()
+    for (const text of ['The team lunch is on Monday', 'The team has nine people']) note(text)
+    await say('Correction: the team lunch is on Friday')
+    expect(await say('what do you remember about the team')).toMatch(/^[^\n]+(?:\n• .*(?:Friday|people)){2}$/)
+  })
+
+  it('counts the notes that it would forget, and keeps them after a no', async () => {
+    const { say, note, memory } = personal()
+    for (const text of ['Rex is a dog', 'Rex is old', 'Rex eats fish']) note(text)
+    expect(await say('forget everything about Rex')).toMatch(
+      /^Forget these 3 saved notes: .* and .*, and 1 more\?/,
+    )
+    await say('no')
+    expect(memory.readMemory()).toHaveLength(3)
+  })
+})
+
+describe('memory questions', () => {
+  it('keeps a project’s notes apart from the user’s and from another project’s', async () => {
+    const { say, note } = personal()
+    note('Asked "what do I use", You prefer npm', { kind: 'outcome' })
+    await say('remember that I prefer pnpm')
+    await say('remember for project shop: we use yarn')
+    await say('remember for project blog: we use bun')
+    expect(await say('which package manager do we use in the shop project')).toBe(
+      'From saved memory for shop:\n• we use yarn',
+    )
+    expect(await say('which package manager do I prefer')).toBe('From saved memory:\n• I prefer pnpm')
+    expect(await say('what did we decide about shop and blog')).toMatch(/^Which project folder/)
+    expect(await say('what did we decide for yesterday’s project')).toMatch(/^Which project do you mean/)
+  })
+
+  it('answers for a date with what was true on it', async () => {
+    vi.useFakeTimers({ now: new Date(2025, 2, 1) })
+    onTestFinished(() => void vi.useRealTimers())
+    const { say, note } = personal()
+    note('I prefer npm')
+    vi.setSystemTime(new Date(2025, 2, 10))
+    note('I prefer pnpm')
+    expect(await say('which package manager did I use on March 3, 2025')).toBe(
+      'From saved memory:\n• I prefer npm',
+    )
+  })
+
+  it('gives only the best sentence when asked for one', async () => {
+    const { say, note } = personal()
+    note('The office is in Leeds. The door code changes monthly.')
+    expect(await say('What do you remember about the door? Answer in one sentence.')).toBe(
+      'From saved memory: The door code changes monthly.',
+    )
+  })
+
+  it('never answers a history question from notes, and reads no source when told not to', async () => {
+    const evidence = vi.fn<ReadEvidence>().mockRejectedValue(new Error('no git'))
+    const { say, note } = personal({ evidence })
+    note('The last audit was in May')
+    expect(await say('when was the last audit, from saved memory only')).toMatch(/^That needs a dated audit/)
+    expect(evidence).not.toHaveBeenCalled()
+    expect(await say('when was the last audit')).toMatch(/^I couldn’t read the source history/)
+  })
+
+  it.each([
+    [
+      'https://github.com/acme/shop/pulls',
+      'Open github.com/acme/shop/pulls and answer from that page: my latest PR?',
+    ],
+    ['https://github.com.evil.example/acme/shop/pulls', undefined],
+  ])('with the fallback page %s hands off as: %s', async (fallbackUrl, handoffAsk) => {
+    const result = {
+      status: 'unavailable',
+      kind: 'pull-request',
+      answer: '',
+      evidence: [],
+      limitations: ['No gh.'],
+      fallbackUrl,
+    }
+    const { resolvePersonalMemoryAsk } = personal({
+      evidence: async () => result as unknown as MemoryEvidenceResult,
+    })
+    const reply = await resolvePersonalMemoryAsk('my latest PR?', {})
+    expect([reply?.noEvidence, reply?.text, reply?.handoffAsk]).toEqual([true, 'No gh.', handoffAsk])
+  })
+})
+
+describe('the personal context', () => {
+  const skill = (name: string, description: string): SavedSkill => ({
+    id: name,
+    name,
+    description,
+    content: 'How.',
+    status: 'active',
+  })
+
+  it('holds standing facts about the subject, but no events and nobody else’s', async () => {
+    const { note, loader } = personal()
+    note('Every invoice goes to accounts')
+    note('An invoice was sent', { source: 'task' })
+    note('The invoice of Priya is late')
+    const { chips } = await loader.personalContextForAsk('draft an invoice')
+    expect(chips.map(({ text }) => text)).toEqual(['Every invoice goes to accounts'])
+  })
+
+  it('ranks a named skill first, and publishes nothing for an ask that was replaced', async () => {
+    const getSkills = async () => [skill('Reports', 'weekly sales numbers'), skill('Digest', '')]
+    const { beginPersonalContext, withPersonalContext } = personal({ getSkills }).loader
+    const sink = vi.fn()
+    const context = beginPersonalContext('digest the weekly sales numbers', sink)
+    void beginPersonalContext('something else', () => {})
+    expect(withPersonalContext('Ask', await context)).toMatch(
+      /^Ask\n\nRELEVANT USER SKILLS.*\n### Digest\nHow.\n\n### Reports/,
+    )
+    expect(sink.mock.calls).toEqual([[{ contextChips: [], contextLoading: true }]])
+  })
+})

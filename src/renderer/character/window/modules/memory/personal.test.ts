@@ -1,0 +1,133 @@
+import { expect, it } from 'vitest'
+import { IPC_DOMAIN } from '../../../../../shared/ipc/ipc.ts'
+import { MEMORY_IPC } from '../../../../../shared/ipc/memory.ts'
+import { memoryItem } from '../../../../../shared/memory/item.testing.ts'
+import { isStatement, type MemoryItem } from '../../../../../shared/memory/item.ts'
+import { openWindow } from '../../app.testing.ts'
+
+/** The window, with a main process that keeps its memory in `disk`. */
+async function windowOn(disk: { items: MemoryItem[]; isFull?: boolean } = { items: [] }) {
+  let revision = 1
+  const snapshot = (scope = 'ada') => ({ items: disk.items, revision, scope, legacyImported: true })
+  const page = await openWindow(({ answer }) => {
+    answer(IPC_DOMAIN.memory, MEMORY_IPC.load, () => snapshot())
+    answer(IPC_DOMAIN.memory, MEMORY_IPC.write, ({ items = [] }) => {
+      if (!disk.isFull) disk.items = items
+      return { ok: !disk.isFull, revision: ++revision }
+    })
+  })
+  return {
+    ...page,
+    disk,
+    notes: () => disk.items.filter(isStatement).map(({ text }) => text),
+    async say(ask: string) {
+      await page.ask(ask)
+      return page.island().answer
+    },
+    empty(scope?: string) {
+      disk.items = []
+      revision++
+      page.main.emit(IPC_DOMAIN.memory, MEMORY_IPC.changed, snapshot(scope))
+    },
+  }
+}
+
+it('has a kept style in the personal context of an ask after a restart', async () => {
+  const first = await windowOn()
+  await first.say('Be brief')
+  expect(first.island().answerChips).toEqual(['Keep it', 'Just for now'])
+  expect(await first.say('yes')).toBe('Saved. Brief answers next time too.')
+  expect(first.requests()).toEqual([])
+  first.app.dispose()
+
+  const { app, ask, island } = await windowOn({
+    items: [...first.disk.items, memoryItem('My telescope is red')],
+  })
+  await ask('where is my telescope')
+  const { memory } = await app.personal.personalContextForAsk('where is my telescope')
+  expect(memory).toMatch(
+    /Delivery preferences .*\n- Keep answers brief\..*Background facts.*telescope is red/s,
+  )
+  expect(island().contextChips).toMatchObject([{ text: 'My telescope is red' }])
+})
+
+it('asks after a task whether to keep the style that it named', async () => {
+  const page = await windowOn()
+  await page.ask('no emojis, open Notes')
+  await page.end()
+  page.app.controller.session.endGuideSession()
+  await page.reply('Keep it')
+  expect([page.island().intent, page.notes()]).toEqual([
+    'Saved. No emojis next time too.',
+    ['Leave emojis out of answers.'],
+  ])
+})
+
+it('saves, corrects and forgets a note, and leaves no trace of it in memory or the sessions', async () => {
+  const { say, disk, stored, island } = await windowOn({
+    items: [memoryItem('Asked "which one", My locker number is 12', { kind: 'outcome' })],
+  })
+  expect(await say('Remember that my locker number is 12')).toBe('Saved in memory.')
+  expect(await say('Actually, my locker number is 14')).toMatch(/^Updated in memory/)
+  expect(island().answerTimeline).toMatchObject([{ kind: 'correction' }])
+  expect(await say('What do you remember about my locker?')).toBe(
+    'From saved memory:\n• my locker number is 14',
+  )
+  expect(await say('forget my locker number')).toMatch(/^Forget this saved note: “my locker number is 14”/)
+  expect(await say('yes')).toBe('I forgot 1 saved note.')
+  const sessions = stored.get('jarn.sessions.ada')
+  expect(JSON.stringify([disk.items.map(({ text }) => text), sessions])).not.toMatch(/locker/)
+})
+
+it.each([
+  ['forget that I like tea', 'open Notes'],
+  ['be brief', 'open Notes'],
+  ['forget that I like tea', 'back to your usual style'],
+])('does not take a yes for "%s" once "%s" came between', async (question, between) => {
+  const { say, end, notes, requests } = await windowOn({ items: [memoryItem('I like tea')] })
+  await say(question)
+  await say(between)
+  await end()
+  await say('yes')
+  expect([notes(), requests().at(-1)?.said]).toEqual([['I like tea'], 'yes'])
+})
+
+it.each([
+  ['remember that I like coffee', /^I could not save that/],
+  ['forget that I like tea; yes', /^I could not forget 1 note/],
+  ['always be brief', /I could not save it for next time/],
+])('reports that "%s" failed on a full disk', async (asks, line) => {
+  const { say, island } = await windowOn({ items: [memoryItem('I like tea')], isFull: true })
+  for (const ask of asks.split('; ')) await say(ask)
+  expect(island().answer).toMatch(line)
+})
+
+it('leaves a question about a repository to the loop while no history can be read', async () => {
+  const { say, requests } = await windowOn()
+  await say('what was the last commit')
+  expect(requests()).toHaveLength(1)
+})
+
+it('gives the next account neither the sessions nor the unsaved style of the last', async () => {
+  const page = await windowOn()
+  await page.say('be brief')
+  await page.ask('plan the surprise party')
+  await page.end()
+  page.empty('bob')
+  await page.signInAs('bob')
+  await page.ask('yes, more for the party')
+  expect(page.app.controller.sessions.session?.turnCount).toBe(0)
+  expect(page.stored.get('jarn.sessions.bob')).not.toContain('surprise')
+  expect(page.stored.get('jarn.sessions.ada')).toContain('surprise')
+  expect((await page.app.personal.personalContextForAsk('hello')).memory).not.toContain('brief')
+})
+
+it.each([
+  ['a wipe erases', undefined, false],
+  ['the switch to an empty account keeps', 'bob', true],
+])('%s the said terms at once', async (_, scope, isKept) => {
+  const page = await windowOn({ items: [memoryItem('I like tea')] })
+  await page.ask('open PostHog')
+  page.empty(scope)
+  expect(page.stored.get('jarn.saidTerms.ada')?.includes('PostHog')).toBe(isKept)
+})

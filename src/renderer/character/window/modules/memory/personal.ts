@@ -1,0 +1,106 @@
+import { latestUserLine } from '../../../../../shared/asks/ask-turns.ts'
+import type { ReadEvidence } from '../../../../../shared/memory/evidence.ts'
+import type { SavedSkill } from '../../../../../shared/ranking/relevant-skills.ts'
+import { releaseAll } from '../../../../../shared/util/release-all.ts'
+import { settledWithin } from '../../../../../shared/util/settled-within.ts'
+import { StyleCommands } from '../../../../shared/answer-style/style-commands.ts'
+import { withoutWaiting } from '../../../../shared/bridge/without-waiting.ts'
+import type { GuideController } from '../../../controller/guide-controller.ts'
+import { finished } from '../../../controller/guide-state.ts'
+import { NO_ANSWER, NO_TASK } from '../../../controller/island/patches.ts'
+import { unheardAnswerLine } from '../../../outcomes/closing-lines.ts'
+import { MemoryCommands } from '../../../personal/commands/memory-commands.ts'
+import { createPersonalAsks } from '../../../personal/personal-asks.ts'
+import { createPersonalContext } from '../../../personal/personal-context.ts'
+import type { AskContext } from '../../../personal/questions/project-of-ask.ts'
+import type { PersonalMemoryReply } from '../../../personal/replies.ts'
+import { mountStyleKeepQuestion } from '../questions/style-question.ts'
+import type { CharacterMemory } from './character-memory.ts'
+
+const MEMORY_LOAD_WAIT_MS = 2000
+const ABOUT_CURRENT_PROJECT_RE = /\b(?:we|our|(?:this|the current) (?:project|repo))\b/i
+
+interface PersonalDeps {
+  controller: GuideController
+  memory: CharacterMemory
+  evidence?: ReadEvidence
+  getSkills(): Promise<SavedSkill[]>
+}
+
+export type Personal = ReturnType<typeof mountPersonal>
+
+/** Answers asks about memory and answer style in the page, and gathers the personal context of every ask. */
+export function mountPersonal({ controller, memory, evidence, getSkills }: PersonalDeps) {
+  const { task, island, speaker, sessions, telemetry } = controller
+  const { style, userModel, work } = memory
+  const styleCommands = new StyleCommands(style, memory.memoryEnabled)
+  const memoryCommands = new MemoryCommands(memory, userModel.currentUserModel)
+  const asks = createPersonalAsks({ memory, styleCommands, memoryCommands, evidence })
+  const { isPersonalMemoryAsk } = asks
+  const loader = createPersonalContext({ memory, style, currentProject, isPersonalMemoryAsk, getSkills })
+
+  function currentProject(): AskContext {
+    const [first, ...others] = work.workMirror()?.sessions ?? []
+    const isOnly = first && others.every(({ projectPath }) => projectPath === first.projectPath)
+    return isOnly ? { project: first.projectName, projectPath: first.projectPath } : {}
+  }
+
+  /** The ask is not recorded as a turn: that record would repeat a note after the note has been forgotten. */
+  function present({ title, text, timeline, chips, followUps = [] }: PersonalMemoryReply): void {
+    task.active = false
+    island.islandUpdate({
+      ...NO_TASK,
+      ...NO_ANSWER,
+      answer: text,
+      answerTitle: title,
+      answerTimeline: timeline,
+      answerChips: followUps,
+      contextChips: chips,
+      contextLoading: false,
+    })
+    task.setState(finished(text, true))
+    speaker.voice(
+      unheardAnswerLine({ message: text, route: task.routeOf(), source: task.source, muted: speaker.muted }),
+    )
+  }
+
+  async function answerFromMemory(run: number): Promise<boolean> {
+    const ask = latestUserLine(task.ask)
+    if (isPersonalMemoryAsk(ask)) await settledWithin(memory.memoryReady, MEMORY_LOAD_WAIT_MS, undefined)
+    if (task.stale(run)) return true
+    const project = ABOUT_CURRENT_PROJECT_RE.test(ask) ? currentProject() : {}
+    const reply = await asks.resolvePersonalMemoryAsk(ask, { ...project, threadId: sessions.session?.id })
+    if (!reply || task.stale(run)) return false
+    loader.dropPersonalContext()
+    telemetry.routeLog('local', reply.routeReason ?? 'personal-memory')
+    sessions.discardIfEmpty()
+    if (reply.handoffAsk) void controller.start(reply.handoffAsk, { source: task.source })
+    else {
+      present(reply)
+      telemetry.finalizeTask('local', 'done')
+    }
+    return true
+  }
+
+  function forgetUnsaved(): void {
+    styleCommands.reset()
+    memoryCommands.dropPendingForget()
+    loader.dropPersonalContext()
+  }
+
+  const release = releaseAll(
+    task.onBegin((ask) => {
+      const run = task.runId
+      styleCommands.noteStyleInAsk(latestUserLine(ask))
+      withoutWaiting(() =>
+        loader.beginPersonalContext(ask, (patch) => task.stale(run) || island.islandUpdate(patch)),
+      )
+    }),
+    controller.addLocalRoute(answerFromMemory),
+    controller.onAccountReset(forgetUnsaved),
+    memory.onMemoryWiped(forgetUnsaved),
+    mountStyleKeepQuestion({ controller, styleCommands }),
+  )
+  const { personalContextForAsk, withPersonalContext } = loader
+  return { personalContextForAsk, withPersonalContext, isPersonalMemoryAsk, release }
+}

@@ -1,7 +1,0 @@
-/** No walkthrough, tour or drawing ever runs. */
-export const coach = {
-  startGuide: () => false,
-  takeSteer: () => false,
-  resolveStepNext: () => false,
-  holdSessionEndForExplanation: () => false,
-}
