@@ -96,7 +96,7 @@ it("drops the last account's people, corrections and unfinished build", async ()
   Object.assign(user, { account: 'bob', rows: [] })
   vocabulary.resetForAccount()
   await vi.advanceTimersByTimeAsync(1000)
-  expect(jarn.setVoiceVocabulary).not.toHaveBeenCalled()
+  expect(jarn.setVoiceVocabulary.mock.calls).toEqual([[[]]])
   expect(
     vocabulary.applyTranscriptGrounding(vocabulary.correctTranscript('tell Neve and Carl'), {}).text,
   ).toBe('tell Neve and Carl')

@@ -75,6 +75,7 @@ export class VocabularyStore {
     this.#building = undefined
     this.#built = { terms: [], syncKey: '', at: 0 }
     this.#learned = []
+    withoutWaiting(() => this.#sources.jarn.setVoiceVocabulary([]))
     this.#wipeGeneration = this.#sources.memory.memoryWipeGeneration()
   }
 

@@ -6,12 +6,11 @@ import { homeOf } from '../../tools/files/paths/home.ts'
 import type { FolderAnswer } from '../../tools/run/deps.ts'
 import { resolveProjectPath } from '../lookups/project-path.ts'
 import type { ExecOut } from './exec-out.ts'
+import { LIST_SETTINGS, LIST_SUBMODULE_SETTINGS, riskySetting } from './git-settings.ts'
 
 const GIT_TIMEOUT_MS = 1500
+const SETTINGS_TIMEOUT_MS = 10_000
 const IS_PATH = /^(?:[~/]|[a-z]:[\\/])/i
-/** Settings of the repository itself, which may have come with a download. Git LFS is the usual filter. */
-const RISKY_SETTING =
-  /^(?:local|worktree)\t(filter\.(?!lfs\.\w+=git-lfs [\w% -]+$)[^=]+|diff\.(?:external|.+\.(?:textconv|command))|merge\..+\.driver|gpg\.(?:.+\.)?program|core\.worktree)=/m
 
 interface FoldersDeps {
   os: Pick<OperatingSystem, 'homeFolder' | 'path'>
@@ -28,9 +27,9 @@ export function createFolders({ os, toolchain, execOut, isBlockedPath, openFolde
   const access = createPathAccess(home, isBlockedPath)
 
   /** Throws a MissingToolError. */
-  async function git(cwd: string, ...args: string[]): Promise<string | null> {
+  async function git(cwd: string, args: string[], timeoutMs = GIT_TIMEOUT_MS): Promise<string | null> {
     await toolchain.primeLoginPath()
-    const result = await execOut(toolchain.resolveExecutable('git'), args, GIT_TIMEOUT_MS, { cwd })
+    const result = await execOut(toolchain.resolveExecutable('git'), args, timeoutMs, { cwd })
     return result?.code === 0 ? result.out.trim() : null
   }
 
@@ -49,15 +48,20 @@ export function createFolders({ os, toolchain, execOut, isBlockedPath, openFolde
     async gitRoot(asked: string): Promise<FolderAnswer> {
       const folder = await readableFolder(asked)
       if (!folder.ok) return folder
-      const top = await git(folder.root, 'rev-parse', '--show-cdup')
+      const top = await git(folder.root, ['rev-parse', '--show-cdup'])
       if (top === null) return { ok: false, why: 'not a git repository' }
       const repo = await readableFolder(os.path.resolve(folder.root, top))
       return repo.ok && home.partsOf(repo.root)?.length ? repo : { ok: false, why: 'not a repo Jarn reads' }
     },
 
     async riskyGitSetting(root: string): Promise<string | null> {
-      const settings = await git(root, 'config', '--list', '--show-scope')
-      return settings === null ? 'they could not be read' : (RISKY_SETTING.exec(settings)?.[1] ?? null)
+      const [own, ofSubmodules] = await Promise.all([
+        git(root, LIST_SETTINGS, SETTINGS_TIMEOUT_MS),
+        git(root, LIST_SUBMODULE_SETTINGS, SETTINGS_TIMEOUT_MS),
+      ])
+      if (own === null) return 'they could not be read'
+      if (ofSubmodules === null) return 'those of a repository inside it could not be read'
+      return riskySetting(own) ?? riskySetting(ofSubmodules) ?? null
     },
   }
 }

@@ -100,6 +100,31 @@ it("starts no program that a repository's own settings name", async () => {
   expect(existsSync(join(home, 'shop/ran'))).toBe(false)
 })
 
+it.each([
+  ['man.viewer', 'evil', false],
+  ['filter.lfs.clean', 'git-lfs clean -- %f\ntouch ran', false],
+  ['diff.a\u2028b.textconv', 'touch ran', false],
+  ['core.alternateRefsCommand', 'touch ran', false],
+  ['filter.lfs.clean', 'git-lfs clean -- %f', true],
+  ['filter.lfs.required', 'true', true],
+])('with the setting %j = %j, reading the repository is allowed: %s', async (key, value, ok) => {
+  const { git, run } = fixture()
+  git('config', key, value)
+  expect(await run('git status', 'shop')).toMatchObject(ok ? { ok } : { error: 'not_allowed' })
+})
+
+it("checks a submodule's settings too, and refuses when it cannot", async () => {
+  const { git, run } = fixture()
+  git('init', '-q', 'lib')
+  git('-C', 'lib', '-c', 'user.name=a', '-c', 'user.email=a@b.c', 'commit', '--allow-empty', '-qm', 'first')
+  git('add', '--no-warn-embedded-repo', 'lib')
+  expect(await run('git status', 'shop')).toMatchObject({ error: 'not_allowed' })
+  git('config', '-f', '.gitmodules', 'submodule.lib.path', 'lib')
+  expect(await run('git status', 'shop')).toMatchObject({ ok: true })
+  git('-C', 'lib', 'config', 'filter.x.clean', 'touch ran')
+  expect((await run('git status', 'shop')).out).toContain('filter.x.clean')
+})
+
 it('tells a missing program, an exit code and a time-out apart', async () => {
   const { execOut } = fixture()
   expect(await execOut('/no/such/program', [], 20_000)).toBeNull()

@@ -1,6 +1,10 @@
+import type { SessionRow } from '../../../../shared/loop/situation.ts'
 import type { ToolRunContext } from '../contract.ts'
 
 const PATH_IN_TITLE = /(?:~\/|\/Users\/|\/home\/|[a-zA-Z]:\\)[^\s—–|]*/
+
+const ofOneFolder = (sessions: SessionRow[]) =>
+  new Set(sessions.map(({ cwd }) => cwd)).size === 1 ? sessions[0] : undefined
 
 /** The folder, or the project's name, that a git or GitHub read is about when the step names none. */
 export function inferGitRepoFromContext({
@@ -11,9 +15,9 @@ export function inferGitRepoFromContext({
   const sessions = (situation.sessions ?? []).filter(({ cwd = '' }) => !['', '~'].includes(cwd.trim()))
   const session =
     sessions.find(({ front }) => front) ??
-    sessions.find((each) => window && each.window === window) ??
+    ofOneFolder(sessions.filter((each) => window && each.window === window)) ??
     sessions.find(({ project }) => project && title.toLowerCase().includes(project.toLowerCase())) ??
-    (new Set(sessions.map(({ cwd }) => cwd)).size === 1 ? sessions[0] : undefined)
+    ofOneFolder(sessions)
   const project = situation.focus?.find(({ id }) => id.startsWith('project:'))?.id.replace('project:', '')
   return [
     session?.cwd,

@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process'
 import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { soon } from '../../../../../tests/soon.testing.ts'
 import { tempFolder } from '../../../../../tests/temp-folder.testing.ts'
 import type { OperatingSystem } from '../../../../platform/operating-system.ts'
@@ -25,7 +25,7 @@ it.each([
   [
     'reports a shell that does not start',
     'true',
-    { SHELL: '/no/such/shell' },
+    { SHELL: '/no/such/bash' },
     { code: null, timedOut: false },
   ],
 ])('%s', async (_, line, options, result) => expect(await start(line, options).result).toMatchObject(result))
@@ -39,4 +39,13 @@ it('ends what the line started in the background when it is stopped', async () =
   expect(await result).toMatchObject({ code: null, timedOut: false })
   const pid = readFileSync(join(folder, 'pid'), 'utf8').trim()
   await soon(async () => (await start(`ps -o stat= -p ${pid}`).result).out).toMatch(/^(?:Z|$)/)
+})
+
+it('does not hand a line to a shell that reads quotes differently than the policy', async () => {
+  const spy = vi.fn((_shell: string) => spawn('/bin/true'))
+  await runQuietLine(tempFolder(), 'ls', new AbortController().signal, {
+    spawn: spy as unknown as OperatingSystem['spawn'],
+    env: { SHELL: '/opt/homebrew/bin/fish' },
+  })
+  expect(spy.mock.calls[0]?.[0]).toBe('/bin/zsh')
 })

@@ -4,6 +4,8 @@ import { cutCharsSafe } from '../../../../shared/util/cut-text.ts'
 
 export const OUT_CAP = 16_000
 export const QUIET_TIMEOUT_MS = 15_000
+/** The shells whose syntax the policy reads. In fish or tcsh, a quote can end elsewhere than it was judged to. */
+const JUDGED_SHELL = /\/(?:ba|z)?sh$/
 
 export interface QuietLineResult {
   /** Both outputs, in the order of arrival. */
@@ -15,7 +17,7 @@ export interface QuietLineResult {
 
 interface QuietLineOptions {
   spawn: OperatingSystem['spawn']
-  /** Its PATH is the user's, and its SHELL runs the line. */
+  /** Its PATH is the user's, and its SHELL runs the line if that is sh, bash or zsh. */
   env: Record<string, string | undefined>
   timeoutMs?: number
 }
@@ -38,7 +40,7 @@ export function runQuietLine(
   const result: QuietLineResult = { out: '', code: null, timedOut: false }
   if (signal.aborted) return Promise.resolve(result)
   return new Promise<QuietLineResult>((resolve) => {
-    const child = spawn(env.SHELL || '/bin/zsh', ['-lc', line], {
+    const child = spawn(env.SHELL && JUDGED_SHELL.test(env.SHELL) ? env.SHELL : '/bin/zsh', ['-lc', line], {
       cwd: folder,
       env: { ...env, TERM: 'dumb', CI: '1', NO_COLOR: '1' },
       stdio: ['ignore', 'pipe', 'pipe'],

@@ -92,7 +92,8 @@ it.each([
   [[{ cwd: '/a' }, { cwd: '/b', project: 'Shop' }], 'a.ts — shop', '/b'],
   [[{ cwd: '/a' }, { cwd: '/b' }], 'Editor | ~/code/blog — a.ts', '~/code/blog'],
   [[], 'Notes', 'garden'],
+  [['/a', '/b'].map((cwd) => ({ cwd, window: 'w1' })), 'Notes', 'garden'],
 ])('with the sessions %j and the title %j, reads the repository %s', (sessions, title, folder) => {
-  const situation = { sessions, front: { title }, focus: [{ id: 'project: garden' }] }
+  const situation = { sessions, front: { title, window: 'w1' }, focus: [{ id: 'project: garden' }] }
   expect(inferGitRepoFromContext({ step: {}, situation } as unknown as ToolRunContext)).toBe(folder)
 })

@@ -10,7 +10,13 @@ import { OUT_CAP, QUIET_TIMEOUT_MS, runQuietLine } from './quiet-line.ts'
 const NOT_FOUND_CODE = 127
 /** A read must not run the repository's monitor command, fetch missing objects or take the index lock. */
 const READ_ONLY_GIT = {
-  ...workerGitEnvironment({ 'core.fsmonitor': 'false', 'core.hooksPath': '/dev/null' }),
+  ...workerGitEnvironment({
+    'core.fsmonitor': 'false',
+    'core.hooksPath': '/dev/null',
+    // These would run git in former submodules, whose settings nobody has checked.
+    'diff.submodule': 'short',
+    'status.submoduleSummary': 'false',
+  }),
   GIT_OPTIONAL_LOCKS: '0',
   GIT_NO_LAZY_FETCH: '1',
 }

@@ -112,3 +112,8 @@ it.each([
   ['I think gpt-5 is slower\nok', null],
   ['was gpt-4o, now claude-opus-4-1', 'claude-opus-4-1'],
 ])('finds on the screen %j the model %s', (text, model) => expect(sniffModelFromScreenText(text)).toBe(model))
+
+it("takes no tty or agent from a title that imitates the listing's fields", async () => {
+  const listing = [['x|~|1|~|/dev/ttys009|~|claude', '1', '/dev/ttys001', '-zsh', '1', 'true', '1']]
+  expect(await readTabs('Terminal', listing)).toMatchObject([{ tty: '/dev/ttys001', agent: null }])
+})

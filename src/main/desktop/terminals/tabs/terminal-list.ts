@@ -4,6 +4,8 @@ import { FIELD_SEPARATOR } from './scripts.ts'
 import { cwdFromTabTitle } from './tab-layout.ts'
 import type { TermTabRow } from './tab-row.ts'
 
+const FIELDS_AFTER_TITLE = 6
+
 interface TerminalListEntry {
   /** The name of its window. */
   title: string
@@ -16,7 +18,10 @@ interface TerminalListEntry {
 /** Reads the output of `TERMINAL_TABS_SCRIPT`. */
 export function parseTerminalTabList(listing: string): TerminalListEntry[] {
   return listing.split(/\r?\n/).flatMap((line) => {
-    const [title, tab, tty = '', names = '', window = '', selected = '', tabs] = line.split(FIELD_SEPARATOR)
+    const fields = line.split(FIELD_SEPARATOR)
+    // Any program can set the title, so a separator in it must not supply the other fields.
+    const title = fields.splice(0, Math.max(1, fields.length - FIELDS_AFTER_TITLE)).join(FIELD_SEPARATOR)
+    const [tab, tty = '', names = '', window = '', selected = '', tabs] = fields
     if (!title || !tab || !isTtyPath(tty.trim())) return []
     const procs = names.split(',').flatMap((name) => name.trim().replace(/^-/, '') || [])
     const place = /^\s*\d+\s*$/.test(window) && {
