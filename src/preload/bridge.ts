@@ -10,6 +10,7 @@ import { createJarnModelTier } from './jarn-model-tier.ts'
 import { createJarnOnboarding } from './jarn-onboarding.ts'
 import { createJarnOverlay } from './jarn-overlay.ts'
 import { createJarnPrivacy } from './jarn-privacy.ts'
+import { createJarnQuick } from './jarn-quick.ts'
 import { createJarnUpdate } from './jarn-update.ts'
 import { createJarnWindows } from './jarn-windows.ts'
 import { followTheme } from './theme.ts'
@@ -26,6 +27,7 @@ export function createBridgeObjects(
     jarnIsland: createJarnIsland(client),
     jarnOnboarding: createJarnOnboarding(client),
     jarnPrivacy: createJarnPrivacy(client),
+    jarnQuick: createJarnQuick(client),
     jarnMemory: createJarnMemory(client),
     jarnBrowserPage: createJarnBrowserPage(client),
     jarnModelTier: createJarnModelTier(client),

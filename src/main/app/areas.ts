@@ -67,6 +67,7 @@ import { installHandlers } from './install-handlers.ts'
 import { installLaunch } from './install-launch.ts'
 import { installLinks } from './install-links.ts'
 import { installMenus } from './install-menus.ts'
+import { installWebReads } from './install-web-reads.ts'
 import { createRelaunch } from './relaunch.ts'
 import type { LaunchFacts } from './runtime-banner.ts'
 import type { InstanceIdentity } from './second-launch.ts'
@@ -304,8 +305,10 @@ export function installAreas(deps: AreasDeps) {
     say: (line): void => agent.sayDuringStep(line),
   })
   const loopVerdicts = { ...verdicts, judgeLane: createLaneJudge(verdicts.runVerdict) }
+  installWebReads({ ...base, surfaces })
   const agent = installAgent({
     ...base,
+    media,
     storage,
     account,
     backend,

@@ -6,7 +6,6 @@ export const situationSources = {
   calendarEvents: unavailable,
   services: unavailable,
   git: unavailable,
-  location: () => null,
   knowledge: unavailable,
   userSkills: async () => [],
 }

@@ -80,6 +80,7 @@ import { followupHook } from './live/followup-hook.ts'
 import { createAskFootprints } from './live/footprints.ts'
 import { createLaneJudge } from './live/lane-judge.ts'
 import { type LiveHost, wrapLoopHost } from './live/live-host.ts'
+import { createLiveServices, type LiveServicesDeps } from './live/live-services.ts'
 import { createLookReaders } from './live/look-readers.ts'
 import { createLoopMemory } from './live/loop-memory.ts'
 import { createLoopWorld } from './live/loop-world.ts'
@@ -110,14 +111,15 @@ export interface LiveLoopParams {
   accessibility: Accessibility
   situationSources: Omit<
     SituationSources,
-    'termTabs' | 'agentSessions' | 'searchMemory' | 'aiEnv' | 'blocks' | 'recentLinks'
+    'termTabs' | 'agentSessions' | 'searchMemory' | 'aiEnv' | 'location' | 'blocks' | 'recentLinks'
   >
   memory: Memory
   browsers: Browsers
   input: Input
   permissions: PermissionServices
   perception: Perception
-  connectors: Pick<ScopeDeps, 'connections'>
+  connectors: Pick<ScopeDeps, 'connections'> & Pick<LiveServicesDeps, 'callConnected'>
+  media: LiveServicesDeps['media']
   blockedFolders: BlockedFolders
   commandPolicy: CommandPolicy
   toolchain: Toolchain
@@ -212,6 +214,14 @@ export function createLiveLoop(params: LiveLoopParams) {
     },
     emit: bridge.emit,
   })
+  const services = createLiveServices({
+    os: platform.os,
+    access: backend.access,
+    media: params.media,
+    connectedServices: params.situationSources.services,
+    callConnected: connectors.callConnected,
+    searchMemory: memory.search,
+  })
   const situation = createLiveSituation({
     platform,
     apps,
@@ -219,6 +229,7 @@ export function createLiveLoop(params: LiveLoopParams) {
     sources: {
       ...params.situationSources,
       ...terminalSources,
+      ...services.sources,
       ...world.sources,
       searchMemory: memory.search,
       aiEnv: memory.aiEnv,
@@ -337,6 +348,7 @@ export function createLiveLoop(params: LiveLoopParams) {
       isBlockedPath: blockedFolders.isBlockedPath,
       getActiveWorkContext: params.terminals.getActiveWorkContext,
     }),
+    service: services.tool,
     docs_fetch: docsFetchTool((url, signal) => fetchPageText(url, signal, guardedFetch(platform.network))),
     history_search: historySearchTool(log),
     world_search: worldSearchTool(world.searchFacts),
@@ -360,6 +372,7 @@ export function createLiveLoop(params: LiveLoopParams) {
 
   const fast = createFastDeps({
     apps,
+    services: services.lane,
     loopOs,
     handles,
     world,
@@ -383,6 +396,7 @@ export function createLiveLoop(params: LiveLoopParams) {
     { afterAsk: perception.prefetch.forget },
     { onEntry: sender.onEntry },
     computer.hook,
+    services.hook,
     { afterAsk: params.browsers.suggestPageScripts },
     followupHook(followups),
     reportingHook(log),

@@ -16,6 +16,8 @@ const INSTALLED_WAIT_MS = 100
 
 interface LiveFastParams extends Pick<FastDeps, 'hasAttachments'>, Pick<FastLaneDeps, 'judge'> {
   apps: Apps
+  /** The music players and the place of the weather. */
+  services: Partial<FastLaneDeps>
   loopOs: LoopOs
   focusDeps: FocusDeps
   handles: Handles
@@ -25,6 +27,7 @@ interface LiveFastParams extends Pick<FastDeps, 'hasAttachments'>, Pick<FastLane
 /** Connects the fast starts to the running application. */
 export function createFastDeps({
   apps,
+  services,
   loopOs,
   focusDeps,
   handles,
@@ -55,6 +58,7 @@ export function createFastDeps({
 
   return {
     lane: createFastLane({
+      ...services,
       now: Date.now,
       sleep: pause,
       judge,

@@ -2,7 +2,7 @@ import type { FastStart } from '../deps.ts'
 import { EARLY_ACK_INSTANT_MS } from '../speech/early-ack.ts'
 import { ABORTED, unlessAborted } from '../stops.ts'
 import type { FastDeps } from './deps.ts'
-import { decisionShortcut, standsAlone } from './fast-turn.ts'
+import { decisionShortcut, giveBack, standsAlone } from './fast-turn.ts'
 
 /** Does an ask that needs no model, or its web search, before the planner is called. */
 export const instantStart =
@@ -13,7 +13,7 @@ export const instantStart =
     const decision = await unlessAborted(fast.lane.instant(ask.situation, stops.soft), stops.soft)
     if (decision === ABORTED) return undefined
     const run = decisionShortcut(ask, decision, state.turnsUsed)
-    if (!run) return undefined
+    if (!run) return decision.note.why ? giveBack(ask, 'instant', decision.note.why) : undefined
     if (decision.plan?.interpretation?.speak === 'answer') speech.earlyAck.suppress()
     state.turnsUsed++
     const releaseAck = speech.earlyAck.holdUntil(EARLY_ACK_INSTANT_MS)
