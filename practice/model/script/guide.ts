@@ -35,7 +35,7 @@ function drawingPlan(label: string): WirePlan {
     mark: { kind, label, points: points.map(([x, y]) => ({ x, y })) },
   })
   const beats = [
-    { speech: 'This is the left side.', visual: shape('circle', 'Left side', [0.01, 0.14], [0.34, 0.7]) },
+    { speech: 'This is the left side.', visual: shape('circle', 'Left side', [0.01, 0.38], [0.34, 0.85]) },
     { speech: 'This is the middle.', visual: shape('arrow', 'Middle', [0.45, 0.75], [0.6, 0.45]) },
     { speech: `This is ${label}.`, visual: { kind: 'highlight', text: label }, afterVisualDelayMs: 10_000 },
   ]

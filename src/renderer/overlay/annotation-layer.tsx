@@ -19,12 +19,12 @@ const LABEL_HALF_LETTER = 4.5
 function labelAnchor({ kind, label }: SceneMark, line: readonly Point[]): Point {
   const part = kind === 'arrow' ? line.slice(0, 1) : line
   const [xs, ys] = [part.map(({ x }) => x), part.map(({ y }) => y)]
-  const margin = 8 + label.length * LABEL_HALF_LETTER
+  const margin = 16 + label.length * LABEL_HALF_LETTER
   const top = Math.min(...ys)
   const isBelow = top < 60 || (kind === 'arrow' && top > line.at(-1)!.y)
   return {
     x: clamp((Math.min(...xs) + Math.max(...xs)) / 2, margin, innerWidth - margin),
-    y: isBelow ? Math.min(Math.max(...ys) + 24, innerHeight - 8) : top - 12,
+    y: isBelow ? Math.min(Math.max(...ys) + 20, innerHeight - 16) : top - 18,
   }
 }
 
@@ -56,9 +56,11 @@ function Mark({ mark }: { mark: SceneMark }) {
       />
       {head && <path d={polylinePath(head)} {...stroke} />}
       {isComplete && label && (
-        <text className="jarn-scene-label" fill={ink} {...labelAnchor(mark, line)}>
-          {label}
-        </text>
+        <foreignObject width={1} height={1} overflow="visible" {...labelAnchor(mark, line)}>
+          <span className="jarn-scene-label" style={{ borderColor: ink }}>
+            {label}
+          </span>
+        </foreignObject>
       )}
     </g>
   )

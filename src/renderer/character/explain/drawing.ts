@@ -37,6 +37,8 @@ export class Drawing {
       return displayed
     }
     this.#hasHighlight = true
+    // It would stay on the previous mark.
+    void this.removePointer()
     const rect = await highlight(visual)
     if (!rect || this.#isErased || visual.kind === 'highlight') return rect !== null
     const point = { x: rect.x - POINTER_GAP, y: rect.y + rect.h / 2 }

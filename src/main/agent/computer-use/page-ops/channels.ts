@@ -73,6 +73,9 @@ export function registerComputerChannels(
   handlePlainChannel(messages, 'jarn:input:type', trusted(forPages.inputType))
   handlePlainChannel(messages, 'jarn:input:key', trusted(forPages.inputKey))
   handlePlainChannel(messages, 'jarn:openApp', trusted(forPages.openApp))
+  handlePlainChannel(messages, 'jarn:readClipboard', (event) =>
+    event && isCharacterPage(event) ? desktop.platform.clipboard.readText() : '',
+  )
   handlePlainChannel(messages, 'jarn:openUrl', (_event, request) => forPages.openUrl(request))
   handlePlainChannel(messages, 'jarn:perceptionSettle', (event, request) => {
     requireTaskSurface(event)

@@ -42,12 +42,17 @@ async function gatherBeats(run: CoachRun, { stops, text: ask }: GuideEvent): Pro
   return tourBeatsFromStops(buildFallbackTourStops({ ask, elements, ownerRect: windowRectOf(elements) }))
 }
 
+/** The search inside the window tells namesakes apart by their area, but skips a control that fills most of it. */
+function elementOf(beat: TourBeat, elements: readonly GuideElement[]): GuideElement | undefined {
+  const best = resolveElementByText(beat, elements)?.element
+  const inWindow = resolveElementByText(beat, elements, windowRectOf(elements))?.element
+  return !best || best.label === inWindow?.label ? inWindow : best
+}
+
 /** Reads the window again for each stop, because a click on the one before may have changed it. */
 async function ringStop(run: CoachRun, beat: TourBeat): Promise<boolean> {
   const elements = (await run.jarn.axDigest().catch(() => null))?.elements ?? []
-  // Only the search without a window accepts a control that fills most of it.
-  const { element } =
-    resolveElementByText(beat, elements, windowRectOf(elements)) ?? resolveElementByText(beat, elements) ?? {}
+  const element = elementOf(beat, elements)
   if (element && (await ringRect(run, highlightBounds(element)!, anchorOfElement(element)))) return true
   return ringText(run, beat.text)
 }

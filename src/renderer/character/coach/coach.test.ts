@@ -1,0 +1,198 @@
+import { describe, expect, it } from 'vitest'
+import { NEXT_STEP_MS, openCoach } from './coach.testing.ts'
+
+const STOPS = ['Save', 'Missing', 'Share'].map((target) => ({ target, explanation: `About ${target}.` }))
+const CLICK = { action: 'click', say: 'Click Share.', targetIndex: 2 }
+const TYPE = { action: 'type', say: 'Type a name.' }
+const DONE = { action: 'done', say: 'It is shared.' }
+
+describe('a tour', () => {
+  it('moves on a click, a word and a button, and shows a stop that it cannot ring', async () => {
+    const page = await openCoach()
+    await page.tour(STOPS)
+    expect(page.desktop).toMatchObject({ ring: 'Save', card: { step: 1, total: 3, ring: true } })
+    await page.clickRing()
+    expect(page.desktop).toMatchObject({ ring: '', card: { step: 2, ring: false } })
+    await page.ask('go back')
+    expect(page.desktop).toMatchObject({ ring: 'Save', card: { step: 1 } })
+    for (const _stop of STOPS) await page.press('next')
+    expect(page.desktop).toMatchObject({ ring: '', card: null })
+    expect([page.island().answer, page.requests().length, page.taskEvents().at(-1)]).toEqual([
+      "That's the tour of Notes.",
+      1,
+      'task_completed',
+    ])
+  })
+
+  it('rings a control that fills the window, not a small one whose label contains its name', async () => {
+    const page = await openCoach()
+    const [small] = page.elements
+    page.elements.push(
+      { ...small!, label: 'New note' },
+      { ...small!, label: 'Note', tag: 'textarea', bbox: { x: 100, y: 40, w: 600, h: 400 } },
+    )
+    await page.tour([{ target: 'Note', explanation: 'The text.' }])
+    expect(page.desktop.ring).toBe('Note')
+  })
+
+  it("uses the screen's own controls when the backend fails", async () => {
+    const page = await openCoach()
+    await page.tour()
+    expect(page.desktop.card).toMatchObject({ title: 'Save', total: 3 })
+  })
+})
+
+describe.each(['tour', 'walk'] as const)('a %s', (kind) => {
+  type Page = Awaited<ReturnType<typeof openCoach>>
+  it.each([
+    ["the island's stop", (page: Page) => page.stop()],
+    ["the card's close button", (page: Page) => page.press('close')],
+    ['the word "stop"', (page: Page) => page.ask('stop')],
+    ['a new ask', (page: Page) => page.ask('What is the capital of Peru?')],
+  ])('is gone for good after %s', async (_name, end) => {
+    const page = await openCoach()
+    await (kind === 'tour' ? page.tour(STOPS) : page.walk(CLICK, TYPE))
+    await end(page)
+    await page.clickRing()
+    await page.wait(600_000)
+    expect(page.desktop).toMatchObject({ ring: '', card: null })
+    expect([
+      page.island().answer,
+      page.island().nextAction,
+      page.app.controller.task.interactionMode,
+    ]).toEqual(['', null, ''])
+  })
+})
+
+describe('a walkthrough', () => {
+  it('follows the route through a click and the Done action, and tells the backend what was done', async () => {
+    const page = await openCoach()
+    await page.walk({ ...CLICK, planProgress: 2 }, TYPE, DONE)
+    expect(page.desktop).toMatchObject({ ring: 'Share', card: { step: 1, text: 'Click Share.' } })
+    await page.clickRing()
+    expect(page.desktop.card).toMatchObject({ step: 2, ring: false })
+    await page.ask(page.island().nextAction!.ask)
+    await page.wait(NEXT_STEP_MS)
+    expect([page.island().answer, page.desktop.card]).toEqual(['It is shared.', null])
+    expect(page.sent.at(-1)).toMatchObject({
+      projectContext: expect.stringContaining('1. [DONE] First\n2. [CURRENT] Second'),
+      history: [{ action: 'context' }, { say: CLICK.say, result: 'done' }, { say: TYPE.say, result: 'done' }],
+    })
+  })
+
+  it.each([
+    ['a ringed click', CLICK, 5, 1],
+    ['a ringed click', CLICK, 40, 2],
+    ['typing', TYPE, 5, 2],
+    ['typing', TYPE, 0, 1],
+  ])(
+    'is, after %s (%#) and a screen change without a click, at the expected step',
+    async (_name, step, shade, number) => {
+      const page = await openCoach()
+      await page.walk(step, { action: 'key', say: 'Press Return.' })
+      page.desktop.shade = shade
+      await page.wait(10_000)
+      expect(page.desktop.card?.step).toBe(number)
+    },
+  )
+
+  it('advances a copy step only when the clipboard has changed', async () => {
+    const page = await openCoach()
+    await page.walk({ action: 'click', say: 'Click Copy.', targetIndex: 3 }, TYPE)
+    await page.clickRing()
+    expect(page.desktop.card?.step).toBe(1)
+    page.desktop.clipboard = 'new'
+    await page.wait(NEXT_STEP_MS)
+    expect(page.desktop.card?.step).toBe(2)
+  })
+
+  it("keeps waiting after Done while the learner's app cannot be brought back", async () => {
+    const page = await openCoach()
+    await page.walk(CLICK, TYPE)
+    page.desktop.front = 'Jarn'
+    await page.press('next')
+    expect(page.bridge.activateApp).toHaveBeenCalledWith({ pid: 7, onlyIfJarn: true })
+    expect(page.island().transcript).toBe('Switch back to Notes, then choose Done to continue.')
+    page.desktop.front = 'Notes'
+    await page.press('next')
+    expect(page.desktop.card?.step).toBe(2)
+  })
+
+  it("passes the learner's remark and reply on, without a new ask", async () => {
+    const page = await openCoach()
+    await page.walk(CLICK, { action: 'ask', say: 'Which one? 🙂', choices: ['A', '👍', 'B', 'C', 'D'] }, TYPE)
+    await page.ask("I can't find it")
+    await page.wait(NEXT_STEP_MS)
+    expect(page.island()).toMatchObject({ question: 'Which one?', choices: ['A', 'B', 'C'] })
+    await page.reply('B')
+    await page.wait(NEXT_STEP_MS)
+    expect(JSON.stringify(page.sent.at(-1)?.history)).toMatch(/can't find it.*said: \\"B/)
+    expect([page.desktop.card?.step, page.requests().length]).toEqual([1, 1])
+  })
+
+  it('opens an app itself, and asks the learner when that did not help', async () => {
+    const page = await openCoach()
+    const open = { action: 'click', say: 'Open Calendar.' }
+    await page.walk(open, open)
+    await page.wait(NEXT_STEP_MS)
+    expect([page.bridge.openApp.mock.calls, page.desktop.card?.text]).toEqual([[['Calendar']], open.say])
+  })
+
+  it.each([
+    ['darwin', 'cmd+l'],
+    ['win32', 'ctrl+l'],
+  ])('types an address on %s after %s, and leaves Enter to the learner', async (platform, chord) => {
+    const page = await openCoach()
+    Object.assign(window.jarn, { platform })
+    page.desktop.front = 'Google Chrome'
+    await page.walk({ action: 'type', say: 'Enter https://a.org/x in the address bar.' })
+    await page.wait(NEXT_STEP_MS)
+    expect(page.bridge.execAction.mock.calls.flat()).toEqual([
+      { action: 'key', text: chord },
+      { action: 'type', text: 'https://a.org/x' },
+    ])
+  })
+
+  it('revises the route once when a step keeps coming back, and then gives up', async () => {
+    const page = await openCoach()
+    await page.walk(CLICK, CLICK, CLICK, CLICK)
+    await page.clickRing()
+    await page.clickRing()
+    await page.wait(NEXT_STEP_MS)
+    expect(page.sent.filter(({ mode }) => mode === 'plan').at(1)?.ask).toContain(
+      'already told to "Click Share."',
+    )
+    expect([page.island().answer, page.taskEvents().at(-1)]).toEqual([
+      expect.stringContaining('same step'),
+      'task_failed',
+    ])
+  })
+
+  it.each([
+    ['the backend keeps failing', [], 'task_failed'],
+    ['the learner does nothing', [CLICK], 'task_stopped'],
+  ])('ends without claiming success when %s', async (_name, steps, event) => {
+    const page = await openCoach()
+    await page.walk(...steps)
+    await page.wait(130_000)
+    expect([page.desktop.card, page.taskEvents().at(-1), page.island().active]).toEqual([null, event, false])
+  })
+})
+
+it('draws the explanation of an answer, and takes it down on a stop after the ask has ended', async () => {
+  const page = await openCoach()
+  const ops: string[] = []
+  window.jarn.overlaySceneOp = async ({ op }) => {
+    ops.push(op)
+    return { ok: true, displayed: true, revision: 1, markIds: [] }
+  }
+  await page.ask('Explain this')
+  const mark = { id: 'm', kind: 'line' as const, filled: false, points: [] }
+  page.send({ kind: 'explanation', beats: [{ id: 'b', speech: 'A line.', visual: { kind: 'shape', mark } }] })
+  page.answer('It is a line.')
+  await page.end()
+  expect(ops).toEqual(['add', 'guide'])
+  page.stop()
+  await page.wait(5000)
+  expect(ops.slice(2)).toEqual(['clearGroup', 'clear', 'guide'])
+})
