@@ -149,7 +149,15 @@ it.each(
   blocked-home  rg -e pin -e project
   blocked-home  rg -v -A 3 project
   blocked-home  nice rg project
-  blocked-home  git grep --no-index pin`),
+  blocked-home  git grep --no-index pin
+  blocked-home  grep -d recurse pin .
+  blocked-home  grep --dereference-recursive pin project
+  blocked-home  printf 'Documents/Priv%s' ate/pin.txt | sort --files0-from=-
+  blocked-home  jq -n 'import "Private/pin" as $p {search:"Documents"}; $p'
+  terminal  diff -N project .
+  terminal  cat .codex/auth.json
+  terminal  git config --global core.pager '-;rm -rf src'
+  session  git log -p --submodule=diff`),
 )('in the place %s, holds %j', (place, line) => {
   const { verdict, grant } = judge(place, line)
   expect({ held: verdict !== 'allow', grant }).toEqual({ held: true })
@@ -175,3 +183,14 @@ it.each(
   blocked-home  grep -rn pin project/src
   blocked-home  find project -name a.ts`),
 )('in the place %s, allows %j', (place, line) => expect(judge(place, line).reason).toBe(''))
+
+it.each([
+  ['git stash -m list', 'refuse'],
+  ['git stash list -n 3', 'allow'],
+  ['git config --global user.name', 'allow'],
+  ['git config --list --show-origin', 'allow'],
+  ['diff src/a.ts src/b.ts', 'allow'],
+  ["jq '.important, .include' a.json", 'allow'],
+])('judges %j as a read: %s', (line, verdict) =>
+  expect(policy.classifyShell(line, { ...PLACES['blocked-task'], readOnly: true }).verdict).toBe(verdict),
+)

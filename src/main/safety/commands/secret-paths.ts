@@ -5,6 +5,7 @@ const SECRET_NAMES = [
   String.raw`\.(?:netrc|npmrc|pypirc|pgpass|git-credentials|htpasswd|envrc|my\.cnf|\w+_history)`,
   String.raw`\.env(?!\.(?:example|sample|template|dist)\b)(?:\.[\w.-]{1,40})?`,
   String.raw`\.config[/\\](?:gh|gcloud|op)`,
+  String.raw`\.codex[/\\]auth\.json`,
   String.raw`id_(?:rsa|dsa|ecdsa|ed25519)(?:_\w{1,40})?`,
   String.raw`\.?(?:credentials|secrets?)\.(?:json|ya?ml|toml|env|txt)`,
   String.raw`\.credentials|Keychains|etc/g?shadow|proc/[^\s/]{1,20}/environ`,

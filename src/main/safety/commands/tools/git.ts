@@ -14,6 +14,7 @@ const STARTS_PROGRAMS = [
   '--exec',
   '--open-files-in-pager',
   '--ext-diff',
+  '--submodule',
   '--output',
   '--template',
   '--config',
@@ -46,12 +47,16 @@ export function onlyLists(subcommand: string, args: string[]): boolean {
     case 'reflog':
       return !/^(?:expire|delete|drop)$/.test(first)
     case 'stash':
+      // After an option, "list" is the message or a path of a new stash.
+      return /^(?:list|show)$/.test(args[0] ?? '')
     case 'worktree':
     case 'submodule':
       return /^(?:list|show|status)$/.test(first)
     case 'config':
+      // Any word after the name is its new value, also one that begins with a hyphen.
+      if (/^(?:--(?:global|local) )?\w+\.[\w.]+$/.test(args.join(' '))) return true
       return (
-        /^(?:--get(?:-all|-regexp)?|--list|-l|get|list|\w+\.[\w.]+)$/.test(
+        /^(?:--get(?:-all|-regexp)?|--list|-l|get|list)$/.test(
           args.filter((arg) => !/^--(?:global|local)$/.test(arg))[0] ?? '',
         ) &&
         positional(args).length <= (/^(?:get|list)$/.test(first) ? 2 : 1) &&

@@ -74,7 +74,7 @@ export const TEXT_RULES = rulesFor({
   fd: unless((args) => hasLetter(args, 'xX') || has(args, '--exec', '--exec-batch')),
   rg: unless((args) => has(args, '--pre', '--hostname-bin')),
   sort: (call) =>
-    hasLong(call.args, '--compress-program', '--output')
+    hasLong(call.args, '--compress-program', '--output', '--files0-from')
       ? startsOthers(call)
       : writeTargets(optionValues(call.args, '-o'), call),
   'uniq xxd': (call) => writeTargets(operands(call.args, '-f', '-s', '-w', '-l').slice(1), call),
@@ -83,7 +83,7 @@ export const TEXT_RULES = rulesFor({
       ? startsOthers(call)
       : writeTargets(optionValues(call.args, '-o'), call),
   file: unless((args) => hasLetter(args, 'C') || hasLong(args, '--compile')),
-  jq: unless((args) => args.some((arg) => /\$ENV|(?<![.\w])env\b/.test(arg))),
+  jq: unless((args) => args.some((arg) => /\$ENV|(?<![.\w])env\b|\b(?:import|include)\s*["#]/.test(arg))),
   date: (call) =>
     hasLetter(call.args, 's') ||
     hasLong(call.args, '--set') ||

@@ -22,7 +22,11 @@ export interface Recursion {
   readsHiddenFiles: boolean
 }
 
-function recurses(name: string, args: string[]): boolean {
+function recurses(name: string, args: string[], where: Where): boolean {
+  // Even without "-r", diff prints the files that lie directly in a folder.
+  const isFolder = (word: string) => where.context.disk.isFolder(resolvePath(word, where) ?? '')
+  if (name === 'diff' && positional(args).some(isFolder)) return true
+  if (name.endsWith('grep') && (hasLetter(args, 'd') || hasLong(args, '--dereference-recursive'))) return true
   if (name === 'git') return args.some((arg) => GIT_READS_FILES.has(arg)) || has(args, '-p', '-u', '--patch')
   return (
     ALWAYS.has(name) ||
@@ -54,7 +58,7 @@ export function recursionOf(words: readonly string[], where: Where): Recursion |
   const programs = words.map((word) => programName(word))
   const at = programs.findIndex((name) => ALWAYS.has(name) || BY_OPTION.has(name) || name === 'git')
   const [name = '', args] = [programs[at], words.slice(at + 1)]
-  if (at < 0 || !recurses(name, args)) return null
+  if (at < 0 || !recurses(name, args, where)) return null
   return {
     fromHere: !namesPlace(name, args, where),
     everywhere: name === 'mdfind' && !has(args, '-onlyin'),
