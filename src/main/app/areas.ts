@@ -3,7 +3,6 @@ import type { PttHealth } from '../../shared/voice/ptt-notice.ts'
 import { installAccount } from '../account/install.ts'
 import { installComputerAct } from '../agent/computer-use/executor/install.ts'
 import { nearScore } from '../agent/fast-lane/names/near-names.ts'
-import { createLaneJudge } from '../agent/host/live/lane-judge.ts'
 import { installAgent } from '../agent/install.ts'
 import { createWinOcrWindowText } from '../agent/situation/screen/window-ocr.ts'
 import { installBackend } from '../backend/install.ts'
@@ -304,7 +303,6 @@ export function installAreas(deps: AreasDeps) {
     loopGate: (): LoopGate => agent.loopGate,
     say: (line): void => agent.sayDuringStep(line),
   })
-  const loopVerdicts = { ...verdicts, judgeLane: createLaneJudge(verdicts.runVerdict) }
   installWebReads({ ...base, surfaces })
   const agent = installAgent({
     ...base,
@@ -324,7 +322,7 @@ export function installAreas(deps: AreasDeps) {
     commandPolicy,
     toolchain,
     world,
-    verdicts: loopVerdicts,
+    verdicts,
     coding,
     memory,
     terminals,

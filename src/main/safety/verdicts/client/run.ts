@@ -22,9 +22,10 @@ import { normalizeVerdict } from './normalize.ts'
 
 const MEMO_MAX_AGE_MS = 5000
 const RATE_LIMIT_CARRY_MAX_AGE_MS = 30_000
-/** For all stages together. The loop gate stops waiting for a control's verdict after three seconds. */
-const RUN_TIMEOUT_MS: Partial<Record<Battery, number>> = { lane: 2500, dispatch: 2500, control: 2500 }
-const DEFAULT_RUN_TIMEOUT_MS = 6000
+/** For all stages together. */
+const RUN_TIMEOUT_MS = 6000
+/** The loop gate stops waiting for a control's verdict after three seconds. */
+const CONTROL_TIMEOUT_MS = 2800
 
 const BANDS_WEAKEST_FIRST: readonly VerdictBand[] = ['abstain', 'confirm', 'act']
 
@@ -119,7 +120,7 @@ function firstStage({ battery, input, mode }: Run, { tuning, narrowK }: RunDeps)
 
 /** Asks the battery's one or two stages. Throws when a state cannot be built. */
 export async function invokeBattery(run: Run, deps: RunDeps): Promise<VerdictStatus> {
-  const timeout = AbortSignal.timeout(RUN_TIMEOUT_MS[run.battery] ?? DEFAULT_RUN_TIMEOUT_MS)
+  const timeout = AbortSignal.timeout(run.battery === 'control' ? CONTROL_TIMEOUT_MS : RUN_TIMEOUT_MS)
   const signal = run.options.signal ? AbortSignal.any([run.options.signal, timeout]) : timeout
   const first = firstStage(run, deps)
   run.questions = first.questions

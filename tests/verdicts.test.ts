@@ -1,0 +1,86 @@
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { startScriptedJudge } from '../practice/judge/server.ts'
+import { entriesOf } from '../src/main/agent/loop/action-log/entries.ts'
+import { emptyInterpretation, wirePlan, wireStep } from '../src/shared/loop/plan/wire-plan.ts'
+import { loggedAsk } from './asks.testing.ts'
+import { jarnForTests } from './jarn.testing.ts'
+import { soon } from './soon.testing.ts'
+
+const RELEASE = {
+  v: 1,
+  termsEvidence: 'the practice judge keeps nothing',
+  calibration: { revision: 1, batteries: ['lane', 'control', 'verify'] },
+  images: { measured: false, helps: null },
+}
+
+const judge = await startScriptedJudge()
+const jarn = jarnForTests({ environment: { JARN_JUDGE_RELEASE: JSON.stringify(RELEASE) } })
+
+beforeAll(async () => {
+  await jarn.stopService()
+  await jarn.startService({ judge: judge.settings })
+  for (const permission of ['accessibility', 'screen', 'automation'] as const)
+    await jarn.person.call('setPermission', { permission, word: 'granted' })
+  await jarn.signIn()
+  await jarn.press('Notes', '#dock')
+})
+afterAll(judge.close)
+
+const noteCount = () =>
+  jarn.person.call('run', {
+    script: `document.querySelectorAll('.notes [role=row]').length`,
+  }) as Promise<number>
+
+const endOf = (said: string) =>
+  soon.passes(() => {
+    const entries = loggedAsk(jarn.userData, said)
+    expect(entriesOf(entries, 'end')).toHaveLength(1)
+    return entries
+  })
+
+/** The plan calls the press a change, and the button's role and label say nothing else. */
+async function pressNewNote(said: string): Promise<void> {
+  const input = JSON.stringify({ do: [{ press: { role: 'button', label_has: 'New note' } }] })
+  const step = wireStep({ id: 'act', tool: 'computer', target: 'Notes', text: said, effect: 'change', input })
+  jarn.model.queue({ json: wirePlan({ interpretation: emptyInterpretation('do', 'result'), steps: [step] }) })
+  await jarn.ask(said)
+}
+
+it('presses a harmless button by its own rules when the judge fails', async () => {
+  judge.answerWith(500)
+  const before = await noteCount()
+  await pressNewNote('Give me room to write')
+  await endOf('Give me room to write')
+  expect(await noteCount()).toBe(before + 1)
+  await soon(jarn.log).toMatch(/battery=control .*status=transport_error .*detail=http_502/)
+  await soon(jarn.log).toMatch(/judge verify shadow act computer: .*judge abstain \(transport_error\)/)
+})
+
+it('asks before the same press when the judge says that it publishes', async () => {
+  judge.answerWith({ control_commits: /^publish$/ })
+  const before = await noteCount()
+  await pressNewNote('Give me more room')
+  const decline = await soon.passes(async () => {
+    const buttons = `[...document.querySelectorAll('button')].map((each) => each.innerText.replace(/\\s+/g, ' ').trim())`
+    const name = (await jarn.run<string[]>('island.html', buttons)).find((each) => each.startsWith('2 '))
+    expect(name).toBeDefined()
+    return name!
+  })
+  await jarn.press(decline, 'island.html')
+  const gates = entriesOf(await endOf('Give me more room'), 'gate').map(({ gate }) => gate)
+  expect(gates).toContainEqual(expect.objectContaining({ effect: 'publish', effect_from: 'judge' }))
+  expect(await noteCount()).toBe(before)
+  expect(jarn.read('judge-dataset/pre-route.jsonl')).toMatch(/"battery":"control".*"status":"ok"/)
+})
+
+it('takes the step that the judge picks, without waiting for the planner', async () => {
+  await jarn.press('Calculator', '#dock')
+  await jarn.press('Notes', '#dock')
+  judge.answerWith({ lane_action: /Calculator/, step_done: 0.98 })
+  jarn.model.queue({ fault: 'stall' })
+  await jarn.ask('Where was my thing for sums')
+  expect(entriesOf(await endOf('Where was my thing for sums'), 'plan')).toMatchObject([{ lane: 'judge' }])
+  const front = `document.querySelector('.menu-titles > :nth-child(2)').textContent`
+  expect(await jarn.person.call('run', { script: front })).toBe('Calculator')
+  await soon(jarn.log).toMatch(/judge verify shadow \S+ open: loop pass, judge pass \(ok\), agree yes/)
+})
