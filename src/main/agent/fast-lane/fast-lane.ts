@@ -34,6 +34,8 @@ export interface FastLaneDeps extends Omit<MediaVerbDeps, 'runMedia'>, WebSearch
   judge(question: JudgeQuestion, options: { askId: string; signal: AbortSignal }): Promise<JudgeReply>
   media?: MediaVerbs
   runMedia?: MediaVerbDeps['runMedia']
+  /** Read afresh: the Situation's list may be some seconds old, or missing when its read was slow. */
+  runningApps?(): Promise<string[]>
   /** Which of these running players is playing. */
   playingPlayer?(apps: readonly string[]): Promise<string | undefined>
   playSpotify?(query: string, signal: AbortSignal): Promise<MediaResult>
@@ -84,7 +86,7 @@ export function createFastLane(deps: FastLaneDeps) {
     if (asked) {
       const isMeant = (app: string) =>
         media(app) && (asked.player.length === 0 || nameScore(asked.player, app) > 0)
-      const players = runningAppNames(situation).filter(isMeant)
+      const players = ((await deps.runningApps?.()) ?? runningAppNames(situation)).filter(isMeant)
       const player = players.length > 1 ? await deps.playingPlayer?.(players) : players[0]
       return player ? mediaAct(situation, asked.verb, player, note) : {}
     }

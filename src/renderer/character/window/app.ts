@@ -1,7 +1,6 @@
 import { projectBridge } from '../../not-yet/projects.ts'
 import { getSkills } from '../../not-yet/skills.ts'
 import { liveLine, speech } from '../../not-yet/voice.ts'
-import { world } from '../../not-yet/world.ts'
 import { bindOsReachability } from '../../shared/backend/network-state.ts'
 import { RecentConversation } from '../../shared/conversation/recent-conversation.ts'
 import { createMicrophone } from '../../shared/microphone/microphone.ts'
@@ -18,6 +17,7 @@ import { type Listening, mountListening } from '../listening/listening.ts'
 import { conversationAuthBoundary } from './auth-boundary.ts'
 import { mountArithmetic } from './modules/arithmetic.ts'
 import { mountBackendSettings } from './modules/backend-settings.ts'
+import { mountHomeCity } from './modules/home-city.ts'
 import { mountIslandInput } from './modules/island-input.ts'
 import { createCharacterMemory } from './modules/memory/character-memory.ts'
 import { mountPersonal, type Personal } from './modules/memory/personal.ts'
@@ -71,7 +71,7 @@ export class App {
       storage: page.localStorage,
       locale: page.navigator.language,
       account: authConversation.identity,
-      worldNames: world.worldNames,
+      worldNames: jarn.worldNames,
       liveProjectNames: memory.liveProjectNames,
     })
     const vocabQuestion = mountVocabQuestion({ controller, vocabulary, isVoiceLive: liveLine.isLive })
@@ -125,6 +125,7 @@ export class App {
         console.log(`[jarn-beats] debug: ${handleDebugAnnotate(controller.explanations, payload)}`),
       ),
       mountArithmetic({ controller }),
+      mountHomeCity({ controller, memory, fetchJson: page.jarnQuick.fetchJson }),
       mountReconnectOffer({ jarn, controller }),
       // Last, because the island sends asks as soon as the page listens.
       mountIslandInput({ jarn, controller, intake }),

@@ -62,6 +62,7 @@ export function createFastDeps({
       now: Date.now,
       sleep: pause,
       judge,
+      runningApps: async () => (await apps.runningAppsDetailed({ fresh: true })).map(({ name }) => name),
       instantInputs: async () => ({ installed: await nativeApps(), world: instantWorld() }),
     }),
     nativeApps,

@@ -1,0 +1,99 @@
+import { beforeAll, expect, it } from 'vitest'
+import { entriesOf } from '../src/main/agent/loop/action-log/entries.ts'
+import { GEOCODING_HOST } from '../src/shared/asks/geocoding-host.ts'
+import { emptyInterpretation, wirePlan, wireStep } from '../src/shared/loop/plan/wire-plan.ts'
+import { loggedAsk } from './asks.testing.ts'
+import { jarnForTests } from './jarn.testing.ts'
+import { soon } from './soon.testing.ts'
+
+const jarn = jarnForTests()
+beforeAll(async () => {
+  for (const permission of ['accessibility', 'screen'] as const)
+    await jarn.person.call('setPermission', { permission, word: 'granted' })
+  await jarn.signIn()
+})
+
+const onScreen = (script: string) => jarn.person.call('run', { script })
+const player = () =>
+  onScreen(`(({ state, name }) => state + ' ' + name)(document.querySelector('.music').dataset)`)
+const quick = (member: string, argument: unknown) =>
+  jarn.run('index.html', `jarnQuick.${member}(${JSON.stringify(argument)})`)
+
+/** Asks, waits for the ask's end, and returns who planned each turn and what the steps gave. */
+async function finished(said: string) {
+  await jarn.ask(said)
+  return soon.passes(() => {
+    const entries = loggedAsk(jarn.userData, said)
+    expect(entriesOf(entries, 'end')).toHaveLength(1)
+    return {
+      lanes: entriesOf(entries, 'plan').map(({ lane }) => lane),
+      steps: entriesOf(entries, 'step').map(({ result }) => result),
+    }
+  })
+}
+
+it('fetches a quick answer once within its lifetime, and refuses a host off the list', async () => {
+  const url = `https://${GEOCODING_HOST}/v1/search?name=Paris`
+  expect(await quick('fetchJson', { url, ttlMs: 600_000 })).toMatchObject({
+    cached: false,
+    json: { search_number: 1 },
+  })
+  expect(await quick('fetchJson', { url, ttlMs: 600_000 })).toMatchObject({ cached: true })
+  expect(await quick('fetchJson', { url })).toMatchObject({ json: { search_number: 2 } })
+  expect(await quick('fetchJson', { url: 'https://larkspur-goods.com/basket.json' })).toMatchObject({
+    reason: 'host-not-allowed',
+  })
+})
+
+it('reads a named public page, and none that resolves or redirects to a private network', async () => {
+  const [journal, intranet] = ['https://tideline-journal.org/', 'https://intranet.harbour-ferries.com/']
+  const redirected = (to: string) => quick('fetchNamedSource', `https://practice-links.net/?to=${to}`)
+  expect(await redirected(journal)).toMatchObject({
+    finalUrl: journal,
+    text: expect.stringContaining('Sandwick Hollow'),
+  })
+  expect(await quick('fetchNamedSource', intranet)).toEqual({ ok: false, reason: 'bad-url' })
+  expect(await redirected(intranet)).toEqual({ ok: false, reason: 'unreachable' })
+})
+
+it("answers the weather with the provider's words and no browser, for the home city once it is set", async () => {
+  // Opening the island's input starts the read of the location, which an ask waits for only briefly.
+  await jarn.run('index.html', 'jarn.loop.prewarm()')
+  await soon(jarn.service.requests).toContainEqual(
+    expect.objectContaining({ path: '/functions/v1/desktop-answer', status: 200 }),
+  )
+  expect(await finished("What's the weather?")).toMatchObject({
+    lanes: ['instant', expect.any(String)],
+    steps: [{ tool: 'service', state: 'verified' }, { tool: 'answer' }],
+  })
+  await soon(jarn.island).toContain('11 °C with light rain')
+
+  await jarn.ask('I live in London, UK')
+  await soon(jarn.island).toContain('your home city is London')
+  await finished('Is it raining?')
+  await soon(jarn.island).toContain('7 °C and fog')
+  expect(await onScreen(`document.querySelectorAll('.window[data-app=Browser]').length`)).toBe(0)
+})
+
+it('pauses, resumes, skips and names the music without a model, and can listen to it', async () => {
+  await jarn.person.call('openApp', { name: 'Music' })
+  await jarn.press('Play', '[data-app=Music]')
+  await soon(() => jarn.run('index.html', 'jarn.runningApps()')).toContain('Music')
+  for (const [said, out, state] of [
+    ['Pause the music', 'Paused Music.', 'paused Low Tide'],
+    ['Resume the music', 'Playing in Music.', 'playing Low Tide'],
+    ['Next song', 'Skipped to "Paper Boats" by Mira Vale.', 'playing Paper Boats'],
+    ["What's playing?", '"Paper Boats" by Mira Vale.', 'playing Paper Boats'],
+  ] as const) {
+    expect(await finished(said)).toMatchObject({ lanes: ['instant'], steps: [{ state: 'verified', out }] })
+    expect(await player()).toBe(state)
+  }
+
+  const steps = [wireStep({ id: 'hear', tool: 'service', target: 'listen_audio', input: '{"seconds":1}' })]
+  jarn.model.queue({
+    json: wirePlan({ interpretation: emptyInterpretation('answer', 'answer'), steps, next: 'continue' }),
+  })
+  expect((await finished('How loud is the music?')).steps[0]?.out).toMatch(
+    /^Captured 1.0s of system audio \| RMS -15 dBFS/,
+  )
+})
