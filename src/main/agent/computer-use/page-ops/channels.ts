@@ -76,7 +76,9 @@ export function registerComputerChannels(
   handlePlainChannel(messages, 'jarn:readClipboard', (event) =>
     event && isCharacterPage(event) ? desktop.platform.clipboard.readText() : '',
   )
-  handlePlainChannel(messages, 'jarn:openUrl', (_event, request) => forPages.openUrl(request))
+  handlePlainChannel(messages, 'jarn:openUrl', (event, request) =>
+    isCharacterPage(event) ? forPages.openUrl(request) : forPages.openLink(request),
+  )
   handlePlainChannel(messages, 'jarn:perceptionSettle', (event, request) => {
     requireTaskSurface(event)
     return waits.handlePerceptionSettle(event.sender, request)
