@@ -1,0 +1,90 @@
+import { afterEach, beforeAll, beforeEach, expect, it } from 'vitest'
+import { centreOf } from '../src/shared/desktop/frame.ts'
+import { jarnForTests } from './jarn.testing.ts'
+import { watchOverlay } from './overlay.testing.ts'
+import { soon } from './soon.testing.ts'
+
+const NEW_NOTE = '.notes aside header button'
+const NOTE = '.notes textarea'
+const SAVE = '.notes button.primary'
+
+const jarn = jarnForTests()
+const { onScreen, inOverlay, overlayBounds, place, drawn, rings } = watchOverlay(() => jarn.person)
+
+const click = async (selector: string) => jarn.person.call('click', centreOf(await place(selector)))
+const card = () => inOverlay<string>(`document.querySelector('.jarn-step-card')?.innerText ?? ''`)
+const island = () => jarn.run<string>('island.html', 'document.body.innerText')
+const noteCount = () => onScreen<number>(`document.querySelectorAll('.notes [role=row]').length`)
+const overlayTakes = ({ x, y }: { x: number; y: number }) =>
+  onScreen<boolean>(`/overlay/i.test(document.elementFromPoint(${x}, ${y}).title)`)
+
+async function pressOnCard(selector: string): Promise<void> {
+  const at = centreOf((await drawn(selector))!)
+  await soon(async () => {
+    await jarn.person.call('movePointer', { x: at.x + 1, y: at.y })
+    await jarn.person.call('movePointer', at)
+    return overlayTakes(at)
+  }).toBe(true)
+  await jarn.person.call('click', at)
+}
+
+beforeAll(async () => {
+  for (const permission of ['accessibility', 'screen'] as const)
+    await jarn.person.call('setPermission', { permission, word: 'granted' })
+  await jarn.signIn()
+})
+beforeEach(() => jarn.press('Notes', '#dock'))
+afterEach(() => jarn.run('island.html', 'jarnIsland.cancelTask({ userInitiated: true })'))
+
+it('gives a tour in which a click on the ringed control moves on and Back returns', async () => {
+  await jarn.ask('Give me a tour of Notes')
+  await soon(card).toMatch(/Step 1 of 2\s+New note\s+This button is called New note/)
+  await soon(() => rings(NEW_NOTE)).toBe(true)
+  expect(await overlayTakes(centreOf((await drawn('.jarn-step-text'))!))).toBe(false)
+
+  const notes = await noteCount()
+  await click(NEW_NOTE)
+  await soon(card).toMatch(/Step 2 of 2\s+Note/)
+  await soon(() => rings(NOTE)).toBe(true)
+  expect(await noteCount()).toBe(notes + 1)
+
+  await pressOnCard('.jarn-step-back')
+  await soon(card).toMatch(/Step 1 of 2/)
+  await soon(() => rings(NEW_NOTE)).toBe(true)
+
+  await pressOnCard('.jarn-element-explanation-close')
+  await soon(overlayBounds).toBeNull()
+  await soon(jarn.shownWindows).not.toContain('Jarn island')
+})
+
+it('coaches: doing a step brings the next, and the last one ends the walkthrough', async () => {
+  await jarn.ask('Show me how to press New note in Notes, then type Tulips into Note, then press Save')
+  await soon(card).toMatch(/Step 1\s+Click New note/)
+  await soon(() => rings(NEW_NOTE)).toBe(true)
+  await click(NEW_NOTE)
+
+  await soon(card).toMatch(/Step 2\s+Type Tulips/)
+  await soon(() => rings(NOTE)).toBe(true)
+  await jarn.person.call('typeText', { text: 'Tulips' })
+  await pressOnCard('.jarn-step-next')
+
+  await soon(card).toMatch(/Step 3\s+Click Save/)
+  await soon(() => rings(SAVE)).toBe(true)
+  await click(SAVE)
+  await soon(island).toContain('Those were all the steps.')
+  await soon(overlayBounds).toBeNull()
+  expect(await onScreen(`document.querySelector('.notes [role=row] strong').textContent`)).toBe('Tulips')
+})
+
+it('removes every mark when a drawn explanation is stopped midway', async () => {
+  const marks = () =>
+    inOverlay<number>(`document.querySelectorAll('[data-mark], .jarn-ring, .jarn-scene-tip').length`)
+  await jarn.ask('Explain New note on the screen')
+  await soon(() => rings(NEW_NOTE)).toBe(true)
+  expect(await inOverlay(`document.querySelectorAll('[data-progress="1"]').length`)).toBe(2)
+
+  await jarn.press('Close', 'island.html')
+  await soon(marks).toBe(0)
+  await soon(overlayBounds).toBeNull()
+  await soon(jarn.log).toContain('[jarn-beats] stopped (stop)')
+})
