@@ -42,36 +42,40 @@ it('agrees on two machines after a save on one and a forget on the other while t
   for (const { texts } of [onDesk, onLaptop]) await soon(texts, PULL_MS).toEqual(['I like tea'])
 })
 
-it('brings nothing back on either machine when memory is wiped while a reflection is under way', async () => {
-  const reply = Promise.withResolvers<void>()
-  const goal = {
-    op: 'add',
-    kind: 'goal',
-    target_id: '',
-    text: 'pass the exam',
-    evidence: '',
-    confidence: 'high',
-  }
-  desk.model.queue({ kind: 'reflect', json: { candidates: [goal] }, holdUntil: reply.promise })
-  // Three questions make a thread, and an unrelated ask ends it.
-  for (const factor of [111, 222, 333]) await onDesk.tell(`what is ${factor} times 3`, String(factor * 3))
-  await onDesk.ask('Recall boats')
-  await soon(desk.log).toContain('reflecting (new thread): 6 turns')
-  await soon(() => desk.model.requests('reflect')).toHaveLength(1)
+it(
+  'brings nothing back on either machine when memory is wiped while a reflection is under way',
+  async () => {
+    const reply = Promise.withResolvers<void>()
+    const goal = {
+      op: 'add',
+      kind: 'goal',
+      target_id: '',
+      text: 'pass the exam',
+      evidence: '',
+      confidence: 'high',
+    }
+    desk.model.queue({ kind: 'reflect', json: { candidates: [goal] }, holdUntil: reply.promise })
+    // Three questions make a thread, and an unrelated ask ends it.
+    for (const factor of [111, 222, 333]) await onDesk.tell(`what is ${factor} times 3`, String(factor * 3))
+    await onDesk.ask('Recall boats')
+    await soon(desk.log).toContain('reflecting (new thread): 6 turns')
+    await soon(() => desk.model.requests('reflect')).toHaveLength(1)
 
-  expect(await onDesk.write({ purge: true })).toBe(true)
-  reply.resolve()
-  await soon(desk.log).toContain('reflection reply dropped')
-  for (const jarn of [desk, laptop]) {
-    const { write, snapshot } = memoryOf(jarn)
-    const model = () => jarn.run('island.html', 'jarnMemory.userModelGet()')
-    await soon(async () => (await write({})) && model(), PULL_MS).toMatchObject({
-      wipedAt: expect.any(Number),
-      goals: [],
-    })
-    await soon(async () => (await snapshot()).items, PULL_MS).toEqual([])
-  }
-  expect(await desk.run('index.html', `localStorage.getItem('jarn.userModel.outcomes')`)).not.toContain(
-    'times',
-  )
-})
+    const passes = () => desk.log().split('sync ok').length
+    const passesBefore = passes()
+    expect(await onDesk.write({ purge: true })).toBe(true)
+    reply.resolve()
+    await soon(desk.log).toContain('reflection reply dropped')
+    await soon(passes).toBeGreaterThan(passesBefore)
+    await onLaptop.write({})
+    for (const jarn of [desk, laptop]) {
+      const model = () => jarn.run('island.html', 'jarnMemory.userModelGet()')
+      await soon(model, PULL_MS).toMatchObject({ wipedAt: expect.any(Number), goals: [] })
+      await soon(async () => (await memoryOf(jarn).snapshot()).items).toEqual([])
+    }
+    expect(await desk.run('index.html', `localStorage.getItem('jarn.userModel.outcomes')`)).not.toContain(
+      'times',
+    )
+  },
+  3 * PULL_MS,
+)

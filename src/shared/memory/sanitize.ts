@@ -43,7 +43,7 @@ function cleanEntities(value: unknown): MemoryEntities {
 }
 
 /** Null when the pair is too short or too long to be a correction, or holds something private. */
-export function vocabPairOf(record: { heard?: unknown; meant?: unknown; scope?: unknown }): VocabPair | null {
+function vocabPairOf(record: { heard?: unknown; meant?: unknown; scope?: unknown }): VocabPair | null {
   const side = (value: unknown) => (typeof value === 'string' ? oneLine(value, VOCAB_SIDE_MAX).trimEnd() : '')
   const [heard, meant] = [side(record.heard), side(record.meant)]
   if (heard.length < 3 || meant.length < 2 || meant.split(' ').length > MEANT_WORDS_MAX) return null
