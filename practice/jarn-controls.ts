@@ -64,6 +64,9 @@ export function controlJarn(person: () => Person) {
       await person().call('movePointer', found)
       const takesClicks = `document.elementFromPoint(${found.x}, ${found.y}) === ${frame}`
       if (!(await onScreen(takesClicks))) throw new Error(`${place} takes no click on ${name}.`)
+      // A window that is being resized moves its buttons.
+      const now = await find()
+      if (now?.x !== found.x || now.y !== found.y) throw new Error(`${name} in ${place} keeps moving.`)
       return found
     })
     await person().call('click', at)

@@ -163,6 +163,9 @@ it('shows the permission card while Screen Recording is revoked, and sees again 
   await setScreenRecording('denied')
   const { result } = await look('Can you still read the board?')
   expect(result.error).toBe('needs_permission')
+  // The card waits behind the answer.
+  await soon(jarn.island).toContain('practice-script')
+  await jarn.press('Close', 'island.html')
   await soon(jarn.island).toContain('Jarn needs your permission')
   await jarn.press('Recheck', 'island.html')
   await soon(() =>
