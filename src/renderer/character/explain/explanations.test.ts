@@ -134,3 +134,11 @@ it.each([
   await wait(10_000)
   expect([await resumed, spoken.at(-1), explanations.explanationActive()]).toEqual([outcome, lastLine, false])
 })
+
+it('does not hold the session open for a drawing whose follow-up never got an answer', async () => {
+  const { explanations, screen } = setUp()
+  void explanations.presentExplanation([shape('a')])
+  await wait(100)
+  explanations.pauseForFollowUp()
+  expect([explanations.holdSessionEndForExplanation(() => {}), screen.marks.size]).toEqual([false, 0])
+})

@@ -115,6 +115,8 @@ export class Explanations {
 
   /** Returns true when a drawing is under way; it then calls `end` when it is done. */
   holdSessionEndForExplanation(end: () => void): boolean {
+    // The follow-up ended without an answer, so nothing will resume the drawing.
+    if (this.#active?.pausedByAsk) this.stopExplanation('abandoned')
     if (this.#active) this.#pendingSessionEnd = end
     return this.#active !== null
   }
