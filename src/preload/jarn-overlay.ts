@@ -16,7 +16,7 @@ import type { AppKey } from '../shared/workspaces/workspaces.ts'
 import type { IpcClient } from './client.ts'
 
 /** The events that the overlay's page draws, and its answers. */
-export function createJarnOverlay({ sendOp, onDomainEvent }: IpcClient) {
+export function createJarnOverlay({ invokeOp, sendOp, onDomainEvent }: IpcClient) {
   const { overlay } = IPC_DOMAIN
   const on =
     <Ev extends keyof OverlayEvents>(ev: Ev) =>
@@ -34,6 +34,7 @@ export function createJarnOverlay({ sendOp, onDomainEvent }: IpcClient) {
     onCoachStep: on('overlay:coachStep'),
     onScene: on('overlay:scene'),
     onSketch: on('overlay:sketch'),
+    closeSketch: () => invokeOp(overlay, 'jarn:overlay:closeSketch'),
     onAgentCursor: on(OVERLAY_AGENT_CURSOR_CHANNEL),
     onSettingsPointer: on(OVERLAY_POINTER_CHANNEL),
     onSettingsPointerHide: on(OVERLAY_POINTER_HIDE_CHANNEL),

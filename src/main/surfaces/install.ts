@@ -1,7 +1,9 @@
 import type { Platform } from '../../platform/platform.ts'
 import type { Display } from '../../platform/screen.ts'
 import type { AppWindow } from '../../platform/windows.ts'
+import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
 import { isDebugRun } from '../config/debug-run.ts'
+import { registerDomainOp } from '../ipc/domain-channels.ts'
 import { guardPageSend } from '../ipc/page-send.ts'
 import type { ExitMarkers } from '../lifecycle/exit-markers.ts'
 import type { Lifecycle } from '../lifecycle/lifecycle.ts'
@@ -105,6 +107,7 @@ export function installSurfaces(deps: SurfacesDeps) {
     isAppShuttingDown,
   })
   const getCharacterWindow = character.getWindow
+  const sketch = createSketchWindow(windowDeps)
 
   lifecycle.onStart('surfaces', () => {
     application.on('window-created', (window) => guardPageSend(window.page))
@@ -123,6 +126,7 @@ export function installSurfaces(deps: SurfacesDeps) {
       onNotchClose: deps.hideOverlayForNotchClose,
     })
     registerCharacterOps({ platform, settings, getCharacterWindow, controls })
+    registerDomainOp(messages, IPC_DOMAIN.overlay, 'jarn:overlay:closeSketch', sketch.closeSketchWindow)
     lifecycle.onCleanUp('will-quit', 'overlay', overlays.start())
     lifecycle.onCleanUp('will-quit', 'island', island.start())
   })
@@ -132,7 +136,7 @@ export function installSurfaces(deps: SurfacesDeps) {
     ...island,
     ...controls,
     ...trails,
-    ...createSketchWindow(windowDeps),
+    ...sketch,
     overlays,
     pointingHold,
     attached: createAttachedContext(pointingHold, attachments),

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import { withoutWaiting } from '../shared/bridge/without-waiting.ts'
 import { SketchLesson } from '../shared/sketch-lesson/sketch-lesson.tsx'
 
 export function SketchWindowApp({ firstTopic }: { firstTopic: string | null }) {
@@ -12,7 +13,7 @@ export function SketchWindowApp({ firstTopic }: { firstTopic: string | null }) {
         type="button"
         className="jarn-sketch-close"
         aria-label="Close sketch"
-        onClick={() => window.close()}
+        onClick={() => withoutWaiting(window.jarnOverlay.closeSketch)}
       >
         ✕
       </button>

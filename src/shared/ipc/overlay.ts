@@ -88,6 +88,7 @@ declare module './ipc.ts' {
     'jarn:overlay:coachNext': (action: CoachAction) => void
     'jarn:overlay:setInteractive': (on: boolean) => void
     'jarn:overlay:scene': (op: SceneOp) => SceneApplyResult
+    'jarn:overlay:closeSketch': () => void
     'jarn:overlay:snow': (snow: SnowPayload) => { ok: boolean; active: boolean; durationMs?: number }
   }
   interface OverlayEvents {

@@ -25,7 +25,9 @@ export async function addPixelRows(
   { elements, window, display, capture }: CaptureStage,
   budgetKey: string | undefined,
 ): Promise<PixelStage> {
-  const contentRows = axContentRows(elements, window)
+  // A browser's title bar and tabs have text even when its page is only a canvas.
+  const page = elements.find(({ tag }) => tag === 'webarea')?.bbox
+  const contentRows = axContentRows(elements, page ?? window)
   if (!capture.screenshot || (!isThinList(elements) && contentRows > 0)) return { elements, added: 0 }
 
   const trace = start('perception.pixelRows')

@@ -1,0 +1,77 @@
+import { setTimeout as sleep } from 'node:timers/promises'
+import sharp from 'sharp'
+import { beforeAll, expect, it } from 'vitest'
+import { entriesOf } from '../src/main/agent/loop/action-log/entries.ts'
+import { centreOf, type Point } from '../src/shared/desktop/frame.ts'
+import { circle } from '../src/shared/overlay/pointing/strokes.testing.ts'
+import { answerWith, loggedAsk } from './asks.testing.ts'
+import { jarnForTests } from './jarn.testing.ts'
+import { watchOverlay } from './overlay.testing.ts'
+import { soon } from './soon.testing.ts'
+
+const jarn = jarnForTests()
+const overlay = watchOverlay(() => jarn.person)
+beforeAll(async () => {
+  for (const permission of ['accessibility', 'screen', 'microphone'] as const)
+    await jarn.person.call('setPermission', { permission, word: 'granted' })
+  await jarn.signIn()
+  await soon.passes(async () => expect(await jarn.keysHealth()).toBe('ok'))
+})
+
+const RADIUS = 60
+
+/** Holds the keys and circles the spot twice. */
+async function holdAndCircle(centre: Point): Promise<void> {
+  const points = circle(centre, RADIUS, 2)
+  await jarn.person.call('movePointer', points[0]!)
+  await jarn.holdKeys()
+  await soon(jarn.island).toContain('Listening…')
+  for (const point of points) {
+    await jarn.person.call('movePointer', point)
+    // The pointer is sampled, so a person's speed matters.
+    await sleep(20)
+  }
+  await soon(() => overlay.drawn('.jarn-overlay-swirl-trail')).not.toBeNull()
+}
+
+/** Waits for the ask to end, and returns what the planner's model was sent for it. */
+async function sentFor(said: string): Promise<string> {
+  await soon(() => entriesOf(loggedAsk(jarn.userData, said), 'end')).toHaveLength(1)
+  return JSON.stringify(jarn.model.requests('plan').at(-1))
+}
+
+it('sends the model the screen with the circle drawn in, for the spoken ask only', async () => {
+  await jarn.person.call('openApp', { name: 'Calculator' })
+  const centre = centreOf(await overlay.place('[data-app=Calculator]'))
+  jarn.speech.addPhrases('what is this')
+  jarn.model.queue(answerWith('A calculator key.'))
+  await holdAndCircle(centre)
+  await jarn.say('what is this')
+  await jarn.releaseKeys()
+  await soon(() => jarn.speech.transcriptions()).toHaveLength(1)
+  const said = jarn.speech.transcriptions()[0]!.text
+  const sent = await sentFor(said)
+  expect(sent).toContain('the user circled a spot on their screen')
+  expect(entriesOf(loggedAsk(jarn.userData, said), 'ask')[0]).toMatchObject({ pointing: true })
+
+  const jpeg = Buffer.from(/"(\/9j\/[^"]+)"/.exec(sent)![1]!, 'base64')
+  const { data, info } = await sharp(jpeg).raw().toBuffer({ resolveWithObject: true })
+  const scale = info.width / (await overlay.onScreen<number>('innerWidth'))
+  function isMarkAt({ x, y }: Point): boolean {
+    const at = (Math.round(y * scale) * info.width + Math.round(x * scale)) * info.channels
+    return data[at]! < 80 && data[at + 2]! > 190
+  }
+  expect(circle(centre, RADIUS).filter(isMarkAt).length).toBeGreaterThan(20)
+  expect(circle(centre, RADIUS / 2).filter(isMarkAt)).toEqual([])
+  await soon(overlay.overlayBounds).toBeNull()
+})
+
+it('does not give a typed ask the mark of a silent hold', async () => {
+  await holdAndCircle({ x: 500, y: 500 })
+  await jarn.releaseKeys()
+  await soon(() => jarn.run('index.html', 'jarn.pointingMarkPending()')).toMatch(/^data:image\/jpeg/)
+  await soon(jarn.island).not.toContain('Listening…')
+  jarn.model.queue(answerWith('Oslo.'))
+  await jarn.ask('Which city is the capital of Norway?')
+  expect(await sentFor('Which city is the capital of Norway?')).not.toContain('circled a spot')
+})
