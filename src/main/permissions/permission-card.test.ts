@@ -136,7 +136,7 @@ test('opens System Settings from the card, and closes the card when the user ret
     'coach ring false',
     'overlay click-through true true',
     'overlay focusable false',
-    'overlay overlay:snow',
+    'stop snow',
     'overlay overlay:ringHide',
     'overlay overlay:char',
     'overlay hide',

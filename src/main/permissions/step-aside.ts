@@ -13,8 +13,7 @@ export interface StepAsideDeps {
   hideSettingsPointer(): void
   setOutlineCompanionPosition(window: AppWindow | null, position: null): void
   setCoachRingActive(active: boolean): void
-  /** Ends the overlay's snow and its pending hide; false when there was none. */
-  stopSnow(): boolean
+  stopSnow(): void
   exitTextInputMode(window: AppWindow): void
   setCharacterEngaged(window: AppWindow, engaged: boolean): void
   showIsland(options: { reason: string }): unknown
@@ -46,9 +45,7 @@ export function stepAside(deps: StepAsideDeps): () => void {
   const overlay = unlessDestroyed(deps.getOverlayWindow())
   if (overlay) {
     letThrough(overlay)
-    if (deps.stopSnow()) {
-      emitDomainEvent(overlay, IPC_DOMAIN.overlay, 'overlay:snow', { action: 'stop', active: false })
-    }
+    deps.stopSnow()
     emitDomainEvent(overlay, IPC_DOMAIN.overlay, 'overlay:ringHide')
     emitDomainEvent(overlay, IPC_DOMAIN.overlay, 'overlay:char', null)
     overlay.hide()

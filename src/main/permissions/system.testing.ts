@@ -162,7 +162,7 @@ export function startFakeSystem(options: FakeSystemOptions = {}) {
     hideSettingsPointer: () => void steps.push('hide pointer'),
     setOutlineCompanionPosition: () => void steps.push('no companion'),
     setCoachRingActive: (active) => void steps.push(`coach ring ${active}`),
-    stopSnow: () => true,
+    stopSnow: () => void steps.push('stop snow'),
     exitTextInputMode: () => void steps.push('character exit text input'),
     setCharacterEngaged: (_window, engaged) => void steps.push(`character engaged ${engaged}`),
   })

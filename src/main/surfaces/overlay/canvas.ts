@@ -22,6 +22,7 @@ interface CanvasDeps {
   overlays: OverlayWindows
   cancelWorkspacePicker(): void
   workspacePickerActive(): boolean
+  onWorkspacePickerEnd(listener: () => void): unknown
   /** Null returns the character to the pointer. */
   setCompanion(centre: Point | null): void
 }
@@ -35,10 +36,23 @@ export function createOverlayCanvas(deps: CanvasDeps) {
   const showsOutline = () => layers.some((layer) => layer.showsOutline?.())
   const prepareOutlineFrame = createOutlineFrame(repaint)
   overlays.onGuideOverlayRebuilt(repaint)
+  // Both were skipped while the picker was open. They are deferred because a paint in progress may have ended it.
+  deps.onWorkspacePickerEnd(() =>
+    queueMicrotask(() => {
+      repaint()
+      hideIfUnused()
+    }),
+  )
 
   function repaint(): void {
     // Painting would cancel the picker, which has just shown or moved the overlay.
     if (!workspacePickerActive()) for (const layer of layers) layer.repaint?.()
+  }
+
+  /** The only place that decides whether the overlays may hide. */
+  function hideIfUnused(): void {
+    if (workspacePickerActive() || layers.some((layer) => layer.isInUse())) return
+    for (const window of overlays.getAllOverlayWindows()) window.hide()
   }
 
   /** Shows the overlay on a display, or where it is. Returns its bounds, or null while the application ends. */
@@ -52,8 +66,10 @@ export function createOverlayCanvas(deps: CanvasDeps) {
   return {
     addLayer: (layer: OverlayLayer): void => void layers.push(layer),
     show,
+    hideIfUnused,
     /** Like `show`, but does not take the overlay away from an outline on another display. */
     showBesideOutlines: (display: Rectangle) => show(showsOutline() ? undefined : display),
+    bounds: (): Rectangle | null => overlays.getOverlayWindow()?.bounds() ?? null,
     isVisible: () => overlays.getOverlayWindow()?.isVisible() ?? false,
 
     /** Sends an event to the overlay's page, if there is one. */
@@ -75,12 +91,6 @@ export function createOverlayCanvas(deps: CanvasDeps) {
     releaseCompanion(): void {
       if (showsOutline()) repaint()
       else setCompanion(null)
-    },
-
-    /** The only place that decides whether the overlays may hide. */
-    hideIfUnused(): void {
-      if (workspacePickerActive() || layers.some((layer) => layer.isInUse())) return
-      for (const window of overlays.getAllOverlayWindows()) window.hide()
     },
   }
 }

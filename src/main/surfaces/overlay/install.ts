@@ -30,7 +30,11 @@ interface OverlayDeps {
   surfaces: Surfaces
   helper: Omit<HelperSpawner, 'os'>
   desktop: OverlayDesktop
-  workspaces: { cancelWorkspacePicker(): void; workspacePickerActive(): boolean }
+  workspaces: {
+    cancelWorkspacePicker(): void
+    workspacePickerActive(): boolean
+    onWorkspacePickerEnd(listener: () => void): unknown
+  }
 }
 
 /** Everything that Jarn draws over other apps: its pointer, rings, highlights, annotation marks and snow. */
@@ -47,6 +51,7 @@ export function installOverlay({ platform, lifecycle, surfaces, helper, desktop,
     overlays,
     cancelWorkspacePicker,
     workspacePickerActive,
+    onWorkspacePickerEnd: workspaces.onWorkspacePickerEnd,
     setCompanion,
   })
   canvas.addLayer({ isInUse: surfaces.hasPointingTrail })
@@ -140,7 +145,6 @@ export function installOverlay({ platform, lifecycle, surfaces, helper, desktop,
     highlightTargets: highlights.highlightTargets,
     hlClear: highlights.hlClear,
     hlVeil: highlights.hlVeil,
-    clearScene: scene.clearAll,
     stopSnow: snow.stopSnow,
     winOcrRegion: texts.winOcrRegion,
     hideSettingsPointer: () => canvas.send(OVERLAY_POINTER_HIDE_CHANNEL),

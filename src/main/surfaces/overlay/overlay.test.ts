@@ -63,6 +63,38 @@ it('leaves the overlay with a highlight when Jarn acts on another display', asyn
   expect([overlay.getOverlayWindow()!.bounds(), page.cursor]).toEqual([laptop.bounds, null])
 })
 
+it('removes Jarn’s pointer when a highlight takes the overlay to another display', async () => {
+  const { jarn, overlay, page, wait } = await overlayForTests()
+  overlay.pointer.point({ x: 1940, y: 300 })
+  await wait(10)
+  expect(page.cursor).not.toBeNull()
+  await jarn.overlayHighlight([{ text: 'Save' }])
+  await wait(10)
+  expect([page.boxes.length, page.cursor]).toEqual([1, null])
+})
+
+it('hides the overlay after the workspace picker when the last drawing ended during it', async () => {
+  const { overlay, picker, wait, isShown } = await overlayForTests()
+  overlay.pointer.point({ x: 100, y: 100 })
+  picker.isOpen = true
+  await wait(AGENT_CURSOR_IDLE_MS)
+  expect(isShown()).toBe(true)
+  picker.isOpen = false
+  picker.onEnd()
+  await wait(0)
+  expect(isShown()).toBe(false)
+})
+
+it('shows the highlight and endless snow again after a crash of the page', async () => {
+  const { jarn, page, rebuildOverlay, wait, isShown } = await overlayForTests()
+  await jarn.overlayHighlight([{ text: 'Save' }])
+  await jarn.overlaySnow(SNOW)
+  await wait(10)
+  rebuildOverlay()
+  await wait(10)
+  expect([page.boxes.length, page.isSnowing, isShown()]).toEqual([1, true, true])
+})
+
 it('moves a pointing trail between displays, and destroys the overlay of a display that is unplugged', async () => {
   const { desktop, surfaces } = await overlayForTests()
   surfaces.showPointingTrail([{ x: 10, y: 10 }])

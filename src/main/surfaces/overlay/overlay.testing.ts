@@ -111,19 +111,24 @@ export async function overlayForTests({ displays = [laptop, MONITOR], binds = fa
     boxes: [] as OverlayRing[],
     cursor: null as AgentCursor | null,
     scene: EMPTY_SCENE,
+    isSnowing: false,
   }
+  let rebuild: (() => unknown) | undefined
+  const picker = { isOpen: false, onEnd() {} }
   const overlays = createOverlayWindows({
     platform,
     registerStealthWindow() {},
     attachRendererLogging() {},
     isAppShuttingDown: () => false,
-    hardenPageContents() {
+    hardenPageContents(_page, { recreate }) {
+      rebuild = recreate
       const bridge = createJarnOverlay(desktop.windows.at(-1)!.client)
       bridge.onRing((ring) => Object.assign(page, { ring }))
       for (const on of [bridge.onRingHide, bridge.onRingFade]) on(() => Object.assign(page, { ring: null }))
       bridge.onRings((boxes) => Object.assign(page, { boxes }))
       bridge.onAgentCursor((cursor) => Object.assign(page, { cursor }))
       bridge.onScene((scene) => Object.assign(page, { scene }))
+      bridge.onSnow(({ active }) => Object.assign(page, { isSnowing: active }))
       bridge.overlayReady()
     },
   })
@@ -145,7 +150,11 @@ export async function overlayForTests({ displays = [laptop, MONITOR], binds = fa
     surfaces,
     helper: { axBinaryPath: () => 'helper', trackHelperChild() {} },
     desktop: reads,
-    workspaces: { cancelWorkspacePicker() {}, workspacePickerActive: () => false },
+    workspaces: {
+      cancelWorkspacePicker() {},
+      workspacePickerActive: () => picker.isOpen,
+      onWorkspacePickerEnd: (onEnd) => Object.assign(picker, { onEnd }),
+    },
   })
   await lifecycle.startAreas()
 
@@ -161,6 +170,12 @@ export async function overlayForTests({ displays = [laptop, MONITOR], binds = fa
     overlay,
     surfaces,
     running,
+    picker,
+    /** Replaces the newest overlay, as after a crash of its page. */
+    rebuildOverlay(): void {
+      Object.assign(page, { ring: null, boxes: [], cursor: null, scene: EMPTY_SCENE, isSnowing: false })
+      rebuild?.()
+    },
     isShown: overlay.canvas.isVisible,
     wait: (ms: number) => vi.advanceTimersByTimeAsync(ms),
     /** Has the running helpers of a mode print a line. */

@@ -8,6 +8,7 @@ import {
 import { asObject } from '../../../shared/util/json.ts'
 import type { OverlayCanvas } from './canvas.ts'
 
+const START: SnowPayload = { action: 'start', active: true }
 const STOP: SnowPayload = { action: 'stop', active: false }
 
 interface SnowDeps {
@@ -18,9 +19,16 @@ interface SnowDeps {
 
 /** Snow over the display under the pointer. */
 export function createSnow({ screen, canvas, tellCharacter }: SnowDeps) {
-  let state: 'off' | 'falling' | 'fading' = 'off'
+  let state: 'off' | 'endless' | 'timed' | 'fading' = 'off'
   let endTimer: NodeJS.Timeout | undefined
-  canvas.addLayer({ isInUse: () => state !== 'off' })
+  canvas.addLayer({
+    isInUse: () => state !== 'off',
+    // Timed snow is not sent again, because a new page would start its time over.
+    repaint() {
+      if (state === 'endless' && canvas.show()) canvas.send('overlay:snow', START)
+    },
+  })
+  const isFalling = () => state === 'endless' || state === 'timed'
 
   function endAfter(delayMs: number): void {
     endTimer = setTimeout(() => {
@@ -29,16 +37,13 @@ export function createSnow({ screen, canvas, tellCharacter }: SnowDeps) {
     }, delayMs).unref()
   }
 
-  /** Returns whether snow was falling. */
-  function stopSnow(): boolean {
-    const wasFalling = state === 'falling'
+  function stopSnow(): void {
     tellCharacter(STOP)
-    if (!wasFalling) return false
+    if (!isFalling()) return
     state = 'fading'
     canvas.send('overlay:snow', STOP)
     clearTimeout(endTimer)
     endAfter(SNOW_FADE_OUT_MS + 250)
-    return true
   }
 
   return {
@@ -50,15 +55,15 @@ export function createSnow({ screen, canvas, tellCharacter }: SnowDeps) {
         return { ok: true, active: false }
       }
       const origin =
-        state === 'falling' && canvas.isVisible()
+        isFalling() && canvas.isVisible()
           ? canvas.show()
           : canvas.showBesideOutlines(screen.displayNearest(screen.pointer()).bounds)
       if (!origin) return { ok: false, active: false }
       const durationMs = snowDuration(asObject(request)?.durationMs)
       const timed = durationMs ? { durationMs } : {}
-      state = 'falling'
+      state = durationMs ? 'timed' : 'endless'
       clearTimeout(endTimer)
-      canvas.send('overlay:snow', { action: 'start', active: true, ...timed })
+      canvas.send('overlay:snow', { ...START, ...timed })
       // The page ends a timed snowfall by itself.
       if (durationMs) endAfter(durationMs + 500)
       return { ok: true, active: true, ...timed }

@@ -153,6 +153,17 @@ describe('a walkthrough', () => {
     ])
   })
 
+  it('types a command only once when its step comes again', async () => {
+    const page = await openCoach()
+    page.desktop.front = 'Terminal'
+    const step = { action: 'type', say: 'List the files.', typeText: 'ls -l' }
+    await page.walk(step, step)
+    await page.wait(NEXT_STEP_MS)
+    await page.press('next')
+    expect(page.desktop.card).toMatchObject({ step: 2, text: expect.stringContaining('ls -l') })
+    expect(page.bridge.execAction.mock.calls.flat()).toEqual([{ action: 'type', text: 'ls -l' }])
+  })
+
   it('revises the route once when a step keeps coming back, and then gives up', async () => {
     const page = await openCoach()
     await page.walk(CLICK, CLICK, CLICK, CLICK)

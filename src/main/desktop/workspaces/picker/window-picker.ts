@@ -11,6 +11,7 @@ import {
   PICK_TOGGLE_CHANNEL,
 } from '../../../../shared/ipc/workspaces.ts'
 import { asObject } from '../../../../shared/util/json.ts'
+import { createListeners } from '../../../../shared/util/listeners.ts'
 import type { AppKey, WorkspacePickResult } from '../../../../shared/workspaces/workspaces.ts'
 import { registerDomainOn } from '../../../ipc/domain-channels.ts'
 import { emitDomainEvent } from '../../../ipc/domain-events.ts'
@@ -61,6 +62,7 @@ const unavailable: WorkspacePickResult = { available: false, cancelled: false, a
 export function createWindowPicker(deps: WindowPickerDeps) {
   const { os, messages, screen, listWindows, ensureOverlayWindow, destroyExtraOverlay, isJarnApp } = deps
   let current: Run | null = null
+  const ends = createListeners<[]>('workspace picker end')
 
   const buildSurfaces = createPickSurfaces({ ...deps, isJunkApp: createJunkTest(isJarnApp) })
 
@@ -97,6 +99,7 @@ export function createWindowPicker(deps: WindowPickerDeps) {
         overlay.setFocusable(false)
         emitDomainEvent(overlay, overlayDomain, OVERLAY_PICK_HIDE_CHANNEL)
         resolve(given)
+        ends.emit()
       },
     }
     current = run
@@ -197,5 +200,6 @@ export function createWindowPicker(deps: WindowPickerDeps) {
 
     cancelWorkspacePicker: () => current?.end(cancelled('system')),
     workspacePickerActive: () => current !== null,
+    onWorkspacePickerEnd: ends.add,
   }
 }

@@ -1,6 +1,7 @@
 import type { Point, Screen } from '../../../../platform/screen.ts'
 import { type Frame, validFrame } from '../../../../shared/desktop/frame.ts'
 import { OVERLAY_AGENT_CURSOR_CHANNEL } from '../../../../shared/ipc/overlay.ts'
+import { contains } from '../../rectangles.ts'
 import type { OverlayCanvas } from '../canvas.ts'
 import { AgentCursorTracker } from './tracker.ts'
 
@@ -22,7 +23,14 @@ export function createForegroundPointer({ screen, canvas, workspacePickerActive 
     canvas.send(OVERLAY_AGENT_CURSOR_CHANNEL, cursor)
     if (!cursor) canvas.hideIfUnused()
   })
-  canvas.addLayer({ isInUse: () => tracker.get() !== null })
+  canvas.addLayer({
+    isInUse: () => tracker.get() !== null,
+    // The pointer's place is a fraction of the overlay, so it would move along to another display.
+    repaint() {
+      const bounds = canvas.bounds()
+      if (last && bounds && !contains(bounds, last.dip)) tracker.clear()
+    },
+  })
 
   const freshLast = () => (last && Date.now() - last.at <= FOCUS_TARGET_TTL_MS ? last : undefined)
   const logAct = (verb: string, { x, y }: Point) =>

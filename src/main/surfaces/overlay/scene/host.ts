@@ -159,8 +159,6 @@ export function createSceneHost(deps: SceneHostDeps) {
   })
 
   return {
-    clearAll,
-
     async apply(request: unknown): Promise<SceneApplyResult> {
       const given = asObject(request) ?? {}
       if (given.op === 'probe') {

@@ -16,12 +16,16 @@ function detailOf({ detail = '', typeText }: CoachStep, line: string): string {
   return [`Type: ${typeText}`, detail].filter(Boolean).join(' · ')
 }
 
-/** Shows one instruction, with a ring on its target, and waits until the learner has carried it out. */
+/**
+ * Shows one instruction, with a ring on its target, and waits until the learner has carried it out. `typedCommands`
+ * holds the commands that were typed for the learner in this walkthrough, and gets this step's.
+ */
 export async function coachStep(
   run: CoachRun,
   step: CoachStep,
   number: number,
   screen: ComputerObservation,
+  typedCommands: Set<string>,
 ): Promise<StepOutcome> {
   const frontmostApp = screen.frontApp ?? ''
   const [learner, hasRing] = await Promise.all([
@@ -29,7 +33,10 @@ export async function coachStep(
     ringStep(run, step, screen),
   ])
   const candidate = coachPreTypeCandidate(step, { frontmostApp, hasRing })
-  const isPreTyped = candidate !== null && (await coachPreType(run, candidate, learner))
+  // After a question from the learner the step comes again, while its command may still stand at the prompt.
+  const isPreTyped =
+    candidate !== null && !typedCommands.has(candidate.text) && (await coachPreType(run, candidate, learner))
+  if (isPreTyped && candidate.kind === 'command') typedCommands.add(candidate.text)
   const requiredAction = isPreTyped ? 'key' : coachRequiredActionOf(step)
   const copies = hasRing && requiredAction === 'click' && /\bcopy\b/i.test(`${step.say} ${step.targetLabel}`)
   const [baseline, clipboardBefore] = await Promise.all([

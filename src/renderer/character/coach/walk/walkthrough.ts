@@ -33,6 +33,7 @@ export class Walkthrough {
   readonly #guide: GuideEvent
   readonly #task: Pick<CurrentTask, 'history' | 'userAsk'>
   readonly #launcher: Launcher
+  readonly #typedCommands = new Set<string>()
   #repeats = new RepeatWatch()
   #plan: RoutePlan | null = null
   #needsPlan: boolean
@@ -101,7 +102,9 @@ export class Walkthrough {
     if (this.#repeats.isStuckOn(say)) return this.#reroute(say)
 
     const isLaunched = await this.#launcher.tryLaunch(step, screen)
-    const outcome = isLaunched ? 'advanced' : await coachStep(this.#run, step, this.#stepsDone + 1, screen)
+    const outcome = isLaunched
+      ? 'advanced'
+      : await coachStep(this.#run, step, this.#stepsDone + 1, screen, this.#typedCommands)
     if (outcome === 'stop' || this.#run.stale()) return STOPPED
     if (outcome === 'timeout') return LEFT_IDLE
     if (outcome === 'said') this.#repeats = new RepeatWatch()

@@ -127,4 +127,16 @@ describe('a click into a terminal’s text', () => {
     expect(await exec({ action: 'left_click', coordinate: [200, 110] })).toMatchObject(result)
     expect(sent).toEqual([])
   })
+
+  it('fails while the window stays behind that of another terminal process', async () => {
+    const { exec, desktop, screen, rows, sent } = await runIn(
+      { ...CHAT, name: 'Terminal', bundle: 'com.apple.Terminal' },
+      [-900, -1800],
+    )
+    screen.rows[0]!.tag = 'textarea'
+    rows[0]!.pid += 1
+    Object.assign(desktop.windows, { raiseWindow: async () => ({ ok: true }) })
+    const { ok, error } = await exec({ action: 'left_click', coordinate: [200, 110] })
+    expect([ok, error, sent]).toEqual([false, expect.stringMatching(/^raise-failed/), []])
+  })
 })

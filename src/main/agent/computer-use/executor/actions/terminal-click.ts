@@ -25,6 +25,8 @@ const NOT_RAISED: ExecActionResult = {
 
 type Hit = { pid?: number; role: string }
 
+const isTerminalWindow = ({ app, bundle = '' }: DesktopWindow) => isTerminalTarget(app, bundle)
+
 const topWindow = (rows: readonly DesktopWindow[], isMeant: (row: DesktopWindow) => boolean) =>
   rows
     .filter((row) => row.onScreen && !row.overlay && isMeant(row))
@@ -37,8 +39,9 @@ const topWindow = (rows: readonly DesktopWindow[], isMeant: (row: DesktopWindow)
 export function createTerminalClick({ windows, input, overlay }: Desktop) {
   const listWindows = async () =>
     (await windows.listWindows({ fresh: true, quiet: true, axProbe: false })).windows
+  // The window of a second terminal app is the first of its own process while it lies behind the front one.
   const isFrontmost = (row: DesktopWindow, rows: readonly DesktopWindow[]) =>
-    topWindow(rows, ({ pid }) => pid === row.pid)?.id === row.id
+    topWindow(rows, isTerminalWindow)?.id === row.id
 
   async function raise(row: DesktopWindow): Promise<ExecActionResult> {
     await windows.raiseWindow(row).catch(() => {})
@@ -58,7 +61,7 @@ export function createTerminalClick({ windows, input, overlay }: Desktop) {
     if (!hit || !isTerminalTarget(act.front.name, act.front.bundle)) return null
     const rows = await listWindows()
     const row = topWindow(rows, ({ x, y, w, h }) => contains({ x, y, width: w, height: h }, point))
-    if (!row || !isTerminalTarget(row.app, row.bundle ?? '') || (hit.pid && hit.pid !== row.pid)) return null
+    if (!row || !isTerminalWindow(row) || (hit.pid && hit.pid !== row.pid)) return null
     if (CONTROL_ROLE.test(hit.role)) return 'press'
 
     overlay.pointer.point(point)
