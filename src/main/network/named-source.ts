@@ -21,7 +21,7 @@ const NOT_A_PUBLIC_NAME =
 const failed = (reason: NamedSourceFailure): NamedSourceResult => ({ ok: false, reason })
 
 /** Accepts only a web address that names a public host by name. */
-export function publicHttpUrl(value: unknown): URL | null {
+function publicHttpUrl(value: unknown): URL | null {
   const url = typeof value === 'string' && value.length <= MAX_URL_CHARS ? URL.parse(value.trim()) : null
   if (!url || !/^https?:$/.test(url.protocol) || url.username || url.password || url.port) return null
   const host = url.hostname.replace(/\.$/, '')

@@ -27,7 +27,7 @@ const MARKET_ASSETS = new Map(
 )
 
 /** The ask is about something of the user's, something on the screen, another time, or it goes on. */
-const DISQUALIFIER = phrase`\b(?:my|our|this|that|these|those|here|there|and|then|if|when|open|tomorrow|tonight|
+const DISQUALIFIER = phrase`\b(?:my|our|this|that|these|those|here|there|and|then|if|when|open|buy|sell|tomorrow|tonight|
   yesterday|weekend|next|last|(?:mon|tues|wednes|thurs|fri|satur|sun)day)\b`
 const LEAD =
   /^(?:(?:hey|hi|ok|okay|yo|please),?\s+)*(?:jarn,?\s+)?(?:(?:can|could|would) you\s+)?(?:(?:tell me|check)\s+)?/

@@ -31,6 +31,7 @@ it.each([
 it.each([
   'usd to usd',
   'cat to dog',
+  'sell apple stock',
   'how much is a coffee',
   'how much is my bitcoin worth',
   'weather in one two three four five',

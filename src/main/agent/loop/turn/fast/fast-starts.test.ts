@@ -59,15 +59,22 @@ async function ask(
   }
   const running = startScriptedAsk([], {
     request: { said, ...request },
-    situation: desktop(said),
+    situation: desktop(said, { tools: ['open', 'answer', 'service'] }),
     plan: planner,
     fastStarts: [instantStart(fast)],
     sideCalls: createSideCalls(fast),
     tools: {
+      service: {
+        gate: 'self',
+        async run() {
+          await pause(1000)
+          return opens ? { ok: true, out: 'Fusion works.' } : { ok: false, error: 'service_error' }
+        },
+      },
       open: {
         gate: 'none',
-        async run({ step: { target = '' } }) {
-          opened.push(target)
+        async run({ step: { target = '', input } }) {
+          opened.push(input.mustTile ? `${target} must tile` : target)
           return opens
             ? { ok: true, reused: false, data: { app: 'Safari', url: target } }
             : { ok: false, error: 'not_found' }
@@ -96,6 +103,21 @@ describe('an instant ask', () => {
       plannerCalls: [],
       lanes: ['instant'],
     })
+  })
+
+  it('tells the tool when placing a window is the whole ask', async () => {
+    expect((await ask('put Notes on the left')).opened).toEqual(['w2 must tile'])
+  })
+
+  it('searches before any model call and without "On it.", and leaves a failed search to the planner', async () => {
+    const small = { quickAnswer: answerPlan('It works.') }
+    const { lanes, calls, lines } = await ask('fusion news', { small })
+    expect([lanes, calls.at(-1)?.step.uses]).toEqual([['instant', 'quick_answer'], ['ws1']])
+    expect(lines.join()).not.toContain('ack')
+    expect((await ask('fusion news', { small, opens: false })).lanes.slice(0, 2)).toEqual([
+      'instant',
+      'planner',
+    ])
   })
 
   it('goes to the planner when its step fails', async () => {
