@@ -44,7 +44,7 @@ it('saves what the backend learned from an ask', async () => {
     kind: 'learn',
     json: { facts: ['The user rows on Sundays'], rules: ['Always give distances in miles'] },
   })
-  await memory.ask('Recall my number')
+  await memory.ask('Recall boats')
   await soon(memory.texts).toEqual(
     expect.arrayContaining(['The user rows on Sundays', 'Always give distances in miles']),
   )
