@@ -64,6 +64,32 @@ it('types into Notes while another app is in front, and verifies it', async () =
 })
 
 it.each([
+  ['Mara', 1],
+  ['Tomas', 0],
+])('sends to %s only while that conversation is open, though the title names nobody', async (name, sent) => {
+  await show('Chat')
+  const word = newWord()
+  const said = `Send ${word} in Chat`
+  const { json } = planOf({ target: 'Chat', text: said, effect: 'send' })
+  const destination = {
+    kind: 'person',
+    id: `person:${name}`,
+    display: name,
+    account: '',
+    from: 'user',
+  } as const
+  jarn.model.queue({
+    kind: 'plan',
+    json: { ...json, interpretation: { ...json.interpretation, destination } },
+  })
+  await jarn.ask(said)
+  await answerCard(true)
+  const { out } = await firstStepOf(said)
+  expect(await timesSent(word)).toBe(sent)
+  expect(out?.includes('wrong_destination')).toBe(sent === 0)
+})
+
+it.each([
   ['the hands', 'send', false],
   ['the hands', 'read', false],
   ['the hands', 'read', true],

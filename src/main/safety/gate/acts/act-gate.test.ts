@@ -154,7 +154,11 @@ describe('a send to Mara in a window whose title names nobody', () => {
   const box = (label = 'Message', value = '') => at(300, 400, row('textfield', label, value))
 
   it.each([
-    ['the heading names her', true, [contact('Mara Lind'), heading('Mara Lind'), box()]],
+    [
+      'the heading names her',
+      true,
+      [contact('Mara Lind'), heading('New message'), heading('Mara Lind'), box()],
+    ],
     ['the message box names her', true, [box('Message Mara Lind')]],
     ['her row is selected', true, [contact('Mara Lind, see you', true), box()]],
     ['the recipient field holds her', true, [at(300, 50, row('textfield', 'To:', 'Mara Lind')), box()]],

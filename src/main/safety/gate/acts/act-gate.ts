@@ -83,7 +83,10 @@ export function createActGate(deps: ActGateDeps) {
     let observed = window && [window, front.name, url_host].filter(Boolean).join(' · ')
     if (needsRecipients(destination, observed)) observed = withRecipients(observed, await recipients())
     else if (input.act !== 'type' && isUnnamedInTitle({ ...destination, observed, url_host }))
-      observed = withRecipients(observed, openConversationNames(await deps.readWindowRows().catch(() => [])))
+      observed = withRecipients(
+        observed,
+        openConversationNames(await deps.readWindowRows().catch(() => []), window),
+      )
     const label = input.act === 'click' ? input.control?.label : undefined
     const prompt = input.prompt ?? (label ? detectPromptFacts(label, memory.freshRows()) : undefined)
     const facts = { url, url_host, window_title: window, observed, prompt }

@@ -15,14 +15,16 @@ const isAbove = ({ bbox: row }: Row, { bbox: field }: Row) =>
  * The texts that say whom a message in this window would reach: its recipient fields, or else the message box's label
  * and the conversation's heading. Other rows don't count, because a list of contacts names everyone.
  */
-export function openConversationNames(rows: readonly Row[]): string[] {
+export function openConversationNames(rows: readonly Row[], windowTitle: string): string[] {
   const fields = rows.filter(isTextField).sort((one, other) => other.bbox.y - one.bbox.y)
   const recipients = fields.filter(({ label }) => RECIPIENT_ROW_LABEL_RE.test(label.trim()))
   if (recipients.length > 0) return recipients.flatMap(({ value }) => value || [])
   const [composer] = fields
   if (!composer) return []
   const [heading] = rows
-    .filter((row) => row.tag === 'heading' && row.inViewport && isAbove(row, composer))
+    .filter(
+      (row) => row.tag === 'heading' && row.inViewport && row.label !== windowTitle && isAbove(row, composer),
+    )
     .sort((one, other) => one.bbox.y - other.bbox.y)
   const selected = rows
     .filter(({ ax }) => ax?.selected)
