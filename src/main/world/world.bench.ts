@@ -18,6 +18,16 @@ import { createWorld } from './world.ts'
 
 const TOPICS = ['billing', 'checkout', 'deploy', 'invoice', 'roadmap', 'release', 'support']
 
+/** Each with whether it finds anything. No fact has a word of the last three. */
+const QUERIES = Object.entries({
+  site417: true,
+  'site417 invoices': true,
+  'checkout roadmap': true,
+  chekout: true,
+  zanzibar: false,
+  'kubernetes cluster': false,
+})
+
 const worldIn = (dir: string, readers: WorldReader[]) =>
   createWorld({
     dir,
@@ -51,10 +61,10 @@ async function measureSearch(dir: string): Promise<Figure[]> {
   store.close()
   const world = worldIn(dir, [])
   await world.sync()
-  const figures = ['site417', 'site417 invoices', 'checkout roadmap'].map((query) => {
+  const figures = QUERIES.map(([query, finds]) => {
     const times = Array.from({ length: 21 }, () => {
       const start = performance.now()
-      if (world.search(query).length === 0) throw new Error(`nothing was found for "${query}"`)
+      if (world.search(query).length > 0 !== finds) throw new Error(`the result for "${query}" is wrong`)
       return performance.now() - start
     }).sort((a, b) => a - b)
     return { name: `fact search for "${query}" in 50,000 facts`, value: times[10]!, unit: 'ms', limit: 10 }

@@ -90,6 +90,17 @@ it('finds facts by their words, and by sound only when no word matches', async (
   expect(world.search('"* OR (')).toEqual([])
 })
 
+it('finds by sound what was stored after an earlier search, and not what is blocked or wiped', async () => {
+  const { world, state } = await readWorld()
+  const heard = () => ['storefrunt', 'marketplase'].map((query) => world.search(query).length)
+  expect(heard()).toEqual([1, 0])
+  world.learn('marketplace', 'app:Zed')
+  expect(heard()).toEqual([1, 1])
+  state.blocked = '/work/shop'
+  world.memoryWiped('ada', state.now)
+  expect(heard()).toEqual([0, 0])
+})
+
 it('ranks names by use and leaves out signed-out accounts', async () => {
   const names = (await readWorld()).world.names()
   expect(names.map(({ name }) => name)).toEqual(['Vercel', 'docs', 'storefront', 'Acme', 'Zed'])

@@ -9,6 +9,7 @@ import type { WorldFact } from './facts/fact.ts'
 import { worldNames } from './facts/names.ts'
 import { isWebAddress, openTargetOf, type WorldTarget } from './facts/open-target.ts'
 import { type NearScore, searchFacts } from './facts/search.ts'
+import { idsSoundingLike } from './facts/sound-index.ts'
 import type { WorldReader } from './readers/reader.ts'
 import { SLACK_SOURCE } from './readers/slack/reader.ts'
 import { createScheduler } from './scheduler.ts'
@@ -67,6 +68,16 @@ export function createWorld(deps: WorldDeps) {
       editor: factById('default:editor')?.attrs.app,
     })
 
+  /** The rows of at most `max` visible things, those whose names sound most like the query. */
+  function soundingLike(query: string, max: number): WorldFact[] {
+    const found = new Map<string, WorldFact[]>()
+    for (const id of idsSoundingLike(withStore((store) => store.soundIndexes()) ?? [], query, nearScore)) {
+      const rows = rowsOf(id)
+      if (rows.length > 0 && found.set(id, rows).size === max) break
+    }
+    return [...found.values()].flat()
+  }
+
   async function stillThere({ id, kind, attrs, source }: WorldFact): Promise<boolean> {
     if (kind === 'repo' || kind === 'project') return attrs.path ? deps.isDir(attrs.path) : !!attrs.url
     if (kind === 'link') return isWebAddress(attrs.url ?? id.slice('link:'.length))
@@ -102,9 +113,13 @@ export function createWorld(deps: WorldDeps) {
 
     search(query: string, limit = SEARCH_LIMIT): string[] {
       const options = { now: now(), limit, nearScore }
-      const hits = withStore((store) => store.searchFts(query, now(), Math.max(INDEX_HITS_MIN, 4 * limit)))
+      const hitsMax = Math.max(INDEX_HITS_MIN, 4 * limit)
+      const hits = withStore((store) => store.searchFts(query, now(), hitsMax))
       const lines = searchFacts([...new Set(hits?.map(({ id }) => id))].flatMap(rowsOf), query, options)
-      return lines.length > 0 ? lines : searchFacts(facts(), query, options)
+      if (lines.length > 0) return lines
+      // The index's best hits can all be hidden or expired while other facts have the words.
+      const onlyBySound = withStore((store) => store.lacksAllWords(query))
+      return searchFacts(onlyBySound ? soundingLike(query, hitsMax) : facts(), query, options)
     },
 
     /** Finds the first of these world ids whose thing is unknown or no longer there. */

@@ -34,22 +34,32 @@ function spokenNames({ id, attrs }: RankedFact): string[] {
   return names.flatMap((name) => name?.trim() || [])
 }
 
+/** Each of the fact's names, whole and as its longer words. */
+export function spokenForms(fact: RankedFact): { name: string; form: string }[] {
+  if (['self', 'default', 'person'].includes(fact.kind) || fact.attrs.signed_out) return []
+  return spokenNames(fact).flatMap((name) =>
+    [...new Set([name, ...(name.match(/[\p{L}\p{N}]{4,}/gu) ?? [])])].map((form) => ({ name, form })),
+  )
+}
+
+/** The words of a query, followed by its pairs of adjacent words. */
+export function heardSpans(query: string): string[] {
+  const words: string[] = query.match(/[a-z\d](?:\S*[a-z\d])?/gi) ?? []
+  return [...words, ...words.slice(1).map((word, index) => `${words[index]} ${word}`)]
+}
+
 /** The words of the query that sound most like one of the fact's names. */
 export function nearMatch(
   query: string,
   fact: RankedFact,
   nearScore: (heard: string, form: string) => number,
 ): { score: number; heard: string; name: string } | null {
-  if (['self', 'default', 'person'].includes(fact.kind) || fact.attrs.signed_out) return null
-  const words: string[] = query.match(/[a-z\d](?:\S*[a-z\d])?/gi) ?? []
-  const spans = [...words, ...words.slice(1).map((word, index) => `${words[index]} ${word}`)]
+  const spans = heardSpans(query)
   let best = { score: 0, heard: '', name: '' }
-  for (const name of spokenNames(fact)) {
-    for (const form of new Set([name, ...(name.match(/[\p{L}\p{N}]{4,}/gu) ?? [])])) {
-      for (const heard of spans) {
-        const score = nearScore(heard, form)
-        if (score > best.score) best = { score, heard, name }
-      }
+  for (const { name, form } of spokenForms(fact)) {
+    for (const heard of spans) {
+      const score = nearScore(heard, form)
+      if (score > best.score) best = { score, heard, name }
     }
   }
   return best.score > 0 ? { ...best, score: Math.round(best.score * 1000) / 1000 } : null

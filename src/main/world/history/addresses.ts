@@ -10,6 +10,8 @@ const EMAIL_LIKE = /@[^/\s]+\.[a-z]{2}/i
 const LONG_TOKEN = /^(?=.*[a-z])(?=.*\d)\S{28,}$/i
 /** An address inside a parameter can carry credentials of its own. */
 const NESTED_QUERY = /\?[^=]+=|:\/\/[^/]*@/
+/** Their links often have the user's id between the route and the token. */
+const ROUTE_WITH_USER_ID = /reset|^(?:activate|confirm|verify)$/i
 const NOISY_TITLE =
   /^(?:sign[ -]?in|log[ -]?in|just a moment|redirecting|loading\W*$|404\b|(?:page )?not found|access denied)/i
 
@@ -27,11 +29,13 @@ export function decodedSegment(segment: string): string {
 /** Whether a path holds a key or a token that grants access. A document id or a commit hash is neither. */
 export function pathHoldsSecret(pathname: string): boolean {
   const segments = pathname.split('/').map(decodedSegment)
+  const routes = segments.map((segment) => segment.replaceAll('_', '-'))
   return segments.some(
     (segment, at) =>
       TOKEN_ONCE.test(segment) ||
       /;jsessionid=/i.test(segment) ||
-      isRouteToken(segment, segments[at - 1] ?? ''),
+      isRouteToken(segment, routes[at - 1] ?? '') ||
+      (ROUTE_WITH_USER_ID.test(routes[at - 2] ?? '') && isRouteToken(segment, routes[at - 2]!)),
   )
 }
 

@@ -35,6 +35,8 @@ it.each([
   `https://a.com/session/${JWT}`,
   `https://a.com/keys/${KEY}`,
   'https://a.com/reset/8f3kq92m',
+  'https://a.com/reset/MQ/c3x9ab-8f3kq92m/',
+  'https://a.com/reset_password/8f3kq92m',
   'https://a.com/team/invite/Zx81kLp0',
   'https://hooks.slack.com/services/T0000000001/B0000000001/a1b2c3d4e5f6',
   'https://a.com/login',

@@ -1,8 +1,10 @@
+import { wordsOf } from '../../../shared/ranking/words.ts'
 import { asObject, parseJson } from '../../../shared/util/json.ts'
 import { LEARNED_SOURCE } from '../facts/aliases.ts'
 import { classifyTruthTier, isEphemeralSource, searchableText, type WorldFact } from '../facts/fact.ts'
+import { type SoundIndex, soundIndexOf } from '../facts/sound-index.ts'
 import { databasePath, inTransaction, openDatabase, removeDamagedCopies } from './database.ts'
-import { createFactIndexSearch } from './full-text.ts'
+import { createFactIndexSearch, ftsQuery } from './full-text.ts'
 import { createTrajectories } from './trajectories.ts'
 
 /** These would be out of date by the time that anyone read them. */
@@ -31,9 +33,17 @@ export function openFactStore(dir: string, account: string) {
   const markRetired = db.prepare('UPDATE facts SET retired_reason = ?, retired_at = ? WHERE row = ?')
   const index = db.prepare('INSERT INTO facts_fts (rowid, id, kind, text) VALUES (?, ?, ?, ?)')
   const unindex = db.prepare('DELETE FROM facts_fts WHERE rowid = CAST(? AS INTEGER)')
+  const selectMatch = db.prepare('SELECT 1 FROM facts_fts WHERE facts_fts MATCH ? LIMIT 1')
   const searchIndex = createFactIndexSearch(db)
   /** Every ask reads all facts several times. */
   let cached: WorldFact[] | undefined
+  /** By source, so that a reader's write indexes only its own facts again. Built by the first search by sound. */
+  let sounds: Map<string, SoundIndex> | undefined
+
+  function unretiredFacts(): WorldFact[] {
+    cached ??= (selectAll.all() as Row[]).map(factOf)
+    return cached
+  }
 
   function write(work: () => void): void {
     cached = undefined
@@ -59,6 +69,7 @@ export function openFactStore(dir: string, account: string) {
   }
 
   function deleteFacts(condition: string, ...values: (string | number)[]): void {
+    sounds = undefined
     db.prepare(`DELETE FROM facts_fts WHERE rowid IN (SELECT row FROM facts WHERE ${condition})`).run(
       ...values,
     )
@@ -70,15 +81,28 @@ export function openFactStore(dir: string, account: string) {
     close: () => db.close(),
 
     /** The facts in force, one for each source and id. */
-    current(now: number): WorldFact[] {
-      cached ??= (selectAll.all() as Row[]).map(factOf)
-      return cached.filter(({ valid_until }) => valid_until >= now)
-    },
+    current: (now: number): WorldFact[] => unretiredFacts().filter(({ valid_until }) => valid_until >= now),
 
     withId: (id: string, now: number): WorldFact[] => (selectId.all(id, now) as Row[]).map(factOf),
 
     searchFts: (query: string, now: number, limit: number): WorldFact[] =>
       searchIndex(query, limit).flatMap((row) => (selectRow.all(row, now) as Row[]).map(factOf)),
+
+    /** Whether the query has words and no fact has any of them. */
+    lacksAllWords(query: string): boolean {
+      const words = wordsOf(query)
+      return words.length > 0 && !words.some((word) => selectMatch.get(ftsQuery(word)))
+    },
+
+    soundIndexes(): SoundIndex[] {
+      sounds ??= new Map(
+        [...Map.groupBy(unretiredFacts(), ({ source }) => source)].map(([source, facts]) => [
+          source,
+          soundIndexOf(facts),
+        ]),
+      )
+      return [...sounds.values()]
+    },
 
     /** Makes these the source's only facts, in one transaction. */
     replaceSource(source: string, facts: readonly WorldFact[], at: number): void {
@@ -95,6 +119,7 @@ export function openFactStore(dir: string, account: string) {
         }
         for (const row of before.values()) retire(row, 'gone', at)
       })
+      sounds?.set(source, soundIndexOf(facts))
     },
 
     /** Deletes the facts that were retired or expired before this time. */

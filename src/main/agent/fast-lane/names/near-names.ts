@@ -1,9 +1,9 @@
+import { NEAR_SPELL_MIN, normName } from '../../../../shared/ranking/letter-bag.ts'
 import { spellingScore, tokens } from './similarity.ts'
 
 const MIN_LEN = 4
 const SHORT_NAME = 6
 const SHORT_SPELL_MIN = 0.8
-const NEAR_SPELL_MIN = 0.6
 const NEAR_SOUND_MIN = 0.75
 const NEAR_SCORE_MIN = 0.78
 const PRIOR = 0.05
@@ -53,12 +53,6 @@ const SOUND_RULES: readonly [RegExp, string][] = [
   [/[gqc]/g, 'k'],
   [/z/g, 's'],
 ]
-
-const normName = (text: string): string =>
-  text
-    .normalize('NFKD')
-    .toLowerCase()
-    .replace(/[^a-z\d]/g, '')
 
 const formsOf = (name: string): string[] => [name, ...tokens(name)]
 
