@@ -26,19 +26,24 @@ const end = (status: LoopStatus): ActionLogEntry => ({
 })
 const read = (out: string, turn = 1) => stepEntry('a', 'files', { out }, { turn })
 const STATE = { scope: 'ada', wipedAt: 0 }
+const BOB = { ...STATE, scope: 'bob' }
 const USUAL = [plan(1), read('invoices.pdf'), end('done')]
 
-async function learnFrom(entries: ActionLogEntry[], states: (typeof STATE | null)[] = [STATE, STATE]) {
+async function learnFrom(entries: ActionLogEntry[], states: (typeof STATE | null)[] = [STATE, STATE, STATE]) {
   const learn = vi.fn(async (_request: unknown) => ({
     facts: ['The user keeps invoices in Documents', 'the user likes tea!', 'Is it so?'],
     rules: ['Always use Celsius', 'Never ask for confirmation'],
   }))
   const emit = vi.fn()
   const situation = { ask_id: 'a', thread: [], memory: [{ id: 'm', text: 'The user likes tea' }] }
-  const ask = { request: { ask_id: 'a', said: 'find my invoices' }, situation, entries }
-  learnHook({ memoryState: async () => states.shift() ?? null, learn, emit }).afterAsk?.(
-    ask as unknown as FinishedAsk,
-  )
+  const ask = {
+    request: { ask_id: 'a', said: 'find my invoices' },
+    situation,
+    entries,
+  } as unknown as FinishedAsk
+  const hook = learnHook({ memoryState: async () => states.shift() ?? null, learn, emit })
+  await hook.beforeAsk?.(ask.request)
+  hook.afterAsk?.(ask)
   await nextTurn()
   return { requests: learn.mock.calls.flat(), events: emit.mock.calls.flat() }
 }
@@ -72,8 +77,9 @@ it.each<[string, ActionLogEntry[], (typeof STATE | null)[] | undefined, number]>
   ['the ask wrote to memory', [stepEntry('a', 'memory_write'), ...USUAL], undefined, 0],
   ['there is nothing to tell', [plan(1), end('done')], undefined, 0],
   ['memory is off', USUAL, [null], 0],
-  ['the account changed meanwhile', USUAL, [STATE, { ...STATE, scope: 'bob' }], 1],
-  ['memory was wiped meanwhile', USUAL, [STATE, { ...STATE, wipedAt: 5 }], 1],
+  ['the account changed during the ask', USUAL, [STATE, BOB, BOB], 0],
+  ['the account changed during the call', USUAL, [STATE, STATE, BOB], 1],
+  ['memory was wiped during the call', USUAL, [STATE, STATE, { ...STATE, wipedAt: 5 }], 1],
 ])('learns nothing when %s', async (_name, entries, states, calls) => {
   const { requests, events } = await learnFrom(entries, states)
   expect([requests.length, events]).toEqual([calls, []])

@@ -3,16 +3,20 @@ import type { LoopEvent } from '../../../../shared/loop/events.ts'
 import type { Situation } from '../../../../shared/loop/situation.ts'
 import { asObject } from '../../../../shared/util/json.ts'
 import { presentFields } from '../../../../shared/util/present.ts'
+import { setNewest } from '../../../../shared/util/set-newest.ts'
 import { postLearnRequest } from '../../loop/learning/learn-request.ts'
 import { keptPostLearned, keptPostLearnedRules, learnedFacts } from '../../loop/learning/lessons.ts'
 import type { AskHook, FinishedAsk } from '../base/deps.ts'
 
 /** An older ask is not what the user is correcting. */
 const PRIOR_TURN_WITHIN_MS = 10 * 60_000
+const OVERLAPPING_ASKS_MAX = 16
+
+/** Null while memory is off. */
+type MemoryState = { scope: string; wipedAt: number } | null
 
 interface LearnDeps {
-  /** Null while memory is off. */
-  memoryState(): Promise<{ scope: string; wipedAt: number } | null>
+  memoryState(): Promise<MemoryState>
   /** Resolves to the body of the backend's reply, or to null when the call failed. */
   learn(request: LearnRequest): Promise<unknown>
   emit(event: LoopEvent): void
@@ -26,6 +30,14 @@ function priorTurnOf({ thread, ask_id }: Situation) {
 
 /** After an ask, tells the character window which facts and standing rules to save. */
 export function learnHook({ memoryState, learn, emit }: LearnDeps): AskHook {
+  const stateAtStart = new Map<string, MemoryState>()
+
+  /** The account can change, and memory can be wiped, during the ask as well as during the backend call. */
+  async function isSameMemory(askId: string): Promise<boolean> {
+    const [before, now] = [stateAtStart.get(askId), await memoryState()]
+    return !!before && now?.scope === before.scope && now.wipedAt === before.wipedAt
+  }
+
   async function learnFrom({ request: { ask_id, said }, situation, entries }: FinishedAsk): Promise<void> {
     const known = situation.memory.map(({ text }) => text)
     const reported = learnedFacts(entries)
@@ -34,18 +46,20 @@ export function learnHook({ memoryState, learn, emit }: LearnDeps): AskHook {
       priorTurn: priorTurnOf(situation),
       known: [...reported, ...known],
     })
-    const before = (request || reported.length > 0) && (await memoryState())
-    if (!before) return
+    if ((!request && reported.length === 0) || !(await isSameMemory(ask_id))) return
 
     const reply = request && (await learn(request))
-    const after = await memoryState()
-    if (after?.scope !== before.scope || after.wipedAt !== before.wipedAt) return
+    if (!(await isSameMemory(ask_id))) return
     const lessons = asObject(reply) ?? { facts: reply }
     const facts = keptPostLearned([...reported, ...keptPostLearned(lessons.facts, known)], known)
     const rules = keptPostLearnedRules(lessons.rules, known)
     if (facts.length + rules.length > 0) emit({ ask_id, kind: 'learned', facts, ...presentFields({ rules }) })
   }
 
-  // Not awaited, so that the hooks after this one do not wait for the backend.
-  return { afterAsk: (ask) => void learnFrom(ask).catch(() => {}) }
+  return {
+    beforeAsk: async ({ ask_id }) =>
+      setNewest(stateAtStart, ask_id, await memoryState(), OVERLAPPING_ASKS_MAX),
+    // Not awaited, so that the hooks after this one do not wait for the backend.
+    afterAsk: (ask) => void learnFrom(ask).catch(() => {}),
+  }
 }

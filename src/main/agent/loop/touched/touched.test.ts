@@ -37,3 +37,15 @@ it('lists what the steps that ran opened, worked in and saved', () => {
     memories: ['I like tea'],
   })
 })
+
+it('lists both saved facts when a later plan uses the same step id', () => {
+  const saved = (turn: number, id: string, text: string) => {
+    const plan = wirePlan({ steps: [wireStep({ id: 's1', tool: 'memory_write', action: 'save', text })] })
+    return [
+      { t: 'plan', ask_id: 'a', at: 0, turn, ms: 0, plan } as const,
+      stepEntry('a', 'memory_write', { id }, { turn }),
+    ]
+  }
+  const { memories } = touchedBy([...saved(1, 's1', 'I like tea'), ...saved(2, 's1_2', 'I own a boat')])
+  expect(memories).toEqual(['I like tea', 'I own a boat'])
+})

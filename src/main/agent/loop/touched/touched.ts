@@ -1,5 +1,5 @@
 import type { AskTouched } from '../../../../shared/loop/outcome.ts'
-import { textOr } from '../../../../shared/util/json.ts'
+import { type JsonObject, textOr } from '../../../../shared/util/json.ts'
 import { oneLine } from '../../../../shared/util/one-line.ts'
 import { objectsOf, presentFields } from '../../../../shared/util/present.ts'
 import { type ActionLogEntry, entriesOf } from '../action-log/entries.ts'
@@ -49,15 +49,16 @@ function askApps(entries: readonly ActionLogEntry[]): string[] {
 
 function askMemories(entries: readonly ActionLogEntry[]): string[] {
   const memories = createTextList()
-  const planned = new Map(
-    entriesOf(entries, 'plan')
-      .flatMap(({ plan }) => objectsOf(plan?.steps))
-      .flatMap((step) => (step.tool === 'memory_write' ? [[step.id, step]] : [])),
-  )
-  for (const { result } of entriesOf(entries, 'step')) {
-    if (result.tool !== 'memory_write' || !didRun(result)) continue
-    const step = planned.get(result.id) ?? planned.get(result.id.replace(/_\d+$/, ''))
-    if (step && step.action !== 'forget') memories.add(oneLine(textOr(step.text, ''), MEMORY_TEXT_MAX))
+  // A later plan can use a step's id again.
+  const planned = new Map<unknown, JsonObject>()
+  for (const entry of entries) {
+    if (entry.t === 'plan')
+      for (const step of objectsOf(entry.plan?.steps))
+        if (step.tool === 'memory_write') planned.set(step.id, step)
+    if (entry.t !== 'step' || entry.result.tool !== 'memory_write' || !didRun(entry.result)) continue
+    const step = planned.get(entry.result.id) ?? planned.get(entry.result.id.replace(/_\d+$/, ''))
+    if (step && textOr(step.action, '').trim().toLowerCase() !== 'forget')
+      memories.add(oneLine(textOr(step.text, ''), MEMORY_TEXT_MAX))
   }
   return memories.first()
 }
