@@ -12,6 +12,11 @@ import { type GateLogRecord, gateLogFields } from './rules/log-fields.ts'
 import { destinationKey, type GateDecision, type GateRequest } from './rules/request.ts'
 
 const VERDICT_WAIT_MS = 3000
+/** After a longer wait for the verdict, the caller's checks of the screen are out of date. */
+const RECHECK_AFTER_MS = 100
+
+/** The `why` of a denial whose target changed during the wait for the verdict. */
+export const TARGET_CHANGED = 'target_changed'
 
 /** In "watch", decisions are logged while the callers' own checks decide. */
 export type GateMode = 'off' | 'watch' | 'enforce'
@@ -84,8 +89,12 @@ export function createLoopGate(deps: LoopGateDeps) {
   async function judgeInAct(act: LoopGateAct, input: LoopGateInput): Promise<GateDecision> {
     const { request, ask_judge } = actRequest(act, input)
     if (ask_judge) {
+      const askedAt = now()
       const ask = async () => deps.judge?.(describeControl(request, act.filled), mode, act)
       const { effect, from } = effectAfterJudge(request, await settledWithin(ask, VERDICT_WAIT_MS, null))
+      // Checked before the decision, which may record a commit and spend the user's yes.
+      if (now() - askedAt > RECHECK_AFTER_MS && (await input.isTargetUnchanged?.()) === false)
+        return { decision: 'deny', rules: [], effect, why: TARGET_CHANGED, ask_judge }
       Object.assign(request, { effect, effect_from: from })
     }
     const { effect, content, destination, user_said } = request

@@ -120,6 +120,38 @@ describe('a send', () => {
     },
   )
 
+  it.each<[string, ExecActionInput, Partial<World['screen']>, string]>([
+    [
+      'another app covers the button',
+      { action: 'left_click', coordinate: SEND },
+      { hitPid: NOTES.pid },
+      'pidclick -1600,420',
+    ],
+    ['another app comes forward', { action: 'key', text: 'Return' }, { front: NOTES }, 'key Return'],
+    ['the focus moves', { action: 'key', text: 'Return' }, { focus: SEND_BUTTON }, 'key Return'],
+  ])('is withheld, and keeps its yes, when %s during a slow verdict', async (_name, input, change, line) => {
+    const { act, begin, sent, screen, judge } = fakeDesktop()
+    const request = { ...(await begin({ plan_effect: 'read' })), ...input }
+    act.dangerConsent((await act.execAction(request)).label!)
+    const before = { ...screen }
+    const slowly = (meanwhile: object) => async () => {
+      vi.setSystemTime(Date.now() + 2000)
+      Object.assign(screen, meanwhile)
+      return null
+    }
+
+    judge.mockImplementation(slowly(change))
+    expect([(await act.execAction(request)).error, sent]).toEqual([
+      expect.stringMatching(/^layout-shifted/),
+      [],
+    ])
+
+    Object.assign(screen, before)
+    judge.mockImplementation(slowly({}))
+    await act.execAction(request)
+    expect(sent).toEqual([line])
+  })
+
   it('keeps the yes when the press is withheld, and records nothing as sent', async () => {
     const { act, begin, sent, screen, observe } = fakeDesktop()
     const click = { action: 'left_click', coordinate: SEND }

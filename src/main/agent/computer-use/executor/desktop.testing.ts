@@ -12,7 +12,7 @@ import type { AxRunReply } from '../../../desktop/input/run-reply.ts'
 import type { StepFacts } from '../../../safety/gate/act-request.ts'
 import { smallestRowAt } from '../../../safety/gate/acts/observation-memory.ts'
 import { createEffectLedger } from '../../../safety/gate/effect-ledger.ts'
-import { createLoopGate } from '../../../safety/gate/loop-gate.ts'
+import { createLoopGate, type LoopGateDeps } from '../../../safety/gate/loop-gate.ts'
 import type { TerminalInput } from '../../../safety/terminal/terminal-input.ts'
 import { setPrivacyGate } from '../../../storage/privacy-gate.ts'
 import { createRunState } from '../focus/run-state.ts'
@@ -65,7 +65,15 @@ export function fakeDesktop(system: SystemName = 'darwin') {
   const at = ({ x, y }: Point) => `${x},${y}`
   let stop = new AbortController()
   const ledger = createEffectLedger()
-  const loopGate = createLoopGate({ mode: 'enforce', ledger, standingApprovals: () => [], log() {} })
+  const judge = vi.fn<NonNullable<LoopGateDeps['judge']>>(async () => null)
+  const loopGate = createLoopGate({
+    mode: 'enforce',
+    ledger,
+    standingApprovals: () => [],
+    log() {},
+    judge,
+    now: () => Date.now(),
+  })
   const running = async () => [CHAT, NOTES]
   const runTool = vi.fn(async (_tool: string, _args: readonly string[]) => ({
     code: 0,
@@ -204,6 +212,7 @@ export function fakeDesktop(system: SystemName = 'darwin') {
     act,
     forPages,
     runTool,
+    judge,
     observe,
 
     /** Starts a run in Chat with one open step, and observes. */

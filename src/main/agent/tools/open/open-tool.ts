@@ -19,7 +19,8 @@ import { openAddress, openAppLink } from './open-address.ts'
 import { openWorld } from './open-world.ts'
 import { failedToOpen, type OpenRun } from './run.ts'
 
-const APP_LINK = /^(?!https?:)[a-z][a-z\d+.-]+:(?!\d+(?:[/?#]|$))\S+$/i
+/** Digits after the colon are a port, except in a link to a phone number. */
+const APP_LINK = /^(?:(?:tel|sms|facetime):|(?!https?:)[a-z][a-z\d+.-]+:(?!\d+(?:[/?#]|$)))\S+$/i
 
 export interface OpenToolDeps {
   openDeps(askId: string): OpenDeps

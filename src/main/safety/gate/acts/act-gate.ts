@@ -11,7 +11,7 @@ import { extractObservedEmailRecipients, needsRecipients, withRecipients } from 
 import { openConversationNames } from '../facts/open-conversation.ts'
 import { fieldKind } from '../facts/roles.ts'
 import { type GateControl, type GateDestination, isCommitEffect } from '../facts/vocabulary.ts'
-import type { LoopGate } from '../loop-gate.ts'
+import { type LoopGate, TARGET_CHANGED } from '../loop-gate.ts'
 import type { GateDecision } from '../rules/request.ts'
 import type { ActWindow, DangerConsents } from './danger-consent.ts'
 import type { ObservationMemory } from './observation-memory.ts'
@@ -43,6 +43,11 @@ interface HoldOptions {
   fallback: string
   /** What the control's label and surroundings say of it. */
   oldHold?: DangerHold
+}
+
+const STALE_TARGET: GateRefusal = {
+  ok: false,
+  error: 'layout-shifted: the target changed while the action was judged, so nothing was done.',
 }
 
 const denial = (rules: string[], why: string): GateDecision => ({
@@ -119,6 +124,7 @@ export function createActGate(deps: ActGateDeps) {
       ? ({ decision: 'confirm', kind: oldHold.danger } as const)
       : ({ decision: 'allow' } as const)
     const judged = await judgeAct({ old, ...input })
+    if (judged?.why === TARGET_CHANGED) return STALE_TARGET
     const decided = gate.mode === 'enforce' ? judged : null
     const label = trimmedText(input.control?.label)
     const outcome = enforcedOutcome(decided, label, fallback)

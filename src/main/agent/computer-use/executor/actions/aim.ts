@@ -26,6 +26,12 @@ export const OWN_WINDOW: ExecActionResult = {
 export const isOwnHit = (hit: PointHit | null): boolean =>
   hit?.pid === process.pid || hit?.window?.pid === process.pid
 
+/** Whether the point still shows the element that was found there. True when either cannot be read. */
+export async function hitsSameElement(checks: Checks, point: Point, before: PointHit | null) {
+  const now = before && (await checks.freshHit(point))
+  return !now || (now.pid === before.pid && now.role === before.role && now.label === before.label)
+}
+
 export type Aiming = ReturnType<typeof createAiming>
 
 /** Converts the model's coordinates to the desktop, and checks that they still show what the model saw. */
@@ -84,11 +90,16 @@ export function createAiming({ platform, accessibility, perception }: Desktop, c
       return reason ? { ok: false, error: `stale-target: ${reason}`, voided: { reason } } : inspection
     },
 
-    /** Null lets the press go. A press that passes may be recorded as a commit, so it must be sent next. */
-    async pressHold({ control, label, tag, cached }: PointInspection): Promise<ExecActionResult | null> {
+    /**
+     * Null lets the press go. A press that passes may be recorded as a commit, so it must be sent next.
+     * `point` is absent for a press by a page's script, which checks its own element.
+     */
+    async pressHold(target: PointInspection, point?: Point): Promise<ExecActionResult | null> {
+      const { control, label, tag, cached, hit } = target
+      const isTargetUnchanged = point && (() => hitsSameElement(checks, point, hit))
       const oldHold = labelHold({ ...cached, tag, label }, memory.freshRows())
       const held = await checks.actGate.gatedHold(
-        { site: 'click', act: 'click', control },
+        { site: 'click', act: 'click', control, isTargetUnchanged },
         { fallback: '', oldHold },
       )
       if (!held || 'error' in held) return held

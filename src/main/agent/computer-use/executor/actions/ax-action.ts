@@ -110,8 +110,8 @@ export function createAxAction(desktop: Desktop, checks: Checks, { bracket, aimi
     const click = { point, kind: 'left', modifiers: '', target, byRow: true } as const
     if (held) return held
     return isPageRow(row)
-      ? pageControls.domClick(act, row, target, (judge) => routes.click(act, 'left_click', click, judge))
-      : routes.click(act, 'left_click', click, () => aiming.pressHold(target))
+      ? pageControls.domClick(act, row, click, (judge) => routes.click(act, 'left_click', click, judge))
+      : routes.click(act, 'left_click', click, () => aiming.pressHold(target, point))
   }
 
   return async function axAction(request: AxActionInput): Promise<ExecActionResult> {

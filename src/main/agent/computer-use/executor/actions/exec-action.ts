@@ -66,9 +66,9 @@ export function createExecAction(
     const row = smallestRowAt(run.memory.freshRows().filter(isPageRow), point)
     // With another label under the point, the click may be meant for something that lies over the row.
     if (row?.label.includes(target.label) && kind === 'left' && !modifiers && !target.textBox)
-      return pageControls.domClick(act, row, target, byPointer)
+      return pageControls.domClick(act, row, { target, point }, byPointer)
     const stale = row && (await pageControls.staleRefusal(row))
-    return stale || byPointer(async () => (isSecondary ? null : aiming.pressHold(target)))
+    return stale || byPointer(async () => (isSecondary ? null : aiming.pressHold(target, point)))
   }
 
   async function drag(act: Act, from: Point, to: Point): Promise<ExecActionResult> {
@@ -87,7 +87,7 @@ export function createExecAction(
       run.memory.computerElementAt(to) === target.cached &&
       /button|link|menu/i.test(target.tag)
     return cursor.withRealCursor(act, { point: from, reason: 'drag' }, async () => {
-      const held = isClick && (await aiming.pressHold(target))
+      const held = isClick && (await aiming.pressHold(target, from))
       return held || act.send({ action: 'left_click_drag' }, () => input.dragTo(from, to, path))
     })
   }
@@ -96,7 +96,7 @@ export function createExecAction(
     const target = (await cursor.cursorRefusal(act)) ?? (await aiming.beforePress(point))
     if ('ok' in target) return target
     const press = async () =>
-      (await aiming.pressHold(target)) ??
+      (await aiming.pressHold(target, point)) ??
       act.send({ action: 'left_mouse_down' }, () => input.mouseDownAt(point))
     return cursor.withRealCursor(act, { point, reason: 'mouse down', stays: true }, press)
   }

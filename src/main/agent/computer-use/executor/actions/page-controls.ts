@@ -3,10 +3,11 @@ import type { GuideElement } from '../../../../../shared/desktop/guide-element.t
 import type { ExecActionResult } from '../../../../../shared/ipc/computer-acts.ts'
 import type { BrowserActResult } from '../../../../browsers/page/act/browser-act.ts'
 import { browserActErrorText } from '../../../../browsers/page/act/error-text.ts'
-import { inspectPoint, type PointInspection } from '../../../../safety/gate/acts/inspect-point.ts'
+import { inspectPoint } from '../../../../safety/gate/acts/inspect-point.ts'
 import type { Desktop } from '../deps.ts'
 import type { Aiming } from './aim.ts'
 import type { Act } from './bracket.ts'
+import type { Click } from './pointer-routes.ts'
 
 type Judge = () => Promise<ExecActionResult | null>
 
@@ -35,7 +36,7 @@ export function createPageControls({ browsers, overlay }: Desktop, aiming: Aimin
     async domClick(
       act: Act,
       row: GuideElement,
-      underPoint: PointInspection,
+      { target, point }: Pick<Click, 'target' | 'point'>,
       byPointer: (judge: Judge) => Promise<ExecActionResult>,
     ): Promise<ExecActionResult> {
       // The script presses the row's own element, whatever a hit test finds at its place.
@@ -52,7 +53,7 @@ export function createPageControls({ browsers, overlay }: Desktop, aiming: Aimin
       })
       if (!fellThrough) return result
       // A second judgement of the same control would take it for a repeated commit.
-      return byPointer(async () => (underPoint.label === own.label ? null : aiming.pressHold(underPoint)))
+      return byPointer(async () => (target.label === own.label ? null : aiming.pressHold(target, point)))
     },
   }
 }

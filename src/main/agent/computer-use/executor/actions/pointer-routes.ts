@@ -10,7 +10,7 @@ import { sidesOf } from '../../../../desktop/windows/frame.ts'
 import type { PointInspection } from '../../../../safety/gate/acts/inspect-point.ts'
 import type { Checks } from '../checks.ts'
 import type { Desktop } from '../deps.ts'
-import { TARGET_MOVED } from './aim.ts'
+import { hitsSameElement, TARGET_MOVED } from './aim.ts'
 import type { Act } from './bracket.ts'
 import { createCursorBorrows } from './cursor-borrow.ts'
 import { createScrollRoutes } from './scroll/routes.ts'
@@ -109,13 +109,6 @@ export function createPointerRoutes(desktop: Desktop, checks: Checks, rungs: Win
     return resultOf(route, reply)
   }
 
-  /** The user may have scrolled or covered the target while the click waited for the cursor. */
-  async function movedMeanwhile({ point, target: { hit: before } }: Click): Promise<ExecActionResult | null> {
-    const now = before && (await checks.freshHit(point))
-    const isSame = !now || (now.pid === before.pid && now.role === before.role && now.label === before.label)
-    return isSame ? null : TARGET_MOVED
-  }
-
   return {
     cursor,
     scroll: createScrollRoutes(desktop, cursor),
@@ -131,7 +124,9 @@ export function createPointerRoutes(desktop: Desktop, checks: Checks, rungs: Win
       for (const route of routes) {
         let refusal: ExecActionResult | null = null
         const attempt = async () => {
-          refusal = route === 'cursor' ? await movedMeanwhile(click) : null
+          // The user may have scrolled or covered the target while the click waited for the cursor.
+          if (route === 'cursor' && !(await hitsSameElement(checks, point, target.hit)))
+            refusal = TARGET_MOVED
           refusal ??= route === routes[0] ? await judge() : null
           if (refusal) return refusal
           overlay.pointer.point(point, click.byRow ? target.cached?.bbox : undefined)

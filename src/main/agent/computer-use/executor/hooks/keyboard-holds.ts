@@ -82,17 +82,25 @@ export function createKeyboardHolds({ accessibility, perception }: Desktop, run:
   async function keyHold(combo: string, front: AppRef): Promise<ExecActionResult | null> {
     const key = normalizeCombo(combo)?.signature ?? ''
     const isReturn = RETURN_CHORD_RE.test(key)
+    const isStillInFront = async () => !front.name || sameApp(await run.readFront(), front)
     if (SEND_CHORDS.some(([app, chord]) => chord === key && app.test(front.name)))
-      return hold({ site: 'publish_chord', act: 'key', key }, 'Send', { danger: 'publish', label: 'Send' })
+      return hold({ site: 'publish_chord', act: 'key', key, isTargetUnchanged: isStillInFront }, 'Send', {
+        danger: 'publish',
+        label: 'Send',
+      })
     if (!isTextInputAction('key', combo) || isTerminalTarget(front.name, front.bundle)) return null
     if (isReturn && run.pin.armed() && run.memory.isStale()) return { ok: false, error: 'no-capture' }
 
     const focus = await readFocus()
     const control = ofFocus(focus)
+    async function isTargetUnchanged(): Promise<boolean> {
+      const [isInFront, now] = await Promise.all([isStillInFront(), readFocus()])
+      return isInFront && (!focus || !now || (now.role === focus.role && now.label === focus.label))
+    }
     if (focus && isPasswordField(focus)) return verdictOn(focus, front)
     if (BUTTON_KEY_RE.test(key) && focus && BUTTON_ROLE_RE.test(focus.role)) {
       const named = labelHold({ tag: focus.role, label: focus.label ?? '' }, run.memory.freshRows())
-      return hold({ site: 'space_key', act: 'click', control }, combo, named)
+      return hold({ site: 'space_key', act: 'click', control, isTargetUnchanged }, combo, named)
     }
     if (!isReturn) return null
 
@@ -103,7 +111,7 @@ export function createKeyboardHolds({ accessibility, perception }: Desktop, run:
       )
     const [site, fallback] = key === 'enter' ? ['return_key', 'Return'] : ['publish_chord', combo]
     const oldHold = navigation || control?.in_field ? undefined : pressedButtonHold(focus)
-    return hold({ site, act: 'key', key, control, navigation }, fallback, oldHold)
+    return hold({ site, act: 'key', key, control, navigation, isTargetUnchanged }, fallback, oldHold)
   }
 
   async function beforeType(text: string, front: AppRef): Promise<TypeCheck> {
