@@ -88,6 +88,7 @@ export function createPersonalContext({ memory, style, getSkills, ...deps }: Per
   }
 
   async function load(ask: string, publish?: (patch: IslandState) => void): Promise<PersonalContext> {
+    const isOwned = memory.memoryMutationOwnership()
     const styleOn = style.styleMemoryOn()
     const state = style.currentStyle()
     const budget = Math.max(0, MEMORY_BUDGET - (styleOn ? userMemoryOverhead(state, ask) : 0))
@@ -103,6 +104,10 @@ export function createPersonalContext({ memory, style, getSkills, ...deps }: Per
       SKILLS_WAIT_MS,
       [],
     )
+    if (!isOwned()) {
+      publish?.({ contextChips: [], contextLoading: false })
+      return { memory: '', skills: [], chips: [], memoryIds: [] }
+    }
     const isOn = memory.memoryEnabled()
     const chips = [...(isOn ? memoryChips : []), ...skills.map(skillChip)]
     publish?.({ contextChips: chips, contextLoading: false })

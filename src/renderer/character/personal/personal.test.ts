@@ -165,6 +165,14 @@ describe('the personal context', () => {
     expect(chips.map(({ text }) => text)).toEqual(['Every invoice goes to accounts'])
   })
 
+  it('holds nothing of a memory that was wiped while the skills were read', async () => {
+    const { note, loader, memory } = personal()
+    note('Every invoice goes to accounts')
+    const context = loader.personalContextForAsk('draft an invoice')
+    memory.purgeMemory()
+    expect(await context).toMatchObject({ memory: '', chips: [] })
+  })
+
   it('ranks a named skill first, and publishes nothing for an ask that was replaced', async () => {
     const getSkills = async () => [skill('Reports', 'weekly sales numbers'), skill('Digest', '')]
     const { beginPersonalContext, withPersonalContext } = personal({ getSkills }).loader

@@ -69,8 +69,10 @@ export function createSavedScripts(
   storage: PageStorage,
 ) {
   async function writeScriptBlob(id: string, source: string): Promise<void> {
-    if (!bridge) storage.setItem(SCRIPT_KEY_PREFIX + id, source)
-    else if (!(await bridge.writeBlob('script', id, source)).ok) throw new Error('refused')
+    if (!bridge) return storage.setItem(SCRIPT_KEY_PREFIX + id, source)
+    // A blob write names no account, so it is sent only after the item was saved for the current one.
+    if (!(await cache.memoryPersisted())) return
+    if (!(await bridge.writeBlob('script', id, source)).ok) throw new Error('refused')
   }
 
   return {

@@ -9,7 +9,8 @@ export interface VocabularyMemory {
   /** Rises when the user erases their memory. */
   memoryWipeGeneration(): number
   readMemory(): readonly MemoryRow[]
-  remember(draft: MemoryDraft): unknown
+  /** Resolves to null when nothing was saved. */
+  rememberDurably(draft: MemoryDraft): Promise<unknown>
 }
 
 /** What the speech vocabulary reads about the user. */

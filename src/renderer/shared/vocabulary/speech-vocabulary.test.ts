@@ -22,7 +22,7 @@ function setUp(rows: MemoryRow[]) {
       memoryEnabled: () => user.memoryOn,
       memoryWipeGeneration: () => user.wipes,
       readMemory: () => user.rows,
-      remember: ({ staleAt, ...row }) => user.rows.push(row),
+      rememberDurably: async ({ staleAt, ...row }) => user.rows.push(row),
     },
     savedUrls: {
       peekUserSavedUrls: () => undefined,
@@ -65,7 +65,7 @@ it('applies a confirmed correction at once, asks only once, and stops when the l
   const draft = vocabulary.learnFrom('not Neve but Niamh', { spoken: false })!
   expect(vocabulary.learnFrom('not neve but Niamh', { spoken: false })).toBeNull()
   expect(await hold('call Neve')).toEqual({ terms: expect.arrayContaining(['Niamh']), text: 'call Neve' })
-  vocabulary.commitVocabDraft(draft)
+  await vocabulary.commitVocabDraft(draft)
   expect(user.rows).toMatchObject([CORRECTION])
   expect(vocabulary.correctTranscript('call Neve')).toBe('call Niamh')
   user.rows = []

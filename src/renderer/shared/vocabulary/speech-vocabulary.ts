@@ -85,13 +85,13 @@ export function createSpeechVocabulary(sources: VocabularySources) {
       return 'source' in correction && history.claimVocabQuestion(correction) ? correction : null
     },
 
-    /** Returns the stored memory, or null when nothing was stored. */
-    commitVocabDraft({ source, ...pair }: VocabDraft): unknown {
+    /** Resolves to the memory once it is saved, or to null. */
+    async commitVocabDraft({ source, ...pair }: VocabDraft): Promise<unknown> {
       if (!memory.memoryEnabled()) return null
       // The store drops a memory without a text when it loads.
       const text = `'${pair.heard}' means ${pair.meant}`
       const sourceLabel = 'You told Jarn this is what you meant'
-      const stored = memory.remember({
+      const stored = await memory.rememberDurably({
         kind: 'vocab',
         text,
         ...pair,

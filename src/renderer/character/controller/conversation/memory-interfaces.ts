@@ -5,7 +5,7 @@ import type { PageMemory } from '../../../shared/memory/page-memory.ts'
 import type { ProjectLearning } from '../../../shared/projects/project-learning.ts'
 import type { Reflection } from '../../../shared/user-model/reflection/reflection.ts'
 
-export interface TurnMemory extends Pick<PageMemory, 'remember'> {
+export interface TurnMemory extends Pick<PageMemory, 'remember' | 'memoryMutationOwnership'> {
   reflection: Pick<Reflection, 'noteUserModelTurn' | 'endThread' | 'resetUserModelForAccount'>
   projects: Pick<ProjectLearning, 'resolveProject'>
 }

@@ -56,6 +56,8 @@ export class TaskSessions {
   #lastVoiceConversationKey: string | null = null
   #askRidesRunningTask = false
   #sessionTurnKey = ''
+  /** False once the account has changed or memory was wiped since the ask began. */
+  #ownsMemory = () => true
 
   constructor(task: CurrentTask, store: SessionStore, memory: TurnMemory) {
     this.#task = task
@@ -74,6 +76,7 @@ export class TaskSessions {
   ensureTaskSession(chipTap = false): void {
     const { ask, source } = this.#task
     const store = this.#store
+    this.#ownsMemory = this.#memory.memoryMutationOwnership()
     const liveTurn = this.#askRidesRunningTask
     this.#askRidesRunningTask = false
     const liveConversation =
@@ -137,7 +140,7 @@ export class TaskSessions {
       url: turn.urls.at(-1),
       app: turn.app,
     })
-    this.#rememberOutcome(turn, sessionId)
+    if (this.#ownsMemory()) this.#rememberOutcome(turn, sessionId)
   }
 
   /** Removes the session that was opened for an ask which leaves no record. Its title quotes the ask. */

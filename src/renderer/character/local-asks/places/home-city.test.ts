@@ -62,3 +62,10 @@ it.each([
   expect(home.homeCity()).toBe('Austin, Texas')
   expect(await home.learnHomeFromTurn('I live in Austin', context.fetchJson)).not.toContain('SAVED')
 })
+
+it('saves no home that was looked up before a wipe', async () => {
+  const { memory, home, reply } = setUp()
+  const replying = reply('I live in Austin')
+  memory.purgeMemory()
+  expect([await replying, home.homeCity()]).toEqual(['memory-changed', null])
+})

@@ -12,7 +12,7 @@ const LIVES_IN_RE = phrase`^(?:(?:i|you|the user) lives? in|(?:my|your|the user'
 
 type HomeMemory = Pick<
   PageMemory,
-  'memoryEnabled' | 'readMemory' | 'rememberDurably' | 'forgetDurably' | 'memoryBridgeScope'
+  'memoryEnabled' | 'readMemory' | 'rememberDurably' | 'forgetDurably' | 'memoryMutationOwnership'
 >
 type HomeResult = { answer: string; say: string } | { fallthrough: string }
 
@@ -33,8 +33,8 @@ function cityIn({ kind, claimKey, text }: MemoryItem): string | null {
 
 /** The city for weather and other local answers. */
 export function createHomeCity(memory: HomeMemory) {
-  /** Held until the page reloads, when it could not be saved. */
-  let runOnly: { label: string; scope: string } | undefined
+  /** A home that could not be saved. Held until a reload, an account change or a wipe. */
+  let runOnly: { label: string; isOwned(): boolean } | undefined
 
   /** The items that name the home: the set one first, then facts, newest first. */
   const homeItems = () =>
@@ -44,14 +44,14 @@ export function createHomeCity(memory: HomeMemory) {
       .sort((a, b) => Number(a.kind === 'fact') - Number(b.kind === 'fact') || b.createdAt - a.createdAt)
 
   function homeCity(): string | null {
-    if (runOnly?.scope === memory.memoryBridgeScope()) return runOnly.label
+    if (runOnly?.isOwned()) return runOnly.label
     const [item] = homeItems()
     return item ? cityIn(item) : null
   }
 
   /** Resolves to true once the label is saved, and to false when it is held for this run only. */
   async function setHomeCity(label: string): Promise<boolean> {
-    const scope = memory.memoryBridgeScope()
+    const isOwned = memory.memoryMutationOwnership()
     const saved = await memory.rememberDurably({
       kind: 'preference',
       text: `Your home city is ${label}.`,
@@ -60,7 +60,7 @@ export function createHomeCity(memory: HomeMemory) {
       claimKey: HOME_CITY_CLAIM,
       staleAt: null,
     })
-    runOnly = saved ? undefined : { label, scope }
+    runOnly = saved ? undefined : { label, isOwned }
     return saved !== null
   }
 
@@ -84,7 +84,9 @@ export function createHomeCity(memory: HomeMemory) {
 
   async function set(spoken: string, context: GeocodeContext): Promise<HomeResult> {
     if (isNotAHome(spoken)) return { fallthrough: 'not-a-place' }
+    const isOwned = memory.memoryMutationOwnership()
     const found = await geocode(context, spoken)
+    if (!isOwned()) return { fallthrough: 'memory-changed' }
     if ('fallthrough' in found) return found
     if (!splitPlace(spoken).qualifier && (found.place.population ?? 0) < POPULATION_MIN)
       return { fallthrough: 'unlikely-place' }

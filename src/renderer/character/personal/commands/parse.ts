@@ -4,6 +4,7 @@ import { oneLine } from '../../../../shared/util/one-line.ts'
 import { phrase } from '../../../../shared/util/phrase-pattern.ts'
 import { trimEndChars } from '../../../../shared/util/trim-chars.ts'
 import type { UserModelTopic } from '../../../shared/user-model/wording.ts'
+import { matchHome } from '../../local-asks/places/home-asks.ts'
 import { SCOPED_SAVE } from '../questions/project-of-ask.ts'
 
 /** A `tentative` command is one only when it fits a saved note: "forget the meeting" may mean the calendar. */
@@ -60,7 +61,8 @@ export function parseMemoryCommand(ask: string): MemoryCommand | null {
   if (topic) return { verb: 'model', topic }
 
   const lead = LEADS.find(([pattern]) => pattern.test(request))
-  if (!lead) return null
+  // The home city has its own route, which also clears a home that could not be saved.
+  if (!lead || matchHome(ask)?.op === 'clear') return null
   const [pattern, verb, tentative] = lead
   const text = request.replace(pattern, '').trim()
   return text && !needsTheLoop(text) ? { verb, text, ...(tentative && { tentative }) } : null

@@ -41,12 +41,13 @@ export class BridgeBacking implements Backing {
   syncHealth: SyncHealth | undefined
   readonly #deps: BridgeBackingDeps
   #items: MemoryItem[] = []
+  /** The items without the writes that the store has not confirmed. */
+  #confirmed: MemoryItem[] = []
   #revision = 0
   #pending = Promise.resolve(true)
   /** Grows with every change of scope. Work that was queued under an older one is dropped. */
   #epoch = 0
   #writes = 0
-  #snapshots = 0
 
   constructor(deps: BridgeBackingDeps) {
     this.#deps = deps
@@ -93,20 +94,18 @@ export class BridgeBacking implements Backing {
 
   #adopt({ items, scope, revision, sync }: MemorySnapshot): void {
     if (scope === this.scope && revision < this.#revision) return
-    const [isOtherScope, isNewer] = [scope !== this.scope, revision > this.#revision]
+    const isOtherScope = scope !== this.scope
     if (isOtherScope) {
       if (this.scope !== '') this.#deps.onScopeChanged()
       this.scope = scope
       this.#epoch++
       this.#pending = Promise.resolve(true)
     }
-    // An equal revision is empty only because this page's own write is not in it yet.
-    if (items.length === 0 && this.#items.length > 0 && (isNewer || isOtherScope))
-      this.#deps.onEmptied(isOtherScope)
+    if (items.length === 0 && this.#confirmed.length > 0) this.#deps.onEmptied(isOtherScope)
     this.#items = items
+    this.#confirmed = items
     this.#revision = revision
     this.syncHealth = sync
-    this.#snapshots++
   }
 
   /** The copy in page storage is removed afterwards: otherwise every further account would import it too. */
@@ -123,23 +122,17 @@ export class BridgeBacking implements Backing {
 
   /** Shows `shown` at once and sends the input after the writes before it. */
   #queue(shown: MemoryItem[], input: MemoryWriteInput): void {
-    const rollback = this.#items
-    const [scope, epoch, write, snapshots] = [this.scope, this.#epoch, ++this.#writes, this.#snapshots]
+    const [scope, epoch, write] = [this.scope, this.#epoch, ++this.#writes]
     this.#items = shown
     this.#pending = this.#pending.then(async () => {
       const reply = epoch === this.#epoch ? await this.#send({ ...input, scope }, epoch) : null
       if (epoch !== this.#epoch) return false
-      const isLatest = write === this.#writes
-      if (!reply?.ok) {
-        if (isLatest && snapshots === this.#snapshots) this.#items = rollback
-        return false
-      }
-      if (reply.revision >= this.#revision) {
+      if (reply?.ok && reply.revision >= this.#revision) {
         this.#revision = reply.revision
-        // A snapshot from before the write may have replaced what was shown.
-        if (isLatest) this.#items = reply.items ?? shown
+        this.#confirmed = reply.items ?? shown
       }
-      return true
+      if (write === this.#writes) this.#items = this.#confirmed
+      return reply?.ok === true
     })
   }
 

@@ -115,10 +115,10 @@ export function createMemoryCache(bridge: MemoryBridge | undefined, storage: Pag
     /** Calls back when the current account's memory is wiped, from any page. Returns an unsubscribe function. */
     onMemoryWiped: wipeListeners.add,
 
-    /** Returns a check that is true until the account changes. */
+    /** Returns a check that is true until the account changes or memory is wiped. */
     memoryMutationOwnership(): () => boolean {
-      const epoch = ownershipEpoch
-      return () => epoch === ownershipEpoch
+      const [epoch, wipe] = [ownershipEpoch, wipeGeneration]
+      return () => epoch === ownershipEpoch && wipe === wipeGeneration
     },
 
     purgeMemory(): void {

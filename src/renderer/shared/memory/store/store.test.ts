@@ -85,6 +85,23 @@ describe('with the bridge', () => {
     expect([await memory.memoryPersisted(), textsOf(memory)]).toEqual([false, ['kept']])
   })
 
+  it('shows neither change when two queued writes both fail', async () => {
+    const { memory } = await boundPage({ items: [memoryItem('kept')] }, testStorage(), false)
+    await Promise.all([memory.forgetDurably('kept'), memory.rememberDurably(fact('lost'))])
+    expect(textsOf(memory)).toEqual(['kept'])
+  })
+
+  it.each([
+    ['ada', 1],
+    ['bob', 0],
+  ])('with %s signed in when the item is confirmed, sends %i script source', async (scope, count) => {
+    const { memory, bridge, announce } = await boundPage()
+    memory.rememberScript({ source: 'beep', name: 'Beep', app: 'Finder' })
+    announce({ scope })
+    await vi.advanceTimersByTimeAsync(0)
+    expect(bridge.writeBlob).toHaveBeenCalledTimes(count)
+  })
+
   it('reloads when a write succeeds after its deadline', async () => {
     const { memory, bridge, holdWrite } = await boundPage()
     const answer = holdWrite()

@@ -123,6 +123,23 @@ it('gives the next account neither the sessions nor the unsaved style of the las
 })
 
 it.each([
+  ['a wipe', undefined],
+  ['the switch to another account’s memory', 'bob'],
+])('does not remember an ask that ends after %s', async (_, scope) => {
+  const page = await windowOn({ items: [memoryItem('I like tea')] })
+  await page.ask('plan the surprise party')
+  page.empty(scope)
+  await page.end()
+  expect(page.disk.items).toEqual([])
+})
+
+it('clears the home city without a question', async () => {
+  const home = memoryItem('Your home city is Oslo.', { kind: 'preference', claimKey: 'home-city' })
+  const { say, notes } = await windowOn({ items: [home] })
+  expect([await say('forget my home city'), notes()]).toEqual([expect.stringMatching(/^Done, I forgot/), []])
+})
+
+it.each([
   ['a wipe erases', undefined, false],
   ['the switch to an empty account keeps', 'bob', true],
 ])('%s the said terms at once', async (_, scope, isKept) => {

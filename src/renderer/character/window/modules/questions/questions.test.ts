@@ -68,7 +68,7 @@ it('asks about a misheard word after the task, and says so when it could not be 
     isVoiceLive: () => false,
     vocabulary: {
       learnFrom: () => ({ heard: 'sigma', meant: 'Figma', source: 'review-edit' }),
-      commitVocabDraft: () => null,
+      commitVocabDraft: async () => null,
     },
   })
   await page.ask('open Figma')

@@ -18,10 +18,13 @@ interface VocabQuestionDeps {
 export function mountVocabQuestion({ controller, vocabulary, isVoiceLive }: VocabQuestionDeps) {
   let pendingVocabDraft: { draft: VocabDraft; at: number; voiceLive: boolean } | null = null
 
-  const save = (draft: VocabDraft) =>
-    vocabulary.commitVocabDraft(draft)
+  async function save(draft: VocabDraft, voiceLive: boolean): Promise<void> {
+    const run = controller.task.runId
+    const line = (await vocabulary.commitVocabDraft(draft))
       ? `Got it. '${draft.heard}' means ${draft.meant} from now on.`
       : 'I could not save that one.'
+    if (!controller.task.stale(run)) controller.local.acknowledge(line, voiceLive)
+  }
 
   function presentVocabQuestion(): boolean {
     if (!pendingVocabDraft || controller.task.stoppedReceipt) return false
@@ -37,11 +40,8 @@ export function mountVocabQuestion({ controller, vocabulary, isVoiceLive }: Voca
       onReply(reply, source) {
         const answer = vocabAnswerOf(reply)
         if (!answer) void controller.start(reply, { source })
-        else
-          controller.local.acknowledge(
-            answer === 'yes' ? save(draft) : 'Okay, I will not remember that.',
-            voiceLive,
-          )
+        else if (answer === 'yes') void save(draft, voiceLive)
+        else controller.local.acknowledge('Okay, I will not remember that.', voiceLive)
       },
     })
     return true
