@@ -127,8 +127,34 @@ async function timeBaselineClicks(person: Person, folder: string): Promise<numbe
   }
 }
 
-export default async function measureActs(): Promise<Figure[]> {
-  build()
+async function typingFigures(person: Person, model: ScriptedModel): Promise<Figure[]> {
+  const script = `window.keyTimes = []; addEventListener('input', () => keyTimes.push(Date.now()), true)`
+  await person.call('run', { script })
+  const rounds = []
+  for (let round = 1; round <= ROUNDS; round++) rounds.push(await timeTyping(person, model, round))
+  const figure = (name: string, times: number[]) => ({ name, value: median(times), unit: 'ms', limit: 50 })
+  return [
+    figure(
+      'From a tool call’s last byte to its first input',
+      rounds.map(({ firstMs }) => firstMs),
+    ),
+    figure(
+      'From Stop to the last input',
+      rounds.map(({ stopMs }) => stopMs),
+    ),
+  ]
+}
+
+async function clickFigures(person: Person, model: ScriptedModel, folder: string): Promise<Figure[]> {
+  const against = { name: 'playwright-core', value: median(await timeBaselineClicks(person, folder)) }
+  const { quietMs } = actionSettlePolicy('click', { hasAxOrNotify: true })
+  const name = `A whole click with its observation, less the fixed ${quietMs} ms of quiet`
+  const value = median(await timeClicks(person, model)) - quietMs
+  return [{ name, value, unit: 'ms', against, limit: Math.round(against.value * CLICK_RATIO_MAX) }]
+}
+
+/** Measures in a new world with Notes open. */
+async function inWorld(measure: typeof clickFigures): Promise<Figure[]> {
   const folder = mkdtempSync(join(tmpdir(), 'jarn-acts-'))
   const worldFolder = join(folder, 'world')
   const model = await startScriptedModel()
@@ -157,35 +183,16 @@ export default async function measureActs(): Promise<Figure[]> {
     const person = await sitDownWhenReady(worldFolder, world)
     for (const page of ['index.html', 'island.html']) await untilPainted(person, page)
     await person.call('openApp', { name: 'Notes' })
-    const script = `window.keyTimes = []; addEventListener('input', () => keyTimes.push(Date.now()), true)`
-    await person.call('run', { script })
-    const against = { name: 'playwright-core', value: median(await timeBaselineClicks(person, folder)) }
-    const rounds = []
-    for (let round = 1; round <= ROUNDS; round++) rounds.push(await timeTyping(person, model, round))
-    const clickMs = median(await timeClicks(person, model))
-    const { quietMs } = actionSettlePolicy('click', { hasAxOrNotify: true })
-    const figure = (name: string, times: number[]) => ({ name, value: median(times), unit: 'ms', limit: 50 })
-    return [
-      figure(
-        'From a tool call’s last byte to its first input',
-        rounds.map(({ firstMs }) => firstMs),
-      ),
-      figure(
-        'From Stop to the last input',
-        rounds.map(({ stopMs }) => stopMs),
-      ),
-      {
-        name: `A whole click with its observation, less the fixed ${quietMs} ms of quiet`,
-        value: clickMs - quietMs,
-        unit: 'ms',
-        against,
-        limit: Math.round(against.value * CLICK_RATIO_MAX),
-      },
-    ]
+    return await measure(person, model, folder)
   } finally {
     world.kill()
     await ended
     await Promise.all([service.close(), model.close()])
     rmSync(folder, { recursive: true })
   }
+}
+
+export default async function measureActs(): Promise<Figure[]> {
+  build()
+  return [...(await inWorld(typingFigures)), ...(await inWorld(clickFigures))]
 }
