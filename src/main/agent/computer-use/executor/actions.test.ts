@@ -141,10 +141,7 @@ describe('a send', () => {
     }
 
     judge.mockImplementation(slowly(change))
-    expect([(await act.execAction(request)).error, sent]).toEqual([
-      expect.stringMatching(/^layout-shifted/),
-      [],
-    ])
+    expect([(await act.execAction(request)).captureRequired, sent]).toEqual([true, []])
 
     Object.assign(screen, before)
     judge.mockImplementation(slowly({}))

@@ -45,10 +45,11 @@ interface HoldOptions {
   oldHold?: DangerHold
 }
 
-const STALE_TARGET: GateRefusal = {
+const STALE_TARGET = {
   ok: false,
   error: 'layout-shifted: the target changed while the action was judged, so nothing was done.',
-}
+  captureRequired: true,
+} as const
 
 const denial = (rules: string[], why: string): GateDecision => ({
   decision: 'deny',
