@@ -29,6 +29,8 @@ export interface MemorySnapshot {
   scope: string
   /** Whether the memory that older versions kept in page storage has been imported. */
   legacyImported: boolean
+  /** The time of the last wipe on any machine; absent when there was none. */
+  wipedAt?: number
   /** Absent while signed out. */
   sync?: SyncHealth
 }

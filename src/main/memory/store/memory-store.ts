@@ -61,7 +61,14 @@ export class MemoryStore {
 
   snapshot(): MemorySnapshot {
     const { revision, legacyImported } = this.#meta
-    return { items: this.#doc.items, revision, scope: this.scope, legacyImported }
+    const wipedAt = this.userModelWipedAt()
+    return {
+      items: this.#doc.items,
+      revision,
+      scope: this.scope,
+      legacyImported,
+      ...(wipedAt > 0 && { wipedAt }),
+    }
   }
 
   /** A new object after every change. */

@@ -20,7 +20,7 @@ interface BridgeBackingDeps {
   memoryEnabled(): boolean
   /** Another account's items have replaced the page's. */
   onScopeChanged(): void
-  /** An empty list has replaced the page's items. */
+  /** Memory was wiped, or an empty list has replaced the page's items. */
   onEmptied(isOtherScope: boolean): void
 }
 
@@ -44,6 +44,8 @@ export class BridgeBacking implements Backing {
   /** The items without the writes that the store has not confirmed. */
   #confirmed: MemoryItem[] = []
   #revision = 0
+  /** Undefined after this page's own wipe, whose time only a later snapshot tells. */
+  #wipedAt: number | undefined
   #pending = Promise.resolve(true)
   /** Grows with every change of scope. Work that was queued under an older one is dropped. */
   #epoch = 0
@@ -81,6 +83,7 @@ export class BridgeBacking implements Backing {
   }
 
   purge(): void {
+    this.#wipedAt = undefined
     this.#queue([], { items: [], purge: true })
   }
 
@@ -92,7 +95,7 @@ export class BridgeBacking implements Backing {
     if (!snapshot.legacyImported) this.#importLegacyStore()
   }
 
-  #adopt({ items, scope, revision, sync }: MemorySnapshot): void {
+  #adopt({ items, scope, revision, sync, wipedAt = 0 }: MemorySnapshot): void {
     if (scope === this.scope && revision < this.#revision) return
     const isOtherScope = scope !== this.scope
     if (isOtherScope) {
@@ -101,7 +104,10 @@ export class BridgeBacking implements Backing {
       this.#epoch++
       this.#pending = Promise.resolve(true)
     }
-    if (items.length === 0 && this.#confirmed.length > 0) this.#deps.onEmptied(isOtherScope)
+    // Another machine's wipe leaves the items that it did not know, so the list alone does not show it.
+    const wasWiped = !isOtherScope && wipedAt > (this.#wipedAt ?? wipedAt)
+    if (wasWiped || (items.length === 0 && this.#confirmed.length > 0)) this.#deps.onEmptied(isOtherScope)
+    this.#wipedAt = wipedAt
     this.#items = items
     this.#confirmed = items
     this.#revision = revision

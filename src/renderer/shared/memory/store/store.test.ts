@@ -149,6 +149,14 @@ describe('with the bridge', () => {
     ])
   })
 
+  it('notices another machine’s wipe once, although an unsynced item is left', async () => {
+    const { memory, announce } = await boundPage()
+    const onWiped = vi.fn()
+    memory.onMemoryWiped(onWiped)
+    for (const revision of [8, 9]) announce({ revision, items: [memoryItem('unsynced')], wipedAt: 5 })
+    expect(onWiped).toHaveBeenCalledOnce()
+  })
+
   it('saves a learned fact only while no wipe has happened since its ask', async () => {
     const { memory, announce } = await boundPage()
     const learn = (text: string) => loopMemoryWrite(memory, { text, scope: 'ada' }, { wipe: 0 })
