@@ -1,6 +1,6 @@
 const unavailable = async () => null
 
-/** What terminals, calendar, connectors, app knowledge and perception will add to the Situation. */
+/** What Windows shells, the calendar, connectors, projects and app knowledge will add to the Situation. */
 export const situationSources = {
   shellTabs: unavailable,
   calendarEvents: unavailable,
