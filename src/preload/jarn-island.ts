@@ -6,10 +6,13 @@ import type { IslandMode, IslandSafeArea } from '../shared/island/sizes.ts'
 import type { IslandState } from '../shared/island/state.ts'
 import type { PttHealth } from '../shared/voice/ptt-notice.ts'
 import type { IpcClient } from './client.ts'
+import { outcomeMembers } from './daily.ts'
 
-export function createJarnIsland({ invokeOp, sendOp, onDomainEvent }: IpcClient) {
+export function createJarnIsland(client: IpcClient) {
+  const { invokeOp, sendOp, onDomainEvent } = client
   const { island, permissions, ptt, voice } = IPC_DOMAIN
   return {
+    ...outcomeMembers(client),
     onUpdate: (callback: (patch: IslandState) => void) => onDomainEvent(island, 'island:update', callback),
     onOpened: (callback: () => void) => onDomainEvent(island, 'island:opened', callback),
     onShown: (callback: () => void) => onDomainEvent(island, 'island:shown', callback),

@@ -8,6 +8,7 @@ import { backendMembers } from './backend.ts'
 import { characterMembers } from './character.ts'
 import type { IpcClient } from './client.ts'
 import { computerActMembers } from './computer-acts.ts'
+import { dailyMembers } from './daily.ts'
 import { desktopMembers } from './desktop.ts'
 import { diagnosticsMembers } from './diagnostics.ts'
 import { dictationMembers } from './dictation.ts'
@@ -28,6 +29,7 @@ export function createJarn(client: IpcClient, platform: PageEndpoint['systemName
     ...backendMembers(client),
     ...characterMembers(client),
     ...computerActMembers(client),
+    ...dailyMembers(client),
     ...desktopMembers(client),
     ...pttMembers(client),
     ...screenMembers(client),

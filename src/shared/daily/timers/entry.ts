@@ -1,0 +1,44 @@
+/** A countdown timer or a short reminder. Times are in ms since the epoch. */
+export interface TimerEntry {
+  id: string
+  /** What the timer is for, in the user's words. */
+  label?: string
+  /** The timer reminds the user to do what its label says. */
+  reminder?: true
+  durationMs: number
+  createdAt: number
+  dueAt: number
+  firedAt?: number
+  canceledAt?: number
+}
+
+/** "asleep" and "closed" mean that the timer came due while the machine slept or Jarn was not running. */
+export type FireReason = 'on-time' | 'asleep' | 'closed'
+
+export interface TimerRequest {
+  durationMs: number
+  label?: string
+  reminder?: boolean
+}
+
+/** `error` is a line to say. */
+export type TimerSetResult = { ok: true; timer: TimerEntry } | { ok: false; error: string }
+
+/** With neither field, the timer that is due soonest. */
+export interface TimerSelector {
+  id?: string
+  all?: boolean
+}
+
+export interface TimerCancelResult {
+  canceled: TimerEntry[]
+  remaining: TimerEntry[]
+}
+
+/** A live timer can be past its due time until the next sweep fires it. */
+export const isLive = (timer: TimerEntry): boolean =>
+  timer.firedAt === undefined && timer.canceledAt === undefined
+
+/** The live timers, soonest first. */
+export const liveTimers = (timers: readonly TimerEntry[]): TimerEntry[] =>
+  timers.filter(isLive).sort((a, b) => a.dueAt - b.dueAt)

@@ -1,0 +1,76 @@
+import type { NotifyOpened, NotifySettings, ReminderRequest, ReminderResult } from '../daily/notifications.ts'
+import type {
+  DeliveryState,
+  OperationOutcome,
+  OperationReport,
+  OperationsSnapshot,
+} from '../daily/operations.ts'
+import type {
+  TimerCancelResult,
+  TimerEntry,
+  TimerRequest,
+  TimerSelector,
+  TimerSetResult,
+} from '../daily/timers/entry.ts'
+
+export const TIMER_IPC = {
+  set: 'jarn:timer:set',
+  cancel: 'jarn:timer:cancel',
+  list: 'jarn:timer:list',
+  reminderCreate: 'jarn:reminder:create',
+} as const
+
+export const NOTIFY_IPC = {
+  getSettings: 'jarn:notify:getSettings',
+  setSettings: 'jarn:notify:setSettings',
+  takeSpoken: 'jarn:notify:takeSpoken',
+  speak: 'jarn:notify:speak',
+  opened: 'jarn:notify:opened',
+} as const
+
+export const OPERATIONS_IPC = {
+  get: 'jarn:operations:get',
+  publish: 'jarn:operations:publish',
+  deliver: 'jarn:operations:deliver',
+  acknowledge: 'jarn:operations:acknowledge',
+  update: 'jarn:operations:update',
+} as const
+
+export const RESULT_CHECKS_IPC = {
+  quiet: 'jarn:resultChecks:quiet',
+  mentioned: 'jarn:resultChecks:mentioned',
+  mark: 'jarn:resultChecks:mark',
+  changed: 'jarn:resultChecks:changed',
+} as const
+
+/** Whether this is a bad moment to bring something up. A meeting is not looked for on a locked screen. */
+export interface ResultCheckQuiet {
+  locked: boolean
+  inMeeting: boolean
+  reasons: string[]
+}
+
+declare module './ipc.ts' {
+  interface BackgroundOps {
+    [TIMER_IPC.set]: (request: TimerRequest) => TimerSetResult
+    [TIMER_IPC.cancel]: (which?: TimerSelector) => TimerCancelResult
+    [TIMER_IPC.list]: () => TimerEntry[]
+    [TIMER_IPC.reminderCreate]: (request: ReminderRequest) => ReminderResult
+    [NOTIFY_IPC.getSettings]: () => NotifySettings
+    [NOTIFY_IPC.setSettings]: (next: Partial<NotifySettings>) => NotifySettings
+    [NOTIFY_IPC.takeSpoken]: () => string[]
+    [OPERATIONS_IPC.get]: () => OperationsSnapshot
+    [OPERATIONS_IPC.publish]: (report: OperationReport) => OperationOutcome | null
+    [OPERATIONS_IPC.deliver]: (ids: readonly string[], state: DeliveryState) => number
+    [OPERATIONS_IPC.acknowledge]: (operationId: string) => number
+    [RESULT_CHECKS_IPC.quiet]: (options?: { selfMicOpen?: boolean }) => ResultCheckQuiet
+    [RESULT_CHECKS_IPC.mentioned]: () => string[]
+    [RESULT_CHECKS_IPC.mark]: (ids: readonly string[], mentioned: boolean) => boolean
+  }
+  interface BackgroundEvents {
+    [NOTIFY_IPC.speak]: (line: string) => void
+    [NOTIFY_IPC.opened]: (notice: NotifyOpened) => void
+    [OPERATIONS_IPC.update]: (snapshot: OperationsSnapshot) => void
+    [RESULT_CHECKS_IPC.changed]: (mentioned: string[]) => void
+  }
+}
