@@ -9,11 +9,15 @@ export const filesUnder = (folder: string, ending: string): string[] =>
     .sort()
     .map((name) => join(folder, name))
 
-/** The action log's entries of the latest ask with these words, as far as they are on disk. */
-export function loggedAsk(userData: string, said: string): ActionLogEntry[] {
-  const entries: ActionLogEntry[] = filesUnder(join(userData, 'loop'), '.jsonl')
+/** The action log's entries, as far as they are on disk. */
+export const loggedAsks = (userData: string): ActionLogEntry[] =>
+  filesUnder(join(userData, 'loop'), '.jsonl')
     .flatMap((file) => readFileSync(file, 'utf8').split('\n').slice(0, -1))
     .map((line) => JSON.parse(line))
+
+/** The entries of the latest ask with these words. */
+export function loggedAsk(userData: string, said: string): ActionLogEntry[] {
+  const entries = loggedAsks(userData)
   const askId = entries.findLast((entry) => entry.t === 'ask' && entry.said === said)?.ask_id
   return entries.filter(({ ask_id }) => ask_id === askId)
 }

@@ -13,6 +13,13 @@ const WINDOWS: Record<string, string> = {
   'update.html': '',
 }
 
+/** The names of the yes and no buttons on each kind of card. */
+const CARD_BUTTONS = [
+  ['1 Do it', '2 Not now'],
+  ['Yes', 'No'],
+] as const
+const ENABLED_BUTTONS = `[...document.querySelectorAll('button:enabled')].map((each) => (each.ariaLabel || each.innerText).replace(/\\s+/g, ' ').trim())`
+
 /** A script that returns the centre of the element with this name once it stops moving, or null. */
 const findByName = (name: string, within: string) => `(async () => {
   const called = (element) => (element.ariaLabel || element.innerText || '').replace(/\\s+/g, ' ').trim() === ${JSON.stringify(name)}
@@ -106,6 +113,11 @@ export function controlJarn(person: () => Person) {
     keysHealth: () => run<string>('island.html', 'jarnIsland.getPttHealth().then(({ reason }) => reason)'),
     /** The text that the island shows. */
     island: () => run<string>('island.html', 'document.body.innerText').catch(() => ''),
+    /** The names of the yes and no buttons of the card that the island shows, if it shows one. */
+    async cardButtons() {
+      const names = await run<string[]>('island.html', ENABLED_BUTTONS)
+      return CARD_BUTTONS.find((pair) => pair.every((name) => names.includes(name)))
+    },
     /** Types an ask into the island and sends it. The user must be signed in. */
     async ask(text: string) {
       await summon()

@@ -17,12 +17,6 @@ const POLL_MS = 100
 const SETTLE_MS = 2500
 /** An ask that Jarn answers by itself, such as arithmetic, never reaches the action log. */
 const LOG_WAIT_MS = 15_000
-/** The names of the yes and no buttons on each kind of card. */
-const CARD_BUTTONS = [
-  ['1 Do it', '2 Not now'],
-  ['Yes', 'No'],
-] as const
-const ENABLED_BUTTONS = `[...document.querySelectorAll('button:enabled')].map((each) => (each.ariaLabel || each.innerText).replace(/\\s+/g, ' ').trim())`
 
 function readOptions() {
   const options = { yes: { type: 'boolean' }, no: { type: 'boolean' }, picture: { type: 'string' } } as const
@@ -86,8 +80,7 @@ async function follow(person: Person): Promise<string> {
   }
 
   async function answerCard() {
-    const names = await jarn.run<string[]>('island.html', ENABLED_BUTTONS)
-    const buttons = CARD_BUTTONS.find((pair) => pair.every((name) => names.includes(name)))
+    const buttons = await jarn.cardButtons()
     if (!buttons) return
     await printNewLines()
     const agreed = await agrees()

@@ -29,8 +29,11 @@ export interface SeenRequest {
 
 export type ScriptedModel = Awaited<ReturnType<typeof startScriptedModel>>
 
-/** Starts a server that speaks "/v1/messages" and answers from a queue, or else from the script. */
-export async function startScriptedModel() {
+/**
+ * Starts a server that speaks "/v1/messages" and answers from a queue, or else from the script. `replyTo` replaces
+ * the queue.
+ */
+export async function startScriptedModel(replyTo?: (request: SeenRequest) => Promise<QueuedReply>) {
   let queue: QueuedReply[] = []
   let seen: SeenRequest[] = []
   let hasQueuedPlans = false
@@ -64,7 +67,7 @@ export async function startScriptedModel() {
     const fault = requestFault(body)
     if (fault) return sendError(response, 400, fault)
 
-    const queued = takeQueued(entry.kind)
+    const queued = replyTo ? await replyTo(entry) : takeQueued(entry.kind)
     if (queued.status)
       return sendError(response, queued.status, queued.text ?? 'A queued fault', queued.retryAfterSeconds)
     const isExact = [queued.json, queued.text, queued.calls].some((part) => part !== undefined)

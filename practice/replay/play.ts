@@ -1,0 +1,82 @@
+/** Makes a case's asks as a person would, until they have ended or the model lacks a reply. */
+import { setTimeout as sleep } from 'node:timers/promises'
+import { loggedAsks } from '../action-log.ts'
+import { controlJarn, retry } from '../jarn-controls.ts'
+import type { Person } from '../person.ts'
+import type { WrittenModel } from './written-model.ts'
+
+const POLL_MS = 150
+/** Requests that start together are saved together, and a quicker reply may still make one needless. */
+const GATHER_MS = 2000
+/** For two seconds after an ask the focus guard would take the keyboard from the next one. */
+const SETTLE_MS = 2500
+/** An ask that Jarn answers by itself never reaches the action log. */
+const LOG_WAIT_MS = 8000
+const ASK_LIMIT_MS = 100_000
+
+export interface ReplayCase {
+  /** The ask, then its follow-ups. */
+  say: string[]
+  spoken: boolean
+  /** The answer to every card. */
+  card: 'yes' | 'no'
+}
+
+/** Returns what was said and shown, line by line. */
+export async function play(
+  { say, spoken, card }: ReplayCase,
+  { person, model, userData }: { person: Person; model: WrittenModel; userData: string },
+): Promise<string[]> {
+  const jarn = controlJarn(() => person)
+  const transcript: string[] = []
+  let shown = new Set<string>()
+
+  async function noteIsland() {
+    const before = shown
+    shown = new Set((await jarn.island()).split('\n').map((line) => line.trim()))
+    transcript.push(...[...shown].filter((line) => line && !before.has(line)))
+  }
+
+  async function speak(text: string) {
+    await retry(async () => {
+      if ((await jarn.keysHealth()) !== 'ok') throw new Error('The talk keys do not work.')
+    })
+    await jarn.holdKeys()
+    await person.call('say', { text })
+    await jarn.releaseKeys()
+  }
+
+  /** Returns how the ask ended, or nothing when a reply is missing. */
+  async function follow(askedAt: number): Promise<string | undefined> {
+    const sentAt = Date.now()
+    while (Date.now() - sentAt < ASK_LIMIT_MS) {
+      await sleep(POLL_MS)
+      await noteIsland()
+      const quietMs = Date.now() - Math.max(sentAt, model.lastRequestAt())
+      if (model.unanswered().length > 0 && quietMs > GATHER_MS) return undefined
+      const entries = loggedAsks(userData).filter(({ at }) => at >= askedAt)
+      const end = entries.find((entry) => entry.t === 'end')
+      if (end) return end.status
+      if (entries.length === 0 && quietMs > LOG_WAIT_MS) return 'no task was started'
+      const buttons = await jarn.cardButtons()
+      if (!buttons) continue
+      await noteIsland()
+      await jarn.press(buttons[card === 'yes' ? 0 : 1], 'island.html')
+      transcript.push(`> ${card}`)
+    }
+    return 'still running'
+  }
+
+  for (const [index, text] of say.entries()) {
+    model.beginAsk(index + 1)
+    transcript.push(`> ${text}`)
+    const askedAt = Date.now()
+    await (spoken ? speak(text) : jarn.ask(text))
+    const status = await follow(askedAt)
+    if (!status) break
+    for (const endedAt = Date.now(); Date.now() - endedAt < SETTLE_MS; await sleep(POLL_MS))
+      await noteIsland()
+    transcript.push(`[${status}]`)
+  }
+  return transcript
+}
