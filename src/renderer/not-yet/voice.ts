@@ -1,15 +1,3 @@
-/** Nothing is spoken. */
-export const speech = {
-  speak() {},
-  speakLoopLine() {},
-  voiceSpeaking: () => false,
-  stopVoice() {},
-  speechContractOn: () => false,
-  taskNarrationEnabled: () => false,
-  setTaskNarration() {},
-  retireVoiceGoalOnStop() {},
-}
-
 /** There is no live line to talk on. */
 export const liveLine = {
   tryDirectRealtimeChat: () => false,

@@ -17,8 +17,6 @@ export interface SpeechOutput {
   taskNarrationEnabled(): boolean
   setTaskNarration(on: boolean): void
   retireVoiceGoalOnStop(): void
-  normalizeSpeechKey?(line: string): string
-  isShortAckPhrase?(line: string): boolean
 }
 
 export interface ScreenTimeline {

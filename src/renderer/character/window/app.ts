@@ -1,6 +1,6 @@
 import { projectBridge } from '../../not-yet/projects.ts'
 import { getSkills } from '../../not-yet/skills.ts'
-import { liveLine, speech } from '../../not-yet/voice.ts'
+import { liveLine } from '../../not-yet/voice.ts'
 import { bindOsReachability } from '../../shared/backend/network-state.ts'
 import { RecentConversation } from '../../shared/conversation/recent-conversation.ts'
 import { createMicrophone } from '../../shared/microphone/microphone.ts'
@@ -14,6 +14,8 @@ import { clearDiagDetail } from '../diagnostics/detail-ring.ts'
 import { handleDebugAnnotate } from '../explain/debug-annotate.ts'
 import { AskIntake } from '../intake/ask-intake.ts'
 import { type Listening, mountListening } from '../listening/listening.ts'
+import { createPageSpeech } from '../speaking/page-speech.ts'
+import type { Speech } from '../speaking/speech.ts'
 import { conversationAuthBoundary } from './auth-boundary.ts'
 import { mountArithmetic } from './modules/arithmetic.ts'
 import { mountBackendSettings } from './modules/backend-settings.ts'
@@ -35,6 +37,7 @@ export class App {
   readonly intake: AskIntake
   readonly listening: Listening
   readonly personal: Personal
+  readonly speech: Speech
   readonly #releases: (() => void)[]
 
   constructor(page: Window) {
@@ -47,6 +50,7 @@ export class App {
       () => controller.resetAccountConversation(),
     )
     const recent = new RecentConversation()
+    const speech = createPageSpeech(page, recent)
     const controller = new GuideController({
       jarn,
       speech,
@@ -103,6 +107,7 @@ export class App {
     })
     this.controller = controller
     this.intake = intake
+    this.speech = speech
     this.#releases = [
       memory.dispose,
       authConversation.dispose,
@@ -110,6 +115,9 @@ export class App {
       () => intake.dispose(),
       this.listening.dispose,
       jarn.onAuthChanged((signedIn) => void authConversation.changed(signedIn)),
+      controller.task.onBegin(() => speech.noteAskStarted()),
+      intake.onInput(() => speech.noteAskStarted()),
+      controller.onAccountReset(() => speech.resetForAccount()),
       controller.onAccountReset(clearDiagDetail),
       controller.onAccountReset(vocabulary.resetForAccount),
       memory.onMemoryWiped(vocabulary.followMemoryWipe),

@@ -1,13 +1,14 @@
 import { expect, it, vi } from 'vitest'
-import { speech } from '../../../not-yet/voice.ts'
 import { CurrentTask } from '../current-task.ts'
+import type { SpeechOutput } from '../neighbours.ts'
 import { answerFirst, spokenHeadline } from './headline.ts'
 import { TaskVoice } from './task-voice.ts'
 
 it('says a line and an acknowledgement once for each task, and nothing while muted or stopped', () => {
   const task = new CurrentTask()
   const say = vi.fn()
-  const speaker = new TaskVoice(task, { ...speech, speak: say, speakLoopLine: say })
+  const speech: Partial<SpeechOutput> = { speak: say, speakLoopLine: say, speechContractOn: () => false }
+  const speaker = new TaskVoice(task, speech as SpeechOutput)
   speaker.voiceLoopLine('On it.', true)
   speaker.voiceLoopLine('One moment.', true)
   speaker.muted = true

@@ -1,4 +1,5 @@
 import { toSpokenText } from '../../../../shared/speech/audio-tags.ts'
+import { isShortAckPhrase, normalizeSpeechKey } from '../../../../shared/speech/delivery/speech-key.ts'
 import type { SpeechTag } from '../../../../shared/speech/speech-tag.ts'
 import { withoutWaiting } from '../../../shared/bridge/without-waiting.ts'
 import type { CurrentTask } from '../current-task.ts'
@@ -10,13 +11,6 @@ const RECENT_LINES = 8
 const ECHO_MIN_CHARS = 12
 const ECHO_MIN_OVERLAP = 0.8
 const PREFIX_MATCH_MIN_CHARS = 20
-
-const normalizeSpoken = (text: string) =>
-  text
-    .toLowerCase()
-    .replace(/['’]/g, '')
-    .replace(/[^\p{L}\p{N}]+/gu, ' ')
-    .trim()
 
 interface SpokenBeat {
   norm: string
@@ -70,7 +64,7 @@ export class TaskVoice {
   }
 
   loopAlreadySpokeLine(askId: string, text: string): boolean {
-    const key = this.#keyOf(toSpokenText(text))
+    const key = normalizeSpeechKey(toSpokenText(text))
     if (!key || this.#loopSpokenForAsk.askId !== askId) return false
     return this.#loopSpokenForAsk.keys.some(
       (said) =>
@@ -81,7 +75,7 @@ export class TaskVoice {
 
   /** Whether the microphone only picked up what Jarn itself just said. */
   isOwnEcho(ask: string): boolean {
-    const heard = normalizeSpoken(ask)
+    const heard = normalizeSpeechKey(ask)
     if (heard.length < ECHO_MIN_CHARS) return false
     return this.#recentSpoken.some(({ text, at }) => {
       const [shorter, longer] = heard.length < text.length ? [heard, text] : [text, heard]
@@ -93,25 +87,21 @@ export class TaskVoice {
     })
   }
 
-  #keyOf(text: string): string {
-    return (this.#speech.normalizeSpeechKey ?? normalizeSpoken)(text)
-  }
-
   /** Remembers the line and returns its spoken form, or returns null when it must not be said. */
   #admit(line: string, isAck: boolean): { text: string; norm: string; ack: boolean } | null {
     const text = toSpokenText(line)
     if (this.#task.stoppedReceipt || this.muted || !text) return null
     const at = Date.now()
     const taskId = this.#task.timelineTaskId
-    const norm = this.#keyOf(text)
-    const ack = isAck || (this.#speech.isShortAckPhrase?.(text) ?? false)
+    const norm = normalizeSpeechKey(text)
+    const ack = isAck || isShortAckPhrase(text)
     if (norm) {
       const beats = this.#recentVoiceBeats.filter((beat) => at - beat.at <= DUPLICATE_UTTERANCE_WINDOW_MS)
       if (beats.some((beat) => beat.taskId === taskId && (beat.norm === norm || (beat.ack && ack))))
         return null
       this.#recentVoiceBeats = [...beats, { norm, ack, taskId, at }].slice(-RECENT_LINES)
     }
-    this.#recentSpoken = [...this.#recentSpoken, { text: normalizeSpoken(text), at }].slice(-RECENT_LINES)
+    this.#recentSpoken = [...this.#recentSpoken, { text: norm, at }].slice(-RECENT_LINES)
     return { text, norm, ack }
   }
 }
