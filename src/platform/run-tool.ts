@@ -1,12 +1,15 @@
-import { execFile } from 'node:child_process'
 import type { ToolOptions, ToolResult } from './operating-system.ts'
 
-/** Runs a program without a shell, so that no argument is ever read as a command. */
+/**
+ * Runs a program without a shell, so that no argument is ever read as a command. It also runs in a worker from its
+ * source text, so it can use nothing outside itself.
+ */
 export function runTool(
   tool: string,
   args: readonly string[],
   options: ToolOptions = {},
 ): Promise<ToolResult> {
+  const { execFile } = process.getBuiltinModule('node:child_process')
   return new Promise((resolve, reject) => {
     const child = execFile(
       tool,

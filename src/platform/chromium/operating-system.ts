@@ -2,7 +2,7 @@ import { spawn } from 'node:child_process'
 import { homedir } from 'node:os'
 import { posix, win32 } from 'node:path'
 import type { OperatingSystem, SystemName } from '../operating-system.ts'
-import { runTool } from '../run-tool.ts'
+import { createToolRunner } from '../tool-runner.ts'
 import type { Mac } from './mac.ts'
 import { moveToTrash } from './trash.ts'
 
@@ -13,6 +13,7 @@ export function createOperatingSystem(mac: Mac, name: SystemName, temporary: str
     const [command, ...before] = mac.toolCommand
     return [command!, [...before, tool, ...args]]
   }
+  const runTool = createToolRunner()
   const run: OperatingSystem['run'] = (tool, args, options = {}) => {
     // A system tool finds the Mac by this variable, also in a clean environment.
     const { JARN_PRACTICE_SOCKET } = process.env

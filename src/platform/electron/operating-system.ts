@@ -3,7 +3,7 @@ import { homedir, tmpdir } from 'node:os'
 import path from 'node:path'
 import { app, shell } from 'electron'
 import type { OperatingSystem, SystemName } from '../operating-system.ts'
-import { runTool } from '../run-tool.ts'
+import { createToolRunner } from '../tool-runner.ts'
 
 /** On macOS the first two are links to the others. */
 const POSIX_TEMPORARY_ROOTS = ['/tmp', '/var/tmp', '/private/tmp', '/private/var/tmp']
@@ -15,7 +15,7 @@ export function createOperatingSystem(): OperatingSystem {
     path,
     homeFolder: homedir(),
     temporaryRoots: [tmpdir(), ...(process.platform === 'win32' ? [] : POSIX_TEMPORARY_ROOTS)],
-    run: runTool,
+    run: createToolRunner(),
     spawn: (tool, args, options = {}) => spawn(tool, args, { windowsHide: true, ...options }),
     applicationFor: (scheme) => app.getApplicationNameForProtocol(`${scheme}://`),
     openAddress: (address) => shell.openExternal(address),
