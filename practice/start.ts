@@ -165,6 +165,7 @@ async function start(): Promise<void> {
       JARN_POSTHOG_HOST: `http://${host}`,
       JARN_SENTRY_DSN: `http://${DEFAULT_SETTINGS.errorReportKey}@${host}/1`,
       JARN_STT_STREAM_URL: speech?.streamUrl,
+      JARN_REALTIME_URL: `http://${host}`,
       ...(ready && (await practiceSignIn(service.accounts))),
       ...env,
       ...sites.jarnEnvironment,

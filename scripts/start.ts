@@ -9,6 +9,7 @@ import {
   readModelSettings,
   readSearchSettings,
   readSpeechSettings,
+  readVoiceSettings,
   withoutServiceVariables,
 } from '../service/environment.ts'
 import { jarnCommand, practiceFolder } from './practice.ts'
@@ -67,10 +68,13 @@ async function ensureService(wanted: number): Promise<{ port: number; ours: bool
   try {
     const model = readModelSettings(process.env)
     const speech = readSpeechSettings(process.env)
+    const voice = readVoiceSettings(process.env)
     const search = readSearchSettings(process.env)
     const judge = readJudgeSettings(process.env)
     const folder = join(practiceFolder, 'service')
-    const { port } = await startService({ port: wanted, folder, model, speech, search, judge })
+    const { port } = await startService({ port: wanted, folder, model, speech, voice, search, judge })
+    if (!voice)
+      console.log('No voice service is set, so Jarn cannot speak: put JARN_VOICE_KEY into service/.env.')
     if (!speech)
       console.log('No speech service is set, so Jarn cannot listen: put JARN_SPEECH_KEY into service/.env.')
     if (!model) console.log('No model is set, so Jarn cannot answer: put JARN_MODEL_KEY into service/.env.')

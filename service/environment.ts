@@ -2,16 +2,23 @@
 import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { parseEnv } from 'node:util'
-import type { JudgeSettings, ModelSettings, SearchSettings, SpeechSettings } from './settings.ts'
+import type {
+  JudgeSettings,
+  ModelSettings,
+  SearchSettings,
+  SpeechSettings,
+  VoiceSettings,
+} from './settings.ts'
 
 const ENV_FILE = join(import.meta.dirname, '.env')
 const VENDOR_URL = 'https://api.anthropic.com'
 const SPEECH_VENDOR_URL = 'https://api.elevenlabs.io'
+const VOICE_VENDOR_URL = 'https://api.openai.com'
 const SEARCH_VENDOR_URL = 'https://api.exa.ai'
 
 /** Every variable of the service begins with one of these prefixes. Add the prefix of a new key here. */
 const SERVICE_VARIABLE =
-  /^KESTOVA_API_KEY$|^JARN_(?:MODEL|JUDGE_URL$|SEARCH_(?:KEY|URL)$|SPEECH_(?:KEY|URL|VOICE)$)/i
+  /^KESTOVA_API_KEY$|^JARN_(?:MODEL|JUDGE_URL$|SEARCH_(?:KEY|URL)$|SPEECH_(?:KEY|URL|VOICE)$|VOICE_(?:KEY|URL|MODEL|NAME)$)/i
 
 const readValues = (environment: NodeJS.ProcessEnv, file: string) => ({
   ...(existsSync(file) ? parseEnv(readFileSync(file, 'utf8')) : {}),
@@ -55,6 +62,22 @@ export function readSpeechSettings(
     key,
     url: readUrl(values, 'JARN_SPEECH_URL') || SPEECH_VENDOR_URL,
     voice: values.JARN_SPEECH_VOICE?.trim() || undefined,
+  }
+}
+
+/** Returns undefined when no key is set. */
+export function readVoiceSettings(
+  environment: NodeJS.ProcessEnv,
+  file = ENV_FILE,
+): VoiceSettings | undefined {
+  const values = readValues(environment, file)
+  const key = values.JARN_VOICE_KEY?.trim()
+  if (!key) return undefined
+  return {
+    key,
+    url: readUrl(values, 'JARN_VOICE_URL') || VOICE_VENDOR_URL,
+    model: values.JARN_VOICE_MODEL?.trim() || undefined,
+    voice: values.JARN_VOICE_NAME?.trim() || undefined,
   }
 }
 

@@ -16,6 +16,15 @@ export interface SpeechSettings {
   voice?: string
 }
 
+export interface VoiceSettings {
+  key: string
+  /** The address of a server that speaks the OpenAI Realtime API. */
+  url: string
+  model?: string
+  /** The name of the voice. */
+  voice?: string
+}
+
 export interface SearchSettings {
   key: string
   /** The address of a server that speaks the Exa search API. */
@@ -49,6 +58,8 @@ export interface ServiceSettings {
   model?: ModelSettings
   /** Without it the speech functions answer 503. */
   speech?: SpeechSettings
+  /** Without it "realtime-token" answers 503. */
+  voice?: VoiceSettings
   /** Without it the web search answers 503. */
   search?: SearchSettings
   /** Without it "desktop-judge" answers 503. */

@@ -37,6 +37,7 @@ export const ENDPOINTS: EndpointTable = {
   '/functions/v1/extension-guide': () => import('./functions/extension-guide.ts'),
   '/functions/v1/desktop-web-search': () => import('./functions/desktop-web-search.ts'),
   '/functions/v1/extension-track-event': () => import('./functions/extension-track-event.ts'),
+  '/functions/v1/realtime-token': () => import('./functions/realtime-token.ts'),
   '/functions/v1/stt': () => import('./functions/stt.ts'),
   '/functions/v1/stt-token': () => import('./functions/stt-token.ts'),
   '/functions/v1/tts': () => import('./functions/tts.ts'),

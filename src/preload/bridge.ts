@@ -1,5 +1,5 @@
 import type { PageEndpoint } from '../platform/page-endpoint.ts'
-import { parseBootArgs } from '../shared/ipc/boot-args.ts'
+import { type BootArgs, parseBootArgs } from '../shared/ipc/boot-args.ts'
 import { createIpcClient, type IpcClient } from './client.ts'
 import { alignPageClock } from './clock.ts'
 import { createJarn } from './jarn.ts'
@@ -20,7 +20,7 @@ export function createBridgeObjects(
   client: IpcClient,
   page: PageEndpoint,
   sentryEnabled: boolean,
-  sttStreamUrl = '',
+  { sttStreamUrl = '', voiceCallsUrl = '' }: Pick<BootArgs, 'sttStreamUrl' | 'voiceCallsUrl'> = {},
 ) {
   return {
     jarn: createJarn(client, page.systemName),
@@ -34,7 +34,7 @@ export function createBridgeObjects(
     jarnUpdate: createJarnUpdate(client),
     jarnWindows: createJarnWindows(client),
     jarnOverlay: createJarnOverlay(client),
-    jarnSpeech: { sttStreamUrl },
+    jarnSpeech: { sttStreamUrl, voiceCallsUrl },
     jarnSentry: { enabled: sentryEnabled },
   }
 }
@@ -46,7 +46,7 @@ export function installBridge(page: PageEndpoint): void {
   const boot = parseBootArgs(page.bootArguments)
   const client = createIpcClient(page)
   followTheme(client, boot.theme)
-  const objects = createBridgeObjects(client, page, boot.sentryEnabled === true, boot.sttStreamUrl)
+  const objects = createBridgeObjects(client, page, boot.sentryEnabled === true, boot)
   for (const [name, api] of Object.entries(objects)) page.expose(name, api)
   page.fixZoom()
   alignPageClock(client)

@@ -13,6 +13,7 @@ import { desktopMembers } from './desktop.ts'
 import { diagnosticsMembers } from './diagnostics.ts'
 import { dictationMembers } from './dictation.ts'
 import { islandMembers } from './island.ts'
+import { liveLineMembers } from './live-line.ts'
 import { createLoop } from './loop.ts'
 import { overlayMembers } from './overlay.ts'
 import { pttMembers } from './ptt.ts'
@@ -36,6 +37,7 @@ export function createJarn(client: IpcClient, platform: PageEndpoint['systemName
     ...diagnosticsMembers(client),
     ...dictationMembers(client),
     ...islandMembers(client),
+    ...liveLineMembers(client),
     ...overlayMembers(client),
     ...workspacesMembers(client),
     loop: createLoop(client),

@@ -7,7 +7,6 @@ export const PRACTICE_ENDPOINTS: EndpointTable<PracticeService> = {
 
   '/functions/v1/desktop-answer': () => import('./functions/desktop-answer.ts'),
   '/functions/v1/desktop-voice-clip': () => import('./functions/desktop-voice-clip.ts'),
-  '/functions/v1/realtime-token': () => import('./functions/realtime-token.ts'),
 
   '/api/*': () => import('./telemetry/error-envelope.ts'),
   '/batch/': () => import('./telemetry/analytics-batch.ts'),

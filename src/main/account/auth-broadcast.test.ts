@@ -27,6 +27,7 @@ it('notifies every window once of an account change, even when a step fails', ()
     setRealtimeVocabulary() {
       throw new Error('no voice line')
     },
+    invalidateRealtimeTokenCache: vi.fn(),
     memoryAccountChanged: async () => {},
     worldAccountChanged: async () => {},
     bringSetupFront,

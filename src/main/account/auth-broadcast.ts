@@ -18,6 +18,7 @@ export interface AuthBroadcastDeps {
   /** Invalidates roadmap work that was started for another account. */
   raiseRoadmapAuthGeneration(): void
   setRealtimeVocabulary(words: string[]): void
+  invalidateRealtimeTokenCache(): void
   /** Reloads the memory for the new account. */
   memoryAccountChanged(): Promise<unknown>
   worldAccountChanged(): Promise<unknown>
@@ -35,6 +36,7 @@ export function createAuthBroadcast(deps: AuthBroadcastDeps) {
       deps.clearAttachments,
       deps.raiseRoadmapAuthGeneration,
       () => deps.setRealtimeVocabulary([]),
+      deps.invalidateRealtimeTokenCache,
       deps.memoryAccountChanged,
       deps.worldAccountChanged,
       deps.redrawTray,

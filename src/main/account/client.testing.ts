@@ -45,6 +45,7 @@ export function configOf(port: number): DesktopConfig {
     oauthRedirectUri: 'jarn://oauth/callback',
     sentryDsn: '',
     sttStreamUrl: '',
+    realtimeUrl: '',
   }
 }
 

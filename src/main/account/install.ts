@@ -45,6 +45,7 @@ interface AccountDeps {
     Pick<OpenSignInDeps, 'openOnboardingWindow'> & { state(): { active: boolean } }
   roadmap: Pick<AuthBroadcastDeps, 'raiseRoadmapAuthGeneration'>
   speech: Pick<AuthBroadcastDeps, 'setRealtimeVocabulary'>
+  liveLine: Pick<AuthBroadcastDeps, 'invalidateRealtimeTokenCache'>
   memory: Pick<AuthBroadcastDeps, 'memoryAccountChanged'>
   world: Pick<AuthBroadcastDeps, 'worldAccountChanged'>
   signInReports: SignInReports
@@ -72,6 +73,7 @@ export function installAccount(deps: AccountDeps) {
     bringSetupFront: setup.bringSetupFront,
     raiseRoadmapAuthGeneration: deps.roadmap.raiseRoadmapAuthGeneration,
     setRealtimeVocabulary: deps.speech.setRealtimeVocabulary,
+    invalidateRealtimeTokenCache: deps.liveLine.invalidateRealtimeTokenCache,
     memoryAccountChanged: deps.memory.memoryAccountChanged,
     worldAccountChanged: deps.world.worldAccountChanged,
     redrawTray: deps.redrawTray,

@@ -58,6 +58,7 @@ import { installUpdates } from '../updates/install.ts'
 import { installDictation } from '../voice/dictation/install.ts'
 import { createVoiceSlot } from '../voice/hold/voice-slot.ts'
 import { installVoice } from '../voice/install.ts'
+import { installLiveLine } from '../voice/live-line/install.ts'
 import { installRealtimeVocabulary } from '../voice/live-line/vocabulary.ts'
 import { installWorld } from '../world/install.ts'
 import { installChannels } from './install-channels.ts'
@@ -200,6 +201,7 @@ export function installAreas(deps: AreasDeps) {
     setup,
     roadmap,
     speech,
+    liveLine: { invalidateRealtimeTokenCache: (): void => liveLine.invalidateRealtimeTokenCache() },
     memory: { memoryAccountChanged: (): Promise<void> => memory.onAuthChanged() },
     world: { worldAccountChanged: (): Promise<void> => world.accountChanged() },
     signInReports: { syncAnalyticsIdentity, trackSignedInAfterIdentity },
@@ -348,6 +350,16 @@ export function installAreas(deps: AreasDeps) {
     voiceSlot,
     setup,
     redrawTray: (): void => menus.redrawTray(),
+  })
+  const liveLine = installLiveLine({
+    ...base,
+    releaseLocked,
+    storage,
+    account,
+    backend,
+    voiceSlot,
+    speech,
+    voice,
   })
   installPointing({
     ...base,

@@ -24,8 +24,13 @@ export function installChannels({ platform, lifecycle, config, storage, setup }:
   // Not in the start: tracing must wrap the endpoint before any area registers a handler.
   installTraceIpc(messages)
   rebindDomainChannels(messages)
-  const { sttStreamUrl } = config
-  configureBootSnapshot({ theme: () => readTheme(store), sentryEnabled, setup: setup.state, sttStreamUrl })
+  configureBootSnapshot({
+    theme: () => readTheme(store),
+    sentryEnabled,
+    setup: setup.state,
+    sttStreamUrl: config.sttStreamUrl,
+    voiceCallsUrl: `${config.realtimeUrl}/v1/realtime/calls`,
+  })
   lifecycle.onStart('theme', () => registerThemeIpc({ messages, store, application, windows }))
   lifecycle.onStart('local choices', () => registerLocalChoices({ messages, store, windows }))
 }

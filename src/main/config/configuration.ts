@@ -11,10 +11,15 @@ export interface DesktopConfig {
   sentryDsn: string
   /** The streaming speech-to-text service, which pages connect to themselves. */
   sttStreamUrl: string
+  /** The realtime voice service, which the character page connects to itself. */
+  realtimeUrl: string
 }
 
 export type Environment = Record<string, string | undefined>
-type PublicDefaults = Omit<DesktopConfig, 'oauthClientSecret' | 'oauthRedirectUri' | 'sttStreamUrl'>
+type PublicDefaults = Omit<
+  DesktopConfig,
+  'oauthClientSecret' | 'oauthRedirectUri' | 'sttStreamUrl' | 'realtimeUrl'
+>
 
 // A release build gets its services from these build-time variables.
 const build: Environment = (import.meta as { env?: Environment }).env ?? {}
@@ -40,6 +45,7 @@ const LOCKED_OVERRIDES: readonly string[] = [
   'JARN_POSTHOG_HOST',
   'JARN_SENTRY_DSN',
   'JARN_STT_STREAM_URL',
+  'JARN_REALTIME_URL',
   'JARN_USE_PROD',
   'JARN_SERVICE_URL',
   'JARN_SERVICE_KEY',
@@ -90,6 +96,7 @@ export function loadConfig(source: ConfigurationSource): DesktopConfig {
     oauthRedirectUri: (env.JARN_OAUTH_REDIRECT_URI || 'jarn://oauth/callback').trim(),
     sentryDsn: resolveSentryDsn(source),
     sttStreamUrl: (env.JARN_STT_STREAM_URL || 'wss://api.elevenlabs.io').trim().replace(/\/$/, ''),
+    realtimeUrl: (env.JARN_REALTIME_URL || 'https://api.openai.com').trim().replace(/\/$/, ''),
   }
   const missing = [
     !config.supabaseUrl && 'JARN_SUPABASE_URL',

@@ -12,6 +12,7 @@ interface BootSnapshotDeps {
   sentryEnabled(): boolean
   setup(): LiveSetupState
   sttStreamUrl?: string
+  voiceCallsUrl?: string
 }
 
 let deps: BootSnapshotDeps | undefined
@@ -46,6 +47,7 @@ export function currentBootSnapshot(): BootArgs {
     signedIn,
     setup: cleanSetupState(readOr(deps?.setup, DEFAULT_SETUP)),
     sttStreamUrl: deps?.sttStreamUrl,
+    voiceCallsUrl: deps?.voiceCallsUrl,
   }
 }
 

@@ -5,7 +5,7 @@ import { App } from './window/app.ts'
 import { limitConnections } from './window/content-policy.ts'
 import { Root } from './window/root.tsx'
 
-limitConnections(document, [window.jarnSpeech.sttStreamUrl])
+limitConnections(document, [window.jarnSpeech.sttStreamUrl, window.jarnSpeech.voiceCallsUrl])
 initSentryRenderer('character')
 installDiagDetailBridge()
 

@@ -21,6 +21,8 @@ export interface BootArgs {
   setup: LiveSetupState
   /** The address of the streaming speech-to-text service. */
   sttStreamUrl?: string
+  /** The realtime voice service's endpoint that takes a WebRTC offer. */
+  voiceCallsUrl?: string
 }
 
 export const BOOT_ARG_PREFIX = {
@@ -29,6 +31,7 @@ export const BOOT_ARG_PREFIX = {
   auth: '--jarn-boot-auth=',
   setup: '--jarn-boot-setup=',
   stt: '--jarn-boot-stt=',
+  voice: '--jarn-boot-voice=',
 } as const
 
 export function cleanSetupState(state: Partial<Record<keyof LiveSetupState, unknown>>): LiveSetupState {
@@ -40,13 +43,15 @@ export function cleanSetupState(state: Partial<Record<keyof LiveSetupState, unkn
   }
 }
 
-export function formatBootArgs({ theme, sentryEnabled, signedIn, setup, sttStreamUrl }: BootArgs): string[] {
+export function formatBootArgs(boot: BootArgs): string[] {
+  const { theme, sentryEnabled, signedIn, setup, sttStreamUrl, voiceCallsUrl } = boot
   return [
     `${BOOT_ARG_PREFIX.theme}${theme}`,
     `${BOOT_ARG_PREFIX.sentry}${sentryEnabled ? '1' : '0'}`,
     `${BOOT_ARG_PREFIX.auth}${signedIn}`,
     `${BOOT_ARG_PREFIX.setup}${JSON.stringify(setup)}`,
     ...(sttStreamUrl ? [`${BOOT_ARG_PREFIX.stt}${sttStreamUrl}`] : []),
+    ...(voiceCallsUrl ? [`${BOOT_ARG_PREFIX.voice}${voiceCallsUrl}`] : []),
   ]
 }
 
@@ -60,7 +65,7 @@ export function parseBootArgs(argv: readonly unknown[]): Partial<BootArgs> {
   const boot: Partial<BootArgs> = {}
   for (const arg of argv) {
     if (typeof arg !== 'string') continue
-    const kind = (['theme', 'sentry', 'auth', 'setup', 'stt'] as const).find((k) =>
+    const kind = (['theme', 'sentry', 'auth', 'setup', 'stt', 'voice'] as const).find((k) =>
       arg.startsWith(BOOT_ARG_PREFIX[k]),
     )
     if (!kind) continue
@@ -73,6 +78,8 @@ export function parseBootArgs(argv: readonly unknown[]): Partial<BootArgs> {
       boot.signedIn = value === 'true' ? true : value === 'false' ? false : null
     } else if (kind === 'stt') {
       boot.sttStreamUrl = value
+    } else if (kind === 'voice') {
+      boot.voiceCallsUrl = value
     } else {
       const setup = parseSetup(value)
       if (setup) boot.setup = setup

@@ -1,4 +1,5 @@
 import { settledWithin } from '../../../shared/util/settled-within.ts'
+import { JARN_KEYTERMS } from '../../../shared/voice/keyterms.ts'
 import { createCorrector } from './correction/corrector.ts'
 import { createContextKeeper } from './grounding/context-keeper.ts'
 import {
@@ -7,7 +8,7 @@ import {
   type RecognisedLanguage,
   type TranscriptGrounding,
 } from './grounding/ground.ts'
-import { JARN_KEYTERMS, mergeRealtimeKeyterms } from './keyterms.ts'
+import { mergeRealtimeKeyterms } from './keyterms.ts'
 import { HeardHistory, type SentAsk, type VocabDraft } from './learning/heard-history.ts'
 import { isExplicitCorrection } from './learning/misheard.ts'
 import type { VocabularySources } from './sources.ts'

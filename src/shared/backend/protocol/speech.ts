@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import type { MintedSecret } from '../../ipc/voice.ts'
 import { text } from './common.ts'
 
 /** "tts" */
@@ -38,9 +39,6 @@ export const RealtimeRequest = z.object({
   micKind: z.string().optional(),
   prewarm: z.literal(true).optional(),
 })
-export interface RealtimeReply {
-  value: string
-  /** Milliseconds since the epoch. */
-  expiresAt: number
-  model: string
-}
+export type RealtimeRequest = z.input<typeof RealtimeRequest>
+/** Only a pre-warm can be skipped. */
+export type RealtimeReply = MintedSecret | { skipped: string }

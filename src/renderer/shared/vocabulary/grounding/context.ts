@@ -1,4 +1,4 @@
-import { JARN_KEYTERMS } from '../keyterms.ts'
+import { JARN_KEYTERMS } from '../../../../shared/voice/keyterms.ts'
 import { firstOfEach } from '../words.ts'
 
 export interface FrontApp {

@@ -1,6 +1,6 @@
 import { phoneticKey } from '../../../../shared/asks/corrections/sound-alike.ts'
 import { wordCount } from '../../../../shared/speech/word-count.ts'
-import { JARN_KEYTERMS } from '../keyterms.ts'
+import { JARN_KEYTERMS } from '../../../../shared/voice/keyterms.ts'
 import { englishAppForLocalized } from '../terms/localized-apps.ts'
 import { normKey } from '../words.ts'
 import { type Grounded, nameCandidates, type TranscriptContext } from './context.ts'
