@@ -37,6 +37,7 @@ export function answerJarn(host: () => Peer<HostCalls>, mac: MacParts): Answers<
     },
     showMessage: (box) => screen.call('showMessage', box),
     pickFiles: (request) => screen.call('pickFiles', request),
+    showNotification: (notification) => screen.call('showNotification', notification),
     popUpMenu: ({ rows }) => screen.call('popUpMenu', { rows, at: state.facts().pointer }),
     setTray: (tray) => mac.setTray(host(), tray),
     registerShortcut: ({ keys }) => shortcuts.register(host(), keys),

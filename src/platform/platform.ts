@@ -7,6 +7,7 @@ import type { LoginItem } from './login-item.ts'
 import type { Menus } from './menus.ts'
 import type { MessageEndpoint } from './messages.ts'
 import type { Network } from './network.ts'
+import type { Notifications } from './notifications.ts'
 import type { OperatingSystem } from './operating-system.ts'
 import type { Permissions } from './permissions.ts'
 import type { Power } from './power.ts'
@@ -30,6 +31,7 @@ export interface Platform {
   readonly clipboard: Clipboard
   readonly dialogs: Dialogs
   readonly filePicker: FilePicker
+  readonly notifications: Notifications
   readonly menus: Menus
   readonly shortcuts: Shortcuts
   readonly power: Power

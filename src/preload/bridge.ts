@@ -4,6 +4,7 @@ import { createIpcClient, type IpcClient } from './client.ts'
 import { alignPageClock } from './clock.ts'
 import { createJarn } from './jarn.ts'
 import { createJarnBrowserPage } from './jarn-browser-page.ts'
+import { createJarnDaily } from './jarn-daily.ts'
 import { createJarnIsland } from './jarn-island.ts'
 import { createJarnMemory } from './jarn-memory.ts'
 import { createJarnModelTier } from './jarn-model-tier.ts'
@@ -28,6 +29,7 @@ export function createBridgeObjects(
     jarnOnboarding: createJarnOnboarding(client),
     jarnPrivacy: createJarnPrivacy(client),
     jarnQuick: createJarnQuick(client),
+    jarnDaily: createJarnDaily(client),
     jarnMemory: createJarnMemory(client),
     jarnBrowserPage: createJarnBrowserPage(client),
     jarnModelTier: createJarnModelTier(client),

@@ -2,11 +2,13 @@ import { AgentPlan } from '../../../src/renderer/island/tiles/agent-plan.tsx'
 import { GenerationLoader } from '../../../src/renderer/shared/icons/generation-loader.tsx'
 import { ConnectorMark, MARKS } from '../../../src/renderer/shared/icons/marks/connector-mark.tsx'
 import type { AgentSession } from '../../../src/shared/coding/live-work.ts'
+import type { OperationOutcome } from '../../../src/shared/daily/operations.ts'
+import { OPERATIONS_IPC } from '../../../src/shared/ipc/daily.ts'
 import { IPC_DOMAIN } from '../../../src/shared/ipc/ipc.ts'
 import { ConnectorViews, TaskViews } from './rich/results.tsx'
 import { pushing, type Sample } from './sample.ts'
 
-const { island, ptt } = IPC_DOMAIN
+const { background, island, ptt } = IPC_DOMAIN
 const minutesAgo = (minutes: number) => Date.now() - minutes * 60_000
 
 const WORKING: AgentSession = {
@@ -93,6 +95,40 @@ const MarksPage = () => (
   </div>
 )
 
+const missed = (outcome: Partial<OperationOutcome> & { title: string; text: string }): OperationOutcome => ({
+  id: outcome.title,
+  operationId: `background:${outcome.title}`,
+  kind: 'background-task',
+  status: 'completed',
+  spoken: outcome.text,
+  voice: 'speak',
+  at: 0,
+  state: 'away',
+  ...outcome,
+})
+
+const MISSED = [
+  missed({
+    title: 'Update the packages',
+    status: 'failed',
+    text: 'Update the packages failed. Two tests broke.',
+  }),
+  missed({
+    title: 'Fix the checkout totals',
+    label: 'storefront',
+    status: 'waiting_for_input',
+    text: 'storefront needs your input. Should the tax be rounded for each line, or once for the whole order?',
+    actionTag: 'Needs review',
+    why: 'You asked to hear of blockers.',
+  }),
+  missed({
+    title: 'Timer',
+    label: 'Timer',
+    kind: 'notification',
+    text: 'Timer: Your 8 minute timer is done.',
+  }),
+]
+
 export const PANELS: Record<string, Sample> = {
   'panel at rest': {},
   'panel with files': {
@@ -119,6 +155,15 @@ export const PANELS: Record<string, Sample> = {
       main.emit(island, 'island:attention', ['two'])
       main.emit(ptt, 'ptt:health', { alive: false, reason: 'not-trusted' })
     },
+  },
+  'panel away list': {
+    events: (main) =>
+      main.emit(background, OPERATIONS_IPC.update, {
+        operations: [],
+        outcomes: MISSED,
+        available: 3,
+        delivered: 0,
+      }),
   },
   'panel signed out': { signedIn: false },
   'panel sign-in': { signedIn: false, events: (main) => main.emit(island, 'island:compose') },

@@ -16,6 +16,7 @@ import { createDialogCommands } from './commands/dialogs.ts'
 import { createElementCommands } from './commands/elements.ts'
 import { createEyesCommands } from './commands/eyes.ts'
 import { createKeyCommands } from './commands/keys.ts'
+import { createLocalSourceCommands } from './commands/local-sources.ts'
 import { createMenuCommands } from './commands/menus.ts'
 import { createOutlineCommands } from './commands/outlines.ts'
 import { createPasteboardCommands } from './commands/pasteboard.ts'
@@ -32,7 +33,7 @@ import { runTool, systemTools } from './system-tools.ts'
 
 /** These need no permission to control other apps. */
 const freeCommands = new Set(
-  'audiocap audiovol audiomute meeting permcheck permrequest frontapp runningapps frontwindow windows listwindows windowframes displays pbstate sysmodal desktopstate capture_frame capture_region capture_status eyes_glance eyes_picture'.split(
+  'audiocap audiovol audiomute localsource meeting permcheck permrequest frontapp runningapps frontwindow windows listwindows windowframes displays pbstate sysmodal desktopstate capture_frame capture_region capture_status eyes_glance eyes_picture'.split(
     ' ',
   ),
 )
@@ -74,6 +75,7 @@ export function createHelper(mac: MacForHelper) {
     ...createEyesCommands(mac, sight),
     ...createOutlineCommands(mac, sight),
     ...createAudioCommands(mac, sight),
+    ...createLocalSourceCommands(mac),
   }
   const faults = new Map<string, HelperFault>()
   const watchers = new Set<Watcher>()

@@ -67,6 +67,7 @@ export interface ScreenCalls extends BrowserCalls {
   setTheme(look: { theme: 'dark' | 'light' }): void
   showMessage(box: MessageBox): number
   pickFiles(request: FileRequest): string[]
+  showNotification: MacCalls['showNotification']
   popUpMenu(menu: { rows: MenuRowShown[]; at: Point }): number | null
   setTray(tray: Parameters<MacCalls['setTray']>[0]): void
   /** Returns whether the person allowed it. */

@@ -13,6 +13,7 @@ import { createHelperSide } from './for-helper.ts'
 import { createFrames } from './frames.ts'
 import { openMenu } from './menu.ts'
 import { createMenuBar } from './menu-bar.ts'
+import { createNotifications } from './notifications.ts'
 import { createPasteboard } from './pasteboard.ts'
 import { alertOwners } from './system-apps.ts'
 
@@ -175,6 +176,7 @@ globalThis.practiceScreen = {
   setTheme: ({ theme }) => screen.style.setProperty('--jarn-scheme', theme),
   showMessage: (box) => showAlert(screen, { ...box, owner: 'Jarn' }, levels.alert),
   pickFiles: (request) => pickFiles(screen, request),
+  showNotification: createNotifications(screen),
   popUpMenu: ({ rows, at }) => openMenu(screen, rows, at),
   setTray: menuBar.setTray,
   askPermission: ({ permission }) => askPermission(screen, permission, apps.openAddress),

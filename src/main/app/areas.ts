@@ -8,6 +8,7 @@ import { createWinOcrWindowText } from '../agent/situation/screen/window-ocr.ts'
 import { installBackend } from '../backend/install.ts'
 import { installBrowsers } from '../browsers/install.ts'
 import type { DesktopConfig } from '../config/configuration.ts'
+import { installDaily } from '../daily/install.ts'
 import { installAccessibility } from '../desktop/accessibility/install.ts'
 import { installApps } from '../desktop/apps/install.ts'
 import { createAppScriptRunner } from '../desktop/guards/app-script-runner.ts'
@@ -384,6 +385,8 @@ export function installAreas(deps: AreasDeps) {
     ptt: voice,
     enhance,
   })
+  // A timer that came due while Jarn was closed opens the island, so the island's handlers must exist by now.
+  installDaily({ ...base, surfaces, helper, media, memory })
   const firstRun = installFirstRun({ ...base, storage, surfaces, setup })
   installUpdates({ ...base, storage, account, surfaces, setup, tasks, ptt: voice })
   const links = installLinks({ ...base, self, storage, account, surfaces, permissions, firstRun, setup })

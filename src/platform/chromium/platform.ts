@@ -10,6 +10,7 @@ import { connectMac, type Mac } from './mac.ts'
 import { createMenus } from './menus.ts'
 import { createMessages } from './messages.ts'
 import { createNetwork } from './network.ts'
+import { createNotifications } from './notifications.ts'
 import { createOperatingSystem } from './operating-system.ts'
 import { createPageAddresses } from './page-addresses.ts'
 import { createPageServer } from './page-server.ts'
@@ -77,6 +78,7 @@ function assemble(mac: Mac, joined: Promise<void>, settings: Settings): Platform
     clipboard: createClipboard(mac),
     dialogs: { showMessage: (box) => mac.call('showMessage', box) },
     filePicker: { pickFiles: (request) => mac.call('pickFiles', request) },
+    notifications: createNotifications(mac),
     menus: createMenus(mac),
     shortcuts: createShortcuts(mac),
     power: createPower(mac),

@@ -95,6 +95,8 @@ export interface MacCalls {
   captureScreen(size: { width: number; height: number }): { displayId: number; image: string }[]
   showMessage(box: MessageBox): number
   pickFiles(request: FileRequest): string[]
+  /** Returns true when the person clicks the notification, and false when they close it. */
+  showNotification(notification: { title: string; body: string }): boolean
   /** Returns the index of the chosen row, or null when the menu was dismissed. */
   popUpMenu(menu: { rows: MenuRowShown[] }): number | null
   /** A template is drawn in the colour of the menu bar's text. */

@@ -1,5 +1,6 @@
 import { deepEqual, equal, match, notEqual, rejects, throws } from 'node:assert/strict'
 import { once } from 'node:events'
+import { setTimeout as sleep } from 'node:timers/promises'
 import type { OperatingSystem, ToolOptions } from '../operating-system.ts'
 import type { Check } from './check.ts'
 
@@ -114,6 +115,18 @@ export const systemChecks: Check[] = [
       equal(shortcuts.isRegistered(keys), true)
       shortcuts.unregister(keys)
       equal(shortcuts.isRegistered(keys), false)
+      return undefined
+    },
+  },
+  {
+    name: 'a notification is posted without opening a window or reporting a click',
+    async run({ platform: { notifications, windows } }) {
+      const before = windows.all().length
+      let clicks = 0
+      const posted = notifications.show({ title: 'Jarn', body: 'A test: “é😀”', onClick: () => clicks++ })
+      if (!posted) return 'this machine has no notifications'
+      await sleep(100)
+      deepEqual([windows.all().length, clicks], [before, 0])
       return undefined
     },
   },

@@ -9,6 +9,7 @@ import { createLoginItem } from './login-item.ts'
 import { createMenus } from './menus.ts'
 import { createMessages } from './messages.ts'
 import { createNetwork } from './network.ts'
+import { createNotifications } from './notifications.ts'
 import { createOperatingSystem } from './operating-system.ts'
 import { createPermissions } from './permissions.ts'
 import { createPower } from './power.ts'
@@ -36,6 +37,7 @@ export function createElectronPlatform(): Platform {
     clipboard: createClipboard(),
     dialogs: createDialogs(),
     filePicker: createFilePicker(),
+    notifications: createNotifications(),
     menus: createMenus(),
     shortcuts: createShortcuts(),
     power: createPower(),

@@ -12,12 +12,19 @@ import type {
   TimerSelector,
   TimerSetResult,
 } from '../daily/timers/entry.ts'
+import type { PomodoroView, TimerSnapshot } from '../daily/timers/quick.ts'
 
 export const TIMER_IPC = {
   set: 'jarn:timer:set',
   cancel: 'jarn:timer:cancel',
   list: 'jarn:timer:list',
   reminderCreate: 'jarn:reminder:create',
+} as const
+
+export const DAILY_IPC = {
+  timerQuick: 'jarn:daily:timer:quick',
+  timerPomodoro: 'jarn:daily:timer:pomodoro',
+  timerState: 'jarn:daily:timer:state',
 } as const
 
 export const NOTIFY_IPC = {
@@ -56,6 +63,12 @@ declare module './ipc.ts' {
     [TIMER_IPC.cancel]: (which?: TimerSelector) => TimerCancelResult
     [TIMER_IPC.list]: () => TimerEntry[]
     [TIMER_IPC.reminderCreate]: (request: ReminderRequest) => ReminderResult
+    [DAILY_IPC.timerQuick]: (presetId: string, label?: string) => TimerSetResult
+    [DAILY_IPC.timerPomodoro]: (
+      action: 'start' | 'skip' | 'stop',
+      options?: { workMin?: number; breakMin?: number },
+    ) => PomodoroView
+    [DAILY_IPC.timerState]: () => TimerSnapshot
     [NOTIFY_IPC.getSettings]: () => NotifySettings
     [NOTIFY_IPC.setSettings]: (next: Partial<NotifySettings>) => NotifySettings
     [NOTIFY_IPC.takeSpoken]: () => string[]

@@ -26,6 +26,7 @@ import { mountPersonal, type Personal } from './modules/memory/personal.ts'
 import { mountProjectUpkeep } from './modules/memory/project-upkeep.ts'
 import { mountVocabQuestion } from './modules/questions/vocab-question.ts'
 import { mountReconnectOffer } from './modules/reconnect-offer.ts'
+import { mountTimers } from './modules/timers.ts'
 import { mountWorkspaceAsks } from './modules/workspace-asks.ts'
 
 /**
@@ -133,6 +134,7 @@ export class App {
         console.log(`[jarn-beats] debug: ${handleDebugAnnotate(controller.explanations, payload)}`),
       ),
       mountArithmetic({ controller }),
+      mountTimers({ jarn, controller }),
       mountHomeCity({ controller, memory, fetchJson: page.jarnQuick.fetchJson }),
       mountReconnectOffer({ jarn, controller }),
       // Last, because the island sends asks as soon as the page listens.

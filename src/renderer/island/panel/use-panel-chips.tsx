@@ -4,6 +4,8 @@ import type { IslandState } from '../../../shared/island/state.ts'
 import { optionalBridge } from '../../not-yet/island-bridge.ts'
 import { attentionCallFor } from '../activity/attention.ts'
 import { devServerLabel, openDevServer } from '../activity/rows.tsx'
+import { AwayList } from '../away/away-list.tsx'
+import { useAwayOutcomes } from '../away/use-away-outcomes.ts'
 import { AttentionChip, DevServerChip, NextActionChip, PausedChip } from '../chips/status-chips.tsx'
 import { PttHealthNotice, usePttHealth } from '../permission/ptt-health.tsx'
 
@@ -21,6 +23,7 @@ export function usePanelChips({ mirror, sessions, patch, submitAsk, openSession 
   const [callingIds, setCallingIds] = useState<string[]>([])
   const [readyServer, setReadyServer] = useState<{ url: string }>()
   const health = usePttHealth()
+  const away = useAwayOutcomes()
   useEffect(() => window.jarnIsland.onAttention(setCallingIds), [])
   useEffect(() => optionalBridge().jarnIsland.onDevServerReady?.(setReadyServer), [])
   const call = attentionCallFor(callingIds, sessions)
@@ -59,6 +62,7 @@ export function usePanelChips({ mirror, sessions, patch, submitAsk, openSession 
         />
       )}
       <PttHealthNotice health={health} />
+      <AwayList outcomes={away} />
     </>
   )
 }

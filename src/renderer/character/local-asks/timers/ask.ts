@@ -6,9 +6,13 @@ import { resolveWhen, splitWhen, WHEN } from './when.ts'
 
 export type TimerAsk =
   | { kind: 'timer-set'; durationMs: number; label?: string }
-  /** `local`: the reminder is due so soon that a timer of Jarn's own does. */
-  | { kind: 'remind'; title: string; durationMs?: number; dueAt: number; local: boolean }
-  | { kind: 'timer-cancel'; all: boolean }
+  /**
+   * `local`: the reminder is due so soon that one of Jarn's own timers is used. `topic`: the title is not an action,
+   * as in "remind me about the meeting".
+   */
+  | { kind: 'remind'; title: string; topic?: true; durationMs?: number; dueAt: number; local: boolean }
+  /** `name` is the "pasta" of "cancel the pasta timer". */
+  | { kind: 'timer-cancel'; all: boolean; name?: string }
   | { kind: 'timer-status' }
 
 export const LOCAL_REMIND_LIMIT_MS = 60 * 60_000
@@ -23,7 +27,7 @@ const TIMER_SET = [
 ]
 
 const REMIND = phrase`remind me|(?:set|add|create) a reminder(?: for)?`
-const ABOUT = phrase`to|about|that|of`
+const ABOUT = phrase`to|(?<topic>about|that|of)`
 const REMIND_IN = [
   phrase`^${REMIND} (?:in |after )?(?<duration>${DURATION}) ${ABOUT} (?<title>.+)$`,
   phrase`^${REMIND} ${ABOUT} (?<title>.+) (?:in|after) (?<duration>${DURATION})$`,
@@ -37,7 +41,7 @@ const REMIND_AT = [
 /** A reminder that repeats is a routine, and one due time would be wrong for it. */
 const REPEATS_RE = phrase`\b(?:every|each (?:day|morning|evening|week|month)|daily|weekly|monthly)\b`
 
-const CANCEL = phrase`^(?:cancel|stop|clear|delete|remove|dismiss|turn off) (?:all (?:of )?)?(?:(?:the|my|that|this|every|both) )?(?:\w+ ){0,2}?timers?$`
+const CANCEL = phrase`^(?:cancel|stop|clear|delete|remove|dismiss|turn off) (?:all (?:of )?)?(?:(?:the|my|a|that|this|those|these|every|both)(?: (?:of )?(?:the|my))? )?(?:(?:current|running|active|next) )?(?<name>(?:\w+ ){1,2}?)??timers?$`
 const CANCEL_ALL = phrase`\b(?:all|every|both|timers)\b`
 const STATUS = [
   phrase`^(?:how (?:long|much time|much longer)|what's|what is)(?: is| do I have)?(?: left| remaining)? on (?:the|my) (?:\w+ )?timers?$`,
@@ -60,6 +64,7 @@ function readReminder(text: string, now: number): TimerAsk | null {
     return {
       kind: 'remind',
       title,
+      ...(after.topic && { topic: true }),
       durationMs,
       dueAt: now + durationMs,
       local: durationMs < LOCAL_REMIND_LIMIT_MS,
@@ -70,7 +75,8 @@ function readReminder(text: string, now: number): TimerAsk | null {
     const title = tidyTitle(groups.title)
     if (!when || !title) continue
     const dueAt = resolveWhen(when, now)
-    return dueAt === null ? null : { kind: 'remind', title, dueAt, local: false }
+    if (dueAt === null) return null
+    return { kind: 'remind', title, ...(groups.topic && { topic: true }), dueAt, local: false }
   }
   return null
 }
@@ -85,7 +91,11 @@ export function parseTimerAsk(ask: string, now = Date.now()): TimerAsk | null {
     const label = tidyTitle(timer.label)
     return durationMs ? { kind: 'timer-set', durationMs, ...(label && { label }) } : null
   }
-  if (CANCEL.test(text)) return { kind: 'timer-cancel', all: CANCEL_ALL.test(text) }
+  const [cancel] = groupsOf([CANCEL], text)
+  if (cancel) {
+    const name = cancel.name?.trim()
+    return { kind: 'timer-cancel', all: CANCEL_ALL.test(text), ...(name && { name }) }
+  }
   if (STATUS.some((pattern) => pattern.test(text))) return { kind: 'timer-status' }
   return REPEATS_RE.test(text) ? null : readReminder(text, now)
 }

@@ -1,0 +1,117 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { tempFolder } from '../../../tests/temp-folder.testing.ts'
+import type { AppWindow } from '../../platform/windows.ts'
+import { createIpcClient } from '../../preload/client.ts'
+import { dailyMembers } from '../../preload/daily.ts'
+import { createMessageLink } from '../ipc/message-link.testing.ts'
+import { createLifecycle } from '../lifecycle/lifecycle.ts'
+import { type DailyDeps, installDaily } from './install.ts'
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.spyOn(console, 'log').mockImplementation(() => {})
+})
+afterEach(() => vi.useRealTimers())
+
+async function setUp({ locked = false } = {}) {
+  const link = createMessageLink()
+  function openPage() {
+    const { page, endpoint } = link.connectPage()
+    const window = { page, isDestroyed: () => false } as AppWindow
+    return { window, jarn: dailyMembers(createIpcClient(endpoint)) }
+  }
+  const pages = { character: openPage(), island: openPage() }
+  const lifecycle = createLifecycle()
+  const inMeeting = vi.fn(async () => ({ quiet: false, reasons: [] as string[] }))
+  const marked = new Set<string>()
+  installDaily({
+    platform: {
+      application: { paths: { userData: tempFolder() } },
+      messages: link.messages,
+      notifications: { show: () => false },
+      os: { name: 'darwin' },
+      power: { isLocked: () => locked, idleSeconds: () => 0, on: () => () => {} },
+      windows: { all: () => [pages.character.window, pages.island.window] },
+    } as unknown as DailyDeps['platform'],
+    lifecycle,
+    surfaces: {
+      getCharacterWindow: () => pages.character.window,
+      getIslandWindow: () => pages.island.window,
+      isIslandIdleVisible: () => true,
+      showIsland: () => true,
+    },
+    helper: { runHelperOnce: vi.fn() },
+    media: { inMeeting },
+    memory: {
+      mentioned: async () => [...marked],
+      mark: async ([id]) => !marked.has(id!) && marked.add(id!).has(id!),
+    },
+  })
+  await lifecycle.startAreas()
+  async function runTimer(label: string) {
+    await pages.island.jarn.setTimer({ durationMs: 1000, label, reminder: true })
+    await vi.advanceTimersByTimeAsync(1000)
+  }
+  return { pages, openPage, lifecycle, inMeeting, runTimer }
+}
+
+const reminderTo = (label: string) => `This is your reminder to ${label}.`
+
+it('holds the last four lines until the character page listens, and again when that page is replaced', async () => {
+  const { pages, openPage, runTimer } = await setUp()
+  for (const label of 'abcde') await runTimer(label)
+  const pushed: string[] = []
+  pages.character.jarn.onNotifySpeak((line) => pushed.push(line))
+  expect(await pages.character.jarn.takeNotifySpoken()).toEqual([...'bcde'].map(reminderTo))
+  await runTimer('f')
+  pages.character = openPage()
+  await runTimer('g')
+  expect(pushed).toEqual([reminderTo('f')])
+  expect(await pages.character.jarn.takeNotifySpoken()).toEqual([reminderTo('g')])
+  // The spoken queue is the only way to the voice, so no outcome may ask for the same line.
+  expect((await pages.character.jarn.getOperations()).outcomes).toEqual([])
+})
+
+it('lists a timer that the user could not see, until the island dismisses it', async () => {
+  const { pages, runTimer } = await setUp({ locked: true })
+  const onUpdate = vi.fn()
+  pages.island.jarn.onOperationsUpdate(onUpdate)
+  await runTimer('stretch')
+  const { outcomes } = onUpdate.mock.lastCall![0]
+  expect(outcomes).toMatchObject([{ voice: 'list', spoken: reminderTo('stretch') }])
+  expect(await pages.island.jarn.deliverOutcomes([outcomes[0].id], 'lost' as never)).toBe(0)
+  expect(await pages.island.jarn.deliverOutcomes([outcomes[0].id], 'dismissed')).toBe(1)
+  expect(onUpdate.mock.lastCall![0].outcomes).toEqual([])
+})
+
+it('fires no timer once quitting has begun', async () => {
+  const { pages, lifecycle } = await setUp()
+  await pages.character.jarn.setTimer({ durationMs: 1000 })
+  lifecycle.runCleanUp('will-quit')
+  await vi.advanceTimersByTimeAsync(2000)
+  expect(await pages.character.jarn.listTimers()).toHaveLength(1)
+})
+
+it('refuses any page but the character and the island', async () => {
+  const { jarn } = (await setUp()).openPage()
+  for (const call of [() => jarn.setTimer({ durationMs: 1000 }), jarn.takeNotifySpoken, jarn.getOperations])
+    await expect(call()).rejects.toThrow('may not')
+})
+
+it.each([
+  [false, { locked: false, inMeeting: true, reasons: ['mic'] }],
+  [true, { locked: true, inMeeting: false, reasons: [] }],
+])('looks for a meeting only on an unlocked screen (locked: %s)', async (locked, answer) => {
+  const { pages, inMeeting } = await setUp({ locked })
+  inMeeting.mockResolvedValue({ quiet: true, reasons: ['mic'] })
+  expect(await pages.character.jarn.resultCheckQuiet()).toEqual(answer)
+})
+
+it('tells the pages of a result check only when its mark changes', async () => {
+  const { pages } = await setUp()
+  const onChanged = vi.fn()
+  pages.island.jarn.onResultChecksChanged(onChanged)
+  const mark = (id: string, flag: unknown) => pages.character.jarn.markResultChecks([id], flag as boolean)
+  expect([await mark('a', true), await mark('a', true), await mark('b', 'yes')]).toEqual([true, false, false])
+  expect(onChanged.mock.calls).toEqual([[['a']]])
+})

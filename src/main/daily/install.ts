@@ -1,0 +1,99 @@
+import { join } from 'node:path'
+import type { Platform } from '../../platform/platform.ts'
+import { NOTIFY_IPC, OPERATIONS_IPC, TIMER_IPC } from '../../shared/ipc/daily.ts'
+import { runSteps } from '../../shared/util/run-steps.ts'
+import { jarnAxLocalHelper } from '../connectors/local/helper.ts'
+import type { Helper } from '../desktop/helper/install.ts'
+import type { Media } from '../desktop/media/install.ts'
+import type { Lifecycle } from '../lifecycle/lifecycle.ts'
+import { announceConsentPrompt } from '../permissions/consent-notice.ts'
+import type { Surfaces } from '../surfaces/install.ts'
+import { postIslandNotice } from '../surfaces/island-notices.ts'
+import { createTaskSurfaces } from '../surfaces/task-surfaces.ts'
+import { taskSurfaceOps } from './ipc.ts'
+import { recordNotification } from './notifications/record.ts'
+import { createReminder } from './notifications/reminders.ts'
+import { type NotifyRequest, NotifyRouter } from './notifications/router.ts'
+import { SpokenQueue } from './notifications/spoken-queue.ts'
+import { OperationHub } from './operations/hub.ts'
+import { registerOperationOps } from './operations/ops.ts'
+import { type ResultCheckDeps, registerResultCheckIpc } from './operations/result-checks.ts'
+import { registerTimerOps } from './timers/ops.ts'
+import { createTimerReports } from './timers/timer-reports.ts'
+import { TimerStore } from './timers/timer-store.ts'
+
+/** Without input for this long, the user may not be looking at the screen. */
+const AWAY_AFTER_SECONDS = 60
+
+export interface DailyDeps {
+  platform: Pick<Platform, 'application' | 'messages' | 'notifications' | 'os' | 'power' | 'windows'>
+  lifecycle: Lifecycle
+  surfaces: Pick<Surfaces, 'getCharacterWindow' | 'getIslandWindow' | 'isIslandIdleVisible' | 'showIsland'>
+  helper: Pick<Helper, 'runHelperOnce'>
+  media: Pick<Media, 'inMeeting'>
+  memory: ResultCheckDeps['store']
+}
+
+/** Timers, notices from outside any ask, and the record of what the user has yet to be told. */
+export function installDaily({ platform, lifecycle, surfaces, helper, media, memory }: DailyDeps) {
+  const { application, messages, notifications, os, power, windows } = platform
+  const pathOf = (name: string) => join(application.paths.userData, name)
+  const { requireTaskSurface, relayToSurfaces } = createTaskSurfaces(surfaces)
+  const meeting: ResultCheckDeps['meeting'] = (options) => media.inMeeting({ ...options, announce: false })
+
+  const hub = new OperationHub({
+    storagePath: pathOf('operations.json'),
+    onChange: (snapshot) => void relayToSurfaces(OPERATIONS_IPC.update, snapshot),
+  })
+  const spoken = new SpokenQueue(surfaces.getCharacterWindow)
+  const router = new NotifyRouter({
+    storagePath: pathOf('notify.json'),
+    islandIdle: surfaces.isIslandIdleVisible,
+    userPresence() {
+      if (power.isLocked()) return 'locked'
+      return power.idleSeconds() >= AWAY_AFTER_SECONDS ? 'away' : 'present'
+    },
+    inMeeting: async () => (await meeting({})).quiet,
+    notch: postIslandNotice,
+    speak: (line) => spoken.post(line),
+    open(notice) {
+      surfaces.showIsland({ force: true, reason: 'notification' })
+      postIslandNotice(notice.body)
+      relayToSurfaces(NOTIFY_IPC.opened, notice)
+    },
+    postOs: notifications.show,
+    record: (entry) => recordNotification(hub, entry),
+  })
+  const notify = (request: NotifyRequest) => runSteps('a notice', () => router.notify(request))
+  const timers = new TimerStore({
+    storagePath: pathOf('timers.json'),
+    ...createTimerReports({ publish: (report) => hub.publish(report), notify, system: os.name }),
+  })
+
+  lifecycle.onStart('daily', () => {
+    hub.load()
+    router.load()
+
+    const handle = taskSurfaceOps(messages, requireTaskSurface)
+    registerOperationOps(handle, hub)
+    registerResultCheckIpc(handle, { meeting, isLocked: power.isLocked, store: memory, windows: windows.all })
+    registerTimerOps(handle, timers)
+    handle(NOTIFY_IPC.getSettings, () => router.getSettings())
+    handle(NOTIFY_IPC.setSettings, (_event, next) => router.setSettings(next))
+    handle(NOTIFY_IPC.takeSpoken, (event) => spoken.take(event.sender.id))
+    handle(TIMER_IPC.reminderCreate, (_event, request) =>
+      createReminder(request, {
+        helper: jarnAxLocalHelper(os.name, helper.runHelperOnce),
+        announcePrompt: announceConsentPrompt,
+      }),
+    )
+
+    const stopWatchingSleep = power.on('resume', () => timers.wake())
+    lifecycle.onCleanUp('will-quit', 'daily', () => {
+      stopWatchingSleep()
+      timers.dispose()
+    })
+    timers.start()
+  })
+  return { hub, timers, notify }
+}

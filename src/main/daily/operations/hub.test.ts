@@ -1,0 +1,138 @@
+import { writeFileSync } from 'node:fs'
+import { afterEach, expect, it, vi } from 'vitest'
+import type { OperationReport } from '../../../shared/daily/operations.ts'
+import { tempStorage } from '../stored-file.testing.ts'
+import { MAX_FINISHED_OPERATIONS, MAX_OPEN_OUTCOMES, OperationHub } from './hub.ts'
+
+afterEach(() => vi.useRealTimers())
+
+function setUp() {
+  const { storagePath, movedAside } = tempStorage()
+  const onChange = vi.fn()
+  function start() {
+    const hub = new OperationHub({ storagePath, onChange })
+    hub.load()
+    const report = (fields: Partial<OperationReport>) =>
+      hub.publish({ id: 'background:a', kind: 'background-task', status: 'running', ...fields })
+    return { hub, report }
+  }
+  return { movedAside, storagePath, onChange, start, ...start() }
+}
+
+it.each<[Partial<OperationReport>, string]>([
+  [{ status: 'completed' }, 'Fix the build finished.'],
+  [{ status: 'completed', label: 'site', result: 'It passes.' }, 'site: It passes.'],
+  [{ status: 'failed', result: 'Half done.', error: 'No disk.' }, 'Fix the build failed. No disk.'],
+  [{ status: 'canceled' }, 'Fix the build was canceled.'],
+  [{ status: 'waiting_for_input', question: 'Which one?' }, 'Fix the build needs your input. Which one?'],
+  [
+    { status: 'waiting', wait: { kind: 'sign-in', detail: 'GitHub', userAction: 'Please sign in.' } },
+    'Fix the build is waiting on GitHub. Please sign in.',
+  ],
+])('files a pending outcome for a move to %o', (fields, line) => {
+  const { hub, report } = setUp()
+  report({ title: 'please fix the build' })
+  report(fields)
+  expect(hub.snapshot().outcomes).toMatchObject([
+    { text: line, spoken: line, state: 'pending', voice: 'speak' },
+  ])
+})
+
+it.each([{ id: 'stranger:a' }, { id: 7 }, { kind: 'errand' }, { status: 'queued' }])(
+  'refuses %o',
+  (fields) => {
+    const { hub, report } = setUp()
+    report(fields as never)
+    expect(hub.snapshot().operations).toEqual([])
+  },
+)
+
+it('files nothing for a first report, and pushes nothing for a repeated one', () => {
+  const { hub, report, onChange } = setUp()
+  report({ status: 'completed' })
+  report({ status: 'completed' })
+  expect(onChange).toHaveBeenCalledOnce()
+  expect(hub.snapshot()).toMatchObject({ operations: [{ title: 'Background work' }], outcomes: [] })
+})
+
+it('supersedes a pending outcome at the next transition, but keeps one that is in the away list', () => {
+  const { hub, report } = setUp()
+  const ask = (question: string) => report({ status: 'waiting_for_input', question })!
+  report({})
+  const first = ask('One?')
+  hub.deliver([first.id], 'away')
+  ask('Two?')
+  const third = ask('Three?')
+  expect(hub.snapshot().outcomes.map(({ id }) => id)).toEqual([first.id, third.id])
+  report({ status: 'canceled', announce: false })
+  expect(hub.snapshot().outcomes.map(({ id }) => id)).toEqual([first.id])
+})
+
+it('counts each outcome as delivered at most once, and a dismissed one never', () => {
+  const { hub, report } = setUp()
+  const [said, dismissed] = ['a', 'b', 'c'].map((name) => {
+    report({ id: `background:${name}` })
+    return report({ id: `background:${name}`, status: 'completed', delivered: name === 'c' })!.id
+  })
+  expect([hub.deliver([said, dismissed], 'away'), hub.deliver([said, dismissed], 'away')]).toEqual([2, 0])
+  expect([hub.acknowledge('background:a'), hub.deliver([said], 'delivered')]).toEqual([1, 0])
+  hub.deliver([dismissed], 'dismissed')
+  expect(hub.snapshot()).toMatchObject({ outcomes: [], available: 3, delivered: 2 })
+})
+
+it('restores finished operations and open outcomes, and gives a later outcome an id of its own', () => {
+  vi.useFakeTimers()
+  const { hub, report, start } = setUp()
+  for (const id of ['background:a', 'engine:b']) {
+    report({ id })
+    hub.deliver([report({ id, status: 'waiting_for_input', question: 'Go on?' })!.id], 'away')
+  }
+  report({ id: 'background:done', status: 'completed' })
+  vi.advanceTimersByTime(1000)
+
+  const later = start()
+  expect(later.hub.snapshot()).toMatchObject({
+    operations: [{ id: 'background:done' }],
+    outcomes: [{ operationId: 'background:a', state: 'away' }],
+    available: 2,
+  })
+  later.report({})
+  expect(later.hub.deliver([later.report({ status: 'completed' })!.id], 'delivered')).toBe(1)
+})
+
+it('moves an unreadable history aside', () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const { storagePath, start, movedAside } = setUp()
+  writeFileSync(storagePath, '{"version":1,"operations":[]}')
+  start().report({ status: 'completed' })
+  expect(movedAside()).toEqual(['{"version":1,"operations":[]}'])
+})
+
+it('drops the oldest outcomes and finished operations over the limits, and never a running one', () => {
+  const { hub, report } = setUp()
+  report({ id: 'background:running' })
+  for (let count = 0; count <= MAX_FINISHED_OPERATIONS; count++)
+    for (const status of ['running', 'completed'] as const) report({ id: `background:${count}`, status })
+  const { operations, outcomes } = hub.snapshot()
+  expect(operations.slice(0, 2).map(({ id }) => id)).toEqual(['background:running', 'background:1'])
+  expect(outcomes).toHaveLength(MAX_OPEN_OUTCOMES)
+  expect(outcomes.at(-1)?.operationId).toBe(`background:${MAX_FINISHED_OPERATIONS}`)
+})
+
+it('hands cleared and expired waits to their owner, also after the handler has thrown', () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const { hub, report } = setUp()
+  const woken: string[] = []
+  const removeReplaced = hub.onWake('background', () => woken.push('replaced'))
+  hub.onWake('background', ({ id }, reason) => {
+    woken.push(`${id} ${reason}`)
+    throw new Error('cannot resume')
+  })
+  removeReplaced()
+  for (const [name, detail] of Object.entries({ a: 'Mail', b: 'Notes', c: 'Mail' }))
+    report({ id: `background:${name}`, status: 'waiting', wait: { kind: 'app', detail } })
+  report({ id: 'background:d', status: 'waiting', wait: { kind: 'unlock', deadlineAt: Date.now() - 1 } })
+  hub.conditionMet('app', ({ detail }) => detail === 'Mail')
+  hub.sweepWaits()
+  expect(woken).toEqual(['background:a condition-met', 'background:c condition-met', 'background:d deadline'])
+})

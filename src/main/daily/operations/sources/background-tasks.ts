@@ -1,0 +1,68 @@
+import { type OperationReport, operationId } from '../../../../shared/daily/operations.ts'
+import type { SpokenTask } from '../../../../shared/speech/tasks/spoken-task.ts'
+import { presentFields } from '../../../../shared/util/present.ts'
+import { runSteps } from '../../../../shared/util/run-steps.ts'
+import type { OperationHub } from '../hub.ts'
+import { isFinished } from '../records.ts'
+
+/** The fields of a background task that its operation is made from. */
+export interface ReportedTask extends SpokenTask {
+  id: string
+  projectName?: string
+  projectPath?: string
+  recovery?: { required?: boolean }
+  /** Present for the task of a crew's worker. */
+  crew?: object
+}
+
+function spokenLine(task: ReportedTask): string {
+  const name = task.projectName || 'A background task'
+  if (task.outcome === 'uncertain') {
+    if (task.recovery?.required)
+      return `${name} needs a result check before an interrupted action can be retried.`
+    return task.connectorOutcome === 'read_back'
+      ? `${name} needs a result check. I found the change but couldn't check what it says.`
+      : `${name} needs a result check. I couldn't confirm the change went through.`
+  }
+  if (task.outcome === 'proposed')
+    return `${name} has changes ready for review. The original problem still needs to be checked.`
+  if (task.status === 'waiting_for_input') return `${name} needs your input. ${task.question ?? ''}`.trim()
+  if (task.status === 'completed') return task.spokenSummary || `${name}: ${task.summary || 'finished.'}`
+  if (task.status === 'failed') return `${name}: ${task.error || task.summary || 'the task failed.'}`
+  return ''
+}
+
+function backgroundTaskUpdate(task: ReportedTask): OperationReport {
+  // Neither state is news, and both end a question that the task had.
+  const status = task.status === 'queued' || task.status === 'paused' ? 'running' : task.status
+  // A running task's summary changes at every step, and each change would be written and pushed.
+  const ended = isFinished(task.status)
+  return {
+    id: operationId('background', task.id),
+    kind: 'background-task',
+    status: task.outcome === 'uncertain' ? 'waiting_for_input' : status,
+    // A cancel is the user's own act.
+    announce: task.status !== 'canceled',
+    ...presentFields({
+      title: task.goal || task.title,
+      label: task.projectName,
+      projectKey: task.projectPath,
+      result: ended && task.summary,
+      error: ended && task.error,
+      question: task.question,
+      spoken: spokenLine(task),
+    }),
+  }
+}
+
+/** Returns the listener for the whole task list. The first list after the start is history and files nothing. */
+export function backgroundTaskOperations(hub: Pick<OperationHub, 'publish'>) {
+  let seeded = false
+  return (tasks: readonly ReportedTask[]): void => {
+    const seed = !seeded && { announce: false }
+    seeded = true
+    for (const task of tasks) {
+      runSteps('reporting a task', () => task.crew || hub.publish({ ...backgroundTaskUpdate(task), ...seed }))
+    }
+  }
+}

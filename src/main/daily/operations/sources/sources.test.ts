@@ -1,0 +1,87 @@
+import { describe, expect, it, vi } from 'vitest'
+import { tempStorage } from '../../stored-file.testing.ts'
+import { OperationHub } from '../hub.ts'
+import { agentSessionOperations, type ReportedSession } from './agent-sessions.ts'
+import { backgroundTaskOperations, type ReportedTask } from './background-tasks.ts'
+import { mailboxOperations } from './mailbox.ts'
+
+function setUp() {
+  const onChange = vi.fn()
+  const hub = new OperationHub({ storagePath: tempStorage().storagePath, onChange })
+  return { hub, onChange, spoken: () => hub.snapshot().outcomes.map(({ spoken }) => spoken) }
+}
+
+describe('background tasks', () => {
+  const task: ReportedTask = { id: 't', status: 'running', goal: 'fix the build', projectName: 'site' }
+
+  it.each<[Partial<ReportedTask>, string | null]>([
+    [{ status: 'completed', summary: 'All green.' }, 'site: All green.'],
+    [{ status: 'completed', summary: 'Long.', spokenSummary: 'It builds.' }, 'It builds.'],
+    [{ status: 'failed', projectName: '' }, 'A background task: the task failed.'],
+    [{ status: 'waiting_for_input', question: 'Which branch?' }, 'site needs your input. Which branch?'],
+    [
+      { status: 'completed', outcome: 'uncertain' },
+      "site needs a result check. I couldn't confirm the change went through.",
+    ],
+    [
+      { status: 'failed', outcome: 'uncertain', recovery: { required: true } },
+      'site needs a result check before an interrupted action can be retried.',
+    ],
+    [
+      { status: 'completed', outcome: 'proposed' },
+      'site has changes ready for review. The original problem still needs to be checked.',
+    ],
+    [{ status: 'canceled' }, null],
+    [{ status: 'paused' }, null],
+    [{ status: 'completed', crew: {} }, null],
+  ])('after %o says %s', (change, line) => {
+    const { hub, spoken } = setUp()
+    const report = backgroundTaskOperations(hub)
+    report([task])
+    report([{ ...task, ...change }])
+    expect(spoken()).toEqual(line ? [line] : [])
+  })
+
+  it('files nothing for the first list, even when the hub knew the task as running', () => {
+    const { hub, spoken } = setUp()
+    backgroundTaskOperations(hub)([task])
+    backgroundTaskOperations(hub)([{ ...task, status: 'completed' }])
+    expect(spoken()).toEqual([])
+  })
+
+  it('pushes nothing when only the summary of a running task changes', () => {
+    const { hub, onChange } = setUp()
+    const report = backgroundTaskOperations(hub)
+    for (const summary of ['Reading', 'Editing']) report([{ ...task, summary }])
+    expect(onChange).toHaveBeenCalledOnce()
+  })
+})
+
+it('files an outcome only for a session that needs attention, and keeps it after the session has gone', () => {
+  const { hub, spoken } = setUp()
+  const report = agentSessionOperations(hub)
+  const sessions = (state: ReportedSession['state']) =>
+    ['site', 'docs'].map(
+      (name): ReportedSession => ({
+        ...{ sessionId: name, projectName: name, projectPath: `/${name}`, agent: 'codex', state },
+        ...{ lastUserAsk: '', doneSummary: '', question: null },
+      }),
+    )
+  report(sessions('working'), [])
+  report(sessions('done'), ['docs'])
+  report([], [])
+  expect(spoken()).toEqual(['docs finished in Codex.'])
+  expect(hub.snapshot()).toMatchObject({ operations: [], outcomes: [{ voice: 'external' }] })
+})
+
+it('files the question of a paused run until it is answered, and nothing for its result', () => {
+  const { hub, spoken } = setUp()
+  const report = mailboxOperations(hub)
+  report({ taskId: 'background:t', kind: 'question', text: 'Reported with the task.' })
+  report({ taskId: 'engine:r', kind: 'question', text: 'Which Robin?' })
+  expect(spoken()).toEqual(['Jarn has a question. Which Robin?'])
+  report({ taskId: 'engine:r', kind: 'answer', text: 'The first' })
+  expect(spoken()).toEqual([])
+  report({ taskId: 'engine:r', kind: 'result', text: 'Sent.' })
+  expect(hub.snapshot()).toMatchObject({ operations: [{ status: 'completed' }], outcomes: [] })
+})

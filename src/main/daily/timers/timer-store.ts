@@ -1,0 +1,172 @@
+import { randomUUID } from 'node:crypto'
+import {
+  type FireReason,
+  isLive,
+  liveTimers,
+  type TimerCancelResult,
+  type TimerEntry,
+  type TimerRequest,
+  type TimerSelector,
+  type TimerSetResult,
+} from '../../../shared/daily/timers/entry.ts'
+import { QUICK_TIMER_PRESETS } from '../../../shared/daily/timers/quick.ts'
+import { clamp } from '../../../shared/util/clamp.ts'
+import { cutCharsSafe } from '../../../shared/util/cut-text.ts'
+import { messageOf } from '../../../shared/util/message-of.ts'
+import { oneLine } from '../../../shared/util/one-line.ts'
+import { objectsOf, presentFields } from '../../../shared/util/present.ts'
+import { StoredFile } from '../stored-file.ts'
+import { Pomodoro } from './pomodoro.ts'
+
+const MIN_DURATION_MS = 1000
+const MAX_DURATION_MS = 86_400_000
+const MAX_LIVE = 20
+const MAX_LABEL_CHARS = 120
+const HISTORY_LIMIT = 30
+/** A timeout that runs later than this was held up by sleep. */
+const ON_TIME_MS = 5000
+const FILE_FORMAT = { store: 'timers', version: 1, maxBytes: 256 * 1024 }
+
+export type TimerChange = 'set' | 'restored' | 'canceled' | 'fired'
+
+interface TimerStoreOptions {
+  storagePath: string
+  onFire(timer: TimerEntry, reason: FireReason): void
+  onChange?(timer: TimerEntry, change: TimerChange): void
+}
+
+const copy = (timer: TimerEntry): TimerEntry => ({ ...timer })
+const endedAt = (timer: TimerEntry) => timer.firedAt ?? timer.canceledAt ?? 0
+
+const isTimerEntry = (row: Partial<TimerEntry>): row is TimerEntry =>
+  typeof row.id === 'string' && [row.dueAt, row.durationMs, row.createdAt].every(Number.isFinite)
+
+/** The user's countdown timers and short reminders. Each fires once, also across sleep and restarts. */
+export class TimerStore {
+  readonly pomodoro = new Pomodoro(this)
+  readonly #options: TimerStoreOptions
+  readonly #file: StoredFile
+  readonly #timeouts = new Map<string, NodeJS.Timeout>()
+  #timers: TimerEntry[] = []
+
+  constructor(options: TimerStoreOptions) {
+    this.#options = options
+    this.#file = new StoredFile(options.storagePath, FILE_FORMAT)
+  }
+
+  /** Reads the file, fires the timers that came due while Jarn was closed, and arms the others. */
+  start(): void {
+    try {
+      this.#timers = objectsOf(this.#file.read('timers')?.timers).flatMap((row) =>
+        isTimerEntry(row) ? [row] : [],
+      )
+    } catch (error) {
+      console.warn('[jarn-timers] Timers could not be read; starting empty.', messageOf(error))
+    }
+    for (const timer of this.live()) this.#options.onChange?.(timer, 'restored')
+    this.sweep('closed')
+    for (const timer of liveTimers(this.#timers)) this.#arm(timer)
+  }
+
+  set(request: TimerRequest): TimerSetResult {
+    const durationMs = Math.round(request.durationMs)
+    if (!Number.isFinite(durationMs) || durationMs < MIN_DURATION_MS)
+      return { ok: false, error: 'That timer is too short.' }
+    if (durationMs > MAX_DURATION_MS) return { ok: false, error: 'I can keep a timer for up to 24 hours.' }
+    if (liveTimers(this.#timers).length >= MAX_LIVE)
+      return { ok: false, error: `You already have ${MAX_LIVE} timers running.` }
+
+    const label = cutCharsSafe(oneLine(request.label ?? ''), MAX_LABEL_CHARS)
+    const createdAt = Date.now()
+    const timer: TimerEntry = {
+      id: randomUUID().slice(0, 12),
+      ...presentFields({ label, reminder: label !== '' && request.reminder }),
+      durationMs,
+      createdAt,
+      dueAt: createdAt + durationMs,
+    }
+    this.#timers.push(timer)
+    this.#save()
+    this.#arm(timer)
+    this.#options.onChange?.(copy(timer), 'set')
+    return { ok: true, timer: copy(timer) }
+  }
+
+  setQuick(presetId: string, label = ''): TimerSetResult {
+    const preset = QUICK_TIMER_PRESETS.find(({ id }) => id === presetId)
+    if (!preset) return { ok: false, error: 'Unknown timer preset.' }
+    return this.set({ durationMs: preset.durationMs, label })
+  }
+
+  /** Soonest first. */
+  live(): TimerEntry[] {
+    return liveTimers(this.#timers).map(copy)
+  }
+
+  cancel({ id, all }: TimerSelector = {}): TimerCancelResult {
+    const live = liveTimers(this.#timers)
+    const targets = id ? live.filter((timer) => timer.id === id) : live.slice(0, all ? live.length : 1)
+    for (const timer of targets) {
+      timer.canceledAt = Date.now()
+      this.#disarm(timer.id)
+    }
+    if (targets.length > 0) this.#save()
+    for (const timer of targets) this.#options.onChange?.(copy(timer), 'canceled')
+    return { canceled: targets.map(copy), remaining: this.live() }
+  }
+
+  /** Fires every live timer that is due, and returns them. */
+  sweep(reason: FireReason = 'asleep'): TimerEntry[] {
+    const now = Date.now()
+    const due = this.#timers.filter((timer) => isLive(timer) && timer.dueAt <= now)
+    for (const timer of due) this.#fire(timer, reason)
+    return due.map(copy)
+  }
+
+  /** Call after sleep. Timeouts don't advance while the machine sleeps, so the remaining timers are armed again. */
+  wake(): void {
+    this.sweep('asleep')
+    for (const timer of liveTimers(this.#timers)) this.#arm(timer)
+  }
+
+  dispose(): void {
+    for (const id of [...this.#timeouts.keys()]) this.#disarm(id)
+  }
+
+  #arm(timer: TimerEntry): void {
+    this.#disarm(timer.id)
+    const onTimeout = () => {
+      const lateMs = Date.now() - timer.dueAt
+      // The wall clock was set back since the timer was armed.
+      if (lateMs < 0) this.#arm(timer)
+      else this.#fire(timer, lateMs > ON_TIME_MS ? 'asleep' : 'on-time')
+    }
+    this.#timeouts.set(timer.id, setTimeout(onTimeout, clamp(timer.dueAt - Date.now(), 0, MAX_DURATION_MS)))
+  }
+
+  #disarm(id: string): void {
+    clearTimeout(this.#timeouts.get(id))
+    this.#timeouts.delete(id)
+  }
+
+  #fire(timer: TimerEntry, reason: FireReason): void {
+    if (!isLive(timer)) return
+    timer.firedAt = Date.now()
+    this.#disarm(timer.id)
+    this.#save()
+    try {
+      this.#options.onFire(copy(timer), reason)
+    } catch (error) {
+      console.warn('[jarn-timers] delivery failed:', messageOf(error))
+    }
+    this.#options.onChange?.(copy(timer), 'fired')
+    this.pomodoro.timerFired(timer.id, reason)
+  }
+
+  #save(): void {
+    const finished = this.#timers.filter((timer) => !isLive(timer)).sort((a, b) => endedAt(a) - endedAt(b))
+    const dropped = new Set(finished.slice(0, -HISTORY_LIMIT))
+    this.#timers = this.#timers.filter((timer) => !dropped.has(timer))
+    this.#file.write({ timers: this.#timers })
+  }
+}

@@ -1,0 +1,84 @@
+import type { TimerEntry, TimerRequest } from '../../../../shared/daily/timers/entry.ts'
+import {
+  preciseDuration,
+  spokenWhen,
+  timerCancelLine,
+  timersLeftLine,
+} from '../../../../shared/daily/timers/lines.ts'
+import type { TimerAsk } from './ask.ts'
+import { parseDuration } from './duration.ts'
+
+export type TimerBridge = Pick<Window['jarn'], 'setTimer' | 'cancelTimer' | 'listTimers' | 'createReminder'>
+
+interface TimerAnswer {
+  ok: boolean
+  line: string
+}
+
+type Ask<Kind> = Extract<TimerAsk, { kind: Kind }>
+
+async function setTimer(jarn: TimerBridge, request: TimerRequest, line: string): Promise<TimerAnswer> {
+  const result = await jarn.setTimer(request)
+  return { ok: result.ok, line: result.ok ? line : result.error }
+}
+
+async function remind(jarn: TimerBridge, ask: Ask<'remind'>): Promise<TimerAnswer | null> {
+  const { title, dueAt, durationMs } = ask
+  // The lines of a reminder all continue "to" with its label.
+  const label = ask.topic ? `remember ${title}` : title
+  const when = ask.local && durationMs ? `in ${preciseDuration(durationMs)}` : spokenWhen(dueAt, Date.now())
+  const remindByTimer = (afterMs: number) =>
+    setTimer(jarn, { durationMs: afterMs, label, reminder: true }, `I'll remind you ${when} to ${label}.`)
+  if (ask.local && durationMs) return remindByTimer(durationMs)
+
+  const result = await jarn.createReminder({ title, dueAt })
+  if (result.ok) return { ok: true, line: `I added “${result.title}” to Reminders, due ${when}.` }
+  if (result.error !== 'no_helper') return { ok: false, line: result.spoken }
+  // Windows has no Reminders. A timer does for up to a day, and the agent loop may find another way beyond that.
+  const answer = await remindByTimer(dueAt - Date.now())
+  return answer.ok ? answer : null
+}
+
+function hasName(timer: TimerEntry, name: string): boolean {
+  const labelWords = timer.label?.toLowerCase().split(/[^\p{L}\p{N}]+/u) ?? []
+  const words = name.toLowerCase().split(' ')
+  return words.every((word) => labelWords.includes(word)) || parseDuration(name) === timer.durationMs
+}
+
+async function cancel(jarn: TimerBridge, { all, name }: Ask<'timer-cancel'>): Promise<TimerAnswer> {
+  if (!name) return { ok: true, line: timerCancelLine(await jarn.cancelTimer({ all })) }
+  const live = await jarn.listTimers()
+  const named = live.filter((timer) => hasName(timer, name)).slice(0, all ? live.length : 1)
+  if (named.length === 0) {
+    const others = live.length > 0 ? ` ${timersLeftLine(live, Date.now())}` : ''
+    return { ok: true, line: `You have no ${name} timer running.${others}` }
+  }
+  const results = await Promise.all(named.map(({ id }) => jarn.cancelTimer({ id })))
+  const canceled = results.flatMap((result) => result.canceled)
+  return { ok: true, line: timerCancelLine({ canceled, remaining: results.at(-1)!.remaining }) }
+}
+
+/** Does what a timer ask says and returns the answer. Null leaves the ask to the agent loop, with nothing done. */
+export async function carryOutTimerAsk(
+  jarn: TimerBridge,
+  ask: TimerAsk,
+  said: string,
+): Promise<TimerAnswer | null> {
+  switch (ask.kind) {
+    case 'timer-set': {
+      const { kind: _, ...request } = ask
+      const label = ask.label ? `: ${ask.label}` : ''
+      return setTimer(jarn, request, `Timer set for ${preciseDuration(ask.durationMs)}${label}.`)
+    }
+    case 'remind':
+      return remind(jarn, ask)
+    case 'timer-cancel':
+      return cancel(jarn, ask)
+    case 'timer-status': {
+      const live = await jarn.listTimers()
+      // With no timer running, "how much time is left" is about something else.
+      if (live.length === 0 && !/\btimers?\b/i.test(said)) return null
+      return { ok: true, line: timersLeftLine(live, Date.now()) }
+    }
+  }
+}

@@ -1,0 +1,78 @@
+import { taskDisplayTitle } from '../../../shared/asks/display-title.ts'
+import type { OperationOutcome, OperationStatus } from '../../../shared/daily/operations.ts'
+import { countOf } from '../../../shared/util/words.ts'
+import { XIcon } from '../../shared/icons/glyphs.tsx'
+import { Button, IconButton } from '../controls/button.tsx'
+import text from '../controls/text.module.css'
+import styles from './away.module.css'
+
+const HEADING = 'While you were away'
+
+const STATUS_WORDS: Record<OperationStatus, string> = {
+  running: 'Running',
+  waiting: 'Waiting',
+  waiting_for_input: 'Needs you',
+  completed: 'Done',
+  failed: 'Failed',
+  canceled: 'Canceled',
+}
+
+/** The rows go once the main process sends its new snapshot. */
+function dismiss(outcomes: OperationOutcome[]): void {
+  const ids = outcomes.map(({ id }) => id)
+  window.jarnIsland.deliverOutcomes(ids, 'dismissed').catch(() => {})
+}
+
+function AwayRow({ outcome }: { outcome: OperationOutcome }) {
+  const { label, status, actionTag, why } = outcome
+  const title = taskDisplayTitle(outcome.title)
+  const name = label && label !== title ? `${label}: ${title}` : title
+  // The line begins with the label or the title, which the row already shows.
+  const lead = `${label ?? outcome.title}: `
+  const preview = outcome.text.startsWith(lead) ? outcome.text.slice(lead.length) : outcome.text
+  return (
+    <li className={styles.row} data-status={status}>
+      <span className={styles.dot} />
+      <strong className={text.oneLine} title={name}>
+        {name}
+      </strong>
+      <small>{outcome.kind === 'notification' ? 'Missed' : STATUS_WORDS[status]}</small>
+      <IconButton label="Dismiss" onClick={() => dismiss([outcome])}>
+        <XIcon />
+      </IconButton>
+      <p className={styles.preview} title={preview}>
+        {preview}
+      </p>
+      {(actionTag || why) && (
+        <p className={styles.reason}>
+          {actionTag && <span className={text.tag}>{actionTag}</span>}
+          {why}
+        </p>
+      )}
+    </li>
+  )
+}
+
+/** Results and notices that the user was not told of in time. They stay until they are dismissed. */
+export function AwayList({ outcomes }: { outcomes: OperationOutcome[] }) {
+  if (outcomes.length === 0) return null
+  return (
+    <section className={styles.away} aria-label={HEADING}>
+      <details open>
+        <summary>
+          {HEADING} <small>{countOf(outcomes.length, 'update')}</small>
+        </summary>
+        <ul>
+          {outcomes.map((outcome) => (
+            <AwayRow key={outcome.id} outcome={outcome} />
+          ))}
+        </ul>
+      </details>
+      {outcomes.length > 1 && (
+        <Button small tone="plain" className={styles.clear} onClick={() => dismiss(outcomes)}>
+          Clear all
+        </Button>
+      )}
+    </section>
+  )
+}
