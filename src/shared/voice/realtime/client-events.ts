@@ -17,16 +17,12 @@ interface FunctionOutputItem {
   output: string
 }
 
-export type TurnDetection =
-  | { type: 'semantic_vad'; eagerness: string; create_response: boolean; interrupt_response: boolean }
-  | {
-      type: 'server_vad'
-      threshold: number
-      prefix_padding_ms: number
-      silence_duration_ms: number
-      create_response: boolean
-      interrupt_response: boolean
-    }
+interface TurnDetection {
+  type: 'semantic_vad'
+  eagerness: string
+  create_response: boolean
+  interrupt_response: boolean
+}
 
 /** Settings that replace the session's for one response. */
 export interface ResponseSettings {
@@ -101,16 +97,11 @@ export const functionOutputEvent = (callId: string, output: string): ClientEvent
   item: { type: 'function_call_output', call_id: callId, output },
 })
 
-/** The last `outputLatencyMs` of what was played had not reached the listener yet. */
-export const buildTruncateItemEvent = (
-  itemId: string,
-  playedMs: number,
-  outputLatencyMs = 0,
-): TruncateItemEvent => ({
+export const buildTruncateItemEvent = (itemId: string, audioEndMs: number): TruncateItemEvent => ({
   type: 'conversation.item.truncate',
   item_id: itemId,
   content_index: 0,
-  audio_end_ms: Math.max(0, Math.round(playedMs - outputLatencyMs)),
+  audio_end_ms: audioEndMs,
 })
 
 /** Returns the events that silence the voice, in the order in which they must be sent. */

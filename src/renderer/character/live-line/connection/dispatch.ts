@@ -24,7 +24,7 @@ function updateState({ slot, turns, owner }: Dispatched, event: ServerEvent): vo
       turns.commit(event.item_id)
       break
     case 'conversation.item.input_audio_transcription.delta':
-      turns.partial += event.delta
+      turns.appendPartial(event.item_id, event.delta)
       owner.notify('onUserPartial', masked(turns.partial))
       break
     case 'conversation.item.input_audio_transcription.completed':

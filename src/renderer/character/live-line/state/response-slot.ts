@@ -62,12 +62,13 @@ export class ResponseSlot {
     this.#active = undefined
   }
 
-  /** Frees the slot when the service has not acknowledged its response in time. */
-  reclaimIfUnacknowledged(): void {
+  /** Frees the slot when the service has not acknowledged its response in time, and returns whether it did. */
+  reclaimIfUnacknowledged(): boolean {
     const active = this.#active
-    if (!active || active.id || Date.now() - active.requestedAt <= RESPONSE_ACK_TIMEOUT_MS) return
+    if (!active || active.id || Date.now() - active.requestedAt <= RESPONSE_ACK_TIMEOUT_MS) return false
     console.warn('[jarn-realtime] response.create was never acknowledged — reclaiming the slot')
     this.free()
+    return true
   }
 
   /** Frees the slot. The response's later events are dropped. */

@@ -17,6 +17,7 @@ export class UserTurns {
   thinkingAbout = ''
   readonly #interrupted = new RecentIds(INTERRUPTED_MAX)
   #items: { itemId: string; seq: number }[] = []
+  #partialItemId = ''
   #commitSeq = 0
   #lastCommitItemId = ''
   #interceptEpoch = 0
@@ -42,6 +43,12 @@ export class UserTurns {
     this.#lastCommitItemId = itemId
     if (itemId) this.#items = [...this.#items, { itemId, seq: this.#commitSeq }].slice(-NUMBERED_ITEMS_MAX)
     return this.#commitSeq
+  }
+
+  /** The partial of an earlier item is dropped, because an interrupted turn never gets its final transcript. */
+  appendPartial(itemId: string, delta: string): void {
+    this.partial = itemId === this.#partialItemId ? this.partial + delta : delta
+    this.#partialItemId = itemId
   }
 
   /** A transcript may arrive after a newer turn was committed. */

@@ -1,0 +1,71 @@
+// The words with which a user ends a conversation.
+
+const GAP = '[,!. ]+'
+const LEAD = `(?:(?:ok|okay|no|hey|please|jarn)${GAP})*`
+const TAIL = `(?:${GAP}(?:thanks|thank you|please|jarn|now))*[.!]*`
+
+const wholeTurn = (phrases: string[], lead = LEAD) => new RegExp(`^${lead}(?:${phrases.join('|')})${TAIL}$`)
+
+const normalised = (text: string) => text.toLowerCase().replaceAll('’', "'").replace(/\s+/g, ' ').trim()
+
+const CLOSING_RE = wholeTurn([
+  'all good',
+  "(?:we're|we are|i'm|i am) (?:good|done)",
+  "(?:that's|that is) (?:all(?: i need)?|enough)",
+  'enough',
+  'stop(?: (?:it|that|now|talking|everything|stop))?',
+  'cancel(?: (?:it|that))?',
+  'never ?mind',
+  'abort',
+  'halt',
+])
+
+export const isConversationClosing = (text: string): boolean => CLOSING_RE.test(normalised(text))
+
+export type Closer = 'thanks' | 'goodbye' | 'nothing-more'
+
+const SOFT_LEAD = `(?:(?:ok|okay|alright|all right|great|cool|perfect|awesome|got it|jarn)${GAP})*`
+const THANKS = '(?:thanks|thank you|cheers)(?: (?:a lot|so much|very much))?'
+
+const CLOSERS: [Closer, RegExp][] = [
+  ['thanks', wholeTurn([THANKS], SOFT_LEAD)],
+  [
+    'goodbye',
+    wholeTurn(
+      [
+        'bye(?:[ -]bye)?',
+        'good ?bye',
+        'good ?night',
+        'see (?:you|ya)(?: later)?',
+        'talk (?:to you )?(?:later|soon)',
+      ],
+      `${SOFT_LEAD}(?:${THANKS}${GAP})?`,
+    ),
+  ],
+  [
+    'nothing-more',
+    wholeTurn(
+      [
+        `no${GAP}${THANKS}`,
+        'nothing (?:else|more)',
+        "that's it(?: for now)?",
+        "that(?:'ll| will) (?:be all|do)",
+      ],
+      `${SOFT_LEAD}(?:no${GAP})?`,
+    ),
+  ],
+]
+
+/** A polite end of the conversation, which gets a short acknowledgement. */
+export const matchCloser = (text: string): Closer | undefined =>
+  CLOSERS.find(([, pattern]) => pattern.test(normalised(text)))?.[0]
+
+/** "No thanks" after "Shall I send it?" is an answer. A goodbye never is, nor is the reply to "Anything else?". */
+export const closerAnswersQuestion = (closer: Closer, lastLine = ''): boolean =>
+  closer !== 'goodbye' &&
+  /\?["”’]?\s*$/.test(lastLine) &&
+  !/\b(?:anything|something) else\b[^.!]*$/i.test(lastLine)
+
+const ACK_LINES: Record<Closer, string> = { thanks: 'Anytime.', goodbye: 'See you.', 'nothing-more': 'Okay.' }
+
+export const closerAckLine = (closer: Closer): string => ACK_LINES[closer]

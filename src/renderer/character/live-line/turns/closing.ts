@@ -1,0 +1,78 @@
+import type { PendingExplanationOffer } from '../../offers/pending-offer.ts'
+import type { Line, LineClosing } from '../line.ts'
+import { closerAckLine, closerAnswersQuestion, isConversationClosing, matchCloser } from './closers.ts'
+
+const REASON = 'conversation closed by user'
+
+type ClosingLine = Pick<Line, 'owner' | 'turns' | 'goal' | 'asks' | 'input' | 'output' | 'life' | 'interrupt'>
+type Offers = Pick<PendingExplanationOffer, 'clear' | 'pendingKind'>
+
+/** Silences the line and stops the running task when the user ends the conversation. */
+export class Closing implements LineClosing {
+  readonly #line: ClosingLine
+  readonly #offers: Offers
+  #closedByUser = false
+
+  constructor(line: ClosingLine, offers: Offers) {
+    this.#line = line
+    this.#offers = offers
+  }
+
+  get closedByUser(): boolean {
+    return this.#closedByUser
+  }
+
+  reopen(): void {
+    this.#closedByUser = false
+    this.#line.output.setMuted(false)
+  }
+
+  handleConversationClosing(text: string): boolean {
+    const explicit = isConversationClosing(text)
+    const ackLine = explicit ? undefined : this.#ackLineFor(text)
+    if (!explicit && !ackLine) return false
+
+    this.#silence()
+    const stopped = this.#line.owner.callTool({ name: 'stop_task', args: {} })
+    if (ackLine) void this.#acknowledge(ackLine, stopped)
+    else console.log('[jarn-realtime] conversation closed locally — no reply requested')
+    return true
+  }
+
+  #ackLineFor(text: string): string | undefined {
+    const closer = matchCloser(text)
+    if (!closer || this.#line.asks.taskActive) return undefined
+    const isAnswer = closerAnswersQuestion(closer, this.#line.goal.lastAssistantLine())
+    return isAnswer && this.#offers.pendingKind() !== 'next-step' ? undefined : closerAckLine(closer)
+  }
+
+  #silence(): void {
+    const { owner, turns, goal, asks, output } = this.#line
+    this.#closedByUser = true
+    asks.userSpokeSinceLastTask = false
+    goal.consume(turns.commitSeq)
+    output.dropDenial()
+    output.armOverride(null)
+    this.#offers.clear()
+    this.#line.interrupt({ hard: true, reason: REASON })
+    output.setMuted(true)
+
+    turns.partial = ''
+    owner.notify('onUserPartial', '')
+    owner.notify('onCaptureEnd', { committed: false, reason: 'conversation-ended' })
+    owner.notify('onAssistantPartial', '')
+    owner.notify('onSpokenLine', '')
+  }
+
+  /** Waits for the stop, because the stop interrupts the line and would cut the acknowledgement off. */
+  async #acknowledge(ackLine: string, stopped: Promise<unknown>): Promise<void> {
+    const { turns, life, input, output } = this.#line
+    const seq = turns.commitSeq
+    await stopped
+    if (life.closed || !this.#closedByUser || turns.commitSeq !== seq || input.capturing) return
+    this.reopen()
+    output.speak(ackLine)
+    this.#closedByUser = true
+    console.log(`[jarn-realtime] conversation closed locally, acknowledged ("${ackLine}")`)
+  }
+}
