@@ -1,10 +1,9 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { OutputState } from '../../../shared/ipc/audio.ts'
 import { RecentConversation } from '../../shared/conversation/recent-conversation.ts'
-import { VOICE_DEDUPE_WINDOW_MS } from './duplicate-guard.ts'
 import { OUTPUT_PROBE_BUDGET_MS } from './muted-output.ts'
 import { type LiveSpeaker, LOST_LINE_RESPEAK_MS } from './speakers.ts'
-import { SPEECH_CONTRACT_KEY, SPEECH_MUTED_KEY, Speech } from './speech.ts'
+import { SPEECH_CONTRACT_KEY, SPEECH_MUTED_KEY, Speech, VOICE_DEDUPE_WINDOW_MS } from './speech.ts'
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())

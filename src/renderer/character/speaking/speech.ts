@@ -6,13 +6,14 @@ import type { SpeechTag } from '../../../shared/speech/speech-tag.ts'
 import { spokenBudget } from '../../../shared/speech/spoken-budget.ts'
 import type { RecentConversation } from '../../shared/conversation/recent-conversation.ts'
 import type { SpeechOutput } from '../controller/neighbours.ts'
-import { DuplicateGuard } from './duplicate-guard.ts'
+import { SpokenBeats } from '../live-line/output/spoken-beats.ts'
 import { type LineOptions, spokenLineOptions } from './line-options.ts'
 import { logExcerpt } from './log-excerpt.ts'
 import { MutedOutput, type MutedOutputDeps } from './muted-output.ts'
 import { type DeferredSpeaker, type LiveSpeaker, Speakers } from './speakers.ts'
 import { SpeechContract } from './speech-contract.ts'
 
+export const VOICE_DEDUPE_WINDOW_MS = 8000
 /** "1" mutes Jarn's voice. */
 export const SPEECH_MUTED_KEY = 'jarn.speech.muted'
 /** "0" switches the speech contract off. */
@@ -22,7 +23,7 @@ export const SPEECH_CONTRACT_KEY = 'jarn.speech.contract'
 interface SpeechProbe {
   readonly speaking: boolean
   interrupt(options: { reason: string }): void
-  retireVoiceGoal?(): void
+  retireVoiceGoal(): void
 }
 
 interface SpeechDeps extends MutedOutputDeps {
@@ -50,7 +51,7 @@ export class Speech implements SpeechOutput {
   readonly #deps: SpeechDeps
   readonly #speakers = new Speakers()
   readonly #output: MutedOutput
-  readonly #guard = new DuplicateGuard(() => this.#askStartedAt)
+  readonly #beats = new SpokenBeats(VOICE_DEDUPE_WINDOW_MS, () => this.#askStartedAt)
   #probe: SpeechProbe | null = null
   #askStartedAt = 0
   #taskNarration = false
@@ -114,7 +115,7 @@ export class Speech implements SpeechOutput {
   /** Speaks the last line once more after a dropped connection cut it. Returns whether it did. */
   respeakLostLine(line: string): boolean {
     const respoken = this.#speakers.respeakLostLine(line, this.#askStartedAt)
-    if (respoken) this.#guard.clear()
+    if (respoken) this.#beats.clear()
     return respoken
   }
 
@@ -125,11 +126,11 @@ export class Speech implements SpeechOutput {
   }
 
   retireVoiceGoalOnStop(): void {
-    this.#probe?.retireVoiceGoal?.()
+    this.#probe?.retireVoiceGoal()
   }
 
   resetForAccount(): void {
-    this.#guard.clear()
+    this.#beats.clear()
     this.contract.reset()
   }
 
@@ -147,7 +148,7 @@ export class Speech implements SpeechOutput {
     const isSilent = await this.#output.outputIsSilent()
     if (epoch !== this.#epoch) return false
     // Checked after the wait, so that two equal lines that waited together are spoken once.
-    if (this.#guard.shouldDropVoiceDuplicate(line, check)) {
+    if (this.#beats.isDuplicate(line, check.ack, { exact: check.exact })) {
       console.log(`[jarn-voice] duplicate ${what} suppressed: "${logExcerpt(line)}"`)
       return false
     }
@@ -155,7 +156,7 @@ export class Speech implements SpeechOutput {
 
     console.log(`[jarn-voice] speaking: "${logExcerpt(line)}"`)
     const handOver = this.#speakers.realtimeSpeakLine(line, options)
-    if (handOver !== 'refused') this.#guard.recordVoiceBeat(line, check.ack)
+    if (handOver !== 'refused') this.#beats.record(line, check.ack)
     return handOver === 'taken'
   }
 }

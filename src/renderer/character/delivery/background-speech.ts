@@ -1,0 +1,140 @@
+import type { OperationOutcome, OperationsSnapshot } from '../../../shared/daily/operations.ts'
+import type { Speech } from '../speaking/speech.ts'
+import { createBackgroundFlushScheduler } from './flush-scheduler.ts'
+import { createFreeLine, type DeliveryLine } from './free-line.ts'
+import { flushOutcomeInbox } from './inbox/flush.ts'
+import { OutcomeInbox } from './inbox/outcome-inbox.ts'
+import type { NewBeat } from './queue/beat.ts'
+import { QueuedDeliveries, type QueuedDeliveriesDeps } from './queue/queued-deliveries.ts'
+import { TerminalAwayOpener } from './terminal/away-opener.ts'
+
+/** "0" switches the inbox off, and lines then wait in the delivery queue. */
+export const OUTCOME_INBOX_KEY = 'jarn.outcomeInbox'
+
+interface BackgroundSpeechDeps extends Pick<QueuedDeliveriesDeps, 'storage' | 'agentSessions'> {
+  jarn: Window['jarn']
+  line: DeliveryLine
+  speech: Pick<Speech, 'contract' | 'isMuted'>
+  isCapturing(): boolean
+  narratingWalkthrough(): boolean
+  /** A task runs or its question is up. */
+  taskIsOpen(): boolean
+  /** Returns a line to add after a spoken outcome, or null. */
+  takeAfterword(): string | null
+}
+
+/** Says what arrives outside the conversation at a free moment of the live line, or files it as a card. */
+export class BackgroundSpeech {
+  readonly queued: QueuedDeliveries
+  readonly #deps: BackgroundSpeechDeps
+  readonly #inbox: OutcomeInbox
+  readonly #terminalAway: TerminalAwayOpener
+  readonly #free: ReturnType<typeof createFreeLine>
+  readonly #scheduler = createBackgroundFlushScheduler({
+    flush: () => this.flush(),
+    owed: () => this.#owed(),
+  })
+  #outcomes: readonly OperationOutcome[] = []
+  /** Something waits that is worth opening a line for. */
+  #wantsLine = false
+  #epoch = 0
+
+  constructor(deps: BackgroundSpeechDeps) {
+    const { jarn, line, speech, storage, agentSessions, taskIsOpen } = deps
+    const outcomes = () => this.#outcomes
+    this.#deps = deps
+    this.#free = createFreeLine({ ...deps, isMuted: speech.isMuted })
+    this.#inbox = new OutcomeInbox(() => !taskIsOpen() && !line.isAnswering())
+    this.#terminalAway = new TerminalAwayOpener({ jarn, contract: speech.contract, outcomes })
+    this.queued = new QueuedDeliveries({
+      ...{ jarn, storage, outcomes, agentSessions },
+      freeSession: this.#free.outsideWalkthrough,
+      onParked: this.#scheduler.kick,
+    })
+  }
+
+  inboxOn(): boolean {
+    return this.#deps.storage.getItem(OUTCOME_INBOX_KEY) !== '0'
+  }
+
+  sync({ outcomes }: OperationsSnapshot): void {
+    this.#outcomes = outcomes
+    this.#inbox.sync(outcomes)
+    this.#scheduler.kick()
+  }
+
+  /** Says the line at the next free moment, and opens a live line for it. */
+  say(beat: NewBeat): void {
+    if (this.inboxOn()) this.#inbox.say(beat.text, Date.now())
+    else this.queued.parkSpoken(beat)
+    this.openLineAndFlush()
+  }
+
+  /** Takes a reminder's or a notification's line. Returns false when the speech contract drops it. */
+  sayResultCheckLine(line: string): boolean {
+    // Without `visualRendered`, a reminder "to take a look at the chart" would be dropped as a false claim.
+    const tag = { route: 'ambient', kind: 'narration', visualRendered: true } as const
+    const text = this.#deps.speech.contract.applySpeechContract(line, tag)
+    if (text !== null) this.say({ kind: 'outcome', text })
+    return text !== null
+  }
+
+  openLineAndFlush(): void {
+    this.#wantsLine = true
+    this.flush()
+  }
+
+  /** A typed ask opens its own line; a tap does not. */
+  async engageTerminalAway(source: 'typed' | 'notch'): Promise<void> {
+    if (!(await this.#terminalAway.engage(source))) return
+    this.#scheduler.kick()
+    if (source === 'notch' && !this.#deps.narratingWalkthrough()) this.openLineAndFlush()
+  }
+
+  flush(): void {
+    const { jarn, line, speech, isCapturing, takeAfterword } = this.#deps
+    // Opening a line cancels a microphone capture. A line that is up may end before it has spoken.
+    if (this.#wantsLine && !line.liveSession() && !isCapturing()) {
+      this.#wantsLine = false
+      if (!speech.isMuted()) line.attachAmbient()
+    }
+    this.#terminalAway.flushTerminalAway(this.#free.outsideWalkthrough())
+    if (this.inboxOn() && flushOutcomeInbox(this.#inbox, this.#free.session(), jarn))
+      this.#inbox.say(takeAfterword() ?? '', Date.now())
+    this.queued.flushDelegatedAnnouncements()
+    if (!this.#hasWaiting()) this.#wantsLine = false
+    this.#scheduler.kick()
+  }
+
+  /** The conversation has moved on: replies and questions that still wait are dropped. */
+  clearBackgroundSpeech(): void {
+    this.#epoch += 1
+    this.queued.dropReplies()
+  }
+
+  /** Returns a function that tells whether the conversation has not moved on since. */
+  watchConversation(): () => boolean {
+    const epoch = this.#epoch
+    return () => epoch === this.#epoch
+  }
+
+  resetForAccount(): void {
+    this.#epoch += 1
+    this.#wantsLine = false
+    this.queued.clear()
+    this.#inbox.clear()
+    this.#terminalAway.clear()
+  }
+
+  dispose(): void {
+    this.#scheduler.stop()
+  }
+
+  #hasWaiting(): boolean {
+    return this.queued.size > 0 || this.#terminalAway.armed || (this.inboxOn() && this.#inbox.hasWaiting)
+  }
+
+  #owed(): boolean {
+    return this.#hasWaiting() || (this.#inbox.hasMissed && this.#deps.line.liveSession() !== null)
+  }
+}

@@ -1,0 +1,117 @@
+import { releaseAll } from '../../../shared/util/release-all.ts'
+import { withoutWaiting } from '../../shared/bridge/without-waiting.ts'
+import type { PageStorage } from '../../shared/memory/store/backing.ts'
+import type { GuideController } from '../controller/guide-controller.ts'
+import type { AskIntake } from '../intake/ask-intake.ts'
+import type { GreetingCadence } from '../live-line/output/greeting-cadence.ts'
+import type { Speech } from '../speaking/speech.ts'
+import { BackgroundSpeech } from './background-speech.ts'
+import type { DeliveryLine } from './free-line.ts'
+import type { GreetingSources } from './greeting/context.ts'
+import { TapGreeting } from './greeting/tap-greeting.ts'
+import type { QueuedDeliveriesDeps } from './queue/queued-deliveries.ts'
+import { ResultCheckReminder } from './quiet/result-check-reminder.ts'
+import { taskRestHold } from './rest-hold.ts'
+
+interface DeliveryDeps extends Pick<QueuedDeliveriesDeps, 'agentSessions'> {
+  jarn: Window['jarn']
+  storage: PageStorage
+  controller: GuideController
+  intake: AskIntake
+  speech: Speech
+  line: DeliveryLine
+  cadence: GreetingCadence
+  greetingSources: GreetingSources
+  isCapturing(): boolean
+}
+
+export type Delivery = ReturnType<typeof mountDelivery>
+
+/** Everything that Jarn says without being asked: results, notifications, reminders and the greeting on a tap. */
+export function mountDelivery(deps: DeliveryDeps) {
+  const { jarn, storage, controller, intake, speech, line, cadence, isCapturing, agentSessions } = deps
+  const { task, questions, coach, explanations } = controller
+  const background: BackgroundSpeech = new BackgroundSpeech({
+    ...{ jarn, storage, line, speech, isCapturing, agentSessions },
+    narratingWalkthrough: () => coach.narratingWalkthrough(),
+    taskIsOpen: () => task.getState().active,
+    takeAfterword: () => resultChecks.take(),
+  })
+  const resultChecks = new ResultCheckReminder({
+    jarn,
+    speechContractOn: speech.speechContractOn,
+    isBusy: () => task.active || task.stoppedReceipt !== null || speech.isMuted() || speech.voiceSpeaking(),
+    isUserOccupied: () =>
+      task.interactionMode === 'guide' ||
+      speech.taskNarrationEnabled() ||
+      explanations.explanationActive() ||
+      isCapturing(),
+    say: (text) => background.sayResultCheckLine(text),
+  })
+  const greeting = new TapGreeting({
+    ...{ jarn, line, cadence, isCapturing },
+    sources: deps.greetingSources,
+    isMuted: speech.isMuted,
+    questionIsUp: () => questions.isUp,
+  })
+  controller.session.taskRest = {
+    hold: () => taskRestHold({ line, isCapturing, queuedBeats: () => background.queued.size }),
+    rested() {},
+  }
+
+  let snapshotPushed = false
+  const release = releaseAll(
+    () => background.dispose(),
+    resultChecks.attachStore(storage),
+    jarn.onOperationsUpdate((snapshot) => {
+      snapshotPushed = true
+      background.sync(snapshot)
+    }),
+    jarn.onNotifySpeak((text) => background.sayResultCheckLine(text)),
+    intake.onInput((_ask, source) => {
+      background.clearBackgroundSpeech()
+      if (source !== 'voice') void background.engageTerminalAway('typed')
+    }),
+    line.onUserTurn(() => background.clearBackgroundSpeech()),
+    line.onHeldLine((text) => background.queued.parkSpoken({ kind: 'caption', text })),
+    line.onLive(() => {
+      greeting.flushPendingTapGreeting()
+      background.flush()
+    }),
+    line.onSilence((cause) => {
+      greeting.drop()
+      if (cause !== 'line-ended') background.clearBackgroundSpeech()
+    }),
+    line.onTap(() => {
+      void background.engageTerminalAway('notch')
+      void greeting.runTapGreeting()
+    }),
+    // A question that was answered on the island must not be asked aloud afterwards.
+    onQuestionDown(controller, () => background.queued.dropReplies()),
+    controller.onAccountReset(() => {
+      greeting.drop()
+      background.resetForAccount()
+      resultChecks.clear()
+    }),
+  )
+
+  withoutWaiting(() => background.queued.fileRestored())
+  withoutWaiting(async () => {
+    const snapshot = await jarn.getOperations()
+    if (!snapshotPushed) background.sync(snapshot)
+  })
+  // This also makes the page the listener, so that later lines are pushed.
+  withoutWaiting(async () => {
+    for (const text of await jarn.takeNotifySpoken()) background.sayResultCheckLine(text)
+  })
+  return { background, resultChecks, dispose: release }
+}
+
+function onQuestionDown({ task }: GuideController, callback: () => void): () => void {
+  let shown = task.getState().question
+  return task.onStateChange(() => {
+    const { question } = task.getState()
+    if (shown && !question) callback()
+    shown = question
+  })
+}

@@ -1,0 +1,28 @@
+export const FLUSH_DELAY_MS = 500
+
+/** Runs `flush` at intervals from a `kick` on, for as long as something is owed. */
+export function createBackgroundFlushScheduler({ flush, owed }: { flush(): void; owed(): boolean }) {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  let stopped = false
+
+  function kick(): void {
+    if (stopped || timer !== undefined || !owed()) return
+    timer = setTimeout(() => {
+      timer = undefined
+      try {
+        flush()
+      } catch (error) {
+        console.warn('[jarn-delivery] the flush failed:', error)
+      }
+      kick()
+    }, FLUSH_DELAY_MS)
+  }
+
+  return {
+    kick,
+    stop(): void {
+      stopped = true
+      clearTimeout(timer)
+    },
+  }
+}
