@@ -1,6 +1,6 @@
 import type { MicChoice } from './choice/rules.ts'
 
-type CaptureSettings = MediaTrackConstraints & { voiceIsolation?: boolean }
+export type CaptureSettings = MediaTrackConstraints & { voiceIsolation?: boolean }
 
 export interface MicrophoneDeps {
   media: Pick<MediaDevices, 'getUserMedia'>
@@ -9,14 +9,14 @@ export interface MicrophoneDeps {
   reportMicFailure(errorName: string): void
 }
 
-const SPEECH_SETTINGS: CaptureSettings = {
+export const SPEECH_SETTINGS: CaptureSettings = {
   echoCancellation: true,
   noiseSuppression: true,
   autoGainControl: true,
 }
 
 /** A chosen device is required unless `ideal` is set, so that a capture never moves to another input unnoticed. */
-function applyMicChoiceConstraints(
+export function applyMicChoiceConstraints(
   { deviceId, bluetoothOutput }: MicChoice,
   base: CaptureSettings,
   { ideal = false } = {},
@@ -31,7 +31,7 @@ function applyMicChoiceConstraints(
 
 const errorNameOf = (error: unknown) => String((error as Error | null)?.name)
 
-const isDeviceConstraintError = (error: unknown) =>
+export const isDeviceConstraintError = (error: unknown) =>
   ['OverconstrainedError', 'NotFoundError'].includes(errorNameOf(error))
 
 /**

@@ -1,5 +1,6 @@
 // What the rest of a line may ask of its input (`input/`): the microphone, holds and the transcript gate.
 
+import type { MicChooser } from '../../../shared/microphone/choice/mic-chooser.ts'
 import type { PttPrebufferResult } from '../../../shared/microphone/prebuffer/prebuffer.ts'
 
 /** Returns, once, the audio of a hold that the owner recorded before the line's microphone was live. */
@@ -12,7 +13,15 @@ export interface CaptureEnd {
 
 /** Objects of the page that outlive a line. */
 export interface InputServices {
-  mediaDevices: MediaDevices
+  mediaDevices: Pick<MediaDevices, 'getUserMedia' | 'addEventListener'>
+  jarn: Pick<Window['jarn'], 'reportMicFailure' | 'setRealtimeMicKind'>
+  storage: Pick<Storage, 'getItem'>
+  micChooser: Pick<
+    MicChooser,
+    'chooseMicDevice' | 'describeMicInputs' | 'noteInputOk' | 'noteInputFaint' | 'noteInputSilent'
+  >
+  /** Receives the level of a held capture. The page drops a hold whose peak stays inaudible. */
+  notePttLevel(rms: number): void
 }
 
 export interface LineInput {
@@ -33,10 +42,12 @@ export interface LineInput {
   /** Receives the sender into which later tracks are swapped. */
   attachSender(sender: RTCRtpSender): void
 
+  /** With `held` false no release is expected, and the end of speech ends the capture. */
   beginPttCapture(
     heldSince?: number,
     prebuffer?: PttPrebufferResult | null,
     lateHead?: LateHead | null,
+    options?: { held?: boolean },
   ): boolean
   endPttCapture(): void
   cancelPttCapture(reason: string): void
