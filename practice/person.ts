@@ -32,6 +32,8 @@ export interface PracticeOptions {
   headless?: boolean
   /** Grants the permissions and signs a practice account in. */
   ready?: boolean
+  /** Starts the practice voice service, so that Jarn speaks. */
+  voice?: boolean
   /** 0 takes a free one. */
   servicePort?: number
   environment?: NodeJS.ProcessEnv
@@ -53,6 +55,7 @@ export function startPractice(options: PracticeOptions): ChildProcess {
   const args = [join(import.meta.dirname, 'start.ts'), '--folder', folder, '--jarn', jarn]
   if (headless) args.push('--headless')
   if (options.ready) args.push('--ready')
+  if (options.voice) args.push('--voice')
   if (servicePort !== undefined) args.push('--service-port', String(servicePort))
   return spawn(process.execPath, [...args, '--', ...jarnArguments], {
     stdio: ['ignore', output, output, 'ipc'],

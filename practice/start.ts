@@ -11,15 +11,17 @@ import {
   readModelSettings,
   readSearchSettings,
   readSpeechSettings,
+  readVoiceSettings,
   withoutServiceVariables,
 } from '../service/environment.ts'
-import type { ModelSettings } from '../service/settings.ts'
+import type { ModelSettings, VoiceSettings } from '../service/settings.ts'
 import { launchChromium } from './mac/chromium/launch.ts'
 import { prepareHome } from './mac/home/home-folder.ts'
 import { serveSecureSites } from './mac/https/secure-sites.ts'
 import { createJarnLauncher } from './mac/jarn.ts'
 import { listenPrivately } from './mac/socket.ts'
 import { DEFAULT_SETTINGS } from './service/settings.ts'
+import type { Recogniser } from './speech/recogniser.ts'
 
 /** How long Chromium may take to save its pages' storage. */
 const CLOSE_TIMEOUT_MS = 3000
@@ -51,13 +53,14 @@ function readOptions() {
       headless: { type: 'boolean', default: false },
       jarn: { type: 'string' },
       ready: { type: 'boolean', default: false },
+      voice: { type: 'boolean', default: false },
       'service-port': { type: 'string', default: process.env.JARN_SERVICE_PORT ?? '47810' },
     },
   })
   const port = Number(values['service-port'])
   if (!values.folder || !Number.isInteger(port) || port < 0 || port > 65535) {
     throw new Error(
-      'Usage: node practice/start.ts --folder FOLDER [--headless] [--ready] [--jarn "COMMAND"] [--service-port 47810] [-- ARGUMENTS OF JARN]',
+      'Usage: node practice/start.ts --folder FOLDER [--headless] [--ready] [--voice] [--jarn "COMMAND"] [--service-port 47810] [-- ARGUMENTS OF JARN]',
     )
   }
   return { ...values, folder: resolve(values.folder), port, args: positionals }
@@ -92,6 +95,13 @@ async function startSpeech() {
   return speech
 }
 
+async function startVoice(recogniser: Recogniser): Promise<VoiceSettings> {
+  const { startPracticeVoice } = await import('./voice/server.ts')
+  const voice = await startPracticeVoice(recogniser)
+  endings.push(voice.close)
+  return voice.settings
+}
+
 /** Returns the environment with which Jarn signs in to the practice account. */
 async function practiceSignIn(accounts: Accounts): Promise<NodeJS.ProcessEnv> {
   const password = randomBytes(24).toString('base64url')
@@ -100,7 +110,7 @@ async function practiceSignIn(accounts: Accounts): Promise<NodeJS.ProcessEnv> {
 }
 
 async function start(): Promise<void> {
-  const { folder, port, headless, ready, jarn: command, args } = readOptions()
+  const { folder, port, headless, ready, voice: wantsVoice, jarn: command, args } = readOptions()
   prepareFolder(folder)
 
   // Connections that arrive before the Mac is up wait for it.
@@ -115,6 +125,7 @@ async function start(): Promise<void> {
 
   const configuredModel = readModelSettings(process.env)
   const configuredSpeech = readSpeechSettings(process.env)
+  const configuredVoice = readVoiceSettings(process.env)
   const search = readSearchSettings(process.env)
   const judge = readJudgeSettings(process.env)
   // No child of the practice Mac may inherit the service's keys.
@@ -146,12 +157,14 @@ async function start(): Promise<void> {
 
   // The rest of the code is loaded while Chromium starts.
   const [{ startPracticeService }] = await Promise.all([import('./service/service.ts'), sites.certify()])
-  const speech = configuredSpeech ? undefined : await startSpeech()
+  const speech = await startSpeech()
+  const voice = configuredVoice ?? (wantsVoice ? await startVoice(speech) : undefined)
   const service = await startPracticeService({
     port,
     folder: join(folder, 'service'),
     model: configuredModel ?? (await startScript()),
-    speech: configuredSpeech ?? speech?.settings,
+    speech: configuredSpeech ?? speech.settings,
+    voice,
     ...(search && { search }),
     judge,
   })
@@ -164,8 +177,9 @@ async function start(): Promise<void> {
       JARN_POSTHOG_KEY: DEFAULT_SETTINGS.analyticsKey,
       JARN_POSTHOG_HOST: `http://${host}`,
       JARN_SENTRY_DSN: `http://${DEFAULT_SETTINGS.errorReportKey}@${host}/1`,
-      JARN_STT_STREAM_URL: speech?.streamUrl,
-      JARN_REALTIME_URL: `http://${host}`,
+      JARN_STT_STREAM_URL: configuredSpeech ? undefined : speech.streamUrl,
+      // Without a voice service the page's warm-up request must not leave this machine either.
+      JARN_REALTIME_URL: voice?.url ?? `http://${host}`,
       ...(ready && (await practiceSignIn(service.accounts))),
       ...env,
       ...sites.jarnEnvironment,
@@ -184,7 +198,7 @@ async function start(): Promise<void> {
     folder,
     jarn,
     grantAll: ready,
-    onSay: speech?.addPhrases,
+    onSay: speech.addPhrases,
     shutDown: () => void setImmediate(end, 0),
   })
   isUp = true

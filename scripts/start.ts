@@ -43,7 +43,7 @@ async function startOnPracticeMac(): Promise<void> {
   ensureProgram('tesseract', { debianPackage: 'tesseract-ocr' })
   build()
   const place = fresh ? freshWorld() : { folder: practiceFolder, ready: true }
-  const world = startPractice({ ...place, jarn: jarnCommand, jarnArguments: args })
+  const world = startPractice({ ...place, jarn: jarnCommand, jarnArguments: args, voice: true })
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => world.kill(signal))
   world.on('exit', (code) => process.exit(code ?? 1))
 }

@@ -8,6 +8,7 @@ import { type ScriptedModel, startScriptedModel } from '../practice/model/server
 import { type Person, sitDownWhenReady, startPractice, untilPainted } from '../practice/person.ts'
 import { startPracticeService } from '../practice/service/service.ts'
 import { type PracticeSpeech, startPracticeSpeech } from '../practice/speech/server.ts'
+import { type PracticeVoice, startPracticeVoice } from '../practice/voice/server.ts'
 import { build, projectRoot } from '../scripts/prepare.ts'
 import { click } from './bench.testing.ts'
 
@@ -34,9 +35,13 @@ export async function inBenchWorld<Result>(
     person: Person
     model: ScriptedModel
     speech: PracticeSpeech
+    /** Jarn can reach it only with `withVoice`. */
+    voice: PracticeVoice
+    userData: string
     printed(): string
   }) => Promise<Result>,
   probeSource = '',
+  { withVoice = false } = {},
 ): Promise<Result> {
   build()
   const folder = mkdtempSync(join(tmpdir(), 'jarn-ask-'))
@@ -48,12 +53,14 @@ export async function inBenchWorld<Result>(
   writeFileSync(probe, probeSource)
   const model = await startScriptedModel()
   const speech = await startPracticeSpeech()
+  const voice = await startPracticeVoice(speech)
   const service = await startPracticeService({
     port: 0,
     folder: join(folder, 'service'),
     log() {},
     model: model.settings,
     speech: speech.settings,
+    voice: withVoice ? voice.settings : undefined,
   })
   await service.accounts.provision(ACCOUNT.email, ACCOUNT.password)
   const world = startPractice({
@@ -66,6 +73,7 @@ export async function inBenchWorld<Result>(
     environment: {
       JARN_SUPABASE_URL: `http://127.0.0.1:${service.port}`,
       JARN_STT_STREAM_URL: speech.streamUrl,
+      JARN_REALTIME_URL: voice.settings.url,
       JARN_DEV_AUTOSIGNIN_EMAIL: ACCOUNT.email,
       JARN_DEV_AUTOSIGNIN_PASSWORD: ACCOUNT.password,
     },
@@ -74,11 +82,19 @@ export async function inBenchWorld<Result>(
   try {
     const person = await sitDownWhenReady(worldFolder, world)
     for (const page of ['index.html', 'island.html']) await untilPainted(person, page)
-    return await measure({ person, model, speech, printed: () => readFileSync(printed, 'utf8') })
+    const userData = join(worldFolder, 'jarn', 'user-data')
+    return await measure({
+      person,
+      model,
+      speech,
+      voice,
+      userData,
+      printed: () => readFileSync(printed, 'utf8'),
+    })
   } finally {
     world.kill()
     await ended
-    await Promise.all([service.close(), model.close(), speech.close()])
+    await Promise.all([service.close(), model.close(), speech.close(), voice.close()])
     rmSync(folder, { recursive: true })
   }
 }

@@ -13,6 +13,7 @@ import { startPracticeService } from '../practice/service/service.ts'
 import { DEFAULT_SETTINGS, type PracticeSettings } from '../practice/service/settings.ts'
 import { fromWav } from '../practice/speech/pcm.ts'
 import { type PracticeSpeech, startPracticeSpeech } from '../practice/speech/server.ts'
+import { type PracticeVoice, startPracticeVoice } from '../practice/voice/server.ts'
 import { build, projectRoot } from '../scripts/prepare.ts'
 import type { Point } from '../src/platform/screen.ts'
 import { soon } from './soon.testing.ts'
@@ -21,10 +22,12 @@ export interface JarnOptions {
   environment?: NodeJS.ProcessEnv
   /** Runs after the service has started and before Jarn does. */
   prepare?(): void
+  /** Gives the service a voice service, so that Jarn can open a live line. */
+  withVoice?: boolean
 }
 
 /** A practice world with Jarn and a simulated person, shared by the tests of a file. */
-export function jarnForTests({ environment, prepare }: JarnOptions = {}) {
+export function jarnForTests({ environment, prepare, withVoice }: JarnOptions = {}) {
   const folder = mkdtempSync(join(tmpdir(), 'jarn-test-'))
   const worldFolder = join(folder, 'world')
   const printed = join(folder, 'printed.txt')
@@ -35,6 +38,7 @@ export function jarnForTests({ environment, prepare }: JarnOptions = {}) {
   let person: Person
   let model: ScriptedModel
   let speech: PracticeSpeech
+  let voice: PracticeVoice | undefined
   let port = 0
   let closeService = async () => {}
   let endWorld = async () => {}
@@ -65,6 +69,7 @@ export function jarnForTests({ environment, prepare }: JarnOptions = {}) {
         log() {},
         model: model.settings,
         speech: speech.settings,
+        voice: voice?.settings,
         ...settings,
       })
       port = service.port
@@ -89,6 +94,11 @@ export function jarnForTests({ environment, prepare }: JarnOptions = {}) {
     /** The speech service behind the service: add phrases that it should know, and read what it transcribed. */
     get speech() {
       return speech
+    },
+    /** The voice service: queue its replies, read its sessions, and make it fail. */
+    get voice() {
+      if (!voice) throw new Error('This world was started without `withVoice`.')
+      return voice
     },
     /** Speaks in front of the microphone. Resolves when the words have ended. */
     say(text: string) {
@@ -181,6 +191,7 @@ export function jarnForTests({ environment, prepare }: JarnOptions = {}) {
     if (!process.env.JARN_OUT) build(out)
     model = await startScriptedModel()
     speech = await startPracticeSpeech()
+    if (withVoice) voice = await startPracticeVoice(speech)
     await jarn.startService()
     prepare?.()
     const world = startPractice({
@@ -192,6 +203,7 @@ export function jarnForTests({ environment, prepare }: JarnOptions = {}) {
       environment: {
         JARN_SUPABASE_URL: jarn.serviceAddress,
         JARN_STT_STREAM_URL: speech.streamUrl,
+        ...(voice && { JARN_REALTIME_URL: voice.settings.url }),
         JARN_POSTHOG_HOST: jarn.serviceAddress,
         JARN_SENTRY_DSN: `http://${DEFAULT_SETTINGS.errorReportKey}@127.0.0.1:${port}/1`,
         ...environment,
@@ -226,6 +238,7 @@ export function jarnForTests({ environment, prepare }: JarnOptions = {}) {
     await closeService()
     await model.close()
     await speech.close()
+    await voice?.close()
     await soon.passes(() => expect(processes()).toEqual([]))
     rmSync(folder, { recursive: true, force: true })
     if (!process.env.JARN_OUT) rmSync(out, { recursive: true, force: true })

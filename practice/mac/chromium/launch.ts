@@ -86,6 +86,8 @@ export function launchChromium(options: ChromiumOptions): Chromium {
       '--autoplay-policy=no-user-gesture-required',
       '--disable-backgrounding-occluded-windows',
       '--disable-renderer-backgrounding',
+      // The practice voice service takes its calls on the loopback address.
+      '--allow-loopback-in-peer-connection',
       ...(headless ? ['--use-fake-device-for-media-stream', '--mute-audio'] : []),
       ...extraArguments,
       headless ? blank : `--app=${blank}`,
