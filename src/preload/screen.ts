@@ -8,6 +8,7 @@ export function screenMembers({ invoke, invokeOp }: IpcClient) {
   const { memory } = IPC_DOMAIN
   return {
     captureScreen: () => invoke('jarn:captureScreen'),
+    userWindowIsPrivate: () => invoke('jarn:userWindowIsPrivate'),
     effectWait: (request: EffectWaitRequest & { requestId?: string }) => invoke('jarn:effectWait', request),
     cancelEffectWait: (requestId: string) => invoke('jarn:effectWait:cancel', requestId),
     takeoverWait: (request: { after: number; maxMs?: number; requestId?: string }) =>

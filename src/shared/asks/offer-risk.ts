@@ -76,3 +76,6 @@ export function classifyOfferRisk(text: string): OfferRisk {
   const toAgent = hits.length === 1 && codingAgentRecipient(clause, text) !== ''
   return toAgent ? { risk: 'safe', word: '' } : { risk: 'send', word }
 }
+
+/** Whether an ask must be confirmed by the user before it runs. */
+export const offerNeedsConfirm = (ask: string): boolean => classifyOfferRisk(ask).risk !== 'safe'

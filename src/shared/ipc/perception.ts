@@ -66,6 +66,7 @@ declare module './ipc.ts' {
 
   interface PlainChannels {
     'jarn:captureScreen'(): AskScreen
+    'jarn:userWindowIsPrivate'(): boolean
     'jarn:effectWait'(request: EffectWaitRequest & { requestId?: string }): EffectWaitResult
     'jarn:effectWait:cancel'(requestId: string): void
     'jarn:takeoverWait'(request: { after: number; maxMs?: number; requestId?: string }): TakeoverWaitResult

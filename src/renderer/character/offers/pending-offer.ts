@@ -9,6 +9,9 @@ const NO =
 const NO_RUNS_HERE = /^(?:no|nope|nah)[\s.!]*$/i
 const HERE_REPLY_RE = /^(?:no[\s,]+)?(?:just )?(?:do it |run it )?(?:right )?here(?: please)?[\s.!]*$/i
 
+/** Whether a reply says to run the task here, which declines an offer that was made before the task. */
+export const isHereReply = (reply: string): boolean => HERE_REPLY_RE.test(reply.trim())
+
 export interface StandingOffer {
   /** A second offer with the same id is a replay. */
   id: string

@@ -66,6 +66,12 @@ it.each<[string, Scene, string]>([
   expect([await frames.windowFrame(), frames.lastFrameSkip()]).toEqual([null, reason])
   expect(await frames.windowByIdFrame(5)).toHaveProperty('none')
   expect(take).not.toHaveBeenCalled()
+  expect(await frames.userWindowIsPrivate()).toBe(true)
+})
+
+it('counts a window as private when it has a password field, and an ordinary one as not', async () => {
+  expect(await framesOf({ rows: [passwordRow(100, 100, 200, 100)] }).frames.userWindowIsPrivate()).toBe(true)
+  expect(await framesOf({ rows: [labelled('text', 'High tide')] }).frames.userWindowIsPrivate()).toBe(false)
 })
 
 it('reads once while the user types, and again after an empty read or in another app', async () => {

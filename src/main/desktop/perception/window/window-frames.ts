@@ -14,7 +14,7 @@ import { redactedJpeg } from '../images/redacted-jpeg.ts'
 import { fitLongEdge, type Size } from '../images/size.ts'
 import type { PerceptionSnapshot } from '../live/records.ts'
 import { privateAreas } from '../privacy/private-areas.ts'
-import { hasUnplaceableSensitiveRow, showsSecrets } from '../privacy/sensitive-rows.ts'
+import { hasUnplaceableSensitiveRow, isSensitiveRow, showsSecrets } from '../privacy/sensitive-rows.ts'
 import {
   addressInRows,
   clearedWithoutUrl,
@@ -161,6 +161,14 @@ export function createWindowFrames(deps: WindowFramesDeps) {
       const read = target && (await dumpRows(target))
       if (!read) return null
       return { ...identityOf(target), elements: read.rows, refusal: await refusalOf(target, read) }
+    },
+
+    /** Whether the user's window is private or may show credentials. Without rows, its title and address decide. */
+    async userWindowIsPrivate(): Promise<boolean> {
+      const { target } = await userWindows()
+      if (!target) return false
+      const read = (await dumpRows(target)) ?? { rows: [] }
+      return read.rows.some(isSensitiveRow) || (await refusalOf(target, read)) !== undefined
     },
 
     /** Why the last `windowFrame` had no picture. */

@@ -27,6 +27,8 @@ export interface AsksServices {
   recent: RecentConversation
   /** Returns true, and tells the user, when the text holds a key. */
   refuseSecret(text: string): boolean
+  /** A task's question or confirm card waits for the user's answer. */
+  questionOpen(): boolean
 }
 
 export interface LineAsks {

@@ -1,0 +1,2 @@
+/** No service can be connected. */
+export const serviceConnections = async () => []
