@@ -1,0 +1,2 @@
+/** The coding agents' sessions are never known. */
+export const agentSessions = () => null
