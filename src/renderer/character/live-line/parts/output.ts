@@ -1,5 +1,8 @@
 // What the rest of a line may ask of its output (`output/`): everything that the voice says.
 
+import type { GreetingCadence } from '../output/greeting-cadence.ts'
+import type { VoiceOutputPreparation } from '../output/preparation.ts'
+
 export type NarrateKind = 'greeting' | 'plan' | 'opener' | 'finding'
 
 export interface SpeakOptions {
@@ -30,7 +33,13 @@ export interface CutItem {
 
 /** Objects of the page that outlive a line. */
 export interface OutputServices {
-  greetingCadence: { eligible(): boolean; accepted(): void }
+  greetingCadence: Pick<GreetingCadence, 'eligible' | 'accepted'>
+  outputPreparation: Pick<VoiceOutputPreparation, 'acquire' | 'release'>
+  /** The start time of the page's latest ask, or 0. */
+  lastAskStartedAt(): number
+  taskNarrationEnabled(): boolean
+  /** Receives a line that waited to be spoken when the user interrupted. Returns whether it took the line. */
+  handOffHeldLine(line: string, cause: 'interrupted'): boolean
 }
 
 export interface LineOutput {
@@ -64,7 +73,7 @@ export interface LineOutput {
   dropDenial(): void
   fireDenialOverride(ask: string, reply: string, kind: OverrideKind): boolean
 
-  /** Stamps the open utterance with the reason, stops local speech and forgets the assistant item. */
+  /** Marks what is playing as cut for that reason. Returns the assistant item to truncate, if any. */
   cutPlayback(reason: string): CutItem | undefined
   /** Drops every line that waits. With `handOff` they go to the owner's delivery queue first. */
   dropHeldLines(options: { handOff: boolean }): void

@@ -1,0 +1,94 @@
+import type { Line } from '../line.ts'
+import type { LineOutput, OutputServices } from '../parts/output.ts'
+import { ReplyOverride } from './guards/override.ts'
+import { StreamGuards } from './guards/stream-guards.ts'
+import { watchResponses } from './response-events.ts'
+import { ResponseQueue } from './speech/queue.ts'
+import { Speaker } from './speech/speaker.ts'
+import { TaskStart } from './speech/task-start.ts'
+import { Playback } from './tracking/playback.ts'
+import { Utterances } from './tracking/utterances.ts'
+import { VoiceResponses } from './voice-responses.ts'
+import { VoiceTurns } from './voice-turns.ts'
+
+export function createLineOutput(line: Line, services: OutputServices): LineOutput {
+  const responses = new VoiceResponses()
+  const voiceTurns = new VoiceTurns(line)
+  const taskStart = new TaskStart(line)
+  const override = new ReplyOverride(line)
+  const playback = new Playback(services.outputPreparation)
+  const utterances = new Utterances({
+    line,
+    responses,
+    readRms: () => playback.readRms(),
+    onClosed: () => voiceTurns.deleteCoveredReadAloud(),
+  })
+  const queue: ResponseQueue = new ResponseQueue({
+    line,
+    responses,
+    taskStart,
+    cutPending: () => guards.cutPending,
+  })
+  const guards = new StreamGuards({
+    line,
+    responses,
+    utterances,
+    retry: (script) => queue.add(script, { first: true }),
+  })
+  const speaker = new Speaker({ line, services, queue, taskStart })
+  watchResponses({ line, responses, guards, override, taskStart, voiceTurns })
+
+  return {
+    get speaking() {
+      return utterances.audible || line.slot.inFlight || queue.waiting
+    },
+    get audible() {
+      return utterances.audible
+    },
+    get playing() {
+      return utterances.audible
+    },
+    get lineInProgress() {
+      const playing = utterances.current
+      // The user has heard a line whose last sound is only draining.
+      const response = playing?.sending ? playing.response : undefined
+      const script = response ? response.script : responses.scriptOf(line.slot.active)
+      if (script) return script.kind === 'beat' ? '' : script.text
+      return response && !response.generating ? response.transcript.trim() : ''
+    },
+
+    speak: (text, options) => speaker.speak(text, options),
+    narrate: (kind, text) => speaker.narrate(kind, text),
+    deliverAnswer: (facts, options) => speaker.deliverAnswer(facts, options),
+    speakAgain: (text) => speaker.speakAgain(text),
+    acknowledgeStart: (ask) => speaker.sayStartLine(ask),
+    dropHeldLines: (options) => speaker.dropHeldLines(options),
+    requestResponse: (reason) => queue.requestResponse(reason),
+    drain: () => queue.drain(),
+    noteTaskStarted: () => taskStart.noteTaskStarted(),
+
+    armOverride: (ask) => override.arm(ask),
+    dropDenial: () => override.dropReply(),
+    fireDenialOverride: (ask, reply, kind) => override.fire(ask, reply, kind),
+
+    cutPlayback(reason) {
+      const playing = utterances.current
+      guards.cancelPendingCut()
+      utterances.cut(reason)
+      // The service refuses a truncation beyond the end of the item's audio.
+      const itemId = playing?.sending && playing.response?.itemId
+      return itemId ? { itemId, playedMs: playing.playedMs } : undefined
+    },
+    setMuted: (muted) => playback.setMuted(muted),
+    attach(stream) {
+      playback.attach(stream, line.input.audioContext)
+      utterances.startProbe()
+    },
+    dispose() {
+      guards.cancelPendingCut()
+      queue.dispose()
+      utterances.dispose()
+      playback.dispose()
+    },
+  }
+}

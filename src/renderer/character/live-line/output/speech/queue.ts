@@ -1,0 +1,133 @@
+import { emitDiag } from '../../../../../shared/diag/diag.ts'
+import type { ResponseCreateEvent } from '../../../../../shared/voice/realtime/client-events.ts'
+import { interactionMark } from '../../../../shared/trace/interaction-clock.ts'
+import type { Line } from '../../line.ts'
+import type { Script, VoiceResponses } from '../voice-responses.ts'
+import { deliverAnswerResponse, narrationResponse, speechResponse, spokenFacts } from './responses.ts'
+import { strictCeiling } from './strict-ceiling.ts'
+import type { TaskStart } from './task-start.ts'
+
+const READ_IN_FULL_MAX_CHARS = 2000
+/** No event reports the end of a hold or a request that was never acknowledged. */
+const RECHECK_MS = 200
+
+function eventOf(script: Script): ResponseCreateEvent {
+  switch (script.kind) {
+    case 'read-aloud':
+      return speechResponse(strictCeiling(script.text, READ_IN_FULL_MAX_CHARS), {
+        readInFull: script.readInFull,
+      })
+    case 'answer':
+      return deliverAnswerResponse(strictCeiling(spokenFacts(script.text), READ_IN_FULL_MAX_CHARS), {
+        ask: script.ask,
+      })
+    case 'beat':
+      return narrationResponse(script.style, script.text)
+  }
+}
+
+export const isOpening = (script: Script): boolean =>
+  script.kind === 'read-aloud'
+    ? script.opening === true
+    : script.kind === 'beat' && ['opener', 'plan'].includes(script.style)
+
+interface QueueDeps {
+  line: Pick<Line, 'channel' | 'slot' | 'input' | 'closing'>
+  responses: VoiceResponses
+  taskStart: TaskStart
+  /** A guard is about to clear the audio buffer, which would also remove a new line. */
+  cutPending(): boolean
+}
+
+/** Requests responses one at a time: first a reply that the user waits for, then the scripts in order. */
+export class ResponseQueue {
+  readonly #deps: QueueDeps
+  #scripts: Script[] = []
+  #recheck: ReturnType<typeof setTimeout> | undefined
+
+  constructor(deps: QueueDeps) {
+    this.#deps = deps
+  }
+
+  get waiting(): boolean {
+    return this.#scripts.length > 0 || this.#deps.line.slot.replyOwed
+  }
+
+  /** The voice is muted during a hold, and the reply to the hold comes first. */
+  get userHasFloor(): boolean {
+    const { capturing, gateArmed } = this.#deps.line.input
+    return capturing || gateArmed
+  }
+
+  /** Returns true when the script was sent at once. */
+  add(script: Script, { first = false } = {}): boolean {
+    this.#scripts = first ? [script, ...this.#scripts] : [...this.#scripts, script]
+    this.drain()
+    return !this.#scripts.includes(script)
+  }
+
+  /** Removes the scripts that match and returns them. */
+  remove(matches: (script: Script) => boolean = () => true): Script[] {
+    const removed = this.#scripts.filter(matches)
+    this.#scripts = this.#scripts.filter((script) => !removed.includes(script))
+    return removed
+  }
+
+  requestResponse(reason: string): void {
+    const { channel, slot, closing } = this.#deps.line
+    if (closing.closedByUser) return
+    slot.reclaimIfUnacknowledged()
+    if (channel.isOpen && !slot.busy) {
+      this.#sendReplyRequest(reason)
+      return
+    }
+    slot.replyOwed = true
+    console.log(`[jarn-realtime] queued (${reason})`)
+    this.#recheckSoon()
+  }
+
+  drain(): void {
+    const { channel, slot } = this.#deps.line
+    if (!this.waiting) return
+    slot.reclaimIfUnacknowledged()
+    if (channel.isOpen && !slot.busy && !this.userHasFloor && !this.#deps.cutPending()) this.#sendNext()
+    if (this.waiting) this.#recheckSoon()
+  }
+
+  dispose(): void {
+    clearTimeout(this.#recheck)
+    this.#scripts = []
+    this.#deps.line.slot.replyOwed = false
+  }
+
+  #recheckSoon(): void {
+    clearTimeout(this.#recheck)
+    this.#recheck = setTimeout(() => this.drain(), RECHECK_MS)
+  }
+
+  #sendNext(): void {
+    const { line, responses, taskStart } = this.#deps
+    if (line.slot.replyOwed) {
+      this.#sendReplyRequest('queued')
+      return
+    }
+    if (taskStart.acknowledged) this.remove((script) => isOpening(script) && !('retry' in script))
+    const script = this.#scripts.shift()
+    if (!script) return
+    if (isOpening(script)) taskStart.noteAcknowledged()
+    if (script.kind === 'answer') taskStart.noteAnswer()
+    if (!isOpening(script)) line.input.forgetPressCutLine()
+    emitDiag('speech', { kind: 'tts', chars: script.text.length, viaRealtime: true })
+    responses.requested(line.slot.take(script.kind), script)
+    if (!line.channel.send(eventOf(script))) line.slot.free()
+  }
+
+  #sendReplyRequest(reason: string): void {
+    const { channel, slot } = this.#deps.line
+    interactionMark('requestSent')
+    slot.take('reply')
+    slot.replyOwed = false
+    console.log(`[jarn-realtime] response.create (${reason})`)
+    if (!channel.send({ type: 'response.create' })) slot.free()
+  }
+}

@@ -1,0 +1,177 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { outputOnFakeLine } from '../output.testing.ts'
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.spyOn(console, 'log').mockImplementation(() => {})
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+})
+
+const answer = (facts: string) => `Verified facts to speak aloud:\n${facts}`
+
+describe('waiting for the response slot', () => {
+  test('sends an owed reply first, then the lines in order', () => {
+    const { output, requests, respond } = outputOnFakeLine()
+    for (const line of ['First.', 'Second.', 'Third.']) expect(output.speak(line)).toBe(true)
+    output.requestResponse('text-ask')
+    expect(requests()).toEqual(['First.'])
+    for (let response = 0; response < 3; response++) respond().done()
+    expect(requests()).toEqual(['First.', 'reply', 'Second.', 'Third.'])
+    expect(output.speaking).toBe(true)
+    respond().done()
+    expect(output.speaking).toBe(false)
+  })
+
+  test('a newer answer replaces the waiting answer and the waiting acknowledgement', () => {
+    const { output, requests, respond } = outputOnFakeLine()
+    output.speak('Something else.')
+    output.speak('Looking that up.', { loopAck: true })
+    output.deliverAnswer('It is sunny.')
+    output.speak('It is raining.', { conversational: true })
+    respond().done()
+    respond().done()
+    expect(requests()).toEqual(['Something else.', answer('It is raining.')])
+  })
+
+  test('holds a line back until the hold and its transcript are over', () => {
+    const { line, output, requests } = outputOnFakeLine()
+    line.input.capturing = true
+    output.speak('Your timer is done.')
+    Object.assign(line.input, { capturing: false, gateArmed: true })
+    vi.advanceTimersByTime(1000)
+    expect(requests()).toEqual([])
+    line.input.gateArmed = false
+    vi.advanceTimersByTime(1000)
+    expect(requests()).toEqual(['Your timer is done.'])
+  })
+
+  test('a request that the service never acknowledges does not block the next line', () => {
+    const { output, requests } = outputOnFakeLine()
+    output.requestResponse('text-ask')
+    output.speak('Still here.')
+    vi.advanceTimersByTime(10_000)
+    expect(requests()).toEqual(['reply', 'Still here.'])
+  })
+
+  test.each([
+    { handOff: true, narrating: false, held: ['A question?', 'The facts.'] },
+    { handOff: true, narrating: true, held: [] },
+    { handOff: false, narrating: false, held: [] },
+  ])('an interrupt with $handOff, narrating $narrating, hands on $held', ({ handOff, narrating, held }) => {
+    const { output, page, requests, respond } = outputOnFakeLine()
+    page.narrating = narrating
+    output.speak('Playing.')
+    output.speak('A question?')
+    output.deliverAnswer('The facts.')
+    output.acknowledgeStart('open Notes')
+    output.dropHeldLines({ handOff })
+    respond().done()
+    expect(page.held).toEqual(held)
+    expect(requests()).toEqual(['Playing.'])
+    output.speak('A question?')
+    expect(requests()).toEqual(['Playing.', 'A question?'])
+  })
+})
+
+describe('refusals', () => {
+  test('a closed channel takes nothing', () => {
+    const { output, dataChannel } = outputOnFakeLine()
+    dataChannel.readyState = 'closed'
+    expect([output.speak('Hi.'), output.deliverAnswer('Hi.'), output.narrate('greeting', 'Hi.')]).toEqual([
+      false,
+      false,
+      false,
+    ])
+  })
+
+  test('after the user closed the conversation, an answer is swallowed and a line is refused', () => {
+    const { line, output, sent } = outputOnFakeLine()
+    line.closing.closedByUser = true
+    output.requestResponse('text-ask')
+    expect([output.deliverAnswer('Late.'), output.speak('Late.')]).toEqual([true, false])
+    expect(sent).toEqual([])
+  })
+
+  test('says a line and an acknowledgement once for each ask', () => {
+    const { output, page, requests, respond } = outputOnFakeLine()
+    const say = (line: string) => {
+      expect(output.speak(line)).toBe(true)
+      respond().done()
+    }
+    for (const line of ['On it.', 'One sec!', 'It is four.', 'it is four']) say(line)
+    page.askStartedAt = 2
+    say('It is four.')
+    vi.advanceTimersByTime(60_000)
+    say('It is four.')
+    expect(requests()).toEqual(['On it.', 'It is four.', 'It is four.', 'It is four.'])
+  })
+
+  test('a line that is spoken again passes the duplicate guard and is still read in full', () => {
+    const { output, sent, respond } = outputOnFakeLine()
+    output.speak('A long story.', { readInFull: true })
+    respond().done()
+    output.speakAgain('A long story.')
+    expect(sent).toHaveLength(2)
+    expect(sent[1]).toEqual(sent[0])
+  })
+
+  test('refuses a greeting while the voice speaks, and queues a finding', () => {
+    const { output, requests, respond } = outputOnFakeLine()
+    output.speak('Busy.')
+    expect([output.narrate('greeting', 'Say hello.'), output.narrate('finding', 'Tests pass.')]).toEqual([
+      false,
+      true,
+    ])
+    respond().done()
+    expect(requests()).toEqual(['Busy.', expect.stringContaining('Tests pass.')])
+  })
+})
+
+describe('the start of a task', () => {
+  test.each([
+    ['was silent', '', [expect.stringMatching(/, I'll open your notes\.$/)]],
+    ['spoke', 'Opening them.', []],
+  ])('is acknowledged once when the voice model %s', (_, said, lines) => {
+    const { line, output, requests, respond } = outputOnFakeLine()
+    const reply = respond().call('start_task')
+    line.asks.taskActive = true
+    output.noteTaskStarted()
+    output.acknowledgeStart('open my notes')
+    reply.say(said).done()
+    output.speak('Opening Notes.', { loopAck: true })
+    respond().done()
+    expect(requests()).toEqual(lines)
+  })
+
+  test('an opener stands for the acknowledgement of its own task only', () => {
+    const { line, output, page, requests, respond } = outputOnFakeLine()
+    output.narrate('opener', 'compare the flights')
+    respond().done()
+    line.asks.taskActive = true
+    for (const ack of ['Comparing them.', 'Opening Notes.']) {
+      output.noteTaskStarted()
+      page.askStartedAt += 1
+      output.speak(ack, { loopAck: true })
+    }
+    expect(requests()).toEqual([expect.stringContaining('compare the flights'), 'Opening Notes.'])
+  })
+})
+
+test('records a reply with written names, and deletes a read-aloud item that the conversation has as text', () => {
+  const { line, output, sent, respond, hear } = outputOnFakeLine()
+  respond().start().say('Ask Cla').say('wd.').done().stop()
+  line.record.holdText('assistant', 'It is 4.')
+  output.speak('It is 4.')
+  const reading = respond().start().say('It is four.').done()
+  const deleted = () => sent.filter(({ type }) => type === 'conversation.item.delete')
+  hear(0.1, 500)
+  expect(deleted()).toEqual([])
+  reading.stop()
+  hear(0, 1000)
+  expect(deleted()).toEqual([{ type: 'conversation.item.delete', item_id: 'item-2' }])
+  expect(line.record.turns.map(({ text }) => text)).toEqual(['Ask Claude.', 'It is 4.'])
+})

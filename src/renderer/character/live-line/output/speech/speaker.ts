@@ -1,0 +1,124 @@
+import { stripInjectedContext } from '../../../../../shared/speech/delivery/injected-context.ts'
+import type { Line } from '../../line.ts'
+import type { AnswerOptions, NarrateKind, OutputServices, SpeakOptions } from '../../parts/output.ts'
+import { excerpt } from '../../state/masked.ts'
+import { RecentIds } from '../../state/recent-ids.ts'
+import { SpokenBeats } from '../spoken-beats.ts'
+import type { Script } from '../voice-responses.ts'
+import { isOpening, type ResponseQueue } from './queue.ts'
+import { spokenFacts } from './responses.ts'
+import { startAckLine } from './start-ack.ts'
+import type { TaskStart } from './task-start.ts'
+
+const DUPLICATE_SPOKEN_LINE_MS = 8000
+const FULL_READ_LINES_MAX = 20
+
+const HELD_LINE_NAMES: Record<Script['kind'], string> = {
+  'read-aloud': 'queued line',
+  answer: 'deferred conversational answer',
+  beat: 'deferred line',
+}
+
+const log = (what: string, text: string) => console.log(`[jarn-realtime] ${what}: ${excerpt(text, 60)}`)
+
+interface SpeakerDeps {
+  line: Pick<Line, 'channel' | 'closing' | 'output'>
+  services: OutputServices
+  queue: ResponseQueue
+  taskStart: TaskStart
+}
+
+/** Decides which of the texts that the line is given will be said. */
+export class Speaker {
+  readonly #deps: SpeakerDeps
+  readonly #beats: SpokenBeats
+  readonly #fullReadLines = new RecentIds(FULL_READ_LINES_MAX)
+
+  constructor(deps: SpeakerDeps) {
+    this.#deps = deps
+    this.#beats = new SpokenBeats(DUPLICATE_SPOKEN_LINE_MS, () => deps.services.lastAskStartedAt())
+  }
+
+  /** A duplicate counts as taken, so that the caller does not say it another way. */
+  speak(line: string, { readInFull, loopAck = false, conversational, ask }: SpeakOptions = {}): boolean {
+    if (conversational) return this.deliverAnswer(line, { ask })
+    const text = stripInjectedContext(line)
+    if (!text || !this.#maySpeak()) return false
+    if (!this.#admit(text, loopAck, 'duplicate line suppressed')) return true
+    if (readInFull) this.#fullReadLines.add(text)
+    this.#deps.queue.add({ kind: 'read-aloud', text, readInFull, opening: loopAck })
+    return true
+  }
+
+  speakAgain(line: string): void {
+    this.#beats.clear()
+    this.speak(line, { readInFull: this.#fullReadLines.has(line) })
+  }
+
+  deliverAnswer(facts: string, { ask }: AnswerOptions = {}): boolean {
+    const { line, queue } = this.#deps
+    if (line.closing.closedByUser) return true
+    const text = stripInjectedContext(facts)
+    if (!spokenFacts(text) || !line.channel.isOpen) return false
+    if (!this.#admit(text, false, 'duplicate conversational answer suppressed')) return true
+    queue.remove((script) => script.kind === 'answer' || isOpening(script))
+    if (!queue.add({ kind: 'answer', text, ask }))
+      log('conversational answer queued behind active speech', text)
+    return true
+  }
+
+  /** Only a finding waits for its turn. The other beats are out of place once something else has been said. */
+  narrate(style: NarrateKind, text: string): boolean {
+    const { line, queue, taskStart } = this.#deps
+    const script: Script = { kind: 'beat', style, text }
+    if (!text.trim() || !this.#maySpeak()) return false
+    if (style !== 'finding' && (line.output.speaking || queue.userHasFloor)) return false
+    if (isOpening(script) && taskStart.acknowledged) return false
+    queue.remove(({ kind }) => kind === 'beat')
+    queue.add(script)
+    return true
+  }
+
+  /** The queue drops the line if the voice model turns out to have spoken in the response that started the task. */
+  sayStartLine(ask: string): void {
+    const text = startAckLine(ask)
+    if (!text || this.#deps.taskStart.acknowledged) return
+    console.log(`[jarn-realtime] start line (model was silent): ${excerpt(text, 100)}`)
+    this.speak(text, { loopAck: true })
+  }
+
+  dropHeldLines({ handOff }: { handOff: boolean }): void {
+    const { queue, services } = this.#deps
+    const dropped = queue.remove()
+    // A line that was never said is no duplicate when it comes back.
+    for (const { text } of dropped) this.#beats.forget(text)
+    if (!handOff || services.taskNarrationEnabled()) return
+    for (const script of dropped) {
+      const worthKeeping = script.kind === 'beat' ? script.style === 'finding' : !isOpening(script)
+      if (worthKeeping && this.#handOff(script.text))
+        log(`${HELD_LINE_NAMES[script.kind]} handed to the delivery queue (barge-in)`, script.text)
+    }
+  }
+
+  #handOff(text: string): boolean {
+    try {
+      return this.#deps.services.handOffHeldLine(text, 'interrupted')
+    } catch {
+      return false
+    }
+  }
+
+  #maySpeak(): boolean {
+    const { channel, closing } = this.#deps.line
+    return channel.isOpen && !closing.closedByUser
+  }
+
+  #admit(text: string, isAck: boolean, refusal: string): boolean {
+    if (this.#beats.isDuplicate(text, isAck)) {
+      log(refusal, text)
+      return false
+    }
+    this.#beats.record(text, isAck)
+    return true
+  }
+}

@@ -1,0 +1,33 @@
+import type { Line } from '../line.ts'
+import type { VoiceResponse } from './voice-responses.ts'
+
+/** Records what the voice said as turns, and keeps the service's conversation free of second copies. */
+export class VoiceTurns {
+  readonly #line: Pick<Line, 'record' | 'goal' | 'channel'>
+  #covered: VoiceResponse[] = []
+
+  constructor(line: Pick<Line, 'record' | 'goal' | 'channel'>) {
+    this.#line = line
+  }
+
+  /** A supplied line is recorded as it was written, so that it equals its copy in the page's conversation. */
+  record(response: VoiceResponse): void {
+    const { record, goal } = this.#line
+    const { script } = response
+    const text = script && script.kind !== 'beat' ? script.text : response.transcript.trim()
+    if (script?.kind === 'read-aloud' && record.holds('assistant', text)) this.#covered.push(response)
+    goal.noteAssistantLine(text)
+    record.pushTurn({ role: 'assistant', text, at: Date.now() })
+  }
+
+  /** An item is deleted only after it has played, because an interrupt may still truncate it. */
+  deleteCoveredReadAloud(): void {
+    const itemIds = this.#covered.flatMap(({ played, itemId }) => (played && itemId ? [itemId] : []))
+    this.#covered = this.#covered.filter(({ played }) => !played)
+    if (itemIds.length === 0) return
+    for (const item_id of itemIds) this.#line.channel.send({ type: 'conversation.item.delete', item_id })
+    console.log(
+      `[jarn-realtime] read-aloud audio item dropped from the conversation (the full answer is there as text, ${itemIds.length} item(s))`,
+    )
+  }
+}
