@@ -118,6 +118,8 @@ export function createSession({ settings, script, recognise, send }: SessionDeps
     items: conversation.items,
     /** The latest events of both sides, oldest first, without their audio. */
     events: (type?: string) => events.filter((event) => type === undefined || event.type === type),
+    /** Starts a response that the client did not ask for. */
+    respond: () => responses.create(),
     hear: input.hear,
     nextFrame: output.nextFrame,
     open: () => emit('session.created', { session: settings }),

@@ -77,4 +77,13 @@ export function tapSpeaker(tell: TellSound) {
     this.addEventListener('playing', onPlaying)
     return play.call(this)
   }
+  // With autoplay, a stream plays without a call of `play`.
+  const source = Object.getOwnPropertyDescriptor(HTMLMediaElement.prototype, 'srcObject')!
+  Object.defineProperty(HTMLMediaElement.prototype, 'srcObject', {
+    ...source,
+    set(this: HTMLMediaElement, stream) {
+      this.addEventListener('playing', onPlaying)
+      source.set!.call(this, stream)
+    },
+  })
 }
