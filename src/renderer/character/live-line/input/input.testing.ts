@@ -62,10 +62,9 @@ function installFakeAudio() {
   return room
 }
 
-/** A connected line with its real input, on fake devices. */
-export async function connectedInput({ pttMode = true, lazy = false, choice = choiceOf() } = {}) {
+/** Fake devices on a fake clock. `tracks` lists every track that was opened. */
+export function fakeInputServices(choice = choiceOf()) {
   const room = installFakeAudio()
-  const fake = fakeLine({ pttMode })
   const tracks: FakeTrack[] = []
   function openDevice(): MediaStream {
     tracks.push(new FakeTrack())
@@ -82,6 +81,13 @@ export async function connectedInput({ pttMode = true, lazy = false, choice = ch
   const jarn = { reportMicFailure: vi.fn(), setRealtimeMicKind: vi.fn() }
   const notePttLevel = vi.fn()
   const services = { mediaDevices, micChooser, jarn, notePttLevel, storage: memoryStorage() }
+  return { services, tracks, room, openDevice }
+}
+
+/** A connected line with its real input, on fake devices. */
+export async function connectedInput({ pttMode = true, lazy = false, choice = choiceOf() } = {}) {
+  const { services, tracks, room, openDevice } = fakeInputServices(choice)
+  const fake = fakeLine({ pttMode })
   const input = fake.use('input', createLineInput(fake.line, services))
   const sender = { replaceTrack: vi.fn(async (_track: unknown) => {}) }
   await input.open({ lazy })
@@ -99,7 +105,7 @@ export async function connectedInput({ pttMode = true, lazy = false, choice = ch
     /** The next open of the device waits until the test settles it. */
     delayNextOpen() {
       const { promise, resolve, reject } = Promise.withResolvers<MediaStream>()
-      mediaDevices.getUserMedia.mockReturnValueOnce(promise)
+      services.mediaDevices.getUserMedia.mockReturnValueOnce(promise)
       return {
         succeed: () => resolve(openDevice()),
         fail: (name: string) => reject(new DOMException('', name)),

@@ -159,3 +159,14 @@ test.each([
   expect(callbacks.interceptUserAsk).toHaveBeenCalledWith(ask)
   expect(line.turns.last?.text).toBe(ask)
 })
+
+test('a turn whose transcript never comes is answered only after a newer hold was cancelled', async () => {
+  const { input, line, hold, pass } = await connectedInput()
+  await hold()
+  input.beginPttCapture()
+  await pass(20_000)
+  expect(line.output.requestResponse).not.toHaveBeenCalled()
+  input.cancelPttCapture('test')
+  await pass(20_000)
+  expect(line.output.requestResponse).toHaveBeenCalledOnce()
+})

@@ -4,7 +4,7 @@ import type { Line } from '../../line.ts'
 const TRANSCRIPT_GATE_MS = 1500
 const TRANSCRIPT_LATE_MS = 2500
 
-type GateLine = Pick<Line, 'turns' | 'output'>
+type GateLine = Pick<Line, 'turns' | 'input' | 'output'>
 
 /** Holds back the reply to a committed turn until its words are known, but not for ever. */
 export class TranscriptGate {
@@ -52,6 +52,11 @@ export class TranscriptGate {
   }
 
   #answerAnyway(reason: string): void {
+    // The voice is muted during a newer hold. Its commit replaces this gate; after a cancel the turn is still answered.
+    if (this.#line.input.capturing) {
+      this.#timer = setTimeout(() => this.#answerAnyway(reason), TRANSCRIPT_GATE_MS)
+      return
+    }
     this.#disarm()
     interactionFallback('asr-gate-timeout')
     console.warn(
