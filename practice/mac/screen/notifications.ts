@@ -1,4 +1,4 @@
-import { element, iconButton } from '../apps/element.ts'
+import { element } from '../apps/element.ts'
 import { levels, stackAt } from './desk.ts'
 
 /** Returns a function that shows a notification until the person clicks it (true) or closes it (false). */
@@ -22,7 +22,11 @@ export function createNotifications(screen: HTMLElement) {
           element('strong', {}, title),
           element('span', {}, body),
         ),
-        iconButton('close', 'Close notification', () => end(false)),
+        element(
+          'button',
+          { type: 'button', ariaLabel: 'Close notification', onclick: () => end(false) },
+          '×',
+        ),
       )
       stack.prepend(banner)
       screen.append(stack)
