@@ -7,6 +7,7 @@ import type { Helper } from '../desktop/helper/install.ts'
 import type { Media } from '../desktop/media/install.ts'
 import type { Lifecycle } from '../lifecycle/lifecycle.ts'
 import { announceConsentPrompt } from '../permissions/consent-notice.ts'
+import { axControlAllowed } from '../storage/privacy-gate.ts'
 import type { Surfaces } from '../surfaces/install.ts'
 import { postIslandNotice } from '../surfaces/island-notices.ts'
 import { createTaskSurfaces } from '../surfaces/task-surfaces.ts'
@@ -83,6 +84,7 @@ export function installDaily({ platform, lifecycle, surfaces, helper, media, mem
     handle(NOTIFY_IPC.takeSpoken, (event) => spoken.take(event.sender.id))
     handle(TIMER_IPC.reminderCreate, (_event, request) =>
       createReminder(request, {
+        axControlAllowed,
         helper: jarnAxLocalHelper(os.name, helper.runHelperOnce),
         announcePrompt: announceConsentPrompt,
       }),

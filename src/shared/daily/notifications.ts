@@ -1,7 +1,7 @@
 import type { ActionTag } from './operations.ts'
 
 export const NOTIFY_KINDS = ['timer', 'reminder', 'job', 'meeting'] as const
-export type NotifyKind = (typeof NOTIFY_KINDS)[number]
+type NotifyKind = (typeof NOTIFY_KINDS)[number]
 
 /** A notice that the user opened. */
 export interface NotifyOpened {

@@ -20,7 +20,7 @@ export const OPERATION_KINDS = [
   'notification',
   'web-answer',
 ] as const
-export type OperationKind = (typeof OPERATION_KINDS)[number]
+type OperationKind = (typeof OPERATION_KINDS)[number]
 
 export const OPERATION_STATUSES = [
   'running',
@@ -37,7 +37,7 @@ export type ActionTag = (typeof ACTION_TAGS)[number]
 
 /** Who says an outcome: the character page, another part of Jarn that then acknowledges it, or nobody. */
 export const OUTCOME_VOICES = ['speak', 'external', 'list'] as const
-export type OutcomeVoice = (typeof OUTCOME_VOICES)[number]
+type OutcomeVoice = (typeof OUTCOME_VOICES)[number]
 
 export const DELIVERY_STATES = ['delivered', 'away', 'dismissed'] as const
 export type DeliveryState = (typeof DELIVERY_STATES)[number]

@@ -5,7 +5,7 @@ import type { OperationHub } from '../operations/hub.ts'
 export interface NotifyRecord extends Pick<NotifyOpened, 'title' | 'body' | 'why' | 'actionTag' | 'askId'> {
   /** The id of the notice's operation. */
   id: string
-  /** How the notice was routed. It begins with "held" when the user has not seen it. */
+  /** How the notice was routed. It begins with "held" when the user may have missed it. */
   channel: string
 }
 

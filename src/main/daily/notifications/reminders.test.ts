@@ -9,7 +9,7 @@ const UNDECIDED = { ok: true, reminders: 'not-determined' }
 const ACCESS_OFF = 'Reminders access is off. You can turn it on in System Settings, Privacy, Reminders.'
 
 /** `replies` holds what the native helper prints or throws, by op. */
-function setUp(replies: Record<string, object>, system = 'darwin') {
+function setUp(replies: Record<string, object>, system = 'darwin', allowed = true) {
   const calls: unknown[] = []
   const helper = jarnAxLocalHelper(system, async ([, op], options) => {
     calls.push([op, JSON.parse(options!.input!)])
@@ -21,7 +21,8 @@ function setUp(replies: Record<string, object>, system = 'darwin') {
   return {
     calls,
     announcePrompt,
-    create: (request: unknown) => createReminder(request, { helper, announcePrompt }),
+    create: (request: unknown) =>
+      createReminder(request, { helper, announcePrompt, axControlAllowed: () => allowed }),
   }
 }
 
@@ -52,6 +53,12 @@ it.each([
 ])('refuses %o without running the helper', async (request, spoken) => {
   const { create, calls } = setUp({})
   expect(await create(request)).toEqual({ ok: false, error: 'bad_input', spoken })
+  expect(calls).toEqual([])
+})
+
+it('leaves Reminders alone while the privacy settings forbid control of apps', async () => {
+  const { create, calls } = setUp({ access: GRANTED }, 'darwin', false)
+  expect(await create({ title: 'call', dueAt })).toMatchObject({ ok: false, error: 'privacy-gate' })
   expect(calls).toEqual([])
 })
 

@@ -8,8 +8,10 @@ import type { LocalFailure, LocalHelper } from '../../connectors/local/helper.ts
 
 const MAX_TITLE_CHARS = 200
 const PAST_ALLOWANCE_MS = 60_000
+const PRIVACY_LINE = "I didn't add the reminder, because control of apps is off in Jarn's Privacy settings."
 
 interface ReminderDeps {
+  axControlAllowed(): boolean
   helper: LocalHelper
   /** Tells the user that the system is about to ask for access to `name`. */
   announcePrompt(name: string): unknown
@@ -42,10 +44,11 @@ const failure = (reply: LocalFailure): ReminderResult => ({
 /** Adds an item to the system's Reminders, and first asks for access if the user has never decided. */
 export async function createReminder(
   request: unknown,
-  { helper, announcePrompt }: ReminderDeps,
+  { axControlAllowed, helper, announcePrompt }: ReminderDeps,
 ): Promise<ReminderResult> {
   const args = reminderArgs(request, Date.now())
   if (typeof args === 'string') return { ok: false, error: 'bad_input', spoken: args }
+  if (!axControlAllowed()) return { ok: false, error: 'privacy-gate', spoken: PRIVACY_LINE }
 
   let access = await helper('access', {})
   if (!access.ok) return failure(access)

@@ -38,15 +38,15 @@ it.each<[NotifyRequest['urgency'], string, Partial<NotifyRouterDeps> & { setting
   ['high', 'the island is busy', busy, 'open speak'],
   ['high', 'the user is away', away, 'open os speak'],
   ['high', 'the screen is locked', locked, 'os speak'],
-  ['high', 'the screen is locked without notifications', { ...locked, postOs: () => false }, 'held speak'],
-  ['high', 'a meeting is going on', { inMeeting: async () => true }, 'open'],
+  ['high', 'the screen is locked without notifications', { ...locked, postOs: () => false }, 'speak held'],
+  ['high', 'a meeting is going on', { inMeeting: async () => true }, 'open held'],
   ['high', 'quiet hours are on', quietHours, 'open speak'],
   ['high', 'its kind is muted', { settings: { muted: ['timer'] } }, 'held'],
   ['normal', 'the island is idle', {}, 'notch speak'],
   ['normal', 'the island is busy', busy, 'os speak'],
   ['normal', 'the user is away', away, 'os speak'],
   ['normal', 'quiet hours are on', quietHours, 'held'],
-  ['low', 'the island is busy', busy, 'held speak'],
+  ['low', 'the island is busy', busy, 'speak held'],
 ])('routes a notice of %s urgency when %s', async (urgency, _when, { settings, ...deps }, expected) => {
   const { router, done } = setUp(deps)
   router.setSettings(settings)

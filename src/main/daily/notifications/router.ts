@@ -41,7 +41,8 @@ export interface NotifyRouterDeps {
  * - An urgent notice opens the island. If the user is away, it is also posted to the system, where it stays.
  * - Any other notice goes to an idle island that the user can see. Failing that, a normal one is posted to the
  *   system and a low one is held.
- * - A notice that asks for it is also said, unless it was held back by the settings or a meeting is going on.
+ * - A notice that asks for it is also said, unless the settings held it. During a meeting it is held instead of
+ *   said, because its line on the island is easy to miss.
  */
 export class NotifyRouter {
   readonly #deps: NotifyRouterDeps
@@ -74,11 +75,15 @@ export class NotifyRouter {
   async notify(request: NotifyRequest): Promise<void> {
     const { urgency, speak, key, ...notice } = request
     const silenced = this.#silencedBy(request)
-    const channel = silenced ?? this.#show(notice, urgency)
+    let channel = silenced ?? this.#show(notice, urgency)
+    if (speak && !silenced) {
+      if (await this.#deps.inMeeting()) channel = 'held-meeting'
+      else this.#deps.speak(notice.body)
+    }
     console.log(`[jarn-notify] ${notice.kind} ${key}: ${channel}`)
     // The same key can come again, and each notice is an operation of its own.
-    this.#deps.record({ ...notice, id: operationId('notify', `${key}:${randomUUID().slice(0, 8)}`), channel })
-    if (speak && !silenced && !(await this.#deps.inMeeting())) this.#deps.speak(notice.body)
+    const id = operationId('notify', `${key}:${randomUUID().slice(0, 8)}`)
+    this.#deps.record({ ...notice, id, channel })
   }
 
   #silencedBy({ kind, urgency }: NotifyRequest): string | null {

@@ -1,4 +1,5 @@
 import { capitalised, countOf } from '../../util/words.ts'
+import { clockTime } from '../job-wording.ts'
 import { type FireReason, liveTimers, type TimerCancelResult, type TimerEntry } from './entry.ts'
 
 /** A timer that fires within this time of being due is not reported as missed. */
@@ -12,11 +13,9 @@ const COUNT_WORDS = 'zero one two three four five six seven eight nine ten'.spli
 const countWord = (count: number) => COUNT_WORDS[count] ?? String(count)
 const forLabel = ({ label }: TimerEntry) => (label ? ` for ${label}` : '')
 
-function clockTime(at: number): string {
+function spokenTime(at: number): string {
   const date = new Date(at)
-  const hours = date.getHours()
-  const minutes = date.getMinutes() === 0 ? '' : `:${String(date.getMinutes()).padStart(2, '0')}`
-  return `${hours % 12 || 12}${minutes} ${hours < 12 ? 'AM' : 'PM'}`
+  return clockTime(date.getHours(), date.getMinutes()).replace(':00', '')
 }
 
 function roundedParts(ms: number): [count: number, unit: string][] {
@@ -61,7 +60,7 @@ export function timerFireLine(
     return task ? `This is your reminder to ${task}.` : `Your ${timerName(timer)} is done.`
   const machine = platform === 'win32' ? 'PC' : 'Mac'
   const where = reason === 'closed' ? 'while I was closed' : `while your ${machine} was asleep`
-  const when = `at ${clockTime(timer.dueAt)} ${where}`
+  const when = `at ${spokenTime(timer.dueAt)} ${where}`
   return task
     ? `I missed your reminder ${when}. It was to ${task}.`
     : `Your ${timerName(timer)} went off ${when}.`
@@ -87,7 +86,7 @@ export function timerCancelLine({ canceled, remaining }: TimerCancelResult): str
 export function spokenWhen(at: number, now: number): string {
   const midnight = (time: number) => new Date(time).setHours(0, 0, 0, 0)
   const days = Math.round((midnight(at) - midnight(now)) / DAY_MS)
-  const time = `at ${clockTime(at)}`
+  const time = `at ${spokenTime(at)}`
   if (days === 0) return time
   if (days === 1) return `tomorrow ${time}`
   const format: Intl.DateTimeFormatOptions =
