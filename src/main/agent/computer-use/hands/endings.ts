@@ -9,7 +9,7 @@ import type { Ending } from './show-screen.ts'
 const OUTPUT_SHOWN_MAX = 200
 const READING_ACTS = [...OBSERVE_MEMBERS, 'wait_for', 'assert', 'dom_snapshot', 'highlight']
 
-/** The model gave up. Unless some act of it worked, that is a failure and not a partial success. */
+/** The model stopped without saying whether it is done. Unless some act of it worked, that is a failure and not a partial success. */
 export function unresolvedEnding({ receipts }: Run, summary: string): Ending {
   const refusal = receipts.findLast(({ error }) => error?.startsWith('gate-deny'))?.error
   if (refusal) return { status: 'failed', error: 'gate_denied', summary: `${summary} (${refusal})` }
@@ -17,6 +17,13 @@ export function unresolvedEnding({ receipts }: Run, summary: string): Ending {
   return worked && !receipts.at(-1)?.error
     ? { status: 'done', summary, unresolved: true }
     : { status: 'failed', error: 'hands_unresolved', summary }
+}
+
+/** The model says that the task is not done, so the step fails even when some acts worked. */
+function giveUpEnding(run: Run, summary: string): Ending {
+  const ending = unresolvedEnding(run, summary)
+  if (ending.status !== 'done') return ending
+  return { status: 'failed', error: 'hands_unresolved', summary: `${summary} (some of its acts ran)` }
 }
 
 /** Why the model's own script does not confirm the finish. The user is never asked to approve a mere check. */
@@ -53,7 +60,7 @@ export async function judgeFinish(
   rowsBefore: readonly GuideElement[],
 ): Promise<{ ending: Ending; missed?: string }> {
   const { wrapUp: summary, checks, script } = parseFinishInput(input)
-  if (input.unresolved === true) return { ending: unresolvedEnding(run, summary) }
+  if (input.unresolved === true) return { ending: giveUpEnding(run, summary) }
   const missed = (await checksMiss(run, checks, rowsBefore)) ?? (script && (await scriptMiss(run, script)))
   return missed
     ? {

@@ -180,6 +180,15 @@ describe('endings', () => {
     expect(await run('change', { maxSteps: 1 })).toMatchObject({ unresolved: true })
   })
 
+  test('fails when the model gives up after an act that worked', async () => {
+    const giveUp = use('finish', { wrap_up: 'I found no such note.', unresolved: true })
+    const { run } = handsOnFakeScreen([[sequence({ op: 'key', text: 'tab' })], [giveUp]])
+    expect(await run()).toMatchObject({
+      status: 'failed',
+      summary: 'I found no such note. (some of its acts ran)',
+    })
+  })
+
   test('refuses a finish whose checks do not hold once, and then reports it as unresolved', async () => {
     const finish = use('finish', { wrap_up: 'Sent.', checks: [{ label: 'Send', state: 'appears' }] })
     const { run, toldIn } = handsOnFakeScreen([[finish], [finish]])

@@ -6,6 +6,7 @@ import type { WirePlan } from '../../../../../shared/loop/plan/wire-plan.ts'
 import { isActingTool, type StepResult } from '../../../../../shared/loop/steps.ts'
 import { cutCharsSafe } from '../../../../../shared/util/cut-text.ts'
 import { settledWithin } from '../../../../../shared/util/settled-within.ts'
+import { keepOrderIfSaid } from '../../plan/ordered-by-user.ts'
 import { routeTry } from '../../policy/tries.ts'
 import type { Ask } from '../ask.ts'
 import { NEEDS_CONFIRM } from '../steps/approval.ts'
@@ -64,7 +65,7 @@ export async function runPlan(
   pre?: PreStarted,
 ): Promise<StepResult[]> {
   const { state, speech } = ask
-  state.interp = plan.interpretation
+  state.interp = keepOrderIfSaid(plan.interpretation, ask.input.said)
   const ack = plan.interpretation?.speak === 'nothing' ? '' : plan.ack.trim()
   if (ack && plan.steps.some(({ tool }) => tool !== 'answer')) speech.planAck.set(ack)
   else if (ack && plan.steps.length === 0 && !plan.ask) speech.say('ack', ack)
