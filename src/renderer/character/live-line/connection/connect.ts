@@ -57,9 +57,10 @@ export async function connect(deps: ConnectDeps): Promise<void> {
   }
 
   signal.addEventListener('abort', () => ended.reject(signal.reason))
-  const [{ track, meterMs }, secret] = await step(
+  // The secret is requested first, because creating the meter's audio context blocks the page.
+  const [secret, { track, meterMs }] = await step(
     'ready',
-    Promise.all([timed('mic', openInput(deps)), timed('token', mintSecret(deps))]),
+    Promise.all([timed('token', mintSecret(deps)), timed('mic', openInput(deps))]),
   )
   line.record.setModel(secret.model)
 

@@ -45,6 +45,8 @@ export function interrupt(
     turns.thinkingAbout = ''
   } else if (wasThinking && turns.thinkingAbout) {
     input.holdUnspoken(turns.thinkingAbout)
+    // The merged turn gets its own reply, unless the owner takes it.
+    slot.replyOwed = false
     console.log(
       `[jarn-duplex] early barge-in while thinking — holding unspoken turn for merge: "${excerpt(turns.thinkingAbout, 60)}"`,
     )

@@ -1,0 +1,208 @@
+import { expect, it, onTestFinished, vi } from 'vitest'
+import { textItemEvent } from '../../../shared/voice/realtime/client-events.ts'
+import { RecentConversation } from '../../shared/conversation/recent-conversation.ts'
+import { PendingExplanationOffer } from '../offers/pending-offer.ts'
+import { fakeVoiceService } from './connection/peer.testing.ts'
+import { fakeInputServices } from './input/input.testing.ts'
+import { memoryStorage } from './line.testing.ts'
+import { GreetingCadence } from './output/greeting-cadence.ts'
+import { VoiceOutputPreparation } from './output/preparation.ts'
+import { RealtimeLines } from './realtime-lines.ts'
+import type { RealtimeOptions, RealtimeToolCall } from './session.ts'
+import { RecordStore } from './state/record-store.ts'
+
+const pass = (ms = 0) => vi.advanceTimersByTimeAsync(ms)
+
+/** A page whose lines have all their real parts, on fake devices and a scripted service. */
+function openPage() {
+  const { tracks, services: devices } = fakeInputServices()
+  let service = fakeVoiceService()
+  const lines = new RealtimeLines({
+    ...devices,
+    ...service.services,
+    createPeerConnection: () => service.services.createPeerConnection(),
+    jarn: {
+      ...devices.jarn,
+      realtimeToken: async () => ({ value: 'secret', expiresAt: 0, model: 'voice' }),
+      busyQuiet: async () => ({ quiet: false, reasons: [] }),
+      onAudioServiceGone: () => () => {},
+    },
+    records: new RecordStore(memoryStorage()),
+    recent: new RecentConversation(),
+    offers: new PendingExplanationOffer(),
+    greetingCadence: new GreetingCadence(),
+    outputPreparation: new VoiceOutputPreparation(),
+    lastAskStartedAt: () => 0,
+    taskNarrationEnabled: () => false,
+    handOffHeldLine: () => true,
+    refuseSecret: () => false,
+    questionOpen: () => false,
+  })
+  onTestFinished(() => lines.dispose())
+
+  async function openLine(options: Partial<RealtimeOptions> = {}) {
+    service = fakeVoiceService()
+    const { sent, receive, peer } = service
+    const owner = {
+      onStatus: vi.fn(),
+      onSpokenLineLost: vi.fn(),
+      interceptUserAsk: vi.fn(async (_ask: string) => false),
+      onToolCall: vi.fn(async ({ args }: RealtimeToolCall) => `started: ${args.ask}`),
+    }
+    const session = lines.startRealtimeConversation({ pttMode: true, greet: false, ...options }, owner)
+    await session.opened
+
+    async function transcribe(item_id: string, transcript: string) {
+      receive(
+        { type: 'input_audio_buffer.committed', item_id },
+        { type: 'conversation.item.input_audio_transcription.completed', item_id, transcript },
+      )
+      await pass()
+    }
+    const finish = (id: string) => receive({ type: 'response.done', response: { id, status: 'completed' } })
+
+    return {
+      session,
+      owner,
+      peer,
+      sent,
+      receive,
+      transcribe,
+      finish,
+      requests: () => sent.filter((event) => event.type === 'response.create'),
+      async holdAndSay(text: string) {
+        session.beginPttCapture()
+        await pass(1000)
+        session.endPttCapture()
+        await transcribe(`item of ${text}`, text)
+      },
+      /** The response is generated, and its audio plays until the test stops it. */
+      voiceSays(id: string, delta: string) {
+        receive(
+          { type: 'response.created', response: { id } },
+          { type: 'output_audio_buffer.started', response_id: id },
+          {
+            type: 'response.output_audio_transcript.delta',
+            response_id: id,
+            item_id: `item of ${id}`,
+            delta,
+          },
+        )
+        finish(id)
+      },
+    }
+  }
+  return { lines, tracks, openLine }
+}
+
+it('answers a hold, and hears the next turn in a conversation window that waited for the answer', async () => {
+  const { openLine, tracks } = openPage()
+  const line = await openLine()
+  await line.holdAndSay('How are you today?')
+  expect(line.requests()).toEqual([{ type: 'response.create' }])
+
+  line.voiceSays('r1', 'Very well.')
+  line.session.openConversationWindow()
+  await pass(500)
+  expect(tracks.some((track) => track.enabled && track.readyState === 'live')).toBe(false)
+  line.receive({ type: 'output_audio_buffer.stopped', response_id: 'r1' })
+  await pass(1000)
+  expect(tracks.at(-1)).toMatchObject({ enabled: true, readyState: 'live' })
+
+  line.receive({ type: 'input_audio_buffer.speech_started', item_id: 'reply' })
+  await line.transcribe('reply', 'Tell me a joke.')
+  expect(line.owner.interceptUserAsk).toHaveBeenLastCalledWith('Tell me a joke.')
+  expect(line.requests()).toHaveLength(2)
+})
+
+it('truncates a line that a press cuts, and says it again when the hold had no words', async () => {
+  const line = await openPage().openLine()
+  line.session.speak('The meeting is at three.')
+  line.voiceSays('r1', 'The meeting is at three.')
+  await pass(840)
+  await line.holdAndSay('Um.')
+
+  expect(line.sent).toContainEqual(
+    expect.objectContaining({ type: 'conversation.item.truncate', item_id: 'item of r1', audio_end_ms: 800 }),
+  )
+  const [first, ...later] = line.requests()
+  expect(later).toEqual([first])
+})
+
+it('starts one task with the user’s words, however often the model calls for it', async () => {
+  const line = await openPage().openLine()
+  await line.holdAndSay('Open Notes')
+  line.receive({ type: 'response.created', response: { id: 'r1' } })
+  for (const call_id of ['c1', 'c2'])
+    line.receive({
+      type: 'response.function_call_arguments.done',
+      response_id: 'r1',
+      call_id,
+      name: 'start_task',
+      arguments: '{"ask":"Launch the Notes application and create a note"}',
+    })
+  line.finish('r1')
+  await pass()
+
+  expect(line.owner.onToolCall).toHaveBeenCalledExactlyOnceWith({
+    name: 'start_task',
+    args: { ask: 'Open Notes' },
+  })
+  expect(
+    line.sent.filter((event) => 'item' in event && event.item.type === 'function_call_output'),
+  ).toHaveLength(2)
+})
+
+it('leaves no reply owed to a turn that a press interrupted and the owner then took', async () => {
+  const line = await openPage().openLine()
+  line.session.speak('One moment.')
+  line.session.askText('What is a comet?')
+  line.owner.interceptUserAsk.mockResolvedValue(true)
+  await line.holdAndSay('And open Notes')
+  await pass(1000)
+  expect(line.requests()).not.toContainEqual({ type: 'response.create' })
+})
+
+it('stays silent after "stop" until the user speaks again', async () => {
+  const line = await openPage().openLine()
+  await line.holdAndSay('Stop.')
+  line.session.deliverAnswer('A late result.')
+  expect(line.session.openConversationWindow()).toBe(false)
+  await pass(10_000)
+  expect(line.requests()).toEqual([])
+
+  await line.holdAndSay('How are you today?')
+  expect(line.requests()).toEqual([{ type: 'response.create' }])
+})
+
+it('releases everything on a drop, and a new line continues with the history', async () => {
+  const { openLine, tracks, lines } = openPage()
+  const first = await openLine()
+  await first.holdAndSay('How are you today?')
+  first.voiceSays('r1', 'Very well.')
+  first.peer.becomes('failed')
+  await pass()
+
+  expect(first.owner.onSpokenLineLost).toHaveBeenCalledWith('Very well.')
+  expect(tracks.map(({ readyState }) => readyState)).toEqual(['ended'])
+  expect([lines.getActiveRealtime(), vi.getTimerCount()]).toEqual([null, 0])
+
+  const second = await openLine({ sessionId: first.session.id })
+  expect(second.sent.slice(1)).toEqual([
+    textItemEvent('user', 'How are you today?'),
+    textItemEvent('assistant', 'Very well.'),
+  ])
+})
+
+it('lets an earlier line finish its sentence when a new one starts', async () => {
+  const { openLine, lines } = openPage()
+  const first = await openLine()
+  first.session.speak('Done.')
+  first.voiceSays('r1', 'Done.')
+  const second = await openLine()
+  expect([first.session.closed, lines.getActiveRealtime()]).toEqual([false, second.session])
+
+  first.receive({ type: 'output_audio_buffer.stopped', response_id: 'r1' })
+  await pass(1000)
+  expect([first.session.closed, second.session.closed]).toEqual([true, false])
+})
