@@ -54,7 +54,12 @@ interface OpenAsk {
 }
 
 type NoteKind =
-  'voice.output.muted' | 'ptt.prebuffer.full' | 'ptt.helper.zeros' | 'ptt.head.gap' | 'voice.verbatim.rewrite'
+  | 'voice.output.muted'
+  | 'ptt.prebuffer.full'
+  | 'ptt.helper.zeros'
+  | 'ptt.head.gap'
+  | 'voice.verbatim.rewrite'
+  | 'voice.output.ceiling'
 
 let open: OpenAsk | undefined
 let lastFlags: string[] = []

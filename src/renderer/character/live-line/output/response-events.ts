@@ -1,5 +1,5 @@
-import { emitDiag } from '../../../../shared/diag/diag.ts'
 import { writtenForm } from '../../../../shared/speech/delivery/spoken-names.ts'
+import { diagNote } from '../../diagnostics/ask-diagnostics.ts'
 import type { Line } from '../line.ts'
 import type { ReplyOverride } from './guards/override.ts'
 import type { StreamGuards } from './guards/stream-guards.ts'
@@ -73,8 +73,10 @@ export function watchResponses({
     if (response) guards.inspect(response)
   })
   channel.on('response.done', ({ response: { id, status, status_details } }) => {
-    if (status_details?.reason === 'max_output_tokens') emitDiag('note', { kind: 'voice.output.ceiling' })
     const response = responses.get(id)
-    if (response) finish(response, status)
+    if (!response) return
+    if (status_details?.reason === 'max_output_tokens')
+      diagNote('voice.output.ceiling', response.transcript.length)
+    finish(response, status)
   })
 }

@@ -1,5 +1,5 @@
-import { emitDiag } from '../../../../../shared/diag/diag.ts'
 import { realtimeSpeechCancellation } from '../../../../../shared/voice/realtime/client-events.ts'
+import { diagNote } from '../../../diagnostics/ask-diagnostics.ts'
 import type { Line } from '../../line.ts'
 import { excerpt } from '../../state/masked.ts'
 import { OUT_CHARS_PER_SEC } from '../tracking/judge.ts'
@@ -59,7 +59,7 @@ export class StreamGuards {
     if (verdict !== 'pending') this.#judged.add(response)
     if (verdict !== 'rewrite') return
     this.#rewriteHits += 1
-    emitDiag('note', { kind: 'voice.verbatim.rewrite', n: said.length })
+    diagNote('voice.verbatim.rewrite', said.length)
     const log = (what: string) => console.log(`[jarn-realtime] verbatim guard: ${what}: ${excerpt(said, 80)}`)
     if (script.retry) {
       log(`retry also rewrote; letting it play (${this.#rewriteHits} this session)`)

@@ -1,7 +1,10 @@
 import { emitDiag } from '../../../../../shared/diag/diag.ts'
 import type { ResponseCreateEvent } from '../../../../../shared/voice/realtime/client-events.ts'
 import { interactionMark } from '../../../../shared/trace/interaction-clock.ts'
+import { currentAskId } from '../../../diagnostics/ask-diagnostics.ts'
+import { noteDiagSpoken } from '../../../diagnostics/detail-ring.ts'
 import type { Line } from '../../line.ts'
+import { masked } from '../../state/masked.ts'
 import type { Script, VoiceResponses } from '../voice-responses.ts'
 import { deliverAnswerResponse, narrationResponse, speechResponse, spokenFacts } from './responses.ts'
 import { strictCeiling } from './strict-ceiling.ts'
@@ -24,6 +27,12 @@ function eventOf(script: Script): ResponseCreateEvent {
     case 'beat':
       return narrationResponse(script.style, script.text)
   }
+}
+
+function noteSpeech(text: string): void {
+  const id = currentAskId()
+  emitDiag('speech', { id, kind: 'tts', chars: text.length, viaRealtime: true })
+  noteDiagSpoken(id, 'tts', masked(text), true)
 }
 
 export const isOpening = (script: Script): boolean =>
@@ -117,7 +126,8 @@ export class ResponseQueue {
     if (isOpening(script)) taskStart.noteAcknowledged()
     if (script.kind === 'answer') taskStart.noteAnswer()
     if (!isOpening(script)) line.input.forgetPressCutLine()
-    emitDiag('speech', { kind: 'tts', chars: script.text.length, viaRealtime: true })
+    // A beat's text is context for the voice, not what it says.
+    if (script.kind !== 'beat') noteSpeech(script.text)
     responses.requested(line.slot.take(script.kind), script)
     if (!line.channel.send(eventOf(script))) line.slot.free()
   }
