@@ -86,6 +86,7 @@ describe('an insistence', () => {
     say('Send hello in Chat')
     asks.setTaskActive(true)
     say('Just do it.')
+    say('Send goodbye in Chat')
     asks.setTaskActive(false)
     say('Just do it.')
     expect(startedTasks()).toEqual([])

@@ -31,6 +31,8 @@ export class TaskState {
     if (changed && !active) {
       this.#endedAt = Date.now()
       line.goal.noteTaskEnded()
+      // An ask that was made during the task steered or replaced it, without a second report of a start.
+      this.#history.noteDispatched()
     }
     if (active) {
       this.#offers.clear()

@@ -6,8 +6,9 @@ import { type ScreenFacts, screenContextText, screenLines } from './screen-text.
 
 const TEXT_MIN_INTERVAL_MS = 5000
 const IMAGE_MIN_INTERVAL_MS = 30_000
-const READ_TIMEOUT_MS = 1500
-const CAPTURE_TIMEOUT_MS = 5000
+const READ_TIMEOUT_MS = 5000
+/** Reading the work context starts several processes, and the other facts must not wait long for it. */
+const WORK_TIMEOUT_MS = 1000
 const SCREENSHOT_CAPTION = '[screen] live screenshot of what the user is looking at right now'
 
 /** Both report whether the item was sent. */
@@ -60,7 +61,7 @@ export function createScreenPush({ jarn, activeLine, userName }: ScreenPushDeps)
       settledWithin(jarn.frontmostApp, READ_TIMEOUT_MS, ''),
       settledWithin(jarn.frontmostBrowserUrl, READ_TIMEOUT_MS, ''),
       settledWithin(jarn.runningApps, READ_TIMEOUT_MS, []),
-      settledWithin(jarn.getWorkContext, READ_TIMEOUT_MS, null),
+      settledWithin(jarn.getWorkContext, WORK_TIMEOUT_MS, null),
       windowIsPrivate(),
     ])
     return { userName: userName(), frontApp, tabUrl: isPrivate ? '' : tabUrl, runningApps, work, isPrivate }
@@ -70,7 +71,7 @@ export function createScreenPush({ jarn, activeLine, userName }: ScreenPushDeps)
   async function pushScreenshot(line: ContextReceiver): Promise<boolean> {
     // The user may have switched windows since the first check.
     const [screen, isPrivate] = await Promise.all([
-      settledWithin(jarn.captureScreen, CAPTURE_TIMEOUT_MS, null),
+      settledWithin(jarn.captureScreen, READ_TIMEOUT_MS, null),
       windowIsPrivate(),
     ])
     const screenshot = screen?.screenshot

@@ -1,7 +1,7 @@
 // What the rest of a line may ask of its asks (`asks/`): what happens to the user's turns and the model's tool calls.
 
 import type { RecentConversation } from '../../../shared/conversation/recent-conversation.ts'
-import type { PendingExplanationOffer } from '../../offers/pending-offer.ts'
+import type { OfferReply, PendingExplanationOffer } from '../../offers/pending-offer.ts'
 
 export interface LiveExchange {
   user: string
@@ -10,7 +10,7 @@ export interface LiveExchange {
 }
 
 export interface OfferReplyNotice {
-  kind: string
+  kind: OfferReply['kind']
   offerKind: string
 }
 
