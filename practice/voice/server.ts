@@ -7,6 +7,7 @@ import { z } from 'zod'
 import type { VoiceSettings } from '../../service/settings.ts'
 import { parseJson } from '../../src/shared/util/json.ts'
 import { messageOf } from '../../src/shared/util/message-of.ts'
+import type { Sound } from '../speech/pcm.ts'
 import type { Recogniser } from '../speech/recogniser.ts'
 import { SecretRequest, type SessionSettings } from './protocol.ts'
 import type { VoiceReply } from './rules.ts'
@@ -34,11 +35,17 @@ const FAULTS = {
 export type PracticeVoice = Awaited<ReturnType<typeof startPracticeVoice>>
 
 /** Starts a server that plays the outside voice service: it mints client secrets and takes WebRTC calls. */
-export async function startPracticeVoice({ recognise, addPhrases }: Recogniser) {
+export async function startPracticeVoice(recogniser: Recogniser) {
   const secrets = new Map<string, { settings: SessionSettings; expiresAt: number }>()
   const replies: VoiceReply[] = []
   const calls: Awaited<ReturnType<typeof answerOffer>>[] = []
   let fault: keyof typeof FAULTS | undefined
+  let expectedWords: string | undefined
+
+  async function recognise(sound: Sound): Promise<string> {
+    const words = await recogniser.recognise(sound)
+    return expectedWords === undefined || words === expectedWords ? words : ''
+  }
 
   function mintSecret(bearer: string, body: string): Response {
     if (bearer !== KEY) return refuse(401, 'invalid_api_key', `Incorrect API key provided: ${bearer}`)
@@ -58,7 +65,7 @@ export async function startPracticeVoice({ recognise, addPhrases }: Recogniser) 
     if (!/^m=audio /m.test(offer)) return refuse(400, 'invalid_offer', 'The offer has no audio section.')
     // The WebRTC library takes long to load, and most practice runs make no call.
     const transport = await import('./transport.ts')
-    const script = { takeReply: () => replies.shift(), onSay: addPhrases }
+    const script = { takeReply: () => replies.shift(), onSay: recogniser.addPhrases }
     const call = await transport.answerOffer(offer, (send) =>
       createSession({ settings, script, recognise, send }),
     )
@@ -97,6 +104,13 @@ export async function startPracticeVoice({ recognise, addPhrases }: Recogniser) 
     openSessions: () => calls.filter((call) => call.isOpen()).map(({ session }) => session),
     /** Queues replies to the next turns of the conversation, in place of the rules. */
     reply: (...next: VoiceReply[]) => void replies.push(...next),
+    /**
+     * Transcribes any other words as empty, until it is called without an argument. A page loses sound on a busy
+     * machine; a test can then repeat the turn, and no misheard ask has run.
+     */
+    acceptOnly(words?: string): void {
+      expectedWords = words
+    },
     /** Fails every new call in this way, until it is called without an argument. */
     failCalls(way?: keyof typeof FAULTS): void {
       fault = way
