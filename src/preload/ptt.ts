@@ -11,6 +11,7 @@ export function pttMembers({ invokeOp, onDomainEvent }: IpcClient) {
     onPttDown: (callback: (mode: PttMode) => void) => onDomainEvent(ptt, 'ptt:down', callback),
     onPttUp: (callback: () => void) => onDomainEvent(ptt, 'ptt:up', callback),
     onPttCancel: (callback: () => void) => onDomainEvent(ptt, 'ptt:cancel', callback),
+    onPttDrawing: (callback: (on: boolean) => void) => onDomainEvent(ptt, 'ptt:drawing', callback),
     onPttModWarm: (callback: () => void) => onDomainEvent(ptt, 'ptt:modwarm', callback),
     onPttMic: (callback: (control: HelperMicControl) => void) => onDomainEvent(ptt, 'ptt:mic', callback),
     onPttMicChunk: (callback: (chunk: HelperMicChunk) => void) =>

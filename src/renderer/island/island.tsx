@@ -40,6 +40,7 @@ export function Island({ pages = {} }: { pages?: PanelPages }) {
   const facts = answerFacts(mirror)
   const inputs = modeInputsOf(view, facts)
   const mode = pickIslandMode(inputs)
+  const speaking = Boolean(mirror.speaking || mirror.voiceTalking)
 
   const { notice, addNotice } = useNotices(presence === 'shown')
   const handlers = createHandlers({ view, mode, ordinaryAnswer: facts.ordinaryAnswer, dispatch, addNotice })
@@ -87,7 +88,7 @@ export function Island({ pages = {} }: { pages?: PanelPages }) {
     mode,
     pillHovered,
     leaving: presence !== 'shown',
-    realtimeLiveOrActive: inputs.realtimeActive || Boolean(mirror.speaking),
+    realtimeLiveOrActive: inputs.realtimeActive || speaking,
   })
   const closeStrayReply = useEffectEvent(handlers.closeStrayReply)
   useEffect(() => {
@@ -153,7 +154,12 @@ export function Island({ pages = {} }: { pages?: PanelPages }) {
         return <ListeningBar {...common} mirror={mirror} />
       case 'realtime':
         return (
-          <RealtimeView {...common} mirror={mirror} answer={facts.ordinaryAnswer ? facts.answerText : ''} />
+          <RealtimeView
+            {...common}
+            mirror={mirror}
+            cutout={safeArea.halfWidth > 0}
+            answer={facts.ordinaryAnswer ? facts.answerText : ''}
+          />
         )
     }
   }
@@ -173,7 +179,7 @@ export function Island({ pages = {} }: { pages?: PanelPages }) {
         <NotchJarn
           view={{ ...mirror, mode, transcribing: mirror.heard }}
           onScreen={presence !== 'hidden'}
-          speaking={mirror.speaking}
+          speaking={speaking}
           level={mirror.level}
           attention={Boolean(mirror.paused)}
           peek={Boolean(mirror.sessionPeek)}

@@ -35,6 +35,8 @@ declare module './ipc.ts' {
     'jarn:island:answer': HandOver
     'jarn:island:endVoice': HandOver
     'jarn:island:endRealtime': () => void
+    'jarn:island:reconnectRealtime': () => void
+    'jarn:island:toggleRealtimeMute': () => void
     'jarn:island:cancelTask': (options?: { userInitiated: boolean }) => void
     'jarn:island:dismiss': () => void
     'jarn:island:endPeek': () => void

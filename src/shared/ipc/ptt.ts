@@ -61,6 +61,8 @@ declare module './ipc.ts' {
     'ptt:down': (mode: PttMode) => void
     'ptt:up': () => void
     'ptt:cancel': () => void
+    /** The pointer started or stopped drawing a mark during the hold. */
+    'ptt:drawing': (on: boolean) => void
     /** "on" and the first chunks can arrive before "ptt:down", and for a tap that never becomes a hold. */
     'ptt:mic': (control: HelperMicControl) => void
     'ptt:mic-chunk': (chunk: HelperMicChunk) => void

@@ -29,6 +29,12 @@ export interface RealtimeLineState {
   notice?: string | null
   handsFree?: boolean
   micLive?: boolean
+  /** The line listens for a reply without the talk keys. */
+  replyWindow?: boolean
+  /** The line dropped, and Jarn is trying to bring it back. */
+  reconnecting?: boolean
+  /** The caption of what the voice says now. */
+  spokenLine?: string
 }
 
 /** The step that a held yes-or-no question is about. */

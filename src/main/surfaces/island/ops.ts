@@ -93,10 +93,11 @@ export function registerIslandOps(deps: IslandOpsDeps): void {
       return handed
     }),
   )
-  ipc.handle(
-    'jarn:island:endRealtime',
-    guarded(() => emitDomainEvent(getCharacterWindow(), IPC_DOMAIN.voice, 'realtime:end')),
-  )
+  const toLiveLine = (event: 'realtime:end' | 'realtime:reconnect' | 'realtime:toggleMute') =>
+    guarded(() => emitDomainEvent(getCharacterWindow(), IPC_DOMAIN.voice, event))
+  ipc.handle('jarn:island:endRealtime', toLiveLine('realtime:end'))
+  ipc.handle('jarn:island:reconnectRealtime', toLiveLine('realtime:reconnect'))
+  ipc.handle('jarn:island:toggleRealtimeMute', toLiveLine('realtime:toggleMute'))
   ipc.handle(
     'jarn:island:cancelTask',
     guarded((options) => {

@@ -7,6 +7,8 @@ const LEVEL_INTERVAL_MS = 50
 /** Maps the RMS of loud speech to the top of the island's scale. */
 const LEVEL_GAIN = 5
 
+export const islandLevel = (rms: number): number => clamp(rms * LEVEL_GAIN, 0, 1)
+
 const NO_CAPTURE = {
   transcript: '',
   listening: false,
@@ -49,7 +51,7 @@ export class CaptureLine {
   showLevel(rms: number): void {
     if (rms > 0 && Date.now() - this.#levelSentAt < LEVEL_INTERVAL_MS) return
     this.#levelSentAt = Date.now()
-    this.update({ level: clamp(rms * LEVEL_GAIN, 0, 1) })
+    this.update({ level: islandLevel(rms) })
   }
 
   /** The last caption stays until the words are known. */

@@ -32,7 +32,6 @@ export async function openListening() {
     beginPttCapture: vi.fn(() => false),
     endPttCapture: vi.fn(),
     cancelPttCapture: vi.fn(),
-    noteHoldOver() {},
     yieldToMicCapture() {},
     runTapGreeting: vi.fn(),
   } satisfies LineForListening

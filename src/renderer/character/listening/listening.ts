@@ -123,6 +123,7 @@ export function mountListening(deps: ListeningDeps) {
     level,
     turn,
     isCapturing,
+    stopListening,
     syncMediaHold: media.syncMediaHold,
     dispose(): void {
       release()

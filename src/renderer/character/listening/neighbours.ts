@@ -4,18 +4,16 @@ import type { PttPrebufferResult } from '../../shared/microphone/prebuffer/prebu
 
 /** The live voice line. Without one, every hold is recorded and transcribed here. */
 export interface LineForListening {
-  /** The line is connecting or live with its microphone device open. */
+  /** The line is listening to the user. */
   micOpen(): boolean
   /**
-   * Offers a new hold to the line, and returns true when the line carries it. `takeBuffered` ends the local
-   * recording and returns the audio so far. A line that leaves it running lets the hold answer a held question.
+   * Offers a new hold to the line, and returns true when the line carries it. `readBuffered` returns the audio
+   * since its previous call. The local recording goes on, so that the hold can still answer a held question.
    */
-  beginPttCapture(takeBuffered: () => PttPrebufferResult): boolean
+  beginPttCapture(heldSince: number, readBuffered: () => PttPrebufferResult): boolean
   /** Sends the carried hold as a turn. */
   endPttCapture(): void
   cancelPttCapture(reason: string): void
-  /** A hold was cancelled, or released without the line: the line updates its state on the island. */
-  noteHoldOver(how: 'released' | 'cancelled'): void
   /** A microphone capture begins: the line ends, or stops speaking and gives its microphone back. */
   yieldToMicCapture(): void
   runTapGreeting(): void

@@ -80,7 +80,7 @@ export function isCorrectionTurn(text: string): boolean {
 export const CANCEL_RE = phrase`
   ^(?:(?:ok(?:ay)?|oh|no|actually|wait),? ){0,3}
   (?:never\s?mind(?: that)?|forget (?:it|that|about it)|cancel(?: that| it)?|scratch that|stop(?: that| it)?)(?=[,.!]|$)`
-const RECALL_RE = phrase`\b(?:what (?:did|was) (?:I|you) (?:just )?(?:say|ask|saying|asking)|say that again|repeat that|what was (?:that|my (?:last )?question))\b`
+export const RECALL_RE = phrase`\b(?:what (?:did|was) (?:I|you) (?:just )?(?:say|ask|saying|asking)|say that again|repeat that|what was (?:that|my (?:last )?question))\b`
 
 export function startsFreshGoal(text: string): boolean {
   const turn = tidyReply(text)

@@ -5,6 +5,7 @@ import type { IslandState } from '../../../shared/island/state.ts'
 import type { ConfirmCard, LoopEvent } from '../../../shared/loop/events.ts'
 import type { LoopOutcome, LoopRunReply } from '../../../shared/loop/outcome.ts'
 import { installFakeBridge } from '../../shared/bridge/fake-bridge.testing.ts'
+import { fakeVoiceService } from '../live-line/host/voice-service.testing.ts'
 import { cardOf, outcomeOf } from '../outcomes/records.testing.ts'
 import { App } from './app.ts'
 
@@ -36,9 +37,11 @@ export async function openWindow(prepare?: (main: ReturnType<typeof installFakeB
     LOOP_IPC.run,
     ({ ask_id }) => new Promise<LoopRunReply>((resolve) => running.set(ask_id, resolve)),
   )
+  main.answer(IPC_DOMAIN.voice, 'jarn:audio:outputState', () => ({ muted: false, volume: 50 }))
   prepare?.(main)
 
-  const app = new App(window)
+  const voice = fakeVoiceService()
+  const app = new App(window, voice.startLine)
   onTestFinished(() => {
     app.dispose()
     vi.useRealTimers()
@@ -54,6 +57,7 @@ export async function openWindow(prepare?: (main: ReturnType<typeof installFakeB
   return {
     app,
     main,
+    voice,
     stored,
     wait,
     requests,

@@ -1,6 +1,5 @@
 import { projectBridge } from '../../not-yet/projects.ts'
 import { getSkills } from '../../not-yet/skills.ts'
-import { liveLine } from '../../not-yet/voice.ts'
 import { bindOsReachability } from '../../shared/backend/network-state.ts'
 import { RecentConversation } from '../../shared/conversation/recent-conversation.ts'
 import { createMicrophone } from '../../shared/microphone/microphone.ts'
@@ -14,6 +13,8 @@ import { clearDiagDetail } from '../diagnostics/detail-ring.ts'
 import { handleDebugAnnotate } from '../explain/debug-annotate.ts'
 import { AskIntake } from '../intake/ask-intake.ts'
 import { type Listening, mountListening } from '../listening/listening.ts'
+import type { HostDeps } from '../live-line/host/parts.ts'
+import { createHomeCity } from '../local-asks/places/home-city.ts'
 import { createPageSpeech } from '../speaking/page-speech.ts'
 import type { Speech } from '../speaking/speech.ts'
 import { conversationAuthBoundary } from './auth-boundary.ts'
@@ -21,6 +22,7 @@ import { mountArithmetic } from './modules/arithmetic.ts'
 import { mountBackendSettings } from './modules/backend-settings.ts'
 import { mountHomeCity } from './modules/home-city.ts'
 import { mountIslandInput } from './modules/island-input.ts'
+import { mountLiveLine, type WindowLine } from './modules/live-line/mount.ts'
 import { createCharacterMemory } from './modules/memory/character-memory.ts'
 import { mountPersonal, type Personal } from './modules/memory/personal.ts'
 import { mountProjectUpkeep } from './modules/memory/project-upkeep.ts'
@@ -37,11 +39,13 @@ export class App {
   readonly controller: GuideController
   readonly intake: AskIntake
   readonly listening: Listening
+  readonly line: WindowLine
   readonly personal: Personal
   readonly speech: Speech
   readonly #releases: (() => void)[]
 
-  constructor(page: Window) {
+  /** `startLine` replaces the connection to the voice service. */
+  constructor(page: Window, startLine?: HostDeps['startLine']) {
     const { jarn } = page
     const choices = createPageChoices(page)
     const memory = createCharacterMemory(page, projectBridge)
@@ -79,22 +83,45 @@ export class App {
       worldNames: jarn.worldNames,
       liveProjectNames: memory.liveProjectNames,
     })
-    const vocabQuestion = mountVocabQuestion({ controller, vocabulary, isVoiceLive: liveLine.isLive })
-    const intake = new AskIntake({
-      controller,
-      jarn,
-      liveLine,
-      vocabulary: {
-        correctTranscript: vocabulary.correctTranscript,
-        fixTypedTypos,
-        learnVocabFrom: vocabQuestion.learnVocabFrom,
-      },
-    })
     const transcriber = createTranscriber(jarn.edge, vocabulary)
     const microphone = createMicrophone(page, {
       transcribe: transcriber.transcribe,
       correctTranscript: vocabulary.correctTranscript,
       keyterms: vocabulary.streamKeyterms,
+    })
+    const home = createHomeCity(memory)
+    const { fetchJson } = page.jarnQuick
+    // The intake and listening are built on the line, so the line reaches them through functions.
+    const line = mountLiveLine({
+      ...{ page, controller, speech, memory, recent, startLine },
+      personal: this.personal,
+      micChooser: microphone.chooser,
+      learnHomeFromTurn: (words) => home.learnHomeFromTurn(words, fetchJson),
+      intake: {
+        submitAsk: (text, options) => intake.submitAsk(text, options),
+        refuseSecret: (text, source) => intake.refuseSecret(text, source),
+      },
+      listening: {
+        isCapturing: () => this.listening.isCapturing(),
+        stopListening: () => this.listening.stopListening(),
+        syncMediaHold: () => this.listening.syncMediaHold(),
+        notePttLevel: (rms) => this.listening.level.notePttLevel(rms),
+      },
+    })
+    const vocabQuestion = mountVocabQuestion({
+      controller,
+      vocabulary,
+      isVoiceLive: () => line.host.liveSession() !== null,
+    })
+    const intake: AskIntake = new AskIntake({
+      controller,
+      jarn,
+      liveLine: line.forIntake,
+      vocabulary: {
+        correctTranscript: vocabulary.correctTranscript,
+        fixTypedTypos,
+        learnVocabFrom: vocabQuestion.learnVocabFrom,
+      },
     })
 
     this.listening = mountListening({
@@ -104,10 +131,11 @@ export class App {
       microphone,
       transcriber,
       vocabulary,
-      liveLine,
+      liveLine: line.forListening,
     })
     this.controller = controller
     this.intake = intake
+    this.line = line
     this.speech = speech
     this.#releases = [
       memory.dispose,
@@ -115,6 +143,8 @@ export class App {
       () => controller.dispose(),
       () => intake.dispose(),
       this.listening.dispose,
+      line.release,
+      intake.onInput(line.noteInput),
       jarn.onAuthChanged((signedIn) => void authConversation.changed(signedIn)),
       controller.task.onBegin(() => speech.noteAskStarted()),
       intake.onInput(() => speech.noteAskStarted()),
@@ -135,7 +165,7 @@ export class App {
       ),
       mountArithmetic({ controller }),
       mountTimers({ jarn, controller }),
-      mountHomeCity({ controller, memory, fetchJson: page.jarnQuick.fetchJson }),
+      mountHomeCity({ controller, home, fetchJson }),
       mountReconnectOffer({ jarn, controller }),
       // Last, because the island sends asks as soon as the page listens.
       mountIslandInput({ jarn, controller, intake }),

@@ -4,6 +4,7 @@ import type { CurrentTask } from '../controller/current-task.ts'
 import type { GuideState } from '../controller/guide-state.ts'
 import type { CaptureState } from '../listening/capture-state.ts'
 import { characterState } from '../outcomes/character-state.ts'
+import type { WindowLine } from './modules/live-line/mount.ts'
 
 /** How long the character reacts to the end of a task. */
 const SETTLE_MS = 2400
@@ -18,11 +19,18 @@ function useSettled(finished: GuideState['finished']): boolean {
   return settledOn === finished
 }
 
-/** The character, posed for what the task and the microphone are doing. */
-export function Root({ task, capture }: { task: CurrentTask; capture: CaptureState }) {
+interface RootProps {
+  task: CurrentTask
+  capture: CaptureState
+  line: WindowLine['pose']
+}
+
+/** The character, posed for what the task, the microphone and the live line are doing. */
+export function Root({ task, capture, line }: RootProps) {
   const guide = useSyncExternalStore(task.onStateChange, task.getState)
   const settled = useSettled(guide.finished)
   const phase = useSyncExternalStore(capture.onChange, capture.getPhase)
-  const voice = { recording: phase === 'recording', transcribing: phase === 'transcribing' }
+  const pose = useSyncExternalStore(line.onChange, line.getPose)
+  const voice = { recording: phase === 'recording', transcribing: phase === 'transcribing', voice: pose }
   return <Character state={characterState({ ...guide, ...voice, settled, finishedOk: guide.finished?.ok })} />
 }

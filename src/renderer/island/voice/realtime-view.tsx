@@ -1,7 +1,9 @@
 import { useState } from 'react'
+import type { RealtimeLineState } from '../../../shared/island/records.ts'
 import type { IslandState } from '../../../shared/island/state.ts'
 import { toPlainText } from '../../../shared/speech/plain-text.ts'
 import { XIcon } from '../../shared/icons/glyphs.tsx'
+import { MicOffIcon } from '../../shared/icons/line-icons.tsx'
 import { AnswerText } from '../answer/text/answer-text.tsx'
 import { isWideRealtimeAnswer } from '../answer/text/blocks.ts'
 import { ConnectionState } from '../chips/state-lines.tsx'
@@ -35,29 +37,53 @@ function LiveSuggestions({ suggestions }: { suggestions: string[] }) {
 }
 
 /** The last exchange on the line, and what Jarn does about it. */
-function Conversation({ mirror }: { mirror: IslandState }) {
-  const { realtime, active = false, thinking, intent = '', transcript = '', transcriptBy, task = '' } = mirror
+function Conversation({ mirror, cutout }: { mirror: IslandState; cutout: boolean }) {
+  const { realtime, active = false, thinking, intent = '', task = '' } = mirror
   const labelShown = useWorkingLabel(active, intent !== '')
-  const caption = mirror.speaking && transcriptBy === 'jarn' ? transcript : ''
+  // While a task runs, its intent line shows what the voice says.
+  const caption = active ? '' : (realtime?.spokenLine ?? '')
   const heard = realtime?.userPartial ? [{ role: 'user' as const, text: realtime.userPartial }] : []
-  const turns = transcriptTurns([...(realtime?.turns ?? []), ...heard], caption)
+  // A released hold's words have not arrived yet, and the turns before it are old news.
+  const awaitsWords = Boolean(realtime?.pttTurnOpen) && heard.length === 0
+  const turns = awaitsWords ? [] : transcriptTurns([...(realtime?.turns ?? []), ...heard], caption)
   const title = realtimeActivityTitle(active, '', intent, { asked: task, labelShown })
-  const phase = PHASES[realtime?.status ?? 'live']
+  const phase = realtime?.reconnecting ? 'reconnecting' : PHASES[realtime?.status ?? 'live']
   const idle = phase === 'live' && turns.length === 0 && !caption && !title && !thinking
+  const hint = awaitsWords ? 'One moment…' : realtime?.muted ? 'Muted' : 'Listening…'
 
   return (
     <>
-      <ConnectionState phase={phase} detail={realtime?.error} />
+      <ConnectionState
+        phase={phase}
+        detail={realtime?.error}
+        onRetry={() => void window.jarnIsland.reconnectRealtime()}
+      />
       {turns.map((turn) => (
         <p key={turn.role} data-role={turn.role}>
           {realtimeTurnPreview(turn)}
         </p>
       ))}
       {caption && <p data-role="assistant">{caption}</p>}
-      {(title || thinking) && <IntentLine text={title} app={mirror.intentApp} thinking={thinking} />}
-      {idle && <p data-role="user">{realtime?.muted ? 'Muted' : 'Listening…'}</p>}
+      {(title || thinking) && (
+        <IntentLine text={title} app={mirror.intentApp} thinking={thinking} centered={cutout} />
+      )}
+      {idle && <p data-role="user">{hint}</p>}
       {realtime?.notice && <p className={text.note}>{realtime.notice}</p>}
     </>
+  )
+}
+
+/** Shown while the line listens without the talk keys, or is muted. */
+function MicControl({ line, level }: { line: RealtimeLineState; level?: number }) {
+  if (!line.replyWindow && !line.handsFree && !line.muted) return null
+  return (
+    <IconButton
+      label={line.muted ? 'Unmute' : 'Stop listening'}
+      className={styles.stopTalking}
+      onClick={() => void window.jarnIsland.toggleRealtimeMute()}
+    >
+      {line.muted ? <MicOffIcon /> : <Wave level={level} />}
+    </IconButton>
   )
 }
 
@@ -65,15 +91,16 @@ interface RealtimeViewProps {
   mirror: IslandState
   /** The ordinary answer to show; empty when there is none. */
   answer: string
+  cutout: boolean
   onClose(): void
   onSize(height: number): void
 }
 
-export function RealtimeView({ mirror, answer, onClose, onSize }: RealtimeViewProps) {
+export function RealtimeView({ mirror, answer, cutout, onClose, onSize }: RealtimeViewProps) {
   const { sessionPeek, realtime, level, readAlong, nextAction } = mirror
   const trail = (
     <>
-      {realtime?.status === 'live' && <Wave level={level} />}
+      {realtime?.status === 'live' && <MicControl line={realtime} level={level} />}
       <IconButton label="Close" onClick={onClose}>
         <XIcon />
       </IconButton>
@@ -85,7 +112,7 @@ export function RealtimeView({ mirror, answer, onClose, onSize }: RealtimeViewPr
 
   function content() {
     if (sessionPeek) return <p role="status">{sessionPeek}</p>
-    if (!answer) return <Conversation mirror={mirror} />
+    if (!answer) return <Conversation mirror={mirror} cutout={cutout} />
     return (
       <div className={styles.answer} data-scroller data-answer>
         <AnswerText

@@ -15,6 +15,7 @@ import {
   type LucideIcon,
   Map as MapGlyph,
   Mic,
+  MicOff,
   Minus,
   Paperclip,
   Pencil,
@@ -65,6 +66,7 @@ export const KeyRoundIcon = lineIcon(KeyRound)
 export const LayoutGridIcon = lineIcon(LayoutGrid)
 export const MapIcon = lineIcon(MapGlyph)
 export const MicIcon = lineIcon(Mic, 12)
+export const MicOffIcon = lineIcon(MicOff, 12)
 export const MinusIcon = lineIcon(Minus, 11)
 export const PaperclipIcon = lineIcon(Paperclip, 13)
 export const PencilIcon = lineIcon(Pencil)

@@ -15,6 +15,8 @@ const TRAIL_SAMPLES = 150
 const STYLE: StrokeStyle = { halo: 5, radius: 3 }
 /** A hold that is cancelled this soon after a move was cancelled in the middle of a stroke. */
 const MID_STROKE_MS = 1000
+/** The pointer has to rest this long before the user counts as talking again. */
+const DRAWING_REST_MS = 150
 
 interface Picture {
   /** Base64; empty when no picture was taken. */
@@ -28,6 +30,8 @@ export interface PointingHostDeps {
   hold: PointingHold
   /** An empty list removes the trail. */
   trail(points: readonly Point[]): void
+  /** Called when the pointer starts to draw, and when it has come to rest. */
+  onDrawing(on: boolean): void
   /** Whether Jarn has just moved the pointer itself. */
   busy(): boolean
   capture(display: Display): Promise<Picture>
@@ -49,6 +53,7 @@ export class PointingMarkHost {
   readonly #deps: PointingHostDeps
   #epoch = 0
   #stroke: Stroke | undefined
+  #drawing = false
 
   constructor(deps: PointingHostDeps) {
     this.#deps = deps
@@ -101,6 +106,13 @@ export class PointingMarkHost {
     if (stroke.drawnAt !== undefined) this.#deps.trail([])
     stroke.drawnAt = undefined
     stroke.samples = []
+    this.#setDrawing(false)
+  }
+
+  #setDrawing(on: boolean): void {
+    if (on === this.#drawing) return
+    this.#drawing = on
+    this.#deps.onDrawing(on)
   }
 
   #sample(stroke: Stroke): void {
@@ -115,8 +127,10 @@ export class PointingMarkHost {
     // A rest keeps only its first and last sample, so that long talk does not push the gesture out.
     if (rests && isAt(samples.at(-2))) samples.pop()
     if (samples.push(point) > MAX_SAMPLES) samples.shift()
+    if (rests && point.t - (stroke.drawnAt ?? 0) >= DRAWING_REST_MS) this.#setDrawing(false)
     if (rests || isStationary(samples)) return
     stroke.drawnAt = point.t
+    this.#setDrawing(true)
     this.#deps.trail(decimate(samples.slice(-TRAIL_SAMPLES)))
   }
 

@@ -2,6 +2,7 @@ import type { Platform } from '../../../../platform/platform.ts'
 import { IPC_DOMAIN } from '../../../../shared/ipc/ipc.ts'
 import { asObject } from '../../../../shared/util/json.ts'
 import { registerDomainOp } from '../../../ipc/domain-channels.ts'
+import { emitDomainEvent } from '../../../ipc/domain-events.ts'
 import type { Lifecycle } from '../../../lifecycle/lifecycle.ts'
 import { currentDiagAskId, onDiagAsk } from '../../../telemetry/diag/events.ts'
 import type { Surfaces } from '../../install.ts'
@@ -38,6 +39,7 @@ export function installPointing(deps: PointingDeps): void {
     composite,
     busy: () => Date.now() - input.lastSynthInputAt() < SYNTH_BUSY_MS,
     hintNoClick: createNoClickHint(postIslandNotice),
+    onDrawing: (on) => emitDomainEvent(surfaces.getCharacterWindow(), IPC_DOMAIN.ptt, 'ptt:drawing', on),
     trail(points) {
       surfaces.showPointingTrail(points)
       if (points.length === 0) setTimeout(() => overlay.canvas.hideIfUnused(), TRAIL_FADE_MS).unref()

@@ -17,7 +17,13 @@ const LOOP = circle({ x: 1240, y: 140 }, 40)
 const MARKED = 'data:image/jpeg;base64,marked'
 
 function pointing({ captureMs = 0 } = {}) {
-  const desk = { pointer: LOOP[0]!, busy: false, trail: [] as readonly Point[], notices: [] as string[] }
+  const desk = {
+    pointer: LOOP[0]!,
+    busy: false,
+    trail: [] as readonly Point[],
+    notices: [] as string[],
+    drawing: [] as boolean[],
+  }
   const hold = createPointingHold()
   const attached = createAttachedContext(hold, createAttachments({ pickFiles: async () => [] }, vi.fn()))
   const composite = vi.fn(async (_frame: unknown, _points: readonly Point[]) => 'marked')
@@ -25,6 +31,7 @@ function pointing({ captureMs = 0 } = {}) {
     screen: { pointer: () => desk.pointer, displayNearest: () => DISPLAY },
     hold,
     busy: () => desk.busy,
+    onDrawing: (on) => desk.drawing.push(on),
     trail: (points) => Object.assign(desk, { trail: points }),
     capture: () =>
       new Promise((resolve) => setTimeout(resolve, captureMs, { screenshot: 'x', width: 400, height: 200 })),
@@ -59,7 +66,9 @@ it('gives the spoken ask the marked picture and where the mark is, also after lo
   const { desk, host, composite, draw, ask } = pointing({ captureMs: 1000 })
   draw()
   expect(desk.trail.length).toBeGreaterThan(10)
+  expect(desk.drawing).toEqual([true])
   vi.advanceTimersByTime(60_000)
+  expect(desk.drawing).toEqual([true, false])
   host.finish()
   expect(desk.trail).toEqual([])
   expect(await ask('a')).toEqual({

@@ -60,7 +60,8 @@ export class PttTurn {
     line.showListening()
     level.resetPttPeak()
     prebuffer.startPttPrebuffer({ hold: true, keyDownAt })
-    const turn = { downAt: Date.now(), carried: liveLine.beginPttCapture(() => prebuffer.stopPttPrebuffer()) }
+    const carried = liveLine.beginPttCapture(keyDownAt, prebuffer.pttPrebufferReader())
+    const turn = { downAt: Date.now(), carried }
     this.#turn = turn
     state.setPhase(turn.carried ? 'idle' : 'recording')
     if (!turn.carried) void captions.start()
@@ -75,7 +76,6 @@ export class PttTurn {
     const answersQuestion = transcripts.answerHeldQuestion()
     if (turn.carried && this.#releaseOnLine(answersQuestion)) return
 
-    liveLine.noteHoldOver('released')
     if (turn.heldMs > 0 && turn.heldMs < PTT_TAP_GREET_MAX_MS) {
       console.log(`[jarn-voice] ptt hold of ${turn.heldMs}ms was a tap, not an ask`)
       this.#discard('tap')
@@ -94,7 +94,6 @@ export class PttTurn {
     const isQuiet = reason === STOP_REASON || reason === KNOCK_NO_SPEECH_REASON
     if (!isQuiet && turn.heldMs >= RT_CANCEL_NOTICE_MIN_MS) line.showNotice('Cancelled. Nothing was sent.')
     console.log(`[jarn-voice] ptt turn cancelled (${reason}) after ${turn.heldMs}ms`)
-    liveLine.noteHoldOver('cancelled')
   }
 
   /** Cancels the open turn, and also a released one that has not been sent yet. */
@@ -126,10 +125,11 @@ export class PttTurn {
       level.notePttLevel(peak)
       return false
     }
+    // First, because the line may still read the audio that its own microphone missed.
+    liveLine.endPttCapture()
     prebuffer.discardPttPrebuffer()
     transcripts.drop()
     line.clear()
-    liveLine.endPttCapture()
     return true
   }
 

@@ -1,18 +1,17 @@
 import type { GuideController } from '../../controller/guide-controller.ts'
 import type { GeocodeContext } from '../../local-asks/places/geocode.ts'
 import { matchHome } from '../../local-asks/places/home-asks.ts'
-import { createHomeCity } from '../../local-asks/places/home-city.ts'
+import type { createHomeCity } from '../../local-asks/places/home-city.ts'
 
 interface HomeCityDeps {
   controller: GuideController
-  memory: Parameters<typeof createHomeCity>[0]
+  home: ReturnType<typeof createHomeCity>
   fetchJson: GeocodeContext['fetchJson']
 }
 
 /** Sets, tells and clears the home city in the page, without a model. */
-export function mountHomeCity({ controller, memory, fetchJson }: HomeCityDeps): () => void {
+export function mountHomeCity({ controller, home, fetchJson }: HomeCityDeps): () => void {
   const { task, telemetry, local } = controller
-  const home = createHomeCity(memory)
   return controller.addLocalRoute(async (run) => {
     const ask = matchHome(task.userAsk)
     if (!ask) return false

@@ -5,18 +5,17 @@ import { NO_TASK } from '../../controller/island/patches.ts'
 import type { AskIntake } from '../../intake/ask-intake.ts'
 
 interface IslandInputDeps {
-  jarn: Pick<Window['jarn'], 'onGuideAsk' | 'onGuideAnswer' | 'onGuideStart' | 'onNotchClose' | 'islandShow'>
+  jarn: Pick<Window['jarn'], 'onGuideAsk' | 'onGuideAnswer' | 'onGuideStart' | 'islandShow'>
   controller: GuideController
   intake: AskIntake
 }
 
-/** Takes what the user types, picks and closes on the island. */
+/** Takes what the user types and picks on the island. The live line's host takes the close, which stops everything. */
 export function mountIslandInput({ jarn, controller, intake }: IslandInputDeps): () => void {
   // After a crash of this page, the island may still show a task or a card that nothing here could answer.
   controller.island.islandUpdate(NO_TASK)
   return releaseAll(
     jarn.onGuideAnswer((text) => intake.submitReply(text)),
-    jarn.onNotchClose(() => controller.stop()),
     jarn.onGuideStart(() => withoutWaiting(() => jarn.islandShow())),
     jarn.onGuideAsk((text) => intake.submitTypedAsk(text)),
   )

@@ -84,6 +84,17 @@ export class PttPrebuffer {
     this.#device.beginHold(keyDownAt)
   }
 
+  /** Each call of the reader returns the open hold's audio since its previous call. The recording goes on. */
+  pttPrebufferReader(): () => PttPrebufferResult {
+    let readUntil = 0
+    return () => {
+      const unread = this.#hold?.audio.kept.filter(({ endAt }) => endAt > readUntil) ?? []
+      readUntil = unread.at(-1)?.endAt ?? readUntil
+      const samples = unread.reduce((sum, entry) => sum + entry.samples, 0)
+      return { chunks: unread.map(({ b64 }) => b64), ms: Math.round(msOfSamples(samples)) }
+    }
+  }
+
   /** Ends the hold and returns its audio. */
   stopPttPrebuffer(): PttPrebufferResult {
     const hold = this.#hold

@@ -1,10 +1,10 @@
-import type { GuideController } from '../../../controller/guide-controller.ts'
-import type { StartOptions } from '../../../controller/loop/loop-ask.ts'
+import type { GuideController } from '../../controller/guide-controller.ts'
+import type { StartOptions } from '../../controller/loop/loop-ask.ts'
 
 const READING_MAX = 8000
 
 /** An ask as the live voice model understood it. */
-export interface StructuredAsk {
+interface StructuredAsk {
   ask: string
   /** The user's own words. */
   said?: string
@@ -13,7 +13,7 @@ export interface StructuredAsk {
   task?: string
 }
 
-export function readingOf({ ask, app, url, task }: StructuredAsk): string | undefined {
+function readingOf({ ask, app, url, task }: StructuredAsk): string | undefined {
   const details = Object.entries({ app, url, task }).map(
     ([name, value]) => value?.trim() && `${name}: ${value.trim()}`,
   )

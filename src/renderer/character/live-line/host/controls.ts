@@ -1,0 +1,59 @@
+import type { HostDeps, HostParts } from './parts.ts'
+
+export type LineControls = ReturnType<typeof createLineControls>
+
+/** The ways in which the user stops, ends or mutes the line. */
+export function createLineControls({ controller, listening }: HostDeps, parts: HostParts) {
+  const { slot, view, connection, answering, replyWindow, intercept, directChat, dropParked } = parts
+
+  /** With `drainCause`, the voice first finishes what it is saying. */
+  function endRealtimeConvo(drainCause?: string): void {
+    connection.cancelReconnect('the line was ended')
+    directChat.cancel()
+    slot.end(drainCause)
+  }
+
+  return {
+    endRealtimeConvo,
+
+    /** Stops everything that Jarn says or does. A push-to-talk line stays connected. */
+    stopAssistantResponse(reason: string): void {
+      intercept.supersede()
+      directChat.cancel()
+      dropParked('stop')
+      answering.clearAnswering()
+      slot.liveSession()?.interrupt({ hard: true, reason })
+      slot.cutDrainingVoice()
+      listening.stopListening()
+      controller.stop()
+      replyWindow.closeConversationWindowNow(reason)
+      if (slot.handsFree) endRealtimeConvo()
+      view.close()
+    },
+
+    toggleRealtimeMuteLocal(): void {
+      const session = slot.liveSession()
+      if (view.shown.replyWindow || replyWindow.isArming()) {
+        replyWindow.closeConversationWindowNow('the user shut the live mic')
+      } else if (session) {
+        const muted = !view.shown.muted
+        session.setMuted(muted)
+        view.update({ muted })
+      }
+    },
+
+    /** A microphone capture begins. A push-to-talk line falls silent and gives its device back. */
+    yieldToMicCapture(): void {
+      const reason = 'microphone reply'
+      const session = slot.liveSession()
+      if (!session || slot.handsFree) {
+        endRealtimeConvo()
+        return
+      }
+      session.interrupt({ hard: true, reason })
+      replyWindow.closeConversationWindowNow(reason)
+      session.releaseMic()
+      view.hide()
+    },
+  }
+}

@@ -1,0 +1,59 @@
+import { expect, it } from 'vitest'
+import { SPEECH_MUTED_KEY } from '../../speaking/speech.ts'
+import { openWindow } from '../../window/app.testing.ts'
+import { DIRECT_CHAT_CONNECT_MS } from './direct-chat.ts'
+import { RT_ANSWERING_MAX_MS } from './turns/answering.ts'
+import type { FakeLine } from './voice-service.testing.ts'
+
+type Page = Awaited<ReturnType<typeof openWindow>>
+
+async function askOnColdLine() {
+  const page = await openWindow()
+  page.voice.outcome = null
+  await page.ask('tell me a joke')
+  return { page, line: page.voice.lines[0]! }
+}
+
+it('asks only the latest of two asks on one line, and shows its reply as the answer', async () => {
+  const { page, line } = await askOnColdLine()
+  await page.ask('tell me a story')
+  expect(page.island()).toMatchObject({ thinking: true, transcript: 'tell me a story' })
+  line.connect()
+  line.say('Once upon a time.')
+  await page.wait(RT_ANSWERING_MAX_MS * 2)
+
+  expect(page.voice.lines).toHaveLength(1)
+  expect(line.session.answerTurn.mock.calls).toEqual([['tell me a story']])
+  expect(page.island()).toMatchObject({
+    answer: 'Once upon a time.',
+    answerVia: { source: 'typed' },
+    thinking: false,
+  })
+  expect(page.requests()).toEqual([])
+})
+
+it.each<[string, (line: FakeLine, page: Page) => unknown]>([
+  ['the connect stalls', (_, page) => page.wait(DIRECT_CHAT_CONNECT_MS)],
+  ['the line does not take it', (line) => [line.session.answerTurn.mockReturnValue(null), line.connect()]],
+  ['the voice was muted meanwhile', (line, page) => [page.stored.set(SPEECH_MUTED_KEY, '1'), line.connect()]],
+  ['the line drops before its reply', (line) => [line.connect(), line.drop()]],
+  ['no reply comes', (line, page) => Promise.all([line.connect(), page.wait(RT_ANSWERING_MAX_MS)])],
+])('runs the ask through the loop when %s', async (_, happen) => {
+  const { page, line } = await askOnColdLine()
+  await happen(line, page)
+  await page.wait()
+  expect(page.requests()).toMatchObject([{ said: 'tell me a joke', via: 'typed' }])
+})
+
+it.each<[string, (page: Page) => unknown]>([
+  ['a stop', (page) => page.stop()],
+  ['an account change', (page) => page.signInAs('grace')],
+])('drops the parked ask after %s', async (_, happen) => {
+  const { page, line } = await askOnColdLine()
+  await happen(page)
+  line.connect()
+  await page.wait(DIRECT_CHAT_CONNECT_MS)
+  expect(line.session.answerTurn).not.toHaveBeenCalled()
+  expect(page.requests()).toEqual([])
+  expect(page.island().thinking).toBe(false)
+})

@@ -1,0 +1,118 @@
+import { isDirectRealtimeChatAsk } from '../../../../shared/speech/delivery/direct-chat.ts'
+import type { GuideController } from '../../controller/guide-controller.ts'
+import { NO_ANSWER } from '../../controller/island/patches.ts'
+import type { RealtimeSession } from '../session.ts'
+import { excerpt } from '../state/masked.ts'
+import type { LineSlot } from './line-slot.ts'
+import type { Answering } from './turns/answering.ts'
+import type { LineView } from './view/line-view.ts'
+
+/** A connect that takes longer goes on, but the ask does not wait for it. */
+export const DIRECT_CHAT_CONNECT_MS = 4000
+
+interface Chat {
+  ask: string
+  source: 'voice' | 'typed'
+  /** "parked" until a line is live, and "asked" until that line has the user's turn. */
+  stage: 'parked' | 'asked' | 'heard'
+  at: number
+}
+
+interface DirectChatDeps {
+  slot: Pick<LineSlot, 'liveSession'>
+  view: Pick<LineView, 'show' | 'send'>
+  answering: Answering
+  controller: Pick<GuideController, 'task' | 'start'>
+  isMuted(): boolean
+  /** Returns whether a line is up or on its way. */
+  attachAmbient(): boolean
+  /** Called when an ask is taken, before it is shown. */
+  onTaken(): void
+}
+
+/** Lets the voice answer plain chat itself. Whenever it cannot, the ask runs through the controller after all. */
+export function createDirectChat(deps: DirectChatDeps) {
+  const { slot, view, answering, controller, isMuted } = deps
+  let chat: Chat | null = null
+  let connectTimer: ReturnType<typeof setTimeout> | undefined
+  const guideIsBusy = () => controller.task.getState().active
+
+  function take(): Chat | null {
+    const taken = chat
+    chat = null
+    clearTimeout(connectTimer)
+    return taken
+  }
+
+  function fallBack(): void {
+    const left = take()
+    if (!left || guideIsBusy()) return
+    console.warn(
+      `[jarn-realtime] direct chat connect failed, falling back to controller (${left.source}): ${excerpt(left.ask, 60)}`,
+    )
+    void controller.start(left.ask, { source: left.source })
+  }
+
+  function dispatch(session: RealtimeSession, own: Chat): void {
+    clearTimeout(connectTimer)
+    if (session.speaking) session.interrupt({ reason: 'new-direct-ask' })
+    own.stage = 'asked'
+    if (own.source === 'voice') view.show()
+    answering.beginAnswering()
+    const result = session.answerTurn(own.ask)
+    if (result === 'heard') own.stage = 'heard'
+    if (result) return
+    answering.clearAnswering()
+    fallBack()
+  }
+
+  return {
+    fallBack,
+
+    /** Returns true when the ask was taken. */
+    tryDirectRealtimeChat(ask: string, source: Chat['source']): boolean {
+      if (!isDirectRealtimeChatAsk(ask) || isMuted() || guideIsBusy() || !deps.attachAmbient()) return false
+      const session = slot.liveSession()
+      console.log(
+        `[jarn-realtime] direct chat fast-path (${source}, ${session ? 'live' : 'cold connect'}): ${excerpt(ask, 80)}`,
+      )
+      take()
+      deps.onTaken()
+      view.send({ thinking: true, transcript: ask, transcriptBy: 'user', listening: false, review: false })
+      chat = { ask, source, stage: 'parked', at: Date.now() }
+      if (session) dispatch(session, chat)
+      else connectTimer = setTimeout(fallBack, DIRECT_CHAT_CONNECT_MS)
+      return true
+    },
+
+    flushPendingDirectAsk(session: RealtimeSession): void {
+      if (chat?.stage !== 'parked') return
+      if (isMuted() || guideIsBusy()) {
+        fallBack()
+        return
+      }
+      console.log(`[jarn-realtime] direct chat parked ask -> live session (${Date.now() - chat.at}ms wait)`)
+      dispatch(session, chat)
+    },
+
+    /** Returns true when the turn is the chat's own ask. */
+    noteUserTurn(): boolean {
+      if (chat?.stage !== 'asked') return false
+      chat.stage = 'heard'
+      return true
+    },
+
+    noteReply(reply: string): void {
+      const answer = reply.trim()
+      if (chat?.stage !== 'heard' || !answer) return
+      const answerVia = { answer, source: chat.source }
+      take()
+      if (!guideIsBusy()) view.send({ ...NO_ANSWER, answer, answerVia, thinking: false, transcript: '' })
+    },
+
+    /** Drops the ask, because the user or the voice has gone on to something else. */
+    cancel(): void {
+      if (take() && !guideIsBusy()) view.send({ thinking: false, transcript: '' })
+    },
+  }
+}

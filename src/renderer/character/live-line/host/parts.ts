@@ -1,0 +1,109 @@
+import { createListeners } from '../../../../shared/util/listeners.ts'
+import { withoutWaiting } from '../../../shared/bridge/without-waiting.ts'
+import type { GuideController } from '../../controller/guide-controller.ts'
+import { IDLE } from '../../controller/guide-state.ts'
+import { NO_ANSWER, NO_TASK } from '../../controller/island/patches.ts'
+import type { Speech } from '../../speaking/speech.ts'
+import type { RealtimeCallbacks, RealtimeOptions, RealtimeSession } from '../session.ts'
+import { createConnection } from './connection.ts'
+import { createDirectChat } from './direct-chat.ts'
+import type { SilenceCause } from './line-host.ts'
+import { type LineEvents, LineSlot } from './line-slot.ts'
+import { SpokenLines } from './spoken-lines.ts'
+import { createAnswering } from './turns/answering.ts'
+import { createHeardTurns } from './turns/heard-turns.ts'
+import { createHolds } from './turns/holds.ts'
+import { createIntercept, type TurnSources } from './turns/intercept.ts'
+import { createReplyWindow } from './turns/reply-window.ts'
+import { LineView } from './view/line-view.ts'
+
+/** What the host needs of the window. */
+export interface HostDeps extends TurnSources {
+  jarn: Window['jarn']
+  controller: GuideController
+  speech: Speech
+  listening: {
+    /** A hold or a microphone capture is open, or its words have not been sent yet. */
+    isCapturing(): boolean
+    stopListening(): void
+    syncMediaHold(): void
+  }
+  startLine(options: RealtimeOptions, callbacks: RealtimeCallbacks): RealtimeSession
+  pushScreenContext(options: { force: boolean }): void
+  /** The user spoke or asked something, which holds back a greeting. */
+  noteActivity(): void
+  stopSnowIfIdle(): void
+}
+
+export type HostParts = ReturnType<typeof createHostParts>
+
+/** Builds the owners of the host's state. `events` returns the callbacks for each line that is opened. */
+export function createHostParts(deps: HostDeps, events: () => LineEvents) {
+  const { jarn, controller, speech, listening } = deps
+  const { task, questions, session, offers } = controller
+  const { isMuted } = speech
+  const taskActive = () => task.getState().active
+  const listeners = {
+    live: createListeners<[]>('live line up'),
+    silence: createListeners<[cause: SilenceCause]>('live line silence'),
+    userTurn: createListeners<[text: string]>('live line turn'),
+    tap: createListeners<[]>('talk keys tap'),
+    heldLine: createListeners<[line: string]>('held line'),
+  }
+
+  const slot = new LineSlot({ start: deps.startLine, realtimeEnd: jarn.realtimeEnd })
+  const view = new LineView({ slot, jarn, taskActive })
+  const connection = createConnection({ slot, view, events, taskActive, userBusy: listening.isCapturing })
+  const { attachAmbient } = connection
+  const answering = createAnswering({ slot, view, onTimeout: () => directChat.fallBack() })
+  const replyWindow = createReplyWindow({ slot, busy: () => taskActive() || listening.isCapturing() })
+  const holds = createHolds({ slot, view, answering, questionIsUp: () => questions.isUp })
+  const heard = createHeardTurns({
+    slot,
+    view,
+    heldQuestion: () => task.getState().question,
+    pushScreenContext: deps.pushScreenContext,
+  })
+  const spoken = new SpokenLines({
+    slot,
+    controller,
+    isMuted,
+    attachAmbient,
+    holdSpokenLine: listeners.heldLine.emit,
+  })
+  const intercept = createIntercept({
+    ...deps,
+    slot,
+    heard,
+    clearIsland,
+    pointingMarkPending: jarn.pointingMarkPending,
+    silenceTask: () => spoken.silenceTask(),
+  })
+  const directChat: ReturnType<typeof createDirectChat> = createDirectChat({
+    ...{ slot, view, answering, controller, isMuted, attachAmbient },
+    onTaken() {
+      dropParked('direct-chat')
+      intercept.noteChat()
+      clearIsland()
+    },
+  })
+
+  function clearIsland(): void {
+    session.clearFinishTimer()
+    offers.dropNextStep()
+    task.setState(IDLE)
+    view.send({ ...NO_TASK, ...NO_ANSWER, targetApp: null })
+    withoutWaiting(jarn.islandShow)
+  }
+
+  function dropParked(cause: SilenceCause): void {
+    spoken.drop()
+    listeners.silence.emit(cause)
+  }
+
+  return {
+    ...{ slot, view, connection, answering, replyWindow, holds, heard, spoken, intercept, directChat },
+    listeners,
+    dropParked,
+  }
+}

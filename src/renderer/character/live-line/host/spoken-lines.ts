@@ -1,0 +1,147 @@
+import { isPlayMusicAsk } from '../../../../shared/asks/ask-shapes.ts'
+import { shouldSpeakConversationalOpener } from '../../../../shared/speech/delivery/opener.ts'
+import type { GuideController } from '../../controller/guide-controller.ts'
+import type { LineOptions } from '../../speaking/line-options.ts'
+import { captionNeedsThePerson } from '../asks/captions.ts'
+import type { RealtimeSession } from '../session.ts'
+import { excerpt } from '../state/masked.ts'
+import type { LineSlot } from './line-slot.ts'
+
+/** An ask gets an opener only when the loop has said nothing for this long. */
+export const OPENER_AFTER_MS = 1500
+const OPENER_STALE_MS = 3800
+
+interface ParkedLine {
+  text: string
+  options?: LineOptions
+  /** A typed ask's first line, which a later line of its task makes stale. */
+  opening?: boolean
+}
+
+interface SpokenLinesDeps {
+  slot: Pick<LineSlot, 'liveSession'>
+  controller: Pick<GuideController, 'task' | 'coach' | 'questions'>
+  isMuted(): boolean
+  /** Returns whether a line is up or on its way. */
+  attachAmbient(): boolean
+  holdSpokenLine(line: string): void
+}
+
+const log = (line: string) => console.log(`[jarn-realtime] ${line}`)
+
+/** Takes the lines that the page speaks to the live line, and parks them while there is none. */
+export class SpokenLines {
+  readonly #deps: SpokenLinesDeps
+  #taskLines: ParkedLine[] = []
+  #answer: ParkedLine | null = null
+  #opener: { ask: string; at: number } | null = null
+  #openerTimer: ReturnType<typeof setTimeout> | undefined
+  #typedOpeningArmed = false
+  #silencedRun = -1
+
+  constructor(deps: SpokenLinesDeps) {
+    this.#deps = deps
+  }
+
+  /** The speech module's speaker while a line is live. */
+  readonly speak = (text: string, options?: LineOptions): boolean => {
+    return this.#admit() && (this.#deps.slot.liveSession()?.speak(text, options) ?? false)
+  }
+
+  /** The speech module's speaker while no line is live. */
+  readonly parkSpokenLineForAmbientSession = (text: string, options?: LineOptions): void => {
+    const { controller, attachAmbient, holdSpokenLine } = this.#deps
+    const { task, coach } = controller
+    const { active, finished } = task.getState()
+    const taskRuns = active && !coach.narratingWalkthrough() && task.interactionMode !== 'guide'
+    // The first sentence of an answer is no opening, although it may be the task's first line.
+    const acknowledges = options?.loopLine ? options.loopAck : taskRuns
+    const opening = acknowledges && this.#typedOpeningArmed && task.source !== 'voice' && !text.endsWith('?')
+    if (!this.#admit()) return
+
+    // The loop speaks an answer as several lines, and its task may have ended by the time that they arrive.
+    if (options?.loopLine || opening) {
+      if (!attachAmbient()) return
+      console.log(
+        `[jarn-voice] ${opening ? 'typed task opening' : 'loop line'}, no live session yet: parked for the realtime voice (${text.length} chars)`,
+      )
+      this.#taskLines.push({ text, options, opening })
+    } else if (finished?.ok && isPlayMusicAsk(task.userAsk)) {
+      log(`wrap-up left unspoken over an audio result (no session): ${excerpt(text, 60)}`)
+    } else if (!taskRuns) {
+      if (!attachAmbient()) return
+      log(`spoken line parked — attaching ambient session to voice it (${text.length} chars)`)
+      this.#answer = { text, options }
+    } else if (options?.needsThePerson || captionNeedsThePerson(text)) {
+      holdSpokenLine(text)
+    } else {
+      log(`task caption left unspoken (no session to carry it): ${excerpt(text, 60)}`)
+    }
+  }
+
+  /** Drops what an earlier ask left parked, and times the opener of the new one. */
+  noteTaskBegan(): void {
+    const { task } = this.#deps.controller
+    const { runId } = task
+    this.drop()
+    if (!shouldSpeakConversationalOpener(task.userAsk)) return
+    this.#openerTimer = setTimeout(() => {
+      if (!task.stale(runId) && task.loopAskId && runId !== this.#silencedRun) this.#sayOpener(task.userAsk)
+    }, OPENER_AFTER_MS)
+  }
+
+  armTypedOpening(): void {
+    this.#typedOpeningArmed = true
+  }
+
+  /** The voice answers the current task's ask itself. Only the task's questions are spoken. */
+  silenceTask(): void {
+    this.#silencedRun = this.#deps.controller.task.runId
+  }
+
+  flushPendingAnswerLine(session: RealtimeSession): void {
+    const lines = this.#taskLines.filter(({ opening }, index, all) => !opening || index === all.length - 1)
+    if (lines.length < this.#taskLines.length)
+      log("parked ack dropped — the task's next line is already here")
+    if (this.#answer) lines.push(this.#answer)
+    const opener = this.#opener
+    this.#clearParked()
+    for (const line of lines) {
+      log(`parked line → live session (${line.text.length} chars)`)
+      session.speak(line.text, line.options)
+    }
+    const ageMs = Date.now() - (opener?.at ?? 0)
+    if (!opener || ageMs > OPENER_STALE_MS || session.capturing) return
+    log(`parked opener -> live session (${ageMs}ms old)`)
+    session.narrate('opener', opener.ask)
+  }
+
+  drop(): void {
+    clearTimeout(this.#openerTimer)
+    this.#typedOpeningArmed = false
+    this.#clearParked()
+  }
+
+  #clearParked(): void {
+    this.#taskLines = []
+    this.#answer = null
+    this.#opener = null
+  }
+
+  /** Any line of a task takes the place of its opener. Returns false when the line is not to be spoken. */
+  #admit(): boolean {
+    const { task, questions } = this.#deps.controller
+    clearTimeout(this.#openerTimer)
+    this.#opener = null
+    this.#typedOpeningArmed = false
+    return task.runId !== this.#silencedRun || questions.isUp
+  }
+
+  #sayOpener(ask: string): void {
+    const { slot, isMuted, attachAmbient } = this.#deps
+    if (isMuted() || !attachAmbient()) return
+    const session = slot.liveSession()
+    if (!session) this.#opener = { ask, at: Date.now() }
+    else if (!session.capturing && !session.speaking) session.narrate('opener', ask)
+  }
+}

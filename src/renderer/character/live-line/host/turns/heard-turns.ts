@@ -1,0 +1,54 @@
+import type { GuideState } from '../../../controller/guide-state.ts'
+import { masked } from '../../state/masked.ts'
+import type { LineSlot } from '../line-slot.ts'
+import type { LineView } from '../view/line-view.ts'
+import { pointsAtScreen } from './turn-kinds.ts'
+
+type Question = GuideState['question']
+
+interface HeardTurnsDeps {
+  slot: Pick<LineSlot, 'handsFree'>
+  view: Pick<LineView, 'shown' | 'show' | 'update' | 'addTurn'>
+  heldQuestion(): Question
+  pushScreenContext(options: { force: boolean }): void
+}
+
+export type HeardTurns = ReturnType<typeof createHeardTurns>
+
+/** Follows what the user says on the line. */
+export function createHeardTurns({ slot, view, heldQuestion, pushScreenContext }: HeardTurnsDeps) {
+  let screenForced = false
+  let questionAtStart: Question
+  let latest: { words: string; question: Question } | null = null
+
+  return {
+    notePartial(text: string): void {
+      const userPartial = masked(text.trim())
+      const beginsTurn = !view.shown.userPartial
+      if (!userPartial) {
+        view.update({ userPartial })
+        return
+      }
+      if (beginsTurn) {
+        screenForced = false
+        // A hold that is made while a question is up never reaches the line.
+        questionAtStart = slot.handsFree ? heldQuestion() : undefined
+      }
+      const force = !screenForced && pointsAtScreen(userPartial)
+      screenForced ||= force
+      if (force || beginsTurn) pushScreenContext({ force })
+      view.show({ userPartial })
+    },
+
+    noteSpokenTurn(words: string): void {
+      latest = { words, question: questionAtStart }
+      questionAtStart = undefined
+      view.show({ userPartial: '', pttTurnOpen: view.shown.capturing })
+      view.addTurn({ role: 'user', text: words })
+    },
+
+    /** The user's latest words, if the question now on show was already up when they began; else null. */
+    replyToHeldQuestion: (): string | null =>
+      latest?.question && latest.question === heldQuestion() ? latest.words : null,
+  }
+}

@@ -1,0 +1,55 @@
+import type { PttPrebufferResult } from '../../../../shared/microphone/prebuffer/prebuffer.ts'
+import type { CaptureEnd } from '../../parts/input.ts'
+import type { LineSlot } from '../line-slot.ts'
+import type { LineView } from '../view/line-view.ts'
+import type { Answering } from './answering.ts'
+
+interface HoldsDeps {
+  slot: Pick<LineSlot, 'liveSession'>
+  view: Pick<LineView, 'shown' | 'show' | 'update' | 'send'>
+  answering: Answering
+  questionIsUp(): boolean
+}
+
+export type Holds = ReturnType<typeof createHolds>
+
+/** Lets a live line carry a push-to-talk hold. */
+export function createHolds({ slot, view, answering, questionIsUp }: HoldsDeps) {
+  /** The line took the open hold, and has since neither sent nor dropped it. */
+  const carriesHold = () => view.shown.capturing
+
+  return {
+    carriesHold,
+
+    beginPttCapture(heldSince: number, readBuffered: () => PttPrebufferResult): boolean {
+      const session = slot.liveSession()
+      if (!session) return false
+      // The answer to a question is transcribed in the page, so that no model stands between a yes and its card.
+      if (questionIsUp()) {
+        session.interrupt({ reason: 'push-to-talk press (user took the floor)' })
+        return false
+      }
+      if (!session.beginPttCapture(heldSince, readBuffered(), readBuffered)) return false
+      answering.clearAnswering()
+      view.update({ capturing: true, pttTurnOpen: true, userPartial: '', notice: null })
+      return true
+    },
+
+    setPttDrawing(drawing: boolean): void {
+      if (!carriesHold()) return
+      slot.liveSession()?.setPttDrawing(drawing)
+      view.send({ drawing })
+    },
+
+    noteCaptureEnd({ committed }: CaptureEnd): void {
+      if (carriesHold()) view.send({ drawing: false })
+      if (committed) {
+        view.show({ capturing: false })
+        answering.beginAnswering()
+        return
+      }
+      view.update({ capturing: false, pttTurnOpen: false, userPartial: '' })
+      answering.clearAnswering()
+    },
+  }
+}

@@ -1,0 +1,118 @@
+import { latestUserLine } from '../../../../../shared/asks/ask-turns.ts'
+import type { GuideController } from '../../../controller/guide-controller.ts'
+import type { AskIntake } from '../../../intake/ask-intake.ts'
+import type { PersonalContext } from '../../../personal/personal-context.ts'
+import type { RealtimeSession } from '../../session.ts'
+import { excerpt } from '../../state/masked.ts'
+import type { LineSlot } from '../line-slot.ts'
+import type { HeardTurns } from './heard-turns.ts'
+import { chordWantsAnswer, liveTurnGoesToLoop } from './turn-kinds.ts'
+
+const CHAT_FOLLOW_UP_MS = 60_000
+const POINTING_CAPTION =
+  '[pointing] The user circled part of their screen (the blue line in this image marks it) and asked about it. Answer about the circled thing from this image in one or two short sentences. A fuller explanation card is loading in the notch; do not mention it.'
+
+/** What the window knows that bears on a turn. */
+export interface TurnSources {
+  intake: Pick<AskIntake, 'submitAsk' | 'refuseSecret'>
+  personal: {
+    isPersonalMemoryAsk(ask: string): boolean
+    personalContextForAsk(ask: string): Promise<PersonalContext>
+    withPersonalContext(header: string, context: PersonalContext): string
+  }
+  tryHandleWinterSnow(words: string): boolean
+  /** Resolves to a line about the saved home city, or to null. */
+  learnHomeFromTurn(words: string): Promise<string | null>
+}
+
+interface InterceptDeps extends TurnSources {
+  slot: Pick<LineSlot, 'liveSession'>
+  controller: Pick<GuideController, 'task' | 'startExplain'>
+  heard: Pick<HeardTurns, 'replyToHeldQuestion'>
+  pointingMarkPending(): Promise<string | null>
+  /** Nothing that the current task says is to be spoken. */
+  silenceTask(): void
+  /** The voice answers a turn in place of whatever the island shows. */
+  clearIsland(): void
+}
+
+/** Decides, for every ask that the line hears, whether the window takes it or the voice answers it. */
+export function createIntercept(deps: InterceptDeps) {
+  const { slot, controller, heard, intake, personal } = deps
+  let epoch = 0
+  let chatUntil = 0
+
+  /** Resolves to whether the window took the ask, or to null when nothing was circled. */
+  async function answerAboutMark(ask: string, session: RealtimeSession, isCurrent: () => boolean) {
+    const mark = await deps.pointingMarkPending().catch(() => null)
+    if (!mark) return null
+    const voiceSeesIt = isCurrent() && (await session.injectImage(mark, POINTING_CAPTION))
+    if (!isCurrent()) return true
+    void controller.startExplain(ask, { source: 'voice' })
+    if (voiceSeesIt) deps.silenceTask()
+    return !voiceSeesIt
+  }
+
+  async function addWhatIsKnown(ask: string, session: RealtimeSession, isCurrent: () => boolean) {
+    const [context, home] = await Promise.all([
+      personal.personalContextForAsk(ask),
+      deps.learnHomeFromTurn(ask),
+    ])
+    if (!isCurrent()) return
+    if (home) {
+      console.log('[jarn-home] home city saved from a spoken turn')
+      session.injectContext(`[memory] ${home}`)
+    }
+    if (!context.memory && !context.sessionStyle && context.skills.length === 0) return
+    const header = `[Reference for the current request: ${JSON.stringify(ask)}. Past context is not a new task; answer only what the user just asked.]`
+    session.injectContext(personal.withPersonalContext(header, context))
+  }
+
+  const noteChat = () => {
+    chatUntil = Date.now() + CHAT_FOLLOW_UP_MS
+  }
+
+  return {
+    noteChat,
+
+    /** Drops what is still being decided or loaded for an earlier turn. */
+    supersede(): void {
+      epoch += 1
+    },
+
+    endChat(): void {
+      chatUntil = 0
+    },
+
+    /** Resolves to true when the voice must not answer. */
+    async interceptUserAsk(ask: string): Promise<boolean> {
+      const session = slot.liveSession()
+      const own = ++epoch
+      const isCurrent = () => own === epoch && session === slot.liveSession()
+      const words = latestUserLine(ask) || ask
+      if (!session || intake.refuseSecret(ask, 'voice')) return true
+      if (heard.replyToHeldQuestion() !== null) {
+        intake.submitAsk(words, { answering: true })
+        return true
+      }
+      if (deps.tryHandleWinterSnow(words)) return true
+
+      const taken = chordWantsAnswer(words) ? await answerAboutMark(ask, session, isCurrent) : null
+      if (taken !== null || !isCurrent()) return taken ?? true
+
+      if (personal.isPersonalMemoryAsk(words) || liveTurnGoesToLoop(words, Date.now() < chatUntil)) {
+        console.log(
+          `[jarn-realtime] live turn → loop (same route as a hold with no line up): ${excerpt(words, 80)}`,
+        )
+        intake.submitAsk(words)
+        return true
+      }
+      if (!controller.task.getState().active) {
+        noteChat()
+        deps.clearIsland()
+      }
+      await addWhatIsKnown(ask, session, isCurrent).catch(() => {})
+      return !isCurrent()
+    },
+  }
+}

@@ -1,0 +1,37 @@
+import { isClockAsk, isTaskLike, wantsExplanation } from '../../../../../shared/asks/ask-shapes.ts'
+import { stripLeadFiller } from '../../../../../shared/asks/lead-ins.ts'
+import { matchIn, SMALL_TALK_PHRASES } from '../../../../../shared/replies/small-talk.ts'
+import { isDirectRealtimeChatAsk } from '../../../../../shared/speech/delivery/direct-chat.ts'
+import { phrase } from '../../../../../shared/util/phrase-pattern.ts'
+import { wantsWebSearch } from '../../../ask-kinds/web-search.ts'
+import { isBareAssent, RECALL_RE } from '../../../spoken-turns/turn-kinds.ts'
+
+const SCREEN_RE = phrase`
+  \b(?:this(?! (?:morning|afternoon|evening|week|month|year))|these|here|screen|window|tab|page|
+  (?:looking|pointing) at|circled|underlined|that (?:one|thing|button|error|icon)|(?:is|was|are|what's) (?:that|those))\b`
+const QUESTION_RE = /^(?:what|why|who|which|where|how|is|are|does|do)\b/i
+const OWN_THINGS_RE = /\b(?:my|mine|our)\b/i
+
+/** Whether the words refer to what is on the screen. */
+export const pointsAtScreen = (words: string): boolean => SCREEN_RE.test(words)
+
+/** Whether the words ask about something that the user may have circled, and not for an action on it. */
+export const chordWantsAnswer = (words: string): boolean =>
+  pointsAtScreen(words) && (QUESTION_RE.test(stripLeadFiller(words)) || wantsExplanation(words))
+
+const needsTools = (words: string) =>
+  isTaskLike(words) ||
+  wantsWebSearch(words) ||
+  isClockAsk(words) ||
+  pointsAtScreen(words) ||
+  OWN_THINGS_RE.test(words)
+
+/**
+ * The voice keeps only conversation. `inChat` says that it answered the turn before, so that only the voice knows
+ * what a follow-up refers to.
+ */
+export function liveTurnGoesToLoop(words: string, inChat: boolean): boolean {
+  if (isDirectRealtimeChatAsk(words) || matchIn(words, SMALL_TALK_PHRASES) || RECALL_RE.test(words))
+    return false
+  return !inChat || (!isBareAssent(words) && needsTools(words))
+}

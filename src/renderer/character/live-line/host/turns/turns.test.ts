@@ -1,0 +1,133 @@
+import { expect, it } from 'vitest'
+import { IPC_DOMAIN } from '../../../../../shared/ipc/ipc.ts'
+import { SECRET_ASK_LINE } from '../../../local-asks/secret-ask.ts'
+import { openWithLine } from '../line-window.testing.ts'
+import { RT_LINGER_HIDE_MS } from '../view/line-view.ts'
+import { liveTurnGoesToLoop } from './turn-kinds.ts'
+
+const { island, overlay, ptt, voice } = IPC_DOMAIN
+
+it.each([
+  ['open Notes', true, true],
+  ['what is the weather in Paris today', true, true],
+  ['what is on my calendar', true, true],
+  ['what time is it', true, true],
+  ['why is the sky blue', true, false],
+  ['yes', true, false],
+  ['how are you', false, false],
+  ['thanks', false, false],
+  ['say that again', false, false],
+])('%j goes to the loop: %s, and after chat: %s', (words, first, afterChat) => {
+  expect([liveTurnGoesToLoop(words, false), liveTurnGoesToLoop(words, true)]).toEqual([first, afterChat])
+})
+
+it('starts one task with the words that were heard, and leaves chat to the voice', async () => {
+  const page = await openWithLine()
+  expect([await page.hear('how are you'), await page.hear('open Notes')]).toEqual([false, true])
+  expect(page.requests()).toMatchObject([{ said: 'open Notes', via: 'voice' }])
+  expect(page.island().realtime?.answering).toBe(false)
+})
+
+it('neither shows nor asks a spoken key', async () => {
+  const page = await openWithLine()
+  const key = 'sk-proj-Zx81kQw92LmN73bVc64Rt55yUi'
+  page.line.on.onUserPartial(`my key is ${key}`)
+  expect(await page.line.on.interceptUserAsk(`my key is ${key}`)).toBe(true)
+  await page.wait()
+  expect(page.island().answer).toBe(SECRET_ASK_LINE)
+  expect(JSON.stringify([page.requests(), page.main.calls(island, 'jarn:island:update')])).not.toContain(key)
+})
+
+it('starts and stops the snow without the loop', async () => {
+  const page = await openWithLine()
+  await page.hear('make it snow')
+  await page.tool('stop_task')
+  expect(page.main.calls(overlay, 'jarn:overlay:snow').map(([{ action }]) => action)).toEqual([
+    'start',
+    'stop',
+  ])
+  expect(page.said()).toEqual([])
+})
+
+it.each([
+  [true, []],
+  [false, ['It is a toolbar.']],
+])('with a circled thing whose picture was sent: %s, the explanation speaks %j', async (sent, spoken) => {
+  const page = await openWithLine()
+  page.main.answer(island, 'jarn:pointing:pending', () => 'data:image/jpeg;base64,marked')
+  page.line.session.injectImage.mockResolvedValue(sent)
+  expect(await page.hear('what is this')).toBe(!sent)
+  page.send({ kind: 'say', line: { at: 0, kind: 'answer', text: 'It is a toolbar.' } })
+  await page.wait(5000)
+  expect(page.said()).toEqual(['what is this'])
+  expect(page.line.spoken()).toEqual(spoken)
+})
+
+it('starts nothing for a turn that was stopped while its mark was being made', async () => {
+  const page = await openWithLine()
+  const mark = Promise.withResolvers<string>()
+  page.main.answer(island, 'jarn:pointing:pending', () => mark.promise)
+  const taken = page.hear('what is this')
+  page.stop()
+  mark.resolve('data:image/jpeg;base64,marked')
+  expect(await taken).toBe(true)
+  expect(page.said()).toEqual([])
+})
+
+it('listens for a reply once after a spoken ask, and then takes its view off the island', async () => {
+  const page = await openWithLine()
+  await page.hear('how are you')
+  page.line.say('Very well.')
+  await page.wait(RT_LINGER_HIDE_MS * 2)
+  expect(page.island().realtime).toMatchObject({ ambient: false, replyWindow: true, answering: false })
+
+  page.press('toggleMute')
+  expect(page.line.session.setMuted).not.toHaveBeenCalled()
+  page.line.say('Your timer is done.')
+  await page.wait(RT_LINGER_HIDE_MS)
+  expect(page.line.session.openConversationWindow).toHaveBeenCalledOnce()
+  expect(page.island().realtime).toMatchObject({ status: 'live', ambient: true, turns: [] })
+  expect(page.main.calls(island, 'jarn:guide:end')).toHaveLength(1)
+})
+
+it.each([
+  ['a typed ask', 'typed', 'open Notes'],
+  ['an ask for music', 'spoken', 'play some jazz'],
+])('keeps the microphone shut after %s', async (_, how, ask) => {
+  const page = await openWithLine()
+  await (how === 'typed' ? page.ask(ask) : page.hear(ask))
+  await page.end()
+  page.line.say('Done.')
+  await page.wait(1000)
+  expect(page.line.session.openConversationWindow).not.toHaveBeenCalled()
+})
+
+it('restores the volume for the answer while the device is still open', async () => {
+  const page = await openWithLine()
+  const count = (op: 'pauseForVoice' | 'resumeAfterVoice') =>
+    page.main.calls(voice, `jarn:media:${op}`).length
+  page.main.emit(ptt, 'ptt:down', 'act')
+  page.line.on.onMicDevice(true)
+  expect([count('pauseForVoice'), count('resumeAfterVoice')]).toEqual([1, 0])
+  page.line.on.onCaptureEnd({ committed: true, reason: 'release' })
+  expect([count('pauseForVoice'), count('resumeAfterVoice')]).toEqual([1, 1])
+})
+
+it('gives a hold to the line, unless a question is up', async () => {
+  const page = await openWithLine()
+  const { session } = page.line
+  page.main.emit(ptt, 'ptt:down', 'act')
+  page.main.emit(ptt, 'ptt:drawing', true)
+  expect(session.setPttDrawing).toHaveBeenCalledWith(true)
+  expect(page.island()).toMatchObject({ drawing: true, realtime: { capturing: true } })
+  page.main.emit(ptt, 'ptt:cancel')
+  expect(page.island()).toMatchObject({ drawing: false, realtime: { pttTurnOpen: false, ambient: true } })
+
+  await page.ask('send hello in Chat')
+  page.showCard()
+  session.interrupt.mockClear()
+  page.main.emit(ptt, 'ptt:down', 'act')
+  expect(session.beginPttCapture).toHaveBeenCalledOnce()
+  expect(session.interrupt).toHaveBeenCalledOnce()
+  expect(page.app.listening.state.getPhase()).toBe('recording')
+})

@@ -1,0 +1,50 @@
+import { expect, it } from 'vitest'
+import { openWithLine } from '../host/line-window.testing.ts'
+
+it.each([
+  ['start_task', { ask: ' ' }, 'failed: no task named'],
+  ['nudge_task', {}, 'failed: empty steer'],
+  ['answer_step', { text: null }, 'failed: empty answer'],
+  ['deep_explain', {}, 'failed: nothing to explain'],
+  ['stop_task', {}, 'stopped'],
+  ['constructor', {}, 'unknown tool'],
+])('%s with %j starts nothing and answers %j', async (name, args, result) => {
+  const page = await openWithLine()
+  expect(await page.tool(name, args)).toBe(result)
+  expect(page.said()).toEqual([])
+})
+
+it("starts a task with the user's words and the model's reading, and ignores an echo of what Jarn said", async () => {
+  const page = await openWithLine()
+  const args = { ask: 'open the budget', said: 'the budget please', app: 'Numbers' }
+  expect(await page.tool('start_task', args)).toBe('started: open the budget')
+  page.app.controller.speaker.voice('Opening the budget in Numbers.')
+  expect(await page.tool('start_task', { ask: 'opening the budget in numbers' })).toMatch(/^noop: /)
+  expect(page.requests()).toMatchObject([
+    { said: 'the budget please', reading: 'open the budget; app: Numbers', via: 'voice' },
+  ])
+})
+
+type Step = 'card' | `begins ${string}` | `says ${string}`
+
+it.each<[string, Step[], string, boolean[]]>([
+  ['the user said yes to the card', ['card', 'begins yes', 'says yes please'], 'yes', [true]],
+  ['the user said nothing', ['card'], 'yes', []],
+  ['the user said nothing, and the model picks the first choice', ['card'], 'the first one', []],
+  ['the user said something else', ['card', 'begins who', 'says who is it for'], 'Yes', []],
+  ['the yes came before the card', ['begins yes', 'says yes', 'card'], 'yes', []],
+  ['the yes began before the card', ['begins yes', 'card', 'says yes'], 'yes', []],
+  ['the yes was for the card before', ['card', 'begins yes', 'says yes', 'card'], 'yes', []],
+  ['the model declines', ['card'], 'no', [false]],
+])('answer_step when %s', async (_, steps, text, verdicts) => {
+  const page = await openWithLine({ handsFree: true })
+  await page.ask('send hello in Chat')
+  for (const [index, step] of steps.entries()) {
+    const words = step.replace(/^\S+ /, '')
+    if (step === 'card') page.showCard({ confirm_id: `card-${index}` })
+    else if (step.startsWith('begins')) page.line.on.onUserPartial(words)
+    else page.line.on.onTurn({ role: 'user', text: words, at: 0 })
+  }
+  expect(await page.tool('answer_step', { text })).toMatch(verdicts.length > 0 ? /^passed along/ : /^failed/)
+  expect(page.verdicts().map(({ yes }) => yes)).toEqual(verdicts)
+})

@@ -1,0 +1,100 @@
+import { matchWinterSnowAsk, matchWinterSnowStopAsk } from '../../../../../shared/overlay/snow/asks.ts'
+import { wrapUntrusted } from '../../../../../shared/safety/untrusted.ts'
+import { releaseAll } from '../../../../../shared/util/release-all.ts'
+import type { RecentConversation } from '../../../../shared/conversation/recent-conversation.ts'
+import type { MicChooser } from '../../../../shared/microphone/choice/mic-chooser.ts'
+import { LiveConversationSync } from '../../../live-line/asks/conversation-sync.ts'
+import { createScreenPush } from '../../../live-line/context/screen-push.ts'
+import { type HostedLine, hostLiveLine } from '../../../live-line/host/live-line.ts'
+import type { HostDeps } from '../../../live-line/host/parts.ts'
+import { GreetingCadence } from '../../../live-line/output/greeting-cadence.ts'
+import { VoiceOutputPreparation } from '../../../live-line/output/preparation.ts'
+import { RealtimeLines } from '../../../live-line/realtime-lines.ts'
+import { RecordStore } from '../../../live-line/state/record-store.ts'
+import type { CharacterMemory } from '../memory/character-memory.ts'
+import { sessionDigestForVoice } from './session-digest.ts'
+import { mountSnowAsks } from './snow-asks.ts'
+
+interface LiveLineDeps
+  extends Pick<HostDeps, 'controller' | 'speech' | 'intake' | 'personal' | 'learnHomeFromTurn'> {
+  page: Window
+  memory: CharacterMemory
+  recent: RecentConversation
+  micChooser: MicChooser
+  listening: HostDeps['listening'] & { notePttLevel(rms: number): void }
+  /** Replaces the connection to the voice service. */
+  startLine?: HostDeps['startLine']
+}
+
+export type WindowLine = ReturnType<typeof mountLiveLine>
+
+/** Gives the live voice line the page's services, and tells each new line what the page knows. */
+export function mountLiveLine(deps: LiveLineDeps) {
+  const { page, controller, speech, intake, memory, recent, listening } = deps
+  const { jarn, localStorage: storage } = page
+  const records = new RecordStore(storage)
+  const greetingCadence = new GreetingCadence()
+  const outputPreparation = new VoiceOutputPreparation()
+  const lines = new RealtimeLines({
+    ...{ jarn, storage, records, recent, greetingCadence, outputPreparation },
+    callsUrl: page.jarnSpeech.voiceCallsUrl,
+    mediaDevices: page.navigator.mediaDevices,
+    micChooser: deps.micChooser,
+    notePttLevel: listening.notePttLevel,
+    lastAskStartedAt: speech.lastAskStartedAt,
+    taskNarrationEnabled: speech.taskNarrationEnabled,
+    offers: controller.offers.pending,
+    questionOpen: () => controller.questions.isUp,
+    refuseSecret: (text) => intake.refuseSecret(text, 'voice'),
+    handOffHeldLine(text) {
+      line.holdSpokenLine(text)
+      return true
+    },
+  })
+  const activeLine = () => line.host.liveSession()
+  const screen = createScreenPush({ jarn, activeLine, userName: memory.knownUserNameInfo })
+  const sync = new LiveConversationSync(activeLine)
+  const { overlaySnow, onSnow } = jarn
+  const snow = mountSnowAsks({ controller, matchWinterSnowAsk, matchWinterSnowStopAsk, overlaySnow, onSnow })
+  const line: HostedLine = hostLiveLine({
+    ...deps,
+    jarn,
+    startLine:
+      deps.startLine ?? ((options, callbacks) => lines.startRealtimeConversation(options, callbacks)),
+    pushScreenContext: (options) => void screen.pushRealtimeScreenContext(options),
+    noteActivity: () => greetingCadence.activity(),
+    tryHandleWinterSnow: snow.tryHandleWinterSnow,
+    stopSnowIfIdle: snow.stopSnowIfIdle,
+  })
+
+  function pushSessionDigest(): void {
+    const digest = sessionDigestForVoice(controller, {
+      recallBlock: (ask, limit, cap) =>
+        memory.memoryForAsk({ ask }, { limit, cap, tag: 'voice', whenEmpty: 'silent' }),
+      priorConversationTurns: () => recent.priorConversationTurns(),
+    })
+    // A task's result may be the text of a web page.
+    if (digest) activeLine()?.injectContext(`[session memory] ${wrapUntrusted('session memory', digest)}`)
+  }
+
+  const release = releaseAll(
+    line.release,
+    snow.release,
+    line.host.onLive(pushSessionDigest),
+    recent.onRecentTurnRecorded((turn) => {
+      // A task's result is recorded before its state changes, and the line must know it for a result.
+      if (!controller.task.active && !controller.questions.isUp) activeLine()?.setTaskActive(false)
+      sync.onTurn(turn)
+    }),
+    jarn.onRealtimePrewarm(() => line.mayConnect() && lines.warmRealtimeVoicePath()),
+    jarn.onPttDown(() => line.mayConnect() && outputPreparation.prepare()),
+    controller.onAccountReset(() => {
+      records.clear()
+      sync.reset()
+      screen.reset()
+    }),
+    () => lines.dispose(),
+    () => outputPreparation.cancel(),
+  )
+  return { ...line, greetingCadence, release }
+}
