@@ -1,7 +1,7 @@
 import { prebufferToWavBlob, SAMPLE_RATE, toBase64Pcm16 } from '../../../shared/microphone/pcm.ts'
 
 const VOICE_OUTPUT_PREP_TTL_MS = 30_000
-const VOICE_OUTPUT_PLAY_TIMEOUT_MS = 1500
+const VOICE_OUTPUT_PLAY_TIMEOUT_MS = 3000
 
 type LossReason = 'failed' | 'expired' | 'timeout' | 'devicechange' | 'cancelled'
 

@@ -9,6 +9,7 @@ export type Script =
   | {
       kind: 'read-aloud'
       text: string
+      ask?: string
       readInFull?: boolean
       /** The line only says that a task has started. */
       opening?: boolean

@@ -4,7 +4,7 @@ import type { VoiceResponse } from './voice-responses.ts'
 /** Records what the voice said as turns, and keeps the service's conversation free of second copies. */
 export class VoiceTurns {
   readonly #line: Pick<Line, 'record' | 'goal' | 'channel'>
-  #covered: VoiceResponse[] = []
+  #readAloud: { response: VoiceResponse; text: string; wasHeld: boolean }[] = []
 
   constructor(line: Pick<Line, 'record' | 'goal' | 'channel'>) {
     this.#line = line
@@ -15,15 +15,19 @@ export class VoiceTurns {
     const { record, goal } = this.#line
     const { script } = response
     const text = script && script.kind !== 'beat' ? script.text : response.transcript.trim()
-    if (script?.kind === 'read-aloud' && record.holds('assistant', text)) this.#covered.push(response)
+    if (script?.kind === 'read-aloud')
+      this.#readAloud.push({ response, text, wasHeld: record.holds('assistant', text) })
     goal.noteAssistantLine(text)
     record.pushTurn({ role: 'assistant', text, at: Date.now() })
   }
 
   /** An item is deleted only after it has played, because an interrupt may still truncate it. */
   deleteCoveredReadAloud(): void {
-    const itemIds = this.#covered.flatMap(({ played, itemId }) => (played && itemId ? [itemId] : []))
-    this.#covered = this.#covered.filter(({ played }) => !played)
+    const itemIds = this.#readAloud
+      .filter(({ response }) => response.played)
+      .filter(({ text, wasHeld }) => wasHeld || this.#line.record.holdsAsPart('assistant', text))
+      .flatMap(({ response }) => response.itemId ?? [])
+    this.#readAloud = this.#readAloud.filter(({ response }) => !response.played)
     if (itemIds.length === 0) return
     for (const item_id of itemIds) this.#line.channel.send({ type: 'conversation.item.delete', item_id })
     console.log(

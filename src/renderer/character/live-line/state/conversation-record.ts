@@ -71,6 +71,12 @@ export class ConversationRecord {
     return this.#held[role].has(normText(masked(text)))
   }
 
+  /** Whether the text is part of a longer one that the service's conversation has. */
+  holdsAsPart(role: LineTurn['role'], text: string): boolean {
+    const part = normText(masked(text))
+    return this.#held[role].some((held) => held !== part && ` ${held} `.includes(` ${part} `))
+  }
+
   end(): void {
     this.#stored.endedAt = Date.now()
     if (this.#resumed || this.#stored.turns.length > 0) this.#save()

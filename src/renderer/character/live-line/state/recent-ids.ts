@@ -11,6 +11,10 @@ export class RecentIds {
     if (!this.has(id)) this.#ids = [...this.#ids, id].slice(-this.#max)
   }
 
+  some(matches: (id: string) => boolean): boolean {
+    return this.#ids.some(matches)
+  }
+
   has(id: string): boolean {
     return this.#ids.includes(id)
   }

@@ -1,7 +1,7 @@
 import { emitDiag } from '../../../../../shared/diag/diag.ts'
 import type { ResponseCreateEvent } from '../../../../../shared/voice/realtime/client-events.ts'
 import { interactionMark } from '../../../../shared/trace/interaction-clock.ts'
-import { currentAskId } from '../../../diagnostics/ask-diagnostics.ts'
+import { currentAskId, lastAskEndProps } from '../../../diagnostics/ask-diagnostics.ts'
 import { noteDiagSpoken } from '../../../diagnostics/detail-ring.ts'
 import type { Line } from '../../line.ts'
 import { masked } from '../../state/masked.ts'
@@ -29,8 +29,9 @@ function eventOf(script: Script): ResponseCreateEvent {
   }
 }
 
-function noteSpeech(text: string): void {
-  const id = currentAskId()
+function noteSpeech({ text, ask }: { text: string; ask?: string }): void {
+  // An answer is often sent just after its ask has ended.
+  const id = currentAskId() ?? (ask ? lastAskEndProps()?.ask_id : undefined)
   emitDiag('speech', { id, kind: 'tts', chars: text.length, viaRealtime: true })
   noteDiagSpoken(id, 'tts', masked(text), true)
 }
@@ -127,7 +128,7 @@ export class ResponseQueue {
     if (script.kind === 'answer') taskStart.noteAnswer()
     if (!isOpening(script)) line.input.forgetPressCutLine()
     // A beat's text is context for the voice, not what it says.
-    if (script.kind !== 'beat') noteSpeech(script.text)
+    if (script.kind !== 'beat') noteSpeech(script)
     responses.requested(line.slot.take(script.kind), script)
     if (!line.channel.send(eventOf(script))) line.slot.free()
   }

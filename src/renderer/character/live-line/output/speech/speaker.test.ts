@@ -37,6 +37,19 @@ describe('waiting for the response slot', () => {
     expect(requests()).toEqual(['Something else.', answer('It is raining.')])
   })
 
+  test('every line of an answer that the agent speaks in parts is said, but not after the next ask', () => {
+    const { output, requests, respond } = outputOnFakeLine()
+    const part = (text: string, ask: string) =>
+      output.speak(text, { loopLine: true, conversational: true, ask })
+    for (const text of ['One.', 'Two.', 'Three.', 'Four.']) part(text, 'count')
+    respond().done()
+    respond().done()
+    part('Red.', 'a colour')
+    respond().done()
+    respond().done()
+    expect(requests().map((input) => input.split('\n').at(-1))).toEqual(['One.', 'Two.', 'Three.', 'Red.'])
+  })
+
   test('holds a line back until the hold and its transcript are over', () => {
     const { line, output, requests } = outputOnFakeLine()
     line.input.capturing = true
@@ -161,17 +174,26 @@ describe('the start of a task', () => {
   })
 })
 
-test('records a reply with written names, and deletes a read-aloud item that the conversation has as text', () => {
+test('records a reply with its names as they are written', () => {
+  const { line, respond } = outputOnFakeLine()
+  respond().say('Ask Cla').say('wd.').done()
+  expect(line.record.turns).toMatchObject([{ role: 'assistant', text: 'Ask Claude.' }])
+})
+
+test.each([
+  ['It is 4.', true],
+  ['It is 4. The shop closes at 6.', true],
+  ['It is 45.', false],
+])('with the text "%s" in the conversation, a played line is deleted from it: %s', (held, covered) => {
   const { line, output, sent, respond, hear } = outputOnFakeLine()
-  respond().start().say('Ask Cla').say('wd.').done().stop()
-  line.record.holdText('assistant', 'It is 4.')
+  const deleted = () => sent.filter(({ type }) => type === 'conversation.item.delete')
+  line.record.holdText('assistant', held)
   output.speak('It is 4.')
   const reading = respond().start().say('It is four.').done()
-  const deleted = () => sent.filter(({ type }) => type === 'conversation.item.delete')
   hear(0.1, 500)
   expect(deleted()).toEqual([])
   reading.stop()
   hear(0, 1000)
-  expect(deleted()).toEqual([{ type: 'conversation.item.delete', item_id: 'item-2' }])
-  expect(line.record.turns.map(({ text }) => text)).toEqual(['Ask Claude.', 'It is 4.'])
+  expect(deleted()).toMatchObject(covered ? [{ item_id: 'item-1' }] : [])
+  expect(line.record.turns).toMatchObject([{ text: 'It is 4.' }])
 })

@@ -40,13 +40,16 @@ export class Speaker {
   }
 
   /** A duplicate counts as taken, so that the caller does not say it another way. */
-  speak(line: string, { readInFull, loopAck = false, conversational, ask }: SpeakOptions = {}): boolean {
-    if (conversational) return this.deliverAnswer(line, { ask })
+  speak(
+    line: string,
+    { readInFull, loopLine = false, loopAck = false, conversational, ask }: SpeakOptions = {},
+  ): boolean {
+    if (conversational) return this.deliverAnswer(line, { ask }, loopLine)
     const text = stripInjectedContext(line)
     if (!text || !this.#maySpeak()) return false
     if (!this.#admit(text, loopAck, 'duplicate line suppressed')) return true
     if (readInFull) this.#fullReadLines.add(text)
-    this.#deps.queue.add({ kind: 'read-aloud', text, readInFull, opening: loopAck })
+    this.#deps.queue.add({ kind: 'read-aloud', text, ask, readInFull, opening: loopAck })
     return true
   }
 
@@ -55,13 +58,16 @@ export class Speaker {
     this.speak(line, { readInFull: this.#fullReadLines.has(line) })
   }
 
-  deliverAnswer(facts: string, { ask }: AnswerOptions = {}): boolean {
+  /** An answer replaces one that waits, unless it `continues` it: the agent speaks one answer in several lines. */
+  deliverAnswer(facts: string, { ask }: AnswerOptions = {}, continues = false): boolean {
     const { line, queue } = this.#deps
     if (line.closing.closedByUser) return true
     const text = stripInjectedContext(facts)
     if (!spokenFacts(text) || !line.channel.isOpen) return false
     if (!this.#admit(text, false, 'duplicate conversational answer suppressed')) return true
-    queue.remove((script) => script.kind === 'answer' || isOpening(script))
+    queue.remove((script) =>
+      script.kind === 'answer' ? !continues || script.ask !== ask : isOpening(script),
+    )
     if (!queue.add({ kind: 'answer', text, ask }))
       log('conversational answer queued behind active speech', text)
     return true
