@@ -42,7 +42,11 @@ export class RecentConversation {
     const turn = { role, text, at: now, ...(route && { route }) }
     const newest = this.#turns.at(-1)
     if (newest?.role === role && newest.text === text) {
+      // A one-sentence answer is first recorded as a spoken line, and only then as the answer.
+      const becameAnswer =
+        newest.route === 'voice' && role === 'jarn' && route !== undefined && route !== 'voice'
       Object.assign(newest, turn)
+      if (becameAnswer) this.#listeners.emit(turn)
       return
     }
     this.#turns = [...this.#turns, turn].slice(-MAX_STORED)
@@ -53,7 +57,7 @@ export class RecentConversation {
     this.recordConversationTurn('jarn', text, route)
   }
 
-  /** The listener is not called for a repeat of the newest turn. Returns an unsubscribe function. */
+  /** A repeat of the newest turn is reported only when it makes a spoken line the answer. Returns an unsubscribe function. */
   onRecentTurnRecorded(listener: TurnListener): () => void {
     return this.#listeners.add((turn) => listener({ ...turn }))
   }

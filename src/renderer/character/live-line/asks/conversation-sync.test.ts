@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { RecentConversation } from '../../../shared/conversation/recent-conversation.ts'
 import { LiveConversationSync } from './conversation-sync.ts'
 
 function setUp() {
@@ -37,6 +38,18 @@ it('skips the captions of a running task, but not its questions', () => {
   jarn('Opening Chat.', 'voice')
   jarn('To Sam or to Ann?', 'voice', 3_600_000)
   expect(exchanges).toEqual(['send it|To Sam or to Ann?|voice'])
+})
+
+it('syncs an answer that was first spoken, in the same words, while its task ran', () => {
+  const { exchanges, line, sync } = setUp()
+  const recent = new RecentConversation()
+  recent.onRecentTurnRecorded(sync.onTurn)
+  recent.recordConversationTurn('user', 'capital of France')
+  line.taskActive = true
+  recent.recordJarnTurn('It is Paris.', 'voice')
+  line.taskActive = false
+  recent.recordJarnTurn('It is Paris.', 'answer')
+  expect(exchanges).toEqual(['capital of France|It is Paris.|answer'])
 })
 
 it('does not pair an answer with an ask of the previous account', () => {
