@@ -3,8 +3,8 @@
 import type { MicChooser } from '../../../shared/microphone/choice/mic-chooser.ts'
 import type { PttPrebufferResult } from '../../../shared/microphone/prebuffer/prebuffer.ts'
 
-/** Returns, once, the audio of a hold that the owner recorded before the line's microphone was live. */
-export type LateHead = () => Pick<PttPrebufferResult, 'chunks' | 'ms'> | null
+/** Returns what the owner has recorded of a hold since the last call. Called until the line's microphone is live. */
+export type LateHead = () => Pick<PttPrebufferResult, 'chunks' | 'ms' | 'endAt'> | null
 
 export interface CaptureEnd {
   committed: boolean

@@ -18,6 +18,8 @@ export interface PttPrebufferResult {
   captureFault?: true
   /** From the key-down to the first kept sample. */
   headGapMs?: number
+  /** The wall-clock time of the last sample that a reader has returned so far. */
+  endAt?: number
 }
 
 interface PrebufferDeps {
@@ -91,7 +93,11 @@ export class PttPrebuffer {
       const unread = this.#hold?.audio.kept.filter(({ endAt }) => endAt > readUntil) ?? []
       readUntil = unread.at(-1)?.endAt ?? readUntil
       const samples = unread.reduce((sum, entry) => sum + entry.samples, 0)
-      return { chunks: unread.map(({ b64 }) => b64), ms: Math.round(msOfSamples(samples)) }
+      return {
+        chunks: unread.map(({ b64 }) => b64),
+        ms: Math.round(msOfSamples(samples)),
+        endAt: readUntil || undefined,
+      }
     }
   }
 

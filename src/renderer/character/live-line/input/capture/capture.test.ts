@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { connectedInput } from '../input.testing.ts'
 
 type Setup = Awaited<ReturnType<typeof connectedInput>>
@@ -14,7 +14,11 @@ function speak({ line }: Setup, text: string): void {
 test('a press silences the voice, and the turn holds the earlier audio before the live track', async () => {
   const setup = await connectedInput({ lazy: true })
   const { input, line, tracks, callbacks, pass } = setup
-  const lateHead = vi.fn(() => ({ chunks: tracks[0]?.enabled ? ['too late'] : ['c'], ms: 32 }))
+  const recorded = ['c']
+  const lateHead = () => ({
+    chunks: input.deviceOpen && tracks[0]!.enabled ? ['too late'] : recorded.splice(0),
+    ms: 32,
+  })
   expect(input.beginPttCapture(undefined, { chunks: ['a', 'b'], ms: 64 }, lateHead)).toBe(true)
   expect(line.interrupt).toHaveBeenCalledOnce()
   expect(line.output.setMuted).toHaveBeenLastCalledWith(true)
@@ -26,6 +30,26 @@ test('a press silences the voice, and the turn holds the earlier audio before th
   expect(wire(setup)).toEqual(['clear', 'a', 'b', 'c', 'commit'])
   expect(line.output.setMuted).toHaveBeenLastCalledWith(false)
   expect(callbacks.onCaptureEnd.mock.calls).toEqual([[{ committed: true, reason: 'release' }]])
+})
+
+test.each([
+  ['catches up', ['b'], 100],
+  ['has stopped', [], 5000],
+])('a re-opened device takes over when the lagging recording %s', async (_, queued, waitMs) => {
+  const setup = await connectedInput({ lazy: true })
+  const recorded = { chunks: ['a'], endAt: Date.now() - 500 }
+  setup.input.beginPttCapture(undefined, null, () => ({
+    ...recorded,
+    chunks: recorded.chunks.splice(0),
+    ms: 32,
+  }))
+  await setup.pass(100)
+  expect(setup.sender.replaceTrack).not.toHaveBeenCalled()
+
+  if (queued.length > 0) Object.assign(recorded, { chunks: [...queued], endAt: Date.now() })
+  await setup.pass(waitMs)
+  expect(wire(setup)).toEqual(['clear', 'a', ...queued])
+  expect(setup.tracks).toMatchObject([{ enabled: true }])
 })
 
 test('a hold released before the device opened is sent with what the page recorded', async () => {

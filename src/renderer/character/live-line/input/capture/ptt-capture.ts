@@ -1,3 +1,4 @@
+import { pause } from '../../../../../shared/util/pause.ts'
 import { interactionEnd, interactionMark } from '../../../../shared/trace/interaction-clock.ts'
 import type { Line } from '../../line.ts'
 import type { LateHead } from '../../parts/input.ts'
@@ -10,6 +11,11 @@ import type { PressCutLine } from './cut-line.ts'
 import { DrawingTime } from './drawing.ts'
 import { type EndedHold, screenHold } from './screen-hold.ts'
 import type { TranscriptGate } from './transcript-gate.ts'
+
+/** Recorded audio arrives in chunks of up to 32 ms, so a smaller lag is normal. */
+const RECORDING_LAG_MS = 80
+const CATCH_UP_POLL_MS = 20
+const CATCH_UP_MAX_MS = 1000
 
 type CaptureLine = Pick<
   Line,
@@ -78,7 +84,12 @@ export class PttCapture {
         `[jarn-latency] ptt-prebuffer flushed ${this.#append(hold, prebuffer)} of pre-live hold audio into the turn`,
       )
     activity.note()
-    microphone.beginUse({ kind: 'hold', startedAt, onLive: (where) => this.#spliceLateHead(hold, where) })
+    microphone.beginUse({
+      kind: 'hold',
+      startedAt,
+      catchUp: () => this.#catchUp(hold),
+      onLive: (where) => this.#spliceLateHead(hold, where),
+    })
     return true
   }
 
@@ -145,14 +156,28 @@ export class PttCapture {
     return `${ms}ms (${chunks.length} chunks)`
   }
 
+  /** Opening a device can block the page. The chunks that queued up meanwhile would be lost to an early splice. */
+  async #catchUp(hold: Hold): Promise<void> {
+    const deadline = Date.now() + CATCH_UP_MAX_MS
+    while (this.#hold === hold && Date.now() < deadline) {
+      const endAt = this.#appendRecorded(hold, 'device re-opened')?.endAt
+      if (endAt === undefined || Date.now() - endAt <= RECORDING_LAG_MS) return
+      await pause(CATCH_UP_POLL_MS)
+    }
+  }
+
   #spliceLateHead(hold: Hold, where: string): void {
-    const take = hold.lateHead
+    this.#appendRecorded(hold, where)
     hold.lateHead = null
-    const audio = take?.()
+  }
+
+  #appendRecorded(hold: Hold, where: string): RecordedAudio | undefined {
+    const audio = hold.lateHead?.() ?? undefined
     if (audio?.chunks.length)
       console.log(
         `[jarn-latency] ptt-late-head spliced ${this.#append(hold, audio)} of re-acquire-gap audio into the turn (${where})`,
       )
+    return audio
   }
 
   #close({ startedAt, appendedMs, drawing, probe }: Hold, reason: string): EndedHold {

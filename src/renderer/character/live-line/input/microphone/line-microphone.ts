@@ -23,6 +23,8 @@ type MicSender = Pick<RTCRtpSender, 'replaceTrack'>
 interface HoldUse {
   kind: 'hold'
   startedAt: number
+  /** Resolves when the owner's recording has reached the present, so that a re-opened device can take over. */
+  catchUp(): Promise<void>
   /** Called just before the track is enabled, so that earlier audio can enter the turn first. */
   onLive(where: 'device already open' | 'device re-opened'): void
 }
@@ -242,6 +244,7 @@ export class LineMicrophone {
       if (seq === this.#holdSeq) this.#deps.fail(failure.message)
       return
     }
+    if (seq === this.#holdSeq && this.#use?.kind === 'hold') await this.#use.catchUp()
     if (seq !== this.#holdSeq) return stopTracks(stream)
 
     this.#device.adopt(stream)
