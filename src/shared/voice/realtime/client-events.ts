@@ -1,6 +1,6 @@
 // The events that the live line sends to the voice service, one for each data-channel message.
 
-export type ContentPart =
+type ContentPart =
   | { type: 'input_text'; text: string }
   | { type: 'output_text'; text: string }
   | { type: 'input_image'; image_url: string }

@@ -72,11 +72,9 @@ describe('connecting', () => {
     expect(line.record.holds('assistant', 'an answer')).toBe(true)
   })
 
-  it('seeds each turn once, up to the limit', () => {
-    const turns = (...texts: string[]) => texts.map((text) => ({ role: 'user', text }))
-    expect(seedConversationItems(turns('a', 'b', 'c'), turns('c', 'd', 'e'), 4)).toEqual(
-      turns('a', 'b', 'c', 'd'),
-    )
+  it('seeds each turn once, up to the limit, in the order in which they were said', () => {
+    const turns = (...times: number[]) => times.map((at) => ({ role: 'user', text: `turn ${at}`, at }))
+    expect(seedConversationItems(turns(2, 3, 4), turns(1, 4, 5, 6), 5)).toEqual(turns(1, 2, 3, 4, 5))
   })
 
   it.each([

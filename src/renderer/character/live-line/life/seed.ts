@@ -2,24 +2,25 @@ import type { LineTurn } from '../session.ts'
 
 const SEED_MAX_TURNS = 12
 
-type SeedTurn = Pick<LineTurn, 'role' | 'text'>
-type Turns = readonly { role: string; text: string }[]
+type Turns = readonly { role: string; text: string; at: number }[]
 
-const asSeed = ({ role, text }: Turns[number]): SeedTurn => ({
+const asSeed = ({ role, text, at }: Turns[number]): LineTurn => ({
   role: role === 'user' ? 'user' : 'assistant',
   text,
+  at,
 })
 
-/** Returns the history of a new line: the end of the conversation that it continues, then other recent turns. */
+/** Returns the history of a new line: the end of the conversation that it continues, and other recent turns. */
 export function seedConversationItems(
   resumeTurns: Turns,
   recent: Turns = [],
   maxTurns = SEED_MAX_TURNS,
-): SeedTurn[] {
+): LineTurn[] {
   const seeds = resumeTurns.slice(-maxTurns).map(asSeed)
   for (const turn of recent.map(asSeed)) {
     if (seeds.length >= maxTurns) break
     if (!seeds.some(({ role, text }) => role === turn.role && text === turn.text)) seeds.push(turn)
   }
-  return seeds
+  // Otherwise a question from before the resumed turns would come last, and look unanswered.
+  return seeds.sort((a, b) => a.at - b.at)
 }
