@@ -12,6 +12,8 @@ export function createOutputBuffer(emit: Emit) {
   return {
     play: (responseId: string, samples: Int16Array) => void queue.push({ responseId, samples, sent: 0 }),
 
+    isPlaying: () => (queue[0]?.sent ?? 0) > 0,
+
     /** Returns the next frame, which is silent when nothing plays. */
     nextFrame(): Int16Array {
       const frame = new Int16Array(FRAME_SAMPLES)

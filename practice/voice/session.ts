@@ -121,6 +121,7 @@ export function createSession({ settings, script, recognise, send }: SessionDeps
     /** Starts a response that the client did not ask for. */
     respond: () => responses.create(),
     hear: input.hear,
+    isPlaying: output.isPlaying,
     nextFrame: output.nextFrame,
     open: () => emit('session.created', { session: settings }),
 

@@ -51,10 +51,14 @@ export async function answerOffer(
   function startClock(): void {
     const startedAt = performance.now()
     let frames = 0
+    let packets = 0
     clock = setInterval(() => {
-      for (; frames * FRAME_MS <= performance.now() - startedAt; frames++) {
+      const due = Math.floor((performance.now() - startedAt) / FRAME_MS)
+      // Late silence is left out: it would only make the client's jitter buffer grow.
+      if (!session.isPlaying()) frames = Math.max(frames, due)
+      for (; frames <= due; frames++) {
         const header = new RtpHeader({
-          sequenceNumber: frames % 2 ** 16,
+          sequenceNumber: packets++ % 2 ** 16,
           timestamp: frames * TICKS_PER_FRAME,
         })
         const payload = codec.encode(bytesOf(session.nextFrame()), FRAME_SAMPLES)

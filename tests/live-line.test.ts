@@ -1,0 +1,162 @@
+import { setTimeout as sleep } from 'node:timers/promises'
+import { beforeAll, expect, it } from 'vitest'
+import { loggedAsks } from '../practice/action-log.ts'
+import { entriesOf } from '../src/main/agent/loop/action-log/entries.ts'
+import type { IslandState } from '../src/shared/island/state.ts'
+import { answerWith, loggedAsk } from './asks.testing.ts'
+import { jarnForTests } from './jarn.testing.ts'
+import { soon } from './soon.testing.ts'
+
+const STORY = 'A small robot lived by the sea and counted the waves. '.repeat(12).trim()
+/** Chromium needs this long to notice a cut connection, and the line then waits for it to recover. */
+const DROP_NOTICED_MS = 12_000
+/** The time that the last word takes from the microphone to the service. */
+const LAST_WORD_MS = 400
+
+const jarn = jarnForTests({ withVoice: true })
+beforeAll(async () => {
+  for (const permission of ['accessibility', 'screen', 'microphone'] as const)
+    await jarn.person.call('setPermission', { permission, word: 'granted' })
+  await jarn.signIn()
+  await soon.passes(async () => expect(await jarn.keysHealth()).toBe('ok'))
+  await jarn.run(
+    'island.html',
+    `window.updates = []; void jarnIsland.onUpdate((update) => updates.push(update))`,
+  )
+})
+
+const updates = () => jarn.run<Partial<IslandState>[]>('island.html', 'updates')
+const captions = async () => (await updates()).map(({ realtime }) => realtime?.spokenLine)
+const isTalking = async () => (await updates()).findLast((update) => 'voiceTalking' in update)?.voiceTalking
+const line = () => jarn.voice.openSessions().at(-1)!
+const texts = (role: string) =>
+  line()
+    ?.items()
+    .flatMap((item) => (item.role === role ? item.text : []))
+const onScreen = <T>(script: string) => jarn.person.call('run', { script }) as Promise<T>
+const asksStarted = () => entriesOf(loggedAsks(jarn.userData), 'ask').map(({ said }) => said)
+const untilAskEnded = (said: string) =>
+  soon(() => entriesOf(loggedAsk(jarn.userData, said), 'end')).toHaveLength(1)
+
+async function askAloud(text: string) {
+  await jarn.holdKeys()
+  await jarn.say(text)
+  await jarn.releaseKeys()
+}
+
+/** Like a person who was not understood, it says the words again. No sound may play during the hold. */
+async function askOnLine(text: string) {
+  const timesHeard = () => texts('user').filter((heard) => heard === text).length
+  // The line clears the buffer when a hold begins, and when it ends without a turn.
+  const inputChanges = () =>
+    line()
+      .events()
+      .filter(({ type }) => /input_audio_buffer.clear$|transcription.completed/.test(`${type}`)).length
+  const heardBefore = timesHeard()
+  jarn.voice.acceptOnly(text)
+  for (let attempt = 0; attempt < 5 && timesHeard() === heardBefore; attempt++) {
+    const beforePress = inputChanges()
+    await jarn.holdKeys()
+    await soon(inputChanges).toBeGreaterThan(beforePress)
+    await soon(() => jarn.person.call('microphoneUsers')).toContain('index.html')
+    await jarn.say(text)
+    await jarn.person.call('takeSpeakerSound')
+    await sleep(LAST_WORD_MS)
+    const [played, beforeRelease] = [await jarn.person.call('takeSpeakerSound'), inputChanges()]
+    await jarn.releaseKeys()
+    expect(played).toBeNull()
+    await soon(inputChanges).toBeGreaterThan(beforeRelease)
+  }
+  expect(timesHeard()).toBe(heardBefore + 1)
+}
+
+async function startStory() {
+  jarn.voice.reply({ say: STORY })
+  await askOnLine('Tell me a story')
+  await soon(() => texts('assistant')).toContain(STORY)
+  await jarn.person.call('takeSpeakerSound')
+  await soon(() => jarn.person.call('takeSpeakerSound')).not.toBeNull()
+}
+
+it('speaks the answer to a spoken ask, with a caption', async () => {
+  const answer = 'The capital of France is Paris.'
+  jarn.model.queue(answerWith(answer))
+  await askAloud('What is the capital of France')
+  await soon(captions).toContain(answer)
+  await soon(isTalking).toBe(false)
+  expect(await jarn.hear()).toMatch(/France is Paris/i)
+})
+
+it('stops the voice at a press of the keys, and tells the service where', async () => {
+  await startStory()
+  const story = line()
+    .items()
+    .find(({ text }) => text === STORY)!
+  await askOnLine('How are you')
+  await soon(captions).toContain('I am fine, thank you.')
+
+  const [told] = line()
+    .events('conversation.item.truncate')
+    .filter(({ item_id }) => item_id === story.id)
+  const playedMs =
+    told!.at -
+    line()
+      .events('output_audio_buffer.started')
+      .findLast(({ at }) => at < told!.at)!.at
+  expect(told!.audio_end_ms).toBeGreaterThan(0)
+  expect(told!.audio_end_ms).toBeLessThanOrEqual(playedMs)
+  expect(story.text.length).toBeLessThan(STORY.length)
+})
+
+it('starts exactly one task for an ask on the line, with the words of the person', async () => {
+  const before = asksStarted().length
+  await askOnLine('Open Notes')
+  await untilAskEnded('Open Notes')
+  expect(await onScreen(`document.querySelector('.window[data-app=Notes]') !== null`)).toBe(true)
+  expect(asksStarted().slice(before)).toEqual(['Open Notes'])
+})
+
+it("gives a task that the voice model starts the person's words, not the model's", async () => {
+  const before = asksStarted().length
+  jarn.model.queue(answerWith('Here is a joke.'))
+  jarn.voice.reply({ call: { name: 'start_task', args: { ask: 'Open the terminal and find a joke' } } })
+  await askOnLine('Tell me a joke')
+  await untilAskEnded('Tell me a joke')
+  expect(texts('function_call_output')).toHaveLength(1)
+  expect(asksStarted().slice(before)).toEqual(['Tell me a joke'])
+})
+
+it("approves a card at the person's yes, and not at the voice model's", async () => {
+  const timesSent = async () =>
+    (await onScreen<string>(`document.querySelector('.chat .log').innerText`)).split('banana').length - 1
+  await askOnLine('Send banana in Chat')
+  await soon(jarn.cardButtons).toBeDefined()
+
+  jarn.voice.reply({ call: { name: 'answer_step', args: { text: 'yes' } } })
+  await soon.passes(() => line().respond())
+  await soon(() => texts('function_call_output')).toContainEqual(expect.stringMatching(/^failed/))
+  expect(await jarn.cardButtons()).toBeDefined()
+  expect(await timesSent()).toBe(0)
+
+  await askAloud('Yes')
+  await untilAskEnded('Send banana in Chat')
+  expect(await timesSent()).toBe(1)
+})
+
+it('returns with its history after the connection is cut in mid-answer', async () => {
+  await startStory()
+  expect(line().events('error')).toEqual([])
+  await jarn.voice.drop()
+  await soon(() => texts('user'), DROP_NOTICED_MS).toContain('Tell me a story')
+  expect(texts('assistant')).toContain('I am fine, thank you.')
+})
+
+it('answers in the island when the service refuses the line', async () => {
+  jarn.voice.failCalls('deny')
+  await jarn.run('island.html', 'jarnIsland.endRealtime()')
+  await soon(jarn.voice.openSessions).toEqual([])
+  jarn.model.queue(answerWith('All is well here.'))
+  await jarn.ask('How are you today')
+  await soon(jarn.island).toContain('All is well here.')
+  expect(jarn.log()).toContain('SDP refused: HTTP 403')
+})
