@@ -24,7 +24,7 @@ const PLACE_RE =
 /** An address or a path. */
 const ADDRESS_RE = /[\p{L}\p{N}][.@/\\][\p{L}\p{N}]/u
 
-export const askWords = (text: string): string[] =>
+const askWords = (text: string): string[] =>
   (
     text
       .toLowerCase()
