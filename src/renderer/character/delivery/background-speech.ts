@@ -48,7 +48,7 @@ export class BackgroundSpeech {
     this.#terminalAway = new TerminalAwayOpener({ jarn, contract: speech.contract, outcomes })
     this.queued = new QueuedDeliveries({
       ...{ jarn, storage, outcomes, agentSessions },
-      freeSession: this.#free.outsideWalkthrough,
+      freeSession: this.#free.idleSession,
       onParked: this.#scheduler.kick,
     })
   }
@@ -98,7 +98,7 @@ export class BackgroundSpeech {
       this.#wantsLine = false
       if (!speech.isMuted()) line.attachAmbient()
     }
-    this.#terminalAway.flushTerminalAway(this.#free.outsideWalkthrough())
+    this.#terminalAway.flushTerminalAway(this.#free.idleSession())
     if (this.inboxOn() && flushOutcomeInbox(this.#inbox, this.#free.session(), jarn))
       this.#inbox.say(takeAfterword() ?? '', Date.now())
     this.queued.flushDelegatedAnnouncements()

@@ -10,13 +10,15 @@ export interface UnsaidLine {
   text: string
 }
 
-function reportsOf({ id, text }: UnsaidLine): [running: OperationReport, completed: OperationReport] {
+type CardKind = 'web-answer' | 'notification'
+
+function reportsOf(
+  { id, text }: UnsaidLine,
+  kind: CardKind,
+): [running: OperationReport, completed: OperationReport] {
   const result = text.trim()
-  const card = {
-    id: operationId('restored', id),
-    kind: 'web-answer',
-    title: result.slice(0, TITLE_CHARS),
-  } as const
+  const title = kind === 'notification' ? 'Notification' : result.slice(0, TITLE_CHARS)
+  const card = { id: operationId('restored', id), kind, title }
   // The hub files an outcome only for a change that it saw.
   return [
     { ...card, status: 'running' },
@@ -25,8 +27,12 @@ function reportsOf({ id, text }: UnsaidLine): [running: OperationReport, complet
 }
 
 /** Puts the lines into the island's away list, each once however often it is called. Rejects when the hub fails. */
-export async function fileAsCards(jarn: CardBridge, lines: readonly UnsaidLine[]): Promise<void> {
-  const cards = lines.map(reportsOf)
+export async function fileAsCards(
+  jarn: CardBridge,
+  lines: readonly UnsaidLine[],
+  kind: CardKind,
+): Promise<void> {
+  const cards = lines.map((line) => reportsOf(line, kind))
   const { operations } = await jarn.getOperations()
   for (const reports of cards) {
     const held = operations.find(({ id }) => id === reports[0].id)?.status

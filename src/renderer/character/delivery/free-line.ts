@@ -7,7 +7,7 @@ export type SpeakingSession = Pick<RealtimeSession, 'speak' | 'narrate' | 'speak
 export type DeliveryLine = Omit<LineHost, 'liveSession'> & { liveSession(): SpeakingSession | null }
 
 interface FreeLineDeps {
-  line: Pick<DeliveryLine, 'liveSession' | 'spokenLine'>
+  line: Pick<DeliveryLine, 'liveSession' | 'spokenLine' | 'isAnswering' | 'userPartial'>
   /** The keys are held, or what the user said is being recorded, transcribed or reviewed. */
   isCapturing(): boolean
   isMuted(): boolean
@@ -21,5 +21,10 @@ export function createFreeLine({ line, isCapturing, isMuted, narratingWalkthroug
     if (!live || isMuted() || isCapturing() || live.capturing) return null
     return live.speaking || line.spokenLine() ? null : live
   }
-  return { session, outsideWalkthrough: () => (narratingWalkthrough() ? null : session()) }
+
+  /** For what can wait longer than a timer's end: it comes neither between an ask and its answer, nor in a walkthrough. */
+  const idleSession = () =>
+    narratingWalkthrough() || line.isAnswering() || line.userPartial() ? null : session()
+
+  return { session, idleSession }
 }

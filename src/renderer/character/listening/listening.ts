@@ -90,10 +90,6 @@ export function mountListening(deps: ListeningDeps) {
   }
 
   const isCapturing = () => turn.isBusy || mic.stage !== 'idle' || transcripts.inReview
-  controller.session.taskRest = {
-    hold: () => (isCapturing() ? { reason: 'Jarn is listening' } : null),
-    rested() {},
-  }
 
   const release = releaseAll(
     state.onChange(media.syncMediaHold),

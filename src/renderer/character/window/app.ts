@@ -1,3 +1,4 @@
+import { agentSessions } from '../../not-yet/coding-agents.ts'
 import { projectBridge } from '../../not-yet/projects.ts'
 import { getSkills } from '../../not-yet/skills.ts'
 import { bindOsReachability } from '../../shared/backend/network-state.ts'
@@ -9,6 +10,7 @@ import { fixTypedTypos } from '../../shared/vocabulary/grounding/typed-typos.ts'
 import { createSpeechVocabulary } from '../../shared/vocabulary/speech-vocabulary.ts'
 import { SessionStore } from '../../shared/work-sessions/session-store.ts'
 import { GuideController } from '../controller/guide-controller.ts'
+import { type Delivery, mountDelivery } from '../delivery/delivery.ts'
 import { clearDiagDetail } from '../diagnostics/detail-ring.ts'
 import { handleDebugAnnotate } from '../explain/debug-annotate.ts'
 import { AskIntake } from '../intake/ask-intake.ts'
@@ -37,6 +39,7 @@ import { mountWorkspaceAsks } from './modules/workspace-asks.ts'
  */
 export class App {
   readonly controller: GuideController
+  readonly delivery: Delivery
   readonly intake: AskIntake
   readonly listening: Listening
   readonly line: WindowLine
@@ -56,11 +59,12 @@ export class App {
     )
     const recent = new RecentConversation()
     const speech = createPageSpeech(page, recent)
+    const sessionStore = new SessionStore(page.localStorage, authConversation.knownIdentity)
     const controller = new GuideController({
       jarn,
       speech,
       jarnIsland: page.jarnIsland,
-      sessionStore: new SessionStore(page.localStorage, authConversation.knownIdentity),
+      sessionStore,
       memory,
       timeline: {
         markScreenTimelineTask: (kind, taskId) => void jarn.screenTimeline.mark(kind, taskId).catch(() => {}),
@@ -133,6 +137,14 @@ export class App {
       vocabulary,
       liveLine: line.forListening,
     })
+    this.delivery = mountDelivery({
+      ...{ jarn, controller, intake, speech, agentSessions },
+      storage: page.localStorage,
+      line: line.host,
+      cadence: line.greetingCadence,
+      greetingSources: { listSessions: () => sessionStore.listSessions(), memoryForAsk: memory.memoryForAsk },
+      isCapturing: this.listening.isCapturing,
+    })
     this.controller = controller
     this.intake = intake
     this.line = line
@@ -144,6 +156,7 @@ export class App {
       () => intake.dispose(),
       this.listening.dispose,
       line.release,
+      this.delivery.dispose,
       intake.onInput(line.noteInput),
       jarn.onAuthChanged((signedIn) => void authConversation.changed(signedIn)),
       controller.task.onBegin(() => speech.noteAskStarted()),

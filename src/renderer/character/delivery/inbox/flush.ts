@@ -21,7 +21,7 @@ export function flushOutcomeInbox(
     const { ids, lines } = decision
     inbox.settled(decision, true)
     if (ids.length > 0) withoutWaiting(() => jarn.deliverOutcomes(ids, 'away'))
-    if (lines.length > 0) withoutWaiting(() => fileAsCards(jarn, lines))
+    if (lines.length > 0) withoutWaiting(() => fileAsCards(jarn, lines, 'notification'))
     console.log(`[jarn-inbox] ${ids.length + lines.length} outcome(s) filed as missed`)
     return false
   }

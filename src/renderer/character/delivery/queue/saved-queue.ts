@@ -45,7 +45,7 @@ export class SavedQueue {
   async fileRestored(jarn: CardBridge): Promise<void> {
     const newestFirst = this.#restored.toSorted((a, b) => b.at - a.at)
     if (newestFirst.length === 0) return
-    await fileAsCards(jarn, newestFirst)
+    await fileAsCards(jarn, newestFirst, 'web-answer')
     console.log(
       `[jarn-delivery] relaunch: ${newestFirst.length} saved result(s) filed in the away list, none spoken`,
     )

@@ -1,0 +1,40 @@
+import { expect, it, vi } from 'vitest'
+import { createTerminalWatchAnnouncer, type TerminalWatchRecord } from './announcer.ts'
+import { terminalAwayOpener } from './away-line.ts'
+
+it.each([
+  [['The tests passed.', 'The build finished.'], 'the tests passed and the build finished'],
+  [['3 tests failed. Want me to look?', 'A — B.', 'C.', 'D.'], '3 tests failed, a, B, and 2 more'],
+  [
+    ["The build stopped, but I couldn't tell if it worked. It needs a result check."],
+    'the build stopped and needs a result check',
+  ],
+  [
+    ['Vite 5.1 is still going after 2 hours, so I stopped watching it.'],
+    'Vite 5.1 was still going after 2 hours',
+  ],
+])('names the missed results %j oldest first', (lines, body) => {
+  const outcomes = lines.map((spoken, at) => ({ spoken, text: '', at })).reverse()
+  expect(terminalAwayOpener(outcomes)).toBe(`While you were away, ${body}.`)
+})
+
+it('says or parks each ended command once, and counts only a spoken one as mentioned', () => {
+  const queued = { sayDelegated: vi.fn(() => false).mockReturnValueOnce(true), parkDelegated: vi.fn() }
+  const resultChecks = { updateSource: vi.fn(), noteMentioned: vi.fn() }
+  const ack = vi.fn()
+  const push = createTerminalWatchAnnouncer({ queued, resultChecks, ack })
+  const record = (id: string, line: string): TerminalWatchRecord => ({
+    id,
+    line,
+    status: 'uncertain',
+    announce: true,
+  })
+  const records = [record('a', 'The build stopped.'), record('b', 'The tests stopped.'), record('c', '')]
+  push(records)
+  push(records)
+  expect(ack.mock.calls).toEqual([['a'], ['b']])
+  expect(resultChecks.noteMentioned.mock.calls).toEqual([[['terminal:a']]])
+  expect(queued.parkDelegated.mock.calls).toEqual([
+    ['done', expect.stringContaining('The tests stopped.\nDo not say it worked or failed'), 'terminal:b'],
+  ])
+})

@@ -1,0 +1,48 @@
+import { setTimeout as sleep } from 'node:timers/promises'
+import { beforeAll, expect, it } from 'vitest'
+import type { OperationsSnapshot } from '../src/shared/daily/operations.ts'
+import { jarnForTests } from './jarn.testing.ts'
+import { soon } from './soon.testing.ts'
+
+/** Long enough for the page to have looked for a free moment several times. */
+const SEVERAL_FLUSHES_MS = 2000
+
+const jarn = jarnForTests({ withVoice: true })
+beforeAll(async () => {
+  for (const permission of ['accessibility', 'screen', 'microphone'] as const)
+    await jarn.person.call('setPermission', { permission, word: 'granted' })
+  await jarn.signIn()
+  await soon.passes(async () => expect(await jarn.keysHealth()).toBe('ok'))
+})
+
+const inPage = <T>(script: string) => jarn.run<T>('index.html', script)
+const timesSaid = (words: string) =>
+  jarn.voice
+    .sessions()
+    .flatMap((session) => session.events('response.output_audio_transcript.done'))
+    .filter((event) => JSON.stringify(event).includes(words)).length
+
+it('says the end of a timer once, and not while the keys are held', async () => {
+  await jarn.holdKeys()
+  await soon(jarn.island).toContain('Listening…')
+  await inPage(`jarn.setTimer({ durationMs: 1000, label: 'stretch', reminder: true })`)
+  await soon(jarn.log).toContain('route=ambient kind=narration')
+  await sleep(SEVERAL_FLUSHES_MS)
+  expect(await jarn.person.call('takeSpeakerSound')).toBeNull()
+
+  await jarn.releaseKeys()
+  await soon(() => timesSaid('reminder to stretch')).toBe(1)
+  await soon(() => jarn.voice.sessions()[0]!.events('output_audio_buffer.stopped')).toHaveLength(1)
+  await sleep(SEVERAL_FLUSHES_MS)
+  expect(await jarn.hear()).toMatch(/reminder to stretch/i)
+  expect(timesSaid('reminder to stretch')).toBe(1)
+})
+
+it('says a result on the open line, after which the hub no longer holds it', async () => {
+  for (const status of ['running', 'completed']) {
+    const report = { id: 'background:1', kind: 'background-task', status, spoken: 'The report is ready.' }
+    await inPage(`jarn.publishOperation(${JSON.stringify(report)})`)
+  }
+  await soon(() => timesSaid('The report is ready.')).toBe(1)
+  await soon(async () => (await inPage<OperationsSnapshot>('jarn.getOperations()')).outcomes).toEqual([])
+})
