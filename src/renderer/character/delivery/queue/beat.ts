@@ -1,5 +1,5 @@
 /** "done" and "awaiting_input" hold facts for the voice to put in its own words; the others hold the line itself. */
-export type BeatKind = 'reply' | 'outcome' | 'caption' | 'done' | 'awaiting_input'
+type BeatKind = 'reply' | 'outcome' | 'caption' | 'done' | 'awaiting_input'
 
 export interface NewBeat {
   kind: BeatKind
