@@ -89,8 +89,6 @@ export interface RealtimeSession {
   readonly speaking: boolean
   readonly capturing: boolean
   readonly taskActive: boolean
-  /** The user's last turn, spoken or typed, before any rewording by the voice model. */
-  readonly lastUserTurn: { text: string; at: number } | undefined
 
   /** Returns whether the line was sent or queued. */
   speak(line: string, options?: SpeakOptions): boolean

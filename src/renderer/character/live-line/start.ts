@@ -82,9 +82,6 @@ function sessionOf(line: Line, life: Lifecycle, opened: Promise<void>): Realtime
     get taskActive() {
       return asks.taskActive
     },
-    get lastUserTurn() {
-      return turns.last
-    },
 
     speak: (text, options) => output.speak(text, options),
     narrate: (kind, text) => output.narrate(kind, text),

@@ -11,7 +11,6 @@ function fakeSession(id: string, options: RealtimeOptions, on: Required<Realtime
     speaking: false as boolean,
     capturing: false,
     taskActive: false,
-    lastUserTurn: undefined,
     speak: vi.fn<RealtimeSession['speak']>(() => true),
     narrate: vi.fn(() => true),
     deliverAnswer: vi.fn(() => true),
