@@ -30,6 +30,7 @@ export async function openListening() {
   const liveLine = {
     micOpen: () => false,
     beginPttCapture: vi.fn(() => false),
+    lostPttCapture: vi.fn(() => false),
     endPttCapture: vi.fn(),
     cancelPttCapture: vi.fn(),
     yieldToMicCapture() {},

@@ -11,6 +11,8 @@ export interface LineForListening {
    * since its previous call. The local recording goes on, so that the hold can still answer a held question.
    */
   beginPttCapture(heldSince: number, readBuffered: () => PttPrebufferResult): boolean
+  /** The line that carried the hold went down before it had sent or dropped it. */
+  lostPttCapture(): boolean
   /** Sends the carried hold as a turn. */
   endPttCapture(): void
   cancelPttCapture(reason: string): void

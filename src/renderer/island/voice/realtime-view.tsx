@@ -64,7 +64,7 @@ function Conversation({ mirror, cutout }: { mirror: IslandState; cutout: boolean
         </p>
       ))}
       {caption && <p data-role="assistant">{caption}</p>}
-      {(title || thinking) && (
+      {(title || thinking) && !caption && (
         <IntentLine text={title} app={mirror.intentApp} thinking={thinking} centered={cutout} />
       )}
       {idle && <p data-role="user">{hint}</p>}

@@ -74,7 +74,7 @@ export class PttTurn {
     if (!turn) return
     interactionMark('release')
     const answersQuestion = transcripts.answerHeldQuestion()
-    if (turn.carried && this.#releaseOnLine(answersQuestion)) return
+    if (turn.carried && !liveLine.lostPttCapture() && this.#releaseOnLine(answersQuestion)) return
 
     if (turn.heldMs > 0 && turn.heldMs < PTT_TAP_GREET_MAX_MS) {
       console.log(`[jarn-voice] ptt hold of ${turn.heldMs}ms was a tap, not an ask`)

@@ -42,6 +42,13 @@ export function createLineControls({ controller, listening }: HostDeps, parts: H
       }
     },
 
+    /** The user opened the island to type, and the line's view would cover the text field. */
+    yieldToPanel(): void {
+      if (slot.handsFree || controller.task.getState().active) return
+      replyWindow.closeConversationWindowNow('the user opened the panel')
+      view.hide()
+    },
+
     /** A microphone capture begins. A push-to-talk line falls silent and gives its device back. */
     yieldToMicCapture(): void {
       const reason = 'microphone reply'

@@ -19,6 +19,8 @@ it('asks only the latest of two asks on one line, and shows its reply as the ans
   await page.ask('tell me a story')
   expect(page.island()).toMatchObject({ thinking: true, transcript: 'tell me a story' })
   line.connect()
+  line.on.onSpokenLine('Once')
+  expect(page.island().realtime).toMatchObject({ ambient: false, spokenLine: 'Once' })
   line.say('Once upon a time.')
   await page.wait(RT_ANSWERING_MAX_MS * 2)
 

@@ -20,7 +20,7 @@ interface Chat {
 
 interface DirectChatDeps {
   slot: Pick<LineSlot, 'liveSession'>
-  view: Pick<LineView, 'show' | 'send'>
+  view: Pick<LineView, 'show' | 'hide' | 'send'>
   answering: Answering
   controller: Pick<GuideController, 'task' | 'start'>
   isMuted(): boolean
@@ -50,6 +50,7 @@ export function createDirectChat(deps: DirectChatDeps) {
     console.warn(
       `[jarn-realtime] direct chat connect failed, falling back to controller (${left.source}): ${excerpt(left.ask, 60)}`,
     )
+    if (left.source === 'typed') view.hide()
     void controller.start(left.ask, { source: left.source })
   }
 
@@ -57,7 +58,7 @@ export function createDirectChat(deps: DirectChatDeps) {
     clearTimeout(connectTimer)
     if (session.speaking) session.interrupt({ reason: 'new-direct-ask' })
     own.stage = 'asked'
-    if (own.source === 'voice') view.show()
+    view.show()
     answering.beginAnswering()
     const result = session.answerTurn(own.ask)
     if (result === 'heard') own.stage = 'heard'
@@ -108,6 +109,8 @@ export function createDirectChat(deps: DirectChatDeps) {
       const answerVia = { answer, source: chat.source }
       take()
       if (!guideIsBusy()) view.send({ ...NO_ANSWER, answer, answerVia, thinking: false, transcript: '' })
+      // A typed ask's card takes the place of the captions.
+      if (answerVia.source === 'typed') view.hide()
     },
 
     /** Drops the ask, because the user or the voice has gone on to something else. */

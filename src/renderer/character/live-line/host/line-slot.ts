@@ -97,7 +97,8 @@ export class LineSlot {
       const callbacks = onlyWhile(() => generation === this.#generation, {
         ...events,
         onStatus: (status, error, failure) => this.#follow(status, error, failure),
-        onBlocked: () => this.#follow('ended', undefined, { terminal: true, retryAfterMs: 0 }),
+        onBlocked: (_message, { reason }) =>
+          this.#follow('ended', undefined, { terminal: reason !== 'voice_slot_busy', retryAfterMs: 0 }),
       })
       const options = { sessionId, pttMode: !handsFree, lazyMic: !handsFree, greet: handsFree && !sessionId }
       this.#session = this.#deps.start(options, callbacks)

@@ -129,8 +129,10 @@ export function hostLiveLine(deps: HostDeps) {
       intercept.supersede()
       directChat.cancel()
       replyWindow.disarm()
+      spoken.drop()
       return holds.beginPttCapture(heldSince, readBuffered)
     },
+    lostPttCapture: holds.lostPttCapture,
     endPttCapture: () => slot.liveSession()?.endPttCapture(),
     cancelPttCapture: (reason) => slot.liveSession()?.cancelPttCapture(reason),
     yieldToMicCapture: controls.yieldToMicCapture,
@@ -158,6 +160,7 @@ export function hostLiveLine(deps: HostDeps) {
     jarn.onNotchClose(() => controls.stopAssistantResponse('notch-stop')),
     jarn.onRealtimeEnd(() => controls.endRealtimeConvo()),
     jarn.onRealtimeReconnect(() => void connection.startRealtimeConvo({ sessionId: slot.sessionId })),
+    jarn.onRealtimePrewarm(controls.yieldToPanel),
     jarn.onRealtimeToggleMute(controls.toggleRealtimeMuteLocal),
     jarn.onPttDrawing(holds.setPttDrawing),
     () => speech.setDeferredSpeaker(null),

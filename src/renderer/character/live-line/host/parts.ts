@@ -70,6 +70,7 @@ export function createHostParts(deps: HostDeps, events: () => LineEvents) {
     isMuted,
     attachAmbient,
     holdSpokenLine: listeners.heldLine.emit,
+    pageListens: () => listening.isCapturing() && !holds.carriesHold(),
   })
   const intercept = createIntercept({
     ...deps,

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { IPC_DOMAIN } from '../../../../shared/ipc/ipc.ts'
 import { openWindow } from '../../window/app.testing.ts'
 import { OPENER_AFTER_MS } from './spoken-lines.ts'
 
@@ -67,4 +68,13 @@ it('opens no line for a typed workspace command', async () => {
   const page = await openWindow()
   await page.ask('list my workspaces')
   expect(page.voice.lines).toEqual([])
+})
+
+it('does not speak over a hold that the page records itself', async () => {
+  const page = await askWhileConnecting('open Notes')
+  page.main.emit(IPC_DOMAIN.ptt, 'ptt:down', 'act')
+  await page.say('answer', 'Notes is open.')
+  page.line.connect()
+  await page.say('answer', 'It has three notes.')
+  expect(page.line.spoken()).toEqual([])
 })

@@ -25,6 +25,8 @@ interface SpokenLinesDeps {
   /** Returns whether a line is up or on its way. */
   attachAmbient(): boolean
   holdSpokenLine(line: string): void
+  /** The page records or transcribes the user itself, so the line does not know to keep quiet. */
+  pageListens(): boolean
 }
 
 const log = (line: string) => console.log(`[jarn-realtime] ${line}`)
@@ -45,7 +47,11 @@ export class SpokenLines {
 
   /** The speech module's speaker while a line is live. */
   readonly speak = (text: string, options?: LineOptions): boolean => {
-    return this.#admit() && (this.#deps.slot.liveSession()?.speak(text, options) ?? false)
+    const { slot, pageListens, holdSpokenLine } = this.#deps
+    if (!this.#admit()) return false
+    if (!pageListens()) return slot.liveSession()?.speak(text, options) ?? false
+    if (!options?.loopAck) holdSpokenLine(text)
+    return false
   }
 
   /** The speech module's speaker while no line is live. */
@@ -108,10 +114,10 @@ export class SpokenLines {
     this.#clearParked()
     for (const line of lines) {
       log(`parked line → live session (${line.text.length} chars)`)
-      session.speak(line.text, line.options)
+      this.speak(line.text, line.options)
     }
     const ageMs = Date.now() - (opener?.at ?? 0)
-    if (!opener || ageMs > OPENER_STALE_MS || session.capturing) return
+    if (!opener || ageMs > OPENER_STALE_MS || session.capturing || this.#deps.pageListens()) return
     log(`parked opener -> live session (${ageMs}ms old)`)
     session.narrate('opener', opener.ask)
   }
@@ -138,8 +144,8 @@ export class SpokenLines {
   }
 
   #sayOpener(ask: string): void {
-    const { slot, isMuted, attachAmbient } = this.#deps
-    if (isMuted() || !attachAmbient()) return
+    const { slot, isMuted, pageListens, attachAmbient } = this.#deps
+    if (isMuted() || pageListens() || !attachAmbient()) return
     const session = slot.liveSession()
     if (!session) this.#opener = { ask, at: Date.now() }
     else if (!session.capturing && !session.speaking) session.narrate('opener', ask)

@@ -1,5 +1,6 @@
 import type { PttPrebufferResult } from '../../../../shared/microphone/prebuffer/prebuffer.ts'
 import type { CaptureEnd } from '../../parts/input.ts'
+import type { RealtimeSession } from '../../session.ts'
 import type { LineSlot } from '../line-slot.ts'
 import type { LineView } from '../view/line-view.ts'
 import type { Answering } from './answering.ts'
@@ -17,9 +18,11 @@ export type Holds = ReturnType<typeof createHolds>
 export function createHolds({ slot, view, answering, questionIsUp }: HoldsDeps) {
   /** The line took the open hold, and has since neither sent nor dropped it. */
   const carriesHold = () => view.shown.capturing
+  let carrier: RealtimeSession | null = null
 
   return {
     carriesHold,
+    lostPttCapture: (): boolean => carrier !== null && carrier !== slot.liveSession(),
 
     beginPttCapture(heldSince: number, readBuffered: () => PttPrebufferResult): boolean {
       const session = slot.liveSession()
@@ -30,6 +33,7 @@ export function createHolds({ slot, view, answering, questionIsUp }: HoldsDeps) 
         return false
       }
       if (!session.beginPttCapture(heldSince, readBuffered(), readBuffered)) return false
+      carrier = session
       answering.clearAnswering()
       view.update({ capturing: true, pttTurnOpen: true, userPartial: '', notice: null })
       return true
@@ -42,6 +46,7 @@ export function createHolds({ slot, view, answering, questionIsUp }: HoldsDeps) 
     },
 
     noteCaptureEnd({ committed }: CaptureEnd): void {
+      carrier = null
       if (carriesHold()) view.send({ drawing: false })
       if (committed) {
         view.show({ capturing: false })

@@ -113,6 +113,22 @@ it('restores the volume for the answer while the device is still open', async ()
   expect([count('pauseForVoice'), count('resumeAfterVoice')]).toEqual([1, 1])
 })
 
+it.each([
+  ['the line drops', true],
+  ['the line has sent it by itself, and then drops', false],
+])('when %s during a hold, the page transcribes the hold: %s', async (_, isLost) => {
+  const page = await openWithLine()
+  page.main.emit(ptt, 'ptt:mic', { state: 'on' })
+  page.main.emit(ptt, 'ptt:down', 'act')
+  await page.wait(1000)
+  const second = Buffer.alloc(48_000, 9).toString('base64')
+  page.main.emit(ptt, 'ptt:mic-chunk', { b64: second, endAt: Date.now(), rms: 0.1 })
+  if (!isLost) page.line.on.onCaptureEnd({ committed: true, reason: 'hold-ceiling' })
+  page.line.drop()
+  page.main.emit(ptt, 'ptt:up')
+  expect(page.app.listening.state.getPhase()).toBe(isLost ? 'transcribing' : 'idle')
+})
+
 it('gives a hold to the line, unless a question is up', async () => {
   const page = await openWithLine()
   const { session } = page.line
