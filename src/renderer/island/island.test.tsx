@@ -39,6 +39,22 @@ it('puts an ask that was not taken back into the field, and drops it when the ac
   await expect.element(askField).toHaveValue('')
 })
 
+it.each([
+  ['is taken away', ''],
+  ['grows', 'Typed it. `more`'],
+])('keeps a half-typed follow-up when the answer %s', async (_name, answer) => {
+  const main = await showIsland({ answer: 'Typed `it`.' })
+  await page.getByRole('textbox', { name: 'Ask a follow-up' }).click()
+  const field = document.activeElement!
+  await userEvent.keyboard('and now')
+  main.update({ answer })
+  await soon(
+    () => document.activeElement !== field && document.activeElement!.matches('input, textarea'),
+  ).toBe(true)
+  await userEvent.keyboard(' save{Enter}')
+  expect(main.asks()).toEqual(['and now save'])
+})
+
 it('marks the entry pose and the unrevealed state for the main process', async () => {
   const main = await showIsland({})
   main.emit(island, 'island:leaving', true, false)

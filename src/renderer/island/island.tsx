@@ -130,7 +130,11 @@ export function Island({ pages = {} }: { pages?: PanelPages }) {
             onAskMore={handlers.onAskMore}
             onShowHow={handlers.onShowHow}
             onOpen={handlers.onOpen}
-            onComposing={(composing) => dispatch({ kind: 'composing', composing })}
+            draft={ask.draft}
+            onDraft={(draft) => {
+              ask.setDraft(draft)
+              dispatch({ kind: 'composing', composing: draft !== '' })
+            }}
             onChipsHeight={setChipsHeight}
             onSize={onSize}
           />

@@ -28,14 +28,15 @@ interface AnswerViewProps extends AnswerHandlers {
   promptDoc: PromptDoc | undefined
   /** Opens the background task that the answer reports on. */
   onOpen(): void
-  /** Tells whether the reply field holds text. */
-  onComposing(composing: boolean): void
+  /** The island's draft, which outlasts this answer. */
+  draft: string
+  onDraft(draft: string): void
   onSize(height: number): void
 }
 
 /** Holds a typed follow-up, or the dictated one while it is heard and reviewed. */
-function FollowUp({ mirror, onAskMore, onComposing }: AnswerViewProps) {
-  const [typed, setTyped] = useState<string>()
+function FollowUp({ mirror, onAskMore, draft, onDraft }: AnswerViewProps) {
+  const [typed, setTyped] = useState(draft || undefined)
   const [sent, setSent] = useState(false)
   const { listening, review, transcript = '' } = mirror
 
@@ -46,6 +47,7 @@ function FollowUp({ mirror, onAskMore, onComposing }: AnswerViewProps) {
       setSent(true)
       onAskMore(reply)
     }
+    onDraft('')
   }
 
   return (
@@ -57,7 +59,7 @@ function FollowUp({ mirror, onAskMore, onComposing }: AnswerViewProps) {
       busy={sent}
       onChange={(reply) => {
         setTyped(reply || (review ? '' : undefined))
-        onComposing(reply !== '')
+        onDraft(reply)
       }}
       onSend={onSend}
     />

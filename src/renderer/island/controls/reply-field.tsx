@@ -43,6 +43,11 @@ export function ReplyField({ pinEnd = false, onResize, autoFocus, ...props }: Re
   }, [props.value, props.placeholder, pinEnd])
 
   useLayoutEffect(() => {
+    const { length } = field.current!.value
+    field.current!.setSelectionRange(length, length)
+  }, [])
+
+  useLayoutEffect(() => {
     // Without the keyboard this waits for the window's focus event. The pill may still be growing, so no scroll.
     if (autoFocus && document.hasFocus()) field.current!.focus({ preventScroll: true })
   }, [autoFocus])

@@ -113,6 +113,8 @@ function merge(view: ViewState, patch: IslandState): ViewState {
     answerCount: view.answerCount + (answerChanged ? 1 : 0),
     answerChangedSincePeek: !patch.sessionPeek && (view.answerChangedSincePeek || answerChanged),
     composingReply: view.composingReply && !answerChanged,
+    // The user goes on typing in the field that replaces the answer's.
+    focusRequests: view.focusRequests + (view.composingReply && answerChanged ? 1 : 0),
   }
 }
 
