@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import { mkdir, writeFile } from 'node:fs/promises'
+import { mkdir } from 'node:fs/promises'
 import { messageOf } from '../../../../../shared/util/message-of.ts'
 import type { ToolReceipt, ToolRunContext } from '../../contract.ts'
 import { READ_MAX_BYTES, readBytes, statOf } from '../disk.ts'
@@ -9,10 +9,8 @@ import { unaskedRootFile } from '../paths/root-folders.ts'
 import { Refusal, throwIfCancelled } from '../refusal.ts'
 import { exactText, keepsEveryLine } from '../text.ts'
 import type { Workspace } from '../workspace.ts'
+import { type WriteMode, writeWhole } from '../write-whole.ts'
 import { xlsxFromText } from '../xlsx/workbook.ts'
-
-const FLAGS = { create: 'wx', replace: 'w', append: 'a' }
-type Mode = keyof typeof FLAGS
 
 export const digestOf = (content: string | Uint8Array) => createHash('sha256').update(content).digest('hex')
 
@@ -25,8 +23,8 @@ export async function makeFolders({ home }: Workspace, folders: readonly string[
   }
 }
 
-export const writeOrRefuse = (path: string, content: string | Uint8Array, mode: Mode) =>
-  writeFile(path, content, { flag: FLAGS[mode] }).catch((error) => {
+export const writeOrRefuse = (path: string, content: string | Uint8Array, mode: WriteMode) =>
+  writeWhole(path, content, mode).catch((error) => {
     throw new Refusal('write_failed', messageOf(error))
   })
 
@@ -55,7 +53,7 @@ async function create(
   files: Workspace,
   context: ToolRunContext,
   place: Place,
-  mode: Mode,
+  mode: WriteMode,
   content: string | Buffer,
 ) {
   const { path, real, make } = place
@@ -79,7 +77,7 @@ async function change(
   files: Workspace,
   context: ToolRunContext,
   place: Place,
-  mode: Mode,
+  mode: WriteMode,
   text: string,
   size: number,
 ) {
