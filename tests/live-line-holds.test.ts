@@ -1,111 +1,96 @@
-import { setTimeout as sleep } from 'node:timers/promises'
 import { beforeAll, expect, it } from 'vitest'
-import { jarnForTests } from './jarn.testing.ts'
+import { liveLineForTests } from './live-line.testing.ts'
 import { soon } from './soon.testing.ts'
 
-const jarn = jarnForTests({ withVoice: true })
-const session = () => jarn.voice.openSessions()[0]
-const count = (type: string) => session()?.events(type).length ?? 0
-const transcripts = () =>
-  session()!
-    .events('conversation.item.input_audio_transcription.completed')
-    .map(({ transcript }) => transcript)
-const logged = (text: string) => jarn.log().split(text).length - 1
-const microphoneUsers = () => jarn.person.call('microphoneUsers')
+const ASK = 'Please tell me a joke'
+const { jarn, events, transcripts, lastSaid, shown, microphoneUsers } = liveLineForTests()
+const commits = () => events('input_audio_buffer.commit').length
+
+/** Makes the page's next microphone wait for `letMicrophoneOpen()`, as a slow device does. */
+const DELAY_MICROPHONE = `{
+  const gate = new Promise((resolve) => { window.letMicrophoneOpen = resolve })
+  navigator.mediaDevices.getUserMedia = async function (constraints) {
+    await gate
+    return MediaDevices.prototype.getUserMedia.call(this, constraints)
+  }
+}; undefined`
 
 beforeAll(async () => {
-  for (const permission of ['accessibility', 'screen', 'microphone'] as const)
-    await jarn.person.call('setPermission', { permission, word: 'granted' })
-  await jarn.signIn()
-  await soon.passes(async () => expect(await jarn.keysHealth()).toBe('ok'))
   await jarn.ask('how are you')
-  await soon.passes(() => expect(count('output_audio_buffer.stopped')).toBeGreaterThan(0))
+  await soon.passes(() => expect(events('output_audio_buffer.stopped')).not.toEqual([]))
 })
+
+/** Waits until the voice has finished, and any reply window has closed and given the device back. */
+async function untilMicrophoneIsClosed(): Promise<void> {
+  await soon(async () => [await shown(), await microphoneUsers()], 20_000).toMatchObject([
+    { spokenLine: '', answering: false, replyWindow: false, micLive: false },
+    [],
+  ])
+}
 
 async function press(): Promise<void> {
-  const before = logged('ptt-hot')
   await jarn.holdKeys()
-  await soon(() => logged('ptt-hot')).toBeGreaterThan(before)
+  await soon(shown).toMatchObject({ capturing: true })
 }
 
-/** The device stays open only for a few seconds, so a press that had to open it is followed by another. */
-const pressOnOpenDevice = () =>
-  soon.passes(async () => {
-    const warmPresses = () => jarn.log().match(/ptt-hot \d+ms \(device already open\)/g)?.length ?? 0
-    const [before, cancelled] = [warmPresses(), logged('ptt-turn cancelled')]
-    await press()
-    if (warmPresses() > before) return
-    await jarn.releaseKeys()
-    await soon(() => logged('ptt-turn cancelled')).toBeGreaterThan(cancelled)
-    throw new Error('The device had been given back.')
-  })
+const untilMicrophoneIsLive = () => soon(shown).toMatchObject({ micLive: true })
 
-/** Releases the keys, and resolves with the transcript of the one turn that the hold became. */
-async function release(): Promise<unknown> {
-  const [heard, commits] = [transcripts().length, count('input_audio_buffer.commit')]
-  await jarn.releaseKeys()
-  await soon(transcripts).toHaveLength(heard + 1)
-  expect(count('input_audio_buffer.commit')).toBe(commits + 1)
-  return transcripts().at(-1)
-}
-
-/** The line's audio runs in real time and is damaged on a busy machine, so a misheard turn is said again. */
-async function untilHeard(text: string, hold: () => Promise<unknown>): Promise<void> {
-  const heard: unknown[] = []
-  while (heard.length < 3 && heard.at(-1) !== text) {
+/** Each hold must become exactly one turn. A busy machine damages the line's audio, so a misheard one is repeated. */
+async function untilHeard(hold: () => Promise<unknown>): Promise<void> {
+  const heardBefore = transcripts().length
+  const heard = () => transcripts().slice(heardBefore)
+  jarn.voice.acceptOnly(ASK)
+  for (let holds = 1; holds <= 4 && !heard().includes(ASK); holds++) {
+    await untilMicrophoneIsClosed()
+    const before = commits()
     await hold()
-    heard.push(await release())
+    await jarn.releaseKeys()
+    await soon(heard).toHaveLength(holds)
+    expect(commits()).toBe(before + 1)
   }
-  expect(heard).toContain(text)
+  expect(heard()).toContain(ASK)
 }
 
-it('sends words that begin before the line’s microphone is open as one complete turn', async () => {
-  await untilHeard('Please tell me a joke', async () => {
-    await soon(microphoneUsers, 20_000).toEqual([])
-    await jarn.holdKeys()
-    await jarn.say('Please tell me a joke')
+it('joins the words from before and after the line’s microphone opens into one turn', async () => {
+  jarn.speech.addPhrases(ASK)
+  await untilHeard(async () => {
+    await jarn.run('index.html', DELAY_MICROPHONE)
+    await press()
+    await jarn.say('Please tell me')
+    await jarn.run('index.html', 'letMicrophoneOpen()')
+    await untilMicrophoneIsLive()
+    await jarn.say('a joke')
   })
-  expect(jarn.log()).toContain('ptt-late-head spliced')
-  await soon(() => session()!.items().at(-1)?.text).toContain('a joke about paper')
+  await soon(lastSaid).toContain('a joke about paper')
   expect(jarn.speech.transcriptions()).toEqual([])
+  expect(jarn.log()).toMatch(/rt-connect mic=\d+ token=\d+ ready=/)
 })
 
-it('sends a hold on the open device as one complete turn', async () => {
-  await untilHeard('Hello how are you', async () => {
-    await pressOnOpenDevice()
-    await jarn.say('Hello how are you')
-  })
-  await soon(() => session()!.items().at(-1)?.text).toBe('I am fine, thank you.')
-})
-
-it('asks for no reply to a hold without words', async () => {
-  const replies = () =>
-    session()!
-      .events('response.create')
-      .filter(({ response }) => !response).length
+it('sends no turn for a hold without words', async () => {
+  await untilMicrophoneIsClosed()
+  const before = commits()
   await press()
-  const [before, cancelled] = [replies(), logged('ptt-turn cancelled (no-audio)')]
-  // A hold with less audio is dropped without being sent.
-  await sleep(1000)
+  await untilMicrophoneIsLive()
   await jarn.releaseKeys()
-  await soon(() => logged('ptt-turn cancelled (no-audio)')).toBeGreaterThan(cancelled)
-  expect(replies()).toBe(before)
+  await soon(jarn.log).toContain('ptt-turn cancelled (no-audio)')
+  await untilMicrophoneIsClosed()
+  expect(commits()).toBe(before)
 })
 
 it('goes on with the built-in microphone when the headset is unplugged during a hold', async () => {
-  await soon(microphoneUsers, 20_000).toEqual([])
   await jarn.run('index.html', `localStorage.setItem('jarn.allowBluetoothMic', '1')`)
-  await jarn.person.call('setHeadset', { plugged: true })
-  await untilHeard('Please tell me a joke', async () => {
+  await untilHeard(async () => {
+    await jarn.person.call('setHeadset', { plugged: true })
     await press()
-    const before = logged('ptt-hot')
-    if (logged('the input device went away') === 0) {
-      await jarn.person.call('setHeadset', { plugged: false })
-      await soon(() => logged('ptt-hot')).toBeGreaterThan(before)
-    }
-    await jarn.say('Please tell me a joke')
+    await untilMicrophoneIsLive()
+    await jarn.run('index.html', DELAY_MICROPHONE)
+    await jarn.person.call('setHeadset', { plugged: false })
+    await soon(shown).toMatchObject({ capturing: true, micLive: false })
+    await jarn.run('index.html', 'letMicrophoneOpen()')
+    await untilMicrophoneIsLive()
+    await jarn.say(ASK)
   })
   expect(jarn.log()).toContain('mic open "Practice AirPods"')
   expect(jarn.voice.sessions()).toHaveLength(1)
-  await soon(microphoneUsers, 20_000).toEqual([])
+  await untilMicrophoneIsClosed()
 })

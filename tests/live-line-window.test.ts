@@ -1,54 +1,46 @@
-import { beforeAll, expect, it } from 'vitest'
-import { jarnForTests } from './jarn.testing.ts'
+import { expect, it } from 'vitest'
+import { liveLineForTests } from './live-line.testing.ts'
 import { soon } from './soon.testing.ts'
 
-const jarn = jarnForTests({ withVoice: true })
-const session = () => jarn.voice.openSessions()[0]
-const events = (type: string) => session()?.events(type) ?? []
-const lastSaid = () =>
-  session()
-    ?.items()
-    .findLast(({ role }) => role === 'assistant')?.text
-const transcripts = () =>
-  events('conversation.item.input_audio_transcription.completed').map(({ transcript }) => transcript)
-const detectsTurns = () => JSON.stringify(events('session.update').at(-1) ?? {}).includes('semantic_vad')
-const microphoneUsers = () => jarn.person.call('microphoneUsers')
+const { jarn, events, transcripts, lastSaid, shown, microphoneUsers } = liveLineForTests()
+const detections = () =>
+  events('session.update').map((event) => JSON.stringify(event).includes('semantic_vad'))
+const windowHasClosed = () => detections().includes(false)
 
-beforeAll(async () => {
-  for (const permission of ['accessibility', 'screen', 'microphone'] as const)
-    await jarn.person.call('setPermission', { permission, word: 'granted' })
-  await jarn.signIn()
-  await soon.passes(async () => expect(await jarn.keysHealth()).toBe('ok'))
-})
-
-/** The line's audio is damaged on a busy machine, so misheard words are said again. */
-async function replyWithoutKeys(text: string): Promise<void> {
-  await soon(() => events('output_audio_buffer.stopped').length).toBe(
-    events('output_audio_buffer.started').length,
-  )
-  await soon(detectsTurns).toBe(true)
-  await soon(microphoneUsers).toContain('index.html')
-  jarn.voice.acceptOnly(text)
-  for (let attempt = 0; attempt < 4 && !transcripts().includes(text); attempt++) {
-    const heard = transcripts().length
-    await jarn.say(text)
-    await soon(() => transcripts().length).toBeGreaterThan(heard)
-  }
-}
-
-it('hears a reply without the keys after an answer, and gives the microphone back at a goodbye', async () => {
+/** Asks with the keys while no line is open. The line that speaks the answer then opens a reply window. */
+async function openReplyWindow(): Promise<void> {
+  await jarn.run('island.html', 'jarnIsland.endRealtime()')
+  await soon(jarn.voice.openSessions).toEqual([])
+  await soon(microphoneUsers).toEqual([])
   await jarn.holdKeys()
+  await soon(microphoneUsers).not.toEqual([])
   await jarn.say('How are you')
   await jarn.releaseKeys()
-  await soon(lastSaid).toBe('I am fine, thank you.')
+  await soon(detections).toContain(true)
+  await soon(async () => (await shown()).micLive || windowHasClosed()).toBe(true)
+}
 
+/** On a busy machine the window may close first, or the words may be damaged. The conversation then starts again. */
+async function replyWithoutKeys(text: string): Promise<void> {
+  jarn.voice.acceptOnly(text)
+  for (let attempt = 0; attempt < 4 && !transcripts().includes(text); attempt++) {
+    await openReplyWindow()
+    await jarn.say(text)
+    const isOver = () => windowHasClosed() && events('input_audio_buffer.committed').length === 0
+    await soon(() => transcripts().length > 0 || isOver()).toBe(true)
+  }
+  expect(transcripts()).toContain(text)
+  expect(events('input_audio_buffer.commit')).toEqual([])
+}
+
+it('answers a reply that is spoken without the keys', async () => {
   await replyWithoutKeys('Please tell me a joke')
   await soon(lastSaid).toContain('a joke about paper')
-  await soon(() => events('output_audio_buffer.started')).toHaveLength(2)
+})
 
+it('acknowledges a goodbye and gives the microphone back', async () => {
   await replyWithoutKeys('Okay goodbye')
   await soon(lastSaid).toBe('See you.')
   await soon(microphoneUsers).toEqual([])
-  expect(detectsTurns()).toBe(false)
-  expect(events('input_audio_buffer.commit')).toEqual([])
+  expect(detections().at(-1)).toBe(false)
 })

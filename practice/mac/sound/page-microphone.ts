@@ -10,7 +10,14 @@ export function replaceMicrophone(tell: TellSound, { rate, noisePeak }: { rate: 
   }
   const headset = { id: 'headset', audioinput: 'Practice AirPods', audiooutput: 'Practice AirPods' }
   const inputs = new Set<{ deviceId: string; hear(update: SoundUpdate): void; unplug(): void }>()
+  /** One promise for each utterance that an open input has not delivered to its end. */
+  const playing = new Set<Promise<void>>()
   let hasHeadset: boolean | undefined
+
+  addEventListener('practice-sound-pending', (event) => {
+    const { detail } = event as CustomEvent<Promise<void>[]>
+    detail.push(...playing)
+  })
 
   addEventListener('practice-sound', (event) => {
     const update = (event as CustomEvent<SoundUpdate>).detail
@@ -37,6 +44,7 @@ export function replaceMicrophone(tell: TellSound, { rate, noisePeak }: { rate: 
     const track = output.stream.getAudioTracks()[0]!
     const started = new Set<number>()
     const openedAt = Date.now()
+    const stopped = Promise.withResolvers<void>()
 
     function play(samples: Float32Array<ArrayBuffer>, inSeconds: number, loop = false) {
       const buffer = new AudioBuffer({ length: samples.length, sampleRate: rate })
@@ -44,6 +52,7 @@ export function replaceMicrophone(tell: TellSound, { rate, noisePeak }: { rate: 
       const source = new AudioBufferSourceNode(context, { buffer, loop })
       source.connect(output)
       source.start(context.currentTime + Math.max(0, inSeconds), Math.max(0, -inSeconds))
+      return source
     }
 
     const input = {
@@ -55,7 +64,13 @@ export function replaceMicrophone(tell: TellSound, { rate, noisePeak }: { rate: 
           const samples = Float32Array.from(pcm, (sample) => sample / 32768)
           // Only what was said before the device opened is lost. An update that arrives late delays the sound.
           const inMs = startAt < openedAt ? startAt - openedAt : Math.max(0, startAt - Date.now())
-          play(samples, inMs / 1000)
+          const source = play(samples, inMs / 1000)
+          const ended = new Promise<void>((resolve) => {
+            source.addEventListener('ended', () => resolve())
+            void stopped.promise.then(resolve)
+          })
+          playing.add(ended)
+          void ended.then(() => playing.delete(ended))
         }
       },
       unplug() {
@@ -70,6 +85,7 @@ export function replaceMicrophone(tell: TellSound, { rate, noisePeak }: { rate: 
     track.stop = () => {
       MediaStreamTrack.prototype.stop.call(track)
       if (!inputs.delete(input)) return
+      stopped.resolve()
       void context.close()
       tell({ kind: 'microphone', open: inputs.size > 0 })
     }

@@ -12,8 +12,16 @@ import { createRoom, NOISE_PEAK, ROOM_RATE } from './room.ts'
 import { createSpeaker } from './speaker.ts'
 
 const BINDING = 'tellMacSound'
-/** The time that sound takes through a page's audio graph. */
+/** The time that sound takes from a page's microphone through the page's own audio graph. */
 const INPUT_LATENCY_MS = 150
+/** A page whose audio context is suspended never delivers its sound. */
+const DELIVERY_TIMEOUT_MS = 10_000
+
+const UNTIL_DELIVERED = `{
+  const detail = []
+  dispatchEvent(new CustomEvent('practice-sound-pending', { detail }))
+  Promise.race([Promise.all(detail), new Promise((resolve) => setTimeout(resolve, ${DELIVERY_TIMEOUT_MS}))])
+}`
 
 const PAGE_SCRIPT = `{
   const send = globalThis.${BINDING}
@@ -51,6 +59,20 @@ export function createSound({ devtools, state, pageAt }: SoundDeps) {
     }
     const expression = `dispatchEvent(new CustomEvent('practice-sound', ${JSON.stringify({ detail })}))`
     devtools.tell('Runtime.evaluate', { expression, contextId }, session)
+  }
+
+  /** On a busy machine a page's microphone starts late and runs slower than the clock. */
+  async function untilPagesHaveHeard(): Promise<void> {
+    const listening = [...documents.values()].filter(({ isListening }) => isListening)
+    await Promise.allSettled(
+      listening.map(({ session, contextId }) =>
+        devtools.send(
+          'Runtime.evaluate',
+          { expression: UNTIL_DELIVERED, contextId, awaitPromise: true },
+          session,
+        ),
+      ),
+    )
   }
 
   function forgetDocuments(session: string | undefined) {
@@ -106,7 +128,9 @@ export function createSound({ devtools, state, pageAt }: SoundDeps) {
     async say(text: string): Promise<void> {
       const { endAt } = room.play(await synthesise(text))
       documents.forEach(update)
-      await sleep(endAt + INPUT_LATENCY_MS - Date.now())
+      await sleep(Math.max(0, endAt - Date.now()))
+      await untilPagesHaveHeard()
+      await sleep(INPUT_LATENCY_MS)
     },
 
     microphoneUsers: (): string[] => [

@@ -3,19 +3,19 @@ import { textItemEvent } from '../../../shared/voice/realtime/client-events.ts'
 import { RecentConversation } from '../../shared/conversation/recent-conversation.ts'
 import { PendingExplanationOffer } from '../offers/pending-offer.ts'
 import { fakeVoiceService } from './connection/peer.testing.ts'
-import { fakeInputServices } from './input/input.testing.ts'
+import { choiceOf, fakeInputServices } from './input/input.testing.ts'
 import { memoryStorage } from './line.testing.ts'
 import { GreetingCadence } from './output/greeting-cadence.ts'
 import { VoiceOutputPreparation } from './output/preparation.ts'
 import { RealtimeLines } from './realtime-lines.ts'
-import type { RealtimeOptions, RealtimeToolCall } from './session.ts'
+import type { RealtimeOptions, RealtimeSession, RealtimeToolCall } from './session.ts'
 import { RecordStore } from './state/record-store.ts'
 
 const pass = (ms = 0) => vi.advanceTimersByTimeAsync(ms)
 
 /** A page whose lines have all their real parts, on fake devices and a scripted service. */
-function openPage() {
-  const { tracks, services: devices } = fakeInputServices()
+function openPage(choice = choiceOf()) {
+  const { tracks, services: devices } = fakeInputServices(choice)
   let service = fakeVoiceService()
   const lines = new RealtimeLines({
     ...devices,
@@ -113,6 +113,57 @@ it('answers a hold, and hears the next turn in a conversation window that waited
   await line.transcribe('reply', 'Tell me a joke.')
   expect(line.owner.interceptUserAsk).toHaveBeenLastCalledWith('Tell me a joke.')
   expect(line.requests()).toHaveLength(2)
+})
+
+it('keeps the echo of a Bluetooth output from interrupting the voice in a line’s first window', async () => {
+  const line = await openPage(choiceOf({ bluetoothOutput: true })).openLine({ lazyMic: true })
+  line.session.openConversationWindow()
+  await pass()
+  const { session } = line.sent.findLast((event) => event.type === 'session.update')!
+  expect(session.audio.input.turn_detection).toMatchObject({ interrupt_response: false })
+})
+
+it.each<[string, (session: RealtimeSession) => unknown]>([
+  ['a hold', (session) => session.beginPttCapture()],
+  ['a conversation window', (session) => session.openConversationWindow()],
+])('closes the microphone of %s when the line is to end after its speech', async (_, listen) => {
+  for (const openingMs of [undefined, 500]) {
+    const { openLine, tracks } = openPage()
+    const { session } = await openLine({ lazyMic: true })
+    listen(session)
+    if (openingMs) await pass(openingMs)
+    session.speak('Your timer is done.')
+    void session.stopWhenQuiet('test')
+    await pass(500)
+    expect([session.closed, session.capturing]).toEqual([false, false])
+    expect(tracks).toMatchObject([{ readyState: 'ended' }])
+  }
+})
+
+it('requests one reply when a typed ask follows a hold whose transcript has not arrived', async () => {
+  const { session, receive, voiceSays, requests } = await openPage().openLine()
+  session.beginPttCapture()
+  await pass(1000)
+  session.endPttCapture()
+  receive({ type: 'input_audio_buffer.committed', item_id: 'spoken' })
+  session.askText('How are you today?')
+  voiceSays('r1', 'Very well.')
+  receive({ type: 'output_audio_buffer.stopped', response_id: 'r1' })
+  await pass(10_000)
+  expect(requests()).toHaveLength(1)
+})
+
+it('does not take the partial of a silenced hands-free turn for a barge-in on the next line', async () => {
+  const { session, receive, voiceSays, sent } = await openPage().openLine({ pttMode: false })
+  receive(
+    { type: 'input_audio_buffer.committed', item_id: 'spoken' },
+    { type: 'conversation.item.input_audio_transcription.delta', item_id: 'spoken', delta: 'Open the' },
+  )
+  session.interrupt({ hard: true })
+  session.speak('Your timer is done.')
+  voiceSays('r1', 'Your timer is done.')
+  await pass(100)
+  expect(sent.map(({ type }) => type)).not.toContain('conversation.item.truncate')
 })
 
 it('truncates a line that a press cuts, and says it again when the hold had no words', async () => {

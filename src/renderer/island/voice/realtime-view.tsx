@@ -19,6 +19,9 @@ import { Wave } from './wave.tsx'
 
 const PHASES = { connecting: 'connecting', error: 'dropped', live: 'live', ended: 'live' }
 
+const phaseOf = (line: IslandState['realtime']) =>
+  line?.reconnecting ? 'reconnecting' : PHASES[line?.status ?? 'live']
+
 function LiveSuggestions({ suggestions }: { suggestions: string[] }) {
   const [pickedChoice, setPickedChoice] = useState<string>()
   async function onSuggestion(choice: string): Promise<void> {
@@ -47,17 +50,13 @@ function Conversation({ mirror, cutout }: { mirror: IslandState; cutout: boolean
   const awaitsWords = Boolean(realtime?.pttTurnOpen) && heard.length === 0
   const turns = awaitsWords ? [] : transcriptTurns([...(realtime?.turns ?? []), ...heard], caption)
   const title = realtimeActivityTitle(active, '', intent, { asked: task, labelShown })
-  const phase = realtime?.reconnecting ? 'reconnecting' : PHASES[realtime?.status ?? 'live']
+  const phase = phaseOf(realtime)
   const idle = phase === 'live' && turns.length === 0 && !caption && !title && !thinking
   const hint = awaitsWords ? 'One moment…' : realtime?.muted ? 'Muted' : 'Listening…'
 
   return (
     <>
-      <ConnectionState
-        phase={phase}
-        detail={realtime?.error}
-        onRetry={() => void window.jarnIsland.reconnectRealtime()}
-      />
+      {phase !== 'dropped' && <ConnectionState phase={phase} />}
       {turns.map((turn) => (
         <p key={turn.role} data-role={turn.role}>
           {realtimeTurnPreview(turn)}
@@ -109,6 +108,14 @@ export function RealtimeView({ mirror, answer, cutout, onClose, onSize }: Realti
   const suggestions = !sessionPeek && nextAction && (
     <LiveSuggestions key={nextAction.ask} suggestions={[nextAction.ask]} />
   )
+  // Below the row, which is too narrow for the reason and the button.
+  const dropped = phaseOf(realtime) === 'dropped' && (
+    <ConnectionState
+      phase="dropped"
+      detail={realtime?.error}
+      onRetry={() => void window.jarnIsland.reconnectRealtime()}
+    />
+  )
 
   function content() {
     if (sessionPeek) return <p role="status">{sessionPeek}</p>
@@ -126,7 +133,7 @@ export function RealtimeView({ mirror, answer, cutout, onClose, onSize }: Realti
   }
 
   return (
-    <Strip label="Voice" trail={trail} below={suggestions} onSize={onSize}>
+    <Strip label="Voice" trail={trail} below={dropped || suggestions} onSize={onSize}>
       <div className={styles.lines}>{content()}</div>
     </Strip>
   )

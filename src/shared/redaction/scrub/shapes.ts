@@ -42,8 +42,8 @@ const SECRET_VALUE = [
   String.raw`(\\+")(?:[^"\\\n]+|\\{2,}"?|\\(?!"))*`,
   // A cookie's value continues past semicolons.
   String.raw`(?<=cookie: ?)(?:[^\s"',;:&<>=]+:){0,3}[^\s"',;:&<>=]+=[^"'\n]+`,
-  // Words that only describe a secret's state are not masked.
-  String.raw`(?!(?:true|false|null|undefined|none|nil|set|unset|yes|no|missing|absent|empty|[{[])(?![^\s,;)\]}"']))[^\s"',;&<>]+`,
+  // Words that only describe a secret's state are not masked, nor is the "token" step's time in a connect's log line.
+  String.raw`(?!\d{1,6} ready=\d|(?:true|false|null|undefined|none|nil|set|unset|yes|no|missing|absent|empty|[{[])(?![^\s,;)\]}"']))[^\s"',;&<>]+`,
 ]
 const SECRET_FIELD = new RegExp(
   String.raw`((?:${SECRET_NAME})(?:\\*["'])?[ \t]{0,3}(?:=>|[:=])[ \t]{0,3})(?:${SECRET_VALUE.join('|')})`,

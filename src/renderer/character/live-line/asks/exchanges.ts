@@ -35,8 +35,8 @@ export function recordExchange(
   const user = stripInjectedContext(exchange.user)
   const answer = stripInjectedContext(exchange.jarn)
   const addsUser = user !== '' && !record.holds('user', user)
-  // An added ask is always followed by its answer, or the voice model would take it for unanswered.
-  const addsAnswer = answer !== '' && (addsUser || !record.holds('assistant', answer))
+  // An ask is always followed by its answer, or the voice model would take it for unanswered.
+  const addsAnswer = answer !== '' && (addsUser || record.endsWithAsk || !record.holds('assistant', answer))
   if (!addsUser && !addsAnswer) return true
 
   const add = (role: 'user' | 'assistant', text: string) => {

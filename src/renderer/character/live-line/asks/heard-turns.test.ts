@@ -52,6 +52,50 @@ it('does not act on a transcript that arrives after a newer turn was committed',
   expect(line.input.clearTranscriptGate).not.toHaveBeenCalled()
 })
 
+describe('a turn that a newer one overtook', () => {
+  function overtake() {
+    const fake = lineWithAsks()
+    const [first, second] = [fake.commit(), fake.commit()]
+    fake.transcribe(first, 'Send hello')
+    return {
+      ...fake,
+      second,
+      offered: () => fake.line.input.settleTranscriptGate.mock.calls.map(([text]) => text),
+    }
+  }
+
+  it.each([
+    ['to Sam in Chat', ['Send hello to Sam in Chat']],
+    ['Um.', ['Send hello']],
+    ['Never mind.', ['Never mind.']],
+  ])('followed by %j is offered as %j', (newer, asks) => {
+    const { second, transcribe, offered } = overtake()
+    transcribe(second, newer)
+    expect(offered()).toEqual(asks)
+  })
+
+  it('joins a newer turn whose commit the service reports only after the transcript', () => {
+    const { line, say } = lineWithAsks()
+    line.input.settleTranscriptGate.mockReturnValueOnce(false)
+    say('Send hello')
+    say('to Sam')
+    expect(line.input.settleTranscriptGate).toHaveBeenLastCalledWith('Send hello to Sam', 'item-2')
+  })
+
+  it('does not join a later turn when the newer one never got its transcript', () => {
+    const { say, offered } = overtake()
+    say('Open Notes')
+    expect(offered()).toEqual(['Open Notes'])
+  })
+
+  it('does not run again after the voice model has started it', async () => {
+    const { asks, second, transcribe, offered } = overtake()
+    await asks.runToolCall('start_task', { ask: 'send hello' }, 1)
+    transcribe(second, 'Open Notes')
+    expect(offered()).toEqual(['Open Notes'])
+  })
+})
+
 it('requests the reply at once when the transcription fails', () => {
   const { line, commit, receive } = lineWithAsks()
   receive({ type: 'conversation.item.input_audio_transcription.failed', item_id: commit() })

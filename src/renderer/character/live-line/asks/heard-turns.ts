@@ -3,6 +3,7 @@ import { transcriptIsAnAsk } from '../input/turn-taking/transcript-is-ask.ts'
 import type { Line } from '../line.ts'
 import { editingTranscript } from '../output/guards/editing-ask.ts'
 import type { AsksServices } from '../parts/asks.ts'
+import { isConversationClosing } from '../turns/closers.ts'
 import type { AskHistory } from './ask-history.ts'
 import type { TaskState } from './task-state.ts'
 import type { TurnScreen } from './turn-screen.ts'
@@ -24,6 +25,16 @@ interface HeardTurnsDeps extends Pick<AsksServices, 'refuseSecret'> {
 export function listenForHeardTurns(line: HeardLine, deps: HeardTurnsDeps): void {
   const { channel, turns, record } = line
   const { screen, task, waiters } = deps
+  /** The words of turn `fromSeq`, which arrived while the gate already waited for turn `intoSeq`. */
+  let overtaken: { text: string; fromSeq: number; intoSeq: number } | undefined
+
+  /** Returns the ask of turn `seq`: its own words, after those of a turn that it overtook. */
+  function withOvertakenWords(own: string, seq: number): string {
+    const before = overtaken
+    overtaken = undefined
+    const joins = before && seq <= before.intoSeq && task.mayStartFrom(before.fromSeq)
+    return joins && !isConversationClosing(own) ? `${before.text} ${own}`.trim() : own
+  }
 
   /** The service has heard the key. Deleting the item keeps it from the voice model's later replies. */
   function dropSecretTurn(itemId: string, seq: number): void {
@@ -44,23 +55,36 @@ export function listenForHeardTurns(line: HeardLine, deps: HeardTurnsDeps): void
 
   function hearNewestTurn(text: string, itemId: string, seq: number): void {
     screen.land(text, seq)
-    record.pushTurn({ role: 'user', text, at: Date.now() })
     if (line.closing.handleConversationClosing(text)) return
     if (line.closing.closedByUser) line.closing.reopen()
 
     const screening = screen.screen(text, seq)
     if (screening === 'say') answerAtOnce('bare reply: say')
     if (screening !== 'none' || line.input.settleTranscriptGate(text, itemId)) return
+    // The gate already waits for a newer turn, whose commit the service has not reported yet.
+    if (line.input.gateArmed) overtaken = { text, fromSeq: seq, intoSeq: seq + 1 }
     // No gate offers a hands-free turn to the owner, and the voice model tends to talk about an edit instead.
     const edit = editingTranscript(text, !line.pttMode && !task.active, itemId, turns.lastCommitItemId)
     if (edit) line.output.fireDenialOverride(edit, '', 'transcript')
   }
 
-  /** A newer turn was committed meanwhile, so this one is only remembered. */
-  function hearEarlierTurn(said: string, seq: number): void {
-    screen.land(said, seq)
-    record.pushTurn({ role: 'user', text: said, at: Date.now() })
-    if (task.mayStartFrom(seq)) deps.history.note(said)
+  /** The owner is offered only the newest turn, so the first half of an ask with a pause in it must join that one. */
+  function hearEarlierTurn(text: string, seq: number): void {
+    if (line.input.gateArmed) {
+      overtaken = { text, fromSeq: seq, intoSeq: turns.commitSeq }
+      return
+    }
+    screen.land(text, seq)
+    if (task.mayStartFrom(seq)) deps.history.note(text)
+  }
+
+  function hearTurn(said: string, itemId: string, seq: number): void {
+    const own = transcriptIsAnAsk(said) ? said : ''
+    const text = withOvertakenWords(own, seq)
+    if (own) record.pushTurn({ role: 'user', text: own, at: Date.now() })
+    if (!text) line.input.settleTranscriptGate(said, itemId)
+    else if (seq === turns.commitSeq) hearNewestTurn(text, itemId, seq)
+    else hearEarlierTurn(text, seq)
   }
 
   channel.on('conversation.item.input_audio_transcription.completed', ({ item_id: itemId, transcript }) => {
@@ -70,9 +94,7 @@ export function listenForHeardTurns(line: HeardLine, deps: HeardTurnsDeps): void
     // The waiting calls resume only after this listener has returned.
     waiters.wake(seq)
     if (deps.refuseSecret(said)) dropSecretTurn(itemId, seq)
-    else if (!transcriptIsAnAsk(said)) line.input.settleTranscriptGate(said, itemId)
-    else if (seq === turns.commitSeq) hearNewestTurn(said, itemId, seq)
-    else hearEarlierTurn(said, seq)
+    else hearTurn(said, itemId, seq)
   })
 
   // The voice model hears the audio itself, so it can answer without the transcript.

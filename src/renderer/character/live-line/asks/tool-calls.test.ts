@@ -75,3 +75,30 @@ it('runs a stop without waiting for the transcript', async () => {
   commit()
   expect(await asks.runToolCall('stop_task', {}, 1)).toEqual({ output: 'stopped', reply: false })
 })
+
+it('starts nothing when the user stops while the call waits for the transcript', async () => {
+  const { line, commit, modelStarts, startedTasks } = lineWithAsks()
+  commit()
+  const call = modelStarts({ ask: 'send the report to Sam' })
+  line.turns.interruptLast()
+  await vi.runAllTimersAsync()
+  expect(await call).toEqual({ output: expect.stringMatching(/^noop/), reply: false })
+  expect(startedTasks()).toEqual([])
+})
+
+it.each([
+  ['before any turn', '', false, []],
+  ['with no task running', 'open Notes', false, [{ text: 'open Notes' }]],
+  ['during a task', 'the blue one', true, [{ text: 'open the address on the screen' }]],
+])('passes on at most one steer for a turn, %s', async (_name, said, taskRuns, passed) => {
+  const { line, asks, callbacks, say, modelStarts, startedTasks } = lineWithAsks()
+  callbacks.onToolCall.mockResolvedValue(
+    taskRuns ? 'noted, folding it in' : 'no task was running, started it',
+  )
+  asks.setTaskActive(taskRuns)
+  if (said) say(said)
+  const steer = () =>
+    asks.runToolCall('nudge_task', { text: 'open the address on the screen' }, line.turns.commitSeq)
+  await Promise.all([steer(), steer(), modelStarts({ ask: 'open Mail' })])
+  expect(startedTasks()).toEqual(passed)
+})

@@ -13,6 +13,8 @@ const MODEL_TASK_ARGS = ['ask', 'task', 'app', 'url', 'confirm'] as const
 
 /** "done" is an ask that the page carried out at once. */
 const STARTED_RE = /^(?:started|done)\b/
+/** A bare "noted" means that no task ran and none was started. */
+const STEERED_RE = /^(?:noted,|no task was running)/
 /** After these results the task speaks for itself, or nothing is to be said. */
 const NEEDS_NO_REPLY_RE =
   /^(?:started|done|noop|refused|declined|stopped|passed along|lesson rendering|no task was running)\b/
@@ -84,11 +86,28 @@ export function createToolCalls(
     return output
   }
 
+  /** Without a running task the owner starts one from the text, so the rules of a start apply. */
+  async function nudge({ text }: Record<string, unknown>, seq: number): Promise<string> {
+    if (!task.mayStartFrom(seq)) return TURN_SPENT
+    const modelArgs = taskArgsOf({ ask: text })
+    const args = task.active ? modelArgs : decideArgs(modelArgs, seq)
+    if (args[NOOP_ARG]) return `noop: ${args[NOOP_ARG]}`
+    task.spendTurn(seq)
+    const output = await owner.callTool({ name: 'nudge_task', args: { text: args.said ?? args.ask } })
+    if (!STEERED_RE.test(output)) task.restoreTurn(seq)
+    return output
+  }
+
   async function run(name: string, args: Record<string, unknown>, seq: number): Promise<string> {
     // A stop must not wait. The other tools depend on what the user said.
-    if (name !== 'stop_task') await waiters.waitForUserTurn(seq, TRANSCRIPT_WAIT_MS)
+    if (name !== 'stop_task') {
+      const itemId = turns.lastCommitItemId
+      await waiters.waitForUserTurn(seq, TRANSCRIPT_WAIT_MS)
+      if (turns.wasInterrupted(itemId)) return 'noop: the user has stopped this turn'
+    }
     if (line.life.closed) return 'noop: the conversation has ended'
     if (name === 'start_task') return startModelTask(args, seq)
+    if (name === 'nudge_task') return nudge(args, seq)
     return name === 'deep_explain' ? explain(args, seq) : owner.callTool({ name, args })
   }
 

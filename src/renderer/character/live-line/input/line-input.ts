@@ -110,7 +110,7 @@ export function createLineInput(line: Line, services: InputServices): LineInput 
 
     releaseMic: () => microphone.release(),
     releaseMicSoon: () => microphone.releaseSoon(),
-    windowOpened: () => microphone.beginUse({ kind: 'window' }),
+    windowOpened: (onLive = () => {}) => microphone.beginUse({ kind: 'window', onLive }),
     windowClosed: (options) => microphone.endUse('window', options),
     audioServiceGone: () => microphone.noteAudioServiceGone(),
 

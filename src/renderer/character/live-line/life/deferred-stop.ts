@@ -4,6 +4,8 @@ const STOP_DEFER_POLL_MS = 100
 export const STOP_DEFER_CAP_MS = 20_000
 const CAP_SECONDS = STOP_DEFER_CAP_MS / 1000
 
+type StoppingLine = Pick<Line, 'input' | 'output' | 'window'>
+
 interface Deferral {
   wasMuted: boolean
   poll: ReturnType<typeof setInterval>
@@ -12,11 +14,11 @@ interface Deferral {
 
 /** Stops a line once its speech has drained. Meanwhile the line does not listen. */
 export class DeferredStop {
-  readonly #line: Pick<Line, 'input' | 'output'>
+  readonly #line: StoppingLine
   readonly #stop: () => void
   #deferral: Deferral | undefined
 
-  constructor(line: Pick<Line, 'input' | 'output'>, stop: () => void) {
+  constructor(line: StoppingLine, stop: () => void) {
     this.#line = line
     this.#stop = stop
   }
@@ -42,9 +44,12 @@ export class DeferredStop {
   }
 
   #defer(cause: string): Deferral {
-    const { input, output } = this.#line
+    const { input, output, window } = this.#line
     const wasMuted = input.muted
     input.setMuted(true)
+    // A hold ignores the mute, and the owner no longer reports its release to a line that it has ended.
+    input.cancelPttCapture('line-ending')
+    window.close('the line is ending')
     input.releaseMic()
     console.log(
       `[jarn-realtime] session teardown deferred (${cause}) — an utterance is in flight; ending when it drains (cap ${CAP_SECONDS}s)`,

@@ -36,7 +36,7 @@ export function createLineOutput(line: Line, services: OutputServices): LineOutp
     retry: (script) => queue.add(script, { first: true }),
   })
   const speaker = new Speaker({ line, services, queue, taskStart })
-  watchResponses({ line, responses, guards, override, taskStart, voiceTurns })
+  watchResponses({ line, responses, queue, guards, override, taskStart, voiceTurns })
 
   return {
     get speaking() {

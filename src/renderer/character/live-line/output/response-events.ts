@@ -3,6 +3,7 @@ import { diagNote } from '../../diagnostics/ask-diagnostics.ts'
 import type { Line } from '../line.ts'
 import type { ReplyOverride } from './guards/override.ts'
 import type { StreamGuards } from './guards/stream-guards.ts'
+import type { ResponseQueue } from './speech/queue.ts'
 import type { TaskStart } from './speech/task-start.ts'
 import type { VoiceResponse, VoiceResponses } from './voice-responses.ts'
 import type { VoiceTurns } from './voice-turns.ts'
@@ -10,6 +11,7 @@ import type { VoiceTurns } from './voice-turns.ts'
 interface ResponseEventDeps {
   line: Pick<Line, 'channel' | 'slot' | 'owner'>
   responses: VoiceResponses
+  queue: Pick<ResponseQueue, 'retryFailed'>
   guards: StreamGuards
   override: ReplyOverride
   taskStart: TaskStart
@@ -20,6 +22,7 @@ interface ResponseEventDeps {
 export function watchResponses({
   line,
   responses,
+  queue,
   guards,
   override,
   taskStart,
@@ -43,6 +46,10 @@ export function watchResponses({
   function finish(response: VoiceResponse, status: string): void {
     response.generating = false
     if (status === 'cancelled') return
+    if (status === 'failed' && response.script && !response.transcript) {
+      queue.retryFailed(response.script)
+      return
+    }
     guards.inspect(response)
     if (response.cut && response.played) return
     const said = response.transcript.trim()

@@ -18,7 +18,7 @@ export class VoiceTurns {
     if (script?.kind === 'read-aloud')
       this.#readAloud.push({ response, text, wasHeld: record.holds('assistant', text) })
     goal.noteAssistantLine(text)
-    record.pushTurn({ role: 'assistant', text, at: Date.now() })
+    record.pushTurn({ role: 'assistant', text, at: Date.now() }, { outOfBand: script?.kind === 'answer' })
   }
 
   /** An item is deleted only after it has played, because an interrupt may still truncate it. */

@@ -58,8 +58,8 @@ export interface LineInput {
   releaseMic(): void
   /** Restarts the delay after which a push-to-talk line gives the device back. */
   releaseMicSoon(): void
-  /** A conversation window opened: makes the microphone live, and opens the device if it must. */
-  windowOpened(): void
+  /** A conversation window opened: opens the device if it must, calls `onLive`, and makes the microphone live. */
+  windowOpened(onLive?: () => void): void
   /** A conversation window closed. Without `keepDevice` the track is disabled and released soon. */
   windowClosed(options: { keepDevice: boolean }): void
   /** The audio service ended, and with it the open device. */

@@ -16,6 +16,7 @@ export class ConversationRecord {
   readonly #stored: StoredConversation
   readonly #resumed: boolean
   readonly #held = { user: new RecentIds(HELD_TEXTS_MAX), assistant: new RecentIds(HELD_TEXTS_MAX) }
+  #lastHeldRole: LineTurn['role'] | undefined
 
   constructor(store: RecordStore, owner: Owner, resumeId?: string | null) {
     const earlier = resumeId ? store.find(resumeId) : undefined
@@ -44,17 +45,23 @@ export class ConversationRecord {
     this.#stored.model = model
   }
 
-  pushTurn(said: LineTurn, notify = true): void {
+  /** Whether the last text that the service's conversation received is the user's. */
+  get endsWithAsk(): boolean {
+    return this.#lastHeldRole === 'user'
+  }
+
+  /** A turn that was spoken `outOfBand` is not in the service's conversation. */
+  pushTurn(said: LineTurn, { outOfBand = false } = {}): void {
     const turn = { ...said, text: masked(said.text) }
     console.log(
       `[jarn-realtime] turn ${turn.role === 'user' ? 'user' : 'jarn'}: "${turn.text.slice(0, 100)}"`,
     )
     this.#stored.turns.push(turn)
-    this.holdText(turn.role, turn.text)
+    if (!outOfBand) this.holdText(turn.role, turn.text)
     if (turn.role === 'user' && this.#stored.title === DEFAULT_TITLE)
       this.#stored.title = turn.text.trim().slice(0, TITLE_CHARS) || DEFAULT_TITLE
     this.#save()
-    if (notify) this.#owner.notify('onTurn', turn)
+    this.#owner.notify('onTurn', turn)
   }
 
   linkStartedAsk(ask: string): void {
@@ -65,6 +72,7 @@ export class ConversationRecord {
   /** Notes that the service's conversation has this text, so that it is not added a second time. */
   holdText(role: LineTurn['role'], text: string): void {
     this.#held[role].add(normText(masked(text)))
+    this.#lastHeldRole = role
   }
 
   holds(role: LineTurn['role'], text: string): boolean {

@@ -82,7 +82,12 @@ export class ConversationWindow implements LineWindow {
     if (isNew) {
       line.channel.send(conversationWindowSessionUpdate(true, { interruptResponse }))
       line.channel.send({ type: 'input_audio_buffer.clear' })
-      line.input.windowOpened()
+      line.input.windowOpened(() => {
+        // The output device is known only once the microphone has been opened.
+        const mayInterrupt = !line.input.bluetoothOutput
+        if (mayInterrupt !== interruptResponse)
+          line.channel.send(conversationWindowSessionUpdate(true, { interruptResponse: mayInterrupt }))
+      })
     }
     log(
       `conversation window ${isNew ? 'OPEN' : 're-armed'} for ${spanMs / 1000}s — semantic_vad on (interrupt_response=${interruptResponse}), mic live (${device})`,

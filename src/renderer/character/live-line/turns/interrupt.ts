@@ -8,7 +8,10 @@ import type { Line } from '../line.ts'
 import type { InterruptOptions } from '../session.ts'
 import { excerpt } from '../state/masked.ts'
 
-type InterruptedLine = Pick<Line, 'channel' | 'slot' | 'turns' | 'input' | 'output' | 'window' | 'life'>
+type InterruptedLine = Pick<
+  Line,
+  'channel' | 'slot' | 'turns' | 'input' | 'output' | 'window' | 'life' | 'owner'
+>
 
 /** Stops the audio, and cuts the assistant's item in the service's conversation to what the user heard. */
 function silenceVoice({ channel, slot, input, output }: InterruptedLine, reason: string): void {
@@ -57,6 +60,11 @@ export function interrupt(
     input.clearTranscriptGate('hard interrupt')
     turns.supersede()
     turns.interruptLast()
+    // The interrupted turn's transcript never completes, and a leftover partial would count as a barge-in.
+    if (turns.partial) {
+      turns.partial = ''
+      line.owner.notify('onUserPartial', '')
+    }
     slot.replyOwed = false
     line.window.close('hard interrupt (the user asked for silence)')
   }

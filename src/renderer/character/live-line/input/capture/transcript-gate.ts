@@ -52,6 +52,12 @@ export class TranscriptGate {
   }
 
   #answerAnyway(reason: string): void {
+    const { commitSeq, lastCommitItemId } = this.#line.turns
+    // A typed turn has requested its own reply.
+    if (this.#armed && commitSeq > this.#armed.afterSeq && !lastCommitItemId) {
+      this.clear('superseded by a newer turn')
+      return
+    }
     // The voice is muted during a newer hold. Its commit replaces this gate; after a cancel the turn is still answered.
     if (this.#line.input.capturing) {
       this.#timer = setTimeout(() => this.#answerAnyway(reason), TRANSCRIPT_GATE_MS)

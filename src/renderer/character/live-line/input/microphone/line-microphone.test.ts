@@ -151,12 +151,12 @@ test('a muted hands-free line hears a hold and is muted again after it', async (
   expect(tracks[0]!.enabled).toBe(false)
 })
 
-test('a device that opens after the teardown is closed again', async () => {
+test.each(['dispose', 'releaseMic'] as const)('a device that opens after %s is closed again', async (end) => {
   const { input, tracks, delayNextOpen, pass } = await connectedInput({ lazy: true })
   const open = delayNextOpen()
-  input.beginPttCapture()
+  input.windowOpened()
   await pass()
-  input.dispose()
+  input[end]()
   open.succeed()
   await pass()
   expect(tracks).toMatchObject([{ readyState: 'ended' }])

@@ -1,5 +1,6 @@
 import type { MicChoice } from '../../../../shared/microphone/choice/rules.ts'
 import { stopTracks } from '../../../../shared/microphone/open-microphone.ts'
+import { CONNECT_FAILED_LINE } from '../../connection/failures.ts'
 import { MicDevice, type MicDeviceDeps } from './device.ts'
 import {
   type MicFacts,
@@ -16,7 +17,6 @@ import type { LossCause } from './track-watch.ts'
 
 /** A hold that follows within this time finds the device still open. */
 const MIC_RELEASE_DELAY_MS = 4000
-const CONNECTION_FAILED = 'Voice connection failed'
 
 type MicSender = Pick<RTCRtpSender, 'replaceTrack'>
 
@@ -29,7 +29,7 @@ interface HoldUse {
   onLive(where: 'device already open' | 'device re-opened'): void
 }
 
-type MicUse = HoldUse | { kind: 'window' }
+type MicUse = HoldUse | { kind: 'window'; onLive(): void }
 
 interface LineMicrophoneDeps extends MicOpenerDeps, MicDeviceDeps {
   media: MicOpenerDeps['media'] & MicDeviceDeps['media']
@@ -170,6 +170,8 @@ export class LineMicrophone {
   release(): void {
     clearTimeout(this.#releaseTimer)
     if (this.#disposed || !this.#deps.pttMode || this.#facts.capturing) return
+    // A device that is still being opened must not be adopted afterwards.
+    this.#holdSeq++
     if (this.isOpen) {
       this.#sender?.replaceTrack(null).catch(() => {})
       console.log('[jarn-realtime] mic device released — session stays live (next hold skips the connect)')
@@ -208,7 +210,7 @@ export class LineMicrophone {
 
   #goLive(where: Parameters<HoldUse['onLive']>[0]): void {
     this.#hotSince = Date.now()
-    if (this.#use?.kind === 'hold') this.#use.onLive(where)
+    this.#use?.onLive(where)
     this.#updateTrack()
   }
 
@@ -262,7 +264,7 @@ export class LineMicrophone {
     const [sender, track] = [this.#sender, this.#device.track]
     if (!sender || !track) {
       reportNoSender({ hasSender: Boolean(sender), hasTrack: Boolean(track) }, this.#facts)
-      this.#deps.fail(CONNECTION_FAILED)
+      this.#deps.fail(CONNECT_FAILED_LINE)
       return false
     }
     try {
@@ -271,7 +273,7 @@ export class LineMicrophone {
     } catch (error) {
       if (this.#device.stream !== stream) return false
       reportSwapFailed(error, this.#facts)
-      this.#deps.fail(CONNECTION_FAILED)
+      this.#deps.fail(CONNECT_FAILED_LINE)
       return false
     }
   }

@@ -38,7 +38,8 @@ export class StreamGuards {
     const { script } = response
     if (response.cut || this.#judged.has(response) || !this.#isAlone(response)) return
     if (script?.kind === 'read-aloud') this.#inspectReading(response, script)
-    else if (script?.kind === 'beat') this.#inspectBeat(response, script)
+    // A finding may name any app, and its result already counts as told.
+    else if (script?.kind === 'beat' && script.style !== 'finding') this.#inspectBeat(response, script)
   }
 
   cancelPendingCut(): void {

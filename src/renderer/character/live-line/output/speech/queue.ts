@@ -42,7 +42,7 @@ export const isOpening = (script: Script): boolean =>
     : script.kind === 'beat' && ['opener', 'plan'].includes(script.style)
 
 interface QueueDeps {
-  line: Pick<Line, 'channel' | 'slot' | 'input' | 'closing'>
+  line: Pick<Line, 'channel' | 'slot' | 'input' | 'closing' | 'life'>
   responses: VoiceResponses
   taskStart: TaskStart
   /** A guard is about to clear the audio buffer, which would also remove a new line. */
@@ -52,6 +52,7 @@ interface QueueDeps {
 /** Requests responses one at a time: first a reply that the user waits for, then the scripts in order. */
 export class ResponseQueue {
   readonly #deps: QueueDeps
+  readonly #failedOnce = new WeakSet<Script>()
   #scripts: Script[] = []
   #recheck: ReturnType<typeof setTimeout> | undefined
 
@@ -76,6 +77,13 @@ export class ResponseQueue {
     return !this.#scripts.includes(script)
   }
 
+  /** The caller was told that the text would be said, so a failed response gets a second try. */
+  retryFailed(script: Script): void {
+    if (isOpening(script) || this.#failedOnce.has(script)) return
+    this.#failedOnce.add(script)
+    this.add(script, { first: true })
+  }
+
   /** Removes the scripts that match and returns them. */
   remove(matches: (script: Script) => boolean = () => true): Script[] {
     const removed = this.#scripts.filter(matches)
@@ -84,24 +92,25 @@ export class ResponseQueue {
   }
 
   requestResponse(reason: string): void {
-    const { channel, slot, closing } = this.#deps.line
-    if (closing.closedByUser) return
+    const { channel, slot, closing, life } = this.#deps.line
+    if (closing.closedByUser || life.closed) return
     slot.reclaimIfUnacknowledged()
-    if (channel.isOpen && !slot.busy) {
-      this.#sendReplyRequest(reason)
-      return
+    if (channel.isOpen && !slot.busy) this.#sendReplyRequest(reason)
+    else {
+      slot.replyOwed = true
+      console.log(`[jarn-realtime] queued (${reason})`)
     }
-    slot.replyOwed = true
-    console.log(`[jarn-realtime] queued (${reason})`)
     this.#recheckSoon()
   }
 
   drain(): void {
-    const { channel, slot } = this.#deps.line
-    if (!this.waiting) return
+    const { channel, slot, life } = this.#deps.line
+    if (life.closed) return
     slot.reclaimIfUnacknowledged()
-    if (channel.isOpen && !slot.busy && !this.userHasFloor && !this.#deps.cutPending()) this.#sendNext()
-    if (this.waiting) this.#recheckSoon()
+    const isFree = channel.isOpen && !slot.busy && !this.userHasFloor && !this.#deps.cutPending()
+    if (this.waiting && isFree) this.#sendNext()
+    // Until an unacknowledged request is reclaimed, the line counts as speaking and the page tells it nothing.
+    if (this.waiting || (slot.active && !slot.active.id)) this.#recheckSoon()
   }
 
   dispose(): void {

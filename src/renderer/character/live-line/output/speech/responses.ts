@@ -28,7 +28,10 @@ import {
 const READ_IN_FULL_OUTPUT_TOKENS = 4096
 /** On a shorter line the model tends to answer a tone instruction with a spoken preamble. */
 const MIN_CHARS_FOR_INFERRED_CUE = 40
-const READ_ALOUD_TAG_RE = /<\/?read_aloud>/gi
+const FRAME_TAG_RE = /<\/?(?:read_aloud|beat|opener_cue)\b[^<>]*>/gi
+
+/** A text may quote a web page or another agent, which must not be able to close the frame around it. */
+const framedText = (text: string) => oneLine(spokenForm(text).replace(FRAME_TAG_RE, ' '))
 
 /** Builds a response that has `text` as its whole input and can call no tool. */
 const spokenResponse = (
@@ -54,10 +57,8 @@ export function speechResponse(
 ) {
   const spoken = stripInjectedContext(line)
   const tone = mood ?? (spoken.length >= MIN_CHARS_FOR_INFERRED_CUE ? inferDeliveryMood(spoken) : 'neutral')
-  // A line may quote a web page, which must not be able to close the frame.
-  const bare = oneLine(spokenForm(spoken).replace(READ_ALOUD_TAG_RE, ' '))
   return spokenResponse(
-    `${READ_ALOUD_OPEN}\n${bare}\n${READ_ALOUD_CLOSE}`,
+    `${READ_ALOUD_OPEN}\n${framedText(spoken)}\n${READ_ALOUD_CLOSE}`,
     READING_RULE + moodDeliveryCue(tone),
     readInFull ? { max_output_tokens: READ_IN_FULL_OUTPUT_TOKENS } : {},
   )
@@ -81,8 +82,7 @@ export function deliverAnswerResponse(facts: string, options: { ask?: string; mo
 
 /** Builds the event for a short line in the voice's own words. For an opener, `context` is the user's ask. */
 export function narrationResponse(kind: NarrateKind, context: string) {
-  const text = spokenForm(context)
-  const input =
-    kind === 'opener' ? openerReactionInput(text) : `<beat kind="${kind}">\n${oneLine(text)}\n</beat>`
+  const text = framedText(context)
+  const input = kind === 'opener' ? openerReactionInput(text) : `<beat kind="${kind}">\n${text}\n</beat>`
   return spokenResponse(input, NARRATE_STYLE[kind] + (kind === 'greeting' ? timeOfDayVocalCue() : ''))
 }

@@ -197,3 +197,40 @@ test.each([
   expect(deleted()).toMatchObject(covered ? [{ item_id: 'item-1' }] : [])
   expect(line.record.turns).toMatchObject([{ text: 'It is 4.' }])
 })
+
+test('does not count a retold answer as part of the service’s conversation', () => {
+  const { line, output, respond } = outputOnFakeLine()
+  output.deliverAnswer('The flight leaves at noon.')
+  respond().say('It leaves at noon.').done()
+  expect(line.record.turns).toHaveLength(1)
+  expect(line.record.holds('assistant', 'The flight leaves at noon.')).toBe(false)
+})
+
+test('asks once more for a line whose response failed before it said anything', () => {
+  const { output, requests, respond } = outputOnFakeLine()
+  output.speak('Your timer is done.')
+  output.speak('Next.')
+  respond().done('failed')
+  respond().done('failed')
+  expect(requests()).toEqual(['Your timer is done.', 'Your timer is done.', 'Next.'])
+})
+
+test.each(['line', 'reply'])('stops speaking when the service never acknowledges a %s', (kind) => {
+  const { output } = outputOnFakeLine()
+  if (kind === 'line') output.speak('Hello.')
+  else output.requestResponse('text-ask')
+  vi.advanceTimersByTime(60_000)
+  expect(output.speaking).toBe(false)
+})
+
+test('leaves no timer running after teardown, also when a reply is then requested', () => {
+  const { line, output, dataChannel, respond, hear } = outputOnFakeLine()
+  for (const text of ['First.', 'Second.']) output.speak(text)
+  respond().start().say('First.')
+  hear(0.1, 300)
+  line.life.closed = true
+  dataChannel.readyState = 'closed'
+  output.dispose()
+  output.requestResponse('late')
+  expect(vi.getTimerCount()).toBe(0)
+})
