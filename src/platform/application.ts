@@ -7,6 +7,22 @@ export interface ChildProcessGone extends ProcessGone {
   serviceName?: string
 }
 
+export interface DrawnPage {
+  address: string
+  /** Absent for a page without a window of its own, such as the developer tools. */
+  window?: { title: string; visible: boolean }
+}
+
+export interface ProcessUse {
+  pid: number
+  /** "Browser" for the main process, "Tab", "GPU" and so on. */
+  type: string
+  /** The average since the previous reading. */
+  cpuPercent: number
+  workingSetKb: number
+  pages: DrawnPage[]
+}
+
 export interface ApplicationEvents {
   /** Emitted when a second launch was refused, with its arguments and identity. */
   'second-instance': (argv: string[], identity: unknown) => void
@@ -44,6 +60,7 @@ export interface Application {
   on<E extends keyof ApplicationEvents>(event: E, listener: ApplicationEvents[E]): () => void
   /** The ids of the application's own processes, the main process first. */
   processIds(): number[]
+  processUse(): ProcessUse[]
   /** Takes the single-instance lock. If another instance holds it, that instance receives `identity`. */
   requestSingleInstanceLock(identity: Record<string, unknown>): boolean
   /** Registers this application for links of the scheme. A development build passes its runtime's command. */

@@ -14,6 +14,8 @@ export function createLoop({ invokeOp, onDomainEvent }: IpcClient) {
     stop: (askId: string, cause?: StopCause) => invokeOp(loop, LOOP_IPC.stop, askId, cause),
     confirm: (reply: ConfirmReply) => invokeOp(loop, LOOP_IPC.confirm, reply),
     onEvent: (callback: (event: LoopEvent) => void) => onDomainEvent(loop, LOOP_IPC.event, callback),
+    onDebugAsk: (callback: (text: string, heard?: string) => void) =>
+      onDomainEvent(loop, 'jarn:debug:ask', callback),
     prewarm: () => invokeOp(loop, LOOP_IPC.prewarm),
     heard: (text: string) => invokeOp(loop, LOOP_IPC.heard, text),
     scope: () => invokeOp(loop, LOOP_IPC.scope),

@@ -13,17 +13,8 @@ export type Agent = ReturnType<typeof installAgent>
 /** The agent loop, which plans, runs, checks and answers the user's asks. */
 export function installAgent(deps: AgentDeps) {
   const { platform, lifecycle, backend, surfaces } = deps
-  const {
-    host,
-    bridge,
-    log,
-    controls,
-    standingApprovals,
-    followups,
-    stopWarmReads,
-    loopGate,
-    debugPlanOnly,
-  } = createLiveLoop(deps)
+  const { host, bridge, log, controls, standingApprovals, followups, stopWarmReads, loopGate, debugLanes } =
+    createLiveLoop(deps)
 
   lifecycle.onStart('agent', () => registerLoopIpc({ messages: platform.messages, bridge, host, controls }))
   lifecycle.onStart('agent', () =>
@@ -51,6 +42,6 @@ export function installAgent(deps: AgentDeps) {
     stopActive: host.stopActive,
     log,
     loopGate,
-    debugPlanOnly,
+    debugLanes,
   }
 }

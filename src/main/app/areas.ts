@@ -37,11 +37,12 @@ import { handsSources } from '../not-yet/hands-sources.ts'
 import { roadmap } from '../not-yet/roadmap.ts'
 import { setup } from '../not-yet/setup.ts'
 import { situationSources } from '../not-yet/situation-sources.ts'
-import { stagedAnswers } from '../not-yet/staged-answers.ts'
 import { tasks } from '../not-yet/tasks.ts'
 import { installPermissionServices } from '../permissions/install.ts'
 import { installAnalytics } from '../reporting/analytics/install.ts'
 import { syncAnalyticsIdentity, trackSignedInAfterIdentity } from '../reporting/analytics/sign-in.ts'
+import { createStagingGrants } from '../reporting/debug-server/dry-runs/staging-grants.ts'
+import { installDebugServer } from '../reporting/debug-server/install.ts'
 import { installDiagnostics } from '../reporting/install.ts'
 import { installBlockedFolders } from '../safety/blocked-folders/install.ts'
 import { createCommandPolicy } from '../safety/commands/policy.ts'
@@ -210,7 +211,8 @@ export function installAreas(deps: AreasDeps) {
     redrawTray: () => menus.redrawTray(),
   })
   const voiceSlot = createVoiceSlot()
-  const backend = installBackend({ ...base, storage, account, voiceSlot, stagedAnswers })
+  const stagingGrants = createStagingGrants()
+  const backend = installBackend({ ...base, storage, account, voiceSlot, stagingGrants })
   const memory = installMemory({ ...base, storage, account })
   installAnalytics({ ...base, storage, account, setup })
   const permissions = installPermissionServices({
@@ -255,7 +257,7 @@ export function installAreas(deps: AreasDeps) {
     tasks,
     pageProbes: browsers.pageProbes,
   })
-  installDiagnostics({ ...base, storage, account, surfaces, setup })
+  installDiagnostics({ ...base, storage, account, surfaces })
   const keptHandlers = installHandlers({
     ...base,
     surfaces,
@@ -371,6 +373,7 @@ export function installAreas(deps: AreasDeps) {
     capture: (display) => perception.capture.captureScreenJpeg({ display, route: 'pointing' }),
     composite: compositeWithNativeImage,
   })
+  installDebugServer({ ...base, surfaces, input, backend, stagingGrants, setup, voice, agent })
 
   const menus = installMenus({
     ...base,

@@ -23,7 +23,7 @@ interface BackendDeps {
   storage: Storage
   account: Account
   voiceSlot: VoiceSlot
-  stagedAnswers: Pick<Parameters<typeof registerAnswerIpc>[1], 'takeStagingGrant'>
+  stagingGrants: Pick<Parameters<typeof registerAnswerIpc>[1], 'takeStagingGrant'>
 }
 
 export type Backend = ReturnType<typeof installBackend>
@@ -36,7 +36,7 @@ export function installBackend({
   storage,
   account,
   voiceSlot,
-  stagedAnswers,
+  stagingGrants,
 }: BackendDeps) {
   const { messages, network, application } = platform
   const access = createEdgeAccess(config, account.auth)
@@ -70,7 +70,7 @@ export function installBackend({
       setModelTier(tier),
     )
     registerRouteIpc(messages.handle, askAccess)
-    registerAnswerIpc(messages.handle, { ...askAccess, takeStagingGrant: stagedAnswers.takeStagingGrant })
+    registerAnswerIpc(messages.handle, { ...askAccess, takeStagingGrant: stagingGrants.takeStagingGrant })
     registerEdgeProxyIpc(messages.handle, {
       ...access,
       voiceSlot,

@@ -1,6 +1,7 @@
 import type { Platform } from '../../platform/platform.ts'
 import type { AppWindow } from '../../platform/windows.ts'
 import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
+import type { PttMode } from '../../shared/ipc/ptt.ts'
 import { runSteps } from '../../shared/util/run-steps.ts'
 import { asPttTrigger, PTT_TRIGGER_LABEL, type PttTrigger } from '../../shared/voice/ptt-trigger.ts'
 import { signedOutOwnsPress } from '../account/sign-in-prompt.ts'
@@ -173,6 +174,8 @@ export function createPushToTalk(deps: PushToTalkDeps) {
     },
 
     pttHeld: presses.inProgress,
+    /** Acts as if the key monitor had reported the keys. */
+    debugEmitPttEdge: (phase: 'down' | 'up' | 'cancel', mode: PttMode) => presses[phase](mode),
     onHoldChange: hold.onHoldChange,
     settlePillOrActivePttHold: hold.settlePillOrActivePttHold,
     flashOnboardingVoice: hold.flashOnboardingVoice,

@@ -4,6 +4,7 @@ import type { Application, ApplicationEvents } from '../application.ts'
 import type { AppWindow } from '../windows.ts'
 import type { Events } from './events.ts'
 import type { Mac } from './mac.ts'
+import { createProcessUse } from './process-use.ts'
 import type { Settings } from './settings.ts'
 import { takeInstanceLock } from './single-instance.ts'
 
@@ -88,6 +89,7 @@ export function createApplication(deps: ApplicationDeps): Application {
     version: deps.version,
     // The pages' processes belong to the practice Mac.
     processIds: () => [process.pid],
+    processUse: createProcessUse(),
     packaged: settings.packaged,
     runtime: `Node ${process.versions.node}`,
     paths: {

@@ -1,4 +1,4 @@
-import { deepEqual, equal } from 'node:assert/strict'
+import { deepEqual, equal, ok } from 'node:assert/strict'
 import { once } from 'node:events'
 import type { Platform } from '../platform.ts'
 import { type Check, event } from './check.ts'
@@ -13,6 +13,13 @@ export function isSecondInstance({ application }: Platform): boolean {
 }
 
 export const applicationChecks: Check[] = [
+  {
+    name: 'the main process is listed with its CPU and memory use',
+    async run({ platform: { application } }) {
+      const main = application.processUse().find(({ pid }) => pid === process.pid)
+      ok(main && main.cpuPercent >= 0 && main.workingSetKb > 10_000, JSON.stringify(main))
+    },
+  },
   {
     name: 'a second instance is refused and heard of',
     async run({ platform: { application, os } }) {

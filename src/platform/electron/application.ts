@@ -6,6 +6,7 @@ import { relaunchArguments } from '../relaunch-arguments.ts'
 import type { AppWindow } from '../windows.ts'
 import { listen, type Subscriptions } from './listen.ts'
 import { pageOf } from './pages.ts'
+import { processUse } from './process-use.ts'
 
 /** `onWindowCreated` reports the windows that this host creates. */
 export function createApplication(
@@ -56,6 +57,7 @@ export function createApplication(
     name: app.name,
     version: app.getVersion(),
     processIds: () => [...new Set([process.pid, ...app.getAppMetrics().map(({ pid }) => pid)])],
+    processUse,
     packaged: app.isPackaged,
     runtime: `Electron ${process.versions.electron}`,
     paths: {

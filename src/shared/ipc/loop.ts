@@ -36,5 +36,7 @@ declare module './ipc.ts' {
 
   interface LoopEvents {
     [LOOP_IPC.event]: (event: LoopEvent) => void
+    /** An ask from the debug server. With `heard`, the transcript before any edit, it counts as spoken. */
+    'jarn:debug:ask': (text: string, heard?: string) => void
   }
 }

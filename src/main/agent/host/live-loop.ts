@@ -474,6 +474,6 @@ export function createLiveLoop(params: LiveLoopParams) {
     followups,
     stopWarmReads,
     loopGate: gate.loopGate,
-    debugPlanOnly: planner.debugPlanOnly,
+    debugLanes: process.env.JARN_DEBUG === '1' ? planner.debugLanes(fast.lane.judge) : undefined,
   }
 }

@@ -16,10 +16,10 @@ import { join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { soon } from '../../../../tests/soon.testing.ts'
 import type { AppWindow } from '../../../platform/windows.ts'
-import { createDebugPageRoutes } from './page-routes.ts'
 import { debugRequestRejection } from './request.ts'
-import { removeDebugServerToken, startDebugServer } from './server.ts'
-import { debugTokenMatches, writeDebugTokenFile } from './token.ts'
+import { pageRoutes } from './routes/pages.ts'
+import { startDebugServer } from './server.ts'
+import { debugTokenMatches, removeDebugServerToken, writeDebugTokenFile } from './token.ts'
 
 let folder: string
 const modeOf = (path: string) => statSync(path).mode & 0o777
@@ -100,7 +100,7 @@ test('writes the token readable only by this user, and follows no link', () => {
 /** Starts the server as at start-up, and returns a function that calls it with the token. */
 async function startServer(window: Partial<AppWindow> | null = null, port = 0) {
   const getWindow = () => window as AppWindow | null
-  const routes = createDebugPageRoutes({
+  const routes = pageRoutes({
     getCharacterWindow: getWindow,
     getStageWindow: () => null,
     getIslandWindow: getWindow,
@@ -158,7 +158,7 @@ test('lets a caller with the token drive the pages, and removes the token at exi
     { ok: false, error: 'key must match [A-Za-z0-9_.:-]{1,64}' },
   ])
 
-  removeDebugServerToken()
+  removeDebugServerToken(join(folder, 'debug'))
   expect(existsSync(join(folder, 'debug', 'debug-token'))).toBe(false)
 })
 
@@ -176,10 +176,4 @@ test('takes another port when one is in use, and fails when the folder is invali
   writeFileSync(join(folder, 'file'), '')
   expect(await startDebugServer({ folder: join(folder, 'file'), routes: {} })).toBeUndefined()
   expect(warn).toHaveBeenCalledTimes(1)
-})
-
-test('starts no server outside a debug run', async () => {
-  vi.stubEnv('JARN_DEBUG', '')
-  expect(await startDebugServer({ folder: join(folder, 'debug'), routes: {} })).toBeUndefined()
-  expect(existsSync(join(folder, 'debug'))).toBe(false)
 })

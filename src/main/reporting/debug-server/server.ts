@@ -1,27 +1,15 @@
 import { once } from 'node:events'
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { text } from 'node:stream/consumers'
 import { messageOf } from '../../../shared/util/message-of.ts'
-import { isDebugRun } from '../../config/debug-run.ts'
-import { removeQuietly } from '../../storage/atomic-files.ts'
 import { handleTraceRoute } from '../../telemetry/trace/routes.ts'
 import { debugRequestRejection } from './request.ts'
-import { makeDebugToken, writeDebugTokenFile } from './token.ts'
+import type { DebugRoutes } from './route.ts'
+import { makeDebugToken, removeDebugServerToken, writeDebugTokenFile } from './token.ts'
 
 const DEBUG_PORT = 47811
-
-export interface DebugReply {
-  /** Default 200. */
-  status?: number
-  body: { ok: boolean; error?: string; [field: string]: unknown }
-}
-
-/** Takes the request's body. An error is answered with 500. */
-export type DebugRoute = (body: string) => DebugReply | Promise<DebugReply>
-
-/** By method and path: "POST /island-eval". */
-export type DebugRoutes = Readonly<Record<string, DebugRoute>>
+/** The largest body is a click dry run's, with its image in base64. */
+export const MAX_BODY_CHARS = 32_000_000
 
 interface DebugServerOptions {
   /** The token's folder, which only this user may enter. */
@@ -31,19 +19,19 @@ interface DebugServerOptions {
   port?: number
 }
 
-/** Whether this run was started to be driven and looked into by tools on this machine. */
-let tokenFile: string | undefined
-
-export function removeDebugServerToken(): void {
-  if (tokenFile !== undefined) removeQuietly(tokenFile)
-  tokenFile = undefined
-}
-
-function reply(response: ServerResponse, status: number, body: DebugReply['body']): void {
+function reply(response: ServerResponse, status: number, body: unknown): void {
   // Serialised before the headers are sent: a script's value may have no JSON form, which needs another
   // status.
-  const json = JSON.stringify(body)
+  const json = JSON.stringify(body ?? null)
   response.writeHead(status, { 'content-type': 'application/json' }).end(json)
+}
+
+/** Returns null for a body over the limit. It is still read to its end, so that the caller gets the reply. */
+async function readBody(request: IncomingMessage): Promise<string | null> {
+  let body: string | null = ''
+  for await (const chunk of request.setEncoding('utf8') as AsyncIterable<string>)
+    body = body !== null && body.length + chunk.length <= MAX_BODY_CHARS ? body + chunk : null
+  return body
 }
 
 async function answer(
@@ -59,7 +47,9 @@ async function answer(
   const route = Object.hasOwn(routes, name) ? routes[name] : undefined
   if (!route) return reply(response, 404, { ok: false, error: 'no such route' })
   try {
-    const { status = 200, body } = await route((await text(request)) || '{}')
+    const given = await readBody(request)
+    if (given === null) return reply(response, 413, { ok: false, error: 'body too large' })
+    const { status = 200, body } = await route(given || '{}')
     reply(response, status, body)
   } catch (error) {
     reply(response, 500, { ok: false, error: messageOf(error) })
@@ -72,26 +62,22 @@ async function listen(server: Server, port: number): Promise<number> {
   return (server.address() as AddressInfo).port
 }
 
-/**
- * Starts the loopback debug server, in a debug run only. Anyone who can read the token file may use every
- * route. Returns the port.
- */
+/** Starts the loopback debug server and returns its port. Anyone who can read the token file may use every route. */
 export async function startDebugServer({
   folder,
   routes,
   port = DEBUG_PORT,
 }: DebugServerOptions): Promise<number | undefined> {
-  if (!isDebugRun()) return undefined
   try {
     const token = makeDebugToken()
-    tokenFile = writeDebugTokenFile(folder, token)
+    const tokenFile = writeDebugTokenFile(folder, token)
     const server = createServer((request, response) => void answer(request, response, { token, routes }))
     server.unref()
     const taken = await listen(server, port).catch(() => listen(server, 0))
     console.log(`[jarn-debug] listening on http://127.0.0.1:${taken}; the token is in ${tokenFile}`)
     return taken
   } catch (error) {
-    removeDebugServerToken()
+    removeDebugServerToken(folder)
     console.warn('[jarn-debug] the debug server did not start:', error)
     return undefined
   }

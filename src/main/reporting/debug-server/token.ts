@@ -44,6 +44,8 @@ export function writeDebugTokenFile(folder: string, token: string): string {
   return path
 }
 
+export const removeDebugServerToken = (folder: string) => removeQuietly(join(folder, DEBUG_TOKEN_FILE))
+
 const digest = (text: string) => createHash('sha256').update(text).digest()
 
 export function debugTokenMatches(presented: unknown, token: string): boolean {

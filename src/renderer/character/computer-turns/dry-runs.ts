@@ -126,7 +126,7 @@ export async function clickDry(input: ClickDryInput, deps: ClickDryDeps): Promis
   const { frame, elements } = input
   const ask = input.ask.trim().slice(0, ASK_MAX)
   const app = input.app.name.slice(0, APP_MAX)
-  const base = { ok: false, acted: false, ask, app, pixelsOnly: !elements }
+  const base = { ok: false, acted: false, ask, app, pixelsOnly: !elements?.length }
   if (!ask || !app || !frame.data || !(frame.width > 0 && frame.height > 0))
     return { ...base, error: 'ask, app and frame required', ms: 0 }
   if (!deps.bridge) return { ...base, error: 'no computer-turn bridge on this preload', ms: 0 }

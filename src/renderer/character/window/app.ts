@@ -12,7 +12,6 @@ import { SessionStore } from '../../shared/work-sessions/session-store.ts'
 import { GuideController } from '../controller/guide-controller.ts'
 import { type Delivery, mountDelivery } from '../delivery/delivery.ts'
 import { clearDiagDetail } from '../diagnostics/detail-ring.ts'
-import { handleDebugAnnotate } from '../explain/debug-annotate.ts'
 import { AskIntake } from '../intake/ask-intake.ts'
 import { type Listening, mountListening } from '../listening/listening.ts'
 import type { HostDeps } from '../live-line/host/parts.ts'
@@ -22,6 +21,7 @@ import type { Speech } from '../speaking/speech.ts'
 import { conversationAuthBoundary } from './auth-boundary.ts'
 import { mountArithmetic } from './modules/arithmetic.ts'
 import { mountBackendSettings } from './modules/backend-settings.ts'
+import { mountDebug } from './modules/debug/mount.ts'
 import { mountHomeCity } from './modules/home-city.ts'
 import { mountIslandInput } from './modules/island-input.ts'
 import { mountLiveLine, type WindowLine } from './modules/live-line/mount.ts'
@@ -173,9 +173,16 @@ export class App {
       mountBackendSettings({ jarn, choices }),
       mountWorkspaceAsks({ jarn, controller }),
       jarn.onCoachAction((action) => controller.coach.act(action)),
-      jarn.onDebugAnnotate((payload) =>
-        console.log(`[jarn-beats] debug: ${handleDebugAnnotate(controller.explanations, payload)}`),
-      ),
+      mountDebug({
+        page,
+        controller,
+        intake,
+        choices,
+        memory,
+        recent,
+        sessionStore,
+        personal: this.personal,
+      }),
       mountArithmetic({ controller }),
       mountTimers({ jarn, controller }),
       mountHomeCity({ controller, home, fetchJson }),

@@ -5,6 +5,7 @@ import { type EdgeClientDeps, edgeAuthHeaders } from '../../../backend/call-fram
 import { callEdgeJson, LOOP_SPEC } from '../../../backend/calls.ts'
 import { modelTierHeaders, modelTierHeaderValue } from '../../../backend/model-tier.ts'
 import { edgeEndpoint } from '../../../config/function-address.ts'
+import type { FastLane } from '../../fast-lane/fast-lane.ts'
 import { createPlanner } from '../../loop/planner/planner.ts'
 import type { PostPlan } from '../../loop/planner/records.ts'
 import { createEdgeWarm, createPlannerCacheWarm } from '../../loop/planner/warm.ts'
@@ -34,18 +35,25 @@ export function createLivePlanner({
   toolNames,
   card,
 }: LivePlannerDeps) {
-  const post: PostPlan = async (given, signal, onDelta) => {
-    const began = Date.now()
-    // The Situation holds what is on the user's screen, so it is not sent without an account.
-    if (!(await askAccess.getAccessToken())) {
-      return { ok: false, status: 0, body: null, error: 'signed-out', ms: Date.now() - began }
+  const postWith =
+    (addFrame: PlannerFrames['withPlannerFrame']): PostPlan =>
+    async (given, signal, onDelta) => {
+      const began = Date.now()
+      // The Situation holds what is on the user's screen, so it is not sent without an account.
+      if (!(await askAccess.getAccessToken())) {
+        return { ok: false, status: 0, body: null, error: 'signed-out', ms: Date.now() - began }
+      }
+      const { body, note } = await addFrame(given)
+      const request = { body: { ...body, attached: attachedTo(body.askId) }, model: modelTierHeaderValue() }
+      const reply = await callEdgeJson(request, access, { signal, ownDeadline: true, onDelta }, LOOP_SPEC)
+      return { ...reply, ...(note && { frame: note }) }
     }
-    const { body, note } = await frames.withPlannerFrame(given)
-    const request = { body: { ...body, attached: attachedTo(body.askId) }, model: modelTierHeaderValue() }
-    const reply = await callEdgeJson(request, access, { signal, ownDeadline: true, onDelta }, LOOP_SPEC)
-    return { ...reply, ...(note && { frame: note }) }
-  }
-  const plan = createPlanner({ post, now: Date.now, uuid: randomUUID, card })
+  const plan = createPlanner({
+    post: postWith(frames.withPlannerFrame),
+    now: Date.now,
+    uuid: randomUUID,
+    card,
+  })
 
   const warmDeps = {
     endpoint: () => edgeEndpoint(access.supabaseUrl, LOOP_SPEC.fn),
@@ -78,13 +86,42 @@ export function createLivePlanner({
       warmCache()
     },
 
-    /** One planner call on a given situation, for the debug server. Nothing is run. */
-    debugPlanOnly({ ask, situation, log = [] }: { ask: string; situation: Situation; log?: TurnLogEntry[] }) {
-      const askId = situation.ask_id || randomUUID()
-      return plan(
-        { v: PLANNER_PROTOCOL, ask, askId, situation, log },
-        AbortSignal.timeout(DEBUG_PLAN_TIMEOUT_MS),
-      )
-    },
+    /** For the debug server: planner calls on a given Situation, whose plans are not run. */
+    debugLanes: (judge: FastLane['judge']) => ({
+      debugPlanOnly({
+        ask,
+        situation,
+        log = [],
+      }: {
+        ask: string
+        situation: Situation
+        log?: TurnLogEntry[]
+      }) {
+        const askId = situation.ask_id || randomUUID()
+        return plan(
+          { v: PLANNER_PROTOCOL, ask, askId, situation, log },
+          AbortSignal.timeout(DEBUG_PLAN_TIMEOUT_MS),
+        )
+      },
+
+      async debugLaneDry({
+        ask,
+        situation,
+        card: given,
+      }: {
+        ask: string
+        situation: Situation
+        card?: string
+      }) {
+        const { timeLanes } = await import('./lane-timings.ts')
+        const withoutFrame = createPlanner({
+          post: postWith(async (body) => ({ body })),
+          now: Date.now,
+          uuid: randomUUID,
+          card: () => given ?? card(),
+        })
+        return timeLanes({ protocol: PLANNER_PROTOCOL, plan: withoutFrame, judge }, ask, situation)
+      },
+    }),
   }
 }

@@ -1,23 +1,14 @@
-import type { AppWindow } from '../../../platform/windows.ts'
-import { asObject, parseJson } from '../../../shared/util/json.ts'
-import type { DebugReply, DebugRoute, DebugRoutes } from './server.ts'
+import type { AppWindow } from '../../../../platform/windows.ts'
+import { type DebugRoute, type DebugRoutes, pageOf, readFields, refuse } from '../route.ts'
 
 const STORAGE_KEY = /^[\w.:-]{1,64}$/
 const STORAGE_VALUE_MAX = 256
 
-interface DebugPageRoutesDeps {
+interface PageRoutesDeps {
   getCharacterWindow(): AppWindow | null
   getStageWindow(): AppWindow | null
   getIslandWindow(): AppWindow | null
 }
-
-const refuse = (status: number, error: string): DebugReply => ({ status, body: { ok: false, error } })
-
-/** Returns the body's fields, or none when it is not JSON. */
-const readFields = (body: string) => asObject(parseJson(body)) ?? {}
-
-const pageOf = (window: AppWindow | null) =>
-  window && !window.isDestroyed() && !window.page.isDestroyed() ? window.page : undefined
 
 function evalRoute(name: string, getWindow: () => AppWindow | null, onlyVisible = false): DebugRoute {
   return async (body) => {
@@ -32,7 +23,7 @@ function evalRoute(name: string, getWindow: () => AppWindow | null, onlyVisible 
 }
 
 /** Routes into the pages: scripts that run there, and the character window's storage. */
-export function createDebugPageRoutes(deps: DebugPageRoutesDeps): DebugRoutes {
+export function pageRoutes(deps: PageRoutesDeps): DebugRoutes {
   const { getCharacterWindow, getStageWindow, getIslandWindow } = deps
   return {
     'POST /character-eval': evalRoute('character', getCharacterWindow),

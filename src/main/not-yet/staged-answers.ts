@@ -1,2 +1,0 @@
-/** Answers that a developer has prepared. */
-export const stagedAnswers = { takeStagingGrant: () => false }
