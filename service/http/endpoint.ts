@@ -45,7 +45,7 @@ export interface Endpoint<Context = Service> {
 }
 
 export type Method = 'GET' | 'HEAD' | 'POST' | 'PATCH' | 'DELETE'
-export type EndpointModule<Context = Service> = { [M in Method]?: Endpoint<Context> }
+type EndpointModule<Context = Service> = { [M in Method]?: Endpoint<Context> }
 
 /** Endpoints by path. A path that ends in "/*" matches everything below it. A module loads at its first call. */
 export type EndpointTable<Context = Service> = Record<string, () => Promise<EndpointModule<Context>>>

@@ -7,7 +7,7 @@ const MODEL_BY_TIER = {
   best: 'claude-opus-5-5',
 } as const
 
-export type Tier = keyof typeof MODEL_BY_TIER
+type Tier = keyof typeof MODEL_BY_TIER
 
 export interface ModelChoice {
   /** The tier to use when the caller names neither a model nor a tier. */

@@ -39,7 +39,7 @@ export interface ApplicationEvents {
   'child-process-gone': (details: ChildProcessGone) => void
 }
 
-export interface ApplicationPaths {
+interface ApplicationPaths {
   /** The folder (or archive) that holds package.json. */
   readonly application: string
   readonly resources: string

@@ -12,7 +12,7 @@ export type MenuRow =
       click: (checked: boolean) => void
     }
 
-export interface Tray {
+interface Tray {
   setMenu(rows: MenuRow[]): void
   setToolTip(text: string): void
   destroy(): void

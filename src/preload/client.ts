@@ -50,7 +50,7 @@ export interface IpcClient {
 }
 
 /** Adds the trace context to the first argument, or removes a stale one. */
-export function stampTrace(args: readonly unknown[], context: TraceContext | null): readonly unknown[] {
+function stampTrace(args: readonly unknown[], context: TraceContext | null): readonly unknown[] {
   const [first, ...rest] = args
   if (!isPlainObject(first)) return args
   if (context) return [{ ...first, _trace: context }, ...rest]

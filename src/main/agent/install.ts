@@ -8,8 +8,6 @@ interface AgentDeps extends LiveLoopParams {
   lifecycle: Lifecycle
 }
 
-export type Agent = ReturnType<typeof installAgent>
-
 /** The agent loop, which plans, runs, checks and answers the user's asks. */
 export function installAgent(deps: AgentDeps) {
   const { platform, lifecycle, backend, surfaces } = deps

@@ -65,8 +65,6 @@ interface ComputerConfigDeps extends EdgeClientDeps {
   store?: Pick<SealedKeyValueStore, 'get' | 'set'>
 }
 
-export type ComputerConfigCache = ReturnType<typeof createComputerConfigCache>
-
 /** Caches the last config, also across restarts. */
 export function createComputerConfigCache(deps: ComputerConfigDeps) {
   const { store, now = Date.now } = deps

@@ -17,7 +17,7 @@ export async function* textPieces(response: Response, maxBytes: number): AsyncGe
 }
 
 /** Lines end with a line feed, the last one with the body. */
-export async function* textLines(response: Response, maxBytes: number): AsyncGenerator<string> {
+async function* textLines(response: Response, maxBytes: number): AsyncGenerator<string> {
   let rest = ''
   for await (const piece of textPieces(response, maxBytes)) {
     const lines = piece.split('\n')

@@ -12,7 +12,7 @@ export function resolveEdgeFn(fn: string, environment: Environment = process.env
 }
 
 /** Whether the host is the build's backend or a project of the hosting service. */
-export function isAllowedHostedSupabaseHost(hostname: string): boolean {
+function isAllowedHostedSupabaseHost(hostname: string): boolean {
   const url = `https://${hostname}`
   return supabaseEnvOf(url) === 'production' || supabaseRefOf(url) !== ''
 }

@@ -20,7 +20,7 @@ const REFUSED =
 export const withoutBrackets = (host: string): string => host.replace(/^\[|\]$/g, '')
 
 /** The IPv4 address that an IPv6 address carries, in its dotted or its hexadecimal form. */
-export function embeddedV4(address: string): string | undefined {
+function embeddedV4(address: string): string | undefined {
   const [, dotted, high, low] =
     /^::(?:ffff:)?(?:(\d+(?:\.\d+){3})|([\da-f]{1,4}):([\da-f]{1,4}))$/i.exec(address) ?? []
   if (!high || !low) return dotted

@@ -8,7 +8,7 @@ export type CheckedServerUrl =
   { ok: true; url: string; host: string; loopback: boolean } | { ok: false; error: string }
 
 /** Whether a path segment looks like a key or token. */
-export function secretLike(segment: string): boolean {
+function secretLike(segment: string): boolean {
   let text = segment
   try {
     text = decodeURIComponent(segment)

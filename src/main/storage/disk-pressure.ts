@@ -6,7 +6,7 @@ import { defaultDiskProducers } from './disk-producers.ts'
 import { onPersistence, type PersistenceEvent, reportPersistence } from './persistence-events.ts'
 
 const GB = 1e9
-export const LOW_DISK_BYTES = 2 * GB
+const LOW_DISK_BYTES = 2 * GB
 const LOW_DISK_RECOVER_MARGIN_BYTES = 1 * GB
 export const LOW_DISK_REMIND_MS = 6 * 60 * 60 * 1000
 
@@ -58,7 +58,7 @@ export function freeBytesAt(path: string, statfs: VolumeFacts = statfsSync): num
   }
 }
 
-export function lowDiskLine(freeBytes: number | undefined, writesFailing: boolean): string {
+function lowDiskLine(freeBytes: number | undefined, writesFailing: boolean): string {
   const amount = freeBytes === undefined ? '' : ` (${formatGb(freeBytes)} free)`
   return writesFailing
     ? `Your Mac is low on disk space${amount}. Jarn keeps working, but it cannot save task history until some space is freed.`

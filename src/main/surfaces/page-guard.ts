@@ -16,7 +16,7 @@ interface PageGuardDeps {
   now?(): number
 }
 
-export interface HardeningOptions {
+interface HardeningOptions {
   /** The window's name in logs and reports. */
   name: string
   /** Rebuilds the window after its page's process died. */

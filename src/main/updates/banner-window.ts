@@ -20,8 +20,6 @@ export interface BannerWindowDeps {
   shutdown: Pick<Shutdown, 'isAppShuttingDown'>
 }
 
-export type UpdateBanner = ReturnType<typeof createUpdateBanner>
-
 /** The small always-on-top window that announces updates. It never takes focus. */
 export function createUpdateBanner({ platform, hardenPageContents, shutdown }: BannerWindowDeps) {
   const { os, screen, windows } = platform

@@ -7,7 +7,7 @@ function drawingSurface(width: number, height: number): CanvasRenderingContext2D
 }
 
 /** Returns the square around the opaque pixels, with a margin, or null when there are none. */
-export function figureSquare({ data, width, height }: ImageData) {
+function figureSquare({ data, width, height }: ImageData) {
   let [left, top, right, bottom] = [width, height, 0, 0]
   for (let pixel = 0; pixel < width * height; pixel++) {
     if (data[pixel * 4 + 3]! <= OPAQUE_ABOVE) continue

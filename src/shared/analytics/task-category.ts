@@ -26,7 +26,7 @@ const TASK_CATEGORY_FAMILY = {
   smalltalk: 'everyday',
   other: 'other',
 } as const
-export type TaskCategory = keyof typeof TASK_CATEGORY_FAMILY
+type TaskCategory = keyof typeof TASK_CATEGORY_FAMILY
 type Family = (typeof TASK_CATEGORY_FAMILY)[TaskCategory]
 
 const CATEGORY_SOURCES = ['router', 'route', 'app', 'keywords', 'none'] as const

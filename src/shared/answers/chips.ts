@@ -6,7 +6,7 @@ import { objectsOf } from '../util/present.ts'
 export const offerable = (effect: unknown): boolean => effect === 'read' || effect === 'change'
 
 /** Reads chips that a model wrote as JSON text: a list, one object, or several objects in a row. */
-export function chipsFromString(text: string): unknown[] {
+function chipsFromString(text: string): unknown[] {
   const trimmed = text.trim()
   if (!/^[[{]/.test(trimmed)) return []
   const whole = parseJson(trimmed)

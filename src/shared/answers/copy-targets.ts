@@ -4,8 +4,8 @@ import { textOr } from '../util/json.ts'
 import { objectsOf } from '../util/present.ts'
 import type { CopyTarget } from './records.ts'
 
-export const COPY_TARGETS_MAX = 4
-export const COPY_TEXT_MAX = 20_000
+const COPY_TARGETS_MAX = 4
+const COPY_TEXT_MAX = 20_000
 export const COPY_LABEL_MAX = 32
 
 const DEFAULT_LABELS: Record<CopyTarget['kind'], string> = {

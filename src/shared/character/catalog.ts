@@ -1,5 +1,5 @@
 /** The drawings of the character. The frame pages hold one for each name. */
-export const CHARACTER_ARTS = [
+const CHARACTER_ARTS = [
   'talking',
   'chilllooping',
   'vibe',

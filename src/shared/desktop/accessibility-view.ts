@@ -4,7 +4,7 @@ import { oneLine } from '../util/one-line.ts'
 import { AX_TEXT_TAGS, type AxRowState, type GuideElement } from './guide-element.ts'
 
 export const MAX_AX_ROWS = 300
-export const MAX_TEXT_ROWS = 200
+const MAX_TEXT_ROWS = 200
 export const AX_STATE_KEYS_MAX = 40
 export const AX_STATE_VALUE_MAX = 160
 

@@ -11,7 +11,7 @@ const EFFECT_WAIT_KINDS = ['post-action', 'wake'] as const
 const EFFECT_ACTION_CLASSES = ['click', 'type', 'key', 'scroll', 'ax', 'drag', 'open', 'other'] as const
 
 export type EffectWaitKind = (typeof EFFECT_WAIT_KINDS)[number]
-export type EffectActionClass = (typeof EFFECT_ACTION_CLASSES)[number]
+type EffectActionClass = (typeof EFFECT_ACTION_CLASSES)[number]
 
 export interface EffectWaitRequest {
   kind: EffectWaitKind

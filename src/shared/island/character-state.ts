@@ -1,5 +1,5 @@
 /** What the character beside the pointer is shown doing. */
-export const CHARACTER_STATES = [
+const CHARACTER_STATES = [
   'idle',
   'listening',
   'thinking',

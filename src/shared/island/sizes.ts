@@ -18,12 +18,12 @@ export interface IslandSafeArea extends NotchInsets {
 }
 
 export const ISLAND_W = 312
-export const QUESTION_W = 440
+const QUESTION_W = 440
 export const ANSWER_W = 600
 export const ANSWER_W_COMPACT = 440
-export const PANEL_W = 400
-export const PANEL_W_COMPACT = 400
-export const PANEL_H_COMPACT = 82
+const PANEL_W = 400
+const PANEL_W_COMPACT = 400
+const PANEL_H_COMPACT = 82
 /** The largest width that a page may ask for, without the flare pad. */
 export const MAX_ISLAND_W = 720
 

@@ -27,7 +27,7 @@ export interface ConfirmCard {
 }
 
 /** The card on screen timed out or was withdrawn. */
-export interface ConfirmClosedEvent {
+interface ConfirmClosedEvent {
   ask_id: string
   kind: 'confirm_closed'
   confirm_id: string
@@ -48,7 +48,7 @@ export interface GuideStop {
   area?: string
 }
 
-export interface StepEvent {
+interface StepEvent {
   ask_id: string
   kind: 'step'
   step: string
@@ -72,7 +72,7 @@ export interface GuideEvent {
   stops?: GuideStop[]
 }
 
-export interface LearnedEvent {
+interface LearnedEvent {
   ask_id: string
   kind: 'learned'
   facts: string[]
@@ -80,7 +80,7 @@ export interface LearnedEvent {
 }
 
 /** Sent just before the outcome of an ask that ends with a question. */
-export interface QuestionEvent {
+interface QuestionEvent {
   ask_id: string
   kind: 'question'
   question: string
@@ -105,14 +105,14 @@ interface ExplanationEvent {
 }
 
 /** The first event of an ask that the main process started itself, after a sign-in. */
-export interface ResumedEvent {
+interface ResumedEvent {
   ask_id: string
   kind: 'resumed'
   said: string
 }
 
 /** The last event of a resumed ask. No page is waiting for its reply. */
-export interface EndedEvent {
+interface EndedEvent {
   ask_id: string
   kind: 'ended'
   outcome: LoopOutcome

@@ -1,6 +1,6 @@
 import { z } from 'zod'
 
-export const FAST_INTENTS = ['navigate', 'read', 'answer', 'act', 'unclear'] as const
+const FAST_INTENTS = ['navigate', 'read', 'answer', 'act', 'unclear'] as const
 
 /** What a fast answer may rest on, beside the ids of the user card. */
 export const FAST_STABLE_SOURCES = ['knowledge', 'ask', 'now'] as const

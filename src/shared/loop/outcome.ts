@@ -1,6 +1,6 @@
 import type { StepResult } from './steps.ts'
 
-export const STOP_CAUSES = ['user_stop', 'user_new_ask', 'user_declined', 'wall_cap', 'model_error'] as const
+const STOP_CAUSES = ['user_stop', 'user_new_ask', 'user_declined', 'wall_cap', 'model_error'] as const
 export type StopCause = (typeof STOP_CAUSES)[number]
 
 export const isStopCause = (value: unknown): value is StopCause =>

@@ -12,7 +12,7 @@ export const SITUATION_PARTS = [
   'memory',
   'services',
 ] as const
-export type SituationPart = (typeof SITUATION_PARTS)[number]
+type SituationPart = (typeof SITUATION_PARTS)[number]
 
 /** The short id of a window, tab or session: w1, t12, s3. */
 export const SITUATION_ID = /^[wts]\d+$/
@@ -86,7 +86,7 @@ export interface MemoryRow {
   text: string
 }
 
-export interface SkillRow {
+interface SkillRow {
   app: string
   id: string
   verbs: string[]

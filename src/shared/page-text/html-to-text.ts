@@ -29,7 +29,7 @@ function inlineMarkdown(html: string): string {
 
 const oneLineOf = (html: string) => cleanInline(inlineMarkdown(html))
 
-export function inlineHtml(html: string, keepNewlines = false): string {
+function inlineHtml(html: string, keepNewlines = false): string {
   const text = decodeEntities(inlineMarkdown(html))
   return keepNewlines ? text : cleanInline(text)
 }

@@ -1,7 +1,7 @@
 import { cutCharsSafe } from '../util/cut-text.ts'
 import { cleanInline } from './markup.ts'
 
-export interface LlmsLink {
+interface LlmsLink {
   title: string
   url: string
   note: string
@@ -14,7 +14,7 @@ export interface LlmsIndex {
   links: LlmsLink[]
 }
 
-export const KIND_KEYWORDS: Readonly<Record<string, RegExp | undefined>> = {
+const KIND_KEYWORDS: Readonly<Record<string, RegExp | undefined>> = {
   shortcuts: /shortcut|hot ?key|key ?binding|keyboard/i,
   urlScheme: /ur[li][ _-]?scheme|deep[ _-]?link|x-callback|protocol handler/i,
   cli: /\bcli\b|command[ _-]line|terminal/i,

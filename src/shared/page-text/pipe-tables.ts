@@ -4,7 +4,7 @@ export interface PipeTable {
 }
 
 /** The cells of a row with its outer bars. A bar inside inline code or after a backslash belongs to the cell. */
-export function splitPipeRow(row: string): string[] {
+function splitPipeRow(row: string): string[] {
   const cells = ['']
   let inCode = false
   for (const [token] of row.slice(1, -1).matchAll(/\\\||[\s\S]/g)) {

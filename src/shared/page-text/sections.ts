@@ -11,7 +11,7 @@ export interface DocSection {
 }
 
 /** The plain one-line text of a Markdown fragment. */
-export function stripMd(text: string): string {
+function stripMd(text: string): string {
   const plain = text
     .replace(/!\[[^[\]]*\]\([^()]*\)/g, '')
     .replace(/\[([^[\]]*)\]\([^()]*\)/g, '$1')

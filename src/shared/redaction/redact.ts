@@ -134,7 +134,7 @@ function holdsSecret(segment: string): boolean {
 }
 
 /** `previous` is the segment before it, as it stands in the address. */
-export function isSecretUrlSegment(segment: string, previous = ''): boolean {
+function isSecretUrlSegment(segment: string, previous = ''): boolean {
   if (!segment || segment === REDACTED) return false
   return (
     holdsSecret(segment) ||
@@ -153,7 +153,7 @@ export function isRouteToken(segment: string, previous: string): boolean {
   )
 }
 
-export function scrubUrlHostPath(hostPath: string): string {
+function scrubUrlHostPath(hostPath: string): string {
   if (isHomePath(hostPath)) return withoutText(hostPath)
   const [host = '', ...segments] = hostPath.split('/')
   return [

@@ -2,7 +2,7 @@ import { wordsOf } from '../speech/word-count.ts'
 import { oneLine } from '../util/one-line.ts'
 import { trimEndChars } from '../util/trim-chars.ts'
 
-export const CHOICE_LABEL_MAX = 36
+const CHOICE_LABEL_MAX = 36
 
 const CARDINALS = 'one two three four five six seven eight nine'.split(' ')
 const ORDINALS = 'first second third fourth fifth sixth'.split(' ')

@@ -20,7 +20,7 @@ interface JudgeQuestion {
   options: Pick<LaneOption, 'id' | 'text'>[]
 }
 
-export interface JudgeReply {
+interface JudgeReply {
   status: string
   /** A pick counts only in the mode "live". */
   mode: string

@@ -26,7 +26,7 @@ export function screenActPlan(said: string, target = ''): WirePlan {
 }
 
 /** The plan opens a page, and leaves reading it to the planner. */
-export const fastHandoff = ({ steps, next, interpretation }: WirePlan): boolean =>
+const fastHandoff = ({ steps, next, interpretation }: WirePlan): boolean =>
   next === 'continue' && steps[0]?.tool === 'open' && interpretation?.mode === 'answer'
 
 /** Why a plan of the planner's fast call may not run. `reads` names the service tools that only read. */

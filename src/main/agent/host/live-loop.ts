@@ -97,7 +97,7 @@ import { createPlannerFrames, frameImageOf } from './planner-call/frames.ts'
 import { createLivePlanner, PLANNER_PROTOCOL } from './planner-call/live-planner.ts'
 import { macOffline } from './planner-call/offline.ts'
 
-export const ACTION_LOG_FOLDER = 'loop'
+const ACTION_LOG_FOLDER = 'loop'
 
 export interface LiveLoopParams {
   platform: Platform

@@ -38,7 +38,7 @@ function sameSession(a: SessionHandle, b: SessionHandle): boolean {
   return a.app === b.app && a.pid === b.pid && a.window === b.window && a.tab === b.tab && a.cwd === b.cwd
 }
 
-export function same(a: HandleRecord, b: HandleRecord): boolean {
+function same(a: HandleRecord, b: HandleRecord): boolean {
   if (a.kind === 'window' && b.kind === 'window') return a.pid === b.pid && a.windowId === b.windowId
   if (a.kind === 'tab' && b.kind === 'tab') {
     return a.pid === b.pid && a.window === b.window && a.tab === b.tab && a.title === b.title

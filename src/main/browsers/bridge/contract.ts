@@ -57,7 +57,7 @@ export type DomSnapshot =
       screenshots: 0
     }
 
-export interface BridgeTab {
+interface BridgeTab {
   tabId: string
   transport: Transport
   url: string
@@ -98,7 +98,7 @@ export type BridgeActionResult =
 export type FocusResult =
   { ok: true; connected: true } | { ok: false; connected: false; fallback: 'ax'; error: string }
 
-export type ProbeResult = { ok: true; node: ProbedNode } | { ok: false; error: string; disconnected: boolean }
+type ProbeResult = { ok: true; node: ProbedNode } | { ok: false; error: string; disconnected: boolean }
 
 export interface ActOptions {
   signal?: AbortSignal

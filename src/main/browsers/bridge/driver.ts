@@ -1,6 +1,6 @@
 import type { DomFrame } from './contract.ts'
 
-export interface DriverTab {
+interface DriverTab {
   tabId: string
   url: string
   title: string

@@ -22,7 +22,7 @@ export interface PageGeometry {
   dpr: number
 }
 
-export interface PageRevision {
+interface PageRevision {
   /** Identifies one document at one address. */
   document: string
   /** How often the address and the content have changed since the first read. */

@@ -1,7 +1,7 @@
 export const SECURE_ROLE = 'axsecuretextfield'
 
 /** Whether an autocomplete attribute names a password. The hint is the field's label. */
-export function isPasswordAutocomplete(autocomplete = '', hint = ''): boolean {
+function isPasswordAutocomplete(autocomplete = '', hint = ''): boolean {
   return autocomplete
     .toLowerCase()
     .split(/\s+/)

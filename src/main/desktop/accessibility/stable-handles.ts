@@ -230,5 +230,3 @@ export function createStableHandles(sharedStableHandles = new StableHandleRegist
     },
   }
 }
-
-export type StableHandles = ReturnType<typeof createStableHandles>

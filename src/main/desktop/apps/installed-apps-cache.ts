@@ -27,8 +27,6 @@ function watchOnDisk(folder: string, onChange: () => void): FolderWatcher {
   return watch(folder, { persistent: false }, onChange).on('error', onChange)
 }
 
-export type InstalledAppsCache = ReturnType<typeof createInstalledAppsCache>
-
 /** Keeps the names of the installed applications until one of their folders changes. */
 export function createInstalledAppsCache(deps: InstalledAppsCacheDeps) {
   const {

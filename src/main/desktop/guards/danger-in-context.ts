@@ -10,7 +10,7 @@ const CONTEXT_MAX_CHARS = 1200
 const NEAR_POINTS = 300
 
 /** Generic confirm labels, whose effect depends on the surrounding text. */
-export const GENERIC_CONFIRM_RE =
+const GENERIC_CONFIRM_RE =
   /^(?:(?:yes|ok|okay)[,.!]? ?)?(?:ok|okay|yes|sure|continue|confirm|proceed|go ahead|next|done|finish|accept|(?:i )?agree|allow|always allow|allow (?:once|always|access)|grant(?: access)?|apply|submit|got it)[.!…]*$/i
 const ALLOW_LABEL_RE =
   /^(?:ok|okay|yes|accept|(?:always )?allow(?: once| always| access)?|grant(?: access)?)\b/i

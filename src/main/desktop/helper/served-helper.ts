@@ -18,7 +18,7 @@ interface ServedHelperDeps extends Pick<HelperChildren, 'trackHelperChild' | 'he
 }
 
 /** Null means that the caller must run a one-shot helper. */
-export type AxServed = (
+type AxServed = (
   helperPath: string,
   args: readonly string[],
   options?: AxRunOptions,

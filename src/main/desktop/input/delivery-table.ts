@@ -27,8 +27,6 @@ interface Demotion {
   successes: number
 }
 
-export type DeliveryTable = ReturnType<typeof createDeliveryTable>
-
 /**
  * Remembers which way clicks reach each app, so that the next one goes there first. An app is its bundle id or its
  * name; for "" nothing is learned.

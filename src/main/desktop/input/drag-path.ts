@@ -8,7 +8,7 @@ export function validDragPath(path: readonly Point[]): boolean {
   return path.length >= 2 && path.every(({ x, y }) => Number.isFinite(x) && Number.isFinite(y))
 }
 
-export function displayAt<Display extends Rectangle>(
+function displayAt<Display extends Rectangle>(
   { x, y }: Point,
   displays: readonly Display[],
 ): Display | undefined {

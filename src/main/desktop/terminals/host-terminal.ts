@@ -32,7 +32,7 @@ export function codingAgentInTerminals(
 }
 
 /** How well a shell's folder fits a project, from 0 (unrelated) to 1000 (the same). */
-export function folderCloseness(projectPath: string, cwd: string, runsAgent: boolean): number {
+function folderCloseness(projectPath: string, cwd: string, runsAgent: boolean): number {
   const [project, shell] = [normalFolder(projectPath), normalFolder(cwd)]
   const depth = (folder: string) => folder.split('/').filter(Boolean).length
   if (!project || !shell) return 0

@@ -24,7 +24,7 @@ interface SshHost {
   hostName?: string
 }
 
-export function sshHostsOf(config: string): SshHost[] {
+function sshHostsOf(config: string): SshHost[] {
   const hosts: SshHost[] = []
   let block: SshHost[] = []
   for (const line of config.split('\n')) {

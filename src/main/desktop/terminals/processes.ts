@@ -44,7 +44,7 @@ const baseName = (comm: string) =>
     .trim()
 
 /** The terminal application that a process belongs to, or an empty string. */
-export const appOfComm = (comm: string): string =>
+const appOfComm = (comm: string): string =>
   TERMINAL_PROCESSES.find(([pattern]) => pattern.test(comm))?.[1] ?? ''
 
 export const isInteractiveShellComm = (comm: string): boolean => /^(?:zsh|bash|fish|sh)$/.test(baseName(comm))

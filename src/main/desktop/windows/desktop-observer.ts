@@ -62,8 +62,6 @@ const failure = (status: ObserveResult['status'], reason: string): DesktopObserv
 const withoutTitles = (data: unknown): unknown =>
   JSON.parse(JSON.stringify(data, (key, value) => (key === 'title' ? '' : value)))
 
-export type DesktopObserver = ReturnType<typeof createDesktopObserver>
-
 /** Answers structured queries about the desktop through a persistent helper, one at a time. */
 export function createDesktopObserver(deps: DesktopObserverDeps) {
   const { os, trackHelperChild, axBinaryPath, axControlAllowed, screenCaptureAllowed } = deps

@@ -54,7 +54,7 @@ export function winUnder(path: string, folder: string): boolean {
   return folderParts.length > 0 && folderParts.every((part, index) => part === pathParts[index])
 }
 
-export function envLookup(env: Environment, name: string, home: string): string | undefined {
+function envLookup(env: Environment, name: string, home: string): string | undefined {
   const wanted = name.toUpperCase()
   const value = Object.entries(env).find(([key, text]) => text && key.toUpperCase() === wanted)?.[1]
   if (value) return value

@@ -5,7 +5,7 @@ import { type CommandDecision, grantHost } from './verdict.ts'
 const HOW_TO_GO_ON = 'with ask_user quoting this exact command, or reach the goal another way.'
 
 /** Holds a command until the user agrees. The model reads the message as the tool's output. */
-export class CommandPolicyError extends Error {
+class CommandPolicyError extends Error {
   override readonly name = 'CommandPolicyError'
   readonly decision: CommandDecision
 

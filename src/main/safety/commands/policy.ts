@@ -22,7 +22,7 @@ interface CommandPolicyDeps {
 }
 
 /** Rewords a reason for the platform, but not the paths and commands that it quotes. */
-export const localizeReason = (reason: string, platform: SystemName) =>
+const localizeReason = (reason: string, platform: SystemName) =>
   reason
     .split(/(\(.*\)|"[^"]*"|`[^`]*`)/s)
     .map((piece, index) => (index % 2 === 0 ? localizeOwnLine(piece, platform) : piece))

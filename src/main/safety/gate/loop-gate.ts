@@ -19,14 +19,14 @@ const RECHECK_AFTER_MS = 100
 export const TARGET_CHANGED = 'target_changed'
 
 /** In "watch", decisions are logged while the callers' own checks decide. */
-export type GateMode = 'off' | 'watch' | 'enforce'
+type GateMode = 'off' | 'watch' | 'enforce'
 
 export type GateLogEntry = { ask_id: string; at: number; step: string } & (
   | { t: 'gate'; gate: GateLogRecord }
   | { t: 'confirm'; effect: string; phase: 'resolved'; answer: 'yes' }
 )
 
-export type ControlDescription = ReturnType<typeof describeControl>
+type ControlDescription = ReturnType<typeof describeControl>
 
 export interface LoopGateDeps {
   mode: GateMode

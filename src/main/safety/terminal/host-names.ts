@@ -23,7 +23,7 @@ function cleanHost(text: string): string {
   return /^\w[\w.-]*$/.test(host) ? host : ''
 }
 
-export function isPublicSiteHost(host: string): boolean {
+function isPublicSiteHost(host: string): boolean {
   if (!host.includes('.') || PRIVATE_SUFFIX.test(host)) return false
   return /^[^.]+\.[a-z]{2,}$/.test(host) || PUBLIC_SITES.some((site) => `.${host}`.endsWith(`.${site}`))
 }

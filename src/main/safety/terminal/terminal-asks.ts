@@ -20,7 +20,7 @@ const SEND_PROMPT =
 const HOLD_PROMPT =
   /\b(?:don['’]?t|do not|never|without|not)\b[^.,;]{0,20}\b(?:send|submit|enter|return|run)|\bdraft\b/i
 
-export const askCallsForTerminal = (ask: string): boolean => TERMINAL_ASK_RE.test(ask) || SHELL_ASK.test(ask)
+const askCallsForTerminal = (ask: string): boolean => TERMINAL_ASK_RE.test(ask) || SHELL_ASK.test(ask)
 
 /** Whether the ask names a terminal, is a toolchain job, or reaches one of the user's own machines. */
 export function askCallsForTerminalTarget(ask: string, { hosts }: { hosts: readonly string[] }): boolean {

@@ -10,7 +10,7 @@ import { TerminalInputGate } from './terminal-input-gate.ts'
 
 const LISTING_MAX_AGE_MS = 30_000
 
-export interface WindowListing {
+interface WindowListing {
   at: number
   titlesReadable: boolean
   /** Without `z`, the rows are in stacking order. */
@@ -31,11 +31,7 @@ interface TerminalInputDeps extends Pick<TerminalCheckDeps, 'armed' | 'front' | 
 }
 
 /** The title of the application's front window, taken from a recent listing so that no process is started. */
-export function frontTitles(
-  app: string,
-  listing: WindowListing | null | undefined,
-  now = Date.now(),
-): string[] {
+function frontTitles(app: string, listing: WindowListing | null | undefined, now = Date.now()): string[] {
   if (!listing?.titlesReadable || now - listing.at > LISTING_MAX_AGE_MS) return []
   const [front] = listing.rows
     .filter((row) => row.onScreen !== false && row.app.toLowerCase() === app.toLowerCase())

@@ -5,7 +5,7 @@ import { COLLAPSED, clampToDisplay, square, topLeftAround, trailingTopLeft } fro
 
 export const FOLLOW_MS = 16
 export const IDLE_WATCH_MS = 100
-export const IDLE_SETTLE_TICKS = 20
+const IDLE_SETTLE_TICKS = 20
 const GLIDE = 0.22
 const TRAIL_MIN_STEP_PX = 3
 

@@ -17,8 +17,6 @@ interface CharacterKeeperDeps {
   now?(): number
 }
 
-export type CharacterKeeper = ReturnType<typeof createCharacterKeeper>
-
 /** Shows a window if it is hidden, and gives it the focus. */
 export function bringForward(window: AppWindow | null): void {
   if (!window) return

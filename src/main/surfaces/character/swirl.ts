@@ -1,6 +1,6 @@
 import type { Point } from '../../../platform/screen.ts'
 
-export const SWIRL_DEBOUNCE_MS = 2500
+const SWIRL_DEBOUNCE_MS = 2500
 const SWIRL_WINDOW_MS = 1100
 const SWIRL_MIN_POINTS = 12
 const SWIRL_MIN_BBOX = 30

@@ -9,7 +9,7 @@ import { messageOf } from '../../../shared/util/message-of.ts'
 
 export const MAX_IMAGE_BYTES = 4 * 1024 * 1024
 export const MAX_TEXT_BYTES_EACH = 60_000
-export const MAX_TEXT_BYTES_TOTAL = 120_000
+const MAX_TEXT_BYTES_TOTAL = 120_000
 
 const IMAGE_MEDIA = new Map([
   ['.png', 'image/png'],

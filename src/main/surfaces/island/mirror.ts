@@ -13,8 +13,6 @@ interface MirrorDeps {
   onGuideChanged(): void
 }
 
-export type Mirror = ReturnType<typeof createMirror>
-
 /** Rewords Jarn's own lines for Windows. What the user said and the text of answers stay as they are. */
 export function localizeIslandLines(patch: IslandState, system: SystemName): IslandState {
   if (system !== 'win32') return patch

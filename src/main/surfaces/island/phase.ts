@@ -1,6 +1,6 @@
 export type IslandPhase = 'idle' | 'listening' | 'working' | 'question' | 'answer' | 'setup' | 'panel'
 
-export interface PointerFacts {
+interface PointerFacts {
   /** The pointer is inside the area that the island asked for. */
   overIsland: boolean
   /** The pointer is in the window's transparent margin. */

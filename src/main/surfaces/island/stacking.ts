@@ -2,7 +2,7 @@ import type { Point } from '../../../platform/screen.ts'
 import type { AppWindow } from '../../../platform/windows.ts'
 import { contains } from '../rectangles.ts'
 
-export const BLUR_CHECK_MS = 180
+const BLUR_CHECK_MS = 180
 export const CLICK_CHECK_MS = 80
 /** After a focus change of the island's own, the system may need this long to settle. */
 export const SELF_FOCUS_MS = 500

@@ -23,8 +23,6 @@ interface VisibilityDeps {
   resetContent(): void
 }
 
-export type Visibility = ReturnType<typeof createVisibility>
-
 /** Brings the island on screen and takes it off again. */
 export function createVisibility(model: IslandModel, deps: VisibilityDeps) {
   const { island } = IPC_DOMAIN

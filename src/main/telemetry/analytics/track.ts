@@ -45,7 +45,7 @@ export function track(event: string, properties?: EventProperties): void {
 }
 
 /** `track` for what happened at another time, in seconds since the epoch. */
-export function trackAt(event: string, properties: EventProperties | undefined, time: number): void {
+function trackAt(event: string, properties: EventProperties | undefined, time: number): void {
   if (!currentClient()?.on) return
   attempt(() => {
     // Copied now, because the caller may change the object later.

@@ -4,7 +4,7 @@ import { oneLine } from '../../../shared/util/one-line.ts'
 import { isMundaneOrDirectAsk } from './relevance.ts'
 import { lintCtoTone, META_OR_INJECTION_RE, softenAuthoritativeTone } from './tone.ts'
 
-export const CTO_NOTE_BADGES: Record<CtoNote['kind'], string> = {
+const CTO_NOTE_BADGES: Record<CtoNote['kind'], string> = {
   'optimal-setup': 'Optimal setup',
   'best-practice': 'Best practice',
   'open-question': 'Open question',
@@ -24,7 +24,7 @@ const isValidKind = (kind: unknown): kind is CtoNote['kind'] =>
   typeof kind === 'string' && Object.hasOwn(CTO_NOTE_BADGES, kind)
 
 /** Returns a field of a note softened, or nothing when it is absent, too long or still fails the tone lint. */
-export function cleanOptionalText(raw: unknown, maxChars: number): string | undefined {
+function cleanOptionalText(raw: unknown, maxChars: number): string | undefined {
   const text = oneLine(textOr(raw, ''))
   if (text.length > MAX_RAW_CHARS || /^(?:null|none|n\/?a)$/i.test(text) || META_OR_INJECTION_RE.test(text))
     return undefined

@@ -71,7 +71,7 @@ interface ClickDryInput {
 
 const textBlock = (text: string) => ({ type: 'text', text })
 
-export function buildClickDryMessage(
+function buildClickDryMessage(
   { ask, app, frame, elements }: ClickDryInput,
   docsBlock: string,
   { now, platform }: Pick<ClickDryDeps, 'now' | 'platform'>,
@@ -91,7 +91,7 @@ export function buildClickDryMessage(
 const blocksOf = (content: unknown, type: string): JsonObject[] =>
   (Array.isArray(content) ? content : []).flatMap((block) => (asObject(block)?.type === type ? [block] : []))
 
-export function proposedToolUses(content: unknown): JsonObject[] {
+function proposedToolUses(content: unknown): JsonObject[] {
   return blocksOf(content, 'tool_use').map((block) => {
     const name = textOr(block.name, '')
     const input = asObject(block.input) ?? {}

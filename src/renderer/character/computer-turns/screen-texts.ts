@@ -11,7 +11,7 @@ interface FrameFacts {
   axFp?: string
 }
 
-export function frameChange(previous: FrameFacts | undefined, current: FrameFacts): string {
+function frameChange(previous: FrameFacts | undefined, current: FrameFacts): string {
   if (!previous) return 'first frame'
   if (previous.app && current.app && previous.app !== current.app)
     return `front app ${oneLine(previous.app, CAPTION_APP_MAX)} → ${oneLine(current.app, CAPTION_APP_MAX)}`

@@ -41,7 +41,7 @@ const shownTarget = ({ target = '' }: ConfirmCard) => (HANDLE_RE.test(target) ? 
 const toTarget = (card: ConfirmCard) => (shownTarget(card) ? ` to ${shownTarget(card)}` : '')
 
 /** `total` exceeds the number of items when the loop lists only the first ones. */
-export function itemsQuestion(
+function itemsQuestion(
   effect: string,
   items: readonly string[],
   start = 0,
@@ -68,7 +68,7 @@ export function itemsQuestion(
   return { question: page(end).slice(0, CONFIRM_QUESTION_MAX), next: end < names.length ? end : null }
 }
 
-export function spokenConfirm({ tool, effect, preview, items = [], items_total }: ConfirmCard): string {
+function spokenConfirm({ tool, effect, preview, items = [], items_total }: ConfirmCard): string {
   const count = items_total ?? items.length
   const object = count > 1 ? `these ${count}` : 'this'
   if (tool === 'files' && effect === 'delete') return `Want me to move ${object} to the Trash?`
@@ -76,7 +76,7 @@ export function spokenConfirm({ tool, effect, preview, items = [], items_total }
   return kind === 'billing' ? `Want me to ${verb}?` : `Want me to ${verb} ${object}?`
 }
 
-export function confirmQuestion(card: ConfirmCard): string {
+function confirmQuestion(card: ConfirmCard): string {
   const preview = stripTrailingPunct(card.preview).slice(0, PREVIEW_QUOTE_MAX)
   const { verb, kind } = confirmVerbOf(card.effect, preview)
   const service = kind === 'cancel' ? confirmServiceOf(preview, shownTarget(card)) : ''

@@ -7,7 +7,7 @@ import { NO_ANSWER, NO_TASK } from './island/patches.ts'
 import type { ControllerBridge, SpeechOutput } from './neighbours.ts'
 import type { HeldQuestions } from './questions/held-questions.ts'
 
-export const FINISH_LINGER_MS = 1600
+const FINISH_LINGER_MS = 1600
 const TASK_REST_WAIT_MAX_MS = 30_000
 const TASK_REST_POLL_MS = 250
 

@@ -15,7 +15,7 @@ import type { StartOptions } from './loop/loop-ask.ts'
 const STEER_MAX_CHARS = 300
 const STEER_MAX_WORDS = 9
 
-export function looksLikeSteer(ask: string): boolean {
+function looksLikeSteer(ask: string): boolean {
   const line = latestLineOf(ask)
   if (isInterruptWord(line) || wordCount(line) > STEER_MAX_WORDS) return false
   const namesTarget =

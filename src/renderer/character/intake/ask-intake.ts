@@ -27,7 +27,7 @@ export interface LiveLine {
   noteTypedAsk(ask: string): void
 }
 
-export interface Vocabulary {
+interface Vocabulary {
   correctTranscript(text: string): string
   fixTypedTypos(text: string): string
   learnVocabFrom(text: string, options: { spoken: boolean; heard?: string }): void

@@ -52,7 +52,7 @@ export function parseServerNextStep(value: unknown): NextStepOffer | null {
 }
 
 /** Quotes as much of the user's ask as fits between two texts. */
-export function fitAsk(before: string, quote: string, after: string): string | null {
+function fitAsk(before: string, quote: string, after: string): string | null {
   const room = MAX_ASK_CHARS - before.length - after.length - 2
   if (room < MIN_QUOTE_CHARS) return null
   const cut = quote.slice(0, room)
@@ -65,7 +65,7 @@ const cleanAsk = (ask: string) =>
     .replace(/["“”]/g, '')
     .replace(/[\s.!?]+$/, '')
 
-export function catalogOffer(userAsk: string): NextStepOffer | null {
+function catalogOffer(userAsk: string): NextStepOffer | null {
   const quote = cleanAsk(userAsk)
   function offer(line: string, before: string, after: string): NextStepOffer | null {
     const ask = fitAsk(`in the background: ${before}`, quote, after)

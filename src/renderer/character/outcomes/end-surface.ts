@@ -19,7 +19,7 @@ const LESSON_ASK_RE = /^(?:please )?(?:explain|teach me|walk me through|help me 
 const hasVerifiedGuide = (outcome: LoopOutcome | undefined) =>
   outcome?.steps.some(({ tool, state }) => tool === 'guide' && state === 'verified') ?? false
 
-export function loopGuideHandsOff(outcome: LoopOutcome | undefined): boolean {
+function loopGuideHandsOff(outcome: LoopOutcome | undefined): boolean {
   if (!outcome || outcome.status === 'stopped') return false
   return (outcome.status === 'done' && outcome.steps.length === 0) || hasVerifiedGuide(outcome)
 }

@@ -11,7 +11,7 @@ const SUBJECT_RE = phrase`^(?:I'll|I will|let me|I'm going to|I'm gonna|I am goi
 const firstSentence = (line: string) => line.replace(ACKNOWLEDGEMENT_RE, '').split(/(?<=[.!]) /, 1)[0]!
 
 /** Whether a line of Jarn's only announces an action, such as "I'll open Slack." */
-export function isNarration(text: string): boolean {
+function isNarration(text: string): boolean {
   const line = tidyReply(text)
   if (proposalIn(line)) return false
   const sentence = firstSentence(line)

@@ -6,7 +6,7 @@ import { tidyReply } from './turn-kinds.ts'
 const MAX_ANSWER_CHARS = 120
 
 /** Reads a whole number said in words, such as "one hundred and five". */
-export function parseSpokenNumber(text: string): number | null {
+function parseSpokenNumber(text: string): number | null {
   const words = text.toLowerCase().match(/[^\s-]+/g) ?? []
   return valueOfNumberWords(words.filter((word) => word !== 'and'))
 }

@@ -5,7 +5,7 @@ import { IDLE_MOVEMENTS, type Movement, REACTION_MOVEMENTS } from './movements.t
 import { OUTFITS } from './outfits.ts'
 import { FACES, type FaceName, styleOf, VISEMES } from './shapes.ts'
 
-export const IDLE_MOVEMENT_GAP_MS = 3200
+const IDLE_MOVEMENT_GAP_MS = 3200
 const CHATTER = [0, 1, 6, 2, 4, 0, 3, 5, 1, 7, 2, 0].map((viseme) => styleOf(VISEMES[viseme]!))
 const CHATTER_MS = 1500
 

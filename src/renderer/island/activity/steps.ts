@@ -22,7 +22,7 @@ const FRIENDLY_TOOLS = new Map<string, { past: string; present: string; keepsFil
 ])
 
 /** Splits a tool line into the tool's name and its detail. */
-export function toolStep(written: string): { verb: string; chip: string } {
+function toolStep(written: string): { verb: string; chip: string } {
   const line = written.trim()
   const [, head = '', rest = ''] = /^([^ ]+) (.*)$/s.exec(line) ?? []
   if (!TOOL_NAME.test(head)) return { verb: line, chip: '' }

@@ -21,7 +21,7 @@ export const timeOf = (text: string | undefined) => Date.parse(text ?? '') || 0
 
 const awaitsReview = ({ outcome }: TaskRow) => outcome === 'uncertain' || outcome === 'proposed'
 
-export function backgroundTaskActive(task: TaskRow): boolean {
+function backgroundTaskActive(task: TaskRow): boolean {
   if (task.dismissedAt || task.status === 'failed' || task.status === 'canceled') return false
   return awaitsReview(task) || ['queued', 'running', 'paused', 'waiting_for_input'].includes(task.status)
 }

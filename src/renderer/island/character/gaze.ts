@@ -1,7 +1,7 @@
 import type { PagePoint } from '../../../shared/ipc/island.ts'
 
 /** The eyes return to the centre when the pointer has rested this long. */
-export const LOOK_IDLE_MS = 1500
+const LOOK_IDLE_MS = 1500
 /** A pointer at this distance turns the eyes about 70% of the way. */
 const LOOK_REACH = 60
 const LOOK_EASING = 0.3

@@ -1,6 +1,6 @@
 import { onFrameMessage, postToFrame } from '../../shared/character/messages.ts'
 
-export const FIRST_CHECK_MS = 3000
+const FIRST_CHECK_MS = 3000
 export const CHECK_AFTER_SHOW_MS = 300
 export const PING_TIMEOUT_MS = 1500
 export const REMOUNT_CAP = { count: 3, windowMs: 60_000 }

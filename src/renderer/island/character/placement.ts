@@ -60,7 +60,7 @@ export function clampToPill({ x, y, size }: HeadBox, pill: PillBox): HeadBox {
 }
 
 /** Returns the rectangle that the whole drawing must cover for its head to fill the box. */
-export function viewRectForHead({ x, y, size }: HeadBox) {
+function viewRectForHead({ x, y, size }: HeadBox) {
   const scale = size / HEAD.w
   return {
     left: x + size / 2 - HEAD.cx * scale,

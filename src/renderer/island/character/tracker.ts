@@ -11,7 +11,7 @@ import {
 
 /** The layer fades out in this time. A slot that appears sooner is flown to. */
 export const CHARACTER_FADE_MS = 160
-export const STILL_FRAMES = 12
+const STILL_FRAMES = 12
 
 export interface TrackerDeps {
   measure(): Measurement | null

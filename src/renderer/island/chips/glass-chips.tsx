@@ -8,7 +8,7 @@ import styles from './chips.module.css'
 
 const CHIP_STAGGER_MS = 45
 
-export interface GlassChipItem {
+interface GlassChipItem {
   value: string
   label: string
   title?: string

@@ -3,7 +3,7 @@ import { type DependencyList, type RefObject, useLayoutEffect } from 'react'
 const NEGLIGIBLE_PX = 0.01
 
 /** Moves the matching elements onto whole device pixels, where thin lines are sharp. */
-export function snapToPixels(root: Element, selector: string): void {
+function snapToPixels(root: Element, selector: string): void {
   const ratio = window.devicePixelRatio || 1
   const offGrid = (edge: number) => Math.round(edge * ratio) / ratio - edge
   const elements = [...root.querySelectorAll<HTMLElement | SVGElement>(selector)]

@@ -11,7 +11,7 @@ export const REPLY_MAX_CHARS = 300
 
 type FieldStyle = Pick<CSSStyleDeclaration, 'lineHeight' | 'paddingTop' | 'paddingBottom'>
 
-export function replyFieldFit(scrollHeight: number, style: FieldStyle, maxRows = REPLY_FIELD_MAX_ROWS) {
+function replyFieldFit(scrollHeight: number, style: FieldStyle, maxRows = REPLY_FIELD_MAX_ROWS) {
   const pixels = (value: string, fallback: number) => Number.parseFloat(value) || fallback
   const padding = pixels(style.paddingTop, 0) + pixels(style.paddingBottom, 0)
   const greatest = Math.round(pixels(style.lineHeight, 18) * maxRows + padding)

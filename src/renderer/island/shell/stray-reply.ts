@@ -21,7 +21,7 @@ export interface StrayReplyInputs extends IslandModeInputs {
   copied?: boolean
 }
 
-export const hasCopyableAnswerMarkup = (text: string) => /`[^`]+`/.test(text)
+const hasCopyableAnswerMarkup = (text: string) => /`[^`]+`/.test(text)
 
 const KEEP_OPEN = [
   'leaving',

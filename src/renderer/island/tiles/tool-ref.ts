@@ -10,7 +10,7 @@ const MAX_SOURCES = 4
 const hostOfAddress = (address: string) => URL.parse(address)?.hostname.replace(/^www\./, '') || undefined
 
 /** Returns the host that a label is, or that of the first web address in it. */
-export function hostOf(value: string): string | undefined {
+function hostOf(value: string): string | undefined {
   if (looksLikeHost(value)) return value.trim().toLowerCase()
   const address = /(?:https?:\/\/|www\.)[^\s)]+/i.exec(value)?.[0]
   return address && hostOfAddress(/^www\./i.test(address) ? `https://${address}` : address)

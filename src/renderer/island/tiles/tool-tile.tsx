@@ -8,7 +8,7 @@ import { Picture } from '../../shared/icons/picture.tsx'
 import styles from './tiles.module.css'
 import { toolRefFor } from './tool-ref.ts'
 
-export const ClaudeCodeMark = () => (
+const ClaudeCodeMark = () => (
   <svg viewBox="0 0 24 24" fill={`#${siClaude.hex}`} aria-hidden="true">
     <path d={siClaude.path} />
   </svg>

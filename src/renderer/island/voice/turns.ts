@@ -5,7 +5,7 @@ const QUESTION_CHARS = 160
 const TITLE_CHARS = 140
 const OFFER = /^(?:want|do you want|would you like|shall I|can I)\b/i
 
-export function compactRealtimeText(text: string, limit = PREVIEW_CHARS): string {
+function compactRealtimeText(text: string, limit = PREVIEW_CHARS): string {
   const line = text
     .trim()
     .replace(/^["“]|["”]$/g, '')

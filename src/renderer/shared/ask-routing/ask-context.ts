@@ -5,7 +5,7 @@ import type { AnswerScreen, ScreenHistory } from './screen-history.ts'
 const SUBJECT_MAX = 200
 const URLS_MAX = 15
 
-export interface WorkSession {
+interface WorkSession {
   subject: string
   urls: { url: string }[]
 }

@@ -113,7 +113,7 @@ const FirstAction = z.discriminatedUnion('type', [
   z.object({ type: z.literal('settings'), pane: z.string() }),
 ])
 /** An action that can be performed at once. */
-export type FirstAction = z.output<typeof FirstAction>
+type FirstAction = z.output<typeof FirstAction>
 
 /** Whether a name is one of a pane of the system's settings. */
 export type IsSettingsPane = (name: string) => boolean

@@ -3,7 +3,7 @@ import { useEffect, useState } from 'react'
 /** Icons by app name, path or bundle id, for the life of the page. Null records an app without one. */
 const appIconMemo = new Map<string, string | null>()
 
-export async function loadAppIcon(key: string): Promise<string | null> {
+async function loadAppIcon(key: string): Promise<string | null> {
   const name = key.trim()
   if (!name) return null
   const known = appIconMemo.get(name)

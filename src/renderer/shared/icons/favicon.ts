@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react'
 
 export const looksLikeHost = (value: string) => /^(?:[a-z\d-]+\.)+[a-z]{2,}$/i.test(value.trim())
 
-export const siteFaviconUrl = (host: string, serviceAddress: string) =>
+const siteFaviconUrl = (host: string, serviceAddress: string) =>
   `${serviceAddress.replace(/\/+$/, '')}/s2/favicons?domain=${encodeURIComponent(host)}&sz=128`
 
 /** Returns the address of a site's icon at Jarn's service, or null until the service's address is known. */

@@ -39,7 +39,7 @@ export type StockQuote = Omit<z.output<typeof quoteSchema>, 'name'> & { name?: s
 export const minuteOf = ({ time }: StockBar): number => Number(time.slice(0, 2)) * 60 + Number(time.slice(3))
 
 /** Null unless the bars are evenly spaced, lie within the day's range and end at the price. */
-export function parseBars(raw: unknown, price: number, low: number, high: number): StockBar[] | null {
+function parseBars(raw: unknown, price: number, low: number, high: number): StockBar[] | null {
   const bars = barsSchema.safeParse(raw).data
   if (!bars || bars.length === 1) return null
   const fits = (bar: StockBar, index: number) =>

@@ -35,7 +35,7 @@ export interface StockTodayView {
 const dollars = (amount: number): string =>
   amount.toLocaleString('en-US', { style: 'currency', currency: 'USD' })
 
-export function stockTodayLine({ open, price, high, low, bars }: StockQuote): StockLine {
+function stockTodayLine({ open, price, high, low, bars }: StockQuote): StockLine {
   const yOf = (value: number) =>
     high > low ? PADDING + (1 - (value - low) / (high - low)) * (100 - 2 * PADDING) : 50
   const minutes = bars.map(minuteOf)

@@ -45,7 +45,7 @@ export const CORRECTION_LEAD_RE = phrase`
 
 export const stripCorrectionLead = (text: string): string => text.replace(CORRECTION_LEAD_RE, '').trim()
 
-export const INSIST_TAIL = phrase`(?:,? (?:now|please|already|again|anyway|then|yourself|for me|jarn)){0,4}`
+const INSIST_TAIL = phrase`(?:,? (?:now|please|already|again|anyway|then|yourself|for me|jarn)){0,4}`
 export const BARE_INSISTENCE = phrase`
   (?:(?:can|could|will) you |I (?:want|need|asked|told) you to |I said,? |you |go ahead and )?(?:just |actually |please ){0,2}
   (?:do (?:it|that|what I (?:asked|said|told you))|get it done|make it happen)`

@@ -8,7 +8,7 @@ export const contentTokens = (text: string): string[] =>
   [...new Set(normText(text).split(' '))].filter((word) => word && !OBJECT_STOP_RE.test(word))
 
 /** Splits a command where another command begins, so that "salt and pepper" stays one clause. */
-export function clausesOf(command: string): string[] {
+function clausesOf(command: string): string[] {
   const clauses: string[] = []
   let start = 0
   for (const { 0: joint, index } of command.matchAll(/[,;.]? (?:and then|and|then) |[,;.] /gi)) {

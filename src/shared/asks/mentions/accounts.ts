@@ -1,7 +1,7 @@
 import { oneLine } from '../../util/one-line.ts'
 import { phrase } from '../../util/phrase-pattern.ts'
 
-export interface AccountQualifier {
+interface AccountQualifier {
   /** The words of the ask that named the account. */
   raw: string
   email?: string

@@ -6,7 +6,7 @@ export interface KnownAliasHit {
   app: string
 }
 
-export interface QualifiedMention {
+interface QualifiedMention {
   /** The vendor word, or the words of the site's name. */
   by: string
   site: SiteIdentity | null
@@ -54,7 +54,7 @@ const VENDOR_QUALIFIERS = new Set(
 const CONTEXT_CHARS = 60
 
 /** Tells whether the mention at offset `at` names something other than the app, as in "Google Calendar". */
-export function qualifiedAppMention(
+function qualifiedAppMention(
   text: string,
   mention: string,
   at: number,

@@ -12,7 +12,7 @@ interface Receipt {
 const LINK_IN_TEXT = /https?:\/\/[^\s<>()[\]`]+/i
 const LOCAL_LINK = /^https?:\/\/(?:(?:[\w-]+\.)*localhost|127(?:\.\d+){3}|0\.0\.0\.0|\[::1\])(?:[:/?#]|$)/i
 
-export function linkFrom(step: LoopStep, receipt: Receipt | null | undefined): string | null {
+function linkFrom(step: LoopStep, receipt: Receipt | null | undefined): string | null {
   if (!receipt?.ok) return null
   const url = textOr(receipt.data?.url, '')
   if (step.tool === 'session') return receipt.data?.serving === true && isWebLink(url) ? url : null

@@ -26,7 +26,7 @@ const REFERENT_LIMIT = 8
 const CONTENT_LIMIT = 8
 const CONTENT_TEXT_LIMIT = 20_000
 
-export interface PlanReferent {
+interface PlanReferent {
   phrase: string
   id: string
   from: Provenance
@@ -41,7 +41,7 @@ export interface PlanDestination {
   from: Provenance
 }
 
-export interface PlanContent {
+interface PlanContent {
   id: string
   text: string
   from: ContentSource

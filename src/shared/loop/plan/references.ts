@@ -7,7 +7,7 @@ export const WALK_DEPTH = 8
 export type OutputLookup = (id: string) => string | null | undefined
 export type Missing = { ok: false; missing: string }
 
-export const referenceTo = (id: string): string => `{{out:${id}}}`
+const referenceTo = (id: string): string => `{{out:${id}}}`
 
 /** Copies a JSON value with `change` applied to every string above the depth limit. */
 export function mapStrings<Value>(value: Value, change: (text: string) => string, depth = 0): Value {
@@ -21,7 +21,7 @@ export function mapStrings<Value>(value: Value, change: (text: string) => string
 }
 
 /** Returns the ids that a text, or the strings inside a JSON value, refer to. */
-export function referencedIds(value: unknown): string[] {
+function referencedIds(value: unknown): string[] {
   const ids: string[] = []
   mapStrings(value, (text) => {
     for (const match of text.matchAll(REFERENCE)) ids.push(match[1]!)

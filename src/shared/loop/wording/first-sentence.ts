@@ -3,7 +3,7 @@ import { stripEmphasis } from '../../speech/markdown.ts'
 import { firstClause } from '../../speech/spoken-budget.ts'
 import { oneLine } from '../../util/one-line.ts'
 
-export const SENTENCE_MAX = 200
+const SENTENCE_MAX = 200
 
 const BLOCK_END = /\n\s*\n|\n\s*(?:[-*•]|\d+[.)])\s/
 const LIST_MARKER = /^(?:#{1,6}|[-*•]|\d+[.)])\s+/

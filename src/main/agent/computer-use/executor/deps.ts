@@ -17,7 +17,7 @@ import type { ChangeEvidence } from '../../../safety/gate/acts/stale-void.ts'
 import type { ForegroundPointer } from '../../../surfaces/overlay/agent-pointer/foreground-pointer.ts'
 
 /** The system's feed of screen changes. */
-export interface ChangeFeed extends ChangeEvidence {
+interface ChangeFeed extends ChangeEvidence {
   keepWatching(): unknown
   /** Only the Windows feed is held for a run. */
   release?(reason: string): unknown

@@ -26,9 +26,7 @@ export interface DialogDeps extends WindowsDialogDeps {
   macDialogFile(request: DialogFileRequest, signal?: AbortSignal): Promise<AxRpcReply<{ method?: string }>>
 }
 
-export type DialogFileOperator = ReturnType<typeof createDialogFileOperator>
-
-export function mapMacErrorReason(reason: string, message?: string, data?: { error?: unknown }): DialogError {
+function mapMacErrorReason(reason: string, message?: string, data?: { error?: unknown }): DialogError {
   const token = (textOr(data?.error, '') || message || reason).toLowerCase()
   if (reason === 'aborted' || token === 'aborted') return 'cancelled'
   if (reason === 'permission_denied' || token === 'not-trusted') return 'permission_denied'

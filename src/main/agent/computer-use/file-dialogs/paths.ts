@@ -25,7 +25,7 @@ export function expandMacSymlinkAliases(path: string, platform: SystemName): str
   return rest ? [path, longForm ? rest : `/private${rest}`] : [path]
 }
 
-export function pathMatchesRoot(candidate: string, root: string, platform: SystemName): boolean {
+function pathMatchesRoot(candidate: string, root: string, platform: SystemName): boolean {
   const rules = isWinPathLike(root) ? win32 : pathRules(candidate, platform)
   function comparable(path: string): string {
     if (rules === win32) return trimEndChars(win32.normalize(path), '\\/').toLowerCase()

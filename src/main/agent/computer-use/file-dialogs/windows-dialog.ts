@@ -22,7 +22,7 @@ const CONFIRM_LABELS: Record<DialogOp, RegExp> = {
 const ACTION_LABEL = /^(?:open|save|select\s*folder|choose)$/i
 const NAME_LABEL = /^(?:file\s*name|folder|save\s*as):?$/i
 
-export interface WinFileDialog {
+interface WinFileDialog {
   cancelBtn: AxDumpRow
   confirmBtn?: AxDumpRow
   confirmLabel: string
@@ -39,7 +39,7 @@ export interface WindowsDialogDeps {
 
 const labelOf = (row?: AxDumpRow) => oneLine(String(row?.label ?? ''))
 
-export function detectWinFileDialog(
+function detectWinFileDialog(
   rows: readonly AxDumpRow[],
   op: DialogOp,
   windows: readonly AxDumpWindow[] = [],

@@ -10,7 +10,7 @@ import type { Desktop } from '../executor/deps.ts'
 
 const ACTIVATE_TIMEOUT_MS = 5000
 
-export interface FocusListing {
+interface FocusListing {
   rows: readonly DesktopWindow[]
   titlesReadable: boolean
   at: number

@@ -22,8 +22,6 @@ interface TaskFocusDeps {
   onRunStart(): void
 }
 
-export type TaskFocus = ReturnType<typeof createTaskFocus>
-
 /** Starts and ends a run, and keeps its input inside the app that it chose. */
 export function createTaskFocus(
   desktop: Desktop,

@@ -57,7 +57,7 @@ export interface BuiltInGateInput {
   stopBefore?: StopBefore
 }
 
-export const stepToGateAct = ({ op }: SequenceStep): GateAct => GATE_ACTS[op] ?? 'step'
+const stepToGateAct = ({ op }: SequenceStep): GateAct => GATE_ACTS[op] ?? 'step'
 
 /** The target row wins over the focus, which may still be in another field. */
 function controlOf({ step, targetEl, focused }: BuiltInGateInput): GateControl | undefined {

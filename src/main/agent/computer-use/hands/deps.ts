@@ -58,9 +58,9 @@ export interface ActOutcome extends ExecOutcome {
   focusStopLine?: string
 }
 
-export type HandsImage = { ok: true; base64: string; width: number; height: number } | { ok: false }
+type HandsImage = { ok: true; base64: string; width: number; height: number } | { ok: false }
 
-export interface HandTrace {
+interface HandTrace {
   askId: string
   step: string
   turn: number

@@ -9,7 +9,7 @@ export interface FrameInfo extends FrameGeometry {
   ref: string
 }
 
-export function isWebpBase64(text: string): boolean {
+function isWebpBase64(text: string): boolean {
   const payload = text.startsWith('data:') ? text.slice(text.indexOf(',') + 1) : text
   return /^RIFF.{4}WEBP/s.test(Buffer.from(payload.slice(0, 24), 'base64').toString('latin1'))
 }

@@ -38,7 +38,7 @@ const scalePoint = (x: number, y: number, { modelW, modelH, capW, capH }: FrameG
   pixelWithin((y * capH) / modelH, capH),
 ]
 
-export function scaleModelRectToCapture(rect: ZoomRect, geometry: FrameGeometry | undefined): ZoomRect {
+function scaleModelRectToCapture(rect: ZoomRect, geometry: FrameGeometry | undefined): ZoomRect {
   if (!scales(geometry)) return rect
   const { modelW, modelH, capW, capH } = geometry
   const [x1, y1] = scalePoint(rect.x1, rect.y1, geometry)

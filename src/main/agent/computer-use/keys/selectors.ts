@@ -9,7 +9,7 @@ const ACTION_CLICK_TAGS = ['button', 'menubutton', 'popupbutton', 'menuitem']
 
 export type KeysElement = Pick<GuideElement, 'tag' | 'label' | 'value' | 'bbox' | 'inViewport' | 'ax'>
 
-export const roleTag = (role = ''): string =>
+const roleTag = (role = ''): string =>
   role
     .toLowerCase()
     .replace(/[\s_-]/g, '')

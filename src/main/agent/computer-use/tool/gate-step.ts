@@ -13,10 +13,7 @@ const DESTINATION_FILLER = new Set(
 const meaningfulDestTokens = (text: string) => tokens(text).filter((word) => !DESTINATION_FILLER.has(word))
 
 /** Replaces the planner's name for a window or tab by its title, which the gate can compare with the screen. */
-export function stepDestination(
-  destination: PlanDestination,
-  { tabs, windows, front }: Situation,
-): PlanDestination {
+function stepDestination(destination: PlanDestination, { tabs, windows, front }: Situation): PlanDestination {
   const { id, display } = destination
   const tab = tabs.find((row) => row.id === id)
   const title = (

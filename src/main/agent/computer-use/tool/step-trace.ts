@@ -3,7 +3,7 @@ import type { StepTrace, ToolReceipt } from '../../tools/contract.ts'
 const FRAMES_NAMED = 3
 
 /** The frames that the step read last, each once. */
-export function framesSeen({ turns = [] }: StepTrace, count = FRAMES_NAMED): string[] {
+function framesSeen({ turns = [] }: StepTrace, count = FRAMES_NAMED): string[] {
   const ids = turns.flatMap(({ frame }) => (frame && /^[\w.:-]{1,64}$/.test(frame) ? frame : []))
   return [...new Set(ids.reverse())].slice(0, count).reverse()
 }

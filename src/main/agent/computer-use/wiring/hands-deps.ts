@@ -20,7 +20,7 @@ import type { MainHandsDeps } from '../hands/deps.ts'
 import { bridgeCalls } from './bridge-calls.ts'
 
 /** What the hands take from app knowledge. */
-export type HandsSources = Pick<MainHandsDeps, 'atlasKnowledge'>
+type HandsSources = Pick<MainHandsDeps, 'atlasKnowledge'>
 
 export interface HandsWiringDeps {
   platform: Platform

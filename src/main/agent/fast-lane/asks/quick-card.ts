@@ -19,7 +19,7 @@ const STANDALONE_LEAD =
 const ARITHMETIC = /^[\d\s+\-*/().=?%]+$/
 
 /** Whether the ask is about something that the user has on screen or has saved. */
-export function askMatchesSituationEntity(
+function askMatchesSituationEntity(
   ask: string,
   { front, apps, windows, tabs, places = [], sessions }: Situation,
 ): boolean {

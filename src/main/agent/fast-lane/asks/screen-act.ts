@@ -35,7 +35,7 @@ function canonicalAppGroup(app: string): string {
   return APP_FAMILIES.get(key) ?? key
 }
 
-export function screenActNamedApp(
+function screenActNamedApp(
   ask: string,
   { front, apps, windows, tabs, sessions }: Situation,
 ): string | undefined {

@@ -31,11 +31,11 @@ const MEDIA_VERBS: readonly [RegExp, string][] = [
   [/^(?:play (?:the )?)?previous (?:song|track)$/, 'previous_track'],
 ]
 
-export const isNowPlayingCore = (words: readonly string[]): boolean =>
+const isNowPlayingCore = (words: readonly string[]): boolean =>
   NOW_PLAYING.test(words.filter((word) => word !== 'currently').join(' '))
 
 /** Splits "pause on Apple Music" into the request and the player's words. */
-export function stripMediaPlayer(words: readonly string[]): { core: string; player: string[] } {
+function stripMediaPlayer(words: readonly string[]): { core: string; player: string[] } {
   for (const preposition of ['on', 'in']) {
     const at = words.lastIndexOf(preposition)
     const player = words.slice(at + 1).filter((word) => word !== 'the' && word !== 'my')

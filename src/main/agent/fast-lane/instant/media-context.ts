@@ -20,10 +20,10 @@ type Context = Pick<Situation, 'front' | 'tabs' | 'ask' | 'thread'>
 
 const webUrl = (url = '') => (/^https?:/i.test(url) ? URL.parse(url) : null)
 
-export const isMediaTabLike: PageTest = (url, title = '') =>
+const isMediaTabLike: PageTest = (url, title = '') =>
   MEDIA_HOST.test(webUrl(url)?.hostname ?? '') || MEDIA_TITLE.test(title)
 
-export const isGameTabLike: PageTest = (url, title = '') => {
+const isGameTabLike: PageTest = (url, title = '') => {
   const { hostname = '', pathname = '' } = webUrl(url) ?? {}
   return (
     (NEWS_HOST.test(hostname) ? NEWS_GAME_PATH.test(pathname) : GAME_HOST.test(hostname)) ||

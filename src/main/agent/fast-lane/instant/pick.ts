@@ -51,7 +51,7 @@ export interface InstantPick {
 const withoutArticles = (text: string): string[] => nameWords(text).filter((word) => !NOT_A_NAME.has(word))
 
 /** The app named after "in" or "with". */
-export function viaApp(words: readonly string[], { sit, installed, world }: InstantInputs): string | null {
+function viaApp(words: readonly string[], { sit, installed, world }: InstantInputs): string | null {
   if (EDITOR_WORDS.test(words.join(' '))) return world.editor ?? null
   const pool = new Set([...runningAppNames(sit), ...installedAppNames(installed)])
   return (

@@ -17,7 +17,7 @@ export interface OpenWindowMatch {
 }
 
 /** The words that name a window. An empty list means the one in front. */
-export function extractOsTarget(words: readonly string[]): string[] | null {
+function extractOsTarget(words: readonly string[]): string[] | null {
   if (
     words.some(
       (word) => opensClauseOrQuestion(word) || (DEICTIC_WORDS.has(word) && !DEMONSTRATIVES.has(word)),

@@ -1,9 +1,9 @@
 const wordSet = (list: string): ReadonlySet<string> => new Set(list.split(/\s+/))
 
-export const CLAUSE_WORDS = wordSet(
+const CLAUSE_WORDS = wordSet(
   'and then but or so also plus after before when while if unless until because except',
 )
-export const QUESTION_WORDS = wordSet("what what's whats which who who's whose where why how")
+const QUESTION_WORDS = wordSet("what what's whats which who who's whose where why how")
 export const DEICTIC_WORDS = wordSet(
   'this that it these those them here there one last previous other same again',
 )

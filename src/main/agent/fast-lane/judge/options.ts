@@ -4,7 +4,7 @@ import { cutCharsSafe } from '../../../../shared/util/cut-text.ts'
 import { lastSegment } from '../names/path-key.ts'
 import { placeKey } from '../names/url-key.ts'
 
-export const LANE_MAX_OPTIONS = 60
+const LANE_MAX_OPTIONS = 60
 const LANE_PLACES_MAX = 12
 const TITLE_MAX = 80
 
@@ -22,7 +22,7 @@ export type MediaVerbs = (app: string) => { play: boolean; pause: boolean } | un
 type Offer = Omit<LaneOption, 'id'>
 
 /** The saved places, and the home pages of the open tabs' sites, that no tab shows. */
-export function knownPlaces({ tabs, places = [] }: Situation, max = LANE_PLACES_MAX) {
+function knownPlaces({ tabs, places = [] }: Situation, max = LANE_PLACES_MAX) {
   const seen = new Set(tabs.map(({ url = '' }) => placeKey(url)))
   const roots = tabs.flatMap(({ url = '' }) => {
     const address = URL.parse(url)

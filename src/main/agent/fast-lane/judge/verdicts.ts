@@ -1,7 +1,7 @@
 import { LANE_ANSWER_ONLY } from '../../../../shared/safety/run-verdict.ts'
 import type { LaneOption } from './options.ts'
 
-export const LANE_MIN_P = 0.85
+const LANE_MIN_P = 0.85
 const KNOWLEDGE_MIN_P = 0.55
 const DISPATCH_ASK_CLASSES = [
   'chat',

@@ -80,7 +80,7 @@ export const nearScore = (heard: string, form: string): number =>
   nearScoreOfKeys(normName(heard), normName(form))
 
 /** The words of a text, followed by its pairs of adjacent words. */
-export function spansOf(text: string): string[] {
+function spansOf(text: string): string[] {
   const words = text.split(/\s+/).flatMap((word) => /[a-z\d](?:.*[a-z\d])?/i.exec(word) ?? [])
   return [...new Set([...words, ...words.slice(1).map((word, at) => `${words[at]} ${word}`)])]
 }

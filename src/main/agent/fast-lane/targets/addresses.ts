@@ -44,7 +44,7 @@ export function connectedServiceUrl(
   )?.id
 }
 
-export function appKeys(name: string): string[] {
+function appKeys(name: string): string[] {
   const base = withoutAppSuffix(name)
   const bare = base.replace(/\b(?:desktop|app|beta|preview|helper)\b/gi, ' ')
   return [...new Set([base, bare].filter((each) => !canonicalBrowserApp(each)).map(compactKey))].filter(

@@ -27,13 +27,13 @@ const wordsIn = (text: string): string[] =>
 const allAmong = (some: string[], all: string[]) =>
   some.length > 0 && some.every((word) => all.includes(word))
 
-export function modelScore(name: string, model: string): number {
+function modelScore(name: string, model: string): number {
   const [named, words] = [wordsIn(name), wordsIn(model)]
   if (allAmong(named, words) && named.length === words.length) return 1
   return Math.max(similarity(name, model), allAmong(named, words) || allAmong(tokens(name), words) ? 0.85 : 0)
 }
 
-export function sessionNameScore(name: string, row: Session): number {
+function sessionNameScore(name: string, row: Session): number {
   const { project = '', cwd = '', title = '', model = '', cli = '', topic = '' } = row
   const words = tokens(name)
   return Math.max(

@@ -19,7 +19,7 @@ const cleanText = (value: unknown, max: number) => textOr(value, '').trim().slic
 const cleanAskId = (value: unknown) =>
   typeof value === 'string' && ASK_ID_RE.test(value) ? value : undefined
 
-export function cleanPendingConfirm(value: unknown): PendingConfirm | undefined {
+function cleanPendingConfirm(value: unknown): PendingConfirm | undefined {
   const given = asObject(value) ?? {}
   const askId = cleanAskId(given.askId)
   const step = cleanText(given.step, 80)

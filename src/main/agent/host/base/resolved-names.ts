@@ -1,7 +1,7 @@
 import type { LoopStatus } from '../../../../shared/loop/outcome.ts'
 import type { ActionLogEntry } from '../../loop/action-log/entries.ts'
 
-export interface NameRow {
+interface NameRow {
   heard: string
   candidates: readonly { name: string }[]
 }

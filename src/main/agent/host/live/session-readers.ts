@@ -30,7 +30,7 @@ export interface SessionReadersDeps {
 const labelled = (label: string, value: string | false | undefined): string[] =>
   value ? [label + value] : []
 
-export function formatAgentContext(session: ReadAgentSession): string {
+function formatAgentContext(session: ReadAgentSession): string {
   const { projectName, projectPath, firstUserAsk, lastUserAsk, doneSummary, lastMessage } = session
   const header = [
     ...labelled('', projectName || lastSegment(projectPath)),

@@ -15,7 +15,7 @@ const SOURCE_CODE = extensions(
 )
 const EXECUTE_BITS = 0o111
 
-export function expandHome(path: string, home: string): string {
+function expandHome(path: string, home: string): string {
   return path.replace(/^~(?=$|[/\\])/, () => home)
 }
 

@@ -4,7 +4,7 @@ import { settledWithin } from '../../../../shared/util/settled-within.ts'
 import type { WindowPicture } from '../../../desktop/perception/window/window-frames.ts'
 import type { FrameNote } from '../../loop/planner/records.ts'
 
-export const FRAMES_KEPT = 4
+const FRAMES_KEPT = 4
 export const PLANNER_FRAME_WAIT_MS = 400
 const PIXELS_PER_TOKEN = 750
 
@@ -15,7 +15,7 @@ const attemptedResults = (log: readonly TurnLogEntry[]) =>
   log.flatMap(({ results }) => results).filter(({ state }) => state !== 'skipped' && state !== 'cancelled')
 
 /** Whether the step that took the picture is the last one that touched or read the screen. */
-export function evidenceStillFresh(log: readonly TurnLogEntry[], evidenceId: string): boolean {
+function evidenceStillFresh(log: readonly TurnLogEntry[], evidenceId: string): boolean {
   const cites = (out = '') => evidenceId !== '' && out.includes(evidenceId)
   const last = attemptedResults(log).findLast(
     ({ tool, out }) => cites(out) || SCREEN_REFRESH_TOOLS.includes(tool),
@@ -23,7 +23,7 @@ export function evidenceStillFresh(log: readonly TurnLogEntry[], evidenceId: str
   return cites(last?.out)
 }
 
-export const hasScreenChangedSinceAsk = (log: readonly TurnLogEntry[]): boolean =>
+const hasScreenChangedSinceAsk = (log: readonly TurnLogEntry[]): boolean =>
   attemptedResults(log).some(({ tool }) => SCREEN_CHANGE_TOOLS.includes(tool))
 
 export const frameImageOf = ({ data, mediaType, width, height }: WindowPicture): FrameImage => ({

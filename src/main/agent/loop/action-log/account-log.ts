@@ -18,7 +18,7 @@ interface AccountLogOptions {
   onSwitch?(): void
 }
 
-export const accountFolderName = (accountId: string): string =>
+const accountFolderName = (accountId: string): string =>
   `u-${createHash('sha256').update(accountId).digest('hex').slice(0, 24)}`
 
 const ignoringFailure = <Value>(work: () => Value | Promise<Value>): Promise<Value | undefined> =>

@@ -12,7 +12,7 @@ import { isLocalDir } from './local-dir.ts'
 import type { LogFileSystem } from './log-folder.ts'
 import { type SearchWindow, searchIndex } from './search.ts'
 
-export const KEEP_DAYS = 30
+const KEEP_DAYS = 30
 export const WRITTEN_TRACK_MAX = 200
 
 /** The record of what each ask did. Reads are served from memory, so they work when the disk does not. */

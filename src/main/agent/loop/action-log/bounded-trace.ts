@@ -37,7 +37,7 @@ export function boundInput(input: unknown): JsonObject | undefined {
   return { _cut: true, json: cutCharsSafe(json, TRACE_LIMITS.inputChars) }
 }
 
-export function cuTurnOf(raw: unknown): TraceTurn | undefined {
+function cuTurnOf(raw: unknown): TraceTurn | undefined {
   const given = asObject(raw) ?? {}
   const turn = turnNumber(given.turn)
   if (turn === undefined) return undefined
@@ -55,7 +55,7 @@ export function cuTurnOf(raw: unknown): TraceTurn | undefined {
   }
 }
 
-export function cuGateOf(raw: unknown): TraceGate | undefined {
+function cuGateOf(raw: unknown): TraceGate | undefined {
   const given = asObject(raw) ?? {}
   const site = trimmedText(given.site, SITE_CHARS)
   const verdict = trimmedText(given.verdict, WORD_CHARS)

@@ -5,7 +5,7 @@ import { askDirOf, SHOT_DIR, SHOT_NAME } from './shot-names.ts'
 
 export const CAPSULES_FOLDER = 'capsules'
 export const CAPSULES_KEPT = 100
-export const SHOT_ASKS_KEPT = 20
+const SHOT_ASKS_KEPT = 20
 export const SHOTS_PER_ASK = 60
 export const SHOT_MAX_BYTES = 1024 * 1024
 const COUNTED_FOLDERS_MAX = 8

@@ -14,7 +14,7 @@ export interface BoundedStepTrace extends StepTrace {
 }
 
 /** One judgement of a gate. The action gate adds fields of its own. */
-export interface GateLogRecord {
+interface GateLogRecord {
   site: string
   mode: string
   act: string

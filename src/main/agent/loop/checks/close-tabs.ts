@@ -2,8 +2,8 @@ import type { LoopStep } from '../../../../shared/loop/plan/loop-plan.ts'
 import { trimmedText } from '../../../../shared/util/cut-text.ts'
 import { objectsOf } from '../../../../shared/util/present.ts'
 
-export const TAB_ID = /^t\d+$/
-export const CLOSE_TABS_MAX = 40
+const TAB_ID = /^t\d+$/
+const CLOSE_TABS_MAX = 40
 const CLOSE_TAB_CHORD = /^(?:cmd|command|ctrl)\+w$/i
 
 /** The ids of the tabs that a computer step closes; null when it is not a tab-closing step. */

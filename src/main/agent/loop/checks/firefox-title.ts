@@ -31,7 +31,7 @@ function tokensOf(url: URL): string[] {
     .filter((token) => token.length >= TOKEN_MIN)
 }
 
-export function firefoxTitleMatchesTarget(title: string, targetUrl: string): boolean {
+function firefoxTitleMatchesTarget(title: string, targetUrl: string): boolean {
   const url = parseAddress(targetUrl)
   if (!url || isGenericTitle(title)) return false
   const tokens = tokensOf(url)

@@ -1,6 +1,6 @@
 const SETTLED_IDS_KEPT = 64
 
-export interface ConfirmEntry {
+interface ConfirmEntry {
   confirmId: string
   askId: string
   source: string

@@ -30,7 +30,7 @@ const storedGrantSchema = z
   })
   .refine(isStandingGrantAllowed)
 
-export const isValidStoredGrant = (entry: unknown): entry is StandingGrant =>
+const isValidStoredGrant = (entry: unknown): entry is StandingGrant =>
   storedGrantSchema.safeParse(entry).success
 
 /** A destination that is not a string must not read as absent, which would mean any destination. */

@@ -2,7 +2,7 @@ import type { Situation } from '../../../../shared/loop/situation.ts'
 import { cutCharsSafe } from '../../../../shared/util/cut-text.ts'
 import { type Cut, cutUntilFits, emptyCalendar, keep, keepMeansIds, remove } from './cuts.ts'
 
-export const SITUATION_MAX_BYTES = 32 * 1024
+const SITUATION_MAX_BYTES = 32 * 1024
 
 const cutText =
   (field: 'knowledge' | 'screen_text', max: number): Cut =>

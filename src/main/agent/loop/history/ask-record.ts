@@ -14,7 +14,7 @@ import { type BoundReferent, boundIn, effectivePlans } from './bound-referents.t
 const OFFERED_MAX = 5
 const OFFER_CHARS = 200
 
-export interface RecordedTurn {
+interface RecordedTurn {
   turn: number
   steps: { id: string; tool: string; channel?: string }[]
   front?: TurnFront

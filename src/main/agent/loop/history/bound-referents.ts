@@ -4,7 +4,7 @@ import { objectsOf, presentFields } from '../../../../shared/util/present.ts'
 import { type ActionLogEntry, type EntryOf, entriesOf, keptSteps } from '../action-log/entries.ts'
 
 const FOCUS_ID_MAX = 200
-export const FOCUS_PER_ASK = 8
+const FOCUS_PER_ASK = 8
 const PHRASE_MAX = 60
 
 export interface BoundReferent {

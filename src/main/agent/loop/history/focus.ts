@@ -5,7 +5,7 @@ import { READ_TOOLS } from '../../../../shared/loop/steps.ts'
 import { ellipsize } from '../../../../shared/util/cut-text.ts'
 import { presentFields } from '../../../../shared/util/present.ts'
 
-export const CONVERSATION_GAP_MS = 10 * 60_000
+const CONVERSATION_GAP_MS = 10 * 60_000
 const FOCUS_MAX = 16
 const ABOUT_MAX = 100
 const DATA_READS = [...READ_TOOLS, 'service', 'files', 'run']

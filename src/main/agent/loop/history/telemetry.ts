@@ -12,7 +12,7 @@ const REPORTED_KINDS = ['ack', 'step', 'question', 'fail', 'decline']
 const MODEL_RE = /^[\w.:/-]{1,64}$/
 const REFUSAL_CODES_MAX = 8
 
-export type AskMode = 'do' | 'show_how' | 'answer' | 'clarify' | 'none'
+type AskMode = 'do' | 'show_how' | 'answer' | 'clarify' | 'none'
 
 /** One ask for product analytics. Every text is from a fixed list or pattern, so none is the user's. */
 export type AskTelemetry = {
@@ -45,7 +45,7 @@ export type AskTelemetry = {
 const isTool = (tool: string) => isOneOf(LOOP_TOOL_NAMES, tool)
 
 /** The detail after a refusal's code may quote the plan. */
-export const refusalCode = (refusal: string): string => /^[a-z_]{1,40}(?=:|$)/.exec(refusal)?.[0] ?? 'other'
+const refusalCode = (refusal: string): string => /^[a-z_]{1,40}(?=:|$)/.exec(refusal)?.[0] ?? 'other'
 
 function tally(keys: readonly string[]): Record<string, number> {
   const counts: Record<string, number> = {}
@@ -53,7 +53,7 @@ function tally(keys: readonly string[]): Record<string, number> {
   return counts
 }
 
-export function modeOf({ turns, steps, outcome }: AskRecord): AskMode {
+function modeOf({ turns, steps, outcome }: AskRecord): AskMode {
   const planned = turns.flatMap((turn) => turn.steps)
   const tools = [...planned, ...steps.map(({ result }) => result)].map(({ tool }) => tool).filter(isTool)
   if (tools.some((tool) => tool !== 'guide' && isActingTool(tool))) return 'do'

@@ -6,8 +6,8 @@ import { oneLine } from '../../../../shared/util/one-line.ts'
 import { fileActionOf } from './shape-steps.ts'
 
 /** Leaves room for the question's lead within a card's preview. */
-export const RUN_TEXT_MAX = 450
-export const SEND_CARD_TEXT_MAX = 400
+const RUN_TEXT_MAX = 450
+const SEND_CARD_TEXT_MAX = 400
 
 const AGENT_NAMES = new Map([
   ['claude-code', 'Claude Code'],

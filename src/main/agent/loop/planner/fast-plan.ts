@@ -11,9 +11,9 @@ import {
 } from '../../../../shared/loop/plan/wire-plan.ts'
 import { asObject, type JsonObject, parseJson } from '../../../../shared/util/json.ts'
 
-export const FAST_CITES_MAX = 8
-export const FAST_ANSWER_WORDS = 60
-export const FAST_SAY_WORDS = 12
+const FAST_CITES_MAX = 8
+const FAST_ANSWER_WORDS = 60
+const FAST_SAY_WORDS = 12
 const FAST_SERVICE_NAME = /^[a-z][\w.-]{0,63}$/i
 const ADDRESS_MAX = 2000
 
@@ -46,11 +46,7 @@ function openRefusal(target: string): string | undefined {
 }
 
 /** A fast answer may rest only on stable sources and on the user card, whose ids stand in square brackets. */
-export function fastAnswerRefusal(
-  cites: readonly string[],
-  input: JsonObject,
-  card = '',
-): string | undefined {
+function fastAnswerRefusal(cites: readonly string[], input: JsonObject, card = ''): string | undefined {
   if (input.partial === true) return 'partial'
   if (cites.length === 0) return 'uncited'
   const live = cites.find((cite) => !isOneOf(FAST_STABLE_SOURCES, cite) && !card.includes(`[${cite}]`))

@@ -64,7 +64,7 @@ export interface PlannerSuccess {
   frame?: FrameNote
 }
 
-export interface PlannerFailure {
+interface PlannerFailure {
   ok: false
   error: PlannerError
   ms: number

@@ -2,7 +2,7 @@ import type { PlannerStamp, PlannerUsage } from '../../../../shared/loop/planner
 import { asObject, numberOr } from '../../../../shared/util/json.ts'
 import type { PlannerError, PlannerReply } from './records.ts'
 
-export const RATE_WAIT_MAX_MS = 4000
+const RATE_WAIT_MAX_MS = 4000
 export const RATE_WAITS_MS = [500, 1500] as const
 
 /** Classifies a reply that brought no plan. */

@@ -1,7 +1,7 @@
 export const EDGE_WARM_EVERY_MS = 60_000
 const EDGE_WARM_TIMEOUT_MS = 5000
 /** Shorter than the five minutes for which the model provider caches a prompt. */
-export const PLANNER_CACHE_WARM_EVERY_MS = 4 * 60_000
+const PLANNER_CACHE_WARM_EVERY_MS = 4 * 60_000
 const PLANNER_CACHE_WARM_TIMEOUT_MS = 15_000
 
 interface WarmDeps {

@@ -11,7 +11,7 @@ export const usedRoutes = (plan: LoopPlan, tries: readonly RouteTry[]): Set<Rout
   new Set([...tries.map(({ route }) => route), ...plan.steps.map(routeOf)])
 
 /** The unused routes that would see more than a read by `route` did. */
-export function deeperReadsFor(route: Route, routes: RouteSet, used: ReadonlySet<Route>): Route[] {
+function deeperReadsFor(route: Route, routes: RouteSet, used: ReadonlySet<Route>): Route[] {
   if (!isScreenRead(route)) return []
   const deeper: Route[] = route === 'screen' ? ['screen_picture'] : []
   if (routes.read.includes('page')) deeper.push('page', 'own_browser')

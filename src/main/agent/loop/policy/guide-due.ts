@@ -10,7 +10,7 @@ const HTTPS_URL_RE = /https:\/\/[^\s<>"')\]]*[^\s<>"')\].,;:!?]/gi
 const EDITOR_APP_RE =
   /^(?:code|visual studio.*|vscodium|cursor|windsurf|zed|xcode|sublime text|nova|intellij idea.*|pycharm.*|webstorm|android studio|macvim|emacs|(?:windows )?powershell|command prompt)$/i
 
-export function answerExternalUrls(plan: LoopPlan): string[] {
+function answerExternalUrls(plan: LoopPlan): string[] {
   return plan.steps.filter(isAnswer).flatMap(({ text = '', input }) => [
     ...(text.match(HTTPS_URL_RE) ?? []),
     ...objectsOf(input.links)

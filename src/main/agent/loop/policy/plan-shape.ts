@@ -23,8 +23,7 @@ export const answersShort = (plan: LoopPlan): boolean =>
     .some(({ input, text = '' }) => input.partial === true || FALLS_SHORT.test(text.slice(0, OPENING_CHARS)))
 
 /** Whether the step hands over to the user for something that no route can do, such as signing in. */
-export const blockedOnUser = (step: LoopStep): boolean =>
-  isAnswer(step) && NEEDS_THE_USER.test(step.text ?? '')
+const blockedOnUser = (step: LoopStep): boolean => isAnswer(step) && NEEDS_THE_USER.test(step.text ?? '')
 
 /** Whether the plan stops working on the ask: it asks the user, or only answers in words. */
 export function isGiveUp(plan: LoopPlan): boolean {

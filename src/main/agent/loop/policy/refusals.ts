@@ -9,7 +9,7 @@ import { attemptKey, type Route, type RouteSet, routeOf } from './routes.ts'
 import { failedOnWorld, missedTarget, openFailures, type RouteTry, spends } from './tries.ts'
 import { untriedRoutes } from './untried-routes.ts'
 
-export const ROUTE_SPENT_AFTER = 3
+const ROUTE_SPENT_AFTER = 3
 /** The routes that look into what this computer holds. */
 const INVESTIGATE: readonly Route[] = ['memory', 'screen', 'files', 'connector', 'page', 'cli', 'terminal']
 
@@ -19,7 +19,7 @@ interface TurnOptions {
 }
 
 /** Whether the plan prepares a repeat of an attempt that once missed its target. */
-export function fixedRetry(
+function fixedRetry(
   index: number,
   key: string,
   steps: readonly LoopStep[],
@@ -71,7 +71,7 @@ function routesThatFit(head: string, routes: readonly Route[]): string {
   return routes.filter((_, index) => fits(index + 1)).join(',')
 }
 
-export function namesNothing(interpretation: PlanInterpretation | undefined): boolean {
+function namesNothing(interpretation: PlanInterpretation | undefined): boolean {
   if (interpretation?.mode !== 'clarify') return false
   const { referents, destination, content } = interpretation
   return ![

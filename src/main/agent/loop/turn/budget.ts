@@ -4,7 +4,7 @@ import type { Stops } from './stops.ts'
 import { Timer } from './timer.ts'
 
 /** How long work in flight may continue after the time has run out. */
-export const HARD_STOP_AFTER_MS = 5000
+const HARD_STOP_AFTER_MS = 5000
 
 export interface BudgetSettings {
   /** The time that the ask may take, without the time spent in confirmations. */

@@ -27,7 +27,7 @@ export interface ConfirmRequest {
   speak?: boolean
 }
 
-export interface StepVerdict {
+interface StepVerdict {
   decision: 'allow' | 'confirm' | 'deny'
   rules: string[]
   why: string

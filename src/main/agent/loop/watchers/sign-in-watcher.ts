@@ -7,7 +7,7 @@ const MIN_WAIT_MS = 50
 const webAddress = (value: unknown) =>
   typeof value === 'string' && isWebLink(value.trim()) ? URL.parse(value.trim()) : null
 
-export function isSignInUrl(value: unknown): boolean {
+function isSignInUrl(value: unknown): boolean {
   const url = webAddress(value)
   return url !== null && isSignInPage(url)
 }

@@ -3,7 +3,7 @@ import { ellipsize, trimmedText } from '../../../../shared/util/cut-text.ts'
 import { objectsOf, presentFields } from '../../../../shared/util/present.ts'
 import { LIMITS } from '../limits.ts'
 
-export const CONTEXT_LIMITS = {
+const CONTEXT_LIMITS = {
   knowledge: 4000,
   skills: 3,
   skillDescription: 200,

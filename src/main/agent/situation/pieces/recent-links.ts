@@ -27,7 +27,7 @@ const SAME_HOST_GENERIC_PATH_RE =
 const wordsOf = (text: string) => text.toLowerCase().split(/[^a-z0-9]+/)
 const hostOf = (url: URL | null) => url?.hostname.replace(/^www\./, '')
 
-export function relativeLinkAge(
+function relativeLinkAge(
   lastMs: number | undefined,
   lastVisit: string | undefined,
   nowMs: number,

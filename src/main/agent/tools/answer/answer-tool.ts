@@ -38,7 +38,7 @@ function isInstruction(text: string, { step, batch }: ToolRunContext): boolean {
 }
 
 /** The text that the step puts on the clipboard; null when it copies nothing. */
-export function copyContentOf(
+function copyContentOf(
   step: Pick<LoopStep, 'input' | 'content_ref'>,
   interpretation: PlanInterpretation | undefined,
   text: string,

@@ -7,7 +7,7 @@ const LABELLED_ADDRESS = /URL:\s*(https:\/\/[^\s<>"'`)\]]+)/gi
 const ADDRESS = /(https:\/\/[^\s<>"'`)\]]+)/gi
 
 /** The addresses after "URL:" come first, and appear again among the others. */
-export function extractHttpsUrlsFromText(text: string): string[] {
+function extractHttpsUrlsFromText(text: string): string[] {
   const prose = text.replace(PICTURE_MARKER, '')
   return [...prose.matchAll(LABELLED_ADDRESS), ...prose.matchAll(ADDRESS)].map(([, address]) =>
     cleanMatchedUrl(address!),

@@ -38,9 +38,9 @@ function markedPictures(texts: readonly string[], marker: RegExp, keysOf: (page:
   return pictures
 }
 
-export const extractImagesByUrl = (texts: readonly string[]) => markedPictures(texts, IMAGE_MARKER, pageKeys)
+const extractImagesByUrl = (texts: readonly string[]) => markedPictures(texts, IMAGE_MARKER, pageKeys)
 
-export const extractFaviconsByHost = (texts: readonly string[]) =>
+const extractFaviconsByHost = (texts: readonly string[]) =>
   markedPictures(texts, FAVICON_MARKER, (page) => [hostOf(page)])
 
 /** Gives each card without a picture its page's image, or else its site's favicon. */

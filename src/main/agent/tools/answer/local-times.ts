@@ -15,13 +15,13 @@ function isKnownZone(timeZone: string | undefined): boolean {
 }
 
 /** Reads a zone label such as "PST (America/Los_Angeles)", falling back to the system's zone. */
-export function resolveTimeZone(tz: unknown): string | undefined {
+function resolveTimeZone(tz: unknown): string | undefined {
   const label = trimmedText(tz)
   const named = [ZONE_IN_PARENTHESES.exec(label)?.[1], label].find(isKnownZone)
   return named ?? [new Intl.DateTimeFormat().resolvedOptions().timeZone].find(isKnownZone)
 }
 
-export function formatLocalDate(
+function formatLocalDate(
   date: Date,
   timeZone: string | undefined,
   offsetMin: number | undefined,

@@ -4,7 +4,7 @@ import { isHttpUrl } from './target.ts'
 const BRACKET_GROUP = /\([^()]*\)|\[[^[\]]*\]|\{[^{}]*\}/g
 const CHARACTER_KINDS = [/[a-z]/, /[A-Z]/, /\d/, /[^\p{L}\d]/u]
 
-export function looksLikeCode(text: string): boolean {
+function looksLikeCode(text: string): boolean {
   const count = (bracket: string) => text.split(bracket).length
   if (!['()', '[]', '{}'].every(([open, close]) => count(open!) === count(close!))) return false
   const groups = text.match(BRACKET_GROUP)?.length ?? 0

@@ -12,7 +12,7 @@ interface Desktop {
 export const isHttpUrl = (text = ''): boolean => /^https?:\/\//i.test(text)
 
 /** The query and the fragment don't count. */
-export function sameHttpUrl(one = '', other = ''): boolean {
+function sameHttpUrl(one = '', other = ''): boolean {
   const pageOf = (address: string) => {
     const url = isHttpUrl(address) ? URL.parse(address) : null
     return url && url.origin + url.pathname.replace(/\/+$/, '')

@@ -81,10 +81,7 @@ const SERVICES: readonly Service[] = [
   },
 ]
 
-export function findAvailableApp(
-  availableApps: readonly string[],
-  names: readonly string[],
-): string | undefined {
+function findAvailableApp(availableApps: readonly string[], names: readonly string[]): string | undefined {
   const wanted = names.map((name) => name.toLowerCase())
   return availableApps
     .map((app) => app.trim().replace(/\.(?:app|exe|lnk)$/i, ''))

@@ -10,7 +10,7 @@ const ASKS_FOR_BROWSER =
   /\b(?:(?:in|on|with|using) (?:the |my |a )?(?:web )?(?:browser|chrome|safari|firefox|edge|brave|arc)|on the web|web ?(?:site|page|version|app)|new tab)\b/i
 
 /** Opens a service's address in its desktop app. Returns nothing when the browser should take it. */
-export async function tryPromoteToDesktop(run: OpenRun, address: string): Promise<ToolReceipt | undefined> {
+async function tryPromoteToDesktop(run: OpenRun, address: string): Promise<ToolReceipt | undefined> {
   const { deps, situation, signal } = run
   if (ASKS_FOR_BROWSER.test(situation.ask.said)) return undefined
   const link = desktopAppLinkFor(address, run.inApp ? [run.inApp] : [...runningApps(run), ...run.installed])
@@ -32,7 +32,7 @@ async function noteUrlArtifact({ saveArtifact }: OpenRun, address: string): Prom
   return saveArtifact({ kind: 'url', title, text: `${address} — open` }).catch(() => undefined)
 }
 
-export async function openInBrowser(run: OpenRun, address: string): Promise<ToolReceipt> {
+async function openInBrowser(run: OpenRun, address: string): Promise<ToolReceipt> {
   const { deps, isNew, follow, inApp, signal } = run
   const creates = redirectsAtOnce(address)
   const shown = isNew || creates || inApp ? null : await deps.frontTabShows(address)

@@ -4,7 +4,7 @@ import type { BrowserJsTarget, BrowserTabRef } from '../targets.ts'
 export const quotedName = (name: string): string => `"${name.replace(/["\\]/g, '')}"`
 
 /** Throws unless the id is positive after truncation. */
-export function checkedId(id: number, what: 'window id' | 'tab id'): number {
+function checkedId(id: number, what: 'window id' | 'tab id'): number {
   const whole = Math.trunc(id)
   if (!(Number.isSafeInteger(whole) && whole > 0)) throw new Error(`invalid ${what}`)
   return whole

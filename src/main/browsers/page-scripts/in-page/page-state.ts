@@ -2,7 +2,7 @@
 import type { Frame } from '../../../../shared/desktop/frame.ts'
 
 /** What a digest saw of one control. An action checks the control against it. */
-export interface ControlRecord {
+interface ControlRecord {
   element: WeakRef<Element>
   label: string
   box: Frame

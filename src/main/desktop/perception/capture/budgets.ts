@@ -12,7 +12,7 @@ export const IMAGE_ROUTE_BUDGETS: Record<
 }
 
 /** The largest image that the model takes without shrinking it, which would shift the coordinates it returns. */
-export const MODEL_IMAGE_CEILING = {
+const MODEL_IMAGE_CEILING = {
   maxLongEdge: 2576,
   maxSide: 2000,
   maxPixels: 3_750_000,
@@ -23,10 +23,10 @@ const PATCH_PX = 28
 const SHRINK_FACTOR = 0.99
 const MAX_SHRINK_STEPS = 64
 
-export const visualTokens = ({ width, height }: Size): number =>
+const visualTokens = ({ width, height }: Size): number =>
   Math.ceil(width / PATCH_PX) * Math.ceil(height / PATCH_PX)
 
-export function imageFitScale(size: Size, maxWidth = 0): number {
+function imageFitScale(size: Size, maxWidth = 0): number {
   const [width, height] = [Math.max(1, size.width), Math.max(1, size.height)]
   const { maxLongEdge, maxSide, maxPixels } = MODEL_IMAGE_CEILING
   return Math.min(

@@ -36,8 +36,6 @@ interface StepShotsDeps {
   save(askId: string, name: string, jpeg: Uint8Array): Promise<string | undefined>
 }
 
-export type StepShots = ReturnType<typeof createStepShots>
-
 /** Small pictures of the screen around an ask's steps, for its receipt. They are stored unencrypted, so all are redacted. */
 export function createStepShots({ allowed, observe, privateAreas, save }: StepShotsDeps) {
   let numbering = { askId: '', count: 0 }

@@ -15,7 +15,7 @@ export const touches = ([x, y, w, h]: DirtyRect, region: Frame): boolean =>
   overlapArea({ x, y, w, h }, region) > 0
 
 /** The event with only the rectangles that touch the region; null when it is too early or elsewhere. */
-export function eventMatches(
+function eventMatches(
   { at, dirty }: ScreenChange,
   since: number,
   region?: Frame | null,

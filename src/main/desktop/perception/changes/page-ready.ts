@@ -3,7 +3,7 @@ import { asObject, parseJson } from '../../../../shared/util/json.ts'
 import { pause } from '../../../../shared/util/pause.ts'
 import { span } from '../../../telemetry/trace/spans.ts'
 
-export const PAGE_READY_CAP_MS = 4000
+const PAGE_READY_CAP_MS = 4000
 const PAGE_READY_OFF_COOLDOWN_MS = 60_000
 const PAGE_STABLE_MS = 150
 const POLL_MS = 80

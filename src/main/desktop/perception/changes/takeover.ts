@@ -2,7 +2,7 @@ import type { Takeover, TakeoverWaitResult } from '../../../../shared/ipc/percep
 import { asObject, numberOr } from '../../../../shared/util/json.ts'
 import { isId } from '../../helper/system-id.ts'
 
-export const TAKEOVER_LOG_MAX = 128
+const TAKEOVER_LOG_MAX = 128
 const TAKEOVER_WAIT_MAX_MS = 10_000
 
 export interface TakeoverFact {
@@ -54,11 +54,7 @@ function causeOf(fact: TakeoverFact, basePid: number | undefined): Takeover['cau
 }
 
 /** The first time at or after `after` at which another app or window took the screen. */
-export function takeoverAfter(
-  facts: readonly TakeoverFact[],
-  after: number,
-  selfPid: number,
-): Takeover | null {
+function takeoverAfter(facts: readonly TakeoverFact[], after: number, selfPid: number): Takeover | null {
   if (!Number.isFinite(after)) return null
   const others = facts.filter(({ pid }) => pid !== selfPid)
   const basePid = others.findLast((fact) => isKnownFront(fact) && fact.at <= after)?.pid

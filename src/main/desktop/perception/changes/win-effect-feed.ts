@@ -8,7 +8,7 @@ import { type TakeoverFeed, TakeoverLog } from './takeover.ts'
 import { createWatchProcess, type WatchProcessDeps } from './watch-process.ts'
 
 const WIN_WATCH_FPS = 20
-export const WIN_LIVENESS_MS = 3000
+const WIN_LIVENESS_MS = 3000
 const CHANGES_KEPT = 256
 const GATE_MIN_SIDE_DIP = 6
 const GATE_MIN_AREA_FRACTION = 0.0002

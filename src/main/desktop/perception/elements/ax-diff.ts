@@ -41,7 +41,7 @@ const stateOf = ({ ax, selected = ax?.selected, expanded = ax?.expanded }: DiffR
   expanded,
 })
 
-export function axRowKey(row: DiffRow, position: number): string {
+function axRowKey(row: DiffRow, position: number): string {
   if (row.id) return `id:${row.id}`
   if (row.rowId) return `row:${row.rowId}`
   if (row.nodeId) return `node:${row.nodeId}`
@@ -54,7 +54,7 @@ export function axRowKey(row: DiffRow, position: number): string {
   return `idx:${Number.isFinite(row.index) ? row.index : position}:${tag}:${label}`
 }
 
-export function formatAxRowTag(prefix: string, row: DiffRow): string {
+function formatAxRowTag(prefix: string, row: DiffRow): string {
   const label = oneLine(row.label ?? '', 48)
   const value = oneLine(row.value ?? '', 32)
   const { selected, expanded } = stateOf(row)

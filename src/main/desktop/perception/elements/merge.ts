@@ -21,10 +21,10 @@ export interface ElementMergeResult {
   capped: number
 }
 
-export const coverRect = ({ highlightBbox, bbox }: Partial<GuideElement>): Frame | null =>
+const coverRect = ({ highlightBbox, bbox }: Partial<GuideElement>): Frame | null =>
   validFrame(highlightBbox) ?? validFrame(bbox)
 
-export function toMerged({ id, label, tag, x, y, w, h, confidence }: PixelRow, index: number): GuideElement {
+function toMerged({ id, label, tag, x, y, w, h, confidence }: PixelRow, index: number): GuideElement {
   return {
     index,
     label: label.slice(0, MAX_PIXEL_LABEL),

@@ -5,10 +5,10 @@ import { setNewest } from '../../../../shared/util/set-newest.ts'
 const PIXEL_BUDGET_RING = 20
 const PIXEL_BUDGET_MIN_SAMPLES = 3
 const PIXEL_BUDGET_MIN_MS = 300
-export const PIXEL_BUDGET_MAX_MS = 3000
+const PIXEL_BUDGET_MAX_MS = 3000
 const PIXEL_COOLDOWN_MS = 20_000
 const PIXEL_COOLDOWN_KEYS = 64
-export const PIXEL_INTERACTIVE_SKIP_ROWS = 120
+const PIXEL_INTERACTIVE_SKIP_ROWS = 120
 const PIXEL_INTERACTIVE_CAP_MS = 1500
 
 interface PassFacts {

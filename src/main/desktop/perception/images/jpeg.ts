@@ -1,7 +1,7 @@
 import { type ImageSource, openImage } from './bitmap.ts'
 import { decodeBase64Image } from './inspect.ts'
 
-export const MIN_JPEG_QUALITY = 32
+const MIN_JPEG_QUALITY = 32
 const QUALITY_STEP = 12
 
 export const encodeJpeg = async (image: ImageSource, quality: number): Promise<Buffer> =>

@@ -6,7 +6,7 @@ import { inspectImageDimensions } from './inspect.ts'
 import { encodeJpeg, encodeWithinBudget } from './jpeg.ts'
 import type { Size } from './size.ts'
 
-export interface Redaction {
+interface Redaction {
   rows: readonly ScreenRow[]
   /** Further parts of the screen to black out. */
   areas?: readonly Frame[]

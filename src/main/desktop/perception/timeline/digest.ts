@@ -12,7 +12,7 @@ const EXCERPT_PREFIX = /^Visible text excerpt \(UTF16 offset \d+\):\s*/
 const PRIORITY = { heading: 0, text: 1, editor: 2, control: 3, menu: 4 }
 
 /** Cuts a text into short pieces at spaces. A word that is too long for a piece loses its end. */
-export function digestFragments(text: string): string[] {
+function digestFragments(text: string): string[] {
   const pieces: string[] = []
   let rest = text
   while (rest && pieces.length < DIGEST_MAX_ITEMS) {

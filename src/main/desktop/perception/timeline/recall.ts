@@ -10,7 +10,7 @@ const EPOCH_MS_FROM = 1e11
 const RELATIVE_TIME = /^(\d+(?:\.\d+)?)\s*(s|secs?|seconds?|m|mins?|minutes?|h|hrs?|hours?)(?:\s*ago)?$/
 const UNIT_MS: Record<string, number> = { s: 1000, m: 60_000, h: 3_600_000 }
 
-export function parseSince(since: unknown, now: number): number | undefined {
+function parseSince(since: unknown, now: number): number | undefined {
   if (typeof since === 'number' && Number.isFinite(since))
     return since > EPOCH_MS_FROM ? since : now - Math.max(0, since) * 1000
   if (typeof since !== 'string') return undefined

@@ -70,7 +70,7 @@ function onlyIn(texts: string[], others: string[]): string {
     .join(', ')
 }
 
-export function describeChange(before: ScreenTimelineEntry | undefined, next: ScreenTimelineEntry): string {
+function describeChange(before: ScreenTimelineEntry | undefined, next: ScreenTimelineEntry): string {
   if (!before) return 'first state recorded'
   const [added, gone] = [onlyIn(next.digest, before.digest), onlyIn(before.digest, next.digest)]
   const growth = next.count - before.count

@@ -1,9 +1,9 @@
 import type { WindowFrame } from './window-frames.ts'
 
-export const PREFETCH_MAX_AGE_MS = 5000
+const PREFETCH_MAX_AGE_MS = 5000
 const STORE_SETTLE_MS = 150
 /** Two presses this close together are one press that fired twice. */
-export const PRESS_COALESCE_MS = 150
+const PRESS_COALESCE_MS = 150
 
 export interface ScreenText {
   text: string

@@ -25,7 +25,7 @@ export type TtyState = 'idle' | 'busy' | 'unknown'
 const isInForegroundGroup = ({ pgid, tpgid = 0 }: PsRow) => tpgid > 0 && tpgid === pgid
 
 /** The foreground of one terminal's processes. */
-export function foregroundOf(rows: readonly PsRow[]): TtyForeground | null {
+function foregroundOf(rows: readonly PsRow[]): TtyForeground | null {
   const inGroup = rows.filter(isInForegroundGroup)
   const foreground = inGroup.length > 0 ? inGroup : rows.filter(({ stat }) => stat?.includes('+'))
   const leader =
@@ -38,7 +38,7 @@ export function foregroundOf(rows: readonly PsRow[]): TtyForeground | null {
   }
 }
 
-export function foregroundByTty(rows: readonly PsRow[]): Map<string, TtyForeground> {
+function foregroundByTty(rows: readonly PsRow[]): Map<string, TtyForeground> {
   const byTty = Map.groupBy(
     rows.filter(({ tty }) => tty !== NO_TTY),
     ({ tty }) => tty,
@@ -57,7 +57,7 @@ export function agentInForeground(rows: readonly PsRow[]): CodingAgent | null {
   return names.includes('codex') ? 'codex' : null
 }
 
-export function shellTabsFromPs(
+function shellTabsFromPs(
   rows: readonly PsRow[],
   cwdByPid: ReadonlyMap<number, string>,
   ownPid: number,

@@ -33,7 +33,7 @@ interface TermTabsDeps {
 }
 
 /** The rows of a terminal that can't be scripted, from its titles alone. */
-export function agentTabRows(
+function agentTabRows(
   app: App,
   groups: readonly TabGroup[],
   shells: readonly WorkTerminal[],

@@ -14,7 +14,7 @@ const withTilde = (path: string, home: string) =>
   isWithin(path, home) ? `~${path.slice(home.length)}` : path
 const cut = (text: string, max: number) => (text.length > max ? `${text.slice(0, max - 1)}…` : text)
 
-export function terminalTabsLine(
+function terminalTabsLine(
   rows: readonly WorkTerminal[],
   home: string,
   maxGroups: number,

@@ -11,7 +11,7 @@ const SCP = { valueLetters: 'PiFoSJlcDX', unsafeLetters: 'FSJDAT' }
 const PLAIN_SETTING =
   /^\s*(?:BatchMode|ConnectTimeout|ConnectionAttempts|ServerAlive\w+|StrictHostKeyChecking|IdentitiesOnly|IdentityFile|LogLevel|Port|User|Compression|PasswordAuthentication)[\s=]+\S+$/i
 
-export interface SshTarget {
+interface SshTarget {
   host: string
   destination: string
   /** Empty for an interactive shell. */
@@ -40,7 +40,7 @@ function readOptions(args: readonly string[], { valueLetters, unsafeLetters }: t
   return { unsafe, login, rest: args.slice(at) }
 }
 
-export function parseSsh(args: readonly string[]): SshTarget | null {
+function parseSsh(args: readonly string[]): SshTarget | null {
   const before = readOptions(args, SSH)
   const [target = '', ...rest] = before.rest
   // ssh also reads options that follow the destination.

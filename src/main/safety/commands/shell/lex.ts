@@ -9,7 +9,7 @@ const OPERATOR_ALIASES: Record<string, string> = { '|&': '|', ';;': ';', '\n': '
 const HIDES_PARENTHESIS = /(?:^|[\s;&|(])#|<<|\$['{]|`|\bcase\b/
 
 /** Reads from just after an opening parenthesis to the one that closes it. */
-export function balanced(text: string, start: number): { inner: string; end: number; closed: boolean } {
+function balanced(text: string, start: number): { inner: string; end: number; closed: boolean } {
   let depth = 1
   let quote = ''
   for (let at = start; at < text.length; at++) {

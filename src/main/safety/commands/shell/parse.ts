@@ -1,7 +1,7 @@
 import { lex } from './lex.ts'
 import { names, type ShellWord } from './word.ts'
 
-export interface Redirect {
+interface Redirect {
   operator: string
   target?: ShellWord
 }

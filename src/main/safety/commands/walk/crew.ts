@@ -45,7 +45,7 @@ function mobileReason(name: string, args: string[]): string | false {
 }
 
 /** The hold for a command that would open or activate a window on the user's screen. */
-export function crewCommandHold(command: string, commandArgs: readonly string[]): { reason: string } | null {
+function crewCommandHold(command: string, commandArgs: readonly string[]): { reason: string } | null {
   const [first, ...args] = unwrapRunners([command, ...commandArgs])
   const name = programName(first)
   const [verb = ''] = positional(args)

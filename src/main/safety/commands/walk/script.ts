@@ -25,7 +25,7 @@ const SCRIPT_MAX_CHARS = 10_000
 const TOO_LONG = 'is too long to check'
 const ARITHMETIC = /^\([\d\s+*/%()-]*\)$/
 
-export const blockedRefusal = (folder: string): Verdict => ({
+const blockedRefusal = (folder: string): Verdict => ({
   ...refuse(blockedFolderReason(folder)),
   blocked: true,
 })

@@ -6,7 +6,7 @@ import { setNewest } from '../../../../shared/util/set-newest.ts'
 import type { WindowOwner } from '../../../desktop/focus/focus-owner.ts'
 
 /** Rows of this age are not acted on. */
-export const ROWS_MAX_AGE_MS = 30_000
+const ROWS_MAX_AGE_MS = 30_000
 const SNAPSHOTS_MAX = 8
 
 /** The last screenshot, which the model's coordinates refer to. */

@@ -76,8 +76,6 @@ function hitsUnseenWindow({ hit, owner, seen }: StaleCheck): boolean {
   return !!seen && !!window?.id && window.id !== owner.windowId
 }
 
-export type StaleVoidGate = ReturnType<typeof createStaleVoidGate>
-
 /** Withholds a pointer action whose target has changed since the screenshot that it was aimed with. */
 export function createStaleVoidGate({ evidence, live, selfPid, now = Date.now }: StaleVoidDeps) {
   let ownNote: (Point & { at: number; pid?: number }) | undefined

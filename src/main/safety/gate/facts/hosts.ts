@@ -18,7 +18,7 @@ export const matchesHostSuffix = (host: string, domain: string): boolean =>
 /** Multi-tenant hosting suffixes count as public ones, so two customers of one host are different sites. */
 export const parseHost = (host: string) => parse(host, { allowPrivateDomains: true })
 
-export function registrableDomain(host: string): string | null {
+function registrableDomain(host: string): string | null {
   const name = normalizeHostname(host)
   return HOST_LIKE_RE.test(name) ? parseHost(name).domain : null
 }

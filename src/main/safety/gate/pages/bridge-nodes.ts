@@ -17,7 +17,7 @@ export interface BridgeNode {
 
 const cut = (text = '') => cutCharsSafe(text, 80)
 
-export const isSecureNode = ({ role, type }: BridgeNode): boolean =>
+const isSecureNode = ({ role, type }: BridgeNode): boolean =>
   role?.toLowerCase() === 'axsecuretextfield' || type?.toLowerCase() === 'password'
 
 export function controlFactsForNode(node: BridgeNode): GateControl {

@@ -36,7 +36,7 @@ function floorRefusal(request: GateRequest): Outcome | undefined {
   return undefined
 }
 
-export function standingCovers(grants: readonly StandingGrant[], request: GateRequest): boolean {
+function standingCovers(grants: readonly StandingGrant[], request: GateRequest): boolean {
   const { effect, channel, reversible, destination } = request
   const isGrantable = effect === 'send' || effect === 'publish' || (effect === 'change' && reversible)
   if (!isGrantable || destination?.from === 'read' || floorRefusal(request)) return false

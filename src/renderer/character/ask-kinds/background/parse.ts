@@ -30,7 +30,7 @@ function targetAndGoal(rest: string): Pick<BackgroundProjectRequest, 'target' | 
 }
 
 /** Reads an ask to run Codex or Claude Code in the background. */
-export function parseConfiguredBackgroundAsk(ask: string): BackgroundProjectRequest | null {
+function parseConfiguredBackgroundAsk(ask: string): BackgroundProjectRequest | null {
   const said = ask.trim().replace(POLITE_RE, '')
   const text = (BACKGROUND_PREFIX_RE.exec(said)?.[1] ?? said).replace(BACKGROUND_SUFFIX_RE, '')
   const [, agent, inBackground, rest = ''] = AGENT_RE.exec(text) ?? []

@@ -44,7 +44,7 @@ const HIDDEN_READ = [
 ]
 
 /** FreshBooks, Wave and Google Play. With `read` false, only writes are found. */
-export function detectHiddenServiceAsk(text: string, read: boolean): ConnectorAskMatch | null {
+function detectHiddenServiceAsk(text: string, read: boolean): ConnectorAskMatch | null {
   return firstWrite(HIDDEN_WRITE, text) ?? (read ? firstRead(HIDDEN_READ, text) : null)
 }
 
@@ -57,7 +57,7 @@ const FINANCE_READ = [
   }),
 ]
 
-export function detectFinanceAsk(text: string, read: boolean): ConnectorAskMatch | null {
+function detectFinanceAsk(text: string, read: boolean): ConnectorAskMatch | null {
   if (MOVES_MONEY.test(text)) return null
   return firstWrite(FINANCE_WRITE, text) ?? (read ? firstRead(FINANCE_READ, text) : null)
 }
@@ -65,7 +65,7 @@ export function detectFinanceAsk(text: string, read: boolean): ConnectorAskMatch
 const APP_STORE_SALES = phrase`\b(?:sales|downloads|units|proceeds|revenue|installs|sold|sell|earn(?:ed)?|make|made)\b`
 const APP_STORE_MINE = phrase`\b(?:my|our|we|app store connect|did i)\b`
 
-export function detectAppStoreSalesAsk(text: string): ConnectorAskMatch | null {
+function detectAppStoreSalesAsk(text: string): ConnectorAskMatch | null {
   if (!/\bapp store\b/.test(text) || MOVES_MONEY.test(text) || !READ_OPENER.test(text)) return null
   return APP_STORE_SALES.test(text) && APP_STORE_MINE.test(text)
     ? { service: 'appstoreconnect', name: 'App Store Connect', verb: 'read' }
@@ -83,7 +83,7 @@ const ANALYTICS_NOUN = phrase`
   \b(?:users?|visitors?|sign-?ups?|page\s?views?|sessions?|traffic|funnels?|retention|conversions?|events?|[dwm]au|
   analytics|metrics|referr(?:ers?|als?))\b`
 
-export function detectAnalyticsConnectorAsk(text: string): ConnectorAskMatch | null {
+function detectAnalyticsConnectorAsk(text: string): ConnectorAskMatch | null {
   const row = ANALYTICS_SERVICE_NAMED.find(([named]) => named.test(text))
   if (!row || [UI_OR_LESSON, CHAIN, DESTRUCTIVE, DEICTIC].some((refusal) => refusal.test(text))) return null
   const opensAsRead = READ_OPENER.test(text) || ANALYTICS_STATUS_OPENER.test(text)

@@ -35,7 +35,7 @@ export const ADDED_TO: Naming = (word) =>
 export const MINE: Naming = (word) => phrase`\b(?:my|our) ${word}\b`
 export const USUAL_NAMINGS = [PLACE, NOUN, SEARCH_IN, ADDED_TO]
 
-export function explainerFor(word: RegExp, nouns: RegExp): RegExp {
+function explainerFor(word: RegExp, nouns: RegExp): RegExp {
   return phrase`
     ^(?:(?:what's|what is|what are|(?:how|why) (?:do|does)) (?:an? |the )?${word} ${nouns}(?: (?:work|mean|matter|do|for|used for))?|
     what (?:do|does) (?:an? )?${word} ${nouns} (?:mean|do|stand for)|

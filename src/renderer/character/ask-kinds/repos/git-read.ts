@@ -25,7 +25,7 @@ const POSSESSIVE_FORM_RE = phrase`
 const PLACE_FORM_RE = phrase`\b(?:in|on|of|for|from|inside|at) (?=(?:the |my )?(${NAME})(?![\w./-]| branch\b))`
 const NAMED_REPO_RE = phrase`\b(?:the|my|our) (${NAME}) (?:repo|repository)\b`
 
-export function extractGitProject(text: string): string {
+function extractGitProject(text: string): string {
   return (
     projectToken(STATE_FORM_RE.exec(text)?.[1]) ||
     projectToken(POSSESSIVE_FORM_RE.exec(text)?.[1]) ||

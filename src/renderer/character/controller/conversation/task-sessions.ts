@@ -20,7 +20,7 @@ const REMEMBERED_OUTCOME_MAX = 140
 const GO_AHEAD_RE = /^yes\s*[.,—-]\s*go ahead\b/i
 
 /** Empty for a reply that names no subject; the session then keeps the one it has. */
-export function deriveTurnSubject(prompt: string): string {
+function deriveTurnSubject(prompt: string): string {
   const text = prompt.trim()
   if (GO_AHEAD_RE.test(text) || isConfirmReply(text) || BARE_DEIXIS_RE.test(text)) return ''
   return (stripLeadFiller(text) || text).slice(0, PROMPT_MAX)

@@ -37,7 +37,7 @@ export function sameToolHint(one: ToolHint, other: ToolHint): boolean {
   return one.kind === 'site' ? longer.endsWith(`.${shorter}`) : longer.split(/[^a-z\d.]+/).includes(shorter)
 }
 
-export function appHintsInLine(line: string): ToolHint[] {
+function appHintsInLine(line: string): ToolHint[] {
   const hints = KNOWN_TOOL_MENTIONS.filter(([pattern]) => pattern.test(line)).map(([, hint]) => hint)
   const name = APP_LEAD_RE.exec(line)?.[1]?.replace(/\.+$/, '')
   if (!name || name.length > APP_NAME_MAX) return hints

@@ -10,9 +10,7 @@ export interface PlaceSources {
   readMemory(): readonly MemoryItem[]
 }
 
-export function memoryDashboards(
-  items: readonly MemoryItem[],
-): { service: string; url: string; project: string }[] {
+function memoryDashboards(items: readonly MemoryItem[]): { service: string; url: string; project: string }[] {
   return items.flatMap(({ validTo, claimKey = '', entities: { url, tool, project } = {} }) => {
     const [, claimedProject = '', claimedService] = DASHBOARD_CLAIM_RE.exec(claimKey) ?? []
     if (validTo || !claimedService || !url) return []

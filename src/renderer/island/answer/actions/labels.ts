@@ -1,6 +1,6 @@
 import { classifyOfferRisk, type OfferRisk } from '../../../../shared/asks/offer-risk.ts'
 
-export const ANSWER_DO_IT = 'Do it'
+const ANSWER_DO_IT = 'Do it'
 const ANSWER_OPEN_TASK = 'Open task'
 export const MAX_LABEL = 22
 const MAX_QUESTION = 70

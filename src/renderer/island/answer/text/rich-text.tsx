@@ -15,7 +15,7 @@ function PlainPiece({ text }: { text: string }) {
   return terms.length > 0 ? renderTeachText(text, terms) : text
 }
 
-export function CopyableInlineCode({ code }: { code: string }) {
+function CopyableInlineCode({ code }: { code: string }) {
   const { copied, copy } = useCopy(COPIED_MS)
   return (
     <button

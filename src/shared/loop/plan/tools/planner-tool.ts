@@ -1,6 +1,6 @@
 import type { z } from 'zod'
 
-export interface ToolAction {
+interface ToolAction {
   description: string
   /** The plan parser raises an effect of "read" or "change" to this one. */
   leastEffect?: 'change' | 'delete'

@@ -1,7 +1,7 @@
 import { cutCharsSafe } from '../../../util/cut-text.ts'
 import { oneLine } from '../../../util/one-line.ts'
 
-export const CONFIRM_ITEM_CHARS = 200
+const CONFIRM_ITEM_CHARS = 200
 export const CONFIRM_ITEMS_MAX = 50
 
 const distinctLines = (items: readonly unknown[], max?: number): string[] => [

@@ -7,12 +7,12 @@ import { writeClipboardForUser } from '../../../../desktop/input/user-copy.ts'
 import { isCanvasOrWebGameSurface } from '../../../../safety/gate/facts/surfaces.ts'
 import type { Desktop } from '../deps.ts'
 
-export const WIN32_NO_KEYBOARD =
+const WIN32_NO_KEYBOARD =
   'input-unavailable: keys cannot be pressed on this computer. Press the control in the app instead.'
-export const WIN32_COMBO_NO_EQUIVALENT =
+const WIN32_COMBO_NO_EQUIVALENT =
   'combo-unsupported: this shortcut has no equivalent on Windows. Use the app’s menu instead.'
-export const WIN32_MAC_CHORD_NOTE = ' Windows has no cmd key; its shortcuts use ctrl.'
-export const CLIPBOARD_REFUSAL =
+const WIN32_MAC_CHORD_NOTE = ' Windows has no cmd key; its shortcuts use ctrl.'
+const CLIPBOARD_REFUSAL =
   'clipboard-refused: another app holds the clipboard, so nothing was typed. Wait a moment, then type again.'
 const WIN32_TYPE_NEEDS_TARGET =
   'no-focus: no text field has the focus. Click the field first, then type again.'
@@ -27,7 +27,7 @@ export const mayHaveArrived = ({ error = '' }: { error?: string }): boolean =>
 
 const clipboardRefused = ({ error = '' }: AxRunReply) => /^clipboard-(?:refused|unavailable|busy)/.test(error)
 
-export function win32KeyError(chord: string, { error = '' }: AxRunReply, noLowerRung: boolean): AxRunReply {
+function win32KeyError(chord: string, { error = '' }: AxRunReply, noLowerRung: boolean): AxRunReply {
   const isUnavailable = error === 'input-unavailable' && noLowerRung
   const text = isUnavailable
     ? WIN32_NO_KEYBOARD

@@ -31,7 +31,6 @@ const BUTTON_ROLE_RE = /^AX(?:Menu)?Button$/
 
 export type TypeCheck =
   (ExecActionResult & { ok: false }) | { ok: true; submitKey: string; keyDelayMs: number }
-export type KeyboardHolds = ReturnType<typeof createKeyboardHolds>
 
 /** Checks the focused control before text is typed, and holds a key that would send, delete or pay. */
 export function createKeyboardHolds({ accessibility, perception }: Desktop, run: RunState, actGate: ActGate) {

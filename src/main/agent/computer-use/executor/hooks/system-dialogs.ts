@@ -24,8 +24,6 @@ const withWaitLine = (dialog: SystemDialogInfo): SystemDialogInfo & SystemDialog
   waitLine: systemDialogWaitLine(dialog.kind, dialog.title),
 })
 
-export type SystemDialogHooks = ReturnType<typeof createSystemDialogHooks>
-
 /** Stops input while a system dialog is in front, and closes panels that the run's own input opened. */
 export function createSystemDialogHooks({ guards, input }: Desktop, run: RunState) {
   const selfSurface = new SelfSurfaceTracker()

@@ -39,7 +39,7 @@ export function captureAppAndUrl(
 }
 
 /** Google's editors share one host, so the task names the editor for the lookup. */
-export function atlasAskWithUrlHint(given: string, url = ''): string {
+function atlasAskWithUrlHint(given: string, url = ''): string {
   const task = given.trim()
   const page = URL.parse(url)
   if (!task || page?.hostname !== GOOGLE_EDITORS_HOST) return task
@@ -47,7 +47,7 @@ export function atlasAskWithUrlHint(given: string, url = ''): string {
   return !hint || task.toLowerCase().includes(hint.toLowerCase()) ? task : `${task} (${hint})`
 }
 
-export async function resolveAtlasBlockForTurn(
+async function resolveAtlasBlockForTurn(
   lookup: AtlasLookup,
   { task, app, url }: { task: string; app: string; url: string },
 ): Promise<string> {

@@ -14,7 +14,7 @@ const labelIn = (object: JsonObject) => LABEL_KEYS.map((field) => trimmedText(ob
 
 const asSelector = (value: unknown) => (trimmedText(value) ? { label_has: trimmedText(value) } : value)
 
-export function normalizeRolePress(action: JsonObject): JsonObject {
+function normalizeRolePress(action: JsonObject): JsonObject {
   const [, role, label] = AX_ROLE_RE.exec(trimmedText(action.press)) ?? []
   if (role) {
     const press = { role, ...presentFields({ label_has: label ?? labelIn(action) }) }

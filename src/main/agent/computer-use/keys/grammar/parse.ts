@@ -66,14 +66,14 @@ const download = z.strictObject({
   ms: milliseconds(WAIT_DOWNLOAD_MAX_MS).default(WAIT_DOWNLOAD_DEFAULT_MS),
 })
 
-export function parseExpect(value: unknown): KeysExpect | null {
+function parseExpect(value: unknown): KeysExpect | null {
   const parsed: (KeysExpect & { text?: string }) | undefined = expectation.safeParse(value).data
   if (!parsed) return null
   const { text: text_has, ...rest } = parsed
   return { ...(text_has && { text_has }), ...rest }
 }
 
-export function parseWaitDownload(raw: unknown, siblingMs?: unknown): WaitDownloadSpec | null {
+function parseWaitDownload(raw: unknown, siblingMs?: unknown): WaitDownloadSpec | null {
   const given =
     typeof raw === 'string' ? { [/^\.[^/\\]*$/.test(raw.trim()) ? 'ext' : 'dir']: raw } : asObject(raw)
   return (given && download.safeParse({ ...given, ms: given.ms ?? siblingMs }).data) ?? null

@@ -12,7 +12,7 @@ export interface PartialString {
 }
 
 /** Reads the string whose opening quote is at `start`. */
-export function partialString(text: string, start: number): PartialString {
+function partialString(text: string, start: number): PartialString {
   let value = ''
   for (let i = start + 1; i < text.length; i++) {
     const char = text[i]!

@@ -40,7 +40,7 @@ export function wireStepFromToolUse(tool: string, fields: JsonObject, id: string
 }
 
 /** A step's input in a form that is equal however its top-level keys were ordered. */
-export function stableJson(raw: string): string {
+function stableJson(raw: string): string {
   const text = raw.trim()
   const input = text ? asObject(parseJson(text)) : {}
   if (!input) return text

@@ -15,10 +15,10 @@ export function isQuestionAsk(said: string): boolean {
   return !POLITE_REQUEST.test(words) && (QUESTION_OPENING.test(words) || words.endsWith('?'))
 }
 
-export const isSimpleGreetingAsk = (said: string): boolean => GREETING.test(said.trim().toLowerCase())
+const isSimpleGreetingAsk = (said: string): boolean => GREETING.test(said.trim().toLowerCase())
 
 /** An ask that a small card answers, such as the weather or a conversion. */
-export const isInstantEmbedAsk = (said: string): boolean => INSTANT_EMBED.test(openingOf(said))
+const isInstantEmbedAsk = (said: string): boolean => INSTANT_EMBED.test(openingOf(said))
 
 /** Whether the words alone show that the user wants a reply, not an action. */
 export const expectsReply = (said: string): boolean =>

@@ -3,7 +3,7 @@ import { Timer } from '../timer.ts'
 import { expectsReply } from './ask-kinds.ts'
 import type { Say, SpeechContext } from './say.ts'
 
-export const EARLY_ACK_MS = 400
+const EARLY_ACK_MS = 400
 /** Until these times after the ask's start, the acknowledgement waits for what might make it unnecessary. */
 export const EARLY_ACK_INSTANT_MS = 700
 export const EARLY_ACK_CARD_MS = 1000

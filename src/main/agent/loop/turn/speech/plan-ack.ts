@@ -2,7 +2,7 @@ import { Timer } from '../timer.ts'
 import type { Say, SpeechContext } from './say.ts'
 
 /** A plan that finishes within this time needs no acknowledgement. */
-export const ACK_DELAY_MS = 350
+const ACK_DELAY_MS = 350
 
 /** Speaks a plan's own acknowledgement after a short delay, never while a confirmation is open. */
 export function createPlanAck({ confirmations }: SpeechContext, say: Say) {

@@ -3,12 +3,12 @@ import { expectsReply } from './ask-kinds.ts'
 import type { EarlyAck } from './early-ack.ts'
 import type { Say, SpeechContext } from './say.ts'
 
-export const WORKING_FIRST_MS = 8000
-export const WORKING_GAP_MS = 12_000
+const WORKING_FIRST_MS = 8000
+const WORKING_GAP_MS = 12_000
 export const WORKING_LINES_MAX = 3
 
 /** The interpretation modes that end in words. */
-export const ANSWER_MODES: readonly string[] = ['answer', 'explain', 'research', 'clarify']
+const ANSWER_MODES: readonly string[] = ['answer', 'explain', 'research', 'clarify']
 
 /** Says now and then what a long ask is doing. */
 export function createWorkingLines(context: SpeechContext, say: Say, earlyAck: EarlyAck) {

@@ -25,7 +25,7 @@ function checkContext({ deps, state, artifacts }: Ask, step: LoopStep, startedAt
   }
 }
 
-export function stateOfChecks(checks: readonly StepCheck[], { data }: ToolReceipt): StepState {
+function stateOfChecks(checks: readonly StepCheck[], { data }: ToolReceipt): StepState {
   if (checks.some(({ pass }) => pass === false)) return 'failed'
   if (checks.some(({ pass }) => pass === null)) return 'unverified'
   // Without any check, the tool's own word counts.

@@ -21,8 +21,6 @@ export interface Place {
   make: string[]
 }
 
-export type PathAccess = ReturnType<typeof createPathAccess>
-
 /** Decides which paths the agent may use, as they are written and where they lead. Throws a Refusal. */
 export function createPathAccess(home: Home, isBlocked: (path: string) => boolean) {
   const { rules, tilde } = home
