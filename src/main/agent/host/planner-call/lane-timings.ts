@@ -28,7 +28,10 @@ function summary(result: LaneResult) {
   if (!result.ok) return result
   const { ok, at_ms, ms, model, usage, plan } = result
   const steps = plan.steps.map(({ tool, target, action, effect, text = '' }) => ({
-    ...{ tool, target, action, effect },
+    tool,
+    target,
+    action,
+    effect,
     text: cutCharsSafe(text, STEP_TEXT_MAX),
   }))
   return { ok, at_ms, ms, model, usage, plan: { reading: plan.reading, next: plan.next, steps } }

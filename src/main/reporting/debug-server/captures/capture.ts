@@ -1,4 +1,5 @@
 import type { Frame } from '../../../../shared/desktop/frame.ts'
+import { normText } from '../../../../shared/util/norm-text.ts'
 
 /** Where a control's label and frame come from: the accessibility tree, text recognition, or a person. */
 export const CONTROL_SOURCES = ['ax', 'ocr', 'manual'] as const
@@ -33,3 +34,6 @@ export interface DebugCapture {
   menus?: CaptureMenu[]
   controls: CaptureControl[]
 }
+
+/** Labels with the same form count as the same. Those such as "+" and "-" consist of punctuation alone. */
+export const labelForm = (label: string): string => normText(label) || label.trim()

@@ -1,5 +1,4 @@
-import { normText } from '../../../../shared/util/norm-text.ts'
-import type { DebugCapture } from './capture.ts'
+import { type DebugCapture, labelForm } from './capture.ts'
 
 interface CaptureRow {
   index: number
@@ -15,7 +14,7 @@ const tagOfRole = (role = '') => role.replace(/^AX|\s/g, '').toLowerCase() || 'c
 
 function menuBarTitles({ app, menus = [] }: DebugCapture): string[] {
   const titles = ['Apple', app.name, ...menus.map(({ path }) => path[0]!)].map((title) => title.trim())
-  return [...Map.groupBy(titles, normText).values()].map(([first]) => first!)
+  return [...Map.groupBy(titles, labelForm).values()].map(([first]) => first!)
 }
 
 /** The rows that the model is offered. A capture without accessibility controls has none, not even menus. */

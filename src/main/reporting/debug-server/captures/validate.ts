@@ -1,7 +1,6 @@
 import { asObject, type JsonObject } from '../../../../shared/util/json.ts'
-import { normText } from '../../../../shared/util/norm-text.ts'
 import type { Size } from '../../../desktop/perception/images/size.ts'
-import { CONTROL_SOURCES } from './capture.ts'
+import { CONTROL_SOURCES, labelForm } from './capture.ts'
 
 const TOOL_ID = /^[a-z0-9][a-z0-9_-]{0,59}$/
 const IMAGE_NAME = /^(?!.*\.\.)\w[\w .-]{0,119}\.(?:png|jpe?g)$/
@@ -86,8 +85,7 @@ function labelWarnings(controls: unknown[]): string[] {
       warnings.push(
         `${named} reads like help text, not a label (over ${LABEL_MAX_CHARS} characters or ${LABEL_MAX_WORDS} words)`,
       )
-    // Labels such as "+" and "-" consist of punctuation alone.
-    const form = normText(label) || label.trim()
+    const form = labelForm(label)
     if (firstWith.has(form)) warnings.push(`${named} also at controls[${firstWith.get(form)}]`)
     else firstWith.set(form, index)
   }

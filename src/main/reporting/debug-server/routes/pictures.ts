@@ -14,7 +14,7 @@ const READ_POSE = `(() => {
   return {
     className: document.querySelector('.character')?.className ?? null,
     activity: figure?.dataset.activity ?? null,
-    face: figure?.dataset.face ?? null,
+    source: figure?.dataset.face ?? null,
   }
 })()`
 
