@@ -20,7 +20,14 @@ export const PLANNER_EXAMPLES: PlannerExample[] = [
     plan: wirePlan({
       reading: 'ounces in a pound',
       interpretation: emptyInterpretation('answer', 'answer'),
-      steps: [wireStep({ id: 'reply', tool: 'answer', text: 'There are 16 ounces in a pound.' })],
+      steps: [
+        wireStep({
+          id: 'reply',
+          tool: 'answer',
+          target: 'Ounces in a pound',
+          text: 'There are 16 ounces in a pound.',
+        }),
+      ],
       why: 'general knowledge',
     }),
   },

@@ -155,7 +155,7 @@ export interface Situation {
   sessions: SessionRow[]
   apps: string[]
   bg_apps?: string[]
-  /** Installed apps that the ask names and that are not running. */
+  /** Installed apps that are not running: those that the ask names, or all when it names none. */
   installed_apps?: string[]
   recent_links?: { url: string; title?: string }[]
   calendar: { now?: EventRow; next?: EventRow }

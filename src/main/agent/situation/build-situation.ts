@@ -13,7 +13,7 @@ import { LIMITS } from './limits.ts'
 import { combinedRead, startPartReads } from './part-reads.ts'
 import { eventRow, NEXT_EVENT_WITHIN_MS, pickEvents } from './pieces/calendar.ts'
 import { boundContext, serviceRow } from './pieces/context.ts'
-import { matchingInstalledApps } from './pieces/installed-apps.ts'
+import { installedAppNames } from './pieces/installed-apps.ts'
 import { boundLocation, coarseLocationMeta } from './pieces/location.ts'
 import { nearNameRows } from './pieces/near-names.ts'
 import { matchingRecentLinks } from './pieces/recent-links.ts'
@@ -136,7 +136,7 @@ function assemble(
     ...boundContext(parts.context.value ?? {}),
     ...presentFields({
       in_meeting: parts.meeting.value,
-      installed_apps: matchingInstalledApps(input.said, installed, running),
+      installed_apps: installedAppNames(input.said, installed, running),
       recent_links: matchingRecentLinks(
         input.said,
         parts.recentLinks.value ?? [],

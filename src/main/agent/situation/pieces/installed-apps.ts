@@ -1,4 +1,5 @@
 const MATCHES_MAX = 6
+const UNNAMED_MAX = 80
 const INSTALLED_APP_STOP = new Set('the app for and mac desktop microsoft google apple adobe pro'.split(' '))
 
 const normalForm = (text: string) =>
@@ -9,7 +10,7 @@ const normalForm = (text: string) =>
 const withoutSuffix = (name: string) => name.replace(/\.(?:app|exe|lnk)$/i, '').trim()
 
 /** The installed apps that the ask names and that are not running. */
-export function matchingInstalledApps(
+function matchingInstalledApps(
   said: string,
   installed: readonly string[],
   running: readonly string[],
@@ -28,4 +29,22 @@ export function matchingInstalledApps(
     if (matches.push(name) === MATCHES_MAX) break
   }
   return matches
+}
+
+/**
+ * The installed apps that the planner may need: those that the ask names, or all when it names none. An ask such as
+ * "what does Tomas want?" depends on which chat app the user has.
+ */
+export function installedAppNames(
+  said: string,
+  installed: readonly string[],
+  running: readonly string[],
+): string[] {
+  const named = matchingInstalledApps(said, installed, running)
+  if (named.length > 0) return named
+  const skipped = new Set(['jarn', ...running.map((name) => withoutSuffix(name).toLowerCase())])
+  return installed
+    .map(withoutSuffix)
+    .filter((name) => !skipped.has(name.toLowerCase()))
+    .slice(0, UNNAMED_MAX)
 }

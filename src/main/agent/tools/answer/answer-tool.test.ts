@@ -54,6 +54,11 @@ it('says that a text is on the clipboard only when the copy worked', async () =>
   expect(failed.extras).toEqual({ copyTargets: [{ kind: 'value', label: 'Copy', text: '42' }] })
 })
 
+it('shows the planner’s title above the answer', async () => {
+  const { extras } = await answer({ target: 'Ounces in a pound', text: 'There are 16.' })
+  expect(extras).toEqual({ title: 'Ounces in a pound' })
+})
+
 it('rewrites UTC timestamps outside code, unless the ask wants UTC', async () => {
   const text = '2025-03-05T01:30:00Z, 2025-03-06 18:00 UTC, 2024-07-01T12:00Z, `2025-03-05T01:30:00Z`'
   expect((await answer({ text })).text).toBe(

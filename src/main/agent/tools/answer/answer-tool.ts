@@ -65,7 +65,7 @@ async function enrichedExtras(
   copyText: string | null,
 ): Promise<AnswerExtras> {
   const used = step.uses.length > 0 ? await orElse(() => deps.readUses?.(ask_id, step.uses), []) : []
-  const base = answerExtrasOf(step.input) ?? {}
+  const base = answerExtrasOf({ title: step.target, ...step.input }) ?? {}
   let cards = base.cards ?? []
   if (cards.some(({ imageUrl }) => !imageUrl)) {
     cards = backfillCardImages(cards, [...used, ...(await orElse(() => deps.readAskOutputs?.(ask_id), []))])

@@ -49,7 +49,7 @@ const beat = z.object({
 export const answer = plannerTool({
   description:
     'Shows an answer to the user and speaks its opening. Write it only from what you know now: an answer that depends on a step which has not run yet belongs in the next turn.',
-  target: 'a title of a few words, or empty',
+  target: 'a title of a few words. Without one the first words of the ask are shown',
   text: 'the answer. The first sentence answers the question by itself and sounds natural when spoken. Plain Markdown is allowed after it.',
   input: z.object({
     sections: z.array(section).optional().describe('at most 6, for an answer that needs structure'),
