@@ -1,7 +1,7 @@
 import { messageOf } from '../../../../shared/util/message-of.ts'
 import type { Line } from '../line.ts'
 import { excerpt } from '../state/masked.ts'
-import { CONNECT_FAILED_LINE, ConnectError, mintFailure } from './failures.ts'
+import { CONNECT_FAILED_LINE, ConnectError, mintFailure, SdpError } from './failures.ts'
 import { makeOffer, type Transport } from './transport.ts'
 
 /** From the offer to the open data channel. The time before it may be spent on a permission prompt. */
@@ -16,11 +16,22 @@ interface ConnectDeps {
   signal: AbortSignal
 }
 
-async function mintSecret({ jarn, line }: ConnectDeps) {
-  const secret = await jarn.realtimeToken({ pttMode: line.pttMode })
+async function mintSecret({ jarn, line }: ConnectDeps, options: { forceFresh?: true } = {}) {
+  const secret = await jarn.realtimeToken({ pttMode: line.pttMode, ...options })
   if (!('error' in secret)) return secret
   console.warn(`[jarn-realtime] no client secret: ${excerpt(secret.error, 200)}`)
   throw mintFailure(secret.error)
+}
+
+/** A spare secret may have expired unnoticed, because this computer's clock is slow. */
+async function exchangeOffer(deps: ConnectDeps, offer: string, secret: string): Promise<string> {
+  try {
+    return await deps.transport.exchange(offer, secret)
+  } catch (error) {
+    if (!(error instanceof SdpError && error.status === 401)) throw error
+    const fresh = await mintSecret(deps, { forceFresh: true })
+    return deps.transport.exchange(offer, fresh.value)
+  }
 }
 
 const openInput = ({ line, lazyMic }: ConnectDeps) =>
@@ -70,7 +81,7 @@ export async function connect(deps: ConnectDeps): Promise<void> {
     const { peer, sender } = transport.create(track, () => opened.resolve())
     line.input.attachSender(sender)
     const offer = await step('offer', makeOffer(peer))
-    const answer = await step('sdp', transport.exchange(offer, secret.value))
+    const answer = await step('sdp', exchangeOffer(deps, offer, secret.value))
     await step('remote', peer.setRemoteDescription({ type: 'answer', sdp: answer }))
     await step('dtls', opened.promise)
   } finally {

@@ -2,12 +2,13 @@ import { parseServerEvent, type ServerEvent } from '../../../../shared/voice/rea
 import type { Line } from '../line.ts'
 import { excerpt, masked } from '../state/masked.ts'
 
-type Dispatched = Pick<Line, 'channel' | 'slot' | 'turns' | 'activity' | 'owner' | 'output' | 'life'>
+type Dispatched = Pick<
+  Line,
+  'pttMode' | 'channel' | 'slot' | 'turns' | 'activity' | 'owner' | 'output' | 'window' | 'life'
+>
 
 /** An interrupt always sends its events, so the service may find nothing to cancel. */
 const HARMLESS_ERROR = 'response_cancel_not_active'
-/** The request arrived while a response that the service began itself was running. */
-const SLOT_TAKEN_ERROR = 'conversation_already_has_active_response'
 
 function isStale({ slot, turns }: Dispatched, event: ServerEvent): boolean {
   // The end of playback always counts: the audio of a cancelled response must stop too.
@@ -18,9 +19,17 @@ function isStale({ slot, turns }: Dispatched, event: ServerEvent): boolean {
   return 'item_id' in event && turns.wasInterrupted(event.item_id)
 }
 
-function updateState({ slot, turns, owner }: Dispatched, event: ServerEvent): void {
+function updateState({ pttMode, slot, turns, owner, window }: Dispatched, event: ServerEvent): void {
   switch (event.type) {
+    case 'input_audio_buffer.speech_started':
+      // It may arrive after the window has closed, and then no end of that speech follows.
+      turns.speaking = !pttMode || window.isOpen
+      break
+    case 'input_audio_buffer.speech_stopped':
+      turns.speaking = false
+      break
     case 'input_audio_buffer.committed':
+      turns.speaking = false
       turns.commit(event.item_id)
       break
     case 'conversation.item.input_audio_transcription.delta':
@@ -45,9 +54,8 @@ function updateState({ slot, turns, owner }: Dispatched, event: ServerEvent): vo
     }
     case 'error': {
       const { code, message } = event.error
-      if (code === HARMLESS_ERROR) break
-      console.warn(`[jarn-realtime] service error ${code ?? 'unknown'}: ${excerpt(message ?? '', 200)}`)
-      if (code === SLOT_TAKEN_ERROR && !slot.active?.id) slot.free()
+      if (code !== HARMLESS_ERROR)
+        console.warn(`[jarn-realtime] service error ${code ?? 'unknown'}: ${excerpt(message ?? '', 200)}`)
       break
     }
   }

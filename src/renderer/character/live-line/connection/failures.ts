@@ -24,7 +24,7 @@ export class ConnectError extends Error implements ConnectFailure {
 }
 
 /** The service refused the offer. */
-class SdpError extends ConnectError {
+export class SdpError extends ConnectError {
   readonly status: number
   readonly code: string
 

@@ -72,6 +72,14 @@ describe('connecting', () => {
     expect(line.record.holds('assistant', 'an answer')).toBe(true)
   })
 
+  it('connects with a fresh secret when the service refuses the first one', async () => {
+    const { open, jarn, services, statuses } = setUp()
+    services.fetch.mockResolvedValueOnce(new Response('', { status: 401 }))
+    await open()
+    expect(statuses()).toEqual(['connecting', 'live'])
+    expect(jarn.realtimeToken).toHaveBeenLastCalledWith({ pttMode: true, forceFresh: true })
+  })
+
   it('seeds each turn once, up to the limit, in the order in which they were said', () => {
     const turns = (...times: number[]) => times.map((at) => ({ role: 'user', text: `turn ${at}`, at }))
     expect(seedConversationItems(turns(2, 3, 4), turns(1, 4, 5, 6), 5)).toEqual(turns(1, 2, 3, 4, 5))
