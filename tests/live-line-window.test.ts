@@ -38,9 +38,12 @@ it('answers a reply that is spoken without the keys', async () => {
   await soon(lastSaid).toContain('a joke about paper')
 })
 
-it('acknowledges a goodbye and gives the microphone back', async () => {
+it('acknowledges a goodbye, gives the microphone back, and still says the end of a timer', async () => {
   await replyWithoutKeys('Okay goodbye')
   await soon(lastSaid).toBe('See you.')
   await soon(microphoneUsers).toEqual([])
   expect(detections().at(-1)).toBe(false)
+
+  await jarn.run('index.html', `jarn.setTimer({ durationMs: 1000, label: 'stretch', reminder: true })`)
+  await soon(lastSaid).toContain('reminder to stretch')
 })

@@ -166,6 +166,19 @@ it('does not take the partial of a silenced hands-free turn for a barge-in on th
   expect(sent.map(({ type }) => type)).not.toContain('conversation.item.truncate')
 })
 
+it('does not take the late transcript of the turn that the voice answers for a barge-in', async () => {
+  const { receive, voiceSays, sent } = await openPage().openLine({ pttMode: false })
+  receive(
+    { type: 'input_audio_buffer.speech_started', item_id: 'spoken' },
+    { type: 'input_audio_buffer.speech_stopped', item_id: 'spoken' },
+    { type: 'input_audio_buffer.committed', item_id: 'spoken' },
+  )
+  voiceSays('r1', 'Once upon a time')
+  receive({ type: 'conversation.item.input_audio_transcription.delta', item_id: 'spoken', delta: 'Tell me a' })
+  await pass(100)
+  expect(sent.map(({ type }) => type)).not.toContain('output_audio_buffer.clear')
+})
+
 it('truncates a line that a press cuts, and says it again when the hold had no words', async () => {
   const line = await openPage().openLine()
   line.session.speak('The meeting is at three.')

@@ -30,7 +30,8 @@ export function flushOutcomeInbox(
   const hubIds = decision.kind === 'speak' ? decision.hubIds : []
   // Only an outcome's text is reworded: a reminder holds the user's own words.
   const text = answerLeadForSpeech(hubIds.length > 0 ? projectAnswerSpeech(decision.text) : decision.text)
-  const spoken = text !== '' && attempt(() => session?.speak(text) ?? false, false)
+  const notice = decision.kind === 'speak'
+  const spoken = text !== '' && attempt(() => session?.speak(text, { notice }) ?? false, false)
   inbox.settled(decision, spoken)
   if (!spoken) return false
   console.log(

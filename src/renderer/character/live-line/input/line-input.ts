@@ -49,7 +49,8 @@ export function createLineInput(line: Line, services: InputServices): LineInput 
     pttMode,
     analyser,
     vad,
-    partialTranscript,
+    // The transcript of a finished turn may arrive when the voice already answers it.
+    partialTranscript: () => (line.turns.speaking ? partialTranscript() : ''),
     bluetoothOutput,
     channelOpen: () => channel.isOpen,
     capturing: () => capture.isOpen,

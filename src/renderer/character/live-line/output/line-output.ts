@@ -22,6 +22,7 @@ export function createLineOutput(line: Line, services: OutputServices): LineOutp
     responses,
     readRms: () => playback.readRms(),
     onClosed: () => voiceTurns.deleteCoveredReadAloud(),
+    onTalkedOver: () => speaker.dropHeldLines({ handOff: true }),
   })
   const queue: ResponseQueue = new ResponseQueue({
     line,
@@ -35,7 +36,7 @@ export function createLineOutput(line: Line, services: OutputServices): LineOutp
     utterances,
     retry: (script) => queue.add(script, { first: true }),
   })
-  const speaker = new Speaker({ line, services, queue, taskStart })
+  const speaker: Speaker = new Speaker({ line, services, queue, taskStart })
   watchResponses({ line, responses, queue, guards, override, taskStart, voiceTurns })
 
   return {
@@ -75,8 +76,9 @@ export function createLineOutput(line: Line, services: OutputServices): LineOutp
       const playing = utterances.current
       guards.cancelPendingCut()
       utterances.cut(reason)
-      // The service refuses a truncation beyond the end of the item's audio.
-      const itemId = playing?.sending && playing.response?.itemId
+      // The service refuses to truncate an item beyond the end of its audio, or outside the conversation.
+      const isTruncatable = playing?.sending && playing.response?.script?.kind !== 'answer'
+      const itemId = isTruncatable && playing.response?.itemId
       return itemId ? { itemId, playedMs: playing.playedMs } : undefined
     },
     setMuted: (muted) => playback.setMuted(muted),

@@ -8,10 +8,12 @@ import type { TaskStart } from './speech/task-start.ts'
 import type { VoiceResponse, VoiceResponses } from './voice-responses.ts'
 import type { VoiceTurns } from './voice-turns.ts'
 
+const SLOT_TAKEN_ERROR = 'conversation_already_has_active_response'
+
 interface ResponseEventDeps {
   line: Pick<Line, 'channel' | 'slot' | 'owner'>
   responses: VoiceResponses
-  queue: Pick<ResponseQueue, 'retryFailed'>
+  queue: Pick<ResponseQueue, 'retryFailed' | 'retryRefused'>
   guards: StreamGuards
   override: ReplyOverride
   taskStart: TaskStart
@@ -59,6 +61,11 @@ export function watchResponses({
     if (said) voiceTurns.record(response)
   }
 
+  channel.on('error', ({ error }) => {
+    const refused = error.code === SLOT_TAKEN_ERROR ? slot.refuse() : undefined
+    if (refused?.id) responses.created(refused.id, slot.active)
+    if (refused) queue.retryRefused(refused)
+  })
   channel.on('response.created', ({ response }) => responses.created(response.id, slot.active))
   channel.on('response.output_item.added', ({ response_id, item }) => {
     const response = responses.get(response_id)

@@ -11,6 +11,8 @@ export interface SpeakOptions {
   loopAck?: boolean
   conversational?: boolean
   ask?: string
+  /** The line is news, such as a timer's end. It is said even after the user has closed the conversation. */
+  notice?: boolean
 }
 
 export interface AnswerOptions {

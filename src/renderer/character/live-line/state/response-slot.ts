@@ -82,6 +82,17 @@ export class ResponseSlot {
     return this.#cancelled.has(responseId)
   }
 
+  /** The service refused a request, because another response was running. Returns it, unless it was cancelled since. */
+  refuse(): ActiveResponse | undefined {
+    // The service takes requests in order, so a cancelled one is the one that it refused.
+    if (this.#unnamedCancels.shift() !== undefined) return undefined
+    const refused = this.#active
+    this.free()
+    // A reply that the service had begun itself was taken for the response to the request.
+    if (refused?.id) this.take('reply').id = refused.id
+    return refused
+  }
+
   /** The service created a response. It acknowledges requests in order, and starts replies itself when hands-free. */
   acknowledge(responseId: string): void {
     this.#unnamedCancels = this.#unnamedCancels.filter((at) => Date.now() - at <= RESPONSE_ACK_TIMEOUT_MS)

@@ -2,6 +2,8 @@ import { RecentIds } from './recent-ids.ts'
 
 const INTERRUPTED_MAX = 32
 const NUMBERED_ITEMS_MAX = 32
+/** The service may not report the end of speech whose audio the line has cleared. */
+const SPEECH_MAX_MS = 30_000
 
 export interface UserTurn {
   text: string
@@ -21,6 +23,7 @@ export class UserTurns {
   #commitSeq = 0
   #lastCommitItemId = ''
   #interceptEpoch = 0
+  #speechStartedAt = 0
   #last: UserTurn | undefined
 
   get commitSeq(): number {
@@ -35,6 +38,15 @@ export class UserTurns {
   /** The last turn whose words are known. */
   get last(): UserTurn | undefined {
     return this.#last
+  }
+
+  /** The service hears the user speak, in a conversation window or on a hands-free line. */
+  get speaking(): boolean {
+    return Date.now() - this.#speechStartedAt < SPEECH_MAX_MS
+  }
+
+  set speaking(speaking: boolean) {
+    this.#speechStartedAt = speaking ? Date.now() : 0
   }
 
   /** Starts a turn: a spoken one with its item, or a typed one. Returns its number. */

@@ -16,7 +16,7 @@ function setUp() {
     world.sent.flatMap((event) =>
       event.type === 'session.update' ? [event.session.audio.input.turn_detection] : [],
     )
-  return { ...world, window: new ConversationWindow(world.line), detections }
+  return { ...world, window: world.use('window', new ConversationWindow(world.line)), detections }
 }
 
 it('switches turn detection on once, moves only its end when asked again, and switches it off at the end', () => {

@@ -10,7 +10,7 @@ const STILL_SPEAKING = 'Jarn is still speaking'
 
 type WindowLine = Pick<
   Line,
-  'pttMode' | 'channel' | 'owner' | 'activity' | 'life' | 'closing' | 'asks' | 'input' | 'output'
+  'pttMode' | 'channel' | 'owner' | 'turns' | 'activity' | 'life' | 'closing' | 'asks' | 'input' | 'output'
 >
 
 /** An armed gate counts, because a reply is about to be requested and would be spoken into the live microphone. */
@@ -34,7 +34,6 @@ export class ConversationWindow implements LineWindow {
   readonly #line: WindowLine
   #expiry: ReturnType<typeof setTimeout> | undefined
   #queuePoll: ReturnType<typeof setInterval> | undefined
-  #userSpeaking = false
   #graceUsed = false
   /** The item of the last speech that the service detected in a window. */
   #detectedItemId = ''
@@ -42,12 +41,7 @@ export class ConversationWindow implements LineWindow {
   constructor(line: WindowLine) {
     this.#line = line
     line.channel.on('input_audio_buffer.speech_started', ({ item_id }) => {
-      if (!this.isOpen) return
-      this.#userSpeaking = true
-      this.#detectedItemId = item_id
-    })
-    line.channel.on('input_audio_buffer.speech_stopped', () => {
-      this.#userSpeaking = false
+      if (this.isOpen) this.#detectedItemId = item_id
     })
     line.channel.on('input_audio_buffer.committed', ({ item_id }) => {
       if (item_id === this.#detectedItemId) line.input.armTranscriptGate('conversation-window', true)
@@ -97,14 +91,14 @@ export class ConversationWindow implements LineWindow {
   }
 
   close(reason: string, { keepDevice = false } = {}): void {
-    const { input, channel, owner } = this.#line
+    const { input, channel, owner, turns } = this.#line
     this.#dropQueued()
     if (!this.isOpen) return
     clearTimeout(this.#expiry)
     this.#expiry = undefined
     // Speech that is cut off here is discarded, and the next hold may be committed under its item id.
-    if (this.#userSpeaking) this.#detectedItemId = ''
-    this.#userSpeaking = false
+    if (turns.speaking) this.#detectedItemId = ''
+    turns.speaking = false
 
     const kept = keepDevice || input.capturing
     input.windowClosed({ keepDevice: kept })
@@ -122,7 +116,7 @@ export class ConversationWindow implements LineWindow {
   }
 
   #expire(): void {
-    if (this.#graceUsed || !this.#userSpeaking) {
+    if (this.#graceUsed || !this.#line.turns.speaking) {
       this.close(this.#graceUsed ? 'grace ceiling' : 'window expired')
       return
     }

@@ -5,6 +5,7 @@ import { currentAskId, lastAskEndProps } from '../../../diagnostics/ask-diagnost
 import { noteDiagSpoken } from '../../../diagnostics/detail-ring.ts'
 import type { Line } from '../../line.ts'
 import { masked } from '../../state/masked.ts'
+import type { ActiveResponse } from '../../state/response-slot.ts'
 import type { Script, VoiceResponses } from '../voice-responses.ts'
 import { deliverAnswerResponse, narrationResponse, speechResponse, spokenFacts } from './responses.ts'
 import { strictCeiling } from './strict-ceiling.ts'
@@ -42,7 +43,7 @@ export const isOpening = (script: Script): boolean =>
     : script.kind === 'beat' && ['opener', 'plan'].includes(script.style)
 
 interface QueueDeps {
-  line: Pick<Line, 'channel' | 'slot' | 'input' | 'closing' | 'life'>
+  line: Pick<Line, 'channel' | 'slot' | 'turns' | 'input' | 'output' | 'closing' | 'life'>
   responses: VoiceResponses
   taskStart: TaskStart
   /** A guard is about to clear the audio buffer, which would also remove a new line. */
@@ -66,8 +67,8 @@ export class ResponseQueue {
 
   /** The voice is muted during a hold, and the reply to the hold comes first. */
   get userHasFloor(): boolean {
-    const { capturing, gateArmed } = this.#deps.line.input
-    return capturing || gateArmed
+    const { input, turns } = this.#deps.line
+    return input.capturing || input.gateArmed || turns.speaking
   }
 
   /** Returns true when the script was sent at once. */
@@ -82,6 +83,14 @@ export class ResponseQueue {
     if (isOpening(script) || this.#failedOnce.has(script)) return
     this.#failedOnce.add(script)
     this.add(script, { first: true })
+  }
+
+  /** A response that was just cancelled may still be running, or the service has begun its own reply to a turn. */
+  retryRefused(request: ActiveResponse): void {
+    const script = this.#deps.responses.scriptOf(request)
+    if (script) this.#scripts.unshift(script)
+    else if (!request.id) this.#deps.line.slot.replyOwed = true
+    this.#recheckSoon()
   }
 
   /** Removes the scripts that match and returns them. */
@@ -136,6 +145,8 @@ export class ResponseQueue {
     if (isOpening(script)) taskStart.noteAcknowledged()
     if (script.kind === 'answer') taskStart.noteAnswer()
     if (!isOpening(script)) line.input.forgetPressCutLine()
+    // It may still be muted from the end of the conversation.
+    line.output.setMuted(false)
     // A beat's text is context for the voice, not what it says.
     if (script.kind !== 'beat') noteSpeech(script)
     responses.requested(line.slot.take(script.kind), script)

@@ -50,10 +50,14 @@ describe('waiting for the response slot', () => {
     expect(requests().map((input) => input.split('\n').at(-1))).toEqual(['One.', 'Two.', 'Three.', 'Red.'])
   })
 
-  test('holds a line back until the hold and its transcript are over', () => {
+  test('holds a line back while the user speaks, holds the keys or waits for the transcript', () => {
     const { line, output, requests } = outputOnFakeLine()
-    line.input.capturing = true
+    line.turns.speaking = true
     output.speak('Your timer is done.')
+    vi.advanceTimersByTime(1000)
+    Object.assign(line.input, { capturing: true })
+    line.turns.speaking = false
+    vi.advanceTimersByTime(1000)
     Object.assign(line.input, { capturing: false, gateArmed: true })
     vi.advanceTimersByTime(1000)
     expect(requests()).toEqual([])
@@ -90,6 +94,21 @@ describe('waiting for the response slot', () => {
   })
 })
 
+test('hands the waiting lines on when the service hears the user talk over the voice', () => {
+  const { line, output, page, receive, requests, respond } = outputOnFakeLine()
+  line.window.isOpen = true
+  for (const text of ['One.', 'Two.']) output.speak(text)
+  respond().start().say('One.')
+  receive(
+    { type: 'input_audio_buffer.speech_started', item_id: 'user' },
+    { type: 'response.done', response: { id: 'response-1', status: 'cancelled' } },
+    { type: 'output_audio_buffer.cleared', response_id: 'response-1' },
+    { type: 'input_audio_buffer.speech_stopped', item_id: 'user' },
+  )
+  vi.advanceTimersByTime(1000)
+  expect([requests(), page.held]).toEqual([['One.'], ['Two.']])
+})
+
 describe('refusals', () => {
   test('a closed channel takes nothing', () => {
     const { output, dataChannel } = outputOnFakeLine()
@@ -101,12 +120,14 @@ describe('refusals', () => {
     ])
   })
 
-  test('after the user closed the conversation, an answer is swallowed and a line is refused', () => {
-    const { line, output, sent } = outputOnFakeLine()
+  test('after the user closed the conversation, only a notice is said', () => {
+    const { line, output, sent, requests } = outputOnFakeLine()
     line.closing.closedByUser = true
     output.requestResponse('text-ask')
     expect([output.deliverAnswer('Late.'), output.speak('Late.')]).toEqual([true, false])
     expect(sent).toEqual([])
+    expect(output.speak('Your timer is done.', { notice: true })).toBe(true)
+    expect(requests()).toEqual(['Your timer is done.'])
   })
 
   test('says a line and an acknowledgement once for each ask', () => {
@@ -121,6 +142,16 @@ describe('refusals', () => {
     vi.advanceTimersByTime(60_000)
     say('It is four.')
     expect(requests()).toEqual(['On it.', 'It is four.', 'It is four.', 'It is four.'])
+  })
+
+  test('says a repeated notice again before the first ask', () => {
+    const { output, page, requests, respond } = outputOnFakeLine()
+    page.askStartedAt = 0
+    for (const line of ['Time is up.', 'Time is up.', 'On it.', 'One sec!']) {
+      output.speak(line)
+      respond().done()
+    }
+    expect(requests()).toEqual(['Time is up.', 'Time is up.', 'On it.'])
   })
 
   test('a line that is spoken again passes the duplicate guard and is still read in full', () => {
@@ -201,9 +232,10 @@ test.each([
 test('does not count a retold answer as part of the service’s conversation', () => {
   const { line, output, respond } = outputOnFakeLine()
   output.deliverAnswer('The flight leaves at noon.')
-  respond().say('It leaves at noon.').done()
+  respond().start().say('It leaves at noon.').done()
   expect(line.record.turns).toHaveLength(1)
   expect(line.record.holds('assistant', 'The flight leaves at noon.')).toBe(false)
+  expect(output.cutPlayback('a press')).toBeUndefined()
 })
 
 test('asks once more for a line whose response failed before it said anything', () => {
@@ -213,6 +245,39 @@ test('asks once more for a line whose response failed before it said anything', 
   respond().done('failed')
   respond().done('failed')
   expect(requests()).toEqual(['Your timer is done.', 'Your timer is done.', 'Next.'])
+})
+
+test.each(['line', 'reply'])(
+  'asks again for a %s that the service refused because a cancelled response was still running',
+  (kind) => {
+    const { line, output, receive, requests, respond } = outputOnFakeLine()
+    const refuse = () =>
+      receive({ type: 'error', error: { code: 'conversation_already_has_active_response' } })
+    output.speak('Old.')
+    respond()
+    line.slot.cancel()
+    if (kind === 'line') output.speak('New.')
+    else output.requestResponse('text-ask')
+    refuse()
+    vi.advanceTimersByTime(1000)
+    refuse()
+    vi.advanceTimersByTime(1000)
+    respond().done()
+    const again = kind === 'line' ? 'New.' : 'reply'
+    expect(requests()).toEqual(['Old.', again, again, again])
+    expect(output.speaking).toBe(false)
+  },
+)
+
+test('lets the service’s own reply play that crossed with the request for a line', () => {
+  const { line, output, receive, requests, respond, sentTypes } = outputOnFakeLine()
+  output.speak('The build is done.')
+  const reply = respond()
+  receive({ type: 'error', error: { code: 'conversation_already_has_active_response' } })
+  reply.start().say('I am very well today, thanks for asking.').done()
+  expect(line.record.turns).toMatchObject([{ text: 'I am very well today, thanks for asking.' }])
+  expect(requests()).toEqual(['The build is done.', 'The build is done.'])
+  expect(sentTypes()).not.toContain('output_audio_buffer.clear')
 })
 
 test.each(['line', 'reply'])('stops speaking when the service never acknowledges a %s', (kind) => {

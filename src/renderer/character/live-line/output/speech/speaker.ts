@@ -42,12 +42,14 @@ export class Speaker {
   /** A duplicate counts as taken, so that the caller does not say it another way. */
   speak(
     line: string,
-    { readInFull, loopLine = false, loopAck = false, conversational, ask }: SpeakOptions = {},
+    { readInFull, loopLine = false, loopAck = false, conversational, ask, notice }: SpeakOptions = {},
   ): boolean {
     if (conversational) return this.deliverAnswer(line, { ask }, loopLine)
     const text = stripInjectedContext(line)
-    if (!text || !this.#maySpeak()) return false
-    if (!this.#admit(text, loopAck, 'duplicate line suppressed')) return true
+    if (!text || !this.#maySpeak(notice)) return false
+    // Before the page's first ask, a repeated line is a new notice.
+    const exact = this.#deps.services.lastAskStartedAt() > 0
+    if (!this.#admit(text, loopAck, 'duplicate line suppressed', exact)) return true
     if (readInFull) this.#fullReadLines.add(text)
     this.#deps.queue.add({ kind: 'read-aloud', text, ask, readInFull, opening: loopAck })
     return true
@@ -114,13 +116,13 @@ export class Speaker {
     }
   }
 
-  #maySpeak(): boolean {
+  #maySpeak(isNotice = false): boolean {
     const { channel, closing } = this.#deps.line
-    return channel.isOpen && !closing.closedByUser
+    return channel.isOpen && (isNotice || !closing.closedByUser)
   }
 
-  #admit(text: string, isAck: boolean, refusal: string): boolean {
-    if (this.#beats.isDuplicate(text, isAck)) {
+  #admit(text: string, isAck: boolean, refusal: string, exact = true): boolean {
+    if (this.#beats.isDuplicate(text, isAck, { exact })) {
       log(refusal, text)
       return false
     }

@@ -35,6 +35,8 @@ interface UtteranceDeps {
   responses: VoiceResponses
   readRms(): number | null
   onClosed(): void
+  /** The service stopped the voice, because it heard the user speak. */
+  onTalkedOver(): void
 }
 
 /** Tracks what the user hears, from the service's events and the level of its audio. */
@@ -123,6 +125,7 @@ export class Utterances {
     this.#open.endedReason = 'cut'
     this.#open.cause = 'the service cleared its audio'
     this.#captions.freeze()
+    this.#deps.onTalkedOver()
   }
 
   #begin(openedBy: OutputUtterance['openedBy'], response: VoiceResponse | undefined): void {
