@@ -43,10 +43,13 @@ it('starts nothing before the user has spoken, or when an override has taken the
   expect(startedTasks()).toEqual([{ ask: 'Open Mail' }])
 })
 
-it('does not read a short ask as a correction of a question that was answered', async () => {
+it.each([
+  ['was heard', 'Very well.'],
+  ['was cut off', ''],
+])('does not read a short ask as a correction of a question whose answer %s', async (_, answer) => {
   const { say, voiceSays, modelStarts, startedTasks } = lineWithAsks()
   say('How are you today?')
-  voiceSays('Very well.')
+  voiceSays(answer)
   say('open Notes')
   await modelStarts({ ask: 'open the Notes app for the user' })
   expect(startedTasks()).toEqual([{ ask: 'open Notes' }])

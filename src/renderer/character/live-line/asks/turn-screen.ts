@@ -4,13 +4,20 @@ import { isHereReply } from '../../offers/pending-offer.ts'
 import { bindBareReply } from '../../spoken-turns/bind-bare-reply.ts'
 import { numericAnswerOf } from '../../spoken-turns/numeric-answer.ts'
 import { taskPhraseOf } from '../../spoken-turns/task-phrase.ts'
-import { isBareAssent, isDoInsist, proposalIn } from '../../spoken-turns/turn-kinds.ts'
+import {
+  isBareAssent,
+  isCorrectionTurn,
+  isDoInsist,
+  proposalIn,
+  refersBack,
+} from '../../spoken-turns/turn-kinds.ts'
+import { isUnfinishedUtterance } from '../../spoken-turns/unfinished.ts'
 import type { Line } from '../line.ts'
 import type { AsksServices } from '../parts/asks.ts'
 import { excerpt } from '../state/masked.ts'
 import type { AskHistory } from './ask-history.ts'
 import type { TaskState } from './task-state.ts'
-import { isDeliverableAsk, isShowMeFollowUp, standsForEarlierAsk } from './turn-shapes.ts'
+import { isActionShapedAsk, isDeliverableAsk, isShowMeFollowUp, standsForEarlierAsk } from './turn-shapes.ts'
 
 const DECLINED_LINE = 'Okay, I’ll leave it there.'
 const STALE_LINE = 'That offer is no longer pending. Tell me what you’d like to do next.'
@@ -44,8 +51,11 @@ export class TurnScreen {
     const { turns, goal } = this.#line
     const before = turns.last
     const line = goal.lastAssistantTurn()
-    // An answered ask is over. Left open, it would make a short new ask read as its correction.
-    if (before && line && line.at >= before.at && !proposalIn(line.text) && !this.#deps.task.active) {
+    const isAnswered = before && line && line.at >= before.at && !proposalIn(line.text)
+    const standsAlone = isActionShapedAsk(text) && !isCorrectionTurn(text) && !refersBack(text)
+    const isReplaced = before && standsAlone && !isUnfinishedUtterance(before.text)
+    // Left open, the ask before would make a short new ask read as its correction.
+    if ((isAnswered || isReplaced) && !this.#deps.task.active) {
       goal.consume(before.commitSeq)
       goal.noteTaskEnded()
     }
