@@ -103,6 +103,28 @@ it.each([
   expect(page.main.calls(IPC_DOMAIN.voice, 'jarn:realtime:end')).toHaveLength(ends)
 })
 
+it('replaces the line with a hands-free one, which continues the latest conversation', async () => {
+  const page = await openWithLine()
+  await page.hear('how are you')
+  const stored = { id: 'latest', turns: [], linkedAsks: [], startedAt: Date.now(), endedAt: Date.now() }
+  page.stored.set('jarn.realtimeSessions', JSON.stringify([stored]))
+  expect(await page.hear("let's talk hands-free")).toBe(true)
+
+  expect(page.line.session.stop).toHaveBeenCalledOnce()
+  expect(page.voice.lines[1]!.options).toMatchObject({ sessionId: 'latest', pttMode: false })
+  expect(page.voice.lines[1]!.spoken()).toEqual(["I'm listening."])
+  expect(page.island().realtime).toMatchObject({ status: 'live', handsFree: true, ambient: false })
+  expect(page.said()).toEqual([])
+})
+
+it('asks the loop for a hands-free conversation when the service refuses one', async () => {
+  const page = await openWindow()
+  await page.ask('keep listening')
+  await page.wait()
+  expect(page.requests()).toMatchObject([{ said: 'keep listening', via: 'typed' }])
+  expect(page.voice.lines).toHaveLength(1)
+})
+
 it('lets an ended line finish its sentence, until the user stops it', async () => {
   const page = await openWithLine()
   page.app.line.endRealtimeConvo('idle')

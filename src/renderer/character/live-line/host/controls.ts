@@ -1,9 +1,11 @@
 import type { HostDeps, HostParts } from './parts.ts'
+import { wantsHandsFree } from './turns/turn-kinds.ts'
 
 export type LineControls = ReturnType<typeof createLineControls>
 
-/** The ways in which the user stops, ends or mutes the line. */
-export function createLineControls({ controller, listening }: HostDeps, parts: HostParts) {
+/** The ways in which the user makes the line hands-free, stops, ends or mutes it. */
+export function createLineControls(deps: HostDeps, parts: HostParts) {
+  const { controller, listening, speech } = deps
   const { slot, view, connection, answering, replyWindow, intercept, directChat, dropParked } = parts
 
   /** With `drainCause`, the voice first finishes what it is saying. */
@@ -15,6 +17,21 @@ export function createLineControls({ controller, listening }: HostDeps, parts: H
 
   return {
     endRealtimeConvo,
+
+    /** Returns true when the ask was for a hands-free conversation. That continues the latest conversation. */
+    tryHandsFreeAsk(ask: string, source: 'voice' | 'typed'): boolean {
+      if (!wantsHandsFree(ask) || slot.handsFree || slot.paused) return false
+      if (speech.isMuted() || controller.task.getState().active) return false
+      endRealtimeConvo()
+      parts.clearIsland()
+      const sessionId = deps.latestConversation()
+      void connection.startRealtimeConvo({ sessionId, handsFree: true }).then(() => {
+        slot.liveSession()?.speak("I'm listening.")
+        // A refused line shows no error, so the loop answers the ask.
+        if (slot.status === 'ended' && slot.paused) void controller.start(ask, { source })
+      })
+      return true
+    },
 
     /** Stops everything that Jarn says or does. A push-to-talk line stays connected. */
     stopAssistantResponse(reason: string): void {

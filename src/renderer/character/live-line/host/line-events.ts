@@ -28,6 +28,8 @@ export function createLineEvents(deps: HostDeps, parts: HostParts, controls: Lin
     deps.noteActivity()
     heard.noteSpokenTurn(turn.text)
     replyWindow.noteSpokenAsk(turn.text)
+    // The voice answers a hands-free turn without offering it to the window first.
+    if (parts.slot.handsFree) void intercept.learnHome(turn.text)
     if (!holds.carriesHold()) answering.beginAnswering()
     listeners.userTurn.emit(turn.text)
   }

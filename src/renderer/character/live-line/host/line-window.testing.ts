@@ -5,7 +5,7 @@ import { openWindow } from '../../window/app.testing.ts'
 export async function openWithLine({ handsFree = false } = {}) {
   const page = await openWindow()
   page.voice.outcome = 'connect'
-  if (handsFree) void page.app.line.startRealtimeConvo({ handsFree })
+  if (handsFree) await page.ask('keep listening')
   else page.app.line.host.attachAmbient()
   await page.wait()
   const line = page.voice.lines[0]!

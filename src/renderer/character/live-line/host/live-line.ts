@@ -3,7 +3,7 @@ import type { LiveLine } from '../../intake/ask-intake.ts'
 import type { LineForListening } from '../../listening/neighbours.ts'
 import { matchWorkspaceAsk } from '../../workspaces/workspace-ask.ts'
 import type { RealtimeSession, RealtimeStatus } from '../session.ts'
-import { createLineControls } from './controls.ts'
+import { createLineControls, type LineControls } from './controls.ts'
 import { createLineEvents } from './line-events.ts'
 import type { LineHost } from './line-host.ts'
 import { createHostParts, type HostDeps, type HostParts } from './parts.ts'
@@ -78,10 +78,11 @@ function followListening({ listening }: HostDeps, { view }: HostParts) {
   })
 }
 
-function lineForIntake({ speech }: HostDeps, parts: HostParts): LiveLine {
+function lineForIntake({ speech }: HostDeps, parts: HostParts, controls: LineControls): LiveLine {
   const { slot, connection, spoken, directChat } = parts
   return {
-    tryDirectRealtimeChat: directChat.tryDirectRealtimeChat,
+    tryDirectRealtimeChat: (ask, source) =>
+      controls.tryHandsFreeAsk(ask, source) || directChat.tryDirectRealtimeChat(ask, source),
 
     silenceForWorkspaceAsk(ask) {
       if (!matchWorkspaceAsk(ask)) return
@@ -169,9 +170,8 @@ export function hostLiveLine(deps: HostDeps) {
   return {
     host,
     forListening,
-    forIntake: lineForIntake(deps, parts),
+    forIntake: lineForIntake(deps, parts, controls),
     pose: { getPose: view.getPose, onChange: view.onChange },
-    startRealtimeConvo: connection.startRealtimeConvo,
     endRealtimeConvo: controls.endRealtimeConvo,
     mayConnect: (): boolean => !slot.session && !slot.paused,
     holdSpokenLine: listeners.heldLine.emit,

@@ -33,6 +33,8 @@ export interface HostDeps extends TurnSources {
   /** The user spoke or asked something, which holds back a greeting. */
   noteActivity(): void
   stopSnowIfIdle(): void
+  /** The id of the stored conversation that ended a short while ago, if any. */
+  latestConversation(): string | undefined
 }
 
 export type HostParts = ReturnType<typeof createHostParts>
@@ -105,6 +107,7 @@ export function createHostParts(deps: HostDeps, events: () => LineEvents) {
   return {
     ...{ slot, view, connection, answering, replyWindow, holds, heard, spoken, intercept, directChat },
     listeners,
+    clearIsland,
     dropParked,
   }
 }

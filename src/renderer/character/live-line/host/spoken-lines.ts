@@ -39,6 +39,8 @@ export class SpokenLines {
   #opener: { ask: string; at: number } | null = null
   #openerTimer: ReturnType<typeof setTimeout> | undefined
   #typedOpeningArmed = false
+  /** When the typed ask was sent whose first line is still to be spoken. */
+  #typedAskAt: number | undefined
   #silencedRun = -1
 
   constructor(deps: SpokenLinesDeps) {
@@ -98,6 +100,7 @@ export class SpokenLines {
 
   armTypedOpening(): void {
     this.#typedOpeningArmed = true
+    this.#typedAskAt = Date.now()
   }
 
   /** The voice answers the current task's ask itself. Only the task's questions are spoken. */
@@ -109,11 +112,18 @@ export class SpokenLines {
     const lines = this.#taskLines.filter(({ opening }, index, all) => !opening || index === all.length - 1)
     if (lines.length < this.#taskLines.length)
       log("parked ack dropped — the task's next line is already here")
-    if (this.#answer) lines.push(this.#answer)
+    const answer = this.#answer
+    if (answer) lines.push(answer)
     const opener = this.#opener
     this.#clearParked()
     for (const line of lines) {
-      log(`parked line → live session (${line.text.length} chars)`)
+      const size = `(${line.text.length} chars)`
+      if (this.#typedAskAt)
+        console.log(
+          `[jarn-latency] typed ack → realtime voice ${Date.now() - this.#typedAskAt}ms after submit ${size}`,
+        )
+      this.#typedAskAt = undefined
+      log(`${line === answer ? 'answer lead → freshly-live' : 'parked line → live'} session ${size}`)
       this.speak(line.text, line.options)
     }
     const ageMs = Date.now() - (opener?.at ?? 0)
@@ -125,6 +135,7 @@ export class SpokenLines {
   drop(): void {
     clearTimeout(this.#openerTimer)
     this.#typedOpeningArmed = false
+    this.#typedAskAt = undefined
     this.#clearParked()
   }
 

@@ -27,10 +27,11 @@ export function createHolds({ slot, view, answering, questionIsUp }: HoldsDeps) 
     beginPttCapture(heldSince: number, readBuffered: () => PttPrebufferResult): boolean {
       const session = slot.liveSession()
       if (!session) return false
-      // The answer to a question is transcribed in the page, so that no model stands between a yes and its card.
-      if (questionIsUp()) {
+      // A hands-free line hears the words anyway, and would answer them twice. The answer to a question is
+      // transcribed in the page, so that no model stands between a yes and its card.
+      if (!session.pttMode || questionIsUp()) {
         session.interrupt({ reason: 'push-to-talk press (user took the floor)' })
-        return false
+        return !session.pttMode
       }
       if (!session.beginPttCapture(heldSince, readBuffered(), readBuffered)) return false
       carrier = session

@@ -53,16 +53,18 @@ export function createIntercept(deps: InterceptDeps) {
     return !voiceSeesIt
   }
 
+  /** Saves the home city that a turn names, and tells the voice. */
+  async function learnHome(words: string): Promise<void> {
+    const session = slot.liveSession()
+    const home = await deps.learnHomeFromTurn(words).catch(() => null)
+    if (!home || session !== slot.liveSession()) return
+    console.log('[jarn-home] home city saved from a spoken turn')
+    session?.injectContext(`[memory] ${home}`)
+  }
+
   async function addWhatIsKnown(ask: string, session: RealtimeSession, isCurrent: () => boolean) {
-    const [context, home] = await Promise.all([
-      personal.personalContextForAsk(ask),
-      deps.learnHomeFromTurn(ask),
-    ])
+    const [context] = await Promise.all([personal.personalContextForAsk(ask), learnHome(ask)])
     if (!isCurrent()) return
-    if (home) {
-      console.log('[jarn-home] home city saved from a spoken turn')
-      session.injectContext(`[memory] ${home}`)
-    }
     if (!context.memory && !context.sessionStyle && context.skills.length === 0) return
     const header = `[Reference for the current request: ${JSON.stringify(ask)}. Past context is not a new task; answer only what the user just asked.]`
     session.injectContext(personal.withPersonalContext(header, context))
@@ -74,6 +76,7 @@ export function createIntercept(deps: InterceptDeps) {
 
   return {
     noteChat,
+    learnHome,
 
     /** Drops what is still being decided or loaded for an earlier turn. */
     supersede(): void {

@@ -9,11 +9,17 @@ import { isBareAssent, RECALL_RE } from '../../../spoken-turns/turn-kinds.ts'
 const SCREEN_RE = phrase`
   \b(?:this(?! (?:morning|afternoon|evening|week|month|year))|these|here|screen|window|tab|page|
   (?:looking|pointing) at|circled|underlined|that (?:one|thing|button|error|icon)|(?:is|was|are|what's) (?:that|those))\b`
+const HANDS_FREE_RE = phrase`
+  ^(?:(?:(?:let's|can we|I want to) )?(?:(?:talk|chat|speak|go|switch to) )?hands[ -]?free(?: mode)?|
+  keep listening(?: to me)?)(?:,? please)?[.!?]*$`
 const QUESTION_RE = /^(?:what|why|who|which|where|how|is|are|does|do)\b/i
 const OWN_THINGS_RE = /\b(?:my|mine|our)\b/i
 
 /** Whether the words refer to what is on the screen. */
 export const pointsAtScreen = (words: string): boolean => SCREEN_RE.test(words)
+
+/** Whether the words ask Jarn to listen without the talk keys from now on. */
+export const wantsHandsFree = (words: string): boolean => HANDS_FREE_RE.test(stripLeadFiller(words))
 
 /** Whether the words ask about something that the user may have circled, and not for an action on it. */
 export const chordWantsAnswer = (words: string): boolean =>
@@ -31,6 +37,7 @@ const needsTools = (words: string) =>
  * what a follow-up refers to.
  */
 export function liveTurnGoesToLoop(words: string, inChat: boolean): boolean {
+  if (wantsHandsFree(words)) return true
   if (isDirectRealtimeChatAsk(words) || matchIn(words, SMALL_TALK_PHRASES) || RECALL_RE.test(words))
     return false
   return !inChat || (!isBareAssent(words) && needsTools(words))

@@ -5,7 +5,7 @@ import { openWithLine } from '../line-window.testing.ts'
 import { RT_LINGER_HIDE_MS } from '../view/line-view.ts'
 import { liveTurnGoesToLoop } from './turn-kinds.ts'
 
-const { island, overlay, ptt, voice } = IPC_DOMAIN
+const { connectors, island, overlay, ptt, voice } = IPC_DOMAIN
 
 it.each([
   ['open Notes', true, true],
@@ -17,6 +17,7 @@ it.each([
   ['how are you', false, false],
   ['thanks', false, false],
   ['say that again', false, false],
+  ['okay, keep listening', true, true],
 ])('%j goes to the loop: %s, and after chat: %s', (words, first, afterChat) => {
   expect([liveTurnGoesToLoop(words, false), liveTurnGoesToLoop(words, true)]).toEqual([first, afterChat])
 })
@@ -26,6 +27,14 @@ it('starts one task with the words that were heard, and leaves chat to the voice
   expect([await page.hear('how are you'), await page.hear('open Notes')]).toEqual([false, true])
   expect(page.requests()).toMatchObject([{ said: 'open Notes', via: 'voice' }])
   expect(page.island().realtime?.answering).toBe(false)
+})
+
+it('looks up the home city that a hands-free turn names, although the voice answers the turn', async () => {
+  const page = await openWithLine({ handsFree: true })
+  page.line.on.onTurn({ role: 'user', text: 'I live in Oslo', at: Date.now() })
+  await page.wait()
+  const lookUps = page.main.calls(connectors, 'jarn:quick:fetchJson')
+  expect(lookUps).toEqual([[expect.objectContaining({ url: expect.stringContaining('Oslo') })]])
 })
 
 it('neither shows nor asks a spoken key', async () => {
@@ -113,6 +122,15 @@ it('restores the volume for the answer while the device is still open', async ()
   expect([count('pauseForVoice'), count('resumeAfterVoice')]).toEqual([1, 1])
 })
 
+it('restores the volume while the voice of a hands-free line speaks', async () => {
+  const page = await openWithLine({ handsFree: true })
+  const resumes = () => page.main.calls(voice, 'jarn:media:resumeAfterVoice').length
+  page.line.on.onMicDevice(true)
+  const before = resumes()
+  page.line.on.onSpokenLine('Hello.')
+  expect(resumes()).toBe(before + 1)
+})
+
 it.each([
   ['the line drops', true],
   ['the line has sent it by itself, and then drops', false],
@@ -127,6 +145,16 @@ it.each([
   page.line.drop()
   page.main.emit(ptt, 'ptt:up')
   expect(page.app.listening.state.getPhase()).toBe(isLost ? 'transcribing' : 'idle')
+})
+
+it('leaves the words of a hold to a hands-free line, which hears them without it', async () => {
+  const page = await openWithLine({ handsFree: true })
+  page.main.emit(ptt, 'ptt:down', 'act')
+  expect(page.line.session.interrupt).toHaveBeenCalledOnce()
+  await page.wait(1000)
+  page.main.emit(ptt, 'ptt:up')
+  expect(page.line.session.beginPttCapture).not.toHaveBeenCalled()
+  expect(page.app.listening.state.getPhase()).toBe('idle')
 })
 
 it('gives a hold to the line, unless a question is up', async () => {

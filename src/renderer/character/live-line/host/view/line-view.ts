@@ -42,10 +42,11 @@ export class LineView {
   /** Returns an unsubscribe function. */
   readonly onChange = this.#listeners.add
 
-  /** A device that stays open between holds does not count: the media hold would turn the voice's answer down. */
+  /** An open device alone does not count: the media hold would turn the voice's answer down. */
   readonly isListening = (): boolean => {
-    const { capturing, replyWindow, micLive } = this.#shown
-    return capturing || replyWindow || (micLive && this.#deps.slot.handsFree)
+    const { capturing, replyWindow, micLive, answering, spokenLine } = this.#shown
+    const awaitsHandsFreeTurn = this.#deps.slot.handsFree && micLive && !answering && !spokenLine
+    return capturing || replyWindow || awaitsHandsFreeTurn
   }
 
   /** The character's pose; empty when the line gives it none. */

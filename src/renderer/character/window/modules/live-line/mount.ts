@@ -15,6 +15,9 @@ import type { CharacterMemory } from '../memory/character-memory.ts'
 import { sessionDigestForVoice } from './session-digest.ts'
 import { mountSnowAsks } from './snow-asks.ts'
 
+/** A hands-free conversation continues the latest one if that ended within this time. */
+const CONTINUES_WITHIN_MS = 10 * 60_000
+
 interface LiveLineDeps
   extends Pick<HostDeps, 'controller' | 'speech' | 'intake' | 'personal' | 'learnHomeFromTurn'> {
   page: Window
@@ -65,6 +68,7 @@ export function mountLiveLine(deps: LiveLineDeps) {
     noteActivity: () => greetingCadence.activity(),
     tryHandleWinterSnow: snow.tryHandleWinterSnow,
     stopSnowIfIdle: snow.stopSnowIfIdle,
+    latestConversation: () => records.latestResumableSessionId(CONTINUES_WITHIN_MS),
   })
 
   function pushSessionDigest(): void {
