@@ -60,8 +60,8 @@ it('sends an ordinary page’s address without its query, and a picture', async 
 
 it('adds a typed task and its fenced result to the conversation', async () => {
   await jarn.ask('open Notes')
-  await soon(() => items().find(({ role }) => role === 'system')?.text).toMatch(
-    /^\[task done\] .* for "open Notes".*<untrusted_data-\w+ .*>\n.*Notes/,
+  await soon(() => items().flatMap(({ role, text }) => (role === 'system' ? text : []))).toContainEqual(
+    expect.stringMatching(/^\[task done\] .* for "open Notes".*<untrusted_data-\w+ .*>\n.*Notes/),
   )
   expect(items().filter(({ text }) => text === 'open Notes')).toHaveLength(1)
 })

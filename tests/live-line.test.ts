@@ -145,7 +145,11 @@ it("approves a card at the person's yes, and not at the voice model's", async ()
 
 it('returns with its history after the connection is cut in mid-answer', async () => {
   await startStory()
-  expect(line().events('error')).toEqual([])
+  const errors = line()
+    .events('error')
+    .map((event) => JSON.stringify(event))
+  // The response may end just before the cancel of an interrupt arrives.
+  expect(errors.filter((error) => !error.includes('response_cancel_not_active'))).toEqual([])
   await jarn.voice.drop()
   await soon(() => texts('user'), DROP_NOTICED_MS).toContain('Tell me a story')
   expect(texts('assistant')).toContain('I am fine, thank you.')
