@@ -17,7 +17,7 @@ async function setUp({ locked = false } = {}) {
   const link = createMessageLink()
   function openPage() {
     const { page, endpoint } = link.connectPage()
-    const window = { page, isDestroyed: () => false } as AppWindow
+    const window = { page, isDestroyed: () => false, isVisible: () => true } as AppWindow
     return { window, jarn: dailyMembers(createIpcClient(endpoint)) }
   }
   const pages = { character: openPage(), island: openPage() }
@@ -38,7 +38,10 @@ async function setUp({ locked = false } = {}) {
       getCharacterWindow: () => pages.character.window,
       getIslandWindow: () => pages.island.window,
       isIslandIdleVisible: () => true,
+      getIslandMode: () => 'panel',
       showIsland: () => true,
+      whenIslandShown() {},
+      endIslandPeek() {},
     },
     helper: { runHelperOnce: vi.fn() },
     media: { inMeeting },

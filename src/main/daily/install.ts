@@ -12,6 +12,7 @@ import type { Surfaces } from '../surfaces/install.ts'
 import { postIslandNotice } from '../surfaces/island-notices.ts'
 import { createTaskSurfaces } from '../surfaces/task-surfaces.ts'
 import { taskSurfaceOps } from './ipc.ts'
+import { createNoticeIsland, type NoticeSurfaces } from './notifications/notice-island.ts'
 import { recordNotification } from './notifications/record.ts'
 import { createReminder } from './notifications/reminders.ts'
 import { type NotifyRequest, NotifyRouter } from './notifications/router.ts'
@@ -27,9 +28,12 @@ import { TimerStore } from './timers/timer-store.ts'
 const AWAY_AFTER_SECONDS = 60
 
 export interface DailyDeps {
-  platform: Pick<Platform, 'application' | 'messages' | 'notifications' | 'os' | 'power' | 'windows'>
+  platform: Pick<
+    Platform,
+    'application' | 'messages' | 'notifications' | 'os' | 'power' | 'screen' | 'windows'
+  >
   lifecycle: Lifecycle
-  surfaces: Pick<Surfaces, 'getCharacterWindow' | 'getIslandWindow' | 'isIslandIdleVisible' | 'showIsland'>
+  surfaces: NoticeSurfaces & Pick<Surfaces, 'getCharacterWindow' | 'isIslandIdleVisible'>
   helper: Pick<Helper, 'runHelperOnce'>
   media: Pick<Media, 'inMeeting'>
   memory: ResultCheckDeps['store']
@@ -47,6 +51,7 @@ export function installDaily({ platform, lifecycle, surfaces, helper, media, mem
     onChange: (snapshot) => void relayToSurfaces(OPERATIONS_IPC.update, snapshot),
   })
   const spoken = new SpokenQueue(surfaces.getCharacterWindow)
+  const showOnIsland = createNoticeIsland(surfaces, platform.screen)
   const router = new NotifyRouter({
     storagePath: pathOf('notify.json'),
     islandIdle: surfaces.isIslandIdleVisible,
@@ -58,8 +63,7 @@ export function installDaily({ platform, lifecycle, surfaces, helper, media, mem
     notch: postIslandNotice,
     speak: (line) => spoken.post(line),
     open(notice) {
-      surfaces.showIsland({ force: true, reason: 'notification' })
-      postIslandNotice(notice.body)
+      showOnIsland(notice.body)
       relayToSurfaces(NOTIFY_IPC.opened, notice)
     },
     postOs: notifications.show,

@@ -7,18 +7,24 @@ interface StoredFileOptions {
   store: string
   version: number
   maxBytes: number
+  /** What to report in place of the usual reasons. */
+  reasons?: typeof REASONS
 }
+
+const REASONS = { tooLarge: 'too large', invalid: 'unknown shape', full: 'storage limit reached' }
 
 /** A JSON object with a format version. A file that cannot be read is never overwritten. */
 export class StoredFile {
   readonly #file: DurableFile
   readonly #version: number
   readonly #maxBytes: number
+  readonly #reasons: typeof REASONS
 
-  constructor(path: string, { store, version, maxBytes }: StoredFileOptions) {
+  constructor(path: string, { store, version, maxBytes, reasons = REASONS }: StoredFileOptions) {
     this.#file = new DurableFile(path, { store, warn() {} })
     this.#version = version
     this.#maxBytes = maxBytes
+    this.#reasons = reasons
   }
 
   /**
@@ -30,10 +36,10 @@ export class StoredFile {
     try {
       const size = statSync(path, { throwIfNoEntry: false })?.size
       if (size === undefined) return null
-      if (size > this.#maxBytes) throw new Error('too large')
+      if (size > this.#maxBytes) throw new Error(this.#reasons.tooLarge)
       const stored = asObject(JSON.parse(readFileSync(path, 'utf8')))
       if (stored?.version !== this.#version || !lists.every((name) => Array.isArray(stored[name])))
-        throw new Error('unknown shape')
+        throw new Error(this.#reasons.invalid)
       return stored
     } catch (error) {
       try {
@@ -48,7 +54,7 @@ export class StoredFile {
   /** Returns the reason when the content was not saved. A failed write is retried in the background. */
   write(content: object): string | null {
     const encoded = JSON.stringify({ version: this.#version, ...content })
-    if (Buffer.byteLength(encoded) > this.#maxBytes) return 'storage limit reached'
+    if (Buffer.byteLength(encoded) > this.#maxBytes) return this.#reasons.full
     const result = this.#file.write(encoded)
     return result.ok ? null : (result.code ?? 'write failed')
   }

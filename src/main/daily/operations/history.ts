@@ -11,7 +11,16 @@ import { objectsOf } from '../../../shared/util/present.ts'
 import { StoredFile } from '../stored-file.ts'
 import { isFinished } from './records.ts'
 
-const FILE_FORMAT = { store: 'operations', version: 1, maxBytes: 4 * 1024 * 1024 }
+const FILE_FORMAT = {
+  store: 'operations',
+  version: 1,
+  maxBytes: 4 * 1024 * 1024,
+  reasons: {
+    tooLarge: 'Operation history exceeds its size limit.',
+    invalid: 'Operation history is invalid.',
+    full: 'Operation history storage limit reached.',
+  },
+}
 
 /** The other owners' questions end with the process, or their sources report them again. */
 const STORED_OWNERS = new Set<OperationOwner | null>(['background', 'terminal', 'notify', 'restored'])
