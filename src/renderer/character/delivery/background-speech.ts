@@ -88,7 +88,11 @@ export class BackgroundSpeech {
   async engageTerminalAway(source: 'typed' | 'notch'): Promise<void> {
     if (!(await this.#terminalAway.engage(source))) return
     this.#scheduler.kick()
-    if (source === 'notch' && !this.#deps.narratingWalkthrough()) this.openLineAndFlush()
+    const { line, speech, narratingWalkthrough } = this.#deps
+    if (source !== 'notch' || narratingWalkthrough()) return
+    if (!line.liveSession() && !speech.isMuted())
+      console.log('[jarn-termwatch] away opener: no voice line up, attaching an ambient session to say it')
+    this.openLineAndFlush()
   }
 
   flush(): void {

@@ -1,4 +1,5 @@
-import { type OperationReport, operationId } from '../../../shared/daily/operations.ts'
+import { type OperationRecord, type OperationReport, operationId } from '../../../shared/daily/operations.ts'
+import { cutCharsSafe } from '../../../shared/util/cut-text.ts'
 
 const TITLE_CHARS = 80
 
@@ -15,9 +16,12 @@ type CardKind = 'web-answer' | 'notification'
 function reportsOf(
   { id, text }: UnsaidLine,
   kind: CardKind,
+  operations: readonly OperationRecord[],
 ): [running: OperationReport, completed: OperationReport] {
   const result = text.trim()
-  const title = kind === 'notification' ? 'Notification' : result.slice(0, TITLE_CHARS)
+  const notice = operations.find((held) => held.kind === 'notification' && held.result === result)
+  const title =
+    kind === 'notification' ? (notice?.title ?? 'Notification') : cutCharsSafe(result, TITLE_CHARS)
   const card = { id: operationId('restored', id), kind, title }
   // The hub files an outcome only for a change that it saw.
   return [
@@ -32,8 +36,8 @@ export async function fileAsCards(
   lines: readonly UnsaidLine[],
   kind: CardKind,
 ): Promise<void> {
-  const cards = lines.map((line) => reportsOf(line, kind))
   const { operations } = await jarn.getOperations()
+  const cards = lines.map((line) => reportsOf(line, kind, operations))
   for (const reports of cards) {
     const held = operations.find(({ id }) => id === reports[0].id)?.status
     if (held === 'completed') continue

@@ -104,12 +104,14 @@ describe('a notification’s line', () => {
   })
 
   it.each(['without a voice service', 'while the voice is muted'])('becomes a card %s', async (when) => {
-    const { notify, wait, spoken, voice, stored, cards } = await setUp()
+    const { hub, finish, notify, wait, spoken, voice, stored, cards } = await setUp()
     if (when.includes('muted')) stored.set(SPEECH_MUTED_KEY, '1')
     else voice.outcome = 'refuse'
+    finish('notify:1', { kind: 'notification', title: 'Timer', result: TIMER, delivered: true })
     notify(TIMER)
     await wait(2 * INBOX_WAIT_MS)
     expect([spoken(), cards()]).toEqual([[], [`away: ${TIMER}`]])
+    expect(hub.snapshot().outcomes).toMatchObject([{ title: 'Timer' }])
     expect(voice.lines.length).toBeLessThan(2)
   })
 })
