@@ -6,6 +6,7 @@ import { OSA_RUNNING_DETAIL } from '../../../src/main/desktop/focus/running-apps
 import { CG_WINDOWS_JXA } from '../../../src/main/desktop/guards/system-modal.ts'
 import type { PermissionId } from '../../../src/platform/chromium/protocol.ts'
 import { soon } from '../../../tests/soon.testing.ts'
+import type { BrowserCalls } from '../apps/browser/calls.ts'
 import { macForTests } from '../mac.testing.ts'
 import { type Line, startDaemon } from './stream.testing.ts'
 
@@ -196,6 +197,20 @@ test('presses menus by their path, and answers the question that keeps a window 
   const { id } = (await ask(['listwindows'])).windows.find(({ pid }: Line) => pid === NOTES)
   expect(await ask(['closewindow', String(id), String(NOTES)])).toEqual({ ok: true, closed: false })
   expect(await ask(['saveprompt', String(id), String(NOTES), 'save'])).toEqual({ ok: true, closed: true })
+})
+
+test('keeps the keyboard in a field of a web page when its window is brought forward again', async () => {
+  await mac.person.call('openAddress', { address: 'http://account.localhost/' })
+  const { x, y } = await find(BROWSER, 'textfield', 'Password')
+  await ask(['axsemantic', x, y, 'focus'])
+  await soon(() => ask(['focused'])).toMatchObject({ label: 'Password' })
+  await mac.person.call('openApp', { name: 'Browser' })
+  await ask(['typeraw', 'a'])
+  const { windows } = (await mac.person.call('run', {
+    script: 'practiceScreen.browserState()',
+  })) as ReturnType<BrowserCalls['browserState']>
+  const script = `document.querySelector('[type=password]').value`
+  expect(await mac.person.call('runInTab', { tab: windows[0]!.activeTab, script })).toBe('a')
 })
 
 test('maps an app’s own buttons and reads their tooltips', async () => {

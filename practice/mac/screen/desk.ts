@@ -252,6 +252,11 @@ export function createDesk({ screen, workArea, front }: DeskDeps): Desk {
         entry.minimized = false
         root.hidden = false
         entry.raise()
+        if (root.contains(document.activeElement)) {
+          // The keyboard stays where it is, which may be within a page. Jarn's frames report their own focus.
+          if (owner !== 'Jarn') activate(entry)
+          return
+        }
         const target = lastFocused?.isConnected ? lastFocused : content
         target.focus({ preventScroll: true })
         if (!root.contains(document.activeElement)) root.focus({ preventScroll: true })
