@@ -89,6 +89,16 @@ interface Place {
 }
 
 const FRAME_TIMEOUT_MS = 1000
+/** A busy machine slows every page, a hung page only itself. */
+const FRAME_TIMEOUT_FACTOR = 5
+
+/** Resolves when a frame has had far longer than the page around it needed for the same. */
+async function frameTimeout(page: Promise<unknown>): Promise<void> {
+  const startedAt = performance.now()
+  await page
+  const timeoutMs = Math.max(FRAME_TIMEOUT_MS, FRAME_TIMEOUT_FACTOR * (performance.now() - startedAt))
+  await sleep(timeoutMs, undefined, { ref: false })
+}
 
 const isStyled = `document.readyState === 'complete' ||
   [...document.querySelectorAll('link[rel=stylesheet]')].every(({ sheet }) => sheet)`
@@ -122,15 +132,16 @@ export function createScreenReader({ devtools, screen }: { devtools: DevTools; s
 
   return async function readScreen(): Promise<ScreenReading> {
     const inside = new Map<string, Document>()
+    const page = readDocuments(devtools, screen, inside)
     const [top, metrics] = await Promise.all([
-      readDocuments(devtools, screen, inside),
+      page,
       devtools.send('Page.getLayoutMetrics', {}, screen),
       ...[...frames].map(async ([session, { frameId, parent }]) => {
         // A frame may close while it is read, and a hung frame must not block the others.
         const owner = devtools.send('DOM.getFrameOwner', { frameId }, parent).catch(() => null)
         const document = await Promise.race([
           readPage(session, inside).catch(() => undefined),
-          sleep(FRAME_TIMEOUT_MS, undefined, { ref: false }),
+          frameTimeout(page),
         ])
         const node = (await owner)?.backendNodeId
         if (document && node) inside.set(`${parent}:${node}`, document)
@@ -148,15 +159,16 @@ async function readDocuments(devtools: DevTools, session: string, inside: Map<st
     { computedStyles: ['overflow-x', 'overflow-y'], includePaintOrder: true, includeDOMRects: true },
     session,
   )
+  const trees: Promise<{ nodes: AccessibleNode[] }>[] = documents.map(({ frameId }: { frameId: number }) =>
+    devtools.send('Accessibility.getFullAXTree', { frameId: strings[frameId] }, session),
+  )
+  // A nested page may close meanwhile and then never answers.
+  const nestedTree = (at: number) =>
+    Promise.race([trees[at]!.catch(() => undefined), frameTimeout(trees[0]!)])
   const read: Document[] = await Promise.all(
     // biome-ignore lint/suspicious/noExplicitAny: the protocol's snapshot of a document.
     documents.map(async (snapshot: any, at: number): Promise<Document> => {
-      const frameId = strings[snapshot.frameId]
-      const asked = devtools.send('Accessibility.getFullAXTree', { frameId }, session)
-      // A nested page may close meanwhile and then never answers.
-      const late = sleep(FRAME_TIMEOUT_MS, { nodes: [] }, { ref: false })
-      const tree = await (at === 0 ? asked : Promise.race([asked.catch(() => late), late]))
-      const nodes: AccessibleNode[] = tree.nodes
+      const nodes = (await (at === 0 ? trees[0] : nestedTree(at)))?.nodes ?? []
       return {
         session,
         root: nodes[0],
