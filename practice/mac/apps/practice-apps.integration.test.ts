@@ -28,8 +28,6 @@ let readScreen: ReturnType<typeof createScreenReader>
 let mac: Peer<MacSide>
 const openLink = vi.fn()
 
-vi.setConfig({ testTimeout: 30_000 })
-
 beforeAll(async () => {
   chromium = launchChromium({ folder, headless: true, environment: process.env })
   const { devtools } = chromium
@@ -45,7 +43,7 @@ beforeAll(async () => {
     stateChanged: () => {},
   })
   await mac.call('join', { pid: process.pid })
-}, 30_000)
+})
 
 afterAll(async () => {
   chromium?.kill()

@@ -64,7 +64,7 @@ beforeAll(async () => {
   const expression = `location.host.startsWith('busy') ? setTimeout(() => { for (;;); }) : scrollTo(0, 500)`
   for (const frame of frames) await devtools.send('Runtime.evaluate', { expression }, frame)
   reading = await readScreen()
-}, 30_000)
+})
 
 afterAll(async () => {
   chromium?.kill()
