@@ -14,7 +14,7 @@ export interface NotchDeps {
   getIslandWindow(): AppWindow | null
   getCharacterWindow(): AppWindow | null
   /** Returns true when this revealed a hidden island. `force` marks a user gesture. */
-  showIsland(options: { reason: string; force: boolean }): boolean
+  showIsland(options: { reason: string; force: boolean; takesKeyboard: boolean }): boolean
   /** Shows the island with the sign-in card. */
   showNotchSignIn(): void
   setIslandMode(mode: string): unknown
@@ -38,7 +38,7 @@ export function createOpenNotch(deps: NotchDeps) {
     if (deps.resumePermissionCardAfterSettings()) return
 
     emitDomainEvent(getIsland(), island, 'island:compose')
-    const revealed = deps.showIsland({ reason: 'tray', force: true })
+    const revealed = deps.showIsland({ reason: 'tray', force: true, takesKeyboard: true })
     emitDomainEvent(deps.getCharacterWindow(), voice, 'realtime:prewarm')
     if (!getIsland()) return
     if (revealed) deps.setIslandMode(deps.getIslandRestingMode())

@@ -108,6 +108,10 @@ export function createIsland(deps: IslandDeps) {
       modes.applyFocus()
     })
     window.on('hide', () => pointer.setCursorPollCadence(window.isVisible()))
+    for (const event of ['focus', 'hide', 'closed'] as const)
+      window.on(event, () => {
+        model.awaitsKeyboard = false
+      })
     window.on('closed', () => {
       if (window === model.window) forgetWindow()
     })
@@ -196,7 +200,8 @@ export function createIsland(deps: IslandDeps) {
     endGuide(): void {
       mirror.updateIsland({ active: false })
       const { permission, paused, answer, listening } = model.content
-      const inUse = listening || model.pointer.overIsland || model.window?.isFocused()
+      const hasKeyboard = model.window?.isFocused() || model.awaitsKeyboard
+      const inUse = listening || model.pointer.overIsland || hasKeyboard
       if (permission || paused || answer || inUse) return
       console.log(
         `[jarn-island] hides at the end of an ask, ${Date.now() - model.summonedAt} ms after its last show`,

@@ -24,6 +24,8 @@ export interface IslandModel {
   retracting: boolean
   /** The time of the last show, also of one that found the island on screen. */
   summonedAt: number
+  /** The user has opened the island, and the keyboard has not reached it yet. */
+  awaitsKeyboard: boolean
 }
 
 export const createIslandModel = (): IslandModel => ({
@@ -36,6 +38,7 @@ export const createIslandModel = (): IslandModel => ({
   pointer: { overIsland: false, inGutter: false, hoveringPill: false },
   retracting: false,
   summonedAt: 0,
+  awaitsKeyboard: false,
 })
 
 export const guideActive = (model: IslandModel): boolean => model.content.active === true

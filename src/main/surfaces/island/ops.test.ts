@@ -59,6 +59,16 @@ it.each<[string, IslandState, boolean, boolean]>([
   },
 )
 
+it('stays at the end of a session when the user has just opened it', async () => {
+  const { island, shown, character } = islandForTests()
+  const { window } = await shown()
+  await character.jarn.islandUpdate({ active: true })
+  island.showIsland({ reason: 'tray', takesKeyboard: true })
+  await character.jarn.endGuide()
+  await wait(1000)
+  expect(window.isVisible()).toBe(true)
+})
+
 it.each([
   ['user', 'Lock this Mac'],
   ['jarn', 'Lock this PC'],

@@ -7,6 +7,8 @@ export interface ShowIslandOptions {
   reason?: string
   /** True for a gesture of the user's; "onboarding" when the setup itself shows the island. */
   force?: boolean | 'onboarding'
+  /** The caller gives the island the keyboard once it is shown. */
+  takesKeyboard?: boolean
 }
 
 export type SetupSeal = ReturnType<typeof createSetupSeal>

@@ -58,6 +58,7 @@ export function createVisibility(model: IslandModel, deps: VisibilityDeps) {
     const window = deps.ensureWindow()
     if (!window) return false
     model.summonedAt = Date.now()
+    if (options.takesKeyboard && !window.isFocused()) model.awaitsKeyboard = true
     cancelPendingLeave()
     modes.enterShownPhase()
     applyIslandLevel(window)
