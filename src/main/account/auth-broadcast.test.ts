@@ -7,7 +7,7 @@ import { signedInSync } from '../ipc/boot-snapshot.ts'
 import { fakeWindow } from '../lifecycle/application.testing.ts'
 import { createAuthBroadcast, createReflectFetch } from './auth-broadcast.ts'
 
-it('notifies every window once of an account change, even when a step fails', () => {
+it('notifies every window once of an account change, even when a step fails, and ends the ask at a sign-out', () => {
   const warn = vi.spyOn(console, 'warn').mockReturnValue()
   const [island, character, setup, gone] = [fakeWindow(), fakeWindow(), fakeWindow(), fakeWindow()]
   const heard: string[] = []
@@ -18,7 +18,9 @@ it('notifies every window once of an account change, even when a step fails', ()
   gone.window.destroy()
   const bringSetupFront = vi.fn()
   const trayShows: unknown[] = []
+  const endAsk = vi.fn()
   const broadcastAuth = createAuthBroadcast({
+    endAsk,
     windows: { all: () => [setup, gone, character, island].map(({ window }) => window) },
     getIslandWindow: () => island.window,
     getCharacterWindow: () => character.window,
@@ -43,6 +45,7 @@ it('notifies every window once of an account change, even when a step fails', ()
   expect([heard.length, signedInSync()]).toEqual([3, true])
   expect(bringSetupFront).toHaveBeenCalledWith('signed in')
   expect(trayShows).toEqual([false, true])
+  expect(endAsk).toHaveBeenCalledOnce()
   warn.mockRestore()
 })
 

@@ -13,6 +13,8 @@ export interface AuthBroadcastDeps {
   windows: Pick<Windows, 'all'>
   getIslandWindow(): AppWindow | null
   getCharacterWindow(): AppWindow | null
+  /** Stops the ask that runs for the account that is being left. */
+  endAsk(): void
   /** The files that one user attached must not go out with the next user's ask. */
   clearAttachments(): void
   /** Invalidates roadmap work that was started for another account. */
@@ -33,6 +35,7 @@ export function createAuthBroadcast(deps: AuthBroadcastDeps) {
     noteSignedIn(signedIn)
     runSteps(
       'a change of the account',
+      () => signedIn || deps.endAsk(),
       deps.clearAttachments,
       deps.raiseRoadmapAuthGeneration,
       () => deps.setRealtimeVocabulary([]),

@@ -26,6 +26,7 @@ function setUp(changes: Partial<HandoffDeps> = {}) {
     config: configOf(service.port),
     auth: client.auth,
     onSignedIn: vi.fn(),
+    onLeaveAccount: vi.fn(),
     confirmSwitch: vi.fn<HandoffDeps['confirmSwitch']>(async () => true),
     consentRevision: () => 7,
     recordMarketingConsent: vi.fn(async () => {}),
@@ -72,6 +73,10 @@ it('asks before a link signs in, unless that account is already signed in', asyn
   await handoff.completeHandoff(await webSignIn('bob@example.com'), {})
   expect(agree.mock.lastCall).toEqual([ada, { ...ada, email: 'bob@example.com' }])
   expect(await emailOf(app)).toBe('ada@example.com')
+
+  expect(deps.onLeaveAccount).not.toHaveBeenCalled()
+  await handoff.completeHandoff(await webSignIn('bob@example.com'), {})
+  expect(deps.onLeaveAccount).toHaveBeenCalledOnce()
 })
 
 it('revokes the session of a declined link', async () => {

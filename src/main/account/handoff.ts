@@ -26,6 +26,8 @@ export interface HandoffDeps extends ActivationDeps {
   config: DesktopConfig
   auth: Pick<SupabaseAuth, 'sessions' | 'startSession' | 'signIn'>
   onSignedIn(): void
+  /** Called before another account replaces the one that is signed in. */
+  onLeaveAccount(): void
   /**
    * Asks the user whether to sign in as `next`; `current` is null when nobody is signed in. Any web page can
    * hold a link that leads here, so the question names the account.
@@ -133,6 +135,7 @@ export function createHandoff() {
               ? 'handoff for another account declined; the current session stays'
               : 'handoff declined; nobody is signed in',
           )
+        if (current) deps.onLeaveAccount()
       }
 
       await auth.startSession(claimed)

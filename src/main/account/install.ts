@@ -48,6 +48,10 @@ interface AccountDeps {
   liveLine: Pick<AuthBroadcastDeps, 'invalidateRealtimeTokenCache'>
   memory: Pick<AuthBroadcastDeps, 'memoryAccountChanged'>
   world: Pick<AuthBroadcastDeps, 'worldAccountChanged'>
+  agent: {
+    /** Returns whether there was anything to stop. */
+    stopActive(): boolean
+  }
   signInReports: SignInReports
   /** Shows one line to the user. */
   notice(line: string): void
@@ -65,7 +69,11 @@ export function installAccount(deps: AccountDeps) {
   const siteUrl = siteUrlOf(config.supabaseUrl)
   const lifecycleReports = createLifecycleReports(store)
   const handoff = createHandoff()
+  function endAsk(): void {
+    if (deps.agent.stopActive()) deps.notice('Your task stopped, because the account changed.')
+  }
   const broadcastAuth = createAuthBroadcast({
+    endAsk,
     windows,
     getIslandWindow: surfaces.getIslandWindow,
     getCharacterWindow: surfaces.getCharacterWindow,
@@ -117,6 +125,7 @@ export function installAccount(deps: AccountDeps) {
       config,
       auth,
       onSignedIn: () => broadcastAuth(true),
+      onLeaveAccount: endAsk,
       confirmSwitch: createConfirmSwitch({ dialogs, siteUrl }),
       consentRevision: () => consentRevision(store),
       recordMarketingConsent: (value, expected) => recordMarketingConsent(store, value, expected),

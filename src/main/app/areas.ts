@@ -206,6 +206,7 @@ export function installAreas(deps: AreasDeps) {
     liveLine: { invalidateRealtimeTokenCache: (): void => liveLine.invalidateRealtimeTokenCache() },
     memory: { memoryAccountChanged: (): Promise<void> => memory.onAuthChanged() },
     world: { worldAccountChanged: (): Promise<void> => world.accountChanged() },
+    agent: { stopActive: (): boolean => agent.stopActive() },
     signInReports: { syncAnalyticsIdentity, trackSignedInAfterIdentity },
     notice: postIslandNotice,
     redrawTray: () => menus.redrawTray(),

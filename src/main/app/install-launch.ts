@@ -5,6 +5,7 @@ import { describeUncleanExit } from '../lifecycle/exit-markers.ts'
 import type { Lifecycle } from '../lifecycle/lifecycle.ts'
 import type { Storage } from '../storage/install.ts'
 import { devRendererUrl } from '../surfaces/dev-renderer.ts'
+import { postIslandNotice } from '../surfaces/island-notices.ts'
 import { lastRunVersion } from '../updates/run-version.ts'
 import { createLoginItem } from './login-item.ts'
 import type { LaunchFacts } from './runtime-banner.ts'
@@ -30,6 +31,10 @@ export function installLaunch({ platform, lifecycle, launch, config, storage, ex
   lifecycle.onStart('exit-markers', () => {
     const unclean = describeUncleanExit(exitMarkers.openExitMarker())
     if (unclean) console.warn(`[jarn-desktop] ${unclean}`)
+    if (exitMarkers.didCutOffTask())
+      postIslandNotice(
+        'Jarn closed in the middle of your last task. Check how far it got before you ask again.',
+      )
     for (const note of exitMarkers.takeCleanExits()) console.log('[jarn-desktop] clean exit:', note)
   })
   lifecycle.onStart('banner', () => {

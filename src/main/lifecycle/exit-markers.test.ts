@@ -47,8 +47,10 @@ it('reports an unclean exit, with its task, at the next launch', () => {
   expect(processOf(11).openExitMarker()).toBeUndefined()
 
   alive.clear()
-  const marker = processOf(12).openExitMarker()
+  const next = processOf(12)
+  const marker = next.openExitMarker()
   expect(marker).toMatchObject({ pid: 10, hadTask: true, state: 'quit_requested', version: '1.2.3' })
+  expect(next.didCutOffTask()).toBe(true)
   expect(describeUncleanExit(marker)).toBe(
     'previous session (pid 10, up 2m05s) ended WITHOUT a clean quit — 30s into a running task',
   )

@@ -95,6 +95,7 @@ export function createExitMarkers({
   const notePath = join(folder, `clean-exit-${pid}.json`)
   let marker: ExitMarker | undefined
   let closed: ExitMarker | undefined
+  let cutOffTask = false
   let timer: NodeJS.Timeout | undefined
 
   function filesLike(pattern: RegExp): string[] {
@@ -174,6 +175,7 @@ export function createExitMarkers({
     /** Call once, early at start-up. Returns the marker of a run that did not exit cleanly. */
     openExitMarker(): ExitMarker | undefined {
       const previous = takeUnclean()
+      cutOffTask = Boolean(previous?.active && previous.hadTask)
       const startedAt = now()
       start({
         pid,
@@ -190,6 +192,9 @@ export function createExitMarkers({
 
     noteExitState,
     closeExitMarker,
+
+    /** Whether the previous run ended in the middle of a task. False until `openExitMarker`. */
+    didCutOffTask: (): boolean => cutOffTask,
 
     /** Reopens the marker after a cancelled exit, such as an update that failed to install. */
     reopenExitMarker(): void {

@@ -21,6 +21,7 @@ import { type CaptureRegionJpeg, captureIslandBackdrop } from './island/backdrop
 import { createIsland } from './island/island.ts'
 import { registerIslandOps } from './island/ops.ts'
 import { createIslandWindow } from './island/window.ts'
+import { postIslandNotice } from './island-notices.ts'
 import { createAttachedContext } from './overlay/pointing/attached-context.ts'
 import { createPointingHold } from './overlay/pointing/hold.ts'
 import { createTrails } from './overlay/trails.ts'
@@ -100,7 +101,12 @@ export function installSurfaces(deps: SurfacesDeps) {
     windows,
     createCharacterWindow(onRendererGone) {
       // The page that ran the task is gone, so nothing else would end it on the island.
-      if (island.isGuideActive()) island.cancelIslandTask()
+      if (island.isGuideActive()) {
+        island.cancelIslandTask()
+        postIslandNotice(
+          'Something went wrong, and your task stopped. Check how far it got before you ask again.',
+        )
+      }
       return createCharacterWindow(onRendererGone)
     },
     attachRendererLogging,

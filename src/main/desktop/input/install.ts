@@ -1,5 +1,6 @@
 import { join } from 'node:path'
 import type { Platform } from '../../../platform/platform.ts'
+import type { ExitMarkers } from '../../lifecycle/exit-markers.ts'
 import type { Lifecycle } from '../../lifecycle/lifecycle.ts'
 import { axControlAllowed } from '../../storage/privacy-gate.ts'
 import type { Apps } from '../apps/install.ts'
@@ -20,6 +21,7 @@ import { createWindowSnap } from './window-snap.ts'
 interface InputDeps {
   platform: Platform
   lifecycle: Lifecycle
+  exitMarkers: Pick<ExitMarkers, 'didCutOffTask'>
   helper: Helper
   windows: Windows
   apps: Apps
@@ -28,7 +30,7 @@ interface InputDeps {
 export type Input = ReturnType<typeof installInput>
 
 /** Keyboard and pointer input. The process has one instance, so that one stop cancels all input in progress. */
-export function installInput({ platform, lifecycle, helper, windows, apps }: InputDeps) {
+export function installInput({ platform, lifecycle, exitMarkers, helper, windows, apps }: InputDeps) {
   const { application, clipboard, os, screen } = platform
   const { axBinaryPath, cancelQueuedInput, runHelper, runHelperOnce } = helper
   const macBackend = () => helper.getMacDaemonStack().backend
@@ -72,6 +74,10 @@ export function installInput({ platform, lifecycle, helper, windows, apps }: Inp
 
   lifecycle.onStart('input', () => {
     persistDeliveryTables({ path: join(application.paths.userData, 'input-delivery.json') })
+    if (!exitMarkers.didCutOffTask()) return
+    // That task may have been dragging, and nothing else would release the button.
+    cancel.trackMouseButton(true)
+    void cancel.releaseTrackedInputsBestEffort()
   })
   return {
     ...cancel,
