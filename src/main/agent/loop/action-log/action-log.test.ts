@@ -1,4 +1,5 @@
 import { readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import * as nodeFs from 'node:fs/promises'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { tempFolder } from '../../../../../tests/temp-folder.testing.ts'
@@ -84,6 +85,22 @@ test('works from memory with one warning when the disk fails', async () => {
   expect(await log.shot('one', 'a.jpg', JPEG)).toBeUndefined()
   expect(await log.entries('one')).toHaveLength(1)
   expect(warn.mock.calls).toEqual([['[loop-log] write failed (ENOTDIR); the log keeps working from memory']])
+})
+
+test('keeps the entry that follows a line cut off by a full disk', async () => {
+  const dir = tempFolder()
+  let isFull = false
+  const appendFile: typeof nodeFs.appendFile = async (path, text, options) => {
+    await nodeFs.appendFile(path, isFull ? String(text).slice(0, 20) : text, options)
+    if (isFull) throw Object.assign(new Error('no space left'), { code: 'ENOSPC' })
+  }
+  const log = logIn(dir, { fs: { ...nodeFs, appendFile } })
+  for (const id of ['before', 'cut', 'after']) {
+    isFull = id === 'cut'
+    log.append(askEntry(id, 'hi'))
+    await log.flush()
+  }
+  expect((await logIn(dir).thread(5)).map(({ ask_id }) => ask_id)).toEqual(['before', 'after'])
 })
 
 test('keeps the newest capsules and only the shots of the newest asks', async () => {

@@ -28,6 +28,8 @@ export class DayFiles {
   readonly #folder: LogFolder
   readonly #keepDays: number
   #lastFile = ''
+  /** A failed write may have left the start of its line, as on a full disk. */
+  #isTorn = false
   /** By file, the lines that this run wrote before `load` finished. Their entries are already in memory. */
   #ownLines: Map<string, string[]> | null = new Map()
 
@@ -50,8 +52,10 @@ export class DayFiles {
     // Remembered first, because a load may read the file before the write resolves.
     this.#ownLines?.set(file, [...(this.#ownLines.get(file) ?? []), line])
     try {
-      await fs.appendFile(join(dir, file), `${line}\n`, { mode: FILE_MODE })
+      await fs.appendFile(join(dir, file), `${this.#isTorn ? '\n' : ''}${line}\n`, { mode: FILE_MODE })
+      this.#isTorn = false
     } catch (error) {
+      this.#isTorn = true
       // The folder may have been deleted: the next write creates it again.
       this.#lastFile = ''
       throw error
