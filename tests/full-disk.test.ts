@@ -1,31 +1,13 @@
-import { spawnSync } from 'node:child_process'
-import { mkdtempSync, rmSync, statfsSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
-import { afterAll, expect, it } from 'vitest'
+import { expect, it } from 'vitest'
+import { diskForTests } from './disk.testing.ts'
 import { jarnForTests } from './jarn.testing.ts'
 import { soon } from './soon.testing.ts'
 
-const disk = mkdtempSync(join(tmpdir(), 'jarn-disk-'))
-const mount = (...options: string[]) => spawnSync('mount', [...options, disk]).status === 0
-/** The file system uses memory only for what is written. */
-const ROOMY = 'size=4g'
-let mounted = false
-
-afterAll(() => {
-  if (mounted) spawnSync('umount', [disk])
-  rmSync(disk, { recursive: true })
-})
-
-const jarn = jarnForTests({
-  environment: { JARN_USER_DATA: disk },
-  prepare() {
-    mounted = mount('-t', 'tmpfs', '-o', ROOMY, 'jarn-disk')
-  },
-})
+const disk = diskForTests()
+const jarn = jarnForTests({ environment: { JARN_USER_DATA: disk.folder }, prepare: disk.mount })
 
 it('says once that the disk is full, and loses nothing', async ({ skip }) => {
-  if (!mounted) skip('only root can make a disk that is soon full')
+  if (!disk.isMounted()) skip('only root can make a disk that is soon full')
   let lines = 0
   const log = () => jarn.run('island.html', `console.log('line ${++lines}.')`)
   async function pickCharacter(id: string) {
@@ -35,10 +17,7 @@ it('says once that the disk is full, and loses nothing', async ({ skip }) => {
   await jarn.run('island.html', 'void (window.heard = [], jarnIsland.onNotice((line) => heard.push(line)))')
 
   await pickCharacter('vibe')
-  await soon(() => {
-    const { blocks, bfree, bsize } = statfsSync(disk)
-    return mount('-o', `remount,size=${(blocks - bfree) * bsize}`)
-  }).toBe(true)
+  await disk.fill()
   await pickCharacter('learn')
   await pickCharacter('rocket')
   for (let more = 0; more < 200; more++) await log()
@@ -46,7 +25,7 @@ it('says once that the disk is full, and loses nothing', async ({ skip }) => {
   const last = lines
   expect(jarn.log()).not.toContain(`line ${last}.`)
 
-  expect(mount('-o', `remount,${ROOMY}`)).toBe(true)
+  disk.makeRoom()
   await soon(() => JSON.parse(jarn.read('jarn-desktop.json')).characterId).toBe('rocket')
   await soon(async () => {
     await log()
