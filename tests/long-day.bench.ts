@@ -12,6 +12,8 @@ const ASKS = 200
 const SPAN = 20
 /** For two seconds after an act the focus guard would take the keyboard from the next ask. */
 const AFTER_ACT_MS = 2200
+/** Far longer than an ask takes, so that a busy machine does not end the run. */
+const ASK_TIMEOUT_MS = 120_000
 /** Lets the timers that an ask leaves for a short while run out. */
 const REST_MS = 35_000
 
@@ -78,24 +80,27 @@ export default function measureLongDay(): Promise<Figure[]> {
       if (number % 4 === 0) model.queue(answerWith(`Planet ${number} is made of rock.`))
       const askedAt = Date.now()
       await jarn.ask(said)
-      const { end, entries } = await retry(async () => {
+      for (;;) {
         await sleep(200)
         const entries = loggedAsk(userData, said).filter(({ at }) => at >= askedAt)
         const [end] = entriesOf(entries, 'end')
-        if (!end) throw new Error(`"${said}" did not end.`)
-        return { end, entries }
-      })
-      if (end.status !== 'done') throw new Error(`"${said}" ended as ${end.status}.`)
-      if (acts) await sleep(AFTER_ACT_MS)
-      return end.at - entries[0]!.at
+        if (end) {
+          if (end.status !== 'done') failed.push(`"${said}" ended as ${end.status}.`)
+          if (acts) await sleep(AFTER_ACT_MS)
+          return end.at - entries[0]!.at
+        }
+        if (Date.now() > askedAt + ASK_TIMEOUT_MS) throw new Error(`"${said}" did not end.`)
+      }
     }
 
+    const failed: string[] = []
     const times: number[] = []
     while (times.length < SPAN) times.push(await ask(times.length))
     const early = await census()
     while (times.length < ASKS) times.push(await ask(times.length))
     const late = await census()
 
+    for (const line of failed) console.error(line)
     const firstMs = sum(times.slice(SPAN, 2 * SPAN)) / SPAN
     const growth = (name: string, key: keyof typeof late, limit: number, unit = 'more'): Figure => ({
       name: `${name} after ${ASKS} asks`,
@@ -111,6 +116,7 @@ export default function measureLongDay(): Promise<Figure[]> {
         limit: Math.round(1.2 * firstMs),
         against: { name: `the first ${SPAN} after warming up`, value: firstMs },
       },
+      { name: `Asks of ${ASKS} that did not end as done`, value: failed.length, unit: 'asks', limit: 0 },
       growth('The growth of the main process’s heap', 'heapMb', 30, 'MB'),
       growth('Timers', 'timers', 10),
       growth('Listeners', 'listeners', 20),
