@@ -174,7 +174,11 @@ it('does not take the late transcript of the turn that the voice answers for a b
     { type: 'input_audio_buffer.committed', item_id: 'spoken' },
   )
   voiceSays('r1', 'Once upon a time')
-  receive({ type: 'conversation.item.input_audio_transcription.delta', item_id: 'spoken', delta: 'Tell me a' })
+  receive({
+    type: 'conversation.item.input_audio_transcription.delta',
+    item_id: 'spoken',
+    delta: 'Tell me a',
+  })
   await pass(100)
   expect(sent.map(({ type }) => type)).not.toContain('output_audio_buffer.clear')
 })
