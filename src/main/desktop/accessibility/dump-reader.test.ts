@@ -18,7 +18,7 @@ function setUp({ system = 'darwin' as SystemName, trusted = true } = {}) {
   const readHelper = vi.fn(async (_args: readonly string[], _options: object) =>
     JSON.stringify({ ok: true, elements: [NOTE], partial: false, ms: 40 }),
   )
-  const { elementsAtDetailed } = createDumpReader({
+  const reader = createDumpReader({
     os: { name: system },
     readHelper,
     accessibilityTrusted: () => trusted,
@@ -26,7 +26,7 @@ function setUp({ system = 'darwin' as SystemName, trusted = true } = {}) {
     pointer: () => ({ x: 0, y: 0 }),
     now: () => clock.now,
   })
-  return { elementsAtDetailed, readHelper, clock }
+  return { ...reader, readHelper, clock }
 }
 
 const asked = ({ readHelper }: ReturnType<typeof setUp>) => readHelper.mock.lastCall![0].slice(3)
@@ -81,7 +81,7 @@ test.each([
 })
 
 test('gives a hung application less time, until it answers or the penalty expires', async () => {
-  const { elementsAtDetailed, readHelper, clock } = setUp()
+  const { elementsAtDetailed, recentDumpKills, readHelper, clock } = setUp()
   const budget = () => readHelper.mock.lastCall![0][1]
   const normal = `--budget-ms=${AX_DUMP_BUDGET_MS}`
   const short = `--budget-ms=${HUNG_APP_BUDGET_MS}`
@@ -102,6 +102,7 @@ test('gives a hung application less time, until it answers or the penalty expire
   await elementsAtDetailed({ frontApp: 'Mail', quiet: true })
   expect(budget()).toBe(short)
   await hang()
+  expect(recentDumpKills()).toBe(3)
   clock.now += HUNG_APP_MS
   await elementsAtDetailed({ frontApp: 'Mail', quiet: true })
   expect(budget()).toBe(normal)

@@ -143,7 +143,10 @@ export function createDumpReader(deps: DumpReaderDeps) {
     } catch (error) {
       const { killed, reason } = error as Partial<HelperRunError>
       // A persistent helper is not killed by a timeout, so the reason is checked too.
-      if (killed || reason === 'timeout') hungApps.mark(app)
+      if (killed || reason === 'timeout') {
+        hungApps.mark(app)
+        hungApps.noteKill()
+      }
       log(false)
       throw error
     }
@@ -161,6 +164,9 @@ export function createDumpReader(deps: DumpReaderDeps) {
   }
 
   return {
+    /** How many reads of any application were killed in the last minute. */
+    recentDumpKills: () => hungApps.recentKills(),
+
     /** Reads the elements of the application in front, or of the one named. Rejects when they can't be read. */
     async elementsAtDetailed(options: DumpOptions = {}): Promise<DumpRead> {
       const app = await Promise.resolve(options.frontApp).catch(() => '')

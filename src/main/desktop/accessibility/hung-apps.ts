@@ -6,6 +6,7 @@ export const HUNG_APP_BUDGET_MS = 250
 const HUNG_APP_TOTAL_MS = 400
 const HUNG_APP_KILL_MS = 800
 export const HUNG_APP_MS = 30_000
+const RECENT_KILL_MS = 60_000
 
 /** The time that one dump may take. */
 export interface DumpClock {
@@ -23,9 +24,18 @@ const keyOf = (app: string) => app.trim().toLowerCase()
 export class HungApps {
   readonly #until = new Map<string, number>()
   readonly #now: () => number
+  #killedAt: number[] = []
 
   constructor(now: () => number = Date.now) {
     this.#now = now
+  }
+
+  noteKill(): void {
+    this.#killedAt = [...this.#killedAt, this.#now()].filter((at) => this.#now() - at < RECENT_KILL_MS)
+  }
+
+  recentKills(): number {
+    return this.#killedAt.filter((at) => this.#now() - at < RECENT_KILL_MS).length
   }
 
   mark(app: string): void {

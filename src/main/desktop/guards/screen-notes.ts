@@ -43,7 +43,7 @@ interface Observation {
   /** Refers to a picture that is stored elsewhere. */
   frameHandle?: string
   axText?: string
-  elements?: readonly unknown[]
+  elements?: readonly { source?: string }[]
   systemDialog?: object
   /** Neither elements nor a picture. */
   lowMemoryBlind?: boolean
@@ -77,7 +77,9 @@ export function mergeSystemObservation<Result extends Observation>(
     systemNote && result.axText !== undefined
       ? { ...result, axText: `${systemNote}\n${result.axText}` }
       : result
-  if (!extra.lowMemoryBlind) return noted
+  // This read may have succeeded although earlier ones were killed.
+  const hasControls = result.elements?.some(({ source }) => source !== 'pixel')
+  if (!extra.lowMemoryBlind || hasControls) return noted
   if (!result.screenshot) return { ...noted, lowMemoryBlind: true }
   const axText = `${LOW_MEMORY_PIXELS_NOTE}\n${noted.axText ?? ''}`
   return { ...noted, axText, lowMemoryPixelsOnly: true }

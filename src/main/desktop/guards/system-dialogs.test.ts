@@ -146,11 +146,13 @@ test('adds the known facts to an observation', () => {
     systemDialog: { kind: 'alert' },
   })
   expect(mergeSystemObservation({ ...seen, axText: '' }, { systemNote: 'Note' }).axText).toBe('Note\n')
-  expect(mergeSystemObservation(seen, { lowMemoryBlind: true })).toMatchObject({
+  expect(mergeSystemObservation(seen, { lowMemoryBlind: true })).toBe(seen)
+  const unread = { ...seen, elements: [{ source: 'pixel' }] }
+  expect(mergeSystemObservation(unread, { lowMemoryBlind: true })).toMatchObject({
     axText: expect.stringMatching(/memory.*\n\[0\] Send$/),
     lowMemoryPixelsOnly: true,
   })
-  const blind = mergeSystemObservation({ ...seen, screenshot: '' }, { lowMemoryBlind: true })
+  const blind = mergeSystemObservation({ ...unread, screenshot: '' }, { lowMemoryBlind: true })
   expect(blind).toMatchObject({ axText: '[0] Send', lowMemoryBlind: true })
   const failed = { ok: false }
   expect(mergeSystemObservation(failed, { lowMemoryBlind: true })).toBe(failed)

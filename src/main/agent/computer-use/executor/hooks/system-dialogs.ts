@@ -1,6 +1,10 @@
 import type { ExecActionResult, SystemDialogFacts } from '../../../../../shared/ipc/computer-acts.ts'
 import type { AppRef } from '../../../../desktop/focus/same-app.ts'
-import { type SystemFacts, systemScreenNote } from '../../../../desktop/guards/screen-notes.ts'
+import {
+  lowMemoryBlind,
+  type SystemFacts,
+  systemScreenNote,
+} from '../../../../desktop/guards/screen-notes.ts'
 import {
   InputUndoLedger,
   SelfSurfaceTracker,
@@ -25,7 +29,7 @@ const withWaitLine = (dialog: SystemDialogInfo): SystemDialogInfo & SystemDialog
 })
 
 /** Stops input while a system dialog is in front, and closes panels that the run's own input opened. */
-export function createSystemDialogHooks({ guards, input }: Desktop, run: RunState) {
+export function createSystemDialogHooks({ guards, input, accessibility }: Desktop, run: RunState) {
   const selfSurface = new SelfSurfaceTracker()
   const inputUndo = new InputUndoLedger()
   const pressEscape = async () => (await input.pressKeyComboOpen('escape')).ok
@@ -77,6 +81,12 @@ export function createSystemDialogHooks({ guards, input }: Desktop, run: RunStat
         return { systemDialog: withWaitLine(dialog) }
       }
       selfSurface.noteClear()
+      const { pressure } = snapshot ?? { pressure: -1 }
+      const axKills = accessibility.recentDumpKills()
+      if (lowMemoryBlind({ pressure, axKills })) {
+        console.log(`[jarn-sysmodal] capture: memory pressure ${pressure} with ${axKills} killed AX dump(s)`)
+        return { lowMemoryBlind: true }
+      }
       const systemNote = systemScreenNote(snapshot)
       return systemNote ? { systemNote } : {}
     },
