@@ -140,6 +140,29 @@ it.each([
   expect(text.match(/Front app: Notes/g)).toHaveLength(2)
 })
 
+it.each([
+  ['1 Do it', 1],
+  ['2 Not now', 0],
+])('asks before the Delete key removes a note, and with "%s" removes %i', async (answer, removed) => {
+  await show('Notes')
+  await jarn.person.call('click', await centreOf('.notes aside header button'))
+  await jarn.person.call('click', await centreOf('.notes [role=row][aria-selected=true]'))
+  const count = () => onScreen<number>(`document.querySelectorAll('.notes [role=row]').length`)
+  const before = await count()
+  const said = `Press ${newWord()} in Notes`
+  jarn.model.queue({
+    kind: 'hands',
+    calls: [{ name: 'key', toolset: 'computer', input: { text: 'Delete' } }],
+  })
+  jarn.model.queue({ ...FINISH, calls: [...FINISH.calls] })
+  await jarn.ask(said)
+  await soon(jarn.island).toContain('Confirm "Delete"?')
+  expect(await count()).toBe(before)
+  await jarn.press(answer, 'island.html')
+  await untilEnded(said)
+  expect(before - (await count())).toBe(removed)
+})
+
 it('leaves a password field empty, and says why', async () => {
   await jarn.run('index.html', `jarn.openUrl('http://account.localhost:${await onScreen('location.port')}/')`)
   const passwordRow = async () => {

@@ -80,16 +80,46 @@ describe('a click by pixel', () => {
   })
 })
 
-it('does not click with the real cursor when the target changed while the cursor moved', async () => {
+it.each([
+  { action: 'left_click' },
+  { action: 'left_mouse_down' },
+  { action: 'left_click_drag', start_coordinate: EMOJI },
+])('does not press by %j when the target changed while the real cursor moved', async (input) => {
   const { act, begin, sent, screen, desktop } = fakeDesktop()
   screen.onInput = () => ({ ok: false, error: 'unsupported' })
   vi.mocked(desktop.input.glideMouseTo).mockImplementation(async () => {
     screen.rows = screen.rows.map((row) => ({ ...row, label: 'Block' }))
     return { ok: true }
   })
-  const result = await act.execAction({ ...(await begin()), action: 'left_click', coordinate: EMOJI })
+  const result = await act.execAction({ ...(await begin()), coordinate: EMOJI, ...input })
   expect(result).toMatchObject({ ok: false, captureRequired: true })
-  expect(sent.filter((line) => line.startsWith('click'))).toEqual([])
+  expect(sent.filter((line) => /^(?:click|down|drag)/.test(line))).toEqual([])
+})
+
+describe('a deletion', () => {
+  const FILES = { ...MESSAGE_FIELD, role: 'AXOutline', label: 'Files' }
+  it.each<[ExecActionInput, string]>([
+    [{ action: 'key', text: 'cmd+backspace' }, 'key cmd+backspace'],
+    [{ action: 'key', text: 'Delete' }, 'key Delete'],
+    [{ action: 'left_click_drag', start_coordinate: EMOJI, coordinate: SEND }, 'drag -1600,520 -1600,420'],
+  ])('by %j waits for a yes', async (input, line) => {
+    const { act, begin, sent, screen } = fakeDesktop()
+    Object.assign(screen, { focus: FILES })
+    screen.rows = screen.rows.map((row) => (row.label === 'Send' ? { ...row, label: 'Trash' } : row))
+    const request = { ...(await begin()), ...input }
+    const held = await act.execAction(request)
+    expect([held.danger, sent.filter((each) => !each.startsWith('move'))]).toEqual(['destructive', []])
+    act.dangerConsent(held.label!)
+    expect(await act.execAction(request)).toMatchObject({ ok: true })
+    expect(sent).toContain(line)
+  })
+
+  it('of text in a field needs none', async () => {
+    const { act, begin, sent } = fakeDesktop()
+    const guard = await begin()
+    for (const text of ['cmd+backspace', 'backspace']) await act.execAction({ ...guard, action: 'key', text })
+    expect(sent).toEqual(['key cmd+backspace', 'key backspace'])
+  })
 })
 
 describe('a send', () => {
@@ -287,6 +317,16 @@ describe('an action by row', () => {
     screen.focus = { ...MESSAGE_FIELD, label: 'Search' }
     const result = await act.axAction({ ...(await begin()), action: 'type', index: 0, text: 'hello' })
     expect([result.error, sent]).toEqual([expect.stringMatching(/^focus-lost/), ['pidclick -1600,320']])
+  })
+
+  it('types nothing when the field that it pressed has lost the focus since', async () => {
+    const { act, begin, observe, screen, sent } = fakeDesktop()
+    screen.focus = MESSAGE_FIELD
+    expect(await act.axAction({ ...(await begin()), action: 'press', index: 0 })).toMatchObject({ ok: true })
+    sent.length = 0
+    screen.focus = { none: true, role: '', subrole: '', autocomplete: false }
+    const result = await act.execAction({ ...(await observe()), action: 'type', text: 'hello' })
+    expect([result.error, sent]).toEqual([expect.stringMatching(/^focus-lost/), []])
   })
 })
 

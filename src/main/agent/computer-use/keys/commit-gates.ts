@@ -33,6 +33,8 @@ export interface Press {
   composer: boolean
   navigation: boolean
   control?: GateControl
+  /** The press deletes what is selected, which the loop gate cannot tell from the key. */
+  deletes?: boolean
 }
 
 export function isNavigationField(field: FocusedField | null): boolean {
@@ -69,7 +71,8 @@ export function createCommitGates(deps: KeysDeps, options: KeysRunOptions, pin: 
     return { ok: true, covered: true }
   }
 
-  async function mayCommit({ what, field, composer, navigation, control }: Press): Promise<CommitDecision> {
+  async function mayCommit(press: Press): Promise<CommitDecision> {
+    const { what, field, composer, navigation, control, deletes } = press
     const label = (max: number) => (field?.label ? ` (${field.label.slice(0, max)})` : '')
     const text = ellipsize(field?.value ?? '', TEXT_SHOWN)
     if (options.ownAssistant && effect !== 'money' && isAssistantApp(app)) return { ok: true }
@@ -84,12 +87,13 @@ export function createCommitGates(deps: KeysDeps, options: KeysRunOptions, pin: 
     if (
       options.trusted ||
       navigation ||
-      (control && !control.in_field && !isGated && onlyMakesOrShows(control))
+      (control && !control.in_field && !isGated && !deletes && onlyMakesOrShows(control))
     )
       return { ok: true }
-    const question = `${what} in ${app}${label(40)}${text && `: "${text}"`}? It may send or submit.`
+    const question = `${what} in ${app}${label(40)}${text && `: "${text}"`}? It ${deletes ? 'deletes what is selected' : 'may send or submit'}.`
     // Without a hosted verdict the loop gate takes the plan's word for a button, whatever its label says.
-    const defers = deps.gateEnforces() && !labelHold({ tag: control?.role, label: control?.label ?? '' }, [])
+    const isNamed = labelHold({ tag: control?.role, label: control?.label ?? '' }, [])
+    const defers = deps.gateEnforces() && !deletes && !isNamed
     return cover() ?? (defers ? { ok: true, deferred: true, question } : ask(question))
   }
 

@@ -81,6 +81,33 @@ test.each<[string, Partial<KeysRunOptions>, KeysAction[]]>([
   }
 })
 
+test.each([
+  ['the title changes', 'Larkspur', 'Shop', ' [ok: the window now shows "Larkspur"]'],
+  ['the content changes', 'Start', 'Mug', ' [ok: the window shows something else]'],
+  ['nothing changes', 'Start', 'Shop', ''],
+])('reports what a pressed link shows when %s', async (_name, title, label, report) => {
+  const { run, deps, inputs } = setUp({ effect: 'read' })
+  const link = { tag: 'link', label: 'Shop', inViewport: true as const, bbox: { x: 0, y: 0, w: 9, h: 9 } }
+  deps.title = async () => (inputs.length > 0 ? title : 'Start')
+  deps.elements = async () => [inputs.length > 0 ? { ...link, label } : link]
+  const actions: KeysAction[] = [{ press: { label_has: 'Shop' } }]
+  expect(traceText(await run(actions), actions)).toBe(
+    `1. press (link "Shop") → AXTextField "Message" value ""${report}`,
+  )
+})
+
+test.each([
+  ['delete', 'AXRow', 'Open issues', true],
+  ['cmd+backspace', 'AXOutline', 'Files', true],
+  ['cmd+backspace', 'AXTextField', 'Message', false],
+])('asks before %s in %s "%s" in a step that is planned as a change: %s', async (key, role, label, asks) => {
+  const { run, confirm, screen, inputs } = setUp({ effect: 'change' })
+  confirm.mockResolvedValue(false)
+  screen.field = { role, label }
+  await run([{ key }])
+  expect([confirm.mock.calls.length, inputs]).toEqual(asks ? [1, []] : [0, [key]])
+})
+
 test("covers only the first send by the step's confirmation", async () => {
   const { run, confirm } = setUp({ confirmed: true })
   await run([...SEND, { type: 'again' }, { key: 'Enter' }])

@@ -1,5 +1,6 @@
 import { isPasswordField } from '../../../desktop/accessibility/focused-element.ts'
 import { isTerminalTarget } from '../../../desktop/focus/app-keys.ts'
+import { deletesSelection } from '../../../safety/gate/facts/delete-keys.ts'
 import { controlOfElement } from '../../../safety/gate/facts/observed.ts'
 import { fieldKind, NAV_ROLES, roleOf } from '../../../safety/gate/facts/roles.ts'
 import { terminalTyping } from '../../../safety/terminal/input-kinds.ts'
@@ -24,6 +25,7 @@ const EXPECT_MS = 1500
 const UNTIL_MS = 8000
 const ELEMENT_WAIT_MS = 1500
 const NEW_PAGE_WAIT_MS = 1500
+const VIEW_CHANGE_WAIT_MS = 3000
 
 /** Return with any modifier but shift or alt alone, which break a line; Mail's and Outlook's send chords; a trashing. */
 const COMMIT_CHORD =
@@ -124,6 +126,23 @@ function createOps(deps: KeysDeps, options: KeysRunOptions, pin: KeysFront) {
     }
   }
 
+  async function view() {
+    const [title, rows] = await Promise.all([deps.title(), deps.elements()])
+    return { title, rows: rows && JSON.stringify(rows.map(({ tag, label, value }) => [tag, label, value])) }
+  }
+
+  /** The planner cannot know what a link or a row will show, so any change of the view shows that it worked. */
+  async function viewChange(old: Awaited<ReturnType<typeof view>>): Promise<ExpectResult | undefined> {
+    for (const deadline = deps.now() + VIEW_CHANGE_WAIT_MS; ; await deps.sleep(POLL_MS, signal)) {
+      const { title, rows } = await view()
+      if (title && old.title && title !== old.title)
+        return { pass: true, observed: `the window now shows "${title}"` }
+      if (rows && old.rows && rows !== old.rows)
+        return { pass: true, observed: 'the window shows something else' }
+      if (deps.now() >= deadline || signal.aborted) return undefined
+    }
+  }
+
   return {
     async key(given: string): Promise<OpOutcome> {
       const chord = normKey(given)
@@ -135,7 +154,9 @@ function createOps(deps: KeysDeps, options: KeysRunOptions, pin: KeysFront) {
       if (isSecure(field) && !/^(?:(?:shift\+)?tab|esc(?:ape)?)$/.test(chord)) return SECURE_FIELD
       const control = controlOfField(field)
       const pressesButton = BUTTON_KEY.test(chord) && roleOf(control) === 'axbutton'
-      if (COMMIT_CHORD.test(chord) || pressesButton || (effect === 'delete' && DELETE_KEY.test(chord))) {
+      const deletes = !field?.editable && deletesSelection(given, control)
+      const isDeletion = deletes || (effect === 'delete' && DELETE_KEY.test(chord))
+      if (COMMIT_CHORD.test(chord) || pressesButton || isDeletion) {
         const navigation = chord === 'return' && isNavigationField(field)
         const composer =
           !!(options.chat || options.composes) &&
@@ -151,6 +172,7 @@ function createOps(deps: KeysDeps, options: KeysRunOptions, pin: KeysFront) {
           composer,
           navigation,
           control,
+          deletes,
         })
         if (halt) return { halt }
       }
@@ -186,7 +208,8 @@ function createOps(deps: KeysDeps, options: KeysRunOptions, pin: KeysFront) {
       return { expect, ...(expect.pass === false && halted('not_typed', expect.observed)) }
     },
 
-    async aim(match: KeysMatch, presses: boolean): Promise<OpOutcome> {
+    /** `watches` waits for what a pressed link or row shows. */
+    async aim(match: KeysMatch, presses: boolean, watches = false): Promise<OpOutcome> {
       const element = await findElement(match)
       if (!element) return halted('no_element', `nothing in the window matches ${JSON.stringify(match)}`)
       const name = `"${element.label.slice(0, 60)}"`
@@ -213,10 +236,10 @@ function createOps(deps: KeysDeps, options: KeysRunOptions, pin: KeysFront) {
         })
         if (halt) return { halt }
       }
-      return {
-        detail: `${element.tag} ${name}`,
-        ...(await send(() => (presses ? deps.pressElement : deps.focusElement)(element, match))),
-      }
+      const oldView = watches && effect === 'read' && NAV_ROLES.has(roleOf(control)) ? await view() : null
+      const sent = await send(() => (presses ? deps.pressElement : deps.focusElement)(element, match))
+      const expect = oldView && !sent.halt ? await viewChange(oldView) : undefined
+      return { detail: `${element.tag} ${name}`, ...sent, ...(expect && { expect }) }
     },
 
     send,
@@ -244,7 +267,7 @@ export async function runKeys(
     if ('key' in action) return ops.key(action.key)
     if ('type' in action) return ops.write(action.type, false)
     if ('paste' in action) return ops.write(action.paste, true)
-    if ('press' in action) return ops.aim(action.press, true)
+    if ('press' in action) return ops.aim(action.press, true, !action.expect)
     if ('focus' in action) return ops.aim(action.focus, false)
     if ('dialog_file' in action) return ops.send(() => deps.dialogFile(action.dialog_file, signal))
     if ('wait' in action) await deps.sleep(action.wait, signal)

@@ -31,13 +31,13 @@ export function isCompatibleRoleFallback(
   )
 }
 
-/** Prefers an element that is in view, then an exact label, then the exact role, then a control to a text. */
+/** Prefers an element that is in view, then a control to a text, then an exact label, then the exact role. */
 export function pickElement(elements: readonly KeysElement[], match: KeysMatch): KeysElement | undefined {
   const rank = ({ inViewport, label, tag }: KeysElement) =>
     8 * Number(inViewport) +
-    4 * Number(comparable(label) === comparable(match.label_has)) +
-    2 * Number(roleTag(tag) === roleTag(match.role)) +
-    Number(!/^(?:static)?text$|^heading$/.test(roleTag(tag)))
+    4 * Number(!/^(?:static)?text$|^heading$/.test(roleTag(tag))) +
+    2 * Number(comparable(label) === comparable(match.label_has)) +
+    Number(roleTag(tag) === roleTag(match.role))
   return elements
     .filter(({ ax }) => !ax?.blocked && !ax?.elsewhere)
     .filter(({ tag }) => isCompatibleRoleFallback(match.role, tag))

@@ -6,6 +6,7 @@ import { elementCenter } from '../../../desktop/accessibility/observed-element.t
 import type { Apps } from '../../../desktop/apps/install.ts'
 import { sameApp } from '../../../desktop/focus/same-app.ts'
 import type { Input } from '../../../desktop/input/install.ts'
+import { type AxRunReply, refused } from '../../../desktop/input/run-reply.ts'
 import type { Windows } from '../../../desktop/windows/install.ts'
 import type { LoopGate } from '../../../safety/gate/loop-gate.ts'
 import { userTopWindow } from '../../situation/user-top-window.ts'
@@ -21,6 +22,8 @@ import type { LiveDialogs } from './dialogs.ts'
 const DOWNLOAD_LOOK_BACK_MS = 60_000
 /** With these errors the hit test itself failed, which says nothing about what is at the point. */
 const HIT_TEST_FAILURES = ['ax-missing', 'unavailable', 'hittest-failed']
+/** A press there could answer Jarn's own question to the user. */
+const OWN_WINDOW = refused('one of Jarn’s own windows lies over the element')
 
 export interface KeysWiringDeps {
   platform: Platform
@@ -34,12 +37,16 @@ export interface KeysWiringDeps {
 }
 
 function createElementOps({ platform: { os }, input, accessibility }: KeysWiringDeps) {
-  const pressAt = ({ x, y }: Point) => input.runAx(['pressat', `${x}`, `${y}`])
+  async function pressAt(point: Point): Promise<AxRunReply> {
+    const { pid } = await accessibility.runHitTestDaemon(point)
+    return pid === process.pid ? OWN_WINDOW : input.runAx(['pressat', `${point.x}`, `${point.y}`])
+  }
 
   async function checkedClick(point: Point, match: KeysMatch): Promise<KeysReply> {
-    const hit = os.name === 'darwin' ? await accessibility.runHitTestDaemon(point) : undefined
-    const verdict =
-      hit && !HIT_TEST_FAILURES.includes(hit.error ?? '') ? verifyHitMatchesSelector(hit, match) : undefined
+    const hit = await accessibility.runHitTestDaemon(point)
+    if (hit.pid === process.pid) return OWN_WINDOW
+    const isRead = os.name === 'darwin' && !HIT_TEST_FAILURES.includes(hit.error ?? '')
+    const verdict = isRead ? verifyHitMatchesSelector(hit, match) : undefined
     return verdict?.ok === false ? { ok: false, error: verdict.reason } : input.clickAt(point)
   }
 

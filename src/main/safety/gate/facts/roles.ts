@@ -11,6 +11,8 @@ export const MENU_ITEM_ROLES = roles('menuitem menuitemcheckbox menuitemradio')
 export const NON_BUTTON_EDIT_ROLES = roles(
   'statictext image group webarea canvas scrollarea layoutarea list table',
 )
+/** A selected item of these is deleted by the Delete key. */
+export const ITEM_ROLES = roles('list table outline browser row outlinerow')
 
 /** Keyed by the lower-case name without blanks. */
 const ROLE_NAMES: ReadonlyMap<string, string> = new Map([

@@ -28,8 +28,9 @@ export const isOwnHit = (hit: PointHit | null): boolean =>
 
 /** Whether the point still shows the element that was found there. True when either cannot be read. */
 export async function hitsSameElement(checks: Checks, point: Point, before: PointHit | null) {
-  const now = before && (await checks.freshHit(point))
-  return !now || (now.pid === before.pid && now.role === before.role && now.label === before.label)
+  const now = await checks.freshHit(point)
+  if (isOwnHit(now)) return false
+  return !now || !before || (now.pid === before.pid && now.role === before.role && now.label === before.label)
 }
 
 export type Aiming = ReturnType<typeof createAiming>

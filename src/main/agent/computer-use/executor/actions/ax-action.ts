@@ -80,7 +80,10 @@ export function createAxAction(desktop: Desktop, checks: Checks, { bracket, aimi
       const { result } = await accessibility.runAxSemanticDaemon(point, 'focus')
       return { ok: result.ok === true }
     })
-    if (focused.ok && (await hasFocus(row))) return { ok: true, route: 'ax' }
+    if (focused.ok && (await hasFocus(row))) {
+      checks.keyboard.noteFieldFocus(act.front)
+      return { ok: true, route: 'ax' }
+    }
     const click = { point, kind: 'left', modifiers: '', target } as const
     const clicked = await routes.click(act, 'left_click', click, async () => null)
     if (!clicked.ok) return clicked

@@ -6,10 +6,11 @@ import { isCredentialApp } from '../../../../desktop/apps/app-classes.ts'
 import { routeDragAcrossDisplays } from '../../../../desktop/input/drag-path.ts'
 import type { ClickKind } from '../../../../desktop/input/pointer.ts'
 import { sameBounds } from '../../../../desktop/perception/geometry.ts'
+import type { PointInspection } from '../../../../safety/gate/acts/inspect-point.ts'
 import { smallestRowAt } from '../../../../safety/gate/acts/observation-memory.ts'
 import type { Checks } from '../checks.ts'
 import type { Desktop } from '../deps.ts'
-import { type Aiming, NO_CAPTURE } from './aim.ts'
+import { type Aiming, hitsSameElement, NO_CAPTURE, TARGET_MOVED } from './aim.ts'
 import type { Act, Bracket } from './bracket.ts'
 import type { KeyboardActions } from './keyboard.ts'
 import { createPageControls, isPageRow } from './page-controls.ts'
@@ -25,6 +26,15 @@ const CLICK_KINDS = new Map<string, ClickKind>([
   ['double_click', 'double'],
   ['triple_click', 'triple'],
 ])
+
+const TRASH_RE = /^(?:trash|bin|recycle bin|deleted items)$/i
+/** Dropping something on the trash deletes it, as this button would. */
+const TRASH_BUTTON = {
+  cached: undefined,
+  tag: 'button',
+  label: 'Move to Trash',
+  control: { role: 'AXButton', label: 'Move to Trash' },
+}
 
 /** The actions that press at a point of the screenshot. */
 export const PIXEL_GATED_ACTIONS: readonly string[] = [
@@ -71,6 +81,10 @@ export function createExecAction(
     return stale || byPointer(async () => (isSecondary ? null : aiming.pressHold(target, point)))
   }
 
+  /** The user may have scrolled or covered the target while the action waited for the cursor. */
+  const movedRefusal = async (point: Point, { hit }: PointInspection) =>
+    (await hitsSameElement(checks, point, hit)) ? null : TARGET_MOVED
+
   async function drag(act: Act, from: Point, to: Point): Promise<ExecActionResult> {
     const target = (await cursor.cursorRefusal(act)) ?? (await aiming.beforePress(from))
     if ('ok' in target) return target
@@ -87,7 +101,11 @@ export function createExecAction(
       run.memory.computerElementAt(to) === target.cached &&
       /button|link|menu/i.test(target.tag)
     return cursor.withRealCursor(act, { point: from, reason: 'drag' }, async () => {
-      const held = isClick && (await aiming.pressHold(target, from))
+      const moved = await movedRefusal(from, target)
+      if (moved) return moved
+      const isDeletion = TRASH_RE.test((await checks.freshHit(to))?.label.trim() ?? '')
+      const pressed = isDeletion ? { ...target, ...TRASH_BUTTON } : isClick && target
+      const held = pressed && (await aiming.pressHold(pressed, from))
       return held || act.send({ action: 'left_click_drag' }, () => input.dragTo(from, to, path))
     })
   }
@@ -96,6 +114,7 @@ export function createExecAction(
     const target = (await cursor.cursorRefusal(act)) ?? (await aiming.beforePress(point))
     if ('ok' in target) return target
     const press = async () =>
+      (await movedRefusal(point, target)) ??
       (await aiming.pressHold(target, point)) ??
       act.send({ action: 'left_mouse_down' }, () => input.mouseDownAt(point))
     return cursor.withRealCursor(act, { point, reason: 'mouse down', stays: true }, press)

@@ -15,6 +15,7 @@ import { type ActGate, type ActInput, ofFocus } from '../../../../safety/gate/ac
 import { labelHold } from '../../../../safety/gate/acts/label-hold.ts'
 import { extractPaths } from '../../../../safety/gate/acts/typed-paths.ts'
 import type { DangerHold } from '../../../../safety/gate/enforced-outcome.ts'
+import { deletesSelection } from '../../../../safety/gate/facts/delete-keys.ts'
 import { isTextInputAction } from '../../focus/pin-rules.ts'
 import type { RunState } from '../../focus/run-state.ts'
 import type { Desktop } from '../deps.ts'
@@ -37,6 +38,7 @@ export function createKeyboardHolds({ accessibility, perception }: Desktop, run:
   let navInput: NavInput | null = null
   const textFocusApps = new Set<string>()
   const readFocus = () => accessibility.readFocusedElement().catch(() => null)
+  const appKeyOf = ({ bundle, name }: AppRef) => (bundle || name).toLowerCase()
 
   async function hold(input: ActInput, fallback: string, oldHold?: DangerHold) {
     const held = await actGate.gatedHold(input, { fallback, oldHold })
@@ -49,7 +51,7 @@ export function createKeyboardHolds({ accessibility, perception }: Desktop, run:
     const facts = perception.live.windowFacts()
     const url = facts && sameApp({ name: facts.app, bundle: '' }, front) ? URL.parse(facts.url) : null
     const page = { host: url?.hostname ?? '', path: url?.pathname ?? '', ask: run.ask }
-    const appKey = (front.bundle || front.name).toLowerCase()
+    const appKey = appKeyOf(front)
     const verdict = typingVerdict(focus, front.name, page, { appHadTextFocus: textFocusApps.has(appKey) })
     if (ofFocus(focus)?.in_field) textFocusApps.add(appKey)
     if (!verdict.ok) {
@@ -101,6 +103,11 @@ export function createKeyboardHolds({ accessibility, perception }: Desktop, run:
       const named = labelHold({ tag: focus.role, label: focus.label ?? '' }, run.memory.freshRows())
       return hold({ site: 'space_key', act: 'click', control, isTargetUnchanged }, combo, named)
     }
+    if (deletesSelection(key, control))
+      return hold({ site: 'delete_key', act: 'key', key, control, isTargetUnchanged }, 'Delete', {
+        danger: 'destructive',
+        label: 'Delete',
+      })
     if (!isReturn) return null
 
     const navigation = isNavigationReturn(navInput, front.name, focus)
@@ -150,6 +157,9 @@ export function createKeyboardHolds({ accessibility, perception }: Desktop, run:
       const focus = await readFocus()
       return focus && isPasswordField(focus) ? verdictOn(focus, front) : typedSpaceRefusal(text, focus)
     },
+
+    /** The run has put the focus into a text field. Without any focus later, typed text would be lost. */
+    noteFieldFocus: (front: AppRef) => void textFocusApps.add(appKeyOf(front)),
 
     noteInput(action: string, text: string, front: AppRef): void {
       navInput = noteNavInput(navInput, action, text, front.name)
