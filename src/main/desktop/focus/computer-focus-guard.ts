@@ -118,7 +118,7 @@ export class ComputerFocusGuard {
     const [observation, frame] = [this.#observation, this.#bootstrap]
     const ownerFront = observation
       ? owner !== null && owner.pid > 0 && owner.pid === observation.owner.pid
-      : front.name !== '' && this.#isBootstrapFront(front)
+      : front.name !== '' && this.isBootstrapFront(front)
     const expected = this.expectedFront(now)
     if (expected === null) return { ownerFront, arrived: false }
 
@@ -201,7 +201,7 @@ export class ComputerFocusGuard {
       const state = await read()
       if (this.#observation !== observation || this.#bootstrap !== frame) return 'refused'
       if (matchesTarget(state)) return 'target'
-      if (observation ? sameOwner(state.owner, observation.owner) : this.#isBootstrapFront(state))
+      if (observation ? sameOwner(state.owner, observation.owner) : this.isBootstrapFront(state))
         return 'source'
     }
     this.invalidate()
@@ -210,6 +210,12 @@ export class ComputerFocusGuard {
 
   bootstrapCurrent(id: unknown): boolean {
     return this.#bootstrap !== undefined && this.#bootstrap.id === id
+  }
+
+  /** Whether the application of the windowless observation is still in front. */
+  isBootstrapFront({ name, bundle }: Partial<AppRef>): boolean {
+    const identity = this.#bootstrap?.identity
+    return identity !== undefined && identity.name === name && identity.bundle === bundle
   }
 
   /** Binds a windowless observation to the window that has appeared. A new observation is required. */
@@ -231,11 +237,6 @@ export class ComputerFocusGuard {
   /** The same for another window of the observed process only. */
   expectWindowCapture(id: unknown, owner: WindowOwner | null): boolean {
     return owner?.pid === this.#observation?.owner.pid && this.expectCapture(id, owner)
-  }
-
-  #isBootstrapFront({ name, bundle }: Partial<AppRef>): boolean {
-    const identity = this.#bootstrap?.identity
-    return identity !== undefined && identity.name === name && identity.bundle === bundle
   }
 
   #bindForCapture(id: string, owner: WindowOwner): void {

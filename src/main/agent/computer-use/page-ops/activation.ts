@@ -101,8 +101,10 @@ export function createActivation(
     if (busyTerminal) return { ok: false, error: busyTerminal }
     const guarded = focus.requiresComputerFocus(request)
     if (guarded && guard.bootstrapCurrent(request.observationId)) {
-      const isOwnApp = await focus.bootstrapActivationAllowed(request.observationId, name)
-      if (!isOwnApp && !run.isJarn(source) && run.userActive()) return computerCaptureRefusal('changed')
+      // Once another app has come forward, only the task's own app may take the front from it.
+      const isUnchanged = run.isJarn(source) || guard.isBootstrapFront(source)
+      if (!isUnchanged && !(await focus.bootstrapActivationAllowed(request.observationId, name)))
+        return computerCaptureRefusal('changed')
     } else {
       const moved = await focus.focusRefusal(request, true)
       if (moved) return moved

@@ -87,8 +87,9 @@ export function createInputOps(
     async handleInputKey(given: unknown): Promise<ExecActionResult> {
       const chord = trimmedText(given, CHORD_MAX)
       if (!chord) return EMPTY
-      const dialog = await dialogRefusal('input:key')
-      if (dialog) return dialog
+      const held =
+        (await dialogRefusal('input:key')) ?? (await keyboard.keyHold(chord, await run.readFront()))
+      if (held) return held
       const { ok, error } = await input.pressKeyCombo(chord)
       focus.noteAction()
       return logged(`keyPress "${chord}"`, { ok, error })

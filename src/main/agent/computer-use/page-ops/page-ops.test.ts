@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process'
-import { describe, expect, it, vi } from 'vitest'
+import { describe, expect, it, onTestFinished, vi } from 'vitest'
 import { CHAT, fakeDesktop, NOTES, PASSWORD_FIELD } from '../executor/desktop.testing.ts'
 import { createCloseOps } from './close.ts'
 import { verifyTarget } from './coach-reads.ts'
@@ -13,6 +13,13 @@ describe('a page’s typing', () => {
     const { forPages, begin, sent } = fakeDesktop()
     await begin()
     expect(await forPages.inputType('hello\n')).toMatchObject({ ok: false, danger: 'publish' })
+    expect(sent).toEqual([])
+  })
+
+  it('holds a Return that it presses as a key', async () => {
+    const { forPages, begin, sent } = fakeDesktop()
+    await begin()
+    expect(await forPages.inputKey('Return')).toMatchObject({ ok: false, danger: 'publish' })
     expect(sent).toEqual([])
   })
 
@@ -104,6 +111,25 @@ it('lets an observed run type in an app that it activated, but only after a new 
 })
 
 it.each([
+  ['Notes', 'nothing', true],
+  ['Notes', 'Chat', false],
+  ['Chat', 'Notes', true],
+])('after a frame without a window, activates %s when %s has come forward: %s', async (name, front, ok) => {
+  const { act, begin, runTool, screen } = fakeDesktop()
+  const bringForward = (app: string) => {
+    screen.front = [CHAT, NOTES].find((each) => each.name === app) ?? screen.front
+  }
+  screen.front = { ...CHAT, name: 'Maps', bundle: 'test.maps' }
+  const guard = await begin()
+  bringForward(front)
+  runTool.mockImplementation(async () => {
+    bringForward(name)
+    return { code: 0, stdout: '', stderr: '' }
+  })
+  expect(await act.activateApp({ ...guard, name })).toMatchObject({ ok })
+})
+
+it.each([
   ['Notes', 'quit', { ok: true, outcome: 'quit' }, 1],
   ['Notes', 'needs-you', { ok: false, outcome: 'needs-you' }, 2],
   ['Notes', 'execution error', { ok: false, outcome: 'error' }, 1],
@@ -142,6 +168,9 @@ it.each([
     { event: 'work-activity', value: 'typing' },
     ...ending,
   ]
+  // A loaded machine may start the helper's process only after the transfer's time limit.
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
   const emitActivity = vi.fn()
   const transfer = createQuickTransfer({
     os: { name: 'darwin', spawn: () => printing(lines.map((line) => JSON.stringify(line)).join('\n')) },
