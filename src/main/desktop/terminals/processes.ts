@@ -5,6 +5,8 @@ const PS_TIMEOUT_MS = 900
 const LSOF_TIMEOUT_MS = 1200
 const PGREP_TIMEOUT_MS = 600
 const PS_COLUMNS = 'pid=,ppid=,pgid=,tpgid=,stat=,tty=,comm='
+/** A shell whose arguments hold more than options. */
+const SCRIPT_LINE = /^\s*\d+\s+\S+(?:\s+-\S*)*\s+[^-\s]/
 const ANCESTOR_HOPS = 12
 const COMMAND_NAME_MAX = 40
 
@@ -120,6 +122,14 @@ export function createProcessReaders(os: Pick<OperatingSystem, 'name' | 'run'>) 
 
     onTty: async (tty: string) =>
       parsePsRows(await run('/bin/ps', ['-t', tty, '-o', PS_COLUMNS], PS_TIMEOUT_MS)),
+
+    /** Which of these shells run a script. What is typed there goes to the script, not to a prompt. */
+    async scripts(shells: readonly number[]): Promise<Set<number>> {
+      if (shells.length === 0) return new Set()
+      const lines = await run('/bin/ps', ['-p', shells.join(), '-o', 'pid=,args='], PS_TIMEOUT_MS)
+      const scripts = lines.split('\n').filter((line) => SCRIPT_LINE.test(line))
+      return new Set(scripts.map((line) => Number.parseInt(line, 10)))
+    },
 
     /** The working folder of each process. */
     async folders(pids: readonly number[]): Promise<Map<number, string>> {

@@ -21,8 +21,11 @@ const PS = `
  21 20 21 21 S+ ttys001 npm run dev
  30 10 30 31 Ss ttys002 -zsh
  31 30 31 31 S+ ttys002 zsh
+ 40 10 40 41 Ss ttys003 -zsh
+ 41 40 41 41 S+ ttys003 /bin/bash
  90 10 90  0 S  ??      Jarn
  91 90 91 91 S+ ttys009 /bin/sh`
+const PS_ARGS = '31 zsh -i\n41 /bin/bash ./deploy.sh\n91 /bin/sh\n'
 const LSOF = 'p20\nfcwd\nn/code/shop\np30\nn/code\np31\nn/code/api\np91\nn/own\n'
 
 function systemWith(homeFolder: string): Pick<OperatingSystem, 'name' | 'homeFolder' | 'run'> {
@@ -31,7 +34,8 @@ function systemWith(homeFolder: string): Pick<OperatingSystem, 'name' | 'homeFol
     homeFolder,
     async run(tool, args) {
       if (tool === 'git') return runTool(tool, args)
-      return tool === '/bin/ps' ? { code: 0, stdout: PS, stderr: '' } : { code: 1, stdout: LSOF, stderr: '' }
+      if (tool !== '/bin/ps') return { code: 1, stdout: LSOF, stderr: '' }
+      return { code: 0, stdout: args.includes('-p') ? PS_ARGS : PS, stderr: '' }
     },
   }
 }
@@ -41,6 +45,7 @@ test("lists the user's tabs with the nested shell's folder, and none of Jarn's o
   expect(await tabs.terminalShellTabs()).toEqual([
     { app: 'Terminal', tty: '/dev/ttys001', cwd: '/code/shop', idle: false },
     { app: 'Terminal', tty: '/dev/ttys002', cwd: '/code/api', idle: true },
+    { app: 'Terminal', tty: '/dev/ttys003', cwd: '', idle: false },
   ])
 })
 

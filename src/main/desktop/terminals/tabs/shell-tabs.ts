@@ -60,6 +60,7 @@ export function agentInForeground(rows: readonly PsRow[]): CodingAgent | null {
 function shellTabsFromPs(
   rows: readonly PsRow[],
   cwdByPid: ReadonlyMap<number, string>,
+  scripts: ReadonlySet<number>,
   ownPid: number,
 ): ShellTab[] {
   const tree = processTree(rows, ownPid)
@@ -73,12 +74,18 @@ function shellTabsFromPs(
       app,
       tty: `/dev/${shell.tty.replace(/^\/dev\//, '')}`,
       cwd: innerFolder ?? cwdByPid.get(shell.pid) ?? '',
-      idle: foreground ? foreground.shell : tree.children(shell).length === 0,
+      idle: foreground ? foreground.shell && !scripts.has(foreground.pid) : tree.children(shell).length === 0,
     }
   })
 }
 
 export function createShellTabs(processes: ProcessReaders, ownPid = process.pid) {
+  /** A login shell never runs a script. */
+  const scriptsAmong = (foregrounds: Iterable<TtyForeground>) =>
+    processes.scripts(
+      [...foregrounds].filter(({ comm, shell }) => shell && !comm.startsWith('-')).map(({ pid }) => pid),
+    )
+
   return {
     async terminalShellTabs(): Promise<ShellTab[]> {
       const rows = await processes.all()
@@ -88,7 +95,11 @@ export function createShellTabs(processes: ProcessReaders, ownPid = process.pid)
         const foreground = foregrounds.get(tty)
         return foreground?.shell ? [pid, foreground.pid] : [pid]
       })
-      return shellTabsFromPs(rows, await processes.folders(pids), ownPid)
+      const [folders, scripts] = await Promise.all([
+        processes.folders(pids),
+        scriptsAmong(foregrounds.values()),
+      ])
+      return shellTabsFromPs(rows, folders, scripts, ownPid)
     },
 
     /** Nothing may be typed into a tab whose state is "unknown". */
@@ -96,7 +107,8 @@ export function createShellTabs(processes: ProcessReaders, ownPid = process.pid)
       const name = tty.replace(/^\/dev\//, '')
       const foreground = /^ttys?\d+$/.test(name) ? foregroundOf(await processes.onTty(name)) : null
       if (!foreground) return 'unknown'
-      return foreground.shell ? 'idle' : 'busy'
+      const isIdle = foreground.shell && !(await scriptsAmong([foreground])).has(foreground.pid)
+      return isIdle ? 'idle' : 'busy'
     },
   }
 }

@@ -12,8 +12,8 @@ const NOTABLE_MAX = 5
 const LINK_FOLDERS_MAX = 11
 const LINK_FILE_MAX_BYTES = 128
 
-/** Reading must not run the repository's own monitor command, nor take the index lock from its user. */
-const READ_ONLY_GIT = ['--no-optional-locks', '-c', 'core.fsmonitor=false']
+/** Reading must not run a command that the repository configures, nor take the index lock from its user. */
+const READ_ONLY_GIT = ['--no-optional-locks', '-c', 'core.fsmonitor=false', '-c', 'log.showSignature=false']
 
 const FRAMEWORKS = ['electron', 'next', 'expo', 'vite']
 const STACK_FILES = [
