@@ -6,7 +6,6 @@ import type { Say, SpeechContext } from './say.ts'
 const EARLY_ACK_MS = 400
 /** Until these times after the ask's start, the acknowledgement waits for what might make it unnecessary. */
 export const EARLY_ACK_INSTANT_MS = 700
-export const EARLY_ACK_CARD_MS = 1000
 export const EARLY_ACK_FIRST_MS = 1500
 
 export type EarlyAck = ReturnType<typeof createEarlyAck>
