@@ -184,7 +184,7 @@ export class App {
         personal: this.personal,
       }),
       mountArithmetic({ controller }),
-      mountTimers({ jarn, controller }),
+      mountTimers({ jarn, controller, recent }),
       mountHomeCity({ controller, home, fetchJson }),
       mountReconnectOffer({ jarn, controller }),
       // Last, because the island sends asks as soon as the page listens.

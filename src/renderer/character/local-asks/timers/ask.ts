@@ -18,12 +18,17 @@ export type TimerAsk =
 export const LOCAL_REMIND_LIMIT_MS = 60 * 60_000
 const MAX_ASK_CHARS = 200
 
-const SET = phrase`(?:(?:set|start|create|make|put on|give me)(?: me| up)? )?(?:an? )?`
+const VERB = phrase`(?:set|start|create|make|add|put on|give me|i need)(?: me| up)?`
+const ARTICLE = phrase`an?|another|the|my`
+const SET = phrase`(?:${VERB} )?(?:${ARTICLE} )?`
 const LABEL = phrase`(?: (?:for|called|named|labell?ed|to) (?<label>.+))?`
 const TIMER_SET = [
-  phrase`^${SET}(?:timer|countdown) (?:for |of )?(?<duration>${DURATION})${LABEL}$`,
+  phrase`^${SET}(?:timer|countdown) (?:for |of |to )?(?<duration>${DURATION})${LABEL}$`,
   phrase`^${SET}(?<duration>${DURATION}) (?:timer|countdown)${LABEL}$`,
-  phrase`^(?:set|start) an? (?<label>\w+(?: \w+)?) timer for (?<duration>${DURATION})$`,
+  phrase`^${VERB} ${ARTICLE} (?<label>\w+(?: \w+)?) timer (?:for|to) (?<duration>${DURATION})$`,
+  phrase`^${VERB} ${ARTICLE} (?<duration>${DURATION}) (?<label>\w+(?: \w+)?) timer$`,
+  phrase`^${VERB} ${ARTICLE} timer for (?<label>.+) for (?<duration>${DURATION})$`,
+  phrase`^remind me in (?<duration>${DURATION})$`,
 ]
 
 const REMIND = phrase`remind me|(?:set|add|create) a reminder(?: for)?`
@@ -41,12 +46,17 @@ const REMIND_AT = [
 /** A reminder that repeats is a routine, and one due time would be wrong for it. */
 const REPEATS_RE = phrase`\b(?:every|each (?:day|morning|evening|week|month)|daily|weekly|monthly)\b`
 
-const CANCEL = phrase`^(?:cancel|stop|clear|delete|remove|dismiss|turn off) (?:all (?:of )?)?(?:(?:the|my|a|that|this|those|these|every|both)(?: (?:of )?(?:the|my))? )?(?:(?:current|running|active|next) )?(?<name>(?:\w+ ){1,2}?)??timers?$`
+const CANCEL = phrase`
+  ^(?:cancel|stop|end|clear|delete|remove|dismiss|turn off) (?:all (?:of )?)?
+  (?:(?:the|my|a|that|this|those|these|every|both)(?: (?:of )?(?:the|my))? )?
+  (?:(?:current|running|active|next) )?(?<name>(?:\w+ ){1,2}?)??timers?(?: for (?:the |my )?(?<purpose>\w+(?: \w+)?))?$`
 const CANCEL_ALL = phrase`\b(?:all|every|both|timers)\b`
 const STATUS = [
-  phrase`^(?:how (?:long|much time|much longer)|what's|what is)(?: is| do I have)?(?: left| remaining)? on (?:the|my) (?:\w+ )?timers?$`,
+  phrase`^(?:how (?:long|much time|much longer|many (?:minutes|seconds))|what's|what is|time)(?: is| are| do I have)?(?: left| remaining)? on (?:the|my) (?:\w+ )?timers?$`,
+  phrase`^how (?:long|much (?:time|longer))(?: is(?: it| left)?)? (?:until|till) (?:the|my) (?:\w+ )?timer (?:is (?:done|up|over)|ends|rings|goes off|runs out)$`,
   phrase`^how (?:long|much time)(?: is|'s)? (?:left|remaining)$`,
   phrase`^(?:(?:check|show|list|how's|how is) (?:the |my )?timers?(?: doing| going)?|timer status|(?:is|are) (?:the|my|any|there an?y?) timers? (?:still )?(?:running|going))$`,
+  phrase`^(?:do I have any|(?:what|which)) timers?(?: do I have| are)?(?: running| going| set)?$`,
 ]
 
 const tidyTitle = (title = '') => trimChars(title, ' "')
@@ -93,7 +103,7 @@ export function parseTimerAsk(ask: string, now = Date.now()): TimerAsk | null {
   }
   const [cancel] = groupsOf([CANCEL], text)
   if (cancel) {
-    const name = cancel.name?.trim()
+    const name = cancel.purpose ?? cancel.name?.trim()
     return { kind: 'timer-cancel', all: CANCEL_ALL.test(text), ...(name && { name }) }
   }
   if (STATUS.some((pattern) => pattern.test(text))) return { kind: 'timer-status' }

@@ -10,7 +10,7 @@ import { parseDuration } from './duration.ts'
 
 export type TimerBridge = Pick<Window['jarn'], 'setTimer' | 'cancelTimer' | 'listTimers' | 'createReminder'>
 
-interface TimerAnswer {
+export interface TimerAnswer {
   ok: boolean
   line: string
 }

@@ -17,8 +17,15 @@ const UNIT = phrase`seconds?|secs?|minutes?|mins?|hours?|hrs?|days?|(?<=\d)[smh]
 const HALF = phrase` and a half`
 const AMOUNT = phrase`${NUM}${HALF}?[ -]?${UNIT}\b`
 
+const PARTS_OF_HOUR = new Map([
+  ['a quarter of an hour', 15],
+  ['half an hour', 30],
+  ['a half hour', 30],
+  ['three quarters of an hour', 45],
+])
+
 /** A whole duration phrase. It has no groups, so that other patterns can include it. */
-export const DURATION = phrase`half an hour|a half hour|${AMOUNT}(?:(?: and)? ${AMOUNT}){0,2}${HALF}?`
+export const DURATION = phrase`${[...PARTS_OF_HOUR.keys()]}|${AMOUNT}(?:(?: and)? ${AMOUNT}){0,2}${HALF}?`
 
 const WHOLE_DURATION_RE = phrase`^${DURATION}$`
 const AMOUNTS_RE = new RegExp(phrase`\b(${NUM})(${HALF})?[ -]?(${UNIT})\b`, 'g')
@@ -34,7 +41,8 @@ export function numberOf(word: string): number {
 export function parseDuration(text: string): number | null {
   const said = text.toLowerCase().trim()
   if (!WHOLE_DURATION_RE.test(said)) return null
-  if (said === 'half an hour' || said === 'a half hour') return 30 * MINUTE_MS
+  const minutes = PARTS_OF_HOUR.get(said)
+  if (minutes) return minutes * MINUTE_MS
   let total = 0
   let unitMs = 0
   for (const [, number, half, unit] of said.matchAll(AMOUNTS_RE)) {

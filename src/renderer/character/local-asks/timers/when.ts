@@ -3,7 +3,7 @@ import { phrase } from '../../../../shared/util/phrase-pattern.ts'
 export interface WhenParts {
   /** Such as "on friday", "tomorrow evening" or "tonight". */
   day?: string
-  /** Such as "at 5", "5:30pm" or "noon". */
+  /** Such as "at 5", "5:30pm", "9 in the morning" or "noon". */
   clock?: string
 }
 
@@ -12,13 +12,15 @@ const WEEKDAYS = 'sunday monday tuesday wednesday thursday friday saturday'.spli
 const PART_OF_DAY = phrase`morning|afternoon|evening|night`
 const DAY = phrase`
   today|tonight|this (?:morning|afternoon|evening)|(?:tomorrow|(?:on |next )?${WEEKDAYS})(?: ${PART_OF_DAY})?`
-const CLOCK = phrase`(?:at )?(?:noon|midnight|\d{1,2}(?::\d\d)?(?:\s?(?:[ap]m|[ap]\.m\.?|o'clock))?)`
+const OF_DAY = phrase`in the (?:morning|afternoon|evening)|at night`
+const CLOCK = phrase`(?:at )?(?:noon|midnight|\d{1,2}(?::\d\d)?(?:\s?(?:[ap]m|[ap]\.m\.?|o'clock))?(?: ${OF_DAY})?)`
 
 /** A day, a time or both. It has no groups, so that other patterns can include it. */
 export const WHEN = phrase`${DAY}(?: ${CLOCK})?|${CLOCK}(?: ${DAY})?`
 
 const DAY_FIRST_RE = phrase`^(${DAY})(?: (${CLOCK}))?$`
 const CLOCK_FIRST_RE = phrase`^(${CLOCK})(?: (${DAY}))?$`
+const CLOCK_OF_DAY_RE = phrase` (${OF_DAY})$`
 
 /** A bare number is no time: "5" gives null, while "at 5", "5pm" and "5 tomorrow" are times. */
 export function splitWhen(text: string): WhenParts | null {
@@ -26,14 +28,14 @@ export function splitWhen(text: string): WhenParts | null {
   const dayFirst = DAY_FIRST_RE.exec(said)
   if (dayFirst) return { day: dayFirst[1], clock: dayFirst[2] }
   const [, clock, day] = CLOCK_FIRST_RE.exec(said) ?? []
-  return clock && (day || /^at |[ap]\.?m|clock|:/.test(clock)) ? { day, clock } : null
+  return clock && (day || /^at |[ap]\.?m|clock|:| (?:in|at) /.test(clock)) ? { day, clock } : null
 }
 
 interface Time {
   /** Counted from the start of the day that was said, so that 24 is the midnight that ends it. */
   hour: number
   minute: number
-  /** "Am" or "pm" was said. */
+  /** "Am", "pm" or "in the morning" was said. */
   explicit?: boolean
 }
 
@@ -41,6 +43,11 @@ interface Time {
 const LAST_NIGHT_HOUR = 4
 
 function readClock(clock: string, day: string): Time | null {
+  const [, partOfDay] = CLOCK_OF_DAY_RE.exec(clock) ?? []
+  if (partOfDay) {
+    const time = readClock(clock.replace(CLOCK_OF_DAY_RE, ''), `${day} ${partOfDay}`)
+    return time && { ...time, explicit: true }
+  }
   const said = clock.replace(/^at /, '')
   const atNight = /night|evening/.test(day)
   if (said === 'noon') return { hour: 12, minute: 0 }
@@ -78,6 +85,6 @@ export function resolveWhen({ day = '', clock }: WhenParts, now: number): number
   // Hours are added on the calendar, not in milliseconds, since a day on which the clocks change is not 24 hours long.
   const laterBy = (hours: number) =>
     new Date(today.getFullYear(), today.getMonth(), date, time.hour + hours, time.minute).getTime()
-  const shifts = day ? [0] : !time.explicit && time.hour > 0 && time.hour < 12 ? [0, 12, 24] : [0, 24]
+  const shifts = day ? [0] : !time.explicit && time.hour > 0 && time.hour < 12 ? [0, 12, 24] : [-24, 0, 24]
   return shifts.map(laterBy).find((due) => due > now) ?? null
 }

@@ -1,15 +1,26 @@
+import type { RecentConversation } from '../../../shared/conversation/recent-conversation.ts'
 import type { GuideController } from '../../controller/guide-controller.ts'
 import { parseTimerAsk } from '../../local-asks/timers/ask.ts'
 import { carryOutTimerAsk, type TimerBridge } from '../../local-asks/timers/carry-out.ts'
+import { changeTimer } from '../../local-asks/timers/change.ts'
 
-/** Sets, cancels and reports timers and reminders, without a model. */
-export function mountTimers({ jarn, controller }: { jarn: TimerBridge; controller: GuideController }) {
+interface TimersDeps {
+  jarn: TimerBridge
+  controller: GuideController
+  recent: Pick<RecentConversation, 'priorUserAsk'>
+}
+
+/** Sets, changes, cancels and reports timers and reminders, without a model. */
+export function mountTimers({ jarn, controller, recent }: TimersDeps) {
   const { task, telemetry, local } = controller
   return controller.addLocalRoute(async (run) => {
-    const ask = parseTimerAsk(task.userAsk)
-    const answer = ask && (await carryOutTimerAsk(jarn, ask, task.userAsk))
+    const said = task.userAsk
+    const ask = parseTimerAsk(said)
+    const answer = ask
+      ? await carryOutTimerAsk(jarn, ask, said)
+      : await changeTimer(jarn, said, recent.priorUserAsk(said))
     if (!answer || task.stale(run)) return false
-    telemetry.routeLog('local', ask.kind)
+    telemetry.routeLog('local', ask?.kind ?? 'timer-change')
     local.finish(answer.line, answer.line, answer.ok)
     telemetry.finalizeTask('local', answer.ok ? 'done' : 'error')
     return true
