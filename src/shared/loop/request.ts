@@ -25,6 +25,14 @@ export interface PendingConfirm {
   resumeTurn?: number
 }
 
+/** An earlier ask that the page answered without the loop, such as a timer. `at` is in ms since the epoch. */
+export interface PageAnswer {
+  askId: string
+  said: string
+  answer: string
+  at: number
+}
+
 /** One ask for the agent loop. */
 export interface LoopRequest {
   ask_id: string
@@ -37,6 +45,8 @@ export interface LoopRequest {
   follows?: string
   pending_confirm?: PendingConfirm
   places?: LoopPlace[]
+  /** Oldest first. */
+  page_answers?: PageAnswer[]
   /** The ids of the phrases for which the page holds a voice clip. */
   voiced?: string[]
   voice_line?: true

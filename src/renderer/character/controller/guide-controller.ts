@@ -182,6 +182,7 @@ export class GuideController implements EndingDeps {
       this.#deps.recent.recordConversationTurn('user', this.task.userAsk, options.source, Date.now())
       for (const route of continuesLoopAsk ? [] : [...this.#localRoutes]) {
         if ((await route(run)) || this.task.stale(run)) {
+          if (!this.task.stale(run)) this.#notePageAnswer()
           options.decided?.('done')
           return
         }
@@ -246,6 +247,7 @@ export class GuideController implements EndingDeps {
     this.offers.nextStepDeclined = false
     this.sessions.resetForAccount()
     this.learned.resetForAccount()
+    this.#loopAsks.resetForAccount()
     this.#deps.recent.clearRecentConversation()
     this.#accountListeners.emit()
   }
@@ -253,6 +255,12 @@ export class GuideController implements EndingDeps {
   dispose(): void {
     this.dismiss()
     this.#loopAsks.dispose()
+  }
+
+  #notePageAnswer(): void {
+    const { taskAskId: askId, userAsk: said } = this.task
+    const { finished } = this.task.getState()
+    if (finished) this.#loopAsks.notePageAnswer({ askId, said, answer: finished.message, at: Date.now() })
   }
 
   #pauseForReplacement(ask: string): void {

@@ -33,6 +33,15 @@ describe('an ask', () => {
     expect(page.island()).toMatchObject({ answer: '', answerChips: [] })
   })
 
+  it('tells the loop of the asks that the page answered before', async () => {
+    const page = await openWindow()
+    await page.ask('what is 12 times 12?')
+    await page.ask('and how do I do that in my head?')
+    expect(page.requests()).toMatchObject([
+      { page_answers: [{ said: 'what is 12 times 12?', answer: expect.stringContaining('144') }] },
+    ])
+  })
+
   it('shows the receipt of an action, and then returns the island to rest', async () => {
     const page = await openWindow()
     await page.ask('open Notes')

@@ -1,4 +1,4 @@
-import type { LoopRequest, PendingConfirm } from '../../../../shared/loop/request.ts'
+import type { LoopRequest, PageAnswer, PendingConfirm } from '../../../../shared/loop/request.ts'
 import type { Situation } from '../../../../shared/loop/situation.ts'
 import { fitSituationBytes } from '../../loop/fitting/fit-situation.ts'
 import { meansOf } from '../../loop/policy/means.ts'
@@ -31,18 +31,34 @@ function addPendingConfirm(situation: Situation, pending: PendingConfirm): void 
   })
 }
 
+/** The action log holds only the loop's asks, and the user may refer to any. */
+function addPageAnswers({ thread }: Situation, answers: readonly PageAnswer[]): void {
+  for (const { askId, said, answer, at } of answers)
+    thread.push({
+      ask_id: askId,
+      at: new Date(at).toISOString(),
+      said,
+      status: 'done',
+      steps: [],
+      outputs: [],
+      answer,
+    })
+  thread.sort((a, b) => a.at.localeCompare(b.at))
+}
+
 /** Builds the Situation that the planner receives. An ask that is stopped meanwhile gets an empty one at once. */
 export async function askSituation(
   deps: HostDeps,
   request: LoopRequest,
   signal: AbortSignal,
 ): Promise<Situation> {
-  const { ask_id, said, via, pending_confirm } = request
+  const { ask_id, said, via, pending_confirm, page_answers } = request
   const tools = Object.keys(deps.loop.tools)
   const situation = signal.aborted
     ? ABORTED
     : await unlessAborted(deps.buildSituation(request, tools), signal)
   if (situation === ABORTED) return bareSituation(ask_id, { said, via }, tools, '')
+  if (page_answers) addPageAnswers(situation, page_answers)
   if (pending_confirm) addPendingConfirm(situation, pending_confirm)
   situation.means = meansOf(routesOf(situation), deps.loop.budget?.maxMs ?? DEFAULT_BUDGET.maxMs)
   deps.debugDump?.({ ask_id, sessions: situation.sessions, windows: situation.windows })

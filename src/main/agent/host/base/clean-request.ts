@@ -4,6 +4,7 @@ import {
   ASK_ID_RE,
   type LoopPlace,
   type LoopRequest,
+  type PageAnswer,
   type PendingConfirm,
   PLACE_FROM,
 } from '../../../../shared/loop/request.ts'
@@ -14,8 +15,10 @@ import { oneLine } from '../../../../shared/util/one-line.ts'
 export const PLACES_MAX = 200
 const SAID_MAX = 8000
 const PLACE_URL_MAX = 300
+const PAGE_ANSWERS_MAX = 4
 
 const cleanText = (value: unknown, max: number) => textOr(value, '').trim().slice(0, max)
+const isTime = (ms: number) => ms > 0 && !Number.isNaN(new Date(ms).getTime())
 const cleanAskId = (value: unknown) =>
   typeof value === 'string' && ASK_ID_RE.test(value) ? value : undefined
 
@@ -35,6 +38,18 @@ function cleanPendingConfirm(value: unknown): PendingConfirm | undefined {
     ...(destination && { destination }),
     ...(resumeTurn >= 0 && { resumeTurn: Math.floor(resumeTurn) }),
   }
+}
+
+function cleanPageAnswers(value: unknown): PageAnswer[] {
+  const given = Array.isArray(value) ? value.slice(-PAGE_ANSWERS_MAX) : []
+  return given.flatMap((entry) => {
+    const fields = asObject(entry) ?? {}
+    const askId = cleanAskId(fields.askId)
+    const said = cleanText(fields.said, 300)
+    const answer = cleanText(fields.answer, 1200)
+    const at = numberOr(fields.at, 0)
+    return askId && said && answer && isTime(at) ? { askId, said, answer, at } : []
+  })
 }
 
 export function cleanPlaces(value: unknown): LoopPlace[] {
@@ -61,6 +76,7 @@ export function cleanInput(request: unknown): LoopRequest | undefined {
   const pending_confirm = cleanPendingConfirm(given.pending_confirm)
   const follows = cleanAskId(given.follows) ?? pending_confirm?.askId
   const places = cleanPlaces(given.places)
+  const page_answers = cleanPageAnswers(given.page_answers)
   const voiced = cleanVoiced(given.voiced)
   return {
     ask_id,
@@ -71,6 +87,7 @@ export function cleanInput(request: unknown): LoopRequest | undefined {
     ...(follows && { follows }),
     ...(pending_confirm && { pending_confirm }),
     ...(places.length > 0 && { places }),
+    ...(page_answers.length > 0 && { page_answers }),
     ...(voiced.length > 0 && { voiced }),
     ...(given.voice_line === true && { voice_line: true }),
   }

@@ -47,6 +47,14 @@ describe('one ask', () => {
     expect(idsOf(act)).toEqual(['app_keys', 'app_gui', 'app_link', 'app_open', 'terminal', 'own_words'])
   })
 
+  it('puts the asks that the page answered into the thread', async () => {
+    const { ask, requests } = hostForTests([])
+    const timer = { askId: 'timer-ask', said: 'set a timer', answer: 'Timer set.', at: 1000 }
+    void ask('first-ask', { page_answers: [timer, { ...timer, at: 1e99 }] })
+    await pass()
+    expect(requests[0]!.situation.thread).toMatchObject([{ ask_id: 'timer-ask', answer: 'Timer set.' }])
+  })
+
   it('puts the dev servers before the places, once for each address', async () => {
     const server = { name: 'site', url: 'http://localhost:3000', from: 'site' } as const
     const docs = { name: 'docs', url: 'https://docs.test', from: 'saved' } as const

@@ -1,6 +1,6 @@
 import type { ConfirmCard, LoopEvent } from '../../../../shared/loop/events.ts'
 import type { LoopOutcome, SpokenLine, StopCause } from '../../../../shared/loop/outcome.ts'
-import type { LoopPlace, LoopRequest } from '../../../../shared/loop/request.ts'
+import type { LoopPlace, LoopRequest, PageAnswer } from '../../../../shared/loop/request.ts'
 import { withoutWaiting } from '../../../shared/bridge/without-waiting.ts'
 import { LoopConfirms } from '../../confirm/loop-confirms.ts'
 import { buildPendingConfirmSnapshot } from '../../confirm/prompt.ts'
@@ -17,6 +17,7 @@ import type { TaskTelemetry } from '../task-telemetry.ts'
 import { answerCardPatch, type LoopAsk, type StartOptions } from './loop-ask.ts'
 import { answerOf, type LoopEnding } from './loop-ending.ts'
 
+const PAGE_ANSWERS_MAX = 4
 const VOICE_SOURCES: readonly string[] = ['voice', 'realtime-tool']
 
 interface LoopAsksDeps {
@@ -43,6 +44,7 @@ export class LoopAsks {
   #current: LoopAsk | null = null
   /** The ask that waits on its card while the user asks something about that card. */
   #paused: { ask: LoopAsk; card: ConfirmCard } | null = null
+  #pageAnswers: PageAnswer[] = []
   #unsubscribe: (() => void) | null = null
 
   constructor(deps: LoopAsksDeps) {
@@ -69,6 +71,15 @@ export class LoopAsks {
     if (current) withoutWaiting(() => this.#deps.loop.stop(current.askId, cause))
   }
 
+  /** Later asks may refer to one that never reached the loop. */
+  notePageAnswer(answer: PageAnswer): void {
+    this.#pageAnswers = [...this.#pageAnswers, answer].slice(-PAGE_ANSWERS_MAX)
+  }
+
+  resetForAccount(): void {
+    this.#pageAnswers = []
+  }
+
   /** Sends the current task's ask. Resolves when the ask has ended. */
   async run(options: StartOptions): Promise<void> {
     const { task, loop, ending, places } = this.#deps
@@ -83,6 +94,7 @@ export class LoopAsks {
       follows: options.follows || loopOfferFollowed(ask.ask, ending.choiceOffer, Date.now()) || undefined,
       pending_confirm: this.#paused ? buildPendingConfirmSnapshot(this.#paused.card) : undefined,
       places: places(),
+      page_answers: this.#pageAnswers,
     }
     ending.choiceOffer = null
     const reply = await loop.run(request).catch((error: unknown) => {
