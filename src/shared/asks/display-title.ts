@@ -6,9 +6,8 @@ const TITLE_MAX_WORDS = 8
 const TITLE_MAX_CHARS = 56
 
 const DANGLING: ReadonlySet<string> = new Set(
-  'a an the and or but to of in on at for from with by into about my your this that is are then as'.split(
-    ' ',
-  ),
+  `a an the and or but to of in on at for from with by into about my your this that is are then as so if when which who
+  not no never without don't doesn't can't won't i`.split(/\s+/),
 )
 
 const URL_RE = /\b(?:https?:\/\/|www\.)\S+/gi
@@ -60,6 +59,13 @@ function cut(text: string, maxWords: number): { text: string; clipped: boolean }
   if (isCapitalised(count)) while (count > 1 && isCapitalised(count - 1)) count -= 1
   while (count > 1 && dangles(count - 1)) count -= 1
   return { text: words.slice(0, count).join(' '), clipped: true }
+}
+
+/** Whether the title ends in the middle of a clause of the ask. */
+export function isClippedTitle(title: string, ask: string): boolean {
+  const said = oneLine(askUserWords(ask)).toLowerCase()
+  const at = said.indexOf(title.toLowerCase())
+  return at >= 0 && !/[.!?]$/.test(title) && /^(?!,)[^.!?]*[\p{L}\p{N}]/u.test(said.slice(at + title.length))
 }
 
 export function taskDisplayTitle(ask: string, { maxWords = TITLE_MAX_WORDS } = {}): string {

@@ -1,8 +1,9 @@
-import { TITLE_FALLBACK, taskDisplayTitle } from '../../../shared/asks/display-title.ts'
+import { isClippedTitle, TITLE_FALLBACK, taskDisplayTitle } from '../../../shared/asks/display-title.ts'
 import type { LoopOutcome, SpokenLine } from '../../../shared/loop/outcome.ts'
 import { isActingTool } from '../../../shared/loop/steps.ts'
+import { isWorkingPhrase } from '../../../shared/loop/wording/phrases.ts'
 import { oneLine } from '../../../shared/util/one-line.ts'
-import { pastOfImperative, pastOfProgress } from './past-tense.ts'
+import { isAnnouncement, pastOfImperative, pastOfProgress } from './past-tense.ts'
 
 export const UNFINISHED_LINE = "I couldn't finish that."
 const UNVERIFIED_LINE = "Finished the step, though I couldn't double-check it from here."
@@ -21,8 +22,10 @@ export const isSubstantive = (text: string) =>
   text.trim() !== '' && !GENERIC_HOWTO_FILLER_RE.test(text.trim())
 
 const wordsOf = (line: SpokenLine) => (line.shown ?? line.text).trim()
+/** An acknowledgement, or a line such as "Still on it." that only filled a wait. */
+const isFiller = (line: SpokenLine) => line.kind === 'ack' || isWorkingPhrase(wordsOf(line))
 const newestSubstantive = (outcome: LoopOutcome | undefined) =>
-  outcome?.spoken.findLast((line) => line.kind !== 'ack' && isSubstantive(wordsOf(line)))
+  outcome?.spoken.findLast((line) => !isFiller(line) && isSubstantive(wordsOf(line)))
 
 function endPeriod(line: string): string {
   const text = line.replace(/(?:\.{2,}|…)$/, '').trim()
@@ -38,9 +41,34 @@ export function closingLine(outcome: LoopOutcome | undefined, answer: string): s
   if (answer.trim()) return answer.trim()
   if (!outcome) return UNFINISHED_LINE
   const { spoken, status } = outcome
-  const line =
-    spoken.findLast(({ kind }) => kind !== 'ack') ?? (status === 'done' ? spoken.at(-1) : undefined)
+  const line = spoken.findLast((line) => !isFiller(line)) ?? (status === 'done' ? spoken.at(-1) : undefined)
   return line ? (line.shown ?? line.text) : ''
+}
+
+/** The newest line that tells what was done. Opening an app only prepares the change that follows it. */
+function reportLine({ spoken, steps }: LoopOutcome): SpokenLine | undefined {
+  const lastChange = steps.findLastIndex(
+    ({ tool, state }) => isActingTool(tool) && tool !== 'open' && state === 'verified',
+  )
+  const onlyPrepares = ({ step }: SpokenLine) =>
+    steps.slice(0, lastChange + 1).some(({ id, tool }) => id === step && tool === 'open')
+  return spoken.findLast(
+    (line) =>
+      !isFiller(line) &&
+      isSubstantive(wordsOf(line)) &&
+      !isAnnouncement(wordsOf(line)) &&
+      !onlyPrepares(line),
+  )
+}
+
+const HESITANT_RE = /^(?:h+m+|no|nah|oh|wait|actually|sorry|well)\b/i
+const toUser = (text: string) =>
+  text.replace(/\b(my|mine|me|I)\b/g, (word) => ({ my: 'your', mine: 'yours' })[word] ?? 'you')
+
+function receiptOfTitle(title: string, ask: string): string {
+  if (isClippedTitle(title, ask) || HESITANT_RE.test(title)) return 'Done.'
+  const past = pastOfImperative(title)
+  return asReceipt(past ? toUser(past) : `Done: ${title}`)
 }
 
 /** The short receipt of an ask that acted. It uses the past tense only for work that was verified. */
@@ -50,7 +78,7 @@ export function doOutcomeReceipt(outcome: LoopOutcome | undefined, answer: strin
   const isDone = outcome.status === 'done'
   const isUnverified = isDone && outcome.done_basis === 'unverified'
 
-  const line = newestSubstantive(outcome)
+  const line = isDone ? reportLine(outcome) : newestSubstantive(outcome)
   if (line) {
     const words = wordsOf(line)
     const past = pastOfProgress(words)
@@ -62,7 +90,7 @@ export function doOutcomeReceipt(outcome: LoopOutcome | undefined, answer: strin
   if (outcome.done_basis !== 'verified') return UNVERIFIED_LINE
 
   const title = taskDisplayTitle(ask)
-  if (title !== TITLE_FALLBACK) return asReceipt(pastOfImperative(title) ?? `Done: ${title}`)
+  if (title !== TITLE_FALLBACK) return receiptOfTitle(title, ask)
   const step = outcome.steps.findLast(
     ({ tool, state }) => isActingTool(tool) && (state === 'verified' || state === 'unverified'),
   )
@@ -72,10 +100,7 @@ export function doOutcomeReceipt(outcome: LoopOutcome | undefined, answer: strin
 /** The line that the conversation record keeps of an ask. */
 export function historyOutcome(outcome: LoopOutcome | undefined, answer: string, ask = ''): string {
   if (outcome?.status === 'needs_user' && outcome.question?.trim()) return outcome.question.trim()
-  const isSilentlyDone =
-    outcome?.status === 'done' &&
-    !answer.trim() &&
-    !outcome.spoken.some((line) => line.kind !== 'ack' && wordsOf(line))
+  const isSilentlyDone = outcome?.status === 'done' && !answer.trim() && !reportLine(outcome)
   const line = oneLine(isSilentlyDone ? doOutcomeReceipt(outcome, '', ask) : closingLine(outcome, answer))
   if (line) return line
   if (outcome?.status === 'stopped') return 'stopped before finishing'

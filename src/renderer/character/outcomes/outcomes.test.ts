@@ -21,6 +21,29 @@ it.each<[Partial<LoopOutcome>, string, string]>([
   [{ status: 'failed', spoken: [said('step', 'Sending the mail')] }, 'mail it', 'Sending the mail.'],
   [{ done_basis: 'verified' }, 'please send the mail', 'Sent the mail.'],
   [{ done_basis: 'verified' }, 'tidy my desktop', 'Done: Tidy my desktop.'],
+  [{ done_basis: 'verified' }, 'open Files then open Browser', 'Opened Files then opened Browser.'],
+  [
+    { done_basis: 'verified' },
+    'open Notes and Music, then tidy up',
+    'Done: Open Notes and Music, then tidy up.',
+  ],
+  [
+    { done_basis: 'verified', spoken: [said('step', 'Looking in Notes')] },
+    'add eggs to my list',
+    'Added eggs to your list.',
+  ],
+  [
+    { done_basis: 'verified' },
+    "throw away the letter to my landlord, I don't need it any more",
+    'Threw away the letter to your landlord.',
+  ],
+  [{ done_basis: 'verified' }, 'throw away the letter that I wrote to my old landlord', 'Done.'],
+  [{ done_basis: 'verified' }, 'hmm no, give it its old name back', 'Done.'],
+  [
+    { done_basis: 'verified', spoken: [said('ack', 'On it.'), said('step', 'Still on it.')] },
+    'open Notes and Music',
+    'Opened Notes and Music.',
+  ],
   [{ done_basis: 'verified', steps: stepOf('open') }, '', 'Opened.'],
 ])('the receipt of %j for "%s" is %s', (fields, ask, receipt) => {
   expect(doOutcomeReceipt(outcomeOf(fields), '', ask)).toBe(receipt)
@@ -101,6 +124,13 @@ describe('the answer card', () => {
       'Who won?',
       'Answer',
     ])
+  })
+
+  it.each([
+    ["nice, put one in the basket but don't buy it yet", 'Nice, put one in the basket…'],
+    ['put one in the basket. Thanks!', 'Put one in the basket.'],
+  ])('marks a title that is cut within a sentence: %s', (ask, title) => {
+    expect(deriveLoopAnswerTitle('', ask)).toBe(title)
   })
 })
 

@@ -72,7 +72,7 @@ describe('a confirm card', () => {
     await page.reply('Yes')
     expect(page.verdicts()).toEqual([{ ask_id: page.askId, confirm_id: 'card-1', yes: true }])
     await page.end({ done_basis: 'verified', steps: [stepResult({ id: 's1', tool: 'files' })] }, page.askId)
-    expect(page.island().answer).toBe('Deleted my old drafts.')
+    expect(page.island().answer).toBe('Deleted your old drafts.')
   })
 
   it('does not come back when it expired during the question about it', async () => {

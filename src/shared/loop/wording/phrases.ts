@@ -38,6 +38,9 @@ export function pickPhrase(
   return lines[picked]!
 }
 
+/** Whether the line only fills a wait, as "Still on it." does. */
+export const isWorkingPhrase = (text: string): boolean => PHRASES.working.some((line) => line === text.trim())
+
 /** The distinct ids of a request that name an existing line. */
 export function cleanVoiced(value: unknown): string[] {
   return [...new Set(listOf(value).slice(0, VOICED_MAX))].filter((id): id is string => PHRASE_IDS.has(id))

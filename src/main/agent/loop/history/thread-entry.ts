@@ -1,4 +1,5 @@
 import type { ThreadEntry, ThreadStep } from '../../../../shared/loop/situation.ts'
+import { isWorkingPhrase } from '../../../../shared/loop/wording/phrases.ts'
 import { ellipsize } from '../../../../shared/util/cut-text.ts'
 import { presentFields } from '../../../../shared/util/present.ts'
 import type { ActionLogEntry } from '../action-log/entries.ts'
@@ -26,8 +27,11 @@ function threadStepOf({ result: { tool, state, out }, target, sent, effect }: Re
 /** An earlier ask as later planners see it. */
 export function threadEntryOf(record: AskRecord): ThreadEntry {
   const { status } = record.outcome
-  const lastLine = (kind: string) => record.spoken.findLast((line) => line.kind === kind)
+  const lastLine = (kind: string) =>
+    record.spoken.findLast((line) => line.kind === kind && !isWorkingPhrase(line.text))
   const stepLine = lastLine('step')
+  // Until an ask is done, its step lines only announce work.
+  const report = status === 'done' ? stepLine?.shown || stepLine?.text : undefined
   return {
     ask_id: record.ask_id,
     at: new Date(record.started_at).toISOString(),
@@ -37,7 +41,7 @@ export function threadEntryOf(record: AskRecord): ThreadEntry {
     outputs: record.artifacts.map((output) => ({ ...output, title: short(output.title, 80) })),
     ...presentFields({
       spoken: short(stepLine?.text, 160),
-      answer: short(record.answer?.trim() || stepLine?.shown || stepLine?.text, THREAD_ANSWER_MAX),
+      answer: short(record.answer?.trim() || report, THREAD_ANSWER_MAX),
       links: record.links?.slice(0, THREAD_LINKS_MAX),
       question: (status === 'needs_user' || status === 'budget') && lastLine('question')?.text,
       offered: record.offered?.slice(),

@@ -17,8 +17,12 @@ export async function budgetEnd(ask: Ask): Promise<Ending> {
   return { status: 'done' }
 }
 
-function doneBasisOf(steps: StepResult[]): DoneBasis {
-  if (steps.some(({ state }) => state === 'unverified')) return 'unverified'
+function doneBasisOf({ all: steps, tries }: Ask['state']): DoneBasis {
+  const lastDone = steps.findLastIndex(({ tool, state }) => state === 'verified' && isActingTool(tool))
+  // A pressed link changes nothing, and the verified work after it shows that it led there.
+  const onlyLedThere = ({ id }: StepResult, at: number) =>
+    at < lastDone && tries.some((tried) => tried.id === id && tried.read)
+  if (steps.some((step, at) => step.state === 'unverified' && !onlyLedThere(step, at))) return 'unverified'
   return steps.some(({ tool, state }) => state === 'verified' && isActingTool(tool)) ? 'verified' : 'answer'
 }
 
@@ -43,7 +47,7 @@ export function end(ask: Ask, ending: Ending): LoopOutcome {
   budget.dispose()
   speech.clearTimers()
 
-  const done_basis = status === 'done' ? doneBasisOf(state.all) : 'none'
+  const done_basis = status === 'done' ? doneBasisOf(state) : 'none'
   const stopCause = ending.stopCause ?? stopCauseOf(ask, status)
   const sinceStart = (at: number) => Math.max(0, at - state.t0)
   const summary = { status, done_basis, turns: state.turnsUsed, ms: sinceStart(ask.deps.now()) } as const

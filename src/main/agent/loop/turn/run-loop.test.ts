@@ -251,6 +251,22 @@ describe('the budget', () => {
     expect(ask.logged('budget_extend').map(({ why }) => why)).toEqual(extensions)
   })
 
+  it.each([
+    ['read', 'verified'],
+    ['change', 'unverified'],
+  ] as const)('reports verified work after an unseen %s as %s', async (effect, done_basis) => {
+    const first = act('first', { effect, input: { unseen: true } })
+    const ask = startScriptedAsk([plan([first], goOn), plan([act('save')])], {
+      tools: {
+        computer: {
+          gate: 'self',
+          run: async ({ step }) => ({ ok: true, data: { unread: step.input.unseen === true } }),
+        },
+      },
+    })
+    expect(await ask.finish()).toMatchObject({ status: 'done', done_basis })
+  })
+
   it('ends as done but unverified when only the checks were left', async () => {
     const save = act('save', { input: { ms: 9000 }, done_when: shows('Saved') })
     const outcome = await startScriptedAsk([plan([save])], {

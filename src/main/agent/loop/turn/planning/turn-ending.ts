@@ -8,6 +8,7 @@ import { NO_ANSWER } from '../steps/approval.ts'
 import { didRun } from '../steps/ran.ts'
 
 const DECLINED_LINE = "Okay, I won't do that."
+const UNSENT_LINE = "Okay, I didn't send it. The draft may still be open."
 const UNANSWERED_LINE = "I didn't get an answer, so I didn't do that."
 
 function endWithQuestion(ask: Ask, question: string, options: string[], why: string): Ending {
@@ -21,10 +22,15 @@ export function giveUp(ask: Ask, why: string): Ending {
 }
 
 /** The ending that the user's answers, or a tool's question to the user, force on the ask. */
-function userEnding(ask: Ask, results: StepResult[]): Ending | undefined {
+function userEnding(ask: Ask, plan: LoopPlan, results: StepResult[]): Ending | undefined {
   const { state, speech } = ask
-  if (results.some((result) => result.state === 'declined')) {
-    speech.say('decline', DECLINED_LINE)
+  const declined = results.find((result) => result.state === 'declined')
+  if (declined) {
+    // The text was typed before the question, and a press of Return would still send it.
+    const mayLeaveDraft =
+      declined.tool === 'computer' &&
+      plan.steps.some(({ id, effect }) => id === declined.id && effect === 'send')
+    speech.say('decline', mayLeaveDraft && state.receipts.has(declined.id) ? UNSENT_LINE : DECLINED_LINE)
     return { status: 'stopped' }
   }
   if (results.some(({ error }) => error === NO_ANSWER)) {
@@ -52,7 +58,7 @@ export async function endingAfter(
     if (stops.hard.aborted || !isFinished) return { status: 'stopped' }
     return results.some(({ tool }) => isActingTool(tool)) ? budgetEnd(ask) : { status: 'done' }
   }
-  const forced = userEnding(ask, results)
+  const forced = userEnding(ask, plan, results)
   if (forced) return forced
   // The planner wrote its question or its "done" before it knew that a step would fail.
   if (!allRan) return budget.isLastTurn(turn) ? giveUp(ask, 'steps_failed') : undefined
