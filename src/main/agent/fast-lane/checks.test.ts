@@ -3,6 +3,7 @@ import { type AddressInfo, createServer } from 'node:net'
 import { expect, it } from 'vitest'
 import { wirePlan, wireStep } from '../../../shared/loop/plan/wire-plan.ts'
 import { fastCardEligible } from './asks/quick-card.ts'
+import { savedFactsMatter } from './asks/saved-facts.ts'
 import { screenActEligible } from './asks/screen-act.ts'
 import { desktop } from './desktop.testing.ts'
 import { laneOptions } from './judge/options.ts'
@@ -67,6 +68,20 @@ it.each([
   ['who is Ada', false],
 ])('lets %j be answered without context after an earlier ask: %s', (ask, expected) => {
   expect(fastCardEligible(ask, desktop('', { thread: [earlier] }))).toBe(expected)
+})
+
+it.each([
+  ['what cake could I bake?', ['allergic to nuts'], true],
+  ['is walnut cake safe for Nadia', ['my sister Nadia is allergic to nuts'], true],
+  ['what is the capital of Peru', ['allergic to nuts', 'Asked "where is Peru", In South America.'], false],
+  ['what cake could I bake?', ['Asked "what is a quorum", The least number.'], false],
+])('for the ask %j, the saved facts %j matter: %s', (ask, facts, expected) => {
+  expect(
+    savedFactsMatter(
+      ask,
+      facts.map((text, at) => ({ id: `m${at}`, text })),
+    ),
+  ).toBe(expected)
 })
 
 it('offers players first and unopened sites last, and masks a secret before it cuts a title', () => {

@@ -1,6 +1,7 @@
 import { stripRequestWords } from '../../../../../shared/asks/lead-ins.ts'
 import { hasFutureScheduleCue } from '../../../fast-lane/asks/future-schedule.ts'
 import { fastCardEligible } from '../../../fast-lane/asks/quick-card.ts'
+import { savedFactsMatter } from '../../../fast-lane/asks/saved-facts.ts'
 import { fastPlanRefusal } from '../../../fast-lane/plans.ts'
 import { answerSituation, fastSituation, firstSituation } from '../../../fast-lane/situations.ts'
 import { opensUnfocusedApp } from '../../plan/unfocused-app.ts'
@@ -50,6 +51,8 @@ export function createSideCalls(fast: FastDeps): SideCall[] {
     const { tool } = reply.plan.steps[0]!
     if (tool === 'answer' && !fastCardEligible(ask.input.said, ask.situation))
       return giveBack(ask, 'fast', 'needs_context')
+    if (tool === 'answer' && savedFactsMatter(ask.input.said, ask.situation.memory))
+      return giveBack(ask, 'fast', 'needs_memory')
     const plan = tool === 'open' ? await checkedFirstOpen(ask, fast, reply.plan, 'fast') : reply.plan
     return plan && planShortcut(ask, plan, turn, { lane: 'fast', ms: reply.ms, model: reply.model })
   }

@@ -1,0 +1,14 @@
+import type { MemoryRow } from '../../../../shared/loop/situation.ts'
+import { tokenizeForScore } from '../../../../shared/memory/keywords.ts'
+
+/** The answer may depend on who asks: "what cake could I bake?" after "I'm allergic to nuts". */
+const PERSONAL_RE = /\b(?:i|me|my|mine|we|us|our|should|recommend|suggest|ideas?|gifts?|presents?)\b/i
+const isAskRecord = ({ text }: MemoryRow) => text.startsWith('Asked "')
+
+/** Whether what the user has told Jarn may bear on the answer. The fast lane does not see it. */
+export function savedFactsMatter(said: string, memory: readonly MemoryRow[]): boolean {
+  const facts = memory.filter((row) => !isAskRecord(row))
+  if (PERSONAL_RE.test(said)) return facts.length > 0
+  const words = tokenizeForScore(said)
+  return facts.some(({ text }) => [...tokenizeForScore(text)].some((word) => words.has(word)))
+}
