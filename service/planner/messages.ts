@@ -1,4 +1,5 @@
 import type Anthropic from '@anthropic-ai/sdk'
+import { asObject } from '../../src/shared/util/json.ts'
 import { cached, imageBlock, section, textBlock, untrusted } from '../model/blocks.ts'
 import type { PlannerRequest } from './request.ts'
 
@@ -22,6 +23,12 @@ function attachedBlocks({ attached }: PlannerRequest): Anthropic.ContentBlockPar
   return [untrusted('attached', attached.text), ...images]
 }
 
+/** The plan as the model wrote it: `then` is not part of its schema. */
+function writtenPlan(plan: unknown): string {
+  const { then: _then, ...written } = asObject(plan) ?? {}
+  return JSON.stringify(written)
+}
+
 /** The ask so far as a conversation. What changes with each turn comes after the cached prefix. */
 export function turnMessages(request: PlannerRequest): Anthropic.MessageParam[] {
   let latest: Anthropic.ContentBlockParam[] = [...attachedBlocks(request), ...askBlocks(request)]
@@ -31,7 +38,7 @@ export function turnMessages(request: PlannerRequest): Anthropic.MessageParam[] 
     if (results.length > 0 || !error) latest.push(untrusted('results', { steps: results, front }))
     if (error) latest.push(section('refused', error))
     messages.push(
-      { role: 'assistant', content: [textBlock(JSON.stringify(plan ?? {}))] },
+      { role: 'assistant', content: [textBlock(writtenPlan(plan))] },
       { role: 'user', content: latest },
     )
   }

@@ -57,6 +57,7 @@ export function verifiedOutcomeAfterFailure(
   const cited = citedBy(plan, reads)
   if (answersShort(plan)) return nothingDeeperLeft(cited, usedRoutes(plan, tries), routes)
   if (tries[lastFailure]!.seen || verified.some(({ read }) => !read) || cited.length > 0) return true
-  const citesNothing = plan.steps.every(({ uses }) => uses.length === 0)
+  // A step that was skipped is no source, so naming it is a slip.
+  const citesNothing = !tries.some(({ id }) => plan.steps.some(({ uses }) => uses.includes(id)))
   return reads.length > 0 && citesNothing && plan.interpretation?.mode === 'answer'
 }

@@ -16,11 +16,13 @@ export const hasOnlyAnswers = (plan: LoopPlan): boolean => plan.steps.length > 0
 
 export const wantsGuide = (plan: LoopPlan): boolean => plan.interpretation?.mode === 'show_how'
 
+/** Whether the plan's answer says that something could not be found or read. */
+export const missesFacts = (plan: LoopPlan): boolean =>
+  plan.steps.filter(isAnswer).some(({ text = '' }) => FALLS_SHORT.test(text.slice(0, OPENING_CHARS)))
+
 /** Whether the plan's answer says that it lacks what was asked. */
 export const answersShort = (plan: LoopPlan): boolean =>
-  plan.steps
-    .filter(isAnswer)
-    .some(({ input, text = '' }) => input.partial === true || FALLS_SHORT.test(text.slice(0, OPENING_CHARS)))
+  missesFacts(plan) || plan.steps.some((step) => isAnswer(step) && step.input.partial === true)
 
 /** Whether the step hands over to the user for something that no route can do, such as signing in. */
 const blockedOnUser = (step: LoopStep): boolean => isAnswer(step) && NEEDS_THE_USER.test(step.text ?? '')

@@ -78,6 +78,14 @@ test('ranks untried routes, and offers no blind keys after a failed payment', ()
   ])
 })
 
+test.each([
+  ["I can't change a running timer.", undefined],
+  ["I couldn't find your timer.", 'untried_routes'],
+])('judges the partial answer "%s" to an ask to do something', (text, code) => {
+  const plan = loopPlan([{ ...shortAnswer, text }], { interpretation: interpretationOf({ mode: 'do' }) })
+  expect(routeRefusal(plan, [], routes)?.split(':')[0]).toBe(code)
+})
+
 test('hands the last turn back with the untried routes', () => {
   expect(lastTurnHandback(loopPlan([answer]), [failed(click())], routes)).toMatch(
     /^untried_routes:one more turn.* Untried: app_keys,screen,files$/,

@@ -97,7 +97,7 @@ export async function runPlannerTurns(ask: Ask): Promise<Ending> {
 
     const error = refusal!.slice(0, LOOP_LIMITS.turnErrorChars)
     ask.log({ t: 'plan_refused', turn, reason: error })
-    state.turns.push({ plan: wire, results: [], error })
+    state.turns.push({ plan: { ...wire, interpretation: reply.plan.interpretation }, results: [], error })
     await streamed.drop()
     if (++refusalsInARow < REFUSALS_IN_A_ROW_MAX) return undefined
     return parsed.ok ? giveUp(ask, 'plans_refused') : plannerFailed(ask, 'invalid')

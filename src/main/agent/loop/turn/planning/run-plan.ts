@@ -3,6 +3,7 @@ import { thenStep } from '../../../../../shared/loop/plan/follow-on-steps.ts'
 import { freeStepId } from '../../../../../shared/loop/plan/ids.ts'
 import { type LoopPlan, planSignature } from '../../../../../shared/loop/plan/loop-plan.ts'
 import type { WirePlan } from '../../../../../shared/loop/plan/wire-plan.ts'
+import type { TurnFront } from '../../../../../shared/loop/planner.ts'
 import { isActingTool, type StepResult } from '../../../../../shared/loop/steps.ts'
 import { cutCharsSafe } from '../../../../../shared/util/cut-text.ts'
 import { settledWithin } from '../../../../../shared/util/settled-within.ts'
@@ -50,10 +51,13 @@ async function runFollowOns(ask: Ask, wire: WirePlan, plan: LoopPlan, turn: numb
   return results
 }
 
-async function readFront({ deps, state, stops }: Ask): Promise<void> {
-  if (stops.soft.aborted) return
+/** Returns undefined when the read takes too long: an earlier turn's front could mislead the planner. */
+async function readFront({ deps, state, stops }: Ask): Promise<TurnFront | undefined> {
+  if (stops.soft.aborted) return undefined
   const front = await settledWithin(deps.probe.front(), FINAL_READ_MS, null)
-  if (front) state.lastFront = { app: front.app, bundle: front.bundle, title: front.title, url: front.url }
+  if (!front) return undefined
+  state.lastFront = { app: front.app, bundle: front.bundle, title: front.title, url: front.url }
+  return state.lastFront
 }
 
 /** Runs an accepted plan as one turn, speaks its lines and appends it to the turn log. */
@@ -78,13 +82,16 @@ export async function runPlan(
   if (!results.some(({ error }) => error === NEEDS_CONFIRM)) state.ranPlans.push(planSignature(plan))
 
   const acted = results.some(({ tool, state }) => isActingTool(tool) && state !== 'skipped')
-  if (acted) await readFront(ask)
+  const front = acted ? await readFront(ask) : undefined
   // The planner must see the ids under which the results are kept, which the parser may have changed.
-  const steps = wire.steps.map((step, index) => ({ ...step, id: plan.steps[index]!.id }))
+  const steps = wire.steps.map((step, index) => {
+    const { id, after, uses } = plan.steps[index]!
+    return { ...step, id, after, uses }
+  })
   state.turns.push({
     plan: { ...wire, steps },
     results: results.map(forPlanner),
-    ...(acted && state.lastFront && { front: state.lastFront }),
+    ...(front && { front }),
   })
   return results
 }
