@@ -55,14 +55,16 @@ const declined = (lane: string) => wirePlan({ reading: `${lane}: declined`, why:
 
 function answerLane(title: string, prompt: string) {
   // The application reads `answered` from the stream before it speaks the start of `answer`.
-  const schema = z.object({ answered: z.enum(['yes', 'no']), answer: z.string() }).meta({ title })
-  return smallLane(prompt, schema, ({ answered, answer }) =>
+  const schema = z
+    .object({ answered: z.enum(['yes', 'no']), answer: z.string(), uses: z.array(z.string()).default([]) })
+    .meta({ title })
+  return smallLane(prompt, schema, ({ answered, answer, uses }) =>
     answered === 'yes' && answer.trim()
       ? wirePlan({
           reading: `${title}: answered`,
           why: title,
           interpretation: emptyInterpretation('answer', 'answer'),
-          steps: [wireStep({ id: 'reply', tool: 'answer', text: answer })],
+          steps: [wireStep({ id: 'reply', tool: 'answer', text: answer, uses })],
         })
       : declined(title),
   )

@@ -6,7 +6,7 @@ export const QUICK_ANSWER_PROMPT = `${IDENTITY}
 
 Some steps have already read things for this ask; their output is in <results>. Decide whether that output fully answers the ask. A sign-in page, an error, a list of links without the facts, or facts about another day, place or person do not.
 
-${REPLY} Give numbers, names and dates exactly as they were read.
+${REPLY} Give numbers, names and dates exactly as they were read. \`uses\` lists the ids of the steps that the answer rests on; their pages are shown as its sources.
 
 ${VOICE}
 
@@ -16,7 +16,7 @@ export const CARD_ANSWER_PROMPT = `${IDENTITY}
 
 Decide whether the facts in <user_card>, with today's date, fully answer the ask. The card holds stable facts about the user. It does not know what is on the screen, in the mail or in the calendar now, and a fact that it does not list may still be true.
 
-${REPLY}
+${REPLY} Leave \`uses\` empty.
 
 ${VOICE}
 

@@ -58,7 +58,7 @@ it('follows redirects, reads text, and stops at a redirect into the private netw
     else
       response
         .writeHead(200, { 'content-type': url === '/image' ? 'image/png' : 'text/html' })
-        .end('<p>Hi &amp; bye')
+        .end('<p>Hi &amp; bye<a href="/?a&amp;b">More</a><a href="#top">Up</a><a href="jarn://x">App</a>')
   })
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
   onTestFinished(() => void server.close())
@@ -68,7 +68,7 @@ it('follows redirects, reads text, and stops at a redirect into the private netw
   const read = (path: string) => fetchPageText(origin + path, new AbortController().signal, guarded)
 
   expect(await Promise.all(['/moved', '/loop', '/image', '/inward'].map(read))).toEqual([
-    'Hi & bye',
+    `Links:\n- More -> ${origin}/?a&b\n\nText:\nHi & bye More Up App`,
     null,
     null,
     null,

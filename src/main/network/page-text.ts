@@ -1,3 +1,4 @@
+import { pageLinks } from '../../shared/page-text/page-links.ts'
 import { textOf } from '../../shared/page-text/plain-text.ts'
 import { readCapped } from '../../shared/page-text/read-capped.ts'
 import { cutCharsSafe } from '../../shared/util/cut-text.ts'
@@ -10,14 +11,21 @@ const ACCEPT = 'text/html,text/plain;q=0.9,application/json;q=0.8'
 const VERBATIM_TYPE = /application\/(?:[\w.-]+\+)?json|text\/(?:plain|markdown|csv)/
 const HTML_TYPE = /^$|text\/html|application\/xhtml/
 
-async function bodyText(response: Response): Promise<string | null> {
+/** The links come first, because a reader may cut a long text. */
+function textWithLinks(html: string, address: string): string {
+  const text = textOf(html)
+  const links = text && pageLinks(html, address)
+  return links ? `Links:\n${links}\n\nText:\n${text}` : text
+}
+
+async function bodyText(response: Response, address: string): Promise<string | null> {
   const type = response.headers.get('content-type')?.toLowerCase() ?? ''
   if (!response.ok || !(VERBATIM_TYPE.test(type) || HTML_TYPE.test(type))) {
     await response.body?.cancel()
     return null
   }
   const body = await readCapped(response, PAGE_MAX_BYTES)
-  const text = cutCharsSafe(VERBATIM_TYPE.test(type) ? body : textOf(body), TEXT_MAX)
+  const text = cutCharsSafe(VERBATIM_TYPE.test(type) ? body : textWithLinks(body, address), TEXT_MAX)
   return text.trim() ? text : null
 }
 
@@ -32,7 +40,7 @@ export async function fetchPageText(
     let address = url
     for (let hop = 0; hop <= HOPS_MAX; hop++) {
       const response = await guarded(address, { redirect: 'manual', headers: { accept: ACCEPT }, signal })
-      if (response.status < 300 || response.status > 399) return await bodyText(response)
+      if (response.status < 300 || response.status > 399) return await bodyText(response, address)
       await response.body?.cancel()
       const location = response.headers.get('location')
       if (!location) return null

@@ -3,12 +3,14 @@ import type { AnswerLink, ResultCard } from '../../../../shared/answers/records.
 import { cleanMatchedUrl, hostOf } from './matched-url.ts'
 
 const PICTURE_MARKER = /\[(?:image|favicon):\s*https?:\/\/[^\s\]]+\]/gi
+/** A link on a page that was read. Nothing shows that the page behind it was read too. */
+const PAGE_LINK = /^- .* -> https?:\/\/\S+$/gm
 const LABELLED_ADDRESS = /URL:\s*(https:\/\/[^\s<>"'`)\]]+)/gi
 const ADDRESS = /(https:\/\/[^\s<>"'`)\]]+)/gi
 
 /** The addresses after "URL:" come first, and appear again among the others. */
 function extractHttpsUrlsFromText(text: string): string[] {
-  const prose = text.replace(PICTURE_MARKER, '')
+  const prose = text.replace(PICTURE_MARKER, '').replace(PAGE_LINK, '')
   return [...prose.matchAll(LABELLED_ADDRESS), ...prose.matchAll(ADDRESS)].map(([, address]) =>
     cleanMatchedUrl(address!),
   )
