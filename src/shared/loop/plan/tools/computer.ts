@@ -18,20 +18,27 @@ const expectation = z.object({
 const keysAction = z.object({
   key: z.string().optional().describe('a chord such as "cmd+n" or "return"'),
   type: z.string().optional(),
-  paste: z.string().optional().describe('for long or multi-line text'),
+  paste: z
+    .string()
+    .optional()
+    .describe('for long text and for line breaks: the user is asked before most presses of Return'),
   focus: element.optional(),
   press: element.optional(),
   wait: z.number().optional().describe('milliseconds'),
   until: expectation.optional(),
   dialog_file: z.string().optional().describe('answers an open or save dialog with this path'),
-  wait_download: z.object({ dir: z.string().optional(), ext: z.string().optional() }).optional(),
+  wait_download: z
+    .object({ dir: z.string().optional(), ext: z.string().optional() })
+    .optional()
+    .describe('waits for a file in the downloads folder, and the output names its path'),
   expect: expectation.optional().describe('what must hold after this action'),
 })
 
 export const computer = plannerTool({
   description:
-    "Operates an app on the user's screen, after bringing the target to the front. Take the first way that fits: `skill`, when the Situation lists a skill with that verb; `do`, when you know the keys and labels; otherwise only a goal in `text`, which a slower agent works towards by looking at the screen. That agent sees nothing of the conversation.",
-  target: 'a window or tab handle, an app name, or "front"',
+    "Operates an open app on the user's screen, after bringing the target to the front. Take the first way that fits: `skill`, when the Situation lists a skill with that verb; `do`, when you know the keys and labels; otherwise only a goal in `text`, which a slower agent works towards by looking at the screen. That agent sees nothing of the conversation.",
+  target:
+    'a window or tab handle, the name of an open app, or "front". An `open` step must come first when it is not open',
   text: 'the goal as one self-contained instruction, with the exact words to type and what not to do',
   input: z.object({
     skill: z.string().optional().describe('a skill id from the Situation, "/" and one of its verbs'),

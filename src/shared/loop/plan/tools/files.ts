@@ -11,7 +11,8 @@ export const files = plannerTool({
     read: { description: "returns a file's text" },
     list: { description: "returns a folder's entries" },
     find: {
-      description: 'searches for files by name. Downloads, Pictures and other media folders need `under`',
+      description:
+        'searches for files by name and returns their paths, one on each line, so a later step can take {{out:STEP_ID:1-1}} as its target when only one file can match. Downloads, Pictures and other media folders need `under`',
     },
     write: {
       description:

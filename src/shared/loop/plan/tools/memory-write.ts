@@ -3,7 +3,7 @@ import { plannerTool } from './planner-tool.ts'
 
 export const memoryWrite = plannerTool({
   description:
-    'Saves or forgets a fact when the user asks for that. Never save a password, key or card number.',
+    'Saves or forgets a fact when the user asks for that. Never save a password, an access key or a card number.',
   text: 'one fact that makes sense by itself, or the words that name what to forget',
   actions: {
     save: { description: 'remembers the fact', leastEffect: 'change' },

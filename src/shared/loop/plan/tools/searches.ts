@@ -20,7 +20,7 @@ export const memorySearch = plannerTool({
 
 export const worldSearch = plannerTool({
   description:
-    "Finds the user's accounts, apps, repositories, projects and links, with world ids that open accepts.",
+    'Finds accounts, apps, repositories, projects and links that Jarn has learned of, with world ids that open accepts. It holds no messages, and little for a new user.',
   target: 'search words',
   input: z.object({}),
   gated: false,
