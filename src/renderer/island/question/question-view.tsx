@@ -30,8 +30,12 @@ function labelOf(choice: string, choices: string[], confirms: boolean): string {
 }
 
 /** Shows what would be done exactly as it is: no markup is read into it. */
-function ConfirmFacts({ detail: { channel, target, body, items = [] } }: { detail: ConfirmDetail }) {
+/** What the card's question leaves out. A step on one thing often has that thing as its target, text and only item. */
+function ConfirmFacts({ detail }: { detail: ConfirmDetail }) {
+  const { channel, target, summary } = detail
   const where = [channel, target].filter(Boolean).join(' · ')
+  const body = detail.body === summary || detail.body === target ? '' : detail.body
+  const items = detail.items?.filter((item) => item !== target && item !== body) ?? []
   if (!where && !body && items.length === 0) return null
   return (
     <div className={styles.facts}>
