@@ -12,6 +12,8 @@ const GATHER_MS = 2000
 const SETTLE_MS = 2500
 /** An ask that Jarn answers by itself never reaches the action log. */
 const LOG_WAIT_MS = 8000
+/** On a busy machine the log of an ask that has called the model reaches the disk late. */
+const BUSY_LOG_WAIT_MS = 40_000
 const ASK_LIMIT_MS = 100_000
 
 export interface ReplayCase {
@@ -57,7 +59,8 @@ export async function play(
       const entries = loggedAsks(userData).filter(({ at }) => at >= askedAt)
       const end = entries.find((entry) => entry.t === 'end')
       if (end) return end.status
-      if (entries.length === 0 && quietMs > LOG_WAIT_MS) return 'no task was started'
+      const logWaitMs = model.lastRequestAt() > sentAt ? BUSY_LOG_WAIT_MS : LOG_WAIT_MS
+      if (entries.length === 0 && quietMs > logWaitMs) return 'no task was started'
       const buttons = await jarn.cardButtons()
       if (!buttons) continue
       await noteIsland()

@@ -31,17 +31,17 @@ async function pagesOf([site, host]: [string, string]) {
   )
 }
 
-/** Ranks each page by the passages that share the most words with the query. */
+/** Ranks the pages by the words that they share with the query. Those in the title or the address count twice. */
 async function search({ query, numResults }: z.infer<typeof Search>) {
   const words = tokenizeForScore(query)
   const pages = (await Promise.all(Object.entries(PUBLIC_NAMES).map(pagesOf))).flat()
   return pages
     .map(({ passages, ...page }) => {
-      const scores = passages.map(
-        (text) => [...tokenizeForScore(text)].filter((word) => words.has(word)).length,
-      )
-      const score = Math.max(...scores)
-      const highlights = passages.filter((_, at) => scores[at] === score)
+      const shared = (text: string) => [...tokenizeForScore(text)].filter((word) => words.has(word)).length
+      const name = `${page.title} ${page.url.replace(/\W+/g, ' ')}`
+      const score = shared(`${name} ${passages.join(' ')}`) + shared(name)
+      const scores = passages.map(shared)
+      const highlights = passages.filter((_, at) => scores[at] === Math.max(...scores))
       return { ...page, id: page.url, publishedDate: PUBLISHED, score, highlights }
     })
     .filter(({ score }) => score >= Math.max(1, Math.min(WORDS_MIN, words.size)))

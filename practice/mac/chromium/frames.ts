@@ -1,6 +1,8 @@
 import type { Peer } from '../../../src/platform/chromium/peer.ts'
 import type { FrameState, HostCalls } from '../../../src/platform/chromium/protocol.ts'
+import { settledWithin } from '../../../src/shared/util/settled-within.ts'
 import type { DocumentNews, ScreenNews } from '../screen/calls.ts'
+import { focusWithWindow } from '../screen/page-focus.ts'
 import type { Attendants } from './attendants.ts'
 import { tellConsoles } from './console.ts'
 import type { DevTools } from './devtools.ts'
@@ -10,6 +12,8 @@ import { watchRequests } from './requests.ts'
 import { runScript, type ScreenPage } from './screen-page.ts'
 import { createSitePages } from './site-pages.ts'
 import { setMuted } from './sound.ts'
+
+const CLOSE_WAIT_MS = 5000
 
 export interface FramesDeps {
   devtools: DevTools
@@ -91,6 +95,7 @@ export function createFrames({ devtools, screen, attendants, equipWithSound, ope
       devtools.tell('Log.enable', {}, sessionId)
       requests.watch(sessionId)
       showScheme(frame)
+      devtools.tell('Page.addScriptToEvaluateOnNewDocument', { source: `(${focusWithWindow})()` }, sessionId)
       if (frame.bridge !== null) {
         // Before the bridge, whose permission check must wrap the microphone.
         equipWithSound(sessionId)
@@ -262,7 +267,15 @@ export function createFrames({ devtools, screen, attendants, equipWithSound, ope
       }
     },
     focus: (host: Host, id: number) => screen.call('focusFrame', { frame: find(host, id).number }),
-    close: (host: Host, id: number) => remove(find(host, id)),
+    async close(host: Host, id: number) {
+      const frame = find(host, id)
+      if (frame.load) {
+        // Removing a frame whose page still loads can end Chromium.
+        screen.tell('changeFrame', { frame: frame.number, state: { visible: false } })
+        await settledWithin(frame.load.promise, CLOSE_WAIT_MS, undefined)
+      }
+      if (frames.has(frame)) remove(frame)
+    },
     run: (host: Host, id: number, script: string) => runScript(devtools, sessionOf(find(host, id)), script),
     async mute(host: Host, id: number, muted: boolean) {
       const frame = find(host, id)
