@@ -91,4 +91,18 @@ export const windowChecks: Check[] = [
       equal(first.isFocused(), true)
     },
   },
+  {
+    name: 'an element that a page focuses gets the keyboard only with its window',
+    async run({ open }) {
+      const [window, other] = [await open(), await open()]
+      other.focus()
+      await until('the other window has the focus', () => other.isFocused())
+      const focus = `document.body.append(document.createElement('input')); document.querySelector('input').focus()`
+      equal(await window.page.run(`${focus}; document.hasFocus()`), false)
+      window.focus()
+      await until('the element has the focus', () =>
+        window.page.run(`document.hasFocus() && document.activeElement.tagName === 'INPUT'`),
+      )
+    },
+  },
 ]
