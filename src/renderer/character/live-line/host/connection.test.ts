@@ -125,6 +125,16 @@ it('asks the loop for a hands-free conversation when the service refuses one', a
   expect(page.voice.lines).toHaveLength(1)
 })
 
+it('keeps the task that began while the service was about to refuse a hands-free conversation', async () => {
+  const page = await openWindow()
+  page.voice.outcome = null
+  await page.ask('keep listening')
+  await page.ask('open Notes')
+  page.voice.lines[0]!.refuse()
+  await page.wait()
+  expect(page.requests().map(({ said }) => said)).toEqual(['open Notes'])
+})
+
 it('lets an ended line finish its sentence, until the user stops it', async () => {
   const page = await openWithLine()
   page.app.line.endRealtimeConvo('idle')

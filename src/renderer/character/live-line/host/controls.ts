@@ -26,9 +26,11 @@ export function createLineControls(deps: HostDeps, parts: HostParts) {
       parts.clearIsland()
       const sessionId = deps.latestConversation()
       void connection.startRealtimeConvo({ sessionId, handsFree: true }).then(() => {
-        slot.liveSession()?.speak("I'm listening.")
+        // Another line may have taken its place meanwhile, or a newer ask may run.
+        if (slot.handsFree) slot.liveSession()?.speak("I'm listening.")
         // A refused line shows no error, so the loop answers the ask.
-        if (slot.status === 'ended' && slot.paused) void controller.start(ask, { source })
+        else if (slot.status === 'ended' && slot.paused && !controller.task.getState().active)
+          void controller.start(ask, { source })
       })
       return true
     },

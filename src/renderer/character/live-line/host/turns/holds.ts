@@ -27,11 +27,11 @@ export function createHolds({ slot, view, answering, questionIsUp }: HoldsDeps) 
     beginPttCapture(heldSince: number, readBuffered: () => PttPrebufferResult): boolean {
       const session = slot.liveSession()
       if (!session) return false
-      // A hands-free line hears the words anyway, and would answer them twice. The answer to a question is
-      // transcribed in the page, so that no model stands between a yes and its card.
+      // Unless it is muted, a hands-free line hears the words anyway, and would answer them twice. The answer to a
+      // question is transcribed in the page, so that no model stands between a yes and its card.
       if (!session.pttMode || questionIsUp()) {
         session.interrupt({ reason: 'push-to-talk press (user took the floor)' })
-        return !session.pttMode
+        return !session.pttMode && !view.shown.muted
       }
       if (!session.beginPttCapture(heldSince, readBuffered(), readBuffered)) return false
       carrier = session

@@ -147,14 +147,16 @@ it.each([
   expect(page.app.listening.state.getPhase()).toBe(isLost ? 'transcribing' : 'idle')
 })
 
-it('leaves the words of a hold to a hands-free line, which hears them without it', async () => {
+it.each([
+  ['leaves the words of a hold to a hands-free line, which hears them anyway', false, 'idle'],
+  ['transcribes a hold itself while a hands-free line is muted', true, 'recording'],
+])('%s', async (_, muted, phase) => {
   const page = await openWithLine({ handsFree: true })
+  if (muted) page.press('toggleMute')
   page.main.emit(ptt, 'ptt:down', 'act')
   expect(page.line.session.interrupt).toHaveBeenCalledOnce()
-  await page.wait(1000)
-  page.main.emit(ptt, 'ptt:up')
   expect(page.line.session.beginPttCapture).not.toHaveBeenCalled()
-  expect(page.app.listening.state.getPhase()).toBe('idle')
+  expect(page.app.listening.state.getPhase()).toBe(phase)
 })
 
 it('gives a hold to the line, unless a question is up', async () => {
