@@ -84,8 +84,7 @@ export class ResponseSlot {
 
   /** The service refused a request, because another response was running. Returns it, unless it was cancelled since. */
   refuse(): ActiveResponse | undefined {
-    // The service takes requests in order, so a cancelled one is the one that it refused.
-    if (this.#unnamedCancels.shift() !== undefined) return undefined
+    if (this.#takeUnnamedCancel()) return undefined
     const refused = this.#active
     this.free()
     // A reply that the service had begun itself was taken for the response to the request.
@@ -93,10 +92,9 @@ export class ResponseSlot {
     return refused
   }
 
-  /** The service created a response. It acknowledges requests in order, and starts replies itself when hands-free. */
+  /** The service created a response. When hands-free, it starts replies itself. */
   acknowledge(responseId: string): void {
-    this.#unnamedCancels = this.#unnamedCancels.filter((at) => Date.now() - at <= RESPONSE_ACK_TIMEOUT_MS)
-    if (this.#unnamedCancels.shift() !== undefined) {
+    if (this.#takeUnnamedCancel()) {
       this.#cancelled.add(responseId)
       return
     }
@@ -112,5 +110,11 @@ export class ResponseSlot {
 
   toolEnded(): void {
     this.#toolsPending -= 1
+  }
+
+  /** Returns whether the request that the service has just accepted or refused was cancelled. It takes them in order. */
+  #takeUnnamedCancel(): boolean {
+    this.#unnamedCancels = this.#unnamedCancels.filter((at) => Date.now() - at <= RESPONSE_ACK_TIMEOUT_MS)
+    return this.#unnamedCancels.shift() !== undefined
   }
 }

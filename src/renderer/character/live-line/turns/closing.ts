@@ -57,8 +57,6 @@ export class Closing implements LineClosing {
     this.#line.interrupt({ hard: true, reason: REASON })
     output.setMuted(true)
 
-    turns.partial = ''
-    owner.notify('onUserPartial', '')
     owner.notify('onCaptureEnd', { committed: false, reason: 'conversation-ended' })
     owner.notify('onAssistantPartial', '')
     owner.notify('onSpokenLine', '')
