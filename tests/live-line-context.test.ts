@@ -2,19 +2,15 @@ import { beforeAll, expect, it } from 'vitest'
 import type { Peer } from '../src/platform/chromium/peer.ts'
 import type { HelperCalls } from '../src/platform/chromium/protocol.ts'
 import { answerWith } from './asks.testing.ts'
-import { jarnForTests } from './jarn.testing.ts'
+import { liveLineForTests } from './live-line.testing.ts'
 import { soon } from './soon.testing.ts'
 
-const jarn = jarnForTests({ withVoice: true })
+const { jarn } = liveLineForTests()
 const items = () => jarn.voice.openSessions()[0]?.items() ?? []
 const inPage = <T>(script: string) => jarn.run<T>('index.html', script)
 const pushes = () => jarn.log().split('screen context pushed').length - 1
 
 beforeAll(async () => {
-  for (const permission of ['accessibility', 'screen', 'automation', 'microphone'] as const)
-    await jarn.person.call('setPermission', { permission, word: 'granted' })
-  await jarn.signIn()
-  await soon.passes(async () => expect(await jarn.keysHealth()).toBe('ok'))
   await jarn.ask('how are you')
   await soon.passes(() => expect(items().at(-1)?.role).toBe('assistant'))
 })

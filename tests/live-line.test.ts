@@ -4,7 +4,7 @@ import { loggedAsks } from '../practice/action-log.ts'
 import { entriesOf } from '../src/main/agent/loop/action-log/entries.ts'
 import type { IslandState } from '../src/shared/island/state.ts'
 import { answerWith, loggedAsk } from './asks.testing.ts'
-import { jarnForTests } from './jarn.testing.ts'
+import { liveLineForTests } from './live-line.testing.ts'
 import { soon } from './soon.testing.ts'
 
 const STORY = 'A small robot lived by the sea and counted the waves. '.repeat(12).trim()
@@ -13,12 +13,8 @@ const DROP_NOTICED_MS = 12_000
 /** The time that the last word takes from the microphone to the service. */
 const LAST_WORD_MS = 400
 
-const jarn = jarnForTests({ withVoice: true })
+const { jarn } = liveLineForTests()
 beforeAll(async () => {
-  for (const permission of ['accessibility', 'screen', 'microphone'] as const)
-    await jarn.person.call('setPermission', { permission, word: 'granted' })
-  await jarn.signIn()
-  await soon.passes(async () => expect(await jarn.keysHealth()).toBe('ok'))
   await jarn.run(
     'island.html',
     `window.updates = []; void jarnIsland.onUpdate((update) => updates.push(update))`,
