@@ -21,7 +21,7 @@ const PIECES = [
 
 /** The words that bash gives to printf. The PATH is empty, and no piece can make an unquoted operator harmful. */
 function wordsByBash(lines: string[]): string[][] {
-  const script = String.raw`set -f; for line; do (eval "$line"); printf '\1'; done`
+  const script = String.raw`set -f; for line; do eval "$line"; printf '\1'; done`
   const { stdout } = spawnSync('/bin/bash', ['--norc', '-c', script, 'bash', ...lines], {
     cwd: tempFolder(),
     env: { PATH: '' },
