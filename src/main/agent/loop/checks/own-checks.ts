@@ -58,8 +58,13 @@ export function ownChecks(step: LoopStep, receipt: ToolReceipt): CheckSpec[] {
       return step.effect === 'read' ? [] : check('service_readback', step.id)
     case 'run':
       return check('command_ok', step.id)
-    case 'computer':
-      return closeTabsOf(step) ? check('task_state', step.id, 'closed') : []
+    case 'computer': {
+      const download = dataText(receipt, 'downloadedPath')
+      return [
+        ...(closeTabsOf(step) ? check('task_state', step.id, 'closed') : []),
+        ...(download ? check('file_is', download, 'exists') : []),
+      ]
+    }
     case 'guide':
     case 'delegate':
       return check('task_state', step.id, 'started')

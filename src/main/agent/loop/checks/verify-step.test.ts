@@ -118,6 +118,14 @@ test.each([
   expect(checks.map(({ value }) => value)).toEqual(urls)
 })
 
+test('a computer step that waited for a download checks its file', () => {
+  const step = loopStep('computer', { input: { do: [{ wait_download: {} }] } })
+  const receipt = { ok: true, data: { downloadedPath: '/home/ada/Downloads/tides.csv' } }
+  expect(ownChecks(step, receipt)).toEqual([
+    { kind: 'file_is', target: '/home/ada/Downloads/tides.csv', value: 'exists' },
+  ])
+})
+
 test("a wrong address leaves the tool's check unread and fails the plan's", async () => {
   const step = loopStep('open', {
     target: 'https://a.test',
