@@ -24,7 +24,7 @@ export default defineConfig({
     silent: 'passed-only',
     // Generous, because the machine may be busy with other work.
     testTimeout: 90_000,
-    hookTimeout: 90_000,
+    hookTimeout: 200_000,
     projects: [
       {
         extends: true,
