@@ -1,5 +1,6 @@
 import { isOneOf, ORDERED_EFFECTS, STOP_VALUES } from '../../../../shared/loop/plan/vocabulary.ts'
 import { SITUATION_ID } from '../../../../shared/loop/situation.ts'
+import { pause } from '../../../../shared/util/pause.ts'
 import { contentHash } from '../../../safety/gate/act-request.ts'
 import { buildProtectedRoots, checkProtectedDevIno } from '../../../safety/gate/protected-paths.ts'
 import type { AskHook } from '../../host/base/deps.ts'
@@ -28,6 +29,9 @@ interface LiveComputerDeps extends HandsWiringDeps {
   stepShots?: ComputerToolDeps['frames']
 }
 
+const RUNNING_READS = 4
+const RUNNING_POLL_MS = 400
+
 /** Connects the computer tool to this computer. */
 export function createLiveComputer(deps: LiveComputerDeps): { tool: LoopTool; hook: AskHook } {
   const { platform, computerAct, backend, apps, windows, input, accessibility, helper } = deps
@@ -51,8 +55,14 @@ export function createLiveComputer(deps: LiveComputerDeps): { tool: LoopTool; ho
     const handle = handles.get(id)
     if (!handle) {
       const wanted = appOf(id)?.trim().toLowerCase()
-      const running = (await apps.runningAppsDetailed()).find(({ name }) => name.toLowerCase() === wanted)
-      return running ? activateApp(running.name) : null
+      if (!wanted) return null
+      // An app that the step before has opened may be listed a moment later.
+      for (let reads = 1; ; reads++) {
+        const running = (await apps.runningAppsDetailed()).find(({ name }) => name.toLowerCase() === wanted)
+        if (running) return activateApp(running.name)
+        if (reads === RUNNING_READS) return null
+        await pause(RUNNING_POLL_MS)
+      }
     }
     const focused = await focusHandle(handle, opener.focusDeps)
     if (focused.ok || handle.kind !== 'window' || !UNREACHABLE_WINDOW.test(focused.error ?? ''))
