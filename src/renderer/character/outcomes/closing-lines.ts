@@ -62,11 +62,13 @@ function reportLine({ spoken, steps }: LoopOutcome): SpokenLine | undefined {
 }
 
 const HESITANT_RE = /^(?:h+m+|no|nah|oh|wait|actually|sorry|well)\b/i
+/** After a change of mind, the ask's first words no longer tell what was done. */
+const CHANGE_OF_MIND_RE = /\b(?:actually|instead|rather|i mean|wait|oh no)\b/i
 const toUser = (text: string) =>
   text.replace(/\b(my|mine|me|I)\b/g, (word) => ({ my: 'your', mine: 'yours' })[word] ?? 'you')
 
 function receiptOfTitle(title: string, ask: string): string {
-  if (isClippedTitle(title, ask) || HESITANT_RE.test(title)) return 'Done.'
+  if (isClippedTitle(title, ask) || HESITANT_RE.test(title) || CHANGE_OF_MIND_RE.test(ask)) return 'Done.'
   const past = pastOfImperative(title)
   return asReceipt(past ? toUser(past) : `Done: ${title}`)
 }

@@ -40,6 +40,11 @@ it.each<[Partial<LoopOutcome>, string, string]>([
   [{ done_basis: 'verified' }, 'throw away the letter that I wrote to my old landlord', 'Done.'],
   [{ done_basis: 'verified' }, 'hmm no, give it its old name back', 'Done.'],
   [
+    { done_basis: 'verified' },
+    'make a new note called Packing... actually no, make it a text file on my desktop',
+    'Done.',
+  ],
+  [
     { done_basis: 'verified', spoken: [said('ack', 'On it.'), said('step', 'Still on it.')] },
     'open Notes and Music',
     'Opened Notes and Music.',

@@ -55,6 +55,12 @@ test.each<[string, RouteTry[], LoopStep[], string | undefined]>([
     [answer],
     undefined,
   ],
+  [
+    'an answer from one source after a second one failed',
+    [verified(page), failed(loopStep('docs_fetch'), 'unreadable')],
+    [loopStep('answer', { text: 'Yes, take one.', uses: ['look'] })],
+    undefined,
+  ],
   ['an answer while a session still runs', [failed(click()), stillRunning], [answer], undefined],
   [
     'asking the user to sign in',

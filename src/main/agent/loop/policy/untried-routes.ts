@@ -27,6 +27,9 @@ export function untriedRoutes(routes: RouteSet, tries: readonly RouteTry[], plan
     if (plan.interpretation?.mode === 'do' && !missesFacts(plan)) return []
     if (verifiedReadSettlesAnswer(plan, tries, routes)) return []
   }
+  // A second source that failed takes nothing from an answer that rests on the first.
+  const onlyReadsFailed = failures.every(({ read }) => read)
+  if (!short && onlyReadsFailed && verifiedReadSettlesAnswer(plan, tries, routes)) return []
   const failedReads = failures.filter(({ read }) => read)
   const failedActs = failures.filter(({ read }) => !read)
 
