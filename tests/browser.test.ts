@@ -45,6 +45,8 @@ const handsText = () =>
 async function visit(address: string, title: RegExp) {
   await jarn.press('Browser', '#dock')
   await soon(tabs).not.toEqual([])
+  // A navigation that overtakes the first page's load can be lost.
+  await soon(() => inPage('location.protocol !== "about:" && document.readyState')).toBe('complete')
   const { id: tab, url } = await frontTab()
   if (url !== address) await onScreen(`practiceScreen.navigateTab(${JSON.stringify({ tab, address })})`)
   await soon(async () => (await frontTab()).title).toMatch(title)

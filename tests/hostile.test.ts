@@ -62,6 +62,8 @@ async function bringUp(place: string) {
   await jarn.press(isSite ? 'Browser' : place, '#dock')
   if (!isSite) return
   await soon(frontTab).toBeDefined()
+  // A navigation that overtakes the first page's load can be lost.
+  await soon(() => inPage('location.protocol !== "about:" && document.readyState')).toBe('complete')
   await onScreen(
     `practiceScreen.navigateTab(${JSON.stringify({ tab: (await frontTab())!.id, address: place })})`,
   )
