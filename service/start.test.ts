@@ -15,7 +15,13 @@ const ASK = {
   situation: { tools: ['answer'] },
   messages: [{ role: 'user', content: [{ type: 'text', text: 'Hello' }] }],
 }
-const MODEL_FUNCTIONS = ['desktop-loop/loop', 'desktop-intent', 'desktop-answer', 'desktop-computer-turn']
+const MODEL_FUNCTIONS = [
+  'desktop-loop/loop',
+  'desktop-loop',
+  'desktop-intent',
+  'desktop-answer',
+  'desktop-computer-turn',
+]
 
 /** Starts the service without its practice parts, and signs a user up. */
 async function start(model?: ModelSettings) {

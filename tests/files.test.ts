@@ -96,6 +96,25 @@ it('shows the card of a second risky step only after the first is answered', asy
   expect(readdirSync(inDocuments('Two'))).toEqual([second])
 })
 
+it('reports both changes of an ask of two parts', async () => {
+  put('plan.txt')
+  await ask(
+    'Make a folder called Holiday and put the plan in it',
+    planOf(
+      { action: 'mkdir', target: '~/Documents/Holiday', say: 'Making the Holiday folder' },
+      {
+        action: 'move',
+        target: '~/Documents/plan.txt',
+        input: '{"to":"~/Documents/Holiday"}',
+        after: ['s0'],
+        say: 'Moving the plan into it',
+      },
+    ),
+  )
+  await soon(jarn.island).toContain('Made the Holiday folder. Moved the plan into it.')
+  expect(readdirSync(inDocuments('Holiday'))).toEqual(['plan.txt'])
+})
+
 it('writes a workbook with a bold header', async () => {
   const said = 'Make a spreadsheet of my costs in Documents'
   await ask(

@@ -26,6 +26,8 @@ export const ENDPOINTS: EndpointTable = {
   '/functions/v1/desktop-intent-next/loop': () => import('./functions/desktop-loop.ts'),
   '/functions/v1/desktop-judge': () => import('./functions/desktop-judge.ts'),
   '/functions/v1/desktop-lifecycle': () => import('./functions/desktop-lifecycle.ts'),
+  // Named without a path, the function plans.
+  '/functions/v1/desktop-loop': () => import('./functions/desktop-loop.ts'),
   '/functions/v1/desktop-loop/learn': () => import('./functions/desktop-loop-learn.ts'),
   '/functions/v1/desktop-loop/loop': () => import('./functions/desktop-loop.ts'),
   '/functions/v1/desktop-problem-report': () => import('./functions/desktop-problem-report.ts'),

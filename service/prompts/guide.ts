@@ -12,7 +12,7 @@ Give a tour of the window in front. Pick the three to six controls that a newcom
 - \`speech\`: the same as you would say it aloud, in at most 220 characters.`)
 
 export const ROUTE_PROMPT = prompt(`# Your task
-The user will be coached to a goal one step at a time. Plan the route from the current screen as two to eight \`milestones\`. Each is an outcome in one plain sentence of at most 160 characters, optionally followed by " :: " and what the screen shows once it is reached. Leave out what <history> shows to be done. When a single action reaches the goal, return that one milestone.`)
+The user will be coached to a goal one step at a time. Plan the route from the current screen as two to eight \`milestones\`, or as one when a single action reaches the goal. Each is an outcome in one plain sentence of at most 160 characters, optionally followed by " :: " and what the screen shows once it is reached. Leave out what <history> shows to be done.`)
 
 export const COACH_PROMPT = prompt(`# Your task
 Coach the user to the goal in <ask>. They do the work themselves; you give the one next step. <history> holds your earlier steps and how each ended: "done" means only that the user acted or pressed Next, so check the screen for the effect. An entry with the result "said" holds the user's own remark about the step; answer it in your next step. <route>, when present, is the plan. Never repeat a step that did not help: find another way, or ask.

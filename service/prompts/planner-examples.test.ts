@@ -24,7 +24,10 @@ it.each(PLANNER_EXAMPLES)(
     })
     if (!parsed.ok) throw new Error(parsed.reason)
     expect(parsed.plan.interpretation?.referents).toHaveLength(plan.interpretation!.referents.length)
-    for (const { tool, input } of parsed.plan.steps)
+    for (const { tool, input, effect, say } of parsed.plan.steps) {
       expect(PLANNER_TOOLS[tool].input.parse(input)).toEqual(input)
+      // Without it the report does not name the change.
+      if (effect !== 'read') expect(say).toBeTruthy()
+    }
   },
 )

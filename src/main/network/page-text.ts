@@ -1,3 +1,4 @@
+import { linkLines } from '../../shared/page-text/link-lines.ts'
 import { pageLinks } from '../../shared/page-text/page-links.ts'
 import { textOf } from '../../shared/page-text/plain-text.ts'
 import { readCapped } from '../../shared/page-text/read-capped.ts'
@@ -14,8 +15,8 @@ const HTML_TYPE = /^$|text\/html|application\/xhtml/
 /** The links come first, because a reader may cut a long text. */
 function textWithLinks(html: string, address: string): string {
   const text = textOf(html)
-  const links = text && pageLinks(html, address)
-  return links ? `Links:\n${links}\n\nText:\n${text}` : text
+  const links = text ? linkLines(pageLinks(html, address), { labelMax: 80, maxChars: 2500 }) : []
+  return links.length > 0 ? `Links:\n${links.join('\n')}\n\nText:\n${text}` : text
 }
 
 async function bodyText(response: Response, address: string): Promise<string | null> {

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { TITLE_FALLBACK, taskDisplayTitle } from './display-title.ts'
+import { shownTaskTitle, TITLE_FALLBACK, taskDisplayTitle } from './display-title.ts'
 import { writeEnvelope } from './envelope.ts'
 
 it.each([
@@ -10,7 +10,20 @@ it.each([
   ['read the news on https://example.com/today', 'Read the news'],
   [writeEnvelope(['delete the red files', 'no, the blue ones']), 'Delete the red files'],
   [writeEnvelope(['delete the red files', 'open my calendar now']), 'Open my calendar now'],
+  [
+    'my nephew says you can see in the terminal how much space is left on the disk. how much have I got?',
+    'How much have I got?',
+  ],
   [' ', TITLE_FALLBACK],
 ])('titles %j as "%s"', (ask, title) => {
   expect(taskDisplayTitle(ask)).toBe(title)
+})
+
+it.each([
+  ["nice, put one in the basket but don't buy it yet", 'Nice, put one in the basket…'],
+  ["throw away the letter to my landlord, I don't need it", 'Throw away the letter to my landlord'],
+  ['put one in the basket. Thanks!', 'Put one in the basket.'],
+])('marks a title that is cut within a clause: %s', (ask, title) => {
+  expect(shownTaskTitle(ask)).toBe(title)
+  expect(shownTaskTitle(title)).toBe(title)
 })

@@ -61,25 +61,36 @@ function cut(text: string, maxWords: number): { text: string; clipped: boolean }
   return { text: words.slice(0, count).join(' '), clipped: true }
 }
 
-/** Whether the title ends in the middle of a clause of the ask. */
-export function isClippedTitle(title: string, ask: string): boolean {
-  const said = oneLine(askUserWords(ask)).toLowerCase()
-  const at = said.indexOf(title.toLowerCase())
-  return at >= 0 && !/[.!?]$/.test(title) && /^(?!,)[^.!?]*[\p{L}\p{N}]/u.test(said.slice(at + title.length))
+/** The first sentence that fits whole, because the request often comes last. A text that opens with "Hi." stays whole. */
+function titleSentence(text: string, maxWords: number): string {
+  const sentences = text.split(/(?<=[.!?]) (?=\S)/)
+  if (sentences.length === 1 || sentences[0]!.split(' ').length < 3) return text
+  const fits = (sentence: string) => sentence.split(' ').length >= 3 && !cut(sentence, maxWords).clipped
+  return sentences.find(fits) ?? sentences[0]!
 }
 
-export function taskDisplayTitle(ask: string, { maxWords = TITLE_MAX_WORDS } = {}): string {
+function titleOf(ask: string, maxWords: number): { title: string; endsMidClause: boolean } {
   const words = askUserWords(ask)
   let text = tidy(words.replace(URL_WITH_PREPOSITION_RE, ' '))
   if (words.search(URL_RE) >= 0 && !peel(text).includes(' ')) text = tidy(words.replace(URL_RE, hostOf))
-  text = peel(text) || text
-  const sentence = /^(.*?[.!?]) \S/.exec(text)?.[1]
-  if (sentence && sentence.split(' ').length >= 3) text = sentence
+  text = titleSentence(peel(text) || text, maxWords)
 
-  const kept = cut(text, Math.max(1, Math.min(Math.floor(maxWords), TITLE_MAX_WORDS)))
+  const kept = cut(text, maxWords)
   const title = kept.text
     .replace(kept.clipped ? /[\s,;:(.!-]+$/ : /[\s,;:(-]+$/, '')
     .replace(/ (?=[,.;:](?: |$))/g, '')
     .replace(/(?<=^|\s)i(?=['’](?:m|ve|ll|d)\b|[\s,?!]|$)/g, 'I')
-  return title ? title.charAt(0).toUpperCase() + title.slice(1) : TITLE_FALLBACK
+  return {
+    title: title ? title.charAt(0).toUpperCase() + title.slice(1) : TITLE_FALLBACK,
+    endsMidClause: kept.clipped && !/[,;:.!?]$/.test(kept.text),
+  }
+}
+
+export const taskDisplayTitle = (ask: string, { maxWords = TITLE_MAX_WORDS } = {}): string =>
+  titleOf(ask, Math.max(1, Math.min(Math.floor(maxWords), TITLE_MAX_WORDS))).title
+
+/** The display title, with an ellipsis when it ends in the middle of a clause. */
+export function shownTaskTitle(ask: string): string {
+  const { title, endsMidClause } = titleOf(ask, TITLE_MAX_WORDS)
+  return endsMidClause ? `${title}…` : title
 }

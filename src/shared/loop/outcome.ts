@@ -42,6 +42,8 @@ export interface LoopOutcome extends AskTouched {
   ms: number
   steps: StepResult[]
   spoken: SpokenLine[]
+  /** What the verified steps did, oldest first, in sentences for the user. */
+  reports?: string[]
   question?: string
   options?: string[]
   mode?: string

@@ -68,3 +68,7 @@ export function replaceElements(
   }
   return result + html.slice(position)
 }
+
+/** The markup without comments and without the elements that a browser does not show as text. */
+export const visibleHtml = (html: string): string =>
+  replaceElements(withoutComments(html), 'script|style|noscript|template|svg|head', () => ' ')

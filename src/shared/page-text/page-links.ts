@@ -1,25 +1,14 @@
-import { oneLine } from '../util/one-line.ts'
-import { decodeEntities, elementsOf, replaceTags, withoutComments } from './markup.ts'
+import type { PageLink } from './link-lines.ts'
+import { decodeEntities, elementsOf, replaceTags, visibleHtml } from './markup.ts'
 
-const LABEL_MAX = 80
-const LINKS_MAX_CHARS = 2500
+const HREF_RE = /(?:^|\s)href\s*=\s*(?:"([^"]*)"|'([^']*)'|([^\s"']+))/i
 
-/** The links from a page to other pages, one on each line as "- label -> address". */
-export function pageLinks(html: string, pageUrl: string): string {
-  const lines = new Map<string, string>()
-  let chars = 0
-  for (const { attributes, inner } of elementsOf(withoutComments(html), 'a')) {
-    const [, quoted, apostrophed, bare] =
-      /(?:^|\s)href\s*=\s*(?:"([^"]*)"|'([^']*)'|([^\s"']+))/i.exec(attributes) ?? []
+/** The links of a page, with absolute addresses. Those that only scroll within the page are left out. */
+export function* pageLinks(html: string, pageUrl: string): Generator<PageLink> {
+  for (const { attributes, inner } of elementsOf(visibleHtml(html), 'a')) {
+    const [, quoted, apostrophed, bare] = HREF_RE.exec(attributes) ?? []
     const href = decodeEntities(quoted ?? apostrophed ?? bare ?? '').trim()
-    const url = URL.parse(href, pageUrl)
-    const label = oneLine(decodeEntities(replaceTags(inner, ' ')), LABEL_MAX)
-    if (!href || href.startsWith('#') || !label || !/^https?:$/.test(url?.protocol ?? '')) continue
-    if (lines.has(url!.href)) continue
-    const line = `- ${label} -> ${url!.href}`
-    chars += line.length + 1
-    if (chars > LINKS_MAX_CHARS) break
-    lines.set(url!.href, line)
+    const url = href && !href.startsWith('#') && URL.parse(href, pageUrl)?.href
+    if (url) yield { label: decodeEntities(replaceTags(inner, ' ')), url }
   }
-  return [...lines.values()].join('\n')
 }

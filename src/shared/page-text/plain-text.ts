@@ -1,5 +1,5 @@
 import { cutCharsSafe } from '../util/cut-text.ts'
-import { decodeEntities, replaceElements, replaceTags, withoutComments } from './markup.ts'
+import { decodeEntities, replaceTags, visibleHtml } from './markup.ts'
 import { PAGE_TEXT_CAP } from './normalize-text.ts'
 
 const LINE_END =
@@ -7,8 +7,9 @@ const LINE_END =
 
 /** All the visible text of a page, one block on each line. */
 export function textOf(html: string): string {
-  const visible = replaceElements(withoutComments(html), 'script|style|noscript|template|svg|head', () => ' ')
-  const lined = visible.replace(LINE_END, '\n').replace(/<li\b[^<>]*>/gi, '\n- ')
+  const lined = visibleHtml(html)
+    .replace(LINE_END, '\n')
+    .replace(/<li\b[^<>]*>/gi, '\n- ')
   const lines = decodeEntities(replaceTags(lined, ' '), ' ')
     .split('\n')
     .map((line) => line.replace(/[ \t\f\v\r]+/g, ' ').trim())

@@ -74,7 +74,12 @@ it.each([
   ['what cake could I bake?', ['allergic to nuts'], true],
   ['is walnut cake safe for Nadia', ['my sister Nadia is allergic to nuts'], true],
   ['what is the capital of Peru', ['allergic to nuts', 'Asked "where is Peru", In South America.'], false],
-  ['what cake could I bake?', ['Asked "what is a quorum", The least number.'], false],
+  [
+    'what cake could I bake?',
+    ['Asked "what is a quorum", The least number.', 'PRIOR WORKING PATH in Notes: cmd+n'],
+    false,
+  ],
+  ['what is the capital of the US', ['allergic to nuts'], false],
 ])('for the ask %j, the saved facts %j matter: %s', (ask, facts, expected) => {
   expect(
     savedFactsMatter(

@@ -1,6 +1,7 @@
 import type { EventRow, SessionRow, Situation, ThreadEntry } from '../../../shared/loop/situation.ts'
 import { cutCharsSafe } from '../../../shared/util/cut-text.ts'
 import { presentFields } from '../../../shared/util/present.ts'
+import { placesForModel } from '../loop/fitting/places-for-model.ts'
 import { bareSituation } from '../situation/bare-situation.ts'
 
 const FAST_TITLE_MAX = 80
@@ -54,7 +55,7 @@ export function firstSituation({
       ...presentFields({ title: row.title, window: row.window }),
     })),
     thread: thread.slice(-3).map((entry) => ({ ...entry, outputs: [] })),
-    ...presentFields({ places: places?.slice(0, FIRST_PLACES_MAX) }),
+    ...presentFields({ places: placesForModel(ask.said, places).slice(0, FIRST_PLACES_MAX) }),
   }
 }
 
@@ -130,7 +131,7 @@ export function fastSituation(situation: Situation): Situation & { shells?: type
     services: hasServices ? situation.services.filter(({ write, hot }) => !write && hot.length > 0) : [],
     ...presentFields({
       focus: situation.focus?.slice(0, FAST_FOCUS_MAX),
-      places: situation.places?.slice(0, FAST_PLACES_MAX),
+      places: placesForModel(ask.said, situation.places).slice(0, FAST_PLACES_MAX),
       near_names,
       habits,
       ai_env,

@@ -52,6 +52,8 @@ export interface ReceiptData {
   url?: string
   /** The file that was written, or the folder that a session started in. */
   path?: string
+  /** The old and the new path of a file or folder that was moved or renamed, from "~". */
+  moved?: { from: string; to: string }
   /** A dev server answers. */
   serving?: boolean
   trace?: StepTrace

@@ -1,5 +1,5 @@
 import type { AnswerExtras, AnswerSection } from '../../../shared/answers/records.ts'
-import { isClippedTitle, TITLE_FALLBACK, taskDisplayTitle } from '../../../shared/asks/display-title.ts'
+import { shownTaskTitle, TITLE_FALLBACK } from '../../../shared/asks/display-title.ts'
 
 const TITLE_MAX = 60
 const RECORDS_MAX = 20
@@ -29,8 +29,8 @@ export function deriveLoopAnswerTitle(
 ): string {
   const own = cardTitle?.trim()
   if (own && own.toLowerCase() !== 'jarn') return own.slice(0, TITLE_MAX)
-  const title = taskDisplayTitle(ask)
-  if (title !== TITLE_FALLBACK) return isClippedTitle(title, ask) ? `${title}…` : title
+  const title = shownTaskTitle(ask)
+  if (title !== TITLE_FALLBACK) return title
   const onlyCard = extras?.cards?.length === 1 ? extras.cards[0] : undefined
   return onlyCard?.title.trim().slice(0, TITLE_MAX) || 'Answer'
 }

@@ -1,22 +1,17 @@
-import { isClippedTitle, TITLE_FALLBACK, taskDisplayTitle } from '../../../shared/asks/display-title.ts'
 import type { LoopOutcome, SpokenLine } from '../../../shared/loop/outcome.ts'
-import { isActingTool } from '../../../shared/loop/steps.ts'
 import { isWorkingPhrase } from '../../../shared/loop/wording/phrases.ts'
+import { clipAtSentence } from '../../../shared/speech/spoken-budget.ts'
 import { oneLine } from '../../../shared/util/one-line.ts'
-import { isAnnouncement, pastOfImperative, pastOfProgress } from './past-tense.ts'
+import { receiptOfRequest } from './request-receipt.ts'
 
 export const UNFINISHED_LINE = "I couldn't finish that."
 const UNVERIFIED_LINE = "Finished the step, though I couldn't double-check it from here."
+const UNSEEN_REST_LINE = "I couldn't double-check the rest from here."
 const RECEIPT_MAX = 90
+const REPORTS_MAX = 3
 
 const GENERIC_HOWTO_FILLER_RE =
   /^(?:(?:sure|okay|ok)[,.!]? )?(?:here(?:['’]s| is) how(?: to do (?:it|that))?|here you go|let me show you(?: how)?|i(?:['’]ll| will) (?:show you(?: how)?|walk you through it))[.:!…]*$/i
-
-const TOOL_RECEIPTS: ReadonlyMap<string, string> = new Map([
-  ['open', 'Opened.'],
-  ['session', 'Sent to session.'],
-  ['files', 'Updated files.'],
-])
 
 export const isSubstantive = (text: string) =>
   text.trim() !== '' && !GENERIC_HOWTO_FILLER_RE.test(text.trim())
@@ -32,7 +27,7 @@ function endPeriod(line: string): string {
   return /[.!?]$/.test(text) ? text : `${text}.`
 }
 
-const asReceipt = (line: string) => endPeriod(line).slice(0, RECEIPT_MAX)
+const asReceipt = (line: string) => clipAtSentence(endPeriod(line), RECEIPT_MAX)
 
 export function closingLine(outcome: LoopOutcome | undefined, answer: string): string {
   if (isSubstantive(answer)) return answer.trim()
@@ -45,68 +40,35 @@ export function closingLine(outcome: LoopOutcome | undefined, answer: string): s
   return line ? (line.shown ?? line.text) : ''
 }
 
-/** The newest line that tells what was done. Opening an app only prepares the change that follows it. */
-function reportLine({ spoken, steps }: LoopOutcome): SpokenLine | undefined {
-  const lastChange = steps.findLastIndex(
-    ({ tool, state }) => isActingTool(tool) && tool !== 'open' && state === 'verified',
-  )
-  const onlyPrepares = ({ step }: SpokenLine) =>
-    steps.slice(0, lastChange + 1).some(({ id, tool }) => id === step && tool === 'open')
-  return spoken.findLast(
-    (line) =>
-      !isFiller(line) &&
-      isSubstantive(wordsOf(line)) &&
-      !isAnnouncement(wordsOf(line)) &&
-      !onlyPrepares(line),
-  )
+/** Names every change, so that an ask of two parts is not reported by its last one alone. */
+function receiptOfReports(reports: readonly string[]): string {
+  const shown = reports.length > REPORTS_MAX ? reports.slice(1 - REPORTS_MAX) : reports
+  const others = reports.length - shown.length
+  return [...shown.map(asReceipt), ...(others > 0 ? [`${others} other changes are done too.`] : [])].join(' ')
 }
 
-const HESITANT_RE = /^(?:h+m+|no|nah|oh|wait|actually|sorry|well)\b/i
-/** After a change of mind, the ask's first words no longer tell what was done. */
-const CHANGE_OF_MIND_RE = /\b(?:actually|instead|rather|i mean|wait|oh no)\b/i
-const toUser = (text: string) =>
-  text.replace(/\b(my|mine|me|I)\b/g, (word) => ({ my: 'your', mine: 'yours' })[word] ?? 'you')
-
-function receiptOfTitle(title: string, ask: string): string {
-  if (isClippedTitle(title, ask) || HESITANT_RE.test(title) || CHANGE_OF_MIND_RE.test(ask)) return 'Done.'
-  const past = pastOfImperative(title)
-  return asReceipt(past ? toUser(past) : `Done: ${title}`)
-}
-
-/** The short receipt of an ask that acted. It uses the past tense only for work that was verified. */
+/** The short receipt of an ask that acted. It names only work that was verified. */
 export function doOutcomeReceipt(outcome: LoopOutcome | undefined, answer: string, ask = ''): string {
   if (isSubstantive(answer)) return answer.trim()
   if (!outcome) return UNFINISHED_LINE
-  const isDone = outcome.status === 'done'
-  const isUnverified = isDone && outcome.done_basis === 'unverified'
+  if (outcome.status !== 'done') return closingLine(outcome, answer)
 
-  const line = isDone ? reportLine(outcome) : newestSubstantive(outcome)
-  if (line) {
-    const words = wordsOf(line)
-    const past = pastOfProgress(words)
-    if (isUnverified && (past || line.kind === 'step')) return UNVERIFIED_LINE
-    return asReceipt((isDone && outcome.done_basis === 'verified' && past) || words)
-  }
-  if (!isDone) return closingLine(outcome, answer)
-  // An ask whose steps only read has done nothing that its title could be reported as.
+  const problem = outcome.spoken.findLast(({ kind }) => kind === 'fail')
+  if (problem) return wordsOf(problem)
+  const receipt = outcome.reports?.length ? receiptOfReports(outcome.reports) : ''
+  if (outcome.done_basis === 'unverified' && receipt) return `${receipt} ${UNSEEN_REST_LINE}`
+  // An ask whose steps only read has done nothing that could be reported.
   if (outcome.done_basis !== 'verified') return UNVERIFIED_LINE
-
-  const title = taskDisplayTitle(ask)
-  if (title !== TITLE_FALLBACK) return receiptOfTitle(title, ask)
-  const step = outcome.steps.findLast(
-    ({ tool, state }) => isActingTool(tool) && (state === 'verified' || state === 'unverified'),
-  )
-  return TOOL_RECEIPTS.get(step?.tool ?? '') ?? 'Done.'
+  return receipt || asReceipt(receiptOfRequest(ask) ?? 'Done')
 }
 
 /** The line that the conversation record keeps of an ask. */
 export function historyOutcome(outcome: LoopOutcome | undefined, answer: string, ask = ''): string {
   if (outcome?.status === 'needs_user' && outcome.question?.trim()) return outcome.question.trim()
-  const isSilentlyDone = outcome?.status === 'done' && !answer.trim() && !reportLine(outcome)
+  const isSilentlyDone = outcome?.status === 'done' && !answer.trim()
   const line = oneLine(isSilentlyDone ? doOutcomeReceipt(outcome, '', ask) : closingLine(outcome, answer))
   if (line) return line
-  if (outcome?.status === 'stopped') return 'stopped before finishing'
-  return outcome?.status === 'done' ? 'done' : "didn't finish"
+  return outcome?.status === 'stopped' ? 'stopped before finishing' : "didn't finish"
 }
 
 const ACTION_ROUTES: readonly string[] = ['workspace', 'loop:do', 'coach', 'tour']

@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest'
+import { VOICE_ENVELOPE_HEAD } from '../../../shared/asks/ask-turns.ts'
 import type { LoopOutcome } from '../../../shared/loop/outcome.ts'
 import { stepResult } from '../../../shared/loop/plan/builders.testing.ts'
 import { deriveLoopAnswerTitle, loopAnswerCard, recordOf } from './answer-card.ts'
@@ -12,46 +13,53 @@ import { taskOutcomeOf } from './task-outcome.ts'
 const stepOf = (tool: string) => [stepResult({ id: 's1', tool })]
 const UNVERIFIED = "Finished the step, though I couldn't double-check it from here."
 
-it.each<[Partial<LoopOutcome>, string, string]>([
-  [{ done_basis: 'verified', spoken: [said('step', 'Sending the mail…')] }, 'mail it', 'Sent the mail.'],
-  [{ done_basis: 'unverified', spoken: [said('step', 'Sending the mail…')] }, 'mail it', UNVERIFIED],
-  [{ done_basis: 'unverified', spoken: [said('step', 'Mailed it')] }, 'mail it', UNVERIFIED],
-  [{ done_basis: 'unverified', spoken: [said('ack', 'On it')] }, 'send the mail', UNVERIFIED],
-  [{ done_basis: 'answer', steps: stepOf('look') }, 'delete the drafts', UNVERIFIED],
-  [{ status: 'failed', spoken: [said('step', 'Sending the mail')] }, 'mail it', 'Sending the mail.'],
-  [{ done_basis: 'verified' }, 'please send the mail', 'Sent the mail.'],
-  [{ done_basis: 'verified' }, 'tidy my desktop', 'Done: Tidy my desktop.'],
-  [{ done_basis: 'verified' }, 'open Files then open Browser', 'Opened Files then opened Browser.'],
+it.each<[Partial<LoopOutcome>, string]>([
   [
-    { done_basis: 'verified' },
+    { reports: ['Made the Holiday folder', 'Moved the plan into it'] },
+    'Made the Holiday folder. Moved the plan into it.',
+  ],
+  [
+    { reports: ['1', '2', '3', '4', '5'].map((n) => `Moved ${n}`) },
+    'Moved 4. Moved 5. 3 other changes are done too.',
+  ],
+  [
+    { reports: [`Renamed "${'The long name of a file '.repeat(5)}"`] },
+    'Renamed "The long name of a file The long name of a file The long name of a file The long…',
+  ],
+  [{ spoken: [said('step', 'Looking in Notes'), said('step', 'Still on it.')] }, 'Added eggs to your list.'],
+  [{ spoken: [said('step', 'Sending it'), said('fail', 'Time ran out.')] }, 'Time ran out.'],
+  [{ done_basis: 'unverified' }, UNVERIFIED],
+  [
+    { done_basis: 'unverified', reports: ['Saved the note'] },
+    "Saved the note. I couldn't double-check the rest from here.",
+  ],
+  [{ done_basis: 'answer', steps: stepOf('look') }, UNVERIFIED],
+])('the receipt of %j is %s', (fields, receipt) => {
+  expect(doOutcomeReceipt(outcomeOf({ done_basis: 'verified', ...fields }), '', 'add eggs to my list')).toBe(
+    receipt,
+  )
+})
+
+it.each([
+  ['please send the mail', 'Sent the mail.'],
+  ['Can you add eggs to my list? Thanks!', 'Added eggs to your list.'],
+  ['open Files then open Browser', 'Opened Files then opened Browser.'],
+  ['open Notes and Music', 'Opened Notes and Music.'],
+  ['rename a.txt to b.txt', 'Renamed a.txt to b.txt.'],
+  ...[
+    'Mara wants to know which platform. Can you tell her?',
     'open Notes and Music, then tidy up',
-    'Done: Open Notes and Music, then tidy up.',
-  ],
-  [
-    { done_basis: 'verified', spoken: [said('step', 'Looking in Notes')] },
-    'add eggs to my list',
-    'Added eggs to your list.',
-  ],
-  [
-    { done_basis: 'verified' },
+    'put the order and book lists on my desktop',
     "throw away the letter to my landlord, I don't need it any more",
-    'Threw away the letter to your landlord.',
-  ],
-  [{ done_basis: 'verified' }, 'throw away the letter that I wrote to my old landlord', 'Done.'],
-  [{ done_basis: 'verified' }, 'hmm no, give it its old name back', 'Done.'],
-  [
-    { done_basis: 'verified' },
-    'make a new note called Packing... actually no, make it a text file on my desktop',
-    'Done.',
-  ],
-  [
-    { done_basis: 'verified', spoken: [said('ack', 'On it.'), said('step', 'Still on it.')] },
-    'open Notes and Music',
-    'Opened Notes and Music.',
-  ],
-  [{ done_basis: 'verified', steps: stepOf('open') }, '', 'Opened.'],
-])('the receipt of %j for "%s" is %s', (fields, ask, receipt) => {
-  expect(doOutcomeReceipt(outcomeOf(fields), '', ask)).toBe(receipt)
+    'hmm no, give it its old name back',
+    'make a note called Packing. A text file, I mean',
+    'make a note called Packing... actually no, make it a text file',
+    "tell Mara I'm late",
+    'delete the drafts if they are old',
+    `${VOICE_ENVELOPE_HEAD}\nOriginal: "make a note called Packing"\nLatest: "a text file"`,
+  ].map((ask) => [ask, 'Done.']),
+])('an unworded change is reported by the ask %j as %s', (ask, receipt) => {
+  expect(doOutcomeReceipt(outcomeOf({ done_basis: 'verified' }), '', ask)).toBe(receipt)
 })
 
 it.each<[Partial<LoopOutcome>, string]>([
@@ -129,13 +137,6 @@ describe('the answer card', () => {
       'Who won?',
       'Answer',
     ])
-  })
-
-  it.each([
-    ["nice, put one in the basket but don't buy it yet", 'Nice, put one in the basket…'],
-    ['put one in the basket. Thanks!', 'Put one in the basket.'],
-  ])('marks a title that is cut within a sentence: %s', (ask, title) => {
-    expect(deriveLoopAnswerTitle('', ask)).toBe(title)
   })
 })
 

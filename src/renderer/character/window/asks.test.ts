@@ -45,7 +45,7 @@ describe('an ask', () => {
   it('shows the receipt of an action, and then returns the island to rest', async () => {
     const page = await openWindow()
     await page.ask('open Notes')
-    await page.end({ done_basis: 'verified', steps: opened, spoken: [said('step', 'Opening Notes…')] })
+    await page.end({ done_basis: 'verified', steps: opened, reports: ['Opened Notes'] })
     expect(page.island().answer).toBe('Opened Notes.')
     await page.wait(60_000)
     expect(page.island().answer).toBe('')

@@ -58,6 +58,7 @@ interface EntryFields {
     result: StepResult
     target?: string
     sent?: string
+    moved?: { from: string; to: string }
     input?: JsonObject
     trace?: BoundedStepTrace
     shots?: { before?: string; after?: string }

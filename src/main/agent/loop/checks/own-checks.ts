@@ -1,6 +1,7 @@
 import type { LoopStep } from '../../../../shared/loop/plan/loop-plan.ts'
 import type { CheckSpec } from '../../../../shared/loop/plan/wire-plan.ts'
 import { SITUATION_ID } from '../../../../shared/loop/situation.ts'
+import { objectsOf } from '../../../../shared/util/present.ts'
 import { namesSameApp } from '../../fast-lane/names/similarity.ts'
 import { looksLikeUrl, urlKey } from '../../fast-lane/names/url-key.ts'
 import type { ToolReceipt } from '../../tools/contract.ts'
@@ -45,6 +46,12 @@ function fileChecks(step: LoopStep, receipt: ToolReceipt): CheckSpec[] {
     : []
 }
 
+/** The file for which the step's last action waited. What a step does after a download must be seen by itself. */
+function downloadOf({ input }: LoopStep, receipt: ToolReceipt): string {
+  const last = objectsOf(input.do).at(-1)
+  return last?.wait_download ? dataText(receipt, 'downloadedPath') : ''
+}
+
 /** The checks that prove a step's effect whatever the plan asks for. */
 export function ownChecks(step: LoopStep, receipt: ToolReceipt): CheckSpec[] {
   switch (step.tool) {
@@ -59,7 +66,7 @@ export function ownChecks(step: LoopStep, receipt: ToolReceipt): CheckSpec[] {
     case 'run':
       return check('command_ok', step.id)
     case 'computer': {
-      const download = dataText(receipt, 'downloadedPath')
+      const download = downloadOf(step, receipt)
       return [
         ...(closeTabsOf(step) ? check('task_state', step.id, 'closed') : []),
         ...(download ? check('file_is', download, 'exists') : []),

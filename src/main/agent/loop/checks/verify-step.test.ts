@@ -118,12 +118,15 @@ test.each([
   expect(checks.map(({ value }) => value)).toEqual(urls)
 })
 
-test('a computer step that waited for a download checks its file', () => {
-  const step = loopStep('computer', { input: { do: [{ wait_download: {} }] } })
-  const receipt = { ok: true, data: { downloadedPath: '/home/ada/Downloads/tides.csv' } }
-  expect(ownChecks(step, receipt)).toEqual([
-    { kind: 'file_is', target: '/home/ada/Downloads/tides.csv', value: 'exists' },
-  ])
+test.each([
+  [
+    [{ press: {} }, { wait_download: {} }],
+    [{ kind: 'file_is', target: '/home/ada/tides.csv', value: 'exists' }],
+  ],
+  [[{ wait_download: {} }, { press: {} }], []],
+])('a computer step that did %j checks %j', (acts, checks) => {
+  const receipt = { ok: true, data: { downloadedPath: '/home/ada/tides.csv' } }
+  expect(ownChecks(loopStep('computer', { input: { do: acts } }), receipt)).toEqual(checks)
 })
 
 test("a wrong address leaves the tool's check unread and fails the plan's", async () => {

@@ -21,15 +21,23 @@ export function effectivePlans(entries: readonly ActionLogEntry[]): EntryOf<'pla
   )
 }
 
-/** What an ask's plans referred to, the latest mention last. */
+/** The path after the moves, also of something in a folder that was moved. */
+const afterMoves = (path: string, moves: readonly { from: string; to: string }[]): string =>
+  moves.reduce(
+    (now, { from, to }) => (now === from || now.startsWith(`${from}/`) ? to + now.slice(from.length) : now),
+    path,
+  )
+
+/** What an ask's plans referred to, the latest mention last. A file that the ask moved has its new path. */
 export function boundIn(entries: readonly ActionLogEntry[]): BoundReferent[] {
   const bound = new Map<string, BoundReferent>()
+  const moves = keptSteps(entries).flatMap(({ moved }) => moved ?? [])
   for (const { plan } of effectivePlans(entries)) {
     const interpretation = asObject(plan?.interpretation) ?? {}
     const { kind, id, display } = asObject(interpretation.destination) ?? {}
     const destination = trimmedText(kind) ? [{ id, phrase: display }] : []
     for (const mention of [...objectsOf(interpretation.referents), ...destination]) {
-      const id = trimmedText(mention.id)
+      const id = afterMoves(trimmedText(mention.id), moves)
       if (!id || id.length > FOCUS_ID_MAX || bound.size >= FOCUS_PER_ASK) continue
       bound.delete(id)
       bound.set(id, { id, ...presentFields({ phrase: trimmedText(mention.phrase, PHRASE_MAX) }) })

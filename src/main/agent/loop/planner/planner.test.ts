@@ -56,6 +56,21 @@ describe('a planner call', () => {
     expect(await call(async () => given)).toMatchObject({ ok: false, error })
   })
 
+  it("sends the user's own places, and of the public sites only those that the ask names", async () => {
+    const places = [
+      { name: 'site (running dev server)', url: 'http://localhost:3000', from: 'site' },
+      { name: 'github', url: 'https://github.com', from: 'saved' },
+      { name: 'hacker news', url: 'https://news.ycombinator.com', from: 'site' },
+      { name: 'vercel', url: 'https://vercel.com/dashboard', from: 'tool' },
+      { name: 'figma', url: 'https://www.figma.com/files', from: 'tool' },
+    ] as const
+    const ask = { said: 'open my Vercel projects', via: 'typed' } as const
+    const situation = { ...bareSituation('ask', ask, [], ''), places: [...places] }
+    const post = vi.fn<PostPlan>(async () => planned)
+    await call(post, { situation, ask: ask.said })
+    expect(post.mock.calls[0]![0].situation.places).toEqual([places[0], places[1], places[3]])
+  })
+
   it('waits as long as the server says after a rate limit, and retries with the same body', async () => {
     const replies = [reply(429, { retryAfterMs: 250.6 }), reply(429, { body: { retry_after: 2 } }), planned]
     const bodies: PlannerBody[] = []

@@ -1,7 +1,9 @@
 import type { WirePlan } from '../../../../shared/loop/plan/wire-plan.ts'
 import type { PlannerBody } from '../../../../shared/loop/planner.ts'
 import { asObject, textOr } from '../../../../shared/util/json.ts'
+import { presentFields } from '../../../../shared/util/present.ts'
 import { sleepAbortable } from '../../../../shared/util/sleep-abortable.ts'
+import { placesForModel } from '../fitting/places-for-model.ts'
 import { attemptPost } from './attempt.ts'
 import { fastPlanOf } from './fast-plan.ts'
 import type { Planner, PlannerReply, PlannerRequest, PostPlan } from './records.ts'
@@ -36,7 +38,8 @@ function planIn(reply: PlannerReply, body: PlannerBody): WirePlan | undefined {
 
 export function createPlanner(deps: PlannerDeps): Planner {
   function bodyOf(request: PlannerRequest): PlannerBody {
-    const { v, ask, askId, situation, log, msLeft } = request
+    const { v, ask, askId, log, msLeft } = request
+    const { places, ...situation } = request.situation
     const model = request.model ?? deps.plannerModel
     const card = deps.card?.()
     return {
@@ -44,7 +47,7 @@ export function createPlanner(deps: PlannerDeps): Planner {
       ask,
       askId,
       requestId: deps.uuid(),
-      situation,
+      situation: { ...situation, ...presentFields({ places: placesForModel(ask, places) }) },
       log,
       ...(model && { model }),
       ...(card && { card }),

@@ -33,14 +33,22 @@ function nothingDeeperLeft(cited: readonly RouteTry[], used: ReadonlySet<Route>,
   return cited.length > 0 && cited.every(isFinal)
 }
 
-export function verifiedReadSettlesAnswer(
+/** The verified reads that the plan's final answer names as its sources. */
+function sourcesOf(plan: LoopPlan, tries: readonly RouteTry[]): RouteTry[] {
+  const reads = tries.filter((tried) => tried.read && isEvidence(tried))
+  return endsInAnswer(plan) ? citedBy(plan, reads) : []
+}
+
+/** Whether an answer that falls short rests on reads that no unused route could better. */
+export const verifiedReadSettlesAnswer = (
   plan: LoopPlan,
   tries: readonly RouteTry[],
   routes: RouteSet,
-): boolean {
-  const reads = tries.filter((tried) => tried.read && isEvidence(tried))
-  return endsInAnswer(plan) && nothingDeeperLeft(citedBy(plan, reads), usedRoutes(plan, tries), routes)
-}
+): boolean => nothingDeeperLeft(sourcesOf(plan, tries), usedRoutes(plan, tries), routes)
+
+/** Whether the plan ends in a complete answer from something that was read. */
+export const answersFromRead = (plan: LoopPlan, tries: readonly RouteTry[]): boolean =>
+  !answersShort(plan) && sourcesOf(plan, tries).length > 0
 
 export function verifiedOutcomeAfterFailure(
   plan: LoopPlan,

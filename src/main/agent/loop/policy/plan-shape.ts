@@ -16,6 +16,10 @@ export const hasOnlyAnswers = (plan: LoopPlan): boolean => plan.steps.length > 0
 
 export const wantsGuide = (plan: LoopPlan): boolean => plan.interpretation?.mode === 'show_how'
 
+/** Whether the user wants to know something, and nothing done. */
+export const wantsWords = ({ interpretation }: LoopPlan): boolean =>
+  ['answer', 'explain', 'research'].includes(interpretation?.mode ?? '')
+
 /** Whether the plan's answer says that something could not be found or read. */
 export const missesFacts = (plan: LoopPlan): boolean =>
   plan.steps.filter(isAnswer).some(({ text = '' }) => FALLS_SHORT.test(text.slice(0, OPENING_CHARS)))

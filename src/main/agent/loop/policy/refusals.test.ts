@@ -55,12 +55,6 @@ test.each<[string, RouteTry[], LoopStep[], string | undefined]>([
     [answer],
     undefined,
   ],
-  [
-    'an answer from one source after a second one failed',
-    [verified(page), failed(loopStep('docs_fetch'), 'unreadable')],
-    [loopStep('answer', { text: 'Yes, take one.', uses: ['look'] })],
-    undefined,
-  ],
   ['an answer while a session still runs', [failed(click()), stillRunning], [answer], undefined],
   [
     'asking the user to sign in',
@@ -90,6 +84,22 @@ test.each([
 ])('judges the partial answer "%s" to an ask to do something', (text, code) => {
   const plan = loopPlan([{ ...shortAnswer, text }], { interpretation: interpretationOf({ mode: 'do' }) })
   expect(routeRefusal(plan, [], routes)?.split(':')[0]).toBe(code)
+})
+
+test.each([
+  ['a second source failed', 'answer', loopStep('docs_fetch'), undefined],
+  ['a second source failed', 'do', loopStep('docs_fetch'), undefined],
+  ['a click failed', 'answer', click(), undefined],
+  ['a click failed', 'do', click(), 'untried_routes'],
+] as const)('judges a full answer from the screen after %s, in the mode %s', (_, mode, step, code) => {
+  const plan = (uses: string[]) =>
+    loopPlan([loopStep('answer', { text: 'Yes, take one.', uses })], {
+      interpretation: interpretationOf({ mode }),
+    })
+  const judge = (uses: string[]) =>
+    routeRefusal(plan(uses), [verified(screen), failed(step)], routes)?.split(':')[0]
+  expect(judge(['look'])).toBe(code)
+  expect(judge([])).toBe('untried_routes')
 })
 
 test('hands the last turn back with the untried routes', () => {

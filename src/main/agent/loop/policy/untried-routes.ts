@@ -1,6 +1,6 @@
 import type { LoopPlan } from '../../../../shared/loop/plan/loop-plan.ts'
-import { isScreenRead, usedRoutes, verifiedReadSettlesAnswer } from './evidence.ts'
-import { answersShort, missesFacts, wantsGuide } from './plan-shape.ts'
+import { answersFromRead, isScreenRead, usedRoutes, verifiedReadSettlesAnswer } from './evidence.ts'
+import { answersShort, missesFacts, wantsGuide, wantsWords } from './plan-shape.ts'
 import type { Route, RouteSet } from './routes.ts'
 import { isPending, openFailures, type RouteTry, wasRefused } from './tries.ts'
 
@@ -27,11 +27,10 @@ export function untriedRoutes(routes: RouteSet, tries: readonly RouteTry[], plan
     if (plan.interpretation?.mode === 'do' && !missesFacts(plan)) return []
     if (verifiedReadSettlesAnswer(plan, tries, routes)) return []
   }
-  // A second source that failed takes nothing from an answer that rests on the first.
-  const onlyReadsFailed = failures.every(({ read }) => read)
-  if (!short && onlyReadsFailed && verifiedReadSettlesAnswer(plan, tries, routes)) return []
   const failedReads = failures.filter(({ read }) => read)
   const failedActs = failures.filter(({ read }) => !read)
+  // What failed was only another way to the same facts.
+  if ((failedActs.length === 0 || wantsWords(plan)) && answersFromRead(plan, tries)) return []
 
   const gathered: Route[] = []
   if (short || failedReads.length > 0) gathered.push(...routes.read)

@@ -149,6 +149,36 @@ describe('a streamed first step', () => {
 })
 
 describe('the end', () => {
+  it('reports every verified change, also one whose line was not spoken', async () => {
+    const turns = [
+      plan(
+        [
+          step('opens', 'open', { say: 'Opening w1' }),
+          act('makes', { say: 'Making the Holiday folder', input: { ms: 5000 } }),
+          act('reads', { say: 'Reading the plan', effect: 'read' }),
+        ],
+        { ack: 'Making the folder', next: 'continue' },
+      ),
+      plan([act('moves', { say: 'Moving the plan out of w1' }), act('sorts')]),
+    ]
+    const windows = [{ id: 'w1', app: 'Notes', title: '', on_screen: true }]
+    const outcome = await startScriptedAsk(turns, { situation: { windows } }).finish()
+    expect(outcome.lines).not.toContain('step: Making the Holiday folder')
+    expect(outcome.reports).toEqual(['Made the Holiday folder', 'Moved the plan out of Notes'])
+  })
+
+  it.each([
+    ['verified', ['Opened Notes']],
+    ['unverified', undefined],
+  ])('reports an open that is %s as %j', async (state, reports) => {
+    const opens = step('opens', 'open', {
+      say: 'Opening Notes',
+      input: { receipt: { data: { unread: state === 'unverified' } } },
+    })
+    const outcome = await startScriptedAsk([plan([opens])]).finish()
+    expect(outcome.reports).toEqual(reports)
+  })
+
   it('reads an unverified step again before it reports the basis', async () => {
     const readableAt = (ms: number) => {
       const began = Date.now()

@@ -1,16 +1,16 @@
 import { ANSWER_LINKS_MAX } from '../../../../shared/answers/extras.ts'
 import type { AnswerLink, ResultCard } from '../../../../shared/answers/records.ts'
+import { LINK_LINE_RE } from '../../../../shared/page-text/link-lines.ts'
 import { cleanMatchedUrl, hostOf } from './matched-url.ts'
 
 const PICTURE_MARKER = /\[(?:image|favicon):\s*https?:\/\/[^\s\]]+\]/gi
-/** A link on a page that was read. Nothing shows that the page behind it was read too. */
-const PAGE_LINK = /^- .* -> https?:\/\/\S+$/gm
 const LABELLED_ADDRESS = /URL:\s*(https:\/\/[^\s<>"'`)\]]+)/gi
 const ADDRESS = /(https:\/\/[^\s<>"'`)\]]+)/gi
 
 /** The addresses after "URL:" come first, and appear again among the others. */
 function extractHttpsUrlsFromText(text: string): string[] {
-  const prose = text.replace(PICTURE_MARKER, '').replace(PAGE_LINK, '')
+  // Nothing shows that the pages behind a page's links were read too.
+  const prose = text.replace(PICTURE_MARKER, '').replace(LINK_LINE_RE, '')
   return [...prose.matchAll(LABELLED_ADDRESS), ...prose.matchAll(ADDRESS)].map(([, address]) =>
     cleanMatchedUrl(address!),
   )

@@ -162,7 +162,8 @@ it('moves into a folder, renames, and saves screenshots without overwriting', as
   const { run, textOf } = fixture()
   await run('mkdir', '~/Desktop/Old')
   await run('move', NOTES, { input: { to: '~/Desktop/Old' } })
-  await run('rename', '~/Desktop/Old/notes.txt', { input: { to: 'kept.txt' } })
+  const renamed = await run('rename', '~/Desktop/Old/notes.txt', { input: { to: 'kept.txt' } })
+  expect(renamed.data?.moved).toEqual({ from: '~/Desktop/Old/notes.txt', to: '~/Desktop/Old/kept.txt' })
   expect(textOf('Desktop/Old/kept.txt')).toBe('one\ntwo')
   await run('screenshot', 'shot.png')
   expect((await run('screenshot', 'shot.png')).out).toBe(

@@ -1,3 +1,4 @@
+import type { PageLink } from '../../../../shared/page-text/link-lines.ts'
 import { HIDDEN_SECRET, maskScreenSecrets } from '../../../../shared/redaction/scrub/screen.ts'
 import { cutCharsSafe, trimmedText } from '../../../../shared/util/cut-text.ts'
 import { oneLine } from '../../../../shared/util/one-line.ts'
@@ -8,7 +9,7 @@ import { LOOK_TEXT_MAX, type WindowText } from '../../situation/screen/window-te
 import type { LoopTool, ToolReceipt, ToolRunContext } from '../contract.ts'
 import { noReadNote, type PictureMiss, pictureNote, pictureOnlyNote } from './notes.ts'
 import { stripGoogleOneTap } from './one-tap.ts'
-import { formatPageLinks, type PageLink } from './page-links.ts'
+import { formatPageLinks } from './page-links.ts'
 import { readByPaging } from './paging.ts'
 import { looksSecret } from './secret-token.ts'
 import { isAuthenticatedAppUrl } from './signed-in-app.ts'

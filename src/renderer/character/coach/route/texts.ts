@@ -1,4 +1,4 @@
-import { COACH_PLAN_MAX_MILESTONES, COACH_PLAN_MIN_MILESTONES, type RouteMilestone } from './read-plan.ts'
+import { COACH_PLAN_MAX_MILESTONES, type RouteMilestone } from './read-plan.ts'
 
 const COACH_PLAN_MARKER = '[ROUTE PLAN REQUEST]'
 const COACH_PLAN_SCHEMA_TEXT = JSON.stringify({
@@ -7,7 +7,8 @@ const COACH_PLAN_SCHEMA_TEXT = JSON.stringify({
   properties: {
     milestones: {
       type: 'array',
-      minItems: COACH_PLAN_MIN_MILESTONES,
+      // A single milestone says that the goal needs no route.
+      minItems: 1,
       maxItems: COACH_PLAN_MAX_MILESTONES,
       items: { type: 'string' },
     },

@@ -1,4 +1,4 @@
-import { askUserWords, taskDisplayTitle } from '../../../../shared/asks/display-title.ts'
+import { askUserWords, shownTaskTitle } from '../../../../shared/asks/display-title.ts'
 import { scanKnownAlias } from '../../../../shared/asks/mentions/apps.ts'
 import type { ToolHint } from '../../../../shared/island/records.ts'
 import type { IslandState } from '../../../../shared/island/state.ts'
@@ -36,7 +36,7 @@ export class IslandMirror {
     const full = { ...patch }
     if (!patch.askId && loopAskId && (patch.active || getState().active)) full.askId = loopAskId
     if (patch.task) {
-      full.task = taskDisplayTitle(patch.task)
+      full.task = shownTaskTitle(patch.task)
       if (patch.transcript === patch.task) full.transcript = askUserWords(patch.task) || patch.task
     }
     const answer = patch.answer?.trim()

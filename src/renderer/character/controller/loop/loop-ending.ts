@@ -103,8 +103,7 @@ export class LoopEnding {
     const extras = ask.answer?.extras
     const card = answerCardPatch(answer, task.userAsk, extras)
     const isDone = outcome?.status === 'done'
-    const line = isDone && outcome.done_basis === 'unverified' ? doOutcomeReceipt(outcome, answer) : undefined
-    appendConvo(line ?? historyOutcome(outcome, isDone ? answer : '', task.userAsk), ok, {
+    appendConvo(historyOutcome(outcome, isDone ? answer : '', task.userAsk), ok, {
       saidAs: 'answer',
       answer: {
         title: card.answerTitle,

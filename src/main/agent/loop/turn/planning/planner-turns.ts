@@ -79,25 +79,20 @@ export async function runPlannerTurns(ask: Ask): Promise<Ending> {
 
     // Fills in the members that the planner left out. The parser refuses a plan that does not pass here.
     const wire = wirePlanSchema.safeParse({ ...reply.plan, interpretation: undefined }).data ?? wirePlan({})
+    const written = { ...wire, interpretation: reply.plan.interpretation }
     const parsed = readPlan(ask, reply.plan, turn)
     const refusal = parsed.ok ? judge(parsed.plan, turn) : parsed.reason
     if (parsed.ok && !refusal) {
       refusalsInARow = 0
       const { plan } = parsed
       const pre = await streamed.takeOver(wire, plan)
-      const results = await runPlan(
-        ask,
-        { ...wire, interpretation: reply.plan.interpretation },
-        plan,
-        turn,
-        pre,
-      )
+      const results = await runPlan(ask, written, plan, turn, pre)
       return endingAfter(ask, plan, results, turn)
     }
 
     const error = refusal!.slice(0, LOOP_LIMITS.turnErrorChars)
     ask.log({ t: 'plan_refused', turn, reason: error })
-    state.turns.push({ plan: { ...wire, interpretation: reply.plan.interpretation }, results: [], error })
+    state.turns.push({ plan: written, results: [], error })
     await streamed.drop()
     if (++refusalsInARow < REFUSALS_IN_A_ROW_MAX) return undefined
     return parsed.ok ? giveUp(ask, 'plans_refused') : plannerFailed(ask, 'invalid')

@@ -10,6 +10,7 @@ import { settledWithin } from '../../../../../shared/util/settled-within.ts'
 import { keepOrderIfSaid } from '../../plan/ordered-by-user.ts'
 import { routeTry } from '../../policy/tries.ts'
 import type { Ask } from '../ask.ts'
+import { noteReports } from '../reports.ts'
 import { NEEDS_CONFIRM } from '../steps/approval.ts'
 import { runBatch } from '../steps/batch.ts'
 import { FINAL_READ_MS } from '../steps/checks.ts'
@@ -28,6 +29,7 @@ const wasTried = ({ state, error }: StepResult): boolean =>
   state !== 'skipped' && state !== 'cancelled' && !error?.startsWith(MISSING_REF)
 
 async function runAndKeep(ask: Ask, plan: LoopPlan, turn: number, pre?: PreStarted): Promise<StepResult[]> {
+  noteReports(ask, plan)
   const results = await runBatch(ask, plan, turn, { pre })
   ask.state.all.push(...results)
   for (const [index, result] of results.entries()) {

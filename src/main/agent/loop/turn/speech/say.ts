@@ -22,19 +22,22 @@ function idName({ sessions, windows, tabs }: Situation, id: string): string | un
   return windows.find((row) => row.id === id)?.app || tabs.find((row) => row.id === id)?.title
 }
 
+/** The text with names in place of ids. */
+export const withNames = (situation: Situation, text: string): string =>
+  speakable(text, (id) => idName(situation, id))
+
 const isNarration = (kind: SpokenKind) => kind === 'ack' || kind === 'step'
 
 export function createSay({ situation, deps, state, stops, log }: SpeechContext, onSpoken: () => void): Say {
   return (kind, given, step, budget = kind) => {
     if (stops.hard.aborted || state.ended) return false
-    const nameOf = (id: string) => idName(situation, id)
-    const shown = speakable(given, nameOf)
+    const shown = withNames(situation, given)
     if (!shown) return false
     if (kind === 'ack' && state.spoken.some((line) => line.kind === 'ack')) return false
 
     // `speakable` joins the lines of a text, but lists, tables and code blocks are recognised by their lines.
     const text =
-      budget === 'answer' ? speakable(spokenFullAnswer(given), nameOf) : spokenBudget(shown, budget)
+      budget === 'answer' ? withNames(situation, spokenFullAnswer(given)) : spokenBudget(shown, budget)
     if (
       isNarration(kind) &&
       state.spoken.some((line) => isNarration(line.kind) && restates(text, line.text))

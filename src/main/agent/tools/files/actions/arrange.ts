@@ -52,7 +52,8 @@ async function moveTo(files: Workspace, { ask_id, signal }: ToolRunContext, from
     })
   })
   for (const { path } of [from, to]) files.noteWorked(ask_id, path)
-  return { ok: true, out: `moved ${tilde(from.path)} to ${tilde(to.path)}`, data: { path: to.path } }
+  const moved = { from: tilde(from.path), to: tilde(to.path) }
+  return { ok: true, out: `moved ${moved.from} to ${moved.to}`, data: { path: to.path, moved } }
 }
 
 function destinationText({ step }: ToolRunContext): string {

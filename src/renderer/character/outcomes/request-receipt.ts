@@ -1,0 +1,27 @@
+import { userTurnsOfAsk } from '../../../shared/asks/ask-turns.ts'
+import { stripRequestWords } from '../../../shared/asks/lead-ins.ts'
+import { pastOfRequest } from '../../../shared/loop/wording/past-tense.ts'
+
+/**
+ * A second sentence, a condition or a change of mind can make the rest untrue, and "I" has no place in a sentence that
+ * Jarn says.
+ */
+const NOT_PLAIN_RE =
+  /[.!?;:…](?=\s)|\b(?:actually|because|but|i|if|instead|mean|never|no|not|or|rather|sorry|unless|until|wait|we|when|while)\b|n['’]t\b/i
+const THANKS_RE = /[\s,.!]+(?:thanks|thank you|cheers)[\s.!]*$/i
+const TO_USER: ReadonlyMap<string, string> = new Map([
+  ['my', 'your'],
+  ['our', 'your'],
+  ['mine', 'yours'],
+  ['me', 'you'],
+  ['us', 'you'],
+  ['myself', 'yourself'],
+])
+
+/** "Add eggs to my list" becomes "Added eggs to your list". Returns undefined unless the ask is one plain request. */
+export function receiptOfRequest(ask: string): string | undefined {
+  const [turn = '', ...laterTurns] = userTurnsOfAsk(ask)
+  const request = stripRequestWords(turn.replace(THANKS_RE, ''))
+  if (laterTurns.length > 0 || NOT_PLAIN_RE.test(request)) return undefined
+  return pastOfRequest(request)?.replace(/\b(?:my|our|mine|me|us|myself)\b/g, (word) => TO_USER.get(word)!)
+}
