@@ -91,12 +91,12 @@ it("ends a card unanswered when the character's page is killed, and takes no lat
     json: wirePlan({ interpretation: emptyInterpretation('do', 'result'), steps: [trash] }),
   })
   await jarn.ask(said)
-  await soon(jarn.island).toContain('Okay to delete')
+  await soon(jarn.island).toContain('Want me to move this to the Trash?')
 
   await jarn.person.call('crashPage', { page: 'index.html' })
   await soon(() => endOf(said)).toMatchObject({ status: 'stopped' })
   await untilPainted(jarn.person, 'index.html')
-  await soon(jarn.island).not.toContain('Okay to delete')
+  await soon(jarn.island).not.toContain('Want me to move')
   await askAndSeeAnswer('Yes', 'Nothing is waiting for a yes.')
   expect(existsSync(draft)).toBe(true)
 })

@@ -63,8 +63,11 @@ it('posts a notification while the screen is locked, which opens the island when
 
 it('adds a later reminder to Reminders once the person allows it', async () => {
   await jarn.ask('Remind me tomorrow at 9 to send the invoice')
+  const explanation = 'macOS is asking whether Jarn may use Calendar and Reminders.'
+  await soon(jarn.island).toContain(explanation)
   await jarn.press('Allow', '.alert')
   await soon(jarn.island).toContain('I added “send the invoice” to Reminders, due tomorrow at 9 AM.')
+  expect(await jarn.island()).not.toContain(explanation)
   const items = readFileSync(join(jarn.home, 'Library/Reminders/items.jsonl'), 'utf8')
   expect(JSON.parse(items)).toEqual({ title: 'send the invoice', due: expect.stringMatching(/T09:00:00$/) })
 })

@@ -28,6 +28,21 @@ export const ANSWERS: Record<string, Sample> = {
       answerChips: ['What about a merge commit?', 'Show my last commits'],
     },
   },
+  'answer memory saved': {
+    state: {
+      answerTitle: 'Memory saved',
+      answer: 'Saved in memory.',
+      answerTimeline: [
+        {
+          id: 'key',
+          kind: 'memory',
+          title: 'the spare key is under the green flower pot',
+          timestamp: new Date(2026, 11, 26).getTime(),
+          source: 'Saved memory',
+        },
+      ],
+    },
+  },
   'answer with records': {
     state: {
       answerTitle: 'Trains to Porto',

@@ -61,10 +61,40 @@ export const QUESTIONS: Record<string, Sample> = {
       choices: ['Yes', 'No'],
       loopConfirm: {
         title: 'Confirm deletion',
-        summary: 'Okay to delete all 2 in ~/Documents/Old drafts: chapter one.md, notes.txt?',
+        summary: 'Want me to move these 2 to the Trash?',
         effect: 'delete',
         channel: 'Files',
         items: ['~/Documents/Old drafts/chapter one.md', '~/Documents/Old drafts/notes.txt'],
+      },
+    },
+  },
+  'question about a file': {
+    state: {
+      question: 'Okay to delete this: ~/Documents/Letters/Landlord.txt?',
+      choices: ['Yes', 'No'],
+      loopConfirm: {
+        title: 'Confirm deletion',
+        summary: 'Want me to move this to the Trash?',
+        effect: 'delete',
+        channel: 'Files',
+        target: '~/Documents/Letters/Landlord.txt',
+        body: '~/Documents/Letters/Landlord.txt',
+        items: ['~/Documents/Letters/Landlord.txt'],
+      },
+    },
+  },
+  'question about a message': {
+    state: {
+      question: 'Send this in Chat (Message)? "It\'s platform 4."',
+      choices: ['Yes', 'No'],
+      loopConfirm: {
+        title: 'Confirm send',
+        summary: 'Send this in Chat (Message)? "It\'s platform 4."',
+        effect: 'send',
+        channel: 'On screen',
+        target: 'Chat',
+        recipient: 'Mara Lind',
+        body: 'Send this in Chat (Message)? "It\'s platform 4."',
       },
     },
   },

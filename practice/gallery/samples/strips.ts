@@ -11,6 +11,13 @@ export const STRIPS: Record<string, Sample> = {
       intent: 'Comparing the three cheapest flights to Lisbon on Friday evening and the weekend',
     },
   },
+  'strip system prompt': {
+    state: {
+      active: true,
+      systemPrompt:
+        'macOS is asking whether Jarn may use Calendar and Reminders. Answer its question and Jarn goes on.',
+    },
+  },
   'strip paused': {
     state: {
       active: true,

@@ -35,7 +35,9 @@ export function createAuthBroadcast(deps: AuthBroadcastDeps) {
     noteSignedIn(signedIn)
     runSteps(
       'a change of the account',
-      () => signedIn || deps.endAsk(),
+      () => {
+        if (!signedIn) deps.endAsk()
+      },
       deps.clearAttachments,
       deps.raiseRoadmapAuthGeneration,
       () => deps.setRealtimeVocabulary([]),

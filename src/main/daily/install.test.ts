@@ -41,6 +41,7 @@ async function setUp({ locked = false } = {}) {
       getIslandMode: () => 'panel',
       showIsland: () => true,
       whenIslandShown() {},
+      updateIsland() {},
       endIslandPeek() {},
     },
     helper: { runHelperOnce: vi.fn() },

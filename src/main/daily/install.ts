@@ -6,7 +6,7 @@ import { jarnAxLocalHelper } from '../connectors/local/helper.ts'
 import type { Helper } from '../desktop/helper/install.ts'
 import type { Media } from '../desktop/media/install.ts'
 import type { Lifecycle } from '../lifecycle/lifecycle.ts'
-import { announceConsentPrompt } from '../permissions/consent-notice.ts'
+import { watchConsentPrompt } from '../permissions/consent-notice.ts'
 import { axControlAllowed } from '../storage/privacy-gate.ts'
 import type { Surfaces } from '../surfaces/install.ts'
 import { postIslandNotice } from '../surfaces/island-notices.ts'
@@ -33,7 +33,7 @@ export interface DailyDeps {
     'application' | 'messages' | 'notifications' | 'os' | 'power' | 'screen' | 'windows'
   >
   lifecycle: Lifecycle
-  surfaces: NoticeSurfaces & Pick<Surfaces, 'getCharacterWindow' | 'isIslandIdleVisible'>
+  surfaces: NoticeSurfaces & Pick<Surfaces, 'getCharacterWindow' | 'isIslandIdleVisible' | 'updateIsland'>
   helper: Pick<Helper, 'runHelperOnce'>
   media: Pick<Media, 'inMeeting'>
   memory: ResultCheckDeps['store']
@@ -90,7 +90,7 @@ export function installDaily({ platform, lifecycle, surfaces, helper, media, mem
       createReminder(request, {
         axControlAllowed,
         helper: jarnAxLocalHelper(os.name, helper.runHelperOnce),
-        announcePrompt: announceConsentPrompt,
+        watchPrompt: (name, request) => watchConsentPrompt(name, request, surfaces.updateIsland),
       }),
     )
 

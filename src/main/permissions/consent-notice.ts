@@ -1,3 +1,4 @@
+import type { IslandState } from '../../shared/island/state.ts'
 import { postIslandNotice } from '../surfaces/island-notices.ts'
 
 const announced = new Set<string>()
@@ -43,4 +44,19 @@ export async function announceIfPromptVisible(what: string, post = postIslandNot
     return false
   }
   return announceConsentPrompt(what, post)
+}
+
+/** Explains the system's question on the island until the access request settles. Returns the request's reply. */
+export async function watchConsentPrompt<Reply>(
+  what: string,
+  request: Promise<Reply>,
+  updateIsland: (patch: IslandState) => void,
+): Promise<Reply> {
+  console.log(`[jarn-desktop] permissions: waiting on a macOS prompt for ${what}`)
+  updateIsland({ systemPrompt: consentPromptLine(what) })
+  try {
+    return await request
+  } finally {
+    updateIsland({ systemPrompt: '' })
+  }
 }

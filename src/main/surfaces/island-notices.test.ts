@@ -5,6 +5,7 @@ import {
   announceIfPromptVisible,
   setPromptVisibleProbe,
   showsConsentPrompt,
+  watchConsentPrompt,
 } from '../permissions/consent-notice.ts'
 import { startFakeSystem } from '../permissions/system.testing.ts'
 import { IslandNoticeQueue, MAX_QUEUED, postIslandNotice } from './island-notices.ts'
@@ -85,4 +86,24 @@ test('announces a system prompt once', async () => {
   })
   expect(await announceIfPromptVisible('your Desktop folder', post)).toBe(true)
   expect(post).toHaveBeenCalledTimes(2)
+})
+
+test.each([
+  ['answered', async () => 'granted'],
+  [
+    'never shown',
+    async () => {
+      throw new Error('no helper')
+    },
+  ],
+])('explains a system prompt until it is %s', async (_end, answer) => {
+  const answered = Promise.withResolvers<void>()
+  const shown: unknown[] = []
+  const reply = watchConsentPrompt('Reminders', answered.promise.then(answer), (patch) =>
+    shown.push(patch.systemPrompt),
+  )
+  expect(shown).toEqual([expect.stringContaining('may use Reminders')])
+  answered.resolve()
+  await Promise.allSettled([reply])
+  expect(shown.slice(1)).toEqual([''])
 })

@@ -173,7 +173,11 @@ export function Island({ pages = {} }: { pages?: PanelPages }) {
       view={{
         mode,
         box: size.view,
-        node: <NoticeContext value={mirror.voiceNotice || notice}>{viewOfMode()}</NoticeContext>,
+        node: (
+          <NoticeContext value={mirror.voiceNotice || mirror.systemPrompt || notice}>
+            {viewOfMode()}
+          </NoticeContext>
+        ),
       }}
       pill={size.pill}
       safeArea={safeArea}

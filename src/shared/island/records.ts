@@ -44,6 +44,7 @@ export interface ConfirmDetail {
   effect: string
   channel?: string
   target?: string
+  recipient?: string
   body?: string
   items?: string[]
 }

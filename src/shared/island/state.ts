@@ -105,6 +105,8 @@ export interface IslandState {
   attachedFiles?: PickedAttachment[]
   paused?: PausedRun | null
   permission?: PermissionCardPayload | null
+  /** What a system dialog asks the user while Jarn waits for the answer. Every view shows it. */
+  systemPrompt?: string
   taskReceipt?: { text: string; ok?: boolean } | null
 }
 

@@ -23,6 +23,8 @@ export interface ConfirmCard {
   items?: string[]
   /** How many items the step affects. Present only when `items` lists fewer. */
   items_total?: number
+  /** The person or channel that the plan sends to. What is open on the screen may differ. */
+  recipient?: string
   speak?: true
 }
 

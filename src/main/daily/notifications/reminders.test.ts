@@ -1,4 +1,4 @@
-import { expect, it, vi } from 'vitest'
+import { expect, it } from 'vitest'
 import { jarnAxLocalHelper } from '../../connectors/local/helper.ts'
 import { HelperRunError } from '../../desktop/helper/run-result.ts'
 import { createReminder } from './reminders.ts'
@@ -17,17 +17,21 @@ function setUp(replies: Record<string, object>, system = 'darwin', allowed = tru
     if (reply instanceof Error) throw reply
     return { stdout: JSON.stringify(reply), stderr: '' }
   })
-  const announcePrompt = vi.fn()
+  const prompts: string[] = []
+  function watchPrompt<Reply>(name: string, pending: Promise<Reply>) {
+    prompts.push(name)
+    return pending
+  }
   return {
     calls,
-    announcePrompt,
+    prompts,
     create: (request: unknown) =>
-      createReminder(request, { helper, announcePrompt, axControlAllowed: () => allowed }),
+      createReminder(request, { helper, watchPrompt, axControlAllowed: () => allowed }),
   }
 }
 
 it('asks for access, then creates the reminder with its local due time', async () => {
-  const { create, calls, announcePrompt } = setUp({
+  const { create, calls, prompts } = setUp({
     access: UNDECIDED,
     request: GRANTED,
     reminders_create: { ok: true, created: { list: 'Home' } },
@@ -38,7 +42,7 @@ it('asks for access, then creates the reminder with its local due time', async (
     dueAt,
     list: 'Home',
   })
-  expect(announcePrompt).toHaveBeenCalledWith('Reminders')
+  expect(prompts).toEqual(['Calendar and Reminders'])
   expect(calls.slice(1)).toEqual([
     ['request', { source: 'calendar' }],
     ['reminders_create', { title: 'call Robin', due: '2099-03-05T17:30:00' }],

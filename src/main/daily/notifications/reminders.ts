@@ -13,8 +13,8 @@ const PRIVACY_LINE = "I didn't add the reminder, because control of apps is off 
 interface ReminderDeps {
   axControlAllowed(): boolean
   helper: LocalHelper
-  /** Tells the user that the system is about to ask for access to `name`. */
-  announcePrompt(name: string): unknown
+  /** Tells the user, until the request settles, that the system asks for access to `name`. */
+  watchPrompt<Reply>(name: string, request: Promise<Reply>): Promise<Reply>
 }
 
 /** "2027-03-05T17:30:00", in the local time zone. */
@@ -44,7 +44,7 @@ const failure = (reply: LocalFailure): ReminderResult => ({
 /** Adds an item to the system's Reminders, and first asks for access if the user has never decided. */
 export async function createReminder(
   request: unknown,
-  { axControlAllowed, helper, announcePrompt }: ReminderDeps,
+  { axControlAllowed, helper, watchPrompt }: ReminderDeps,
 ): Promise<ReminderResult> {
   const args = reminderArgs(request, Date.now())
   if (typeof args === 'string') return { ok: false, error: 'bad_input', spoken: args }
@@ -53,9 +53,8 @@ export async function createReminder(
   let access = await helper('access', {})
   if (!access.ok) return failure(access)
   if (access.reminders === 'not-determined') {
-    announcePrompt('Reminders')
     // In the helper's requests, "calendar" covers reminders and "events" covers the calendar alone.
-    access = await helper('request', { source: 'calendar' })
+    access = await watchPrompt('Calendar and Reminders', helper('request', { source: 'calendar' }))
   }
   if (!access.ok || access.reminders !== 'granted') return failure({ ok: false, error: 'reminders_off' })
 

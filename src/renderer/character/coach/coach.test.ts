@@ -80,6 +80,25 @@ describe('a walkthrough', () => {
     })
   })
 
+  it('says what it does while the backend works out a step', async () => {
+    const page = await openCoach()
+    const { guide } = page.bridge.edge
+    const pending = Promise.withResolvers<void>()
+    page.bridge.edge.guide = (request) => pending.promise.then(() => guide(request))
+    await page.walk(CLICK)
+    expect(page.island()).toMatchObject({
+      active: true,
+      thinking: true,
+      intent: 'Working out the first step…',
+    })
+    pending.resolve()
+    await page.wait(NEXT_STEP_MS)
+    expect(page.island().intent).toBe('Click Share.')
+    page.bridge.edge.guide = () => new Promise(() => {})
+    await page.clickRing()
+    expect(page.island()).toMatchObject({ thinking: true, intent: 'Working out the next step…' })
+  })
+
   it.each([
     ['a ringed click', CLICK, 5, 1],
     ['a ringed click', CLICK, 40, 2],

@@ -60,10 +60,11 @@ export class CoachStage {
     this.#deps.island.noteTaskTarget({ kind: 'app', name })
   }
 
-  /** Between two steps. */
-  showThinking(): void {
+  /** Takes the last step down, and shows what the learner waits for in its place. */
+  showThinking(line: string): void {
     this.clear()
     this.#deps.task.setState(THINKING)
+    this.narrate(line)
     this.#deps.island.islandUpdate({ thinking: true })
   }
 

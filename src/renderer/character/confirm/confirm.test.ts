@@ -36,9 +36,10 @@ describe('confirmCard', () => {
     expect(shown).toEqual(items.map((item) => item.replace('~/Drafts/', '')))
   })
 
-  it('speaks a count in place of the items, and keeps a handle out of the detail', () => {
+  it('says that files go to the Trash, and keeps a handle out of the detail', () => {
     const card = cardOf({ items: ['a', 'b', 'c'], target: 't2' })
-    expect(confirmCard(card).spoken).toBe('Want me to move these 3 to the Trash?')
+    const line = 'Want me to move these 3 to the Trash?'
+    expect([confirmCard(card).spoken, confirmDetailOf(card).summary]).toEqual([line, line])
     expect(confirmDetailOf(card)).not.toHaveProperty('target')
   })
 })

@@ -3,6 +3,7 @@ import type { ConfirmCard } from '../../../shared/loop/events.ts'
 import type { PendingConfirm } from '../../../shared/loop/request.ts'
 import { commonDir } from '../../../shared/loop/wording/confirm/items.ts'
 import { confirmServiceOf } from '../../../shared/loop/wording/confirm/service.ts'
+import { movesToTrash, spokenConfirm } from '../../../shared/loop/wording/confirm/spoken.ts'
 import { confirmVerbOf } from '../../../shared/loop/wording/confirm/verb.ts'
 import { speakableUrls } from './web-addresses.ts'
 
@@ -68,14 +69,6 @@ function itemsQuestion(
   return { question: page(end).slice(0, CONFIRM_QUESTION_MAX), next: end < names.length ? end : null }
 }
 
-function spokenConfirm({ tool, effect, preview, items = [], items_total }: ConfirmCard): string {
-  const count = items_total ?? items.length
-  const object = count > 1 ? `these ${count}` : 'this'
-  if (tool === 'files' && effect === 'delete') return `Want me to move ${object} to the Trash?`
-  const { verb, kind } = confirmVerbOf(effect, items[0] ?? preview)
-  return kind === 'billing' ? `Want me to ${verb}?` : `Want me to ${verb} ${object}?`
-}
-
 function confirmQuestion(card: ConfirmCard): string {
   const preview = stripTrailingPunct(card.preview).slice(0, PREVIEW_QUOTE_MAX)
   const { verb, kind } = confirmVerbOf(card.effect, preview)
@@ -87,7 +80,7 @@ function confirmQuestion(card: ConfirmCard): string {
 }
 
 export function confirmDetailOf(card: ConfirmCard): ConfirmDetail {
-  const { effect, items = [] } = card
+  const { effect, items = [], recipient } = card
   const target = shownTarget(card)
   const body = card.preview.trim()
   const question = card.question?.trim() ?? ''
@@ -96,6 +89,7 @@ export function confirmDetailOf(card: ConfirmCard): ConfirmDetail {
 
   function summary(): string {
     if (question) return question
+    if (movesToTrash(card)) return spokenConfirm(card)
     if (items.length > 0) return itemsQuestion(effect, items, 0, card.items_total).question
     const service = kind === 'cancel' ? confirmServiceOf(body, target) : ''
     if (service) return `Okay to cancel ${service}?`
@@ -108,6 +102,7 @@ export function confirmDetailOf(card: ConfirmCard): ConfirmDetail {
     effect,
     ...(tool && { channel: Object.hasOwn(TOOL_CHANNEL, tool) ? TOOL_CHANNEL[tool] : tool }),
     ...(target && { target }),
+    ...(recipient && { recipient }),
     ...(body && { body }),
     ...(items.length > 0 && { items }),
   }

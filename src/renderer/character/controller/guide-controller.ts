@@ -247,7 +247,7 @@ export class GuideController implements EndingDeps {
     this.offers.nextStepDeclined = false
     this.sessions.resetForAccount()
     this.learned.resetForAccount()
-    this.#loopAsks.resetForAccount()
+    this.forgetPageAnswers()
     this.#deps.recent.clearRecentConversation()
     this.#accountListeners.emit()
   }
@@ -255,6 +255,11 @@ export class GuideController implements EndingDeps {
   dispose(): void {
     this.dismiss()
     this.#loopAsks.dispose()
+  }
+
+  /** Later asks no longer tell the loop what the page answered. */
+  forgetPageAnswers(): void {
+    this.#loopAsks.forgetPageAnswers()
   }
 
   #notePageAnswer(): void {

@@ -12,6 +12,8 @@ export interface PersonalMemoryReply {
   followUps?: string[]
   /** Whether a memory command took effect. */
   ok?: boolean
+  /** Notes were forgotten, so earlier asks must not repeat them either. */
+  forgot?: true
   noEvidence?: true
   routeReason?: string
   /** An ask that lets the agent answer from `handoffUrl`, because the history could not be read. */
@@ -64,6 +66,7 @@ export function commandReply({ status, text, notice, memories }: CommandResult):
   return {
     ...replyOf(done?.title ?? 'Memory', [done?.line ?? text, notice].filter(Boolean).join(' '), memories),
     ok: done !== undefined,
+    ...(status === 'forgotten' && { forgot: true }),
     ...(status === 'confirm' && { followUps: ['Yes', 'No'] }),
   }
 }

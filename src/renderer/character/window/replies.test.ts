@@ -64,7 +64,7 @@ describe('a confirm card', () => {
     page.answer('About 2 MB.')
     await page.end({ clarifying: true })
     expect(page.island().loopConfirm).toMatchObject({
-      summary: 'About 2 MB. Okay to delete this?',
+      summary: 'About 2 MB. Want me to move this to the Trash?',
       body: 'the old drafts',
     })
     expect(page.stops()).toEqual([])

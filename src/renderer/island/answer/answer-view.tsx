@@ -16,6 +16,7 @@ import { actionsOf, linkAction } from './actions/actions.ts'
 import type { PromptDoc } from './actions/prompt-doc.ts'
 import { type AnswerHandlers, useAnswerActions } from './actions/use-actions.ts'
 import styles from './answer.module.css'
+import { textRepeatsTitle } from './answer-facts.ts'
 import { Attachments } from './attachments.tsx'
 import { CopyBar } from './copy-bar.tsx'
 import { Prose } from './prose.tsx'
@@ -70,8 +71,6 @@ export function AnswerView(props: AnswerViewProps) {
   const { mirror, title, width, promptDoc, dismiss, onOpen, onSize } = props
   const { answer = '', answerSections = [], answerDefinitions, answerLinks, readAlong } = mirror
   const actions = useAnswerActions(props)
-  // A list without a lead sentence arrives with its title as its text.
-  const repeatsTitle = answerSections.length > 0 && answer === title
 
   const footer = (
     <>
@@ -97,7 +96,7 @@ export function AnswerView(props: AnswerViewProps) {
         {promptDoc ? (
           <PromptPreview text={promptDoc.answer} />
         ) : (
-          !repeatsTitle && <Prose text={answer} readAlong={readAlong} />
+          !textRepeatsTitle(mirror, title) && <Prose text={answer} readAlong={readAlong} />
         )}
         {answerSections.map((section, index) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: sections have no identity but their position

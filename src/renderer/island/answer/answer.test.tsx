@@ -98,3 +98,19 @@ it('moves the mark along with the speech and keeps it in view', async () => {
   await expect.element(page.getByText('This is sentence number 119.')).toHaveAttribute('aria-current')
   await expect.element(page.getByText('This is sentence number 119.')).toBeInViewport()
 })
+
+it('says once that a fact was saved', async () => {
+  const fact = {
+    id: 'm1',
+    kind: 'memory' as const,
+    title: 'The key is under the pot',
+    timestamp: Date.now(),
+    source: '',
+  }
+  const saved = { answerTitle: 'Memory saved', answer: 'Saved in memory.' }
+  const main = await showIsland({ ...saved, answerTimeline: [fact] })
+  await expect.element(page.getByText(fact.title)).toBeVisible()
+  expect(document.body.textContent.match(/memory/gi)).toHaveLength(1)
+  main.update({ ...saved, answerTimeline: [] })
+  await expect.element(page.getByText(saved.answer)).toBeVisible()
+})

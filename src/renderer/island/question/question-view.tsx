@@ -29,16 +29,22 @@ function labelOf(choice: string, choices: string[], confirms: boolean): string {
   return `${index + 1}  ${choiceLabelOf(choice)}`
 }
 
-/** Shows what would be done exactly as it is: no markup is read into it. */
-/** What the card's question leaves out. A step on one thing often has that thing as its target, text and only item. */
+/**
+ * Shows what the card's question leaves out, without reading markup into it. A step on one thing often has that thing
+ * as its target, its text and its only item.
+ */
 function ConfirmFacts({ detail }: { detail: ConfirmDetail }) {
-  const { channel, target, summary } = detail
+  const { channel, target, recipient, summary } = detail
+  const to = recipient && !summary.includes(recipient) ? `To ${recipient}` : ''
   const where = [channel, target].filter(Boolean).join(' · ')
-  const body = detail.body === summary || detail.body === target ? '' : detail.body
+  // A question that a tool asks is its card's text too, and may follow a remark in the summary.
+  const isAsked = ` ${summary}`.endsWith(` ${detail.body}`)
+  const body = isAsked || detail.body === target ? '' : detail.body
   const items = detail.items?.filter((item) => item !== target && item !== body) ?? []
-  if (!where && !body && items.length === 0) return null
+  if (!to && !where && !body && items.length === 0) return null
   return (
     <div className={styles.facts}>
+      {to && <p>{to}</p>}
       {where && <p className={text.note}>{where}</p>}
       {body && <pre>{body}</pre>}
       {items.length > 0 && (

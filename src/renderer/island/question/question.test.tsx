@@ -57,6 +57,35 @@ it('relabels the choices of a confirmation but sends their own words', async () 
   expect(main.replies()).toEqual(['No'])
 })
 
+it.each([
+  [
+    'a message',
+    { effect: 'send', channel: 'On screen', target: 'Chat', recipient: 'Mara Lind' },
+    'Send this in Chat? "Hi"',
+    ['To Mara Lind', 'On screen · Chat'],
+  ],
+  [
+    'a recipient that the question names',
+    { effect: 'send', target: 'Chat', recipient: 'Mara Lind' },
+    'Send this to Mara Lind?',
+    ['Chat'],
+  ],
+  [
+    'a file',
+    { effect: 'delete', channel: 'Files', target: '~/a.txt', items: ['~/a.txt'], body: '~/a.txt' },
+    'Want me to move this to the Trash?',
+    ['Files · ~/a.txt'],
+  ],
+  ['a text that ends the question by chance', { effect: 'send', body: 'is?' }, 'Okay to send this?', ['is?']],
+])('shows each fact of a confirmation once: %s', async (_name, facts, summary, lines) => {
+  const loopConfirm = { title: 'Confirm', summary, body: summary, ...facts }
+  await showIsland({ question: summary, choices: ['Yes', 'No'], loopConfirm })
+  await expect.element(page.getByText(summary, { exact: true })).toBeVisible()
+  const shown =
+    document.querySelector('[data-question]')?.nextElementSibling?.querySelectorAll('p, pre, li') ?? []
+  expect([...shown].map(({ textContent }) => textContent)).toEqual(lines)
+})
+
 const card = (id: string): ConnectorWriteCard => ({
   id,
   taskId: `connector:${id}`,

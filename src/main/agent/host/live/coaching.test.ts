@@ -43,7 +43,7 @@ it('explains each stage of the first task once, and nothing after its answer', (
     COPY.firstMouse,
     'step',
     'step',
-    expect.stringMatching(/delete.*a\.txt\?$/),
+    expect.stringMatching(/to the Trash\?$/),
     expect.stringContaining('"rm -r build"'),
     COPY.coda,
     'answer',

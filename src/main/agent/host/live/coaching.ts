@@ -2,6 +2,7 @@ import type { IslandState } from '../../../../shared/island/state.ts'
 import type { LoopEvent, SayEvent } from '../../../../shared/loop/events.ts'
 import type { SpokenKind } from '../../../../shared/loop/outcome.ts'
 import { isHandleId } from '../../../../shared/loop/plan/ids.ts'
+import { movesToTrash, spokenConfirm } from '../../../../shared/loop/wording/confirm/spoken.ts'
 import { confirmVerbOf } from '../../../../shared/loop/wording/confirm/verb.ts'
 import {
   FIRST_TASK_COACHING_DONE_KEY,
@@ -50,6 +51,7 @@ export function createCoachedSender({ settings, deliver, updateIsland }: Coachin
     if (event.kind === 'confirm') {
       // A card's own question may be the only place that shows the command which a yes would run.
       if (event.question) return { ...event, question: `${CONFIRM_LEAD} ${event.question}` }
+      if (movesToTrash(event)) return { ...event, question: `${CONFIRM_LEAD} ${spokenConfirm(event)}` }
       const target = event.target && !isHandleId(event.target) ? event.target : undefined
       return { ...event, question: copy.formatFirstTaskConfirmLine(confirmVerbOf(event.effect).verb, target) }
     }

@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { appendFileSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import * as nodeFs from 'node:fs/promises'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
@@ -87,7 +87,7 @@ test('works from memory with one warning when the disk fails', async () => {
   expect(warn.mock.calls).toEqual([['[loop-log] write failed (ENOTDIR); the log keeps working from memory']])
 })
 
-test('keeps the entry that follows a line cut off by a full disk', async () => {
+test('keeps the entry that follows a line cut off by a full disk or a crash', async () => {
   const dir = tempFolder()
   let isFull = false
   const appendFile: typeof nodeFs.appendFile = async (path, text, options) => {
@@ -100,7 +100,12 @@ test('keeps the entry that follows a line cut off by a full disk', async () => {
     log.append(askEntry(id, 'hi'))
     await log.flush()
   }
-  expect((await logIn(dir).thread(5)).map(({ ask_id }) => ask_id)).toEqual(['before', 'after'])
+  const [day = ''] = readdirSync(dir).filter((name) => name.endsWith('.jsonl'))
+  appendFileSync(join(dir, day), '{"t":"ask","ask_')
+  const nextRun = logIn(dir)
+  nextRun.append(askEntry('next run', 'hi'))
+  await nextRun.flush()
+  expect((await logIn(dir).thread(5)).map(({ ask_id }) => ask_id)).toEqual(['before', 'after', 'next run'])
 })
 
 test('keeps the newest capsules and only the shots of the newest asks', async () => {

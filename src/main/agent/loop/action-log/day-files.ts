@@ -28,8 +28,8 @@ export class DayFiles {
   readonly #folder: LogFolder
   readonly #keepDays: number
   #lastFile = ''
-  /** A failed write may have left the start of its line, as on a full disk. */
-  #isTorn = false
+  /** A write that failed, or that the end of the last run cut off, may have left the start of its line. */
+  #mayEndMidLine = true
   /** By file, the lines that this run wrote before `load` finished. Their entries are already in memory. */
   #ownLines: Map<string, string[]> | null = new Map()
 
@@ -52,10 +52,10 @@ export class DayFiles {
     // Remembered first, because a load may read the file before the write resolves.
     this.#ownLines?.set(file, [...(this.#ownLines.get(file) ?? []), line])
     try {
-      await fs.appendFile(join(dir, file), `${this.#isTorn ? '\n' : ''}${line}\n`, { mode: FILE_MODE })
-      this.#isTorn = false
+      await fs.appendFile(join(dir, file), `${this.#mayEndMidLine ? '\n' : ''}${line}\n`, { mode: FILE_MODE })
+      this.#mayEndMidLine = false
     } catch (error) {
-      this.#isTorn = true
+      this.#mayEndMidLine = true
       // The folder may have been deleted: the next write creates it again.
       this.#lastFile = ''
       throw error

@@ -34,7 +34,7 @@ interface Waiter {
 
 function cardOf(
   confirm_id: string,
-  { ask_id, step, preview, question, items = [], speak }: ConfirmRequest,
+  { ask_id, step, preview, question, items = [], recipient, speak }: ConfirmRequest,
 ): ConfirmCard {
   const listed = boundItems(items)
   const total = countItems(items)
@@ -50,6 +50,7 @@ function cardOf(
     ...(question && { question: question.slice(0, PREVIEW_MAX) }),
     ...(listed.length > 0 && { items: listed }),
     ...(total > listed.length && { items_total: total }),
+    ...(recipient && { recipient }),
     ...(question && speak && { speak: true }),
   }
 }

@@ -24,6 +24,8 @@ export interface ConfirmRequest {
   question?: string
   /** Everything that the step affects. The card lists the first ones and counts the rest. */
   items?: string[]
+  /** The person or channel that the plan sends to. */
+  recipient?: string
   speak?: boolean
 }
 

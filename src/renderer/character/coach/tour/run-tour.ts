@@ -34,6 +34,7 @@ function windowRectOf(elements: readonly GuideElement[]): Frame | undefined {
 async function gatherBeats(run: CoachRun, { stops, text: ask }: GuideEvent): Promise<TourBeat[]> {
   const given = tourBeatsFromStops(stops?.length ? stops : parseNumberedStops(ask))
   if (given.length > 0) return given
+  run.stage.showThinking('Looking for what to show you…')
   const screen = await observeScreen(run)
   if (!screen || run.stale()) return []
   const { elements = [], screenshot, frontApp: site, url } = screen

@@ -54,12 +54,13 @@ export class Walkthrough {
 
   async runCoachMode(): Promise<CoachEnding> {
     const run = this.#run
+    run.stage.showThinking('Working out the first step…')
     await this.#launcher.openTarget(this.#guide)
     for (let turn = 0; turn < MAX_COACH_STEPS; turn++) {
       if (run.stale()) return STOPPED
       const ending = await this.#turn()
       if (ending || run.stale()) return ending ?? STOPPED
-      run.stage.showThinking()
+      run.stage.showThinking('Working out the next step…')
       await waitCoachScreenSettle(run, COACH_SETTLE_MS)
     }
     return gaveUp("That's as many steps as I can guide at once. Ask again to go on from here.")

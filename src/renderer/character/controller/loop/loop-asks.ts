@@ -76,7 +76,7 @@ export class LoopAsks {
     this.#pageAnswers = [...this.#pageAnswers, answer].slice(-PAGE_ANSWERS_MAX)
   }
 
-  resetForAccount(): void {
+  forgetPageAnswers(): void {
     this.#pageAnswers = []
   }
 

@@ -103,7 +103,7 @@ export class LoopEnding {
     const extras = ask.answer?.extras
     const card = answerCardPatch(answer, task.userAsk, extras)
     const isDone = outcome?.status === 'done'
-    appendConvo(historyOutcome(outcome, isDone ? answer : '', task.userAsk), ok, {
+    appendConvo(historyOutcome(outcome, isDone ? answer : '', task.ask), ok, {
       saidAs: 'answer',
       answer: {
         title: card.answerTitle,
@@ -122,7 +122,7 @@ export class LoopEnding {
 
   #showResult(ask: LoopAsk, outcome: LoopOutcome, answer: string): void {
     const { task, offers, session } = this.#deps
-    const message = doOutcomeReceipt(outcome, answer, task.userAsk)
+    const message = doOutcomeReceipt(outcome, answer, task.ask)
     if (ask.answer || answer) {
       // A card may consist of its extras alone, and then needs no receipt as its text.
       const text = answer.trim() ? message : ''

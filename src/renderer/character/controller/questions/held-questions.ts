@@ -85,7 +85,7 @@ export class HeldQuestions {
     this.#held = held
     this.#timer = setTimeout(() => this.#expire(), Math.max(HOLD_MIN_MS, held.holdMs) + HOLD_GRACE_MS)
     island.islandShow()
-    island.narrate(command?.lead ?? question)
+    island.narrate(command?.lead ?? held.confirm?.summary ?? question)
     if (held.spoken) speaker.voice(command && held.spoken.trim() === whole ? command.lead : held.spoken)
     island.islandUpdate({
       task: task.ask,

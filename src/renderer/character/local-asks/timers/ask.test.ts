@@ -18,6 +18,7 @@ test.each([
     { kind: 'timer-set', durationMs: 45 * MINUTE, label: 'the eggs' },
   ],
   ['set a 5 minute tea timer', { kind: 'timer-set', durationMs: 5 * MINUTE, label: 'tea' }],
+  ['set a timer to go off in 5 minutes', { kind: 'timer-set', durationMs: 5 * MINUTE }],
   ['remind me in ten minutes', { kind: 'timer-set', durationMs: 10 * MINUTE }],
   ['timer for 1 hour and 1,200 seconds', { kind: 'timer-set', durationMs: 80 * MINUTE }],
   ['timer for an hour and a half', { kind: 'timer-set', durationMs: 90 * MINUTE }],
@@ -31,6 +32,7 @@ test.each([
     { kind: 'remind', title: 'call Ben', durationMs: 120 * MINUTE, dueAt: 120 * MINUTE, local: false },
   ],
   ['cancel the pasta timer', { kind: 'timer-cancel', all: false, name: 'pasta' }],
+  ['cancel my timer for now', { kind: 'timer-cancel', all: false }],
   ['cancel the timer for the pasta', { kind: 'timer-cancel', all: false, name: 'pasta' }],
   ['stop the current timer', { kind: 'timer-cancel', all: false }],
   ['cancel both of my timers', { kind: 'timer-cancel', all: true }],
@@ -38,6 +40,9 @@ test.each([
   ['how long is left on my timer?', { kind: 'timer-status' }],
   ['how long until the timer goes off?', { kind: 'timer-status' }],
   ['what timers do I have?', { kind: 'timer-status' }],
+  ['add a 5 minute timer to my website', null],
+  ['set a ten minute timer for the pasta and a five minute one for the eggs', null],
+  ['remind me that the meeting is at 5', null],
   ['set a timer for 0 minutes', null],
   ['how do I set a timer for 5 minutes', null],
   ['remind me to water the plants every monday at 9', null],
@@ -73,4 +78,14 @@ test.each([
   const expected = dueAt && { kind: 'remind', title: 'call Ben', dueAt, local: false }
   expect(parseTimerAsk(`remind me ${when} to call Ben`, now)).toEqual(expected)
   expect(parseTimerAsk(`remind me to call Ben ${when}`, now)).toEqual(expected)
+})
+
+test.each([
+  ['remind me tomorrow to call Ben at 5', '08T17:00'],
+  ['remind me tomorrow to call Ben at 9 in the evening', '08T21:00'],
+  ['remind me on friday to call Ben at noon', '13T12:00'],
+])('joins a day and a time around the title: %s', (ask, due) => {
+  const dueAt = new Date(`2026-03-${due}`).getTime()
+  const expected = { kind: 'remind', title: 'call Ben', dueAt, local: false }
+  expect(parseTimerAsk(ask, new Date('2026-03-07T09:00').getTime())).toEqual(expected)
 })

@@ -2,7 +2,7 @@ import { stripRequestWords } from '../../../../shared/asks/lead-ins.ts'
 import { phrase } from '../../../../shared/util/phrase-pattern.ts'
 import { trimChars } from '../../../../shared/util/trim-chars.ts'
 import { DURATION, parseDuration } from './duration.ts'
-import { resolveWhen, splitWhen, WHEN } from './when.ts'
+import { CLOCK, DAY, resolveWhen, splitWhen, WHEN } from './when.ts'
 
 export type TimerAsk =
   | { kind: 'timer-set'; durationMs: number; label?: string }
@@ -23,13 +23,18 @@ const ARTICLE = phrase`an?|another|the|my`
 const SET = phrase`(?:${VERB} )?(?:${ARTICLE} )?`
 const LABEL = phrase`(?: (?:for|called|named|labell?ed|to) (?<label>.+))?`
 const TIMER_SET = [
-  phrase`^${SET}(?:timer|countdown) (?:for |of |to )?(?<duration>${DURATION})${LABEL}$`,
+  phrase`^${SET}(?:timer|countdown) (?:for |of |to (?:go off in |ring in )?|in )?(?<duration>${DURATION})${LABEL}$`,
   phrase`^${SET}(?<duration>${DURATION}) (?:timer|countdown)${LABEL}$`,
   phrase`^${VERB} ${ARTICLE} (?<label>\w+(?: \w+)?) timer (?:for|to) (?<duration>${DURATION})$`,
   phrase`^${VERB} ${ARTICLE} (?<duration>${DURATION}) (?<label>\w+(?: \w+)?) timer$`,
   phrase`^${VERB} ${ARTICLE} timer for (?<label>.+) for (?<duration>${DURATION})$`,
   phrase`^remind me in (?<duration>${DURATION})$`,
 ]
+
+/** An ask for something with a timer in it. */
+const PUTS_TIMER_RE = /^add\b.* to (?:an?|my|our|the|this)\b/i
+/** Such as "for the pasta and a five minute one for the eggs". */
+const SECOND_DURATION_RE = phrase`\b${DURATION}`
 
 const REMIND = phrase`remind me|(?:set|add|create) a reminder(?: for)?`
 const ABOUT = phrase`to|(?<topic>about|that|of)`
@@ -38,9 +43,12 @@ const REMIND_IN = [
   phrase`^${REMIND} ${ABOUT} (?<title>.+) (?:in|after) (?<duration>${DURATION})$`,
   phrase`^in (?<duration>${DURATION}) remind me ${ABOUT} (?<title>.+)$`,
 ]
+/** In "that the meeting is at 5", the time belongs to the meeting. */
+const TO = phrase`to|(?<topic>about|of)`
 const REMIND_AT = [
+  phrase`^${REMIND} (?<when>${DAY}) ${TO} (?<title>.+) (?<clock>at ${CLOCK})$`,
   phrase`^${REMIND} (?<when>${WHEN}) ${ABOUT} (?<title>.+)$`,
-  phrase`^${REMIND} ${ABOUT} (?<title>.+?) (?<when>${WHEN})$`,
+  phrase`^${REMIND} ${TO} (?<title>.+?) (?<when>${WHEN})$`,
   phrase`^(?<when>${WHEN}) remind me ${ABOUT} (?<title>.+)$`,
 ]
 /** A reminder that repeats is a routine, and one due time would be wrong for it. */
@@ -49,7 +57,8 @@ const REPEATS_RE = phrase`\b(?:every|each (?:day|morning|evening|week|month)|dai
 const CANCEL = phrase`
   ^(?:cancel|stop|end|clear|delete|remove|dismiss|turn off) (?:all (?:of )?)?
   (?:(?:the|my|a|that|this|those|these|every|both)(?: (?:of )?(?:the|my))? )?
-  (?:(?:current|running|active|next) )?(?<name>(?:\w+ ){1,2}?)??timers?(?: for (?:the |my )?(?<purpose>\w+(?: \w+)?))?$`
+  (?:(?:current|running|active|next) )?(?<name>(?:\w+ ){1,2}?)??timers?
+  (?: for (?:now|today|good|me)| for (?:the |my )?(?<purpose>\w+(?: \w+)?))?$`
 const CANCEL_ALL = phrase`\b(?:all|every|both|timers)\b`
 const STATUS = [
   phrase`^(?:how (?:long|much time|much longer|many (?:minutes|seconds))|what's|what is|time)(?: is| are| do I have)?(?: left| remaining)? on (?:the|my) (?:\w+ )?timers?$`,
@@ -81,7 +90,7 @@ function readReminder(text: string, now: number): TimerAsk | null {
     }
   }
   for (const groups of groupsOf(REMIND_AT, text)) {
-    const when = splitWhen(groups.when!)
+    const when = splitWhen([groups.when, groups.clock].filter(Boolean).join(' '))
     const title = tidyTitle(groups.title)
     if (!when || !title) continue
     const dueAt = resolveWhen(when, now)
@@ -99,6 +108,7 @@ export function parseTimerAsk(ask: string, now = Date.now()): TimerAsk | null {
   if (timer) {
     const durationMs = parseDuration(timer.duration!)
     const label = tidyTitle(timer.label)
+    if (PUTS_TIMER_RE.test(text) || SECOND_DURATION_RE.test(label)) return null
     return durationMs ? { kind: 'timer-set', durationMs, ...(label && { label }) } : null
   }
   const [cancel] = groupsOf([CANCEL], text)

@@ -36,7 +36,7 @@ it.each([
   ['cancel the timer', "You don't have a timer running.", []],
 ])('answers "%s"', async (said, line, timers) => {
   const { ask, running } = setUp()
-  expect(await ask(said)).toEqual({ ok: true, line })
+  expect(await ask(said)).toMatchObject({ ok: true, line })
   expect(running()).toEqual(timers)
 })
 

@@ -13,13 +13,19 @@ export type TimerBridge = Pick<Window['jarn'], 'setTimer' | 'cancelTimer' | 'lis
 export interface TimerAnswer {
   ok: boolean
   line: string
+  /** The timer that was set for the length that the user said. The next ask may change it. */
+  timerId?: string
 }
 
 type Ask<Kind> = Extract<TimerAsk, { kind: Kind }>
 
-async function setTimer(jarn: TimerBridge, request: TimerRequest, line: string): Promise<TimerAnswer> {
+export async function setTimer(
+  jarn: Pick<TimerBridge, 'setTimer'>,
+  request: TimerRequest,
+  line: string,
+): Promise<TimerAnswer> {
   const result = await jarn.setTimer(request)
-  return { ok: result.ok, line: result.ok ? line : result.error }
+  return result.ok ? { ok: true, line, timerId: result.timer.id } : { ok: false, line: result.error }
 }
 
 async function remind(jarn: TimerBridge, ask: Ask<'remind'>): Promise<TimerAnswer | null> {
@@ -35,11 +41,11 @@ async function remind(jarn: TimerBridge, ask: Ask<'remind'>): Promise<TimerAnswe
   if (result.ok) return { ok: true, line: `I added “${result.title}” to Reminders, due ${when}.` }
   if (result.error !== 'no_helper') return { ok: false, line: result.spoken }
   // Windows has no Reminders. A timer does for up to a day, and the agent loop may find another way beyond that.
-  const answer = await remindByTimer(dueAt - Date.now())
-  return answer.ok ? answer : null
+  const { ok, line } = await remindByTimer(dueAt - Date.now())
+  return ok ? { ok, line } : null
 }
 
-function hasName(timer: TimerEntry, name: string): boolean {
+export function hasName(timer: TimerEntry, name: string): boolean {
   const labelWords = timer.label?.toLowerCase().split(/[^\p{L}\p{N}]+/u) ?? []
   const words = name.toLowerCase().split(' ')
   return words.every((word) => labelWords.includes(word)) || parseDuration(name) === timer.durationMs

@@ -1,58 +1,69 @@
 import { stripRequestWords } from '../../../../shared/asks/lead-ins.ts'
 import { preciseDuration } from '../../../../shared/daily/timers/lines.ts'
 import { phrase } from '../../../../shared/util/phrase-pattern.ts'
-import { parseTimerAsk } from './ask.ts'
-import type { TimerAnswer, TimerBridge } from './carry-out.ts'
-import { parseDuration } from './duration.ts'
+import { hasName, setTimer, type TimerAnswer, type TimerBridge } from './carry-out.ts'
+import { numberOf, parseDuration } from './duration.ts'
 
 const MINUTE_MS = 60_000
 const HOUR_MS = 60 * MINUTE_MS
-const TIMER = phrase`(?:the|my) timer`
-const CHANGE = phrase`
-  ^(?:(?:no|actually|wait|sorry) ){0,2}(?:make|change|switch) (?:it|that|(?<named>${TIMER}))
-  (?: to| into| for)? (?<amount>[\w. -]+?)(?: instead)?$`
-const ADD = phrase`^add (?<amount>[\w. -]+?)(?: more)? to (?:it|that|(?<named>${TIMER}))$`
+/** A higher bare number is said of minutes, also for a timer that was set in hours. */
+const MOST_HOURS = 12
+
+const NAMED = phrase`(?:the|my) (?<name>\w+ (?:\w+ )?)?timer`
+const WHICH = phrase`it|that|(?<named>${NAMED})`
+const AMOUNT = phrase`[\w. -]+?`
+const AGAIN = phrase`^(?:(?:no|actually|wait|sorry) ){0,2}`
+const CHANGE = [
+  phrase`${AGAIN}(?:make|change|switch) ${WHICH}(?: to| into| for)? (?<amount>${AMOUNT})(?: instead)?$`,
+  phrase`${AGAIN}set (?<named>${NAMED}) to (?<amount>${AMOUNT})$`,
+]
+const ADD = [
+  phrase`${AGAIN}add (?:another )?(?<amount>${AMOUNT})(?: more)? to ${WHICH}$`,
+  phrase`${AGAIN}(?:extend|lengthen) ${WHICH} by (?<amount>${AMOUNT})$`,
+  phrase`${AGAIN}make ${WHICH} (?<amount>${AMOUNT}) longer$`,
+]
 
 function readChange(ask: string) {
   const text = stripRequestWords(ask.replaceAll(',', ''))
-  const change = CHANGE.exec(text)?.groups
-  const groups = change ?? ADD.exec(text)?.groups
-  return groups && { amount: groups.amount!, named: !!groups.named, adds: !change }
+  const groupsOf = (patterns: RegExp[]) =>
+    patterns.map((pattern) => pattern.exec(text)?.groups).find((groups) => groups !== undefined)
+  const added = groupsOf(ADD)
+  const groups = added ?? groupsOf(CHANGE)
+  if (!groups) return undefined
+  return { amount: groups.amount!, named: !!groups.named, name: groups.name?.trim(), adds: !!added }
 }
 
 /** A bare number counts in the unit in which the timer was set. */
-function amountOf(words: string, setMs = 10 * MINUTE_MS): number | null {
-  const unit = setMs < MINUTE_MS ? 'seconds' : setMs % HOUR_MS === 0 ? 'hours' : 'minutes'
+function amountOf(words: string, adds: boolean, setMs: number): number | null {
+  const inHours = setMs % HOUR_MS === 0 && !adds && numberOf(words) <= MOST_HOURS
+  const unit = setMs < MINUTE_MS ? 'seconds' : inHours ? 'hours' : 'minutes'
   return parseDuration(words) ?? parseDuration(`${words} ${unit}`)
 }
 
-function isAboutTimer(ask: string): boolean {
-  const kind = parseTimerAsk(ask)?.kind
-  return kind === 'timer-set' || kind === 'remind' || amountOf(readChange(ask)?.amount ?? '') !== null
-}
-
 /**
- * Changes the timer that was set last, as in "make that fifteen". Null when the ask is no such change: "it" and "that"
- * mean a timer only after an ask about one.
+ * Changes a running timer, as in "make that fifteen". Null when the ask is no such change. "It" and "that" mean the
+ * timer that the user's ask before this one set, if any.
  */
 export async function changeTimer(
   jarn: Pick<TimerBridge, 'setTimer' | 'cancelTimer' | 'listTimers'>,
   ask: string,
-  priorAsk = '',
+  latestId?: string,
 ): Promise<TimerAnswer | null> {
   const change = readChange(ask)
-  if (!change || !(change.named || isAboutTimer(priorAsk))) return null
-  const [timer] = (await jarn.listTimers()).toSorted((a, b) => b.createdAt - a.createdAt)
-  const amount = timer && amountOf(change.amount, timer.durationMs)
+  if (!change || !(change.named || latestId)) return null
+  const { name, adds } = change
+  const live = (await jarn.listTimers()).toSorted((a, b) => b.createdAt - a.createdAt)
+  const latest = live.find(({ id }) => id === latestId)
+  const timer = name
+    ? live.find((entry) => hasName(entry, name))
+    : (latest ?? (change.named ? live[0] : undefined))
+  const amount = timer && amountOf(change.amount, adds, timer.durationMs)
   if (!amount) return null
-  const durationMs = change.adds ? timer.dueAt - Date.now() + amount : amount
+  const durationMs = adds ? timer.dueAt - Date.now() + amount : amount
   const { label, reminder } = timer
-  const result = await jarn.setTimer({ durationMs, label, reminder })
-  if (!result.ok) return { ok: false, line: result.error }
-  await jarn.cancelTimer({ id: timer.id })
   const length = preciseDuration(durationMs)
-  return {
-    ok: true,
-    line: reminder && label ? `I'll remind you in ${length} to ${label}.` : `Timer changed to ${length}.`,
-  }
+  const line = reminder && label ? `I'll remind you in ${length} to ${label}.` : `Timer changed to ${length}.`
+  const answer = await setTimer(jarn, { durationMs, label, reminder }, line)
+  if (answer.ok) await jarn.cancelTimer({ id: timer.id })
+  return answer
 }

@@ -19,6 +19,7 @@ const AMOUNT = phrase`${NUM}${HALF}?[ -]?${UNIT}\b`
 
 const PARTS_OF_HOUR = new Map([
   ['a quarter of an hour', 15],
+  ['quarter of an hour', 15],
   ['half an hour', 30],
   ['a half hour', 30],
   ['three quarters of an hour', 45],

@@ -10,10 +10,11 @@ export interface WhenParts {
 const WEEKDAYS = 'sunday monday tuesday wednesday thursday friday saturday'.split(' ')
 
 const PART_OF_DAY = phrase`morning|afternoon|evening|night`
-const DAY = phrase`
+/** It has no groups, so that other patterns can include it. */
+export const DAY = phrase`
   today|tonight|this (?:morning|afternoon|evening)|(?:tomorrow|(?:on |next )?${WEEKDAYS})(?: ${PART_OF_DAY})?`
 const OF_DAY = phrase`in the (?:morning|afternoon|evening)|at night`
-const CLOCK = phrase`(?:at )?(?:noon|midnight|\d{1,2}(?::\d\d)?(?:\s?(?:[ap]m|[ap]\.m\.?|o'clock))?(?: ${OF_DAY})?)`
+export const CLOCK = phrase`(?:at )?(?:noon|midnight|\d{1,2}(?::\d\d)?(?:\s?(?:[ap]m|[ap]\.m\.?|o'clock))?(?: ${OF_DAY})?)`
 
 /** A day, a time or both. It has no groups, so that other patterns can include it. */
 export const WHEN = phrase`${DAY}(?: ${CLOCK})?|${CLOCK}(?: ${DAY})?`
@@ -62,6 +63,7 @@ function readClock(clock: string, day: string): Time | null {
   if (meridiem) return { hour: (hour % 12) + (meridiem === 'p' ? 12 : 0), minute, explicit: true }
   const isLate =
     atNight || day.includes('afternoon') ? hour < 12 : !day.includes('morning') && hour >= 1 && hour <= 6
+  if (hour === 12 && day.includes('morning')) return { hour: 0, minute }
   return { hour: isLate ? hour + 12 : hour, minute }
 }
 

@@ -13,13 +13,16 @@ interface TimersDeps {
 /** Sets, changes, cancels and reports timers and reminders, without a model. */
 export function mountTimers({ jarn, controller, recent }: TimersDeps) {
   const { task, telemetry, local } = controller
+  let latest: { said: string; timerId?: string } | undefined
   return controller.addLocalRoute(async (run) => {
     const said = task.userAsk
-    const ask = parseTimerAsk(said)
-    const answer = ask
-      ? await carryOutTimerAsk(jarn, ask, said)
-      : await changeTimer(jarn, said, recent.priorUserAsk(said))
-    if (!answer || task.stale(run)) return false
+    const latestId = recent.priorUserAsk(said) === latest?.said ? latest?.timerId : undefined
+    const changed = await changeTimer(jarn, said, latestId)
+    const ask = changed ? null : parseTimerAsk(said)
+    const answer = changed ?? (ask && (await carryOutTimerAsk(jarn, ask, said)))
+    if (!answer) return false
+    latest = { said, timerId: ask?.kind === 'timer-status' ? latestId : answer.timerId }
+    if (task.stale(run)) return false
     telemetry.routeLog('local', ask?.kind ?? 'timer-change')
     local.finish(answer.line, answer.line, answer.ok)
     telemetry.finalizeTask('local', answer.ok ? 'done' : 'error')

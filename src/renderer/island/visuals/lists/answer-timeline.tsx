@@ -42,7 +42,8 @@ function Entry({ entry }: { entry: AnswerTimelineEntry }) {
       <p className={kit.grow} title={tooltip}>
         {title}
         <small className={kit.sub}>
-          {joined(label, project)}
+          {/* A card of memories says by its title what they are. */}
+          {joined(kind !== 'memory' && label, project)}
           {revision && ' · '}
           {revision && (
             <code className={kit.mono} title={revision}>

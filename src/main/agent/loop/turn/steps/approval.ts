@@ -42,14 +42,27 @@ async function itemsOf({ deps, situation, state }: Ask, step: LoopStep): Promise
   return [name || step.target || step.id]
 }
 
+const carriesText = ({ effect }: LoopStep) => effect === 'send' || effect === 'publish'
+
+/** A step's target often names only the app that it sends with. */
+function recipientOf({ state }: Ask, step: LoopStep): { recipient?: string } {
+  const { kind, display } = state.interp?.destination ?? {}
+  return carriesText(step) && (kind === 'person' || kind === 'channel') ? { recipient: display } : {}
+}
+
 /** Shows the step's confirm card. Returns the step's record unless the user approves. */
 export async function holdStep(ask: Ask, step: LoopStep): Promise<Ran | undefined> {
   markModifying(ask)
   const items = await itemsOf(ask, step)
-  const carriesText = step.effect === 'send' || step.effect === 'publish'
-  const preview = (carriesText && sendCardText(step, ask.state.interp)) || itemsPreview(items)
+  const preview = (carriesText(step) && sendCardText(step, ask.state.interp)) || itemsPreview(items)
   const question = runQuestion(step)
-  const answer = await ask.confirmations.open({ step, preview, items, ...(question && { question }) })
+  const answer = await ask.confirmations.open({
+    step,
+    preview,
+    items,
+    ...(question && { question }),
+    ...recipientOf(ask, step),
+  })
   if (answer === 'yes') return undefined
   ask.speech.planAck.drop()
   if (answer === 'aborted') return cancelled(step)
@@ -68,7 +81,13 @@ export function createStepQuestions(ask: Ask, step: LoopStep) {
       if (ask.stops.hard.aborted) return false
       markModifying(ask)
       const question = given.slice(0, PREVIEW_MAX)
-      const answer = await ask.confirmations.open({ step, preview: question, question, speak: true })
+      const answer = await ask.confirmations.open({
+        step,
+        preview: question,
+        question,
+        ...recipientOf(ask, step),
+        speak: true,
+      })
       answers.add(answer)
       if (answer === 'yes') ask.speech.planAck.arm()
       else ask.speech.planAck.drop()

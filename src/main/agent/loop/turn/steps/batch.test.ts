@@ -1,4 +1,5 @@
 import { describe, expect, it, vi } from 'vitest'
+import { emptyInterpretation } from '../../../../../shared/loop/plan/wire-plan.ts'
 import { pause } from '../../../../../shared/util/pause.ts'
 import { decide } from '../../../../safety/gate/rules/decide.ts'
 import type { LoopTool } from '../../../tools/contract.ts'
@@ -7,6 +8,7 @@ import { fakeClockForTests, plan, startScriptedAsk, step } from '../loop.testing
 
 fakeClockForTests()
 
+const MARA = { kind: 'person', id: 'person:mara-lind', display: 'Mara Lind', from: 'user' } as const
 const slow = (ms: number) => ({ input: { ms } })
 const forget = (id: string) =>
   step(id, 'memory_write', { action: 'forget', target: `note ${id}`, effect: 'delete' })
@@ -195,6 +197,26 @@ describe('confirmations', () => {
     ask.cards[0]!.answer(true)
     expect(await ask.finish()).toMatchObject({ status: 'done', turns: 2 })
   })
+
+  it.each(['send', 'change'] as const)(
+    'names the recipient only on the card of a send: %s',
+    async (effect) => {
+      const interpretation = emptyInterpretation('do', 'result')
+      interpretation.destination = { ...interpretation.destination, ...MARA }
+      const computer: LoopTool = {
+        gate: 'self',
+        run: async ({ confirm }) => ({ ok: (await confirm!('Send this in Chat?')) === true }),
+      }
+      const post = step('post', 'computer', { target: 'Chat', effect })
+      const ask = withCards([plan([post], { interpretation })], { tools: { computer } })
+      await vi.advanceTimersByTimeAsync(1000)
+      expect(ask.cards.map(({ recipient }) => recipient)).toEqual([
+        effect === 'send' ? 'Mara Lind' : undefined,
+      ])
+      ask.cards[0]!.answer(true)
+      await ask.finish()
+    },
+  )
 
   it.each([
     [true, { status: 'done' }],

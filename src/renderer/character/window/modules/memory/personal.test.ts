@@ -64,7 +64,7 @@ it('asks after a task whether to keep the style that it named', async () => {
 })
 
 it('saves, corrects and forgets a note, and leaves no trace of it in memory or the sessions', async () => {
-  const { say, disk, stored, island } = await windowOn({
+  const { say, disk, stored, island, requests } = await windowOn({
     items: [memoryItem('Asked "which one", My locker number is 12', { kind: 'outcome' })],
   })
   expect(await say('Remember that my locker number is 12')).toBe('Saved in memory.')
@@ -76,7 +76,9 @@ it('saves, corrects and forgets a note, and leaves no trace of it in memory or t
   expect(await say('forget my locker number')).toMatch(/^Forget this saved note: “my locker number is 14”/)
   expect(await say('yes')).toBe('I forgot 1 saved note.')
   const sessions = stored.get('jarn.sessions.ada')
-  expect(JSON.stringify([disk.items.map(({ text }) => text), sessions])).not.toMatch(/locker/)
+  await say('open Notes')
+  expect(requests()).toHaveLength(1)
+  expect(JSON.stringify([disk.items.map(({ text }) => text), sessions, requests()])).not.toMatch(/locker/)
 })
 
 it.each([

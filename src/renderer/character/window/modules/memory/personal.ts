@@ -74,6 +74,7 @@ export function mountPersonal({ controller, memory, evidence, getSkills }: Perso
     loader.dropPersonalContext()
     telemetry.routeLog('local', reply.routeReason ?? 'personal-memory')
     sessions.discardIfEmpty()
+    if (reply.forgot) controller.forgetPageAnswers()
     if (reply.handoffAsk) void controller.start(reply.handoffAsk, { source: task.source })
     else {
       present(reply)
@@ -86,6 +87,7 @@ export function mountPersonal({ controller, memory, evidence, getSkills }: Perso
     styleCommands.reset()
     memoryCommands.dropPendingForget()
     loader.dropPersonalContext()
+    controller.forgetPageAnswers()
   }
 
   const release = releaseAll(
