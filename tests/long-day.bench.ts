@@ -17,8 +17,15 @@ const ASK_TIMEOUT_MS = 120_000
 /** Lets the timers that an ask leaves for a short while run out. */
 const REST_MS = 35_000
 
+/** How often the census is printed on the way. */
+const CENSUS_ASKS = 50
+const PAGES = ['index.html', 'island.html']
+
 interface Census {
   heapMb: number
+  /** Buffers and other memory outside the heap. */
+  externalMb: number
+  rssMb: number
   timers: number
   listeners: number
 }
@@ -45,7 +52,9 @@ const CENSUS_PROBE = `
         if (!emitter) emitters.delete(reference)
         for (const name of emitter?.eventNames() ?? []) listeners += emitter.listenerCount(name)
       }
-      console.log('census', JSON.stringify({ heapMb: process.memoryUsage().heapUsed / 2 ** 20, timers, listeners }))
+      const { heapUsed, external, rss } = process.memoryUsage()
+      const [heapMb, externalMb, rssMb] = [heapUsed, external, rss].map((bytes) => bytes / 2 ** 20)
+      console.log('census', JSON.stringify({ heapMb, externalMb, rssMb, timers, listeners }))
     })
     console.log('main-pid', process.pid)
   }`
@@ -58,13 +67,21 @@ export default function measureLongDay(): Promise<Figure[]> {
     const pid = Number(/main-pid (\d+)/.exec(printed())![1])
 
     async function census() {
-      await sleep(REST_MS)
       const taken = () => [...printed().matchAll(/census (\{.*\})/g)]
       const before = taken().length
       process.kill(pid, 'SIGUSR2')
       const counts: Census = await retry(async () => JSON.parse(taken()[before]![1]!))
       const parents = execFileSync('ps', ['-axo', 'ppid='], { encoding: 'utf8' }).split('\n')
-      return { ...counts, children: parents.filter((parent) => Number(parent) === pid).length }
+      const children = parents.filter((parent) => Number(parent) === pid).length
+      const heaps = await Promise.all(PAGES.map((page) => person.call('pageHeapMb', { page })))
+      const all = { ...counts, children, pagesMb: sum(heaps) }
+      console.error(`After ${times.length} asks:`, all)
+      return all
+    }
+
+    async function censusAtRest() {
+      await sleep(REST_MS)
+      return census()
     }
 
     /** Returns the time from the ask's start to its end, by the action log. */
@@ -80,27 +97,29 @@ export default function measureLongDay(): Promise<Figure[]> {
       if (number % 4 === 0) model.queue(answerWith(`Planet ${number} is made of rock.`))
       const askedAt = Date.now()
       await jarn.ask(said)
-      for (;;) {
-        await sleep(200)
-        const entries = loggedAsk(userData, said).filter(({ at }) => at >= askedAt)
-        const [end] = entriesOf(entries, 'end')
-        if (end) {
-          if (end.status !== 'done') failed.push(`"${said}" ended as ${end.status}.`)
-          if (acts) await sleep(AFTER_ACT_MS)
-          return end.at - entries[0]!.at
-        }
-        if (Date.now() > askedAt + ASK_TIMEOUT_MS) throw new Error(`"${said}" did not end.`)
-      }
+      const typedAt = Date.now()
+      const logged = () => loggedAsk(userData, said).filter(({ at }) => at >= askedAt)
+      const endOf = () => entriesOf(logged(), 'end')[0]
+      while (!endOf() && Date.now() < askedAt + ASK_TIMEOUT_MS) await sleep(200)
+      const end = endOf()
+      const status = end?.status ?? 'not ended'
+      const tookMs = end ? end.at - logged()[0]!.at : ASK_TIMEOUT_MS
+      if (status !== 'done') failed++
+      console.error(`${number} ${status} in ${tookMs} ms, typed in ${typedAt - askedAt} ms: ${said}`)
+      if (acts) await sleep(AFTER_ACT_MS)
+      return tookMs
     }
 
-    const failed: string[] = []
+    let failed = 0
     const times: number[] = []
     while (times.length < SPAN) times.push(await ask(times.length))
-    const early = await census()
-    while (times.length < ASKS) times.push(await ask(times.length))
-    const late = await census()
+    const early = await censusAtRest()
+    while (times.length < ASKS) {
+      times.push(await ask(times.length))
+      if (times.length % CENSUS_ASKS === 0) await census()
+    }
+    const late = await censusAtRest()
 
-    for (const line of failed) console.error(line)
     const firstMs = sum(times.slice(SPAN, 2 * SPAN)) / SPAN
     const growth = (name: string, key: keyof typeof late, limit: number, unit = 'more'): Figure => ({
       name: `${name} after ${ASKS} asks`,
@@ -116,8 +135,10 @@ export default function measureLongDay(): Promise<Figure[]> {
         limit: Math.round(1.2 * firstMs),
         against: { name: `the first ${SPAN} after warming up`, value: firstMs },
       },
-      { name: `Asks of ${ASKS} that did not end as done`, value: failed.length, unit: 'asks', limit: 0 },
+      { name: `Asks of ${ASKS} that did not end as done`, value: failed, unit: 'asks', limit: 0 },
       growth('The growth of the main process’s heap', 'heapMb', 30, 'MB'),
+      growth('The growth of its buffers', 'externalMb', 30, 'MB'),
+      growth('The growth of the pages’ heaps', 'pagesMb', 10, 'MB'),
       growth('Timers', 'timers', 10),
       growth('Listeners', 'listeners', 20),
       growth('Child processes', 'children', 1),

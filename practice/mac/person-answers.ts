@@ -66,6 +66,7 @@ export function answerPerson(mac: MacParts): Answers<PersonCalls> {
     run: ({ script }) => runScript(devtools, screen.session, script),
     runInTab: ({ tab, script }) => frames.runInTab(tab, script),
     runInPage: ({ page, script }) => frames.runInPage(page, script),
+    pageHeapMb: ({ page }) => frames.heapMb(page),
     crashPage: ({ page }) => frames.crashPage(page),
     launchJarn: ({ args }) => ({ pid: jarn.launch(args) }),
     shutDown: () => mac.shutDown(),

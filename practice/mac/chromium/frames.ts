@@ -298,6 +298,12 @@ export function createFrames({ devtools, screen, attendants, equipWithSound, ope
     at: frameAt,
     find,
     runInPage: (page: string, script: string) => runScript(devtools, sessionOf(showing(page)), script),
+    async heapMb(page: string): Promise<number> {
+      const session = sessionOf(showing(page))
+      await devtools.send('HeapProfiler.collectGarbage', {}, session)
+      const { usedSize } = await devtools.send('Runtime.getHeapUsage', {}, session)
+      return usedSize / 2 ** 20
+    },
     /** Kills a page's process. The call is never answered. */
     crashPage: (page: string) => devtools.tell('Page.crash', {}, sessionOf(showing(page))),
     /** Handles the person's use of a frame's title bar. */

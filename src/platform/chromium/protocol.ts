@@ -273,6 +273,8 @@ export interface PersonCalls extends HardwareCalls {
   runInPage(script: { page: string; script: string }): unknown
   /** Runs a script in a tab of the practice browser, whether or not it allows scripts. */
   runInTab(run: { tab: number; script: string }): unknown
+  /** The JavaScript heap of one of Jarn's pages after a garbage collection. */
+  pageHeapMb(frame: { page: string }): number
   /** Kills the process of one of Jarn's pages. */
   crashPage(frame: { page: string }): void
   launchJarn(launch: { args?: string[] }): { pid: number }

@@ -124,6 +124,19 @@ it('closes a plain reply by itself, but not under the pointer, and then shows th
   expect(main.calls(island, 'jarn:island:dismiss')).toEqual([])
 })
 
+it('keeps a plain reply that the user has summoned until they turn to another app', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const main = await showIsland({ answer: 'Noon.' })
+  const dismissals = () => main.calls(island, 'jarn:island:dismiss').length
+  main.emit(island, 'island:compose')
+  await soon(() => document.activeElement).toBe(page.getByRole('textbox').element())
+  await vi.advanceTimersByTimeAsync(120_000)
+  expect(dismissals()).toBe(0)
+
+  window.dispatchEvent(new Event('blur'))
+  await soon(() => vi.advanceTimersByTimeAsync(120_000).then(dismissals)).toBe(1)
+})
+
 it('rechecks once at a time and leaves the permission card up with a message', async () => {
   const main = await showIsland({ permission: SCREEN_CARD })
   const check = Promise.withResolvers<never>()

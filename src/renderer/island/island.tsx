@@ -87,6 +87,7 @@ export function Island({ pages = {} }: { pages?: PanelPages }) {
     ...facts,
     mode,
     pillHovered,
+    inUse: view.inUse,
     leaving: presence !== 'shown',
     realtimeLiveOrActive: inputs.realtimeActive || speaking,
   })

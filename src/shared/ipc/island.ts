@@ -38,7 +38,8 @@ declare module './ipc.ts' {
     'jarn:island:reconnectRealtime': () => void
     'jarn:island:toggleRealtimeMute': () => void
     'jarn:island:cancelTask': (options?: { userInitiated: boolean }) => void
-    'jarn:island:dismiss': () => void
+    /** With `unlessInUse`, an island that the user has opened meanwhile stays. */
+    'jarn:island:dismiss': (options?: { unlessInUse: boolean }) => void
     'jarn:island:endPeek': () => void
     'jarn:island:captureBackdrop': () => IslandBackdrop | null
     'jarn:island:attachFiles': () => PickedAttachment[]

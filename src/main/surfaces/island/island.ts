@@ -96,6 +96,11 @@ export function createIsland(deps: IslandDeps) {
   const ownSurfaceAt = (point: Point) =>
     otherWindows().some((window) => window.isFocused() && contains(window.bounds(), point))
 
+  /** True while the user talks, points or types to the island, or has just opened it. */
+  const isInUse = () =>
+    Boolean(model.content.listening || model.pointer.overIsland || model.window?.isFocused()) ||
+    model.awaitsKeyboard
+
   function ensureWindow(): AppWindow | null {
     if (model.window || deps.isAppShuttingDown()) return model.window
     const window = deps.createWindow(() => {
@@ -178,6 +183,7 @@ export function createIsland(deps: IslandDeps) {
     setHoveringPill: pointer.setHoveringPill,
     nudgeFocus: (on: boolean) => (on ? keyboard.take() : keyboard.release()),
     isGuideActive: () => guideActive(model),
+    isInUse,
 
     /** Holds back ordinary summons until `allowIslandAutoShow`. */
     sealIslandForSetup: seal.seal,
@@ -199,10 +205,8 @@ export function createIsland(deps: IslandDeps) {
     /** The guide's session is over. The island leaves unless it still shows something or the user is at it. */
     endGuide(): void {
       mirror.updateIsland({ active: false })
-      const { permission, paused, answer, listening } = model.content
-      const hasKeyboard = model.window?.isFocused() || model.awaitsKeyboard
-      const inUse = listening || model.pointer.overIsland || hasKeyboard
-      if (permission || paused || answer || inUse) return
+      const { permission, paused, answer } = model.content
+      if (permission || paused || answer || isInUse()) return
       console.log(
         `[jarn-island] hides at the end of an ask, ${Date.now() - model.summonedAt} ms after its last show`,
       )

@@ -59,12 +59,13 @@ it.each<[string, IslandState, boolean, boolean]>([
   },
 )
 
-it('stays at the end of a session when the user has just opened it', async () => {
+it('stays at the end of a session or a reply when the user has just opened it', async () => {
   const { island, shown, character } = islandForTests()
-  const { window } = await shown()
+  const { window, bridge } = await shown()
   await character.jarn.islandUpdate({ active: true })
   island.showIsland({ reason: 'tray', takesKeyboard: true })
   await character.jarn.endGuide()
+  await bridge.dismiss({ unlessInUse: true })
   await wait(1000)
   expect(window.isVisible()).toBe(true)
 })

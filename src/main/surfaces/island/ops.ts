@@ -108,7 +108,13 @@ export function registerIslandOps(deps: IslandOpsDeps): void {
       island.cancelIslandTask()
     }),
   )
-  ipc.handle('jarn:island:dismiss', guarded(island.dismissIsland))
+  ipc.handle(
+    'jarn:island:dismiss',
+    guarded((options) => {
+      if (isPlainObject(options) && options.unlessInUse === true && island.isInUse()) return
+      island.dismissIsland()
+    }),
+  )
   ipc.handle('jarn:island:endPeek', guarded(island.endIslandPeek))
   ipc.handle('jarn:island:captureBackdrop', guarded(deps.captureBackdrop))
   ipc.handle('jarn:island:attachFiles', guarded(deps.pickAndReadFiles))

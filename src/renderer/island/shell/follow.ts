@@ -5,6 +5,7 @@ import type { ViewEvent } from './view-state.ts'
 export function followIsland(dispatch: (event: ViewEvent) => void): () => void {
   const { jarn, jarnIsland } = window
   const { onTour, onTourDemo } = optionalBridge().jarnIsland
+  const turnedTo = () => dispatch({ kind: 'turned to' })
   const turnedAway = () => dispatch({ kind: 'turned away' })
   let sessionChanged = false
 
@@ -25,8 +26,10 @@ export function followIsland(dispatch: (event: ViewEvent) => void): () => void {
       sessionChanged = true
       dispatch({ kind: 'session', signedIn })
     }),
+    () => window.removeEventListener('focus', turnedTo),
     () => window.removeEventListener('blur', turnedAway),
   ]
+  window.addEventListener('focus', turnedTo)
   window.addEventListener('blur', turnedAway)
   void jarn.getSession().then((session) => {
     if (!sessionChanged) dispatch({ kind: 'session', signedIn: session !== null })

@@ -9,6 +9,7 @@ export interface StrayReplyInputs extends IslandModeInputs {
   mode: IslandMode
   answerText: string
   leaving?: boolean
+  inUse?: boolean
   pillHovered?: boolean
   realtimeLiveOrActive?: boolean
   hasPromptDoc?: boolean
@@ -25,6 +26,7 @@ const hasCopyableAnswerMarkup = (text: string) => /`[^`]+`/.test(text)
 
 const KEEP_OPEN = [
   'leaving',
+  'inUse',
   'sessionPeek',
   'busy',
   'listening',

@@ -27,6 +27,8 @@ export interface ViewState {
   /** Counts the shows and summonses, after each of which the main process needs the mode again. */
   shows: number
   composingReply: boolean
+  /** The user has summoned the island or given it the keyboard, and has not turned to another app since. */
+  inUse: boolean
   /** Counts the requests to put the keyboard into the ask field. */
   focusRequests: number
   /** Counts the summonses that found the island on screen already. */
@@ -47,7 +49,7 @@ export type ViewEvent =
   | { kind: 'tour'; target: string | null }
   | { kind: 'tour demo'; on: boolean }
   | { kind: 'composing'; composing: boolean }
-  | { kind: 'opened' | 'entered' | 'shown' | 'left' | 'expand' | 'slim' | 'compose' | 'turned away' }
+  | { kind: 'opened' | 'entered' | 'shown' | 'left' | 'expand' | 'slim' | 'compose' | 'turned to' | 'turned away' }
 
 export const INITIAL_VIEW: ViewState = {
   mirror: {},
@@ -63,6 +65,7 @@ export const INITIAL_VIEW: ViewState = {
   tourDemo: false,
   shows: 0,
   composingReply: false,
+  inUse: false,
   focusRequests: 0,
   taps: 0,
   questionCount: 0,
@@ -148,6 +151,7 @@ export function nextView(view: ViewState, event: ViewEvent): ViewState {
       return {
         ...view,
         focusRequests: view.focusRequests + 1,
+        inUse: true,
         // The view of a spoken reply has no text field, so it gives way to the panel.
         composingReply: view.composingReply || answerFacts(view.mirror).ordinaryAnswer,
         taps: view.taps + (view.presence === 'shown' ? 1 : 0),
@@ -155,8 +159,10 @@ export function nextView(view: ViewState, event: ViewEvent): ViewState {
       }
     case 'slim':
       return { ...view, ...AT_REST, shows: view.shows + 1 }
+    case 'turned to':
+      return { ...view, inUse: true }
     case 'turned away':
-      return view.signInWanted ? { ...view, signInWanted: false } : view
+      return { ...view, signInWanted: false, inUse: false }
     case 'tab':
       return { ...view, tab: event.tab, liveOpenId: undefined, expanded: true }
     case 'open live':
