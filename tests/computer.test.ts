@@ -162,6 +162,20 @@ it.each(['the hands', 'keys'])('saves a note through its dialog into Documents b
   expect(readFileSync(join(jarn.home, 'Documents', name), 'utf8')).toBe(await noteText())
 })
 
+it('verifies a step by the file that it downloaded', async () => {
+  await jarn.browse('field-library.org')
+  const said = `Get the tides ${newWord()}`
+  const input = JSON.stringify({ do: [{ press: { label_has: 'Tide table' } }, { wait_download: '.csv' }] })
+  jarn.model.queue(planOf({ target: 'Browser', text: said, effect: 'change', input }))
+  await jarn.ask(said)
+  const path = join(jarn.home, 'Downloads/Tide table.csv')
+  expect(await firstStepOf(said)).toMatchObject({
+    state: 'verified',
+    checks: [{ kind: 'file_is', target: path, pass: true }],
+  })
+  expect(readFileSync(path, 'utf8')).toContain(',')
+})
+
 it("runs a computer turn for the character's page", async () => {
   const messages = [{ role: 'user', content: [{ type: 'text', text: 'An empty screen.' }] }]
   const call = JSON.stringify({ requestId: 'r1', mode: 'turn', request: { ask: 'Press OK', messages } })

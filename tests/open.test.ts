@@ -80,6 +80,14 @@ it('opens a folder, refuses a program, and reports an app that does not exist', 
   expect(await frontApp()).toBe('Files')
 })
 
+it("opens a pane of the system's settings", async () => {
+  jarn.model.queue(planOf({ target: 'settings:appearance' }))
+  expect(await stepsOf('Where do I make everything dark?')).toMatchObject([{ state: 'verified' }])
+  expect(await onScreen<string>(`document.querySelector('[data-app=Settings] h1').textContent`)).toBe(
+    'Appearance',
+  )
+})
+
 it('resumes an ask once after the sign-in, and not when another tab is visited', async () => {
   const said = 'How many nights did I book?'
   const resumed = () =>

@@ -60,6 +60,7 @@ type Pane = 'general' | 'appearance' | 'privacy' | PermissionId
 /** The pane that an "x-apple.systempreferences:" address asks for. */
 function paneOf(address: string): Pane | undefined {
   const [, page, anchor] = /^x-apple\.systempreferences:([\w.-]*)\??(\w*)/.exec(address) ?? []
+  if (page?.startsWith('com.apple.Appearance')) return 'appearance'
   if (!page?.startsWith('com.apple.') || !/security|privacy/i.test(page)) return undefined
   return permissionPanes.find((pane) => pane.anchor === anchor)?.permission ?? 'privacy'
 }

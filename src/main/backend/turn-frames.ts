@@ -3,13 +3,6 @@ import { asObject } from '../../shared/util/json.ts'
 import { untilAborted } from '../../shared/util/until-aborted.ts'
 import type { FrameStore, StoredFrame, UploadFrame } from './frame-store.ts'
 
-/** A placeholder for a stored screenshot, replaced when the message is sent. */
-export interface FrameBlock {
-  type: 'frame'
-  /** The frame store's id. */
-  id: string
-}
-
 /** How many frames were sent as pictures, as references and as stubs. */
 export interface FrameSendCounts {
   inline: number

@@ -42,6 +42,16 @@ it.each([
   expect(checkServerUrl(typed)).toMatchObject(expected)
 })
 
+it.each([
+  ['<script type="module" src="/products.js"></script><p>Things for the home', true],
+  ['<script type="application/ld+json">{}</script><p>Things for the home', false],
+  [`<script src="/menu.js"></script><p>${'A whole article. '.repeat(200)}`, false],
+])('says of a page that scripts build that its text may be incomplete: %.60s', async (html, says) => {
+  const page = async () => new Response(html, { headers: { 'content-type': 'text/html' } })
+  const text = await fetchPageText('https://public.com/', new AbortController().signal, page)
+  expect(text?.includes('may be missing')).toBe(says)
+})
+
 it('connects to the address that it checked, although the name then resolves to a private one', async () => {
   const rebinding = vi.fn().mockResolvedValueOnce([PUBLIC]).mockResolvedValue(['127.0.0.1'])
   const connect = vi.fn().mockRejectedValue(new Error('refused'))

@@ -12,11 +12,22 @@ const ACCEPT = 'text/html,text/plain;q=0.9,application/json;q=0.8'
 const VERBATIM_TYPE = /application\/(?:[\w.-]+\+)?json|text\/(?:plain|markdown|csv)/
 const HTML_TYPE = /^$|text\/html|application\/xhtml/
 
-/** The links come first, because a reader may cut a long text. */
-function textWithLinks(html: string, address: string): string {
+const PROGRAM = /<script\b(?![^<>]*\btype\s*=\s*["']?application\/(?:ld\+)?json)[^<>]*>/i
+/** A page with programs and less text than this probably shows more in a browser. */
+const LITTLE_TEXT = 1500
+const SCRIPTED_NOTE =
+  '(Scripts build this page in a browser, so its content may be missing here. If it lacks what you need, open it and look.)'
+
+/** The text comes last, because a reader may cut a long one. */
+function describePage(html: string, address: string): string {
   const text = textOf(html)
-  const links = text ? linkLines(pageLinks(html, address), { labelMax: 80, maxChars: 2500 }) : []
-  return links.length > 0 ? `Links:\n${links.join('\n')}\n\nText:\n${text}` : text
+  if (!text) return ''
+  const links = linkLines(pageLinks(html, address), { labelMax: 80, maxChars: 2500 })
+  const head = [
+    text.length < LITTLE_TEXT && PROGRAM.test(html) && SCRIPTED_NOTE,
+    links.length > 0 && `Links:\n${links.join('\n')}`,
+  ].filter(Boolean)
+  return head.length > 0 ? [...head, `Text:\n${text}`].join('\n\n') : text
 }
 
 async function bodyText(response: Response, address: string): Promise<string | null> {
@@ -26,7 +37,7 @@ async function bodyText(response: Response, address: string): Promise<string | n
     return null
   }
   const body = await readCapped(response, PAGE_MAX_BYTES)
-  const text = cutCharsSafe(VERBATIM_TYPE.test(type) ? body : textWithLinks(body, address), TEXT_MAX)
+  const text = cutCharsSafe(VERBATIM_TYPE.test(type) ? body : describePage(body, address), TEXT_MAX)
   return text.trim() ? text : null
 }
 

@@ -1,11 +1,10 @@
 const unavailable = async () => null
 
-/** What Windows shells, the calendar, connectors, projects and app knowledge will add to the Situation. */
+/** What Windows shells, the calendar, connectors and app knowledge will add to the Situation. */
 export const situationSources = {
   shellTabs: unavailable,
   calendarEvents: unavailable,
   services: unavailable,
-  git: unavailable,
   knowledge: unavailable,
   userSkills: async () => [],
 }

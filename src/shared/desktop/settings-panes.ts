@@ -24,6 +24,8 @@ const PANES: Readonly<Record<string, readonly [mac: string | null, windows: stri
   wifi: ['wifi-settings-extension', 'network-wifi'],
 }
 
+export const SETTINGS_PANES: readonly string[] = Object.keys(PANES)
+
 export const isSettingsPane = (name: string): boolean => Object.hasOwn(PANES, name)
 
 export function settingsPaneUri(pane: string, platform: string): string | null {

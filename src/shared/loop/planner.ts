@@ -64,14 +64,6 @@ export interface PlannerStamp {
   prompt_hash: string
 }
 
-/** The body of a successful reply. For `fast`, `plan` is the one-step record instead. */
-export interface PlannerReplyBody {
-  plan: WirePlan
-  model: string
-  usage: PlannerUsage
-  planner?: PlannerStamp
-}
-
 /** A streamed delta that starts with this prefix carries a `StreamFrame` as JSON. Any other delta is plan text. */
 export const LOOP_STREAM_CONTROL_PREFIX = '\u001e'
 

@@ -14,15 +14,6 @@ export interface StandingGrant {
   revokedAt?: string
 }
 
-export interface StandingGrantProposal {
-  classId: string
-  effect: string
-  destination?: string
-  destinationFrom?: string
-  channel?: string
-  maxRung: number
-}
-
 const GRANTABLE_EFFECTS: readonly unknown[] = ['read', 'change', 'send', 'publish']
 const RUNGS: readonly unknown[] = [1, 2, 3, 4]
 

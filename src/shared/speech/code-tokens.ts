@@ -29,7 +29,7 @@ const CODE_GLOSSARY = new Map<string, GlossaryEntry>(
 const ARTICLE_BEFORE_RE = /\b(?:an?|the|your|my|its|this|that)\s+$/i
 const ROLE_AFTER_RE = /^\s*(?:command|file|folder|directory|tool|script|package)s?\b/i
 
-export const looksLikePath = (token: string): boolean =>
+const looksLikePath = (token: string): boolean =>
   /^(?:~?\/|\.{1,2}\/|[a-z]:\\)\S|^[\w.@-]+\/[\w.@/-]*$/i.test(token)
 
 export const pathTail = (path: string): string => path.split(/[\\/]/).findLast(Boolean) ?? path

@@ -5,7 +5,7 @@ import { splitSentences } from './sentences.ts'
 import { wordCount } from './word-count.ts'
 
 /** What a shortened line must still say. */
-export interface CriticalFacts {
+interface CriticalFacts {
   names: string[]
   numbers: string[]
   outcomes: string[]
@@ -15,7 +15,7 @@ export interface CriticalFacts {
   uncertain: boolean
 }
 
-export const PRESERVE_BUDGET_WORDS = 30
+const PRESERVE_BUDGET_WORDS = 30
 
 const NOT_NAMES = new Set(
   `i i'm i'll i've i'd ok okay the this that these those there here it's its and but yes not you your am pm
@@ -31,7 +31,7 @@ export const UNCERTAINTY_RE =
   /\b(?:might|maybe|perhaps|probably|possibly|(?:un)?likely|seems?|appears? to|unclear|unsure|unconfirmed|not (?:sure|certain)|I think|may (?:be|have|not)|(?:could|can)(?:n?['’]t| ?not) (?:confirm|verify|tell))\b/i
 
 /** Whether the digits `raw` at `index` number a list item. */
-export function isEnumerator(text: string, index: number, raw: string): boolean {
+function isEnumerator(text: string, index: number, raw: string): boolean {
   const n = Number(raw)
   if (!/^\d{1,2}$/.test(raw) || n > 20) return false
   if (!/^[.)]\s/.test(text.slice(index + raw.length, index + raw.length + 2))) return false
@@ -55,7 +55,7 @@ function yesOrNo(text: string): CriticalFacts['yesNo'] {
   return yes ? 'yes' : no ? 'no' : undefined
 }
 
-export function criticalFacts(text: string): CriticalFacts {
+function criticalFacts(text: string): CriticalFacts {
   const flat = oneLine(text)
   let offset = 0
   const bySentence = splitSentences(flat).map((sentence) => {

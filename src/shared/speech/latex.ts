@@ -43,7 +43,7 @@ function script(mark: string, argument: string): string {
 }
 
 /** Converts one LaTeX math expression to plain symbols. */
-export function mathToText(math: string): string {
+function mathToText(math: string): string {
   let text = math
   for (let pass = 0; pass < NESTING_PASSES; pass++) {
     text = text

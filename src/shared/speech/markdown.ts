@@ -20,7 +20,7 @@ export function stripEmphasis(text: string): string {
     .replace(UNPAIRED_RUN_RE, '')
 }
 
-export function stripHeadingAndQuoteMarks(text: string): string {
+function stripHeadingAndQuoteMarks(text: string): string {
   return text.replace(/^ {0,3}#{1,6}[ \t]+/gm, '').replace(/^[ \t]*> ?/gm, '')
 }
 

@@ -16,7 +16,7 @@ function inCaseOf(model: string, word: string): string {
   return /^[A-Z]/.test(model) ? word[0]!.toUpperCase() + word.slice(1) : word
 }
 
-export function verifyToConfirm(text: string): string {
+function verifyToConfirm(text: string): string {
   return text.replace(VERIFY_WORD_RE, (word) => inCaseOf(word, CONFIRM_WORDS.get(word.toLowerCase())!))
 }
 
@@ -24,7 +24,7 @@ const STOP_SENTENCE_RE =
   /^(?:I(?:['’]ve| have)? stopped (?:here|before finishing|instead of[^.]*)|I paused here)[.!]?$/i
 
 /** Keeps only the first of the sentences that say "I stopped". */
-export function oneStop(text: string): string {
+function oneStop(text: string): string {
   const sentences = text.split(/(?<=[.!?])\s+/)
   const isStop = (sentence: string) => STOP_SENTENCE_RE.test(sentence.trim())
   const first = sentences.findIndex(isStop)

@@ -5,7 +5,7 @@ import { sentencesOf } from './sentences.ts'
 import { leadingSentences } from './spoken-line.ts'
 import { wordCount, wordsOf } from './word-count.ts'
 
-export const SPOKEN_WORDS = { step: 14, ack: 10, question: 22 } as const
+const SPOKEN_WORDS = { step: 14, ack: 10, question: 22 } as const
 
 const MIN_CLAUSE_WORDS = 3
 const PREP_LED = /^(?:in|on|at|for|with|from|by|to|of|after|before|under|inside|according|as|during)\b/i

@@ -3,9 +3,9 @@ import { trimEndChars } from '../util/trim-chars.ts'
 import { splitSpokenSentences } from './sentences.ts'
 import { wordCount } from './word-count.ts'
 
-export const READ_ALOUD_MAX_CHARS = 320
-export const READ_ALOUD_QUESTION_MAX_CHARS = 160
-export const LIST_SPOKEN_MAX = 4
+const READ_ALOUD_MAX_CHARS = 320
+const READ_ALOUD_QUESTION_MAX_CHARS = 160
+const LIST_SPOKEN_MAX = 4
 const LIST_ITEM_MAX_WORDS = 4
 
 const withoutOpeningWord = (item: string) =>
@@ -33,7 +33,7 @@ export function shortenSpokenList(sentence: string, keep = 3): string {
 }
 
 /** Cuts a sentence at a clause or word boundary and closes it. */
-export function cutLongSentence(sentence: string, cap: number): string {
+function cutLongSentence(sentence: string, cap: number): string {
   const head = sentence.slice(0, cap + 1)
   const clause = Math.max(...[', ', ': ', ' and ', ' but '].map((point) => head.lastIndexOf(point)))
   const at = clause >= 0.4 * cap ? clause : head.lastIndexOf(' ')

@@ -111,7 +111,7 @@ export interface LiveLoopParams {
   accessibility: Accessibility
   situationSources: Omit<
     SituationSources,
-    'termTabs' | 'agentSessions' | 'searchMemory' | 'aiEnv' | 'location' | 'blocks' | 'recentLinks'
+    'termTabs' | 'agentSessions' | 'git' | 'searchMemory' | 'aiEnv' | 'location' | 'blocks' | 'recentLinks'
   >
   memory: Memory
   browsers: Browsers

@@ -28,13 +28,6 @@ export interface AxRpcError {
   data?: Record<string, unknown>
 }
 
-/** The daemon's lines: replies and notifications. */
-export type DaemonLine =
-  | { id: number; result?: unknown; error?: Partial<AxRpcError>; ms?: number; lane?: Lane }
-  /** Sent on the standard output and again on each connection. */
-  | { method: 'daemon.ready'; params: { socket?: string; pipe?: string } }
-  | { method: 'watch.event'; params: Record<string, unknown> }
-
 /** The result for callers. Failures are returned, never thrown. */
 export type AxRpcReply<Result = Record<string, unknown>> = { ms: number; lane: Lane } & (
   | { ok: true; result: Result }

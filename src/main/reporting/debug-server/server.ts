@@ -9,7 +9,7 @@ import { makeDebugToken, removeDebugServerToken, writeDebugTokenFile } from './t
 
 const DEBUG_PORT = 47811
 /** The largest body is a click dry run's, with its image in base64. */
-export const MAX_BODY_CHARS = 32_000_000
+const MAX_BODY_CHARS = 32_000_000
 
 interface DebugServerOptions {
   /** The token's folder, which only this user may enter. */

@@ -29,8 +29,6 @@ function timerAt(time: number, run: () => void): NodeJS.Timeout | undefined {
   return delayMs > 0 && delayMs <= TIMER_MAX_MS ? setTimeout(run, delayMs).unref() : undefined
 }
 
-export type SparePool = ReturnType<typeof createSparePool>
-
 /** Keeps at most one secret for each kind of line, minted ahead of need. */
 export function createSparePool(edge: TokenEdge, readMintIdentity: () => Promise<MintIdentity>) {
   const slots: Record<'ptt' | 'handsFree', Slot> = {

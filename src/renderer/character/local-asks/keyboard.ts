@@ -55,7 +55,7 @@ function keyOf(words: string, platform: string): string | undefined {
 }
 
 /** Reads a lower-case "press …" or "hit …" ask. */
-export function parseExplicitKey(text: string, platform: string): KeyboardIntent | null {
+function parseExplicitKey(text: string, platform: string): KeyboardIntent | null {
   let keys = /^(?:press|hit) (?:the )?(.+?)(?: key)?$/.exec(text)?.[1]?.replaceAll(' plus ', '+').trim()
   if (!keys) return null
   if (MEDIA_KEY_RE.test(keys)) return { combo: 'AudioPlay', label: 'Press Play/Pause' }

@@ -49,7 +49,7 @@ const ACTIONS: [RegExp, MediaTransport['action']][] = [
 const MEDIA_NEGATION_RE = phrase`\b(?:don't|not|never)\b`
 const MEDIA_CLAUSE_SPLIT_RE = /[,;.]? (?:and then|and|then) |[,;.] /i
 
-export function mediaTransportClause(clause: string): MediaTransport | null {
+function mediaTransportClause(clause: string): MediaTransport | null {
   if (PAUSE_DEICTIC_RE.test(clause)) return { action: 'pause', deictic: true }
   const action = ACTIONS.find(([said]) => said.test(clause))?.[1]
   if (!action) return null

@@ -41,8 +41,6 @@ export const CHECK_KINDS = [
   'memory_has',
   ...RECEIPT_CHECK_KINDS,
 ] as const
-export type CheckKind = (typeof CHECK_KINDS)[number]
-
 export const INTERPRETATION_MODES = ['do', 'answer', 'explain', 'show_how', 'research', 'clarify'] as const
 export type InterpretationMode = (typeof INTERPRETATION_MODES)[number]
 

@@ -24,7 +24,7 @@ const CLAIM_GUARD_RE = phrase`
 const GUARD_CHARS = 30
 
 /** Whether a sentence claims that a task or an action succeeded. A line about progress may tell of single actions. */
-export function claimsSuccess(sentence: string, kind: SpeechKind = 'answer'): boolean {
+function claimsSuccess(sentence: string, kind: SpeechKind = 'answer'): boolean {
   if (sentence.trimEnd().endsWith('?')) return false
   const claims = kind === 'completion' || kind === 'answer' ? [TASK_DONE_RE, ACTION_DONE_RE] : [TASK_DONE_RE]
   return claims.some((claim) => {
@@ -35,7 +35,7 @@ export function claimsSuccess(sentence: string, kind: SpeechKind = 'answer'): bo
 
 type OpenState = Exclude<SpeechTaskState, 'verified'>
 
-export const STATE_LINES: Record<OpenState, string> = {
+const STATE_LINES: Record<OpenState, string> = {
   queued: "It's waiting to start.",
   dispatched: "I'm still working on it.",
   'needs-help': 'I need your help to go on.',

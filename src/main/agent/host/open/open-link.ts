@@ -1,3 +1,4 @@
+import { settingsPaneUri } from '../../../../shared/desktop/settings-panes.ts'
 import type { OpenResult } from '../../tools/open/deps.ts'
 import type { OpenerDeps, OpeningAsk } from './deps.ts'
 
@@ -44,9 +45,12 @@ function fileOfLink(url: string): string | undefined {
 export async function openAppLink(
   { os, loopOs, isBlockedPath, sleep }: OpenerDeps,
   ask: OpeningAsk,
-  url: string,
+  link: string,
   signal?: AbortSignal,
 ): Promise<OpenResult> {
+  const [, pane] = /^settings:(\w+)$/i.exec(link) ?? []
+  const url = pane ? settingsPaneUri(pane.toLowerCase(), os.name) : link
+  if (!url) return { ok: false, error: 'not_found' }
   const app = LINK_APPS.get(url.split(':', 1)[0]!.toLowerCase())
   if (app === undefined) return { ok: false, error: 'scheme_not_allowed' }
   const file = fileOfLink(url)

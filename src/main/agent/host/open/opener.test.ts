@@ -82,6 +82,8 @@ it('opens documents and source files, but nothing that is blocked or would run',
 
 it.each([
   ['slack://open?team=T1', { ok: true, app: 'Slack' }],
+  ['settings:WiFi', { ok: true, app: 'System Settings' }],
+  ['settings:nonsense', { ok: false, error: 'not_found' }],
   ['shortcuts://run-shortcut?name=x', { ok: false, error: 'scheme_not_allowed' }],
   ['vscode://file/Users/ada/x/../%50rivate/a.ts:3', { ok: false, error: 'not_allowed' }],
 ])('answers the link %s with %j', async (link, expected) => {

@@ -1,4 +1,5 @@
 import type { AgentSession } from '../../../../shared/coding/live-work.ts'
+import type { Situation } from '../../../../shared/loop/situation.ts'
 import { presentFields } from '../../../../shared/util/present.ts'
 import type { Terminals } from '../../../desktop/terminals/install.ts'
 import { NO_TTY } from '../../../desktop/terminals/processes.ts'
@@ -18,7 +19,7 @@ export interface CodingSessions {
   ): Promise<Pick<AgentSessionReading, 'doing' | 'titleStale'> | null>
 }
 
-/** The Situation's terminal tabs and coding-agent sessions. */
+/** The Situation's terminal tabs, coding-agent sessions and repository. */
 export function createTerminalSources(terminals: Terminals, coding: CodingSessions) {
   const tabs = createWarmRead({
     read: terminals.termTabsNow,
@@ -36,6 +37,15 @@ export function createTerminalSources(terminals: Terminals, coding: CodingSessio
       if (rows?.length) tabs.start()
       else if (rows) tabs.stop()
       return rows
+    },
+
+    /** The repository that the user worked in last. */
+    async git(): Promise<Situation['git'] | null> {
+      const { sessions } = await terminals.getActiveWorkContext()
+      const session = sessions.find(({ branch }) => branch)
+      if (!session) return null
+      const { branch, dirtyFiles, projectName } = session
+      return { branch, dirty: dirtyFiles > 0, ...presentFields({ repo: projectName }) }
     },
 
     async agentSessions(): Promise<AgentSessionReading[]> {

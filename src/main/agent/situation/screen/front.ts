@@ -57,6 +57,10 @@ export function createFrontReader(deps: FrontDeps) {
     const isOfApp = (row: { app: string; pid: number }) => (pid ? row.pid === pid : row.app === app)
     const top = userTopWindow(inventory?.windows.filter(isOfApp) ?? [])
     const url = address || inventory?.browsers.find(isOfApp)?.url
-    return { app, ...presentFields({ bundle, pid, windowId: top?.id, title: top?.title, url }) }
+    // The list of apps can be older than the list of windows, and lack an app that has just opened.
+    return {
+      app,
+      ...presentFields({ bundle, pid: pid ?? top?.pid, windowId: top?.id, title: top?.title, url }),
+    }
   }
 }

@@ -1,8 +1,8 @@
 import type { SystemName } from '../../../../platform/operating-system.ts'
-import { pageLinesOf, windowTextOf } from '../../../../shared/desktop/window-text.ts'
 import { cutCharsSafe } from '../../../../shared/util/cut-text.ts'
 import { readCut } from '../../../desktop/accessibility/completeness.ts'
 import type { Accessibility } from '../../../desktop/accessibility/install.ts'
+import { pageLinesOf, windowTextOf } from '../../../desktop/accessibility/window-text.ts'
 import type { Apps } from '../../../desktop/apps/install.ts'
 import { overlapArea } from '../../../desktop/windows/frame.ts'
 
@@ -29,6 +29,8 @@ export interface WindowText {
   cut: string[]
   /** Why the read holds no page text; null when it does. */
   blank: string | null
+  /** Nothing is scrolled out of sight or cut. */
+  whole?: boolean
   /** What the text was made from; absent when nothing was read. */
   rows?: WindowRead['elements']
 }
@@ -39,6 +41,10 @@ function contentOf(elements: WindowRead['elements']): WindowRead['elements'] {
   if (pages.length === 0) return elements
   return elements.filter(({ bbox }) => pages.some((page) => overlapArea(bbox, page.bbox) > 0))
 }
+
+/** A source that does not count what it leaves out may have left out a part that is out of sight. */
+const isWhole = ({ complete, omissionsReported, reasons }: WindowRead['completeness']): boolean =>
+  complete && omissionsReported && !reasons.some((reason) => /^(?:offscreen|virtualized)/.test(reason))
 
 export function createWindowTextReader(deps: WindowTextDeps) {
   const { os } = deps
@@ -76,7 +82,7 @@ export function createWindowTextReader(deps: WindowTextDeps) {
     const isThin = pageLinesOf(read.elements).join('').length < LITTLE_PAGE_TEXT
     const ocr =
       os.name === 'win32' && pid && !hwnd && isThin && (await deps.winOcrWindowText(pid).catch(() => null))
-    if (!ocr) return { text, cut, blank, rows: read.elements }
+    if (!ocr) return { text, cut, blank, whole: isWhole(read.completeness), rows: read.elements }
     return {
       text: cutCharsSafe([text, OCR_NOTE, ocr].join('\n'), SCREEN_TEXT_MAX),
       cut,

@@ -158,6 +158,22 @@ it('leaves blocked and hidden files out of listings, searches and step checks', 
   expect(await readHead(at(NOTES), 3)).toBe('one')
 })
 
+it('finds a folder with its entries, each once', async () => {
+  const { run } = fixture({
+    'Documents/Letters/Landlord.txt': '',
+    'Documents/Letters/Old/letter.txt': '',
+    'Documents/Letters/.draft': '',
+  })
+  const folder = '~/Documents/Letters/'
+  expect((await run('find', 'letter')).out!.split('\n')).toEqual([
+    folder,
+    `${folder}Landlord.txt`,
+    `${folder}Old/`,
+    `${folder}Old/letter.txt`,
+  ])
+  expect((await run('list', folder)).out).toBe('Landlord.txt\nOld/')
+})
+
 it('moves into a folder, renames, and saves screenshots without overwriting', async () => {
   const { run, textOf } = fixture()
   await run('mkdir', '~/Desktop/Old')

@@ -153,6 +153,37 @@ it.each([
   },
 )
 
+it('pages on when the title changes with the end of loading, and says when the keys had no effect', async () => {
+  const titles = ['sea.example', 'Tide table']
+  const probe = {
+    front: async () => ({ ...front, title: titles.length > 1 ? titles.shift()! : titles[0]! }),
+    isFront: async () => false,
+    windows: async () => [],
+    tabs: async () => [],
+  }
+  const texts = ['One', 'Two', 'Two']
+  const frontText = async () => ({
+    text: texts.length > 1 ? texts.shift()! : texts[0]!,
+    cut: [],
+    blank: null,
+  })
+  const input = { full: true }
+  const scroll = async () => true
+  expect((await look({ input }, { probe, frontText, scroll })).out).toBe('One\nTwo')
+  expect((await look({ input }, { scroll })).out).toContain('was cut (text-cap)')
+})
+
+it('reads a page once when nothing of it is out of sight, and says what its form holds', async () => {
+  const row = { tag: 'combobox', label: 'Crossing', value: 'Morning' } as GuideElement
+  const frontText = async () => ({ text: 'Book', cut: [], blank: null, whole: true, rows: [row] })
+  const scroll = vi.fn(async () => true)
+  const input = { full: true }
+  expect((await look({ input }, { frontText, scroll })).out).toBe('Book')
+  expect(scroll).not.toHaveBeenCalled()
+  const textMarkers = async () => ({ text: 'Book\nCrossing', truncated: false })
+  expect((await look({ input }, { frontText, textMarkers })).out).toBe('Book\nCrossing\nCrossing = "Morning"')
+})
+
 it.each(['front', 'w2'])('reads nothing of a password manager as %s', async (target) => {
   expect(await look({ target }, {}, '1Password')).toMatchObject({ ok: false, data: { picture: 'sensitive' } })
 })

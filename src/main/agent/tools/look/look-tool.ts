@@ -2,6 +2,7 @@ import type { PageLink } from '../../../../shared/page-text/link-lines.ts'
 import { HIDDEN_SECRET, maskScreenSecrets } from '../../../../shared/redaction/scrub/screen.ts'
 import { cutCharsSafe, trimmedText } from '../../../../shared/util/cut-text.ts'
 import { oneLine } from '../../../../shared/util/one-line.ts'
+import { fieldLinesOf } from '../../../desktop/accessibility/window-text.ts'
 import { isBrowserApp, isPrivateFront } from '../../../desktop/perception/privacy/sensitive-screen.ts'
 import type { ProbeFront, TargetProbe } from '../../loop/checks/probe/target-probe.ts'
 import type { HandleRecord, Handles } from '../../situation/handles.ts'
@@ -95,6 +96,13 @@ export function lookTool(deps: LookDeps): LoopTool {
     return isSame && read && !isPrivateFront(now, read.rows) ? read.text : null
   }
 
+  async function readPages(front: ProbeFront, first: string, find: string, signal: AbortSignal) {
+    // A page that was still loading has a new title by now.
+    const page = await probe.front()
+    if (page?.app !== front.app || page.window !== front.window) return { text: first, truncated: true }
+    return readByPaging(first, find, { scroll: deps.scroll, read: () => textWhileInFront(page) }, signal)
+  }
+
   async function readFront(
     { step, signal }: ToolRunContext,
     front: ProbeFront,
@@ -114,13 +122,16 @@ export function lookTool(deps: LookDeps): LoopTool {
     if (isPrivateFront(front, visible.rows)) return 'private'
     // Without the toolbar's rows a private window cannot be ruled out.
     if (inBrowser && visible.text === null) return visible
-    const pager = { scroll: deps.scroll, read: () => textWhileInFront(front) }
-    const mayPage = whole && inBrowser && !visible.blank
-    const document = markers ?? (mayPage ? await readByPaging(visible.text ?? '', find, pager, signal) : null)
-    const useDocument = document?.text && (whole || document.text.length > (visible.text?.length ?? 0))
-    return useDocument
-      ? { text: document.text, cut: document.truncated ? ['text-cap'] : [], blank: null }
-      : visible
+    const mayPage = whole && inBrowser && !visible.blank && !visible.whole
+    const document = markers ?? (mayPage ? await readPages(front, visible.text ?? '', find, signal) : null)
+    if (!document?.text || (!whole && document.text.length <= (visible.text?.length ?? 0))) return visible
+    // The document's text names a menu or a checkbox without its state.
+    const fields = markers ? fieldLinesOf(visible.rows ?? []) : []
+    return {
+      text: [document.text, ...fields].join('\n'),
+      cut: document.truncated ? ['text-cap'] : [],
+      blank: null,
+    }
   }
 
   async function foundElementsNote({ step, signal }: ToolRunContext): Promise<string> {

@@ -30,5 +30,6 @@ export async function readByPaging(first: string, find: string, pager: Pager, si
     const before = new Set(screens[at - 1]?.split('\n'))
     return screen.split('\n').filter((line) => !before.has(line))
   })
-  return { text: lines.join('\n'), truncated: !atEnd && !isFound() }
+  // Without a second screen, nothing shows that the keys reached the page.
+  return { text: lines.join('\n'), truncated: !(atEnd && screens.length > 1) && !isFound() }
 }

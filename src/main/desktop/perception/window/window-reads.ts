@@ -1,4 +1,4 @@
-import { windowTextOf } from '../../../../shared/desktop/window-text.ts'
+import { windowTextOf } from '../../accessibility/window-text.ts'
 import type { Apps } from '../../apps/install.ts'
 import type { PerceptionService } from '../live/service.ts'
 import { identityOf, sensitiveScreen } from '../privacy/sensitive-screen.ts'

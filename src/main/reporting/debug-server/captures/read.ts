@@ -6,7 +6,7 @@ import { inspectImageDimensions } from '../../../desktop/perception/images/inspe
 import type { DebugCapture } from './capture.ts'
 import { validateCapture } from './validate.ts'
 
-export const CAPTURE_JSON_MAX_BYTES = 2_000_000
+const CAPTURE_JSON_MAX_BYTES = 2_000_000
 const CAPTURE_IMAGE_MAX_BYTES = 20_000_000
 
 type CaptureRead<Extra = unknown> =

@@ -2,7 +2,7 @@ import type { Page } from '../../../../platform/pages.ts'
 
 export const DRY_ASK_MAX = 500
 /** Longer than the backend call's own deadline, so that the page's report of a timeout arrives first. */
-export const DRY_RUN_TIMEOUT_MS = 90_000
+const DRY_RUN_TIMEOUT_MS = 90_000
 
 const PAGE_FUNCTIONS = { 'click-dry': '__jarnClickDry', 'answer-dry': '__jarnAnswerDry' }
 

@@ -1,7 +1,7 @@
 import type { EdgeCallRequest } from '../../../../shared/ipc/backend.ts'
 import { asObject } from '../../../../shared/util/json.ts'
 
-export const STAGING_GRANT_TTL_MS = 120_000
+const STAGING_GRANT_TTL_MS = 120_000
 
 interface StagingGrant {
   ask: string

@@ -38,7 +38,6 @@ const WRAPPERS = new Map<string, Wrapper>(
   }),
 )
 
-export const isWrapper = (name: string) => WRAPPERS.has(name)
 export const isSystemProgram = (word: string) =>
   !/[\\/]/.test(word) || /^(?:\/usr(?:\/local)?|\/opt\/homebrew)?\/s?bin\/[^/]+$/.test(word)
 

@@ -11,8 +11,6 @@ interface ConnectionDeps {
   userBusy(): boolean
 }
 
-export type Connection = ReturnType<typeof createConnection>
-
 /** Decides when a line is opened, and brings a dropped one back. */
 export function createConnection({ slot, view, events, taskActive, userBusy }: ConnectionDeps) {
   const reconnector = createVoiceReconnector({

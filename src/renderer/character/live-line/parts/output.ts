@@ -28,7 +28,7 @@ export interface ReadAlongPlan {
 export type OverrideKind = 'denial' | 'read-aloud' | 'stall' | 'transcript' | 'show-me' | 'do-insist'
 
 /** The assistant item that an interrupt cut, and how much of it had been played. */
-export interface CutItem {
+interface CutItem {
   itemId: string
   playedMs: number
 }

@@ -15,7 +15,7 @@ export interface GeoPlace {
   population?: number
 }
 
-export type PlacePick = { place: GeoPlace } | { ambiguous: true } | { none: true }
+type PlacePick = { place: GeoPlace } | { ambiguous: true } | { none: true }
 export type GeocodeResult = { place: GeoPlace } | { fallthrough: string }
 
 export interface GeocodeContext {
@@ -33,7 +33,7 @@ const GEOCODE_TIMEOUT_MS = 2500
 /** Among places of one name, one that is this many times as populous as the next is the one that is meant. */
 const DOMINANT_FACTOR = 3
 
-export function toPlaces(reply: unknown): GeoPlace[] {
+function toPlaces(reply: unknown): GeoPlace[] {
   const results = asObject(reply)?.results
   if (!Array.isArray(results)) return []
   return results.flatMap((result) => {
@@ -58,7 +58,7 @@ export function toPlaces(reply: unknown): GeoPlace[] {
 const folded = (text = '') => normText(text.normalize('NFD').replace(/\p{M}/gu, ''))
 const populationOf = (place?: GeoPlace) => place?.population ?? 0
 
-export function pickPlace(
+function pickPlace(
   places: readonly GeoPlace[],
   { name, qualifier }: PlaceQuery,
   timeZone: string,

@@ -15,7 +15,7 @@ export type TimerAsk =
   | { kind: 'timer-cancel'; all: boolean; name?: string }
   | { kind: 'timer-status' }
 
-export const LOCAL_REMIND_LIMIT_MS = 60 * 60_000
+const LOCAL_REMIND_LIMIT_MS = 60 * 60_000
 const MAX_ASK_CHARS = 200
 
 const VERB = phrase`(?:set|start|create|make|add|put on|give me|i need)(?: me| up)?`

@@ -1,4 +1,3 @@
-import type { z } from 'zod'
 import type { LoopToolName } from '../vocabulary.ts'
 import { answer } from './answer.ts'
 import { computer } from './computer.ts'
@@ -33,5 +32,3 @@ export const PLANNER_TOOLS = {
   world_search: worldSearch,
   guide,
 } satisfies Record<LoopToolName, PlannerTool>
-
-export type ToolInput<Name extends LoopToolName> = z.infer<(typeof PLANNER_TOOLS)[Name]['input']>

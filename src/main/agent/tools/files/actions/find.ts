@@ -1,16 +1,22 @@
 import { settledWithin } from '../../../../../shared/util/settled-within.ts'
 import type { ToolReceipt, ToolRunContext } from '../../contract.ts'
-import { entriesOf } from '../disk.ts'
+import { entriesOf, statOf } from '../disk.ts'
+import type { Place } from '../paths/access.ts'
 import { Refusal } from '../refusal.ts'
 import type { Workspace } from '../workspace.ts'
+import { shownNames } from './read.ts'
 
 const LIMITS = { found: 200, visited: 25_000, depth: 5, totalMs: 2500, folderMs: 1000 }
+const SHOWN_IN_FOLDER = 20
 const SKIPPED_NAME = /^(?:\.|(?:Library|AppData|node_modules)$)/
 /** Listing one of these makes macOS ask the user for a permission. */
 const GUARDED_FOLDERS = ['Downloads', 'Music', 'Movies', 'Pictures', 'Public']
 
-async function walk({ home, blockedFolders }: Workspace, words: string[], under: string): Promise<string[]> {
-  const guarded = GUARDED_FOLDERS.map((name) => home.rules.join(home.folder, name))
+const isGuarded = ({ home }: Workspace, path: string) =>
+  GUARDED_FOLDERS.some((name) => home.rules.join(home.folder, name) === path)
+
+async function walk(files: Workspace, words: string[], under: string): Promise<string[]> {
+  const { home, blockedFolders } = files
   const deadline = performance.now() + LIMITS.totalMs
   const queue = [{ folder: under, depth: 0 }]
   const found: string[] = []
@@ -23,7 +29,7 @@ async function walk({ home, blockedFolders }: Workspace, words: string[], under:
       if (SKIPPED_NAME.test(entry.name) || blockedFolders.isBlockedPath(path)) continue
       const name = entry.name.normalize().toLowerCase()
       if (words.every((word) => name.includes(word))) found.push(path)
-      if (words.length > 0 && entry.isDirectory() && depth < LIMITS.depth && !guarded.includes(path))
+      if (words.length > 0 && entry.isDirectory() && depth < LIMITS.depth && !isGuarded(files, path))
         queue.push({ folder: path, depth: depth + 1 })
     }
   }
@@ -34,6 +40,18 @@ async function searchIndex({ indexSearch }: Workspace, query: string, under: str
   const byName = await indexSearch(['-onlyin', under, '-name', query])
   // A leading dash would make the query an option.
   return byName.length > 0 ? byName : indexSearch(['-onlyin', under, query.replace(/^[\s-]+/, '')])
+}
+
+/** A folder ends with a slash. Its entries follow, so that the planner need not list it first. */
+async function linesOf(files: Workspace, { path, real }: Place): Promise<string[]> {
+  const shown = files.home.tilde(path)
+  if (!(await statOf(real))?.isDirectory()) return [shown]
+  const names = isGuarded(files, path)
+    ? []
+    : ((await settledWithin(shownNames(files, real), LIMITS.folderMs, null)) ?? [])
+  const more =
+    names.length > SHOWN_IN_FOLDER ? [`…and ${names.length - SHOWN_IN_FOLDER} more in ${shown}/`] : []
+  return [`${shown}/`, ...names.slice(0, SHOWN_IN_FOLDER).map((name) => `${shown}/${name}`), ...more]
 }
 
 /** Searches by name, and through the system's index when that finds nothing. */
@@ -54,8 +72,12 @@ export async function find(files: Workspace, { step }: ToolRunContext): Promise<
   const places = await Promise.allSettled(
     paths.slice(0, LIMITS.found).map((path) => files.access.existing(path, 'read')),
   )
-  const lines = places.flatMap((place) =>
-    place.status === 'fulfilled' ? [files.home.tilde(place.value.path)] : [],
-  )
-  return { ok: true, out: lines.join('\n') || `no file matches "${query}" under ${files.home.tilde(under)}` }
+  const found = places.flatMap((place) => (place.status === 'fulfilled' ? [place.value] : []))
+  const lines = new Set((await Promise.all(found.map((place) => linesOf(files, place)))).flat())
+  return {
+    ok: true,
+    out:
+      [...lines].slice(0, LIMITS.found).join('\n') ||
+      `no file matches "${query}" under ${files.home.tilde(under)}`,
+  }
 }

@@ -10,12 +10,22 @@ import type { Workspace } from '../workspace.ts'
 const READ_MAX_CHARS = 60_000
 const LIST_MAX = 200
 
-async function listingOf({ home, blockedFolders }: Workspace, { path, real }: Place): Promise<string> {
-  const entries = await entriesOf(real)
-  if (!entries) throw new Refusal('not_found', `${home.tilde(path)} is not a folder that can be listed`)
-  const names = entries
-    .filter(({ name }) => !name.startsWith('.') && !blockedFolders.isBlockedPath(home.rules.join(real, name)))
-    .map((entry) => entry.name + (entry.isDirectory() ? '/' : ''))
+/** The names in a folder without hidden and blocked entries, folders with a slash; null if it can't be listed. */
+export async function shownNames({ home, blockedFolders }: Workspace, folder: string) {
+  const entries = await entriesOf(folder)
+  return (
+    entries
+      ?.filter(
+        ({ name }) => !name.startsWith('.') && !blockedFolders.isBlockedPath(home.rules.join(folder, name)),
+      )
+      .map((entry) => entry.name + (entry.isDirectory() ? '/' : '')) ?? null
+  )
+}
+
+async function listingOf(files: Workspace, { path, real }: Place): Promise<string> {
+  const { home } = files
+  const names = await shownNames(files, real)
+  if (!names) throw new Refusal('not_found', `${home.tilde(path)} is not a folder that can be listed`)
   if (names.length === 0) return `${home.tilde(path)} is empty`
   const more = names.length > LIST_MAX ? [`…and ${names.length - LIST_MAX} more`] : []
   return [...names.slice(0, LIST_MAX), ...more].join('\n')

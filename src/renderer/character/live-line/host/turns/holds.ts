@@ -12,8 +12,6 @@ interface HoldsDeps {
   questionIsUp(): boolean
 }
 
-export type Holds = ReturnType<typeof createHolds>
-
 /** Lets a live line carry a push-to-talk hold. */
 export function createHolds({ slot, view, answering, questionIsUp }: HoldsDeps) {
   /** The line took the open hold, and has since neither sent nor dropped it. */

@@ -13,8 +13,6 @@ interface ReplyWindowDeps {
   busy(): boolean
 }
 
-export type ReplyWindow = ReturnType<typeof createReplyWindow>
-
 /** Lets the user reply without the talk keys, once for each spoken ask that the voice has answered. */
 export function createReplyWindow({ slot, busy }: ReplyWindowDeps) {
   let owedUntil = 0

@@ -1,0 +1,53 @@
+import { expect, test } from 'vitest'
+import type { GuideElement } from '../../../shared/desktop/guide-element.ts'
+import { windowTextOf } from './window-text.ts'
+
+type Row = [tag: string, label: string, place: [x: number, w: number], more?: Partial<GuideElement>]
+
+const textOf = (...rows: Row[]) =>
+  windowTextOf(
+    rows.map(([tag, label, [x, w], more]) => ({ tag, label, bbox: { x, y: 0, w, h: 20 }, ...more })),
+    1000,
+  ).split('\n')
+
+test('says the words of a list row once, however often its cells and buttons repeat them', () => {
+  expect(
+    textOf(
+      ['menubar', 'Menus', [0, 200]],
+      ['row', 'Shopping 11:51 Bread Delete Shopping', [0, 200]],
+      ['cell', 'Shopping 11:51 Bread', [0, 170]],
+      ['cell', 'Delete Shopping', [170, 30]],
+      ['button', 'Delete Shopping', [170, 30]],
+      ['link', 'Basket', [300, 50]],
+      ['text', 'Basket', [300, 50]],
+      ['button', 'Add', [400, 20]],
+      ['button', 'Add', [450, 20]],
+    ),
+  ).toEqual(['Basket', 'Shopping 11:51 Bread', 'Delete Shopping', 'Add', 'Add'])
+})
+
+test('says what a form holds, except a password', () => {
+  expect(
+    textOf(
+      ['text', 'Passenger', [0, 50]],
+      ['textfield', 'Passenger', [60, 90], { value: 'Ada' }],
+      ['textfield', 'Colour', [160, 90]],
+      ['combobox', 'Crossing', [260, 90], { value: 'Morning' }],
+      ['checkbox', 'Bicycle', [360, 20], { ax: { checked: false } }],
+      ['radio', 'Cash', [400, 20], { value: '1' }],
+      ['textfield', 'Login', [460, 90], { value: 'hunter2', ax: { subrole: 'AXSecureTextField' } }],
+      ['scrollbar', 'Down', [600, 9], { value: '0.4' }],
+      ['textarea', '', [700, 90], { value: 'By the window' }],
+    ),
+  ).toEqual([
+    'Passenger',
+    'By the window',
+    'Passenger = "Ada"',
+    'Colour',
+    'Crossing = "Morning"',
+    'Bicycle (unchecked)',
+    'Cash (selected)',
+    'Login',
+    'Down',
+  ])
+})
