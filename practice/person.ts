@@ -36,31 +36,37 @@ export interface PracticeOptions {
   voice?: boolean
   /** 0 takes a free one. */
   servicePort?: number
+}
+
+interface SpawnOptions extends PracticeOptions {
   environment?: NodeJS.ProcessEnv
   /** An open file for what the world and Jarn print; otherwise it goes where this process prints. */
   output?: number
 }
 
-/** Starts a practice world in its own process. It ends on `shutDown`, on a signal, and with this process. */
-export function startPractice(options: PracticeOptions): ChildProcess {
-  const {
-    folder,
-    jarn,
-    jarnArguments = [],
-    headless = false,
-    servicePort,
-    environment,
-    output = 'inherit',
-  } = options
+function commandLine(options: PracticeOptions): string[] {
+  const { folder, jarn, jarnArguments = [], servicePort } = options
   const args = [join(import.meta.dirname, 'start.ts'), '--folder', folder, '--jarn', jarn]
-  if (headless) args.push('--headless')
+  if (options.headless) args.push('--headless')
   if (options.ready) args.push('--ready')
   if (options.voice) args.push('--voice')
   if (servicePort !== undefined) args.push('--service-port', String(servicePort))
-  return spawn(process.execPath, [...args, '--', ...jarnArguments], {
+  return [...args, '--', ...jarnArguments]
+}
+
+/** Starts a practice world in its own process. It ends on `shutDown`, on a signal, and with this process. */
+export function startPractice(options: SpawnOptions): ChildProcess {
+  const { environment, output = 'inherit' } = options
+  return spawn(process.execPath, commandLine(options), {
     stdio: ['ignore', output, output, 'ipc'],
     env: { ...process.env, ...environment },
   })
+}
+
+/** Starts a practice world in this process, which ends with it. That saves the start of another Node. */
+export async function becomePractice(options: PracticeOptions): Promise<void> {
+  process.argv = [process.execPath, ...commandLine(options)]
+  await import('./start.ts')
 }
 
 /** Waits until a page of Jarn's shows something. */

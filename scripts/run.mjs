@@ -2,12 +2,14 @@
 // over to the project's own Node, which runs TypeScript directly.
 import { spawn, spawnSync } from 'node:child_process'
 import { existsSync, readFileSync } from 'node:fs'
+import module from 'node:module'
 import { delimiter, dirname, join } from 'node:path'
-import { fileURLToPath } from 'node:url'
+import { fileURLToPath, pathToFileURL } from 'node:url'
 
 const root = dirname(dirname(fileURLToPath(import.meta.url)))
 const modules = join(root, 'node_modules')
 const ownNode = join(modules, 'node', 'bin', process.platform === 'win32' ? 'node.exe' : 'node')
+const runsOwnNode = process.execPath.toLowerCase() === ownNode.toLowerCase()
 
 // npm writes its hidden lock file last, so a package missing from it means an outdated or interrupted
 // install. Packages that it lists may have been deleted since.
@@ -34,7 +36,6 @@ function install() {
   const [command, args] = npm ? [process.execPath, [npm]] : ['npm', []]
   // "npm ci" first deletes every package, and Windows can't delete a running program such as the project's
   // own Node.
-  const runsOwnNode = process.execPath.toLowerCase() === ownNode.toLowerCase()
   const how = process.platform === 'win32' && runsOwnNode ? ['install', '--no-save'] : ['ci']
   const { status } = spawnSync(
     command,
@@ -53,19 +54,33 @@ function install() {
 }
 
 const [name, ...args] = process.argv.slice(2)
-if (!installed()) install()
-const child = spawn(ownNode, [join(root, 'scripts', `${name}.ts`), ...args], {
-  cwd: root,
-  stdio: 'inherit',
-  env: {
-    // Without the cache, every start strips the types of several hundred files again.
-    NODE_COMPILE_CACHE: join(modules, '.cache', 'node'),
-    ...process.env,
-    PATH: `${join(modules, '.bin')}${delimiter}${process.env.PATH}`,
-  },
-})
-for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => child.kill(signal))
+const script = join(root, 'scripts', `${name}.ts`)
+const wasInstalled = installed()
+if (!wasInstalled) install()
+
 // npm forwards a signal only to its shell, which exits and leaves this process behind.
 const parent = process.ppid
-setInterval(() => process.ppid !== parent && child.kill(), 500).unref()
-child.on('exit', (code, signal) => process.exit(signal ? 1 : (code ?? 1)))
+const watchParent = (end) => setInterval(() => process.ppid !== parent && end(), 500).unref()
+
+const environment = {
+  // Without the cache, every start strips the types of several hundred files again.
+  NODE_COMPILE_CACHE: join(modules, '.cache', 'node'),
+  ...process.env,
+  PATH: `${join(modules, '.bin')}${delimiter}${process.env.PATH}`,
+}
+
+// A further process would delay the start. The other scripts wait for their tools synchronously, which would keep
+// this one from noticing that npm has ended. npm finds the project's own Node, except before the first installation.
+if (name === 'start' && wasInstalled && runsOwnNode) {
+  Object.assign(process.env, environment)
+  module.enableCompileCache(environment.NODE_COMPILE_CACHE)
+  process.chdir(root)
+  process.argv = [process.execPath, script, ...args]
+  watchParent(() => process.kill(process.pid))
+  await import(pathToFileURL(script).href)
+} else {
+  const child = spawn(ownNode, [script, ...args], { cwd: root, stdio: 'inherit', env: environment })
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => child.kill(signal))
+  watchParent(() => child.kill())
+  child.on('exit', (code, signal) => process.exit(signal ? 1 : (code ?? 1)))
+}

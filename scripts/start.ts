@@ -3,7 +3,7 @@ import { spawn, spawnSync } from 'node:child_process'
 import { existsSync, mkdtempSync, readFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { sitDown, startPractice } from '../practice/person.ts'
+import { becomePractice, sitDown } from '../practice/person.ts'
 import {
   readJudgeSettings,
   readModelSettings,
@@ -43,9 +43,7 @@ async function startOnPracticeMac(): Promise<void> {
   ensureProgram('tesseract', { debianPackage: 'tesseract-ocr' })
   build()
   const place = fresh ? freshWorld() : { folder: practiceFolder, ready: true }
-  const world = startPractice({ ...place, jarn: jarnCommand, jarnArguments: args, voice: true })
-  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => world.kill(signal))
-  world.on('exit', (code) => process.exit(code ?? 1))
+  await becomePractice({ ...place, jarn: jarnCommand, jarnArguments: args, voice: true })
 }
 
 /** The npm package does not include Electron's executable. */
