@@ -109,7 +109,6 @@ export const PLANNER_EXAMPLES: PlannerExample[] = [
           from: 'user',
         },
         content: [{ id: 'message', text: "I'm running ten minutes late", from: 'user', source_step: '' }],
-        constraints: { ...emptyInterpretation('do', 'result').constraints, ordered: 'send' },
       },
       steps: [
         wireStep({

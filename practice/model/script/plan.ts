@@ -90,6 +90,7 @@ function interpretationOf(clauses: Clause[], steps: WireStep[]): WireInterpretat
     ...empty,
     content,
     destination: { kind: 'app', id: `app:${app}`, display: app, account: '', from: 'user' },
+    constraints: { ...empty.constraints, ordered: 'send' },
   }
 }
 

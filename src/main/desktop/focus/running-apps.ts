@@ -55,8 +55,8 @@ interface RunningAppsDeps extends Pick<WindowsDesktop, 'winDesktopSnapshot'> {
 export function createRunningApps({ os, runHelperOnce, winDesktopSnapshot, now }: RunningAppsDeps) {
   let kept: { at: number; apps: RunningApp[] } | undefined
 
-  async function onWindows(): Promise<RunningApp[]> {
-    const snapshot = await winDesktopSnapshot(CACHE_MS_WIN)
+  async function onWindows(fresh: boolean): Promise<RunningApp[]> {
+    const snapshot = await winDesktopSnapshot(fresh ? 0 : CACHE_MS_WIN)
     const apps = new Map<string, RunningApp>()
     for (const { name, pid } of snapshot?.apps ?? [])
       if (!apps.has(name.toLowerCase())) apps.set(name.toLowerCase(), { name, pid })
@@ -76,7 +76,7 @@ export function createRunningApps({ os, runHelperOnce, winDesktopSnapshot, now }
   }
 
   async function runningAppsDetailed({ fresh = false } = {}): Promise<RunningApp[]> {
-    if (os.name === 'win32') return onWindows()
+    if (os.name === 'win32') return onWindows(fresh)
     if (os.name !== 'darwin') return []
     if (!fresh && kept && now() - kept.at < CACHE_MS) return kept.apps
     const apps = await onMac()

@@ -5,8 +5,8 @@ const PS_TIMEOUT_MS = 900
 const LSOF_TIMEOUT_MS = 1200
 const PGREP_TIMEOUT_MS = 600
 const PS_COLUMNS = 'pid=,ppid=,pgid=,tpgid=,stat=,tty=,comm='
-/** A shell whose arguments hold more than options. */
-const SCRIPT_LINE = /^\s*\d+\s+\S+(?:\s+-\S*)*\s+[^-\s]/
+/** Editors start their terminals' shells with something to read before the first prompt. */
+const STARTS_PROMPT = /^--(?:init-file|rcfile|init-command)(?:=|$)/
 const ANCESTOR_HOPS = 12
 const COMMAND_NAME_MAX = 40
 
@@ -59,6 +59,13 @@ export function commandName(comm: string): string {
   if (!text.startsWith('/') && /\s/.test(text)) return ''
   const name = baseName(text)
   return name.length <= COMMAND_NAME_MAX && /^[\w.+-]+$/.test(name) ? name : ''
+}
+
+/** Whether a shell with these arguments runs a script or a command instead of a prompt. */
+function runsScript(args: readonly string[]): boolean {
+  const [first = '', ...rest] = args
+  if (!first || STARTS_PROMPT.test(first)) return false
+  return /^[-+]/.test(first) ? runsScript(/^[-+]o$/i.test(first) ? rest.slice(1) : rest) : true
 }
 
 /** Reads the seven columns that `ps` is asked for, or "pid ppid tty comm". */
@@ -127,8 +134,8 @@ export function createProcessReaders(os: Pick<OperatingSystem, 'name' | 'run'>) 
     async scripts(shells: readonly number[]): Promise<Set<number>> {
       if (shells.length === 0) return new Set()
       const lines = await run('/bin/ps', ['-p', shells.join(), '-o', 'pid=,args='], PS_TIMEOUT_MS)
-      const scripts = lines.split('\n').filter((line) => SCRIPT_LINE.test(line))
-      return new Set(scripts.map((line) => Number.parseInt(line, 10)))
+      const rows = lines.split('\n').map((line) => line.trim().split(/\s+/))
+      return new Set(rows.filter(([, , ...args]) => runsScript(args)).map(([pid]) => Number(pid)))
     },
 
     /** The working folder of each process. */

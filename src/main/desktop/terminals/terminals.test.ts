@@ -49,6 +49,17 @@ test("lists the user's tabs with the nested shell's folder, and none of Jarn's o
   ])
 })
 
+test.each([
+  ['bash deploy.sh --rcfile x', true],
+  ['bash -e -o pipefail deploy.sh', true],
+  ['sh -c read answer', true],
+  ['bash -l -o vi', false],
+  ['/bin/bash --init-file /Applications/Visual Studio Code.app/shell.sh', false],
+])('tells that the shell "%s" runs a script: %s', async (args, isScript) => {
+  const run = async () => ({ code: 0, stdout: `  41 ${args}\n`, stderr: '' })
+  expect((await createProcessReaders({ name: 'darwin', run }).scripts([41])).has(41)).toBe(isScript)
+})
+
 test("summarises sessions and tabs without running the repository's monitor command", async () => {
   const home = mkdtempSync(join(tmpdir(), 'jarn-work-'))
   onTestFinished(() => rmSync(home, { recursive: true }))

@@ -26,9 +26,12 @@ it('holds a send even in a confirmed step, and refuses to repeat it within the s
   expect(await typeAndSend('hello')).toBe('confirm commit')
 })
 
-it('lets a yes approve one commit only', async () => {
-  const { gate, ledger, typeAndSend } = openGate({})
-  gate.grantToken({ effect: 'send' })
+it.each([
+  ['a yes', {}],
+  ['an order', { ordered: 'send' }],
+] as const)('lets %s approve one commit only', async (_name, facts) => {
+  const { gate, ledger, typeAndSend } = openGate(facts)
+  if (!('ordered' in facts)) gate.grantToken({ effect: 'send' })
   expect(await typeAndSend('one')).toBe('allow approved')
   expect(await typeAndSend('two')).toBe('confirm commit')
   expect(ledger.rows('ask-1')).toHaveLength(1)

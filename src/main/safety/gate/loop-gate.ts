@@ -83,7 +83,8 @@ export function createLoopGate(deps: LoopGateDeps) {
         answer: 'yes',
       })
     }
-    Object.assign(act, { pending: undefined, token: undefined, filled: false })
+    // What the user approved was this one commit.
+    Object.assign(act, { approved: [], pending: undefined, token: undefined, filled: false })
   }
 
   async function judgeInAct(act: LoopGateAct, input: LoopGateInput): Promise<GateDecision> {

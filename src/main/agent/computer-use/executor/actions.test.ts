@@ -105,7 +105,7 @@ describe('a deletion', () => {
   ])('by %j waits for a yes', async (input, line) => {
     const { act, begin, sent, screen } = fakeDesktop()
     Object.assign(screen, { focus: FILES })
-    screen.rows = screen.rows.map((row) => (row.label === 'Send' ? { ...row, label: 'Trash' } : row))
+    screen.rows = screen.rows.map((row) => (row.label === 'Send' ? { ...row, label: 'Trash, 3 items' } : row))
     const request = { ...(await begin()), ...input }
     const held = await act.execAction(request)
     expect([held.danger, sent.filter((each) => !each.startsWith('move'))]).toEqual(['destructive', []])
@@ -233,6 +233,17 @@ describe('typing', () => {
     screen.focus = PASSWORD_FIELD
     const result = await act.execAction({ ...(await begin()), action, text })
     expect([result.error, sent]).toEqual([expect.stringMatching(/^secure-field/), []])
+  })
+
+  it('tells how much arrived when the helper ran out of time', async () => {
+    const { act, begin, desktop, screen } = fakeDesktop()
+    const guard = await begin()
+    desktop.input.typeText = async () => {
+      screen.focus = { ...MESSAGE_FIELD, value: 'I am busy on' }
+      return { ok: false, error: 'typeraw timed out after 4460ms' }
+    }
+    const { error } = await act.execAction({ ...guard, action: 'type', text: 'I am busy on Monday' })
+    expect(error).toMatch(/^partly-typed: only the first 12 characters/)
   })
 
   it('does not follow a tab into a password field', async () => {

@@ -6,6 +6,7 @@ import { looksLikeSecret } from '../../../../shared/safety/secret-shape.ts'
 import { textOr } from '../../../../shared/util/json.ts'
 import { presentFields } from '../../../../shared/util/present.ts'
 import type { FocusedElement } from '../../../desktop/accessibility/focused-element.ts'
+import { recipientOf } from '../../../safety/gate/facts/destination.ts'
 import { resolveEffect, structuralEffect } from '../../../safety/gate/facts/effects.ts'
 import { controlOfElement } from '../../../safety/gate/facts/observed.ts'
 import { fieldKind } from '../../../safety/gate/facts/roles.ts'
@@ -120,7 +121,7 @@ export function evaluateBuiltInGate(input: BuiltInGateInput): GateDecision & { q
     },
     { ask_judge, standingApprovals: input.standingApprovals },
   )
-  const about = { label: control?.label, destination: url_host ?? given?.display }
+  const about = { label: control?.label, destination: recipientOf(given) ?? url_host ?? given?.display }
   return { ...decided, question: decided.decision === 'confirm' ? confirmQuestionOf(decided, about) : '' }
 }
 

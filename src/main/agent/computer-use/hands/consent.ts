@@ -1,6 +1,7 @@
 /** Gets the user's yes for a held act. One yes serves one act. */
 import { ellipsize } from '../../../../shared/util/cut-text.ts'
 import { oneLine } from '../../../../shared/util/one-line.ts'
+import { recipientOf } from '../../../safety/gate/facts/destination.ts'
 import type { GateEffect } from '../../../safety/gate/facts/vocabulary.ts'
 import type { HandsQuestion, HeldQuestion } from '../../tools/hands-contract.ts'
 import { execFailureText } from '../toolset/failure-texts.ts'
@@ -18,8 +19,10 @@ export const questionKindOf = (effect: GateEffect): string =>
   effect === 'send' || effect === 'publish' ? 'post' : effect
 
 /** Adds the text that would be sent, so that the user sees what the yes is for. */
-export const withSentText = (question: string, text = ''): string =>
-  text.trim() ? `${question} "${ellipsize(oneLine(text), SHOWN_TEXT_MAX)}"` : question
+export const withSentText = (question: string, text = '', recipient?: string): string =>
+  text.trim()
+    ? `${question}${recipient ? ` To ${recipient}:` : ''} "${ellipsize(oneLine(text), SHOWN_TEXT_MAX)}"`
+    : question
 
 /** Anything but a yes ends the run on the question. */
 export async function askUser(run: Run, question: HandsQuestion, danger?: Danger): Promise<boolean> {
@@ -69,7 +72,8 @@ export async function performWithConsent<Result>(
     if (approved?.kind !== kind) {
       const focused = danger === 'publish' ? await run.attempt(deps.focusedReadback, null) : null
       const sent = `${focused?.value ?? ''}${typed ?? ''}`
-      const question = { kind, question: withSentText(dangerQuestion(danger, label), sent) }
+      const recipient = recipientOf(run.request.step?.destination)
+      const question = { kind, question: withSentText(dangerQuestion(danger, label), sent, recipient) }
       if (!(await askUser(run, question, danger))) return result
       answered.push(question)
     }

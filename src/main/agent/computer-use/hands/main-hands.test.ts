@@ -16,6 +16,22 @@ describe('consent', () => {
     expect(actionsOf(screen.inputs)).toEqual(['type'])
   })
 
+  test.each([
+    ['a sequence', [sequence(TYPE, RETURN)], 'Should I send this to Mara Lind? "hello"'],
+    [
+      'a typed line',
+      [use('type', { text: 'hello' }), use('key', { text: 'return' })],
+      'Confirm "Message"? This may publish or send content externally. To Mara Lind: "hello"',
+    ],
+  ])('names the recipient before %s sends in a web chat', async (_name, uses, question) => {
+    const { run, ask, screen } = handsOnFakeScreen([[...uses, FINISH]])
+    Object.assign(screen.capture, { url: 'https://chat.example/' })
+    screen.refusals = uses.length > 1 ? [{ ok: true }, HELD] : []
+    const destination = { kind: 'person', id: 'person:mara', display: 'Mara Lind', from: 'user' } as const
+    await run('send', { step: { ask_id: 'a', id: 's', confirmed: false, effect: 'send', destination } })
+    expect(ask.mock.calls).toEqual([[{ kind: 'post', question }]])
+  })
+
   test('asks once when the executor holds the act that the user has just approved', async () => {
     const { run, ask, screen, deps } = handsOnFakeScreen([[sequence(TYPE, RETURN), FINISH]])
     screen.refusals = [{ ok: true }, HELD]

@@ -4,6 +4,7 @@ import { ellipsize } from '../../../../shared/util/cut-text.ts'
 import type { LoopGateInput } from '../../../safety/gate/act-request.ts'
 import { labelHold } from '../../../safety/gate/acts/label-hold.ts'
 import { inferCommitEffectFromLabel } from '../../../safety/gate/facts/commit-labels.ts'
+import { conversationName } from '../../../safety/gate/facts/open-conversation.ts'
 import { fieldKind } from '../../../safety/gate/facts/roles.ts'
 import { type GateControl, isCommitEffect } from '../../../safety/gate/facts/vocabulary.ts'
 import type { Halt, KeysDeps, KeysFront, KeysRunOptions, KeysWindow } from './deps.ts'
@@ -73,15 +74,17 @@ export function createCommitGates(deps: KeysDeps, options: KeysRunOptions, pin: 
 
   async function mayCommit(press: Press): Promise<CommitDecision> {
     const { what, field, composer, navigation, control, deletes } = press
-    const label = (max: number) => (field?.label ? ` (${field.label.slice(0, max)})` : '')
+    const inBrackets = (name = '', max: number) => (name ? ` (${name.slice(0, max)})` : '')
     const text = ellipsize(field?.value ?? '', TEXT_SHOWN)
     if (options.ownAssistant && effect !== 'money' && isAssistantApp(app)) return { ok: true }
     if (composer) {
       if (field?.value === undefined) return { ok: false }
-      return (
-        (effect !== 'money' && options.trusted && cover()) ||
-        ask(`Send this in ${app}${label(60)}? "${text}"`)
-      )
+      const covered = effect !== 'money' && options.trusted ? cover() : undefined
+      if (covered) return covered
+      const [rows, title] = await Promise.all([deps.elements(), deps.title()])
+      // The field is mostly called "Message", which does not tell whom the message would reach.
+      const recipient = conversationName(rows ?? [], title ?? '', app) || field.label
+      return ask(`Send this in ${app}${inBrackets(recipient, 60)}? "${text}"`)
     }
     if (effect === 'money') return ask(`${what} in ${app}? This may pay.`)
     if (
@@ -90,7 +93,7 @@ export function createCommitGates(deps: KeysDeps, options: KeysRunOptions, pin: 
       (control && !control.in_field && !isGated && !deletes && onlyMakesOrShows(control))
     )
       return { ok: true }
-    const question = `${what} in ${app}${label(40)}${text && `: "${text}"`}? It ${deletes ? 'deletes what is selected' : 'may send or submit'}.`
+    const question = `${what} in ${app}${inBrackets(field?.label, 40)}${text && `: "${text}"`}? It ${deletes ? 'deletes what is selected' : 'may send or submit'}.`
     // Without a hosted verdict the loop gate takes the plan's word for a button, whatever its label says.
     const isNamed = labelHold({ tag: control?.role, label: control?.label ?? '' }, [])
     const defers = deps.gateEnforces() && !deletes && !isNamed

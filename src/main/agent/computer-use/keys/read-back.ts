@@ -4,7 +4,7 @@ import type { FocusedElement } from '../../../desktop/accessibility/focused-elem
 export const POLL_MS = 100
 const READBACK_TRIES = 8
 /** The helper cuts a longer value, so the typed text may lie past its end. */
-const FOCUSED_VALUE_CAP = 2000
+export const FOCUSED_VALUE_CAP = 2000
 const SHOWN_MAX = 100
 
 export type FocusedField = Partial<FocusedElement>

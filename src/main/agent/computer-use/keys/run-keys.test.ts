@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import type { LoopGateInput } from '../../../safety/gate/act-request.ts'
 import { createEffectLedger } from '../../../safety/gate/effect-ledger.ts'
 import { createLoopGate } from '../../../safety/gate/loop-gate.ts'
 import type { KeysDeps, KeysRunOptions } from './deps.ts'
@@ -106,6 +107,54 @@ test.each([
   screen.field = { role, label }
   await run([{ key }])
   expect([confirm.mock.calls.length, inputs]).toEqual(asks ? [1, []] : [0, [key]])
+})
+
+test.each([
+  ['Mara Lind', 'Chat', 'Mara Lind'],
+  ['', 'Tomas Reyes', 'Tomas Reyes'],
+  ['', 'Chat', 'Message'],
+])(
+  'names the conversation in the card for a message (heading "%s", title "%s")',
+  async (heading, title, name) => {
+    const { run, deps, confirm } = setUp({ chat: true })
+    const at = (tag: string, label: string, y: number) => ({
+      tag,
+      label,
+      inViewport: true as const,
+      bbox: { x: 0, y, w: 9, h: 9 },
+    })
+    deps.title = async () => title
+    deps.elements = async () => [
+      ...(heading ? [at('heading', heading, 0)] : []),
+      at('textfield', 'Message', 50),
+    ]
+    await run(SEND)
+    expect(confirm).toHaveBeenCalledExactlyOnceWith(`Send this in Chat (${name})? "hello"`)
+  },
+)
+
+test('breaks a line in a note without a question', async () => {
+  const { run, confirm, deps, screen, inputs } = setUp({ effect: 'change' })
+  const { judge } = deps
+  const front = { name: 'Notes', bundle: '' }
+  Object.assign(deps, { front: async () => front, judge: (act: LoopGateInput) => judge({ ...act, front }) })
+  screen.field = { role: 'AXTextArea', label: 'Note', value: '' }
+  await run([{ type: 'Bread' }, { key: 'return' }])
+  expect([confirm.mock.calls, inputs]).toEqual([[], ['type Bread', 'return']])
+})
+
+test.each([
+  ['I can’t make it this month', undefined],
+  ['I can’t make it', 'only the first 15 characters'],
+  [undefined, 'an unknown part'],
+])('when the helper runs out of time and the field shows "%s", reports %j', async (value, part) => {
+  const { run, deps, screen } = setUp()
+  deps.type = async () => {
+    screen.field = { ...screen.field, value }
+    return { ok: false, error: 'typeraw timed out after 4460ms' }
+  }
+  const { stopped } = await run([{ type: "I can't make it this month" }])
+  expect(stopped?.observed).toEqual(part && expect.stringContaining(part))
 })
 
 test("covers only the first send by the step's confirmation", async () => {

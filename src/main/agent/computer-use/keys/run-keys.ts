@@ -1,10 +1,11 @@
 import { isPasswordField } from '../../../desktop/accessibility/focused-element.ts'
 import { isTerminalTarget } from '../../../desktop/focus/app-keys.ts'
+import { ofFocus } from '../../../safety/gate/acts/act-gate.ts'
 import { deletesSelection } from '../../../safety/gate/facts/delete-keys.ts'
 import { controlOfElement } from '../../../safety/gate/facts/observed.ts'
-import { fieldKind, NAV_ROLES, roleOf } from '../../../safety/gate/facts/roles.ts'
+import { NAV_ROLES, roleOf } from '../../../safety/gate/facts/roles.ts'
 import { terminalTyping } from '../../../safety/terminal/input-kinds.ts'
-import { piecesOf } from '../executor/actions/text-pieces.ts'
+import { typedPart, typeInPieces } from '../executor/actions/type-in-pieces.ts'
 import { createCommitGates, isNavigationField } from './commit-gates.ts'
 import type { Halt, KeysDeps, KeysFront, KeysReply, KeysRunOptions } from './deps.ts'
 import { type Before, pollExpect } from './expectations.ts'
@@ -41,9 +42,6 @@ interface OpOutcome {
 }
 
 const halted = (reason: string, observed: string): OpOutcome => ({ halt: { reason, observed } })
-
-const controlOfField = (field: FocusedField | null) =>
-  controlOfElement({ tag: field?.role, label: field?.label, ax: { subrole: field?.subrole } })
 
 const isSecure = (field: FocusedField | null) =>
   isPasswordField({ role: field?.role ?? '', subrole: field?.subrole ?? '' })
@@ -97,19 +95,22 @@ function createOps(deps: KeysDeps, options: KeysRunOptions, pin: KeysFront) {
     }
   }
 
-  /** The user may switch apps, and a dialog may come up, while a long text is typed. */
-  async function typeInPieces(text: string): Promise<OpOutcome> {
-    let typed = 0
-    for (const piece of piecesOf(text)) {
+  async function typeText(text: string): Promise<OpOutcome> {
+    const replyOf = (halt: Halt | undefined) => ({ ok: !halt, error: halt?.observed, halt })
+    const result = await typeInPieces(text, {
       // The whole text has been judged, so an empty key asks only for the checks that all input shares.
-      const halt = typed > 0 ? await inputHalt('key', '') : undefined
-      if (halt)
-        return halted(halt.reason, `only the first ${typed} characters were typed; then ${halt.observed}`)
-      const sent = await send(() => deps.type(piece))
-      if (sent.halt) return sent
-      typed += piece.length
-    }
-    return {}
+      refusal: async () => {
+        const halt = await inputHalt('key', '')
+        return halt && replyOf(halt)
+      },
+      type: async (piece) => replyOf((await send(() => deps.type(piece))).halt),
+      focused: deps.focused,
+      sleep: (ms) => deps.sleep(ms, signal),
+    })
+    if (result.ok) return {}
+    const { typed, reply } = result
+    const { reason, observed } = reply.halt!
+    return halted(reason, typed === 0 ? observed : `${typedPart(typed)}; then ${observed}`)
   }
 
   /** A line typed too early would be input to the command before it. A program that stays, such as ssh, gets it. */
@@ -152,16 +153,13 @@ function createOps(deps: KeysDeps, options: KeysRunOptions, pin: KeysFront) {
       if (refusal) return { halt: refusal }
       const field = await deps.focused()
       if (isSecure(field) && !/^(?:(?:shift\+)?tab|esc(?:ape)?)$/.test(chord)) return SECURE_FIELD
-      const control = controlOfField(field)
+      const control = ofFocus(field)
       const pressesButton = BUTTON_KEY.test(chord) && roleOf(control) === 'axbutton'
-      const deletes = !field?.editable && deletesSelection(given, control)
+      const deletes = deletesSelection(given, control)
       const isDeletion = deletes || (effect === 'delete' && DELETE_KEY.test(chord))
       if (COMMIT_CHORD.test(chord) || pressesButton || isDeletion) {
         const navigation = chord === 'return' && isNavigationField(field)
-        const composer =
-          !!(options.chat || options.composes) &&
-          !navigation &&
-          fieldKind(field?.role, field?.subrole) === 'text'
+        const composer = !!(options.chat || options.composes) && !navigation && control?.in_field === 'text'
         const act = pressesButton
           ? ({ act: 'click', control } as const)
           : ({ act: 'key', key: chord, control, navigation } as const)
@@ -192,11 +190,11 @@ function createOps(deps: KeysDeps, options: KeysRunOptions, pin: KeysFront) {
       const { text, submit } = inTerminal ? terminalTyping(given) : { text: given, submit: false }
       const field = await deps.focused()
       if (isSecure(field)) return SECURE_FIELD
-      const act = { act: 'type', control: controlOfField(field), content: { text } } as const
+      const act = { act: 'type', control: ofFocus(field), content: { text } } as const
       const halt = await gates.gateHolds({ what: 'Type', act, field })
       if (halt) return { halt }
       // A typed line break would send the text, and a typed tab would move on to an unchecked field.
-      const sent = await (pastes || /[\n\r\t]/.test(text) ? send(() => deps.paste(text)) : typeInPieces(text))
+      const sent = await (pastes || /[\n\r\t]/.test(text) ? send(() => deps.paste(text)) : typeText(text))
       if (sent.halt) return sent
       if (submit) {
         hasRunCommand = true
@@ -222,9 +220,7 @@ function createOps(deps: KeysDeps, options: KeysRunOptions, pin: KeysFront) {
       if (!control?.in_field && !NAV_ROLES.has(roleOf(control))) {
         const field = await deps.focused()
         const composer =
-          !!options.chat &&
-          /^send\b/i.test(element.label) &&
-          fieldKind(field?.role, field?.subrole) === 'text'
+          !!options.chat && /^send\b/i.test(element.label) && ofFocus(field)?.in_field === 'text'
         const act = { act: 'click', control } as const
         const halt = await gates.passCommit({
           what: `Press ${name}`,

@@ -3,6 +3,7 @@ import type { LoopStep } from '../../../../shared/loop/plan/loop-plan.ts'
 import type { ToolRunContext } from '../../tools/contract.ts'
 import type { MainHands } from '../hands/main-hands.ts'
 import { type ComputerToolDeps, computerTool } from './computer-tool.ts'
+import { findRunningApp } from './front-window.ts'
 import { goalWithEndState } from './goal.ts'
 
 /** Runs a step whose hands ask these kinds of question, and are done when every answer is a yes. */
@@ -53,6 +54,13 @@ test.each<[Partial<ComputerToolDeps>, string]>([
   const { receipt, run } = await runStep({}, [], overrides)
   expect(receipt).toMatchObject({ ok: false, error })
   expect(run).not.toHaveBeenCalled()
+})
+
+test('finds an app that opened after the list of running apps was kept', async () => {
+  const notes = { name: 'Notes' }
+  const readApps = async ({ fresh }: { fresh: boolean }) => (fresh ? [notes, { name: 'Browser' }] : [notes])
+  expect(await findRunningApp('browser', readApps, 0)).toEqual({ name: 'Browser' })
+  expect(await findRunningApp('Maps', readApps, 0)).toBeUndefined()
 })
 
 test.each([

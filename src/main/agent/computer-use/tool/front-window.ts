@@ -3,6 +3,7 @@ import { namesSameApp } from '../../fast-lane/names/similarity.ts'
 import type { ToolReceipt, ToolRunContext } from '../../tools/contract.ts'
 
 const FRONT_READS = 5
+const RUNNING_READS = 5
 
 export interface FrontWindowDeps {
   /** Resolves to null when the handle or app name names nothing that is open. */
@@ -34,6 +35,21 @@ export async function focusWindow(
   return isFront === false
     ? { ok: false, error: 'not_front', out: 'that window did not come to the front; nothing was typed' }
     : null
+}
+
+/** Returns the running app of this name. One that the step before has opened may be listed a moment later. */
+export async function findRunningApp<App extends { name: string }>(
+  wanted: string,
+  readApps: (options: { fresh: boolean }) => Promise<readonly App[]>,
+  waitMs = 400,
+): Promise<App | undefined> {
+  for (let reads = 1; ; reads++) {
+    // The kept list may be older than the app, so only the first read may use it.
+    const apps = await readApps({ fresh: reads > 1 })
+    const found = apps.find(({ name }) => name.toLowerCase() === wanted.trim().toLowerCase())
+    if (found || reads === RUNNING_READS) return found
+    if (reads > 1) await pause(waitMs)
+  }
 }
 
 /** Waits briefly for the app to be in front. Null when the front is unknown or one of Jarn's own windows. */

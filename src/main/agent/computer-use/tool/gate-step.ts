@@ -2,15 +2,11 @@ import type { PlanDestination } from '../../../../shared/loop/plan/interpretatio
 import type { Situation } from '../../../../shared/loop/situation.ts'
 import { presentFields } from '../../../../shared/util/present.ts'
 import { tokens } from '../../fast-lane/names/similarity.ts'
+import { destinationWords } from '../../loop/plan/destination-words.ts'
 import type { ToolRunContext } from '../../tools/contract.ts'
 import type { HandsGateStep } from '../../tools/hands-contract.ts'
 
 const GATE_TEXT_MAX = 4000
-const DESTINATION_FILLER = new Set(
-  'the this that current front open window tab page app chat conversation'.split(' '),
-)
-
-const meaningfulDestTokens = (text: string) => tokens(text).filter((word) => !DESTINATION_FILLER.has(word))
 
 /** Replaces the planner's name for a window or tab by its title, which the gate can compare with the screen. */
 function stepDestination(destination: PlanDestination, { tabs, windows, front }: Situation): PlanDestination {
@@ -20,7 +16,7 @@ function stepDestination(destination: PlanDestination, { tabs, windows, front }:
     tab ? tab.title : front.window === id ? front.title : windows.find((row) => row.id === id)?.title
   )?.trim()
   if (!title) return destination
-  const words = meaningfulDestTokens(display)
+  const words = destinationWords(display)
   const isSame = tab || words.length === 0 || tokens(title).some((word) => words.includes(word))
   return isSame ? { ...destination, display: title } : destination
 }

@@ -1,6 +1,5 @@
 import { isOneOf, ORDERED_EFFECTS, STOP_VALUES } from '../../../../shared/loop/plan/vocabulary.ts'
 import { SITUATION_ID } from '../../../../shared/loop/situation.ts'
-import { pause } from '../../../../shared/util/pause.ts'
 import { contentHash } from '../../../safety/gate/act-request.ts'
 import { buildProtectedRoots, checkProtectedDevIno } from '../../../safety/gate/protected-paths.ts'
 import type { AskHook } from '../../host/base/deps.ts'
@@ -12,7 +11,7 @@ import type { HandsGateStep } from '../../tools/hands-contract.ts'
 import { focusHandle } from '../../tools/open/focus-handle.ts'
 import { createMainHands } from '../hands/main-hands.ts'
 import { type ComputerToolDeps, computerTool } from '../tool/computer-tool.ts'
-import { frontIsApp } from '../tool/front-window.ts'
+import { findRunningApp, frontIsApp } from '../tool/front-window.ts'
 import { createLiveDialogs } from './dialogs.ts'
 import { createHandsDeps, type HandsWiringDeps } from './hands-deps.ts'
 import { createKeysDeps } from './keys-deps.ts'
@@ -28,9 +27,6 @@ interface LiveComputerDeps extends HandsWiringDeps {
   isBlockedPath(path: string): boolean
   stepShots?: ComputerToolDeps['frames']
 }
-
-const RUNNING_READS = 4
-const RUNNING_POLL_MS = 400
 
 /** Connects the computer tool to this computer. */
 export function createLiveComputer(deps: LiveComputerDeps): { tool: LoopTool; hook: AskHook } {
@@ -54,15 +50,9 @@ export function createLiveComputer(deps: LiveComputerDeps): { tool: LoopTool; ho
     const { activateApp } = opener.openDeps(askId)
     const handle = handles.get(id)
     if (!handle) {
-      const wanted = appOf(id)?.trim().toLowerCase()
-      if (!wanted) return null
-      // An app that the step before has opened may be listed a moment later.
-      for (let reads = 1; ; reads++) {
-        const running = (await apps.runningAppsDetailed()).find(({ name }) => name.toLowerCase() === wanted)
-        if (running) return activateApp(running.name)
-        if (reads === RUNNING_READS) return null
-        await pause(RUNNING_POLL_MS)
-      }
+      const wanted = appOf(id)
+      const running = wanted && (await findRunningApp(wanted, apps.runningAppsDetailed))
+      return running ? activateApp(running.name) : null
     }
     const focused = await focusHandle(handle, opener.focusDeps)
     if (focused.ok || handle.kind !== 'window' || !UNREACHABLE_WINDOW.test(focused.error ?? ''))

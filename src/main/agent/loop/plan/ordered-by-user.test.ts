@@ -1,20 +1,33 @@
 import { expect, it } from 'vitest'
 import type { PlanInterpretation } from '../../../../shared/loop/plan/interpretation.ts'
-import { keepOrderIfSaid } from './ordered-by-user.ts'
+import type { TabRow } from '../../../../shared/loop/situation.ts'
+import { isOrderedByUser } from './ordered-by-user.ts'
+
+const FORM = { id: 't1', display: 'Contact form' }
+const MARA = { id: 'person:mara', display: 'Mara Lind' }
 
 it.each([
-  ['Tell Mara that I am late', 'send', true],
-  ['Could you fill in the form and submit it?', 'send', true],
-  ['In Chat, let Mara know', 'send', true],
-  ['Write a release note, then publish it', 'publish', true],
-  ['Tell me what this page says', 'send', false],
-  ['Did anyone message me?', 'send', false],
-  ['Draft a reply and don’t send it', 'send', false],
-  ['Reply to Mara', 'publish', false],
-] as const)('"%s" orders a %s: %s', (said, ordered, isKept) => {
-  const interpretation = { constraints: { ordered, same_tab: true } } as PlanInterpretation
-  expect(keepOrderIfSaid(interpretation, said)?.constraints).toEqual({
-    same_tab: true,
-    ...(isKept && { ordered }),
-  })
+  ['Could you fill in the form and submit it?', 'send', FORM, true],
+  ['Fill it in and click on Submit', 'send', FORM, true],
+  ['Press Send', 'send', FORM, false],
+  ['Write a release note, then publish it', 'publish', FORM, true],
+  [
+    'Fill in the form of Harbour Ferries and submit it',
+    'send',
+    { id: 't9', display: 'Harbour Ferries' },
+    true,
+  ],
+  ['Fill in the form and submit it', 'send', { id: 't9', display: 'Contact form' }, false],
+  ['Fill in the form and submit it', 'send', undefined, false],
+  ['Tell Mara that I am late', 'send', MARA, false],
+  ['Send Mara the list', 'send', MARA, false],
+  ['Post on the forum that I am late', 'publish', FORM, false],
+  ['Fill in the form but don’t submit it', 'send', FORM, false],
+  ['Submit the form', 'publish', FORM, true],
+] as const)('"%s" orders a %s to %j: %s', (said, ordered, destination, isOrdered) => {
+  const interpretation = { constraints: { ordered }, destination } as PlanInterpretation
+  const tabs = [{ id: 't1', app: 'Browser', active: true } as TabRow]
+  expect(isOrderedByUser(interpretation, said, { front: { app: 'Browser' }, tabs, sessions: [] })).toBe(
+    isOrdered,
+  )
 })

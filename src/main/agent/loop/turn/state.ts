@@ -37,6 +37,8 @@ export class AskState {
   latestIntent?: string
   /** The first question during a step that nobody answered. */
   unansweredQuestion?: string
+  /** A step has run on the send or publishing that the ask itself ordered. */
+  hasUsedOrder = false
   turnsUsed = 0
   firstActAt?: number
   /** The ask has done more than read or answer. */

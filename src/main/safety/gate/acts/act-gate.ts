@@ -59,7 +59,8 @@ const denial = (rules: string[], why: string): GateDecision => ({
   ask_judge: false,
 })
 
-export function ofFocus(focus: FocusedElement | null): GateControl | undefined {
+/** The control that keys go to. */
+export function ofFocus(focus: Partial<FocusedElement> | null): GateControl | undefined {
   if (!focus || focus.none || !focus.role) return undefined
   const { role, subrole, label, value, editable } = focus
   const in_field = fieldKind(role, subrole) ?? (editable ? 'text' : null)

@@ -67,6 +67,10 @@ function namesIn(want: string): string[] {
     .filter((name) => name.length >= 3 && !LABEL_FILLER.has(name))
 }
 
+/** Whom a message is for, in place of the app or site that carries it. The gate checks the name against the screen. */
+export const recipientOf = ({ kind, display }: GateDestination = {}): string | undefined =>
+  kind === 'person' || kind === 'channel' ? display : undefined
+
 /** True only when the screen contradicts the expected destination; false whenever that cannot be told. */
 export function destinationMismatch(destination: GateDestination = {}): boolean {
   const { loose = false } = destination

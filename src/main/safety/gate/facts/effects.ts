@@ -1,6 +1,11 @@
 import { inferCommitEffectFromLabel } from './commit-labels.ts'
 import { fieldOf, MENU_ITEM_ROLES, NAV_ROLES, NON_BUTTON_EDIT_ROLES, roleOf, TOGGLE_ROLES } from './roles.ts'
-import { isCodeOrSqlEditorField, isSpreadsheetEditField, isWebGameSurface } from './surfaces.ts'
+import {
+  isCodeOrSqlEditorField,
+  isDocumentText,
+  isSpreadsheetEditField,
+  isWebGameSurface,
+} from './surfaces.ts'
 import {
   type EffectSource,
   type GateAct,
@@ -36,7 +41,8 @@ function keyEffect({ key: given, control, host, navigation }: ActFacts): Structu
   if (!RETURN_KEY_RE.test(key)) return 'unknown'
   if (navigation || fieldOf(control) === 'search') return 'read'
   if (isSpreadsheetEditField(control, host) || isCodeOrSqlEditorField(control, host)) return 'change'
-  if (!key.includes('+') && isWebGameSurface(control, host)) return 'change'
+  if (!key.includes('+') && (isWebGameSurface(control, host) || isDocumentText(control, host)))
+    return 'change'
   return fieldOf(control) === 'text' ? 'commit' : 'unknown'
 }
 

@@ -11,25 +11,40 @@ const isTextField = (row: Row) => controlOfElement(row)?.in_field === 'text'
 const isAbove = ({ bbox: row }: Row, { bbox: field }: Row) =>
   row.y < field.y && row.x < field.x + field.w && field.x < row.x + row.w
 
+/** `recipients` is there when the window has fields for them, as a mail has. */
+function readConversation(rows: readonly Row[], windowTitle: string) {
+  const fields = rows.filter(isTextField).sort((one, other) => other.bbox.y - one.bbox.y)
+  const toFields = fields.filter(({ label }) => RECIPIENT_ROW_LABEL_RE.test(label.trim()))
+  const recipients = toFields.length > 0 ? toFields.flatMap(({ value }) => value || []) : undefined
+  const [composer] = fields
+  const headings = rows.filter(
+    ({ tag, inViewport, label }) => tag === 'heading' && inViewport && label !== windowTitle,
+  )
+  const [heading] = headings
+    .filter((row) => composer && isAbove(row, composer))
+    .sort((one, other) => one.bbox.y - other.bbox.y)
+  return { recipients, composer, heading: heading?.label }
+}
+
 /**
  * The texts that say whom a message in this window would reach: its recipient fields, or else the message box's label
  * and the conversation's heading. Other rows don't count, because a list of contacts names everyone.
  */
 export function openConversationNames(rows: readonly Row[], windowTitle: string): string[] {
-  const fields = rows.filter(isTextField).sort((one, other) => other.bbox.y - one.bbox.y)
-  const recipients = fields.filter(({ label }) => RECIPIENT_ROW_LABEL_RE.test(label.trim()))
-  if (recipients.length > 0) return recipients.flatMap(({ value }) => value || [])
-  const [composer] = fields
-  if (!composer) return []
-  const [heading] = rows
-    .filter(
-      (row) => row.tag === 'heading' && row.inViewport && row.label !== windowTitle && isAbove(row, composer),
-    )
-    .sort((one, other) => one.bbox.y - other.bbox.y)
+  const { recipients, composer, heading } = readConversation(rows, windowTitle)
+  if (recipients || !composer) return recipients ?? []
   const selected = rows
     .filter(({ ax }) => ax?.selected)
     .map(({ label }) => label.split(/[,\n]/)[0]!.split(/\s+/, SELECTED_NAME_WORDS).join(' '))
   // A field without a name of its own is labelled with the draft, which may name anyone.
   const label = composer.label === composer.value ? '' : composer.label
-  return [label, ...(heading ? [heading.label] : selected)].filter(Boolean)
+  return [label, ...(heading ? [heading] : selected)].filter(Boolean)
+}
+
+/** Names the open conversation for the user. Empty when the window does not name it. */
+export function conversationName(rows: readonly Row[], windowTitle: string, app: string): string {
+  const { recipients, heading } = readConversation(rows, windowTitle)
+  // Many chat apps title their window with their own name, others with the conversation's.
+  const title = windowTitle.toLowerCase() === app.toLowerCase() ? '' : windowTitle
+  return recipients?.join(', ') ?? heading ?? title
 }

@@ -32,6 +32,9 @@ const SPREADSHEET_APP_RE = /\b(?:excel|numbers|libreoffice calc)\b/i
 const SPREADSHEET_HOST_RE = sites(
   'sheets.google.com excel.officeapps.live.com excel.cloud.microsoft airtable.com',
 )
+/** These apps send nothing from the text of a document. Notion is none of them: Return posts its comments. */
+const DOCUMENT_APP_RE =
+  /^(?:notes|stickies|textedit|notepad|wordpad|pages|(?:microsoft )?word|libreoffice|onenote|bear|obsidian|ulysses|ia writer|typora|scrivener)$/i
 const CODE_SQL_APP_RE =
   /\b(?:xcode|vscode|visual studio|sublime|jetbrains|zed|bbedit|tableplus|dbeaver|datagrip)\b/i
 const CODE_SQL_HOST_RE = sites('vscode.dev github.dev codepen.io codesandbox.io stackblitz.com jsfiddle.net')
@@ -77,3 +80,7 @@ export function isCodeOrSqlEditorField(control: GateControl | undefined, host: G
     CODE_EDITOR_CONTROL_RE.test(namesOf(control))
   )
 }
+
+/** A text of several lines, where Return breaks the line. */
+export const isDocumentText = (control: GateControl | undefined, { app = '' }: GateHost = {}): boolean =>
+  roleOf(control) === 'axtextarea' && fieldOf(control) === 'text' && DOCUMENT_APP_RE.test(app.trim())

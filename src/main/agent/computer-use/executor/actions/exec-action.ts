@@ -27,7 +27,8 @@ const CLICK_KINDS = new Map<string, ClickKind>([
   ['triple_click', 'triple'],
 ])
 
-const TRASH_RE = /^(?:trash|bin|recycle bin|deleted items)$/i
+/** Mail programs add the number of items. */
+const TRASH_RE = /^(?:trash|bin|recycle bin|deleted items)(?:\W+\d+\W*(?:items?)?)?$/i
 /** Dropping something on the trash deletes it, as this button would. */
 const TRASH_BUTTON = {
   cached: undefined,

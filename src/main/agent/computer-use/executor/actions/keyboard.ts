@@ -8,7 +8,7 @@ import { terminalTyping } from '../../../../safety/terminal/input-kinds.ts'
 import type { Checks } from '../checks.ts'
 import type { Desktop } from '../deps.ts'
 import type { Act } from './bracket.ts'
-import { piecesOf } from './text-pieces.ts'
+import { typedPart, typeInPieces } from './type-in-pieces.ts'
 import type { WindowsRungs } from './windows-rungs.ts'
 
 const PASTE_FROM_CHARS = 1000
@@ -26,7 +26,7 @@ export function splitSubmitText(typed: string): { text: string; submit: boolean 
 export type KeyboardActions = ReturnType<typeof createKeyboardActions>
 
 export function createKeyboardActions(
-  { platform, input, overlay }: Desktop,
+  { platform, input, overlay, accessibility }: Desktop,
   checks: Checks,
   rungs: WindowsRungs,
 ) {
@@ -39,32 +39,32 @@ export function createKeyboardActions(
       return rungs.keyResult(text, await input.pressKeyComboOpen(text))
     })
 
-  async function typeInPieces(act: Act, text: string, keyDelayMs: number): Promise<ExecActionResult> {
-    let typed = 0
-    for (const piece of piecesOf(text)) {
-      const refusal =
-        typed > 0 && ((await act.recheck()) ?? (await keyboard.writingRefusal(piece, act.front)))
-      const type = async () =>
-        (await rungs.win32TypeRung('type', piece)) ?? input.typeText(piece, { keyDelayMs })
-      const result: ExecActionResult =
-        refusal ||
-        (await (piece === '\t' ? pressKey(act, 'tab') : act.send({ action: 'type', text: piece }, type)))
-      if (!result.ok) {
-        if (typed === 0) return result
-        const error = `partly-typed: only the first ${typed} characters were typed. The rest was not: ${result.error}`
-        return { ok: false, error, focusChanged: result.focusChanged, line: result.line }
-      }
-      typed += piece.length
-    }
-    return DONE
+  async function typeText(act: Act, text: string, keyDelayMs: number): Promise<ExecActionResult> {
+    const result = await typeInPieces<ExecActionResult>(text, {
+      refusal: async (piece) => (await act.recheck()) ?? keyboard.writingRefusal(piece, act.front),
+      type: (piece) =>
+        piece === '\t'
+          ? pressKey(act, 'tab')
+          : act.send(
+              { action: 'type', text: piece },
+              async () => (await rungs.win32TypeRung('type', piece)) ?? input.typeText(piece, { keyDelayMs }),
+            ),
+      focused: () => accessibility.readFocusedElement().catch(() => null),
+      sleep: input.sleep,
+    })
+    if (result.ok) return DONE
+    const { reply, typed } = result
+    if (typed === 0) return reply
+    const error = `partly-typed: ${typedPart(typed)}. The rest was not: ${reply.error}`
+    return { ok: false, error, focusChanged: reply.focusChanged, line: reply.line }
   }
 
   /** A typed line break is a Return, which would send the first line. A pasted one is not. */
   async function insert(act: Act, text: string, keyDelayMs: number): Promise<ExecActionResult> {
     const hasLines = /[\r\n]/.test(text)
-    if (!hasLines && text.length < PASTE_FROM_CHARS) return typeInPieces(act, text, keyDelayMs)
+    if (!hasLines && text.length < PASTE_FROM_CHARS) return typeText(act, text, keyDelayMs)
     const pasted = await act.send({ action: 'type', text }, () => input.pasteText(text))
-    return !hasLines && pasteNeverDispatched(pasted) ? typeInPieces(act, text, keyDelayMs) : pasted
+    return !hasLines && pasteNeverDispatched(pasted) ? typeText(act, text, keyDelayMs) : pasted
   }
 
   const keyRefusal = async (act: Act, action: string, chord: string) =>

@@ -7,7 +7,7 @@ import type { TurnFront } from '../../../../../shared/loop/planner.ts'
 import { isActingTool, type StepResult } from '../../../../../shared/loop/steps.ts'
 import { cutCharsSafe } from '../../../../../shared/util/cut-text.ts'
 import { settledWithin } from '../../../../../shared/util/settled-within.ts'
-import { keepOrderIfSaid } from '../../plan/ordered-by-user.ts'
+import { isOrderedByUser, withoutOrder } from '../../plan/ordered-by-user.ts'
 import { routeTry } from '../../policy/tries.ts'
 import type { Ask } from '../ask.ts'
 import { noteReports } from '../reports.ts'
@@ -71,7 +71,10 @@ export async function runPlan(
   pre?: PreStarted,
 ): Promise<StepResult[]> {
   const { state, speech } = ask
-  state.interp = keepOrderIfSaid(plan.interpretation, ask.input.said)
+  const { interpretation } = plan
+  const isOrdered =
+    interpretation && !state.hasUsedOrder && isOrderedByUser(interpretation, ask.input.said, ask.situation)
+  state.interp = interpretation && (isOrdered ? interpretation : withoutOrder(interpretation))
   const ack = plan.interpretation?.speak === 'nothing' ? '' : plan.ack.trim()
   if (ack && plan.steps.some(({ tool }) => tool !== 'answer')) speech.planAck.set(ack)
   else if (ack && plan.steps.length === 0 && !plan.ask) speech.say('ack', ack)

@@ -159,6 +159,33 @@ describe('confirmations', () => {
     expect(ask.calls).toEqual([])
   })
 
+  it("lets only one step of the ask use the user's order to submit", async () => {
+    const base = emptyInterpretation('do', 'result')
+    const submit = (id: string, next: 'continue' | 'done') =>
+      plan([step(id, 'computer', { text: `Submit ${id}`, effect: 'send' })], {
+        interpretation: {
+          ...base,
+          destination: { kind: 'tab', id: 't1', display: 'Sign-up', account: '', from: 'situation' },
+          constraints: { ...base.constraints, ordered: 'send' },
+        },
+        next,
+      })
+    const ask = startScriptedAsk([submit('one', 'continue'), submit('two', 'done')], {
+      request: { said: 'fill this in and submit it' },
+      situation: {
+        front: { app: 'Browser' },
+        tabs: [{ id: 't1', app: 'Browser', window: 1, title: 'Sign-up', active: true }],
+      },
+    })
+    await ask.finish()
+    expect(
+      ask.calls.map(({ step: { id }, interpretation }) => [id, interpretation?.constraints.ordered]),
+    ).toEqual([
+      ['one', 'send'],
+      ['two', undefined],
+    ])
+  })
+
   it('blocks a step that the gate denies, without a card', async () => {
     const ask = withCards([plan([forget('one')])], {
       judgeStep: () => ({ decision: 'deny', rules: ['P4'], why: 'user_said_stop' }),

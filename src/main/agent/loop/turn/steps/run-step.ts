@@ -1,9 +1,11 @@
+import type { PlanInterpretation } from '../../../../../shared/loop/plan/interpretation.ts'
 import type { LoopStep } from '../../../../../shared/loop/plan/loop-plan.ts'
 import { resolveRefsDeep } from '../../../../../shared/loop/plan/references.ts'
 import type { StepResult } from '../../../../../shared/loop/steps.ts'
 import { asObject, textOr } from '../../../../../shared/util/json.ts'
 import { reportError } from '../../../../logging/error-reports.ts'
 import type { LoopTool, ToolReceipt, ToolRunContext } from '../../../tools/contract.ts'
+import { withoutOrder } from '../../plan/ordered-by-user.ts'
 import { relayEffect } from '../../plan/relay-effect.ts'
 import { stepRecord } from '../../plan/step-record.ts'
 import type { Ask } from '../ask.ts'
@@ -61,10 +63,26 @@ function failureOf(
   return { state: REFUSALS.includes(error) ? 'blocked' : 'failed', error }
 }
 
+/** The user's order of a send approves one, so the first step that sends takes it from the rest of the ask. */
+function takeOrder({ state }: Ask, { effect }: LoopStep): PlanInterpretation | undefined {
+  const given = state.interp
+  if (!given?.constraints.ordered) return given
+  const rest = withoutOrder(given)
+  if (given.constraints.ordered !== effect) return rest
+  state.interp = rest
+  state.hasUsedOrder = true
+  return given
+}
+
 /** Returns the step's record when it may not run, and otherwise whether the user approved it. */
-async function passGate(ask: Ask, tool: LoopTool, step: LoopStep): Promise<Ran | boolean> {
+async function passGate(
+  ask: Ask,
+  tool: LoopTool,
+  step: LoopStep,
+  interpretation?: PlanInterpretation,
+): Promise<Ran | boolean> {
   if (tool.gate !== 'loop') return false
-  const { decision, why } = ask.deps.judgeStep(ask.input.ask_id, step.id, stepRecord(step, ask.state.interp))
+  const { decision, why } = ask.deps.judgeStep(ask.input.ask_id, step.id, stepRecord(step, interpretation))
   if (decision === 'allow') return false
   if (decision === 'confirm') return (await holdStep(ask, step)) ?? true
   return notRun(
@@ -134,7 +152,10 @@ export async function runStep(ask: Ask, planned: LoopStep, batch: readonly strin
   const step = { ...filled.step, effect }
   if (!isClarifyingStep(step)) markModifying(ask)
 
-  const approval = (await waitUntilReady(ask, step)) ?? (await passGate(ask, tool, step))
+  const notReady = await waitUntilReady(ask, step)
+  if (notReady) return { ...notReady, resolved: step }
+  const interpretation = takeOrder(ask, step)
+  const approval = await passGate(ask, tool, step, interpretation)
   if (typeof approval !== 'boolean') return { ...approval, resolved: step }
   const ran = await execute(ask, tool, {
     ask_id: ask.input.ask_id,
@@ -144,7 +165,7 @@ export async function runStep(ask: Ask, planned: LoopStep, batch: readonly strin
     signal: ask.stops.soft,
     saveArtifact: async (artifact) => ask.artifacts.save(artifact),
     batch,
-    interpretation: state.interp,
+    interpretation,
     confirmed: approval,
     beat: ask.meter.beat,
   })

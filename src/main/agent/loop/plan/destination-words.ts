@@ -1,0 +1,8 @@
+import { tokens } from '../../fast-lane/names/similarity.ts'
+
+const FILLER = new Set(
+  'the this that current front open window tab page site form app chat conversation'.split(' '),
+)
+
+/** The words of a destination's name that tell it from others. */
+export const destinationWords = (name: string): string[] => tokens(name).filter((word) => !FILLER.has(word))
