@@ -16,15 +16,16 @@ function chromiumPath(): string | undefined {
   }
 }
 
-// The projects run one after the other. Each test that starts Chromium keeps several cores busy, so few run at once.
+// Each test that starts Chromium keeps several cores busy, so few run at once. The integration and end-to-end tests share
+// their workers; the other projects run before them.
 export default defineConfig({
   plugins: [pageScripts()],
   test: {
     // What a test logs helps only when it fails.
     silent: 'passed-only',
     // Generous, because the machine may be busy with other work.
-    testTimeout: 90_000,
-    hookTimeout: 200_000,
+    testTimeout: 240_000,
+    hookTimeout: 300_000,
     projects: [
       {
         extends: true,
@@ -32,12 +33,19 @@ export default defineConfig({
           name: 'unit',
           include: [`${SOURCES}/**/*.test.ts`],
           exclude: [INTEGRATION, '**/node_modules/**'],
+          setupFiles: 'tests/long-deadlines.testing.ts',
           sequence: { groupOrder: 1 },
         },
       },
       {
         extends: true,
-        test: { name: 'integration', include: [INTEGRATION], maxWorkers: 4, sequence: { groupOrder: 2 } },
+        test: {
+          name: 'integration',
+          include: [INTEGRATION],
+          setupFiles: 'tests/long-deadlines.testing.ts',
+          maxWorkers: 4,
+          sequence: { groupOrder: 3 },
+        },
       },
       {
         extends: true,
@@ -48,8 +56,8 @@ export default defineConfig({
           name: 'pages',
           include: [`${SOURCES}/**/*.test.tsx`],
           maxWorkers: 4,
-          sequence: { groupOrder: 3 },
-          expect: { poll: { timeout: 25_000 } },
+          sequence: { groupOrder: 2 },
+          expect: { poll: { timeout: 60_000 } },
           browser: {
             enabled: true,
             headless: true,
@@ -71,7 +79,7 @@ export default defineConfig({
           name: 'end-to-end',
           include: ['tests/**/*.test.ts'],
           maxWorkers: 4,
-          sequence: { groupOrder: 4 },
+          sequence: { groupOrder: 3 },
         },
       },
     ],

@@ -2,7 +2,7 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import type { Point } from '../src/platform/screen.ts'
 import type { Person } from './person.ts'
 
-const PATIENCE_MS = 25_000
+const PATIENCE_MS = 60_000
 const POLL_MS = 25
 const SUMMON_AGAIN_MS = 7000
 

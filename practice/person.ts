@@ -9,7 +9,7 @@ import type { PersonCalls } from '../src/platform/chromium/protocol.ts'
 /** A simulated person at the practice Mac. */
 export type Person = Peer<PersonCalls>
 
-const START_TIMEOUT_MS = 90_000
+const START_TIMEOUT_MS = 180_000
 const POLL_MS = 50
 
 /** Connects to the practice Mac that runs in the folder. Returns undefined when none does. */

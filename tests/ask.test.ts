@@ -131,7 +131,6 @@ it.each<[string, QueuedReply, string]>([
   ['a silent model', { fault: 'stall' }, LINES.planner_down],
 ])(
   'fails with a closing line when every call meets %s, and answers the next ask',
-  { timeout: PLANNER_DEADLINE_MS + 90_000 },
   async (fault, reply, line) => {
     const said = `What happens after ${fault}?`
     jarn.model.queue(...Array<QueuedReply>(20).fill(reply))

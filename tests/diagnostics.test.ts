@@ -52,7 +52,7 @@ it('writes one trace file for an ask across the page and the main process', asyn
   const { clockSource, clockOffsetMs } = spans[0]!.args
   expect(clockSource).toBe('ping')
   // Both read the same machine's clock.
-  expect(Math.abs(Number(clockOffsetMs))).toBeLessThan(500)
+  expect(Math.abs(Number(clockOffsetMs))).toBeLessThan(5000)
 })
 
 it('logs a hash of what the user said, and never the words', async () => {

@@ -72,7 +72,7 @@ it('closes a plain reply by itself, but not under the pointer', async () => {
   expect(await jarn.shownWindows()).toContain(ISLAND)
   await movePointer(ELSEWHERE)
   await soon(jarn.shownWindows).not.toContain(ISLAND)
-}, 120_000)
+})
 
 it('sizes the working strip for a display with and without a camera cutout', async () => {
   await show({ active: true, thinking: true, task: 'Tidy up' })

@@ -41,16 +41,22 @@ async function screenContextOfATurn(): Promise<string> {
 it('tells the voice the front app, but neither the address nor the picture of a sign-in page', async () => {
   await browse('account', '/sign-in')
   await soon(() => inPage('jarn.userWindowIsPrivate()')).toBe(true)
-  const context = await screenContextOfATurn()
-  expect(context).toContain('frontmost app: Browser')
+  const context = await soon.passes(async () => {
+    const context = await screenContextOfATurn()
+    expect(context).toContain('frontmost app: Browser')
+    return context
+  })
   expect(context).not.toMatch(/browser tab|\[picture\]/)
 })
 
 it('sends an ordinary page’s address without its query, and a picture', async () => {
   await browse('journal', '/board?s=opensesame')
   await soon(() => inPage('jarn.userWindowIsPrivate()')).toBe(false)
-  expect(await screenContextOfATurn()).toMatch(/^browser tab: journal\.localhost:\d+\/board$/m)
-  await soon(() => items().some(({ text }) => text.endsWith('[picture]'))).toBe(true)
+  // A push may still describe the page before. What takes too long to read comes with a later turn.
+  await soon.passes(async () => {
+    expect(await screenContextOfATurn()).toMatch(/^browser tab: journal\.localhost:\d+\/board$/m)
+    expect(items().some(({ text }) => text.endsWith('[picture]'))).toBe(true)
+  })
   expect(JSON.stringify(items())).not.toContain('opensesame')
 })
 

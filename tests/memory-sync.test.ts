@@ -77,5 +77,5 @@ it(
       'times',
     )
   },
-  3 * PULL_MS,
+  6 * PULL_MS,
 )

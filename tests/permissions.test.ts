@@ -46,7 +46,7 @@ it('asks for a permission that an update revoked, and opens its settings page', 
   await jarn.press('Jarn', settings)
   await comeBack()
   await soon(jarn.island).toBe('Sign in to get started')
-}, 120_000)
+})
 
 it('gives a page the microphone only when the Mac does, and says what is missing', async () => {
   // A card that an earlier test left while it was closing would be merged with this one.

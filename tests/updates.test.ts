@@ -48,4 +48,4 @@ it('installs only the update that the feed names, and only when the user accepts
   await jarn.press('Restart', 'update.html')
   await soon(() => started().at(-1)).toBe('99.0.0')
   await jarn.untilShown()
-}, 180_000)
+})

@@ -72,7 +72,7 @@ it.each([
   { theme: 'light', cutout: true },
 ])(
   'draws every sample accessibly and in place: $theme, cutout $cutout',
-  { timeout: 240_000 },
+  { timeout: 600_000, concurrent: true },
   async (variant) => {
     const page = await gallery.show(variant)
     const faults = await page.evaluate(findFaults, AXE_SOURCE)

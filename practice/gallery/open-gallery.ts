@@ -68,7 +68,7 @@ export async function openGallery() {
       })
       const query = new URLSearchParams({ theme, cutout: String(cutout), only })
       await page.goto(`${server.resolvedUrls!.local[0]}${PAGES[0]}?${query}`, { timeout: 0 })
-      await page.waitForFunction(allSettled, undefined, { polling: 100, timeout: 120_000 })
+      await page.waitForFunction(allSettled, undefined, { polling: 100, timeout: 300_000 })
       return page
     },
     async close() {

@@ -115,8 +115,8 @@ export async function startMac(deps: MacDeps) {
       if (who !== 'behind') pointed(pointer)
       if (who === 'person') personActed(Date.now(), pointer)
     },
-    used(who, use) {
-      if (who !== 'behind') helper.pointerUsed(use)
+    async used(who, use) {
+      if (who !== 'behind') await helper.pointerUsed(use)
     },
   })
 
@@ -172,7 +172,7 @@ export async function startMac(deps: MacDeps) {
       if (input.caused(at)) return
       personActed(Math.round(at), pointer)
       pointed(pointer && { x: pointer.x - origin.x, y: pointer.y - origin.y })
-      if (news.use) helper.pointerUsed({ kind: news.use, ...state.facts().pointer })
+      if (news.use) void helper.pointerUsed({ kind: news.use, ...state.facts().pointer })
     }
   }
 

@@ -38,7 +38,7 @@ describe('with a speech service', () => {
         languageProbability: 1,
       })
     }
-  }, 120_000)
+  })
 
   it('passes the vocabulary on, and fixes the language only for an English system', async () => {
     const headers = { 'x-jarn-stt-vocab': '["Jarn","Deep Work"]', 'x-jarn-stt-lang': 'en' }

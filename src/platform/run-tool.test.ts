@@ -14,6 +14,6 @@ test("runs in the given folder, and a clean environment has none of the process'
 })
 
 test('keeps the output of a run that timed out', async () => {
-  const run = runScript("console.log('so far'); setInterval(() => {}, 1000)", { timeoutMs: 3000 })
+  const run = runTool('/bin/sh', ['-c', 'echo so far; exec sleep 60'], { timeoutMs: 3000 })
   await expect(run).rejects.toMatchObject({ code: 'ETIMEDOUT', stdout: 'so far\n' })
 })

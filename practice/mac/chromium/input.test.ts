@@ -18,7 +18,7 @@ function setUp(answer?: () => Promise<unknown>) {
       return () => {}
     },
   }
-  const input = createInput({ devtools, screen: 'screen', used() {}, acted: (who) => acted.push(who) })
+  const input = createInput({ devtools, screen: 'screen', async used() {}, acted: (who) => acted.push(who) })
   return { input, sent, acted, heard }
 }
 

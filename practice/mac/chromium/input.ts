@@ -33,8 +33,8 @@ export interface InputDeps {
   screen: string
   /** Called after every input, with the pointer's position. */
   acted(who: Who, pointer: Point | null): void
-  /** Called for each click and each scroll. */
-  used(who: Who, use: PointerUse): void
+  /** Called for each scroll, and for each click while its button is still down. */
+  used(who: Who, use: PointerUse): Promise<unknown>
 }
 
 const buttonBits = { left: 1, right: 2, middle: 4 }
@@ -144,7 +144,7 @@ export function createInput({ devtools, screen, acted, used }: InputDeps): Input
       act(who, at, async () => {
         await move(at)
         await pressAt(at, button, count)
-        used(who, { kind: 'click', x: at.x, y: at.y })
+        await used(who, { kind: 'click', x: at.x, y: at.y })
       }),
     releaseButton: (who, at, button = 'left', count = 1) => act(who, at, () => releaseAt(at, button, count)),
     click: (who, at, button = 'left', count = 1, held = noModifiers) =>
@@ -152,14 +152,14 @@ export function createInput({ devtools, screen, acted, used }: InputDeps): Input
         await move(at)
         for (let click = 1; click <= count; click++) {
           await pressAt(at, button, click, bitsOf(held))
-          used(who, { kind: 'click', x: at.x, y: at.y })
+          await used(who, { kind: 'click', x: at.x, y: at.y })
           await releaseAt(at, button, click, bitsOf(held))
         }
       }),
     scroll: (who, at, by, held = noModifiers) =>
       act(who, at, async () => {
         await mouse('mouseWheel', at, { deltaX: by.x, deltaY: by.y, modifiers: bitsOf(held) })
-        used(who, { kind: 'scroll', x: at.x, y: at.y })
+        await used(who, { kind: 'scroll', x: at.x, y: at.y })
       }),
     typeText: (who, text) =>
       act(who, null, async () => {

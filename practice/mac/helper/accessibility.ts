@@ -120,6 +120,8 @@ export function createScreenReader({ devtools, screen }: { devtools: DevTools; s
       frames.set(sessionId, { frameId: targetInfo.targetId, parent })
   })
   devtools.on('Target.detachedFromTarget', ({ sessionId }) => frames.delete(sessionId))
+  /** The frames that still owe an answer to an earlier reading. Waiting for them again would delay each reading. */
+  const hung = new Set<string>()
 
   /** A page that still waits for its styles shows nothing yet. */
   async function readPage(session: string, inside: Map<string, Document>) {
@@ -130,6 +132,21 @@ export function createScreenReader({ devtools, screen }: { devtools: DevTools; s
     return result.value ? document : undefined
   }
 
+  /** Reads a frame of `page`, unless it takes far longer than the page itself. */
+  async function readFrame(session: string, inside: Map<string, Document>, page: Promise<unknown>) {
+    if (hung.has(session)) return undefined
+    let answered = false
+    const reading = readPage(session, inside)
+      .catch(() => undefined)
+      .finally(() => {
+        answered = true
+        hung.delete(session)
+      })
+    const document = await Promise.race([reading, frameTimeout(page)])
+    if (!answered) hung.add(session)
+    return document
+  }
+
   return async function readScreen(): Promise<ScreenReading> {
     const inside = new Map<string, Document>()
     const page = readDocuments(devtools, screen, inside)
@@ -137,12 +154,9 @@ export function createScreenReader({ devtools, screen }: { devtools: DevTools; s
       page,
       devtools.send('Page.getLayoutMetrics', {}, screen),
       ...[...frames].map(async ([session, { frameId, parent }]) => {
-        // A frame may close while it is read, and a hung frame must not block the others.
+        // A frame may close while it is read.
         const owner = devtools.send('DOM.getFrameOwner', { frameId }, parent).catch(() => null)
-        const document = await Promise.race([
-          readPage(session, inside).catch(() => undefined),
-          frameTimeout(page),
-        ])
+        const document = await readFrame(session, inside, page)
         const node = (await owner)?.backendNodeId
         if (document && node) inside.set(`${parent}:${node}`, document)
       }),

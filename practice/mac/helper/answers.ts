@@ -47,6 +47,8 @@ const readCommands = new Set(
 
 type Watcher = Peer<WatcherCalls>
 
+const REPORT_TIMEOUT_MS = 2000
+
 /** The system tools that `runTool` answers, by full path ("/usr/bin/open"). */
 export const tools: readonly string[] = Object.keys(systemTools)
 
@@ -117,8 +119,13 @@ export function createHelper(mac: MacForHelper) {
   }
 
   return {
-    pointerUsed(use: PointerUse) {
-      for (const watcher of watchers) watcher.tell('pointerUsed', use)
+    /**
+     * Resolves once the helpers have reported it: on a real Mac, too, that comes before what a click does. A hung
+     * helper holds nothing up.
+     */
+    pointerUsed(use: PointerUse): Promise<unknown> {
+      const reports = [...watchers].map((watcher) => watcher.call('pointerUsed', use))
+      return Promise.race([Promise.allSettled(reports), sleep(REPORT_TIMEOUT_MS, undefined, { ref: false })])
     },
 
     break(fault: HelperFault) {

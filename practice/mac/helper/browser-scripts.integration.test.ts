@@ -8,7 +8,7 @@ import { soon } from '../../../tests/soon.testing.ts'
 import { macForTests } from '../mac.testing.ts'
 
 const BROWSER = { app: 'Browser', family: 'chromium' } as const
-const PATIENCE_MS = 25_000
+const PATIENCE_MS = 60_000
 
 const mac = macForTests()
 const runScript = createScriptRunner(

@@ -50,7 +50,7 @@ async function closeApp(mac: MacForTools, [app = '', mode]: string[]): Promise<s
   const { sight, screen } = mac
   const isRunning = async () => (await sight.apps()).some(({ name }) => name === app)
   const windows = async () => (await sight.windows()).filter((window) => window.app.name === app)
-  const soon = (test: () => Promise<boolean>) => shows(test, CLOSE_MS, AbortSignal.timeout(2 * CLOSE_MS))
+  const soon = (test: () => Promise<boolean>) => shows(test, CLOSE_MS, AbortSignal.timeout(10 * CLOSE_MS))
   if (!(await isRunning())) return 'not-running'
   if (mode === 'quit') {
     await sentences.quit!(mac, app)

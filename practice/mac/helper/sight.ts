@@ -52,6 +52,31 @@ export function createSight(mac: MacForHelper) {
     return shown.map((window) => ({ ...window, app: apps.find(({ name }) => name === window.app)! }))
   }
 
+  async function readNow(): Promise<ReadWindow[]> {
+    const [seen, { windows: read }] = await Promise.all([windows(), readScreen()])
+    return seen.map((window) => {
+      const elements = read.find(({ id }) => id === window.id)?.elements ?? []
+      return { ...window, elements }
+    })
+  }
+
+  let current: Promise<unknown> = Promise.resolve()
+  let next: Promise<ReadWindow[]> | undefined
+
+  /**
+   * A reading keeps every page busy, and several helpers read again and again. So all who ask during one share the
+   * next: theirs must not begin before they ask.
+   */
+  function read(): Promise<ReadWindow[]> {
+    next ??= current.then(() => {
+      next = undefined
+      const reading = readNow()
+      current = reading.catch(() => {})
+      return reading
+    })
+    return next
+  }
+
   const frontOf = <A extends App>(apps: A[]) =>
     apps.find(({ name }) => name === mac.state().frontApp) ?? apps[0]!
 
@@ -64,13 +89,7 @@ export function createSight(mac: MacForHelper) {
       const first = frontOf(apps)
       return [first, ...apps.filter(({ running, pid }) => running && pid !== first.pid)]
     },
-    async read(): Promise<ReadWindow[]> {
-      const [seen, { windows: read }] = await Promise.all([windows(), readScreen()])
-      return seen.map((window) => {
-        const elements = read.find(({ id }) => id === window.id)?.elements ?? []
-        return { ...window, elements }
-      })
-    },
+    read,
     windowAt: async (point: Point) =>
       (await windows()).find((window) => isOnScreen(window) && contains(window.bounds, point)),
     /** Reading and controlling other apps needs the person's permission. */

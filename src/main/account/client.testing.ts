@@ -5,9 +5,6 @@ import type { KeyValueStore } from '../storage/key-value-store.ts'
 import { SealedKeyValueStore } from '../storage/sealed-key-value-store.ts'
 import { type AuthClientDeps, SupabaseAuth } from './auth-client.ts'
 
-// Each sign-in hashes a password, which is slow on a busy machine.
-vi.setConfig({ testTimeout: 30_000 })
-
 export const PASSWORD = 'a good secret'
 
 /** A fake keychain that seals by inverting the bits. */

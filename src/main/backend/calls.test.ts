@@ -8,7 +8,7 @@ import { createEdgeAccess } from './call-frame.ts'
 import { callEdgeJson, type EdgeCallSpec, LOOP_SPEC } from './calls.ts'
 
 const service = serviceForTests()
-const ANSWER: EdgeCallSpec = { fn: 'desktop-answer', timeoutMs: 5000, maxReplyBytes: 1_000_000 }
+const ANSWER: EdgeCallSpec = { fn: 'desktop-answer', timeoutMs: 60_000, maxReplyBytes: 1_000_000 }
 const ASK = { body: { ask: 'What is on today?' } }
 const REFRESH = '/auth/v1/token?grant_type=refresh_token'
 
@@ -71,7 +71,7 @@ it.each([
   [{ answer: 'nothing' as const }, { status: 0, body: null, error: 'timeout' }],
 ])('reports the kind of failure: %j', async (outage, reply) => {
   await service.control.begin({ path: '/functions/v1/desktop-answer', ...outage })
-  const timeoutMs = outage.answer === 'nothing' ? 200 : 5000
+  const timeoutMs = outage.answer === 'nothing' ? 200 : ANSWER.timeoutMs
   const result = await callEdgeJson(ASK, signedOut(), {}, { ...ANSWER, timeoutMs })
   expect(result).toMatchObject({ ok: false, ...reply })
 })

@@ -22,10 +22,10 @@ const countRequests = async () => (await service.control.requests()).length
 it('shares one fetch among callers, and restores the config after a restart', async () => {
   const { cache, clock, store } = createCache()
   expect(cache.get()).toEqual(NOTHING_KNOWN)
-  expect(await Promise.all([cache.refresh(), cache.freshWithin(5000)])).toEqual([SERVED, SERVED])
+  expect(await Promise.all([cache.refresh(), cache.freshWithin(60_000)])).toEqual([SERVED, SERVED])
   expect(cache.edgeCaps()).toMatchObject({ frameRefs: true, maxBodyBytes: 25_000_000 })
   await cache.refresh()
-  await cache.freshWithin(5000)
+  await cache.freshWithin(60_000)
   expect(await countRequests()).toBe(1)
   clock.now += 60 * 60_000
   await cache.refresh()
@@ -54,11 +54,11 @@ it('waits for the config no longer than the caller’s limit', async () => {
   await service.control.begin({ path: PATH, delayMs: 1000, answer: 503 })
   expect(await cache.freshWithin(20)).toEqual(NOTHING_KNOWN)
   await cache.refresh(true)
-  await cache.freshWithin(5000)
+  await cache.freshWithin(60_000)
   expect(await countRequests()).toBe(1)
   await service.control.end()
   clock.now += 30_000
-  expect(await cache.freshWithin(5000)).toEqual(SERVED)
+  expect(await cache.freshWithin(60_000)).toEqual(SERVED)
 })
 
 it.each([

@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
 import { serviceForTests } from '../../../practice/service/service.testing.ts'
+import { soon } from '../../../tests/soon.testing.ts'
 import { configOf } from '../account/client.testing.ts'
 import { createEdgeJsonClient } from './function-client.ts'
 
@@ -9,7 +10,11 @@ const PATH = '/functions/v1/desktop-intent'
 function createClient() {
   const clock = { now: 0 }
   const deps = { ...configOf(service.port), getAccessToken: service.token, now: () => clock.now }
-  const client = createEdgeJsonClient(deps, { fn: 'desktop-intent', timeoutMs: 5000, maxReplyBytes: 100_000 })
+  const client = createEdgeJsonClient(deps, {
+    fn: 'desktop-intent',
+    timeoutMs: 60_000,
+    maxReplyBytes: 100_000,
+  })
   return { client, clock }
 }
 
@@ -17,7 +22,9 @@ it('aborts a call by its id, and an older call when a newer one reuses the id', 
   const { client } = createClient()
   await service.control.begin({ path: PATH, answer: 'nothing' })
   const call = (requestId: string) => client.call({ body: { ask: 'Hello' }, requestId })
-  const [older, stopped] = [call('a'), call('b')]
+  const older = call('a')
+  await soon(service.control.requests).toContainEqual(expect.objectContaining({ path: PATH }))
+  const stopped = call('b')
   expect([client.abort('b'), client.abort('c'), client.abort(undefined)]).toEqual([true, false, false])
   expect(await stopped).toMatchObject({ status: 0, error: 'aborted' })
   expect(client.abort('b')).toBe(false)

@@ -6,6 +6,9 @@ import { createToolRunner } from '../tool-runner.ts'
 import type { Mac } from './mac.ts'
 import { moveToTrash } from './trash.ts'
 
+/** What the simulated tools and helper may take longer than the real ones, for which their callers set the limits. */
+const SIMULATION_MS = 10_000
+
 export function createOperatingSystem(mac: Mac, name: SystemName, temporary: string): OperatingSystem {
   /** The Mac's system tools run as real processes, through the command that it supplied. */
   function commandFor(tool: string, args: readonly string[]): [string, readonly string[]] {
@@ -15,10 +18,17 @@ export function createOperatingSystem(mac: Mac, name: SystemName, temporary: str
   }
   const runTool = createToolRunner()
   const run: OperatingSystem['run'] = (tool, args, options = {}) => {
-    // A system tool finds the Mac by this variable, also in a clean environment.
-    const { JARN_PRACTICE_SOCKET } = process.env
-    const environment = { ...(mac.tools.includes(tool) && { JARN_PRACTICE_SOCKET }), ...options.environment }
-    return runTool(...commandFor(tool, args), { ...options, environment })
+    const { JARN_PRACTICE_SOCKET, JARN_AX_PATH } = process.env
+    if (!mac.tools.includes(tool) && tool !== JARN_AX_PATH) return runTool(tool, args, options)
+    // A script waits for the app that it addresses, which may really hang.
+    const extraMs = tool === '/usr/bin/osascript' ? 0 : SIMULATION_MS
+    const { timeoutMs } = options
+    return runTool(...commandFor(tool, args), {
+      ...options,
+      // Both find the Mac by this variable, also in a clean environment.
+      environment: { JARN_PRACTICE_SOCKET, ...options.environment },
+      timeoutMs: timeoutMs && timeoutMs + extraMs,
+    })
   }
   return {
     name,

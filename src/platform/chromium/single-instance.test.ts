@@ -26,8 +26,10 @@ it('refuses further launches and reports each to the holder', async () => {
   expect(takeInstanceLock(folder, { argv: [], identity: {} }, (launch) => refused.push(launch))).toBe(true)
   expect(readlinkSync(join(folder, 'SingletonLock'))).toMatch(new RegExp(`-${process.pid}$`))
   expect([launchBeside(folder, 'a'), launchBeside(folder, 'b')]).toEqual([8, 8])
-  await soon(() => refused).toEqual(
-    ['a', 'b'].map((argument) => ({ argv: [argument], identity: { version: '2' } })),
+  await soon(() => refused).toHaveLength(2)
+  // Launches that are read together come in any order.
+  expect(refused).toEqual(
+    expect.arrayContaining(['a', 'b'].map((argument) => ({ argv: [argument], identity: { version: '2' } }))),
   )
 })
 

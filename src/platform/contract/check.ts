@@ -3,7 +3,7 @@ import type { Page } from '../pages.ts'
 import type { Platform } from '../platform.ts'
 import type { AppWindow, WindowOptions } from '../windows.ts'
 
-const PATIENCE_MS = 8000
+const PATIENCE_MS = 30_000
 
 /** The context of a check: the host's platform, in the main process of a test application. */
 export interface Ground {

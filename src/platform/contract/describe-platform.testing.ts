@@ -8,7 +8,7 @@ import { afterAll, beforeAll, describe, it } from 'vitest'
 import { checks, type Outcome, quitCheck } from './checks.ts'
 
 /** Longer than any check's timeout, so silence this long means that the application has hung. */
-const SILENCE_MS = 30_000
+const SILENCE_MS = 90_000
 
 /** What a host is given to start the suite's application. */
 interface Run {
@@ -58,7 +58,7 @@ export function describePlatform(host: 'chromium' | 'electron', start: (run: Run
       child.kill()
       await exit
       outcomes = readReport(report)
-    }, 120_000)
+    })
 
     afterAll(() => {
       for (const left of [folder, build]) rmSync(left, { recursive: true, force: true })

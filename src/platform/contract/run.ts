@@ -6,7 +6,7 @@ import { isSecondInstance } from './application.ts'
 import type { Check, Ground } from './check.ts'
 import { checks, type Outcome, quitCheck } from './checks.ts'
 
-const QUIT_MS = 8000
+const QUIT_MS = 30_000
 
 const report = (outcome: Outcome) =>
   appendFileSync(process.env.JARN_CONTRACT_REPORT!, `${JSON.stringify(outcome)}\n`)

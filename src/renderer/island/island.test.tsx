@@ -69,7 +69,7 @@ it('marks the entry pose and the unrevealed state for the main process', async (
 it('reports a taller window when the answer grows, and drops the leaving view', async () => {
   const main = await showIsland({ active: true })
   const reported = () => main.calls(island, 'jarn:island:setMode').at(-1)!
-  main.update({ active: false, answer: 'Short.' })
+  main.update({ active: false, answer: 'A `short` one.' })
   await soon(() => reported().slice(0, 3)).toEqual(['answer', expect.any(Number), 360])
   const short = reported()[1]!
   main.update({ answerSections: [{ text: 'More.\n\nAnd more.' }] })

@@ -30,12 +30,14 @@ export class Refusal extends Error {
 export const pause = (ms: number, signal: AbortSignal) => sleep(ms, undefined, { signal })
 
 const LOOK_EVERY_MS = 20
+/** On a busy machine a single look may take longer than the app has to show the change. */
+const MIN_LOOKS = 3
 
 /** Polls until an app shows the requested change or the time is up. Returns whether it did. */
 export async function shows(look: () => Promise<boolean>, ms: number, signal: AbortSignal): Promise<boolean> {
   const deadline = performance.now() + ms
-  while (!(await look())) {
-    if (performance.now() > deadline) return false
+  for (let looks = 1; !(await look()); looks++) {
+    if (looks >= MIN_LOOKS && performance.now() > deadline) return false
     await pause(LOOK_EVERY_MS, signal)
   }
   return true

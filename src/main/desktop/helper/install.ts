@@ -29,6 +29,7 @@ export function installHelper({ platform, lifecycle, inputSignal }: HelperDeps) 
     trackHelperChild: children.trackHelperChild,
     helperShutdownBegun: children.helperShutdownBegun,
     serves: process.env.JARN_AX_SERVE !== '0',
+    patience: Number(process.env.JARN_AX_PATIENCE) || 1,
     policy: {
       axControlAllowed,
       screenCaptureAllowed,

@@ -30,6 +30,8 @@ interface MacDaemonDeps {
   shuttingDown(): boolean
   readyTimeoutMs?: number
   silenceTimeoutMs?: number
+  /** Multiplies the time limits of the start and of each call. */
+  patience?: number
 }
 
 export interface CallOptions {
@@ -82,7 +84,8 @@ function removeFolder(folder: string): void {
 /** Starts the macOS helper daemon on first use, and calls it over its socket. */
 export function createAxDaemonMacClient(deps: MacDaemonDeps) {
   const { spawnDaemon, shuttingDown } = deps
-  const { readyTimeoutMs = DEFAULT_READY_TIMEOUT_MS, silenceTimeoutMs = SILENCE_TIMEOUT_MS } = deps
+  const { patience = 1, silenceTimeoutMs = SILENCE_TIMEOUT_MS } = deps
+  const { readyTimeoutMs = patience * DEFAULT_READY_TIMEOUT_MS } = deps
   let supervisor = initialDaemonSupervisorState
   let manualUnpark = false
   let daemon: Daemon | undefined
@@ -235,7 +238,7 @@ export function createAxDaemonMacClient(deps: MacDaemonDeps) {
     params: AxRpcRequest['params'] = {},
     { signal, allowed, timeoutMs: wantedMs }: CallOptions = {},
   ): Promise<AxRpcReply> {
-    const timeoutMs = wantedMs && wantedMs > 0 ? wantedMs : DEFAULT_RPC_TIMEOUT_MS
+    const timeoutMs = patience * (wantedMs && wantedMs > 0 ? wantedMs : DEFAULT_RPC_TIMEOUT_MS)
     const queuedAt = performance.now()
     const refusal = () =>
       signal?.aborted

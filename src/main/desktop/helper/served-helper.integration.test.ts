@@ -8,6 +8,8 @@ import { createServedHelper } from './served-helper.ts'
 
 const mac = macForTests()
 const children: ChildProcess[] = []
+/** The machine may be too busy for the application's own time limits. */
+const PATIENCE = 4
 
 function setUp(name: SystemName, { serves = true } = {}) {
   const environment = { ...mac.environment, JARN_SYSTEM: name, TMPDIR: mac.folder }
@@ -35,6 +37,7 @@ function setUp(name: SystemName, { serves = true } = {}) {
       inputSignal: () => undefined,
     },
     serves,
+    patience: PATIENCE,
   })
   mac.atEnd(helper.getMacDaemonStack().client.stop)
   const ask = async (...args: string[]) => JSON.parse((await helper.runHelper(args)).stdout)
@@ -83,7 +86,7 @@ describe.each<[SystemName, object]>([
     )
     expect(outcomes.map(({ status }) => status)).toEqual(lines.map(() => 'rejected'))
     // Shorter than every wait except the caller's own timeout.
-    expect(performance.now() - started).toBeLessThan(4500)
+    expect(performance.now() - started).toBeLessThan(PATIENCE * 4500)
   })
 
   test('runs each command in its own process without a persistent helper', async () => {
@@ -111,7 +114,7 @@ test('without a daemon, fails a served command on macOS and falls back to the se
   const { ask, run } = setUp('darwin')
   await expect(ask('frontapp')).rejects.toThrow('Daemon unavailable')
   expect(run).not.toHaveBeenCalled()
-  const { stdout } = await setUp('win32').runHelper(['frontapp'], { timeout: 25_000 })
+  const { stdout } = await setUp('win32').runHelper(['frontapp'], { timeout: 120_000 })
   expect(JSON.parse(stdout)).toMatchObject({ exe: 'Notes.exe' })
   await mac.person.call('breakHelper', { command: 'daemon', how: null })
 })

@@ -15,6 +15,8 @@ interface ServedHelperDeps extends Pick<HelperChildren, 'trackHelperChild' | 'he
   policy: AxPolicy
   /** False runs a process for each command line (JARN_AX_SERVE is "0"). */
   serves: boolean
+  /** Multiplies the time limits of the macOS daemon, for a simulated one that is slower than the native helper. */
+  patience?: number
 }
 
 /** Null means that the caller must run a one-shot helper. */
@@ -28,7 +30,8 @@ export type ServedHelper = ReturnType<typeof createServedHelper>
 
 /** All transports to the native helper: the macOS daemon, the Windows server, and a one-shot process. */
 export function createServedHelper(deps: ServedHelperDeps) {
-  const { os, axBinaryPath, policy, serves, trackHelperChild, helperShutdownBegun: shuttingDown } = deps
+  const { os, axBinaryPath, policy, serves, patience, trackHelperChild } = deps
+  const { helperShutdownBegun: shuttingDown } = deps
 
   const spawn =
     (label: string) =>
@@ -38,7 +41,7 @@ export function createServedHelper(deps: ServedHelperDeps) {
         label,
       )
 
-  const client = createAxDaemonMacClient({ spawnDaemon: spawn('ax-daemon-mac'), shuttingDown })
+  const client = createAxDaemonMacClient({ spawnDaemon: spawn('ax-daemon-mac'), shuttingDown, patience })
   const transport = createDaemonMacTransport(client)
   const stack = { client, transport, backend: createAxBackend({ client, axBinaryPath, policy }) }
   const server = createAxServe({

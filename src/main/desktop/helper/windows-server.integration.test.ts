@@ -44,11 +44,11 @@ function setUp({ faults = [] as string[], quits = false } = {}) {
       return runHelperProcess({ run: runTool }, process.execPath, [path, ...args], options)
     },
     shuttingDown: () => quits,
-    readyTimeoutMs: 20_000,
+    readyTimeoutMs: 100_000,
   })
   /** Returns the command as the helper echoes it, or the error. */
   const run = (line: string, options?: AxRunOptions) =>
-    server.run(helper, line.split(' '), { timeout: 25_000, ...options }).then(
+    server.run(helper, line.split(' '), { timeout: 120_000, ...options }).then(
       ({ stdout }) => JSON.parse(stdout).line.join(' '),
       ({ message }) => message,
     )

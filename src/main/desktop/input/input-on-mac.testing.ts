@@ -7,6 +7,12 @@ import { createServedHelper } from '../helper/served-helper.ts'
 import { createInputCancel, type InputCancel } from './input-cancel.ts'
 import { createInputRoutes } from './input-routes.ts'
 
+/** Multiplies the application's time limits, because the test machine may be busy. */
+const PATIENCE = 5
+
+const patientlyRunTool: typeof runTool = (tool, args, options = {}) =>
+  runTool(tool, args, { ...options, timeoutMs: options.timeoutMs && PATIENCE * options.timeoutMs })
+
 /** Input routes to a practice Mac with Accessibility granted, through the real helper. */
 export async function inputOnMac(mac: ReturnType<typeof macForTests>) {
   for (const [name, value] of Object.entries(mac.environment)) vi.stubEnv(name, value)
@@ -14,7 +20,7 @@ export async function inputOnMac(mac: ReturnType<typeof macForTests>) {
 
   const os = {
     name: 'darwin' as const,
-    run: runTool,
+    run: patientlyRunTool,
     spawn: (tool: string, args: readonly string[], options = {}) => spawn(tool, args, options),
   }
   const children = createHelperChildren()
@@ -26,6 +32,7 @@ export async function inputOnMac(mac: ReturnType<typeof macForTests>) {
     os,
     axBinaryPath,
     serves: true,
+    patience: PATIENCE,
     policy: {
       axControlAllowed,
       screenCaptureAllowed: () => true,

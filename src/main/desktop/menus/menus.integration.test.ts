@@ -41,7 +41,12 @@ beforeAll(async () => {
   const children = createHelperChildren()
   mac.atEnd(() => children.killAllHelperChildren('test', { hard: true }))
   control = createControlHelper({ ...input, ...children })
-  mutator = createDesktopMutator({ ...input, ...control, backgroundMutationEnabled: () => true })
+  mutator = createDesktopMutator({
+    ...input,
+    // A busy machine may need longer than a user's Mac, also to start the helper.
+    helperTransport: (request, timeoutMs) => control.helperTransport(request, 10 * timeoutMs),
+    backgroundMutationEnabled: () => true,
+  })
 
   await mac.person.call('setPermission', { permission: 'input', word: 'granted' })
   for (const name of ['Notes', 'Terminal']) await mac.person.call('openApp', { name })
@@ -96,7 +101,7 @@ test('writes into a window behind the one in front, and saves it', async () => {
   })
   expect(await inNotes('textarea', 'value')).toBe('Milk')
   await mutator.mutate({ ...change, action: 'keys', keys: ['cmd+s'] })
-  expect(await inNotes('main [role=status]', 'textContent')).toBe('Saved')
+  await soon(() => inNotes('main [role=status]', 'textContent')).toBe('Saved')
   expect((await mac.ask(['frontapp'])).name).toBe('Terminal')
   expect(await mutator.mutate({ ...change, sequence: sequence + 1, action: 'keys', text: 'x' })).toEqual({
     ok: false,

@@ -9,7 +9,15 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-const stopTime = () => vi.useFakeTimers({ toFake: ['Date'] })
+/** An answer with code stays until the user closes it. */
+const STAYS = 'You have `42` drafts.'
+
+/** Stops the clock. Vitest's own fake one advances whenever a locator waits for its element. */
+function stopClock() {
+  const clock = { now: Date.now() }
+  vi.spyOn(Date, 'now').mockImplementation(() => clock.now)
+  return clock
+}
 
 it.each([
   ['the clipboard takes it', true, false, true],
@@ -37,15 +45,15 @@ it("copies a prompt's whole text with its Copy action and submits nothing", asyn
 })
 
 it('runs a risky action only on a later second tap, and not after a cancel', async () => {
-  const main = await showIsland({ answer: 'You have 42 drafts.', answerDemoAsk: 'Delete my drafts' })
-  stopTime()
+  const main = await showIsland({ answer: STAYS, answerDemoAsk: 'Delete my drafts' })
+  const clock = stopClock()
   await button('Delete drafts').click()
   await button('Delete').click()
-  vi.setSystemTime(Date.now() + 1000)
+  clock.now += 1000
   await button('Cancel').click()
   await button('Delete drafts').click()
   expect(main.asks()).toEqual([])
-  vi.setSystemTime(Date.now() + 1000)
+  clock.now += 1000
   await button('Delete').click()
   expect(main.asks()).toEqual(['Delete my drafts'])
 })
@@ -66,7 +74,7 @@ it('shows why a connect failed and lets the user try again or decline', async ()
 })
 
 it('grows the reply field to four rows, and shows the work at once when a follow-up is sent', async () => {
-  const main = await showIsland({ answer: 'Noon.' })
+  const main = await showIsland({ answer: STAYS })
   const field = page.getByRole('textbox', { name: 'Ask a follow-up' })
   const heights = []
   for (const rows of [1, 3, 6]) {

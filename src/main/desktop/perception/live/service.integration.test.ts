@@ -101,7 +101,7 @@ it("reads a canvas's text as pixel rows that lie where the canvas is", async () 
   await soon.passes(async () => {
     const { elements, displayBounds } = live.read()!
     const page = elements.find(({ tag }) => tag === 'webarea')!.bbox
-    const reply = await live.pixelRows({ crop: page, timeoutMs: 5000 })
+    const reply = await live.pixelRows({ crop: page, timeoutMs: 30_000 })
     const merged = mergeElementRows(elements, reply?.rows ?? [], displayBounds)
     const row = merged.elements.find(({ label }) => label === 'Ferry leaves at noon')
     expect(row, JSON.stringify([reply, merged.coveredBy])).toMatchObject({ source: 'pixel' })
