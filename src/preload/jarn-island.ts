@@ -46,7 +46,7 @@ export function createJarnIsland(client: IpcClient) {
     endVoice: (text: string) => invokeOp(island, 'jarn:island:endVoice', text),
     endRealtime: () => invokeOp(island, 'jarn:island:endRealtime'),
     cancelTask: (options?: { userInitiated: boolean }) => invokeOp(island, 'jarn:island:cancelTask', options),
-    dismiss: (options?: { unlessInUse: boolean }) => invokeOp(island, 'jarn:island:dismiss', options),
+    dismiss: (options?: { unlessTyping: boolean }) => invokeOp(island, 'jarn:island:dismiss', options),
     endPeek: () => invokeOp(island, 'jarn:island:endPeek'),
 
     getPermissions: () => invokeOp(permissions, 'jarn:permissions:state'),

@@ -133,8 +133,12 @@ it('keeps a plain reply that the user has summoned until they turn to another ap
   await vi.advanceTimersByTimeAsync(120_000)
   expect(dismissals()).toBe(0)
 
-  window.dispatchEvent(new Event('blur'))
-  await soon(() => vi.advanceTimersByTimeAsync(120_000).then(dismissals)).toBe(1)
+  await soon(() => {
+    // The pointer may still be where an earlier test left it.
+    main.emit(island, 'island:cursor', null)
+    window.dispatchEvent(new Event('blur'))
+    return vi.advanceTimersByTimeAsync(120_000).then(dismissals)
+  }).toBe(1)
 })
 
 it('rechecks once at a time and leaves the permission card up with a message', async () => {

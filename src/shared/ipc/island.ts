@@ -38,8 +38,8 @@ declare module './ipc.ts' {
     'jarn:island:reconnectRealtime': () => void
     'jarn:island:toggleRealtimeMute': () => void
     'jarn:island:cancelTask': (options?: { userInitiated: boolean }) => void
-    /** With `unlessInUse`, an island that the user has opened meanwhile stays. */
-    'jarn:island:dismiss': (options?: { unlessInUse: boolean }) => void
+    /** With `unlessTyping`, an island that has the keyboard or has just been opened stays. */
+    'jarn:island:dismiss': (options?: { unlessTyping: boolean }) => void
     'jarn:island:endPeek': () => void
     'jarn:island:captureBackdrop': () => IslandBackdrop | null
     'jarn:island:attachFiles': () => PickedAttachment[]

@@ -96,10 +96,8 @@ export function createIsland(deps: IslandDeps) {
   const ownSurfaceAt = (point: Point) =>
     otherWindows().some((window) => window.isFocused() && contains(window.bounds(), point))
 
-  /** True while the user talks, points or types to the island, or has just opened it. */
-  const isInUse = () =>
-    Boolean(model.content.listening || model.pointer.overIsland || model.window?.isFocused()) ||
-    model.awaitsKeyboard
+  /** Also true when the user has just opened the island, and the keyboard has not reached it yet. */
+  const hasKeyboard = () => model.window?.isFocused() || model.awaitsKeyboard
 
   function ensureWindow(): AppWindow | null {
     if (model.window || deps.isAppShuttingDown()) return model.window
@@ -183,7 +181,7 @@ export function createIsland(deps: IslandDeps) {
     setHoveringPill: pointer.setHoveringPill,
     nudgeFocus: (on: boolean) => (on ? keyboard.take() : keyboard.release()),
     isGuideActive: () => guideActive(model),
-    isInUse,
+    hasKeyboard,
 
     /** Holds back ordinary summons until `allowIslandAutoShow`. */
     sealIslandForSetup: seal.seal,
@@ -205,8 +203,9 @@ export function createIsland(deps: IslandDeps) {
     /** The guide's session is over. The island leaves unless it still shows something or the user is at it. */
     endGuide(): void {
       mirror.updateIsland({ active: false })
-      const { permission, paused, answer } = model.content
-      if (permission || paused || answer || isInUse()) return
+      const { permission, paused, answer, listening } = model.content
+      const inUse = listening || model.pointer.overIsland || hasKeyboard()
+      if (permission || paused || answer || inUse) return
       console.log(
         `[jarn-island] hides at the end of an ask, ${Date.now() - model.summonedAt} ms after its last show`,
       )

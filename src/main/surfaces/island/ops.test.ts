@@ -65,7 +65,7 @@ it('stays at the end of a session or a reply when the user has just opened it', 
   await character.jarn.islandUpdate({ active: true })
   island.showIsland({ reason: 'tray', takesKeyboard: true })
   await character.jarn.endGuide()
-  await bridge.dismiss({ unlessInUse: true })
+  await bridge.dismiss({ unlessTyping: true })
   await wait(1000)
   expect(window.isVisible()).toBe(true)
 })

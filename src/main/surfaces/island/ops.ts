@@ -111,7 +111,7 @@ export function registerIslandOps(deps: IslandOpsDeps): void {
   ipc.handle(
     'jarn:island:dismiss',
     guarded((options) => {
-      if (isPlainObject(options) && options.unlessInUse === true && island.isInUse()) return
+      if (isPlainObject(options) && options.unlessTyping === true && island.hasKeyboard()) return
       island.dismissIsland()
     }),
   )

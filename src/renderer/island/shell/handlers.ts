@@ -77,7 +77,7 @@ export function createHandlers({ view, mode, ordinaryAnswer, dispatch, addNotice
       const somethingWaits =
         mirror.permission || mirror.paused || mirror.nextAction || isVoiceOpened(mirror.realtime)
       if (somethingWaits) patch({ ...CLEARED_ANSWER, transcript: '' })
-      else void jarnIsland.dismiss({ unlessInUse: true })
+      else void jarnIsland.dismiss({ unlessTyping: true })
     },
   }
 }

@@ -49,7 +49,8 @@ export type ViewEvent =
   | { kind: 'tour'; target: string | null }
   | { kind: 'tour demo'; on: boolean }
   | { kind: 'composing'; composing: boolean }
-  | { kind: 'opened' | 'entered' | 'shown' | 'left' | 'expand' | 'slim' | 'compose' | 'turned to' | 'turned away' }
+  | { kind: 'turned to' | 'turned away' }
+  | { kind: 'opened' | 'entered' | 'shown' | 'left' | 'expand' | 'slim' | 'compose' }
 
 export const INITIAL_VIEW: ViewState = {
   mirror: {},
@@ -143,7 +144,7 @@ export function nextView(view: ViewState, event: ViewEvent): ViewState {
       // A leave that was called off has been followed by "shown" or "opened" already.
       if (view.presence !== 'leaving') return view
       const mirror = { ...view.mirror, sessionPeek: null }
-      return { ...view, ...(!view.preserveView && AT_REST), mirror, presence: 'hidden' }
+      return { ...view, ...(!view.preserveView && AT_REST), mirror, inUse: false, presence: 'hidden' }
     }
     case 'expand':
       return { ...view, expanded: true, signInWanted: view.signedIn !== true, shows: view.shows + 1 }
