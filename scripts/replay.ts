@@ -11,7 +11,7 @@ import { jarnCommand } from './practice.ts'
 import { build, ensureChromium, ensureProgram, giveUp } from './prepare.ts'
 
 const USAGE = `Usage: npm run replay -- FOLDER
-FOLDER/case.json: { "say": ["an ask", "a follow-up"], "spoken": false, "card": "yes" }
+FOLDER/case.json: { "say": ["an ask", "a follow-up"], "spoken": false, "card": "yes", "click": ["New Folder"] }
 A reply: { "json": VALUE } for a request with an output schema, else { "text": "…", "calls": [{ "name": "…", "input": {} }] }`
 
 const folder = resolve(process.argv[2] ?? giveUp(USAGE))

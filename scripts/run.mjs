@@ -55,11 +55,12 @@ function install() {
 
 const [name, ...args] = process.argv.slice(2)
 const script = join(root, 'scripts', `${name}.ts`)
+// Read before the installation, during which npm may end.
+const parent = process.ppid
 const wasInstalled = installed()
 if (!wasInstalled) install()
 
 // npm forwards a signal only to its shell, which exits and leaves this process behind.
-const parent = process.ppid
 const watchParent = (end) => setInterval(() => process.ppid !== parent && end(), 500).unref()
 
 const environment = {

@@ -18,7 +18,7 @@ const PULL_MS = 60_000
 
 it('agrees on two machines after a save on one and a forget on the other while the service was down', async () => {
   await desk.signIn()
-  await onDesk.tell('Remember that I take the early train', 'Memory saved')
+  await onDesk.tell('Remember that I take the early train', 'Saved in memory')
   await soon(desk.log).toMatch(/sync ok .* uploads=1/)
   await laptop.person.call('setPermission', { permission: 'automation', word: 'granted' })
   await laptop.run('index.html', `jarn.signInWithPassword('ada@example.com', 'a good secret')`)

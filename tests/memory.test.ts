@@ -23,7 +23,7 @@ it('moves a note that was saved signed out into the account', async () => {
 })
 
 it('recalls a preference and a style after a restart, and only the new value after a correction', async () => {
-  await memory.tell('Remember that I prefer pnpm', 'Memory saved')
+  await memory.tell('Remember that I prefer pnpm', 'Saved in memory')
   await memory.tell('Be brief', 'Want me to keep that for next time?')
   await memory.tell('yes', 'Saved. Brief answers next time too.')
   await jarn.quit()

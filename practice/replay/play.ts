@@ -15,6 +15,10 @@ const LOG_WAIT_MS = 8000
 /** On a busy machine the log of an ask that has called the model reaches the disk late. */
 const BUSY_LOG_WAIT_MS = 40_000
 const ASK_LIMIT_MS = 100_000
+/** A walkthrough waits for the effect of a click before it asks for the next step. */
+const STEP_WAIT_MS = 8000
+const ISLAND_BUSY = `document.querySelector('[aria-label=Working], [aria-label=Listening]') !== null`
+const SYSTEM_ASKS = `[...document.querySelectorAll('.alert button')].some((each) => each.innerText === 'Allow')`
 
 export interface ReplayCase {
   /** The ask, then its follow-ups. */
@@ -22,11 +26,13 @@ export interface ReplayCase {
   spoken: boolean
   /** The answer to every card. */
   card: 'yes' | 'no'
+  /** The names of what the person clicks afterwards, each once a walkthrough names it. */
+  click?: string[]
 }
 
 /** Returns what was said and shown, line by line. */
 export async function play(
-  { say, spoken, card }: ReplayCase,
+  { say, spoken, card, click = [] }: ReplayCase,
   { person, model, userData }: { person: Person; model: WrittenModel; userData: string },
 ): Promise<string[]> {
   const jarn = controlJarn(() => person)
@@ -51,16 +57,22 @@ export async function play(
   /** Returns how the ask ended, or nothing when a reply is missing. */
   async function follow(askedAt: number): Promise<string | undefined> {
     const sentAt = Date.now()
+    let busyAt = sentAt
     while (Date.now() - sentAt < ASK_LIMIT_MS) {
       await sleep(POLL_MS)
       await noteIsland()
-      const quietMs = Date.now() - Math.max(sentAt, model.lastRequestAt())
-      if (model.unanswered().length > 0 && quietMs > GATHER_MS) return undefined
+      if (model.unanswered().length > 0 && Date.now() - model.lastRequestAt() > GATHER_MS) return undefined
       const entries = loggedAsks(userData).filter(({ at }) => at >= askedAt)
       const end = entries.find((entry) => entry.t === 'end')
       if (end) return end.status
-      const logWaitMs = model.lastRequestAt() > sentAt ? BUSY_LOG_WAIT_MS : LOG_WAIT_MS
-      if (entries.length === 0 && quietMs > logWaitMs) return 'no task was started'
+      if (await jarn.run('island.html', ISLAND_BUSY)) busyAt = Date.now()
+      const logWaitMs = model.lastRequestAt() > askedAt ? BUSY_LOG_WAIT_MS : LOG_WAIT_MS
+      if (entries.length === 0 && Date.now() - busyAt > logWaitMs) return 'no task was started'
+      if (await person.call('run', { script: SYSTEM_ASKS })) {
+        await jarn.press('Allow', '.alert')
+        transcript.push('> Allow')
+        continue
+      }
       const buttons = await jarn.cardButtons()
       if (!buttons) continue
       await noteIsland()
@@ -70,16 +82,34 @@ export async function play(
     return 'still running'
   }
 
+  /** Returns false when a reply is missing. A walkthrough calls the model after its ask has ended. */
+  async function settle(quietMs = SETTLE_MS): Promise<boolean> {
+    const since = Date.now()
+    while (Date.now() - Math.max(since, model.lastRequestAt()) < quietMs) {
+      await sleep(POLL_MS)
+      await noteIsland()
+    }
+    return model.unanswered().length === 0
+  }
+
   for (const [index, text] of say.entries()) {
     model.beginAsk(index + 1)
     transcript.push(`> ${text}`)
     const askedAt = Date.now()
     await (spoken ? speak(text) : jarn.ask(text))
     const status = await follow(askedAt)
-    if (!status) break
-    for (const endedAt = Date.now(); Date.now() - endedAt < SETTLE_MS; await sleep(POLL_MS))
-      await noteIsland()
+    if (!status) return transcript
+    const settled = await settle()
     transcript.push(`[${status}]`)
+    if (!settled) return transcript
+  }
+  for (const name of click) {
+    await retry(async () => {
+      if (!(await jarn.island()).includes(name)) throw new Error(`The island does not name ${name}.`)
+    })
+    await jarn.press(name, 'body')
+    transcript.push(`> click ${name}`)
+    if (!(await settle(STEP_WAIT_MS))) break
   }
   return transcript
 }

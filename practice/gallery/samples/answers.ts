@@ -30,7 +30,7 @@ export const ANSWERS: Record<string, Sample> = {
   },
   'answer memory saved': {
     state: {
-      answerTitle: 'Memory saved',
+      answerTitle: 'Saved in memory',
       answer: 'Saved in memory.',
       answerTimeline: [
         {

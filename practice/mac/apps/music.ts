@@ -22,7 +22,7 @@ function openMusic(mac: MacForApps) {
   const toggle = button('Play', () => setPlaying(!playing))
   const content = element(
     'div',
-    { className: 'practice-app music' },
+    { className: 'practice-app music', tabIndex: -1 },
     name,
     artist,
     progress,
@@ -61,8 +61,16 @@ function openMusic(mac: MacForApps) {
     progress.value = position
     content.dataset.position = String(position)
   }, TICK_MS)
+  content.addEventListener('keydown', (event) => {
+    if (event.key !== ' ') return
+    // The space bar plays and pauses, whichever button has the focus.
+    event.preventDefault()
+    setPlaying(!playing)
+  })
   show()
-  return { window: mac.openWindow({ title: 'Music', width: 320, height: 190, content }), setPlaying, skip }
+  const window = mac.openWindow({ title: 'Music', width: 320, height: 190, content })
+  content.focus()
+  return { window, setPlaying, skip }
 }
 
 const thePlayer = oneWindow(openMusic)

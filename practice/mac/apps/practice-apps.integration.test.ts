@@ -196,3 +196,15 @@ test('a message is sent and answered', async () => {
   await find('text', 'On its way')
   await find('text', 'Thanks, got it.')
 })
+
+test('the space bar plays and pauses the music, also after a click on another button', async () => {
+  await mac.call('openApp', { name: 'Music' })
+  await find('heading', 'Low Tide')
+  await mac.call('pressKeys', { keys: 'space' })
+  await find('button', 'Pause')
+  await press('button', 'Next')
+  await find('heading', 'Paper Boats')
+  await mac.call('pressKeys', { keys: 'space' })
+  await find('button', 'Play')
+  await find('heading', 'Paper Boats')
+})

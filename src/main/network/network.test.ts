@@ -69,7 +69,7 @@ it('follows redirects, reads text, and stops at a redirect into the private netw
       response
         .writeHead(200, { 'content-type': url === '/image' ? 'image/png' : 'text/html' })
         .end(
-          '<script>"<a href=/no>Not shown</a>"</script><p>Hi &amp; bye<a href="/?a&amp;b">More</a><a href="#top">Up</a><a href="jarn://x">App</a>',
+          '<template><a href="/no">Not shown</a></template><p>Hi &amp; bye<a href="/?a&amp;b">More</a><a href="#top">Up</a><a href="jarn://x">App</a>',
         )
   })
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))

@@ -16,7 +16,7 @@ const PROGRAM = /<script\b(?![^<>]*\btype\s*=\s*["']?application\/(?:ld\+)?json)
 /** A page with programs and less text than this probably shows more in a browser. */
 const LITTLE_TEXT = 1500
 const SCRIPTED_NOTE =
-  '(Scripts build this page in a browser, so its content may be missing here. If it lacks what you need, open it and look.)'
+  '(This page runs scripts in a browser, so some of its content may be missing here. If it lacks what you need, open it and look.)'
 
 /** The text comes last, because a reader may cut a long one. */
 function describePage(html: string, address: string): string {

@@ -14,6 +14,20 @@ it.each([
     'my nephew says you can see in the terminal how much space is left on the disk. how much have I got?',
     'How much have I got?',
   ],
+  [
+    'Tell me the difference between a crocodile and an alligator. Keep it short.',
+    'Tell me the difference between a crocodile',
+  ],
+  ['How long do I boil eggs for a large family of teenagers? I like them soft.', 'How long do I boil eggs'],
+  [
+    "I'd like a quiet hotel in Lisbon for the second week of May. Find a cheap one.",
+    "I'd like a quiet hotel in Lisbon",
+  ],
+  [
+    'My phone is full of old photos from the last three trips. It is a mess. Help me clean up.',
+    'Help me clean up.',
+  ],
+  ['mail the plan to Dr. Smith today', 'Mail the plan to Dr. Smith today'],
   [' ', TITLE_FALLBACK],
 ])('titles %j as "%s"', (ask, title) => {
   expect(taskDisplayTitle(ask)).toBe(title)

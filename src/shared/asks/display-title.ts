@@ -1,5 +1,8 @@
+import { splitSpokenSentences } from '../speech/sentences.ts'
 import { oneLine } from '../util/one-line.ts'
 import { PERSONAL_PAGE_HEAD, userTurnsOfAsk } from './ask-turns.ts'
+import { imperativeOf } from './imperative.ts'
+import { hasVerbHead } from './verbs.ts'
 
 export const TITLE_FALLBACK = 'Task'
 const TITLE_MAX_WORDS = 8
@@ -61,12 +64,22 @@ function cut(text: string, maxWords: number): { text: string; clipped: boolean }
   return { text: words.slice(0, count).join(' '), clipped: true }
 }
 
-/** The first sentence that fits whole, because the request often comes last. A text that opens with "Hi." stays whole. */
+const QUESTION_OR_WISH_RE =
+  /\?$|^(?:what|who|when|where|why|how|which|is|are|do|does|did|can|could|will|should|i(?:['’]d| would)? (?:need|want|like))\b/i
+const isRequest = (sentence: string) =>
+  QUESTION_OR_WISH_RE.test(sentence) || hasVerbHead(imperativeOf(sentence))
+
+/**
+ * The first sentence. When that is long and only leads up to a request, the first request that fits whole. A text that
+ * opens with "Hi." stays whole.
+ */
 function titleSentence(text: string, maxWords: number): string {
-  const sentences = text.split(/(?<=[.!?]) (?=\S)/)
-  if (sentences.length === 1 || sentences[0]!.split(' ').length < 3) return text
-  const fits = (sentence: string) => sentence.split(' ').length >= 3 && !cut(sentence, maxWords).clipped
-  return sentences.find(fits) ?? sentences[0]!
+  const [first = '', ...later] = splitSpokenSentences(text)
+  const hasWords = (sentence: string) => sentence.split(' ').length >= 3
+  const fits = (sentence: string) => hasWords(sentence) && !cut(sentence, maxWords).clipped
+  if (later.length === 0 || !hasWords(first)) return text
+  if (fits(first) || isRequest(first)) return first
+  return later.find((sentence) => isRequest(sentence) && fits(sentence)) ?? first
 }
 
 function titleOf(ask: string, maxWords: number): { title: string; endsMidClause: boolean } {

@@ -34,6 +34,7 @@ test('says what a form holds, except a password', () => {
       ['textfield', 'Colour', [160, 90]],
       ['combobox', 'Crossing', [260, 90], { value: 'Morning' }],
       ['checkbox', 'Bicycle', [360, 20], { ax: { checked: false } }],
+      ['text', 'Bicycle', [360, 20]],
       ['radio', 'Cash', [400, 20], { value: '1' }],
       ['textfield', 'Login', [460, 90], { value: 'hunter2', ax: { subrole: 'AXSecureTextField' } }],
       ['scrollbar', 'Down', [600, 9], { value: '0.4' }],
@@ -41,6 +42,7 @@ test('says what a form holds, except a password', () => {
     ),
   ).toEqual([
     'Passenger',
+    'Bicycle',
     'By the window',
     'Passenger = "Ada"',
     'Colour',

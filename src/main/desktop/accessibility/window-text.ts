@@ -30,8 +30,9 @@ function fieldLineOf(element: Row): string {
 export const fieldLinesOf = (elements: readonly Row[]): string[] => elements.map(fieldLineOf).filter(Boolean)
 
 /** Whether the elements inside say the whole label, as a list row's cells do. They follow their container. */
-function repeatsItsContent({ label, value, bbox }: Row, at: number, elements: readonly Row[]): boolean {
-  let rest = value?.trim() ? '' : label.trim()
+function repeatsItsContent(element: Row, at: number, elements: readonly Row[]): boolean {
+  const { label, value, bbox } = element
+  let rest = value?.trim() || fieldLineOf(element) ? '' : label.trim()
   if (!rest) return false
   for (let next = at + 1; next < elements.length && centreInside(elements[next]!.bbox, bbox); next++) {
     rest = rest.replace(elements[next]!.label.trim(), () => '').trim()

@@ -1,4 +1,5 @@
 import type { LoopOutcome, SpokenLine } from '../../../shared/loop/outcome.ts'
+import { isActingTool } from '../../../shared/loop/steps.ts'
 import { isWorkingPhrase } from '../../../shared/loop/wording/phrases.ts'
 import { clipAtSentence } from '../../../shared/speech/spoken-budget.ts'
 import { oneLine } from '../../../shared/util/one-line.ts'
@@ -9,6 +10,12 @@ const UNVERIFIED_LINE = "Finished the step, though I couldn't double-check it fr
 const UNSEEN_REST_LINE = "I couldn't double-check the rest from here."
 const RECEIPT_MAX = 90
 const REPORTS_MAX = 3
+
+const TOOL_RECEIPTS: ReadonlyMap<string, string> = new Map([
+  ['open', 'Opened'],
+  ['session', 'Sent to session'],
+  ['files', 'Updated files'],
+])
 
 const GENERIC_HOWTO_FILLER_RE =
   /^(?:(?:sure|okay|ok)[,.!]? )?(?:here(?:['’]s| is) how(?: to do (?:it|that))?|here you go|let me show you(?: how)?|i(?:['’]ll| will) (?:show you(?: how)?|walk you through it))[.:!…]*$/i
@@ -47,6 +54,12 @@ function receiptOfReports(reports: readonly string[]): string {
   return [...shown.map(asReceipt), ...(others > 0 ? [`${others} other changes are done too.`] : [])].join(' ')
 }
 
+/** For a change that neither the plan nor the ask puts into words. */
+function receiptOfTool({ steps }: LoopOutcome): string {
+  const last = steps.findLast(({ tool, state }) => isActingTool(tool) && state === 'verified')
+  return TOOL_RECEIPTS.get(last?.tool ?? '') ?? 'Done'
+}
+
 /** The short receipt of an ask that acted. It names only work that was verified. */
 export function doOutcomeReceipt(outcome: LoopOutcome | undefined, answer: string, ask = ''): string {
   if (isSubstantive(answer)) return answer.trim()
@@ -59,7 +72,7 @@ export function doOutcomeReceipt(outcome: LoopOutcome | undefined, answer: strin
   if (outcome.done_basis === 'unverified' && receipt) return `${receipt} ${UNSEEN_REST_LINE}`
   // An ask whose steps only read has done nothing that could be reported.
   if (outcome.done_basis !== 'verified') return UNVERIFIED_LINE
-  return receipt || asReceipt(receiptOfRequest(ask) ?? 'Done')
+  return receipt || asReceipt(receiptOfRequest(ask) ?? receiptOfTool(outcome))
 }
 
 /** The line that the conversation record keeps of an ask. */

@@ -56,10 +56,17 @@ it.each([
     'make a note called Packing... actually no, make it a text file',
     "tell Mara I'm late",
     'delete the drafts if they are old',
+    'create a folder called my stuff',
+    'type "my name is Ada" into Notes',
     `${VOICE_ENVELOPE_HEAD}\nOriginal: "make a note called Packing"\nLatest: "a text file"`,
   ].map((ask) => [ask, 'Done.']),
 ])('an unworded change is reported by the ask %j as %s', (ask, receipt) => {
   expect(doOutcomeReceipt(outcomeOf({ done_basis: 'verified' }), '', ask)).toBe(receipt)
+})
+
+it('names the kind of change when neither the plan nor the ask words it', () => {
+  const outcome = outcomeOf({ done_basis: 'verified', steps: stepOf('open') })
+  expect(doOutcomeReceipt(outcome, '', 'where are my issues')).toBe('Opened.')
 })
 
 it.each<[Partial<LoopOutcome>, string]>([

@@ -8,6 +8,9 @@ import { pastOfRequest } from '../../../shared/loop/wording/past-tense.ts'
  */
 const NOT_PLAIN_RE =
   /[.!?;:…](?=\s)|\b(?:actually|because|but|i|if|instead|mean|never|no|not|or|rather|sorry|unless|until|wait|we|when|while)\b|n['’]t\b/i
+/** Tells that the request may hold a text or a name, in which "my" must stay as it is. */
+const OWN_WORDING_RE =
+  /["“‘]|^(?:message|post|rename|tell|text|type|write)\b|\b(?:called|named|titled|say|says|saying)\b/i
 const THANKS_RE = /[\s,.!]+(?:thanks|thank you|cheers)[\s.!]*$/i
 const TO_USER: ReadonlyMap<string, string> = new Map([
   ['my', 'your'],
@@ -23,5 +26,7 @@ export function receiptOfRequest(ask: string): string | undefined {
   const [turn = '', ...laterTurns] = userTurnsOfAsk(ask)
   const request = stripRequestWords(turn.replace(THANKS_RE, ''))
   if (laterTurns.length > 0 || NOT_PLAIN_RE.test(request)) return undefined
-  return pastOfRequest(request)?.replace(/\b(?:my|our|mine|me|us|myself)\b/g, (word) => TO_USER.get(word)!)
+  const receipt = pastOfRequest(request)
+  const toUser = receipt?.replace(/\b(?:my|our|mine|me|us|myself)\b/g, (word) => TO_USER.get(word)!)
+  return toUser !== receipt && OWN_WORDING_RE.test(request) ? undefined : toUser
 }

@@ -56,7 +56,7 @@ const DONE: Partial<Record<CommandResult['status'], { title: string; line?: stri
     title: 'Memory updated',
     line: 'Updated in memory. The previous value is retained as history.',
   },
-  saved: { title: 'Memory saved', line: 'Saved in memory.' },
+  saved: { title: 'Saved in memory', line: 'Saved in memory.' },
   forgotten: { title: 'Memory forgotten' },
   answered: { title: 'What Jarn has learned' },
 }

@@ -10,19 +10,16 @@ const NARROW_ANSWER_W = 440
 
 const any = (list: unknown[] | null | undefined) => (list?.length ?? 0) > 0
 
-const wordsOf = (line: string) =>
-  (line.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? []).filter((word) => !/^(?:in|to|your)$/.test(word)).sort()
-
 /**
- * Whether the card's text can be left out: it says what the title says, as "Saved in memory." does under "Memory
- * saved", and more follows it. A list without a lead sentence arrives with its title as its text.
+ * Whether the card's text can be left out: it is the title again, and more follows it. A list without a lead sentence
+ * arrives with its title as its text.
  */
 export function textRepeatsTitle(
   { answer = '', answerSections, answerTimeline }: IslandState,
   title: string,
 ): boolean {
   const isFollowed = any(answerSections) || any(answerTimeline)
-  return isFollowed && wordsOf(answer).join(' ') === wordsOf(title).join(' ')
+  return isFollowed && answer.replace(/\.$/, '') === title
 }
 
 /** The day's quote, unless it is left over from an earlier answer. */

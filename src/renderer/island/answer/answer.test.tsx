@@ -115,7 +115,7 @@ it('says once that a fact was saved', async () => {
     timestamp: Date.now(),
     source: '',
   }
-  const saved = { answerTitle: 'Memory saved', answer: 'Saved in memory.' }
+  const saved = { answerTitle: 'Saved in memory', answer: 'Saved in memory.' }
   const main = await showIsland({ ...saved, answerTimeline: [fact] })
   await expect.element(page.getByText(fact.title)).toBeVisible()
   expect(document.body.textContent.match(/memory/gi)).toHaveLength(1)

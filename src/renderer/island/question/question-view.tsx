@@ -2,6 +2,7 @@ import { type KeyboardEvent, useState } from 'react'
 import type { ConfirmDetail } from '../../../shared/island/records.ts'
 import type { IslandState } from '../../../shared/island/state.ts'
 import { choiceLabelOf } from '../../../shared/replies/choices.ts'
+import { wholeWords } from '../../../shared/util/phrase-pattern.ts'
 import { Prose } from '../answer/prose.tsx'
 import { JarnGlyph } from '../character/slot.tsx'
 import { Suggestions } from '../chips/suggestions.tsx'
@@ -35,7 +36,9 @@ function labelOf(choice: string, choices: string[], confirms: boolean): string {
  */
 function ConfirmFacts({ detail }: { detail: ConfirmDetail }) {
   const { channel, target, recipient, summary } = detail
-  const to = recipient && !summary.includes(recipient) ? `To ${recipient}` : ''
+  // A message that mentions its recipient does not say where it goes.
+  const [lead = ''] = summary.split(/["“]/, 1)
+  const to = recipient && !wholeWords(recipient).test(lead) ? `To ${recipient}` : ''
   const where = [channel, target].filter(Boolean).join(' · ')
   // A question that a tool asks is its card's text too, and may follow a remark in the summary.
   const isAsked = ` ${summary}`.endsWith(` ${detail.body}`)

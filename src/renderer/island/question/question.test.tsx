@@ -61,7 +61,7 @@ it.each([
   [
     'a message',
     { effect: 'send', channel: 'On screen', target: 'Chat', recipient: 'Mara Lind' },
-    'Send this in Chat? "Hi"',
+    'Send this in Chat? "Hi Mara Lind"',
     ['To Mara Lind', 'On screen · Chat'],
   ],
   [

@@ -1,11 +1,14 @@
 import { capitalised } from '../../util/words.ts'
 
 const IRREGULAR_PROGRESS: ReadonlyMap<string, string> = new Map(
-  `beginning:began binding:bound bringing:brought building:built buying:bought catching:caught choosing:chose
-  cutting:cut doing:did drawing:drew finding:found forgetting:forgot getting:got giving:gave going:went hiding:hid
-  holding:held keeping:kept leaving:left letting:let making:made paying:paid putting:put quitting:quit reading:read
-  resending:resent resetting:reset rewriting:rewrote running:ran saying:said seeing:saw selling:sold sending:sent
-  setting:set shutting:shut spending:spent splitting:split taking:took telling:told throwing:threw undoing:undid
+  `beginning:began bidding:bid binding:bound breaking:broke bringing:brought building:built buying:bought
+  casting:cast catching:caught choosing:chose cutting:cut doing:did drawing:drew driving:drove feeding:fed
+  finding:found forgetting:forgot freezing:froze getting:got giving:gave going:went growing:grew hanging:hung
+  hiding:hid hitting:hit holding:held keeping:kept laying:laid leaving:left lending:lent letting:let lighting:lit
+  losing:lost making:made paying:paid putting:put quitting:quit reading:read relaying:relayed riding:rode ringing:rang
+  running:ran saying:said seeing:saw selling:sold sending:sent setting:set shooting:shot shrinking:shrank shutting:shut
+  sliding:slid speaking:spoke spending:spent spinning:spun splitting:split spreading:spread sticking:stuck
+  striking:struck sweeping:swept taking:took teaching:taught telling:told throwing:threw waking:woke winding:wound
   withdrawing:withdrew writing:wrote`
     .split(/\s+/)
     .map((forms) => forms.split(':') as [string, string]),
@@ -15,6 +18,7 @@ const NOT_PROGRESS: readonly string[] = [
   'during',
   'evening',
   'everything',
+  'meeting',
   'morning',
   'nothing',
   'something',
@@ -37,11 +41,18 @@ const REQUEST_PAST = new Map(
     }),
 )
 
+/** Also knows the verbs of the list with a prefix, as in "rebuilding" and "undoing". */
+function irregularPast(word: string): string | undefined {
+  const [, prefix = '', verb = ''] = /^(over|re|un)(.+)$/.exec(word) ?? []
+  const past = IRREGULAR_PROGRESS.get(verb)
+  return IRREGULAR_PROGRESS.get(word) ?? (past && prefix + past)
+}
+
 /** The stem of "moving" lacks its "e", which the past does not need. */
 function pastOfProgressWord(word: string): string | undefined {
   const stem = /^([a-z]*[aeiouy][a-z]*)ing$/.exec(word)?.[1]
   if (!stem || NOT_PROGRESS.includes(word)) return undefined
-  return IRREGULAR_PROGRESS.get(word) ?? regularPast(stem)
+  return irregularPast(word) ?? regularPast(stem)
 }
 
 const pastOfRequestWord = (word: string) => REQUEST_PAST.get(word)
@@ -52,9 +63,17 @@ function rewriteFirstWord(line: string, pastOf: (word: string) => string | undef
   return past && past + rest
 }
 
-/** A second action, as in "Saving the note and telling Mara". Before other words it may be a noun: "booking details". */
-const NEXT_PROGRESS_RE =
-  /(?<=(?:,| and| then) )\p{L}+ing(?= (?:an?|the|your|it|them|this|that)\b| ["“\p{Lu}])/gu
+const QUOTED = /"[^"]*"|“[^”]*”/
+/** As in "Saving and closing Notes, then quitting". */
+const SURELY_NEXT = /(?<=^\p{L}+ and | then )\p{L}+ing\b/u
+/** As in "Saving the note and telling Mara". Before other words it may be a noun: "booking details". */
+const NEXT_BY_OBJECT =
+  /(?<=(?:,| and) )\p{L}+ing(?= (?:an?|the|your|its?|them|this|that|these|those|all|both|every|up|off|out)\b| ["“\p{Lu}\d])/u
+/** Also matches quoted texts, which must stay as they are. */
+const NEXT_PROGRESS_RE = new RegExp(
+  [QUOTED, SURELY_NEXT, NEXT_BY_OBJECT].map(({ source }) => source).join('|'),
+  'gu',
+)
 
 /** "Opening Notes" becomes "Opened Notes". Returns undefined for a line that does not begin with such a verb. */
 export function pastOfProgress(line: string): string | undefined {

@@ -115,7 +115,7 @@ test('only plans that ran or asked bind referents, the latest mention last', () 
   expect(boundIn(entries)).toEqual([{ id: 't1' }, { id: 'w1' }])
 })
 
-test('a referent that the ask moved has its new path', () => {
+test('a referent that the ask moved later has its new path', () => {
   const moved = [
     { from: '~/Desktop/To do.txt', to: '~/Desktop/Jobs.txt' },
     { from: '~/Desktop', to: '~/Old' },
@@ -126,6 +126,13 @@ test('a referent that the ask moved has its new path', () => {
       wirePlan({ interpretation: referringTo('~/Desktop/To do.txt', '~/Desktop/To do.txt.bak', '~/Desk') }),
     ),
     ...moved.map((each) => stepEntry(ID, 'files', {}, { turn: 1, moved: each })),
+    planned(2, wirePlan({ interpretation: referringTo('~/Desktop/To do.txt') })),
+    stepEntry(ID, 'files', {}, { turn: 2 }),
   ]
-  expect(boundIn(entries).map(({ id }) => id)).toEqual(['~/Old/Jobs.txt', '~/Old/To do.txt.bak', '~/Desk'])
+  expect(boundIn(entries).map(({ id }) => id)).toEqual([
+    '~/Old/Jobs.txt',
+    '~/Old/To do.txt.bak',
+    '~/Desk',
+    '~/Desktop/To do.txt',
+  ])
 })

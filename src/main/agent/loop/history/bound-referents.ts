@@ -31,8 +31,10 @@ const afterMoves = (path: string, moves: readonly { from: string; to: string }[]
 /** What an ask's plans referred to, the latest mention last. A file that the ask moved has its new path. */
 export function boundIn(entries: readonly ActionLogEntry[]): BoundReferent[] {
   const bound = new Map<string, BoundReferent>()
-  const moves = keptSteps(entries).flatMap(({ moved }) => moved ?? [])
-  for (const { plan } of effectivePlans(entries)) {
+  const steps = keptSteps(entries)
+  for (const { plan, turn } of effectivePlans(entries)) {
+    // The old path of an earlier move may name another file by now.
+    const moves = steps.flatMap((step) => (step.turn >= turn && step.moved) || [])
     const interpretation = asObject(plan?.interpretation) ?? {}
     const { kind, id, display } = asObject(interpretation.destination) ?? {}
     const destination = trimmedText(kind) ? [{ id, phrase: display }] : []

@@ -1,5 +1,5 @@
 import type { PlanInterpretation } from '../../../../shared/loop/plan/interpretation.ts'
-import type { LoopStep } from '../../../../shared/loop/plan/loop-plan.ts'
+import type { LoopPlan, LoopStep } from '../../../../shared/loop/plan/loop-plan.ts'
 import { SITUATION_ID } from '../../../../shared/loop/situation.ts'
 import { ellipsize, trimmedText } from '../../../../shared/util/cut-text.ts'
 import { oneLine } from '../../../../shared/util/one-line.ts'
@@ -32,6 +32,18 @@ export function runQuestion(step: LoopStep): string | undefined {
   if (agent) return `Hand ${agent} this job${place}? ${quoted}`
   if (step.action === 'send' && !place) return `Type this into that session? ${quoted}`
   return `Run this${place}? ${quoted}`
+}
+
+export const carriesText = ({ effect }: LoopStep): boolean => effect === 'send' || effect === 'publish'
+
+/**
+ * The person or channel that the plan sends to, since a step's target often names only the app that it sends with.
+ * A plan names one destination, which would be wrong for a second send.
+ */
+export function recipientOf({ steps, interpretation }: LoopPlan): string | undefined {
+  const { kind, display } = interpretation?.destination ?? {}
+  const isNamed = kind === 'person' || kind === 'channel'
+  return isNamed && steps.filter(carriesText).length <= 1 ? display : undefined
 }
 
 /** The text that a send carries. A computer step's own text is an instruction for the hands, not content. */

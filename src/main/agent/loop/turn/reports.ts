@@ -4,13 +4,17 @@ import { pastOfProgress } from '../../../../shared/loop/wording/past-tense.ts'
 import type { Ask } from './ask.ts'
 import { withNames } from './speech/say.ts'
 
+/** A verified step of these tools has only handed its work over. */
+const HANDING_OVER: readonly string[] = ['delegate', 'session']
+
 /** Notes how to report the plan's steps. The spoken lines would not do, because a repetition is never spoken. */
 export function noteReports({ state, situation }: Ask, { steps }: LoopPlan): void {
   for (const { id, tool, effect, say } of steps) {
     const opens = tool === 'open'
     if (!opens && (!isActingTool(tool) || effect === 'read')) continue
     const line = withNames(situation, say ?? '')
-    state.reports.set(id, { text: pastOfProgress(line) ?? line, opens })
+    const past = HANDING_OVER.includes(tool) ? undefined : pastOfProgress(line)
+    state.reports.set(id, { text: past ?? line, opens })
   }
 }
 

@@ -159,12 +159,20 @@ describe('the end', () => {
         ],
         { ack: 'Making the folder', next: 'continue' },
       ),
-      plan([act('moves', { say: 'Moving the plan out of w1' }), act('sorts')]),
+      plan([
+        act('moves', { say: 'Moving the plan out of w1' }),
+        act('sorts'),
+        step('hands_over', 'session', { say: 'Fixing the login page', effect: 'change' }),
+      ]),
     ]
     const windows = [{ id: 'w1', app: 'Notes', title: '', on_screen: true }]
     const outcome = await startScriptedAsk(turns, { situation: { windows } }).finish()
     expect(outcome.lines).not.toContain('step: Making the Holiday folder')
-    expect(outcome.reports).toEqual(['Made the Holiday folder', 'Moved the plan out of Notes'])
+    expect(outcome.reports).toEqual([
+      'Made the Holiday folder',
+      'Moved the plan out of Notes',
+      'Fixing the login page',
+    ])
   })
 
   it.each([

@@ -30,6 +30,8 @@ export class AskState {
   /** The steps that already had a line spoken for them. */
   readonly saidSteps = new Set<string>()
   interp?: PlanInterpretation
+  /** Whom the current plan sends to. */
+  recipient?: string
   /** What a step that changes or opens something will have done once it is verified, by step id. */
   readonly reports = new Map<string, { text: string; opens: boolean }>()
   lastFront?: TurnFront

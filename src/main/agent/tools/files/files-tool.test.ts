@@ -174,6 +174,14 @@ it('finds a folder with its entries, each once', async () => {
   expect((await run('list', folder)).out).toBe('Landlord.txt\nOld/')
 })
 
+it('lists no entries of the folders among many matches', async () => {
+  const trips = Array.from({ length: 12 }, (_, at) => `Documents/Trip ${at}`)
+  const { run } = fixture(Object.fromEntries(trips.map((trip) => [`${trip}/plan.txt`, ''])))
+  expect((await run('find', 'trip')).out!.split('\n').sort()).toEqual(
+    trips.map((trip) => `~/${trip}/`).sort(),
+  )
+})
+
 it('moves into a folder, renames, and saves screenshots without overwriting', async () => {
   const { run, textOf } = fixture()
   await run('mkdir', '~/Desktop/Old')

@@ -19,6 +19,11 @@ test.each([
   ],
   ['set a 5 minute tea timer', { kind: 'timer-set', durationMs: 5 * MINUTE, label: 'tea' }],
   ['set a timer to go off in 5 minutes', { kind: 'timer-set', durationMs: 5 * MINUTE }],
+  ['set a timer that goes off in 1h30m', { kind: 'timer-set', durationMs: 90 * MINUTE }],
+  [
+    'set a timer for five minutes for the 3 minute eggs',
+    { kind: 'timer-set', durationMs: 5 * MINUTE, label: 'the 3 minute eggs' },
+  ],
   ['remind me in ten minutes', { kind: 'timer-set', durationMs: 10 * MINUTE }],
   ['timer for 1 hour and 1,200 seconds', { kind: 'timer-set', durationMs: 80 * MINUTE }],
   ['timer for an hour and a half', { kind: 'timer-set', durationMs: 90 * MINUTE }],
@@ -42,7 +47,9 @@ test.each([
   ['what timers do I have?', { kind: 'timer-status' }],
   ['add a 5 minute timer to my website', null],
   ['set a ten minute timer for the pasta and a five minute one for the eggs', null],
+  ['set a ten minute timer for the pasta then open Notes', null],
   ['remind me that the meeting is at 5', null],
+  ['remind me to pack for tomorrow', null],
   ['set a timer for 0 minutes', null],
   ['how do I set a timer for 5 minutes', null],
   ['remind me to water the plants every monday at 9', null],
@@ -65,6 +72,8 @@ test.each([
   ['09:00', 'tomorrow', '08T09:00'],
   ['09:00', 'tomorrow evening', '08T19:00'],
   ['09:00', '6 tomorrow morning', '08T06:00'],
+  ['09:00', 'tomorrow morning at 12', '08T12:00'],
+  ['09:00', 'at 12 in the morning', '08T00:00'],
   ['12:00', 'tomorrow at 9 in the morning', '08T09:00'],
   ['12:00', 'at 9 in the morning', '08T09:00'],
   ['12:00', '6 in the evening on friday', '13T18:00'],
@@ -84,8 +93,9 @@ test.each([
   ['remind me tomorrow to call Ben at 5', '08T17:00'],
   ['remind me tomorrow to call Ben at 9 in the evening', '08T21:00'],
   ['remind me on friday to call Ben at noon', '13T12:00'],
-])('joins a day and a time around the title: %s', (ask, due) => {
+  ['remind me tomorrow about the call at 5', '08T09:00', 'the call at 5'],
+])('reads a day before the title and a time after it: %s', (ask, due, title = 'call Ben') => {
   const dueAt = new Date(`2026-03-${due}`).getTime()
-  const expected = { kind: 'remind', title: 'call Ben', dueAt, local: false }
-  expect(parseTimerAsk(ask, new Date('2026-03-07T09:00').getTime())).toEqual(expected)
+  const now = new Date('2026-03-07T09:00').getTime()
+  expect(parseTimerAsk(ask, now)).toMatchObject({ kind: 'remind', title, dueAt })
 })

@@ -22,8 +22,9 @@ const VERB = phrase`(?:set|start|create|make|add|put on|give me|i need)(?: me| u
 const ARTICLE = phrase`an?|another|the|my`
 const SET = phrase`(?:${VERB} )?(?:${ARTICLE} )?`
 const LABEL = phrase`(?: (?:for|called|named|labell?ed|to) (?<label>.+))?`
+const BEFORE_DURATION = phrase`for|of|to|in|(?:to|that|which) (?:go(?:es)? off|rings?|ends?) (?:in|after)`
 const TIMER_SET = [
-  phrase`^${SET}(?:timer|countdown) (?:for |of |to (?:go off in |ring in )?|in )?(?<duration>${DURATION})${LABEL}$`,
+  phrase`^${SET}(?:timer|countdown) (?:${BEFORE_DURATION} )?(?<duration>${DURATION})${LABEL}$`,
   phrase`^${SET}(?<duration>${DURATION}) (?:timer|countdown)${LABEL}$`,
   phrase`^${VERB} ${ARTICLE} (?<label>\w+(?: \w+)?) timer (?:for|to) (?<duration>${DURATION})$`,
   phrase`^${VERB} ${ARTICLE} (?<duration>${DURATION}) (?<label>\w+(?: \w+)?) timer$`,
@@ -33,8 +34,8 @@ const TIMER_SET = [
 
 /** An ask for something with a timer in it. */
 const PUTS_TIMER_RE = /^add\b.* to (?:an?|my|our|the|this)\b/i
-/** Such as "for the pasta and a five minute one for the eggs". */
-const SECOND_DURATION_RE = phrase`\b${DURATION}`
+/** In a label, such as "the pasta and a five minute one for the eggs". */
+const FURTHER_ASK_RE = phrase`\bthen\b|\band\b.* ${DURATION}`
 
 const REMIND = phrase`remind me|(?:set|add|create) a reminder(?: for)?`
 const ABOUT = phrase`to|(?<topic>about|that|of)`
@@ -43,12 +44,13 @@ const REMIND_IN = [
   phrase`^${REMIND} ${ABOUT} (?<title>.+) (?:in|after) (?<duration>${DURATION})$`,
   phrase`^in (?<duration>${DURATION}) remind me ${ABOUT} (?<title>.+)$`,
 ]
-/** In "that the meeting is at 5", the time belongs to the meeting. */
+/** In "that the meeting is at 5" and "to pack for tomorrow", the time belongs to the title. */
 const TO = phrase`to|(?<topic>about|of)`
+const TITLE_GOES_ON = phrase` (?:for|by|before|after|until|till|from|since)`
 const REMIND_AT = [
-  phrase`^${REMIND} (?<when>${DAY}) ${TO} (?<title>.+) (?<clock>at ${CLOCK})$`,
+  phrase`^${REMIND} (?<when>${DAY}) to (?<title>.+) (?<clock>at ${CLOCK})$`,
   phrase`^${REMIND} (?<when>${WHEN}) ${ABOUT} (?<title>.+)$`,
-  phrase`^${REMIND} ${TO} (?<title>.+?) (?<when>${WHEN})$`,
+  phrase`^${REMIND} ${TO} (?<title>.+?)(?<!${TITLE_GOES_ON}) (?<when>${WHEN})$`,
   phrase`^(?<when>${WHEN}) remind me ${ABOUT} (?<title>.+)$`,
 ]
 /** A reminder that repeats is a routine, and one due time would be wrong for it. */
@@ -58,7 +60,7 @@ const CANCEL = phrase`
   ^(?:cancel|stop|end|clear|delete|remove|dismiss|turn off) (?:all (?:of )?)?
   (?:(?:the|my|a|that|this|those|these|every|both)(?: (?:of )?(?:the|my))? )?
   (?:(?:current|running|active|next) )?(?<name>(?:\w+ ){1,2}?)??timers?
-  (?: for (?:now|today|good|me)| for (?:the |my )?(?<purpose>\w+(?: \w+)?))?$`
+  (?: for (?:now|the moment|today|good|me)| for (?:the |my )?(?<purpose>\w+(?: \w+)?))?$`
 const CANCEL_ALL = phrase`\b(?:all|every|both|timers)\b`
 const STATUS = [
   phrase`^(?:how (?:long|much time|much longer|many (?:minutes|seconds))|what's|what is|time)(?: is| are| do I have)?(?: left| remaining)? on (?:the|my) (?:\w+ )?timers?$`,
@@ -108,7 +110,7 @@ export function parseTimerAsk(ask: string, now = Date.now()): TimerAsk | null {
   if (timer) {
     const durationMs = parseDuration(timer.duration!)
     const label = tidyTitle(timer.label)
-    if (PUTS_TIMER_RE.test(text) || SECOND_DURATION_RE.test(label)) return null
+    if (PUTS_TIMER_RE.test(text) || FURTHER_ASK_RE.test(label)) return null
     return durationMs ? { kind: 'timer-set', durationMs, ...(label && { label }) } : null
   }
   const [cancel] = groupsOf([CANCEL], text)

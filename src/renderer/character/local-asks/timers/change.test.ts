@@ -30,6 +30,8 @@ it.each([
   ['make it ninety', 60, 'Timer changed to 1 hour and 30 minutes.', ['latest 90', 'tea 9']],
   ['make it 5 minutes longer', 10, 'Timer changed to 14 minutes.', ['latest 14', 'tea 9']],
   ['add five to it', 60, 'Timer changed to 1 hour and 4 minutes.', ['latest 64', 'tea 9']],
+  ['set it to 20', 10, 'Timer changed to 20 minutes.', ['latest 20', 'tea 9']],
+  ['add 5 more minutes', 10, 'Timer changed to 14 minutes.', ['latest 14', 'tea 9']],
   ['make it shorter', 10, undefined, ['latest 10', 'tea 9']],
   ['change that to a text file', 10, undefined, ['latest 10', 'tea 9']],
 ])('answers "%s" right after a timer of %i minutes was set', async (ask, latest, line, timers) => {
@@ -40,6 +42,7 @@ it.each([
   ['make that fifteen', undefined, ['latest 10', 'tea 9']],
   ['set the timer to 15 minutes', 'Timer changed to 15 minutes.', ['latest 15', 'tea 9']],
   ['add 5 minutes to the timer', 'Timer changed to 14 minutes.', ['latest 14', 'tea 9']],
+  ['change the current timer to 15 minutes', 'Timer changed to 15 minutes.', ['latest 15', 'tea 9']],
   ['change my tea timer to 20 minutes', 'Timer changed to 20 minutes.', ['latest 10', 'tea 20']],
   ['change my egg timer to 20 minutes', undefined, ['latest 10', 'tea 9']],
 ])('answers "%s" after an ask about something else', async (ask, line, timers) => {

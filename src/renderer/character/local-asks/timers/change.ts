@@ -9,16 +9,16 @@ const HOUR_MS = 60 * MINUTE_MS
 /** A higher bare number is said of minutes, also for a timer that was set in hours. */
 const MOST_HOURS = 12
 
-const NAMED = phrase`(?:the|my) (?<name>\w+ (?:\w+ )?)?timer`
+const NAMED = phrase`(?:the|my) (?:(?:current|running|active|last) )?(?<name>\w+ (?:\w+ )?)?timer`
 const WHICH = phrase`it|that|(?<named>${NAMED})`
 const AMOUNT = phrase`[\w. -]+?`
 const AGAIN = phrase`^(?:(?:no|actually|wait|sorry) ){0,2}`
 const CHANGE = [
   phrase`${AGAIN}(?:make|change|switch) ${WHICH}(?: to| into| for)? (?<amount>${AMOUNT})(?: instead)?$`,
-  phrase`${AGAIN}set (?<named>${NAMED}) to (?<amount>${AMOUNT})$`,
+  phrase`${AGAIN}set ${WHICH} to (?<amount>${AMOUNT})$`,
 ]
 const ADD = [
-  phrase`${AGAIN}add (?:another )?(?<amount>${AMOUNT})(?: more)? to ${WHICH}$`,
+  phrase`${AGAIN}add (?:another )?(?<amount>${AMOUNT})(?: more)?(?: to ${WHICH})?$`,
   phrase`${AGAIN}(?:extend|lengthen) ${WHICH} by (?<amount>${AMOUNT})$`,
   phrase`${AGAIN}make ${WHICH} (?<amount>${AMOUNT}) longer$`,
 ]
@@ -30,7 +30,9 @@ function readChange(ask: string) {
   const added = groupsOf(ADD)
   const groups = added ?? groupsOf(CHANGE)
   if (!groups) return undefined
-  return { amount: groups.amount!, named: !!groups.named, name: groups.name?.trim(), adds: !!added }
+  // As in "five more minutes".
+  const amount = groups.amount!.replace(' more ', ' ')
+  return { amount, named: !!groups.named, name: groups.name?.trim(), adds: !!added }
 }
 
 /** A bare number counts in the unit in which the timer was set. */

@@ -15,7 +15,7 @@ const NUM = phrase`
   (?:twenty|thirty|forty|fifty)[ -](?:one|two|three|four|five|six|seven|eight|nine)|${[...NUM_WORDS.keys()]}`
 const UNIT = phrase`seconds?|secs?|minutes?|mins?|hours?|hrs?|days?|(?<=\d)[smh]`
 const HALF = phrase` and a half`
-const AMOUNT = phrase`${NUM}${HALF}?[ -]?${UNIT}\b`
+const AMOUNT = phrase`${NUM}${HALF}?[ -]?${UNIT}(?![a-z])`
 
 const PARTS_OF_HOUR = new Map([
   ['a quarter of an hour', 15],
@@ -26,10 +26,10 @@ const PARTS_OF_HOUR = new Map([
 ])
 
 /** A whole duration phrase. It has no groups, so that other patterns can include it. */
-export const DURATION = phrase`${[...PARTS_OF_HOUR.keys()]}|${AMOUNT}(?:(?: and)? ${AMOUNT}){0,2}${HALF}?`
+export const DURATION = phrase`${[...PARTS_OF_HOUR.keys()]}|${AMOUNT}(?:(?: and)? ?${AMOUNT}){0,2}${HALF}?`
 
 const WHOLE_DURATION_RE = phrase`^${DURATION}$`
-const AMOUNTS_RE = new RegExp(phrase`\b(${NUM})(${HALF})?[ -]?(${UNIT})\b`, 'g')
+const AMOUNTS_RE = new RegExp(phrase`(?<![a-z]{2})(${NUM})(${HALF})?[ -]?(${UNIT})(?![a-z])`, 'g')
 
 /** Returns NaN when the word is no number. */
 export function numberOf(word: string): number {

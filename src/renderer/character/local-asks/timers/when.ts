@@ -63,7 +63,7 @@ function readClock(clock: string, day: string): Time | null {
   if (meridiem) return { hour: (hour % 12) + (meridiem === 'p' ? 12 : 0), minute, explicit: true }
   const isLate =
     atNight || day.includes('afternoon') ? hour < 12 : !day.includes('morning') && hour >= 1 && hour <= 6
-  if (hour === 12 && day.includes('morning')) return { hour: 0, minute }
+  if (hour === 12 && day.endsWith('in the morning')) return { hour: 0, minute }
   return { hour: isLate ? hour + 12 : hour, minute }
 }
 

@@ -16,11 +16,13 @@ it('changes a timer only right after the ask that set it', async () => {
   await page.ask('make that fifteen')
   await page.ask('how long is left on my timer?')
   await page.ask('no, make it 20')
-  expect([minutes(), page.requests().length]).toEqual([[20], 0])
+  await page.ask('make it 5 minutes longer')
+  await page.ask('make it 5 minutes longer')
+  expect([minutes().map(Math.round), page.requests().length]).toEqual([[30], 0])
 
   for (const ask of ['make it 14', 'make it 16']) {
     await page.ask('set the font size to 12')
     await page.ask(ask)
   }
-  expect([minutes(), page.requests().length]).toEqual([[20], 4])
+  expect([minutes().map(Math.round), page.requests().length]).toEqual([[30], 4])
 })

@@ -7,8 +7,11 @@ import { changeTimer } from '../../local-asks/timers/change.ts'
 interface TimersDeps {
   jarn: TimerBridge
   controller: GuideController
-  recent: Pick<RecentConversation, 'priorUserAsk'>
+  recent: Pick<RecentConversation, 'recentTurns'>
 }
+
+/** How long "make that fifteen" can follow the ask that set the timer. */
+const CHANGE_MAX_AGE_MS = 120_000
 
 /** Sets, changes, cancels and reports timers and reminders, without a model. */
 export function mountTimers({ jarn, controller, recent }: TimersDeps) {
@@ -16,7 +19,8 @@ export function mountTimers({ jarn, controller, recent }: TimersDeps) {
   let latest: { said: string; timerId?: string } | undefined
   return controller.addLocalRoute(async (run) => {
     const said = task.userAsk
-    const latestId = recent.priorUserAsk(said) === latest?.said ? latest?.timerId : undefined
+    const asks = recent.recentTurns({ maxAgeMs: CHANGE_MAX_AGE_MS }).filter(({ role }) => role === 'user')
+    const latestId = asks.at(-2)?.text === latest?.said ? latest?.timerId : undefined
     const changed = await changeTimer(jarn, said, latestId)
     const ask = changed ? null : parseTimerAsk(said)
     const answer = changed ?? (ask && (await carryOutTimerAsk(jarn, ask, said)))

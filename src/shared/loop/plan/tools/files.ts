@@ -12,7 +12,7 @@ export const files = plannerTool({
     list: { description: "returns a folder's entries" },
     find: {
       description:
-        'searches for files by name and returns their paths, one on each line, so a later step can take {{out:STEP_ID:1-1}} as its target when only one file can match. A folder ends with "/", and its entries follow. Downloads, Pictures and other media folders need `under`',
+        'searches for files by name and returns their paths, one on each line, so a later step can take {{out:STEP_ID:1-1}} as its target when only one file can match. A folder ends with "/"; with few matches its entries follow. Downloads, Pictures and other media folders need `under`',
     },
     write: {
       description:

@@ -7,6 +7,7 @@ import type { TurnFront } from '../../../../../shared/loop/planner.ts'
 import { isActingTool, type StepResult } from '../../../../../shared/loop/steps.ts'
 import { cutCharsSafe } from '../../../../../shared/util/cut-text.ts'
 import { settledWithin } from '../../../../../shared/util/settled-within.ts'
+import { recipientOf } from '../../plan/card-texts.ts'
 import { isOrderedByUser, withoutOrder } from '../../plan/ordered-by-user.ts'
 import { routeTry } from '../../policy/tries.ts'
 import type { Ask } from '../ask.ts'
@@ -75,6 +76,7 @@ export async function runPlan(
   const isOrdered =
     interpretation && !state.hasUsedOrder && isOrderedByUser(interpretation, ask.input.said, ask.situation)
   state.interp = interpretation && (isOrdered ? interpretation : withoutOrder(interpretation))
+  state.recipient = recipientOf(plan)
   const ack = plan.interpretation?.speak === 'nothing' ? '' : plan.ack.trim()
   if (ack && plan.steps.some(({ tool }) => tool !== 'answer')) speech.planAck.set(ack)
   else if (ack && plan.steps.length === 0 && !plan.ask) speech.say('ack', ack)

@@ -4,7 +4,7 @@ import type { LoopStep } from '../../../../../shared/loop/plan/loop-plan.ts'
 import { isActingTool } from '../../../../../shared/loop/steps.ts'
 import { itemsPreview } from '../../../../../shared/loop/wording/confirm/items.ts'
 import { confirmOutcomeOf } from '../../../../../shared/loop/wording/confirm/outcome.ts'
-import { runQuestion, sendCardText } from '../../plan/card-texts.ts'
+import { carriesText, runQuestion, sendCardText } from '../../plan/card-texts.ts'
 import type { Ask } from '../ask.ts'
 import type { ConfirmAnswer } from '../confirmations.ts'
 import { cancelled, notRun, type Ran } from './ran.ts'
@@ -42,14 +42,6 @@ async function itemsOf({ deps, situation, state }: Ask, step: LoopStep): Promise
   return [name || step.target || step.id]
 }
 
-const carriesText = ({ effect }: LoopStep) => effect === 'send' || effect === 'publish'
-
-/** A step's target often names only the app that it sends with. */
-function recipientOf({ state }: Ask, step: LoopStep): { recipient?: string } {
-  const { kind, display } = state.interp?.destination ?? {}
-  return carriesText(step) && (kind === 'person' || kind === 'channel') ? { recipient: display } : {}
-}
-
 /** Shows the step's confirm card. Returns the step's record unless the user approves. */
 export async function holdStep(ask: Ask, step: LoopStep): Promise<Ran | undefined> {
   markModifying(ask)
@@ -61,7 +53,7 @@ export async function holdStep(ask: Ask, step: LoopStep): Promise<Ran | undefine
     preview,
     items,
     ...(question && { question }),
-    ...recipientOf(ask, step),
+    recipient: carriesText(step) ? ask.state.recipient : undefined,
   })
   if (answer === 'yes') return undefined
   ask.speech.planAck.drop()
@@ -85,7 +77,7 @@ export function createStepQuestions(ask: Ask, step: LoopStep) {
         step,
         preview: question,
         question,
-        ...recipientOf(ask, step),
+        recipient: carriesText(step) ? ask.state.recipient : undefined,
         speak: true,
       })
       answers.add(answer)

@@ -225,25 +225,26 @@ describe('confirmations', () => {
     expect(await ask.finish()).toMatchObject({ status: 'done', turns: 2 })
   })
 
-  it.each(['send', 'change'] as const)(
-    'names the recipient only on the card of a send: %s',
-    async (effect) => {
-      const interpretation = emptyInterpretation('do', 'result')
-      interpretation.destination = { ...interpretation.destination, ...MARA }
-      const computer: LoopTool = {
-        gate: 'self',
-        run: async ({ confirm }) => ({ ok: (await confirm!('Send this in Chat?')) === true }),
-      }
-      const post = step('post', 'computer', { target: 'Chat', effect })
-      const ask = withCards([plan([post], { interpretation })], { tools: { computer } })
+  it.each([
+    [['send'], 'Mara Lind'],
+    [['change'], undefined],
+    [['send', 'send'], undefined],
+  ])("names the plan's recipient on the card of its only send: %j", async (effects, named) => {
+    const interpretation = emptyInterpretation('do', 'result')
+    interpretation.destination = { ...interpretation.destination, ...MARA }
+    const computer: LoopTool = {
+      gate: 'self',
+      run: async ({ confirm }) => ({ ok: (await confirm!('Send this in Chat?')) === true }),
+    }
+    const posts = effects.map((effect, at) => step(`post${at}`, 'computer', { target: 'Chat', effect }))
+    const ask = withCards([plan(posts, { interpretation })], { tools: { computer } })
+    for (const at of effects.keys()) {
       await vi.advanceTimersByTimeAsync(1000)
-      expect(ask.cards.map(({ recipient }) => recipient)).toEqual([
-        effect === 'send' ? 'Mara Lind' : undefined,
-      ])
-      ask.cards[0]!.answer(true)
-      await ask.finish()
-    },
-  )
+      ask.cards[at]!.answer(true)
+    }
+    await ask.finish()
+    expect(ask.cards.map(({ recipient }) => recipient)).toEqual(effects.map(() => named))
+  })
 
   it.each([
     [true, { status: 'done' }],

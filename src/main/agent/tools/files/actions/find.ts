@@ -8,6 +8,8 @@ import { shownNames } from './read.ts'
 
 const LIMITS = { found: 200, visited: 25_000, depth: 5, totalMs: 2500, folderMs: 1000 }
 const SHOWN_IN_FOLDER = 20
+/** With more matches than this, the entries of the folders among them would bury the rest. */
+const OPENED_MAX = 9
 const SKIPPED_NAME = /^(?:\.|(?:Library|AppData|node_modules)$)/
 /** Listing one of these makes macOS ask the user for a permission. */
 const GUARDED_FOLDERS = ['Downloads', 'Music', 'Movies', 'Pictures', 'Public']
@@ -42,13 +44,14 @@ async function searchIndex({ indexSearch }: Workspace, query: string, under: str
   return byName.length > 0 ? byName : indexSearch(['-onlyin', under, query.replace(/^[\s-]+/, '')])
 }
 
-/** A folder ends with a slash. Its entries follow, so that the planner need not list it first. */
-async function linesOf(files: Workspace, { path, real }: Place): Promise<string[]> {
+/** A folder ends with a slash. Its entries may follow, so that the planner need not list it first. */
+async function linesOf(files: Workspace, { path, real }: Place, withEntries: boolean): Promise<string[]> {
   const shown = files.home.tilde(path)
   if (!(await statOf(real))?.isDirectory()) return [shown]
-  const names = isGuarded(files, path)
-    ? []
-    : ((await settledWithin(shownNames(files, real), LIMITS.folderMs, null)) ?? [])
+  const names =
+    withEntries && !isGuarded(files, path)
+      ? ((await settledWithin(shownNames(files, real), LIMITS.folderMs, null)) ?? [])
+      : []
   const more =
     names.length > SHOWN_IN_FOLDER ? [`…and ${names.length - SHOWN_IN_FOLDER} more in ${shown}/`] : []
   return [`${shown}/`, ...names.slice(0, SHOWN_IN_FOLDER).map((name) => `${shown}/${name}`), ...more]
@@ -73,11 +76,10 @@ export async function find(files: Workspace, { step }: ToolRunContext): Promise<
     paths.slice(0, LIMITS.found).map((path) => files.access.existing(path, 'read')),
   )
   const found = places.flatMap((place) => (place.status === 'fulfilled' ? [place.value] : []))
-  const lines = new Set((await Promise.all(found.map((place) => linesOf(files, place)))).flat())
+  const withEntries = found.length <= OPENED_MAX
+  const lines = new Set((await Promise.all(found.map((place) => linesOf(files, place, withEntries)))).flat())
   return {
     ok: true,
-    out:
-      [...lines].slice(0, LIMITS.found).join('\n') ||
-      `no file matches "${query}" under ${files.home.tilde(under)}`,
+    out: [...lines].join('\n') || `no file matches "${query}" under ${files.home.tilde(under)}`,
   }
 }
