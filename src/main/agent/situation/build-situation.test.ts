@@ -4,6 +4,7 @@ import { Handles } from './handles.ts'
 import { tailBytes } from './ladders/byte-cuts.ts'
 import { BUDGETS_MS, LIMITS } from './limits.ts'
 import type { LoopInventory, SituationReaders } from './readers.ts'
+import { executeWinWindowState } from './screen/window-state.ts'
 
 afterEach(() => vi.useRealTimers())
 
@@ -106,4 +107,13 @@ it('returns a minimal situation when a reading is malformed', async () => {
 
 it('never cuts inside a character', () => {
   expect([3, 4, 5].map((limit) => tailBytes('ab😀', limit))).toEqual(['', '😀', 'b😀'])
+})
+
+it('says nothing when a full-screen change fails', async () => {
+  const failing = async () => ({ ok: false })
+  const deps = { windowState: failing, raiseAndF11: failing }
+  expect(await executeWinWindowState({ id: 1, pid: 1, app: 'Notes' }, 'fullscreen', deps)).toEqual({
+    ok: false,
+    verified: false,
+  })
 })

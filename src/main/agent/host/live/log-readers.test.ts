@@ -2,6 +2,7 @@ import { expect, it } from 'vitest'
 import { wirePlan, wireStep } from '../../../../shared/loop/plan/wire-plan.ts'
 import { askEntry, stepEntry } from '../../loop/action-log/entries.testing.ts'
 import type { ActionLogEntry } from '../../loop/action-log/entries.ts'
+import { resolvedNames } from '../base/resolved-names.ts'
 import { createLoopMetrics } from './metrics.ts'
 import { trajectoryOf } from './trajectory.ts'
 
@@ -34,4 +35,19 @@ it('records a trajectory only for an ask that did more than answer', () => {
     verified: true,
   })
   expect(trajectoryOf([entries[0]!, ...entries.slice(-2)], [])).toBeNull()
+})
+
+it('resolves a heard name only to the single candidate that a finished ask acted on', () => {
+  const row = (heard: string, ...names: string[]) => ({ heard, candidates: names.map((name) => ({ name })) })
+  const ask = {
+    entries,
+    said: 'the Atlas one',
+    near: [row('sketch book', 'Sketchbook Pro', 'Notebook'), row('sketch', 'Sketchbook', 'Sketchbook Pro')],
+    asked: [row('Sketch Book', 'Atlas'), row('at last', 'Atlas')],
+  }
+  expect(resolvedNames({ ...ask, status: 'done' })).toEqual([
+    { heard: 'sketch book', meant: 'Sketchbook Pro' },
+    { heard: 'at last', meant: 'Atlas' },
+  ])
+  expect(resolvedNames({ ...ask, status: 'failed' })).toEqual([])
 })
