@@ -90,7 +90,8 @@ export function launchChromium(options: ChromiumOptions): Chromium {
       '--allow-loopback-in-peer-connection',
       ...(headless ? ['--use-fake-device-for-media-stream', '--mute-audio'] : []),
       ...extraArguments,
-      headless ? blank : `--app=${blank}`,
+      // Without the browser's toolbar, which would take two seconds of processor time at the start.
+      `--app=${blank}`,
     ],
     // Its own process group: Ctrl+C in the terminal reaches only this process, which can then kill the whole
     // group.
