@@ -10,6 +10,12 @@ test.each<[string, Partial<DangerConsent>, Partial<HeldAct>, boolean]>([
   ['the same label in another application', {}, { pid: 8 }, false],
   ['the same label in another window', {}, { windowId: 4 }, false],
   ['the same label with another danger', {}, { danger: 'publish' }, false],
+  [
+    'another message',
+    { danger: 'publish', draft: 'To Mara|Hi' },
+    { danger: 'publish', draft: 'To Tomas|Hi' },
+    false,
+  ],
   ['a payment that wasn’t named', { danger: 'money' }, { danger: 'money' }, false],
   ['a payment that was', { danger: 'money', allowMoney: true }, { danger: 'money' }, true],
   ['a terminal', { danger: 'terminal' }, { danger: 'terminal' }, false],

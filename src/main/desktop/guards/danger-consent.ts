@@ -9,6 +9,8 @@ export interface HeldAct {
   pid: number
   /** Absent when the window isn't known. */
   windowId?: number
+  /** What the focused text field is called and holds. Absent when none has the focus. */
+  draft?: string
 }
 
 /** The user's yes to one held act: another "OK" needs another one. */
@@ -32,6 +34,8 @@ export function consentCovers(
   if (!consent || !act || now > consent.until) return false
   if (act.danger !== consent.danger || act.pid !== consent.pid || act.windowId !== consent.windowId)
     return false
+  // A message must be the one that the user was shown.
+  if (act.danger === 'publish' && act.draft && consent.draft && act.draft !== consent.draft) return false
   const isCoverable =
     ['destructive', 'publish'].includes(act.danger) || (act.danger === 'money' && consent.allowMoney)
   const label = normalizeConsentLabel(act.label)

@@ -238,6 +238,7 @@ describe('typing', () => {
   it('tells how much arrived when the helper ran out of time', async () => {
     const { act, begin, desktop, screen } = fakeDesktop()
     const guard = await begin()
+    screen.focus = { ...MESSAGE_FIELD, value: '' }
     desktop.input.typeText = async () => {
       screen.focus = { ...MESSAGE_FIELD, value: 'I am busy on' }
       return { ok: false, error: 'typeraw timed out after 4460ms' }

@@ -4,6 +4,7 @@ import type { TaskWindow } from '../../../desktop/focus/restore-task-window.ts'
 import type { AppRef } from '../../../desktop/focus/same-app.ts'
 import { TaskFocusPin } from '../../../desktop/focus/task-focus-pin.ts'
 import { isUserActive, userInputIdleFrom } from '../../../desktop/focus/user-idle.ts'
+import { ofFocus } from '../../../safety/gate/acts/act-gate.ts'
 import { type ActWindow, createDangerConsents } from '../../../safety/gate/acts/danger-consent.ts'
 import { createObservationMemory } from '../../../safety/gate/acts/observation-memory.ts'
 import type { Desktop } from '../executor/deps.ts'
@@ -19,7 +20,7 @@ interface FocusListing {
 export type RunState = ReturnType<typeof createRunState>
 
 /** The state that the observation, the checks and the actions of a run share, and the reads that all of them make. */
-export function createRunState({ platform, apps, windows, perception }: Desktop) {
+export function createRunState({ platform, apps, windows, perception, accessibility }: Desktop) {
   const userInputIdle = () =>
     userInputIdleFrom(perception.live.front(), platform.power.idleSeconds(), Date.now())
   return {
@@ -43,11 +44,17 @@ export function createRunState({ platform, apps, windows, perception }: Desktop)
 
     /** The window that an act goes to, which a consent is bound to. */
     async frontWindow(): Promise<ActWindow> {
-      const [front, list] = await Promise.all([
+      const [front, list, focus] = await Promise.all([
         apps.getFrontmostAppInfo({ quiet: true }),
         windows.listWindows({ fresh: true, quiet: true, axProbe: false }),
+        accessibility.readFocusedElement().catch(() => null),
       ])
-      return apps.focusOwnerWindow(list.windows, front, process.pid, list.caps.titles) ?? { pid: 0 }
+      const { pid, windowId } = apps.focusOwnerWindow(list.windows, front, process.pid, list.caps.titles) ?? {
+        pid: 0,
+      }
+      const draft =
+        focus && ofFocus(focus)?.in_field === 'text' && `${focus.label ?? ''}|${focus.value ?? ''}`
+      return { pid, windowId, ...(draft && { draft }) }
     },
 
     /** Starts an app on macOS or brings it forward. Returns the error, or an empty string. */

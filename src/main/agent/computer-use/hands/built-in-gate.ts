@@ -6,10 +6,10 @@ import { looksLikeSecret } from '../../../../shared/safety/secret-shape.ts'
 import { textOr } from '../../../../shared/util/json.ts'
 import { presentFields } from '../../../../shared/util/present.ts'
 import type { FocusedElement } from '../../../desktop/accessibility/focused-element.ts'
+import { ofFocus } from '../../../safety/gate/acts/act-gate.ts'
 import { recipientOf } from '../../../safety/gate/facts/destination.ts'
 import { resolveEffect, structuralEffect } from '../../../safety/gate/facts/effects.ts'
 import { controlOfElement } from '../../../safety/gate/facts/observed.ts'
-import { fieldKind } from '../../../safety/gate/facts/roles.ts'
 import {
   type GateAct,
   type GateControl,
@@ -64,13 +64,8 @@ const stepToGateAct = ({ op }: SequenceStep): GateAct => GATE_ACTS[op] ?? 'step'
 function controlOf({ step, targetEl, focused }: BuiltInGateInput): GateControl | undefined {
   const stepLabel = textOr(step.label, '')
   if (targetEl) return controlOfElement({ ...targetEl, label: targetEl.label || stepLabel })
-  if (!focused || focused.none || !focused.role) return undefined
-  const { role, subrole } = focused
-  return {
-    role,
-    ...presentFields({ subrole, label: stepLabel || focused.label }),
-    in_field: fieldKind(role, subrole),
-  }
+  const control = ofFocus(focused ?? null)
+  return control && stepLabel ? { ...control, label: stepLabel } : control
 }
 
 /** Judges one structured act before it runs. It has no side effect; the loop gate judges the act again as it runs. */

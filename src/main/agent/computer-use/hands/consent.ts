@@ -1,7 +1,9 @@
 /** Gets the user's yes for a held act. One yes serves one act. */
 import { ellipsize } from '../../../../shared/util/cut-text.ts'
 import { oneLine } from '../../../../shared/util/one-line.ts'
+import { ofFocus } from '../../../safety/gate/acts/act-gate.ts'
 import { recipientOf } from '../../../safety/gate/facts/destination.ts'
+import { openDraft } from '../../../safety/gate/facts/open-conversation.ts'
 import type { GateEffect } from '../../../safety/gate/facts/vocabulary.ts'
 import type { HandsQuestion, HeldQuestion } from '../../tools/hands-contract.ts'
 import { execFailureText } from '../toolset/failure-texts.ts'
@@ -23,6 +25,15 @@ export const withSentText = (question: string, text = '', recipient?: string): s
   text.trim()
     ? `${question}${recipient ? ` To ${recipient}:` : ''} "${ellipsize(oneLine(text), SHOWN_TEXT_MAX)}"`
     : question
+
+/** What a press of Send would send. */
+export async function readDraft({ attempt, deps, screen }: Run): Promise<string> {
+  const focused = await attempt(deps.focusedReadback, null)
+  const control = ofFocus(focused)
+  // The rows may still show the message before this one.
+  const written = control?.in_field === 'text' ? control.value : undefined
+  return written ?? openDraft(screen.current().elements)
+}
 
 /** Anything but a yes ends the run on the question. */
 export async function askUser(run: Run, question: HandsQuestion, danger?: Danger): Promise<boolean> {
@@ -70,8 +81,8 @@ export async function performWithConsent<Result>(
     if (!isDanger(danger)) return result
     const kind = KIND_OF_DANGER[danger]
     if (approved?.kind !== kind) {
-      const focused = danger === 'publish' ? await run.attempt(deps.focusedReadback, null) : null
-      const sent = `${focused?.value ?? ''}${typed ?? ''}`
+      const draft = danger === 'publish' ? await readDraft(run) : ''
+      const sent = `${draft}${typed ?? ''}`
       const recipient = recipientOf(run.request.step?.destination)
       const question = { kind, question: withSentText(dangerQuestion(danger, label), sent, recipient) }
       if (!(await askUser(run, question, danger))) return result

@@ -32,6 +32,18 @@ describe('consent', () => {
     expect(ask.mock.calls).toEqual([[{ kind: 'post', question }]])
   })
 
+  test.each([
+    ['a sequence', sequence({ op: 'ax_click', label: 'Send' })],
+    ['a click', use('left_click', { coordinate: [5, 5] })],
+  ])('shows the draft when %s presses Send and the focus is elsewhere', async (_name, press) => {
+    const { run, ask, screen } = handsOnFakeScreen([[press, FINISH]], { focusedReadback: async () => null })
+    const elements = [row(0, 'textfield', 'Message', { value: 'hello' }), row(1, 'button', 'Send')]
+    Object.assign(screen.capture, { elements })
+    screen.refusals = press.name === 'left_click' ? [HELD] : []
+    await run('send')
+    expect(ask.mock.calls).toEqual([[{ kind: 'post', question: expect.stringContaining('"hello"') }]])
+  })
+
   test('asks once when the executor holds the act that the user has just approved', async () => {
     const { run, ask, screen, deps } = handsOnFakeScreen([[sequence(TYPE, RETURN), FINISH]])
     screen.refusals = [{ ok: true }, HELD]
@@ -65,10 +77,11 @@ describe('consent', () => {
   })
 
   test.each([
-    ['the draft was edited', { draft: 'something else' }],
-    ['another app came to the front', { capture: { frontApp: 'Mail' } }],
-  ])('presses nothing after a yes when %s meanwhile', async (_name, change) => {
-    const { run, ask, screen } = handsOnFakeScreen([[sequence(TYPE, RETURN)], [FINISH]])
+    ['the draft was edited', RETURN, { draft: 'something else' }],
+    ['the draft was edited', { op: 'ax_click', label: 'Send' }, { draft: 'something else' }],
+    ['another app came to the front', RETURN, { capture: { frontApp: 'Mail' } }],
+  ])('presses nothing after a yes when %s meanwhile, by %j', async (_name, press, change) => {
+    const { run, ask, screen } = handsOnFakeScreen([[sequence(TYPE, press)], [FINISH]])
     ask.mockImplementation(async () => !!Object.assign(screen, change))
     await run('send')
     expect(actionsOf(screen.inputs)).toEqual(['type'])

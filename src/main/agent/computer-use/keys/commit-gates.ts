@@ -4,7 +4,7 @@ import { ellipsize } from '../../../../shared/util/cut-text.ts'
 import type { LoopGateInput } from '../../../safety/gate/act-request.ts'
 import { labelHold } from '../../../safety/gate/acts/label-hold.ts'
 import { inferCommitEffectFromLabel } from '../../../safety/gate/facts/commit-labels.ts'
-import { conversationName } from '../../../safety/gate/facts/open-conversation.ts'
+import { conversationName, openDraft } from '../../../safety/gate/facts/open-conversation.ts'
 import { fieldKind } from '../../../safety/gate/facts/roles.ts'
 import { type GateControl, isCommitEffect } from '../../../safety/gate/facts/vocabulary.ts'
 import type { Halt, KeysDeps, KeysFront, KeysRunOptions, KeysWindow } from './deps.ts'
@@ -12,7 +12,9 @@ import { describeFocused, type FocusedField, fieldId, POLL_MS } from './read-bac
 
 const TEXT_SHOWN = 300
 const REFRONT_TRIES = 10
-const NAVIGATION_LABEL = /\b(?:address|url|search|jump to|go to|find)\b/i
+/** "Email address" and "How did you find us?" are fields of forms, which Return submits. */
+const NAVIGATION_LABEL =
+  /\b(?:search|jump to|go to)\b|^find\b|^(?:enter )?url\b|^address(?: (?:bar|field|and search.*))?$|\benter address\b/i
 const MAKES_OR_SHOWS = /^(?:new|show|view|open|hide|expand|collapse|compose)\b/i
 
 interface CommitDecision {
@@ -36,6 +38,8 @@ export interface Press {
   control?: GateControl
   /** The press deletes what is selected, which the loop gate cannot tell from the key. */
   deletes?: boolean
+  /** The press is a mail program's chord for sending, which the loop gate cannot tell either. */
+  sends?: boolean
 }
 
 export function isNavigationField(field: FocusedField | null): boolean {
@@ -52,7 +56,7 @@ export function createCommitGates(deps: KeysDeps, options: KeysRunOptions, pin: 
   const isGated = isCommitEffect(effect)
   let hasCovered = false
   /** Set when a question was put, until `backInFront` has checked that nothing moved meanwhile. */
-  let answered: { window: KeysWindow | null } | undefined
+  let answered: { window: KeysWindow | null; conversation?: string } | undefined
 
   async function pinnedWindow(): Promise<KeysWindow | null> {
     const first = await deps.frontWindowId()
@@ -60,9 +64,14 @@ export function createCommitGates(deps: KeysDeps, options: KeysRunOptions, pin: 
     return second?.id === first?.id && second?.pid === first?.pid ? second : null
   }
 
-  async function ask(question: string): Promise<CommitDecision> {
+  async function openConversation(): Promise<string> {
+    const [rows, title] = await Promise.all([deps.elements(), deps.title()])
+    return conversationName(rows ?? [], title ?? '', app)
+  }
+
+  async function ask(question: string, conversation?: string): Promise<CommitDecision> {
     if (!confirm) return { ok: false }
-    answered = { window: await pinnedWindow() }
+    answered = { window: await pinnedWindow(), conversation }
     return { ok: await confirm(question), asked: true }
   }
 
@@ -73,18 +82,20 @@ export function createCommitGates(deps: KeysDeps, options: KeysRunOptions, pin: 
   }
 
   async function mayCommit(press: Press): Promise<CommitDecision> {
-    const { what, field, composer, navigation, control, deletes } = press
+    const { what, field, composer, navigation, control, deletes, sends } = press
     const inBrackets = (name = '', max: number) => (name ? ` (${name.slice(0, max)})` : '')
-    const text = ellipsize(field?.value ?? '', TEXT_SHOWN)
+    const text = field?.value ?? ''
     if (options.ownAssistant && effect !== 'money' && isAssistantApp(app)) return { ok: true }
     if (composer) {
       if (field?.value === undefined) return { ok: false }
       const covered = effect !== 'money' && options.trusted ? cover() : undefined
       if (covered) return covered
-      const [rows, title] = await Promise.all([deps.elements(), deps.title()])
+      const conversation = await openConversation()
       // The field is mostly called "Message", which does not tell whom the message would reach.
-      const recipient = conversationName(rows ?? [], title ?? '', app) || field.label
-      return ask(`Send this in ${app}${inBrackets(recipient, 60)}? "${text}"`)
+      return ask(
+        `Send this in ${app}${inBrackets(conversation || field.label, 60)}? "${ellipsize(text, TEXT_SHOWN)}"`,
+        conversation,
+      )
     }
     if (effect === 'money') return ask(`${what} in ${app}? This may pay.`)
     if (
@@ -93,16 +104,18 @@ export function createCommitGates(deps: KeysDeps, options: KeysRunOptions, pin: 
       (control && !control.in_field && !isGated && !deletes && onlyMakesOrShows(control))
     )
       return { ok: true }
-    const question = `${what} in ${app}${inBrackets(field?.label, 40)}${text && `: "${text}"`}? It ${deletes ? 'deletes what is selected' : 'may send or submit'}.`
     // Without a hosted verdict the loop gate takes the plan's word for a button, whatever its label says.
-    const isNamed = labelHold({ tag: control?.role, label: control?.label ?? '' }, [])
-    const defers = deps.gateEnforces() && !deletes && !isNamed
+    const named = labelHold({ tag: control?.role, label: control?.label ?? '' }, [])
+    const draft = text || (named?.danger === 'publish' ? openDraft((await deps.elements()) ?? []) : '')
+    const shown = draft && `: "${ellipsize(draft, TEXT_SHOWN)}"`
+    const question = `${what} in ${app}${inBrackets(field?.label, 40)}${shown}? It ${deletes ? 'deletes what is selected' : 'may send or submit'}.`
+    const defers = deps.gateEnforces() && !deletes && !sends && !named
     return cover() ?? (defers ? { ok: true, deferred: true, question } : ask(question))
   }
 
   async function backInFront(field: FocusedField | null): Promise<Halt | undefined> {
     if (!answered) return undefined
-    const { window } = answered
+    const { window, conversation } = answered
     answered = undefined
     const moved = (why: string) => ({
       reason: 'focus_moved',
@@ -123,9 +136,13 @@ export function createCommitGates(deps: KeysDeps, options: KeysRunOptions, pin: 
     const now = await deps.focused()
     if (!now)
       return moved(`the focus could not be read, so it is not known to be in ${describeFocused(field)}`)
-    return fieldId(now) === fieldId(field)
-      ? undefined
-      : moved(`focus was in ${describeFocused(now)}, not ${describeFocused(field)}`)
+    if (fieldId(now) !== fieldId(field) || now.value !== field.value)
+      return moved(`focus was in ${describeFocused(now)}, not ${describeFocused(field)}`)
+    // Two conversations of a window have the same message box.
+    const open = conversation && (await openConversation())
+    return open && open !== conversation
+      ? moved(`the conversation was "${open}", not "${conversation}"`)
+      : undefined
   }
 
   /** `decision` is absent for an act that only the loop gate judges, such as typing. */

@@ -144,7 +144,7 @@ test('breaks a line in a note without a question', async () => {
 })
 
 test.each([
-  ['I can’t make it this month', undefined],
+  ['I can’t make it today', undefined],
   ['I can’t make it', 'only the first 15 characters'],
   [undefined, 'an unknown part'],
 ])('when the helper runs out of time and the field shows "%s", reports %j', async (value, part) => {
@@ -153,7 +153,7 @@ test.each([
     screen.field = { ...screen.field, value }
     return { ok: false, error: 'typeraw timed out after 4460ms' }
   }
-  const { stopped } = await run([{ type: "I can't make it this month" }])
+  const { stopped } = await run([{ type: "I can't make it today" }])
   expect(stopped?.observed).toEqual(part && expect.stringContaining(part))
 })
 
@@ -166,11 +166,38 @@ test("covers only the first send by the step's confirmation", async () => {
 test.each([
   ['another window', { window: 2 }],
   ['another field', { field: { role: 'AXTextField', label: 'Subject' } }],
+  ['another draft', { field: { role: 'AXTextField', label: 'Message', value: 'not yet' } }],
 ])('presses nothing when %s has the focus after the yes', async (_name, change) => {
   const { run, confirm, screen, inputs } = setUp()
   confirm.mockImplementation(async () => !!Object.assign(screen, change))
   expect((await run(SEND)).stopped).toMatchObject({ at: 1, reason: 'focus_moved' })
   expect(inputs).toEqual(['type hello'])
+})
+
+test('sends nothing when the user has opened another conversation before the yes', async () => {
+  const { run, deps, confirm, inputs } = setUp({ chat: true })
+  const window = { title: 'Mara Lind' }
+  deps.title = async () => window.title
+  confirm.mockImplementation(async () => !!Object.assign(window, { title: 'Tomas Reyes' }))
+  expect((await run(SEND)).stopped?.observed).toContain('the conversation was "Tomas Reyes", not "Mara Lind"')
+  expect(inputs).toEqual(['type hello'])
+})
+
+test.each<[string, string, string, string, boolean]>([
+  ['cmd+shift+d', 'Mail', 'AXTextArea', 'Message', true],
+  ['cmd+shift+d', 'Finder', 'AXList', 'Files', false],
+  ['return', 'Browser', 'AXTextField', 'Email address', true],
+  ['return', 'Browser', 'AXTextField', 'Address and search bar', false],
+  ['return', 'Terminal', 'AXTextArea', 'shell', false],
+])('asks before %s in %s, in the %s "%s", in a step that is planned as a change: %s', async (...given) => {
+  const [key, name, role, label, asks] = given
+  const { run, deps, confirm, screen } = setUp({ effect: 'change' })
+  const { judge } = deps
+  const front = { name, bundle: '' }
+  Object.assign(deps, { front: async () => front, judge: (act: LoopGateInput) => judge({ ...act, front }) })
+  screen.field = { role, label, value: 'text' }
+  await run([{ key }])
+  expect(confirm).toHaveBeenCalledTimes(asks ? 1 : 0)
 })
 
 test.each([
@@ -187,6 +214,23 @@ test.each([
   Object.assign(screen, change)
   expect((await run(SEND)).stopped?.reason).toBe(reason)
   expect(inputs).toEqual(sent)
+})
+
+test('shows the draft when Send is pressed while the focus is elsewhere', async () => {
+  const { run, deps, screen, confirm } = setUp({ chat: true })
+  const at = { inViewport: true as const, bbox: { x: 0, y: 0, w: 9, h: 9 } }
+  const draft = { tag: 'textfield', label: 'Message', value: 'hello', ...at }
+  deps.elements = async () => [draft, { tag: 'button', label: 'Send', ...at }]
+  screen.field = { role: 'AXButton', label: 'Emoji' }
+  await run([{ press: { label_has: 'Send' } }])
+  expect(confirm).toHaveBeenCalledExactlyOnceWith(expect.stringContaining('"hello"'))
+})
+
+test('sends nothing in a chat whose focus cannot be read', async () => {
+  const { run, deps, inputs } = setUp({ chat: true, effect: 'change' })
+  deps.focused = async () => null as never
+  expect((await run(SEND)).stopped?.reason).toBe('held')
+  expect(inputs).toEqual(['type hello'])
 })
 
 test('refuses a send that the user ruled out', async () => {

@@ -4,6 +4,7 @@ import { ofFocus } from '../../../safety/gate/acts/act-gate.ts'
 import { deletesSelection } from '../../../safety/gate/facts/delete-keys.ts'
 import { controlOfElement } from '../../../safety/gate/facts/observed.ts'
 import { NAV_ROLES, roleOf } from '../../../safety/gate/facts/roles.ts'
+import { isSendChord } from '../../../safety/gate/facts/send-chords.ts'
 import { terminalTyping } from '../../../safety/terminal/input-kinds.ts'
 import { typedPart, typeInPieces } from '../executor/actions/type-in-pieces.ts'
 import { createCommitGates, isNavigationField } from './commit-gates.ts'
@@ -157,9 +158,12 @@ function createOps(deps: KeysDeps, options: KeysRunOptions, pin: KeysFront) {
       const pressesButton = BUTTON_KEY.test(chord) && roleOf(control) === 'axbutton'
       const deletes = deletesSelection(given, control)
       const isDeletion = deletes || (effect === 'delete' && DELETE_KEY.test(chord))
+      const sends = isSendChord(given, pin.name)
       if (COMMIT_CHORD.test(chord) || pressesButton || isDeletion) {
         const navigation = chord === 'return' && isNavigationField(field)
-        const composer = !!(options.chat || options.composes) && !navigation && control?.in_field === 'text'
+        // A focus that could not be read may be in the message box.
+        const composer =
+          !!(options.chat || options.composes) && !navigation && (!field || control?.in_field === 'text')
         const act = pressesButton
           ? ({ act: 'click', control } as const)
           : ({ act: 'key', key: chord, control, navigation } as const)
@@ -171,6 +175,7 @@ function createOps(deps: KeysDeps, options: KeysRunOptions, pin: KeysFront) {
           navigation,
           control,
           deletes,
+          sends,
         })
         if (halt) return { halt }
       }

@@ -24,6 +24,10 @@ it.each([
   ['Post on the forum that I am late', 'publish', FORM, false],
   ['Fill in the form but don’t submit it', 'send', FORM, false],
   ['Submit the form', 'publish', FORM, true],
+  ['Tell Mara to fill in the form and submit it', 'send', FORM, false],
+  ['Type “fill it in and submit it” into the contact form', 'send', FORM, false],
+  ['Submit it', 'send', { ...MARA, kind: 'person', id: 't1' }, false],
+  ['Fill it in and submit it once I have read it', 'send', FORM, false],
 ] as const)('"%s" orders a %s to %j: %s', (said, ordered, destination, isOrdered) => {
   const interpretation = { constraints: { ordered }, destination } as PlanInterpretation
   const tabs = [{ id: 't1', app: 'Browser', active: true } as TabRow]

@@ -3,6 +3,7 @@ import type { PlanDestination, PlanInterpretation } from '../../../../shared/loo
 import type { OrderedEffect } from '../../../../shared/loop/plan/vocabulary.ts'
 import type { Situation } from '../../../../shared/loop/situation.ts'
 import { phrase } from '../../../../shared/util/phrase-pattern.ts'
+import { recipientOf } from '../../../safety/gate/facts/destination.ts'
 import { tokens } from '../../fast-lane/names/similarity.ts'
 import { destinationWords } from './destination-words.ts'
 
@@ -13,6 +14,14 @@ const ORDERS: Record<OrderedEffect, RegExp> = {
   send: phrase`^${PRESS}submit\b`,
   publish: phrase`^${PRESS}(?:publish|push|deploy|submit|upload|release)\b`,
 }
+
+/** In "tell Mara to fill it in and submit it", the order is part of the message. */
+const MESSAGE = phrase`^(?:
+  tell|text|message|dm|ping|e-?mail|mail|reply|ask|remind|invite|forward|send|write (?:to|back)|let(?= .+ know\b)
+)\b`
+const QUOTED = /"[^"]*"|“[^”]*”/g
+/** "Submit it once I have read it" is no order yet. */
+const RESERVATION = /\b(?:after|once|unless|until|when) (?:I|we)\b/i
 
 const CLAUSE_BREAK = /[,.;!?\n]|\b(?:and|then)\b/i
 
@@ -39,8 +48,11 @@ export function isOrderedByUser(
   said: string,
   situation: Place,
 ): boolean {
-  if (!ordered || !destination || !isMeant(destination, said, situation)) return false
-  return said.split(CLAUSE_BREAK).some((clause) => ORDERS[ordered].test(stripRequestWords(clause)))
+  if (!ordered || !destination || recipientOf(destination) || !isMeant(destination, said, situation))
+    return false
+  const clauses = said.replace(QUOTED, '').split(CLAUSE_BREAK).map(stripRequestWords)
+  if (RESERVATION.test(said) || clauses.some((clause) => MESSAGE.test(clause))) return false
+  return clauses.some((clause) => ORDERS[ordered].test(clause))
 }
 
 export function withoutOrder(interpretation: PlanInterpretation): PlanInterpretation {

@@ -103,6 +103,15 @@ it.each([
   expect(await setUp({ plan_effect: 'read' }).press(label)).toEqual(outcome)
 })
 
+it.each([
+  ['image', 'Send', 'publish'],
+  ['AXGroup', 'Post comment', 'publish'],
+  ['statictext', 'Send us a postcard', undefined],
+  ['link', 'Post', undefined],
+])('holds the %s "%s" by its label as: %s', (tag, label, danger) => {
+  expect(labelHold({ tag, label }, [])?.danger).toBe(danger)
+})
+
 it('refuses an act when the screen cannot be read for its judgement', async () => {
   const { press } = setUp({}, { screenFacts: () => Promise.reject(new Error('gone')) })
   expect(await press()).toMatchObject({ ok: false, error: expect.stringContaining('gate_error') })

@@ -3,7 +3,7 @@ import { consentCovers, type DangerConsent, type HeldAct } from '../../../deskto
 /** Long enough to observe again and repeat the act. */
 const CONSENT_MS = 30_000
 
-export type ActWindow = Pick<HeldAct, 'pid' | 'windowId'>
+export type ActWindow = Pick<HeldAct, 'pid' | 'windowId' | 'draft'>
 export type DangerConsents = ReturnType<typeof createDangerConsents>
 
 /** The user's yes to one held act. It serves one act, on a control of that label in that window. */

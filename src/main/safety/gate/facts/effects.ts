@@ -1,8 +1,10 @@
+import { isTerminalTarget } from '../../../desktop/focus/app-keys.ts'
 import { inferCommitEffectFromLabel } from './commit-labels.ts'
 import { fieldOf, MENU_ITEM_ROLES, NAV_ROLES, NON_BUTTON_EDIT_ROLES, roleOf, TOGGLE_ROLES } from './roles.ts'
 import {
   isCodeOrSqlEditorField,
   isDocumentText,
+  isPublishSurface,
   isSpreadsheetEditField,
   isWebGameSurface,
 } from './surfaces.ts'
@@ -41,6 +43,10 @@ function keyEffect({ key: given, control, host, navigation }: ActFacts): Structu
   if (!RETURN_KEY_RE.test(key)) return 'unknown'
   if (navigation || fieldOf(control) === 'search') return 'read'
   if (isSpreadsheetEditField(control, host) || isCodeOrSqlEditorField(control, host)) return 'change'
+  // The terminal's own gate judges the line.
+  if (isTerminalTarget(host?.app ?? '', host?.bundle ?? '')) return 'change'
+  // The focus could not be read, and may be in a message.
+  if (!control && isPublishSurface(host)) return 'commit'
   if (!key.includes('+') && (isWebGameSurface(control, host) || isDocumentText(control, host)))
     return 'change'
   return fieldOf(control) === 'text' ? 'commit' : 'unknown'

@@ -16,6 +16,17 @@ it.each<[string, Parameters<typeof structuralEffect>[0]]>([
   ['commit', { act: 'key', key: 'cmd+return', control: { role: 'AXTextArea' }, host: { app: 'Notes' } }],
   ['commit', { act: 'key', key: 'return', control: field, host: { app: 'Notes' } }],
   ['commit', { act: 'key', key: 'return', control: { role: 'AXTextArea' }, host: { app: 'Chat' } }],
+  [
+    'commit',
+    { act: 'key', key: 'return', control: { role: 'AXTextArea', label: 'Message' }, host: { app: 'Notes' } },
+  ],
+  [
+    'commit',
+    { act: 'key', key: 'return', control: { ...field, value: '=SUM(A1:A9)' }, host: { app: 'Chat' } },
+  ],
+  ['change', { act: 'key', key: 'return', control: { role: 'AXTextArea' }, host: { app: 'Terminal' } }],
+  ['commit', { act: 'key', key: 'return', host: { app: 'Slack' } }],
+  ['unknown', { act: 'key', key: 'return', host: { app: 'Preview' } }],
   ['destroy', { act: 'click', control: { role: 'AXButton', subrole: 'AXCloseButton' } }],
   ['commit', { act: 'click', control: { role: 'AXButton' }, filled: true }],
   ['unknown', { act: 'click', control: { role: 'AXButton' } }],

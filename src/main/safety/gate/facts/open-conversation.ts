@@ -4,6 +4,8 @@ import { controlOfElement, RECIPIENT_ROW_LABEL_RE } from './observed.ts'
 /** A selected row goes on with the last message, which may name other people. */
 const SELECTED_NAME_WORDS = 3
 
+const UNREAD_COUNT = /^\(\d+\+?\)\s*|\s*\(\d+\+?\)$/g
+
 type Row = Pick<GuideElement, 'tag' | 'label' | 'value' | 'bbox' | 'inViewport' | 'ax'>
 
 const isTextField = (row: Row) => controlOfElement(row)?.in_field === 'text'
@@ -41,10 +43,13 @@ export function openConversationNames(rows: readonly Row[], windowTitle: string)
   return [label, ...(heading ? [heading] : selected)].filter(Boolean)
 }
 
+/** The text in the window's message box, which need not have the focus. */
+export const openDraft = (rows: readonly Row[]): string => readConversation(rows, '').composer?.value ?? ''
+
 /** Names the open conversation for the user. Empty when the window does not name it. */
 export function conversationName(rows: readonly Row[], windowTitle: string, app: string): string {
   const { recipients, heading } = readConversation(rows, windowTitle)
+  const title = windowTitle.replace(UNREAD_COUNT, '')
   // Many chat apps title their window with their own name, others with the conversation's.
-  const title = windowTitle.toLowerCase() === app.toLowerCase() ? '' : windowTitle
-  return recipients?.join(', ') ?? heading ?? title
+  return recipients?.join(', ') ?? heading ?? (title.toLowerCase() === app.toLowerCase() ? '' : title)
 }

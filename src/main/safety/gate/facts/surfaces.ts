@@ -35,6 +35,7 @@ const SPREADSHEET_HOST_RE = sites(
 /** These apps send nothing from the text of a document. Notion is none of them: Return posts its comments. */
 const DOCUMENT_APP_RE =
   /^(?:notes|stickies|textedit|notepad|wordpad|pages|(?:microsoft )?word|libreoffice|onenote|bear|obsidian|ulysses|ia writer|typora|scrivener)$/i
+const MESSAGE_LABEL_RE = /\b(?:chat|message|comment|reply|post)\b/i
 const CODE_SQL_APP_RE =
   /\b(?:xcode|vscode|visual studio|sublime|jetbrains|zed|bbedit|tableplus|dbeaver|datagrip)\b/i
 const CODE_SQL_HOST_RE = sites('vscode.dev github.dev codepen.io codesandbox.io stackblitz.com jsfiddle.net')
@@ -43,12 +44,21 @@ const CODE_EDITOR_CONTROL_RE = /\b(?:monaco|codemirror|(?:code|sql|query|source)
 const appOf = ({ app = '', bundle = '' }: GateHost) => `${app} ${bundle}`
 const namesOf = ({ identifier, subrole, label }: GateControl) => [identifier, subrole, label].join(' ')
 
+/** Where a text goes out to other people. */
+export const isPublishSurface = (host: GateHost = {}): boolean =>
+  EXTERNAL_PUBLISH_HOST_RE.test(normalizeHostname(host.url_host || URL.parse(host.url ?? '')?.hostname)) ||
+  EXTERNAL_PUBLISH_APP_RE.test(appOf(host))
+
+/** A field without a name of its own is labelled with its text. */
+const isMessageBox = ({ label = '', value }: GateControl = {}) =>
+  label !== value && MESSAGE_LABEL_RE.test(label)
+
 export function isWebGameSurface(control: GateControl | undefined, host: GateHost = {}): boolean {
   const { url = '', window } = host
   const label = control?.label ?? ''
   const site = normalizeHostname(host.url_host || URL.parse(url)?.hostname)
   if (fieldOf(control) === 'secure' || GAME_NON_PLAY_CONTROL_RE.test(label)) return false
-  if (EXTERNAL_PUBLISH_HOST_RE.test(site) || EXTERNAL_PUBLISH_APP_RE.test(appOf(host))) return false
+  if (isPublishSurface(host)) return false
   if (WEB_GAME_URL_RE.test(url)) return true
   if (MULTI_PURPOSE_NON_GAME_URL_RE.test(url)) return false
   return WEB_GAME_HOST_RE.test(site) || WEB_GAME_TITLE_RE.test([window, label].filter(Boolean).join(' · '))
@@ -63,6 +73,8 @@ export function isSpreadsheetEditField(control: GateControl | undefined, host: G
   if (!control) return false
   const role = roleOf(control)
   if (role === 'axcell' || NAME_BOX_OR_FORMULA_RE.test(namesOf(control))) return true
+  // A formula may also be the draft of a message.
+  if (isMessageBox(control) || isPublishSurface(host)) return false
   if (CELL_RANGE_VALUE_RE.test(control.value ?? '')) return true
   const inSpreadsheet =
     SPREADSHEET_APP_RE.test(appOf(host)) || SPREADSHEET_HOST_RE.test(normalizeHostname(host.url_host))
@@ -83,4 +95,7 @@ export function isCodeOrSqlEditorField(control: GateControl | undefined, host: G
 
 /** A text of several lines, where Return breaks the line. */
 export const isDocumentText = (control: GateControl | undefined, { app = '' }: GateHost = {}): boolean =>
-  roleOf(control) === 'axtextarea' && fieldOf(control) === 'text' && DOCUMENT_APP_RE.test(app.trim())
+  roleOf(control) === 'axtextarea' &&
+  fieldOf(control) === 'text' &&
+  DOCUMENT_APP_RE.test(app.trim()) &&
+  !isMessageBox(control)

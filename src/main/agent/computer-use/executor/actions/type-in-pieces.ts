@@ -5,6 +5,8 @@ import { FOCUSED_VALUE_CAP, POLL_MS } from '../../keys/read-back.ts'
 const PIECE_CHARS = 24
 const FIELD_READS = 8
 
+const charactersIn = (text: string) => [...new Intl.Segmenter().segment(text)].length
+
 /** Splits text between characters as a reader sees them. A tab is a piece of its own, because it moves the focus. */
 function piecesOf(text: string): string[] {
   const pieces: string[] = []
@@ -22,16 +24,38 @@ interface FieldReader {
   sleep(ms: number): Promise<unknown>
 }
 
-/** Apps capitalise words and curl quotes as one types. */
-const comparable = (text: string) => text.toLowerCase().replace(/[‘’]/g, "'").replace(/[“”]/g, '"')
+/** Apps capitalise words and curl quotes as one types. Editors of pages keep a last blank from breaking, and end in a line break. */
+const comparable = (text: string) =>
+  text.toLowerCase().replace(/[‘’]/g, "'").replace(/[“”]/g, '"').replaceAll('\u00a0', ' ').replace(/\n+$/, '')
 
-/** How many of the text's characters the field holds. Null when it cannot be read. */
-async function lengthInField(text: string, { focused, sleep }: FieldReader): Promise<number | null> {
+/** Whether `after` is `before` with `part` typed into it, or typed over all of it. */
+function holdsTyped(part: string, before: string, after: string): boolean {
+  if (after === part) return true
+  if (after.length !== before.length + part.length) return false
+  for (let at = after.indexOf(part); at >= 0; at = after.indexOf(part, at + 1))
+    if (after.slice(0, at) + after.slice(at + part.length) === before) return true
+  return false
+}
+
+/** How many of the text's characters the field gained. Null when that is unclear, as in a field that reformats them. */
+function lengthGained(text: string, before: string | undefined, after: string | undefined): number | null {
+  if (before === undefined || after === undefined) return null
+  if (Math.max(before.length, after.length) >= FOCUSED_VALUE_CAP) return null
+  const [old, now] = [comparable(before), comparable(after)]
+  if (now === old) return 0
+  for (let length = text.length; length > 0; length--)
+    if (holdsTyped(comparable(text.slice(0, length)), old, now)) return length
+  return null
+}
+
+/** Keys that were sent may still be on their way to the field. */
+async function lengthArrived(
+  text: string,
+  before: string | undefined,
+  { focused, sleep }: FieldReader,
+): Promise<number | null> {
   for (let reads = 1; ; reads++) {
-    const value = (await focused())?.value
-    if (value === undefined || value.length >= FOCUSED_VALUE_CAP) return null
-    let length = text.length
-    while (!comparable(value).includes(comparable(text.slice(0, length)))) length--
+    const length = lengthGained(text, before, (await focused())?.value)
     if (length === text.length || reads === FIELD_READS) return length
     await sleep(POLL_MS)
   }
@@ -46,7 +70,7 @@ interface Typist<Reply> extends FieldReader {
 interface BrokenOff<Reply> {
   ok: false
   reply: Reply
-  /** How many characters arrived. Null when that is unknown. */
+  /** How many characters arrived, as a reader counts them. Null when that is unknown. */
   typed: number | null
 }
 
@@ -55,7 +79,10 @@ export async function typeInPieces<Reply extends { ok: boolean; error?: string }
   text: string,
   typist: Typist<Reply>,
 ): Promise<{ ok: true } | BrokenOff<Reply>> {
+  const readValue = async () => (await typist.focused())?.value
   let typed = 0
+  /** The field that has the focus: where its part of the text begins, and what it held before. */
+  let field = { start: 0, before: await readValue() }
   for (const piece of piecesOf(text)) {
     const refusal = typed > 0 ? await typist.refusal(piece) : null
     const reply = refusal ?? (await typist.type(piece))
@@ -63,10 +90,19 @@ export async function typeInPieces<Reply extends { ok: boolean; error?: string }
     if (!reply.ok) {
       // On a busy computer, the helper's time may run out when some or all of the keys have arrived.
       const mayHaveTyped = !refusal && /\btimed out\b/.test(reply.error ?? '')
-      const arrived = mayHaveTyped ? await lengthInField(text.slice(0, end), typist) : typed
-      if (arrived !== end) return { ok: false, reply, typed: arrived }
+      if (!mayHaveTyped) return { ok: false, reply, typed: charactersIn(text.slice(0, typed)) }
+      const ofField = text.slice(field.start, end)
+      // After a tab that may have been pressed, the field is not known.
+      const length = piece === '\t' ? null : await lengthArrived(ofField, field.before, typist)
+      if (length !== ofField.length)
+        return {
+          ok: false,
+          reply,
+          typed: length === null ? null : charactersIn(text.slice(0, field.start + length)),
+        }
     }
     typed = end
+    if (piece === '\t') field = { start: end, before: await readValue() }
   }
   return { ok: true }
 }

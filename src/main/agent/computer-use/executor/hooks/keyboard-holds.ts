@@ -16,6 +16,7 @@ import { labelHold } from '../../../../safety/gate/acts/label-hold.ts'
 import { extractPaths } from '../../../../safety/gate/acts/typed-paths.ts'
 import type { DangerHold } from '../../../../safety/gate/enforced-outcome.ts'
 import { deletesSelection } from '../../../../safety/gate/facts/delete-keys.ts'
+import { isSendChord } from '../../../../safety/gate/facts/send-chords.ts'
 import { isTextInputAction } from '../../focus/pin-rules.ts'
 import type { RunState } from '../../focus/run-state.ts'
 import type { Desktop } from '../deps.ts'
@@ -23,11 +24,6 @@ import type { Desktop } from '../deps.ts'
 const RETURN_CHORD_RE = /^(?:(?:cmd|ctrl)\+)?enter$/
 /** A focused button is pressed by these keys, with or without Shift. */
 const BUTTON_KEY_RE = /^(?:(?:alt\+)?(?:shift\+)?space|(?:alt\+|shift\+|alt\+shift\+)enter)$/
-/** Mail programs send the draft on a chord without Return. */
-const SEND_CHORDS: readonly [app: RegExp, chord: string][] = [
-  [/^mail$/i, 'cmd+shift+d'],
-  [/outlook/i, 'alt+s'],
-]
 const BUTTON_ROLE_RE = /^AX(?:Menu)?Button$/
 
 export type TypeCheck =
@@ -84,7 +80,7 @@ export function createKeyboardHolds({ accessibility, perception }: Desktop, run:
     const key = normalizeCombo(combo)?.signature ?? ''
     const isReturn = RETURN_CHORD_RE.test(key)
     const isStillInFront = async () => !front.name || sameApp(await run.readFront(), front)
-    if (SEND_CHORDS.some(([app, chord]) => chord === key && app.test(front.name)))
+    if (isSendChord(combo, front.name))
       return hold({ site: 'publish_chord', act: 'key', key, isTargetUnchanged: isStillInFront }, 'Send', {
         danger: 'publish',
         label: 'Send',

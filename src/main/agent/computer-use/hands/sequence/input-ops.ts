@@ -8,7 +8,7 @@ import { fieldKind } from '../../../../safety/gate/facts/roles.ts'
 import type { HandsQuestion } from '../../../tools/hands-contract.ts'
 import { fieldId, readBack } from '../../keys/read-back.ts'
 import type { ToolsetExecInput } from '../../toolset/computer-toolset.ts'
-import { noteOutcome, performWithConsent } from '../consent.ts'
+import { noteOutcome, performWithConsent, readDraft } from '../consent.ts'
 import type { ActOutcome } from '../deps.ts'
 import { sameRowIn } from '../targets.ts'
 import { type Aim, aimOfRow, centreAim, resolveAim } from './aim.ts'
@@ -57,8 +57,13 @@ async function aimAt(sequence: Sequence, step: SequenceStep): Promise<Aim | Step
 }
 
 /** The user may take long to answer, and may use the computer meanwhile. The yes holds only for what they were asked. */
-async function isAsAsked(sequence: Sequence, focused: FocusedElement | null): Promise<boolean> {
+async function isAsAsked(
+  sequence: Sequence,
+  focused: FocusedElement | null,
+  draft: string | undefined,
+): Promise<boolean> {
   if (await refreshRows(sequence, 'observe')) return false
+  if (draft !== undefined && (await readDraft(sequence.run)) !== draft) return false
   const now = await readFocus(sequence)
   return !focused || (!!now && fieldId(now) === fieldId(focused) && now.value === focused.value)
 }
@@ -74,7 +79,7 @@ async function approve(
   const verdict = await judgeStep(sequence, step, { targetEl: aim?.row, focused })
   if (!verdict.ok) return verdict
   if (!verdict.approved || aim?.point) return { ...verdict, aim }
-  if (await isAsAsked(sequence, focused)) {
+  if (await isAsAsked(sequence, focused, verdict.draft)) {
     if (!aim) return verdict
     const row = sameRowIn(run.screen.current().elements, aim.row)
     const again = row && aimOfRow(run, row)

@@ -5,18 +5,21 @@ import type { FocusedElement } from '../../../../desktop/accessibility/focused-e
 import { enforcedOutcome } from '../../../../safety/gate/enforced-outcome.ts'
 import type { HandsQuestion } from '../../../tools/hands-contract.ts'
 import { evaluateBuiltInGate } from '../built-in-gate.ts'
-import { askUser, questionKindOf, withSentText } from '../consent.ts'
+import { askUser, questionKindOf, readDraft, withSentText } from '../consent.ts'
 import { failure, type Sequence, type StepFailure } from './sequence.ts'
 import type { SequenceStep } from './steps.ts'
 
 export const NOT_APPROVED = failure('needs_user', 'Not executed: the user did not approve this.')
 
-/** Puts an act before the built-in gate, and the gate's question before the user. */
+/**
+ * Puts an act before the built-in gate, and the gate's question before the user. `draft` is the message that was open
+ * when the user was asked about a press.
+ */
 export async function judgeStep(
   { run, filledText }: Pick<Sequence, 'run' | 'filledText'>,
   step: SequenceStep,
   subject: { targetEl?: Pick<GuideElement, 'tag' | 'label' | 'ax'>; focused?: FocusedElement | null },
-): Promise<StepFailure | { ok: true; approved?: HandsQuestion }> {
+): Promise<StepFailure | { ok: true; approved?: HandsQuestion; draft?: string }> {
   const { app, url } = run.screen.current()
   const { effect, destination, stop_before, ordered } = run.request.step ?? {}
   const stopBefore = isOneOf(STOP_VALUES, stop_before) ? stop_before : undefined
@@ -40,7 +43,10 @@ export async function judgeStep(
   if ('error' in outcome) return failure('gate_denied', outcome.error)
 
   const kind = questionKindOf(verdict.effect)
-  const sent = kind === 'post' ? subject.focused?.value || filledText : ''
+  const draft = kind === 'post' && !subject.focused ? await readDraft(run) : undefined
+  const sent = kind === 'post' ? subject.focused?.value || filledText || draft : ''
   const question = { kind, question: withSentText(verdict.question, sent) }
-  return (await askUser(run, question, outcome.danger)) ? { ok: true, approved: question } : NOT_APPROVED
+  return (await askUser(run, question, outcome.danger))
+    ? { ok: true, approved: question, draft }
+    : NOT_APPROVED
 }
