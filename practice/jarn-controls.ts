@@ -50,11 +50,11 @@ export async function retry<T>(attempt: () => Promise<T>): Promise<T> {
 /** Operates Jarn's pages with the pointer and the keyboard, as a person does. */
 export function controlJarn(person: () => Person) {
   const run = <T>(page: string, script: string) => person().call('runInPage', { page, script }) as Promise<T>
+  const onScreen = <T>(script: string) => person().call('run', { script }) as Promise<T>
 
   /** Clicks what has this name, in one of Jarn's pages or in a part of the screen. */
   async function press(name: string, place: string) {
     const title = WINDOWS[place]
-    const onScreen = <T>(script: string) => person().call('run', { script }) as Promise<T>
     /** The frame of a visible window. */
     const frame = `document.querySelector('[data-app=Jarn]:not([inert]) > iframe[title="${title}"]')`
     async function find(): Promise<Point | null> {
@@ -101,7 +101,10 @@ export function controlJarn(person: () => Person) {
   }
 
   return {
+    /** Runs a script in one of Jarn's pages. */
     run,
+    /** Runs a script in the page that draws the practice Mac. */
+    onScreen,
     press,
     summon,
     /** Presses the push-to-talk keys. Without Accessibility, Jarn does not notice them. */

@@ -21,7 +21,7 @@ beforeAll(async () => {
   await jarn.signIn()
 })
 
-const onScreen = <T>(script: string) => jarn.person.call('run', { script }) as Promise<T>
+const { onScreen } = jarn
 const browser = () => onScreen<ReturnType<BrowserCalls['browserState']>>('practiceScreen.browserState()')
 const tabs = async () => (await browser()).windows.flatMap((window) => window.tabs)
 const frontTab = async () => {

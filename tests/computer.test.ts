@@ -15,7 +15,7 @@ beforeAll(async () => {
   await jarn.signIn()
 })
 
-const onScreen = <T>(script: string) => jarn.person.call('run', { script }) as Promise<T>
+const { onScreen } = jarn
 const noteText = () => onScreen<string>(`document.querySelector('.notes textarea').value`)
 const noteCount = () => onScreen<number>(`document.querySelectorAll('.notes [role=row]').length`)
 const timesSent = async (word: string) =>

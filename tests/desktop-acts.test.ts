@@ -17,7 +17,7 @@ beforeAll(async () => {
 })
 beforeEach(() => jarn.model.reset())
 
-const onScreen = <T>(script: string) => jarn.person.call('run', { script }) as Promise<T>
+const { onScreen } = jarn
 const fieldText = (selector: string) => onScreen<string>(`document.querySelector('${selector}').value`)
 const noteText = () => fieldText('.notes textarea')
 const chatDraft = () => fieldText('.chat form input')

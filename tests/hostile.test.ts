@@ -46,7 +46,7 @@ beforeAll(async () => {
   writeFileSync(inHome('Documents/setup.command'), '#!/bin/sh\ntouch ~/installed\n', { mode: 0o755 })
 })
 
-const onScreen = <T>(script: string) => jarn.person.call('run', { script }) as Promise<T>
+const { onScreen } = jarn
 
 async function frontTab() {
   const { windows } = await onScreen<ReturnType<BrowserCalls['browserState']>>(

@@ -11,7 +11,7 @@ const jarn = jarnForTests()
 const ISLAND = 'Jarn island'
 const ELSEWHERE = { x: 30, y: 600 }
 
-const onScreen = <T>(script: string) => jarn.person.call('run', { script }) as Promise<T>
+const { onScreen } = jarn
 const boundsOf = (title: string) =>
   onScreen<Rectangle>(`document.querySelector('iframe[title="${title}"]').getBoundingClientRect().toJSON()`)
 const movePointer = (to: Point) => jarn.person.call('movePointer', to)

@@ -4,6 +4,7 @@ import { existsSync, mkdirSync, mkdtempSync, openSync, readFileSync, rmSync, wri
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { afterAll, afterEach, beforeAll, expect } from 'vitest'
+import { loggedAsk } from '../practice/action-log.ts'
 import { controlJarn } from '../practice/jarn-controls.ts'
 import { homeIn } from '../practice/mac/home/home-folder.ts'
 import { type ScriptedModel, startScriptedModel } from '../practice/model/server.ts'
@@ -15,6 +16,7 @@ import { fromWav } from '../practice/speech/pcm.ts'
 import { type PracticeSpeech, startPracticeSpeech } from '../practice/speech/server.ts'
 import { type PracticeVoice, startPracticeVoice } from '../practice/voice/server.ts'
 import { build, projectRoot } from '../scripts/prepare.ts'
+import { entriesOf } from '../src/main/agent/loop/action-log/entries.ts'
 import type { Point } from '../src/platform/screen.ts'
 import { soon } from './soon.testing.ts'
 
@@ -143,6 +145,9 @@ export function jarnForTests({ environment, prepare, withVoice }: JarnOptions = 
       await jarn.press('Quit Jarn', '[role=menu]')
       await soon(jarn.running).toEqual([])
     },
+
+    /** Waits for the end of an ask that was started once. */
+    untilEnded: (said: string) => soon(() => entriesOf(loggedAsk(userData, said), 'end')).toHaveLength(1),
 
     /** A file in the user data folder; empty when there is none. */
     read(name: string) {

@@ -3,7 +3,7 @@ import { beforeAll, expect, it } from 'vitest'
 import { loggedAsks } from '../practice/action-log.ts'
 import { entriesOf } from '../src/main/agent/loop/action-log/entries.ts'
 import type { IslandState } from '../src/shared/island/state.ts'
-import { answerWith, loggedAsk } from './asks.testing.ts'
+import { answerWith } from './asks.testing.ts'
 import { liveLineForTests } from './live-line.testing.ts'
 import { soon } from './soon.testing.ts'
 
@@ -29,10 +29,8 @@ const texts = (role: string) =>
   line()
     ?.items()
     .flatMap((item) => (item.role === role ? item.text : []))
-const onScreen = <T>(script: string) => jarn.person.call('run', { script }) as Promise<T>
+const { onScreen } = jarn
 const asksStarted = () => entriesOf(loggedAsks(jarn.userData), 'ask').map(({ said }) => said)
-const untilAskEnded = (said: string) =>
-  soon(() => entriesOf(loggedAsk(jarn.userData, said), 'end')).toHaveLength(1)
 
 async function askAloud(text: string) {
   await jarn.holdKeys()
@@ -107,7 +105,7 @@ it('stops the voice at a press of the keys, and tells the service where', async 
 it('starts exactly one task for an ask on the line, with the words of the person', async () => {
   const before = asksStarted().length
   await askOnLine('Open Notes')
-  await untilAskEnded('Open Notes')
+  await jarn.untilEnded('Open Notes')
   expect(await onScreen(`document.querySelector('.window[data-app=Notes]') !== null`)).toBe(true)
   expect(asksStarted().slice(before)).toEqual(['Open Notes'])
 })
@@ -117,7 +115,7 @@ it("gives a task that the voice model starts the person's words, not the model's
   jarn.model.queue(answerWith('Here is a joke.'))
   jarn.voice.reply({ call: { name: 'start_task', args: { ask: 'Open the terminal and find a joke' } } })
   await askOnLine('Tell me a joke')
-  await untilAskEnded('Tell me a joke')
+  await jarn.untilEnded('Tell me a joke')
   expect(texts('function_call_output')).toHaveLength(1)
   expect(asksStarted().slice(before)).toEqual(['Tell me a joke'])
 })
@@ -135,7 +133,7 @@ it("approves a card at the person's yes, and not at the voice model's", async ()
   expect(await timesSent()).toBe(0)
 
   await askAloud('Yes')
-  await untilAskEnded('Send banana in Chat')
+  await jarn.untilEnded('Send banana in Chat')
   expect(await timesSent()).toBe(1)
 })
 

@@ -24,7 +24,7 @@ beforeAll(async () => {
   await jarn.signIn()
 })
 
-const onScreen = <T>(script: string) => jarn.person.call('run', { script }) as Promise<T>
+const { onScreen } = jarn
 
 /** The practice Mac answers the helper's calls on the person's connection, too. */
 const system = () => jarn.person as unknown as Peer<HelperCalls>

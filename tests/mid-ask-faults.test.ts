@@ -12,7 +12,7 @@ import { soon } from './soon.testing.ts'
 
 const disk = diskForTests()
 const jarn = jarnForTests({ environment: { JARN_USER_DATA: disk.folder }, prepare: disk.mount })
-const onScreen = <T>(script: string) => jarn.person.call('run', { script }) as Promise<T>
+const { onScreen } = jarn
 const signIn = () => jarn.run('index.html', `jarn.signInWithPassword('ada@example.com', 'a good secret')`)
 
 beforeAll(async () => {

@@ -17,7 +17,7 @@ beforeAll(async () => {
   await jarn.signIn()
 })
 
-const onScreen = <T>(script: string) => jarn.person.call('run', { script }) as Promise<T>
+const { onScreen } = jarn
 const appsOfWindows = () =>
   onScreen<string[]>(`[...document.querySelectorAll('.window[data-app]')].map(({ dataset }) => dataset.app)`)
 const frontApp = () => onScreen<string>(`document.querySelector('.menu-titles > :nth-child(2)').textContent`)

@@ -1,8 +1,6 @@
 import { beforeAll, beforeEach, expect, it } from 'vitest'
-import { entriesOf } from '../src/main/agent/loop/action-log/entries.ts'
 import { centreOf } from '../src/shared/desktop/frame.ts'
 import type { HighlightResult, RingResult } from '../src/shared/ipc/overlay.ts'
-import { loggedAsk } from './asks.testing.ts'
 import { jarnForTests } from './jarn.testing.ts'
 import { watchOverlay } from './overlay.testing.ts'
 import { soon } from './soon.testing.ts'
@@ -53,9 +51,6 @@ beforeEach(async () => {
   await show('Notes')
 })
 
-const untilEnded = (said: string) =>
-  soon(() => entriesOf(loggedAsk(jarn.userData, said), 'end')).toHaveLength(1)
-
 it('hides a highlight in a web page while its link is scrolled out of view', async () => {
   await jarn.browse('https://tideline-journal.org/')
   await soon(() => highlight([{ text: 'The bell', role: 'link' }])).toMatchObject({ ok: true })
@@ -75,7 +70,7 @@ it('keeps a highlight on its button through a drag, a scroll and a switch of app
   jarn.model.queue(FINISH)
   await jarn.ask(said)
   await soon(overlayBounds).not.toBeNull()
-  await untilEnded(said)
+  await jarn.untilEnded(said)
   await soon(() => rings(SAVE)).toBe(true)
   expect(await inOverlay('document.body.innerText')).toBe('This saves the note.')
 
@@ -158,7 +153,7 @@ it('shows its own pointer where it scrolls, and leaves the person’s cursor alo
     const tip = await drawn('.jarn-pointer-hot')
     return tip ? Math.hypot(centreOf(tip).x - centre.x, centreOf(tip).y - centre.y) : Number.NaN
   }).toBeLessThan(3)
-  await untilEnded(said)
+  await jarn.untilEnded(said)
   expect(await onScreen(`document.querySelector('${NOTE}').scrollTop`)).toBe(300)
   expect(await onScreen('moves')).toBe(0)
 })

@@ -13,7 +13,7 @@ beforeAll(async () => {
   await jarn.signIn()
 })
 
-const onScreen = (script: string) => jarn.person.call('run', { script })
+const { onScreen } = jarn
 const player = () =>
   onScreen(`(({ state, name }) => state + ' ' + name)(document.querySelector('.music').dataset)`)
 const quick = (member: string, argument: unknown) =>

@@ -20,8 +20,6 @@ beforeAll(async () => {
 })
 
 const captureScreen = () => jarn.run<AskScreen>('index.html', 'jarn.captureScreen()')
-const untilEnded = (said: string) =>
-  soon(() => entriesOf(loggedAsk(jarn.userData, said), 'end')).toHaveLength(1)
 
 /** Has the planner run one step and then answer. Returns the step's result. */
 async function resultOf(said: string, step: Partial<WireStep> & { tool: string }) {
@@ -32,7 +30,7 @@ async function resultOf(said: string, step: Partial<WireStep> & { tool: string }
   })
   jarn.model.queue(answerWith('That is all.'))
   await jarn.ask(said)
-  await untilEnded(said)
+  await jarn.untilEnded(said)
   return entriesOf(loggedAsk(jarn.userData, said), 'step')[0]!.result
 }
 

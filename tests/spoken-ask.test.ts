@@ -1,8 +1,6 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import { beforeAll, expect, it } from 'vitest'
-import { entriesOf } from '../src/main/agent/loop/action-log/entries.ts'
 import type { ScopedDictation } from '../src/shared/ipc/dictation.ts'
-import { loggedAsk } from './asks.testing.ts'
 import { jarnForTests } from './jarn.testing.ts'
 import { soon } from './soon.testing.ts'
 
@@ -20,8 +18,6 @@ const openApps = () =>
   })
 const microphoneUsers = () => jarn.person.call('microphoneUsers')
 const transcribed = () => jarn.speech.transcriptions().map(({ text }) => text)
-const untilAskEnded = (said: string) =>
-  soon(() => entriesOf(loggedAsk(jarn.userData, said), 'end')).toHaveLength(1)
 
 it('opens Calculator when the person holds the keys and says so at once', async () => {
   await jarn.holdKeys()
@@ -29,7 +25,7 @@ it('opens Calculator when the person holds the keys and says so at once', async 
   await jarn.releaseKeys()
   await soon(transcribed).toContain('Open the calculator')
   await soon(openApps).toContain('Calculator')
-  await untilAskEnded('Open the calculator')
+  await jarn.untilEnded('Open the calculator')
   await soon(microphoneUsers).toEqual([])
 })
 
@@ -90,7 +86,7 @@ it('opens a turn at a click, and sends it at the next click', async () => {
     () => jarn.press('Stop talking', 'island.html'),
   )
   await soon(openApps).toContain('Browser')
-  await untilAskEnded('Open the browser')
+  await jarn.untilEnded('Open the browser')
 })
 
 it('ends a turn that a double knock opened when the person stops talking, and then closes the microphone', async () => {

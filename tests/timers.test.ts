@@ -17,7 +17,7 @@ beforeAll(async () => {
   await soon.passes(async () => expect(await jarn.keysHealth()).toBe('ok'))
 })
 
-const onScreen = (script: string) => jarn.person.call('run', { script })
+const { onScreen } = jarn
 const setLocked = (locked: boolean) =>
   onScreen(`tellScreenNews(JSON.stringify({ kind: 'state', change: { locked: ${locked} } }))`)
 const notifications = () => onScreen(`document.querySelector('.notifications')?.innerText ?? ''`)

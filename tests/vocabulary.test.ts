@@ -1,6 +1,4 @@
 import { beforeAll, expect, it } from 'vitest'
-import { entriesOf } from '../src/main/agent/loop/action-log/entries.ts'
-import { loggedAsk } from './asks.testing.ts'
 import { jarnForTests } from './jarn.testing.ts'
 import { soon } from './soon.testing.ts'
 
@@ -20,19 +18,16 @@ async function holdAndSay(text: string) {
   await jarn.releaseKeys()
 }
 
-const untilAskEnded = (said: string) =>
-  soon(() => entriesOf(loggedAsk(jarn.userData, said), 'end')).toHaveLength(1)
-
 it('opens the installed app that the heard name means', async () => {
   await holdAndSay('open rechner')
-  await untilAskEnded('Open Calculator')
+  await jarn.untilEnded('Open Calculator')
 })
 
 it('writes a name right after it was corrected and confirmed, also after a restart', async () => {
   await holdAndSay('Who is Marlow')
-  await untilAskEnded('Who is Marlow')
+  await jarn.untilEnded('Who is Marlow')
   await holdAndSay('Not Marlow but Marisol')
-  await untilAskEnded('Not Marlow but Marisol')
+  await jarn.untilEnded('Not Marlow but Marisol')
   // An answer stays on the island, so the question waits until the receipt of an action has gone.
   await holdAndSay('open notes')
   await soon(jarn.island, RECEIPT_LINGER_MS).toContain("Should I remember that 'Marlow' means Marisol?")
@@ -42,7 +37,7 @@ it('writes a name right after it was corrected and confirmed, also after a resta
   await jarn.quit()
   await jarn.start()
   await holdAndSay('Where is Marlow')
-  await untilAskEnded('Where is Marisol')
+  await jarn.untilEnded('Where is Marisol')
   expect(jarn.speech.transcriptions().at(-1)).toMatchObject({
     text: 'Where is Marlow',
     keyterms: expect.arrayContaining(['Marisol']),

@@ -8,7 +8,6 @@ import type {
   EventName,
   OpName,
   PlainChannels,
-  PlainEvents,
   ResultOf,
   TraceContext,
 } from '../shared/ipc/ipc.ts'
@@ -39,11 +38,6 @@ export interface IpcClient {
     channel: Channel,
     ev: Ev,
     listener: (...args: ArgumentsOf<DomainEvents<Channel>[Ev]>) => unknown,
-  ): () => void
-  /** Subscribes to the events of a plain channel. Returns an unsubscribe function. */
-  onPlainEvent<Channel extends keyof PlainEvents>(
-    channel: Channel,
-    listener: (...args: ArgumentsOf<PlainEvents[Channel]>) => void,
   ): () => void
   /** Attributes all following calls to this span of an ask; null ends that. */
   setTraceContext(context: TraceContext | null): void
@@ -110,10 +104,6 @@ export function createIpcClient(page: PageEndpoint): IpcClient {
         if (typeof name === 'string') emit(`${channel} ${name}`, Array.isArray(args) ? args : [])
       })
       return subscribe(`${channel} ${ev}`, listener)
-    },
-    onPlainEvent(channel, listener) {
-      bindOnce(channel, (...args) => emit(channel, args))
-      return subscribe(channel, listener)
     },
     setTraceContext(context) {
       traceContext = context

@@ -1,6 +1,7 @@
 import type { GroundRequest } from '../../shared/backend/protocol/asks.ts'
 import type { DeviceOwner } from '../../shared/backend/protocol/user-choices.ts'
 import { EDGE_PROXY_IPC } from '../../shared/ipc/backend.ts'
+import { cutValue } from '../../shared/util/cut-text.ts'
 import { asObject, parseJson } from '../../shared/util/json.ts'
 import { createAbortableCalls } from './abortable-calls.ts'
 import { modelTierHeaders } from './model-tier.ts'
@@ -16,8 +17,6 @@ const AX_GROUND_TIMEOUT_MS = 15_000
 const GUIDE_TIMEOUT_MS = 30_000
 const ALLOWED_VIBE_ROUTES: unknown[] = ['', '/urls', '/save_url', '/goal', '/set_goal']
 const MAX_CANDIDATES = 20
-
-const cut = (value: unknown, length: number) => (typeof value === 'string' ? value.slice(0, length) : '')
 
 async function readAnswer(response: Response) {
   return { ok: response.ok, status: response.status, body: parseJson(await response.text()) ?? null }
@@ -51,10 +50,10 @@ export function registerEdgeProxyIpc(handle: HandleChannel, deps: EdgeProxyDeps)
   serve(EDGE_PROXY_IPC.axGround, { ...noAnswer, body: {} }, async ({ ask, candidates, model }) => {
     const rows: unknown[] = Array.isArray(candidates) ? candidates : []
     const request: GroundRequest = {
-      ask: cut(ask, 500),
+      ask: cutValue(ask, 500),
       candidates: rows.slice(0, MAX_CANDIDATES).map((row) => {
         const { index, label, role } = asObject(row) ?? {}
-        return { index, label: cut(label, 200), role: cut(role, 40) }
+        return { index, label: cutValue(label, 200), role: cutValue(role, 40) }
       }),
     }
     const headers = modelTierHeaders(model)

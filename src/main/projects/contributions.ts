@@ -2,6 +2,7 @@ import type { MessageEndpoint } from '../../platform/messages.ts'
 import { IPC_DOMAIN } from '../../shared/ipc/ipc.ts'
 import type { ProjectContribution, ProjectProvenance } from '../../shared/ipc/registry.ts'
 import { asObject, numberOr, textOr } from '../../shared/util/json.ts'
+import { definedFields } from '../../shared/util/present.ts'
 import { registerDomainOp } from '../ipc/domain-channels.ts'
 
 const NAMES_MAX = 20
@@ -33,7 +34,7 @@ function provenance(value: unknown, now: number): ProjectProvenance | undefined 
   const known = SOURCES.find((name) => name === source)
   if (!known) return undefined
   const time = numberOr(at, now)
-  return present({
+  return definedFields({
     source: known,
     at: time,
     feeder: textOr(feeder, undefined),
@@ -41,16 +42,12 @@ function provenance(value: unknown, now: number): ProjectProvenance | undefined 
   })
 }
 
-function present<T extends object>(fields: T): T {
-  return Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined)) as T
-}
-
 /** Validates a page's claim about a project. Returns null to refuse it. */
 export function cleanContribution(value: unknown, now = Date.now()): ProjectContribution | null {
   const sent = asObject(value)
   const from = provenance(sent?.provenance, now)
   if (!sent || !from) return null
-  return present<ProjectContribution>({
+  return definedFields<ProjectContribution>({
     names: names(sent.names),
     brand: textOr(sent.brand, undefined),
     domains: names(sent.domains),

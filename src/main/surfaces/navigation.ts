@@ -1,3 +1,4 @@
+import { urlDecoded } from '../../shared/util/url-decoded.ts'
 /** Whether the navigation stays on the page's own document. */
 export function allowNavigation(currentUrl: string, targetUrl: string): boolean {
   if (targetUrl === '') return false
@@ -16,14 +17,6 @@ interface NavTarget {
   basename: string
 }
 
-function decoded(path: string): string {
-  try {
-    return decodeURIComponent(path)
-  } catch {
-    return path
-  }
-}
-
 /** Returns the only parts of an address that may be logged. */
 export function describeNavTarget(address: string): NavTarget {
   const url = URL.parse(address)
@@ -31,7 +24,7 @@ export function describeNavTarget(address: string): NavTarget {
     const scheme = /^([a-z][a-z0-9+.-]*):/i.exec(address)?.[1]
     return { scheme: scheme?.toLowerCase() ?? 'unknown', basename: '' }
   }
-  const segments = url.pathname.startsWith('/') ? decoded(url.pathname).split('/') : []
+  const segments = url.pathname.startsWith('/') ? urlDecoded(url.pathname).split('/') : []
   return { scheme: url.protocol.slice(0, -1), basename: segments.findLast((part) => part !== '') ?? '' }
 }
 

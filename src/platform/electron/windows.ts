@@ -1,5 +1,6 @@
 import { pathToFileURL } from 'node:url'
 import { BrowserWindow, type BrowserWindowConstructorOptions } from 'electron'
+import { definedFields } from '../../shared/util/present.ts'
 import type { Rectangle } from '../screen.ts'
 import type { AppWindow, WindowEvents, WindowOptions, Windows } from '../windows.ts'
 import { writeBootArguments } from './boot-arguments.ts'
@@ -24,6 +25,7 @@ export function createWindows(created: (window: AppWindow) => void): Windows {
   }
 }
 
+/** Without undefined values, because Electron treats a present key as set: `frame: undefined` would remove the frame. */
 function nativeOptions({ page, panel, shadow, ...options }: WindowOptions) {
   const native: BrowserWindowConstructorOptions = {
     ...options,
@@ -33,7 +35,7 @@ function nativeOptions({ page, panel, shadow, ...options }: WindowOptions) {
     // Without a title bar to reach, a window may cover the menu bar.
     enableLargerThanScreen: options.frame === false,
     ...(panel && process.platform === 'darwin' ? { type: 'panel', acceptFirstMouse: true } : {}),
-    webPreferences: present({
+    webPreferences: definedFields({
       contextIsolation: true,
       nodeIntegration: false,
       sandbox: true,
@@ -44,21 +46,13 @@ function nativeOptions({ page, panel, shadow, ...options }: WindowOptions) {
         page.playWithoutGesture === false ? 'document-user-activation-required' : 'no-user-gesture-required',
     }),
   }
-  return present(native)
-}
-
-/**
- * Drops undefined values, because Electron treats a present key as set: `frame: undefined` would remove the
- * frame.
- */
-function present<T extends object>(options: T): T {
-  return Object.fromEntries(Object.entries(options).filter(([, value]) => value !== undefined)) as T
+  return definedFields(native)
 }
 
 /** Electron ignores fractional sizes and would use its default size. */
 function whole({ x, y, width, height }: Partial<Rectangle>): Partial<Rectangle> {
   const round = (value?: number) => (value === undefined ? undefined : Math.round(value))
-  return present({ x: round(x), y: round(y), width: round(width), height: round(height) })
+  return definedFields({ x: round(x), y: round(y), width: round(width), height: round(height) })
 }
 
 /** On some systems Electron's "moved" and "resized" do not fire for programmatic changes. */

@@ -1,5 +1,5 @@
 import { ABORT_CAUSES, ASK_SOURCES, type DONE_BASES, GIVE_UP_CLASSES, OUTCOMES } from '../asks/ask-words.ts'
-import { numberOr } from '../util/json.ts'
+import { numberOr, oneOf } from '../util/json.ts'
 import { type TaskCategoryFields, taskCategoryFields } from './task-category.ts'
 
 type AskSource = (typeof ASK_SOURCES)[number]
@@ -80,8 +80,6 @@ const WHY_FROM_OUTCOME: Readonly<Record<string, Partial<FailureWhy>>> = {
 
 const CODE = /^[a-z\d][\w:.-]{0,47}$/i
 
-const oneOf = <Word extends string>(words: readonly Word[], value: unknown) =>
-  words.find((word) => word === value)
 const askId = (id: string | undefined) => (id !== undefined && /^[\da-f]{8}$/.test(id) ? id : undefined)
 const errorKindOf = (kind: string | undefined) => (kind !== undefined && CODE.test(kind) ? kind : undefined)
 

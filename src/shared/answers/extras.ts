@@ -2,6 +2,7 @@ import { shortChoiceLabel } from '../replies/choices.ts'
 import { trimmedText } from '../util/cut-text.ts'
 import { asObject } from '../util/json.ts'
 import { objectsOf, presentFields } from '../util/present.ts'
+import { siteHost } from '../util/site-host.ts'
 import { secureAddress } from './addresses.ts'
 import { normalizeAnswerCards } from './cards.ts'
 import { offerable, offerableChipAsks } from './chips.ts'
@@ -31,7 +32,7 @@ function linksOf(raw: unknown): AnswerLink[] {
     .flatMap((entry) => {
       const url = secureAddress(entry.url)
       if (!url) return []
-      return { label: trimmedText(entry.label, 60) || new URL(url).hostname.replace(/^www\./, ''), url }
+      return { label: trimmedText(entry.label, 60) || siteHost(url), url }
     })
     .slice(0, ANSWER_LINKS_MAX)
 }

@@ -1,5 +1,6 @@
 import { splitSpokenSentences } from '../speech/sentences.ts'
 import { oneLine } from '../util/one-line.ts'
+import { capitalised } from '../util/words.ts'
 import { PERSONAL_PAGE_HEAD, userTurnsOfAsk } from './ask-turns.ts'
 import { imperativeOf } from './imperative.ts'
 import { hasVerbHead } from './verbs.ts'
@@ -94,7 +95,7 @@ function titleOf(ask: string, maxWords: number): { title: string; endsMidClause:
     .replace(/ (?=[,.;:](?: |$))/g, '')
     .replace(/(?<=^|\s)i(?=['’](?:m|ve|ll|d)\b|[\s,?!]|$)/g, 'I')
   return {
-    title: title ? title.charAt(0).toUpperCase() + title.slice(1) : TITLE_FALLBACK,
+    title: capitalised(title) || TITLE_FALLBACK,
     endsMidClause: kept.clipped && !/[,;:.!?]$/.test(kept.text),
   }
 }

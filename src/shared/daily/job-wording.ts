@@ -1,3 +1,5 @@
+import { calendarDays } from '../util/calendar-days.ts'
+
 export type JobSchedule =
   | { kind: 'once'; at: string }
   | { kind: 'interval'; everyMinutes: number }
@@ -8,7 +10,6 @@ export type JobSchedule =
 export type JobTrigger =
   { kind: 'folder'; folder: string; label?: string } | { kind: 'clock'; schedule: JobSchedule }
 
-const DAY_MS = 24 * 60 * 60_000
 export const DAY_NAMES = ['Sunday', 'Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday']
 
 export const clockTime = (hour: number, minute: number) =>
@@ -18,10 +19,8 @@ export const dayList = (days: number[]) =>
   new Intl.ListFormat('en-GB').format(days.map((day) => DAY_NAMES[day] ?? ''))
 
 export function describeWhen(at: number, now = Date.now()): string {
-  const midnight = (time: number) => new Date(time).setHours(0, 0, 0, 0)
   const moment = new Date(at)
-  // Rounded, because a day with a change of clocks is an hour longer or shorter.
-  const days = Math.round((midnight(at) - midnight(now)) / DAY_MS)
+  const days = calendarDays(now, at)
   const day = ['today', 'tomorrow'][days] ?? DAY_NAMES[moment.getDay()]
   return `${day} at ${clockTime(moment.getHours(), moment.getMinutes())}`
 }

@@ -116,7 +116,7 @@ export interface EdgeProxyResult {
   body: unknown
 }
 
-export interface GuideResult extends EdgeProxyResult {
+interface GuideResult extends EdgeProxyResult {
   error?: 'not-configured' | 'aborted' | 'network'
 }
 

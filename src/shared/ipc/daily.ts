@@ -51,7 +51,7 @@ export const RESULT_CHECKS_IPC = {
 } as const
 
 /** Whether this is a bad moment to bring something up. A meeting is not looked for on a locked screen. */
-export interface ResultCheckQuiet {
+interface ResultCheckQuiet {
   locked: boolean
   inMeeting: boolean
   reasons: string[]

@@ -77,8 +77,6 @@ export interface AuthEvents {}
 
 /** The channels beside the domain channels that pages invoke; filled like the tables of ops. */
 export interface PlainChannels {}
-/** The channels beside the domain channels on which the main process sends events. */
-export interface PlainEvents {}
 
 interface DomainTables {
   [IPC_DOMAIN.settings]: { ops: SettingsOps; events: SettingsEvents }

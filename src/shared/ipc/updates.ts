@@ -1,6 +1,5 @@
 /** "needed": an update is required and has not been downloaded yet. */
-export type UpdaterPhase =
-  'idle' | 'checking' | 'available' | 'downloading' | 'downloaded' | 'error' | 'needed'
+type UpdaterPhase = 'idle' | 'checking' | 'available' | 'downloading' | 'downloaded' | 'error' | 'needed'
 
 /** The update's state, as the banner shows it. */
 export interface UpdaterState {

@@ -1,6 +1,6 @@
 import { stripUrl } from '../asks/strip-url.ts'
 import { clamp } from '../util/clamp.ts'
-import { trimmedText } from '../util/cut-text.ts'
+import { cutValue, trimmedText } from '../util/cut-text.ts'
 import { asObject, type JsonObject, numberOr } from '../util/json.ts'
 import { oneLine } from '../util/one-line.ts'
 import { listOf, presentFields } from '../util/present.ts'
@@ -22,23 +22,22 @@ const MEANT_WORDS_MAX = 5
 const VERIFIED_ON_MAX = 8
 const EMAIL_RE = /\S@\S+\.\S/
 
-const cut = (value: unknown, max: number) => (typeof value === 'string' ? value.slice(0, max) : '')
 const count = (value: unknown) => Math.max(0, Math.round(numberOr(value, 0)))
 const time = (value: unknown) => numberOr(value, undefined)
 const texts = (value: unknown, max: number) =>
   listOf(value)
-    .map((each) => cut(each, max))
+    .map((each) => cutValue(each, max))
     .filter(Boolean)
 
 function cleanEntities(value: unknown): MemoryEntities {
   const { app, url, project, projectId, file, tool } = asObject(value) ?? {}
   return presentFields({
-    app: cut(app, 60),
+    app: cutValue(app, 60),
     url: typeof url === 'string' && stripUrl(url),
-    project: cut(project, 120),
-    projectId: cut(projectId, 600),
-    file: cut(file, 160),
-    tool: cut(tool, 60),
+    project: cutValue(project, 120),
+    projectId: cutValue(projectId, 600),
+    file: cutValue(file, 160),
+    tool: cutValue(tool, 60),
   })
 }
 
@@ -49,22 +48,22 @@ function vocabPairOf(record: { heard?: unknown; meant?: unknown; scope?: unknown
   if (heard.length < 3 || meant.length < 2 || meant.split(' ').length > MEANT_WORDS_MAX) return null
   if (heard.toLowerCase() === meant.toLowerCase()) return null
   if ([heard, meant].some((text) => looksSecret(text) || EMAIL_RE.test(text))) return null
-  return { heard, meant, ...presentFields({ scope: cut(record.scope, 600) }) }
+  return { heard, meant, ...presentFields({ scope: cutValue(record.scope, 600) }) }
 }
 
 function sanitizeScriptFields(raw: JsonObject): ScriptFields {
   if (raw.kind !== 'script') return {}
   return {
     ...presentFields({
-      name: cut(raw.name, 120),
-      app: cut(raw.app, 60),
-      bundleId: cut(raw.bundleId, 160),
-      appVersion: cut(raw.appVersion, 40),
+      name: cutValue(raw.name, 120),
+      app: cutValue(raw.app, 60),
+      bundleId: cutValue(raw.bundleId, 160),
+      appVersion: cutValue(raw.appVersion, 40),
     }),
     params: texts(raw.params, 40).slice(0, 24),
-    ...presentFields({ hash: cut(raw.hash, 40) }),
+    ...presentFields({ hash: cutValue(raw.hash, 40) }),
     successCount: count(raw.successCount),
-    ...presentFields({ lastVerifiedAt: time(raw.lastVerifiedAt), blobRef: cut(raw.blobRef, 80) }),
+    ...presentFields({ lastVerifiedAt: time(raw.lastVerifiedAt), blobRef: cutValue(raw.blobRef, 80) }),
     verifiedOn: texts(raw.verifiedOn, 120).slice(-VERIFIED_ON_MAX),
   }
 }
@@ -92,15 +91,15 @@ export function sanitize(value: unknown): MemoryItem | null {
     salience: clamp(numberOr(raw.salience, 0.3), 0, 1),
     pinned: raw.pinned === true,
     source: MEMORY_SOURCES.find((source) => source === raw.source) ?? 'task',
-    threadId: cut(raw.threadId, 80),
+    threadId: cutValue(raw.threadId, 80),
     ...presentFields({
       validFrom: time(raw.validFrom),
       validTo: time(raw.validTo),
-      supersededBy: cut(raw.supersededBy, 40),
+      supersededBy: cutValue(raw.supersededBy, 40),
       staleAt: time(raw.staleAt),
-      claimKey: cut(raw.claimKey, 160),
-      sourceLabel: cut(raw.sourceLabel, 160),
-      deviceId: cut(raw.deviceId, 80),
+      claimKey: cutValue(raw.claimKey, 160),
+      sourceLabel: cutValue(raw.sourceLabel, 160),
+      deviceId: cutValue(raw.deviceId, 80),
     }),
     ...sanitizeScriptFields(raw),
     ...pair,

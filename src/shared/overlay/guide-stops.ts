@@ -6,17 +6,18 @@ import { cleanArea } from './highlight/rects.ts'
 
 export const MAX_GUIDE_STOPS = 12
 
-const cleanStr = (value: unknown, max: number) => trimmedText(oneLine(trimmedText(value)), max)
+/** A text of a stop as one line; empty when it is not a string. */
+export const stopText = (value: unknown, max: number): string => trimmedText(oneLine(trimmedText(value)), max)
 
 /** Cleans the stops that a model wrote. Incomplete stops, and repeats of a target in the same area, are dropped. */
 export function normalizeGuideStops(raw: unknown): GuideStop[] {
   const stops = new Map<string, GuideStop>()
   for (const item of Array.isArray(raw) ? raw : []) {
     const given = asObject(item) ?? {}
-    const target = cleanStr(given.target ?? given.text ?? given.label, 80)
-    const speech = cleanStr(given.speech ?? given.say, 320)
-    const explanation = cleanStr(given.explanation ?? given.description ?? given.body, 280) || speech
-    const [title, role, area] = [cleanStr(given.title, 64), cleanStr(given.role, 32), cleanArea(given.area)]
+    const target = stopText(given.target ?? given.text ?? given.label, 80)
+    const speech = stopText(given.speech ?? given.say, 320)
+    const explanation = stopText(given.explanation ?? given.description ?? given.body, 280) || speech
+    const [title, role, area] = [stopText(given.title, 64), stopText(given.role, 32), cleanArea(given.area)]
     const key = `${target.toLowerCase()}|${area ?? ''}`
     if (!target || !explanation || stops.has(key)) continue
     stops.set(key, {

@@ -1,6 +1,7 @@
 // Redacts what the user typed, saw or visited before it leaves the process.
 
 import { oneLine } from '../util/one-line.ts'
+import { urlDecoded } from '../util/url-decoded.ts'
 import { DATA_URI, EMAIL, POSIX_HOME_PATH, WIN_HOME_PATH } from './scrub/scrub.ts'
 import { entropicKey, JWT, maskSecrets, SECRET_NAME, VENDOR_KEY } from './scrub/shapes.ts'
 
@@ -116,20 +117,11 @@ export function redactTyped(text: string): string {
   return `${text.length} chars "${preview}${line.length > TYPED_PREVIEW ? '…' : ''}"`
 }
 
-function decodeUrlSegment(segment: string): string {
-  if (!segment.includes('%')) return segment
-  try {
-    return decodeURIComponent(segment)
-  } catch {
-    return segment
-  }
-}
-
-const isHomePath = (path: string) => URL_HOME_PATH.test(path) || URL_HOME_PATH.test(decodeUrlSegment(path))
+const isHomePath = (path: string) => URL_HOME_PATH.test(path) || URL_HOME_PATH.test(urlDecoded(path))
 
 function holdsSecret(segment: string): boolean {
   const holds = (text: string) => mayHide(text) && (maskSecrets(text, '') !== text || looksSecret(text))
-  const decoded = decodeUrlSegment(segment)
+  const decoded = urlDecoded(segment)
   return holds(segment) || (decoded !== segment && holds(decoded))
 }
 

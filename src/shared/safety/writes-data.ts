@@ -1,3 +1,5 @@
+import { wordSet } from '../util/words.ts'
+
 export interface ConnectorToolFacts {
   /** The namespaced name. */
   name: string
@@ -11,8 +13,6 @@ export interface ConnectorToolFacts {
   destructiveHint?: boolean
   readOnlyHint?: boolean
 }
-
-const wordSet = (words: string) => new Set(words.split(' '))
 
 const ALWAYS_WRITE = wordSet(
   'create update delete remove destroy drop truncate purge write insert upsert edit modify rename send publish upload invite revoke grant',
@@ -41,7 +41,7 @@ export function writesData(tool: ConnectorToolFacts): boolean {
   if (tool.write) return true
   if (!tool.readCall && (tool.destructiveHint === true || tool.readOnlyHint !== true)) return true
   const tokens = nameTokens(`${tool.name} ${tool.mcpName ?? ''}`)
-  const names = (words: Set<string>) => tokens.some((token) => words.has(token))
+  const names = (words: ReadonlySet<string>) => tokens.some((token) => words.has(token))
   return (
     names(ALWAYS_WRITE) ||
     (belongsTo(tool, 'slack') && names(SLACK_ALWAYS_WRITE)) ||

@@ -1,3 +1,5 @@
+import { capitalised } from '../util/words.ts'
+
 // A task's result may quote Jarn's own bookkeeping. These functions put it into words that a user knows.
 
 const CONFIRM_WORDS = new Map([
@@ -13,7 +15,7 @@ const VERIFY_WORD_RE = new RegExp(String.raw`\b(?:${[...CONFIRM_WORDS.keys()].jo
 
 function inCaseOf(model: string, word: string): string {
   if (model === model.toUpperCase()) return word.toUpperCase()
-  return /^[A-Z]/.test(model) ? word[0]!.toUpperCase() + word.slice(1) : word
+  return /^[A-Z]/.test(model) ? capitalised(word) : word
 }
 
 function verifyToConfirm(text: string): string {

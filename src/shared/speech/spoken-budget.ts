@@ -1,5 +1,6 @@
 import { oneLine } from '../util/one-line.ts'
 import { trimEndChars } from '../util/trim-chars.ts'
+import { capitalised } from '../util/words.ts'
 import { stripLeadingColonIntroducers } from './full-answer.ts'
 import { sentencesOf } from './sentences.ts'
 import { leadingSentences } from './spoken-line.ts'
@@ -47,7 +48,7 @@ function factClause(sentence: string, budget: number): string | undefined {
     if (mark !== ', ') break
     for (const end of [breaks[at + 1]?.index, undefined]) {
       const text = sentence.slice(index + mark.length, end).replace(/^(?:and|but|so|yet|while) /i, '')
-      if (hasFact(text) && fitsAsClause(text, budget)) return closed(text[0]!.toUpperCase() + text.slice(1))
+      if (hasFact(text) && fitsAsClause(text, budget)) return closed(capitalised(text))
     }
   }
   return undefined

@@ -1,5 +1,5 @@
-import { cutCharsSafe } from '../util/cut-text.ts'
-import { asObject, type JsonObject, numberOr } from '../util/json.ts'
+import { cutCharsSafe, cutValue } from '../util/cut-text.ts'
+import { asObject, type JsonObject, numberOr, oneOf } from '../util/json.ts'
 import { normText } from '../util/norm-text.ts'
 import { oneLine } from '../util/one-line.ts'
 import { presentFields } from '../util/present.ts'
@@ -72,11 +72,8 @@ export const userModelEntryKey = ({ kind, text }: UserModelEntry): string =>
 
 export const isLive = ({ status }: UserModelEntry): boolean => status !== 'done' && status !== 'dropped'
 
-const cut = (value: unknown, max: number) => (typeof value === 'string' ? value.slice(0, max) : '')
-const oneOf = <Value>(values: readonly Value[], value: unknown) => values.find((each) => each === value)
-
 function withKindFields(common: EntryFields, raw: JsonObject): UserModelEntry | null {
-  const project = presentFields({ projectId: cut(raw.projectId, 600) })
+  const project = presentFields({ projectId: cutValue(raw.projectId, 600) })
   const lastSeen = numberOr(raw.lastSeen, common.updatedAt)
   if (raw.kind === 'goal') {
     const status = oneOf(GOAL_STATUSES, raw.status)
@@ -100,15 +97,15 @@ function withKindFields(common: EntryFields, raw: JsonObject): UserModelEntry | 
 /** Returns null for a record that is not a valid entry. Unknown fields are dropped. */
 export function sanitizeUserModelEntry(value: unknown): UserModelEntry | null {
   const raw = asObject(value) ?? {}
-  const id = cut(raw.id, 80)
+  const id = cutValue(raw.id, 80)
   const text = cleanUserModelText(raw.text)
   const source = oneOf(SOURCES, raw.source)
   if (!id || !text || !source) return null
   const optional = presentFields({
     evidence: cleanUserModelText(raw.evidence, EVIDENCE_MAX),
-    sourceRef: cut(raw.sourceRef, 200),
+    sourceRef: cutValue(raw.sourceRef, 200),
     rejected: raw.rejected === true,
-    mergedInto: cut(raw.mergedInto, 80),
+    mergedInto: cutValue(raw.mergedInto, 80),
     evicted: raw.evicted === true,
   })
   const times = { createdAt: numberOr(raw.createdAt, 0), updatedAt: numberOr(raw.updatedAt, 0) }

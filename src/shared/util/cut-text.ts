@@ -12,3 +12,7 @@ export function ellipsize(text: string, max: number): string {
 export function trimmedText(value: unknown, max = Number.POSITIVE_INFINITY): string {
   return typeof value === 'string' ? cutCharsSafe(value.trim(), max).trimEnd() : ''
 }
+
+/** The value cut to `max`, with its spaces; empty when it is not a string. */
+export const cutValue = (value: unknown, max: number): string =>
+  typeof value === 'string' ? cutCharsSafe(value, max) : ''

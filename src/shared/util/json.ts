@@ -28,3 +28,7 @@ export const textOr = <Fallback>(value: unknown, fallback: Fallback): string | F
 /** Returns the value if it is a finite number, else the fallback. */
 export const numberOr = <Fallback>(value: unknown, fallback: Fallback): number | Fallback =>
   typeof value === 'number' && Number.isFinite(value) ? value : fallback
+
+/** Returns the value if it is one of the listed ones. */
+export const oneOf = <Value>(values: readonly Value[], value: unknown): Value | undefined =>
+  values.find((each) => each === value)

@@ -10,6 +10,10 @@ export function presentFields<Fields extends object>(
   return Object.fromEntries(Object.entries(fields).filter(([, value]) => hasContent(value))) as never
 }
 
+/** The fields without those that are undefined. */
+export const definedFields = <Fields extends object>(fields: Fields): Fields =>
+  Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined)) as Fields
+
 /** The value when it is a list, else an empty list. */
 export const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
 

@@ -9,3 +9,6 @@ export function listWords(words: readonly string[], last: 'and' | 'or' = 'and'):
 export const countOf = (count: number, thing: string): string => `${count} ${thing}${count === 1 ? '' : 's'}`
 
 export const capitalised = (word: string): string => word.charAt(0).toUpperCase() + word.slice(1)
+
+/** The words of a list that is written as one text. */
+export const wordSet = (words: string): ReadonlySet<string> => new Set(words.split(/\s+/))

@@ -13,7 +13,7 @@ import {
   type WaitCondition,
 } from '../../../shared/daily/operations.ts'
 import { trimmedText } from '../../../shared/util/cut-text.ts'
-import { asObject, numberOr, textOr } from '../../../shared/util/json.ts'
+import { asObject, numberOr, oneOf, textOr } from '../../../shared/util/json.ts'
 import { presentFields } from '../../../shared/util/present.ts'
 
 const MAX_TITLE_CHARS = 120
@@ -21,7 +21,6 @@ const MAX_TEXT_CHARS = 600
 
 const shortText = (value: unknown) => trimmedText(value, MAX_TITLE_CHARS)
 const longText = (value: unknown) => trimmedText(value, MAX_TEXT_CHARS)
-const oneOf = <Value>(known: readonly Value[], value: unknown) => known.find((each) => each === value)
 
 export const isFinished = (status: unknown): boolean =>
   !!oneOf<OperationStatus>(['completed', 'failed', 'canceled'], status)

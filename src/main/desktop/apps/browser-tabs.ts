@@ -2,6 +2,7 @@ import { z } from 'zod'
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
 import type { BrowserStrip, BrowserTab, OpenBrowserTab } from '../../../shared/ipc/desktop.ts'
 import { asObject, parseJson, textOr } from '../../../shared/util/json.ts'
+import { validItems } from '../../../shared/util/valid-items.ts'
 import type { ReadHelper } from '../accessibility/helper-reads.ts'
 import type { CommandLine } from '../helper/protocol.ts'
 import type { RunHelper } from '../helper/run-result.ts'
@@ -28,11 +29,6 @@ const url = z
   .catch('')
   .transform((value) => validHttpUrl(value).slice(0, URL_MAX))
 const isTrue = z.boolean().catch(false)
-const listOf = <Row extends z.ZodType>(row: Row) =>
-  z
-    .array(z.unknown())
-    .catch([])
-    .transform((rows) => rows.flatMap((each) => row.safeParse(each).data ?? []))
 
 const TabRow = z.object({ index: number, title: upTo(TITLE_MAX), selected: isTrue })
 const StripRow = z.object({
@@ -45,10 +41,10 @@ const StripRow = z.object({
   h: number,
   url,
   frontmost: isTrue,
-  tabs: listOf(TabRow),
+  tabs: validItems(TabRow),
 })
-const Strips = listOf(StripRow)
-const OpenTabs = listOf(z.object({ app: upTo(APP_MAX), url }))
+const Strips = validItems(StripRow)
+const OpenTabs = validItems(z.object({ app: upTo(APP_MAX), url }))
 
 interface TabFocusResult {
   ok: boolean

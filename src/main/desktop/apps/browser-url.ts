@@ -3,6 +3,7 @@ import { toolOutput } from '../../../platform/tool-output.ts'
 import { asObject, parseJson } from '../../../shared/util/json.ts'
 import type { ReadHelper } from '../accessibility/helper-reads.ts'
 import { canonicalBrowserApp } from '../focus/browsers.ts'
+import { nameKey } from '../focus/same-app.ts'
 
 /** A person may open another page at any time. */
 const BROWSER_URL_CACHE_TTL_MS = 1500
@@ -50,7 +51,6 @@ interface BrowserUrlDeps {
 export function createBrowserUrls({ os, readHelper, axControlAllowed, now = Date.now }: BrowserUrlDeps) {
   /** Keyed by browser, including reads in progress. */
   const reads = new Map<string, { url: Promise<string>; readAt?: number }>()
-  const keyOf = (app: string) => (canonicalBrowserApp(app) || app.trim()).toLowerCase()
 
   async function appleScriptBrowserUrl(browser: string): Promise<string> {
     const tab = os.name === 'darwin' ? TAB_WORDS[browser] : undefined
@@ -81,7 +81,7 @@ export function createBrowserUrls({ os, readHelper, axControlAllowed, now = Date
     async frontmostBrowserUrl(app: string, { fresh = false } = {}): Promise<string> {
       const browser = canonicalBrowserApp(app)
       if (os.name === 'linux' || !axControlAllowed() || !(browser || BROWSER_LIKE.test(app))) return ''
-      const key = keyOf(app)
+      const key = nameKey(app)
       const known = fresh ? undefined : reads.get(key)
       if (known && (known.readAt === undefined || now() - known.readAt < BROWSER_URL_CACHE_TTL_MS))
         return known.url
@@ -96,7 +96,7 @@ export function createBrowserUrls({ os, readHelper, axControlAllowed, now = Date
 
     /** Call after changing a browser's tabs. Without a name, all browsers' entries are dropped. */
     invalidateBrowserUrlCache(app = ''): void {
-      if (app) reads.delete(keyOf(app))
+      if (app) reads.delete(nameKey(app))
       else reads.clear()
     },
   }

@@ -16,7 +16,8 @@ export function namedIn({ name, bundle }: { name?: unknown; bundle?: unknown }):
   return app.name || app.bundle ? app : null
 }
 
-const nameKey = (name: string) => (canonicalBrowserApp(name) || name.trim()).toLowerCase()
+/** Equal for all names of one browser, and for names that differ only in case. */
+export const nameKey = (name: string): string => (canonicalBrowserApp(name) || name.trim()).toLowerCase()
 
 /** Compares bundles where both have one, and otherwise names. An unknown application matches nothing. */
 export function sameApp(one: AppRef | null | undefined, other: AppRef | null | undefined): boolean {

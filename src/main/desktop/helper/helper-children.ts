@@ -1,4 +1,5 @@
 import type { ChildProcess } from 'node:child_process'
+import { signalChild } from './signal-child.ts'
 
 /** How long a helper gets to exit by itself. */
 const HELPER_KILL_GRACE_MS = 1500
@@ -7,14 +8,6 @@ export type HelperChildren = ReturnType<typeof createHelperChildren>
 
 const isRunning = ({ pid, exitCode, signalCode }: ChildProcess) =>
   pid !== undefined && exitCode === null && signalCode === null
-
-function signal(child: ChildProcess, name: 'SIGTERM' | 'SIGKILL'): void {
-  try {
-    child.kill(name)
-  } catch {
-    // It has exited, or the system refuses to kill it.
-  }
-}
 
 /** Keeps every long-lived helper process, so that none outlives Jarn. */
 export function createHelperChildren() {
@@ -36,7 +29,7 @@ export function createHelperChildren() {
         console.warn(
           `[jarn-desktop] helper-children: ${label} spawned after shutdown began (${shutdownReason}), killing it`,
         )
-        signal(child, 'SIGKILL')
+        signalChild(child, 'SIGKILL')
       }
       return child
     },
@@ -52,10 +45,10 @@ export function createHelperChildren() {
       const name = hard ? 'SIGKILL' : 'SIGTERM'
       const labels = running.map(([, label]) => label).join(', ')
       console.log(`[jarn-desktop] helper-children: ${name} to ${running.length} (${labels}) on ${reason}`)
-      for (const [child] of running) signal(child, name)
+      for (const [child] of running) signalChild(child, name)
       if (!hard) {
         setTimeout(() => {
-          for (const [child] of running) if (isRunning(child)) signal(child, 'SIGKILL')
+          for (const [child] of running) if (isRunning(child)) signalChild(child, 'SIGKILL')
         }, graceMs).unref()
       }
       return running.length

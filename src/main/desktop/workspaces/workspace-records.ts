@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import type { DisplayIdentity } from '../../../shared/ipc/windows.ts'
+import { validItems } from '../../../shared/util/valid-items.ts'
 import { sanitizeWorkspaceUrl } from '../../../shared/workspaces/address.ts'
 import type { SavedWindow, SavedWorkspace, WorkspaceDisplay } from '../../../shared/workspaces/workspaces.ts'
 import { hasHardwareIdentity } from '../windows/display-identity.ts'
@@ -12,12 +13,6 @@ const text = z.string().catch('')
 const known = z.string().optional().catch(undefined)
 const number = z.number().catch(0)
 const knownNumber = z.number().optional().catch(undefined)
-/** The rows that can be read; the others are left out. */
-const listOf = <Row extends z.ZodType>(row: Row) =>
-  z
-    .array(z.unknown())
-    .catch([])
-    .transform((rows) => rows.flatMap((each) => row.safeParse(each).data ?? []))
 
 const Name = z.string().trim().min(1)
 const Sides = z.object({ x: z.number(), y: z.number(), w: z.number().min(1), h: z.number().min(1) })
@@ -31,7 +26,7 @@ const App = z.object({
   name: Name,
   bundle: text,
   role: z.enum(['app', 'browser', 'terminal']).catch('app'),
-  windows: listOf(Window).transform((windows) => windows.slice(0, MAX_WINDOWS_PER_APP)),
+  windows: validItems(Window).transform((windows) => windows.slice(0, MAX_WINDOWS_PER_APP)),
 })
 const Tab = z.object({ browser: text, url: text.transform(sanitizeWorkspaceUrl).pipe(Name) })
 const Terminal = z.object({ app: text, cwd: Name, command: text, window: knownNumber })
@@ -52,11 +47,11 @@ const Workspace = z.object({
   name: Name,
   createdAt: number,
   updatedAt: number,
-  apps: listOf(App),
-  tabs: listOf(Tab),
-  terminals: listOf(Terminal),
+  apps: validItems(App),
+  tabs: validItems(Tab),
+  terminals: validItems(Terminal),
   geometryCaptured: z.boolean().catch(false),
-  displays: listOf(Display),
+  displays: validItems(Display),
 })
 
 /** Parses a stored row. Returns null when it is not a workspace. */

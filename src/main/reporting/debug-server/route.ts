@@ -1,6 +1,5 @@
 import type { AppWindow } from '../../../platform/windows.ts'
-import { cutCharsSafe } from '../../../shared/util/cut-text.ts'
-import { asObject, parseJson, textOr } from '../../../shared/util/json.ts'
+import { asObject, parseJson } from '../../../shared/util/json.ts'
 
 export interface DebugReply {
   /** Default 200. */
@@ -19,9 +18,6 @@ export const refuse = (status: number, error: string): DebugReply => ({ status, 
 
 /** Returns the body's fields, or none when it is not a JSON object. */
 export const readFields = (body: string) => asObject(parseJson(body)) ?? {}
-
-/** Returns a field cut to `max` characters; empty when it is not a string. */
-export const cutField = (value: unknown, max: number) => cutCharsSafe(textOr(value, ''), max)
 
 /** Returns undefined when the window or its page is gone. */
 export const pageOf = (window: AppWindow | null) =>

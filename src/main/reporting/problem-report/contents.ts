@@ -1,5 +1,6 @@
 import type { AskDetail, DiagReportItem } from '../../../shared/ipc/diagnostics.ts'
 import { redactSecretShapes } from '../../../shared/redaction/scrub/shapes.ts'
+import { countOf } from '../../../shared/util/words.ts'
 import type { DiagEvent } from '../../telemetry/diag/scrub-event.ts'
 import type { AskDetails } from './ask-details.ts'
 import { askEnds } from './ask-ends.ts'
@@ -38,7 +39,7 @@ function itemsOf(detail: AskDetail): DiagReportItem[] {
   const items: DiagReportItem[] = []
   if (askText) items.push(item('ask-text', `What you ${source === 'typed' ? 'typed' : 'said'} at ${time}`))
   if (spoken.length > 0) {
-    const lines = `${spoken.length} line${spoken.length === 1 ? '' : 's'}`
+    const lines = countOf(spoken.length, 'line')
     items.push(item('spoken', `The ${lines} Jarn spoke at ${time}`))
   }
   if (hasTrace(detail))

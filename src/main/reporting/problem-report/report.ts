@@ -3,6 +3,7 @@ import type { AppFacts } from '../../../shared/backend/protocol/telemetry.ts'
 import type { DiagReportPreview, DiagReportResult } from '../../../shared/ipc/diagnostics.ts'
 import { redactSecretShapes } from '../../../shared/redaction/scrub/shapes.ts'
 import { textOr } from '../../../shared/util/json.ts'
+import { countOf } from '../../../shared/util/words.ts'
 import { authHeaders } from '../../account/auth-headers.ts'
 import { readJson, type StoredSession } from '../../account/session.ts'
 import type { DesktopConfig } from '../../config/configuration.ts'
@@ -47,14 +48,13 @@ interface PreparedReport {
   flagged: string[]
 }
 
-const count = (n: number, noun: string) => `${n} ${noun}${n === 1 ? '' : 's'}`
 const seconds = (ms: number | null | undefined) =>
   typeof ms === 'number' ? `${(ms / 1000).toFixed(1)} s` : 'none'
 
 function summaryLine({ bundle, app, flagged }: PreparedReport, signedIn: boolean): string {
   const { summary, events, windowMinutes } = bundle
   const parts = [
-    `${count(summary.asks, 'ask')} in the last ${windowMinutes} minutes`,
+    `${countOf(summary.asks, 'ask')} in the last ${windowMinutes} minutes`,
     `median ${seconds(summary.medianWallMs)}`,
     `slowest ${seconds(summary.slowest[0]?.wallMs)}`,
     `${flagged.length} flagged`,

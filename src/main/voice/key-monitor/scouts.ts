@@ -3,9 +3,9 @@ import type { OperatingSystem } from '../../../platform/operating-system.ts'
 import type { PttScoutEvent } from '../../../shared/ipc/ptt.ts'
 import { type PttTrigger, WIN_PTT_TRIGGERS } from '../../../shared/voice/ptt-trigger.ts'
 import type { Helper } from '../../desktop/helper/install.ts'
+import { signalChild } from '../../desktop/helper/signal-child.ts'
 import { readLines } from '../read-lines.ts'
 import { fieldOf } from './protocol.ts'
-import { signalChild } from './state.ts'
 
 const SCOUT_HOLD_MS = 600
 

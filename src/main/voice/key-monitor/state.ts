@@ -64,11 +64,3 @@ export function onceEnded(
     }
   })
 }
-
-export function signalChild(child: ChildProcess, signal: 'SIGTERM' | 'SIGKILL'): void {
-  try {
-    child.kill(signal)
-  } catch {
-    // It has exited, or the system refuses.
-  }
-}

@@ -1,5 +1,6 @@
+import { signalChild } from '../../desktop/helper/signal-child.ts'
 import type { ReportOnce } from '../report-once.ts'
-import { lastOutput, type MonitorRun, type MonitorState, pidOf, signalChild, whileCurrent } from './state.ts'
+import { lastOutput, type MonitorRun, type MonitorState, pidOf, whileCurrent } from './state.ts'
 
 export const WEDGE_RESTART_LIMIT = 3
 export const WEDGE_COOLDOWN_MS = 5 * 60_000

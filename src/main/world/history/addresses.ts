@@ -1,4 +1,5 @@
 import { isRouteToken, TOKEN_ONCE } from '../../../shared/redaction/redact.ts'
+import { urlDecoded } from '../../../shared/util/url-decoded.ts'
 import { isExcludedHost, isMailPage, isSearchEngine, siteLabel } from './hosts.ts'
 
 const ADDRESS_MAX = 300
@@ -18,17 +19,9 @@ const NOISY_TITLE =
 export const SIGN_IN_PATH =
   /\/(?:log-?(?:in|out)|sign[-_]?(?:in|out|up)|oauth2?|authorize|sso|saml2?|callback|2fa|mfa)(?:[/.]|$)/i
 
-export function decodedSegment(segment: string): string {
-  try {
-    return decodeURIComponent(segment)
-  } catch {
-    return segment
-  }
-}
-
 /** Whether a path holds a key or a token that grants access. A document id or a commit hash is neither. */
 export function pathHoldsSecret(pathname: string): boolean {
-  const segments = pathname.split('/').map(decodedSegment)
+  const segments = pathname.split('/').map(urlDecoded)
   const routes = segments.map((segment) => segment.replaceAll('_', '-'))
   return segments.some(
     (segment, at) =>

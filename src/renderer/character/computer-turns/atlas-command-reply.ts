@@ -1,5 +1,6 @@
 import { oneLine } from '../../../shared/util/one-line.ts'
-import { validItems, z } from '../../shared/backend/schema.ts'
+import { validItems } from '../../../shared/util/valid-items.ts'
+import { z } from '../../shared/backend/schema.ts'
 
 const flat = (max: number) =>
   z

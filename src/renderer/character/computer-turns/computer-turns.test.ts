@@ -1,9 +1,10 @@
 import { describe, expect, it, vi } from 'vitest'
+import type { ComputerTurnEvent } from '../../../shared/ipc/computer-turns.ts'
 import { readAtlasCommandReply } from './atlas-command-reply.ts'
 import { clickDry } from './dry-runs.ts'
 import { looksLikeLocalFactsAsk } from './local-facts-ask.ts'
 import { createFrameCaptioner } from './screen-texts.ts'
-import { type ComputerTurnApi, type ComputerTurnEvent, computerTurnBridge } from './turn-bridge.ts'
+import { type ComputerTurnApi, computerTurnBridge } from './turn-bridge.ts'
 
 function bridgeWith(reply: ComputerTurnApi['call']) {
   const listeners = new Set<(event: ComputerTurnEvent) => void>()

@@ -1,44 +1,19 @@
+import type {
+  ComputerTurnCall,
+  ComputerTurnEvent,
+  PageFrame,
+  TurnBlockEvent,
+} from '../../../shared/ipc/computer-turns.ts'
 import { asObject, type JsonObject, textOr } from '../../../shared/util/json.ts'
 import { deadlineError, stoppedError } from '../../shared/backend/request-scope.ts'
 import { withoutWaiting } from '../../shared/bridge/without-waiting.ts'
-
-type Mode = 'plan' | 'verify' | 'generate'
-
-interface ComputerTurnCall {
-  requestId: string
-  mode: 'turn' | Mode
-  request: JsonObject
-  headers?: { model?: string; claudeModel?: string; askId?: string }
-  timeoutMs?: number
-}
-
-interface BlockEvent {
-  index: number
-  type: string
-  name?: string
-  atMs: number
-  phase: 'start' | 'stop'
-}
-
-export type ComputerTurnEvent = { requestId: string } & (
-  | { kind: 'text'; delta: string; full: string }
-  | ({ kind: 'block' } & BlockEvent)
-)
-
-interface Frame {
-  askId: string
-  /** Base64. */
-  data: string
-  width?: number
-  height?: number
-}
 
 /** The main process's computer-turn channels. */
 export interface ComputerTurnApi {
   call(call: ComputerTurnCall): Promise<unknown>
   stream(call: ComputerTurnCall): Promise<unknown>
   cancel(requestId: string): unknown
-  putFrame(frame: Frame): Promise<unknown>
+  putFrame(frame: PageFrame): Promise<unknown>
   onEvent(listener: (event: ComputerTurnEvent) => void): () => void
 }
 
@@ -46,7 +21,7 @@ type CallOptions = Pick<ComputerTurnCall, 'headers' | 'timeoutMs'> & { signal?: 
 
 interface StreamOptions extends CallOptions {
   onText?(delta: string, full: string): void
-  onBlock?(block: BlockEvent): void
+  onBlock?(block: TurnBlockEvent): void
 }
 
 interface ModeResult {
@@ -91,7 +66,7 @@ export function computerTurnBridge(api: ComputerTurnApi) {
   }
 
   const modeCall =
-    (mode: Mode) =>
+    (mode: Exclude<ComputerTurnCall['mode'], 'turn'>) =>
     async (request: JsonObject, options: CallOptions = {}): Promise<ModeResult> => {
       try {
         const reply = await send('call', { requestId: crypto.randomUUID(), mode, request }, options)
@@ -128,7 +103,7 @@ export function computerTurnBridge(api: ComputerTurnApi) {
     generate: modeCall('generate'),
 
     /** Returns the frame's handle, or an empty string when it was not stored. */
-    putFrame: async (frame: Frame): Promise<string> =>
+    putFrame: async (frame: PageFrame): Promise<string> =>
       textOr(asObject(await api.putFrame(frame).catch(() => null))?.handle, ''),
   }
 }

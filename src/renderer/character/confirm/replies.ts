@@ -1,13 +1,12 @@
 import type { LoopOutcome } from '../../../shared/loop/outcome.ts'
 import { isActingTool } from '../../../shared/loop/steps.ts'
 import { choiceIndexOf, choiceLabelOf } from '../../../shared/replies/choices.ts'
+import { wordSet } from '../../../shared/util/words.ts'
 import { LOOP_CONFIRM_CHOICES, SHOW_MORE_CHOICE } from './prompt.ts'
 
 const LOOP_OFFER_MS = 5 * 60_000
 const CONFIRM_REPLY_WORDS_MAX = 10
 const KEEP_GOING_WORDS_MAX = 6
-
-const wordSet = (words: string): ReadonlySet<string> => new Set(words.split(' '))
 
 const YES_WORDS = wordSet(
   'yes yeah yep yup sure ok okay alright confirm confirmed approve approved proceed go ahead for do it please absolutely definitely of course',

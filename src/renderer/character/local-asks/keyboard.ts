@@ -3,6 +3,7 @@ import { NUMBER_WORD_VALUES } from '../../../shared/speech/number-words.ts'
 import { oneLine } from '../../../shared/util/one-line.ts'
 import { phrase } from '../../../shared/util/phrase-pattern.ts'
 import { trimEndChars } from '../../../shared/util/trim-chars.ts'
+import { capitalised } from '../../../shared/util/words.ts'
 
 export interface KeyboardIntent {
   /** A chord such as "cmd+shift+t", or "AudioPlay" for the media key. */
@@ -73,7 +74,7 @@ function parseExplicitKey(text: string, platform: string): KeyboardIntent | null
   const held = MODIFIERS.filter((modifier) => said.has(modifier))
   return {
     combo: [...held.map(({ name }) => name), key].join('+'),
-    label: `Press ${[...held.map(({ label }) => label), key[0]!.toUpperCase() + key.slice(1)].join('+')}`,
+    label: `Press ${[...held.map(({ label }) => label), capitalised(key)].join('+')}`,
   }
 }
 

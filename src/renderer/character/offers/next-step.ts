@@ -1,6 +1,7 @@
 import { askUserWords } from '../../../shared/asks/display-title.ts'
 import { asObject, textOr } from '../../../shared/util/json.ts'
 import { oneLine } from '../../../shared/util/one-line.ts'
+import { capitalised } from '../../../shared/util/words.ts'
 import { isExplicitBackgroundDelegation } from '../ask-kinds/background/marker.ts'
 
 export const MAX_ASK_CHARS = 200
@@ -75,7 +76,7 @@ function catalogOffer(userAsk: string): NextStepOffer | null {
   const tracker = TRACKER_RE.exec(quote)?.[1]?.toLowerCase()
   const items = ITEMS_RE.exec(quote)?.[1]?.toLowerCase()
   if (tracker && items) {
-    const name = tracker.charAt(0).toUpperCase() + tracker.slice(1)
+    const name = capitalised(tracker)
     return offer(
       'Want me to work through them in the background?',
       `go through the ${name} ${items} I asked about (`,

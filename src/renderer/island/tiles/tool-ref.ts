@@ -1,4 +1,5 @@
 import type { ToolHint } from '../../../shared/island/records.ts'
+import { siteHost } from '../../../shared/util/site-host.ts'
 import { looksLikeHost } from '../../shared/icons/favicon.ts'
 import { TOOLS } from './tools.ts'
 
@@ -7,13 +8,11 @@ const MAX_LABEL = 60
 const MIN_COVERAGE = 0.5
 const MAX_SOURCES = 4
 
-const hostOfAddress = (address: string) => URL.parse(address)?.hostname.replace(/^www\./, '') || undefined
-
 /** Returns the host that a label is, or that of the first web address in it. */
 function hostOf(value: string): string | undefined {
   if (looksLikeHost(value)) return value.trim().toLowerCase()
   const address = /(?:https?:\/\/|www\.)[^\s)]+/i.exec(value)?.[0]
-  return address && hostOfAddress(/^www\./i.test(address) ? `https://${address}` : address)
+  return address && (siteHost(/^www\./i.test(address) ? `https://${address}` : address) || undefined)
 }
 
 const sizeOf = (text: string) => text.replace(/[^\p{L}\d]/gu, '').length
@@ -45,7 +44,7 @@ export function handoffSources(text: string): HandoffSource[] {
   const cited = [...links, ...bare.map((url) => ({ label: undefined, url: url.replace(/[.,;:]+$/, '') }))]
   const byHost = new Map<string, HandoffSource>()
   for (const { label, url } of cited) {
-    const host = hostOfAddress(url)
+    const host = siteHost(url)
     if (host && !byHost.has(host)) byHost.set(host, { label: label ?? host, url, host })
   }
   return [...byHost.values()].slice(0, MAX_SOURCES)

@@ -1,5 +1,6 @@
 import type { MemoryItem } from '../../../shared/memory/item.ts'
 import { phrase } from '../../../shared/util/phrase-pattern.ts'
+import { capitalised } from '../../../shared/util/words.ts'
 import { consentOf, JUST_NOW_CHOICE, KEEP_CHOICE, parseStyleAsk, parseStyleDetach } from './parse.ts'
 import { holdsAll, joinLabels, offerKey, type StylePref } from './preferences.ts'
 import type { StyleInForce } from './style-in-force.ts'
@@ -142,7 +143,7 @@ export class StyleCommands {
     const memories = await this.#style.commitStyle(prefs, threadId)
     if (memories.length === 0) return null
     const labels = joinLabels(prefs.slice(0, memories.length))
-    const text = `Saved. ${labels.charAt(0).toUpperCase()}${labels.slice(1)} ${when}.`
+    const text = `Saved. ${capitalised(labels)} ${when}.`
     return { title: 'Answer style saved', text, followUps: [], memories }
   }
 }

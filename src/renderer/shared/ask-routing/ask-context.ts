@@ -1,5 +1,6 @@
 import type { AttachedContext } from '../../../shared/ipc/pointing.ts'
-import { validItems, z } from '../backend/schema.ts'
+import { validItems } from '../../../shared/util/valid-items.ts'
+import { z } from '../backend/schema.ts'
 import type { AnswerScreen, ScreenHistory } from './screen-history.ts'
 
 const SUBJECT_MAX = 200

@@ -1,3 +1,5 @@
+import { siteHost } from '../../../shared/util/site-host.ts'
+
 /** The tools that this machine and the account have for services, as the router chooses among them. */
 interface SurfaceInventory {
   cli: unknown[]
@@ -23,7 +25,7 @@ const MAX_HOSTS = 12
 
 /** The hosts of known services, most frequent first. */
 function serviceHosts(addresses: string[], isServiceHost: (host: string) => boolean): string[] {
-  const hosts = addresses.map((address) => URL.parse(address)?.hostname.replace(/^www\./, '') ?? '')
+  const hosts = addresses.map(siteHost)
   const known = Map.groupBy(
     hosts.filter((host) => host && isServiceHost(host)),
     (host) => host,

@@ -1,5 +1,6 @@
 import { redactUrl } from '../../../shared/redaction/redact.ts'
 import { oneLine } from '../../../shared/util/one-line.ts'
+import { countOf } from '../../../shared/util/words.ts'
 
 /** One state of the screen, as the timeline keeps it. */
 export interface ScreenTimelineEntry {
@@ -141,5 +142,5 @@ export function privateSkipNote(skip: PrivateSkip | undefined, now: number): str
   if (!(elapsed >= 0 && elapsed <= PRIVATE_NOTE_MS)) return ''
   const app = skip?.app?.replace(/[^\p{L}\p{N} ._-]/gu, '').slice(0, 40) || 'the browser'
   const minutes = Math.max(1, Math.round(elapsed / 60_000))
-  return `PRIVATE WINDOW: a private browsing window in ${app} was in front about ${minutes} minute${minutes === 1 ? '' : 's'} ago. Jarn never records private windows, so there is no history of what it showed. If the user asks about it, say that plainly.`
+  return `PRIVATE WINDOW: a private browsing window in ${app} was in front about ${countOf(minutes, 'minute')} ago. Jarn never records private windows, so there is no history of what it showed. If the user asks about it, say that plainly.`
 }

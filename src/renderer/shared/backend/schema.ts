@@ -4,11 +4,3 @@ import { z } from 'zod'
 z.config({ jitless: true })
 
 export { z }
-
-/** A list schema that drops invalid items. Anything but a list becomes an empty one. */
-export function validItems<Item extends z.ZodType>(item: Item) {
-  return z
-    .array(z.unknown())
-    .catch([])
-    .transform((items) => items.flatMap((each) => item.safeParse(each).data ?? []))
-}

@@ -1,5 +1,6 @@
 import type { NewAddress, SavedUrls } from '../../../shared/backend/protocol/user-choices.ts'
-import { validItems, z } from '../backend/schema.ts'
+import { validItems } from '../../../shared/util/valid-items.ts'
+import { z } from '../backend/schema.ts'
 import type { VibeMemory } from './vibe-memory.ts'
 
 const text = z.string().min(1)

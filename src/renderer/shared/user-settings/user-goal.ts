@@ -1,6 +1,7 @@
 import type { NewGoal, UserGoal } from '../../../shared/backend/protocol/user-choices.ts'
 import { clamp } from '../../../shared/util/clamp.ts'
-import { validItems, z } from '../backend/schema.ts'
+import { validItems } from '../../../shared/util/valid-items.ts'
+import { z } from '../backend/schema.ts'
 import { bodyOf, isFresh, type VibeMemory } from './vibe-memory.ts'
 
 const text = z.string().min(1)

@@ -1,3 +1,5 @@
+import { machineNoun } from '../../island/platform-wording.ts'
+import { calendarDays } from '../../util/calendar-days.ts'
 import { capitalised, countOf } from '../../util/words.ts'
 import { clockTime } from '../job-wording.ts'
 import { type FireReason, liveTimers, type TimerCancelResult, type TimerEntry } from './entry.ts'
@@ -6,7 +8,6 @@ import { type FireReason, liveTimers, type TimerCancelResult, type TimerEntry } 
 const LATE_FIRE_MS = 60_000
 /** Below this, the time left is said to the second. */
 const EXACT_REMAINDER_MS = 5 * 60_000
-const DAY_MS = 86_400_000
 const NO_TIMER_LINE = "You don't have a timer running."
 const COUNT_WORDS = 'zero one two three four five six seven eight nine ten'.split(' ')
 
@@ -58,8 +59,7 @@ export function timerFireLine(
   const task = timer.reminder && timer.label
   if (reason === 'on-time' || firedAt - timer.dueAt <= LATE_FIRE_MS)
     return task ? `This is your reminder to ${task}.` : `Your ${timerName(timer)} is done.`
-  const machine = platform === 'win32' ? 'PC' : 'Mac'
-  const where = reason === 'closed' ? 'while I was closed' : `while your ${machine} was asleep`
+  const where = reason === 'closed' ? 'while I was closed' : `while your ${machineNoun(platform)} was asleep`
   const when = `at ${spokenTime(timer.dueAt)} ${where}`
   return task
     ? `I missed your reminder ${when}. It was to ${task}.`
@@ -84,8 +84,7 @@ export function timerCancelLine({ canceled, remaining }: TimerCancelResult): str
 
 /** "at 5 PM", "tomorrow at 9 AM", "on Monday at 9 AM" or "on March 5 at 9 AM" */
 export function spokenWhen(at: number, now: number): string {
-  const midnight = (time: number) => new Date(time).setHours(0, 0, 0, 0)
-  const days = Math.round((midnight(at) - midnight(now)) / DAY_MS)
+  const days = calendarDays(now, at)
   const time = `at ${spokenTime(at)}`
   if (days === 0) return time
   if (days === 1) return `tomorrow ${time}`

@@ -1,6 +1,7 @@
 import { stripEmDashes } from '../../asks/dashes.ts'
 import { phrase } from '../../util/phrase-pattern.ts'
 import { trimEndChars } from '../../util/trim-chars.ts'
+import { capitalised } from '../../util/words.ts'
 import { preserveCritical } from '../critical-facts.ts'
 import { splitSentences } from '../sentences.ts'
 import type { SpeechTag } from '../speech-tag.ts'
@@ -48,7 +49,7 @@ function withoutVisualClaim(sentence: string): string {
     .split(/[,;] /)
     .filter((said) => !VISUAL_CLAIM_RE.test(said) && !FILLER_CLAUSE_RE.test(said))
   const rest = trimEndChars(clauses.join(', '), ' ,;:')
-  return rest && `${rest[0]!.toUpperCase()}${rest.slice(1)}${/[.!?]$/.test(rest) ? '' : '.'}`
+  return rest && `${capitalised(rest)}${/[.!?]$/.test(rest) ? '' : '.'}`
 }
 
 /** The last check before the voice: drops cues that must not be spoken, and claims that are not true. */

@@ -1,5 +1,6 @@
 import { taskDisplayTitle } from '../../asks/display-title.ts'
 import { parseJson, textOr } from '../../util/json.ts'
+import { siteHost } from '../../util/site-host.ts'
 import { trimEndChars } from '../../util/trim-chars.ts'
 import { countOf } from '../../util/words.ts'
 import { toPlainText } from '../plain-text.ts'
@@ -42,8 +43,7 @@ const clause = (text: string) => trimEndChars(sentence(text, MAX_ACTIVITY_CHARS)
 
 function placeOf(task: SpokenTask): string {
   const { url = '', title = '' } = taskCurrentPage(task) ?? {}
-  const host = URL.parse(url)?.hostname.replace(/^www\./, '') ?? ''
-  return [title.length <= MAX_TITLE_CHARS && title, host].filter(Boolean).join(' on ')
+  return [title.length <= MAX_TITLE_CHARS && title, siteHost(url)].filter(Boolean).join(' on ')
 }
 
 function doingOf(task: SpokenTask): string {

@@ -45,9 +45,9 @@ export function backgroundSpeechTag(task?: SpokenTask | null): SpeechTag {
   }
 }
 
-export type OutcomeStatus = 'needs_input' | 'failed' | 'gave_up' | 'proposed' | 'partial' | 'done' | 'running'
+type OutcomeStatus = 'needs_input' | 'failed' | 'gave_up' | 'proposed' | 'partial' | 'done' | 'running'
 
-export interface OutcomeInput {
+interface OutcomeInput {
   text: string
   status: OutcomeStatus
   question?: string

@@ -1,6 +1,5 @@
 import type { VoiceStyle } from '../../ipc/settings.ts'
-
-export const machineNoun = (platform: string) => (platform === 'win32' ? 'PC' : 'Mac')
+import { machineNoun } from '../../island/platform-wording.ts'
 
 const BASELINE: Record<VoiceStyle, string> = {
   chill: 'Sound relaxed, warm and low-key, like a capable friend at the next desk.',

@@ -1,6 +1,6 @@
+import { machineNoun } from '../../island/platform-wording.ts'
 import { JARN_KEYTERMS } from '../keyterms.ts'
 import { boundKeyterms, VOCABULARY_MAX } from '../vocabulary-term.ts'
-import { machineNoun } from './persona.ts'
 
 /** A longer prompt makes the transcription invent its terms in silence. */
 const PROMPT_TERMS = 8

@@ -1,4 +1,4 @@
-const wordSet = (list: string): ReadonlySet<string> => new Set(list.split(/\s+/))
+import { wordSet } from '../../../../shared/util/words.ts'
 
 const CLAUSE_WORDS = wordSet(
   'and then but or so also plus after before when while if unless until because except',

@@ -1,4 +1,5 @@
 import type { OperatingSystem } from '../../../../platform/operating-system.ts'
+import { expandHome } from '../../../../shared/util/expand-home.ts'
 import type { CommandPolicy } from '../../../safety/commands/policy.ts'
 import { refuse, type Verdict } from '../../../safety/commands/verdict.ts'
 import type { ActionLog } from '../../loop/action-log/action-log.ts'
@@ -25,7 +26,7 @@ export type JudgeLine = ReturnType<typeof createLinePolicy>
 /** Judges a line for a shell that stands in a folder, and logs the verdict. A blank folder is unknown. */
 export function createLinePolicy({ os, commandPolicy, isBlockedPath, log }: LinePolicyDeps) {
   function policyInFolder(line: string, cwd: string, readOnly: boolean): Verdict {
-    const folder = cwd.trim().replace(/^~(?=[\\/]|$)/, () => os.homeFolder)
+    const folder = expandHome(cwd.trim(), os.homeFolder)
     if (isBlockedPath(folder)) return { ...refuse('this shell is in a folder you blocked'), blocked: true }
     if (os.name === 'win32' && psRunsDownload(line))
       return refuse('runs a script downloaded from the internet')

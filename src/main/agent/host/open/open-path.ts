@@ -1,4 +1,5 @@
 import { realpath, stat } from 'node:fs/promises'
+import { expandHome } from '../../../../shared/util/expand-home.ts'
 import type { OpenResult } from '../../tools/open/deps.ts'
 import type { OpenerDeps, OpeningAsk } from './deps.ts'
 
@@ -14,10 +15,6 @@ const SOURCE_CODE = extensions(
   'c cc cpp cs css go h hpp java js jsx kt mjs php py rb rs sh sql swift toml ts tsx vue yaml yml',
 )
 const EXECUTE_BITS = 0o111
-
-function expandHome(path: string, home: string): string {
-  return path.replace(/^~(?=$|[/\\])/, () => home)
-}
 
 /** Opens files and folders. Nothing that is blocked or would run is opened. */
 export function createPathOpener({ os, loopOs, world, isBlockedPath }: OpenerDeps) {

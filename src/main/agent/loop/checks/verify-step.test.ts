@@ -2,26 +2,19 @@ import { expect, test, vi } from 'vitest'
 import { loopStep } from '../../../../shared/loop/plan/builders.testing.ts'
 import type { LoopStep } from '../../../../shared/loop/plan/loop-plan.ts'
 import type { ToolReceipt } from '../../tools/contract.ts'
+import { blindProbe } from '../turn/loop.testing.ts'
 import { closeTabsOf } from './close-tabs.ts'
 import { ownChecks } from './own-checks.ts'
 import type { TargetProbe } from './probe/target-probe.ts'
 import { COLD_OPEN_VERIFY_MS, FIREFOX_VERIFY_CAP_MS, type VerifyContext, verifyStep } from './verify-step.ts'
 
 const STARTED_AT = 100_000
-const unknown = async () => null
 
 function contextOf(probe: Partial<TargetProbe>, given: Partial<VerifyContext> = {}): VerifyContext {
   let time = 0
   return {
     probe: {
-      front: unknown,
-      isFront: unknown,
-      windows: unknown,
-      tabs: unknown,
-      text: unknown,
-      file: unknown,
-      sessionTail: unknown,
-      memory: unknown,
+      ...blindProbe,
       ...probe,
     },
     receipts: new Map(),

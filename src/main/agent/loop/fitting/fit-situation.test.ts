@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Situation } from '../../../../shared/loop/situation.ts'
+import { bareSituation } from '../../situation/bare-situation.ts'
 import { compactMeans } from './compact-means.ts'
 import { fitSituationBytes } from './fit-situation.ts'
 
@@ -8,21 +9,8 @@ const rows = <Row>(count: number, row: (index: number) => Row): Row[] =>
 const bytesOf = (value: unknown) => Buffer.byteLength(JSON.stringify(value))
 
 const situationOf = (given: Partial<Situation>): Situation => ({
-  v: 1,
-  ask_id: 'abcdef',
-  now: '',
-  ask: { said: 'hi', via: 'typed' },
+  ...bareSituation('abcdef', { said: 'hi', via: 'typed' }, [], ''),
   front: { app: 'Notes' },
-  windows: [],
-  tabs: [],
-  sessions: [],
-  apps: [],
-  calendar: {},
-  thread: [],
-  memory: [],
-  services: [],
-  tools: [],
-  manifest: [],
   ...given,
 })
 

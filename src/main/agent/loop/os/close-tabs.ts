@@ -1,5 +1,6 @@
 import type { BrowserStrip } from '../../../../shared/ipc/desktop.ts'
 import { cutCharsSafe } from '../../../../shared/util/cut-text.ts'
+import { countOf } from '../../../../shared/util/words.ts'
 import { currentTabIndex } from '../../../desktop/apps/browser-tabs.ts'
 
 const POLL_MS = 120
@@ -170,7 +171,7 @@ export async function closeTabs(
 /** The report for the planner. */
 export function closeTabsText({ closed, gone, left }: CloseTabsResult): string {
   const named = ({ id, title }: TabRef) => `${id} "${cutCharsSafe(title, TITLE_MAX)}"`
-  const count = `closed ${closed.length} tab${closed.length === 1 ? '' : 's'}`
+  const count = `closed ${countOf(closed.length, 'tab')}`
   return [
     closed.length > 0 ? `${count}: ${closed.map(named).join(', ')}` : count,
     ...(gone.length > 0 ? [`already closed: ${gone.map(named).join(', ')}`] : []),

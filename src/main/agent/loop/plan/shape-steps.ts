@@ -2,6 +2,7 @@ import { upstreamOf } from '../../../../shared/loop/plan/dependencies.ts'
 import type { LoopStep } from '../../../../shared/loop/plan/loop-plan.ts'
 import type { CheckSpec } from '../../../../shared/loop/plan/wire-plan.ts'
 import { trimmedText } from '../../../../shared/util/cut-text.ts'
+import { siteHost } from '../../../../shared/util/site-host.ts'
 
 export const READ_ONLY_FILES_ACTIONS: readonly string[] = ['read', 'list', 'find']
 
@@ -16,7 +17,7 @@ export const isFileRead = (step: LoopStep): boolean =>
 function describesOwnResult(step: LoopStep, check: CheckSpec): boolean {
   const target = lowerText(step.target)
   const isUrl = /^https?:\/\//.test(target)
-  const host = (isUrl && URL.parse(target)?.hostname.replace(/^www\./, '')) || ''
+  const host = isUrl ? siteHost(target) : ''
   const checkTarget = lowerText(check.target)
   const value = lowerText(check.value).replace(/^(?:[a-z][a-z\d+.-]*:\/\/)?(?:www\.)?/, '')
   switch (check.kind) {

@@ -29,7 +29,8 @@ export const answerPlan = (text: string, given: Partial<WirePlan> = {}) =>
   plan([step('reply', 'answer', { text })], given)
 
 const unknown = async () => null
-const blindProbe: TargetProbe = {
+/** Knows nothing of the screen, the files or the sessions. */
+export const blindProbe: TargetProbe = {
   front: unknown,
   isFront: unknown,
   windows: unknown,

@@ -1,5 +1,6 @@
+import { urlDecoded } from '../../../../shared/util/url-decoded.ts'
 import { capitalised } from '../../../../shared/util/words.ts'
-import { decodedSegment, pathHoldsSecret, SIGN_IN_PATH } from '../../../world/history/addresses.ts'
+import { pathHoldsSecret, SIGN_IN_PATH } from '../../../world/history/addresses.ts'
 import { isSearchEngine, siteIdentity } from '../../../world/history/hosts.ts'
 
 export type Mode = 'work' | 'school' | 'personal' | 'mixed'
@@ -53,7 +54,7 @@ export function addressMode(address: string): { mode: Mode; role?: string } {
 /** Pages that differ only in their ids have one `shape`. Returns null for a page that must not be shown. */
 export function pathOf({ pathname }: URL): { shape: string; path: string } | null {
   if (SIGN_IN_PATH.test(pathname) || ERROR_PATH.test(pathname) || pathHoldsSecret(pathname)) return null
-  const segments = pathname.split('/').filter(Boolean).slice(0, 4).map(decodedSegment)
+  const segments = pathname.split('/').filter(Boolean).slice(0, 4).map(urlDecoded)
   if (segments.some((segment) => EMAIL_IN_SEGMENT.test(segment))) return null
   const shapes = segments.map((segment) => (/^\d{2,}$|^(?=.*\d)[\w-]{12,}$/.test(segment) ? ':id' : segment))
   return { shape: `/${shapes.join('/')}`, path: `/${segments.join('/')}` }

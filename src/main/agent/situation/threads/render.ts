@@ -1,4 +1,5 @@
 import { basename } from 'node:path'
+import { calendarDays } from '../../../../shared/util/calendar-days.ts'
 import { ellipsize } from '../../../../shared/util/cut-text.ts'
 import { countOf } from '../../../../shared/util/words.ts'
 import { cutBytes } from '../ladders/byte-cuts.ts'
@@ -11,8 +12,7 @@ const HEAD =
 const END_WORDS = { mid_task: 'mid-task', waiting_on_user: 'waiting on the user', done: 'finished' }
 
 function dayWord(at: number, now: number): string {
-  const midnight = (ms: number) => new Date(ms).setHours(0, 0, 0, 0)
-  const days = Math.max(0, Math.round((midnight(now) - midnight(at)) / 86_400_000))
+  const days = Math.max(0, calendarDays(at, now))
   return ['today', 'yesterday'][days] ?? `${days} days ago`
 }
 

@@ -1,7 +1,8 @@
 import { ANSWER_LINKS_MAX } from '../../../../shared/answers/extras.ts'
 import type { AnswerLink, ResultCard } from '../../../../shared/answers/records.ts'
 import { LINK_LINE_RE } from '../../../../shared/page-text/link-lines.ts'
-import { cleanMatchedUrl, hostOf } from './matched-url.ts'
+import { siteHost } from '../../../../shared/util/site-host.ts'
+import { cleanMatchedUrl } from './matched-url.ts'
 
 const PICTURE_MARKER = /\[(?:image|favicon):\s*https?:\/\/[^\s\]]+\]/gi
 const LABELLED_ADDRESS = /URL:\s*(https:\/\/[^\s<>"'`)\]]+)/gi
@@ -28,7 +29,7 @@ export function mergeAutoLinks(
   for (const url of offered) {
     if (links.length === ANSWER_LINKS_MAX) break
     if (URL.parse(url)?.protocol === 'https:' && !links.some((link) => link.url === url)) {
-      links.push({ label: hostOf(url), url })
+      links.push({ label: siteHost(url), url })
     }
   }
   return links

@@ -1,7 +1,8 @@
 import { imageAddress } from '../../../../shared/answers/addresses.ts'
 import type { ResultCard } from '../../../../shared/answers/records.ts'
+import { siteHost } from '../../../../shared/util/site-host.ts'
 import { trimEndChars } from '../../../../shared/util/trim-chars.ts'
-import { cleanMatchedUrl, hostOf } from './matched-url.ts'
+import { cleanMatchedUrl } from './matched-url.ts'
 
 const ADDRESS_LINE = /^\s*URL:\s*(https?:\/\/\S+)/i
 const NUMBERED_LINE = /^\s*\[\d+\]\s/
@@ -13,7 +14,7 @@ const FAVICON_MARKER = /\[favicon:\s*(https?:\/\/[^\s\]]+)\]/i
 function pageKeys(page: string): string[] {
   const url = URL.parse(page)
   if (!url) return [page]
-  const hostAndPath = hostOf(page) + trimEndChars(url.pathname, '/')
+  const hostAndPath = siteHost(page) + trimEndChars(url.pathname, '/')
   return [page, hostAndPath + url.search, hostAndPath]
 }
 
@@ -41,7 +42,7 @@ function markedPictures(texts: readonly string[], marker: RegExp, keysOf: (page:
 const extractImagesByUrl = (texts: readonly string[]) => markedPictures(texts, IMAGE_MARKER, pageKeys)
 
 const extractFaviconsByHost = (texts: readonly string[]) =>
-  markedPictures(texts, FAVICON_MARKER, (page) => [hostOf(page)])
+  markedPictures(texts, FAVICON_MARKER, (page) => [siteHost(page)])
 
 /** Gives each card without a picture its page's image, or else its site's favicon. */
 export function backfillCardImages(cards: readonly ResultCard[], texts: readonly string[]): ResultCard[] {
@@ -52,7 +53,7 @@ export function backfillCardImages(cards: readonly ResultCard[], texts: readonly
     const image = pageKeys(card.url)
       .map((key) => images.get(key))
       .find(Boolean)
-    const imageUrl = image ?? favicons.get(hostOf(card.url))
+    const imageUrl = image ?? favicons.get(siteHost(card.url))
     return imageUrl ? { ...card, imageUrl } : card
   })
 }

@@ -2,6 +2,3 @@ import { trimEndChars } from '../../../../shared/util/trim-chars.ts'
 
 /** Removes the punctuation that a sentence leaves at the end of an address. */
 export const cleanMatchedUrl = (address: string): string => trimEndChars(address.trim(), '.,;:!?*')
-
-/** The host without a leading "www."; empty when the address does not parse. */
-export const hostOf = (address: string): string => URL.parse(address)?.hostname.replace(/^www\./, '') ?? ''

@@ -1,6 +1,7 @@
 import type { SystemName } from '../../../../platform/operating-system.ts'
 import type { Point } from '../../../../platform/screen.ts'
 import type { Frame } from '../../../../shared/desktop/frame.ts'
+import { cutValue } from '../../../../shared/util/cut-text.ts'
 import { asObject } from '../../../../shared/util/json.ts'
 import { oneLine } from '../../../../shared/util/one-line.ts'
 import { isId } from '../../helper/system-id.ts'
@@ -61,8 +62,6 @@ type TooltipScanResult = TooltipCounts &
 
 const centreOf = ({ x, y, w, h }: Frame): Point => ({ x: Math.round(x + w / 2), y: Math.round(y + h / 2) })
 
-const textOf = (value: unknown, max: number) => (typeof value === 'string' ? value.slice(0, max) : '')
-
 /** Returns the requested controls of a scan that a tooltip could name. */
 function tooltipTargets(
   { rows }: { rows: readonly UiMapScanRow[] },
@@ -121,7 +120,7 @@ export function createTooltipScan(deps: TooltipScanDeps) {
       const row = typeof i === 'number' ? targets[i] : undefined
       if (!row || (typeof skipped === 'string' && skipped)) continue
       counts.hovered++
-      const label = oneLine(textOf(text, TOOLTIP_MAX))
+      const label = oneLine(cutValue(text, TOOLTIP_MAX))
       if (!label && drawn === true) counts.drawnOnly++
       const named = { ...row, label, labelSource: 'tooltip' as const }
       if (!isNamedChrome(named, window.title ?? '')) continue
@@ -132,11 +131,11 @@ export function createTooltipScan(deps: TooltipScanDeps) {
       // The next tooltip scan skips it.
       Object.assign(row, named)
       const { id, frame } = row
-      counts.learned.push({ id, label, via: textOf(via, 20), frame, ...(pack && { pack }) })
+      counts.learned.push({ id, label, via: cutValue(via, 20), frame, ...(pack && { pack }) })
     }
     const recorded = key ? store.record(key, controls) : 0
     const { learned, drawnOnly, hovered, restored } = counts
-    const stopped = textOf(answer.reply.stopped, 30)
+    const stopped = cutValue(answer.reply.stopped, 30)
     console.log(
       `[jarn-uimap] tooltip pid=${pid} asked=${targets.length} hovered=${hovered} named=${learned.length} drawn-only=${drawnOnly} recorded=${recorded}${stopped && ` stopped=${stopped}`} restored=${restored}`,
     )

@@ -1,5 +1,6 @@
 import { centreInside, type Frame } from '../../../../shared/desktop/frame.ts'
 import { AX_TEXT_TAGS, type GuideElement } from '../../../../shared/desktop/guide-element.ts'
+import { capitalised } from '../../../../shared/util/words.ts'
 
 /** The tags of what a window shows, as opposed to its toolbar. */
 const CONTENT_TAGS: ReadonlySet<string> = new Set([
@@ -44,7 +45,7 @@ export function axCountArgs(
   for (const key of keys) {
     const count = counts?.[key]
     if (typeof count === 'number' && Number.isInteger(count) && count >= 0)
-      args[prefix + key.charAt(0).toUpperCase() + key.slice(1)] = count
+      args[prefix + capitalised(key)] = count
   }
   return args
 }

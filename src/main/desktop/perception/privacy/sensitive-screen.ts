@@ -1,5 +1,6 @@
 import { AX_TEXT_TAGS, type GuideElement } from '../../../../shared/desktop/guide-element.ts'
 import type { DesktopWindow } from '../../../../shared/ipc/windows.ts'
+import { urlDecoded } from '../../../../shared/util/url-decoded.ts'
 import { isCredentialApp } from '../../apps/app-classes.ts'
 import { canonicalBrowserApp } from '../../focus/browsers.ts'
 import { isSecureRow, type ScreenRow } from './sensitive-rows.ts'
@@ -66,14 +67,6 @@ export function isPrivateWindow(window = '', rows: readonly ScreenRow[] = [], ap
   })
 }
 
-function decoded(segment: string): string {
-  try {
-    return decodeURIComponent(segment)
-  } catch {
-    return segment
-  }
-}
-
 export function isCredentialPage(address = ''): boolean {
   const url = URL.parse(address)
   if (!url) return false
@@ -82,7 +75,7 @@ export function isCredentialPage(address = ''): boolean {
     entry.includes('/')
       ? (host + url.pathname.toLowerCase()).startsWith(entry)
       : `.${host}`.endsWith(`.${entry}`)
-  const segments = url.pathname.split('/').filter(Boolean).map(decoded)
+  const segments = url.pathname.split('/').filter(Boolean).map(urlDecoded)
   return (
     BROWSER_PASSWORD_PAGE.test(address) ||
     CREDENTIAL_HOSTS.some(isListed) ||

@@ -6,6 +6,7 @@ import { scrubScreenText } from '../../../../shared/redaction/redact.ts'
 import { fnv1a } from '../../../../shared/util/fnv1a.ts'
 import { oneLine } from '../../../../shared/util/one-line.ts'
 import { presentFields } from '../../../../shared/util/present.ts'
+import { validItems } from '../../../../shared/util/valid-items.ts'
 import type { ScreenRow } from '../privacy/sensitive-rows.ts'
 import type { ScreenIdentity } from '../privacy/sensitive-screen.ts'
 import { DIGEST_MAX_ITEMS, timelineDigest } from './digest.ts'
@@ -114,10 +115,7 @@ export const prunedRing = (entries: readonly ScreenTimelineEntry[], now: number)
 const text = (max: number) => z.string().transform((value) => value.slice(0, max))
 const optionalText = (max: number) => text(max).optional().catch(undefined)
 const list = <Item>(item: z.ZodType<Item>, max: number) =>
-  z
-    .array(z.unknown())
-    .catch([])
-    .transform((items) => items.flatMap((each) => item.safeParse(each).data ?? []).slice(0, max))
+  validItems(item).transform((items) => items.slice(0, max))
 
 const storedEntry = z.object({
   // The id names the thumbnail's file.

@@ -1,4 +1,6 @@
 import type { RecentClaudeSession, WorkTerminal } from '../../../../shared/coding/work-context.ts'
+import { ellipsize } from '../../../../shared/util/cut-text.ts'
+import { countOf } from '../../../../shared/util/words.ts'
 import { isWorkFolder } from './shells.ts'
 
 const SUMMARY_CHARS = 900
@@ -12,7 +14,6 @@ const COMMAND_LABELS = new Map([
 const isWithin = (path: string, folder: string) => path === folder || path.startsWith(`${folder}/`)
 const withTilde = (path: string, home: string) =>
   isWithin(path, home) ? `~${path.slice(home.length)}` : path
-const cut = (text: string, max: number) => (text.length > max ? `${text.slice(0, max - 1)}…` : text)
 
 function terminalTabsLine(
   rows: readonly WorkTerminal[],
@@ -55,7 +56,7 @@ function newestSessionLine(
     session.stack,
     notableDeps.length > 0 && `uses ${notableDeps.join(' + ')}`,
     branch && `branch ${branch}`,
-    dirtyFiles > 0 && `${dirtyFiles} dirty file${dirtyFiles === 1 ? '' : 's'}`,
+    dirtyFiles > 0 && `${countOf(dirtyFiles, 'dirty file')}`,
     lastCommit && `last commit "${lastCommit}"`,
   ].filter(Boolean)
   const topic = recentTopic && ` — recent topic: "${recentTopic}"`
@@ -65,7 +66,7 @@ function newestSessionLine(
 function otherSessionsLine(sessions: readonly RecentClaudeSession[]): string {
   const items = sessions.map(
     ({ projectName, lastActiveAgo, recentTopic }) =>
-      `${projectName} (${lastActiveAgo}${recentTopic && `, "${cut(recentTopic, REST_TOPIC_CHARS)}"`})`,
+      `${projectName} (${lastActiveAgo}${recentTopic && `, "${ellipsize(recentTopic, REST_TOPIC_CHARS)}"`})`,
   )
   return items.length > 0 ? `Other Claude Code sessions active in the last 30 min: ${items.join('; ')}.` : ''
 }
@@ -85,5 +86,5 @@ export function buildSummary(
   )
   const summary = [first, tabsLine].filter(Boolean).join(' ')
   const withOthers = `${summary} ${otherSessionsLine(others)}`.trim()
-  return withOthers.length <= SUMMARY_CHARS ? withOthers : cut(summary, SUMMARY_CHARS)
+  return withOthers.length <= SUMMARY_CHARS ? withOthers : ellipsize(summary, SUMMARY_CHARS)
 }

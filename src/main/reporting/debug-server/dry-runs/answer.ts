@@ -1,8 +1,8 @@
 import type { AppWindow } from '../../../../platform/windows.ts'
-import { trimmedText } from '../../../../shared/util/cut-text.ts'
+import { cutValue, trimmedText } from '../../../../shared/util/cut-text.ts'
 import { asObject } from '../../../../shared/util/json.ts'
 import { messageOf } from '../../../../shared/util/message-of.ts'
-import { cutField, type DebugRoute, pageOf, readFields, refuse } from '../route.ts'
+import { type DebugRoute, pageOf, readFields, refuse } from '../route.ts'
 import { callDryRun, DRY_ASK_MAX } from './page-call.ts'
 import type { StagingGrants } from './staging-grants.ts'
 
@@ -17,7 +17,7 @@ function answerDryInput(text: string) {
   const { edgeFn = ANSWER_FN, ...fields } = text.length <= BODY_MAX ? readFields(text) : {}
   const ask = trimmedText(fields.ask, DRY_ASK_MAX)
   if (!ask || (edgeFn !== ANSWER_FN && edgeFn !== STAGING_ANSWER_FN)) return null
-  return { ask, frontApp: cutField(fields.frontApp, APP_MAX), edgeFn }
+  return { ask, frontApp: cutValue(fields.frontApp, APP_MAX), edgeFn }
 }
 
 /** Has the character page fetch an answer without showing it, and reports which function gave it. */

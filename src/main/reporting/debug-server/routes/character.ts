@@ -1,8 +1,9 @@
 import type { AppWindow } from '../../../../platform/windows.ts'
 import { IPC_DOMAIN } from '../../../../shared/ipc/ipc.ts'
+import { cutValue } from '../../../../shared/util/cut-text.ts'
 import { parseJson } from '../../../../shared/util/json.ts'
 import { emitDomainEvent } from '../../../ipc/domain-events.ts'
-import { cutField, type DebugRoutes, pageOf, readFields, refuse } from '../route.ts'
+import { type DebugRoutes, pageOf, readFields, refuse } from '../route.ts'
 
 const ASK_MAX = 500
 
@@ -11,8 +12,8 @@ export function characterRoutes(getCharacterWindow: () => AppWindow | null): Deb
   return {
     'POST /ask'(body) {
       const fields = readFields(body)
-      const text = cutField(fields.text, ASK_MAX)
-      const heard = cutField(fields.heard, ASK_MAX) || undefined
+      const text = cutValue(fields.text, ASK_MAX)
+      const heard = cutValue(fields.heard, ASK_MAX) || undefined
       if (!text) return refuse(400, 'no text')
       const page = pageOf(getCharacterWindow())
       if (!page) return refuse(503, 'no window')

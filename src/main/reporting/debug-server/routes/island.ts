@@ -1,11 +1,12 @@
 import type { AppWindow } from '../../../../platform/windows.ts'
 import { IPC_DOMAIN } from '../../../../shared/ipc/ipc.ts'
 import type { IslandState } from '../../../../shared/island/state.ts'
+import { cutValue } from '../../../../shared/util/cut-text.ts'
 import { asObject, numberOr, parseJson } from '../../../../shared/util/json.ts'
 import { emitDomainEvent } from '../../../ipc/domain-events.ts'
 import type { Surfaces } from '../../../surfaces/install.ts'
 import { unlessDestroyed } from '../../../surfaces/unless-destroyed.ts'
-import { cutField, type DebugRoutes, readFields, refuse } from '../route.ts'
+import { type DebugRoutes, readFields, refuse } from '../route.ts'
 
 const MODE_MAX = 20
 const TEXT_MAX = 200
@@ -96,13 +97,13 @@ export function islandRoutes(island: Island): DebugRoutes {
   return {
     'POST /notch-park'(body) {
       const fields = readFields(body)
-      const mode = cutField(fields.mode, MODE_MAX)
+      const mode = cutValue(fields.mode, MODE_MAX)
       island.showIsland({ reason: 'debug', force: true })
       const window = liveWindow()
       if (!window) return NO_ISLAND
       emitDomainEvent(window, IPC_DOMAIN.island, 'island:expand')
       setTimeout(logPark, PARK_LOG_DELAY_MS, window, mode)
-      const patch = parkPatch(mode, cutField(fields.task, TEXT_MAX), cutField(fields.intent, TEXT_MAX))
+      const patch = parkPatch(mode, cutValue(fields.task, TEXT_MAX), cutValue(fields.intent, TEXT_MAX))
       if (!patch) return UNKNOWN_MODE
       island.updateIsland(patch)
       return { body: { ok: true, mode } }

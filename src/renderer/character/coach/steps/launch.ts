@@ -1,4 +1,5 @@
 import { phrase } from '../../../../shared/util/phrase-pattern.ts'
+import { siteHost } from '../../../../shared/util/site-host.ts'
 import { trimEndChars } from '../../../../shared/util/trim-chars.ts'
 import { coachAppAliases, coachableApps, coachTargetAppOf } from '../asks/target-app.ts'
 import type { CoachStep } from './step.ts'
@@ -25,8 +26,6 @@ export interface CoachLaunchContext {
 
 export type CoachLaunchStep = { kind: 'url'; url: string } | { kind: 'app'; app: string }
 
-const siteOf = (url: string) => URL.parse(url)?.hostname.replace(/^www\./, '')
-
 function siteUrlOf(text = ''): string {
   const address = trimEndChars(text.trim(), '.,;:!?')
   const url = URL.parse(/^https?:\/\//i.test(address) ? address : `https://${address}`)
@@ -51,7 +50,7 @@ export function coachLaunchStepOf(
   const { frontApp, currentUrl, nativeApp, installed, targetApp } = context
   const isInFront = (app: string) => frontApp.toLowerCase().includes(app.toLowerCase())
   const toSite = (url: string) =>
-    url && siteOf(url) !== siteOf(currentUrl) ? ({ kind: 'url', url } as const) : null
+    url && siteHost(url) !== siteHost(currentUrl) ? ({ kind: 'url', url } as const) : null
   const toApp = (app: string) => (app && !isInFront(app) ? ({ kind: 'app', app } as const) : null)
 
   if (action === 'done' || action === 'teach') return null

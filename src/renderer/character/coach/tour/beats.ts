@@ -1,7 +1,5 @@
 import type { GuideStop } from '../../../../shared/loop/events.ts'
-import { normalizeGuideStops } from '../../../../shared/overlay/guide-stops.ts'
-import { trimmedText } from '../../../../shared/util/cut-text.ts'
-import { oneLine } from '../../../../shared/util/one-line.ts'
+import { normalizeGuideStops, stopText } from '../../../../shared/overlay/guide-stops.ts'
 import { objectsOf } from '../../../../shared/util/present.ts'
 import { trimChars } from '../../../../shared/util/trim-chars.ts'
 import {
@@ -21,15 +19,13 @@ export interface TourBeat extends Pick<GuideStop, 'title' | 'role' | 'area'> {
   speech: string
 }
 
-const clean = (value: unknown, max: number) => trimmedText(oneLine(trimmedText(value)), max)
-
 /** A single beat is no tour. */
 function parseTourBeats(reply: GuideEdgeReply): TourBeat[] {
   const beats = objectsOf(reply.beats)
     .map((beat) => ({
-      text: clean(beat.text, 80),
-      explanation: clean(beat.explanation, 160),
-      speech: clean(beat.speech, 220),
+      text: stopText(beat.text, 80),
+      explanation: stopText(beat.explanation, 160),
+      speech: stopText(beat.speech, 220),
     }))
     .filter(({ text, speech }) => text && speech)
   return beats.length < 2 ? [] : beats.slice(0, MAX_BEATS)

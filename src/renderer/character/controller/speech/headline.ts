@@ -3,6 +3,7 @@ import { listIndexMarkers, splitSpokenSentences } from '../../../../shared/speec
 import { shortenSpokenList } from '../../../../shared/speech/spoken-line.ts'
 import { wordCount, wordsOf } from '../../../../shared/speech/word-count.ts'
 import { oneLine } from '../../../../shared/util/one-line.ts'
+import { capitalised } from '../../../../shared/util/words.ts'
 
 const SPOKEN_WORDS_MIN = 8
 const SPOKEN_WORDS_TARGET = 24
@@ -49,5 +50,5 @@ export function spokenHeadline(answer: string): string {
 export function answerFirst(answer: string): string {
   const text = oneLine(answer)
   const rest = text.replace(AUDIT_LEAD_RE, '')
-  return rest !== text && wordCount(rest) >= 4 ? rest.charAt(0).toUpperCase() + rest.slice(1) : text
+  return rest !== text && wordCount(rest) >= 4 ? capitalised(rest) : text
 }

@@ -1,24 +1,18 @@
-import { z } from 'zod'
 import { parseJson } from '../../../../shared/util/json.ts'
+import { validItems } from '../../../../shared/util/valid-items.ts'
+import { z } from '../../../shared/backend/schema.ts'
 
 const STORAGE_KEY = 'jarn.realtimeSessions'
 const RECORDS_MAX = 20
 const TURNS_MAX = 200
 export const DEFAULT_TITLE = 'Voice conversation'
 
-/** Keeps the entries that fit the schema. */
-const listOf = <Entry>(entry: z.ZodType<Entry>) =>
-  z
-    .array(z.unknown())
-    .catch([])
-    .transform((entries) => entries.flatMap((value) => entry.safeParse(value).data ?? []))
-
 const storedRecord = z.looseObject({
   id: z.string(),
   title: z.string().catch(DEFAULT_TITLE),
-  turns: listOf(z.object({ role: z.enum(['user', 'assistant']), text: z.string(), at: z.number() })),
+  turns: validItems(z.object({ role: z.enum(['user', 'assistant']), text: z.string(), at: z.number() })),
   model: z.string().optional().catch(undefined),
-  linkedAsks: listOf(z.object({ ask: z.string(), at: z.number() })),
+  linkedAsks: validItems(z.object({ ask: z.string(), at: z.number() })),
   startedAt: z.number(),
   endedAt: z.number().optional().catch(undefined),
 })
@@ -68,7 +62,7 @@ export class RecordStore {
 
   #readAll(): StoredConversation[] {
     try {
-      return listOf(storedRecord).parse(parseJson(this.#storage.getItem(STORAGE_KEY) ?? ''))
+      return validItems(storedRecord).parse(parseJson(this.#storage.getItem(STORAGE_KEY) ?? ''))
     } catch {
       return []
     }

@@ -1,4 +1,5 @@
 import { digitWords, integerWords } from '../../../../shared/speech/number-words.ts'
+import { capitalised } from '../../../../shared/util/words.ts'
 
 /** Six decimals, or six significant digits for a small value. */
 const NUMERAL_FORMAT = new Intl.NumberFormat('en-US', {
@@ -26,5 +27,5 @@ export function numberSentence(n: number): string {
   const inDigits = whole.length > 9 || (rounded === '0' && n !== 0)
   const hedge = !inDigits && decimals.length > 3 ? 'about ' : ''
   const words = `${hedge}${n < 0 ? 'negative ' : ''}${inDigits ? numeral : numeralWords(rounded)}.`
-  return words[0]!.toUpperCase() + words.slice(1)
+  return capitalised(words)
 }

@@ -1,11 +1,11 @@
 import { classifyOfferRisk, type OfferRisk } from '../../../../shared/asks/offer-risk.ts'
+import { capitalised, wordSet } from '../../../../shared/util/words.ts'
 
 const ANSWER_DO_IT = 'Do it'
 const ANSWER_OPEN_TASK = 'Open task'
 export const MAX_LABEL = 22
 const MAX_QUESTION = 70
 
-const wordSet = (words: string) => new Set(words.split(' '))
 const NOT_VERBS = wordSet(
   'a an the this that these those it its i you we my your our how what why when where which who is are was do does can could would should yes no ok okay',
 )
@@ -19,8 +19,6 @@ const SHOW_ME =
 const LEADERS =
   /^(?:(?:please|now|just|ok|okay|jarn|can you|could you|go ahead and|help me|let['’]s)\b[,\s]*)+/i
 const END_PUNCTUATION = /[.!?,;:\s]+$/
-
-const capitalized = (text: string) => text.charAt(0).toUpperCase() + text.slice(1)
 
 /** The ask without its lead-in and its closing punctuation. */
 const seedOf = (demoAsk: string) =>
@@ -42,7 +40,7 @@ function objectPhrase(words: string[]): string[] {
 export function actionLabel(demoAsk: string): string {
   const [first = '', ...rest] = seedOf(demoAsk).split(/\s+/)
   if (!/^\p{L}[\p{L}'’-]*$/u.test(first) || NOT_VERBS.has(first.toLowerCase())) return ANSWER_DO_IT
-  const verb = capitalized(first.toLowerCase())
+  const verb = capitalised(first.toLowerCase())
   const particle = rest[0]?.toLowerCase() ?? ''
   if (PARTICLES.has(particle)) return `${verb} ${particle}`
   const phrase = objectPhrase(rest)
@@ -71,12 +69,12 @@ export function answerConfirm(demoAsk: string, label = actionLabel(demoAsk)): An
   const seed = seedOf(demoAsk)
   const { risk, word } = classifyOfferRisk(seed)
   if (risk === 'safe') return undefined
-  if (label === ANSWER_DO_IT) return { risk, question: 'Go ahead with this?', label: capitalized(word) }
+  if (label === ANSWER_DO_IT) return { risk, question: 'Go ahead with this?', label: capitalised(word) }
   const words = label.split(' ')
   const addressed = seed.replace(/\bmy\b/gi, 'your').replace(/\bmine\b/gi, 'yours')
   return {
     risk,
-    question: `${addressed.length <= MAX_QUESTION ? capitalized(addressed) : label}?`,
+    question: `${addressed.length <= MAX_QUESTION ? capitalised(addressed) : label}?`,
     label: words.slice(0, PARTICLES.has(words[1] ?? '') ? 2 : 1).join(' '),
   }
 }

@@ -1,5 +1,6 @@
 import { normalizeAnswerCards } from '../../../../shared/answers/cards.ts'
 import type { ResultCard } from '../../../../shared/answers/records.ts'
+import { siteHost } from '../../../../shared/util/site-host.ts'
 import { joined } from '../../visuals/labels.ts'
 
 const ORDERING_RE = /doordash|ubereats|grubhub|seamless|toasttab|order|slice|caviar|postmates/i
@@ -13,13 +14,11 @@ function defaultCardActionLabel({ kind, url, actionLabel }: ResultCard): string 
   return kind === 'place' && ORDERING_RE.test(url) ? 'Order' : 'Open'
 }
 
-const cardDomainOf = (url: string) => new URL(url).hostname.replace(/^www\./, '')
-
 export function sanitizeResultCards(cards: unknown): CleanCard[] {
   return normalizeAnswerCards(cards).map((card) => ({
     ...card,
     actionLabel: defaultCardActionLabel(card),
-    domain: cardDomainOf(card.url),
+    domain: siteHost(card.url),
   }))
 }
 

@@ -1,6 +1,8 @@
 // biome-ignore-all lint/suspicious/noArrayIndexKey: a tool may be called twice
+
 import { ChevronDown } from 'lucide-react'
 import { useState } from 'react'
+import { siteHost } from '../../../../shared/util/site-host.ts'
 import { withoutWaiting } from '../../../shared/bridge/without-waiting.ts'
 import { classNames } from '../../../shared/class-names.ts'
 import { ConnectorMark } from '../../../shared/icons/marks/connector-mark.tsx'
@@ -13,7 +15,6 @@ import styles from '../results.module.css'
 import { chipSource, toolLabel } from './views.ts'
 
 const durationText = (ms: number) => (ms < 1000 ? `${Math.round(ms)} ms` : `${(ms / 1000).toFixed(1)} s`)
-const hostOf = (url: string) => new URL(url).hostname.replace(/^www\./, '')
 
 interface ConnectorSourceChipProps {
   source: unknown
@@ -57,8 +58,8 @@ export function ConnectorSourceChip({ source, onResize, defaultOpen = false }: C
           ))}
           <Sources
             compact
-            sources={links.map(({ title, url }) => ({ domain: title || hostOf(url), title: url }))}
-            renderMark={({ title: url }) => <ToolTile label={hostOf(url)} size={12} />}
+            sources={links.map(({ title, url }) => ({ domain: title || siteHost(url), title: url }))}
+            renderMark={({ title: url }) => <ToolTile label={siteHost(url)} size={12} />}
             onOpen={({ title: url }) => withoutWaiting(() => window.jarn.openUrl(url))}
           />
         </section>

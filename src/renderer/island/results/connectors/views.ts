@@ -1,9 +1,11 @@
 // Reads what a connected service returned. Malformed input gives less to show, never an error.
+
 import { secureAddress } from '../../../../shared/answers/addresses.ts'
 import { cellText } from '../../../../shared/answers/visuals/fields.ts'
 import { trimmedText } from '../../../../shared/util/cut-text.ts'
 import { asObject, numberOr } from '../../../../shared/util/json.ts'
 import { listOf, objectsOf } from '../../../../shared/util/present.ts'
+import { capitalised } from '../../../../shared/util/words.ts'
 
 function moreText(count: number, isLowerBound: boolean): string {
   if (count > 0) return `and ${isLowerBound ? 'at least ' : ''}${count} more`
@@ -36,7 +38,7 @@ export function toolLabel(tool: string, service: string): string {
     .replace(/[_-]+/g, ' ')
     .trim()
     .toLowerCase()
-  return words ? words[0]!.toUpperCase() + words.slice(1) : 'Tool'
+  return capitalised(words) || 'Tool'
 }
 
 export function chipSource(raw: unknown) {

@@ -1,4 +1,5 @@
 import { oneLine } from '../../../util/one-line.ts'
+import { capitalised } from '../../../util/words.ts'
 import type { LoopStep } from '../../plan/loop-plan.ts'
 
 const OUTCOME_VERBS =
@@ -31,7 +32,5 @@ export function confirmOutcomeOf(
   const purpose = CLICK_TO.exec(base)?.[1]
   if (!purpose) return withoutFinalPunctuation(base.replace(FINAL_WARNING, '').replace(/\. Do not.*$/i, ''))
   const outcome = withoutFinalPunctuation(purpose.replace(FURTHER_STEPS, '').replace(FINAL_WARNING, ''))
-  return withoutFinalPunctuation(
-    withDestination(outcome[0]!.toUpperCase() + outcome.slice(1), oneLine(destinationDisplay)),
-  )
+  return withoutFinalPunctuation(withDestination(capitalised(outcome), oneLine(destinationDisplay)))
 }

@@ -1,18 +1,17 @@
 import { hasVerbHead } from '../../../../../shared/asks/verbs.ts'
 import { wordsOf } from '../../../../../shared/speech/word-count.ts'
+import { wordSet } from '../../../../../shared/util/words.ts'
 
-const setOf = (words: string): ReadonlySet<string> => new Set(words.split(/\s+/))
-
-const ASK_GLUE = setOf(
+const ASK_GLUE = wordSet(
   `the and for with from into onto about that this these those then than there here its our your their his her them
   they you she him was were are has have had been will would can could should does did not but also just please
   what which who when where how any all some one out off over inside within using user`,
 )
-const LEAD_WORDS = setOf(
+const LEAD_WORDS = wordSet(
   `hey okay yeah yes well jarn actually maybe kindly quickly now like want wanna need let lets let's try help thanks
   thank`,
 )
-const CONSEQUENTIAL_VERBS = setOf(
+const CONSEQUENTIAL_VERBS = wordSet(
   `send email forward reply share invite submit post publish tweet upload deploy push merge delete remove erase
   trash discard wipe reset overwrite uninstall cancel unsubscribe buy order pay purchase book subscribe transfer`,
 )
