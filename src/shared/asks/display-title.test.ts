@@ -27,6 +27,11 @@ it.each([
     'My phone is full of old photos from the last three trips. It is a mess. Help me clean up.',
     'Help me clean up.',
   ],
+  [
+    'make a note called Packing with socks... actually no, not a note, make it a text file on my desktop',
+    'Make it a text file on my desktop',
+  ],
+  ['put the meeting on Monday, no wait, Tuesday', 'Put the meeting on Monday, no wait, Tuesday'],
   ['mail the plan to Dr. Smith today', 'Mail the plan to Dr. Smith today'],
   [' ', TITLE_FALLBACK],
 ])('titles %j as "%s"', (ask, title) => {
@@ -37,6 +42,9 @@ it.each([
   ["nice, put one in the basket but don't buy it yet", 'Nice, put one in the basket…'],
   ["throw away the letter to my landlord, I don't need it", 'Throw away the letter to my landlord'],
   ['put one in the basket. Thanks!', 'Put one in the basket.'],
+  ['read the story on The Tideline and put the points in a note', 'Read the story on The Tideline'],
+  ['work out 87.60 plus a 10% tip, split between 4 people', 'Work out 87.60 plus a 10% tip'],
+  ['show me the three biggest sales and order figures of May', 'Show me the three biggest sales and order…'],
 ])('marks a title that is cut within a clause: %s', (ask, title) => {
   expect(shownTaskTitle(ask)).toBe(title)
   expect(shownTaskTitle(title)).toBe(title)

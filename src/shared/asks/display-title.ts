@@ -3,7 +3,7 @@ import { oneLine } from '../util/one-line.ts'
 import { capitalised } from '../util/words.ts'
 import { PERSONAL_PAGE_HEAD, userTurnsOfAsk } from './ask-turns.ts'
 import { imperativeOf } from './imperative.ts'
-import { hasVerbHead } from './verbs.ts'
+import { baseOfGerund, hasVerbHead } from './verbs.ts'
 
 export const TITLE_FALLBACK = 'Task'
 const TITLE_MAX_WORDS = 8
@@ -65,6 +65,18 @@ function cut(text: string, maxWords: number): { text: string; clipped: boolean }
   return { text: words.slice(0, count).join(' '), clipped: true }
 }
 
+const TAKES_BACK_RE =
+  /\b(?:(?:actually|wait|sorry|oops)\W+no|no\W+(?:wait|actually|sorry)|scratch that)\b\W+/i
+
+/** "A note called Packing... actually no, make it a file" becomes "make it a file". */
+function withoutTakenBack(text: string): string {
+  const found = TAKES_BACK_RE.exec(text)
+  if (!found?.index) return text
+  const clauses = text.slice(found.index + found[0].length).split(', ')
+  const request = clauses.findIndex((clause) => hasVerbHead(imperativeOf(clause)))
+  return request < 0 ? text : clauses.slice(request).join(', ')
+}
+
 const QUESTION_OR_WISH_RE =
   /\?$|^(?:what|who|when|where|why|how|which|is|are|do|does|did|can|could|will|should|i(?:['’]d| would)? (?:need|want|like))\b/i
 const isRequest = (sentence: string) =>
@@ -87,7 +99,7 @@ function titleOf(ask: string, maxWords: number): { title: string; endsMidClause:
   const words = askUserWords(ask)
   let text = tidy(words.replace(URL_WITH_PREPOSITION_RE, ' '))
   if (words.search(URL_RE) >= 0 && !peel(text).includes(' ')) text = tidy(words.replace(URL_RE, hostOf))
-  text = titleSentence(peel(text) || text, maxWords)
+  text = titleSentence(withoutTakenBack(peel(text) || text), maxWords)
 
   const kept = cut(text, maxWords)
   const title = kept.text
@@ -103,8 +115,18 @@ function titleOf(ask: string, maxWords: number): { title: string; endsMidClause:
 export const taskDisplayTitle = (ask: string, { maxWords = TITLE_MAX_WORDS } = {}): string =>
   titleOf(ask, Math.max(1, Math.min(Math.floor(maxWords), TITLE_MAX_WORDS))).title
 
+/** Drops a clause of which only the verb is left: "Read the story and put" becomes "Read the story". */
+function withoutLoneVerb(title: string): string {
+  const [clause = '', separator, word = ''] = /(,| and| but| or) ([a-z]+)$/i.exec(title) ?? []
+  // After "and" a word such as "order" is mostly a noun.
+  const isVerb = baseOfGerund(word) ?? hasVerbHead(separator === ',' ? `${word} it` : word)
+  return isVerb ? title.slice(0, -clause.length) : title
+}
+
 /** The display title, with an ellipsis when it ends in the middle of a clause. */
 export function shownTaskTitle(ask: string): string {
   const { title, endsMidClause } = titleOf(ask, TITLE_MAX_WORDS)
-  return endsMidClause ? `${title}…` : title
+  if (!endsMidClause) return title
+  const whole = withoutLoneVerb(title)
+  return whole === title ? `${title}…` : whole
 }
