@@ -32,6 +32,7 @@ it.each([
     'Make it a text file on my desktop',
   ],
   ['put the meeting on Monday, no wait, Tuesday', 'Put the meeting on Monday, no wait, Tuesday'],
+  ['see why there is no actually open shop', 'See why there is no actually open shop'],
   ['mail the plan to Dr. Smith today', 'Mail the plan to Dr. Smith today'],
   [' ', TITLE_FALLBACK],
 ])('titles %j as "%s"', (ask, title) => {

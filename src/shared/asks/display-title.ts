@@ -65,8 +65,9 @@ function cut(text: string, maxWords: number): { text: string; clipped: boolean }
   return { text: words.slice(0, count).join(' '), clipped: true }
 }
 
+/** It begins a clause: in "find out why there is no actually open shop" nothing is taken back. */
 const TAKES_BACK_RE =
-  /\b(?:(?:actually|wait|sorry|oops)\W+no|no\W+(?:wait|actually|sorry)|scratch that)\b\W+/i
+  /[,.;:!?…-]\s*(?:(?:actually|wait|sorry|oops)\W+no|no\W+(?:wait|actually|sorry)|scratch that)\b\W+/i
 
 /** "A note called Packing... actually no, make it a file" becomes "make it a file". */
 function withoutTakenBack(text: string): string {
