@@ -37,5 +37,5 @@ it('listens, answers and can be interrupted without the keys, until the user say
   await soon(asksStarted).toEqual(['Open Notes'])
 
   await sayUntil('Okay goodbye', hasEnded)
-  expect(await microphoneUsers()).toEqual([])
+  await soon(microphoneUsers).toEqual([])
 })
