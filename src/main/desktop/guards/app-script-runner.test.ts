@@ -149,7 +149,7 @@ test('ends judgements and scripts on a stop', async () => {
   await soon.passes(() => expect(runVerdict).toHaveBeenCalled())
   runVerdict.mockReturnValue(new Promise(() => {}))
   const command = judgeCommand('ls', 'Tidy up')
-  await new Promise((resolve) => setTimeout(resolve, 20))
+  await soon.passes(() => expect(runVerdict).toHaveBeenCalledTimes(2))
   expect(cancel()).toBe(2)
   expect(await script1).toEqual({ ok: false, error: 'aborted', app: '' })
   expect(await command).toEqual({ kind: 'refuse', reason: 'the run was stopped' })
