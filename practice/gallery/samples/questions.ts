@@ -60,7 +60,7 @@ export const QUESTIONS: Record<string, Sample> = {
       question: 'Okay to delete all 2?',
       choices: ['Yes', 'No'],
       loopConfirm: {
-        title: 'Confirm deletion',
+        title: 'Move to the Trash',
         summary: 'Want me to move these 2 to the Trash?',
         effect: 'delete',
         channel: 'Files',
@@ -73,7 +73,7 @@ export const QUESTIONS: Record<string, Sample> = {
       question: 'Okay to delete this: ~/Documents/Letters/Landlord.txt?',
       choices: ['Yes', 'No'],
       loopConfirm: {
-        title: 'Confirm deletion',
+        title: 'Move to the Trash',
         summary: 'Want me to move this to the Trash?',
         effect: 'delete',
         channel: 'Files',

@@ -1,4 +1,5 @@
 import { urlDecoded } from '../../shared/util/url-decoded.ts'
+
 /** Whether the navigation stays on the page's own document. */
 export function allowNavigation(currentUrl: string, targetUrl: string): boolean {
   if (targetUrl === '') return false

@@ -32,6 +32,10 @@ it.each([
     'Make it a text file on my desktop',
   ],
   ['put the meeting on Monday, no wait, Tuesday', 'Put the meeting on Monday, no wait, Tuesday'],
+  ['order a pizza, no wait, a burger, and pay with PayPal', 'Order a pizza, no wait, a burger'],
+  ["text Ana I can't come, sorry, no time today, start without me", "Text Ana I can't come, sorry, no time"],
+  ['tell Ben: no, wait, call me first', 'Tell Ben: no, wait, call me first'],
+  ['find the invoice from Deutsche Telekom and send it to me', 'Find the invoice from Deutsche Telekom'],
   ['see why there is no actually open shop', 'See why there is no actually open shop'],
   ['mail the plan to Dr. Smith today', 'Mail the plan to Dr. Smith today'],
   [' ', TITLE_FALLBACK],
@@ -45,6 +49,11 @@ it.each([
   ['put one in the basket. Thanks!', 'Put one in the basket.'],
   ['read the story on The Tideline and put the points in a note', 'Read the story on The Tideline'],
   ['work out 87.60 plus a 10% tip, split between 4 people', 'Work out 87.60 plus a 10% tip'],
+  ['set the volume to 30% and then pause the video', 'Set the volume to 30%'],
+  [
+    'find a shop for hiking, climbing and running shoes in Berlin',
+    'Find a shop for hiking, climbing and running…',
+  ],
   ['show me the three biggest sales and order figures of May', 'Show me the three biggest sales and order…'],
 ])('marks a title that is cut within a clause: %s', (ask, title) => {
   expect(shownTaskTitle(ask)).toBe(title)

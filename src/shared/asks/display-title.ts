@@ -3,7 +3,7 @@ import { oneLine } from '../util/one-line.ts'
 import { capitalised } from '../util/words.ts'
 import { PERSONAL_PAGE_HEAD, userTurnsOfAsk } from './ask-turns.ts'
 import { imperativeOf } from './imperative.ts'
-import { baseOfGerund, hasVerbHead } from './verbs.ts'
+import { hasVerbHead } from './verbs.ts'
 
 export const TITLE_FALLBACK = 'Task'
 const TITLE_MAX_WORDS = 8
@@ -67,15 +67,14 @@ function cut(text: string, maxWords: number): { text: string; clipped: boolean }
 
 /** It begins a clause: in "find out why there is no actually open shop" nothing is taken back. */
 const TAKES_BACK_RE =
-  /[,.;:!?…-]\s*(?:(?:actually|wait|sorry|oops)\W+no|no\W+(?:wait|actually|sorry)|scratch that)\b\W+/i
+  /[,.;!?…-]\s*(?:(?:actually|wait|sorry|oops)\W+no|no\W+(?:wait|actually|sorry)|scratch that)\b\W+/i
 
-/** "A note called Packing... actually no, make it a file" becomes "make it a file". */
+/** "A note called Packing... actually no, not a note, make it a file" becomes "make it a file". */
 function withoutTakenBack(text: string): string {
   const found = TAKES_BACK_RE.exec(text)
-  if (!found?.index) return text
-  const clauses = text.slice(found.index + found[0].length).split(', ')
-  const request = clauses.findIndex((clause) => hasVerbHead(imperativeOf(clause)))
-  return request < 0 ? text : clauses.slice(request).join(', ')
+  if (!found) return text
+  const correction = text.slice(found.index + found[0].length).replace(/^not [^,]*, /i, '')
+  return hasVerbHead(imperativeOf(correction)) ? correction : text
 }
 
 const QUESTION_OR_WISH_RE =
@@ -96,6 +95,14 @@ function titleSentence(text: string, maxWords: number): string {
   return later.find((sentence) => isRequest(sentence) && fits(sentence)) ?? first
 }
 
+/** Drops a clause of which only the verb is left: "Read the story and put" becomes "Read the story". */
+function withoutLoneVerb(text: string): string {
+  const [clause = '', separator, word = ''] = /(,| and| but| or)(?: then)? ([a-z]+)$/i.exec(text) ?? []
+  // After "and" a word such as "order" is mostly a noun.
+  const isVerb = hasVerbHead(separator === ',' ? `${word} it` : word)
+  return isVerb ? text.slice(0, -clause.length) : text
+}
+
 function titleOf(ask: string, maxWords: number): { title: string; endsMidClause: boolean } {
   const words = askUserWords(ask)
   let text = tidy(words.replace(URL_WITH_PREPOSITION_RE, ' '))
@@ -103,31 +110,22 @@ function titleOf(ask: string, maxWords: number): { title: string; endsMidClause:
   text = titleSentence(withoutTakenBack(peel(text) || text), maxWords)
 
   const kept = cut(text, maxWords)
-  const title = kept.text
+  const whole = kept.clipped ? withoutLoneVerb(kept.text) : kept.text
+  const title = whole
     .replace(kept.clipped ? /[\s,;:(.!-]+$/ : /[\s,;:(-]+$/, '')
     .replace(/ (?=[,.;:](?: |$))/g, '')
     .replace(/(?<=^|\s)i(?=['’](?:m|ve|ll|d)\b|[\s,?!]|$)/g, 'I')
   return {
     title: capitalised(title) || TITLE_FALLBACK,
-    endsMidClause: kept.clipped && !/[,;:.!?]$/.test(kept.text),
+    endsMidClause: kept.clipped && whole === kept.text && !/[,;:.!?]$/.test(whole),
   }
 }
 
 export const taskDisplayTitle = (ask: string, { maxWords = TITLE_MAX_WORDS } = {}): string =>
   titleOf(ask, Math.max(1, Math.min(Math.floor(maxWords), TITLE_MAX_WORDS))).title
 
-/** Drops a clause of which only the verb is left: "Read the story and put" becomes "Read the story". */
-function withoutLoneVerb(title: string): string {
-  const [clause = '', separator, word = ''] = /(,| and| but| or) ([a-z]+)$/i.exec(title) ?? []
-  // After "and" a word such as "order" is mostly a noun.
-  const isVerb = baseOfGerund(word) ?? hasVerbHead(separator === ',' ? `${word} it` : word)
-  return isVerb ? title.slice(0, -clause.length) : title
-}
-
 /** The display title, with an ellipsis when it ends in the middle of a clause. */
 export function shownTaskTitle(ask: string): string {
   const { title, endsMidClause } = titleOf(ask, TITLE_MAX_WORDS)
-  if (!endsMidClause) return title
-  const whole = withoutLoneVerb(title)
-  return whole === title ? `${title}…` : whole
+  return endsMidClause ? `${title}…` : title
 }

@@ -39,8 +39,11 @@ describe('confirmCard', () => {
   it('says that files go to the Trash, and keeps a handle out of the detail', () => {
     const card = cardOf({ items: ['a', 'b', 'c'], target: 't2' })
     const line = 'Want me to move these 3 to the Trash?'
-    expect([confirmCard(card).spoken, confirmDetailOf(card).summary]).toEqual([line, line])
+    expect(confirmCard(card).spoken).toBe(line)
+    expect(confirmDetailOf(card)).toMatchObject({ title: 'Move to the Trash', summary: line })
     expect(confirmDetailOf(card)).not.toHaveProperty('target')
+    const question = 'Okay to replace what is in a?'
+    expect(confirmDetailOf({ ...card, question }).title).toBe('Confirm deletion')
   })
 })
 

@@ -87,7 +87,7 @@ export function confirmDetailOf(card: ConfirmCard): ConfirmDetail {
   const tool = card.tool.trim()
   const { title, verb, kind } = confirmVerbOf(effect, body || question || items[0] || '')
 
-  function summary(): string {
+  function summaryOf(): string {
     if (question) return question
     if (movesToTrash(card)) return spokenConfirm(card)
     if (items.length > 0) return itemsQuestion(effect, items, 0, card.items_total).question
@@ -96,9 +96,12 @@ export function confirmDetailOf(card: ConfirmCard): ConfirmDetail {
     return `Okay to ${kind === 'billing' ? verb : `${verb} this`}${toTarget(card)}?`
   }
 
+  const summary = summaryOf()
+  // A files step that replaces a file has a question of its own, and moves nothing to the Trash.
+  const isTrashed = movesToTrash(card) && summary.endsWith(spokenConfirm(card))
   return {
-    title,
-    summary: summary(),
+    title: isTrashed ? 'Move to the Trash' : title,
+    summary,
     effect,
     ...(tool && { channel: Object.hasOwn(TOOL_CHANNEL, tool) ? TOOL_CHANNEL[tool] : tool }),
     ...(target && { target }),

@@ -56,7 +56,7 @@ function newestSessionLine(
     session.stack,
     notableDeps.length > 0 && `uses ${notableDeps.join(' + ')}`,
     branch && `branch ${branch}`,
-    dirtyFiles > 0 && `${countOf(dirtyFiles, 'dirty file')}`,
+    dirtyFiles > 0 && countOf(dirtyFiles, 'dirty file'),
     lastCommit && `last commit "${lastCommit}"`,
   ].filter(Boolean)
   const topic = recentTopic && ` — recent topic: "${recentTopic}"`

@@ -2,6 +2,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { parseTimerAsk } from './ask.ts'
 
 const MINUTE = 60_000
+const DAY = 24 * 60 * MINUTE
 
 beforeAll(() => void vi.stubEnv('TZ', 'America/New_York'))
 afterAll(() => void vi.unstubAllEnvs())
@@ -35,6 +36,16 @@ test.each([
   [
     'remind me in 2h to call Ben',
     { kind: 'remind', title: 'call Ben', durationMs: 120 * MINUTE, dueAt: 120 * MINUTE, local: false },
+  ],
+  [
+    'remind me to renew the ticket in two weeks',
+    {
+      kind: 'remind',
+      title: 'renew the ticket',
+      durationMs: 14 * DAY,
+      dueAt: 14 * DAY,
+      local: false,
+    },
   ],
   ['cancel the pasta timer', { kind: 'timer-cancel', all: false, name: 'pasta' }],
   ['cancel my timer for now', { kind: 'timer-cancel', all: false }],
@@ -79,6 +90,12 @@ test.each([
   ['12:00', '6 in the evening on friday', '13T18:00'],
   ['01:00', 'at 2 at night', '07T02:00'],
   ['09:00', 'next saturday at 13:00', '14T13:00'],
+  ['09:00', 'at half past nine', '07T09:30'],
+  ['09:00', 'a quarter to 9', '07T20:45'],
+  ['09:00', 'at quarter to one', '07T12:45'],
+  ['09:00', 'at five past 8 pm', '07T20:05'],
+  ['09:00', 'at nine thirty tomorrow', '08T09:30'],
+  ['09:00', 'ten to five tomorrow', '08T16:50'],
   ['09:00', 'today at 8am', null],
   ['09:00', 'at 13pm', null],
 ])('at %s, a reminder %j is due on %s', (time, when, due) => {
@@ -94,7 +111,9 @@ test.each([
   ['remind me tomorrow to call Ben at 9 in the evening', '08T21:00'],
   ['remind me on friday to call Ben at noon', '13T12:00'],
   ['remind me tomorrow about the call at 5', '08T09:00', 'the call at 5'],
-])('reads a day before the title and a time after it: %s', (ask, due, title = 'call Ben') => {
+  ['remind me to move the call to 5 tomorrow', '08T09:00', 'move the call to 5'],
+  ['remind me to buy two tomorrow', '08T09:00', 'buy two'],
+])('tells when a reminder is due from its title: %s', (ask, due, title = 'call Ben') => {
   const dueAt = new Date(`2026-03-${due}`).getTime()
   const now = new Date('2026-03-07T09:00').getTime()
   expect(parseTimerAsk(ask, now)).toMatchObject({ kind: 'remind', title, dueAt })

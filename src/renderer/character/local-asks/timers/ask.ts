@@ -46,7 +46,7 @@ const REMIND_IN = [
 ]
 /** In "that the meeting is at 5" and "to pack for tomorrow", the time belongs to the title. */
 const TO = phrase`to|(?<topic>about|of)`
-const TITLE_GOES_ON = phrase` (?:for|by|before|after|until|till|from|since)`
+const TITLE_GOES_ON = phrase` (?:for|by|before|after|until|till|from|since|to)`
 const REMIND_AT = [
   phrase`^${REMIND} (?<when>${DAY}) to (?<title>.+) (?<clock>at ${CLOCK})$`,
   phrase`^${REMIND} (?<when>${WHEN}) ${ABOUT} (?<title>.+)$`,

@@ -2,8 +2,15 @@ import { NUMBER_WORD_VALUES } from '../../../../shared/speech/number-words.ts'
 import { phrase } from '../../../../shared/util/phrase-pattern.ts'
 
 const MINUTE_MS = 60_000
+const DAY_MS = 24 * 60 * MINUTE_MS
 /** By the first letter of the unit word. */
-const UNIT_MS: Record<string, number> = { s: 1000, m: MINUTE_MS, h: 60 * MINUTE_MS, d: 24 * 60 * MINUTE_MS }
+const UNIT_MS: Record<string, number> = {
+  s: 1000,
+  m: MINUTE_MS,
+  h: 60 * MINUTE_MS,
+  d: DAY_MS,
+  w: 7 * DAY_MS,
+}
 
 const NUM_WORDS = new Map([
   ...[...NUMBER_WORD_VALUES].filter(([, value]) => value < 100),
@@ -13,7 +20,7 @@ const NUM_WORDS = new Map([
 const NUM = phrase`
   \d+(?:\.\d+)?|(?:a )?couple(?: of)?|a few|
   (?:twenty|thirty|forty|fifty)[ -](?:one|two|three|four|five|six|seven|eight|nine)|${[...NUM_WORDS.keys()]}`
-const UNIT = phrase`seconds?|secs?|minutes?|mins?|hours?|hrs?|days?|(?<=\d)[smh]`
+const UNIT = phrase`seconds?|secs?|minutes?|mins?|hours?|hrs?|days?|weeks?|(?<=\d)[smh]`
 const HALF = phrase` and a half`
 const AMOUNT = phrase`${NUM}${HALF}?[ -]?${UNIT}(?![a-z])`
 

@@ -1,9 +1,10 @@
+import { NUMBER_WORD_VALUES } from '../../../../shared/speech/number-words.ts'
 import { phrase } from '../../../../shared/util/phrase-pattern.ts'
 
 export interface WhenParts {
   /** Such as "on friday", "tomorrow evening" or "tonight". */
   day?: string
-  /** Such as "at 5", "5:30pm", "9 in the morning" or "noon". */
+  /** Such as "at 5", "5:30pm", "half past nine", "9 in the morning" or "noon". */
   clock?: string
 }
 
@@ -14,7 +15,13 @@ const PART_OF_DAY = phrase`morning|afternoon|evening|night`
 export const DAY = phrase`
   today|tonight|this (?:morning|afternoon|evening)|(?:tomorrow|(?:on |next )?${WEEKDAYS})(?: ${PART_OF_DAY})?`
 const OF_DAY = phrase`in the (?:morning|afternoon|evening)|at night`
-export const CLOCK = phrase`(?:at )?(?:noon|midnight|\d{1,2}(?::\d\d)?(?:\s?(?:[ap]m|[ap]\.m\.?|o'clock))?(?: ${OF_DAY})?)`
+const HOUR_WORD = phrase`one|two|three|four|five|six|seven|eight|nine|ten|eleven|twelve`
+const FROM_HOUR = phrase`half past|(?:(?:a )?quarter|(?:5|10|20|five|ten|twenty)(?: minutes)?) (?:past|after|to)`
+/** An hour in words needs "at" or "half past" before it, because "buy two tomorrow" names no time. */
+const TIME = phrase`
+  ${FROM_HOUR} (?:\d{1,2}|${HOUR_WORD})|(?<=at )${HOUR_WORD}(?: (?:fifteen|thirty))?|\d{1,2}(?::\d\d)?`
+export const CLOCK = phrase`
+  (?:at )?(?:noon|midnight|${TIME}(?:\s?(?:[ap]m|[ap]\.m\.?|o'clock))?(?: ${OF_DAY})?)`
 
 /** A day, a time or both. It has no groups, so that other patterns can include it. */
 export const WHEN = phrase`${DAY}(?: ${CLOCK})?|${CLOCK}(?: ${DAY})?`
@@ -29,7 +36,9 @@ export function splitWhen(text: string): WhenParts | null {
   const dayFirst = DAY_FIRST_RE.exec(said)
   if (dayFirst) return { day: dayFirst[1], clock: dayFirst[2] }
   const [, clock, day] = CLOCK_FIRST_RE.exec(said) ?? []
-  return clock && (day || /^at |[ap]\.?m|clock|:| (?:in|at) /.test(clock)) ? { day, clock } : null
+  return clock && (day || /^at |[ap]\.?m|clock|:|past|quarter|minutes| (?:in|at) /.test(clock))
+    ? { day, clock }
+    : null
 }
 
 interface Time {
@@ -43,13 +52,24 @@ interface Time {
 /** Up to this hour, a time "at night" lies after midnight. */
 const LAST_NIGHT_HOUR = 4
 
+/** "Half past nine" becomes "9:30". */
+function inDigits(clock: string): string {
+  const said = clock.replace(/[a-z]+/g, (word) => String(NUMBER_WORD_VALUES.get(word) ?? word))
+  const [, part = '', side, hour, rest] =
+    /^(?:a )?(half|quarter|\d+)(?: minutes)? (past|after|to) (\d+)(.*)$/.exec(said) ?? []
+  if (!side) return said.replace(/^(\d+) (?=\d)/, '$1:')
+  const minutes = part === 'half' ? 30 : part === 'quarter' ? 15 : Number(part)
+  if (side === 'to') return `${Number(hour) - 1 || 12}:${60 - minutes}${rest}`
+  return `${hour}:${String(minutes).padStart(2, '0')}${rest}`
+}
+
 function readClock(clock: string, day: string): Time | null {
   const [, partOfDay] = CLOCK_OF_DAY_RE.exec(clock) ?? []
   if (partOfDay) {
     const time = readClock(clock.replace(CLOCK_OF_DAY_RE, ''), `${day} ${partOfDay}`)
     return time && { ...time, explicit: true }
   }
-  const said = clock.replace(/^at /, '')
+  const said = inDigits(clock.replace(/^at /, ''))
   const atNight = /night|evening/.test(day)
   if (said === 'noon') return { hour: 12, minute: 0 }
   if (said === 'midnight') return { hour: atNight || day === '' || day === 'today' ? 24 : 0, minute: 0 }
