@@ -41,7 +41,11 @@ export const SUMMON_RECIPES: readonly SummonRecipe[] = [
   {
     match: /^finder$/i,
     bare: tell('Finder', 'make new Finder window'),
-    withDir: withFolder(tell('Finder', 'make new Finder window to (POSIX file (item 1 of argv) as alias)')),
+    // Read outside the "tell" block, where Finder would take "POSIX file" for an object of its own.
+    withDir: withFolder([
+      'set theFolder to (POSIX file (item 1 of argv)) as alias',
+      ...tell('Finder', 'make new Finder window to theFolder'),
+    ]),
   },
   { match: /^safari$/i, bare: tell('Safari', 'make new document') },
   { match: /^(google )?chrome$/i, bare: tell('Google Chrome', 'make new window') },

@@ -1,3 +1,4 @@
+import { realpath } from 'node:fs/promises'
 import { settingsPaneUri } from '../../../../shared/desktop/settings-panes.ts'
 import type { OpenResult } from '../../tools/open/deps.ts'
 import type { OpenerDeps, OpeningAsk } from './deps.ts'
@@ -54,7 +55,11 @@ export async function openAppLink(
   const app = LINK_APPS.get(url.split(':', 1)[0]!.toLowerCase())
   if (app === undefined) return { ok: false, error: 'scheme_not_allowed' }
   const file = fileOfLink(url)
-  if (file && isBlockedPath(os.path.normalize(file))) return { ok: false, error: 'not_allowed' }
+  if (file) {
+    const path = os.path.normalize(file)
+    const real = await realpath(path).catch(() => path)
+    if (isBlockedPath(path) || isBlockedPath(real)) return { ok: false, error: 'not_allowed' }
+  }
   await ask.beforeOpen()
   if (signal?.aborted) return { ok: false, error: 'cancelled' }
   if (!(await loopOs.openLink(url.replaceAll(' ', '%20')))) return { ok: false, error: 'launch_failed' }

@@ -77,6 +77,7 @@ it('opens documents and source files, but nothing that is blocked or would run',
     undefined,
     undefined,
   ])
+  expect(await openDeps('ask').openLink(`vscode://file${home}/blocked.txt`)).toMatchObject({ ok: false })
   expect(opened).toEqual([join(home, 'a.txt'), 'with Zed'])
 })
 

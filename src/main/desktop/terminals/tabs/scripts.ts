@@ -5,6 +5,22 @@ export type Script = readonly string[]
 
 export const FIELD_SEPARATOR = '|~|'
 
+/**
+ * Begins two loops that set `w` and `t` to each window and tab. `set` stores a window by its id. A loop over "windows"
+ * would refer to it by its place, so that after one is raised, the next line would act on another.
+ */
+const FOR_EACH_TAB: Script = [
+  'repeat with wi from 1 to count of windows',
+  'set w to window wi',
+  'set tabCount to 0',
+  // A window without tabs, such as the settings, raises an error.
+  'try',
+  'set tabCount to count of tabs of w',
+  'end try',
+  'repeat with ti from 1 to tabCount',
+  'set t to tab ti of w',
+]
+
 /** Runs `body` with `w` and `t` (and `s` in iTerm2) set to the tab whose tty is the first argument. */
 function inTab(host: TtyHost, body: Script, whenMissing = 'return "missing"'): Script {
   const isIterm = host === 'iterm'
@@ -13,11 +29,11 @@ function inTab(host: TtyHost, body: Script, whenMissing = 'return "missing"'): S
     // Without this test, "tell" would launch the application.
     `if application "${isIterm ? 'iTerm2' : 'Terminal'}" is running then`,
     `tell application "${isIterm ? 'iTerm2' : 'Terminal'}"`,
-    'repeat with w in windows',
-    'repeat with t in tabs of w',
+    ...FOR_EACH_TAB,
     ...(isIterm
       ? [
-          'repeat with s in sessions of t',
+          'repeat with si from 1 to count of sessions of t',
+          'set s to session si of t',
           'if tty of s is item 1 of argv then',
           ...body,
           'end if',
@@ -82,8 +98,7 @@ export const WINDOW_IDS_SCRIPT: Script = [
   'on run argv',
   'set out to ""',
   'tell application "Terminal"',
-  'repeat with w in windows',
-  'repeat with t in tabs of w',
+  ...FOR_EACH_TAB,
   `if argv contains (tty of t) then set out to out & (tty of t) & "${FIELD_SEPARATOR}" & (id of w) & linefeed`,
   'end repeat',
   'end repeat',
