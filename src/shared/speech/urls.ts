@@ -1,3 +1,4 @@
+import { ADDRESS_REST } from '../util/address-pattern.ts'
 import { trimEndChars } from '../util/trim-chars.ts'
 import { MARKDOWN_LINK_RE } from './markdown.ts'
 
@@ -8,7 +9,7 @@ export interface TextLink {
 
 const MAX_LABEL_CHARS = 60
 const HTTP_RE = /^https?:\/\//i
-const BARE_HTTP_RE = /https?:\/\/[^\s<>"'`)\]]+/gi
+const BARE_HTTP_RE = new RegExp(`https?://${ADDRESS_REST}`, 'gi')
 
 /** Returns the web links of a text: the markdown links first, then the bare addresses. */
 export function extractUrlsFromText(text: string, limit = 3): TextLink[] {
@@ -39,7 +40,10 @@ const CITATION_RES = [
 ]
 const ADDRESS_START = String.raw`(?:https?:\/\/|www\.)`
 const WEB_TARGET_RE = new RegExp(`^${ADDRESS_START}`, 'i')
-const ADDRESS_RE = new RegExp(String.raw`<${ADDRESS_START}[^\s<>]*>|\b${ADDRESS_START}[^\s<>)\]]+`, 'gi')
+const ADDRESS_RE = new RegExp(
+  String.raw`<${ADDRESS_START}[^\s<>]*>|\b${ADDRESS_START}(?:\([^\s<>()]*\)|[^\s<>)\]])+`,
+  'gi',
+)
 const EMPTY_BRACKETS_RE = /[([](?: *source:?)?[,; ]*[)\]]/gi
 /** The last label is letters, so that "(4.5)" is not taken for a domain. */
 const DOMAIN = String.raw`(?:[\w-]+\.)+[a-z]{2,}`

@@ -25,18 +25,19 @@ test.each([
 
 test('extractUrlsFromText labels links, skips repeats and other schemes, and obeys the limit', () => {
   const text =
-    'At https://www.b.example/x. See [Docs](https://a.example/p_(q)), [https://c.example](https://c.example), ' +
+    'At (https://www.b.example/x_(y)). See [Docs](https://a.example/p_(q)), [https://c.example](https://c.example), ' +
     'https://c.example/ and ftp://d.example or https://e.example'
   expect(extractUrlsFromText(text)).toEqual([
     { label: 'Docs', url: 'https://a.example/p_(q)' },
     { label: 'c.example', url: 'https://c.example/' },
-    { label: 'b.example', url: 'https://www.b.example/x' },
+    { label: 'b.example', url: 'https://www.b.example/x_(y)' },
   ])
   expect(extractUrlsFromText(text, 0)).toEqual([])
 })
 
 test.each([
   ['It rains (bbc.com, met.gov.uk).', 'It rains.'],
+  ['It is hot: https://a.example/Mercury_(planet).', 'It is hot:'],
   ['It is rated well (4.5) by guests.', 'It is rated well (4.5) by guests.'],
   ['One turn0search3 two【4:0†source】', 'One two'],
   ['Read [this](https://a.example) (source: https://b.example).\nSources:', 'Read this.'],

@@ -14,6 +14,7 @@ describe('a tour', () => {
     await page.clickRing()
     expect(page.desktop).toMatchObject({ ring: '', card: { step: 2, ring: false } })
     await page.ask('go back')
+    await page.ask('hold on')
     expect(page.desktop).toMatchObject({ ring: 'Save', card: { step: 1 } })
     for (const _stop of STOPS) await page.press('next')
     expect(page.desktop).toMatchObject({ ring: '', card: null })

@@ -5,7 +5,7 @@ import type { TaskTelemetry } from '../controller/task-telemetry.ts'
 import type { Explanations } from '../explain/explanations.ts'
 import type { TeachView } from '../outcomes/lesson.ts'
 import type { LocalFinish } from '../outcomes/local-finish.ts'
-import { coachActionOf, isLearnerRemark } from './asks/utterances.ts'
+import { asksToWait, coachActionOf, isLearnerRemark } from './asks/utterances.ts'
 import { type CoachBridge, type CoachEnding, type CoachRun, STOPPED } from './run.ts'
 import { CoachStage, type StageDeps } from './stage.ts'
 import { runTourMode } from './tour/run-tour.ts'
@@ -71,15 +71,16 @@ export class Coach {
   claims(text: string): boolean {
     return (
       this.#live !== null &&
-      (coachActionOf(text) !== null || (this.#live === 'walk' && isLearnerRemark(text)))
+      (coachActionOf(text) !== null || asksToWait(text) || (this.#live === 'walk' && isLearnerRemark(text)))
     )
   }
 
   /** Acts on "next", "back" or "stop". Returns false for other words, and when no guide is live. */
   takeCommand(text: string): boolean {
-    const action = this.#live && coachActionOf(text)
+    if (!this.#live) return false
+    const action = coachActionOf(text)
     if (action) this.act(action)
-    return action !== null
+    return action !== null || asksToWait(text)
   }
 
   /** Hands the learner's words to the live walkthrough. Returns false when none is live. */

@@ -73,6 +73,7 @@ describe('asks', () => {
     ['go back', 'back'],
     ["I'm done", 'close'],
     ['stop', 'close'],
+    ['hold on', null],
     ['next song', null],
   ])('reads "%s" as the action %s', (text, action) => expect(coachActionOf(text)).toBe(action))
 })

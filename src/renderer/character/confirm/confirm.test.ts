@@ -51,6 +51,7 @@ describe('replies', () => {
   it.each([
     [true, ['Yes', 'yes!', '1', 'first', 'yeah go ahead', 'ok, do it', "sure, that's fine", 'yes please']],
     [false, ['No', 'nope', '2', "no, don't do that", 'cancel', 'never mind', 'no thanks']],
+    [false, ['Not now', "don't send it", "Please don't.", 'okay, cancel', 'no, do not delete that yet']],
     [
       null,
       [
@@ -59,6 +60,8 @@ describe('replies', () => {
         'okay what is in it',
         'ok?  wait',
         'no, the other folder',
+        "don't send it to Bob",
+        'no, send it',
         'do',
         'please',
         'yes '.repeat(11),
@@ -67,6 +70,16 @@ describe('replies', () => {
   ])('confirmReply returns %s', (verdict, replies) => {
     for (const reply of replies)
       expect([reply, confirmReply(reply, isConfirmReply)]).toEqual([reply, verdict])
+  })
+
+  it.each([
+    ['yes, send it', 'send', true],
+    ['Delete them please.', 'delete', true],
+    ['yes, delete it', 'send', null],
+    ['send it to Bob', 'send', null],
+    ["don't send it", 'send', false],
+  ])('reads "%s" on a card of the effect "%s" as %s', (reply, effect, verdict) => {
+    expect(confirmReply(reply, isConfirmReply, effect)).toBe(verdict)
   })
 
   it('tells a request for more items from an answer', () => {

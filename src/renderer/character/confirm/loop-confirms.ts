@@ -64,7 +64,7 @@ export class LoopConfirms {
       this.present(card, { start: next ?? 0 })
       return true
     }
-    const yes = confirmReply(reply, isConfirmReply)
+    const yes = confirmReply(reply, isConfirmReply, card.effect)
     if (yes === null) return false
     withoutWaiting(() => this.#deps.loop.confirm({ ask_id: card.ask_id, confirm_id: card.confirm_id, yes }))
     return true

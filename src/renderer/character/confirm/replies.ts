@@ -1,6 +1,7 @@
 import type { LoopOutcome } from '../../../shared/loop/outcome.ts'
 import { isActingTool } from '../../../shared/loop/steps.ts'
 import { choiceIndexOf, choiceLabelOf } from '../../../shared/replies/choices.ts'
+import { phrase } from '../../../shared/util/phrase-pattern.ts'
 import { wordSet } from '../../../shared/util/words.ts'
 import { LOOP_CONFIRM_CHOICES, SHOW_MORE_CHOICE } from './prompt.ts'
 
@@ -11,7 +12,7 @@ const KEEP_GOING_WORDS_MAX = 6
 const YES_WORDS = wordSet(
   'yes yeah yep yup sure ok okay alright confirm confirmed approve approved proceed go ahead for do it please absolutely definitely of course',
 )
-/** No action verbs: "yes, delete it" in reply to a send is not that send's approval. */
+/** No action verbs: each of them approves only the card of its own effect, through `APPROVALS`. */
 const YES_FILLER = wordSet(
   "and that that's thats this is fine good great right sounds looks thanks thank you jarn now just",
 )
@@ -24,6 +25,29 @@ const KEEP_GOING_WORDS = new Set([...KEEP_GOING_YES, ...wordSet('keep go carry p
 const YES_LEAD = /^(?:yes|yeah|yep|yup|sure|ok|okay|alright|go ahead|do it|please do)\b/i
 const NEGATION = /\b(?:no|not|never|but|except|wait)\b|n['’]t\b/i
 const NO_LEAD = /^\s*(?:no|nope|don['’]?t|do not|cancel|stop|leave it|never ?mind)\b/i
+/** By the card's effect, a yes that repeats its question: "yes, send it". */
+const APPROVALS = new Map(
+  Object.entries({
+    send: ['send'],
+    delete: ['delete', 'remove', 'trash'],
+    publish: ['publish', 'post'],
+    money: ['pay', 'pay for', 'buy'],
+  }).map(([effect, verbs]) => [
+    effect,
+    phrase`
+      ^(?:(?:yes|yeah|yep|yup|sure|ok|okay|alright|go ahead|and|please|just)[,.!]* ){0,4}${verbs}
+      (?: (?:it|this|that|them|these|those))(?:,? (?:now|then|please|thanks|thank you|jarn)){0,2}[.!]*$`,
+  ]),
+)
+const REFUSED_ACTIONS =
+  'do send delete remove erase trash post publish submit share pay buy order book change save move replace run'.split(
+    ' ',
+  )
+/** Refusals that name the action or open politely. "Not now" is also what the island's second choice says. */
+const REFUSAL_RE = phrase`
+  ^(?:(?:ok|okay|oh|no|nope|actually|please)[,.!]* ){0,3}
+  (?:no|nope|cancel|stop|not (?:now|yet)|(?:absolutely|definitely|of course) not|(?:don't|do not)(?: ${REFUSED_ACTIONS})?)
+  (?: (?:it|that|this|them))?(?:,? (?:now|yet|please|thanks|thank you|jarn)){0,2}[.!]*$`
 const SHOW_MORE_RE =
   /^(?:(?:show|list|see|read)(?: me)?(?: the)? (?:rest|more|all|all of them|them all|others|other ones)|which ones|what are they)$/
 
@@ -43,20 +67,23 @@ const normalize = (text: string) =>
     .replace(/\s+/g, ' ')
     .trim()
 
-const isPlainNo = (reply: string) => NO_LEAD.test(reply) && wordsOf(reply).every((word) => NO_WORDS.has(word))
+const isPlainNo = (reply: string) =>
+  REFUSAL_RE.test(normalize(reply)) ||
+  (NO_LEAD.test(reply) && wordsOf(reply).every((word) => NO_WORDS.has(word)))
 
 export function isShowMoreReply(reply: string): boolean {
   const text = normalize(reply)
   return text === SHOW_MORE_CHOICE.toLowerCase() || choiceIndexOf(text, 3) === 2 || SHOW_MORE_RE.test(text)
 }
 
-/** Returns null when the reply is neither a plain yes nor a plain no. */
-export function confirmReply(reply: string, isYes: (reply: string) => boolean): boolean | null {
+/** Returns null when the reply is neither a plain yes nor a plain no. `effect` is that of the card on show. */
+export function confirmReply(reply: string, isYes: (reply: string) => boolean, effect = ''): boolean | null {
   const text = reply.trim()
   const [yesLabel, noLabel] = LOOP_CONFIRM_CHOICES
   if (text === yesLabel || text === noLabel) return text === yesLabel
   const index = choiceIndexOf(text, 2)
   if (index >= 0) return index === 0
+  if (APPROVALS.get(effect)?.test(text)) return true
   const words = wordsOf(text)
   if (words.length === 0 || words.length > CONFIRM_REPLY_WORDS_MAX) return null
   if (isYes(text) && words.every((word) => YES_WORDS.has(word))) return true

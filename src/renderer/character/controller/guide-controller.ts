@@ -139,7 +139,7 @@ export class GuideController implements EndingDeps {
     })
     this.coach = coach
     this.explanations = explanations
-    this.steering = createSteering({ task, island, coach, start })
+    this.steering = createSteering({ task, island, coach, start, stop: () => this.stop() })
     this.#ending = new LoopEnding({
       ...endingDeps,
       telemetry,

@@ -28,16 +28,21 @@ interface SteeringDeps {
   island: IslandMirror
   coach: Pick<Coach, 'claims' | 'takeCommand' | 'takeSteer'>
   start(ask: string, options: StartOptions): void
+  stop(): void
 }
 
 /** Applies what the user says about the task that is under way. */
-export function createSteering({ task, island, coach, start }: SteeringDeps) {
+export function createSteering({ task, island, coach, start, stop }: SteeringDeps) {
   function nudge(text: string, mode: 'voice' | 'typed' = 'voice'): void {
     const steer = text.trim().slice(0, STEER_MAX_CHARS)
     if (!steer || !task.active) return
     const line = latestLineOf(steer)
     if (coach.takeCommand(line)) return
-    if (isInterruptWord(line) || isExplicitBackgroundDelegation(line)) {
+    if (isInterruptWord(line)) {
+      stop()
+      return
+    }
+    if (isExplicitBackgroundDelegation(line)) {
       start(steer, { source: mode })
       return
     }
@@ -54,8 +59,10 @@ export function createSteering({ task, island, coach, start }: SteeringDeps) {
 
   return {
     nudge,
-    isMidTaskSteer: (text: string): boolean =>
-      task.active && (coach.claims(latestLineOf(text)) || looksLikeSteer(text)),
+    isMidTaskSteer(text: string): boolean {
+      const line = latestLineOf(text)
+      return task.active && (coach.claims(line) || isInterruptWord(line) || looksLikeSteer(text))
+    },
 
     /** Serves the live voice model's steering tool, and returns the line that the model is told. */
     nudgeOrStart(text: string, options: StartOptions): string {

@@ -58,6 +58,7 @@ it.each([
   ['yes', 120_001, { kind: 'stale' }],
   ['no thanks', 1000, { kind: 'declined' }],
   ['yes, but open Notes first', 1000, null],
+  ['thanks!', 1000, null],
 ])('a standing offer reads "%s" after %i ms as %j', (text, now, reply) => {
   const offers = new PendingExplanationOffer()
   offers.set({ id: 'a', ask: 'share it.', createdAt: 0 })

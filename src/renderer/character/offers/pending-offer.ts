@@ -2,8 +2,9 @@ import { MAX_ASK_CHARS } from './next-step.ts'
 
 const OFFER_WINDOW_MS = 120_000
 
+/** "Thanks" alone is for the answer above the offer. */
 const YES =
-  /^(?:(?:yes|yeah|yep|yup|sure|ok|okay|alright|please|do it|do that|do|go ahead|go for it|show me|sounds good|thanks)[\s,.!]*)+$/i
+  /^(?!(?:thanks[\s,.!]*)+$)(?:(?:yes|yeah|yep|yup|sure|ok|okay|alright|please|do it|do that|do|go ahead|go for it|show me|sounds good|thanks)[\s,.!]*)+$/i
 const NO =
   /^(?:no|nope|nah|not now|no need|skip it|never ?mind)(?:[\s,.!]+(?:thanks|thank you|not now|i['’]?m good))?[\s.!]*$/i
 const NO_RUNS_HERE = /^(?:no|nope|nah)[\s.!]*$/i

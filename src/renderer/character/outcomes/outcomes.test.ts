@@ -7,6 +7,7 @@ import { doOutcomeReceipt, historyOutcome } from './closing-lines.ts'
 import { digitsForCounts } from './digits-for-counts.ts'
 import { loopEndSurface } from './end-surface.ts'
 import { requestedSentenceLimit } from './lesson.ts'
+import { recentTaskOf, recentTaskVoiceLine } from './recent-task.ts'
 import { outcomeOf, said } from './records.testing.ts'
 import { taskOutcomeOf } from './task-outcome.ts'
 
@@ -109,6 +110,12 @@ it.each([
     ask: 'share it',
   }
   expect(loopEndSurface({ ...end, ...fields })).toBe(surface)
+})
+
+it('tells the voice service where a task ended without the token of an invite link', () => {
+  const url = 'https://a.example/invite/Zx81kLp0?from=mail'
+  const record = recentTaskOf({ runId: 1, ask: 'join the team', outcome: 'Joined.', ok: true, at: 0, url })
+  expect(recentTaskVoiceLine(record, 0)).toContain('it ended on a.example/invite/[redacted]. ')
 })
 
 describe('the answer card', () => {

@@ -1,3 +1,4 @@
+import { redactUrl } from '../../../shared/redaction/redact.ts'
 import { oneLine } from '../../../shared/util/one-line.ts'
 import { countOf } from '../../../shared/util/words.ts'
 
@@ -19,10 +20,8 @@ export interface RecentTaskRecord {
   stoppedByUser?: true
 }
 
-function cleanUrl(address = ''): string {
-  const url = URL.parse(address)
-  return url && /^https?:$/.test(url.protocol) ? url.origin + url.pathname.replace(/\/+$/, '') : ''
-}
+/** The voice service gets the address, so the token of a reset or invite link must not stay in its path. */
+const cleanUrl = (address = '') => (/^https?:\/\//i.test(address) ? redactUrl(address) : '')
 
 /** The record that is kept of a finished turn; null for a turn without an ask. */
 export function recentTaskOf(turn: RecentTaskRecord): RecentTaskRecord | null {

@@ -37,6 +37,7 @@ function personal({
 
 it.each([
   ['Hey, could you remember that I park on level 3?', true],
+  ["remember that I'm vegan", true],
   ['what have you learned about me', true],
   ['what did we decide for the shop project', true],
   ['when was the last audit', true],
@@ -77,6 +78,18 @@ describe('memory commands', () => {
     )
     await say('no')
     expect(memory.readMemory()).toHaveLength(3)
+  })
+
+  it.each([
+    ['Keep it.', 'Okay, I’ll keep it.', 1],
+    ['no, keep that', 'Okay, I’ll keep it.', 1],
+    ['yes, forget it', 'I forgot 1 saved note.', 0],
+    ['remember that I park on level 3', 'Saved in memory.', 2],
+  ])('takes "%s" as the answer to whether to forget a note', async (reply, line, left) => {
+    const { say, note, memory } = personal()
+    note('I like tea')
+    await say('forget that I like tea')
+    expect([await say(reply), memory.readMemory().length]).toEqual([line, left])
   })
 })
 

@@ -108,6 +108,14 @@ describe('an ask', () => {
   })
 })
 
+it.each(['stop', 'okay, cancel that'])('the words "%s" stop the task and start no new one', async (words) => {
+  const page = await openWindow()
+  const askId = await page.ask('tidy my desktop')
+  await page.ask(words)
+  expect([page.stops(), page.requests().length]).toEqual([[[askId, 'user_stop']], 1])
+  expect(page.island()).toMatchObject({ active: false, thinking: false, task: '', transcript: '' })
+})
+
 it('a stop clears the island and drops everything that the ask sends later', async () => {
   const page = await openWindow()
   const askId = await page.ask('tidy my desktop')

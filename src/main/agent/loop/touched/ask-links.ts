@@ -1,4 +1,5 @@
 import type { AskLink } from '../../../../shared/loop/outcome.ts'
+import { ADDRESS_REST } from '../../../../shared/util/address-pattern.ts'
 import { trimEndChars } from '../../../../shared/util/trim-chars.ts'
 import { type ActionLogEntry, entriesOf } from '../action-log/entries.ts'
 import { humanUrlForApiUrl, isMachineApiUrl } from './machine-urls.ts'
@@ -6,7 +7,7 @@ import { humanUrlForApiUrl, isMachineApiUrl } from './machine-urls.ts'
 const LINKS_MAX = 3
 const TRAILING = `.,;:'"!?]>`
 const MARKER_RE = /\[(?:image|favicon):\s*https?:\/\/[^\]\s]+\]/gi
-const ADDRESS_RE = /https:\/\/[^\s<>"'`)\]]+/gi
+const ADDRESS_RE = new RegExp(`https://${ADDRESS_REST}`, 'gi')
 
 /** The states of a step that did nothing. */
 export const UNDONE_STATES = ['failed', 'skipped', 'blocked', 'declined']

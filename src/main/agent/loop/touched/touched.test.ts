@@ -11,6 +11,7 @@ it.each([
   ['https://raw.githubusercontent.com/a/b/main/x/y.md', ['https://github.com/a/b/blob/main/x/y.md']],
   ['http://a.com/x [image: https://a.com/p.png]', []],
   ['See https://a.com, (https://www.a.com/page).', ['https://www.a.com/page']],
+  ['(see https://a.com/Mercury_(planet)).', ['https://a.com/Mercury_(planet)']],
   ['https://api.a.com/x https://b.com', ['https://b.com', 'https://api.a.com/x']],
 ])('finds the links in %s', (text, urls) => {
   expect(askLinks([artifactEntry('a', text)]).map(({ url }) => url)).toEqual(urls)

@@ -68,17 +68,17 @@ it('rewrites UTC timestamps outside code, unless the ask wants UTC', async () =>
 })
 
 it('adds pictures and links from the results that the answer uses', async () => {
-  const results = `[1] A (https://www.a.com/x/) [image: https://img.com/a.png]
+  const results = `[1] A (https://www.a.com/x_(y)/) [image: https://img.com/a.png]
 [2] No address\n[image: https://img.com/stray.png]\nURL: https://b.com/other.\n[favicon: https://img.com/b.ico]
 - Basket -> https://c.com/basket`
-  const cards = ['https://a.com/x', 'https://b.com/y'].map((url) => ({ title: 'T', url }))
+  const cards = ['https://a.com/x_(y)', 'https://b.com/y'].map((url) => ({ title: 'T', url }))
   const { extras } = await answer(
     { text: 'Two.', uses: ['s'], input: { cards } },
     { readUses: async () => [results] },
   )
   expect(extras).toMatchObject({
     cards: [{ imageUrl: 'https://img.com/a.png' }, { imageUrl: 'https://img.com/b.ico' }],
-    links: [{ url: 'https://a.com/x' }, { url: 'https://b.com/y' }, { url: 'https://b.com/other' }],
+    links: [{ url: 'https://a.com/x_(y)' }, { url: 'https://b.com/y' }, { url: 'https://b.com/other' }],
   })
 })
 

@@ -1,12 +1,13 @@
 import { ANSWER_LINKS_MAX } from '../../../../shared/answers/extras.ts'
 import type { AnswerLink, ResultCard } from '../../../../shared/answers/records.ts'
 import { LINK_LINE_RE } from '../../../../shared/page-text/link-lines.ts'
+import { ADDRESS_REST } from '../../../../shared/util/address-pattern.ts'
 import { siteHost } from '../../../../shared/util/site-host.ts'
 import { cleanMatchedUrl } from './matched-url.ts'
 
 const PICTURE_MARKER = /\[(?:image|favicon):\s*https?:\/\/[^\s\]]+\]/gi
-const LABELLED_ADDRESS = /URL:\s*(https:\/\/[^\s<>"'`)\]]+)/gi
-const ADDRESS = /(https:\/\/[^\s<>"'`)\]]+)/gi
+const LABELLED_ADDRESS = new RegExp(String.raw`URL:\s*(https://${ADDRESS_REST})`, 'gi')
+const ADDRESS = new RegExp(`(https://${ADDRESS_REST})`, 'gi')
 
 /** The addresses after "URL:" come first, and appear again among the others. */
 function extractHttpsUrlsFromText(text: string): string[] {

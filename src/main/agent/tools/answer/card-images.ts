@@ -1,12 +1,13 @@
 import { imageAddress } from '../../../../shared/answers/addresses.ts'
 import type { ResultCard } from '../../../../shared/answers/records.ts'
+import { ADDRESS_REST } from '../../../../shared/util/address-pattern.ts'
 import { siteHost } from '../../../../shared/util/site-host.ts'
 import { trimEndChars } from '../../../../shared/util/trim-chars.ts'
 import { cleanMatchedUrl } from './matched-url.ts'
 
 const ADDRESS_LINE = /^\s*URL:\s*(https?:\/\/\S+)/i
 const NUMBERED_LINE = /^\s*\[\d+\]\s/
-const ADDRESS_IN_PARENTHESES = /\((https?:\/\/[^\s)]+)\)/i
+const ADDRESS_IN_PARENTHESES = new RegExp(String.raw`\((https?://${ADDRESS_REST})\)`, 'i')
 const IMAGE_MARKER = /\[image:\s*(https?:\/\/[^\s\]]+)\]/i
 const FAVICON_MARKER = /\[favicon:\s*(https?:\/\/[^\s\]]+)\]/i
 

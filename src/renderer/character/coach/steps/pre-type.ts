@@ -1,9 +1,10 @@
+import { ADDRESS_REST } from '../../../../shared/util/address-pattern.ts'
 import { trimEndChars } from '../../../../shared/util/trim-chars.ts'
 import { isTerminalApp } from '../../../../shared/workspaces/terminals.ts'
 import type { CoachStep } from './step.ts'
 
 const COACH_PRETYPE_MAX_CHARS = 300
-const PRETYPE_URL_RE = /\bhttps?:\/\/[^\s<>"'`)\]]+/i
+const PRETYPE_URL_RE = new RegExp(String.raw`\bhttps?://${ADDRESS_REST}`, 'i')
 const PRETYPE_BROWSER_RE =
   /\b(?:safari|chrome|chromium|firefox|arc|brave|edge|opera|vivaldi|orion|browser)\b/i
 const DETAIL_COMMAND_RE = /^(?:type|run|enter) *[:：] *(.+)$/i

@@ -56,6 +56,11 @@ export class HeldQuestions {
     return this.#held !== null
   }
 
+  /** What the confirm card on show would do. */
+  get effect(): string | undefined {
+    return this.#held?.confirm?.effect
+  }
+
   presentHeldQuestion(held: HeldQuestion): void {
     const { task, island, speaker, onPresent } = this.#deps
     const whole = held.question.trim()

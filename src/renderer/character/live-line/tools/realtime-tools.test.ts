@@ -29,7 +29,9 @@ type Step = 'card' | `begins ${string}` | `says ${string}`
 
 it.each<[string, Step[], string, boolean[]]>([
   ['the user said yes to the card', ['card', 'begins yes', 'says yes please'], 'yes', [true]],
+  ['the user repeated what the card asks', ['card', 'begins yes', 'says yes, delete them'], 'yes', [true]],
   ['the user said nothing', ['card'], 'yes', []],
+  ['the user said nothing, and the model repeats the card', ['card'], 'delete them', []],
   ['the user said nothing, and the model picks the first choice', ['card'], 'the first one', []],
   ['the user said something else', ['card', 'begins who', 'says who is it for'], 'Yes', []],
   ['the yes came before the card', ['begins yes', 'says yes', 'card'], 'yes', []],

@@ -17,12 +17,11 @@ interface RealtimeToolsDeps {
 /** Reads an argument as trimmed text; a missing one is empty. */
 type Arg = (name: string) => string
 
-const isYes = (reply: string) => confirmReply(reply, isConfirmReply) === true
-
 /** Returns the function that runs the voice model's tool calls. It resolves to the text that the model is told. */
 export function createRealtimeTools(deps: RealtimeToolsDeps) {
   const { controller } = deps
   const { task, steering, questions } = controller
+  const isYes = (reply: string) => confirmReply(reply, isConfirmReply, questions.effect) === true
 
   const tools: Record<string, (arg: Arg) => string | Promise<string>> = {
     async start_task(arg) {

@@ -13,7 +13,7 @@ const CLOSING_RE = wholeTurn([
   "(?:we're|we are|i'm|i am) (?:good|done)",
   "(?:that's|that is) (?:all(?: i need)?|enough)",
   'enough',
-  'stop(?: (?:it|that|now|talking|everything|stop))?',
+  'stop(?: (?:it|that|now|talking|listening|everything|stop))?',
   'cancel(?: (?:it|that))?',
   'never ?mind',
   'abort',

@@ -64,6 +64,7 @@ describe('closing the conversation', () => {
     ['Perfect, thank you so much!', 'thanks'],
     ['Thanks, bye.', 'goodbye'],
     ['No, thanks.', 'nothing-more'],
+    ['stop listening please', 'explicit'],
     ['stop the music', undefined],
     ['thanks, now open Notes', undefined],
     ['cancel my meeting', undefined],

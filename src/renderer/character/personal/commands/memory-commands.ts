@@ -14,7 +14,7 @@ import { conflictingMemoryIds } from '../../../../shared/memory/slots.ts'
 import { forgetCandidates, forgetTerms, statementKindOf } from '../../../../shared/memory/statements.ts'
 import type { UserModel } from '../../../../shared/user-model/fold.ts'
 import { ellipsize } from '../../../../shared/util/cut-text.ts'
-import { wholeWords } from '../../../../shared/util/phrase-pattern.ts'
+import { phrase, wholeWords } from '../../../../shared/util/phrase-pattern.ts'
 import { countOf } from '../../../../shared/util/words.ts'
 import { consentOf } from '../../../shared/answer-style/parse.ts'
 import type { PageMemory } from '../../../shared/memory/page-memory.ts'
@@ -49,6 +49,18 @@ function confirmLine(items: readonly MemoryItem[]): string {
   return `Forget these ${items.length} saved notes: ${quoted}${others}? Say yes to forget them.`
 }
 
+const KEEP_RE = phrase`
+  ^(?:(?:yes|yeah|ok|okay|no|nope|nah|actually|please),? ){0,2}
+  (?:keep|remember|save|leave) (?:it|that|this|them|those)(?:,? please)?[.!]*$`
+const FORGET_RE = phrase`
+  ^(?:yes|yeah|yep|yup|sure|ok|okay),? (?:please )?(?:forget|delete|remove) (?:it|that|this|them|those)(?:,? please)?[.!]*$`
+
+/** Reads the reply to `confirmLine`. To the offer of a style, "keep it" is a yes; here it is a no. */
+function forgetConsentOf(reply: string): 'yes' | 'no' | null {
+  if (KEEP_RE.test(reply.trim())) return 'no'
+  return FORGET_RE.test(reply.trim()) ? 'yes' : consentOf(reply)
+}
+
 /** A note's earlier values, and the records of asks that quote it or them. */
 function tracesOf(note: MemoryItem, items: readonly MemoryItem[]): MemoryItem[] {
   const versions = new Set([note])
@@ -70,13 +82,13 @@ export class MemoryCommands {
   }
 
   isMemoryCommand(ask: string): boolean {
-    return Boolean((this.#awaitsConsent() && consentOf(ask)) || this.#commandIn(ask))
+    return Boolean((this.#awaitsConsent() && forgetConsentOf(ask)) || this.#commandIn(ask))
   }
 
   /** Resolves to null when the ask is no memory command. */
   async handleMemoryCommand(ask: string, context: CommandContext): Promise<CommandResult | null> {
     const pending = this.#awaitsConsent()
-    const consent = consentOf(ask)
+    const consent = forgetConsentOf(ask)
     this.dropPendingForget()
     if (pending && consent) return consent === 'yes' ? this.#forget(pending) : refused('Okay, I’ll keep it.')
 

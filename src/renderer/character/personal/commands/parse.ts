@@ -19,7 +19,10 @@ const REMEMBER = phrase`remember|memori[sz]e|keep in mind|don't forget`
 /** The first pattern that matches decides. The text is what follows the match. */
 const LEADS: [pattern: RegExp, verb: 'save' | 'correct' | 'forget', tentative?: true][] = [
   [SCOPED_SAVE, 'save'],
-  [phrase`^${REMEMBER}(?:(?: that| this)?[:,] | that (?=(?:\S+ ){2})| (?=(?:i|i'm|we|my|our) ))`, 'save'],
+  [
+    phrase`^${REMEMBER}(?:(?: that| this)?[:,] | that (?=(?:\S+ ){2}|(?:i'm|we're) )| (?=(?:i|i'm|we|my|our) ))`,
+    'save',
+  ],
   [
     phrase`^(?:actually,? )?(?:correction(?: for [^:]{1,80})?|(?:correct|update) (?:that|your memory|memory))[:,] `,
     'correct',
