@@ -1,6 +1,6 @@
 import type { ComputerFocusGuard } from './computer-focus-guard.ts'
 import type { FocusOwner, WindowOwner } from './focus-owner.ts'
-import type { AppRef } from './same-app.ts'
+import { type AppRef, isSameFront } from './same-app.ts'
 
 const FOCUS_ATTEMPTS = 3
 /** Together with the pause, long enough for macOS to switch desktops. */
@@ -48,7 +48,6 @@ export interface FocusStateDeps extends FocusReads, Pick<FocusOwner, 'isSpaceSwi
 }
 
 const NOBODY: AppRef = { name: '', bundle: '' }
-const isSameFront = (one: AppRef, other: AppRef) => one.name === other.name && one.bundle === other.bundle
 
 /** Looks for the focused window of the expected application until there is one, or the front has moved. */
 async function findStableFocusWindow(

@@ -26,5 +26,9 @@ export function sameApp(one: AppRef | null | undefined, other: AppRef | null | u
   return one.name.trim() !== '' && nameKey(one.name) === nameKey(other.name)
 }
 
+/** Whether two reads named the application in the same way, even if neither could name it. */
+export const isSameFront = (one: AppRef, other: AppRef): boolean =>
+  one.name === other.name && one.bundle === other.bundle
+
 /** Empty when nothing is known of it. */
 export const labelOf = (app: AppRef | null): string => app?.name || app?.bundle || ''

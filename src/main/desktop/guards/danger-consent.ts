@@ -26,6 +26,10 @@ const normalizeConsentLabel = (label: string): string =>
     .toLowerCase()
     .replace(/^["“”'‘’\s]+|["“”'‘’\s.…]+$/g, '')
 
+/** A message must still be the one that the user was shown. */
+export const isSameMessage = (consent: HeldAct, { draft }: Pick<HeldAct, 'draft'>): boolean =>
+  consent.danger !== 'publish' || !consent.draft || !draft || draft === consent.draft
+
 export function consentCovers(
   consent: DangerConsent | null | undefined,
   act: HeldAct | null | undefined,
@@ -34,8 +38,7 @@ export function consentCovers(
   if (!consent || !act || now > consent.until) return false
   if (act.danger !== consent.danger || act.pid !== consent.pid || act.windowId !== consent.windowId)
     return false
-  // A message must be the one that the user was shown.
-  if (act.danger === 'publish' && act.draft && consent.draft && act.draft !== consent.draft) return false
+  if (!isSameMessage(consent, act)) return false
   const isCoverable =
     ['destructive', 'publish'].includes(act.danger) || (act.danger === 'money' && consent.allowMoney)
   const label = normalizeConsentLabel(act.label)

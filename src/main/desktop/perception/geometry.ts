@@ -13,9 +13,6 @@ export function parseBounds(value: unknown): Rectangle | null {
   return [x, y, width, height].every(Number.isFinite) ? { x, y, width, height } : null
 }
 
-export const sameBounds = (one: Rectangle, other: Rectangle): boolean =>
-  one.x === other.x && one.y === other.y && one.width === other.width && one.height === other.height
-
 /** The right and bottom edges belong to the neighbouring display. */
 export function centreOnDisplay({ x, y, w, h }: Frame, display: Rectangle): boolean {
   const [left, top] = [x + w / 2 - display.x, y + h / 2 - display.y]

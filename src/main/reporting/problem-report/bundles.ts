@@ -1,6 +1,7 @@
 import { mkdirSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { DIAG_SCHEMA_VERSION } from '../../../shared/diag/diag.ts'
+import { attempt } from '../../../shared/util/attempt.ts'
 import { numberOr } from '../../../shared/util/json.ts'
 import { messageOf } from '../../../shared/util/message-of.ts'
 import { recentDiagEvents } from '../../telemetry/diag/events.ts'
@@ -119,13 +120,4 @@ export function pruneDiagBundles(logs: string, now = Date.now()): number {
     console.log(`[jarn-desktop] diagnostics: removed ${removed} bundle(s) older than ${days} days`)
   }
   return removed
-}
-
-/** An error on one file does not stop the others. */
-function attempt<T>(work: () => T): T | undefined {
-  try {
-    return work()
-  } catch {
-    return undefined
-  }
 }

@@ -1,5 +1,6 @@
 import { lstatSync, readlinkSync, realpathSync, statSync } from 'node:fs'
 import { dirname, isAbsolute, join, resolve, sep } from 'node:path'
+import { attempt } from '../../../shared/util/attempt.ts'
 
 const LEVELS_MAX = 32
 const UNKNOWN = { dev: -1n, ino: -1n }
@@ -14,14 +15,6 @@ export interface ProtectedRoot {
 
 /** The usual file systems of macOS and Windows ignore case and Unicode composition. */
 const normPathForCompare = (path: string) => path.normalize('NFC').replaceAll('\\', '/').toLowerCase()
-
-function attempt<Value>(call: () => Value): Value | undefined {
-  try {
-    return call()
-  } catch {
-    return undefined
-  }
-}
 
 function rootOf(name: ProtectedRoot['name'], folder: string): ProtectedRoot {
   const real = attempt(() => realpathSync(folder)) ?? resolve(folder)

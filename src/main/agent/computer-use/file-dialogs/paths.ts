@@ -1,5 +1,6 @@
 import { type PlatformPath, posix, win32 } from 'node:path'
 import type { SystemName } from '../../../../platform/operating-system.ts'
+import { expandHome } from '../../../../shared/util/expand-home.ts'
 import { trimEndChars } from '../../../../shared/util/trim-chars.ts'
 
 const DEFAULT_SENSITIVE_SUBFOLDERS = ['.ssh', '.aws', '.gnupg']
@@ -13,7 +14,7 @@ export const pathRules = (path: string, platform: SystemName): PlatformPath =>
 
 /** The absolute, normalized path; null when it is empty, relative or holds a NUL. */
 export function normalizeTargetPath(raw: string, home: string, platform: SystemName): string | null {
-  const path = raw.trim().replace(/^~(?=$|[\\/])/, () => home)
+  const path = expandHome(raw.trim(), home)
   const rules = pathRules(path, platform)
   if (path.includes('\0') || !rules.isAbsolute(path)) return null
   return rules === win32 ? win32.normalize(path) : posix.resolve(path)

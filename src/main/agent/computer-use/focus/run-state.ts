@@ -1,4 +1,5 @@
 import type { DesktopWindow } from '../../../../shared/ipc/windows.ts'
+import { oneLine } from '../../../../shared/util/one-line.ts'
 import { ComputerFocusGuard } from '../../../desktop/focus/computer-focus-guard.ts'
 import type { TaskWindow } from '../../../desktop/focus/restore-task-window.ts'
 import type { AppRef } from '../../../desktop/focus/same-app.ts'
@@ -52,8 +53,9 @@ export function createRunState({ platform, apps, windows, perception, accessibil
       const { pid, windowId } = apps.focusOwnerWindow(list.windows, front, process.pid, list.caps.titles) ?? {
         pid: 0,
       }
+      // Editors may change blanks and line breaks when they lose the focus to a question.
       const draft =
-        focus && ofFocus(focus)?.in_field === 'text' && `${focus.label ?? ''}|${focus.value ?? ''}`
+        focus && ofFocus(focus)?.in_field === 'text' && oneLine(`${focus.label ?? ''}|${focus.value ?? ''}`)
       return { pid, windowId, ...(draft && { draft }) }
     },
 

@@ -6,6 +6,7 @@ import { recipientOf } from '../../../safety/gate/facts/destination.ts'
 import { openDraft } from '../../../safety/gate/facts/open-conversation.ts'
 import type { GateEffect } from '../../../safety/gate/facts/vocabulary.ts'
 import type { HandsQuestion, HeldQuestion } from '../../tools/hands-contract.ts'
+import { isSameText } from '../keys/read-back.ts'
 import { execFailureText } from '../toolset/failure-texts.ts'
 import { dangerQuestion } from './built-in-gate.ts'
 import type { ActOutcome } from './deps.ts'
@@ -29,10 +30,7 @@ export const withSentText = (question: string, text = '', recipient?: string): s
 /** What a press of Send would send. */
 export async function readDraft({ attempt, deps, screen }: Run): Promise<string> {
   const focused = await attempt(deps.focusedReadback, null)
-  const control = ofFocus(focused)
-  // The rows may still show the message before this one.
-  const written = control?.in_field === 'text' ? control.value : undefined
-  return written ?? openDraft(screen.current().elements)
+  return openDraft(screen.isFresh() ? screen.current().elements : [], ofFocus(focused))
 }
 
 /** Anything but a yes ends the run on the question. */
@@ -52,18 +50,21 @@ const didNotRun = (outcome?: ActOutcome) =>
 
 /**
  * Performs an act. When the executor holds it, asks the user and performs it once more.
- * `approved` is the question that the user has already answered for this act, and `typed` the text that it adds.
+ * `approved` is the question that the user has already answered for this act, and `typed` the text that it adds. With
+ * `shown`, the draft of that question, the user is asked again if the draft has changed since.
  */
 export async function performWithConsent<Result>(
   run: Run,
   perform: () => Promise<Result>,
   outcomeOf: (result: Result) => ActOutcome | undefined,
-  { approved, typed }: { approved?: HandsQuestion; typed?: string } = {},
+  { approved, shown, typed }: { approved?: HandsQuestion; shown?: string; typed?: string } = {},
 ): Promise<Result> {
   const { deps } = run
   const answered = approved ? [approved] : []
   let result: Result | undefined
   try {
+    // Without the approval that the yes gave the step, the executor holds the act once more.
+    if (approved && shown !== undefined) deps.endConsent()
     result = await perform()
     const { danger, label = '', consentHash, command = '', reason } = outcomeOf(result) ?? {}
     // The user can't approve a command of which the card shows only the start.
@@ -80,8 +81,8 @@ export async function performWithConsent<Result>(
     }
     if (!isDanger(danger)) return result
     const kind = KIND_OF_DANGER[danger]
-    if (approved?.kind !== kind) {
-      const draft = danger === 'publish' ? await readDraft(run) : ''
+    const draft = danger === 'publish' ? await readDraft(run) : ''
+    if (approved?.kind !== kind || !isSameText(shown ?? draft, draft)) {
       const sent = `${draft}${typed ?? ''}`
       const recipient = recipientOf(run.request.step?.destination)
       const question = { kind, question: withSentText(dangerQuestion(danger, label), sent, recipient) }

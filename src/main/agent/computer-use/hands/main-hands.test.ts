@@ -44,6 +44,35 @@ describe('consent', () => {
     expect(ask.mock.calls).toEqual([[{ kind: 'post', question: expect.stringContaining('"hello"') }]])
   })
 
+  test('shows the whole draft when only its end was typed before a press of Send', async () => {
+    const { run, ask, screen } = handsOnFakeScreen([
+      [sequence(TYPE, { op: 'ax_click', label: 'Send' }), FINISH],
+    ])
+    screen.draft = 'PS: '
+    await run('send')
+    expect(ask.mock.calls).toEqual([
+      [{ kind: 'post', question: 'Should I send this using "Send"? "PS: hello"' }],
+    ])
+  })
+
+  test.each([
+    ['unchanged', {}, ['"hello"']],
+    ['changed', { draft: 'goodbye' }, ['"hello"', '"goodbye"']],
+  ])(
+    'asks about a send by a click at a point again only when the draft has changed (%s)',
+    async (...given) => {
+      const [, change, shown] = given
+      const click = { op: 'click', coordinate: [5, 5] }
+      const { run, ask, screen } = handsOnFakeScreen([[sequence(TYPE, click), FINISH]])
+      screen.refusals = [{ ok: true }, HELD]
+      ask.mockImplementation(async () => !!Object.assign(screen, change))
+      await run('send')
+      expect(ask.mock.calls).toEqual(
+        shown.map((text) => [{ kind: 'post', question: expect.stringContaining(text) }]),
+      )
+    },
+  )
+
   test('asks once when the executor holds the act that the user has just approved', async () => {
     const { run, ask, screen, deps } = handsOnFakeScreen([[sequence(TYPE, RETURN), FINISH]])
     screen.refusals = [{ ok: true }, HELD]

@@ -48,6 +48,7 @@ export function createRunScreen(
 
   return {
     current: () => current,
+    isFresh: () => isFresh,
     observe,
     /** Observes again unless nothing has happened since the last observation. */
     fresh: async () => (isFresh ? current : observe()),

@@ -2,13 +2,14 @@
 import { isAssistantApp } from '../../../../shared/loop/plan/own-assistant.ts'
 import { ellipsize } from '../../../../shared/util/cut-text.ts'
 import type { LoopGateInput } from '../../../safety/gate/act-request.ts'
+import { ofFocus } from '../../../safety/gate/acts/act-gate.ts'
 import { labelHold } from '../../../safety/gate/acts/label-hold.ts'
 import { inferCommitEffectFromLabel } from '../../../safety/gate/facts/commit-labels.ts'
 import { conversationName, openDraft } from '../../../safety/gate/facts/open-conversation.ts'
 import { fieldKind } from '../../../safety/gate/facts/roles.ts'
 import { type GateControl, isCommitEffect } from '../../../safety/gate/facts/vocabulary.ts'
 import type { Halt, KeysDeps, KeysFront, KeysRunOptions, KeysWindow } from './deps.ts'
-import { describeFocused, type FocusedField, fieldId, POLL_MS } from './read-back.ts'
+import { describeFocused, type FocusedField, fieldId, isSameField, isSameText, POLL_MS } from './read-back.ts'
 
 const TEXT_SHOWN = 300
 const REFRONT_TRIES = 10
@@ -16,6 +17,12 @@ const REFRONT_TRIES = 10
 const NAVIGATION_LABEL =
   /\b(?:search|jump to|go to)\b|^find\b|^(?:enter )?url\b|^address(?: (?:bar|field|and search.*))?$|\benter address\b/i
 const MAKES_OR_SHOWS = /^(?:new|show|view|open|hide|expand|collapse|compose)\b/i
+
+/** What a question showed of the open message, which must not have changed after the yes. */
+interface ShownMessage {
+  conversation?: string
+  draft?: string
+}
 
 interface CommitDecision {
   ok: boolean
@@ -56,7 +63,7 @@ export function createCommitGates(deps: KeysDeps, options: KeysRunOptions, pin: 
   const isGated = isCommitEffect(effect)
   let hasCovered = false
   /** Set when a question was put, until `backInFront` has checked that nothing moved meanwhile. */
-  let answered: { window: KeysWindow | null; conversation?: string } | undefined
+  let answered: { window: KeysWindow | null; shown: ShownMessage } | undefined
 
   async function pinnedWindow(): Promise<KeysWindow | null> {
     const first = await deps.frontWindowId()
@@ -64,14 +71,17 @@ export function createCommitGates(deps: KeysDeps, options: KeysRunOptions, pin: 
     return second?.id === first?.id && second?.pid === first?.pid ? second : null
   }
 
-  async function openConversation(): Promise<string> {
+  async function openMessage(field: FocusedField | null): Promise<Required<ShownMessage>> {
     const [rows, title] = await Promise.all([deps.elements(), deps.title()])
-    return conversationName(rows ?? [], title ?? '', app)
+    return {
+      conversation: conversationName(rows ?? [], title ?? '', app),
+      draft: openDraft(rows ?? [], ofFocus(field)),
+    }
   }
 
-  async function ask(question: string, conversation?: string): Promise<CommitDecision> {
+  async function ask(question: string, shown: ShownMessage = {}): Promise<CommitDecision> {
     if (!confirm) return { ok: false }
-    answered = { window: await pinnedWindow(), conversation }
+    answered = { window: await pinnedWindow(), shown }
     return { ok: await confirm(question), asked: true }
   }
 
@@ -84,18 +94,17 @@ export function createCommitGates(deps: KeysDeps, options: KeysRunOptions, pin: 
   async function mayCommit(press: Press): Promise<CommitDecision> {
     const { what, field, composer, navigation, control, deletes, sends } = press
     const inBrackets = (name = '', max: number) => (name ? ` (${name.slice(0, max)})` : '')
-    const text = field?.value ?? ''
     if (options.ownAssistant && effect !== 'money' && isAssistantApp(app)) return { ok: true }
     if (composer) {
       if (field?.value === undefined) return { ok: false }
       const covered = effect !== 'money' && options.trusted ? cover() : undefined
       if (covered) return covered
-      const conversation = await openConversation()
+      const { conversation } = await openMessage(field)
       // The field is mostly called "Message", which does not tell whom the message would reach.
-      return ask(
-        `Send this in ${app}${inBrackets(conversation || field.label, 60)}? "${ellipsize(text, TEXT_SHOWN)}"`,
+      const name = conversation || options.recipient || field.label
+      return ask(`Send this in ${app}${inBrackets(name, 60)}? "${ellipsize(field.value, TEXT_SHOWN)}"`, {
         conversation,
-      )
+      })
     }
     if (effect === 'money') return ask(`${what} in ${app}? This may pay.`)
     if (
@@ -106,16 +115,28 @@ export function createCommitGates(deps: KeysDeps, options: KeysRunOptions, pin: 
       return { ok: true }
     // Without a hosted verdict the loop gate takes the plan's word for a button, whatever its label says.
     const named = labelHold({ tag: control?.role, label: control?.label ?? '' }, [])
-    const draft = text || (named?.danger === 'publish' ? openDraft((await deps.elements()) ?? []) : '')
-    const shown = draft && `: "${ellipsize(draft, TEXT_SHOWN)}"`
-    const question = `${what} in ${app}${inBrackets(field?.label, 40)}${shown}? It ${deletes ? 'deletes what is selected' : 'may send or submit'}.`
+    const isSend = sends || named?.danger === 'publish'
+    // The yes to a deletion is none to a message or a payment.
+    const isOther = effect === 'delete' && (isSend || named?.danger === 'money')
+    const covered = isOther ? undefined : cover()
+    if (covered) return covered
+
+    const message = isSend ? await openMessage(field) : undefined
+    // The title of another window, such as a page's, may change at any time.
+    const conversation = options.chat ? message?.conversation : undefined
+    const name = deletes ? field?.label : conversation || options.recipient || field?.label
+    const text = message?.draft || field?.value
+    const about = `${inBrackets(name, 40)}${text ? `: "${ellipsize(text, TEXT_SHOWN)}"` : ''}`
+    const question = `${what} in ${app}${about}? It ${deletes ? 'deletes what is selected' : 'may send or submit'}.`
     const defers = deps.gateEnforces() && !deletes && !sends && !named
-    return cover() ?? (defers ? { ok: true, deferred: true, question } : ask(question))
+    return defers
+      ? { ok: true, deferred: true, question }
+      : ask(question, { conversation, draft: message?.draft })
   }
 
   async function backInFront(field: FocusedField | null): Promise<Halt | undefined> {
     if (!answered) return undefined
-    const { window, conversation } = answered
+    const { window, shown } = answered
     answered = undefined
     const moved = (why: string) => ({
       reason: 'focus_moved',
@@ -132,17 +153,21 @@ export function createCommitGates(deps: KeysDeps, options: KeysRunOptions, pin: 
       }
     }
     if (!there) return moved(`${app} was no longer in front and could not be brought back`)
-    if (!field || field.none) return undefined
     const now = await deps.focused()
-    if (!now)
-      return moved(`the focus could not be read, so it is not known to be in ${describeFocused(field)}`)
-    if (fieldId(now) !== fieldId(field) || now.value !== field.value)
-      return moved(`focus was in ${describeFocused(now)}, not ${describeFocused(field)}`)
+    if (field && !field.none) {
+      if (!now)
+        return moved(`the focus could not be read, so it is not known to be in ${describeFocused(field)}`)
+      if (fieldId(now) !== fieldId(field))
+        return moved(`focus was in ${describeFocused(now)}, not ${describeFocused(field)}`)
+      if (!isSameText(now.value, field.value))
+        return moved(`the text in ${describeFocused(field)} had changed`)
+    }
+    if (!shown.conversation && !shown.draft) return undefined
+    const open = await openMessage(now)
     // Two conversations of a window have the same message box.
-    const open = conversation && (await openConversation())
-    return open && open !== conversation
-      ? moved(`the conversation was "${open}", not "${conversation}"`)
-      : undefined
+    if (shown.conversation && open.conversation && open.conversation !== shown.conversation)
+      return moved(`the conversation was "${open.conversation}", not "${shown.conversation}"`)
+    return shown.draft && !isSameText(open.draft, shown.draft) ? moved('the message had changed') : undefined
   }
 
   /** `decision` is absent for an act that only the loop gate judges, such as typing. */
@@ -160,7 +185,13 @@ export function createCommitGates(deps: KeysDeps, options: KeysRunOptions, pin: 
       asked || deferred
         ? ({ decision: 'confirm', kind: 'commit' } as const)
         : ({ decision: 'allow' } as const)
-    const verdict = await deps.judge({ ...act, site: 'keys', old })
+    async function isTargetUnchanged(): Promise<boolean> {
+      const [isInFront, now] = await Promise.all([deps.pinInFront(pin), deps.focused()])
+      return isInFront && (!field || (!!now && isSameField(now, field)))
+    }
+    const verdict = await deps.judge({ ...act, site: 'keys', old, isTargetUnchanged })
+    // The gate may have seen no commit in this press, and the yes must not cover the next one.
+    if (asked) deps.dropApproval()
     if (verdict ? verdict.decision === 'allow' : !deferred) return undefined
     if (verdict?.decision === 'deny')
       return { reason: 'gate_denied', observed: `${what} refused by the gate (${verdict.why})` }

@@ -47,6 +47,8 @@ export interface KeysDeps {
   judge(act: LoopGateInput): Promise<GateDecision | null>
   gateEnforces(): boolean
   gatePassed(): void
+  /** Withdraws the approval that the user's last yes gave the step. */
+  dropApproval(): void
   sleep(ms: number, signal: AbortSignal): Promise<unknown>
   /** The wall clock. */
   now(): number
@@ -57,6 +59,8 @@ export interface KeysRunOptions {
   signal: AbortSignal
   /** The actions come from a skill card, not from the planner. */
   trusted?: boolean
+  /** Whom the step's message is for. */
+  recipient?: string
   /** Return in a text field sends what the field holds. */
   composes?: boolean
   chat?: boolean

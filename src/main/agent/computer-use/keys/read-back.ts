@@ -1,4 +1,5 @@
 import { ellipsize } from '../../../../shared/util/cut-text.ts'
+import { oneLine } from '../../../../shared/util/one-line.ts'
 import type { FocusedElement } from '../../../desktop/accessibility/focused-element.ts'
 
 export const POLL_MS = 100
@@ -17,6 +18,14 @@ export interface ExpectResult {
 
 export const fieldId = ({ none, role, subrole, label }: FocusedField): string =>
   none ? 'none' : [role, subrole, label].join('|')
+
+/** Editors may change blanks and line breaks when they lose the focus to a question. */
+export const isSameText = (one?: string, other?: string): boolean =>
+  one === undefined || other === undefined ? one === other : oneLine(one) === oneLine(other)
+
+/** Whether the focus is still in the same field, with the same text. */
+export const isSameField = (one: FocusedField, other: FocusedField): boolean =>
+  fieldId(one) === fieldId(other) && isSameText(one.value, other.value)
 
 export function describeFocused(field: FocusedField | null): string {
   if (!field) return 'focus unread'

@@ -53,6 +53,7 @@ function setUp(given: Partial<KeysRunOptions> = {}, stop_before?: 'send') {
     judge: gate.judge,
     gateEnforces: () => true,
     gatePassed: gate.passed,
+    dropApproval: gate.dropToken,
     sleep: async (ms) => (clock += ms),
     now: () => clock,
   } satisfies Partial<KeysDeps>
@@ -64,7 +65,7 @@ function setUp(given: Partial<KeysRunOptions> = {}, stop_before?: 'send') {
       confirm,
       ...given,
     })
-  return { run, confirm, screen, inputs, deps }
+  return { run, confirm, screen, inputs, deps, gate }
 }
 
 test.each<[string, Partial<KeysRunOptions>, KeysAction[]]>([
@@ -174,6 +175,15 @@ test.each([
   expect(inputs).toEqual(['type hello'])
 })
 
+test('sends after a yes although the editor has added a line break to the draft', async () => {
+  const { run, confirm, screen, inputs } = setUp()
+  confirm.mockImplementation(
+    async () => !!Object.assign(screen, { field: { ...screen.field, value: 'hello\n' } }),
+  )
+  await run(SEND)
+  expect(inputs).toEqual(['type hello', 'Enter'])
+})
+
 test('sends nothing when the user has opened another conversation before the yes', async () => {
   const { run, deps, confirm, inputs } = setUp({ chat: true })
   const window = { title: 'Mara Lind' }
@@ -224,6 +234,85 @@ test('shows the draft when Send is pressed while the focus is elsewhere', async 
   screen.field = { role: 'AXButton', label: 'Emoji' }
   await run([{ press: { label_has: 'Send' } }])
   expect(confirm).toHaveBeenCalledExactlyOnceWith(expect.stringContaining('"hello"'))
+})
+
+test('sends nothing when the draft that was shown has changed, although nothing has the focus', async () => {
+  const { run, deps, screen, confirm, inputs } = setUp({ chat: true })
+  const at = { inViewport: true as const, bbox: { x: 0, y: 0, w: 9, h: 9 } }
+  const draft = { tag: 'textfield', label: 'Message', value: 'hello', ...at }
+  deps.elements = async () => [draft, { tag: 'button', label: 'Send', ...at }]
+  screen.field = { none: true }
+  confirm.mockImplementation(async () => !!Object.assign(draft, { value: 'goodbye' }))
+  expect((await run([{ press: { label_has: 'Send' } }])).stopped?.observed).toContain(
+    'the message had changed',
+  )
+  expect(inputs).toEqual([])
+})
+
+test.each([
+  ['Mail', { key: 'cmd+shift+d' }, 'Press cmd+shift+d in Mail (Mara Lind): "hello"'],
+  ['Browser', { key: 'return' }, 'Press return in Browser (Mara Lind): "hello"'],
+  ['Mail', { press: { label_has: 'Send' } }, 'Press "Send" in Mail (Mara Lind): "hello"'],
+])('names the recipient and shows the body before it sends from %s by %j', async (name, action, question) => {
+  const { run, deps, screen, confirm } = setUp({ recipient: 'Mara Lind' })
+  const at = (tag: string, label: string, value: string, y: number) => ({
+    tag,
+    label,
+    value,
+    inViewport: true as const,
+    bbox: { x: 0, y, w: 9, h: 9 },
+  })
+  deps.front = async () => ({ name, bundle: '' })
+  deps.elements = async () => [
+    at('textfield', 'Subject', 'Lunch', 10),
+    at('textarea', 'Message', 'hello', 50),
+    at('button', 'Send', '', 90),
+  ]
+  const isMail = name === 'Mail'
+  screen.field = {
+    role: 'AXTextField',
+    label: isMail ? 'Subject' : 'Message',
+    value: isMail ? 'Lunch' : 'hello',
+  }
+  await run([action])
+  expect(confirm).toHaveBeenCalledExactlyOnceWith(`${question}? It may send or submit.`)
+})
+
+test('deletes the text of a chat’s message box without a question', async () => {
+  const { run, confirm, inputs } = setUp({ chat: true })
+  await run([{ key: 'cmd+backspace' }])
+  expect([confirm.mock.calls, inputs]).toEqual([[], ['cmd+backspace']])
+})
+
+test('asks before a send in a step of which the user approved the deletion', async () => {
+  const { run, confirm, inputs } = setUp({ effect: 'delete', confirmed: true })
+  confirm.mockResolvedValue(false)
+  expect([(await run([{ press: { label_has: 'Send' } }])).stopped?.reason, inputs]).toEqual(['held', []])
+})
+
+test('asks again about a send after a yes to a menu command, which the gate takes for a change', async () => {
+  const { run, deps, confirm, inputs, gate } = setUp()
+  const at = { inViewport: true as const, bbox: { x: 0, y: 0, w: 9, h: 9 } }
+  deps.elements = async () => [{ tag: 'menuitem', label: 'Send', ...at }]
+  confirm.mockImplementation(async () => {
+    gate.grantToken({ effect: 'send' })
+    return confirm.mock.calls.length === 1
+  })
+  expect((await run([{ press: { label_has: 'Send' } }, ...SEND])).stopped?.reason).toBe('held')
+  expect(inputs).toEqual(['press Send', 'type hello'])
+})
+
+test('tells the gate when the draft has changed during a slow verdict', async () => {
+  const { run, deps, screen } = setUp()
+  const unchanged: unknown[] = []
+  const { judge } = deps
+  deps.judge = async (act) => {
+    if (act.act === 'key') screen.field = { ...screen.field, value: 'not yet' }
+    unchanged.push(await act.isTargetUnchanged?.())
+    return judge(act)
+  }
+  await run(SEND)
+  expect(unchanged).toEqual([true, false])
 })
 
 test('sends nothing in a chat whose focus cannot be read', async () => {

@@ -29,9 +29,10 @@ const ELEMENT_WAIT_MS = 1500
 const NEW_PAGE_WAIT_MS = 1500
 const VIEW_CHANGE_WAIT_MS = 3000
 
-/** Return with any modifier but shift or alt alone, which break a line; Mail's and Outlook's send chords; a trashing. */
-const COMMIT_CHORD =
-  /^(?:(?!(?:shift|alt)\+return$)(?:.+\+)?(?:return|kpenter)|cmd\+shift\+d|alt\+s|cmd\+(?:.+\+)?(?:backspace|delete))$/
+/** Return with any modifier but shift or alt alone, which break a line, and the chords with which mail programs send. */
+const SEND_CHORD = /^(?:(?!(?:shift|alt)\+return$)(?:.+\+)?(?:return|kpenter)|cmd\+shift\+d|alt\+s)$/
+/** In a text field it only deletes text. */
+const TRASH_CHORD = /^cmd\+(?:.+\+)?(?:backspace|delete)$/
 const BUTTON_KEY = /^(?:(?:alt\+)?(?:shift\+)?space|(?:alt|shift)\+return)$/
 const DELETE_KEY = /^(?:shift\+)?(?:backspace|delete)$/
 const NEW_CHORD = /^(?:cmd|ctrl)\+[nt]$/
@@ -157,13 +158,19 @@ function createOps(deps: KeysDeps, options: KeysRunOptions, pin: KeysFront) {
       const control = ofFocus(field)
       const pressesButton = BUTTON_KEY.test(chord) && roleOf(control) === 'axbutton'
       const deletes = deletesSelection(given, control)
-      const isDeletion = deletes || (effect === 'delete' && DELETE_KEY.test(chord))
-      const sends = isSendChord(given, pin.name)
-      if (COMMIT_CHORD.test(chord) || pressesButton || isDeletion) {
+      const isDeletion =
+        deletes ||
+        (effect === 'delete' && DELETE_KEY.test(chord)) ||
+        (TRASH_CHORD.test(chord) && !control?.in_field)
+      const maySend = SEND_CHORD.test(chord)
+      if (maySend || pressesButton || isDeletion) {
         const navigation = chord === 'return' && isNavigationField(field)
         // A focus that could not be read may be in the message box.
         const composer =
-          !!(options.chat || options.composes) && !navigation && (!field || control?.in_field === 'text')
+          maySend &&
+          !!(options.chat || options.composes) &&
+          !navigation &&
+          (!field || control?.in_field === 'text')
         const act = pressesButton
           ? ({ act: 'click', control } as const)
           : ({ act: 'key', key: chord, control, navigation } as const)
@@ -175,7 +182,7 @@ function createOps(deps: KeysDeps, options: KeysRunOptions, pin: KeysFront) {
           navigation,
           control,
           deletes,
-          sends,
+          sends: isSendChord(given, pin.name),
         })
         if (halt) return { halt }
       }

@@ -8,7 +8,7 @@ import { frontIsOpened } from '../../../desktop/apps/open-outcome.ts'
 import { waitForActivatedFocus } from '../../../desktop/focus/activated-focus.ts'
 import { ANY_FRONT } from '../../../desktop/focus/computer-focus-guard.ts'
 import type { WindowOwner } from '../../../desktop/focus/focus-owner.ts'
-import type { AppRef } from '../../../desktop/focus/same-app.ts'
+import { type AppRef, isSameFront } from '../../../desktop/focus/same-app.ts'
 import { isId } from '../../../desktop/helper/system-id.ts'
 import type { Checks } from '../executor/checks.ts'
 import type { Desktop } from '../executor/deps.ts'
@@ -23,8 +23,6 @@ const NOT_READY: ExecActionResult = {
 export interface ResolvedActivation extends ActivationRequest {
   resolved?: Promise<ActivationIdentity | null>
 }
-
-const isSameFront = (one: AppRef, other: AppRef) => one.name === other.name && one.bundle === other.bundle
 
 /** Returns the handler that brings an app forward, and for an observed run confirms that it arrived. */
 export function createActivation(

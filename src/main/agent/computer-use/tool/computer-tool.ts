@@ -1,4 +1,5 @@
 import { presentFields } from '../../../../shared/util/present.ts'
+import { recipientOf } from '../../../safety/gate/facts/destination.ts'
 import { closeTabsOf } from '../../loop/checks/close-tabs.ts'
 import { type CloseTabsResult, closeTabsText } from '../../loop/os/close-tabs.ts'
 import type { LoopTool, StepTrace, ToolReceipt, ToolRunContext } from '../../tools/contract.ts'
@@ -70,11 +71,13 @@ export function computerTool(deps: ComputerToolDeps): LoopTool {
     if (refusal) return refusal
 
     const { actions } = parsed
-    const result = await deps.gateStep(context, gateStepOf(context, JSON.stringify(actions)), () =>
+    const gateStep = gateStepOf(context, JSON.stringify(actions))
+    const result = await deps.gateStep(context, gateStep, () =>
       runKeys(actions, deps.keysFor(context.ask_id), {
         effect: step.effect,
         signal,
         confirmed,
+        recipient: recipientOf(gateStep.destination),
         chat: writesIntoChat(context),
         ownAssistant: toOwnAssistant(context),
         confirm: confirm && (async (question) => (await confirm(question)) === true),

@@ -128,6 +128,7 @@ export function createKeysDeps(deps: KeysWiringDeps, ask: { opener: OpenDeps; st
     judge: computerAct.judgeAct,
     gateEnforces: () => loopGate.mode === 'enforce',
     gatePassed: loopGate.passed,
+    dropApproval: loopGate.dropToken,
     sleep: sleepAbortable,
     now: Date.now,
   }

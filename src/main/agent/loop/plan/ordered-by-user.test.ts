@@ -28,6 +28,10 @@ it.each([
   ['Type “fill it in and submit it” into the contact form', 'send', FORM, false],
   ['Submit it', 'send', { ...MARA, kind: 'person', id: 't1' }, false],
   ['Fill it in and submit it once I have read it', 'send', FORM, false],
+  ['Fill it in, show me, then submit it', 'send', FORM, false],
+  ['Submit the form but show me first', 'send', FORM, false],
+  ['Submit the form and tell me the number', 'send', FORM, true],
+  ['Submit the form and tell Mara', 'send', FORM, false],
 ] as const)('"%s" orders a %s to %j: %s', (said, ordered, destination, isOrdered) => {
   const interpretation = { constraints: { ordered }, destination } as PlanInterpretation
   const tabs = [{ id: 't1', app: 'Browser', active: true } as TabRow]

@@ -15,13 +15,17 @@ const ORDERS: Record<OrderedEffect, RegExp> = {
   publish: phrase`^${PRESS}(?:publish|push|deploy|submit|upload|release)\b`,
 }
 
-/** In "tell Mara to fill it in and submit it", the order is part of the message. */
+/** In "tell Mara to fill it in and submit it", the order is part of the message. "Show me, then submit it" is none yet. */
 const MESSAGE = phrase`^(?:
-  tell|text|message|dm|ping|e-?mail|mail|reply|ask|remind|invite|forward|send|write (?:to|back)|let(?= .+ know\b)
+  tell|text|message|dm|ping|e-?mail|mail|reply|ask|remind|invite|forward|send|show me|write (?:to|back)|let(?= .+ know\b)
 )\b`
 const QUOTED = /"[^"]*"|“[^”]*”/g
-/** "Submit it once I have read it" is no order yet. */
-const RESERVATION = /\b(?:after|once|unless|until|when) (?:I|we)\b/i
+/** After the order, this only asks for an answer. */
+const REPORT = phrase`^(?:(?:tell|show) me|let me know)\b`
+/** "Submit it once I have read it" and "submit it but show me first" are no orders yet. */
+const RESERVATION = phrase`\b(?:
+  (?:after|once|unless|until|when) (?:I|we)|(?:ask|check with|wait for) me|let me(?! know\b)|me first
+)\b`
 
 const CLAUSE_BREAK = /[,.;!?\n]|\b(?:and|then)\b/i
 
@@ -51,8 +55,10 @@ export function isOrderedByUser(
   if (!ordered || !destination || recipientOf(destination) || !isMeant(destination, said, situation))
     return false
   const clauses = said.replace(QUOTED, '').split(CLAUSE_BREAK).map(stripRequestWords)
-  if (RESERVATION.test(said) || clauses.some((clause) => MESSAGE.test(clause))) return false
-  return clauses.some((clause) => ORDERS[ordered].test(clause))
+  const order = clauses.findIndex((clause) => ORDERS[ordered].test(clause))
+  const isMessage = (clause: string, at: number) =>
+    MESSAGE.test(clause) && !(at > order && REPORT.test(clause))
+  return order >= 0 && !RESERVATION.test(said) && !clauses.some(isMessage)
 }
 
 export function withoutOrder(interpretation: PlanInterpretation): PlanInterpretation {

@@ -1,6 +1,6 @@
 import type { Display, Rectangle, Screen, ScreenSource } from '../../../../platform/screen.ts'
 import { centreOf, type Frame } from '../../../../shared/desktop/frame.ts'
-import { sameBounds } from '../geometry.ts'
+import { sameRectangle } from '../../../surfaces/rectangles.ts'
 import { inspectImageDimensions } from '../images/inspect.ts'
 import type { Size } from '../images/size.ts'
 
@@ -49,7 +49,7 @@ export function captureDisplayGone(
 ): boolean {
   if (!frame || displays.length === 0) return false
   return !displays.some(
-    ({ id, bounds }) => (frame.displayId ?? id) === id && sameBounds(bounds, frame.displayBounds),
+    ({ id, bounds }) => (frame.displayId ?? id) === id && sameRectangle(bounds, frame.displayBounds),
   )
 }
 

@@ -3,12 +3,13 @@ import { validFrame } from '../../../../shared/desktop/frame.ts'
 import { clamp } from '../../../../shared/util/clamp.ts'
 import { type JsonObject, numberOr, textOr } from '../../../../shared/util/json.ts'
 import { runSteps } from '../../../../shared/util/run-steps.ts'
+import { sameRectangle } from '../../../surfaces/rectangles.ts'
 import { measured } from '../../../telemetry/trace/spans.ts'
 import type { ScreenFrame } from '../capture/screen-frame.ts'
 import { PixelPassBudget } from '../elements/pixel-budget.ts'
 import { type PixelRowsReply, parsePixelRows } from '../elements/pixel-rows.ts'
 import { pixelPassWanted } from '../elements/thin-list.ts'
-import { parseBounds, sameBounds } from '../geometry.ts'
+import { parseBounds } from '../geometry.ts'
 import { type EyesStream, type EyesStreamDeps, PERMISSION_REFUSALS } from './eyes-stream.ts'
 import type { EyesRequest } from './protocol.ts'
 import type { OnCancel, PixelRowsMiss, PixelRowsOptions } from './records.ts'
@@ -33,14 +34,14 @@ function parseScreenshot(reply: JsonObject, bounds?: Rectangle): ScreenFrame | n
   const displayBounds = parseBounds(reply.displayBounds)
   if (!screenshot || screenshot.length > MAX_SCREENSHOT_CHARS || width === null || height === null)
     return null
-  if (!displayBounds || (bounds && !sameBounds(bounds, displayBounds))) return null
+  if (!displayBounds || (bounds && !sameRectangle(bounds, displayBounds))) return null
   return { screenshot, width, height, displayBounds, thumbprint: null }
 }
 
 function parsePixelReply(reply: JsonObject, bounds: Rectangle): PixelRowsReply | null {
   const { error, mode, level } = reply
   const displayBounds = parseBounds(reply.displayBounds)
-  if (error || !displayBounds || !sameBounds(bounds, displayBounds)) return null
+  if (error || !displayBounds || !sameRectangle(bounds, displayBounds)) return null
   return {
     rows: parsePixelRows(reply.rows),
     mode: mode === 'dirty' || mode === 'window' ? mode : 'full',
@@ -93,7 +94,7 @@ export function createFrameRequests(stream: EyesStream, deps: FrameRequestDeps) 
     )
     if (!stream.hasFrame) await deps.waitForUsableFrame(FRAME_REUSE_WAIT_MS)
     if (cancelled || !stream.allowed() || !stream.hasFrame) return null
-    if (bounds && !sameBounds(bounds, stream.state.bounds)) return null
+    if (bounds && !sameRectangle(bounds, stream.state.bounds)) return null
     stream.touch()
     if (screens.size >= MAX_PENDING) return null
 
@@ -127,7 +128,7 @@ export function createFrameRequests(stream: EyesStream, deps: FrameRequestDeps) 
       return denialOr(stream.running ? 'first-frame-timeout' : 'helper-stopped')
     if (!stream.allowed() || !stream.hasFrame) return 'frame-unavailable'
     const { bounds = stream.state.bounds } = options
-    if (!sameBounds(bounds, stream.state.bounds)) return 'display-mismatch'
+    if (!sameRectangle(bounds, stream.state.bounds)) return 'display-mismatch'
     if (pixels.size >= MAX_PENDING) return 'request-capacity'
 
     const id = `pix-${++lastId}`

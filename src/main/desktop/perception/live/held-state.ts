@@ -1,9 +1,10 @@
 import type { Rectangle } from '../../../../platform/screen.ts'
 import { type Frame, validFrame } from '../../../../shared/desktop/frame.ts'
 import { asObject, type JsonObject, numberOr, textOr } from '../../../../shared/util/json.ts'
+import { sameRectangle } from '../../../surfaces/rectangles.ts'
 import { isId } from '../../helper/system-id.ts'
 import type { PerceptionRow } from '../elements/projection.ts'
-import { parseBounds, sameBounds } from '../geometry.ts'
+import { parseBounds } from '../geometry.ts'
 import { ChangeRecord } from './change-record.ts'
 import type { FrontEntry } from './records.ts'
 
@@ -147,7 +148,7 @@ export class HeldState {
       if (before.pid) this.changes.note('notify', Date.now())
     }
     const bounds = parseBounds(line.bounds)
-    if (bounds && !sameBounds(bounds, this.bounds)) {
+    if (bounds && !sameRectangle(bounds, this.bounds)) {
       this.bounds = bounds
       this.frame.usable = false
       this.listSequence++

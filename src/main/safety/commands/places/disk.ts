@@ -1,18 +1,11 @@
 import { lstatSync, readdirSync, readFileSync, readlinkSync, statSync } from 'node:fs'
 import { dirname, join, parse, relative, sep } from 'node:path'
+import { attempt } from '../../../../shared/util/attempt.ts'
 
 const LINKS_MAX = 32
 const STEPS_MAX = 256
 const TEXT_MAX_BYTES = 256 * 1024
 const SEPARATORS = sep === '/' ? '/' : /[\\/]/
-
-function attempt<Value>(call: () => Value): Value | undefined {
-  try {
-    return call()
-  } catch {
-    return undefined
-  }
-}
 
 /** Whether a normalised path is the root or lies below it. */
 export function within(root: string, path: string): boolean {

@@ -4,7 +4,7 @@ import type { StepFacts } from '../act-request.ts'
 import { createEffectLedger } from '../effect-ledger.ts'
 import { createLoopGate } from '../loop-gate.ts'
 import { type ActGateDeps, type ActInput, createActGate } from './act-gate.ts'
-import { createDangerConsents } from './danger-consent.ts'
+import { type ActWindow, createDangerConsents } from './danger-consent.ts'
 import { labelHold } from './label-hold.ts'
 import { detectPromptFacts } from './prompt-facts.ts'
 import { createProtectedPathCheck, extractPaths } from './typed-paths.ts'
@@ -23,7 +23,7 @@ function setUp(step: Partial<StepFacts> = {}, overrides: Partial<ActGateDeps> = 
   const loopGate = createLoopGate({ mode: 'enforce', ledger, standingApprovals: () => [], log() {} })
   loopGate.begin({ ask_id: 'ask', step_id: 'step', plan_effect: 'send', ...step })
   const clock = { now: 0 }
-  const window = { pid: 7, windowId: 70 }
+  const window: ActWindow = { pid: 7, windowId: 70 }
   const consents = createDangerConsents(() => clock.now)
   const gate = createActGate({
     loopGate: () => loopGate,
@@ -56,7 +56,7 @@ describe('a consent', () => {
 
   type Scene = ReturnType<typeof setUp>
   it.each<[string, (scene: Scene) => unknown, string?]>([
-    ['another window', ({ window }) => window.windowId++],
+    ['another window', ({ window }) => Object.assign(window, { windowId: 71 })],
     ['another process', ({ window }) => window.pid++],
     ['a later time', ({ clock }) => Object.assign(clock, { now: 60_000 })],
     ['another control', () => {}, 'Send to all'],
@@ -83,6 +83,17 @@ describe('a consent', () => {
       expect(await press('Pay')).toEqual(allowMoney ? null : { danger: 'money', label: 'Pay' })
     },
   )
+
+  it('does not let a changed message pass by the approval that it gave the step', async () => {
+    const { press, consents, loopGate, ledger, window } = setUp()
+    window.draft = 'Message|Hi'
+    await press()
+    loopGate.grantToken({ effect: 'send' })
+    consents.dangerConsent('Send')
+    window.draft = 'Message|Bye'
+    expect(await press()).toEqual({ danger: 'publish', label: 'Send' })
+    expect(ledger.rows('ask')).toEqual([])
+  })
 
   it('is not left over when the step’s own approval let the act pass', async () => {
     const { press, consents, loopGate } = setUp()

@@ -24,7 +24,7 @@ export interface ScreenFacts {
 }
 
 export interface ActGateDeps {
-  loopGate(): Pick<LoopGate, 'mode' | 'current' | 'judge' | 'passed'>
+  loopGate(): Pick<LoopGate, 'mode' | 'current' | 'judge' | 'passed' | 'dropToken'>
   memory: Pick<ObservationMemory, 'freshRows'>
   consents: DangerConsents
   screenFacts(): Promise<ScreenFacts>
@@ -122,6 +122,8 @@ export function createActGate(deps: ActGateDeps) {
     { fallback, oldHold }: HoldOptions,
   ): Promise<DangerHold | GateRefusal | null> {
     const gate = deps.loopGate()
+    // The user's yes also approved a commit of the step, which would let the changed message pass.
+    if (consents.isPending() && consents.withdrawIfChanged(await deps.frontWindow())) gate.dropToken()
     const old = oldHold
       ? ({ decision: 'confirm', kind: oldHold.danger } as const)
       : ({ decision: 'allow' } as const)

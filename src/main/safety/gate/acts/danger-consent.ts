@@ -1,4 +1,9 @@
-import { consentCovers, type DangerConsent, type HeldAct } from '../../../desktop/guards/danger-consent.ts'
+import {
+  consentCovers,
+  type DangerConsent,
+  type HeldAct,
+  isSameMessage,
+} from '../../../desktop/guards/danger-consent.ts'
 
 /** Long enough to observe again and repeat the act. */
 const CONSENT_MS = 30_000
@@ -31,6 +36,15 @@ export function createDangerConsents(now: () => number = Date.now) {
       console.log(
         `[jarn-desktop] danger gate: "${act.label.toLowerCase().slice(0, 60)}" passes on the user's confirmation (one click)`,
       )
+      return true
+    },
+
+    isPending: () => pending !== undefined,
+
+    /** Withdraws the consent to a message that has changed since. Returns whether it did. */
+    withdrawIfChanged(window: ActWindow): boolean {
+      if (!pending || isSameMessage(pending, window)) return false
+      pending = undefined
       return true
     },
 

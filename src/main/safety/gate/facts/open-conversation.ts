@@ -1,5 +1,6 @@
 import type { GuideElement } from '../../../../shared/desktop/guide-element.ts'
 import { controlOfElement, RECIPIENT_ROW_LABEL_RE } from './observed.ts'
+import type { GateControl } from './vocabulary.ts'
 
 /** A selected row goes on with the last message, which may name other people. */
 const SELECTED_NAME_WORDS = 3
@@ -7,6 +8,9 @@ const SELECTED_NAME_WORDS = 3
 const UNREAD_COUNT = /^\(\d+\+?\)\s*|\s*\(\d+\+?\)$/g
 
 type Row = Pick<GuideElement, 'tag' | 'label' | 'value' | 'bbox' | 'inViewport' | 'ax'>
+
+const isMailHeader = (label: string) =>
+  RECIPIENT_ROW_LABEL_RE.test(label.trim()) || /^subject\s*:?$/i.test(label.trim())
 
 const isTextField = (row: Row) => controlOfElement(row)?.in_field === 'text'
 
@@ -43,8 +47,13 @@ export function openConversationNames(rows: readonly Row[], windowTitle: string)
   return [label, ...(heading ? [heading] : selected)].filter(Boolean)
 }
 
-/** The text in the window's message box, which need not have the focus. */
-export const openDraft = (rows: readonly Row[]): string => readConversation(rows, '').composer?.value ?? ''
+/** The text that a press of Send would send. The message box need not have the focus. */
+export function openDraft(rows: readonly Row[], focus?: GateControl): string {
+  const { label = '', value, in_field } = focus ?? {}
+  // The rows may still show the message before this one.
+  if (in_field === 'text' && value !== undefined && !isMailHeader(label)) return value
+  return readConversation(rows, '').composer?.value ?? ''
+}
 
 /** Names the open conversation for the user. Empty when the window does not name it. */
 export function conversationName(rows: readonly Row[], windowTitle: string, app: string): string {

@@ -1,3 +1,4 @@
+import { urlDecoded } from '../../../../shared/util/url-decoded.ts'
 import { isLoopbackHost, matchesHostSuffix, normalizeHostname } from '../facts/hosts.ts'
 
 /** An entry with a slash is the start of a host and path. */
@@ -13,14 +14,6 @@ const SETTINGS_SEGMENT_RE = /^(?:settings|account|preferences)$/i
 const UNDER_SETTINGS_RE =
   /^(?:security|passwords?|passkeys|credentials|tokens|(?:api|ssh)?[_-]?keys|recovery[_-]codes)$/i
 
-function decodeSegment(segment: string): string {
-  try {
-    return decodeURIComponent(segment)
-  } catch {
-    return segment
-  }
-}
-
 /** Whether a page belongs to a password manager or a sign-in, or shows a site's credentials. */
 export function isCredentialDomainOrPage(url: string, givenHost = ''): boolean {
   const parsed = URL.parse(url)
@@ -31,7 +24,7 @@ export function isCredentialDomainOrPage(url: string, givenHost = ''): boolean {
     entry.includes('/') ? `${host}${path}`.toLowerCase().startsWith(entry) : matchesHostSuffix(host, entry)
   if ([...PASSWORD_MANAGER_HOSTS, ...AUTH_PROVIDER_HOSTS].some(isListed) || AUTH_HOST_PREFIX_RE.test(host))
     return true
-  const segments = path.split('/').filter(Boolean).map(decodeSegment)
+  const segments = path.split('/').filter(Boolean).map(urlDecoded)
   return (
     CREDENTIAL_LEAF_RE.test(segments.at(-1) ?? '') ||
     segments.some(

@@ -5,9 +5,9 @@ import { numberOr, textOr } from '../../../../../shared/util/json.ts'
 import { isCredentialApp } from '../../../../desktop/apps/app-classes.ts'
 import { routeDragAcrossDisplays } from '../../../../desktop/input/drag-path.ts'
 import type { ClickKind } from '../../../../desktop/input/pointer.ts'
-import { sameBounds } from '../../../../desktop/perception/geometry.ts'
 import type { PointInspection } from '../../../../safety/gate/acts/inspect-point.ts'
 import { smallestRowAt } from '../../../../safety/gate/acts/observation-memory.ts'
+import { sameRectangle } from '../../../../surfaces/rectangles.ts'
 import type { Checks } from '../checks.ts'
 import type { Desktop } from '../deps.ts'
 import { type Aiming, hitsSameElement, NO_CAPTURE, TARGET_MOVED } from './aim.ts'
@@ -162,7 +162,7 @@ export function createExecAction(
     const capture = run.memory.current()?.capture
     const display = platform.screen
       .displays()
-      .find(({ bounds }) => capture && sameBounds(bounds, capture.displayBounds))
+      .find(({ bounds }) => capture && sameRectangle(bounds, capture.displayBounds))
     if (!capture || !display) return NO_CAPTURE
     const [left = 0, top = 0, right = 0, bottom = 0] = Array.isArray(region) ? region : []
     if (!(right > left && bottom > top)) return { ok: false, error: 'bad-region' }

@@ -5,8 +5,9 @@ import type { FrontmostAppInfo } from '../../../../../shared/ipc/apps.ts'
 import type { AxCompleteness } from '../../../../desktop/accessibility/completeness.ts'
 import { isSameName } from '../../../../desktop/apps/app-names.ts'
 import { emptyFrame, type ScreenFrame } from '../../../../desktop/perception/capture/screen-frame.ts'
-import { centreOnDisplay, sameBounds } from '../../../../desktop/perception/geometry.ts'
+import { centreOnDisplay } from '../../../../desktop/perception/geometry.ts'
 import type { PerceptionSnapshot } from '../../../../desktop/perception/live/records.ts'
+import { sameRectangle } from '../../../../surfaces/rectangles.ts'
 import { span } from '../../../../telemetry/trace/spans.ts'
 import type { RunState } from '../../focus/run-state.ts'
 import type { Desktop } from '../deps.ts'
@@ -62,7 +63,7 @@ export function createCaptureStage({ accessibility, perception }: Desktop, run: 
     const store = live.read()
     if (!store || store.partial || isThinList(store.elements) || store.at <= run.lastActionAt) return null
     if (isSameName(store.app, front.name))
-      return sameBounds(store.displayBounds, display.bounds) ? store : null
+      return sameRectangle(store.displayBounds, display.bounds) ? store : null
     console.log('[jarn-perception] store skipped: the feed is behind the front app')
     return null
   }
@@ -85,7 +86,7 @@ export function createCaptureStage({ accessibility, perception }: Desktop, run: 
       return fresh.screenshot ? fresh : null
     })
     if (via === 'capture') cancelHeld()
-    if (frame && sameBounds(frame.displayBounds, display.bounds))
+    if (frame && sameRectangle(frame.displayBounds, display.bounds))
       return {
         capture: frame,
         pixelSource: via === 'capture' ? ('desktopCapturer' as const) : ('helper' as const),

@@ -6,7 +6,7 @@ import type { FocusedElement } from '../../../../desktop/accessibility/focused-e
 import { controlOfElement } from '../../../../safety/gate/facts/observed.ts'
 import { fieldKind } from '../../../../safety/gate/facts/roles.ts'
 import type { HandsQuestion } from '../../../tools/hands-contract.ts'
-import { fieldId, readBack } from '../../keys/read-back.ts'
+import { isSameField, isSameText, readBack } from '../../keys/read-back.ts'
 import type { ToolsetExecInput } from '../../toolset/computer-toolset.ts'
 import { noteOutcome, performWithConsent, readDraft } from '../consent.ts'
 import type { ActOutcome } from '../deps.ts'
@@ -27,7 +27,12 @@ const CHANGED_MEANWHILE = failure(
 
 type Input = ToolsetExecInput | { action: 'press' | 'type'; index: number; text?: string }
 
-async function send(sequence: Sequence, input: Input, approved?: HandsQuestion): Promise<StepResult> {
+async function send(
+  sequence: Sequence,
+  input: Input,
+  approved?: HandsQuestion,
+  shown?: string,
+): Promise<StepResult> {
   const { run } = sequence
   const { deps, screen } = run
   const call = () => {
@@ -36,7 +41,7 @@ async function send(sequence: Sequence, input: Input, approved?: HandsQuestion):
   }
   const typed = input.action === 'type' ? input.text : undefined
   const perform = () => run.attempt<ActOutcome>(call, { ok: false })
-  const outcome = await performWithConsent(run, perform, (result) => result, { approved, typed })
+  const outcome = await performWithConsent(run, perform, (result) => result, { approved, shown, typed })
   const error = noteOutcome(run, input.action === 'press' ? 'click' : input.action, outcome)
   if (error)
     return run.held
@@ -63,9 +68,9 @@ async function isAsAsked(
   draft: string | undefined,
 ): Promise<boolean> {
   if (await refreshRows(sequence, 'observe')) return false
-  if (draft !== undefined && (await readDraft(sequence.run)) !== draft) return false
+  if (draft !== undefined && !isSameText(await readDraft(sequence.run), draft)) return false
   const now = await readFocus(sequence)
-  return !focused || (!!now && fieldId(now) === fieldId(focused) && now.value === focused.value)
+  return !focused || (!!now && isSameField(now, focused))
 }
 
 /** Judges an act, and after a question finds its target again. */
@@ -73,7 +78,7 @@ async function approve(
   sequence: Sequence,
   step: SequenceStep,
   aim?: Aim,
-): Promise<StepFailure | { ok: true; aim?: Aim; approved?: HandsQuestion }> {
+): Promise<StepFailure | { ok: true; aim?: Aim; approved?: HandsQuestion; draft?: string }> {
   const { run } = sequence
   const focused = aim ? null : await readFocus(sequence)
   const verdict = await judgeStep(sequence, step, { targetEl: aim?.row, focused })
@@ -97,7 +102,10 @@ export async function click(sequence: Sequence, step: SequenceStep): Promise<Ste
   const aim = await aimAt(sequence, step)
   if ('code' in aim) return aim
   const verdict = await approve(sequence, step, aim)
-  return verdict.ok ? send(sequence, clickOn(verdict.aim ?? aim), verdict.approved) : verdict
+  if (!verdict.ok) return verdict
+  const target = verdict.aim ?? aim
+  // The screen was not read again for a point, so the draft was not compared yet.
+  return send(sequence, clickOn(target), verdict.approved, target.point && verdict.draft)
 }
 
 export async function key(sequence: Sequence, step: SequenceStep): Promise<StepResult> {

@@ -44,7 +44,9 @@ export async function judgeStep(
 
   const kind = questionKindOf(verdict.effect)
   const draft = kind === 'post' && !subject.focused ? await readDraft(run) : undefined
-  const sent = kind === 'post' ? subject.focused?.value || filledText || draft : ''
+  // The field may have held more than what was typed into it. A page's node need not be in the tab that shows.
+  const text = step.op === 'click_node' ? filledText || draft : draft || filledText
+  const sent = kind === 'post' ? subject.focused?.value || text : ''
   const question = { kind, question: withSentText(verdict.question, sent) }
   return (await askUser(run, question, outcome.danger))
     ? { ok: true, approved: question, draft }
