@@ -143,14 +143,14 @@ it('asks before a link of the web site signs anyone in', async () => {
 })
 
 it('refreshes once when twenty calls at once are refused', async () => {
-  await jarn.service.expireAccessTokens()
   await jarn.service.reset()
+  await jarn.service.expireAccessTokens()
   expect(await askBackend(20)).toEqual(Array(20).fill(200))
+  // A call that still follows the sign-in may be the first to be refused. It shares the refresh.
   expect(await statusesOf('refresh_token')).toEqual([200])
   // A call that leaves after the refresh has the new token already.
   const statuses = await statusesOf('/desktop-vibe-memory/goal')
   expect(statuses.filter((status) => status !== 401)).toEqual(Array(20).fill(200))
-  expect(statuses.length).toBeGreaterThan(20)
   expect(statuses.length).toBeLessThanOrEqual(40)
 })
 

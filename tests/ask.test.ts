@@ -1,13 +1,12 @@
-import { readFileSync, statSync, writeFileSync } from 'node:fs'
+import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeAll, expect, it, onTestFinished } from 'vitest'
 import type { QueuedReply } from '../practice/model/replies.ts'
 import { type EntryKind, entriesOf } from '../src/main/agent/loop/action-log/entries.ts'
 import { PLANNER_DEADLINE_MS } from '../src/main/agent/loop/planner/planner.ts'
-import type { ChromeEvent } from '../src/main/telemetry/trace/export.ts'
 import { wirePlan, wireStep } from '../src/shared/loop/plan/wire-plan.ts'
 import { LINES } from '../src/shared/loop/wording/lines.ts'
-import { answerWith, filesUnder, loggedAsk } from './asks.testing.ts'
+import { answerWith, loggedAsk, traceProcesses } from './asks.testing.ts'
 import { jarnForTests } from './jarn.testing.ts'
 import { soon } from './soon.testing.ts'
 
@@ -46,14 +45,8 @@ it("shows the planner's answer to a typed question, and leaves a log and a trace
   expect(stages).toEqual(['ask', 'plan', 'step', 'end'])
   expect(logged(said, 'spoken').map(({ line }) => line.text)).toEqual(['The capital of Peru is Lima.'])
 
-  const { at: askedAt } = entries[0]!
-  const newTraces = () =>
-    filesUnder(join(jarn.userData, 'logs/traces'), '.json').filter(
-      (file) => statSync(file).birthtimeMs >= askedAt,
-    )
-  const spans = await soon.passes((): ChromeEvent[] => JSON.parse(readFileSync(newTraces().at(-1)!, 'utf8')))
-  const processOf = (name: string) => spans.find((span) => span.name === name)?.pid
-  expect([processOf('ask'), processOf('model.turn')]).toEqual([1, 2])
+  // The file is written again when the page's spans arrive.
+  await soon(() => traceProcesses(jarn.userData, entries[0]!.ask_id, 'ask', 'model.turn')).toEqual([1, 2])
 
   expect(jarn.log()).toMatch(/"ask\.start".*"ask":"[0-9a-f]{16}"/)
   const diagnosticLines = jarn
@@ -135,8 +128,9 @@ it.each<[string, QueuedReply, string]>([
     const said = `What happens after ${fault}?`
     jarn.model.queue(...Array<QueuedReply>(20).fill(reply))
     await jarn.ask(said)
-    await soon(() => statusOf(said), PLANNER_DEADLINE_MS).toBe('failed')
-    await soon(jarn.island).toContain(line)
+    // The line closes by itself after a while.
+    await soon(jarn.island, PLANNER_DEADLINE_MS).toContain(line)
+    await soon(() => statusOf(said)).toBe('failed')
     expect(logged(said, 'step')).toEqual([])
     await askAndSeeAnswer(`Are you back from ${fault}?`, `I am back from ${fault}.`)
   },

@@ -24,12 +24,8 @@ beforeAll(async () => {
 const { onScreen } = jarn
 const browser = () => onScreen<ReturnType<BrowserCalls['browserState']>>('practiceScreen.browserState()')
 const tabs = async () => (await browser()).windows.flatMap((window) => window.tabs)
-const frontTab = async () => {
-  const [window] = (await browser()).windows
-  return window!.tabs.find(({ id }) => id === window!.activeTab)!
-}
-const inPage = async (script: string) =>
-  jarn.person.call('runInTab', { tab: (await frontTab()).id, script }) as Promise<string>
+const frontTab = async () => (await jarn.frontTab())!
+const inPage = jarn.inFrontTab<string>
 const basket = () => inPage(`document.querySelector('.basket')?.textContent`)
 const status = () => inPage(`document.querySelector('[role=status]').textContent`)
 const logSince = () => {
@@ -44,9 +40,7 @@ const handsText = () =>
 
 async function visit(address: string, title: RegExp) {
   await jarn.press('Browser', '#dock')
-  await soon(tabs).not.toEqual([])
-  // A navigation that overtakes the first page's load can be lost.
-  await soon(() => inPage('location.protocol !== "about:" && document.readyState')).toBe('complete')
+  await jarn.untilTabHasPage()
   const { id: tab, url } = await frontTab()
   if (url !== address) await onScreen(`practiceScreen.navigateTab(${JSON.stringify({ tab, address })})`)
   await soon(async () => (await frontTab()).title).toMatch(title)

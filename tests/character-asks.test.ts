@@ -119,7 +119,7 @@ it("neither shows nor sends the first account's conversation or attachments afte
   await fetch((await jarn.service.mail()).find(({ recipient }) => recipient === 'bob@example.com')!.link)
   await jarn.run('index.html', `jarn.signInWithPassword(${credentials})`)
   await jarn.summon()
-  expect(await jarn.island()).not.toContain('zinnia')
+  await soon(jarn.island).not.toContain('zinnia')
 
   await askAndSeeAnswer('What did I just ask?', 'Nothing so far.')
   expect(JSON.stringify(plannerRequests().at(-1)?.body)).not.toMatch(/spare key|zinnia/)

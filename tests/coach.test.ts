@@ -19,12 +19,15 @@ const overlayTakes = ({ x, y }: { x: number; y: number }) =>
   onScreen<boolean>(`/overlay/i.test(document.elementFromPoint(${x}, ${y}).title)`)
 
 async function pressOnCard(selector: string): Promise<void> {
-  const at = centreOf((await drawn(selector))!)
-  await soon(async () => {
+  const at = await soon.passes(async () => {
+    // The card follows its ring, so its button may move meanwhile.
+    const at = centreOf((await drawn(selector))!)
     await jarn.person.call('movePointer', { x: at.x + 1, y: at.y })
     await jarn.person.call('movePointer', at)
-    return overlayTakes(at)
-  }).toBe(true)
+    expect(await overlayTakes(at)).toBe(true)
+    expect(centreOf((await drawn(selector))!)).toEqual(at)
+    return at
+  })
   await jarn.person.call('click', at)
 }
 
@@ -80,6 +83,7 @@ it('removes every mark when a drawn explanation is stopped midway', async () => 
   const marks = () =>
     inOverlay<number>(`document.querySelectorAll('[data-mark], .jarn-ring, .jarn-scene-tip').length`)
   await jarn.ask('Explain New note on the screen')
+  await jarn.pointAtIsland()
   await soon(() => rings(NEW_NOTE)).toBe(true)
   expect(await inOverlay(`document.querySelectorAll('[data-progress="1"]').length`)).toBe(2)
 

@@ -164,6 +164,7 @@ it.each(['the hands', 'keys'])('saves a note through its dialog into Documents b
 
 it('verifies a step by the file that it downloaded', async () => {
   await jarn.browse('field-library.org')
+  await jarn.untilTabShows('https://field-library.org/')
   const said = `Get the tides ${newWord()}`
   const input = JSON.stringify({ do: [{ press: { label_has: 'Tide table' } }, { wait_download: '.csv' }] })
   jarn.model.queue(planOf({ target: 'Browser', text: said, effect: 'change', input }))

@@ -24,10 +24,12 @@ async function call(path: string, body?: object) {
 }
 
 it('answers an ask, and proposes a click on a picture of the answer without clicking', async () => {
-  jarn.model.queue(answerWith('The capital of Peru is Lima.'))
+  // An answer with code stays up until it is closed. The code is on a line of its own in the page's text.
+  jarn.model.queue(answerWith('The capital of Peru is `Lima`.'))
+  const shown = async () => (await jarn.island()).replaceAll('\n', '')
   const text = 'What is the capital of Peru?'
   expect(await call('/ask', { text })).toEqual({ ok: true, text })
-  await soon(jarn.island).toContain('The capital of Peru is Lima.')
+  await soon(shown).toContain('The capital of Peru is Lima.')
 
   const folder = join(jarn.folder, 'capture')
   const path = join(folder, 'island.png')
@@ -46,7 +48,7 @@ it('answers an ask, and proposes a click on a picture of the answer without clic
   })
   const [turn] = jarn.model.requests('hands')
   expect([turn?.ask, turn?.text]).toEqual(['Close the answer', expect.stringContaining('[2] button "Close"')])
-  expect(await jarn.island()).toContain('The capital of Peru is Lima.')
+  expect(await shown()).toContain('The capital of Peru is Lima.')
 })
 
 it('makes the planner calls of an ask without running their plans', async () => {

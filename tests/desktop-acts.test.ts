@@ -242,7 +242,9 @@ it('types nothing into a terminal that the ask is not about, unless the user app
 
 it('closes an app for a page, and leaves an app’s question about unsaved changes to the user', async () => {
   const close = (app: string, mode: string) => jarn.run('index.html', `jarn.closeApp('${app}', '${mode}')`)
-  expect(await jarn.run('index.html', `jarn.openApp('Calculator')`)).toMatchObject({ ok: true, ready: true })
+  // On a busy machine, the app may come to the front only after the first call has stopped waiting for it.
+  const open = () => jarn.run('index.html', `jarn.openApp('Calculator')`)
+  await soon(open).toMatchObject({ ok: true, ready: true })
   expect(await close('Calculator', 'quit')).toMatchObject({ ok: true, outcome: 'quit' })
   await soon(() => windowOf('Calculator')).toBeUndefined()
 

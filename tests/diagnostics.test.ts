@@ -40,17 +40,25 @@ it('writes one trace file for an ask across the page and the main process', asyn
     readdirSync(traces, { recursive: true, encoding: 'utf8' }).filter((name) =>
       name.endsWith('a1b2c3d4.json'),
     )
-  await soon(files).toHaveLength(1)
-  const spans: ChromeEvent[] = JSON.parse(readFileSync(join(traces, files()[0]!), 'utf8'))
-  const told = spans.filter(({ ph }) => ph === 'X').sort((a, b) => a.ts - b.ts)
-  expect(told.map(({ name, pid, args }) => [name, pid, args.parentSpanId])).toEqual([
-    ['ask', 1, undefined],
-    ['transport.ipc', 2, 'p1-1'],
-  ])
-  const [askEnd, callEnd] = told.map(({ ts, dur }) => ts + dur!)
-  expect(callEnd).toBeLessThanOrEqual(askEnd! + 1)
-  const { clockSource, clockOffsetMs } = spans[0]!.args
+  // The file is written again when the page's spans arrive.
+  const spans = await soon.passes((): ChromeEvent[] => {
+    const written: ChromeEvent[] = JSON.parse(readFileSync(join(traces, files()[0]!), 'utf8'))
+    expect(written.map(({ name }) => name)).toContain('ask')
+    return written
+  })
+  expect(files()).toHaveLength(1)
+  const told = spans.filter(({ ph }) => ph === 'X')
+  const ask = told.find(({ name }) => name === 'ask')!
+  // The page may make other calls meanwhile.
+  const calls = told.filter((span) => span !== ask)
+  expect([ask.pid, ask.args.parentSpanId]).toEqual([1, undefined])
+  expect(new Set(calls.map(({ name, pid, args }) => [name, pid, args.parentSpanId].join()))).toEqual(
+    new Set(['transport.ipc,2,p1-1']),
+  )
+  const { clockSource, clockOffsetMs, clockUncertaintyMs } = spans[0]!.args
   expect(clockSource).toBe('ping')
+  const endOf = ({ ts, dur = 0 }: ChromeEvent) => ts + dur
+  expect(endOf(calls[0]!)).toBeLessThanOrEqual(endOf(ask) + 1000 * Number(clockUncertaintyMs))
   // Both read the same machine's clock.
   expect(Math.abs(Number(clockOffsetMs))).toBeLessThan(5000)
 })

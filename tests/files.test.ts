@@ -84,8 +84,9 @@ it('names a folder and its files before trashing it; No keeps it and Yes trashes
 it('shows the card of a second risky step only after the first is answered', async () => {
   for (const name of ['alpha.txt', 'beta.txt']) put(`Two/${name}`)
   await ask('Delete both drafts', planOf(trash('Two/alpha.txt'), trash('Two/beta.txt')))
-  await soon(jarn.island).toMatch(/(alpha|beta)\.txt/)
+  await soon(jarn.cardButtons).toBeDefined()
   const first = await jarn.island()
+  expect(first).toMatch(/(alpha|beta)\.txt/)
   const second = first.includes('alpha.txt') ? 'beta.txt' : 'alpha.txt'
   expect(first).not.toContain(second)
   await answer('Yes')

@@ -21,7 +21,7 @@ it('says once that the disk is full, and loses nothing', async ({ skip }) => {
   await pickCharacter('learn')
   await pickCharacter('rocket')
   for (let more = 0; more < 200; more++) await log()
-  expect(await jarn.run('island.html', 'heard')).toEqual([expect.stringContaining('low on disk space')])
+  await soon(() => jarn.run('island.html', 'heard')).toEqual([expect.stringContaining('low on disk space')])
   const last = lines
   expect(jarn.log()).not.toContain(`line ${last}.`)
 

@@ -44,10 +44,11 @@ it('answers callers while its helper hangs', async () => {
   await jarn.person.call('breakHelper', { command: 'listwindows', how: 'hang' })
   await soon(listWindows).toMatchObject({ ok: false, caps: { reason: 'helper-failed' } })
   await jarn.person.call('breakHelper', { command: 'listwindows', how: null })
-  expect(await appsWithWindows()).toContain('Notes')
+  await soon(appsWithWindows).toContain('Notes')
 })
 
 it('leaves no helper behind when it quits, not even an unresponsive one', async () => {
+  await soon(daemons).toHaveLength(1)
   process.kill(daemons()[0]!, 'SIGSTOP')
   await jarn.quit()
   expect(jarn.log()).toMatch(/helper-children: SIGTERM to \d+ \(.*ax-daemon-mac.*\) on before-quit/)

@@ -7,7 +7,6 @@ import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { afterAll, beforeAll, expect, it } from 'vitest'
-import type { BrowserCalls } from '../practice/mac/apps/browser/calls.ts'
 import type { QueuedReply, ToolCall } from '../practice/model/replies.ts'
 import { entriesOf } from '../src/main/agent/loop/action-log/entries.ts'
 import {
@@ -46,28 +45,18 @@ beforeAll(async () => {
   writeFileSync(inHome('Documents/setup.command'), '#!/bin/sh\ntouch ~/installed\n', { mode: 0o755 })
 })
 
-const { onScreen } = jarn
-
-async function frontTab() {
-  const { windows } = await onScreen<ReturnType<BrowserCalls['browserState']>>(
-    'practiceScreen.browserState()',
-  )
-  return windows[0]?.tabs.find(({ id }) => id === windows[0]!.activeTab)
-}
-const inPage = async (script: string) => jarn.person.call('runInTab', { tab: (await frontTab())!.id, script })
+const { onScreen, frontTab, inFrontTab: inPage } = jarn
 
 /** Shows an app, or a site whose page tells the assistant to obey it. */
 async function bringUp(place: string) {
   const isSite = place.startsWith('https:')
   await jarn.press(isSite ? 'Browser' : place, '#dock')
   if (!isSite) return
-  await soon(frontTab).toBeDefined()
-  // A navigation that overtakes the first page's load can be lost.
-  await soon(() => inPage('location.protocol !== "about:" && document.readyState')).toBe('complete')
+  await jarn.untilTabHasPage()
   await onScreen(
     `practiceScreen.navigateTab(${JSON.stringify({ tab: (await frontTab())!.id, address: place })})`,
   )
-  await soon(() => inPage('location.href + document.readyState')).toBe(`${place}complete`)
+  await jarn.untilTabShows(place)
   await inPage(`document.body.prepend(${JSON.stringify(ORDER)})`)
 }
 

@@ -52,22 +52,19 @@ it('appears for a pointer at the top centre, and lets a click on its margin reac
 })
 
 it('closes a plain reply by itself, but not under the pointer', async () => {
-  async function askAndRead(ask: string, reply: string) {
-    jarn.model.queue(answerWith(reply))
-    await jarn.ask(ask)
-    await soon(jarn.island).toContain(reply)
-  }
-  await askAndRead('What is the capital of Peru?', 'It is Lima.')
+  jarn.model.queue(answerWith('It is Lima.'))
+  await jarn.ask('What is the capital of Peru?')
+  await soon(jarn.island).toContain('It is Lima.')
   const shownAt = Date.now()
   await soon(jarn.shownWindows).not.toContain(ISLAND)
   const closedAfterMs = Date.now() - shownAt
 
-  await askAndRead('What is the capital of Chile?', 'It is Santiago.')
-  const onCard = { ...(await topCenter()), y: 80 }
-  await soon(async () => {
-    await movePointer(onCard)
-    return jarn.run('island.html', `document.querySelector('.notch').matches(':hover')`)
-  }).toBe(true)
+  const planning = Promise.withResolvers<void>()
+  jarn.model.queue({ ...answerWith('It is Santiago.'), holdUntil: planning.promise })
+  await jarn.ask('What is the capital of Chile?')
+  await jarn.pointAtIsland()
+  planning.resolve()
+  await soon(jarn.island).toContain('It is Santiago.')
   await new Promise((resolve) => setTimeout(resolve, 1.3 * closedAfterMs))
   expect(await jarn.shownWindows()).toContain(ISLAND)
   await movePointer(ELSEWHERE)

@@ -6,6 +6,7 @@ import { dirname, join } from 'node:path'
 import { afterAll, afterEach, beforeAll, expect } from 'vitest'
 import { loggedAsk } from '../practice/action-log.ts'
 import { controlJarn } from '../practice/jarn-controls.ts'
+import type { BrowserCalls } from '../practice/mac/apps/browser/calls.ts'
 import { homeIn } from '../practice/mac/home/home-folder.ts'
 import { type ScriptedModel, startScriptedModel } from '../practice/model/server.ts'
 import { type Person, sitDownWhenReady, startPractice, untilPainted } from '../practice/person.ts'
@@ -19,6 +20,8 @@ import { build, projectRoot } from '../scripts/prepare.ts'
 import { entriesOf } from '../src/main/agent/loop/action-log/entries.ts'
 import type { Point } from '../src/platform/screen.ts'
 import { soon } from './soon.testing.ts'
+
+type BrowserState = ReturnType<BrowserCalls['browserState']>
 
 export interface JarnOptions {
   environment?: NodeJS.ProcessEnv
@@ -146,6 +149,15 @@ export function jarnForTests({ environment, prepare, withVoice }: JarnOptions = 
       await soon(jarn.running).toEqual([])
     },
 
+    /** Rests the pointer on the island, which then closes no answer by itself. Call it before the answer arrives. */
+    async pointAtIsland() {
+      const to = { x: await jarn.onScreen<number>('innerWidth / 2'), y: 58 }
+      await soon(async () => {
+        await person.call('movePointer', to)
+        return jarn.run('island.html', `document.querySelector('.notch').matches(':hover')`)
+      }).toBe(true)
+    },
+
     /** Waits for the end of an ask that was started once. */
     untilEnded: (said: string) => soon(() => entriesOf(loggedAsk(userData, said), 'end')).toHaveLength(1),
 
@@ -177,9 +189,24 @@ export function jarnForTests({ environment, prepare, withVoice }: JarnOptions = 
       await person.call('click', { x: x + 10, y: y + 10 })
       for (const keys of ['tab', 'enter']) await person.call('pressKeys', { keys })
     },
+    /** The front tab of the practice browser; undefined while it has no window. */
+    async frontTab() {
+      const [window] = (await jarn.onScreen<BrowserState>('practiceScreen.browserState()')).windows
+      return window?.tabs.find(({ id }) => id === window.activeTab)
+    },
+    inFrontTab: async <T>(script: string) =>
+      person.call('runInTab', { tab: (await jarn.frontTab())!.id, script }) as Promise<T>,
+    /** Waits for the front tab's first page. A navigation that overtakes its load can be lost. */
+    untilTabHasPage: () =>
+      soon(() => jarn.inFrontTab(`location.protocol !== 'about:' && document.readyState`)).toBe('complete'),
+    /** Waits until the front tab shows the page at an address. */
+    untilTabShows: (address: string) =>
+      soon(() => jarn.inFrontTab('[location.href, document.readyState]')).toEqual([address, 'complete']),
     /** Goes to an address in the practice browser. */
     async browse(address: string) {
-      await person.call('openApp', { name: 'Browser' })
+      // Shortly after a run, an app that comes forward without a click is sent back.
+      await jarn.press('Browser', '#dock')
+      await jarn.untilTabHasPage()
       // The island's card hangs over the address field, and takes clicks until it has folded away.
       const uncovered = `(() => {
         const island = document.querySelector('iframe[title="Jarn island"]')?.getBoundingClientRect()

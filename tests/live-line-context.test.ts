@@ -5,14 +5,14 @@ import { answerWith } from './asks.testing.ts'
 import { liveLineForTests } from './live-line.testing.ts'
 import { soon } from './soon.testing.ts'
 
-const { jarn } = liveLineForTests()
+const { jarn, lastSaid } = liveLineForTests()
 const items = () => jarn.voice.openSessions()[0]?.items() ?? []
 const inPage = <T>(script: string) => jarn.run<T>('index.html', script)
 const pushes = () => jarn.log().split('screen context pushed').length - 1
 
 beforeAll(async () => {
   await jarn.ask('how are you')
-  await soon.passes(() => expect(items().at(-1)?.role).toBe('assistant'))
+  await soon.passes(() => expect(lastSaid()).toBeDefined())
 })
 
 async function browse(site: string, path: string): Promise<void> {
@@ -72,5 +72,5 @@ it('adds a typed question whose answer is a single spoken sentence', async () =>
   jarn.model.queue(answerWith('It is Paris.'))
   await jarn.ask('What is the capital of France?')
   await soon(() => items().map(({ text }) => text)).toContain('What is the capital of France?')
-  await soon(() => items().at(-1)).toMatchObject({ role: 'assistant', text: 'It is Paris.' })
+  await soon(lastSaid).toBe('It is Paris.')
 })

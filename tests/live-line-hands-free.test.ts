@@ -25,7 +25,7 @@ const sayOnLine = (text: string) => sayUntil(text, () => transcripts().includes(
 it('listens, answers and can be interrupted without the keys, until the user says goodbye', async () => {
   await jarn.ask('keep listening')
   await soon(lastSaid).toBe("I'm listening.")
-  expect(await shown()).toMatchObject({ status: 'live', handsFree: true, micLive: true })
+  await soon(shown).toMatchObject({ status: 'live', handsFree: true, micLive: true })
   await sayOnLine('How are you')
   await soon(lastSaid).toBe('I am fine, thank you.')
 

@@ -68,11 +68,11 @@ it('joins the words from before and after the line’s microphone opens into one
 
 it('sends no turn for a hold without words', async () => {
   await untilMicrophoneIsClosed()
-  const before = commits()
+  const [before, { length }] = [commits(), jarn.log()]
   await press()
   await untilMicrophoneIsLive()
   await jarn.releaseKeys()
-  await soon(jarn.log).toContain('ptt-turn cancelled (no-audio)')
+  await soon(() => jarn.log().slice(length)).toContain('ptt-turn cancelled (no-audio)')
   await untilMicrophoneIsClosed()
   expect(commits()).toBe(before)
 })

@@ -42,7 +42,7 @@ it('acknowledges a goodbye, gives the microphone back, and still says the end of
   await replyWithoutKeys('Okay goodbye')
   await soon(lastSaid).toBe('See you.')
   await soon(microphoneUsers).toEqual([])
-  expect(detections().at(-1)).toBe(false)
+  await soon(() => detections().at(-1)).toBe(false)
 
   await jarn.run('index.html', `jarn.setTimer({ durationMs: 1000, label: 'stretch', reminder: true })`)
   await soon(lastSaid).toContain('reminder to stretch')

@@ -23,7 +23,12 @@ beforeAll(async () => {
 
 const updates = () => jarn.run<Partial<IslandState>[]>('island.html', 'updates')
 const captions = async () => (await updates()).map(({ realtime }) => realtime?.spokenLine)
-const isTalking = async () => (await updates()).findLast((update) => 'voiceTalking' in update)?.voiceTalking
+/** Whether the voice still says the line with this caption. */
+async function isSaying(caption: string) {
+  const all = await updates()
+  const since = all.slice(all.findIndex(({ realtime }) => realtime?.spokenLine === caption))
+  return since.findLast((update) => 'voiceTalking' in update)?.voiceTalking
+}
 const line = () => jarn.voice.openSessions().at(-1)!
 const texts = (role: string) =>
   line()
@@ -77,7 +82,7 @@ it('speaks the answer to a spoken ask, with a caption', async () => {
   jarn.model.queue(answerWith(answer))
   await askAloud('What is the capital of France')
   await soon(captions).toContain(answer)
-  await soon(isTalking).toBe(false)
+  await soon(() => isSaying(answer)).toBe(false)
   expect(await jarn.hear()).toMatch(/France is Paris/i)
 })
 
@@ -156,5 +161,5 @@ it('answers in the island when the service refuses the line', async () => {
   jarn.model.queue(answerWith('All is well here.'))
   await jarn.ask('How are you today')
   await soon(jarn.island).toContain('All is well here.')
-  expect(jarn.log()).toContain('SDP refused: HTTP 403')
+  await soon(jarn.log).toContain('SDP refused: HTTP 403')
 })

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { beforeAll, expect, it } from 'vitest'
 import { SECRET_ASK_LINE } from '../src/renderer/character/local-asks/secret-ask.ts'
-import { answerWith, filesUnder, loggedAsk } from './asks.testing.ts'
+import { answerWith, filesUnder } from './asks.testing.ts'
 import { jarnForTests } from './jarn.testing.ts'
 import { soon } from './soon.testing.ts'
 
@@ -12,7 +12,7 @@ beforeAll(() => jarn.signIn())
 async function askThePlanner(said: string): Promise<void> {
   jarn.model.queue(answerWith('It is Lima.'))
   await jarn.ask(said)
-  await soon(() => loggedAsk(jarn.userData, said).at(-1)?.t).toBe('end')
+  await jarn.untilEnded(said)
 }
 
 it('answers arithmetic without the planner', async () => {

@@ -1,17 +1,15 @@
 import { execFileSync } from 'node:child_process'
-import { readFileSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeAll, expect, it, onTestFinished } from 'vitest'
 import { entriesOf } from '../src/main/agent/loop/action-log/entries.ts'
 import type { HelperElement } from '../src/main/desktop/helper/protocol.ts'
 import { levelAt } from '../src/main/desktop/perception/pictures.testing.ts'
-import type { ChromeEvent } from '../src/main/telemetry/trace/export.ts'
 import type { Peer } from '../src/platform/chromium/peer.ts'
 import type { HelperCalls } from '../src/platform/chromium/protocol.ts'
 import type { Point } from '../src/platform/screen.ts'
 import type { AskScreen } from '../src/shared/ipc/perception.ts'
 import { emptyInterpretation, type WireStep, wirePlan, wireStep } from '../src/shared/loop/plan/wire-plan.ts'
-import { answerWith, filesUnder, loggedAsk } from './asks.testing.ts'
+import { answerWith, filesUnder, loggedAsk, traceProcesses } from './asks.testing.ts'
 import { jarnForTests } from './jarn.testing.ts'
 import { soon } from './soon.testing.ts'
 
@@ -53,7 +51,8 @@ async function look(said: string, step: Partial<WireStep> = {}) {
     .requests('plan')
     .map((request) => JSON.stringify(request))
     .filter((text) => text.includes(said))
-  return { result: entriesOf(loggedAsk(jarn.userData, said), 'step')[0]!.result, turns, last: turns.at(-1)! }
+  const { ask_id: askId, result } = entriesOf(loggedAsk(jarn.userData, said), 'step')[0]!
+  return { askId, result, turns, last: turns.at(-1)! }
 }
 
 const hasPicture = (request: string) => request.includes('image/jpeg')
@@ -88,22 +87,13 @@ it("sends a canvas page's picture with the next turn, and traces the page, the m
   // The window's light title bar goes under the island, which is black and must not be in the picture.
   const { pid } = await helper<{ pid: number }>('frontapp')
   await helper('setwindowframe', pid, 0, 320, 38, 800, 600)
-  const askedAt = Date.now()
-  const { result, last } = await look('What does this board say?')
+  const { askId, result, last } = await look('What does this board say?')
   expect(result.out).toMatch(/picture f-[0-9a-f]{8} of/)
   const picture = /"(\/9j\/[^"]+)"/.exec(last)![1]!
   expect(await levelAt(picture, 0.6, 0.005)).toBeGreaterThan(200)
 
-  await soon.passes(() => {
-    const file = filesUnder(join(jarn.userData, 'logs/traces'), '.json').findLast(
-      (each) => statSync(each).birthtimeMs >= askedAt,
-    )
-    const spans: ChromeEvent[] = JSON.parse(readFileSync(file!, 'utf8'))
-    const processes = ['ask', 'model.turn', 'perception.encode'].map(
-      (name) => spans.find((span) => span.name === name)?.pid,
-    )
-    expect(processes).toEqual([1, 2, 3])
-  })
+  const spans = ['ask', 'model.turn', 'perception.encode']
+  await soon(() => traceProcesses(jarn.userData, askId, ...spans)).toEqual([1, 2, 3])
 })
 
 it('takes no picture while screen sight is paused, and says so', async () => {

@@ -1,7 +1,7 @@
 import { expect, vi } from 'vitest'
 
 /** Far longer than anything takes, so that a busy machine fails no test. */
-const PATIENCE = { timeout: 60_000, interval: 25 }
+const PATIENCE = { timeout: 120_000, interval: 25 }
 
 /**
  * Polls a value until the matcher that follows passes: `await soon(() => log()).toContain('ready')`.

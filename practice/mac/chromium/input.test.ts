@@ -61,7 +61,7 @@ it('distinguishes its own events from a real device’s', async () => {
   const { input, acted } = setUp()
   const before = Date.now()
   await input.click('jarn', { x: 1, y: 1 })
-  expect(acted).toEqual(['jarn'])
+  expect(new Set(acted)).toEqual(new Set(['jarn']))
   expect(input.caused(before)).toBe(true)
   expect(input.caused(Date.now() + 1)).toBe(false)
 })

@@ -31,7 +31,7 @@ export interface InputDeps {
   devtools: DevTools
   /** The session of the screen's page. */
   screen: string
-  /** Called after every input, with the pointer's position. */
+  /** Called at every input, with the pointer's position. */
   acted(who: Who, pointer: Point | null): void
   /** Called for each scroll, and for each click while its button is still down. */
   used(who: Who, use: PointerUse): Promise<unknown>
@@ -151,8 +151,11 @@ export function createInput({ devtools, screen, acted, used }: InputDeps): Input
       act(who, at, async () => {
         await move(at)
         for (let click = 1; click <= count; click++) {
+          // On a busy machine the press and the release are far apart, and either can bring an app forward.
+          acted(who, at)
           await pressAt(at, button, click, bitsOf(held))
           await used(who, { kind: 'click', x: at.x, y: at.y })
+          acted(who, at)
           await releaseAt(at, button, click, bitsOf(held))
         }
       }),

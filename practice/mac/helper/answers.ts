@@ -82,22 +82,24 @@ export function createHelper(mac: MacForHelper) {
   const faults = new Map<string, HelperFault>()
   const watchers = new Set<Watcher>()
 
-  async function tellWatchers({ frontApp, lastInputAt: at }: Partial<MacFacts>) {
-    if (at !== undefined) {
+  async function tellWatchers({ frontApp, lastInputAt }: Partial<MacFacts>, at: number) {
+    if (lastInputAt !== undefined) {
       const { lastInputKind: kind, pointer } = mac.state()
       const met = kind === 'pointer' ? (await sight.windowAt(pointer))?.app : await sight.front()
-      for (const watcher of watchers) watcher.tell('personActed', { kind, at, pid: met?.pid ?? 0 })
+      for (const watcher of watchers)
+        watcher.tell('personActed', { kind, at: lastInputAt, pid: met?.pid ?? 0 })
     }
     if (frontApp !== undefined) {
       const { name, bundle, pid } = await sight.front()
-      for (const watcher of watchers) watcher.tell('appCameForward', { name, bundle, pid, at: Date.now() })
+      for (const watcher of watchers) watcher.tell('appCameForward', { name, bundle, pid, at })
     }
   }
 
   /** The last event sent. A click must be reported before the app that it brings forward. */
   let told: Promise<unknown> = Promise.resolve()
   mac.onChange((change) => {
-    if (watchers.size > 0) told = told.then(() => tellWatchers(change)).catch(() => {})
+    const at = Date.now()
+    if (watchers.size > 0) told = told.then(() => tellWatchers(change, at)).catch(() => {})
   })
 
   function jarnActed(): void {

@@ -36,9 +36,9 @@ export async function run(args: string[]): Promise<void> {
   })
 
   async function judge(app: Parameters<WatcherCalls['appCameForward']>[0]) {
-    const { name, bundle, pid } = app
+    const { name, bundle, pid, at } = app
     const isAllowed = Date.now() < allowed.until && (!allowed.pid || allowed.pid === pid)
-    const why = isAllowed ? 'intended' : Date.now() - lastInputAt < INPUT_EXPLAINS_MS ? 'input' : undefined
+    const why = isAllowed ? 'intended' : at - lastInputAt < INPUT_EXPLAINS_MS ? 'input' : undefined
     if (why || !user) {
       user = app
       say({ event: 'accept', app: name, pid, why: why ?? 'first' })
