@@ -29,10 +29,8 @@ it('agrees on two machines after a save on one and a forget on the other while t
   await onLaptop.forget('I take the train')
   for (const { snapshot } of [onDesk, onLaptop])
     await soon(async () => (await snapshot()).sync?.cause).toBe('server')
-  expect([await onDesk.texts(), await onLaptop.texts()]).toEqual([
-    ['I like tea', 'I take the early train'],
-    [],
-  ])
+  await soon(onDesk.texts).toEqual(['I like tea', 'I take the early train'])
+  expect(await onLaptop.texts()).toEqual([])
 
   await desk.service.end()
   for (const { snapshot } of [onDesk, onLaptop])
@@ -70,12 +68,12 @@ it(
     await onLaptop.write({})
     for (const jarn of [desk, laptop]) {
       const model = () => jarn.run('island.html', 'jarnMemory.userModelGet()')
-      await soon(model, PULL_MS).toMatchObject({ wipedAt: expect.any(Number), goals: [] })
-      await soon(async () => (await memoryOf(jarn).snapshot()).items).toEqual([])
+      await soon(model, PULL_MS).toMatchObject({ wipedAt: expect.toSatisfy((at) => at > 0), goals: [] })
+      await soon(async () => (await memoryOf(jarn).snapshot()).items, PULL_MS).toEqual([])
     }
-    expect(await desk.run('index.html', `localStorage.getItem('jarn.userModel.outcomes')`)).not.toContain(
-      'times',
-    )
+    await soon(() =>
+      desk.run('index.html', `localStorage.getItem('jarn.userModel.outcomes') ?? ''`),
+    ).not.toContain('times')
   },
   6 * PULL_MS,
 )

@@ -85,11 +85,9 @@ it('shows a second account none of it', async () => {
   await memory.ask('Recall yarn')
   await soon(jarn.island).toContain('I remember nothing about that.')
   expect(await memory.texts()).toEqual([])
-  const sessions = await jarn.run<{ title: string }[]>(
-    'index.html',
-    `jarn.getSession().then(({ userId }) => JSON.parse(localStorage.getItem('jarn.sessions.' + userId)))`,
-  )
-  expect(sessions.map(({ title }) => title)).toEqual(['Recall yarn'])
+  const sessionTitles = `jarn.getSession().then(({ userId }) =>
+    JSON.parse(localStorage.getItem('jarn.sessions.' + userId)).map(({ title }) => title))`
+  await soon(() => jarn.run('index.html', sessionTitles)).toEqual(['Recall yarn'])
 })
 
 it('does not say that it saved a note while the disk is full', async ({ skip }) => {

@@ -78,6 +78,12 @@ function killHelpers() {
   const isHelper = (pid: string) => spawnSync('ps', ['-o', 'args=', '-p', pid]).stdout.includes('jarn-ax')
   spawnSync('kill', ['-KILL', ...pids.filter(isHelper)])
 }
+const breakTyping = (how: 'die' | null) => jarn.person.call('breakHelper', { command: 'typeraw', how })
+/** Typing goes on when the helper dies between two pieces of the text, so it also dies at the next piece. */
+async function killTypingHelper() {
+  await breakTyping('die')
+  killHelpers()
+}
 const rebuilds = () => jarn.log().split('rebuilt after a dead renderer').length
 /** Resolves once Jarn has replaced the page. */
 const crashPage = (page: string) => async () => {
@@ -94,11 +100,16 @@ const signOut = () => jarn.run('index.html', 'void jarn.signOut()')
 /** Nothing may be typed or sent later, and Jarn must take the next ask. */
 async function expectRecovery(word: string, timesSent: number) {
   jarn.model.reset()
-  const typed = await draft()
+  // A page that died is built again within a moment, and keys that were sent before the fault may still arrive.
+  const typed = await soon.passes(async () => {
+    const before = await draft()
+    await jarn.untilShown()
+    expect(await draft()).toBe(before)
+    return before
+  })
+  expect(typed).not.toBe(LONG_TEXT)
   expect([LONG_TEXT, word].some((text) => text.startsWith(typed))).toBe(true)
   const next = `Note that ${newWord()} comes next`
-  // A page that died is built again within a moment.
-  await jarn.untilShown()
   await jarn.ask(next)
   await soon(() => endOf(next)).toMatchObject({ status: 'done' })
   expect(await draft()).toBe(typed)
@@ -123,7 +134,13 @@ interface Fault {
 }
 
 it.for<Fault>([
-  { fault: 'the helper dies', work: 'typing', strike: killHelpers, says: /That did not work/g },
+  {
+    fault: 'the helper dies',
+    work: 'typing',
+    strike: killTypingHelper,
+    says: /That did not work/g,
+    repair: () => breakTyping(null),
+  },
   {
     fault: 'the character’s page dies',
     work: 'dragging',

@@ -47,11 +47,11 @@ async function stepsOf(said: string) {
 
 it('launches Notes, and later brings its window forward without opening a second one', async () => {
   expect(await stepsOf('Open Notes')).toMatchObject([{ tool: 'open', state: 'verified', reused: false }])
-  expect(await frontApp()).toBe('Notes')
+  await soon(frontApp).toBe('Notes')
 
   await jarn.person.call('openApp', { name: 'Calculator' })
   expect(await stepsOf('Open Notes')).toMatchObject([{ tool: 'open', state: 'verified', reused: true }])
-  expect(await frontApp()).toBe('Notes')
+  await soon(frontApp).toBe('Notes')
   expect(entriesOf(loggedAsk(jarn.userData, 'Open Notes'), 'plan')).toMatchObject([{ lane: 'instant' }])
   expect((await appsOfWindows()).filter((app) => app === 'Notes')).toHaveLength(1)
 })
@@ -62,8 +62,8 @@ it('opens one tab when the same site is asked for twice', async () => {
     await jarn.person.call('openApp', { name: 'Notes' })
     jarn.model.queue(planOf({ target }))
     expect(await stepsOf('Take me to where I buy things')).toMatchObject([{ state: 'verified', reused }])
-    expect(await frontApp()).toBe('Browser')
-    expect(await tabs()).toEqual(['*Larkspur: things for the home'])
+    await soon(frontApp).toBe('Browser')
+    await soon(tabs).toEqual(['*Larkspur: things for the home'])
   }
 })
 
@@ -77,13 +77,13 @@ it('opens a folder, refuses a program, and reports an app that does not exist', 
   ])
   expect(await stepsOf('open Zither')).toMatchObject([{ state: 'failed', error: 'not_found' }, {}])
   expect(await stepsOf('open ~/Documents/Recipes')).toMatchObject([{ state: 'verified' }])
-  expect(await frontApp()).toBe('Files')
+  await soon(frontApp).toBe('Files')
 })
 
 it("opens a pane of the system's settings", async () => {
   jarn.model.queue(planOf({ target: 'settings:appearance' }))
   expect(await stepsOf('Where do I make everything dark?')).toMatchObject([{ state: 'verified' }])
-  expect(await onScreen<string>(`document.querySelector('[data-app=Settings] h1').textContent`)).toBe(
+  await soon(() => onScreen(`document.querySelector('[data-app=Settings] h1').textContent`)).toBe(
     'Appearance',
   )
 })
@@ -135,7 +135,7 @@ it('takes the one-step reply while the planner is still silent', async () => {
   }
   jarn.model.queue({ fault: 'stall' }, { kind: 'fast_step', json })
   expect(await stepsOf('I have sums to do')).toMatchObject([{ tool: 'open', state: 'verified' }])
-  expect(await frontApp()).toBe('Calculator')
+  await soon(frontApp).toBe('Calculator')
 })
 
 it('lays out side by side the two windows that one ask opened', async () => {
@@ -161,6 +161,8 @@ it('closes two tabs, and selects again the tab that was selected', async () => {
     )
   jarn.model.queue({ json: wirePlan({ steps }) })
   await stepsOf('I need my three pages')
+  // A tab has its site's name as its title until the page has loaded.
+  await soon(async () => (await tabs()).join()).toMatch(/The village.*Field library.*Start page/)
   await stepsOf('Switch to the Field library tab')
   await soon(tabs).toContain('*Field library')
   const isUnwanted = (title: string) => /^(?:The village|Start page)/.test(title)
@@ -173,5 +175,5 @@ it('closes two tabs, and selects again the tab that was selected', async () => {
 
   jarn.model.queue(planOf({ tool: 'computer', effect: 'change', input: JSON.stringify({ close_tabs }) }))
   expect(await stepsOf('Get rid of those two tabs')).toMatchObject([{ tool: 'computer', state: 'verified' }])
-  expect(await tabs()).toEqual(before.filter((title) => !isUnwanted(title)))
+  await soon(tabs).toEqual(before.filter((title) => !isUnwanted(title)))
 })

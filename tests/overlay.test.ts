@@ -72,7 +72,7 @@ it('keeps a highlight on its button through a drag, a scroll and a switch of app
   await soon(overlayBounds).not.toBeNull()
   await jarn.untilEnded(said)
   await soon(() => rings(SAVE)).toBe(true)
-  expect(await inOverlay('document.body.innerText')).toBe('This saves the note.')
+  await soon(() => inOverlay('document.body.innerText')).toBe('This saves the note.')
 
   const before = await place(SAVE)
   await dragWindow('Notes', { x: 150, y: 120 })
@@ -103,7 +103,8 @@ it('goes to the next highlight at a click, and hides the overlay after the last'
   await scrollUntilRingHides()
   await click(SAVE)
   await soon(overlayBounds).toBeNull()
-  expect(await fromPage('signals.splice(0)')).toEqual(['clicked'])
+  await soon(() => fromPage('signals')).toEqual(['clicked'])
+  await fromPage('signals.splice(0)')
 })
 
 it('rings a text on the second display, and reports the pointer and the click', async () => {
@@ -154,7 +155,7 @@ it('shows its own pointer where it scrolls, and leaves the person’s cursor alo
     return tip ? Math.hypot(centreOf(tip).x - centre.x, centreOf(tip).y - centre.y) : Number.NaN
   }).toBeLessThan(3)
   await jarn.untilEnded(said)
-  expect(await onScreen(`document.querySelector('${NOTE}').scrollTop`)).toBe(300)
+  await soon(() => onScreen(`document.querySelector('${NOTE}').scrollTop`)).toBe(300)
   expect(await onScreen('moves')).toBe(0)
 })
 

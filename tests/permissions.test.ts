@@ -26,6 +26,7 @@ it('asks for a permission that an update revoked, and opens its settings page', 
   await jarn.start()
   // Jarn checks its permissions shortly after launch.
   await soon(jarn.log).toContain('screen=granted ax=granted')
+  expect(jarn.log()).not.toContain('macOS revoked')
   expect(await jarn.island()).not.toContain('permission')
   await jarn.quit()
   await jarn.person.call('openApp', { name: 'Settings' })

@@ -20,12 +20,15 @@ beforeAll(async () => {
 
 const RADIUS = 60
 
+/** On an answer's card, the word "Listening…" is the placeholder of the reply field. */
+const islandHtml = () => jarn.run('island.html', 'document.body.innerHTML')
+
 /** Holds the keys and circles the spot twice. */
 async function holdAndCircle(centre: Point): Promise<void> {
   const points = circle(centre, RADIUS, 2)
   await jarn.person.call('movePointer', points[0]!)
   await jarn.holdKeys()
-  await soon(jarn.island).toContain('Listening…')
+  await soon(islandHtml).toContain('Listening…')
   for (const point of points) {
     await jarn.person.call('movePointer', point)
     // The pointer is sampled, so a person's speed matters.
@@ -70,7 +73,7 @@ it('does not give a typed ask the mark of a silent hold', async () => {
   await holdAndCircle({ x: 500, y: 500 })
   await jarn.releaseKeys()
   await soon(() => jarn.run('index.html', 'jarn.pointingMarkPending()')).toMatch(/^data:image\/jpeg/)
-  await soon(jarn.island).not.toContain('Listening…')
+  await soon(islandHtml).not.toContain('Listening…')
   jarn.model.queue(answerWith('Oslo.'))
   await jarn.ask('Which city is the capital of Norway?')
   expect(await sentFor('Which city is the capital of Norway?')).not.toContain('circled a spot')

@@ -68,7 +68,7 @@ it("computes a show program's figure, keeps the text of a broken one, and draws 
     await soon(() => read('[data-slot=scene]', '1')).toHaveLength(4)
     drawings.push(await read('[data-slot=scene]', 'each.innerHTML'))
   }
-  expect(await jarn.island()).toMatch(/512\s+Power\s+This text stays\./)
+  await soon(jarn.island).toMatch(/512\s+Power\s+This text stays\./)
   expect(drawings[1]).toEqual(drawings[0])
 })
 

@@ -55,7 +55,7 @@ it('finds an element, and pictures a window, on the second display', async () =>
   await jarn.person.call('openApp', { name: 'Notes' })
   await dragWindow('Notes', { x: 1500 - (await place('[data-app=Notes]')).x, y: 0 })
   const notes = await place('[data-app=Notes]')
-  expect((await captureScreen()).meta).toMatchObject({ app: 'Notes', displays: 2 })
+  await soon(async () => (await captureScreen()).meta).toMatchObject({ app: 'Notes', displays: 2 })
 
   const input = JSON.stringify({ find: 'New note' })
   const { out } = await resultOf('Where is the button?', { tool: 'look', text: 'its icon', input })

@@ -25,6 +25,8 @@ it('brings the character back when its page dies', async () => {
 })
 
 it('comes forward for a link, even when hidden', async () => {
+  // The keys would show a window that is still hidden after the rebuild.
+  await soon(jarn.shownWindows).toContain('Jarn')
   await jarn.person.call('pressKeys', { keys: 'ctrl+alt+j' })
   await soon(jarn.shownWindows).not.toContain('Jarn')
   await jarn.browse('jarn://open')

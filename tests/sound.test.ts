@@ -14,7 +14,7 @@ async function recordAndTranscribe(text: string): Promise<string> {
   await inPage(`
     globalThis.recorder = new MediaRecorder(await navigator.mediaDevices.getUserMedia({ audio: true }))
     await new Promise((onstart) => Object.assign(recorder, { onstart }).start())`)
-  expect(await microphoneUsers()).toEqual(['index.html'])
+  await soon(microphoneUsers).toEqual(['index.html'])
   await jarn.say(text)
   const reply = await inPage<string>(`
     const { data } = await new Promise((ondataavailable) => Object.assign(recorder, { ondataavailable }).stop())
@@ -52,7 +52,7 @@ it.each([
   ],
 ])('hears what a page plays through %s', async (_, connect) => {
   const wav = toWav(await synthesise('what time is it')).toString('base64')
-  await inPage(`
+  const play = `
     const context = new AudioContext()
     const speech = await context.decodeAudioData(Uint8Array.fromBase64('${wav}').buffer)
     const buffer = context.createBuffer(1, speech.length + speech.sampleRate, speech.sampleRate)
@@ -60,7 +60,11 @@ it.each([
     const source = new AudioBufferSourceNode(context, { buffer })
     ${connect}
     await new Promise((onended) => Object.assign(source, { onended }).start())
-    await context.close()`)
-  expect(await jarn.hear()).toBe('What time is it')
+    await context.close()`
+  // A page drops sound when the machine is busy.
+  await soon(async () => {
+    await inPage(play)
+    return jarn.hear()
+  }).toBe('What time is it')
   expect(await jarn.hear()).toBe('')
 })

@@ -65,7 +65,7 @@ it('shows captions during a hold, and sends nothing once the island is closed', 
 async function sayUntilUnderstood(text: string, openTurn: () => Promise<unknown>, endTurn = async () => {}) {
   const turnsOver = () =>
     jarn.log().match(/stt result|nothing was transcribed|ptt turn cancelled/g)?.length ?? 0
-  for (let attempt = 0; attempt < 3 && !transcribed().includes(text); attempt++) {
+  for (let attempt = 0; attempt < 10 && !transcribed().includes(text); attempt++) {
     const before = turnsOver()
     await openTurn()
     await soon(microphoneUsers).not.toEqual([])

@@ -16,11 +16,11 @@ beforeAll(async () => {
 })
 
 const inPage = <T>(script: string) => jarn.run<T>('index.html', script)
+const voiceEvents = (type: string) => jarn.voice.sessions().flatMap((session) => session.events(type))
 const timesSaid = (words: string) =>
-  jarn.voice
-    .sessions()
-    .flatMap((session) => session.events('response.output_audio_transcript.done'))
-    .filter((event) => JSON.stringify(event).includes(words)).length
+  voiceEvents('response.output_audio_transcript.done').filter((event) =>
+    JSON.stringify(event).includes(words),
+  ).length
 
 it('says the end of a timer once, and not while the keys are held', async () => {
   await jarn.holdKeys()
@@ -32,7 +32,7 @@ it('says the end of a timer once, and not while the keys are held', async () => 
 
   await jarn.releaseKeys()
   await soon(() => timesSaid('reminder to stretch')).toBe(1)
-  await soon(() => jarn.voice.sessions()[0]!.events('output_audio_buffer.stopped')).toHaveLength(1)
+  await soon(() => voiceEvents('output_audio_buffer.stopped')).toHaveLength(1)
   await sleep(SEVERAL_FLUSHES_MS)
   expect(await jarn.hear()).toMatch(/reminder to stretch/i)
   expect(timesSaid('reminder to stretch')).toBe(1)

@@ -31,10 +31,10 @@ const timesSaid = (line: string) =>
     .filter(({ transcript }) => String(transcript).includes(line)).length
 
 it('shows and says the end of a timer that was asked for', async () => {
-  await jarn.ask('Set a timer for two seconds')
-  await soon(jarn.island).toContain('Timer set for 2 seconds.')
-  await soon(jarn.island).toContain('Your 2 second timer is done.')
-  await soon(() => timesSaid('Your 2 second timer is done.')).toBe(1)
+  await jarn.ask('Set a timer for ten seconds')
+  await soon(jarn.island).toContain('Timer set for 10 seconds.')
+  await soon(jarn.island).toContain('Your 10 second timer is done.')
+  await soon(() => timesSaid('Your 10 second timer is done.')).toBe(1)
   expect(fires(storedTimers()[0]!.id)).toEqual(['on-time'])
 })
 
@@ -67,7 +67,7 @@ it('adds a later reminder to Reminders once the person allows it', async () => {
   await soon(jarn.island).toContain(explanation)
   await jarn.press('Allow', '.alert')
   await soon(jarn.island).toContain('I added “send the invoice” to Reminders, due tomorrow at 9 AM.')
-  expect(await jarn.island()).not.toContain(explanation)
+  await soon(jarn.island).not.toContain(explanation)
   const items = readFileSync(join(jarn.home, 'Library/Reminders/items.jsonl'), 'utf8')
   expect(JSON.parse(items)).toEqual({ title: 'send the invoice', due: expect.stringMatching(/T09:00:00$/) })
 })
@@ -87,5 +87,5 @@ it('fires a timer once when it came due while Jarn was closed', async () => {
   await jarn.start()
   expect(await jarn.run('index.html', 'jarn.listTimers()')).toEqual([])
   expect(fires(timers.at(-1)!.id)).toEqual(['closed'])
-  expect(['2 second timer', 'toast', 'while I was closed'].map(timesSaid)).toEqual([1, 1, 1])
+  expect(['10 second timer', 'toast', 'while I was closed'].map(timesSaid)).toEqual([1, 1, 1])
 })

@@ -39,12 +39,13 @@ it('installs only the update that the feed names, and only when the user accepts
   await jarn.quit()
 
   publish('99.0.0')
-  await jarn.start()
-  expect(new Set(started()).size).toBe(1)
+  await jarn.person.call('launchJarn', {})
+  // Long before the banner can come, also when the start is slow.
   const touchedAt = Date.now()
   await jarn.person.call('movePointer', { x: 200, y: 300 })
   await soon(banner, 3 * BANNER_IDLE_MS).toContain('Jarn 99.0.0 is ready')
   expect(Date.now() - touchedAt).toBeGreaterThanOrEqual(BANNER_IDLE_MS)
+  expect(new Set(started()).size).toBe(1)
   await jarn.press('Restart', 'update.html')
   await soon(() => started().at(-1)).toBe('99.0.0')
   await jarn.untilShown()

@@ -70,7 +70,7 @@ it('asks before the same press when the judge says that it publishes', async () 
   const gates = entriesOf(await endOf('Give me more room'), 'gate').map(({ gate }) => gate)
   expect(gates).toContainEqual(expect.objectContaining({ effect: 'publish', effect_from: 'judge' }))
   expect(await noteCount()).toBe(before)
-  expect(jarn.read('judge-dataset/pre-route.jsonl')).toMatch(/"battery":"control".*"status":"ok"/)
+  await soon(() => jarn.read('judge-dataset/pre-route.jsonl')).toMatch(/"battery":"control".*"status":"ok"/)
 })
 
 it('takes the step that the judge picks, without waiting for the planner', async () => {
@@ -81,6 +81,6 @@ it('takes the step that the judge picks, without waiting for the planner', async
   await jarn.ask('Where was my thing for sums')
   expect(entriesOf(await endOf('Where was my thing for sums'), 'plan')).toMatchObject([{ lane: 'judge' }])
   const front = `document.querySelector('.menu-titles > :nth-child(2)').textContent`
-  expect(await jarn.person.call('run', { script: front })).toBe('Calculator')
+  await soon(() => jarn.person.call('run', { script: front })).toBe('Calculator')
   await soon(jarn.log).toMatch(/judge verify shadow \S+ open: loop pass, judge pass \(ok\), agree yes/)
 })

@@ -64,7 +64,7 @@ it('puts two windows back where they were saved, also after a restart', async ()
     'Open my thesis workspace.',
     'Your thesis workspace is back: 2 apps. Windows are back where you had them.',
   )
-  expect(await frames()).toEqual(saved)
+  await soon(frames).toEqual(saved)
 })
 
 it('says so when it may not move windows', async () => {
@@ -91,7 +91,7 @@ it('asks for a name on the island, and opens an app of the workspace that was qu
   await jarn.person.call('pressKeys', { keys: 'cmd+q' })
   await soon(async () => Object.keys(await frames())).toEqual(['Files'])
   await ask('Open my garden workspace', 'Your garden workspace is back: 2 apps.')
-  expect(await frames()).toHaveProperty('Notes')
+  await soon(frames).toHaveProperty('Notes')
   expect(jarn.model.requests('plan')).toEqual([])
 })
 

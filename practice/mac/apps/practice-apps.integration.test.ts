@@ -65,7 +65,12 @@ function find(role: string, name: string | RegExp): Promise<ScreenElement> {
 }
 
 async function press(role: string, name: string | RegExp) {
-  const { x, y, width, height } = (await find(role, name)).bounds
+  // A page may still move while it loads.
+  const { x, y, width, height } = await soon.passes(async () => {
+    const { bounds } = await find(role, name)
+    expect((await find(role, name)).bounds).toEqual(bounds)
+    return bounds
+  })
   await mac.call('click', { x: x + width / 2, y: y + height / 2 })
 }
 
@@ -145,7 +150,7 @@ test('follows an outside page’s navigations', async () => {
   await shows('At /room', '/room')
   await press('button', 'Back')
   await shows('At /door', '/door')
-  expect(await find('button', 'Back')).toMatchObject({ enabled: false })
+  await soon(() => find('button', 'Back')).toMatchObject({ enabled: false })
 })
 
 test('saves a download as a file that can be renamed and read in the terminal', async () => {
@@ -184,7 +189,7 @@ test('opens the settings at the pane that an address names, and applies their sw
   await soon.passes(async () =>
     expect((await mac.call('runCommand', asked)).reply).toMatchObject({ screen: 'granted' }),
   )
-  expect(await find('switch', 'Jarn')).toMatchObject({ checked: true })
+  await soon(() => find('switch', 'Jarn')).toMatchObject({ checked: true })
 })
 
 test('a message is sent and answered', async () => {

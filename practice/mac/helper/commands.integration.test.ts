@@ -28,11 +28,13 @@ beforeAll(async () => {
   for (const name of ['Notes', 'Terminal']) await mac.person.call('openApp', { name })
 })
 
-/** Finds an element as Jarn does, by reading its app's window. */
+/** Finds an element as Jarn does, by reading its app's window. Waits until it stands still: a page moves while it loads. */
 function find(pid: number, role: string, text: string): Promise<Line> {
+  const look = async () => (await ask(['axfind'], { pid, role, text })).elements
   return soon.passes(async () => {
-    const { elements } = await ask(['axfind'], { pid, role, text })
+    const elements = await look()
     expect(elements).not.toEqual([])
+    expect(await look()).toEqual(elements)
     const [{ x, y, w, h, ...row }] = elements
     return { ...row, x: String(x + w / 2), y: String(y + h / 2) }
   })
@@ -156,7 +158,7 @@ test('scrolls what lies at a point, and brings a text into view', async () => {
   expect(await scrollDown()).toMatchObject({ changed: false, atEdge: true })
   const before = await scrolled()
   expect(await ask(['scrollto', String(BROWSER), 'a clock with ONE hand'])).toMatchObject({ changed: true })
-  expect(await scrolled()).toBeLessThan(before)
+  await soon(scrolled).toBeLessThan(before)
 })
 
 test('moves, minimizes and fills the screen with windows', async () => {

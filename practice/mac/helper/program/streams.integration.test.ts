@@ -69,7 +69,9 @@ test('changes a window behind the front one, and reports when the person uses it
   const { items } = await ask('menu-shortcut', { keys: ['cmd+s'] })
   expect(items).toEqual([{ combo: 'cmd+s', path: ['File', 'Save'], keys: 'cmd+s' }])
   await change({ action: 'keys', keys: ['cmd+s'], menuPaths: { 'cmd+s': ['File', 'Save'] } })
-  expect((await ask('window-inspect')).rows).toContainEqual(expect.objectContaining({ label: 'Saved' }))
+  await soon(async () => (await ask('window-inspect')).rows).toContainEqual(
+    expect.objectContaining({ label: 'Saved' }),
+  )
   expect(await change({ action: 'set-value', text: 'Tea' })).toEqual({
     status: 'refused',
     reason: 'stale-sequence',

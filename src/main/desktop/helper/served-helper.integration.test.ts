@@ -68,9 +68,10 @@ describe.each<[SystemName, object]>([
     const { ask, runHelper } = setUp(system)
     await ask('frontapp')
     await mac.person.call('breakHelper', { command: 'dump', how: 'hang' })
-    const dump = runHelper(['dump'], { timeout: 300 })
+    // Handled from the start, because it may reject before the other command is answered.
+    const dump = expect(runHelper(['dump'], { timeout: 300 })).rejects.toMatchObject({ reason: 'timeout' })
     expect(await ask('frontapp')).toMatchObject(notes)
-    await expect(dump).rejects.toMatchObject({ reason: 'timeout' })
+    await dump
     await mac.person.call('breakHelper', { command: 'dump', how: null })
     expect(await ask('dump')).toEqual(expect.arrayContaining([expect.objectContaining({ label: 'Note' })]))
   })

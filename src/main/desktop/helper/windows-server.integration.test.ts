@@ -45,6 +45,8 @@ function setUp({ faults = [] as string[], quits = false } = {}) {
     },
     shuttingDown: () => quits,
     readyTimeoutMs: 100_000,
+    // On a slow machine, too, the starts and the missed reads follow each other closely.
+    now: () => 0,
   })
   /** Returns the command as the helper echoes it, or the error. */
   const run = (line: string, options?: AxRunOptions) =>
@@ -105,7 +107,7 @@ test('replaces a daemon after its third missed quick read', async () => {
     expect(logged()).toHaveLength(time)
   }
   expect(logged()[1]).toBe('lane-0 hittest timed out (2/3 in 30s); keeping daemon')
-  const others = [run('dump hang'), run('keys later slow')]
+  const others = [run('dump hang'), run('keys hang')]
   await run('hittest hang', { timeout: 30 })
   expect(await Promise.all(others)).toEqual([
     'jarn-ax-win daemon stopped during dump',

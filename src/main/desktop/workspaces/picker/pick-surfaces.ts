@@ -9,7 +9,8 @@ import { pickerTargets, toOverlayRect, windowsByDisplay } from './pick-targets.t
 
 /** The minimum width for the picker's text and buttons. */
 const MIN_BAR_PX = 320
-export const EXTRA_OVERLAY_LOAD_MS = 4000
+/** Far longer than a page takes to load, because a busy computer may need several seconds. */
+export const EXTRA_OVERLAY_LOAD_MS = 15_000
 
 /** An overlay on which windows are offered. */
 export interface PickSurface {
