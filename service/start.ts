@@ -23,6 +23,9 @@ export interface ServiceExtension<Context extends Service> {
   deliverMail(mail: Mail, service: { sql: Sql; address(): string }): void
 }
 
+/** Long, because a request fails when the server closes its idle connection just then. */
+const KEEP_ALIVE_MS = 600_000
+
 export interface RunningService {
   port: number
   accounts: Accounts
@@ -38,7 +41,7 @@ export async function startService<Context extends Service>(
   mkdirSync(settings.folder, { recursive: true, mode: 0o700 })
   const database = openDatabase(settings.folder, extension?.tables)
   const { sql } = database
-  const server = createServer()
+  const server = createServer({ keepAliveTimeout: KEEP_ALIVE_MS })
   const port = () => (server.address() as AddressInfo).port
   const address = () => `http://127.0.0.1:${port()}`
   const tickets = createTickets(sql)

@@ -75,7 +75,8 @@ export async function startScriptedModel(replyTo?: (request: SeenRequest) => Pro
     await (body.stream ? sendEvents : sendWhole)(response, message, queued)
   }
 
-  const server = createServer((request, response) => {
+  // Long, because a request fails when the server closes its idle connection just then.
+  const server = createServer({ keepAliveTimeout: 600_000 }, (request, response) => {
     serve(request, response).catch((error) => {
       if (response.headersSent) response.destroy()
       else sendError(response, 500, `The script failed: ${error.stack}`)
