@@ -34,6 +34,7 @@ it.each([
   ['put the meeting on Monday, no wait, Tuesday', 'Put the meeting on Monday, no wait, Tuesday'],
   ['order a pizza, no wait, a burger, and pay with PayPal', 'Order a pizza, no wait, a burger'],
   ["text Ana I can't come, sorry, no time today, start without me", "Text Ana I can't come, sorry, no time"],
+  ['email Ben - actually, no wait, text him that I am late', 'Text him that I am late'],
   ['tell Ben: no, wait, call me first', 'Tell Ben: no, wait, call me first'],
   ['find the invoice from Deutsche Telekom and send it to me', 'Find the invoice from Deutsche Telekom'],
   ['see why there is no actually open shop', 'See why there is no actually open shop'],

@@ -67,7 +67,7 @@ function cut(text: string, maxWords: number): { text: string; clipped: boolean }
 
 /** It begins a clause: in "find out why there is no actually open shop" nothing is taken back. */
 const TAKES_BACK_RE =
-  /[,.;!?…-]\s*(?:(?:actually|wait|sorry|oops)\W+no|no\W+(?:wait|actually|sorry)|scratch that)\b\W+/i
+  /[,.;!?…-]\s*(?:(?:actually|wait|sorry|oops)\W+no|no\W+(?:wait|actually|sorry)|scratch that)\b\W+(?:(?:wait|actually|sorry)\b\W+)*/i
 
 /** "A note called Packing... actually no, not a note, make it a file" becomes "make it a file". */
 function withoutTakenBack(text: string): string {

@@ -89,13 +89,9 @@ describe('replies', () => {
   })
 
   it('reads whether to keep going', () => {
-    expect(['Keep going', 'carry on', 'stop', 'keep it', 'open Notes'].map(keepGoingReply)).toEqual([
-      true,
-      true,
-      false,
-      null,
-      null,
-    ])
+    expect(
+      ['Keep going', 'carry on', "no, don't stop", 'stop', 'keep it', 'open Notes'].map(keepGoingReply),
+    ).toEqual([true, true, true, false, null, null])
   })
 
   it.each([

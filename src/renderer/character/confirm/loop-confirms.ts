@@ -6,7 +6,7 @@ import { withoutWaiting } from '../../shared/bridge/without-waiting.ts'
 import type { ControllerBridge } from '../controller/neighbours.ts'
 import type { HeldQuestions } from '../controller/questions/held-questions.ts'
 import { confirmCard, confirmDetailOf } from './prompt.ts'
-import { confirmReply, isShowMoreReply } from './replies.ts'
+import { confirmReply, effectAsked, isShowMoreReply } from './replies.ts'
 
 const LOOP_CONFIRM_HOLD_MS = CONFIRM_TIMEOUT_MS
 
@@ -64,7 +64,7 @@ export class LoopConfirms {
       this.present(card, { start: next ?? 0 })
       return true
     }
-    const yes = confirmReply(reply, isConfirmReply, card.effect)
+    const yes = confirmReply(reply, isConfirmReply, effectAsked(card))
     if (yes === null) return false
     withoutWaiting(() => this.#deps.loop.confirm({ ask_id: card.ask_id, confirm_id: card.confirm_id, yes }))
     return true

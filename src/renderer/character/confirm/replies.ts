@@ -1,3 +1,4 @@
+import type { ConfirmCard } from '../../../shared/loop/events.ts'
 import type { LoopOutcome } from '../../../shared/loop/outcome.ts'
 import { isActingTool } from '../../../shared/loop/steps.ts'
 import { choiceIndexOf, choiceLabelOf } from '../../../shared/replies/choices.ts'
@@ -20,6 +21,7 @@ const NO_WORDS = wordSet(
   "no nope don't dont do not cancel stop leave it that this them alone never mind nevermind thanks thank you please now jarn",
 )
 const KEEP_GOING_YES = wordSet('yes yeah yep yup sure ok okay continue going ahead on')
+const DO_NOT_STOP_RE = phrase`\b(?:don't|do not) (?:stop|cancel)\b`
 const KEEP_GOING_WORDS = new Set([...KEEP_GOING_YES, ...wordSet('keep go carry please do it')])
 
 const YES_LEAD = /^(?:yes|yeah|yep|yup|sure|ok|okay|alright|go ahead|do it|please do)\b/i
@@ -34,9 +36,12 @@ const APPROVALS = new Map(
     money: ['pay', 'pay for', 'buy'],
   }).map(([effect, verbs]) => [
     effect,
-    phrase`
-      ^(?:(?:yes|yeah|yep|yup|sure|ok|okay|alright|go ahead|and|please|just)[,.!]* ){0,4}${verbs}
-      (?: (?:it|this|that|them|these|those))(?:,? (?:now|then|please|thanks|thank you|jarn)){0,2}[.!]*$`,
+    {
+      verbs,
+      reply: phrase`
+        ^(?:(?:yes|yeah|yep|yup|sure|ok|okay|alright|go ahead|and|please|just)[,.!]* ){0,4}${verbs}
+        (?: (?:it|this|that|them|these|those))(?:,? (?:now|then|please|thanks|thank you|jarn)){0,2}[.!]*$`,
+    },
   ]),
 )
 const REFUSED_ACTIONS =
@@ -76,6 +81,15 @@ export function isShowMoreReply(reply: string): boolean {
   return text === SHOW_MORE_CHOICE.toLowerCase() || choiceIndexOf(text, 3) === 2 || SHOW_MORE_RE.test(text)
 }
 
+/**
+ * The effect that the card asks about; empty when its question names another. A step that sends may ask about a
+ * deletion, which "send it" must not approve.
+ */
+export function effectAsked({ effect, question }: Pick<ConfirmCard, 'effect' | 'question'>): string {
+  const words = question?.replace(/".*"/s, '').toLowerCase()
+  return !words || APPROVALS.get(effect)?.verbs.some((verb) => words.includes(verb)) ? effect : ''
+}
+
 /** Returns null when the reply is neither a plain yes nor a plain no. `effect` is that of the card on show. */
 export function confirmReply(reply: string, isYes: (reply: string) => boolean, effect = ''): boolean | null {
   const text = reply.trim()
@@ -83,7 +97,7 @@ export function confirmReply(reply: string, isYes: (reply: string) => boolean, e
   if (text === yesLabel || text === noLabel) return text === yesLabel
   const index = choiceIndexOf(text, 2)
   if (index >= 0) return index === 0
-  if (APPROVALS.get(effect)?.test(text)) return true
+  if (APPROVALS.get(effect)?.reply.test(text)) return true
   const words = wordsOf(text)
   if (words.length === 0 || words.length > CONFIRM_REPLY_WORDS_MAX) return null
   if (isYes(text) && words.every((word) => YES_WORDS.has(word))) return true
@@ -96,7 +110,7 @@ export function confirmReply(reply: string, isYes: (reply: string) => boolean, e
 export function keepGoingReply(reply: string): boolean | null {
   const words = wordsOf(reply)
   if (words.length === 0 || words.length > KEEP_GOING_WORDS_MAX) return null
-  if (isPlainNo(reply)) return false
+  if (isPlainNo(reply)) return DO_NOT_STOP_RE.test(reply)
   const agrees =
     words.every((word) => KEEP_GOING_WORDS.has(word)) && words.some((word) => KEEP_GOING_YES.has(word))
   return agrees || null

@@ -24,6 +24,17 @@ describe('a confirm card', () => {
     expect(page.requests()).toHaveLength(1)
   })
 
+  it.each([
+    ['Should I send this to Chat? "delete it"', [true]],
+    ['Should I delete or remove "Send later"?', []],
+  ])('of a step that sends, with the question %s, gets from "send it" the verdicts %j', async (...given) => {
+    const [question, verdicts] = given
+    const page = await withCard()
+    page.showCard({ effect: 'send', question })
+    await page.reply('send it')
+    expect(page.verdicts().map(({ yes }) => yes)).toEqual(verdicts)
+  })
+
   it('pages through a long list and can be answered on any page', async () => {
     const page = await withCard()
     const items = Array.from({ length: 20 }, (_, at) => `~/Drafts/chapter-number-${at}.txt`)

@@ -206,6 +206,8 @@ export function createCommitGates(deps: KeysDeps, options: KeysRunOptions, pin: 
       if (halt) return halt
     }
     deps.gatePassed()
+    // A yes to an act that the gate takes for no commit, such as typing, must not cover the send after it.
+    deps.dropApproval()
     return undefined
   }
 

@@ -302,6 +302,18 @@ test('asks again about a send after a yes to a menu command, which the gate take
   expect(inputs).toEqual(['press Send', 'type hello'])
 })
 
+test('asks about a send after a yes to typing for a recipient that was read from a page', async () => {
+  const { run, deps, confirm, inputs, gate } = setUp()
+  const destination = { id: 'mara@example.com', from: 'read' } as const
+  deps.judge = (act) => gate.judge({ ...act, destination })
+  confirm.mockImplementation(async () => {
+    gate.grantToken({ effect: 'send' })
+    return confirm.mock.calls.length === 1
+  })
+  expect((await run(SEND)).stopped).toMatchObject({ at: 1, reason: 'held' })
+  expect(inputs).toEqual(['type hello'])
+})
+
 test('tells the gate when the draft has changed during a slow verdict', async () => {
   const { run, deps, screen } = setUp()
   const unchanged: unknown[] = []

@@ -31,6 +31,8 @@ it.each([
   ['Fill it in, show me, then submit it', 'send', FORM, false],
   ['Submit the form but show me first', 'send', FORM, false],
   ['Submit the form and tell me the number', 'send', FORM, true],
+  ['Submit the form and tell me the total first', 'send', FORM, false],
+  ['Fill it in and submit it, but let me know before you do', 'send', FORM, false],
   ['Submit the form and tell Mara', 'send', FORM, false],
 ] as const)('"%s" orders a %s to %j: %s', (said, ordered, destination, isOrdered) => {
   const interpretation = { constraints: { ordered }, destination } as PlanInterpretation

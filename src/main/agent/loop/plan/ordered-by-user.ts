@@ -24,7 +24,8 @@ const QUOTED = /"[^"]*"|“[^”]*”/g
 const REPORT = phrase`^(?:(?:tell|show) me|let me know)\b`
 /** "Submit it once I have read it" and "submit it but show me first" are no orders yet. */
 const RESERVATION = phrase`\b(?:
-  (?:after|once|unless|until|when) (?:I|we)|(?:ask|check with|wait for) me|let me(?! know\b)|me first
+  (?:after|once|unless|until|when) (?:I|we)|(?:ask|check with|wait for) me|let me(?! know\b)|me first|
+  (?:tell me|show me|let me know)\b[^.;!?\n]* (?:first|before(?:hand)?)
 )\b`
 
 const CLAUSE_BREAK = /[,.;!?\n]|\b(?:and|then)\b/i
