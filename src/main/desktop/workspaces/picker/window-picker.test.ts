@@ -9,6 +9,7 @@ import type { AppKey } from '../../../../shared/workspaces/workspaces.ts'
 import { fakeDesktop, laptop } from '../../../surfaces/desktop.testing.ts'
 import { createPageReadiness } from '../../../surfaces/overlay/page-readiness.ts'
 import { osDisplayIdentity } from '../../windows/display-identity.ts'
+import { EXTRA_OVERLAY_LOAD_MS } from './pick-surfaces.ts'
 import { createWindowPicker, PICK_TTL_MS, type WindowPickerDeps } from './window-picker.ts'
 
 afterEach(() => void vi.useRealTimers())
@@ -154,7 +155,7 @@ test('sends an overlay its windows once its page is ready, or after a timeout', 
   await vi.advanceTimersByTimeAsync(1000)
   expect(picker.pages.map(({ offer }) => offer)).toEqual([undefined])
   picker.pages[0]!.overlayReady()
-  await vi.advanceTimersByTimeAsync(3000)
+  await vi.advanceTimersByTimeAsync(EXTRA_OVERLAY_LOAD_MS - 1000)
   expect(picker.pages[0]!.offer).toBeUndefined()
   await vi.advanceTimersByTimeAsync(1000)
   expect(picker.pages.map(({ offer }) => offer?.targets[0]?.app)).toEqual(['Notes', 'Mail'])

@@ -19,15 +19,19 @@ const PIECES = [
   "'\n'",
 ]
 
-/** The words that bash gives to printf. The PATH is empty, and no piece can make an unquoted operator harmful. */
-function wordsByBash(lines: string[]): string[][] {
-  const script = String.raw`set -f; for line; do eval "$line"; printf '\1'; done`
+/**
+ * The words that bash gives to printf; null for a line that bash refuses. The PATH is empty, and no piece can make an
+ * unquoted operator harmful.
+ */
+function wordsByBash(lines: string[]): (string[] | null)[] {
+  const script = String.raw`set -f; for line; do eval "$line" || printf '\2'; printf '\1'; done`
   const { stdout } = spawnSync('/bin/bash', ['--norc', '-c', script, 'bash', ...lines], {
     cwd: tempFolder(),
     env: { PATH: '' },
     encoding: 'utf8',
   })
-  return stdout.split('\x01').map((output) => output.split('\0').slice(0, -1))
+  const outputs = stdout.split('\x01').slice(0, -1)
+  return outputs.map((output) => (output === '\x02' ? null : output.split('\0').slice(0, -1)))
 }
 
 it('reads the same words as bash, or marks the line as uncertain', () => {
@@ -40,11 +44,13 @@ it('reads the same words as bash, or marks the line as uncertain', () => {
     .filter(({ words }) => words.every(({ dynamic, unsure, lossy }) => !dynamic && !unsure && !lossy))
   expect(certain.length).toBeGreaterThan(500)
   const byBash = wordsByBash(certain.map(({ line }) => line))
+  expect(byBash).toHaveLength(certain.length)
   for (const [index, { line, words }] of certain.entries())
-    expect(
-      words.map(({ value }) => value),
-      JSON.stringify(line),
-    ).toEqual(byBash[index])
+    if (byBash[index])
+      expect(
+        words.map(({ value }) => value),
+        JSON.stringify(line),
+      ).toEqual(byBash[index])
 }, 60_000)
 
 it('reads a quoted argument back as the same literal word', () => {
