@@ -209,9 +209,9 @@ export function jarnForTests({ environment, prepare, withVoice }: JarnOptions = 
       await jarn.untilTabHasPage()
       // The island's card hangs over the address field, and takes clicks until it has folded away.
       const uncovered = `(() => {
-        const island = document.querySelector('iframe[title="Jarn island"]')?.getBoundingClientRect()
+        const island = document.querySelector('[data-app=Jarn]:not([inert]) > iframe[title="Jarn island"]')
         const field = document.querySelector('[data-app=Browser] input[aria-label=Address]')
-        return (island?.bottom ?? 0) < field?.getBoundingClientRect().top
+        return (island?.getBoundingClientRect().bottom ?? 0) < field?.getBoundingClientRect().top
       })()`
       await soon(() => person.call('run', { script: uncovered })).toBe(true)
       await jarn.fill('Address', '[data-app=Browser]', address)
