@@ -52,12 +52,15 @@ function itemLines(app: NativeBatch['app'], { title, body }: z.infer<typeof Item
   return [
     `set madeItem to make new ${place} with properties {name:${literal(title)}, body:${literal(content)}}`,
     'set end of receipts to (id of madeItem as text)',
+    // Notes drops repeated spaces. Reported as a failure, the note would be made a second time.
+    'ignoring white space',
     `if name of madeItem is not ${literal(title)} then error number 1001`,
     ...(body
       ? [
           `if (${isNote ? 'plaintext' : 'body'} of madeItem) does not contain ${literal(body)} then error number 1002`,
         ]
       : []),
+    'end ignoring',
   ]
 }
 

@@ -83,6 +83,15 @@ export function parsePsRows(psOut: string): PsRow[] {
   })
 }
 
+/** An application that was not started from a terminal has no UTF-8 locale, and `lsof` then prints "ü" as "\xc3\xbc". */
+const withoutEscapes = (name: string) =>
+  /\\x[\da-f]{2}/.test(name)
+    ? Buffer.from(
+        name.replace(/\\x([\da-f]{2})/g, (_escape, byte) => String.fromCharCode(Number.parseInt(byte, 16))),
+        'latin1',
+      ).toString()
+    : name
+
 /** Answers who started whom. */
 export function processTree(rows: readonly PsRow[], ownPid: number) {
   const byPid = new Map(rows.map((row) => [row.pid, row]))
@@ -147,7 +156,7 @@ export function createProcessReaders(os: Pick<OperatingSystem, 'name' | 'run'>) 
       for (const line of (await run('/usr/sbin/lsof', args, LSOF_TIMEOUT_MS, true)).split('\n')) {
         const value = line.slice(1).trim()
         if (line.startsWith('p')) pid = Number(value)
-        else if (line.startsWith('n') && value && !folders.has(pid)) folders.set(pid, value)
+        else if (line.startsWith('n') && value && !folders.has(pid)) folders.set(pid, withoutEscapes(value))
       }
       return folders
     },

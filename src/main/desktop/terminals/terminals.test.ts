@@ -26,7 +26,7 @@ const PS = `
  90 10 90  0 S  ??      Jarn
  91 90 91 91 S+ ttys009 /bin/sh`
 const PS_ARGS = '31 zsh -i\n41 /bin/bash ./deploy.sh\n91 /bin/sh\n'
-const LSOF = 'p20\nfcwd\nn/code/shop\np30\nn/code\np31\nn/code/api\np91\nn/own\n'
+const LSOF = 'p20\nfcwd\nn/code/shop\np30\nn/code\np31\nn/code/K\\xc3\\xa4se\np91\nn/own\n'
 
 function systemWith(homeFolder: string): Pick<OperatingSystem, 'name' | 'homeFolder' | 'run'> {
   return {
@@ -44,7 +44,7 @@ test("lists the user's tabs with the nested shell's folder, and none of Jarn's o
   const tabs = createShellTabs(createProcessReaders(systemWith('/home')), JARN_PID)
   expect(await tabs.terminalShellTabs()).toEqual([
     { app: 'Terminal', tty: '/dev/ttys001', cwd: '/code/shop', idle: false },
-    { app: 'Terminal', tty: '/dev/ttys002', cwd: '/code/api', idle: true },
+    { app: 'Terminal', tty: '/dev/ttys002', cwd: '/code/Käse', idle: true },
     { app: 'Terminal', tty: '/dev/ttys003', cwd: '', idle: false },
   ])
 })
@@ -78,7 +78,7 @@ test("summarises sessions and tabs without running the repository's monitor comm
   const { summary } = await gatherWorkContext(os, createProcessReaders(os), JARN_PID)
   expect(summary).toBe(
     'Most recent Claude Code session in ~/site (just now, next+vite, 1 dirty file) — recent topic: "add the cart". ' +
-      'Open terminal tabs (2): Terminal in /code/api (idle); Terminal in /code/shop running npm.',
+      'Open terminal tabs (2): Terminal in /code/Käse (idle); Terminal in /code/shop running npm.',
   )
   expect(existsSync(join(home, 'ran'))).toBe(false)
 })

@@ -121,6 +121,9 @@ it.each(
   task  docker cp box:/a ~/.zshrc
   session  perl -e 'unlink glob "*"'
   session  python3 -c 'from os import remove; remove("a")'
+  session  node -e 'require("fs/promises").rm("src", { recursive: true })'
+  session  ruby -e 'File.delete "src/a.ts"'
+  session  ruby -r net/http -e 'Net::HTTP.get URI "http://example.com"'
 
   task  gh auth status -at
   task  gh config get -h github.com oauth_token
@@ -148,6 +151,11 @@ it.each(
   blocked-home  ln -s Documents d; cat d/Private/pin.txt
   blocked-home  rg -e pin -e project
   blocked-home  rg -v -A 3 project
+  blocked-home  rg pin $X
+  blocked-home  du -sh Doc*
+  blocked-home  du -sh none/*
+  blocked-home  zip -R project/a.zip '*.txt'
+  blocked-home  tree -P 'pro*'
   blocked-home  nice rg project
   blocked-home  git grep --no-index pin
   blocked-home  grep -d recurse pin .
@@ -181,7 +189,12 @@ it.each(
   blocked-task  cat src/*.ts
   blocked-task  git log --oneline
   blocked-home  grep -rn pin project/src
-  blocked-home  find project -name a.ts`),
+  blocked-home  find project -name a.ts
+  blocked-home  find project -name '*.ts'
+  blocked-home  grep -rl pin --include='*.ts' project
+  blocked-home  grep '[0-9]' project/src/a.ts
+  blocked-home  du -sh project/src/*
+  session  python3 -c 'print(6 * 7)'`),
 )('in the place %s, allows %j', (place, line) => expect(judge(place, line).reason).toBe(''))
 
 it.each([

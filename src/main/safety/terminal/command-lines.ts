@@ -33,6 +33,8 @@ const SHAPE: Hold = { commandShape: true }
 const CONTROL_CHARACTER = /\p{Cc}/u
 /** The control characters whose effect on the line is known. Tab, Escape and the others edit it unpredictably. */
 const LINE_EDITS = ['\x7f', '\b', '\x15', '\x03']
+/** A trailing backslash continues the command on the next line. */
+const CONTINUATION = /\\\s*?[\r\n]+/g
 
 /** Judges what is typed into a shell, for asks that call for a terminal and for those that don't. */
 export function createCommandLines({ gate, judge, log }: CommandLineDeps) {
@@ -72,6 +74,9 @@ export function createCommandLines({ gate, judge, log }: CommandLineDeps) {
     const { app, action, peek } = input
     if (action === 'key') return shellKey(input)
     if (action !== 'type') return SHAPE
+    // The keys would join the lines, which makes "npm install npm start" of two commands.
+    const body = withoutSubmitTail(input.text).trim()
+    if (/[\r\n]/.test(body.replace(CONTINUATION, ''))) return SHAPE
     const { text, submit } = terminalTyping(input.text)
     if ([...text].some((char) => CONTROL_CHARACTER.test(char) && !LINE_EDITS.includes(char))) return SHAPE
     if (peek) return null

@@ -57,6 +57,7 @@ test.each<[string, string, string, Partial<TerminalCheckDeps>, object | null]>([
   [OTHER_ASK, 'right_click', '', {}, null],
   [OTHER_ASK, 'right_click', '', windows, {}],
   [SHELL_ASK, 'type', 'ls\t', {}, { commandShape: true }],
+  [SHELL_ASK, 'type', 'npm install\nnpm start\n', {}, { commandShape: true }],
   [SHELL_ASK, 'type', 'ls\x01rm ', {}, { commandShape: true }],
   [SHELL_ASK, 'key', 'up', {}, { commandShape: true }],
   [
@@ -85,12 +86,12 @@ test.each<[string, string, string, Partial<TerminalCheckDeps>, object | null]>([
   expect(block).toEqual(held && { danger: 'terminal', label: 'Terminal', ...held })
 })
 
-test('judges the line that reaches the shell, with earlier pieces and joined lines', async () => {
+test('judges the line that reaches the shell, with earlier pieces and continued lines', async () => {
   const { check, judged } = checkFor(SHELL_ASK)
   await check('type', 'r')
-  const block = await check('type', 'm a\nls b\n')
-  expect(judged).toEqual(['r', 'rm a ls b'])
-  expect(terminalInputRefusal(block!)).toMatchObject({ ok: false, consentHash: 'h', command: 'rm a ls b' })
+  const block = await check('type', 'm a \\\n  b\n')
+  expect(judged).toEqual(['r', 'rm a b'])
+  expect(terminalInputRefusal(block!)).toMatchObject({ ok: false, consentHash: 'h', command: 'rm a b' })
 })
 
 test('a peek judges, copies and remembers nothing', async () => {

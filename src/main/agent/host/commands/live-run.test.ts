@@ -54,6 +54,7 @@ function fixture() {
 it.each([
   ['cat *.txt | wc -l', '~/shop', { ok: true, out: '1' }],
   ['git status --short', 'the shop project', { ok: true, out: '?? a.txt' }],
+  ["find ~/shop -name '*.txt' -mtime -30", '', { ok: true, out: expect.stringMatching(/a\.txt$/) }],
   ['grep pears a.txt', 'shop', { ok: true, out: '(no output)' }],
   ['cat missing.txt', '', { error: 'command_failed', out: expect.stringMatching(/^\(exit 1\)/) }],
   ['tasklist /v', '', { error: 'missing_tool' }],
@@ -88,6 +89,12 @@ it.each([
   const { home, run } = fixture()
   expect(await run(line, 'shop')).toMatchObject({ error: 'not_allowed' })
   expect(readFileSync(join(home, 'shop/a.txt'), 'utf8')).toBe('apples\n')
+})
+
+it('lists a file with an umlaut under its own name', async () => {
+  const { home, run } = fixture()
+  writeFileSync(join(home, 'shop/Käse.txt'), '')
+  expect((await run('git status --short', 'shop')).out).toContain('?? Käse.txt')
 })
 
 it("starts no program that a repository's own settings name", async () => {

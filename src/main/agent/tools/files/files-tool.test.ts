@@ -88,6 +88,7 @@ it.each([
   ['move', '~/Documents/Box', 'not_allowed'],
   ['move', NOTES, 'exists'],
   ['rename', NOTES, 'bad_name'],
+  ['screenshot', '~/Desktop/bug.jpg', 'bad_name'],
 ])('refuses to %s %s with %s', async (action, target, error) => {
   const { run, trash } = fixture()
   const to = error === 'exists' ? '~/Desktop/a.txt' : '~/Desktop/b'
@@ -137,6 +138,52 @@ it('keeps a byte-order mark and line ends, and loses neither of two edits that r
   expect(textOf(NOTES)).toBe('\ufeff$&\r\nb\r\nb\r\n')
 })
 
+const APPEND = { mode: 'append' }
+const REPLACE = { mode: 'replace' }
+
+it.each([
+  ['an added line ends as the others do', 'a\r\nb', { text: 'c', input: APPEND }, 'a\r\nb\r\nc\r\n'],
+  [
+    'a replaced text keeps mark and line ends',
+    '\ufeffä\r\n',
+    { text: 'ä\nb', input: REPLACE },
+    '\ufeffä\r\nb\r\n',
+  ],
+  ['UTF-8 is not added to UTF-16', Buffer.from('\ufeffa', 'utf16le'), { text: 'b', input: APPEND }, null],
+  ['an umlaut is not added to Latin-1', Buffer.from('Käse', 'latin1'), { text: 'Öl', input: APPEND }, null],
+  [
+    'plain letters are added to Latin-1',
+    Buffer.from('a\xa0', 'latin1'),
+    { text: 'b', input: APPEND },
+    'a\xa0\nb\n',
+  ],
+])('in a file from elsewhere, %s', async (_name, content, step, expected) => {
+  const { run, at } = fixture({ [NOTES]: content })
+  expect((await run('write', NOTES, step)).error).toBe(expected === null ? 'not_text' : undefined)
+  const encoding = typeof content === 'string' ? 'utf8' : 'latin1'
+  const after = readFileSync(at(NOTES))
+  expect(after.toString(encoding)).toBe(expected ?? Buffer.from(content).toString(encoding))
+})
+
+it('edits several lines at once in a file with the line ends of Windows', async () => {
+  const { run, textOf } = fixture({ [NOTES]: 'a\r\nb\r\n' })
+  await run('edit', NOTES, { input: { old: 'a\nb', new: 'a\nx\nb' } })
+  expect(textOf(NOTES)).toBe('a\r\nx\r\nb\r\n')
+})
+
+const YAML = 'web:\n  port: 1\nmail:\n  host: a\n'
+
+it.each([
+  ['a line more', YAML, 'web:\n  port: 1\nmail:\n  host: a\n  port: 2', undefined],
+  ['another indentation', YAML, 'web:\nport: 1\nmail:\nhost: a', 'needs_confirm'],
+  ['a line under another parent', YAML, 'web:\nmail:\n  host: a\n  port: 1', 'needs_confirm'],
+  ['the lines of a plain list sorted', 'milk\neggs\nmilk', 'eggs\nmilk\nmilk', undefined],
+  ['one of two equal lines', 'milk\neggs\nmilk', 'eggs\nmilk', 'needs_confirm'],
+])("answers a replacement of the user's text by one with %s", async (_name, before, text, error) => {
+  const { run } = fixture({ [NOTES]: before })
+  expect((await run('write', NOTES, { text, input: REPLACE })).error).toBe(error)
+})
+
 it('reads a Latin-1 file but does not edit it', async () => {
   const { run } = fixture({ [NOTES]: Buffer.from('caf\u00e9 one', 'latin1') })
   expect(await run('edit', NOTES, { input: { old: 'one', new: 'two' } })).toMatchObject({ error: 'not_text' })
@@ -174,6 +221,12 @@ it('finds a folder with its entries, each once', async () => {
   expect((await run('list', folder)).out).toBe('Landlord.txt\nOld/')
 })
 
+it('finds a name without its accents, and says that a file is empty', async () => {
+  const { run } = fixture({ 'Documents/Work/Re\u0301sumé.txt': '' })
+  const { out } = await run('find', 'resume')
+  expect((await run('read', out!)).out).toBe(`${out} is empty`)
+})
+
 it('lists no entries of the folders among many matches', async () => {
   const trips = Array.from({ length: 12 }, (_, at) => `Documents/Trip ${at}`)
   const { run } = fixture(Object.fromEntries(trips.map((trip) => [`${trip}/plan.txt`, ''])))
@@ -193,6 +246,20 @@ it('moves into a folder, renames, and saves screenshots without overwriting', as
   expect((await run('screenshot', 'shot.png')).out).toBe(
     'saved a picture of the screen as ~/Desktop/shot (2).png',
   )
+})
+
+it.each([
+  ['rename', 'Rome 1.5', 'Documents/Trip/Rome 1.5.JPG'],
+  ['rename', 'The "best"', 'Documents/Trip/The "best".JPG'],
+  ['rename', 'Rome.jpeg', 'Documents/Trip/Rome.jpeg'],
+  ['move', '~/Documents/Old', 'Documents/Old/IMG.JPG'],
+  ['move', '~/Documents/Photos 12.2026', 'Documents/Photos 12.2026/IMG.JPG'],
+  ['move', '~/Documents/The "best"', 'Documents/The "best"/IMG.JPG'],
+  ['move', `'~/Documents/Ann's'`, `Documents/Ann's/IMG.JPG`],
+])('keeps the type of a photo on a %s to %s', async (action, to, path) => {
+  const { run, textOf } = fixture({ 'Documents/Trip/IMG.JPG': 'photo' })
+  await run(action, '~/Documents/Trip/IMG.JPG', { input: { to } })
+  expect(textOf(path)).toBe('photo')
 })
 
 it('lists what a trashing removes, without looking into a blocked folder', async () => {

@@ -94,6 +94,12 @@ it('removes the sign-in prompt and secrets from the text, and takes no picture w
   expect(receipt).toEqual({ ok: true, out: 'Tides\n[hidden-secret]\nHigh water', data: {} })
 })
 
+it('shows the names of files and the mail addresses that fill a line of their own', async () => {
+  const text = 'Invoice_2026-01_Anna-Lovelace_final.pdf\nAda.Lovelace85@example.com\nSonne-2026.Regen'
+  const { out } = await look({}, { frontText: async () => ({ text, cut: [], blank: null }) })
+  expect(out).toBe('Invoice_2026-01_Anna-Lovelace_final.pdf\nAda.Lovelace85@example.com\n[hidden-secret]')
+})
+
 it('adds a picture when the text lacks what the step needs, and finds text below the fold', async () => {
   expect((await look({ text: 'the chart' }, {})).out).toContain(
     'does not show "the chart": picture f-12345678',

@@ -2,6 +2,10 @@ import { looksLikeSecret } from '../../../../shared/safety/secret-shape.ts'
 import { isHttpUrl } from './target.ts'
 
 const BRACKET_GROUP = /\([^()]*\)|\[[^[\]]*\]|\{[^{}]*\}/g
+/** A folder's window has a line for each file, such as "Invoice-2026.pdf". */
+const FILE_NAME =
+  /\.(?:csv|dmg|docx?|eml|gif|heic|html?|ics|jpe?g|json|key|log|m4a|md|mov|mp[34]|numbers|pages|pdf|png|pptx?|svg|tiff?|txt|wav|webp|xlsx?|ya?ml|zip)$/i
+const MAIL_ADDRESS = /^[\w.+-]+@[a-z\d-]+(?:\.[a-z\d-]+)*\.[a-z]{2,}$/i
 const CHARACTER_KINDS = [/[a-z]/, /[A-Z]/, /\d/, /[^\p{L}\d]/u]
 
 function looksLikeCode(text: string): boolean {
@@ -15,5 +19,6 @@ function looksLikeCode(text: string): boolean {
 export function looksSecret(line: string): boolean {
   const text = line.trim()
   if (!/^\S{12,128}$/.test(text) || isHttpUrl(text)) return false
+  if (FILE_NAME.test(text) || MAIL_ADDRESS.test(text)) return false
   return looksLikeSecret(text) || (!looksLikeCode(text) && CHARACTER_KINDS.every((kind) => kind.test(text)))
 }

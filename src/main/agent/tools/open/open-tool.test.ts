@@ -97,6 +97,8 @@ describe('the open tool', () => {
     ['localhost:3000?debug=1', {}, ['openUrl http://localhost:3000?debug=1']],
     ['mailto:ada@example.com', {}, ['openLink mailto:ada@example.com']],
     ['tel:5551234', {}, ['openLink tel:5551234']],
+    ['tel:+49 30 5551234', {}, ['openLink tel:+49 30 5551234']],
+    ['mailto:a@b.test?subject=Hi there', {}, ['openLink mailto:a@b.test?subject=Hi there']],
     ['file:///tmp/a%20b.txt', {}, ['openPath /tmp/a b.txt']],
     ['file:///tmp/100%.txt', {}, ['openPath /tmp/100%.txt']],
     ['~/lease.pdf', { input: { app: 'Books' } }, ['openWith Books']],

@@ -19,8 +19,9 @@ import { openAddress, openAppLink } from './open-address.ts'
 import { openWorld } from './open-world.ts'
 import { failedToOpen, type OpenRun } from './run.ts'
 
-/** Digits after the colon are a port, except in a link to a phone number. */
-const APP_LINK = /^(?:(?:tel|sms|facetime):|(?!https?:)[a-z][a-z\d+.-]+:(?!\d+(?:[/?#]|$)))\S+$/i
+/** Digits after the colon are a port, except in a phone number. Numbers, subjects and searches are written with spaces. */
+const APP_LINK =
+  /^(?:(?:tel|sms|facetime|mailto|maps|spotify):\S.*|(?!https?:)[a-z][a-z\d+.-]+:(?!\d+(?:[/?#]|$))\S+)$/i
 
 export interface OpenToolDeps {
   openDeps(askId: string): OpenDeps

@@ -13,6 +13,8 @@ const READ_ONLY_GIT = {
   ...workerGitEnvironment({
     'core.fsmonitor': 'false',
     'core.hooksPath': '/dev/null',
+    // Otherwise git prints "ä" as "\303\244".
+    'core.quotePath': 'false',
     // These would run git in former submodules, whose settings nobody has checked.
     'diff.submodule': 'short',
     'status.submoduleSummary': 'false',

@@ -7,7 +7,8 @@ const CORE_KEYS =
   'id identifier key number title name subject summary state status priority assignee from start'.split(' ')
 const KEEP_KEYS = [...CORE_KEYS, 'url', 'updatedAt', 'labels']
 const DROP_KEYS = /^(?:__typename|node_id|etag|cursor)$|avatar|icon|thumbnail/i
-const NAMING_KEYS = ['name', 'displayName', 'label', 'title', 'value']
+/** Calendars put the time of an event into "dateTime" or "date". */
+const NAMING_KEYS = ['name', 'displayName', 'label', 'title', 'value', 'dateTime', 'date']
 
 type Scalar = string | number | boolean | undefined
 

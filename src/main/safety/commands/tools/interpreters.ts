@@ -11,8 +11,9 @@ const DOWNLOADERS = names('curl wget fetch http aria2c')
 const DOWNLOADED = 'runs a script downloaded from the internet'
 const INLINE = 'runs code passed inline, which this task cannot check in advance'
 const UNREAD_SCRIPT = 'runs a script this task cannot read in advance'
+/** Calls that delete, move, start a program or use the network, in any of the languages. */
 const RISKY_CODE =
-  /\b(?:subprocess|os\.(?:system|popen|remove|unlink|rmdir)|shutil\.rmtree|urllib|requests|httpx|aiohttp|http\.client|socket|ftplib|smtplib|child_process|fs\.(?:rm|unlink|rmdir)|rimraf|execSync|spawnSync|execFile|(?:rm|unlink|rmdir)Sync|unlink|rmtree|system|from\s+(?:os|shutil)\s+import)\b|\b(?:fetch|exec|eval|__import__)\s*\(|\/etc\/|\/System\/|~\/\.ssh|~\/\.aws|Keychain|\.env\b/i
+  /\b(?:subprocess|child_process|system|popen|spawn(?:Sync)?|execSync|execFile|unlink(?:Sync)?|rm(?:Sync|_r?f?)?|rmdir(?:Sync)?|rmtree|rimraf|(?:remove|delete|rename|truncate)\w*|move|os\.replace|urllib|requests|httpx|aiohttp|https?|wss?|\w*socket|ftplib|smtplib|from\s+(?:os|shutil)\s+import)\b|\b(?:fetch|exec|eval|__import__)\s*\(|\/etc\/|\/System\/|~\/\.ssh|~\/\.aws|Keychain|\.env\b/i
 const VALUE_OPTIONS = [
   '-W',
   '-X',

@@ -11,6 +11,8 @@ import { names, programName, type ShellWord } from '../shell/word.ts'
 import { allow, ask, type Verdict } from '../verdict.ts'
 import { recursionOf } from './recursion.ts'
 
+/** A quoted "*" is part of a pattern here. Some other programs, such as zip, expand it to paths themselves. */
+const TAKES_PATTERNS = names('find fd grep egrep fgrep rg ag awk sed')
 const COPIERS = names('cp mv ln install')
 /** macOS shows the user's files below this folder too, without a link. */
 const DATA_VOLUME = /^\/System\/Volumes(?:\/Data)?(?:\/|$)/i
@@ -34,6 +36,14 @@ function globMatches({ value, globs }: ShellWord, where: Where): string[] | null
   const matches = path ? expandGlob(path, where.context.disk) : []
   return matches?.flatMap((match) => spellings(match, where)) ?? null
 }
+
+/** The words as the program gets them. A glob without a match stays as it is. */
+const passedWords = (simple: SimpleCommand, where: Where): string[] =>
+  allWords(simple).flatMap(({ value, globs }) => {
+    const path = globs && resolvePath(value, where)
+    const matches = path ? expandGlob(path, where.context.disk) : null
+    return matches?.length ? matches : value
+  })
 
 const valuesOf = (simple: SimpleCommand) => allWords(simple).map(({ value }) => value)
 
@@ -60,19 +70,24 @@ export function blockedTouch(simple: SimpleCommand, where: Where): string {
 export function blockedReach(simple: SimpleCommand, where: Where): Verdict {
   const { state, context } = where
   if (context.blocked.length === 0 || state.prose) return allow()
-  const values = valuesOf(simple)
-  const recursion = recursionOf(values, where)
+  const recursion = recursionOf(passedWords(simple, where), where)
   const roots = blockedRoots(where)
   const holdsRoot = (path: string) =>
     !!recursion && blockedFoldersWithin(path, roots, context.platform).length > 0
 
-  function textReaches(text: string): boolean {
+  function textReaches(text: string, isGlob: boolean): boolean {
     if (state.cwdUnknown && !isAbsolute(text) && !text.startsWith('~')) return true
     return spellings(text, where).some((path) => {
       const start = path.split(GLOB)[0]!.toLowerCase()
-      return GLOB.test(text) ? roots.some((root) => root.toLowerCase().startsWith(start)) : holdsRoot(path)
+      return isGlob ? roots.some((root) => root.toLowerCase().startsWith(start)) : holdsRoot(path)
     })
   }
+  const takesPatterns =
+    context.platform !== 'win32' && TAKES_PATTERNS.has(programName(simple.words[0]?.value))
+  const mayExpand = ({ globs, dynamic, unsure }: ShellWord) =>
+    !takesPatterns || !!(globs || dynamic || unsure)
+  const wordReaches = (word: ShellWord) =>
+    pathTexts(word.value).some((text) => textReaches(text, GLOB.test(text) && mayExpand(word)))
   const globReaches = (word: ShellWord) =>
     globMatches(word, where)?.some(
       (path) => blockedFolderOf(path, roots, context.platform) || holdsRoot(path),
@@ -81,7 +96,8 @@ export function blockedReach(simple: SimpleCommand, where: Where): Verdict {
   const reaches =
     recursion?.everywhere ||
     recursion?.followsLinks ||
-    [...values.slice(1).flatMap(pathTexts), ...(recursion?.fromHere ? ['.'] : [])].some(textReaches) ||
+    (recursion?.fromHere && textReaches('.', false)) ||
+    allWords(simple).slice(1).some(wordReaches) ||
     allWords(simple).some(globReaches)
   return reaches ? ask('may reach into a folder you blocked') : allow()
 }

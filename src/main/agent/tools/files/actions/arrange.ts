@@ -7,6 +7,9 @@ import { Refusal, throwIfCancelled } from '../refusal.ts'
 import type { Workspace } from '../workspace.ts'
 import { makeFolders } from './write.ts'
 
+/** Digits alone are part of a name, as in "Invoices 12.2026". */
+const FILE_TYPE = /\.(?!\d+$)[a-z\d]{1,9}$/i
+
 /** A file or folder that may leave its place: not home, and nothing directly in it. */
 export async function removablePlace({ access, home }: Workspace, target = ''): Promise<Place> {
   const place = await access.existing(target, 'change')
@@ -56,6 +59,10 @@ async function moveTo(files: Workspace, { ask_id, signal }: ToolRunContext, from
   return { ok: true, out: `moved ${moved.from} to ${moved.to}`, data: { path: to.path, moved } }
 }
 
+/** The extension of a file; empty for a folder. */
+const fileTypeOf = async ({ path, real }: Place): Promise<string> =>
+  ((await statOf(real))?.isFile() && FILE_TYPE.exec(path)?.[0]) || ''
+
 function destinationText({ step }: ToolRunContext): string {
   const to = typeof step.input.to === 'string' ? step.input.to.trim() : ''
   if (!to) throw new Refusal('no_path', `files ${step.action} needs input {"to":"..."}`)
@@ -67,7 +74,10 @@ export async function move(files: Workspace, context: ToolRunContext): Promise<T
   const from = await removablePlace(files, context.step.target)
   const text = destinationText(context)
   const named = await access.destination(text, 'change', 'make-parents')
-  const isFolder = /[\\/]$/.test(text) || (await statOf(named.real))?.isDirectory()
+  const taken = await statOf(named.real)
+  // Without this, a file that is moved to a new folder would become a file with the folder's name.
+  const isNewFolder = !taken && !FILE_TYPE.test(named.path) && (await fileTypeOf(from)) !== ''
+  const isFolder = /[\\/]$/.test(text) || taken?.isDirectory() || isNewFolder
   const inside = home.rules.join(named.path, home.rules.basename(from.path))
   return moveTo(
     files,
@@ -80,9 +90,11 @@ export async function move(files: Workspace, context: ToolRunContext): Promise<T
 export async function rename(files: Workspace, context: ToolRunContext): Promise<ToolReceipt> {
   const { rules } = files.home
   const from = await removablePlace(files, context.step.target)
-  const name = destinationText(context)
-  if (rules.basename(name) !== name)
+  const text = destinationText(context)
+  if (rules.basename(text) !== text)
     throw new Refusal('bad_name', 'a rename takes a name, not a path: use files move')
+  // As in Finder, a new name without an extension keeps the old one.
+  const name = FILE_TYPE.test(text) ? text : text + (await fileTypeOf(from))
   const to = await files.access.destination(rules.join(rules.dirname(from.path), name), 'change', 'allow')
   return moveTo(files, context, from, to)
 }

@@ -3,7 +3,7 @@ import type { ToolReceipt, ToolRunContext } from '../../contract.ts'
 import { READ_MAX_BYTES, readBytes, statOf } from '../disk.ts'
 import { officeToolGuidance } from '../paths/file-types.ts'
 import { Refusal, throwIfCancelled } from '../refusal.ts'
-import { exactText } from '../text.ts'
+import { exactText, withLineEndsOf } from '../text.ts'
 import type { Workspace } from '../workspace.ts'
 import { digestOf, fileReceipt, writeOrRefuse } from './write.ts'
 
@@ -11,15 +11,16 @@ const editsSchema = z.array(z.object({ old: z.string().min(1), new: z.string() }
 type Edit = z.infer<typeof editsSchema>[number]
 
 function applied(text: string, edit: Edit): string {
-  const at = text.indexOf(edit.old)
+  const old = withLineEndsOf(text, edit.old)
+  const at = text.indexOf(old)
   if (at < 0)
     throw new Refusal('no_match', 'input.old is not in the file: read it again and copy the text exactly')
-  if (text.includes(edit.old, at + 1))
+  if (text.includes(old, at + 1))
     throw new Refusal(
       'ambiguous',
       'input.old occurs more than once: include more surrounding text so it matches once',
     )
-  return text.slice(0, at) + edit.new + text.slice(at + edit.old.length)
+  return text.slice(0, at) + withLineEndsOf(text, edit.new) + text.slice(at + old.length)
 }
 
 async function editFile({ written }: Workspace, path: string, edits: Edit[], signal: AbortSignal) {

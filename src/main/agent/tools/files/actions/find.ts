@@ -14,6 +14,9 @@ const SKIPPED_NAME = /^(?:\.|(?:Library|AppData|node_modules)$)/
 /** Listing one of these makes macOS ask the user for a permission. */
 const GUARDED_FOLDERS = ['Downloads', 'Music', 'Movies', 'Pictures', 'Public']
 
+/** Few people type or say the accents of a name such as "Résumé.pdf". */
+const folded = (text: string) => text.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase()
+
 const isGuarded = ({ home }: Workspace, path: string) =>
   GUARDED_FOLDERS.some((name) => home.rules.join(home.folder, name) === path)
 
@@ -29,7 +32,7 @@ async function walk(files: Workspace, words: string[], under: string): Promise<s
       visited++
       const path = home.rules.join(folder, entry.name)
       if (SKIPPED_NAME.test(entry.name) || blockedFolders.isBlockedPath(path)) continue
-      const name = entry.name.normalize().toLowerCase()
+      const name = folded(entry.name)
       if (words.every((word) => name.includes(word))) found.push(path)
       if (words.length > 0 && entry.isDirectory() && depth < LIMITS.depth && !isGuarded(files, path))
         queue.push({ folder: path, depth: depth + 1 })
@@ -61,11 +64,7 @@ async function linesOf(files: Workspace, { path, real }: Place, withEntries: boo
 export async function find(files: Workspace, { step }: ToolRunContext): Promise<ToolReceipt> {
   const query = step.target?.trim() ?? ''
   const { real: under } = await files.access.existing(String(step.input.under || '~'), 'read')
-  const words =
-    query
-      .normalize()
-      .toLowerCase()
-      .match(/[\p{L}\p{N}]{2,}/gu) ?? []
+  const words = folded(query).match(/[\p{L}\p{N}]{2,}/gu) ?? []
   if (words.length === 0 && files.home.partsOf(under)?.length === 0)
     throw new Refusal('no_path', 'files find needs words of the file name in target')
   let paths = await walk(files, words, under)

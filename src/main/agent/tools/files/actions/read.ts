@@ -38,6 +38,7 @@ async function textOf({ home }: Workspace, { path, real }: Place, size: number):
   if (!bytes) throw new Refusal('not_found', `${home.tilde(path)} could not be read`)
   const text = decodeForReading(bytes)
   if (text === null) throw new Refusal('not_text', `${home.tilde(path)} is not a text file`)
+  if (!text) return `${home.tilde(path)} is empty`
   if (/\.url$/i.test(path)) return parseWindowsUrlShortcut(text) ?? 'the shortcut holds no web link'
   return text.length > READ_MAX_CHARS
     ? `${cutCharsSafe(text, READ_MAX_CHARS)}\n[cut here: the file has ${size} bytes]`

@@ -6,11 +6,15 @@ import { Refusal, throwIfCancelled } from '../refusal.ts'
 import type { Workspace } from '../workspace.ts'
 import { fileReceipt, makeFolders } from './write.ts'
 
+/** Without a check, such a name would be taken for a folder. */
+const OTHER_PICTURE = /\.(?:jpe?g|gif|heic|tiff?|webp|bmp|pdf)$/i
+
 /** The target is a folder or a ".png" file. Without one, the picture goes where the system would put it. */
 export async function screenshot(files: Workspace, context: ToolRunContext): Promise<ToolReceipt> {
   const { rules, isWindows } = files.home
   const usual = isWindows ? '~/Pictures/Screenshots' : '~/Desktop'
   const target = context.step.target?.trim() || usual
+  if (OTHER_PICTURE.test(target)) throw new Refusal('bad_name', 'a screenshot is saved as .png: name it so')
   const name = /\.png$/i.test(target) ? rules.basename(target) : undefined
   const folderText = name === target ? usual : name ? rules.dirname(target) : target
   const { path, make } = await files.access.destination(folderText, 'change', 'make-parents')

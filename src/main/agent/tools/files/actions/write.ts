@@ -7,7 +7,7 @@ import type { Place } from '../paths/access.ts'
 import { isWorkbook, officeToolGuidance } from '../paths/file-types.ts'
 import { unaskedRootFile } from '../paths/root-folders.ts'
 import { Refusal, throwIfCancelled } from '../refusal.ts'
-import { exactText, keepsEveryLine } from '../text.ts'
+import { canAppend, exactText, keepsEveryLine, withLineEndsOf } from '../text.ts'
 import type { Workspace } from '../workspace.ts'
 import { type WriteMode, writeWhole } from '../write-whole.ts'
 import { xlsxFromText } from '../xlsx/workbook.ts'
@@ -88,13 +88,17 @@ async function change(
       'exists',
       `${shown} already exists: use files action "edit" with input {"old":"...","new":"..."} for in-place changes (no confirm), or input {"mode":"append"} to add`,
     )
-  const before = size <= READ_MAX_BYTES ? exactText(await readBytes(real, READ_MAX_BYTES)) : null
+  const start = await readBytes(real, READ_MAX_BYTES)
+  const before = size <= READ_MAX_BYTES ? exactText(start) : null
   // By digest, because the user may have edited the file since the tool wrote it.
   const isOwn = before !== null && files.written.get(real) === digestOf(before)
 
   if (mode === 'append') {
+    if (start && !canAppend(start, text))
+      throw new Refusal('not_text', `${shown} is not UTF-8 text, so adding to it would damage it`)
     const last = size > 0 ? await readBytes(real, 1, size - 1) : null
-    const added = last && last.toString() !== '\n' ? `\n${text}` : text
+    const lines = last && last.toString() !== '\n' ? `\n${text}` : text
+    const added = withLineEndsOf(start?.toString() ?? '', lines)
     throwIfCancelled(context.signal)
     await writeOrRefuse(real, added, mode)
     if (isOwn) files.written.set(real, digestOf(before + added))
@@ -106,9 +110,12 @@ async function change(
       'needs_confirm',
       `replacing ${shown} loses what is in it and Jarn did not write it: keep every line already there, or plan it again with effect delete so the user can approve`,
     )
+  // The planner never sees the byte-order mark, without which Excel misreads the umlauts of a CSV file.
+  const mark = before?.startsWith('\ufeff') && !text.startsWith('\ufeff') ? '\ufeff' : ''
+  const after = mark + withLineEndsOf(before ?? '', text)
   throwIfCancelled(context.signal)
-  await writeOrRefuse(real, text, mode)
-  if (isOwn || !keepsLines) files.written.set(real, digestOf(text))
+  await writeOrRefuse(real, after, mode)
+  if (isOwn || !keepsLines) files.written.set(real, digestOf(after))
 }
 
 export async function write(files: Workspace, context: ToolRunContext): Promise<ToolReceipt> {

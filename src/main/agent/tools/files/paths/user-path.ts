@@ -34,12 +34,19 @@ function writablePath(path: string, home: Home): string {
   )
 }
 
+/** Drops a quote character at each end, but not one that closes a pair inside the name. */
+function withoutQuotes(text: string): string {
+  const last = /["'`]$/.exec(text)?.[0]
+  const isPaired = last && !text.startsWith(last) && text.split(last).length % 2 === 1
+  return text
+    .slice(0, last && !isPaired ? -1 : undefined)
+    .replace(/^["'`]/, '')
+    .trim()
+}
+
 /** The absolute path for what the planner wrote, judged by its text alone. Throws a Refusal. */
 export function resolveUserPath(raw: string, home: Home, use: PathUse): string {
-  const text = raw
-    .trim()
-    .replace(/^["'`]|["'`]$/g, '')
-    .trim()
+  const text = withoutQuotes(raw.trim())
   if (!text) throw new Refusal('no_path', 'files needs a path in target')
   const path = home.rules.resolve(
     home.folder,
