@@ -24,6 +24,8 @@ it.each([
   ['github.com/settings', 'launch url https://github.com/settings'],
   ['~/code/lantern/', 'existing s3 session'],
   ['~/Documents/lease.pdf', 'existing w4 window'],
+  ['~/Documents/Git', 'launch path ~/Documents/Git'],
+  ['~/Documents/ase.pdf', 'launch path ~/Documents/ase.pdf'],
   ['~/Documents/will.pdf', 'launch path ~/Documents/will.pdf'],
   ['the notes app', 'existing w2 window'],
   ['spotify', 'existing Spotify app'],

@@ -1,4 +1,5 @@
 import { isFilePath, isHandleId } from '../../../../shared/loop/plan/ids.ts'
+import { escapeRegExp } from '../../../../shared/util/phrase-pattern.ts'
 import { fold } from '../../loop/checks/reading.ts'
 import { lastSegment, normPath } from '../names/path-key.ts'
 import { compactKey } from '../names/similarity.ts'
@@ -36,8 +37,13 @@ function resolvePath(target: string, { sessions, windows }: OpenRows, isNew: boo
     .sort((a, b) => Number(!!b.front) - Number(!!a.front) || (a.age_min ?? NO_AGE) - (b.age_min ?? NO_AGE))
   if (session) return { kind: 'existing', id: session.id, how: 'session' }
   const name = fold(lastSegment(target))
+  // As whole words, because the folder "Git" is not open in a window about "GitHub".
+  const inTitle = new RegExp(
+    `(?<![\\p{L}\\p{N}_.-])${escapeRegExp(name)}(?![\\p{L}\\p{N}_-]|\\.[\\p{L}\\p{N}])`,
+    'u',
+  )
   const window =
-    compactKey(name) && windows.find(({ app, title }) => app !== 'Finder' && fold(title).includes(name))
+    compactKey(name) && windows.find(({ app, title }) => app !== 'Finder' && inTitle.test(fold(title)))
   return window ? { kind: 'existing', id: window.id, how: 'window' } : launch
 }
 
