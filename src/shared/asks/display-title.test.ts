@@ -39,6 +39,9 @@ it.each([
   ['find the invoice from Deutsche Telekom and send it to me', 'Find the invoice from Deutsche Telekom'],
   ['see why there is no actually open shop', 'See why there is no actually open shop'],
   ['mail the plan to Dr. Smith today', 'Mail the plan to Dr. Smith today'],
+  ['delete the note "Plan B"', 'Delete the note "Plan B"'],
+  ['“open my notes”', 'Open my notes'],
+  ['would you mind closing these tabs', 'Closing these tabs'],
   [' ', TITLE_FALLBACK],
 ])('titles %j as "%s"', (ask, title) => {
   expect(taskDisplayTitle(ask)).toBe(title)

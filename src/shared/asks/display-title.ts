@@ -17,7 +17,7 @@ const DANGLING: ReadonlySet<string> = new Set(
 const URL_RE = /\b(?:https?:\/\/|www\.)\S+/gi
 const URL_WITH_PREPOSITION_RE = /(?:\b(?:at|on|to|from|in|via) )?\b(?:https?:\/\/|www\.)\S+/gi
 const LEAD_IN_RE =
-  /^(?:(?:hey|hi|ok|okay|so|um|uh|jarn|please|just|(?:can|could|would|will) you|i (?:want|need) you to|go ahead and)(?:[\s,]+|$))+/i
+  /^(?:(?:hey|hi|ok|okay|so|um|uh|jarn|please|just|(?:can|could|would|will) you(?: mind)?|i (?:want|need) you to|go ahead and)(?:[\s,]+|$))+/i
 const CORRECTION_LEAD_RE =
   /^(?:no|not|yes|yeah|actually|instead|rather|but|and|also|i meant|make (?:it|them|that)|the|use the other)\b/i
 
@@ -34,10 +34,13 @@ export function askUserWords(ask: string): string {
   return later.findLast(standsAlone) ?? first
 }
 
-const tidy = (text: string) =>
-  oneLine(text.replace(/ ?[—–] ?/g, ', '))
-    .replace(/^["'“”‘’]+|["'“”‘’]+$/g, '')
-    .trim()
+/** Removes the marks around a whole text, but not those of a name at its end: delete the note "Plan B". */
+function withoutOuterQuotes(text: string): string {
+  const inner = text.replace(/^["'“”‘’]+|["'“”‘’]+$/g, '')
+  return /["“”]|(?<!\p{L})['‘]/u.test(inner) ? text : inner
+}
+
+const tidy = (text: string) => withoutOuterQuotes(oneLine(text.replace(/ ?[—–] ?/g, ', '))).trim()
 
 const peel = (text: string) => text.replace(LEAD_IN_RE, '')
 

@@ -17,6 +17,7 @@ test.each([
     'show the agenda and open the budget and print it',
   ],
   ['delete the report', 'no, archive it', 'delete the report (correction: archive it)'],
+  ['turn on dark mode', 'no, off', 'turn on dark mode (off)'],
   ['open the report', 'no, not that one', 'open the report (a different one than the last)'],
   ['open the report', "that's not what I asked", 'open the report'],
   ['how do I export this?', 'just do it', 'export this'],

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { choiceIndexOf, shortChoiceLabel } from './choices.ts'
 import { safeFileName } from './file-name.ts'
+import { isInterruptWord } from './short-lines.ts'
 import { matchIn, phraseTable, SMALL_TALK_PHRASES } from './small-talk.ts'
 
 test.each([
@@ -30,6 +31,20 @@ test.each([
   ...['in my documents', 'notes..txt', '.', 'a/b', 'a\\b', '-rf', '$(id)', 'a\nb'].map((name) => [name, '']),
 ])('safeFileName(%j) is %j', (raw, name) => {
   expect(safeFileName(raw)).toBe(name)
+})
+
+test.each([
+  ['Stop!', true],
+  ['actually, never mind', true],
+  ['can you stop that please?', true],
+  ['stop it now, Jarn', true],
+  ['never mind, thanks', true],
+  ['cancel the task', true],
+  ['actually, make it blue', false],
+  ['stop the music', false],
+  ["never mind, I'll do it and you open Notes", false],
+])('%j only interrupts: %s', (line, interrupts) => {
+  expect(isInterruptWord(line)).toBe(interrupts)
 })
 
 test.each([

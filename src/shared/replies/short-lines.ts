@@ -1,10 +1,15 @@
 // Short lines that only make sense next to a running task or an open question.
 
+import { phrase } from '../util/phrase-pattern.ts'
+
 const AFFIRMATION_RE =
   /^(?:(?:yes|yeah|yep|yup|sure|ok|okay|alright|absolutely|definitely|of course|confirm(?:ed)?|approved?|proceed|go ahead|go for it|do it|please do)\b[\s,.!—-]*)+(?:please\b[\s,.!]*)?/i
 
-const INTERRUPT_RE =
-  /^(?:(?:ok|okay|no|please|jarn)[\s,]+)*(?:(?:stop|cancel|abort|quit|wait|hold on|never ?mind|forget it)(?: (?:it|that|this|now|everything))?[\s,.!]*)+(?:please[\s.!]*)?$/i
+const INTERRUPT_RE = phrase`
+  ^(?:(?:ok|okay|no|please|jarn|actually|(?:oh|hey|just|(?:can|could) you)(?!,? (?:wait|hold|hang)))[\s,]+)*
+  (?:(?:stop|cancel|abort|quit|wait|hold on|hang on|never ?mind|forget it)
+  (?: (?:it|that|this|everything|(?:right )?(?:now|there)|(?:the|this|that) task|doing (?:it|that|this)))*[\s,.!?]*)+
+  (?:(?:please|thanks|thank you|jarn)[\s,.!?]*)*$`
 
 /** A line that adjusts the task under way, such as "no, the blue one" or "make it shorter". */
 export const STEER_RE =

@@ -65,6 +65,9 @@ export interface LaneDecision extends Taken {
   note: LaneNote
 }
 
+/** "Play Queen, no, Abba on Spotify" would be searched as a whole. */
+const TAKES_BACK_RE = /[,.…-] *(?:no|wait|sorry|actually|i mean)\b/i
+
 export type FastLane = ReturnType<typeof createFastLane>
 
 /** Decides the asks that need no planned turn. No decider rejects. */
@@ -93,7 +96,7 @@ export function createFastLane(deps: FastLaneDeps) {
     const search = await instantWebPlan(situation, deps)
     if (search) return { plan: search }
     const inputs = { ...(await deps.instantInputs()), sit: situation }
-    const music = parseSpotifyPlay(words)
+    const music = TAKES_BACK_RE.test(said) ? null : parseSpotifyPlay(words)
     if (music && playSpotify && [...runningAppNames(situation), ...inputs.installed].includes('Spotify')) {
       const play: MediaVerbDeps['runMedia'] = (_verb, _app, signal) => playSpotify(music.query, signal)
       return { act: (signal) => runMediaVerb({ ...deps, runMedia: play }, music.verb, 'Spotify', signal) }

@@ -51,6 +51,7 @@ describe('replies', () => {
   it.each([
     [true, ['Yes', 'yes!', '1', 'first', 'yeah go ahead', 'ok, do it', "sure, that's fine", 'yes please']],
     [false, ['No', 'nope', '2', "no, don't do that", 'cancel', 'never mind', 'no thanks']],
+    [false, ['nah', 'forget it', "I'd rather not"]],
     [false, ['Not now', "don't send it", "Please don't.", 'okay, cancel', 'no, do not delete that yet']],
     [
       null,

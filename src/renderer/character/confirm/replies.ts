@@ -51,7 +51,8 @@ const REFUSED_ACTIONS =
 /** Refusals that name the action or open politely. "Not now" is also what the island's second choice says. */
 const REFUSAL_RE = phrase`
   ^(?:(?:ok|okay|oh|no|nope|actually|please)[,.!]* ){0,3}
-  (?:no|nope|cancel|stop|not (?:now|yet)|(?:absolutely|definitely|of course) not|(?:don't|do not)(?: ${REFUSED_ACTIONS})?)
+  (?:no|nope|nah|cancel|stop|forget|scrap|skip|not (?:now|yet)|(?:absolutely|definitely|of course|(?:I'd )?rather|better) not|
+  (?:don't|do not)(?: ${REFUSED_ACTIONS})?)
   (?: (?:it|that|this|them))?(?:,? (?:now|yet|please|thanks|thank you|jarn)){0,2}[.!]*$`
 const SHOW_MORE_RE =
   /^(?:(?:show|list|see|read)(?: me)?(?: the)? (?:rest|more|all|all of them|them all|others|other ones)|which ones|what are they)$/

@@ -16,7 +16,10 @@ const BETWEEN = String.raw`(?:(?!of\b)[a-z-]+\s+){0,2}`
 const NOT_PLURAL =
   'is|was|has|this|thus|us|yes|its|his|hers|ours|yours|less|unless|across|always|perhaps|plus|minus'
 const PLURAL = String.raw`(?!(?:${NOT_PLURAL})\b)(?:[a-z][a-z'’]*[a-rt-z]s|[A-Z]{2,}s)`
-const COUNT_RE = new RegExp(String.raw`(?<!-)\b(?:${NUMBER_WORD})(?=\s+${BETWEEN}${PLURAL}\b)`, 'g')
+const COUNT_RE = new RegExp(
+  String.raw`(?<!-|\b(?:hundred|thousand|million)(?: and)? )\b(?:${NUMBER_WORD})(?=\s+${BETWEEN}${PLURAL}\b)`,
+  'g',
+)
 
 const numberValueOf = (words: string) =>
   words

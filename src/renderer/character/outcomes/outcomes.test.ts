@@ -157,10 +157,14 @@ describe('the answer card', () => {
 it.each([
   ['Five big red apples and twenty-one tasks', '5 big red apples and 21 tasks'],
   ['two PDFs', '2 PDFs'],
-  ...['one file', 'three of the pages', 'three-quarters', 'Twenty-One apples', 'two is less'].map((text) => [
-    text,
-    text,
-  ]),
+  ...[
+    'one file',
+    'one hundred and five files',
+    'three of the pages',
+    'three-quarters',
+    'Twenty-One apples',
+    'two is less',
+  ].map((text) => [text, text]),
 ])('digitsForCounts("%s") is "%s"', (text, expected) => {
   expect(digitsForCounts(text)).toBe(expected)
 })

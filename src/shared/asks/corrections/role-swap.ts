@@ -18,8 +18,8 @@ const DESCRIBED_RE = phrase`\b((?:all the|all my|the|my|these|those|this|that) )
 
 export const SWAP_COMMON_RE = phrase`
   ^(?:an?|the|my|it|that|this|these|those|them|one|ones|yes|yeah|no|nope|not|ok|okay|sure|please|thanks|thank you|
-  here|there|now|later|again|both|all|more|less|other|me|you|i|is|and|or|what|why|how|who|when|where|sorry|wait|
-  never mind|nevermind|good|great|fine|right|wrong|${PREPS})$`
+  here|there|now|later|again|off|out|up|down|left|both|all|more|less|other|me|you|i|is|
+  and|or|what|why|how|who|when|where|sorry|wait|never mind|nevermind|good|great|fine|right|wrong|${PREPS})$`
 const OBJECT_DET_RE = phrase`^(?:all the|all my|the|my|our|an?|this|that|these|those) `
 const COMMAND_RE = phrase`^(\S+(?: (?:up|out|on|off))?) (.+?)( ${PREPS} .*)?$`
 

@@ -64,6 +64,14 @@ test.each([
   ['good morning, what is the weather', false],
   ['no, tell me another joke', false],
   ['the capital of France', false],
+  ['Good morning, Jarn!', true],
+  ['good morning, is the server up?', false],
+  ["I'm tired, turn down the brightness", false],
+  ['what do you think of pizza', true],
+  ["what do you think of Anna's proposal", false],
+  ["what's up with the server", false],
+  ["how's it going with the upload?", false],
+  ["let's talk to Anna", false],
   [`tell me a joke${' ha'.repeat(103)}`, false],
 ])('"%s" is direct chat: %s', (ask, chat) => expect(isDirectRealtimeChatAsk(ask)).toBe(chat))
 

@@ -48,8 +48,9 @@ const NUM = String.raw`((?:\d{1,3}(?:,\d{3})+(?!\d)|\d+)(?:\.\d+)?)`
 const LEFT = String.raw`(?<![\w.])`
 const AMOUNT = String.raw`${NUM}(?:(k|bn|[mb]| (?:thousand|[mb]illion|trillion))\b)?`
 
-const CURRENCY_RANGE_RE = new RegExp(String.raw`([$€£¥])${AMOUNT}(?:–|-| – )\1?${AMOUNT}`, 'gi')
-const CURRENCY_RE = new RegExp(`([$€£¥])${AMOUNT}`, 'gi')
+/** "AU$15" stays as it is, and so does "€1.299,00". */
+const CURRENCY_RANGE_RE = new RegExp(String.raw`(?<![A-Z])([$€£¥])${AMOUNT}(?:–|-| – )\1?${AMOUNT}`, 'gi')
+const CURRENCY_RE = new RegExp(String.raw`(?<![A-Z])([$€£¥])${AMOUNT}(?![.,]?\d)`, 'gi')
 const DEGREES_RE = new RegExp(`${LEFT}([-−])?${NUM} ?°(?: ?([FC]))?(?![A-Za-z])`, 'g')
 const UNIT_RE = new RegExp(String.raw`${LEFT}${NUM} ?(${[...UNITS.keys()].join('|')})(?![\w/]|\.\w)`, 'g')
 

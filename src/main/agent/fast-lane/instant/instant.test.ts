@@ -56,6 +56,7 @@ it.each([
   'how do I open Notes',
   'open it',
   'open microsoft',
+  'open the app',
   'open a new note',
   'open notes in Firefox',
   'open slack',

@@ -62,7 +62,7 @@ export function parseSpotifyPlay(words: readonly string[]): { verb: 'spotify_pla
   const match = words.length >= 3 && words.length <= 14 ? SPOTIFY_ASK.exec(words.join(' ')) : null
   const query = (match?.slice(1).find(Boolean) ?? '')
     .replace(/^(?:(?:some|me|please|now)(?: |$))+/, '')
-    .replace(/(?:(?:^| )(?:please|now|app))+$/, '')
+    .replace(/(?:(?:^| )(?:please|now|app|instead))+$/, '')
   const queryWords = query.split(' ')
   if (query.length < 2 || queryWords.length > QUERY_WORDS_MAX || PERSONAL.test(query)) return null
   if (queryWords.some((word) => opensClauseOrQuestion(word) || DEICTIC_WORDS.has(word))) return null

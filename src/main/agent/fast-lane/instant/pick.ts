@@ -83,6 +83,8 @@ function pickOpen(words: string[], inputs: InstantInputs): InstantPick | null {
   const { what, via } = OPEN_ASK.exec(words.join(' '))?.groups ?? {}
   if (!what || words.some((word) => opensClauseOrQuestion(word) || DEICTIC_WORDS.has(word))) return null
   const named = withoutArticles(what)
+  // "The app" names none, though "App Store" begins like it. Terminal is an app of its own.
+  if (named.length === 1 && KINDS.has(named[0]!) && KINDS.get(named[0]!) !== 'terminal') return null
   const isNew = named[0] === 'new' || named[0] === 'another'
   const found = named.length <= TARGET_WORDS_MAX && destinationOf(named.slice(isNew ? 1 : 0), isNew, inputs)
   if (!found) return null

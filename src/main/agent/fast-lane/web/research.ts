@@ -22,10 +22,13 @@ const PLAIN_LEAD = phrase`^(?:(?:hey|hi|hello|ok|okay|yo|um|uh|please)${GAP}+)?$
 
 const ACTION_VERB = phrase`\b(?:(?<!(?:us|french|australian|british) )open|launch|close|quit|click|press|type|send|
   e-?mail|text|post|write|draft|create|make|add|save|delete|remove|move|copy|paste|download|install|run|book|buy|order|
-  schedule|set|switch|go to|show|pull up|bring up|read|summari[sz]e|translate|remember|forget|search|google)\b`
+  schedule|set|switch|go to|(?:tell|ask|let) (?!me\b)\w+|show|pull up|bring up|read|
+  summari[sz]e|translate|remember|forget|search|google)\b`
 const PERSONAL_OR_LOCAL = phrase`\b(?:my|mine|our|i|we|us(?! (?:open|news|election|dollar))|your|inbox|calendar|meetings?|
   messages?|slack|files?|folders?|documents?|screen|tabs?|windows?|terminal|repo|commits?|branch|prs?|pull requests?|
-  tickets?|issues?|tasks?|builds?|deploys?|errors?|logs?|clipboard|battery|time|date|day)\b`
+  tickets?|issues?|tasks?|builds?|deploys?|errors?|logs?|clipboard|battery|time|date|day|
+  e-?mails?|notes?|photos?|pictures?|screenshots?|downloads?|invoices?|parcels?|packages?|appointments?|printer|
+  at work|the job|(?:latest|any (?:news|word)) from)\b`
 const MEDIA_PLAYBACK = phrase`\b(?:play|playing|pause|resume|skip|listen|volume|song|track)\b`
 const EXPLANATION = phrase`\b(?:explain|why|how (?:do|does|to|can|should)|teach|walk me|difference|means?)\b`
 const LOCAL_SHOPPING = phrase`\b(?:near me|nearby|around here|in stock|cheapest|deals?|delivery|restaurants?)\b`
@@ -40,7 +43,7 @@ const INFORMATION_LEAD = phrase`^(?:what|what's|who|who's|when|where|which|how (
 const TOPIC_NOUN = phrase`\b(?:news|headlines|scores?|results|standings|rankings)\b`
 /** "Now" and "today" alone also fit "what should happen now", so they count only beside a public subject. */
 const TEMPORAL = phrase`\b(?:latest|newest|breaking|news|headlines)\b|
-  \bcurrent (?:president|prime minister|ceo|champion|population|price|record|inflation|interest rate)\b|
+  \bcurrent (?:president|prime minister|ceo|champion|population|(?:price|record) (?:of|for)|inflation|interest rate)\b|
   \b(?:happen(?:ed|ing)|announced?|released?|markets?|elections?|weather)\b.*\b(?:today|yesterday|right now|recently|this (?:week|month|year))\b`
 const SPORTS = phrase`\b(?:who won|standings|playoffs?|nba|nfl|mlb|nhl|premier league|champions league|world cup|
   super bowl|formula (?:1|one)|f1|grand prix|wimbledon|olympics)\b`

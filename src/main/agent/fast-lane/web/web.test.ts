@@ -24,6 +24,8 @@ it.each([
   ['NBA standings', 'NBA standings 2026'],
   ['Who won the US Open?', 'Who won the US Open'],
   ['how many people use Linux', 'how many people use Linux'],
+  ['what is market share', 'what is market share'],
+  ['latest news from Ukraine', 'latest news from Ukraine March 2026'],
 ])('searches at once for %j', async (said, query) => {
   expect(await queryOf(said)).toBe(query)
 })
@@ -41,6 +43,11 @@ it.each([
   "what's my latest email?",
   "what's the latest commit?",
   "what's the latest on harbor?",
+  "what's the latest from Anna?",
+  'tell Will the news',
+  'which is the newest photo?',
+  "what's the current price?",
+  "what's the weather in May?",
   'what about the latest one?',
   'who won that?',
   'why is the news so slow?',

@@ -34,6 +34,13 @@ it.each([
   ['Submit the form and tell me the total first', 'send', FORM, false],
   ['Fill it in and submit it, but let me know before you do', 'send', FORM, false],
   ['Submit the form and tell Mara', 'send', FORM, false],
+  ["Submit it. Actually, don't", 'send', FORM, false],
+  ['Fill it in and submit it, no, save it', 'send', FORM, false],
+  ['Fill it in and submit it tomorrow', 'send', FORM, false],
+  ['Submit it if it is free', 'send', FORM, false],
+  ['Submit the form and tell me if it worked', 'send', FORM, true],
+  ['Submit it, but ask before paying', 'send', FORM, false],
+  ["If it asks for a phone number, don't give one, and submit it", 'send', FORM, true],
 ] as const)('"%s" orders a %s to %j: %s', (said, ordered, destination, isOrdered) => {
   const interpretation = { constraints: { ordered }, destination } as PlanInterpretation
   const tabs = [{ id: 't1', app: 'Browser', active: true } as TabRow]

@@ -24,9 +24,15 @@ const QUOTED = /"[^"]*"|“[^”]*”/g
 const REPORT = phrase`^(?:(?:tell|show) me|let me know)\b`
 /** "Submit it once I have read it" and "submit it but show me first" are no orders yet. */
 const RESERVATION = phrase`\b(?:
-  (?:after|once|unless|until|when) (?:I|we)|(?:ask|check with|wait for) me|let me(?! know\b)|me first|
+  (?:after|once|unless|until|when) (?:I|we)|(?:ask|check(?:ing)? with|wait for) me|ask (?:first|before)|
+  let me(?! know\b)|me first|
   (?:tell me|show me|let me know)\b[^.;!?\n]* (?:first|before(?:hand)?)
 )\b`
+
+/** From the order on: a condition, another time or a change of mind, as in "submit it, no, save it". */
+const HELD_BACK = phrase`
+  \b(?:actually|if|unless|later|tomorrow|tonight|wait|never ?mind|nothing|rather|instead)\b|
+  (?:^|\| )no\b|\b(?:don't|do not|not yet)$`
 
 const CLAUSE_BREAK = /[,.;!?\n]|\b(?:and|then)\b/i
 
@@ -59,7 +65,9 @@ export function isOrderedByUser(
   const order = clauses.findIndex((clause) => ORDERS[ordered].test(clause))
   const isMessage = (clause: string, at: number) =>
     MESSAGE.test(clause) && !(at > order && REPORT.test(clause))
-  return order >= 0 && !RESERVATION.test(said) && !clauses.some(isMessage)
+  const fromOrder = clauses.slice(order).filter((clause) => clause && !REPORT.test(clause))
+  const isHeldBack = HELD_BACK.test(fromOrder.join(' | '))
+  return order >= 0 && !isHeldBack && !RESERVATION.test(said) && !clauses.some(isMessage)
 }
 
 export function withoutOrder(interpretation: PlanInterpretation): PlanInterpretation {

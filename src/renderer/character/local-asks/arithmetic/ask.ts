@@ -23,7 +23,8 @@ const LEAD_RE = phrase`
 /** A "!" right after a digit is a factorial, which is left to the planner. */
 const TAIL_RE = phrase`(?:,? (?:equals?|equal to|is|makes?|please|for me|again|exactly))*(?:[ =?.]|(?<![\d)])!)*$`
 /** Names, phone numbers and dates that would also parse as a division or a subtraction. */
-const NOT_A_SUM_RE = /^(?:9\/11|24\/7|(?:1-)?\d{3}-\d{3}-\d{4}|\d{4}-\d\d-\d\d|\d\d?\/\d\d?\/(?:19|20)\d\d)$/
+const NOT_A_SUM_RE =
+  /^(?:9\/11|24\/7|(?:(?:1-)?\d{3}-)?\d{3}-\d{4}|\d{4}-\d\d-\d\d|\d\d?\/\d\d?\/(?:19|20)?\d\d|\d\d?-\d\d?-(?:19|20)\d\d)$/
 
 /** Answers an arithmetic ask, typed or spoken. Returns null for every other ask. */
 export function arithmeticAsk(ask: string): ArithmeticAnswer | null {

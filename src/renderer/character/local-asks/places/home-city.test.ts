@@ -30,6 +30,7 @@ function setUp(storage = testStorage()) {
 
 it.each([
   ['I live in Austin, TX these days.', { op: 'set', place: 'Austin, TX' }],
+  ['Set my home city to Oslo, please.', { op: 'set', place: 'Oslo' }],
   ["What's my home city?", { op: 'get' }],
   ['Please forget my home city', { op: 'clear' }],
   ['my home is /home/ada', null],

@@ -65,6 +65,17 @@ test.each([
   ['how do I set a timer for 5 minutes', null],
   ['remind me to water the plants every monday at 9', null],
   ['remind me to read chapter 5', null],
+  ['set a timer for seventy-five minutes', { kind: 'timer-set', durationMs: 75 * MINUTE }],
+  ['set a timer for 5 minutes for rice and 10 for beans', null],
+  ['remind me to pay rent on the 1st at 9', null],
+  ['remind me to pay rent on 3 January at 9am', null],
+  ['remind me at 9 to pay rent next month', null],
+  ['remind me to call Ben the day after tomorrow at 9', null],
+  ['remind me to tell Ben the call is at 3pm', null],
+  ['remind me to water the plants on Saturday and Sunday', null],
+  ['remind me to take my pills at 8am and 8pm', null],
+  ['remind me in 20 minutes to check the oven and in 40 minutes to switch it off', null],
+  ['remind me to feed the cat at 9 and lock up at 10', null],
 ])('reads %j', (ask, expected) => {
   expect(parseTimerAsk(ask, 0)).toEqual(expected)
 })
@@ -113,6 +124,11 @@ test.each([
   ['remind me tomorrow about the call at 5', '08T09:00', 'the call at 5'],
   ['remind me to move the call to 5 tomorrow', '08T09:00', 'move the call to 5'],
   ['remind me to buy two tomorrow', '08T09:00', 'buy two'],
+  ['remind me to call Ben this Friday', '13T09:00'],
+  ['remind me to have lunch with May at noon', '07T12:00', 'have lunch with May'],
+  ['remind me at 5 to call Ben and May today', '07T17:00', 'call Ben and May today'],
+  ['remind me to put the keys on the list at 5', '07T17:00', 'put the keys on the list'],
+  ['remind me to write "call Ben" tomorrow', '08T09:00', 'write "call Ben"'],
 ])('tells when a reminder is due from its title: %s', (ask, due, title = 'call Ben') => {
   const dueAt = new Date(`2026-03-${due}`).getTime()
   const now = new Date('2026-03-07T09:00').getTime()

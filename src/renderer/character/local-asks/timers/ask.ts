@@ -1,6 +1,5 @@
 import { stripRequestWords } from '../../../../shared/asks/lead-ins.ts'
 import { phrase } from '../../../../shared/util/phrase-pattern.ts'
-import { trimChars } from '../../../../shared/util/trim-chars.ts'
 import { DURATION, parseDuration } from './duration.ts'
 import { CLOCK, DAY, resolveWhen, splitWhen, WHEN } from './when.ts'
 
@@ -34,8 +33,8 @@ const TIMER_SET = [
 
 /** An ask for something with a timer in it. */
 const PUTS_TIMER_RE = /^add\b.* to (?:an?|my|our|the|this)\b/i
-/** In a label, such as "the pasta and a five minute one for the eggs". */
-const FURTHER_ASK_RE = phrase`\bthen\b|\band\b.* ${DURATION}`
+/** In a label, such as "the pasta and a five minute one for the eggs" or "the pasta and 5 for the eggs". */
+const FURTHER_ASK_RE = phrase`\bthen\b|\band\b.* ${DURATION}|\band [\w-]+ for\b`
 
 const REMIND = phrase`remind me|(?:set|add|create) a reminder(?: for)?`
 const ABOUT = phrase`to|(?<topic>about|that|of)`
@@ -46,13 +45,27 @@ const REMIND_IN = [
 ]
 /** In "that the meeting is at 5" and "to pack for tomorrow", the time belongs to the title. */
 const TO = phrase`to|(?<topic>about|of)`
-const TITLE_GOES_ON = phrase` (?:for|by|before|after|until|till|from|since|to)`
+const TITLE_GOES_ON = phrase`
+  (?: (?:for|by|before|after|until|till|from|since|to|about|is|are|was|due|a week)(?: at| on)?)`
 const REMIND_AT = [
   phrase`^${REMIND} (?<when>${DAY}) to (?<title>.+) (?<clock>at ${CLOCK})$`,
   phrase`^${REMIND} (?<when>${WHEN}) ${ABOUT} (?<title>.+)$`,
   phrase`^${REMIND} ${TO} (?<title>.+?)(?<!${TITLE_GOES_ON}) (?<when>${WHEN})$`,
   phrase`^(?<when>${WHEN}) remind me ${ABOUT} (?<title>.+)$`,
 ]
+const MONTH = phrase`
+  jan(?:uary)?|feb(?:ruary)?|mar(?:ch)?|apr(?:il)?|may|june?|july?|aug(?:ust)?|sept?(?:ember)?|oct(?:ober)?|
+  nov(?:ember)?|dec(?:ember)?`
+const DAY_OF_MONTH = phrase`\d{1,2}(?:st|nd|rd|th)?`
+/** A title that ends in a day, as in "pay rent on the 3rd" before "at 9". The reminder is not for today then. */
+const ENDS_IN_DAY_RE = phrase`
+  (?:^| )(?!today|tonight|this (?:morning|afternoon|evening))
+  (?:${DAY}|tmr?w|tom+or+ow|mon|tues?|wed|thurs?|fri|on (?:sat|sun)|(?:next|this) (?:week|weekend|month|year)|
+  in ${DURATION}|(?:the )?\d{1,2}(?:st|nd|rd|th)|on the (?:first|fifteenth|last)|
+  (?:in|next|${DAY_OF_MONTH}(?: of)?) ${MONTH}|${MONTH} ${DAY_OF_MONTH})$`
+const TIME_OR_DAY = phrase`in ${DURATION}|at ${CLOCK}|${DAY}`
+/** In a title, such as "take my pills at 8am and" or "check the oven and in 40 minutes take it out". */
+const SECOND_TIME_RE = phrase` (?:and|or)(?: at| on)?$| (?:${TIME_OR_DAY}) and | and (?:in ${DURATION}|at ${CLOCK}) `
 /** A reminder that repeats is a routine, and one due time would be wrong for it. */
 const REPEATS_RE = phrase`\b(?:every|each (?:day|morning|evening|week|month)|daily|weekly|monthly)\b`
 
@@ -70,7 +83,7 @@ const STATUS = [
   phrase`^(?:do I have any|(?:what|which)) timers?(?: do I have| are)?(?: running| going| set)?$`,
 ]
 
-const tidyTitle = (title = '') => trimChars(title, ' "')
+const tidyTitle = (title = '') => title.trim().replace(/^"([^"]*)"$/, '$1')
 
 function groupsOf(patterns: RegExp[], text: string) {
   return patterns.map((pattern) => pattern.exec(text)?.groups).filter((groups) => groups !== undefined)
@@ -81,7 +94,7 @@ function readReminder(text: string, now: number): TimerAsk | null {
   if (after) {
     const durationMs = parseDuration(after.duration!)
     const title = tidyTitle(after.title)
-    if (!durationMs || !title) return null
+    if (!durationMs || !title || SECOND_TIME_RE.test(title)) return null
     return {
       kind: 'remind',
       title,
@@ -95,6 +108,7 @@ function readReminder(text: string, now: number): TimerAsk | null {
     const when = splitWhen([groups.when, groups.clock].filter(Boolean).join(' '))
     const title = tidyTitle(groups.title)
     if (!when || !title) continue
+    if (SECOND_TIME_RE.test(title) || (!when.day && ENDS_IN_DAY_RE.test(title))) return null
     const dueAt = resolveWhen(when, now)
     if (dueAt === null) return null
     return { kind: 'remind', title, ...(groups.topic && { topic: true }), dueAt, local: false }

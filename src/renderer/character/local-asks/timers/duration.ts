@@ -19,7 +19,8 @@ const NUM_WORDS = new Map([
 
 const NUM = phrase`
   \d+(?:\.\d+)?|(?:a )?couple(?: of)?|a few|
-  (?:twenty|thirty|forty|fifty)[ -](?:one|two|three|four|five|six|seven|eight|nine)|${[...NUM_WORDS.keys()]}`
+  (?:twenty|thirty|forty|fifty|sixty|seventy|eighty|ninety)[ -](?:one|two|three|four|five|six|seven|eight|nine)|
+  ${[...NUM_WORDS.keys()]}`
 const UNIT = phrase`seconds?|secs?|minutes?|mins?|hours?|hrs?|days?|weeks?|(?<=\d)[smh]`
 const HALF = phrase` and a half`
 const AMOUNT = phrase`${NUM}${HALF}?[ -]?${UNIT}(?![a-z])`

@@ -13,7 +13,7 @@ const WEEKDAYS = 'sunday monday tuesday wednesday thursday friday saturday'.spli
 const PART_OF_DAY = phrase`morning|afternoon|evening|night`
 /** It has no groups, so that other patterns can include it. */
 export const DAY = phrase`
-  today|tonight|this (?:morning|afternoon|evening)|(?:tomorrow|(?:on |next )?${WEEKDAYS})(?: ${PART_OF_DAY})?`
+  today|tonight|this (?:morning|afternoon|evening)|(?:tomorrow|(?:on |next |this )?${WEEKDAYS})(?: ${PART_OF_DAY})?`
 const OF_DAY = phrase`in the (?:morning|afternoon|evening)|at night`
 const HOUR_WORD = phrase`one|two|three|four|five|six|seven|eight|nine|ten|eleven|twelve`
 const FROM_HOUR = phrase`half past|(?:(?:a )?quarter|(?:5|10|20|five|ten|twenty)(?: minutes)?) (?:past|after|to)`

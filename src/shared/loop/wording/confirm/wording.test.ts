@@ -8,6 +8,10 @@ test.each([
   ['money', 'Cancel my subscription and pay the rest', 'pay'],
   ['money', 'Downgrade to the free plan', 'billing'],
   ['send', 'Tell Ann that I cancel', 'send'],
+  ['delete', 'Cancel the meeting with Ann', 'cancel'],
+  ['delete', '~/Documents/Cancelled orders', 'delete'],
+  ['delete', 'Cancel culture.docx', 'delete'],
+  ['delete', 'Delete the note Cancel gym', 'delete'],
   ['constructor', '', 'change'],
 ])('the effect %s with the text %j is of the kind %s', (effect, text, kind) => {
   expect(confirmVerbOf(effect, text).kind).toBe(kind)

@@ -144,6 +144,7 @@ describe('an instant ask', () => {
     }
     expect((await ask('Pause the music', { lane })).lines).toEqual(['step: Paused Spotify.'])
     expect((await ask('Play blue on Spotify', { lane })).lines).toEqual(['step: Playing blue on Spotify.'])
+    expect((await ask('Play red, no, blue on Spotify', { lane })).lanes).toContain('planner')
   })
 
   const player = (out: string, heard: boolean): Partial<FastLaneDeps> => ({
