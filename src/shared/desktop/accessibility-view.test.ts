@@ -32,6 +32,11 @@ test('counts the controls that exceed the limit', () => {
   expect(renderAxView(view)).toContain(`the first ${MAX_AX_ROWS} of ${MAX_AX_ROWS + 5}`)
 })
 
+test('says how many lines of text there are beyond the limit', () => {
+  const view = axViewOf(Array.from({ length: 900 }, (_, index) => row(index, 'text', `line ${index}`)))
+  expect(renderAxView(view)).toMatch(/^TEXT IN THE WINDOW \(the first 200 of 900 lines\):\nline 0\n/)
+})
+
 test.each<[Parameters<typeof axRowStateText>[0], string]>([
   [undefined, ''],
   [{}, ''],

@@ -12,6 +12,8 @@ export interface AxView {
   /** Includes the controls that did not fit into `rows`. */
   controlCount: number
   rows: { index: number; line: string }[]
+  /** Includes the lines that did not fit into `text`. */
+  textCount: number
   text: string[]
 }
 
@@ -55,16 +57,17 @@ function controlLine({ index, tag, label, enabled, state }: ViewElement): string
 
 export function axViewOf(elements: readonly ViewElement[] = []): AxView {
   const controls = elements.filter(({ tag }) => !AX_TEXT_TAGS.has(tag))
-  const texts = elements.filter(({ tag }) => AX_TEXT_TAGS.has(tag))
+  const lines = elements
+    .filter(({ tag }) => AX_TEXT_TAGS.has(tag))
+    .map(({ label }) => oneLine(label))
+    .filter(Boolean)
   return {
     controlCount: controls.length,
     rows: controls
       .slice(0, MAX_AX_ROWS)
       .map((element) => ({ index: element.index, line: controlLine(element) })),
-    text: texts
-      .slice(0, MAX_TEXT_ROWS)
-      .map(({ label }) => oneLine(label))
-      .filter(Boolean),
+    textCount: lines.length,
+    text: lines.slice(0, MAX_TEXT_ROWS),
   }
 }
 
@@ -72,12 +75,13 @@ const axControlsHeader = (count: number) =>
   count > MAX_AX_ROWS
     ? `CONTROLS (the first ${MAX_AX_ROWS} of ${count}), each with its [index]:`
     : `CONTROLS (${count}), each with its [index]:`
-const axPageTextHeader = (count: number) => `TEXT IN THE WINDOW (${count} lines):`
+const axPageTextHeader = (count: number) =>
+  `TEXT IN THE WINDOW (${count > MAX_TEXT_ROWS ? `the first ${MAX_TEXT_ROWS} of ` : ''}${count} lines):`
 
-export function renderAxView({ controlCount, rows, text }: AxView): string {
+export function renderAxView({ controlCount, rows, textCount, text }: AxView): string {
   const blocks: string[][] = []
   if (rows.length > 0) blocks.push([axControlsHeader(controlCount), ...rows.map(({ line }) => line)])
-  if (text.length > 0) blocks.push([axPageTextHeader(text.length), ...text])
+  if (text.length > 0) blocks.push([axPageTextHeader(textCount), ...text])
   return blocks.map((lines) => lines.join('\n')).join('\n\n')
 }
 

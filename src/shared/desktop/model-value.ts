@@ -1,5 +1,6 @@
 import { SENSITIVE_VALUE_SHAPE, scrubVerdictString } from '../redaction/redact.ts'
 import { SENSITIVE_FIELD_LABEL } from '../redaction/redact-records.ts'
+import { ellipsize } from '../util/cut-text.ts'
 import { oneLine } from '../util/one-line.ts'
 import { AX_STATE_VALUE_MAX } from './accessibility-view.ts'
 
@@ -10,5 +11,5 @@ export function modelValue({ label = '', value }: { label?: string; value?: unkn
   const whole = oneLine(value, AX_STATE_VALUE_MAX * 4)
   if (SENSITIVE_FIELD_LABEL.test(label) || SENSITIVE_VALUE_SHAPE.test(whole)) return undefined
   if (oneLine(whole, AX_STATE_VALUE_MAX) === oneLine(label, AX_STATE_VALUE_MAX)) return undefined
-  return scrubVerdictString(whole).slice(0, AX_STATE_VALUE_MAX) || undefined
+  return ellipsize(scrubVerdictString(whole), AX_STATE_VALUE_MAX) || undefined
 }

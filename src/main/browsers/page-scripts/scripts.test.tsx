@@ -144,6 +144,16 @@ describe('a page action', () => {
   })
 })
 
+it('keeps the lines of a text in an editor', async () => {
+  const page = await openPage(
+    '<div id="mail" contenteditable role="textbox" aria-label="Message"><p>Hi</p><p>there</p></div>',
+  )
+  expect(page.digest().controls).toMatchObject([{ value: expect.stringMatching(/^Hi\s+there$/) }])
+  const text = 'Hi Mara,\n\nSee you'
+  expect(page.aim('Message', 'fill', text)()).toEqual({ ok: true, readback: { value: text } })
+  expect(page.evaluate('mail.innerHTML')).toBe('Hi Mara,<br><br>See you')
+})
+
 it('leaves a list unchanged when it has no such choice', async () => {
   const page = await openPage(
     '<select id="size" aria-label="Size"><option value="s">Small<option value="l">Large<option disabled>Huge</select>',

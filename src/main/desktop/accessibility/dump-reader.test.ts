@@ -68,6 +68,17 @@ test('reads an element with its box, value and target', async () => {
   expect(log.mock.calls).toEqual([['[jarn-ax-dump] ok=1 ms=0 rows=3 partial=1 via=front platform=darwin']])
 })
 
+test('keeps the lines of a document when text is asked for, and cuts no emoji in half', async () => {
+  const { elementsAtDetailed, readHelper } = setUp()
+  const value = 'Milk\n'.repeat(400)
+  const party = { ...NOTE, tag: 'button', label: `${'x'.repeat(119)}🎉` }
+  readHelper.mockResolvedValue(JSON.stringify({ elements: [{ ...NOTE, value }, party] }))
+  const [document, button] = (await elementsAtDetailed({ textMax: 1500 })).elements
+  expect(document?.value).toBe(value.slice(0, 1499))
+  expect(button?.label).toBe('x'.repeat(119))
+  expect((await elementsAtDetailed()).elements[0]?.value).not.toContain('\n')
+})
+
 test.each([
   ['darwin', { focusedWindow: true, textMax: 500 }, ['--focused-window', '--text-max=500'], 'focused-window'],
   ['darwin', { pid: 12, hwnd: 7 }, ['--pid=12'], 'pid'],

@@ -1,6 +1,7 @@
 import type { OperatingSystem } from '../../../platform/operating-system.ts'
 import type { Point } from '../../../platform/screen.ts'
 import { AX_TEXT_TAGS, CONTROL_LABEL_MAX, type GuideElement } from '../../../shared/desktop/guide-element.ts'
+import { cutCharsSafe, trimmedText } from '../../../shared/util/cut-text.ts'
 import { numberOr, textOr } from '../../../shared/util/json.ts'
 import { pause } from '../../../shared/util/pause.ts'
 import type { HelperRunError } from '../helper/run-result.ts'
@@ -35,7 +36,7 @@ interface DumpOptions {
   pid?: number
   /** A window's handle, on Windows. */
   hwnd?: number
-  /** The maximum length of text that the helper returns, on macOS. */
+  /** The maximum length of an editor's document, and on macOS of the text that the helper returns. */
   textMax?: number
   /** Writes no line to the log. */
   quiet?: boolean
@@ -83,18 +84,24 @@ export function looksLikeLazyBrowserShell(rows: readonly AxDumpRow[], browser: b
   return browser || !rows.some(isText)
 }
 
-function elementOf(row: AxDumpRow, index: number, windows: AxDumpWindow[] | undefined): GuideElement {
+function elementOf(
+  row: AxDumpRow,
+  index: number,
+  windows: AxDumpWindow[] | undefined,
+  textMax = 0,
+): GuideElement {
   const { target } = row
   const label = textOr(row.label, '')
   const element: GuideElement = {
     index,
-    label: isText(row) ? label : label.slice(0, CONTROL_LABEL_MAX),
+    label: isText(row) ? label : cutCharsSafe(label, CONTROL_LABEL_MAX),
     tag: textOr(row.tag, ''),
     bbox: { x: numberOr(row.x, 0), y: numberOr(row.y, 0), w: numberOr(row.w, 0), h: numberOr(row.h, 0) },
     inViewport: numberOr(row.w, 0) > 0 && numberOr(row.h, 0) > 0,
   }
   const { value, ax } = axWinRowFields(row)
-  if (value) element.value = value
+  // An editor's document is read as text, with its lines.
+  if (value) element.value = textMax && row.tag === 'textarea' ? trimmedText(row.value, textMax) : value
   if (ax) element.ax = ax
   if (target?.source === 'ax') element.target = target
   const elsewhere = axRowElsewhere(row, windows, OWN_PID)
@@ -185,7 +192,7 @@ export function createDumpReader(deps: DumpReaderDeps) {
         shown = rows.filter((row) => kept.has(row))
       }
       return {
-        elements: shown.map((row, index) => elementOf(row, index, windows)),
+        elements: shown.map((row, index) => elementOf(row, index, windows, options.textMax)),
         partial,
         ms,
         completeness: axCompleteness({

@@ -36,6 +36,17 @@ test.each<[string, ObservedElement, ObservedElement[] | null, object]>([
   expect(reanchorTarget({ rowId: 'a', index: 0, observed, live })).toMatchObject(verdict)
 })
 
+test.each([
+  [[row('c', 'Delete', 20)], { kind: 'gone', why: 'ambiguous' }],
+  [[row('b', 'Delete', 20), row('c', 'Delete')], { kind: 'found', via: 'role-label' }],
+  [[row('c', 'Delete', 20), row('d', 'Delete')], { kind: 'found', via: 'role-label', moved: false }],
+])('does not take the button of another row after a list was built anew: %#', (elements, verdict) => {
+  const observed = [row('a', 'Delete'), row('b', 'Delete', 20)]
+  expect(
+    reanchorTarget({ rowId: 'a', index: 0, observed, live: { elements, partial: false } }),
+  ).toMatchObject(verdict)
+})
+
 test('requires an observed element, and a complete tree before reporting it missing', () => {
   const live = { elements: [], partial: true }
   const find = (rowId: string, observed: ObservedElement[], index = 9) =>

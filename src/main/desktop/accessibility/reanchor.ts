@@ -67,6 +67,8 @@ export function reanchorTarget({
     Boolean(target?.id && target.id !== rowId && observedIds.has(target.id))
   const isOwn = (each: ObservedElement) => !pid || (extractPidFromElement(each) ?? pid) === pid
   const candidates = rows.filter((each) => isAlike(each) && isVisible(each) && isOwn(each) && !isOther(each))
+  const liveIds = new Set(rows.map(({ target }) => target?.id))
+  const replaced = observed.filter((each) => isAx(each) && isAlike(each) && !liveIds.has(each.target?.id))
   const pick = (from: ObservedElement[], via: 'id' | 'role-label'): ReanchorVerdict | undefined => {
     const found = from.length > 1 ? from.find((each) => sameBox(each, row)) : from[0]
     if (found)
@@ -80,9 +82,15 @@ export function reanchorTarget({
       }
     return from.length > 0 ? { kind: 'gone', why: 'ambiguous' } : undefined
   }
+  /** When a list is built anew without one of its rows, the "Delete" that is left may be another row's. */
+  function byLabel(): ReanchorVerdict | undefined {
+    if (!row!.label) return undefined
+    const isLeftOver = candidates.length > 0 && candidates.length < replaced.length
+    return isLeftOver ? { kind: 'gone', why: 'ambiguous' } : pick(candidates, 'role-label')
+  }
   return (
     pick(candidates.filter(hasId), 'id') ??
-    (row.label ? pick(candidates, 'role-label') : undefined) ??
+    byLabel() ??
     (live.partial ? { kind: 'observed', index: place } : { kind: 'gone', why: 'missing' })
   )
 }

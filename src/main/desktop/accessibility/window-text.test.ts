@@ -39,6 +39,7 @@ test('says what a form holds, except a password', () => {
       ['textfield', 'Login', [460, 90], { value: 'hunter2', ax: { subrole: 'AXSecureTextField' } }],
       ['scrollbar', 'Down', [600, 9], { value: '0.4' }],
       ['textarea', '', [700, 90], { value: 'By the window' }],
+      ['cell', 'B2', [800, 90], { value: '12.50' }],
     ),
   ).toEqual([
     'Passenger',
@@ -51,5 +52,6 @@ test('says what a form holds, except a password', () => {
     'Cash (selected)',
     'Login',
     'Down',
+    'B2 = "12.50"',
   ])
 })

@@ -17,9 +17,10 @@ function pageLineOf({ tag, label, value = '' }: Row): string {
 
 export const pageLinesOf = (elements: readonly Row[]): string[] => elements.map(pageLineOf).filter(Boolean)
 
-/** A form field's label with what is entered or chosen; empty for any other element. */
+/** The label of a form field or a table's cell with what is entered or chosen; empty for any other element. */
 function fieldLineOf(element: Row): string {
-  const { value, checked, selected } = (FORM_FIELD.test(element.tag) && axRowStateOf(element)) || {}
+  const isFilled = FORM_FIELD.test(element.tag) || (element.tag === 'cell' && !!element.value)
+  const { value, checked, selected } = (isFilled && axRowStateOf(element)) || {}
   const state = axRowStateText({
     ...presentFields({ value, selected }),
     ...(checked !== undefined && { checked }),

@@ -118,6 +118,8 @@ test.each([
   ['all, by its own app', row('Figma'), false],
   ['all, by a minimized window', row('Chat', { minimized: true }), false],
   ['all, from below', row('Chat', { z: 7 }), false],
+  ['all, by an overlay', row('Video', { overlay: true }), false],
+  ['all, by a window of Jarn', row('Jarn', { pid: process.pid }), false],
 ])('covered: %s', (_, other, covered) => {
   expect(isCovered(row('Figma', { z: 5 }), [other])).toBe(covered)
   expect(isCovered(row('Figma', { z: 5, w: 0 }), [other])).toBe(false)

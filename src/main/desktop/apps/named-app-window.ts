@@ -52,6 +52,8 @@ export function isCovered(window: DesktopWindow, windows: readonly DesktopWindow
       other.z < window.z &&
       other.onScreen &&
       !other.minimized &&
+      !other.overlay &&
+      other.pid !== process.pid &&
       !isSameName(other.app, window.app) &&
       area > 0 &&
       overlapArea(window, other) >= area * COVERED_SHARE,

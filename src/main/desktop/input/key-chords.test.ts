@@ -5,6 +5,7 @@ import {
   isTabSwitchChord,
   isWin32ElevationChord,
   normalizeCombo,
+  plainCombo,
   win32CharToChord,
 } from './key-chords.ts'
 
@@ -25,6 +26,20 @@ test.each([
   ['shift+cmd', undefined],
 ])('parses the chord "%s" as %s', (combo, signature) => {
   expect(normalizeCombo(combo)?.signature).toBe(signature)
+})
+
+test.each([
+  ['⌘⇧S', 'cmd+shift+s'],
+  ['command s', 'cmd+s'],
+  ['Ctrl-C', 'ctrl+c'],
+  ['option-command-esc', 'cmd+alt+escape'],
+  ['cmd++', 'cmd+equal'],
+  ['+', 'shift+equal'],
+  ['cmd+-', 'cmd+minus'],
+  ['Page Down', 'pagedown'],
+  ['hello there', 'hello there'],
+])('reads "%s" as the chord %s', (written, signature) => {
+  expect(normalizeCombo(plainCombo(written))?.signature).toBe(signature)
 })
 
 test('allows fifty chords, each by its signature', () => {

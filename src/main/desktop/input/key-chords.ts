@@ -119,6 +119,22 @@ export function normalizeCombo(combo: string): NormalizedChord | undefined {
   return { signature: [...modifiers, canonical].join('+'), modifiers, key: canonical }
 }
 
+const MODIFIER_SIGNS = new Map([
+  ['⌘', 'cmd'],
+  ['⌃', 'ctrl'],
+  ['⌥', 'alt'],
+  ['⇧', 'shift'],
+])
+const LOOSE_COMBO = new RegExp(`^((?:(?:${[...MODIFIER_ALIASES.keys()].join('|')})[\\s+-]+)+)(\\S.*)$`, 'i')
+
+/** Rewrites "⌘⇧S", "command s" and "cmd-s" with plus signs, and names the plus key. Other texts stay as they are. */
+export function plainCombo(text: string): string {
+  if (isKeyName(normalizeCombo(text)?.key ?? '')) return text
+  const spelled = text.trim().replace(/[⌘⌃⌥⇧]/g, (sign) => `${MODIFIER_SIGNS.get(sign)}+`)
+  const [, modifiers = '', key = spelled] = LOOSE_COMBO.exec(spelled) ?? []
+  return [...modifiers.split(/[\s+-]+/).filter(Boolean), key === '+' ? 'plus' : key].join('+')
+}
+
 /** Whether a keyboard has a key of this canonical name. */
 export function isKeyName(key: string): boolean {
   return /^(?:[a-z\d]|f(?:[1-9]|1\d|20))$/.test(key) || KEY_ALIASES.get(key) === key || OTHER_KEYS.has(key)

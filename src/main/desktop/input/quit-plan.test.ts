@@ -24,6 +24,16 @@ test.each([
   expect(blockedChordPlan('cmd+q', notOurs)).toEqual(plan === closes ? undefined : plan)
 })
 
+test.each([
+  ['Google Chrome', 'quit Chrome'],
+  ['zoom.us', 'close Zoom, please'],
+  ['Code', 'exit VS Code'],
+])('quits %s when the ask is "%s"', (name, ask) => {
+  const front = { name, bundle: '' }
+  const plan = blockedChordPlan('cmd+q', { ask, front, runOpenedFrontWindow: false })
+  expect(plan).toEqual({ kind: 'quit-app', app: name, bundle: '' })
+})
+
 test('detects whether the run opened the front window', () => {
   const of = (id: number, z: number, more = {}) => ({ id, z, app: 'Safari', bundle: safari.bundle, ...more })
   const start = new Set([1, 2])

@@ -1,3 +1,5 @@
+import { normText } from '../../../shared/util/norm-text.ts'
+import { APP_ALIASES } from '../apps/app-mention-words.ts'
 import { normalizeCombo } from './key-chords.ts'
 
 interface App {
@@ -21,6 +23,13 @@ const QUITS_IT = /\b(?:quit|exit)\s+(?:it|this|that|the app|this app|the applica
 const CLAUSE_END =
   /^(?:\s+(?:app|application))?(?:\s+(?:completely|entirely|fully))?(?:\s*(?:$|[.,!?;:])|\s+(?:and|then|now|please|too|for me|right now|as well|so|because|before|after)\b)/
 
+/** "Google Chrome" is "Chrome" to its user. */
+function namesOf(appName: string): string[] {
+  const names = new Set([appName, normText(appName)])
+  for (const [alias, name] of Object.entries(APP_ALIASES)) if (names.has(name)) names.add(alias)
+  return [...names].filter(Boolean)
+}
+
 /** Whether the user asks to quit the application. */
 export function askQuitsApp(ask: string, appName: string): boolean {
   const said = ask.toLowerCase().replace(/[‘’]/g, "'")
@@ -28,8 +37,8 @@ export function askQuitsApp(ask: string, appName: string): boolean {
   if (!name || REFUSES_QUIT.test(said)) return false
   const named = [...said.matchAll(QUIT_VERB)].some((verb) => {
     const rest = said.slice(verb.index + verb[0].length)
-    return [rest, rest.replace(/^the\s+/, '')].some(
-      (what) => what.startsWith(name) && CLAUSE_END.test(what.slice(name.length)),
+    return [rest, rest.replace(/^the\s+/, '')].some((what) =>
+      namesOf(name).some((each) => what.startsWith(each) && CLAUSE_END.test(what.slice(each.length))),
     )
   })
   return named || QUITS_IT.test(said)

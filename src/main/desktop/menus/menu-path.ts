@@ -1,4 +1,5 @@
 import type { SystemName } from '../../../platform/operating-system.ts'
+import { comparableText } from '../../../shared/desktop/label-match.ts'
 import { oneLine } from '../../../shared/util/one-line.ts'
 import { clearsViewOnly } from '../apps/clears-view.ts'
 import { comboIsBlocked } from '../input/blocked-combos.ts'
@@ -48,4 +49,4 @@ export const menuKeysAreQuit = (keys: string | undefined, system: SystemName): b
 
 /** Returns the same key for all spellings of a command's path. */
 export const pathKey = (path: readonly string[]): string =>
-  JSON.stringify(path.map((title) => oneLine(title.replace(/(?:…|\.{3})\s*$/, '')).toLowerCase()))
+  JSON.stringify(path.map((title) => comparableText(title).replace(/ ?\.{3}$/, '')))

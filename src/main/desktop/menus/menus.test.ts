@@ -108,6 +108,21 @@ test.each<[Reply, object, object]>([
   expect(await editor.menuPressBridge({ pid: 7, path: ['File', 'New'] })).toEqual(delivery)
 })
 
+test('presses a command that is written in another way than in the menu', async () => {
+  const list = { ok: true, items: [item('File > Save As…'), item('File > Don’t Keep')] }
+  const editor = fixture({ list, press: { ok: false, error: 'not-found', missing: 'Save As...' } })
+  await editor.pressMenu(7, ['File', 'Save As...'])
+  await editor.pressMenu(7, ['File', "Don't Keep"])
+  await editor.pressMenu(7, ['File', 'Keep'])
+  expect(editor.asked.flatMap(({ op, path }) => (op === 'press' ? [path] : []))).toEqual([
+    ['File', 'Save As...'],
+    ['File', 'Save As…'],
+    ['File', "Don't Keep"],
+    ['File', 'Don’t Keep'],
+    ['File', 'Keep'],
+  ])
+})
+
 test('a press waits while the process is being changed, and a stop ends the wait', async () => {
   const editor = fixture({})
   const { promise: change, resolve: finish } = Promise.withResolvers<void>()

@@ -207,6 +207,14 @@ export function createMenus(deps: MenusDeps) {
     return result
   }
 
+  /** A model writes "Save As..." for "Save As…". Returns undefined when the menus have no other spelling of the path. */
+  async function spelledAsListed(pid: number, path: string[]): Promise<string[] | undefined> {
+    const listing = await listMenu(pid)
+    const alike = listing.ok ? listing.items.filter((item) => pathKey(item.path) === pathKey(path)) : []
+    const [only, ...others] = alike
+    return others.length === 0 && only?.path.join('\n') !== path.join('\n') ? only?.path : undefined
+  }
+
   /** Runs the command at the path; `bundleId` saves looking the application up. */
   async function pressMenu(
     pid: number,
@@ -236,7 +244,11 @@ export function createMenus(deps: MenusDeps) {
       // Checked against this listing, because a partial one is not cached.
       if (quitPathsIn(listing.items).has(pathKey(clean))) return refuseQuitItem()
     }
-    return withPidLease(pid, () => press(pid, clean, signal))
+    const pressed = await withPidLease(pid, () => press(pid, clean, signal))
+    if (pressed.ok || pressed.reason !== 'not-found') return pressed
+    const listed = await spelledAsListed(pid, clean)
+    if (!listed || menuPathRefusal(listed)) return pressed
+    return withPidLease(pid, () => press(pid, listed, signal))
   }
 
   return { listMenu, pressMenu, gateRefusal }

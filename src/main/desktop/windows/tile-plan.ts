@@ -26,6 +26,9 @@ export function pickTiledApp(query: string, windows: readonly Pick<DesktopWindow
   return hits.length === 1 ? hits[0]! : ''
 }
 
+/** Overlays, such as a floating video, keep their place. */
+export const isTileable = (window: DesktopWindow): boolean => isVisible(window) && !window.overlay
+
 export interface TileTarget {
   windowId?: number
   pid?: number
@@ -37,7 +40,7 @@ export function resolveTileTargetWindow(
   windows: readonly DesktopWindow[],
   { windowId, pid, app }: TileTarget,
 ): DesktopWindow | null {
-  const front = (of: readonly DesktopWindow[]) => of.find(isVisible) ?? of[0] ?? null
+  const front = (of: readonly DesktopWindow[]) => of.find(isTileable) ?? of.find(isVisible) ?? of[0] ?? null
   const named =
     isId(windowId) &&
     windows.find((window) => window.id === windowId && (pid === undefined || window.pid === pid))

@@ -46,6 +46,7 @@ test.each<[TileTarget, number | undefined]>([
 ])('%j is window %s', (target, id) => {
   const row = (window: Partial<DesktopWindow>) => ({ onScreen: true, ...window }) as DesktopWindow
   const windows = [
+    row({ id: 1, pid: 7, app: 'Notes', overlay: true }),
     row({ id: 2, pid: 7, app: 'Notes', minimized: true }),
     row({ id: 3, pid: 7, app: 'Notes' }),
     row({ id: 42, pid: 9, app: 'Mail' }),

@@ -6,11 +6,11 @@ import type {
   WindowList,
   WindowMoveResult,
 } from '../../../shared/ipc/windows.ts'
-import { isVisible } from './app-windows.ts'
 import { nearest } from './frame.ts'
 import {
   computeTileRect,
   isPlacement,
+  isTileable,
   pickTiledApp,
   resolveTileTargetWindow,
   type TileTarget,
@@ -71,7 +71,7 @@ export function createTiling(deps: TilingDeps) {
       if (!app) return failed('not-running')
 
       const byDisplay = Map.groupBy(
-        windows.filter((window) => window.app === app && isVisible(window)),
+        windows.filter((window) => window.app === app && isTileable(window)),
         ({ display }) => display,
       )
       const [group = []] = [...byDisplay.values()].toSorted((one, other) => other.length - one.length)

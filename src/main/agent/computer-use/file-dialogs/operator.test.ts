@@ -70,6 +70,7 @@ test.each([
   ['closes', [DIALOG, []], undefined],
   ['stays open', [DIALOG, DIALOG], 'dismiss_timeout'],
   ['cannot be read afterwards', [DIALOG], 'dismiss_timeout'],
+  ['asks about replacing', [DIALOG, [row('button', 'Yes', 0), row('button', 'No', 20)]], 'dismiss_timeout'],
 ])('fills the name field of a Windows dialog that %s', async (_name, dumps, error) => {
   const runAx = vi.fn(async (_args: string[]) => ({ ok: true }))
   const left = [...dumps]

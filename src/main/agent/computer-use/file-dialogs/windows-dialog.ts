@@ -65,20 +65,26 @@ function detectWinFileDialog(
   }
 }
 
+/** Whether the system asks if the file may be replaced, in a window over the dialog. */
+const asksToReplace = (rows: readonly AxDumpRow[]): boolean =>
+  [/^yes$/i, /^no$/i].every((answer) =>
+    rows.some((row) => row.tag?.toLowerCase() === 'button' && answer.test(labelOf(row))),
+  )
+
 /** Fills in the dialog and waits until it closes. Resolves to the error, or to null on success. */
 export async function driveWindowsDialog(
   { op, path = '', pid, timeoutMs }: DialogFileRequest & { timeoutMs: number },
   { runHelper, runAx }: WindowsDialogDeps,
   signal?: AbortSignal,
 ): Promise<DialogError | null> {
-  /** Undefined when the dump failed, which does not show that the dialog is gone. */
+  /** Undefined when the dump failed or shows a question over the dialog, which is not gone then. */
   async function dumpDialog(): Promise<WinFileDialog | null | undefined> {
     try {
       const options = { timeout: DUMP_BUDGET_MS + DUMP_GRACE_MS, signal }
       const { rows, windows } = parseAxDump(
         (await runHelper(['dump', `--total-ms=${DUMP_BUDGET_MS}`], options)).stdout,
       )
-      return detectWinFileDialog(rows, op, windows, pid)
+      return detectWinFileDialog(rows, op, windows, pid) ?? (asksToReplace(rows) ? undefined : null)
     } catch {
       return undefined
     }

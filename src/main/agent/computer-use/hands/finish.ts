@@ -1,10 +1,11 @@
 /** Tests the model's claim that it is done against the screen's rows before and after the run. */
 import type { GuideElement } from '../../../../shared/desktop/guide-element.ts'
+import { labelMatch } from '../../../../shared/desktop/label-match.ts'
 import { trimmedText } from '../../../../shared/util/cut-text.ts'
 import { asObject, type JsonObject, textOr } from '../../../../shared/util/json.ts'
 import { objectsOf, presentFields } from '../../../../shared/util/present.ts'
 import { stripLedgerMarkers } from './ledger-markers.ts'
-import { folded, plainRole } from './targets.ts'
+import { plainRole } from './targets.ts'
 
 const CHECKS_MAX = 3
 
@@ -20,7 +21,7 @@ export interface FinishInput {
   script?: { source: string; expect: string; language?: string }
 }
 
-type Rows = readonly Pick<GuideElement, 'tag' | 'role' | 'label' | 'value'>[]
+type Rows = readonly Pick<GuideElement, 'tag' | 'role' | 'label' | 'value' | 'ax'>[]
 
 export function parseFinishInput(input: JsonObject): FinishInput {
   const checks = objectsOf(input.checks)
@@ -40,13 +41,13 @@ export function parseFinishInput(input: JsonObject): FinishInput {
 }
 
 export function countRowsCarrying(elements: Rows, label: string, role?: string): number {
-  const wanted = folded(label)
   const wantedRole = plainRole(role)
-  if (!wanted) return 0
   return elements.filter((row) => {
     const own = plainRole(row.tag || row.role)
     const roleFits = own.includes(wantedRole) || (own !== '' && wantedRole.includes(own))
-    return roleFits && `${row.label}\n${row.value ?? ''}`.toLowerCase().includes(wanted)
+    // Jarn's own windows may already say that it is done.
+    if (!roleFits || row.ax?.elsewhere === 'jarn') return false
+    return [row.label, row.value ?? ''].some((text) => labelMatch(text, label) > 0)
   }).length
 }
 

@@ -181,6 +181,27 @@ describe('aiming', () => {
     expect(screen.inputs.map(({ index }) => index)).toEqual([0, 2])
   })
 
+  test.each([
+    [{ index: 0, label: 'Send' }, []],
+    [{ index: 1, label: 'the Send button' }, ['press']],
+    [{ index: 0, label: 'Mara' }, ['press']],
+  ])('does not press by an index that contradicts the label: %j', async (target, pressed) => {
+    const { run, screen } = handsOnFakeScreen([[sequence({ op: 'ax_click', ...target })], [FINISH]])
+    await run('send')
+    expect(actionsOf(screen.inputs)).toEqual(pressed)
+  })
+
+  test.each([
+    [{ direction: 'Up' }, ['up']],
+    [{ scroll_direction: 'left' }, ['left']],
+    [{}, ['down']],
+    [{ direction: 'sideways' }, []],
+  ])('scrolls as %j says', async (step, directions) => {
+    const { run, screen } = handsOnFakeScreen([[sequence({ op: 'scroll', ...step })], [FINISH]])
+    await run()
+    expect(screen.inputs.map(({ scroll_direction }) => scroll_direction)).toEqual(directions)
+  })
+
   test('does not press Return when the field does not hold the typed text', async () => {
     const focusedReadback = async () => ({
       none: false,

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { pickElement } from '../keys/selectors.ts'
 import { formatDomSnapshotForModel } from './context/dom-snapshot.ts'
 import { userBrowserLine } from './context/user-lines.ts'
 import { evaluateFinishChecks, parseFinishInput } from './finish.ts'
@@ -44,6 +45,37 @@ test.each([
   expect(findAxElement(rows, step)?.index).toBe(index)
 })
 
+test.each([
+  ["Don't Save", 'Don’t Save'],
+  ['Save...', 'Save…'],
+  ['save', 'Save…'],
+  ['Sign in', 'Sign in'],
+  ['OK', undefined],
+  ['Dana', '\u200eDana'],
+  ['Zo\u00e9.pdf', 'Zoe\u0301.pdf'],
+])('finds the control that is meant by "%s"', (label, found) => {
+  const rows = [
+    row(0, 'text', 'You can save your changes in a new file.'),
+    row(1, 'heading', 'Sign in'),
+    row(2, 'button', 'Bookmarks'),
+    row(3, 'button', 'Don’t Save'),
+    row(4, 'button', 'Save…'),
+    row(5, 'button', 'Sign in'),
+    row(6, 'row', '\u200eDana'),
+    row(7, 'row', 'Zoe\u0301.pdf'),
+  ]
+  expect(findAxElement(rows, { label })).toBe(rows.findLast((each) => each.label === found) ?? null)
+  expect(pickElement(rows, { label_has: label })?.label).toBe(found)
+})
+
+test('finds the button of a dialog before that of the window behind it', () => {
+  const behind = row(0, 'button', 'Cancel', { ax: { blocked: true } })
+  const ownCard = row(1, 'button', 'Cancel', { ax: { elsewhere: 'jarn' } })
+  const inDialog = row(2, 'button', 'Cancel the upload')
+  expect(findAxElement([behind, ownCard, inDialog], { label: 'cancel' })).toBe(inDialog)
+  expect(findAxElement([behind], { label: 'cancel' })).toBe(behind)
+})
+
 test('turns highlight regions into fractions and drops a target that names nothing', () => {
   const targets = [{ note: 'only' }, { index: 0 }, { region: { x: 512, y: 320, w: 900, h: 64 } }]
   expect(normalizeHighlightTargets(targets, GEOMETRY)).toEqual([
@@ -64,12 +96,13 @@ test.each([
   expect(normalizeSequenceStep(raw)).toEqual(step)
 })
 
-test.each([[{ path: 'File -> Export > PDF' }], [{ menu: 'File', submenu: 'Export', item: ' PDF' }]])(
-  'reads the menu path of %j',
-  (input) => {
-    expect(parseAxMenuPath(input)).toEqual(['File', 'Export', 'PDF'])
-  },
-)
+test.each([
+  [{ path: 'File -> Export > PDF/A' }],
+  [{ menu: 'File', submenu: 'Export', item: ' PDF/A' }],
+  [{ path: 'File/Export/PDF' }, 'PDF'],
+])('reads the menu path of %j', (input, last = 'PDF/A') => {
+  expect(parseAxMenuPath(input)).toEqual(['File', 'Export', last])
+})
 
 test.each([
   ['a [[RESULT:{"x":"]]}\\""}]] b', 'a b'],
@@ -93,6 +126,14 @@ test.each([
   })
   const rows = (count: number) => Array(count).fill(row(0, 'textarea', 'Note', { value: 'Oat Milk' }))
   expect(evaluateFinishChecks(checks, rows(before), rows(after)).ok).toBe(ok)
+})
+
+test("does not take a text in Jarn's own window as proof", () => {
+  const said = row(0, 'text', 'Sent', { ax: { elsewhere: 'jarn' } })
+  const checks = [{ label: 'sent', state: 'appears' } as const]
+  expect(evaluateFinishChecks(checks, [], [said]).ok).toBe(false)
+  expect(evaluateFinishChecks(checks, [], [row(0, 'text', 'Consent')]).ok).toBe(false)
+  expect(evaluateFinishChecks(checks, [], [row(0, 'text', 'Sent')]).ok).toBe(true)
 })
 
 test("lists each of the browser's pages once, without its query, and the one that the task names first", async () => {

@@ -1,5 +1,6 @@
 import type { Frame } from '../../../../shared/desktop/frame.ts'
-import type { GuideElement } from '../../../../shared/desktop/guide-element.ts'
+import { AX_TEXT_TAGS, type GuideElement } from '../../../../shared/desktop/guide-element.ts'
+import { labelMatch } from '../../../../shared/desktop/label-match.ts'
 import { clamp } from '../../../../shared/util/clamp.ts'
 import { trimmedText } from '../../../../shared/util/cut-text.ts'
 import { asObject, type JsonObject, numberOr } from '../../../../shared/util/json.ts'
@@ -23,18 +24,17 @@ export interface HighlightTarget {
 /** "AXButton" and "button" both become "button". */
 export const plainRole = (role: unknown): string => trimmedText(role).toLowerCase().replace(/^ax/, '')
 
-export const folded = (label: unknown): string => trimmedText(label).toLowerCase()
-
-/** The first row with exactly this label, else the first whose label contains it. */
-export function rowByLabel<Row extends { label: string }>(
+/** The row whose label fits best. Of equal ones, a control comes before a text. */
+export function rowByLabel<Row extends { label: string; tag?: string }>(
   rows: readonly Row[],
   label: unknown,
 ): Row | undefined {
-  const wanted = folded(label)
-  if (!wanted) return undefined
-  return (
-    rows.find((row) => folded(row.label) === wanted) ?? rows.find((row) => folded(row.label).includes(wanted))
-  )
+  const wanted = trimmedText(label)
+  const rated = rows.flatMap((row) => {
+    const match = labelMatch(row.label, wanted)
+    return match > 0 ? [{ row, rank: 2 * match + Number(!AX_TEXT_TAGS.has(row.tag ?? '')) }] : []
+  })
+  return rated.sort((one, other) => other.rank - one.rank)[0]?.row
 }
 
 export function findAxElement(elements: readonly GuideElement[], step: JsonObject): GuideElement | null {
@@ -44,10 +44,13 @@ export function findAxElement(elements: readonly GuideElement[], step: JsonObjec
   const role = plainRole(step.role)
   const fits = (element: GuideElement) =>
     element.source !== 'pixel' && plainRole(element.tag || element.role).includes(role)
+  const isInReach = ({ ax }: GuideElement) => !ax?.blocked && !ax?.elsewhere
   return (
     elements.find((element) => !!handleId && (element.handleId === handleId || hasId(element, handleId))) ??
     elements.find((element) => hasId(element, rowId)) ??
     elements.find((element) => element.index === index) ??
+    // A dialog and the window behind it may both have a "Cancel".
+    rowByLabel(elements.filter(fits).filter(isInReach), step.label) ??
     rowByLabel(elements.filter(fits), step.label) ??
     null
   )

@@ -1,5 +1,5 @@
 import type { GuideElement } from '../../../../shared/desktop/guide-element.ts'
-import { oneLine } from '../../../../shared/util/one-line.ts'
+import { comparableText, labelMatch } from '../../../../shared/desktop/label-match.ts'
 import type { KeysMatch } from './grammar/records.ts'
 
 const LINK_FALLBACK_TAGS = ['button', 'menuitem', 'tab', 'row']
@@ -15,9 +15,8 @@ const roleTag = (role = ''): string =>
     .replace(/[\s_-]/g, '')
     .replace(/^ax/, '')
 
-const comparable = (text = '') => oneLine(text).toLowerCase()
-export const containsText = (text: string | undefined, part = ''): boolean =>
-  comparable(text).includes(comparable(part))
+export const containsText = (text = '', part = ''): boolean =>
+  comparableText(text).includes(comparableText(part))
 
 export function isCompatibleRoleFallback(
   requestedRole: string | undefined,
@@ -31,18 +30,20 @@ export function isCompatibleRoleFallback(
   )
 }
 
-/** Prefers an element that is in view, then a control to a text, then an exact label, then the exact role. */
+/** Prefers an element that is in view, then a control to a text, then the best label, then the exact role. */
 export function pickElement(elements: readonly KeysElement[], match: KeysMatch): KeysElement | undefined {
+  const { label_has = '' } = match
   const rank = ({ inViewport, label, tag }: KeysElement) =>
-    8 * Number(inViewport) +
-    4 * Number(!/^(?:static)?text$|^heading$/.test(roleTag(tag))) +
-    2 * Number(comparable(label) === comparable(match.label_has)) +
+    16 * Number(inViewport) +
+    8 * Number(!/^(?:static)?text$|^heading$/.test(roleTag(tag))) +
+    2 * labelMatch(label, label_has) +
     Number(roleTag(tag) === roleTag(match.role))
   return elements
     .filter(({ ax }) => !ax?.blocked && !ax?.elsewhere)
     .filter(({ tag }) => isCompatibleRoleFallback(match.role, tag))
     .filter(
-      ({ label, value }) => containsText(label, match.label_has) && containsText(value, match.value_has),
+      ({ label, value }) =>
+        (!label_has || labelMatch(label, label_has) > 0) && containsText(value, match.value_has),
     )
     .sort((a, b) => rank(b) - rank(a))[0]
 }
@@ -57,6 +58,7 @@ export function verifyHitMatchesSelector(
   const tag = (hit.tag || hit.role)?.trim()
   const text = [hit.label, hit.title, hit.value].join(' ').trim()
   const fitsRole = !tag || isCompatibleRoleFallback(match.role, tag)
-  const fitsText = !text || (containsText(text, match.label_has) && containsText(text, match.value_has))
+  const fitsLabel = !match.label_has || labelMatch(text, match.label_has) > 0
+  const fitsText = !text || (fitsLabel && containsText(text, match.value_has))
   return fitsRole && fitsText ? { ok: true } : { ok: false, reason: 'action_mismatch' }
 }

@@ -64,6 +64,17 @@ test('finds an app that opened after the list of running apps was kept', async (
 })
 
 test.each([
+  ['Chrome', 'Google Chrome'],
+  ['word', 'Microsoft Word'],
+  ['Music', undefined],
+  ['Code', undefined],
+])('finds the running app that a step calls "%s"', async (wanted, name) => {
+  const running = ['Google Chrome', 'Microsoft Word', 'Xcode', 'YouTube Music', 'Amazon Music']
+  const apps = running.map((each) => ({ name: each }))
+  expect((await findRunningApp(wanted, async () => apps, 0))?.name).toBe(name)
+})
+
+test.each([
   ['delete', Array(6).fill('delete'), 1],
   ['send', ['post', 'post'], 1],
   ['send', ['delete'], 1],

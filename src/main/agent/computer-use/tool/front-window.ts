@@ -1,4 +1,6 @@
 import { pause } from '../../../../shared/util/pause.ts'
+import { endsWithWord } from '../../../desktop/apps/app-names.ts'
+import { nameKey } from '../../../desktop/focus/same-app.ts'
 import { namesSameApp } from '../../fast-lane/names/similarity.ts'
 import type { ToolReceipt, ToolRunContext } from '../../tools/contract.ts'
 
@@ -46,8 +48,13 @@ export async function findRunningApp<App extends { name: string }>(
   for (let reads = 1; ; reads++) {
     // The kept list may be older than the app, so only the first read may use it.
     const apps = await readApps({ fresh: reads > 1 })
-    const found = apps.find(({ name }) => name.toLowerCase() === wanted.trim().toLowerCase())
-    if (found || reads === RUNNING_READS) return found
+    const found = apps.find(({ name }) => nameKey(name) === nameKey(wanted))
+    if (found) return found
+    if (reads === RUNNING_READS) {
+      // "Word" is Microsoft Word, unless an app of just that name was still starting.
+      const [only, ...others] = apps.filter(({ name }) => endsWithWord(name, wanted.trim()))
+      return others.length === 0 ? only : undefined
+    }
     if (reads > 1) await pause(waitMs)
   }
 }

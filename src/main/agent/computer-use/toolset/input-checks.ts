@@ -1,6 +1,7 @@
 /** Validates the model's input to the toolset. Each check throws the text that the model is given. */
 import { ToolError } from '@anthropic-ai/sdk/helpers/beta/toolsets/index'
 import { trimmedText } from '../../../../shared/util/cut-text.ts'
+import { plainCombo } from '../../../desktop/input/key-chords.ts'
 import { isNumberList, isPoint, type Point } from './members.ts'
 
 export const MEMBER_LIMITS = {
@@ -58,7 +59,7 @@ export function checkModifiers(text: unknown): { text?: string } {
 }
 
 export function checkKey(text: unknown, refusal: string): string {
-  const key = trimmedText(text)
+  const key = plainCombo(trimmedText(text))
   return key && key.length <= MEMBER_LIMITS.keyChars ? key : refuse(refusal)
 }
 

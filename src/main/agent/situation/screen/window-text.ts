@@ -78,7 +78,8 @@ export function createWindowTextReader(deps: WindowTextDeps) {
     const blank = readBlankOf(read)
     if (!read) return { text: null, cut: [], blank }
     const text = windowTextOf(read.elements, SCREEN_TEXT_MAX)
-    const cut = readCut(read.completeness)
+    const cut: string[] = readCut(read.completeness)
+    if (text.length >= SCREEN_TEXT_MAX - 1 && !cut.includes('text-cap')) cut.push('text-cap')
     const isThin = pageLinesOf(read.elements).join('').length < LITTLE_PAGE_TEXT
     const ocr =
       os.name === 'win32' && pid && !hwnd && isThin && (await deps.winOcrWindowText(pid).catch(() => null))

@@ -11,7 +11,7 @@ interface DiffRow extends RowState {
   id?: string
   rowId?: string
   nodeId?: string
-  target?: { id?: string }
+  target?: { id?: string; pid?: number }
   tag?: string
   role?: string
   label?: string
@@ -45,7 +45,8 @@ function axRowKey(row: DiffRow, position: number): string {
   if (row.id) return `id:${row.id}`
   if (row.rowId) return `row:${row.rowId}`
   if (row.nodeId) return `node:${row.nodeId}`
-  if (row.target?.id) return `t:${row.target.id}`
+  // Two processes may use the same id.
+  if (row.target?.id) return `t:${row.target.pid ?? ''}:${row.target.id}`
   const tag = (row.tag || row.role || 'node').toLowerCase()
   const label = (row.label ?? '').trim().slice(0, 32)
   const { x = Number.NaN, y = Number.NaN } = row.bbox ?? row

@@ -80,6 +80,12 @@ it('lists added, changed and removed rows in that order, up to the limit', () =>
   })
 })
 
+it('lists a row as added when another process uses the id of an older one', () => {
+  const rowOf = (pid: number, label: string) => ({ tag: 'row', label, target: { id: '1', pid } })
+  const [old, added] = [rowOf(1, 'Inbox'), rowOf(2, 'Allow')]
+  expect(computeAxDiff([old], [old, added])).toMatchObject({ added: ['+row "Allow"'], changed: [] })
+})
+
 const aimed = { tag: 'button', label: 'Send', bbox: box(100, 100, 80, 30), target: { pid: 7 } }
 it.each([
   ['the element itself', { label: 'Send' }, 'same'],

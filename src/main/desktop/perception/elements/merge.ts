@@ -2,6 +2,7 @@ import type { Rectangle } from '../../../../platform/screen.ts'
 import { type Frame, validFrame } from '../../../../shared/desktop/frame.ts'
 import type { GuideElement } from '../../../../shared/desktop/guide-element.ts'
 import { clamp } from '../../../../shared/util/clamp.ts'
+import { cutCharsSafe } from '../../../../shared/util/cut-text.ts'
 import { overlapArea } from '../../windows/frame.ts'
 import { centreOnDisplay } from '../geometry.ts'
 import { MAX_PIXEL_LABEL, MAX_PIXEL_ROWS_ACCEPTED, type PixelRow } from './pixel-rows.ts'
@@ -27,7 +28,7 @@ const coverRect = ({ highlightBbox, bbox }: Partial<GuideElement>): Frame | null
 function toMerged({ id, label, tag, x, y, w, h, confidence }: PixelRow, index: number): GuideElement {
   return {
     index,
-    label: label.slice(0, MAX_PIXEL_LABEL),
+    label: cutCharsSafe(label, MAX_PIXEL_LABEL),
     tag,
     bbox: { x, y, w, h },
     inViewport: true,

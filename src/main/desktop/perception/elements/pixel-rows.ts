@@ -1,5 +1,6 @@
 import type { Rectangle } from '../../../../platform/screen.ts'
 import { centreInside, type Frame, grown, validFrame } from '../../../../shared/desktop/frame.ts'
+import { cutValue } from '../../../../shared/util/cut-text.ts'
 import { asObject, numberOr, textOr } from '../../../../shared/util/json.ts'
 import { overlapArea } from '../../windows/frame.ts'
 
@@ -42,7 +43,7 @@ export function parsePixelRows(list: unknown): PixelRow[] {
     const frame = validFrame(raw)
     if (raw?.source !== 'pixel' || !frame) continue
     const id = textOr(raw.id, '').slice(0, MAX_PIXEL_ID)
-    const label = textOr(raw.label, '').slice(0, MAX_PIXEL_LABEL)
+    const label = cutValue(raw.label, MAX_PIXEL_LABEL)
     if (!id || !label.trim() || rows.has(id)) continue
     const confidence = numberOr(raw.confidence, undefined)
     rows.set(id, {

@@ -5,6 +5,7 @@ import {
   CONTROL_LABEL_MAX,
   type GuideElement,
 } from '../../../../shared/desktop/guide-element.ts'
+import { cutCharsSafe } from '../../../../shared/util/cut-text.ts'
 import { numberOr } from '../../../../shared/util/json.ts'
 import { AX_CONTROL_CAP, AX_TEXT_ROW_CAP } from '../../accessibility/completeness.ts'
 import { axWinRowFields } from '../../accessibility/row-fields.ts'
@@ -28,7 +29,7 @@ function toElement(row: PerceptionRow): GuideElement {
   const highlightBbox = validFrame(row.highlightBbox)
   return {
     index: 0,
-    label: label.slice(0, AX_TEXT_TAGS.has(tag) ? TEXT_LABEL_MAX : CONTROL_LABEL_MAX),
+    label: cutCharsSafe(label, AX_TEXT_TAGS.has(tag) ? TEXT_LABEL_MAX : CONTROL_LABEL_MAX),
     tag,
     bbox: { x: numberOr(x, 0), y: numberOr(y, 0), w: numberOr(w, 0), h: numberOr(h, 0) },
     ...(highlightBbox && { highlightBbox }),

@@ -14,7 +14,9 @@ export function pickUserWindow(
   preferApp: string | undefined,
   isOwn: (window: DesktopWindow) => boolean,
 ): DesktopWindow | undefined {
-  const others = all.filter((window) => window.onScreen && !isOwn(window)).sort((a, b) => a.z - b.z)
+  const others = all
+    .filter((window) => window.onScreen && !window.overlay && !isOwn(window))
+    .sort((a, b) => a.z - b.z)
   const shown = others.filter(isShown)
   const isCovered = (window: DesktopWindow) =>
     others.some((other) => other.z < window.z && other.app !== window.app && overlapArea(other, window) > 0)

@@ -22,6 +22,7 @@ const labelled = (tag: string, label: string) => ({
 
 function framesOf({ app = 'Safari', exe, title = 'Tides', url = 'https://example.com/', rows = [] }: Scene) {
   const window = { id: 5, app, exe, title, pid: 7, z: 1, onScreen: true, x: 100, y: 100, w: 400, h: 200 }
+  const overlay = { ...window, id: 3, app: 'Video', title: 'Film', pid: 9, z: 0, overlay: true }
   const picture = () => plainImage(800, 400).png().toBuffer()
   const take = vi.fn(picture)
   const deps = {
@@ -32,7 +33,9 @@ function framesOf({ app = 'Safari', exe, title = 'Tides', url = 'https://example
       resolveUserFrontmostApp: async () => ({ name: app }),
       frontmostBrowserUrl: async () => url,
     },
-    listWindows: async () => ({ windows: [{ ...window, id: 4, app: 'Jarn', pid: 1, z: 0 }, window] }),
+    listWindows: async () => ({
+      windows: [{ ...window, id: 4, app: 'Jarn', pid: 1, z: 0 }, overlay, window],
+    }),
     elementsAtDetailed: async () => ({ elements: rows, partial: false }),
     readLive: () => null,
     captureRegionJpeg: async () => ({ screenshot: (await take()).toString('base64') }),

@@ -1,4 +1,5 @@
-import type { GuideElement } from '../../../../../shared/desktop/guide-element.ts'
+import { AX_TEXT_TAGS, type GuideElement } from '../../../../../shared/desktop/guide-element.ts'
+import { LABEL_EQUAL, labelMatch } from '../../../../../shared/desktop/label-match.ts'
 import { trimmedText } from '../../../../../shared/util/cut-text.ts'
 import { isPoint, type Point } from '../../toolset/members.ts'
 import { dipPointToCapture, displayBoundsOfCapture } from '../geometry.ts'
@@ -49,6 +50,16 @@ export const centreAim = (run: Run, row: GuideElement): Aim | null =>
 
 export const aimOfRow = (run: Run, row: GuideElement): Aim | null =>
   row.source === 'pixel' ? centreAim(run, row) : { row }
+
+/** Whether the step's index is from an older list: another control than the one at that index has its label. */
+export function indexContradictsLabel({ shown }: Run, { index, label }: SequenceStep): boolean {
+  const rows = shown?.observation.elements ?? []
+  const wanted = trimmedText(label)
+  const row = rows.find((each) => each.index === index)
+  if (!row?.label || !wanted || labelMatch(row.label, wanted) || labelMatch(wanted, row.label)) return false
+  // The text beside a field may be its label.
+  return rows.some(({ tag, label: own }) => !AX_TEXT_TAGS.has(tag) && labelMatch(own, wanted) === LABEL_EQUAL)
+}
 
 /** An index names a row of the list that the model saw, which a newer list may number differently. */
 export async function resolveAim(run: Run, step: SequenceStep): Promise<Aim | null> {

@@ -3,6 +3,7 @@ import { trimmedText } from '../../../../../shared/util/cut-text.ts'
 import { textOr } from '../../../../../shared/util/json.ts'
 import { sleepAbortable } from '../../../../../shared/util/sleep-abortable.ts'
 import type { FocusedElement } from '../../../../desktop/accessibility/focused-element.ts'
+import { plainCombo } from '../../../../desktop/input/key-chords.ts'
 import { controlOfElement } from '../../../../safety/gate/facts/observed.ts'
 import { fieldKind } from '../../../../safety/gate/facts/roles.ts'
 import type { HandsQuestion } from '../../../tools/hands-contract.ts'
@@ -11,7 +12,7 @@ import type { ToolsetExecInput } from '../../toolset/computer-toolset.ts'
 import { noteOutcome, performWithConsent, readDraft } from '../consent.ts'
 import type { ActOutcome } from '../deps.ts'
 import { sameRowIn } from '../targets.ts'
-import { type Aim, aimOfRow, centreAim, resolveAim } from './aim.ts'
+import { type Aim, aimOfRow, centreAim, indexContradictsLabel, resolveAim } from './aim.ts'
 import { judgeStep, NOT_APPROVED } from './judge-step.ts'
 import { DONE, failure, refreshRows, type Sequence, type StepFailure, type StepResult } from './sequence.ts'
 import type { SequenceStep } from './steps.ts'
@@ -20,6 +21,10 @@ const SCROLL_AMOUNT = 5
 const DIRECTIONS = ['up', 'down', 'left', 'right']
 
 const NO_TARGET = failure('no_target', 'No such control is on the screen.')
+const OLD_INDEX = failure(
+  'no_target',
+  'The index and the label name different controls. Take the index from the latest list.',
+)
 const CHANGED_MEANWHILE = failure(
   'screen_changed',
   'The screen changed while the user was asked; nothing was pressed.',
@@ -56,6 +61,7 @@ async function send(
 const readFocus = ({ run }: Sequence) => run.attempt(run.deps.focusedReadback, null)
 
 async function aimAt(sequence: Sequence, step: SequenceStep): Promise<Aim | StepFailure> {
+  if (indexContradictsLabel(sequence.run, step)) return OLD_INDEX
   // A coordinate is checked against the screenshot that it was read from, so that observation must stay.
   const stale = step.coordinate === undefined ? await refreshRows(sequence) : undefined
   return stale ?? (await resolveAim(sequence.run, step)) ?? NO_TARGET
@@ -109,9 +115,9 @@ export async function click(sequence: Sequence, step: SequenceStep): Promise<Ste
 }
 
 export async function key(sequence: Sequence, step: SequenceStep): Promise<StepResult> {
-  const text = trimmedText(step.text ?? step.key)
+  const text = plainCombo(trimmedText(step.text ?? step.key))
   if (!text) return failure('bad_step', 'key needs a key in `text`.')
-  const verdict = await approve(sequence, step)
+  const verdict = await approve(sequence, { ...step, text })
   return verdict.ok ? send(sequence, { action: 'key', text }, verdict.approved) : verdict
 }
 
@@ -148,7 +154,10 @@ export async function type(sequence: Sequence, step: SequenceStep): Promise<Step
 }
 
 export async function scroll(sequence: Sequence, step: SequenceStep): Promise<StepResult> {
-  const scroll_direction = DIRECTIONS.find((direction) => direction === step.direction) ?? 'down'
+  // The computer toolset's own scroll has the second name.
+  const asked = trimmedText(step.direction ?? step.scroll_direction).toLowerCase() || 'down'
+  const scroll_direction = DIRECTIONS.find((direction) => direction === asked)
+  if (!scroll_direction) return failure('bad_step', `direction must be one of: ${DIRECTIONS.join(', ')}.`)
   const { run } = sequence
   const aim = await resolveAim(run, step)
   const coordinate = aim?.point ?? (aim && centreAim(run, aim.row)?.point)

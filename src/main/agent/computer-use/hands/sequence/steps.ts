@@ -31,7 +31,12 @@ export function normalizeSequenceStep(raw: unknown): SequenceStep | null {
 }
 
 const titlesOf = (parts: readonly unknown[]) => parts.map((part) => trimmedText(part)).filter(Boolean)
-const splitPath = (text: unknown) => titlesOf(trimmedText(text).split(/->|[→>/]/))
+
+function splitPath(text: unknown): string[] {
+  const titles = titlesOf(trimmedText(text).split(/->|[→>]/))
+  // A title may hold a slash: "File > Import/Export".
+  return titles.length > 1 ? titles : titlesOf(titles.join().split('/'))
+}
 
 /** The titles of a menu command, outermost first. */
 export function parseAxMenuPath({ path, menu, submenu, item, text }: JsonObject): string[] {

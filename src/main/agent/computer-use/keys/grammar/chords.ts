@@ -18,10 +18,13 @@ const ALIASES = new Map(
 /** "Delete", "Home" and "End" are left out, because a press more often means a button of that name. */
 export function looksLikeKeyChord(given: string): boolean {
   const text = given.trim().toLowerCase()
-  if (text.includes('+') && STARTS_WITH_MODIFIER.test(text)) return true
+  if ((text.includes('+') && STARTS_WITH_MODIFIER.test(text)) || /^[⌘⌃⌥⇧]/.test(text)) return true
   if (text.length === 1) return true
-  const last = text.split(/[+-]/).at(-1) ?? ''
-  return !/\s/.test(text) && (KEY_NAMES.has(last) || /^f(?:[1-9]|1\d|20)$/.test(last))
+  const parts = text.split(/[+-]/)
+  const last = parts.pop() ?? ''
+  // "Sign-up" is a button.
+  if (/\s/.test(text) || !parts.every((part) => STARTS_WITH_MODIFIER.test(part))) return false
+  return KEY_NAMES.has(last) || (parts.length > 0 && last.length === 1) || /^f(?:[1-9]|1\d|20)$/.test(last)
 }
 
 /** The form in which chords are compared. */

@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { asObject, type JsonObject, textOr } from '../../../../../shared/util/json.ts'
+import { plainCombo } from '../../../../desktop/input/key-chords.ts'
 import { looksLikeKeyChord } from './chords.ts'
 import { normalizeActionObj } from './normalize.ts'
 import {
@@ -86,7 +87,7 @@ function parseOp(op: (typeof OPS)[number], { [op]: value, ms }: JsonObject): Key
   }
   switch (op) {
     case 'key':
-      return read(chord, (key) => ({ key }))
+      return read(chord, (key) => ({ key: plainCombo(key) }))
     case 'type':
       return read(text, (type) => ({ type }))
     case 'paste':
@@ -98,7 +99,7 @@ function parseOp(op: (typeof OPS)[number], { [op]: value, ms }: JsonObject): Key
         : read(match, (focus) => ({ focus }))
     case 'press': {
       const key = chord.safeParse(value).data
-      return key && looksLikeKeyChord(key) ? { key } : read(match, (press) => ({ press }))
+      return key && looksLikeKeyChord(key) ? { key: plainCombo(key) } : read(match, (press) => ({ press }))
     }
     case 'wait':
       return read(milliseconds(WAIT_MAX), (wait) => ({ wait }))

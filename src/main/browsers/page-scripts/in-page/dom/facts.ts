@@ -51,11 +51,15 @@ export const isSecure = (element: Element, label = labelOf(element)): boolean =>
     label,
   })
 
+/** An editor's text with its paragraphs apart. */
+// biome-ignore lint/performance/useDomNodeTextContent: it joins the last word of a line to the first of the next.
+export const editableText = (element: HTMLElement): string => element.innerText
+
 /** The text that a field or a list shows. The caller has checked that the element is not secure. */
 export function shownValue(element: Element): string | undefined {
   if (element instanceof HTMLSelectElement) return element.selectedOptions[0]?.label
   if (isTextField(element)) return element.value.slice(0, VALUE_MAX)
-  return isEditableContent(element) ? element.textContent.slice(0, VALUE_MAX) : undefined
+  return isEditableContent(element) ? editableText(element).slice(0, VALUE_MAX) : undefined
 }
 
 export function checkedOf(element: Element): boolean | 'mixed' | undefined {

@@ -1,6 +1,6 @@
 import { oneLine } from '../../../../../shared/util/one-line.ts'
 import type { Readback } from '../../contract.ts'
-import { checkedOf, isEditableContent, isTextField } from './facts.ts'
+import { checkedOf, editableText, isEditableContent, isTextField } from './facts.ts'
 
 /** Sends the events of a click. A navigation that the page starts later is not seen in the read-back. */
 export function press(element: Element): Readback {
@@ -37,9 +37,10 @@ export function setText(element: Element, text: string): string | undefined {
   }
   if (!isEditableContent(element)) return undefined
   element.focus({ preventScroll: true })
-  element.textContent = text
+  // biome-ignore lint/performance/useDomNodeTextContent: a line feed in `textContent` would show as a space.
+  element.innerText = text
   announceChange(element)
-  return element.textContent
+  return editableText(element)
 }
 
 /** Chooses an option by its text or its value. Without such an option it changes nothing and returns false. */
