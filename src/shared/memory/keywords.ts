@@ -25,4 +25,7 @@ export function tokenizeForScore(text: string): Set<string> {
   return tokens
 }
 
+/** "Allergies", "allergy" and "allergic" have one root. Stored keywords are whole words, so compare roots on both sides. */
+export const rootOf = (word: string): string => (word.length >= 7 ? word.replace(/(?:ie|ic|y)$/, '') : word)
+
 export const keywordsOf = (text: string): string[] => [...tokenizeForScore(text)].slice(0, KEYWORDS_MAX)

@@ -3,6 +3,7 @@ import { isCurrent, isStatement, type MemoryItem } from './item.ts'
 import { keywordsOf } from './keywords.ts'
 import { isMachineLocalFact } from './machine-local.ts'
 import { scopeOf } from './project.ts'
+import { replacesClaim } from './same-claim.ts'
 
 // A shared slot makes one memory replace or hide another, so these patterns accept only statements that cannot both
 // hold. "I use Chrome for work" and "My sister is a doctor" have no slot.
@@ -46,6 +47,10 @@ const SINGLE_VALUED = [
     'folder',
     'url',
     'deadline',
+    'budget',
+    'age',
+    'height',
+    'weight',
   ],
 ]
 const SUBJECT_PREDICATE_RE = phrase`^(?:my|our|your|their|the user's|the) (
@@ -77,22 +82,24 @@ export function conflictingMemoryIds(items: readonly MemoryItem[], now = Date.no
   return new Set([...slots.values()].filter(disagrees).flatMap((group) => group.map(({ id }) => id)))
 }
 
-/** Ends the other current items of the winner's slot, in place. Returns them. */
+/** Ends the other current items that cannot hold together with the winner, in place. Returns them. */
 export function applySupersession(
   items: readonly MemoryItem[],
   winner: MemoryItem,
   now: number,
 ): MemoryItem[] {
   const slot = slotKeyOf(winner)
-  if (!slot) return []
   const losers = items.filter(
     (item) =>
-      item.id !== winner.id && item.text !== winner.text && isCurrent(item, now) && slotKeyOf(item) === slot,
+      item.id !== winner.id &&
+      item.text !== winner.text &&
+      isCurrent(item, now) &&
+      ((slot && slotKeyOf(item) === slot) || replacesClaim(winner, item)),
   )
   for (const loser of losers) {
     loser.validTo = now
     loser.supersededBy = winner.id
-    console.log(`[jarn-memory] superseded "${loser.text.slice(0, 60)}" (slot ${slot})`)
+    console.log(`[jarn-memory] superseded "${loser.text.slice(0, 60)}" (slot ${slot ?? 'none'})`)
   }
   return losers
 }

@@ -1,5 +1,5 @@
-import { phrase } from '../util/phrase-pattern.ts'
-import type { MemoryItem } from './item.ts'
+import { phrase, wholeWords } from '../util/phrase-pattern.ts'
+import { isCurrent, isStatement, type MemoryItem, TASK_KINDS } from './item.ts'
 import { keywordsOf } from './keywords.ts'
 
 // The rules for saving and forgetting on the user's word, shared by the agent's memory tool and the page's commands.
@@ -8,6 +8,8 @@ const PREFERENCE_RE = phrase`^(?:i|my)\s+(?:now\s+)?(?:prefer|like|use|always|us
 const FORGET_FRAMING = new Set(
   keywordsOf('forget remove delete erase remember memory memories saved fact said told thing'),
 )
+
+const OWN_SUBJECT_RE = /^(?:my|our|i) /i
 
 export const statementKindOf = (text: string) => (PREFERENCE_RE.test(text) ? 'preference' : 'fact')
 
@@ -24,4 +26,31 @@ export function forgetCandidates(
   const best = hits.reduce((most, count) => Math.max(most, count), 0)
   const least = Math.max(1, partial ? Math.ceil(terms.length / 2) : terms.length)
   return best >= least ? current.filter((_, at) => hits[at] === best) : []
+}
+
+/** The statements that the user may mean. Those that have been replaced count only when no current one fits. */
+export function statementsToForget(
+  items: readonly MemoryItem[],
+  subject: string,
+  partial: boolean,
+): MemoryItem[] {
+  const terms = forgetTerms(subject)
+  const [current = [], replaced = []] = [true, false].map((wanted) =>
+    items.filter((item) => isStatement(item) && isCurrent(item) === wanted),
+  )
+  if (terms.length === 0) return []
+  const fitting = forgetCandidates(current, terms, partial)
+  const found = fitting.length > 0 ? fitting : forgetCandidates(replaced, terms, false)
+  // "My phone number" is not "my wife's phone number".
+  const own = OWN_SUBJECT_RE.test(subject) ? found.filter(({ text }) => wholeWords(subject).test(text)) : []
+  return own.length > 0 ? own : found
+}
+
+/** A note's earlier values, and the records of asks that quote it or them. */
+export function tracesOf(note: MemoryItem, items: readonly MemoryItem[]): MemoryItem[] {
+  const versions = new Set([note])
+  for (const { id } of versions) for (const item of items) if (item.supersededBy === id) versions.add(item)
+  const quotesOne = ({ kind, text }: MemoryItem) =>
+    TASK_KINDS.includes(kind) && [...versions].some((version) => wholeWords(version.text).test(text))
+  return items.filter((item) => item.id !== note.id && (versions.has(item) || quotesOne(item)))
 }

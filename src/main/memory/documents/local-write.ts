@@ -29,6 +29,16 @@ function withFields(stored: MemoryItem, incoming: MemoryItem, fields: unknown[])
   return item as unknown as MemoryItem
 }
 
+/** A use must not outrank a correction or an end that another machine gave the item meanwhile. */
+const onlyUsed = (value: MemoryItem, held: MemoryItem) =>
+  value.useCount !== held.useCount &&
+  sameContent({ ...value, useCount: 0, lastUsedAt: 0 }, { ...held, useCount: 0, lastUsedAt: 0 })
+
+function stampedChange(value: MemoryItem, held: Stamped<MemoryItem> | undefined, now: number) {
+  if (held && sameContent(value, held.value)) return held
+  return { at: held && onlyUsed(value, held.value) ? held.at : hlcStamp(now, held?.at), value }
+}
+
 /**
  * Folds one window's write, which may be malformed, into the document. Only a tombstone removes an item. `changedB`
  * tells that the result differs from the list that the window sent.
@@ -47,7 +57,7 @@ export function applyLocalWrite(current: MemoryDoc, write: MemoryWriteInput, now
     const held = stored.get(id)
     const fields = ownValue(changedFields, id)
     const value = held && Array.isArray(fields) ? withFields(held.value, incoming, fields) : incoming
-    entries.set(id, held && sameContent(value, held.value) ? held : { at: hlcStamp(now, held?.at), value })
+    entries.set(id, stampedChange(value, held, now))
   }
   for (const [id, held] of stored) if (!entries.has(id)) entries.set(id, held)
   for (const id of deadIds(forgotten)) entries.delete(id)

@@ -49,6 +49,15 @@ it('lets a later change win when its machine has the slower clock', () => {
   expect(merge(first, second).items).toMatchObject([{ text: 'later' }])
 })
 
+it('keeps a correction when another machine used the old value after it', () => {
+  const old = memoryItem('I like tea', { id: 'a' })
+  const both = applyLocalWrite(emptyMemoryDoc(), { items: [old] }, 1).doc
+  const corrected = applyLocalWrite(both, { items: [{ ...old, validTo: 10, supersededBy: 'b' }] }, 10).doc
+  const used = applyLocalWrite(both, { items: [{ ...old, lastUsedAt: 20, useCount: 1 }] }, 20).doc
+  for (const doc of [merge(corrected, used), merge(used, corrected)])
+    expect(doc.items).toMatchObject([{ supersededBy: 'b' }])
+})
+
 it('writes only the listed fields, keeps unlisted items and tells the window to adopt the result', () => {
   const stored = coerceMemoryDoc([
     memoryItem('new text', { id: 'a', staleAt: 1 }),

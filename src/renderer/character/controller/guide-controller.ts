@@ -1,5 +1,6 @@
 import type { IslandState } from '../../../shared/island/state.ts'
 import type { StopCause } from '../../../shared/loop/outcome.ts'
+import { maskToldSecrets } from '../../../shared/memory/looks-secret.ts'
 import { createListeners } from '../../../shared/util/listeners.ts'
 import { trackTyped } from '../../shared/analytics/track.ts'
 import { withoutWaiting } from '../../shared/bridge/without-waiting.ts'
@@ -263,8 +264,9 @@ export class GuideController implements EndingDeps {
   }
 
   #notePageAnswer(): void {
-    const { taskAskId: askId, userAsk: said } = this.task
+    const { taskAskId: askId, userAsk } = this.task
     const { finished } = this.task.getState()
+    const said = maskToldSecrets(userAsk)
     if (finished) this.#loopAsks.notePageAnswer({ askId, said, answer: finished.message, at: Date.now() })
   }
 

@@ -1,6 +1,6 @@
 import { describe, expect, it, onTestFinished, vi } from 'vitest'
 import type { MemoryEvidenceResult, ReadEvidence } from '../../../shared/memory/evidence.ts'
-import type { MemoryDraft } from '../../../shared/memory/item.ts'
+import { isCurrent, type MemoryDraft } from '../../../shared/memory/item.ts'
 import type { SavedSkill } from '../../../shared/ranking/relevant-skills.ts'
 import { emptyUserModel } from '../../../shared/user-model/fold.ts'
 import { StyleCommands } from '../../shared/answer-style/style-commands.ts'
@@ -43,6 +43,8 @@ it.each([
   ['when was the last audit', true],
   ['remember to call Mum at five', false],
   ['remember this page', false],
+  ['don’t forget my flight', false],
+  ['remember that for next time', false],
   ['remember that I like tea and then open Safari', false],
   ['forget it', false],
   ['forget the meeting', false],
@@ -70,6 +72,39 @@ describe('memory commands', () => {
     expect(await say('what do you remember about the team')).toMatch(/^[^\n]+(?:\n• .*(?:Friday|people)){2}$/)
   })
 
+  it.each([
+    ['my dentist is Dr. Lee', 'actually, my dentist is Dr. Kim', ['my dentist is Dr. Kim']],
+    ['my boss is tom', 'correction: my boss is anna', ['my boss is anna']],
+    ['Your name is Samuel.', 'remember my name’s Sam', ['my name is Sam']],
+    ['I’m vegan', 'remember that I’m not vegan anymore', ['I’m not vegan anymore']],
+    ['I’m vegan', 'No, I’m not vegan', ['I’m not vegan']],
+    ['my budget is 500 euros', 'keep in mind that my budget is 600, please', ['my budget is 600']],
+    ['The user is allergic to nuts', 'remember I’m allergic to nuts', ['I’m allergic to nuts']],
+    ['my son is Ben', 'remember that my son is Tim', ['my son is Ben', 'my son is Tim']],
+    ['my sister is Anna', 'actually my sister is in Rome', ['my sister is Anna']],
+    ['my flight is at 9', 'actually my flight is at 10, call a taxi', ['my flight is at 9']],
+  ])('after "%s" and "%s" knows %j', async (first, second, known) => {
+    const { say, note, memory } = personal()
+    note(first)
+    await say(second)
+    const current = memory.readMemory().filter((item) => isCurrent(item))
+    expect(current.map(({ text }) => text)).toEqual(known)
+  })
+
+  it.each([
+    ['forget my phone number', ['my wife’s phone number is 222', 'my boss is Anna', 'my boss is Tom']],
+    ['forget Tom', ['my phone number is 111', 'my wife’s phone number is 222', 'my boss is Anna']],
+  ])('"%s" removes only what it names, also from the history', async (ask, left) => {
+    const { say, memory } = personal()
+    await say('remember my phone number is 111')
+    await say('remember my wife’s phone number is 222')
+    await say('remember my boss is Tom')
+    await say('correction: my boss is Anna')
+    await say(ask)
+    await say('yes')
+    expect(new Set(memory.readMemory().map(({ text }) => text))).toEqual(new Set(left))
+  })
+
   it('counts the notes that it would forget, and keeps them after a no', async () => {
     const { say, note, memory } = personal()
     for (const text of ['Rex is a dog', 'Rex is old', 'Rex eats fish']) note(text)
@@ -83,6 +118,7 @@ describe('memory commands', () => {
   it.each([
     ['Keep it.', 'Okay, I’ll keep it.', 1],
     ['no, keep that', 'Okay, I’ll keep it.', 1],
+    ['Don’t forget it', 'Okay, I’ll keep it.', 1],
     ['yes, forget it', 'I forgot 1 saved note.', 0],
     ['remember that I park on level 3', 'Saved in memory.', 2],
   ])('takes "%s" as the answer to whether to forget a note', async (reply, line, left) => {
@@ -108,6 +144,34 @@ describe('memory questions', () => {
     expect(await say('what did we decide for yesterday’s project')).toMatch(/^Which project do you mean/)
   })
 
+  it.each([
+    ['do you remember my dentist', 'my dentist is Dr. Lee'],
+    ['do you remember where I work', 'I work at Contoso'],
+    ['what do you remember about my allergies', 'I’m allergic to nuts'],
+    ['do you remember my birthday? Answer in one sentence.', 'my birthday is 3 May'],
+    ['what package manager do we use', 'we switched to yarn'],
+    ['what are my goals', 'You told me: my goal is to run a marathon.'],
+    ['what did I save today about work', 'I work at Contoso'],
+  ])('answers "%s" with "%s"', async (question, fact) => {
+    const { say, note } = personal()
+    for (const text of ['my dentist is Dr. Lee', 'I work at Contoso', 'I’m allergic to nuts']) note(text)
+    for (const text of ['my birthday is 3 May', 'my mum’s birthday is 6 June', 'we switched to yarn'])
+      note(text)
+    note('my goal is to run a marathon')
+    expect((await say(question))?.replace(/^From saved memory:\s(?:• )?/, '')).toBe(fact)
+  })
+
+  it('answers what was saved yesterday with the notes of that day', async () => {
+    vi.useFakeTimers({ now: new Date(2025, 2, 1) })
+    onTestFinished(() => void vi.useRealTimers())
+    const { say, note } = personal()
+    for (const [day, text] of ['I like tea', 'I like jazz', 'I like Rome'].entries()) {
+      vi.setSystemTime(new Date(2025, 2, day + 1))
+      note(text)
+    }
+    expect(await say('what did I save yesterday')).toBe('From saved memory:\n• I like jazz')
+  })
+
   it('answers for a date with what was true on it', async () => {
     vi.useFakeTimers({ now: new Date(2025, 2, 1) })
     onTestFinished(() => void vi.useRealTimers())
@@ -126,6 +190,15 @@ describe('memory questions', () => {
     expect(await say('What do you remember about the door? Answer in one sentence.')).toBe(
       'From saved memory: The door code changes monthly.',
     )
+  })
+
+  it.each([
+    'remember for this project: tests run with vitest',
+    'remember that our project deadline is 5 May',
+  ])('files "%s" under the current project', async (ask) => {
+    const { resolvePersonalMemoryAsk, memory } = personal()
+    await resolvePersonalMemoryAsk(ask, { project: 'shop' })
+    expect(memory.readMemory()).toMatchObject([{ entities: { project: 'shop' } }])
   })
 
   it('never answers a history question from notes, and reads no source when told not to', async () => {

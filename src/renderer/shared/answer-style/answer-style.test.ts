@@ -35,6 +35,8 @@ it.each([
 it.each([
   ['Please go back to your normal style.', 'all'],
   ['stop being so brief', ['brevity']],
+  ['forget that I prefer short answers', ['brevity']],
+  ['forget that I like tea', null],
   ['reset the style of this paragraph', null],
 ])('reads "%s" as dropping %j', (ask, which) => expect(parseStyleDetach(ask)).toEqual(which))
 

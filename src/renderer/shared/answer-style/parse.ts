@@ -132,10 +132,16 @@ const DETACH_FORMS: ['all' | Dimension[], RegExp][] = [
   ],
 ]
 
+const FORGET_PREFERENCE_RE = phrase`^(?:please )?forget (?:that )?(i (?:prefer|like|want) .+)$`
+
 /** The dimensions that an ask wants back at their defaults. */
 export function parseStyleDetach(ask: string): 'all' | Dimension[] | null {
   const text = trimEndChars(ask.trim(), '.!?')
-  return text.length > DETACH_ASK_MAX ? null : (DETACH_FORMS.find(([, form]) => form.test(text))?.[0] ?? null)
+  if (text.length > DETACH_ASK_MAX) return null
+  const form = DETACH_FORMS.find(([, pattern]) => pattern.test(text))
+  if (form) return form[0]
+  const forgotten = parseStyleAsk(FORGET_PREFERENCE_RE.exec(text)?.[1] ?? '')
+  return forgotten?.standalone ? forgotten.prefs.map(({ dimension }) => dimension) : null
 }
 
 export const KEEP_CHOICE = 'Keep it'

@@ -1,3 +1,4 @@
+import { maskToldSecrets } from '../../../shared/memory/looks-secret.ts'
 import { REDACTED } from '../../../shared/redaction/redact.ts'
 import { maskSecrets } from '../../../shared/redaction/scrub/shapes.ts'
 import { createListeners } from '../../../shared/util/listeners.ts'
@@ -37,7 +38,7 @@ export class RecentConversation {
     now = Date.now(),
   ): void {
     if (!this.#recentLaneOn()) return
-    const text = maskSecrets(said.trim(), REDACTED)
+    const text = role === 'user' ? maskToldSecrets(said.trim()) : maskSecrets(said.trim(), REDACTED)
     if (!text || BRACKETED_CONTEXT_RE.test(text)) return
     const turn = { role, text, at: now, ...(route && { route }) }
     const newest = this.#turns.at(-1)

@@ -60,6 +60,14 @@ it('forgets the facts that hold the most of the words, if that is at least half'
   expect(await mac.texts()).toEqual(['Anna lives in Oslo'])
 })
 
+it('forgets the earlier values of a fact and the asks that quote it', async () => {
+  const { mac, run } = setUp()
+  await mac.write({ items: [memoryItem('Asked "which", My favourite colour is blue', { kind: 'outcome' })] })
+  for (const colour of ['blue', 'green']) await run('save', `My favourite colour is ${colour}`)
+  expect(await run('forget', 'my favourite colour')).toMatchObject({ ok: true })
+  expect(await mac.texts()).toEqual([])
+})
+
 it('saves nothing after an account change, when the store refuses, or while memory is off', async () => {
   const { mac, run } = setUp()
   const request = { ask_id: 'a', action: 'save', text: 'I like tea', scope: 'ada' } as const
@@ -82,14 +90,21 @@ it('orders rows by pin, shared words and kind', () => {
     memoryItem('other'),
     memoryItem('asked for tea', { kind: 'outcome' }),
     memoryItem('pinned', { pinned: true }),
+    memoryItem('allergic to nuts'),
     memoryItem('tea', { source: 'task' }),
     memoryItem('pinned tea', { pinned: true }),
   ]
   const rows = memoryRows(
     items.map((item) => ({ item })),
     'make tea',
-    4,
+    5,
   )
-  expect(rows.map(({ id }) => id)).toEqual(['pinned tea', 'tea', 'pinned', 'asked for tea'])
+  expect(rows.map(({ id }) => id)).toEqual([
+    'pinned tea',
+    'tea',
+    'pinned',
+    'allergic to nuts',
+    'asked for tea',
+  ])
   expect(rows[1]?.text).toContain('learned while working')
 })

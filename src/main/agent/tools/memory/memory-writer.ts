@@ -2,10 +2,16 @@ import type { MemorySnapshot, MemoryWriteInput } from '../../../../shared/ipc/me
 import { asMemoryRecords, isCurrent, isFresh, isStatement } from '../../../../shared/memory/item.ts'
 import { keywordsOf } from '../../../../shared/memory/keywords.ts'
 import { looksSecret } from '../../../../shared/memory/looks-secret.ts'
+import { plainStatement } from '../../../../shared/memory/same-claim.ts'
 import { newMemoryId, sanitize } from '../../../../shared/memory/sanitize.ts'
 import { applySupersession } from '../../../../shared/memory/slots.ts'
 import { speakableText } from '../../../../shared/memory/speakable-text.ts'
-import { forgetCandidates, forgetTerms, statementKindOf } from '../../../../shared/memory/statements.ts'
+import {
+  forgetTerms,
+  statementKindOf,
+  statementsToForget,
+  tracesOf,
+} from '../../../../shared/memory/statements.ts'
 import { memorySyncNoticeLine } from '../../../../shared/memory/sync-health.ts'
 import { numberOr } from '../../../../shared/util/json.ts'
 import { phrase } from '../../../../shared/util/phrase-pattern.ts'
@@ -26,15 +32,16 @@ const currentStatements = ({ items }: MemorySnapshot) =>
   asMemoryRecords(items).filter((item) => isStatement(item) && isCurrent(item) && isFresh(item))
 
 async function forget(store: WriterStore, snapshot: MemorySnapshot, subject: string): Promise<ToolReceipt> {
-  const terms = forgetTerms(subject)
-  if (terms.length === 0) return refusal('no_subject', 'name the saved fact to forget')
-  const found = forgetCandidates(currentStatements(snapshot), terms, true)
+  if (forgetTerms(subject).length === 0) return refusal('no_subject', 'name the saved fact to forget')
+  const items = asMemoryRecords(snapshot.items)
+  const found = statementsToForget(items, subject, true)
   if (found.length === 0)
     return { ok: true, out: 'no saved fact matches that; nothing to forget', data: { forgotten: [] } }
   if (found.length > FORGET_MAX)
     return refusal('too_many', `that matches ${found.length} saved facts; ask which one`)
 
-  const forgotten = found.map(({ id }) => id)
+  const traces = found.flatMap((note) => tracesOf(note, items))
+  const forgotten = [...new Set([...found, ...traces].map(({ id }) => id))]
   const { ok } = await store.write({ scope: snapshot.scope, forgotten })
   if (!ok) return refusal('not_confirmed', 'could not confirm every fact was forgotten')
   return {
@@ -48,7 +55,7 @@ async function save(store: WriterStore, snapshot: MemorySnapshot, text: string):
   const now = Date.now()
   const kind = statementKindOf(text)
   const existing = currentStatements(snapshot).find(
-    (item) => item.kind === kind && item.text.trim().toLowerCase() === text.toLowerCase(),
+    (item) => item.kind === kind && plainStatement(item.text) === plainStatement(text),
   )
   const salience = Math.max(numberOr(existing?.salience, 0), SAVED_SALIENCE)
   const refreshed = { text, lastUsedAt: now, keywords: keywordsOf(text), salience }

@@ -1,3 +1,4 @@
+import { maskToldSecrets } from '../../../../shared/memory/looks-secret.ts'
 import type { RecentConversation } from '../../../shared/conversation/recent-conversation.ts'
 import type { TurnDetails } from '../../../shared/work-sessions/session.ts'
 import type { CurrentTask } from '../current-task.ts'
@@ -32,9 +33,17 @@ export function createConversationRecord({
   return (outcome, ok, { answer, saidAs, ...details } = {}) => {
     if (saidAs) recent.recordJarnTurn(answer?.answer || outcome, saidAs)
     if (!task.ask) return
+    // The record of an ask that forgot a note would repeat the note.
+    const usedMemory = details.actions?.some(
+      ({ tool, state }) => tool === 'memory_write' && state === 'verified',
+    )
+    if (usedMemory && !details.memories?.length) {
+      sessions.discardIfEmpty()
+      return
+    }
     const user = userId()
-    if (user)
-      appendToConversationRing(storage, user, { ask: task.userAsk, outcome, ok, steps: task.history, answer })
+    const ask = maskToldSecrets(task.userAsk)
+    if (user) appendToConversationRing(storage, user, { ask, outcome, ok, steps: task.history, answer })
     try {
       sessions.sessionRecordTurn(outcome, ok, details)
     } catch (error) {

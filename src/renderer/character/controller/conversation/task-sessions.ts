@@ -1,5 +1,6 @@
 import { stripLeadFiller } from '../../../../shared/asks/lead-ins.ts'
 import { scanKnownAlias } from '../../../../shared/asks/mentions/apps.ts'
+import { maskToldSecrets } from '../../../../shared/memory/looks-secret.ts'
 import { BARE_DEIXIS_RE, isConfirmReply } from '../../../../shared/replies/short-lines.ts'
 import { extractUrlsFromText } from '../../../../shared/speech/urls.ts'
 import { MODEL_MEMORY_LABEL } from '../../../shared/memory/recall/blocks.ts'
@@ -93,13 +94,13 @@ export class TaskSessions {
     this.session = open && joinsOpenSession(ask, open, context) ? store.setActive(open.id) : null
     if (this.session) return
     if (open && open.id === active?.id) store.pauseActive()
-    this.session = store.create(ask)
+    this.session = store.create(maskToldSecrets(ask))
   }
 
   /** Records one turn for each run and prompt. */
   sessionRecordTurn(outcome: string, ok: boolean, details: TurnDetails = {}): void {
     const { runId, userAsk, taskAskId, loopAskId } = this.#task
-    const prompt = userAsk.slice(0, PROMPT_MAX)
+    const prompt = maskToldSecrets(userAsk).slice(0, PROMPT_MAX)
     const key = `${runId}::${prompt}`
     if (!this.session || !prompt || key === this.#sessionTurnKey) return
     this.#sessionTurnKey = key

@@ -23,7 +23,7 @@ export const isNotAHome = (place: string): boolean => NOT_A_HOME_RE.test(place)
 
 /** Recognises an ask that reads, clears or sets the home city. */
 export function matchHome(raw: string): HomeAsk | null {
-  const text = trimEndChars(oneLine(raw), ' .!?').replace(/^please |,? please$/gi, '')
+  const text = trimEndChars(oneLine(raw), ' .!?').replace(/^(?:(?:please|actually|no),? )+|,? please$/gi, '')
   if (CODE_RE.test(text)) return null
   if (GET_RE.test(text)) return { op: 'get' }
   if (CLEAR_RE.test(text)) return { op: 'clear' }

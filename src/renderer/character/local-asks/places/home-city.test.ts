@@ -32,6 +32,7 @@ it.each([
   ['I live in Austin, TX these days.', { op: 'set', place: 'Austin, TX' }],
   ['Set my home city to Oslo, please.', { op: 'set', place: 'Oslo' }],
   ["What's my home city?", { op: 'get' }],
+  ['Actually, I live in Munich now', { op: 'set', place: 'Munich' }],
   ['Please forget my home city', { op: 'clear' }],
   ['my home is /home/ada', null],
   ['I live in a flat that is far too small for us', null],
@@ -52,6 +53,7 @@ it('sets, replaces and clears the home city', async () => {
   expect(await reply('where do I live')).toBe('Your home city is Marfa, Texas.')
   expect(await reply('forget my home city')).toContain('Done')
   expect(await reply('where do I live')).toContain('so I use New York')
+  expect(memory.readMemory()).toEqual([])
 })
 
 it.each([

@@ -1,4 +1,5 @@
 import { isCurrent, type MemoryItem } from '../../../../shared/memory/item.ts'
+import { tracesOf } from '../../../../shared/memory/statements.ts'
 import { phrase } from '../../../../shared/util/phrase-pattern.ts'
 import type { PageMemory } from '../../../shared/memory/page-memory.ts'
 import { type GeocodeContext, type GeoPlace, geocode } from './geocode.ts'
@@ -8,7 +9,7 @@ import { splitPlace } from './split-place.ts'
 const HOME_CITY_CLAIM = 'home-city'
 const POPULATION_MIN = 1000
 const HOME_ROW_RE = /^Your home city is (.+)\.$/
-const LIVES_IN_RE = phrase`^(?:(?:i|you|the user) lives? in|(?:my|your|the user's) home(?: city| ?town)? is(?: in)?) (.+)$`
+const LIVES_IN_RE = phrase`^(?:(?:i|you|the user) lives? in|(?:my|your|the user's) home(?: city| ?town)? is(?: in)?) (.+?)(?: now)?[.!]?$`
 
 type HomeMemory = Pick<
   PageMemory,
@@ -77,7 +78,9 @@ export function createHomeCity(memory: HomeMemory) {
   async function clear(): Promise<HomeResult> {
     if (!homeCity()) return said("You don't have a home city saved.")
     runOnly = undefined
-    const saved = await Promise.all(homeItems().map(({ id }) => memory.forgetDurably(id)))
+    const homes = homeItems().flatMap((item) => [item, ...tracesOf(item, memory.readMemory())])
+    const ids = new Set(homes.map(({ id }) => id))
+    const saved = await Promise.all([...ids].map(memory.forgetDurably))
     if (saved.includes(false)) return said("I couldn't save that, so your home city is still set.")
     return said("Done, I forgot your home city. I'll use your time zone's city until you set a new one.")
   }

@@ -1,24 +1,26 @@
-import {
-  isCurrent,
-  isStatement,
-  MEMORY_FACT_MAX,
-  type MemoryItem,
-  TASK_KINDS,
-} from '../../../../shared/memory/item.ts'
+import { isCurrent, isStatement, MEMORY_FACT_MAX, type MemoryItem } from '../../../../shared/memory/item.ts'
 import { keywordsOf } from '../../../../shared/memory/keywords.ts'
 import { learnedFact, RULE_CLAIM_PREFIX } from '../../../../shared/memory/learned.ts'
 import { looksSecret } from '../../../../shared/memory/looks-secret.ts'
 import { type ProjectNames, scopeOf } from '../../../../shared/memory/project.ts'
+import { differsInValue, NAME_OR_NUMBER_RE, replacesClaim } from '../../../../shared/memory/same-claim.ts'
 import { sanitize } from '../../../../shared/memory/sanitize.ts'
 import { conflictingMemoryIds } from '../../../../shared/memory/slots.ts'
-import { forgetCandidates, forgetTerms, statementKindOf } from '../../../../shared/memory/statements.ts'
+import {
+  forgetCandidates,
+  forgetTerms,
+  statementKindOf,
+  statementsToForget,
+  tracesOf,
+} from '../../../../shared/memory/statements.ts'
 import type { UserModel } from '../../../../shared/user-model/fold.ts'
+import { openUserGoals } from '../../../../shared/user-model/views.ts'
 import { ellipsize } from '../../../../shared/util/cut-text.ts'
-import { phrase, wholeWords } from '../../../../shared/util/phrase-pattern.ts'
+import { phrase } from '../../../../shared/util/phrase-pattern.ts'
 import { countOf } from '../../../../shared/util/words.ts'
 import { consentOf } from '../../../shared/answer-style/parse.ts'
 import type { PageMemory } from '../../../shared/memory/page-memory.ts'
-import { userModelAnswer } from '../../../shared/user-model/wording.ts'
+import { type UserModelTopic, userModelAnswer } from '../../../shared/user-model/wording.ts'
 import { whichProjectLine } from '../questions/answer.ts'
 import { type AskContext, memoryProjectForAsk } from '../questions/project-of-ask.ts'
 import { type MemoryCommand, parseMemoryCommand } from './parse.ts'
@@ -49,9 +51,11 @@ function confirmLine(items: readonly MemoryItem[]): string {
   return `Forget these ${items.length} saved notes: ${quoted}${others}? Say yes to forget them.`
 }
 
+const OWN_GOAL_RE = /\b(?:my|user's) (?:\w+ )?goals? (?:is|are)\b/i
+
 const KEEP_RE = phrase`
   ^(?:(?:yes|yeah|ok|okay|no|nope|nah|actually|please),? ){0,2}
-  (?:keep|remember|save|leave) (?:it|that|this|them|those)(?:,? please)?[.!]*$`
+  (?:keep|remember|save|leave|don't (?:forget|delete|remove)) (?:it|that|this|them|those)(?:,? please)?[.!]*$`
 const FORGET_RE = phrase`
   ^(?:yes|yeah|yep|yup|sure|ok|okay),? (?:please )?(?:forget|delete|remove) (?:it|that|this|them|those)(?:,? please)?[.!]*$`
 
@@ -59,15 +63,6 @@ const FORGET_RE = phrase`
 function forgetConsentOf(reply: string): 'yes' | 'no' | null {
   if (KEEP_RE.test(reply.trim())) return 'no'
   return FORGET_RE.test(reply.trim()) ? 'yes' : consentOf(reply)
-}
-
-/** A note's earlier values, and the records of asks that quote it or them. */
-function tracesOf(note: MemoryItem, items: readonly MemoryItem[]): MemoryItem[] {
-  const versions = new Set([note])
-  for (const { id } of versions) for (const item of items) if (item.supersededBy === id) versions.add(item)
-  const quotesOne = ({ kind, text }: MemoryItem) =>
-    TASK_KINDS.includes(kind) && [...versions].some((version) => wholeWords(version.text).test(text))
-  return items.filter((item) => item.id !== note.id && (versions.has(item) || quotesOne(item)))
 }
 
 /** Saves, corrects and forgets notes on the user's word. It reports success only once the write is confirmed. */
@@ -96,12 +91,7 @@ export class MemoryCommands {
     if (!command) return null
     if (!this.#memory.memoryEnabled()) return refused('Memory is off, so nothing was saved or changed.')
     if (command.verb === 'learned') return this.#listLearned()
-    if (command.verb === 'model')
-      return {
-        status: 'answered',
-        text: userModelAnswer(this.#currentUserModel(), command.topic),
-        memories: [],
-      }
+    if (command.verb === 'model') return this.#answerFromModel(command.topic)
     if (command.verb === 'forget') return this.#askToForget(command)
 
     // A note is the user's own unless the ask speaks of a project.
@@ -130,15 +120,27 @@ export class MemoryCommands {
     const { verb, text } = command
     const fitting =
       verb === 'forget'
-        ? forgetCandidates(this.#statements(), forgetTerms(text), false)
-        : this.#displacedBy(text, {})
+        ? statementsToForget(this.#memory.readMemory(), text, false)
+        : [...this.#displacedBy(text, {}), ...this.#otherValuesOf(text, {}, NAME_OR_NUMBER_RE)]
     return fitting.length > 0 ? command : null
   }
 
   /** The current notes that cannot hold together with the text. */
   #displacedBy(text: string, entities: ProjectNames): MemoryItem[] {
-    const stated = sanitize({ id: 'stated', kind: 'fact', text, entities })
-    return this.#statements().filter((item) => stated && conflictingMemoryIds([item, stated]).size > 0)
+    const stated = sanitize({ id: 'stated', kind: 'fact', text, entities, source: 'explicit' })
+    return this.#statements().filter(
+      (item) => stated && (conflictingMemoryIds([item, stated]).size > 0 || replacesClaim(stated, item)),
+    )
+  }
+
+  #inScope(text: string, entities: ProjectNames): MemoryItem[] {
+    return this.#statements().filter(
+      (item) => scopeOf(item.entities) === scopeOf(entities) && item.text !== text,
+    )
+  }
+
+  #otherValuesOf(text: string, entities: ProjectNames, valueRe?: RegExp): MemoryItem[] {
+    return this.#inScope(text, entities).filter((item) => differsInValue(item.text, text, valueRe))
   }
 
   async #save(
@@ -153,14 +155,17 @@ export class MemoryCommands {
       )
     let replaced = this.#displacedBy(text, entities)
     if (verb === 'correct' && replaced.length === 0) {
-      const inScope = this.#statements().filter(
-        (item) => scopeOf(item.entities) === scopeOf(entities) && item.text !== text,
-      )
       const terms = keywordsOf(text)
       // One shared word does not make two notes versions of each other.
-      replaced = forgetCandidates(inScope, terms, true).filter(
-        ({ keywords }) => terms.filter((term) => keywords.includes(term)).length > 1,
-      )
+      const similar = () =>
+        forgetCandidates(this.#inScope(text, entities), terms, true).filter(
+          ({ keywords }) => terms.filter((term) => keywords.includes(term)).length > 1,
+        )
+      const versions = [
+        this.#otherValuesOf(text, entities, NAME_OR_NUMBER_RE),
+        this.#otherValuesOf(text, entities),
+      ]
+      replaced = versions.find(({ length }) => length > 0) ?? similar()
       if (replaced.length > 1)
         return refused(
           `That could replace ${replaced.length} saved notes. Tell me to forget the wrong one first.`,
@@ -186,9 +191,8 @@ export class MemoryCommands {
   }
 
   #askToForget({ text, tentative }: { text: string; tentative?: true }): CommandResult {
-    const terms = forgetTerms(text)
-    if (terms.length === 0) return refused('Tell me which saved note to forget.')
-    const items = forgetCandidates(this.#statements(), terms, !tentative)
+    if (forgetTerms(text).length === 0) return refused('Tell me which saved note to forget.')
+    const items = statementsToForget(this.#memory.readMemory(), text, !tentative)
     if (items.length === 0) return refused('I don’t have a saved note that matches that.')
     this.#pendingForget = { items, at: Date.now() }
     return { status: 'confirm', text: confirmLine(items), memories: items }
@@ -201,6 +205,14 @@ export class MemoryCommands {
           return refused(`I could not forget ${countOf(items.length - done, 'note')}. Please try again.`)
     const text = `I forgot ${countOf(items.length, 'saved note')}.`
     return { status: 'forgotten', text, notice: this.#memory.takeMemorySyncNotice(), memories: [] }
+  }
+
+  #answerFromModel(topic: UserModelTopic): CommandResult {
+    const model = this.#currentUserModel()
+    const memories = topic === 'goal' ? this.#statements().filter(({ text }) => OWN_GOAL_RE.test(text)) : []
+    const told = memories.length > 0 && `You told me: ${memories.map(({ text }) => text).join('; ')}.`
+    const known = (!told || openUserGoals(model).length > 0) && userModelAnswer(model, topic)
+    return { status: 'answered', text: [told, known].filter(Boolean).join(' '), memories }
   }
 
   #listLearned(): CommandResult {

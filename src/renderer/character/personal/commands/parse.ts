@@ -16,18 +16,22 @@ export type MemoryCommand =
 const POLITE_RE = phrase`^(?:can|could|would|will) you (?:please )?`
 const REMEMBER = phrase`remember|memori[sz]e|keep in mind|don't forget`
 
+/** "Remember my flight" states nothing to save. */
+const BARE_THING_RE = phrase`^(?:my|our)(?: (?!(?:is|are|was|were|has|have) )\S+){1,2}$`
+const NAME_IS_RE = /\b(name)['’]s /i
+
 /** The first pattern that matches decides. The text is what follows the match. */
 const LEADS: [pattern: RegExp, verb: 'save' | 'correct' | 'forget', tentative?: true][] = [
   [SCOPED_SAVE, 'save'],
   [
-    phrase`^${REMEMBER}(?:(?: that| this)?[:,] | that (?=(?:\S+ ){2}|(?:i'm|we're) )| (?=(?:i|i'm|we|my|our) ))`,
+    phrase`^${REMEMBER}(?:(?: that| this)?[:,] | that (?!for )(?=(?:\S+ ){2}|(?:i'm|we're) )| (?=(?:i|i'm|we|my|our) ))`,
     'save',
   ],
   [
     phrase`^(?:actually,? )?(?:correction(?: for [^:]{1,80})?|(?:correct|update) (?:that|your memory|memory))[:,] `,
     'correct',
   ],
-  [phrase`^(?:actually|no),? (?=(?:i|we|my|our) )`, 'correct', true],
+  [phrase`^(?:actually|no),? (?=(?:i|i'm|we|we're|my|our) )`, 'correct', true],
   [
     phrase`^forget (?:that |(?:what (?:i (?:said|told you)|you know)|everything(?: you know)?) about )`,
     'forget',
@@ -48,7 +52,7 @@ const MODEL_QUESTIONS: [RegExp, UserModelTopic][] = [
 
 /** What is on the screen, or a second thing to do, is the agent loop's. */
 function needsTheLoop(text: string): boolean {
-  const laterClauses = text.split(/,? (?:and then|and|then) |[.;] /i).slice(1)
+  const laterClauses = text.split(/,? (?:and then|and|then) |[.;,] /i).slice(1)
   return (
     /\b(?:this|these|here)\b(?! (?:project|repo|week|month|year))|\?/i.test(text) ||
     laterClauses.some(hasVerbHead)
@@ -67,6 +71,11 @@ export function parseMemoryCommand(ask: string): MemoryCommand | null {
   // The home city has its own route, which also clears a home that could not be saved.
   if (!lead || matchHome(ask)?.op === 'clear') return null
   const [pattern, verb, tentative] = lead
-  const text = request.replace(pattern, '').trim()
-  return text && !needsTheLoop(text) ? { verb, text, ...(tentative && { tentative }) } : null
+  const text = request
+    .replace(pattern, '')
+    .replace(/,? please$/i, '')
+    .replace(NAME_IS_RE, '$1 is ')
+    .trim()
+  if (!text || needsTheLoop(text) || (verb === 'save' && BARE_THING_RE.test(text))) return null
+  return { verb, text, ...(tentative && { tentative }) }
 }

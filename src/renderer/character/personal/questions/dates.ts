@@ -1,4 +1,5 @@
 import { isCurrent, isStatement, type MemoryItem } from '../../../../shared/memory/item.ts'
+import { phrase } from '../../../../shared/util/phrase-pattern.ts'
 
 const MONTHS = 'january february march april may june july august september october november december'.split(
   ' ',
@@ -30,6 +31,17 @@ export function requestedDate(text: string): RequestedDate | undefined {
   const parts = NUMERIC_RE.exec(text)
   if (!parts) return undefined
   return { month: Number(parts[2]) - 1, day: Number(parts[3]), year: Number(parts[1]), mention: parts[0] }
+}
+
+const SAVED_ON_RE = phrase`\bwhat did (?:we|i) (?:save|store|remember)\b.*\b(yesterday|today)\b`
+
+/** For "what did I save yesterday", the word that names the day and the test for what was saved on it. */
+export function savedOn(ask: string): { mention: string; matches(item: MemoryItem): boolean } | undefined {
+  const mention = SAVED_ON_RE.exec(ask)?.[1]
+  if (!mention) return undefined
+  const day = new Date()
+  if (/yesterday/i.test(mention)) day.setDate(day.getDate() - 1)
+  return { mention, matches: ({ createdAt }) => new Date(createdAt).toDateString() === day.toDateString() }
 }
 
 export const endOfDay = ({ year = new Date().getFullYear(), month, day }: RequestedDate): number =>

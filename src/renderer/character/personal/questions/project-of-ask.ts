@@ -19,7 +19,9 @@ interface MemoryProjectScope extends ProjectNames {
   newProject?: boolean
 }
 
-const DECLARATION_RE = /\bproject ["“]?([^:,.?]{1,80}?)["”]? (?:uses?|has|is|prefers?)\b/gi
+/** "Our project deadline is in May" names no project. */
+const DECLARATION_RE =
+  /\bproject (?!(?:budget|deadline|folder|goal|lead|manager|name|plan|status|team)s? )["“]?([^:,.?]{1,80}?)["”]? (?:uses?|has|is|prefers?)\b/gi
 const QUOTED_RE = /\bproject ["“]([^"”]{1,80})["”]/i
 const SLUG = /\w+(?:[-_/]\w+)+/
 const LEADING_SLUG_RE = phrase`^${SLUG}(?= |$)`
@@ -46,6 +48,8 @@ function explicitName(ask: string, declared: string | undefined, context: AskCon
   const slug = SLUG_AFTER_RE.exec(ask)?.[1]
   // Many ordinary words have a hyphen ("about check-in"), so a slug alone must name a known project.
   const isProjectSlug = slug && known.some((name) => normText(name) === normText(slug))
+  const scoped = SCOPED_SAVE.exec(ask)?.[1] ?? CORRECTION_RE.exec(ask)?.[1]
+  if (scoped && NOT_A_NAME_RE.test(scoped.replace(/ project$/i, ''))) return ''
   const name =
     SCOPED_SAVE.exec(ask)?.[1] ??
     QUOTED_RE.exec(ask)?.[1] ??

@@ -1,11 +1,12 @@
 import { latestUserLine } from '../../../../shared/asks/ask-turns.ts'
 import { isFresh, isStatement, type MemoryItem } from '../../../../shared/memory/item.ts'
-import { keywordsOf } from '../../../../shared/memory/keywords.ts'
+import { keywordsOf, rootOf } from '../../../../shared/memory/keywords.ts'
 import { namesProject } from '../../../../shared/memory/project.ts'
-import { phrase, wholeWords } from '../../../../shared/util/phrase-pattern.ts'
+import { plainStatement } from '../../../../shared/memory/same-claim.ts'
+import { escapeRegExp, phrase, wholeWords } from '../../../../shared/util/phrase-pattern.ts'
 import type { PageMemory } from '../../../shared/memory/page-memory.ts'
 import { withoutRelativeProjectReference } from '../../../shared/memory/recall/project-keys.ts'
-import { endOfDay, matchesDate, requestedDate } from './dates.ts'
+import { endOfDay, matchesDate, requestedDate, savedOn } from './dates.ts'
 import { type AskContext, memoryProjectForAsk } from './project-of-ask.ts'
 import {
   asksForSavedFacts,
@@ -23,7 +24,7 @@ const PROJECT_WORD_RE = phrase`\b(?:projects?|repo(?:sitory)?|code(?:base)?|comm
   package manager|stack|react|${STACK_TOOL}|ship(?:ped|ping)?|release|deploy(?:ment)?)\b`
 const HISTORY_RE = phrase`\b(?:history|previously|used to|last week|yesterday|shipped|did (?:i|we) (?:ship|change|work))\b`
 const STACK_ASK_RE = phrase`\b(?:stack|package manager|${STACK_TOOL})\b`
-const STACK_FACT_RE = phrase`^(?=.*\b(?:uses?|prefers?|stack|package manager)\b).*\b(?:react|${STACK_TOOL})\b`
+const STACK_FACT_RE = phrase`^(?=.*\b(?:uses?|prefers?|switched to|stack|package manager)\b).*\b(?:react|${STACK_TOOL})\b`
 
 export type QuestionMemory = Pick<PageMemory, 'memoryEnabled' | 'readMemory' | 'retrieveMemory'>
 
@@ -38,6 +39,13 @@ function namesOtherThing(text: string, ask: string, shared: readonly string[]): 
   )
   return names.length > 0 && !names.some((name) => wholeWords(name).test(ask))
 }
+
+/** Whether both texts speak of the user's own thing: "my phone number" is not "my wife's phone number". */
+const sharesOwnThing = (text: string, ask: string, shared: readonly string[]) =>
+  shared.some((term) => {
+    const ownThing = new RegExp(`\\b(?:my|our|i) ${escapeRegExp(term)}`, 'i')
+    return ownThing.test(text) && ownThing.test(ask)
+  })
 
 /** The saved items that answer a question, the best first. */
 export function selectMemoryForQuestion(
@@ -58,7 +66,8 @@ export function selectMemoryForQuestion(
   const date = projectAsk || isMemoryQuestion(ask) ? requestedDate(ask) : undefined
   const history = date !== undefined || HISTORY_RE.test(plain)
   const stack = STACK_ASK_RE.test(ask)
-  const terms = memorySubjectTerms(date ? searchText.replace(date.mention, ' ') : searchText, project)
+  const day = savedOn(ask)
+  const terms = memorySubjectTerms(searchText.replace((date ?? day)?.mention ?? '', ' '), project)
   const savedFacts =
     asksForSavedFacts(ask) ||
     (!history && (requiresSavedMemoryOnly(ask) || /\b(?:saved|stored) project memory\b/i.test(ask)))
@@ -69,23 +78,29 @@ export function selectMemoryForQuestion(
     (!savedFacts || isStatement(item)) &&
     !(scope.newProject && namesProject(item.entities)) &&
     (!date || matchesDate(item, date)) &&
+    (!day || day.matches(item)) &&
     (history || isFresh(item))
 
   function answers(item: MemoryItem): boolean {
     if (broad) return !namesProject(item.entities) && isStatement(item)
     // An earlier reply may quote a value that has been corrected since.
     if (stack) return (history || isStatement(item)) && STACK_FACT_RE.test(item.text)
-    if (date && !savedFacts) return true
-    const shared = terms.filter((term) => item.keywords.includes(term))
+    if ((date && !savedFacts) || (day && terms.length === 0)) return true
+    const roots = item.keywords.map(rootOf)
+    const shared = terms.filter((term) => roots.includes(rootOf(term)))
     const overlaps = savedFacts
       ? shared.length === terms.length
-      : shared.length > 1 || (shared.length === 1 && !namesOtherThing(item.text, ask, shared))
+      : shared.length > 1 ||
+        (shared.length === 1 &&
+          (sharesOwnThing(item.text, ask, shared) || !namesOtherThing(item.text, ask, shared)))
     const isAboutProject = (project !== undefined && terms.length === 0) || topic?.test(item.text) === true
     return overlaps || (isAboutProject && isStatement(item))
   }
 
-  const hitsOf = ({ text }: MemoryItem) => terms.filter((term) => text.toLowerCase().includes(term)).length
-  return memory
+  const hitsOf = ({ text }: MemoryItem) =>
+    terms.filter((term) => text.toLowerCase().includes(term)).length +
+    Number(sharesOwnThing(text, ask, terms))
+  const found = memory
     .retrieveMemory(
       { ask, project, projectId },
       {
@@ -100,5 +115,8 @@ export function selectMemoryForQuestion(
     .map(({ item }) => item)
     .filter((item) => isEligible(item) && answers(item))
     .sort((a, b) => hitsOf(b) - hitsOf(a) || b.createdAt - a.createdAt)
+  // Two machines can have saved the same note before they synced.
+  return [...Map.groupBy(found, ({ text }) => plainStatement(text)).values()]
     .slice(0, limit)
+    .map(([item]) => item!)
 }

@@ -1,6 +1,6 @@
 import { stripUrl } from '../../../../shared/asks/strip-url.ts'
 import { isRecallable, type MemoryItem, type MemoryKind } from '../../../../shared/memory/item.ts'
-import { keywordsOf } from '../../../../shared/memory/keywords.ts'
+import { keywordsOf, rootOf } from '../../../../shared/memory/keywords.ts'
 import { namesProject, type ProjectNames, sameMemoryProject } from '../../../../shared/memory/project.ts'
 import {
   type MemoryQuery,
@@ -40,7 +40,7 @@ export const isFailure = ({ kind, outcome }: MemoryItem): boolean => kind === 'f
 
 /** Returns the function that scores an item for the ask. It returns null for one that has nothing to do with it. */
 function scorerFor(context: RecallContext, now: number) {
-  const terms = new Set(keywordsOf(context.ask))
+  const terms = new Set(keywordsOf(context.ask).map(rootOf))
   const projectTerms = keywordsOf(context.project ?? '')
   const isRetry = RETRY_RE.test(context.ask)
   const host = stripUrl(context.url ?? '')
@@ -54,7 +54,7 @@ function scorerFor(context: RecallContext, now: number) {
   }
 
   return (item: MemoryItem): { score: number; worded: boolean } | null => {
-    const shared = item.keywords.filter((word) => terms.has(word))
+    const shared = item.keywords.filter((word) => terms.has(rootOf(word)))
     const entity = entityMatch(item)
     if (shared.length === 0 && entity === 0 && !item.pinned) return null
     const lexical = shared.length === 0 ? 0 : shared.length / Math.min(terms.size, 6)

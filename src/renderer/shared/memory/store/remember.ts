@@ -1,10 +1,10 @@
 import { currencyHorizonOf } from '../../../../shared/memory/currency.ts'
 import { isCurrent, isStatement, type MemoryDraft, type MemoryItem } from '../../../../shared/memory/item.ts'
+import { maskToldSecrets } from '../../../../shared/memory/looks-secret.ts'
 import { scopeOf } from '../../../../shared/memory/project.ts'
+import { plainStatement } from '../../../../shared/memory/same-claim.ts'
 import { newMemoryId, sanitize } from '../../../../shared/memory/sanitize.ts'
 import { applySupersession } from '../../../../shared/memory/slots.ts'
-import { REDACTED } from '../../../../shared/redaction/redact.ts'
-import { maskSecrets } from '../../../../shared/redaction/scrub/shapes.ts'
 import type { MemoryCache } from './memory-cache.ts'
 
 const DEFAULT_SALIENCE = { explicit: 0.9, observation: 0.6, voice: 0.6, task: 0.4 }
@@ -15,7 +15,7 @@ function itemOf(draft: MemoryDraft, now: number): MemoryItem | null {
   return sanitize({
     ...draft,
     id: draft.stableId || newMemoryId(),
-    text: maskSecrets(text, REDACTED),
+    text: maskToldSecrets(text),
     salience: draft.salience ?? DEFAULT_SALIENCE[draft.source],
     createdAt: now,
     validFrom: now,
@@ -25,12 +25,12 @@ function itemOf(draft: MemoryDraft, now: number): MemoryItem | null {
 
 const restates = (item: MemoryItem, held: MemoryItem) =>
   (isStatement(item) || item.kind === 'vocab') &&
-  held.text === item.text &&
   (['kind', 'source', 'claimKey', 'deviceId', 'scope'] as const).every(
     (field) => held[field] === item[field],
   ) &&
   scopeOf(held.entities) === scopeOf(item.entities) &&
-  isCurrent(held)
+  isCurrent(held) &&
+  (isStatement(item) ? plainStatement(held.text) === plainStatement(item.text) : held.text === item.text)
 
 export function createRemember(cache: MemoryCache) {
   /** Does not wait for the write. Returns null when memory is off or the draft is refused. */

@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest'
 import { IPC_DOMAIN } from '../../../../../shared/ipc/ipc.ts'
 import { MEMORY_IPC } from '../../../../../shared/ipc/memory.ts'
+import { stepResult } from '../../../../../shared/loop/plan/builders.testing.ts'
 import { memoryItem } from '../../../../../shared/memory/item.testing.ts'
 import { isStatement, type MemoryItem } from '../../../../../shared/memory/item.ts'
 import { openWindow } from '../../app.testing.ts'
@@ -133,6 +134,23 @@ it.each([
   page.empty(scope)
   await page.end()
   expect(page.disk.items).toEqual([])
+})
+
+it('stores no password that an ask held, and sends it with no later ask', async () => {
+  const { say, end, disk, stored, requests } = await windowOn()
+  await say('remember that my password is hunter2')
+  await say('log in to the shop with password hunter2')
+  await end()
+  await say('open Notes')
+  expect(disk.items).toMatchObject([{ text: expect.stringContaining('password [redacted]') }])
+  expect(JSON.stringify([disk.items, [...stored], requests().at(-1)])).not.toContain('hunter2')
+})
+
+it('keeps no record of an ask for which the loop forgot a note', async () => {
+  const { say, end, disk, stored } = await windowOn()
+  await say('remove my locker number from your memory')
+  await end({ steps: [stepResult({ id: 's1', tool: 'memory_write' })] })
+  expect(JSON.stringify([disk.items, stored.get('jarn.sessions.ada')])).not.toContain('locker')
 })
 
 it('clears the home city without a question', async () => {

@@ -1,0 +1,53 @@
+import { oneLine } from '../util/one-line.ts'
+import { phrase } from '../util/phrase-pattern.ts'
+import { isStatement, type MemoryItem } from './item.ts'
+import { scopeOf } from './project.ts'
+
+const NEGATION_RE = phrase`\b(?:do |does )?(?:not|no longer|never) `
+const LAST_WORDS_RE = phrase` (?:any ?more|any longer|after all|now)$`
+/** Setup saves "Your name is Ada." with a claim of its own; the user corrects it in their own words. */
+const NAME_RE = phrase`^(?:my|your|(?:the )?user's) name is (?!not )`
+const FRAME_RE =
+  /^((?:\S+ )+?(?:is|are|in|at|on|for|to|called|named) (?:(?:in|at|on|for|to|called|named) )*)(?:now )?(\S)/i
+/** The start of a name or a number. */
+export const NAME_OR_NUMBER_RE = /[\p{Lu}\d]/u
+
+const withFullForms = (text: string) =>
+  oneLine(text)
+    .replaceAll('’', "'")
+    .replace(/'m\b/gi, ' am')
+    .replace(/'re\b/gi, ' are')
+    .replace(/n't\b/gi, ' not')
+    .replace(/[.!]+$/, '')
+
+/** The form in which two notes are compared: "I’m vegan." and "The user is vegan" are one. */
+export const plainStatement = (text: string): string =>
+  withFullForms(text)
+    .toLowerCase()
+    .replace(/^(?:the )?user's /, 'my ')
+    .replace(/^(?:the )?user is /, 'i am ')
+    .replace(/^(?:the )?user does /, 'i do ')
+    .replace(/^(?:the )?user (\w+?)s /, 'i $1 ')
+
+const affirmed = (text: string) => plainStatement(text).replace(LAST_WORDS_RE, '').replace(NEGATION_RE, '')
+
+/**
+ * Whether a new statement denies or updates an older one: "I eat meat" and "I don't eat meat anymore". What Jarn
+ * learned by itself replaces nothing that the user said.
+ */
+export function replacesClaim(fresh: MemoryItem, older: MemoryItem): boolean {
+  if (!isStatement(fresh) || !isStatement(older)) return false
+  if (older.source === 'explicit' && fresh.source !== 'explicit') return false
+  if (scopeOf(fresh.entities) !== scopeOf(older.entities)) return false
+  const areNames = NAME_RE.test(fresh.text) && NAME_RE.test(older.text)
+  const isSameClaim = fresh.deviceId === older.deviceId && affirmed(fresh.text) === affirmed(older.text)
+  return (areNames || isSameClaim) && plainStatement(fresh.text) !== plainStatement(older.text)
+}
+
+/** Whether the texts say the same up to their last words: "My boss is Tom" and "My boss is now Anna". */
+export function differsInValue(one: string, other: string, valueRe = /\S/): boolean {
+  const [a, b] = [one, other].map((text) => FRAME_RE.exec(withFullForms(text)))
+  return (
+    a?.[1]?.toLowerCase() === b?.[1]?.toLowerCase() && [a, b].every((match) => valueRe.test(match?.[2] ?? ''))
+  )
+}
