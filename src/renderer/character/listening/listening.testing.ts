@@ -35,6 +35,7 @@ export async function openListening() {
     cancelPttCapture: vi.fn(),
     yieldToMicCapture() {},
     runTapGreeting: vi.fn(),
+    onWordsLost: () => () => {},
   } satisfies LineForListening
   const listening = mountListening({
     jarn: window.jarn,

@@ -96,6 +96,9 @@ export function mountListening(deps: ListeningDeps) {
     level.onHoldLevel(knock.level),
     level.onHoldLevel((rms) => turn.isOpen && line.showLevel(rms)),
     controller.onAccountReset(stopListening),
+    // An ask of a later moment must not be followed by an earlier one.
+    intake.onInput(() => turn.forgetSent()),
+    liveLine.onWordsLost(() => turn.recoverSent()),
     jarn.onPttKeyDown((at) => turn.noteKeyDown(at)),
     jarn.onPttDown(() => {
       // The keys take a knock's turn over, and their release ends it.

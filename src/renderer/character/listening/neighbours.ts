@@ -19,6 +19,8 @@ export interface LineForListening {
   /** A microphone capture begins: the line ends, or stops speaking and gives its microphone back. */
   yieldToMicCapture(): void
   runTapGreeting(): void
+  /** Calls back when the line dropped before it had the words of a hold that it took. Returns an unsubscribe function. */
+  onWordsLost(callback: () => void): () => void
 }
 
 export interface SpeechToText {

@@ -197,6 +197,14 @@ it('truncates a line that a press cuts, and says it again when the hold had no w
   expect(later).toEqual([first])
 })
 
+it('answers a question after all when the press that cut its reply off had no words', async () => {
+  const line = await openPage().openLine()
+  await line.holdAndSay('How are you today?')
+  await line.holdAndSay('Um.')
+  await pass(1000)
+  expect(line.requests()).toEqual([{ type: 'response.create' }, { type: 'response.create' }])
+})
+
 it('starts one task with the user’s words, however often the model calls for it', async () => {
   const line = await openPage().openLine()
   await line.holdAndSay('Open Notes')

@@ -1,4 +1,5 @@
 import { isAudibleHold } from '../../../shared/microphone/hold-level.ts'
+import type { PttPrebufferResult } from '../../../shared/microphone/prebuffer/prebuffer.ts'
 import { interactionBegin, interactionEnd, interactionMark } from '../../../shared/trace/interaction-clock.ts'
 import { KNOCK_NO_SPEECH_REASON } from '../knock/knock-turn.ts'
 import type { LineForListening } from '../neighbours.ts'
@@ -26,6 +27,8 @@ export class PttTurn {
   readonly #deps: PttTurnDeps
   readonly #released: ReleasedHolds
   #turn: Turn | null = null
+  /** The audio of the last hold that the line took, in case the line drops before it has the words. */
+  #sent: PttPrebufferResult | null = null
   #keyDownAt = 0
 
   constructor(deps: PttTurnDeps) {
@@ -53,6 +56,7 @@ export class PttTurn {
     this.#keyDownAt = 0
     if (this.#turn) return
 
+    this.forgetSent()
     this.#released.supersede()
     transcripts.drop()
     interactionBegin('mic', keyDownAt)
@@ -96,8 +100,22 @@ export class PttTurn {
     console.log(`[jarn-voice] ptt turn cancelled (${reason}) after ${turn.heldMs}ms`)
   }
 
+  forgetSent(): void {
+    this.#sent = null
+  }
+
+  /** Transcribes here the hold whose words the line has lost. */
+  recoverSent(): void {
+    const audio = this.#sent
+    this.forgetSent()
+    if (!audio?.chunks.length || this.isBusy) return
+    console.log('[jarn-voice] the line dropped before it had the words of a hold: transcribing it here')
+    void this.#released.settleRecorded(audio)
+  }
+
   /** Cancels the open turn, and also a released one that has not been sent yet. */
   abandon(reason: string): void {
+    this.forgetSent()
     this.cancelPttTurn(reason)
     if (this.#released.supersede()) this.#discard('cancelled')
   }
@@ -127,7 +145,7 @@ export class PttTurn {
     }
     // First, because the line may still read the audio that its own microphone missed.
     liveLine.endPttCapture()
-    prebuffer.discardPttPrebuffer()
+    this.#sent = prebuffer.stopPttPrebuffer()
     transcripts.drop()
     line.clear()
     return true

@@ -49,17 +49,18 @@ export class ReleasedHolds {
     return this.#pending
   }
 
-  async settle(heldMs: number): Promise<void> {
-    const generation = ++this.#generation
-    this.#pending = true
-    try {
+  settle(heldMs: number): Promise<void> {
+    return this.#asNewest(async (generation) => {
       // The audio of a very short hold may still be on its way.
       if (this.#deps.prebuffer.pttPrebufferMs() < PTT_MIN_COMMIT_MIC_MS) await pause(PTT_RELEASE_TAIL_MS)
       const audio = generation === this.#generation && this.#takeAudible(heldMs)
       if (audio) await this.#finishPttDictation(audio, generation)
-    } finally {
-      if (generation === this.#generation) this.#pending = false
-    }
+    })
+  }
+
+  /** Takes a hold whose audio was found audible before. */
+  settleRecorded(audio: PttPrebufferResult): Promise<void> {
+    return this.#asNewest((generation) => this.#finishPttDictation(audio, generation))
   }
 
   /** Drops the released hold that is on its way, with its audio. Returns whether there was one. */
@@ -70,6 +71,16 @@ export class ReleasedHolds {
     this.#owner.supersede()
     this.#deps.prebuffer.discardPttPrebuffer()
     return true
+  }
+
+  async #asNewest(work: (generation: number) => Promise<void>): Promise<void> {
+    const generation = ++this.#generation
+    this.#pending = true
+    try {
+      await work(generation)
+    } finally {
+      if (generation === this.#generation) this.#pending = false
+    }
   }
 
   /** Ends the turn, and returns null, when the hold has nothing to transcribe. */

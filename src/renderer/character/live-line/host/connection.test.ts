@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest'
 import { IPC_DOMAIN } from '../../../../shared/ipc/ipc.ts'
 import { openWindow } from '../../window/app.testing.ts'
+import { IDLE_TIMEOUT_MS } from '../life/idle.ts'
 import { openWithLine } from './line-window.testing.ts'
 
 it.each(['refuse', 'fail'] as const)(
@@ -52,6 +53,19 @@ it('continues the conversation after a drop, and says the lost line on the new l
   expect(page.voice.lines[1]!.spoken()).toEqual(['Notes is open.'])
   expect(page.voice.lines[1]!.session.setTaskActive).toHaveBeenLastCalledWith(true)
   expect(page.island().realtime).toMatchObject({ status: 'live', reconnecting: false })
+})
+
+it.each<[string, boolean, (page: Awaited<ReturnType<typeof openWithLine>>) => unknown]>([
+  ['during a conversation', true, () => {}],
+  ['while muted', false, ({ press }) => press('toggleMute')],
+  ['after a sleep of the computer', false, ({ wait }) => wait(IDLE_TIMEOUT_MS)],
+])('when a hands-free line drops %s, the next one listens by itself: %s', async (_, listens, happen) => {
+  const page = await openWithLine({ handsFree: true })
+  page.line.say("I'm listening.")
+  await happen(page)
+  page.line.drop()
+  await page.wait(1000)
+  expect(page.voice.lines[1]!.options).toMatchObject({ sessionId: 'conversation-1', pttMode: !listens })
 })
 
 it('does not reconnect an idle line that was opened only to speak', async () => {

@@ -1,10 +1,11 @@
+import { IDLE_TIMEOUT_MS } from '../life/idle.ts'
 import type { LineEvents, LineSlot, OpenOptions } from './line-slot.ts'
 import { createVoiceReconnector } from './reconnector.ts'
 import type { LineView } from './view/line-view.ts'
 
 interface ConnectionDeps {
   slot: LineSlot
-  view: Pick<LineView, 'ambient' | 'show' | 'update'>
+  view: Pick<LineView, 'shown' | 'ambient' | 'show' | 'update'>
   events(): LineEvents
   taskActive(): boolean
   /** The user is speaking or dictating, or has a transcript under review. */
@@ -13,9 +14,13 @@ interface ConnectionDeps {
 
 /** Decides when a line is opened, and brings a dropped one back. */
 export function createConnection({ slot, view, events, taskActive, userBusy }: ConnectionDeps) {
+  let lastTurnAt = 0
+  let listenedAtDrop = false
   const reconnector = createVoiceReconnector({
     async connect() {
-      await slot.open({ sessionId: slot.sessionId }, events())
+      // After a sleep of the computer, or while muted, the microphone must not open by itself.
+      const handsFree = listenedAtDrop && Date.now() - lastTurnAt < IDLE_TIMEOUT_MS
+      await slot.open({ sessionId: slot.sessionId, handsFree }, events())
       return slot.status === 'live'
     },
     busy: userBusy,
@@ -42,7 +47,12 @@ export function createConnection({ slot, view, events, taskActive, userBusy }: C
       return true
     },
 
+    noteTurn(): void {
+      lastTurnAt = Date.now()
+    },
+
     noteVoiceDropped(): void {
+      listenedAtDrop = slot.handsFree && !view.shown.muted
       if (view.ambient && !taskActive())
         console.log('[jarn-realtime] auto-reconnect skipped: the dropped line was an idle ambient attach')
       else reconnector.start('drop')

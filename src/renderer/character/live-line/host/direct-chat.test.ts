@@ -2,6 +2,7 @@ import { expect, it } from 'vitest'
 import { SPEECH_MUTED_KEY } from '../../speaking/speech.ts'
 import { openWindow } from '../../window/app.testing.ts'
 import { DIRECT_CHAT_CONNECT_MS } from './direct-chat.ts'
+import { openWithLine } from './line-window.testing.ts'
 import { RT_ANSWERING_MAX_MS } from './turns/answering.ts'
 import type { FakeLine } from './voice-service.testing.ts'
 
@@ -45,6 +46,19 @@ it.each<[string, (line: FakeLine, page: Page) => unknown]>([
   await happen(line, page)
   await page.wait()
   expect(page.requests()).toMatchObject([{ said: 'tell me a joke', via: 'typed' }])
+})
+
+it.each<[string, string[], (page: Awaited<ReturnType<typeof openWithLine>>) => unknown]>([
+  ['the line drops', ['how are you'], ({ line }) => line.drop()],
+  ['no reply comes', ['how are you'], ({ wait }) => wait(RT_ANSWERING_MAX_MS)],
+  ['the line drops during the reply', [], ({ line }) => [line.on.onSpokenLine('Very'), line.drop()]],
+  ['the user ends the line', [], ({ press }) => press('end')],
+])('after a spoken question, when %s, the loop is asked %j', async (_, asked, happen) => {
+  const page = await openWithLine()
+  await page.hear('how are you')
+  await happen(page)
+  await page.wait()
+  expect(page.said()).toEqual(asked)
 })
 
 it.each<[string, (page: Page) => unknown]>([

@@ -13,8 +13,11 @@ export const DIRECT_CHAT_CONNECT_MS = 4000
 interface Chat {
   ask: string
   source: 'voice' | 'typed'
-  /** "parked" until a line is live, and "asked" until that line has the user's turn. */
-  stage: 'parked' | 'asked' | 'heard'
+  /**
+   * "parked" until a line is live, and "asked" until that line has the user's turn. A "spoken" one was never handed
+   * over: the line heard it itself.
+   */
+  stage: 'parked' | 'asked' | 'heard' | 'spoken'
   at: number
 }
 
@@ -96,6 +99,17 @@ export function createDirectChat(deps: DirectChatDeps) {
       dispatch(session, chat)
     },
 
+    /** The voice is about to answer a turn that the line heard. */
+    noteSpokenChat(ask: string): void {
+      take()
+      chat = { ask, source: 'voice', stage: 'spoken', at: Date.now() }
+    },
+
+    /** The voice speaks, so a spoken turn is no longer without an answer. */
+    noteVoice(): void {
+      if (chat?.stage === 'spoken') take()
+    },
+
     /** Returns true when the turn is the chat's own ask. */
     noteUserTurn(): boolean {
       if (chat?.stage !== 'asked') return false
@@ -115,7 +129,9 @@ export function createDirectChat(deps: DirectChatDeps) {
 
     /** Drops the ask, because the user or the voice has gone on to something else. */
     cancel(): void {
-      if (take() && !guideIsBusy()) view.send({ thinking: false, transcript: '' })
+      const dropped = take()
+      if (dropped && dropped.stage !== 'spoken' && !guideIsBusy())
+        view.send({ thinking: false, transcript: '' })
     },
   }
 }

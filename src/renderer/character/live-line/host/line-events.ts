@@ -20,6 +20,7 @@ export function createLineEvents(deps: HostDeps, parts: HostParts, controls: Lin
   })
 
   function onUserTurn(turn: LineTurn): void {
+    holds.noteWords()
     if (directChat.noteUserTurn()) {
       view.addTurn(turn)
       return
@@ -35,13 +36,19 @@ export function createLineEvents(deps: HostDeps, parts: HostParts, controls: Lin
   }
 
   function onAssistantTurn(turn: LineTurn): void {
+    holds.noteWords()
     view.addTurn(turn)
+    directChat.noteVoice()
     directChat.noteReply(turn.text)
     answering.noteReplyDone()
   }
 
   return {
-    onTurn: (turn) => (turn.role === 'user' ? onUserTurn(turn) : onAssistantTurn(turn)),
+    onTurn(turn) {
+      connection.noteTurn()
+      if (turn.role === 'user') onUserTurn(turn)
+      else onAssistantTurn(turn)
+    },
     onUserPartial: heard.notePartial,
     onCaptureEnd: holds.noteCaptureEnd,
     onMicDevice: (micLive) => view.update({ micLive }),
@@ -67,6 +74,7 @@ export function createLineEvents(deps: HostDeps, parts: HostParts, controls: Lin
     onSpokenLine(spokenLine) {
       const wasSpeaking = view.shown.spokenLine !== ''
       view.update({ spokenLine })
+      if (spokenLine) directChat.noteVoice()
       if (wasSpeaking && !spokenLine) replyWindow.armConversationWindow()
     },
 

@@ -10,7 +10,7 @@ import { createHostParts, type HostDeps, type HostParts } from './parts.ts'
 
 /** Keeps the speech module, the parked work and the view in step with the line's status. */
 function followStatus({ controller, speech }: HostDeps, parts: HostParts) {
-  const { slot, view, answering, replyWindow, spoken, intercept, directChat, listeners } = parts
+  const { slot, view, answering, replyWindow, holds, spoken, intercept, directChat, listeners } = parts
 
   function noteLive(session: RealtimeSession): void {
     speech.registerRealtimeSpeaker(spoken.speak)
@@ -32,6 +32,7 @@ function followStatus({ controller, speech }: HostDeps, parts: HostParts) {
     if (!reconnecting) replyWindow.disarm()
     view.noteLineDown()
     directChat.fallBack()
+    if (holds.takeWordsLost() && status === 'error') listeners.wordsLost.emit()
     if (status === 'ended' && !reconnecting) view.close()
   }
 
@@ -138,6 +139,7 @@ export function hostLiveLine(deps: HostDeps) {
     cancelPttCapture: (reason) => slot.liveSession()?.cancelPttCapture(reason),
     yieldToMicCapture: controls.yieldToMicCapture,
     runTapGreeting: listeners.tap.emit,
+    onWordsLost: listeners.wordsLost.add,
   }
 
   function endAndClose(): void {

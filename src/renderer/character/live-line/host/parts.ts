@@ -50,6 +50,7 @@ export function createHostParts(deps: HostDeps, events: () => LineEvents) {
     silence: createListeners<[cause: SilenceCause]>('live line silence'),
     userTurn: createListeners<[text: string]>('live line turn'),
     tap: createListeners<[]>('talk keys tap'),
+    wordsLost: createListeners<[]>('lost words of a hold'),
     heldLine: createListeners<[line: string]>('held line'),
   }
 
@@ -81,6 +82,7 @@ export function createHostParts(deps: HostDeps, events: () => LineEvents) {
     clearIsland,
     pointingMarkPending: jarn.pointingMarkPending,
     silenceTask: () => spoken.silenceTask(),
+    noteSpokenChat: (ask) => directChat.noteSpokenChat(ask),
   })
   const directChat: ReturnType<typeof createDirectChat> = createDirectChat({
     ...{ slot, view, answering, controller, isMuted, attachAmbient },

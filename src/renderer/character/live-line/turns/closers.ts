@@ -36,8 +36,8 @@ const CLOSERS: [Closer, RegExp][] = [
         'bye(?:[ -]bye)?',
         'good ?bye',
         'good ?night',
-        'see (?:you|ya)(?: later)?',
-        'talk (?:to you )?(?:later|soon)',
+        'see (?:you|ya)(?: (?:later|soon|tomorrow|around))?',
+        'talk (?:to you )?(?:later|soon|tomorrow)',
       ],
       `${SOFT_LEAD}(?:${THANKS}${GAP})?`,
     ),
@@ -48,10 +48,13 @@ const CLOSERS: [Closer, RegExp][] = [
       [
         `no${GAP}${THANKS}`,
         'nothing (?:else|more)',
-        "that's it(?: for now)?",
+        "that's (?:it|all)(?: for (?:now|today))?",
         "that(?:'ll| will) (?:be all|do)",
+        'forget (?:about )?it',
+        'shut up',
+        '(?:be )?quiet',
       ],
-      `${SOFT_LEAD}(?:no${GAP})?`,
+      `${SOFT_LEAD}(?:(?:no|${THANKS})${GAP})?`,
     ),
   ],
 ]
@@ -65,6 +68,14 @@ export const closerAnswersQuestion = (closer: Closer, lastLine = ''): boolean =>
   closer !== 'goodbye' &&
   /\?["”’]?\s*$/.test(lastLine) &&
   !/\b(?:anything|something) else\b[^.!]*$/i.test(lastLine)
+
+const WELL_RE = wholeTurn(['all good', "(?:we're|we are|i'm|i am) good"])
+const HOW_ARE_YOU_RE =
+  /\bhow(?:'s|’s| is| are| have)\b[^.!?]*\b(?:you|things|everything|life|it going|day|morning|afternoon|evening|night|week|weekend)\b[^.!?]*\?["”’]?\s*$/i
+
+/** "I'm good" ends a conversation, but not as the reply to "How are you?". */
+export const tellsHowTheyAre = (text: string, lastLine = ''): boolean =>
+  WELL_RE.test(normalised(text)) && HOW_ARE_YOU_RE.test(lastLine)
 
 const ACK_LINES: Record<Closer, string> = { thanks: 'Anytime.', goodbye: 'See you.', 'nothing-more': 'Okay.' }
 

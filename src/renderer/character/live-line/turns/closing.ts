@@ -1,10 +1,19 @@
 import type { PendingExplanationOffer } from '../../offers/pending-offer.ts'
 import type { Line, LineClosing } from '../line.ts'
-import { closerAckLine, closerAnswersQuestion, isConversationClosing, matchCloser } from './closers.ts'
+import {
+  closerAckLine,
+  closerAnswersQuestion,
+  isConversationClosing,
+  matchCloser,
+  tellsHowTheyAre,
+} from './closers.ts'
 
 const REASON = 'conversation closed by user'
 
-type ClosingLine = Pick<Line, 'owner' | 'turns' | 'goal' | 'asks' | 'input' | 'output' | 'life' | 'interrupt'>
+type ClosingLine = Pick<
+  Line,
+  'pttMode' | 'owner' | 'turns' | 'goal' | 'asks' | 'input' | 'output' | 'life' | 'interrupt'
+>
 type Offers = Pick<PendingExplanationOffer, 'clear' | 'pendingKind'>
 
 /** Silences the line and stops the running task when the user ends the conversation. */
@@ -28,6 +37,7 @@ export class Closing implements LineClosing {
   }
 
   handleConversationClosing(text: string): boolean {
+    if (tellsHowTheyAre(text, this.#line.goal.lastAssistantLine())) return false
     const explicit = isConversationClosing(text)
     const ackLine = explicit ? undefined : this.#ackLineFor(text)
     if (!explicit && !ackLine) return false
@@ -42,6 +52,8 @@ export class Closing implements LineClosing {
   #ackLineFor(text: string): string | undefined {
     const closer = matchCloser(text)
     if (!closer || this.#line.asks.taskActive) return undefined
+    // The end of a hands-free conversation would leave the user's next words unheard.
+    if (closer === 'thanks' && !this.#line.pttMode) return undefined
     const isAnswer = closerAnswersQuestion(closer, this.#line.goal.lastAssistantLine())
     return isAnswer && this.#offers.pendingKind() !== 'next-step' ? undefined : closerAckLine(closer)
   }

@@ -63,7 +63,12 @@ describe('closing the conversation', () => {
     ['That’s all I need', 'explicit'],
     ['Perfect, thank you so much!', 'thanks'],
     ['Thanks, bye.', 'goodbye'],
+    ['Talk to you tomorrow.', 'goodbye'],
     ['No, thanks.', 'nothing-more'],
+    ['Thanks, that’s all for now.', 'nothing-more'],
+    ['Forget it.', 'nothing-more'],
+    ['Be quiet, please.', 'nothing-more'],
+    ['forget my address', undefined],
     ['stop listening please', 'explicit'],
     ['stop the music', undefined],
     ['thanks, now open Notes', undefined],
@@ -92,6 +97,26 @@ describe('closing the conversation', () => {
     line.goal.noteAssistantLine(lastLine)
     if (offerKind) offer(offerKind)
     expect(closing.handleConversationClosing('no thanks')).toBe(closes)
+  })
+
+  it.each([
+    ['Very well, thanks. How are you today?', "I'm good, thanks.", false],
+    ['Hey! How’s your morning going?', 'All good.', false],
+    ['How can I help you?', "I'm good, thanks.", true],
+    ['How are you today?', 'Stop.', true],
+    ['It is sunny.', "I'm good.", true],
+  ])('after "%s", "%s" closes: %s', (lastLine, said, closes) => {
+    const { line, closing } = setUp()
+    line.goal.noteAssistantLine(lastLine)
+    expect(closing.handleConversationClosing(said)).toBe(closes)
+  })
+
+  it.each([
+    ['thanks', false],
+    ['goodbye', true],
+  ])('ends a hands-free conversation after "%s": %s', (said, closes) => {
+    const { line } = fakeLine({ pttMode: false })
+    expect(new Closing(line, new PendingExplanationOffer()).handleConversationClosing(said)).toBe(closes)
   })
 
   it('acknowledges a soft closer after the stop, also a failed one, and stays closed', async () => {

@@ -1,7 +1,10 @@
 import { expect, it } from 'vitest'
 import { createCorrector } from './corrector.ts'
 
-const vocabulary = ['PostHog', 'OmniFocus', 'Flickr', 'KubeCtl', 'CubeKtl', 'GPT-4', 'Marisol', 'iTerm2']
+const vocabulary = [
+  ...['PostHog', 'OmniFocus', 'Flickr', 'KubeCtl', 'CubeKtl', 'GPT-4', 'Marisol', 'iTerm2'],
+  ...['Sarah Johnston', 'Elizabeth Martinez', 'Christine', 'McDonnell'],
+]
 const correct = createCorrector({
   voiceVocabularySnapshot: () => vocabulary,
   learnedCorrectionsSnapshot: () => [
@@ -44,6 +47,8 @@ it.each([
   'see docs/PostHogg and PostHogg.com and neve@example.com',
   'never call Mary Sole',
   'I like GPT-5',
+  'email Sarah Johnson and Elizabeth Martin',
+  'email Kristen and McDonald',
   'the red arrow points to cats slash dogs',
 ])('leaves "%s" as heard', (heard) => {
   expect(correct(heard)).toBe(heard)

@@ -5,7 +5,8 @@ import { escapeRegExp } from '../../../../shared/util/phrase-pattern.ts'
 import { looksNonDictionary } from '../terms/non-dictionary.ts'
 import { normKey, splitWord } from '../words.ts'
 
-const VOCABULARY_MATCH_THRESHOLD = 0.82
+/** Just above the likeness of McDonald and McDonnell. */
+const VOCABULARY_MATCH_THRESHOLD = 0.85
 const KEY_MIN_CHARS = 3
 const COMPOUND_MIN_CHARS = 5
 /** A path, an address, a flag or a file name. */
@@ -32,6 +33,8 @@ function vocabularySimilarity(heard: VocabularyEntry, term: VocabularyEntry, spe
   const shared = [...heard.trigrams].filter((trigram) => term.trigrams.has(trigram)).length
   const dice = (2 * shared) / (heard.trigrams.size + term.trigrams.size)
   if (spellingOnly) {
+    // Such a term is often a person's full name, and "Sarah Johnson" is not "Sarah Johnston".
+    if (/\s/.test(term.term)) return 0
     const fitsCompound = term.isCompound && heard.norm.length >= COMPOUND_MIN_CHARS
     return fitsCompound && distance(heard.norm, term.norm) <= 2 ? 1 : dice
   }

@@ -6,10 +6,10 @@ import { minePeople } from './people.ts'
 import { fixTypedTypos } from './typed-typos.ts'
 
 const context: TranscriptContext = {
-  installedApps: ['Safari', 'Calculator', 'Figma', 'Bear', 'Boar', 'Notes'],
+  installedApps: ['Safari', 'Calculator', 'Figma', 'Bear', 'Boar', 'Notes', 'Chess', 'Books'],
   openApps: [],
   knownNames: [],
-  people: ['Karl', 'John'],
+  people: ['Karl', 'John', 'Tom', 'Daniel', 'Steven', 'Mira'],
 }
 
 it.each([
@@ -31,7 +31,10 @@ it.each([
   'open the sofari',
   'open sofari reading list',
   'open cursor',
+  'open chase',
+  'open box',
   'send it to Joan',
+  'send it to Thomas, Danielle, Stephanie, Johnny and Mila',
   'not Karl but Carl',
 ])('leaves "%s" as heard', (heard) => {
   const { text, corrections, didYouMean } = groundTranscript(heard, context)

@@ -11,6 +11,8 @@ const LAUNCH_HEAD_RE =
   /^((?:(?:hey|ok|okay|jarn|please|(?:can|could|would) you),?\s+)*)(open up|open|launch|switch to|bring up|pull up)\s+(.*[^.!?])([.!?]*)$/i
 const TAIL_RE = /\s+(?:and|then|to|in|with|for)\s|,/i
 const DETERMINER_LEAD_RE = /^(?:an?|the|my|our|your|this|that|these|those|some|another)\b/i
+/** What users open without having an app for it, although it sounds like an app that many have. */
+const NO_APPS = new Set('art boots box chase coursera mint slate sora tabs trulia'.split(' '))
 const MAX_EDITS = 3
 const OTHER_SOUND_PENALTY = 2
 
@@ -54,7 +56,8 @@ export function groundLaunchObject(
   })
   const english = englishAppForLocalized(object, names)
   if (english) return rewrite(english, `localized name of "${english}"`)
-  const [best, equal] = JARN_KEYTERMS.some(isObject) ? [] : bestSounding(object, candidates)
+  const isNamedRight = JARN_KEYTERMS.some(isObject) || NO_APPS.has(normKey(object))
+  const [best, equal] = isNamedRight ? [] : bestSounding(object, candidates)
   if (equal) return { ...unchanged, didYouMean: `${verb} ${best}` }
   return best ? rewrite(best, `sounds like "${best}", which you have`) : unchanged
 }

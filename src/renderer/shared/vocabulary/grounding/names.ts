@@ -7,12 +7,12 @@ import {
   namesKnown,
   type TranscriptContext,
 } from './context.ts'
-import { misheardSpellingOf, nameSoundsLike } from './sounds.ts'
+import { isSpellingOf } from './sounds.ts'
 
 /** A capitalised word that does not begin a sentence. */
 const HEARD_NAME_RE = /(?<=[^\s.!?] )[A-Z][a-z]{3,}(?![\p{L}\p{N}_/@-]|\.\w)/gu
 
-/** Replaces each unknown capitalised word that is a mishearing of exactly one of the names. */
+/** Replaces each unknown capitalised word that is another spelling of exactly one of the names. */
 function replaceNames(text: string, names: string[], context: TranscriptContext, where: string): Grounded {
   const corrections: GroundingCorrection[] = []
   // A user who corrects a name means both spellings as they are.
@@ -20,9 +20,7 @@ function replaceNames(text: string, names: string[], context: TranscriptContext,
   const known = new Set(namesKnown(context).flatMap((name) => name.toLowerCase().split(' ')))
   const replaced = text.replace(HEARD_NAME_RE, (heard) => {
     if (isCommonWord(heard) || known.has(heard.toLowerCase())) return heard
-    const [name, another] = names.filter(
-      (each) => nameSoundsLike(heard, each) && misheardSpellingOf(heard, each),
-    )
+    const [name, another] = names.filter((each) => isSpellingOf(heard, each))
     if (!name || another) return heard
     corrections.push({ from: heard, to: name, reason: `sounds like "${name}", ${where}` })
     return name

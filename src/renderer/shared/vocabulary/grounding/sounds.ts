@@ -1,4 +1,3 @@
-import { phoneticKey } from '../../../../shared/asks/corrections/sound-alike.ts'
 import { normKey } from '../words.ts'
 
 /** Letters of a phonetic key that a recogniser confuses. "0" is "th" and "X" is "sh". */
@@ -31,23 +30,12 @@ export function soundsAlike(a: string, b: string): boolean {
   return CONSONANT_CLASS.some((letters) => letters.includes(a[at]!) && letters.includes(b[at]!))
 }
 
-const onsetOf = (word: string) =>
-  word.toLowerCase().replace(/^ph/, 'f').replace(/^c/, 'k').replace(/^g/, 'j')[0]
+/** Equal for the spellings of one name: Carl and Karl, Philip and Phillip. */
+const spellingKey = (name: string) =>
+  normKey(name)
+    .replaceAll('ph', 'f')
+    .replace(/ck|k/g, 'c')
+    .replace(/([^aeiou])\1/g, '$1')
 
-export function nameSoundsLike(heard: string, name: string): boolean {
-  const [heardKey, nameKey] = [phoneticKey(heard), phoneticKey(name)]
-  if (!heardKey || !nameKey || onsetOf(heard) !== onsetOf(name)) return false
-  if (soundsAlike(heardKey, nameKey)) return true
-  const stem = heardKey.replace(/S$/, '')
-  const [a, b] = [normKey(heard), normKey(name)]
-  const bound = Math.max(3, Math.min(a.length, b.length))
-  return stem !== '' && stem === nameKey.replace(/S$/, '') && editDistance(a, b, bound) <= bound
-}
-
-/** Tells a misspelling of the name from another name that sounds like it, such as Joan and John. */
-export function misheardSpellingOf(heard: string, name: string): boolean {
-  const [a, b] = [normKey(heard), normKey(name)]
-  if (a.length !== b.length) return a.length >= b.length + 2
-  const [at, another] = differencesOf(a, b)
-  return at !== undefined && another === undefined && !/[aeiouy]/.test(a[at]! + b[at]!)
-}
+/** Names that only sound alike, such as Joan and John or Danielle and Daniel, are other people's. */
+export const isSpellingOf = (heard: string, name: string): boolean => spellingKey(heard) === spellingKey(name)

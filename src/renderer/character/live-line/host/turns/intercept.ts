@@ -34,6 +34,8 @@ interface InterceptDeps extends TurnSources {
   silenceTask(): void
   /** The voice answers a turn in place of whatever the island shows. */
   clearIsland(): void
+  /** The voice is to answer this ask, unless it fails. */
+  noteSpokenChat(ask: string): void
 }
 
 /** Decides, for every ask that the line hears, whether the window takes it or the voice answers it. */
@@ -113,6 +115,7 @@ export function createIntercept(deps: InterceptDeps) {
       if (!controller.task.getState().active) {
         noteChat()
         deps.clearIsland()
+        deps.noteSpokenChat(words)
       }
       await addWhatIsKnown(ask, session, isCurrent).catch(() => {})
       return !isCurrent()

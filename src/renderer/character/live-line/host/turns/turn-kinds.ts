@@ -12,6 +12,11 @@ const SCREEN_RE = phrase`
 const HANDS_FREE_RE = phrase`
   ^(?:(?:(?:let's|can we|I want to) )?(?:(?:talk|chat|speak|go|switch to) )?hands[ -]?free(?: mode)?|
   keep listening(?: to me)?)(?:,? please)?[.!?]*$`
+/** A word about the answer. "Okay" is left out, because it may accept an offer. */
+const REMARK_RE = phrase`
+  ^(?:(?:oh|ah|ok(?:ay)?|wow|thanks|thank you),? )*(?:(?:that's|that is) )?(?:really |very |so )?
+  (?:cool|great|nice|perfect|awesome|amazing|excellent|lovely|brilliant|interesting|helpful|funny|got it|gotcha|I see|
+  makes sense|good (?:to know|job|work)|well done)(?:,? (?:thanks|thank you|Jarn))*[.!]*$`
 const QUESTION_RE = /^(?:what|why|who|which|where|how|is|are|does|do)\b/i
 const OWN_THINGS_RE = /\b(?:my|mine|our)\b/i
 
@@ -38,7 +43,7 @@ const needsTools = (words: string) =>
  */
 export function liveTurnGoesToLoop(words: string, inChat: boolean): boolean {
   if (wantsHandsFree(words)) return true
-  if (isDirectRealtimeChatAsk(words) || matchIn(words, SMALL_TALK_PHRASES) || RECALL_RE.test(words))
-    return false
+  const isChat = isDirectRealtimeChatAsk(words) || matchIn(words, SMALL_TALK_PHRASES)
+  if (isChat || REMARK_RE.test(words) || RECALL_RE.test(words)) return false
   return !inChat || (!isBareAssent(words) && needsTools(words))
 }

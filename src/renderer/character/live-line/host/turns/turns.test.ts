@@ -16,6 +16,10 @@ it.each([
   ['yes', true, false],
   ['how are you', false, false],
   ['thanks', false, false],
+  ['Oh, that’s great.', false, false],
+  ['Got it, thanks.', false, false],
+  ['great restaurants near me', true, false],
+  ['okay', true, false],
   ['say that again', false, false],
   ['okay, keep listening', true, true],
 ])('%j goes to the loop: %s, and after chat: %s', (words, first, afterChat) => {
@@ -129,6 +133,25 @@ it('restores the volume while the voice of a hands-free line speaks', async () =
   const before = resumes()
   page.line.on.onSpokenLine('Hello.')
   expect(resumes()).toBe(before + 1)
+})
+
+it.each<[string, boolean, (page: Awaited<ReturnType<typeof openWithLine>>) => unknown]>([
+  ['at once', true, () => {}],
+  ['once the words are known', false, ({ hear }) => hear('how are you')],
+  ['after a newer ask', false, ({ ask }) => ask('open Notes')],
+  ['after a stop', false, ({ stop }) => stop()],
+])('when the line drops after a hold, %s, the page transcribes the hold: %s', async (_, isLost, happen) => {
+  const page = await openWithLine()
+  page.main.emit(ptt, 'ptt:mic', { state: 'on' })
+  page.main.emit(ptt, 'ptt:down', 'act')
+  await page.wait(1000)
+  const second = Buffer.alloc(48_000, 9).toString('base64')
+  page.main.emit(ptt, 'ptt:mic-chunk', { b64: second, endAt: Date.now(), rms: 0.1 })
+  page.main.emit(ptt, 'ptt:up')
+  expect(page.line.session.endPttCapture).toHaveBeenCalledOnce()
+  await happen(page)
+  page.line.drop()
+  expect(page.app.listening.state.getPhase()).toBe(isLost ? 'transcribing' : 'idle')
 })
 
 it.each([

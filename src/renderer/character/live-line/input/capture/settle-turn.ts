@@ -53,5 +53,10 @@ export function settleTurn(
   if (line.input.capturing) return
   line.owner.notify('onCaptureEnd', { committed: false, reason: 'no-ask' })
   interactionEnd('no-ask')
-  cutLine.respeak('the hold carried no ask')
+  // The press has cancelled the reply to the turn before.
+  const { text: unanswered } = merger.mergeWith('')
+  if (unanswered) {
+    line.turns.thinkingAbout = unanswered
+    line.output.requestResponse('the hold carried no ask')
+  } else cutLine.respeak('the hold carried no ask')
 }
