@@ -135,18 +135,25 @@ it('restores the volume while the voice of a hands-free line speaks', async () =
   expect(resumes()).toBe(before + 1)
 })
 
-it.each<[string, boolean, (page: Awaited<ReturnType<typeof openWithLine>>) => unknown]>([
+type Page = Awaited<ReturnType<typeof openWithLine>>
+
+/** Presses the keys and records one second of sound. */
+async function holdForASecond(page: Page): Promise<void> {
+  page.main.emit(ptt, 'ptt:mic', { state: 'on' })
+  page.main.emit(ptt, 'ptt:down', 'act')
+  await page.wait(1000)
+  const second = Buffer.alloc(48_000, 9).toString('base64')
+  page.main.emit(ptt, 'ptt:mic-chunk', { b64: second, endAt: Date.now(), rms: 0.1 })
+}
+
+it.each<[string, boolean, (page: Page) => unknown]>([
   ['at once', true, () => {}],
   ['once the words are known', false, ({ hear }) => hear('how are you')],
   ['after a newer ask', false, ({ ask }) => ask('open Notes')],
   ['after a stop', false, ({ stop }) => stop()],
 ])('when the line drops after a hold, %s, the page transcribes the hold: %s', async (_, isLost, happen) => {
   const page = await openWithLine()
-  page.main.emit(ptt, 'ptt:mic', { state: 'on' })
-  page.main.emit(ptt, 'ptt:down', 'act')
-  await page.wait(1000)
-  const second = Buffer.alloc(48_000, 9).toString('base64')
-  page.main.emit(ptt, 'ptt:mic-chunk', { b64: second, endAt: Date.now(), rms: 0.1 })
+  await holdForASecond(page)
   page.main.emit(ptt, 'ptt:up')
   expect(page.line.session.endPttCapture).toHaveBeenCalledOnce()
   await happen(page)
@@ -159,11 +166,7 @@ it.each([
   ['the line has sent it by itself, and then drops', false],
 ])('when %s during a hold, the page transcribes the hold: %s', async (_, isLost) => {
   const page = await openWithLine()
-  page.main.emit(ptt, 'ptt:mic', { state: 'on' })
-  page.main.emit(ptt, 'ptt:down', 'act')
-  await page.wait(1000)
-  const second = Buffer.alloc(48_000, 9).toString('base64')
-  page.main.emit(ptt, 'ptt:mic-chunk', { b64: second, endAt: Date.now(), rms: 0.1 })
+  await holdForASecond(page)
   if (!isLost) page.line.on.onCaptureEnd({ committed: true, reason: 'hold-ceiling' })
   page.line.drop()
   page.main.emit(ptt, 'ptt:up')
