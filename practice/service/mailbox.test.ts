@@ -19,7 +19,7 @@ it('lets an account in once its address is confirmed, and with a new password af
   const [confirmation] = await service.control.mail()
   await openLink(confirmation!.link)
   expect(await signIn('a good secret')).toBe('signed in')
-  expect((await openLink(confirmation!.link)).status).toBe(410)
+  expect(await (await openLink(confirmation!.link)).text()).toContain('Your address is confirmed')
 
   await service.call('/auth/v1/recover', { body: { email: 'ada@example.com' } })
   const [reset] = await service.control.mail()

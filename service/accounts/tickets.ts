@@ -27,7 +27,7 @@ const LIFETIME_MS: Record<keyof TicketBodies, number> = {
 
 export const sha256 = (text: string) => createHash('sha256').update(text).digest('base64url')
 
-/** Single-use secrets that are sent through a browser or a mail, each for one purpose. */
+/** Secrets that are sent through a browser or a mail, each for one purpose. */
 export function createTickets(sql: Sql) {
   return {
     issue<P extends keyof TicketBodies>(purpose: P, body: TicketBodies[P]): string {
@@ -36,6 +36,13 @@ export function createTickets(sql: Sql) {
       sql.run`INSERT INTO tickets VALUES (${sha256(ticket)}, ${purpose}, ${JSON.stringify(body)},
         ${Date.now() + LIFETIME_MS[purpose]})`
       return ticket
+    },
+
+    /** For a link that may be opened more than once. */
+    read<P extends keyof TicketBodies>(purpose: P, ticket: string): TicketBodies[P] | undefined {
+      const row = sql.get`SELECT body FROM tickets
+        WHERE hash = ${sha256(ticket)} AND purpose = ${purpose} AND expires_at > ${Date.now()}`
+      return row && JSON.parse(String(row.body))
     },
 
     take<P extends keyof TicketBodies>(purpose: P, ticket: string): TicketBodies[P] | undefined {

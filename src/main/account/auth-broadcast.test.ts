@@ -32,6 +32,7 @@ it('notifies every window once of an account change, even when a step fails, and
     invalidateRealtimeTokenCache: vi.fn(),
     memoryAccountChanged: async () => {},
     worldAccountChanged: async () => {},
+    dailyAccountChanged: async () => {},
     bringSetupFront,
     redrawTray: () => trayShows.push(signedInSync()),
   })

@@ -24,6 +24,7 @@ export interface AuthBroadcastDeps {
   /** Reloads the memory for the new account. */
   memoryAccountChanged(): Promise<unknown>
   worldAccountChanged(): Promise<unknown>
+  dailyAccountChanged(): Promise<unknown>
   bringSetupFront(reason: string): void
   /** The tray's menu offers to sign in or out. */
   redrawTray(): void
@@ -44,6 +45,7 @@ export function createAuthBroadcast(deps: AuthBroadcastDeps) {
       deps.invalidateRealtimeTokenCache,
       deps.memoryAccountChanged,
       deps.worldAccountChanged,
+      deps.dailyAccountChanged,
       deps.redrawTray,
     )
     const first = [deps.getIslandWindow(), deps.getCharacterWindow()].filter((window) => window !== null)

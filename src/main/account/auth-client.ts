@@ -63,6 +63,9 @@ const MISSING_INPUT: AuthResult = {
   code: 'invalid_input',
 }
 
+/** An address copied from a message or a contact may carry invisible marks. */
+const typedAddress = (email: string) => email.replace(/\p{Cf}/gu, '').trim()
+
 type Answer = { ok: true; reply: JsonObject } | (AuthResult & { ok: false })
 
 /** Owns the signed-in session: signs in, refreshes the session and provides its token. */
@@ -163,7 +166,7 @@ export class SupabaseAuth extends DesktopAuthProvider {
   }
 
   async signInWithPassword(email: string, password: string): Promise<AuthResult> {
-    const credentials: Credentials = { email: email.trim(), password }
+    const credentials: Credentials = { email: typedAddress(email), password }
     if (!credentials.email || !password) return MISSING_INPUT
     const answer = await this.#ask('token?grant_type=password', credentials)
     return answer.ok ? this.#enter(answer.reply, 'password') : answer
@@ -171,7 +174,7 @@ export class SupabaseAuth extends DesktopAuthProvider {
 
   async signUpWithPassword(email: string, password: string): Promise<AuthResult> {
     const started = this.#now()
-    const credentials: Credentials = { email: email.trim(), password }
+    const credentials: Credentials = { email: typedAddress(email), password }
     if (!credentials.email || !password) return MISSING_INPUT
     if (password.length < PASSWORD_MIN_LENGTH)
       return { ok: false, error: PASSWORD_TOO_SHORT, code: 'invalid_input' }
@@ -186,11 +189,11 @@ export class SupabaseAuth extends DesktopAuthProvider {
 
   sendPasswordReset(email: string): Promise<MailResult> {
     const page = encodeURIComponent(`${this.#deps.siteUrl}/reset-password`)
-    return this.#requestMail(`recover?redirect_to=${page}`, { email: email.trim() })
+    return this.#requestMail(`recover?redirect_to=${page}`, { email: typedAddress(email) })
   }
 
   resendConfirmation(email: string): Promise<MailResult> {
-    return this.#requestMail('resend', { type: 'signup', email: email.trim() } satisfies ResendRequest)
+    return this.#requestMail('resend', { type: 'signup', email: typedAddress(email) } satisfies ResendRequest)
   }
 
   /** The user signs in on the provider's own page, in their own browser. */

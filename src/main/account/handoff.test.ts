@@ -109,3 +109,14 @@ it('falls back to the browser sign-in when a claim fails, after releasing the wa
   await claim
   expect(signIn).toHaveBeenCalledTimes(1)
 })
+
+it('signs in once when the link is opened twice, and opens no sign-in page for it later', async () => {
+  const app = setUp()
+  const signIn = vi.spyOn(app.auth, 'signIn').mockRejectedValue(new Error('no browser'))
+  const token = await webSignIn('ada@example.com')
+  await Promise.all([app.handoff.completeHandoff(token, {}), app.handoff.completeHandoff(token, {})])
+  await app.handoff.completeHandoff(token, {})
+  expect(await emailOf(app)).toBe('ada@example.com')
+  expect(app.deps.confirmSwitch).toHaveBeenCalledTimes(1)
+  expect(signIn).not.toHaveBeenCalled()
+})

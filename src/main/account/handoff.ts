@@ -101,6 +101,8 @@ export function createHandoff() {
   const ready = Promise.withResolvers<HandoffDeps>()
   let claims = 0
   let waiters: (() => void)[] = []
+  /** Running claims by token. */
+  const running = new Map<string, Promise<void>>()
 
   async function claim(
     token: string,
@@ -147,6 +149,11 @@ export function createHandoff() {
       void recordActivation(deps, attribution)
     } catch (error) {
       settle()
+      // Opening the link of the current sign-in again must not ask for another one.
+      if (await auth.sessions.read().catch(() => null)) {
+        console.warn('[jarn-desktop] handoff claim failed; the current session stays:', error)
+        return
+      }
       console.error('[jarn-desktop] handoff claim failed, falling back to signIn():', error)
       await auth.signIn().catch((failure) => {
         console.error('[jarn-desktop] fallback signIn failed', failure)
@@ -158,8 +165,10 @@ export function createHandoff() {
     /** Claims wait until this has been called. */
     initHandoff: (deps: HandoffDeps) => ready.resolve(deps),
 
-    /** Claims the one-time token of a hand-off link. Never rejects. */
-    async completeHandoff(token: string, attribution: unknown, denyMarketing = false): Promise<void> {
+    /** Claims the one-time token of a hand-off link, which a browser may open twice. Never rejects. */
+    completeHandoff(token: string, attribution: unknown, denyMarketing = false): Promise<void> {
+      const known = running.get(token)
+      if (known !== undefined) return known
       claims += 1
       let settled = false
       const settle = () => {
@@ -170,7 +179,12 @@ export function createHandoff() {
         for (const release of waiters) release()
         waiters = []
       }
-      await claim(token, attribution, denyMarketing, settle).finally(settle)
+      const claimed = claim(token, attribution, denyMarketing, settle).finally(() => {
+        settle()
+        running.delete(token)
+      })
+      running.set(token, claimed)
+      return claimed
     },
 
     /** Resolves when no claim is under way, or the time is up. */

@@ -48,6 +48,7 @@ interface AccountDeps {
   liveLine: Pick<AuthBroadcastDeps, 'invalidateRealtimeTokenCache'>
   memory: Pick<AuthBroadcastDeps, 'memoryAccountChanged'>
   world: Pick<AuthBroadcastDeps, 'worldAccountChanged'>
+  daily: Pick<AuthBroadcastDeps, 'dailyAccountChanged'>
   agent: {
     /** Returns whether there was anything to stop. */
     stopActive(): boolean
@@ -84,6 +85,7 @@ export function installAccount(deps: AccountDeps) {
     invalidateRealtimeTokenCache: deps.liveLine.invalidateRealtimeTokenCache,
     memoryAccountChanged: deps.memory.memoryAccountChanged,
     worldAccountChanged: deps.world.worldAccountChanged,
+    dailyAccountChanged: deps.daily.dailyAccountChanged,
     redrawTray: deps.redrawTray,
   })
   const auth: SupabaseAuth = new SupabaseAuth({

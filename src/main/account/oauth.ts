@@ -1,4 +1,5 @@
 import type { OAuthGrant } from '../../shared/backend/protocol/accounts.ts'
+import type { JsonObject } from '../../shared/util/json.ts'
 import type { DesktopConfig } from '../config/configuration.ts'
 import { PKCE_KEY, type SealedKeyValueStore } from '../storage/sealed-key-value-store.ts'
 import { generatePKCE, type PkcePair } from './pkce.ts'
@@ -64,8 +65,7 @@ export function postOAuthToken(
   })
 }
 
-export async function refusalText(response: Response, fields: string[], fallback: string): Promise<string> {
-  const reply = await readJson(response)
+export function refusalText(reply: JsonObject | null, fields: string[], fallback: string): string {
   return String(fields.map((field) => reply?.[field]).find(Boolean) ?? fallback)
 }
 
@@ -87,7 +87,9 @@ export async function exchangeCode(
     SIGN_IN_REQUEST_TIMEOUT_MS,
   )
   if (!response.ok)
-    throw new Error(await refusalText(response, ['error_description', 'error'], 'Token exchange failed'))
+    throw new Error(
+      refusalText(await readJson(response), ['error_description', 'error'], 'Token exchange failed'),
+    )
   const reply = readTokenReply(await readJson(response))
   const session = sessionFrom(reply, await getUserInfo(config, reply.access_token), Date.now())
   // A newer attempt's verifier is kept.
@@ -108,7 +110,7 @@ export async function getUserInfo(
     signal: AbortSignal.timeout(SIGN_IN_REQUEST_TIMEOUT_MS),
   })
   const failed = 'Failed to get user info'
-  if (!response.ok) throw new Error(await refusalText(response, ['msg', 'message'], failed))
+  if (!response.ok) throw new Error(refusalText(await readJson(response), ['msg', 'message'], failed))
   const user = readUser(await readJson(response))
   if (!user) throw new Error(failed)
   return user

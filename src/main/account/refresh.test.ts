@@ -41,6 +41,7 @@ it.each([
   ['the sign-in page of a network', '<p>Welcome to our hotel</p>', 200, false],
   ['a reply without a token', '{}', 200, false],
   ['too many requests', '{}', 429, false],
+  ["a proxy's page", '<h1>Blocked by your organisation</h1>', 403, false],
   ['a refresh token that was spent', '{"error_code":"refresh_token_already_used"}', 400, true],
 ])('distinguishes an ended session from other failures: %s', async (_name, body, status, refused) => {
   const error = await refresh(body, status).catch((failure) => failure)

@@ -4,7 +4,8 @@ import { postOAuthToken, refusalText } from './oauth.ts'
 import { expiresAtFromToken, readJson, readTokenReply, type StoredSession } from './session.ts'
 
 const REFRESH_TIMEOUT_MS = 10_000
-const TOO_MANY_REQUESTS = 429
+/** Request timeout, too early and too many requests. */
+const PASSING_STATUSES = [408, 425, 429]
 
 /** The session has ended. After any other refresh failure it may still be valid. */
 export class RefreshRefused extends Error {}
@@ -26,15 +27,18 @@ export async function refreshSession(
   const response = await (flow === 'gotrue'
     ? post('token?grant_type=refresh_token', { refresh_token }, REFRESH_TIMEOUT_MS)
     : postOAuthToken(config, { grant_type: 'refresh_token', refresh_token }, REFRESH_TIMEOUT_MS))
-  if (response.status >= 500 || response.status === TOO_MANY_REQUESTS)
-    throw new Error(`auth server ${response.status}`)
-  if (!response.ok)
+  const { ok, status } = response
+  const body = await readJson(response)
+  // A proxy or a network's sign-in page may refuse the request too, but not in JSON.
+  if (status >= 500 || PASSING_STATUSES.includes(status) || (!ok && !body))
+    throw new Error(`auth server ${status}`)
+  if (!ok)
     throw new RefreshRefused(
       flow === 'gotrue'
-        ? `refresh-failed HTTP ${response.status}`
-        : await refusalText(response, ['error_description'], 'Token refresh failed'),
+        ? `refresh-failed HTTP ${status}`
+        : refusalText(body, ['error_description'], 'Token refresh failed'),
     )
-  const reply = readTokenReply(await readJson(response))
+  const reply = readTokenReply(body)
   return {
     ...session,
     access_token: reply.access_token,

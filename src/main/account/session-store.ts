@@ -1,5 +1,5 @@
 import { SESSION_KEY, type SealedKeyValueStore } from '../storage/sealed-key-value-store.ts'
-import type { StoredSession } from './session.ts'
+import { readStoredSession, type StoredSession } from './session.ts'
 
 /**
  * The only reader and writer of the session. It also holds it in memory, so that the signed-in user can be
@@ -18,7 +18,7 @@ export class SessionStore {
   async read(): Promise<StoredSession | null> {
     if (this.#unsaved) await this.#save()
     if (this.#held === undefined) {
-      const stored = (await this.#storage.get(SESSION_KEY)) as StoredSession | undefined
+      const stored = readStoredSession(await this.#storage.get(SESSION_KEY))
       // A sign-in or sign-out may have happened during the read.
       if (this.#held === undefined && stored) this.#held = stored
     }
@@ -28,7 +28,8 @@ export class SessionStore {
   /** Whether a session is stored but can't be read now, for example while the keychain is locked. */
   async isUnreadable(): Promise<boolean> {
     try {
-      return !(await this.read()) && (await this.#storage.has(SESSION_KEY))
+      if (await this.read()) return false
+      return (await this.#storage.has(SESSION_KEY)) && (await this.#storage.get(SESSION_KEY)) === undefined
     } catch {
       return true
     }

@@ -5,7 +5,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { serviceForTests } from '../../../practice/service/service.testing.ts'
 import { soon } from '../../../tests/soon.testing.ts'
 import { createKeyValueStores } from '../storage/key-value-store.ts'
-import { SealedKeyValueStore } from '../storage/sealed-key-value-store.ts'
+import { SESSION_KEY, SealedKeyValueStore } from '../storage/sealed-key-value-store.ts'
 import { configOf, createTestClient, keychain, PASSWORD, submitPage } from './client.testing.ts'
 import { postEdge } from './edge-post.ts'
 
@@ -127,6 +127,16 @@ describe.each([
     expect(await auth.lifecycleState()).toBe('signed-in')
     expect(log.filter(([line]) => String(line).includes('unreachable'))).toHaveLength(1)
   })
+})
+
+it.each([
+  ['without its user', { access_token: 'a', refresh_token: 'r', expires_at: '2030-01-01' }],
+  ['that is a text', 'a session'],
+])('ignores a stored session %s, which a link may replace', async (_what, stored) => {
+  const { auth, deps } = createTestClient(service.port)
+  await deps.storage.set(SESSION_KEY, stored)
+  expect(await auth.getCurrentSession()).toBeNull()
+  expect(await auth.sessions.isUnreadable()).toBe(false)
 })
 
 it('signs out once when the refresh is refused', async () => {

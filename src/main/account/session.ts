@@ -21,6 +21,14 @@ export interface StoredSession {
   flow?: 'gotrue'
 }
 
+/** Returns null for a stored value that is no session, such as another version's. */
+export function readStoredSession(value: unknown): StoredSession | null {
+  const stored = asObject(value)
+  const user = readUser(stored?.user)
+  const access_token = textOr(stored?.access_token, '')
+  return stored && user && access_token ? ({ ...stored, access_token, user } as StoredSession) : null
+}
+
 export interface TokenReply {
   access_token: string
   /** Empty when the reply has none. */

@@ -17,7 +17,10 @@ afterEach(() => {
 describe('with a password', () => {
   it('signs up, confirms by the mailed link and signs in', async () => {
     const { auth, deps, clock } = createTestClient(service.port)
-    expect(await auth.signUpWithPassword(` ${ADA} `, PASSWORD)).toEqual({ ok: true, needsConfirm: true })
+    expect(await auth.signUpWithPassword(` \u202a${ADA}\u202c `, PASSWORD)).toEqual({
+      ok: true,
+      needsConfirm: true,
+    })
     expect(deps.rememberDesktopSignupCandidate).toHaveBeenCalledWith(expect.any(String), clock.now, clock.now)
     expect(await auth.signInWithPassword(ADA, PASSWORD)).toMatchObject({ ok: false, code: 'not_confirmed' })
     expect(await auth.getCurrentSession()).toBeNull()

@@ -206,6 +206,7 @@ export function installAreas(deps: AreasDeps) {
     liveLine: { invalidateRealtimeTokenCache: (): void => liveLine.invalidateRealtimeTokenCache() },
     memory: { memoryAccountChanged: (): Promise<void> => memory.onAuthChanged() },
     world: { worldAccountChanged: (): Promise<void> => world.accountChanged() },
+    daily: { dailyAccountChanged: (): Promise<void> => daily.accountChanged() },
     agent: { stopActive: (): boolean => agent.stopActive() },
     signInReports: { syncAnalyticsIdentity, trackSignedInAfterIdentity },
     notice: postIslandNotice,
@@ -390,7 +391,7 @@ export function installAreas(deps: AreasDeps) {
     enhance,
   })
   // A timer that came due while Jarn was closed opens the island, so the island's handlers must exist by now.
-  installDaily({ ...base, surfaces, helper, media, memory })
+  const daily = installDaily({ ...base, surfaces, helper, media, memory, account })
   const firstRun = installFirstRun({ ...base, storage, surfaces, setup })
   installUpdates({ ...base, storage, account, surfaces, setup, tasks, ptt: voice })
   const links = installLinks({ ...base, self, storage, account, surfaces, permissions, firstRun, setup })

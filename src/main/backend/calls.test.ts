@@ -98,6 +98,19 @@ it('passes on the first pieces before the last are written', async () => {
   server.close()
 })
 
+it.each([
+  ['1.5', 1500],
+  [new Date(Date.now() + 3_600_000).toUTCString(), expect.closeTo(3_600_000, -5)],
+  ['Thu, 01 Jan 1970 00:00:00 GMT', 0],
+  ['soon', undefined],
+])('reads the wait that the backend asks for: %s', async (header, retryAfterMs) => {
+  const { server, access } = await serve((_request, response) => {
+    response.writeHead(429, { 'retry-after': header }).end('{}')
+  })
+  expect((await callEdgeJson(ASK, access, {}, ANSWER)).retryAfterMs).toEqual(retryAfterMs)
+  server.close()
+})
+
 it('times out unless the caller has its own deadline', async () => {
   const spec = { ...ANSWER, timeoutMs: 1 }
   const access = await signIn()

@@ -40,9 +40,11 @@ interface EdgeReply extends EdgeBridgeResult {
 
 const noAnswer = (error: string): EdgeBridgeResult => ({ ok: false, status: 0, body: null, error })
 
+/** The header holds seconds or a date. */
 function readRetryAfter({ headers }: Response): number | undefined {
-  const seconds = Number.parseFloat(headers.get('retry-after') ?? '')
-  return seconds >= 0 ? seconds * 1000 : undefined
+  const text = headers.get('retry-after') ?? ''
+  const ms = /^\s*[\d.]+\s*$/.test(text) ? Number(text) * 1000 : Date.parse(text) - Date.now()
+  return Number.isFinite(ms) ? Math.max(ms, 0) : undefined
 }
 
 async function readAnswer(

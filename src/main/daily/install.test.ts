@@ -3,6 +3,7 @@ import { tempFolder } from '../../../tests/temp-folder.testing.ts'
 import type { AppWindow } from '../../platform/windows.ts'
 import { createIpcClient } from '../../preload/client.ts'
 import { dailyMembers } from '../../preload/daily.ts'
+import type { StoredSession } from '../account/session.ts'
 import { createMessageLink } from '../ipc/message-link.testing.ts'
 import { createLifecycle } from '../lifecycle/lifecycle.ts'
 import { type DailyDeps, installDaily } from './install.ts'
@@ -24,7 +25,8 @@ async function setUp({ locked = false } = {}) {
   const lifecycle = createLifecycle()
   const inMeeting = vi.fn(async () => ({ quiet: false, reasons: [] as string[] }))
   const marked = new Set<string>()
-  installDaily({
+  const session = { user: { id: 'ada' } }
+  const daily = installDaily({
     platform: {
       application: { paths: { userData: tempFolder() } },
       messages: link.messages,
@@ -46,6 +48,7 @@ async function setUp({ locked = false } = {}) {
     },
     helper: { runHelperOnce: vi.fn() },
     media: { inMeeting },
+    account: { auth: { sessions: { read: async () => session as StoredSession } } },
     memory: {
       mentioned: async () => [...marked],
       mark: async ([id]) => !marked.has(id!) && marked.add(id!).has(id!),
@@ -56,7 +59,11 @@ async function setUp({ locked = false } = {}) {
     await pages.island.jarn.setTimer({ durationMs: 1000, label, reminder: true })
     await vi.advanceTimersByTimeAsync(1000)
   }
-  return { pages, openPage, lifecycle, inMeeting, runTimer }
+  async function signIn(id: string) {
+    session.user.id = id
+    await daily.accountChanged()
+  }
+  return { pages, openPage, lifecycle, inMeeting, runTimer, signIn }
 }
 
 const reminderTo = (label: string) => `This is your reminder to ${label}.`
@@ -86,6 +93,25 @@ it('lists a timer that the user could not see, until the island dismisses it', a
   expect(await pages.island.jarn.deliverOutcomes([outcomes[0].id], 'lost' as never)).toBe(0)
   expect(await pages.island.jarn.deliverOutcomes([outcomes[0].id], 'dismissed')).toBe(1)
   expect(onUpdate.mock.lastCall![0].outcomes).toEqual([])
+})
+
+it('keeps what one account was told or set from the next one', async () => {
+  const { pages, runTimer, signIn } = await setUp({ locked: true })
+  const { jarn } = pages.island
+  const outcomes = async () => (await jarn.getOperations()).outcomes.map(({ spoken }) => spoken)
+  await runTimer('call the clinic')
+  await jarn.setTimer({ durationMs: 1000, label: 'ask for a raise', reminder: true })
+  expect(await outcomes()).toEqual([reminderTo('call the clinic')])
+
+  await signIn('bob')
+  expect(await outcomes()).toEqual([])
+  expect(await jarn.listTimers()).toMatchObject([{ durationMs: 1000 }])
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(await outcomes()).toEqual(['Your 1 second timer is done.'])
+  expect(JSON.stringify([await jarn.getOperations(), await jarn.listTimers()])).not.toMatch(/raise|clinic/)
+
+  await signIn('ada')
+  expect(await outcomes()).toEqual([reminderTo('call the clinic')])
 })
 
 it('fires no timer once quitting has begun', async () => {

@@ -2,6 +2,7 @@ import { join } from 'node:path'
 import type { Platform } from '../../platform/platform.ts'
 import { NOTIFY_IPC, OPERATIONS_IPC, TIMER_IPC } from '../../shared/ipc/daily.ts'
 import { runSteps } from '../../shared/util/run-steps.ts'
+import type { SessionStore } from '../account/session-store.ts'
 import { jarnAxLocalHelper } from '../connectors/local/helper.ts'
 import type { Helper } from '../desktop/helper/install.ts'
 import type { Media } from '../desktop/media/install.ts'
@@ -37,10 +38,11 @@ export interface DailyDeps {
   helper: Pick<Helper, 'runHelperOnce'>
   media: Pick<Media, 'inMeeting'>
   memory: ResultCheckDeps['store']
+  account: { auth: { sessions: Pick<SessionStore, 'read'> } }
 }
 
 /** Timers, notices from outside any ask, and the record of what the user has yet to be told. */
-export function installDaily({ platform, lifecycle, surfaces, helper, media, memory }: DailyDeps) {
+export function installDaily({ platform, lifecycle, surfaces, helper, media, memory, account }: DailyDeps) {
   const { application, messages, notifications, os, power, windows } = platform
   const pathOf = (name: string) => join(application.paths.userData, name)
   const { requireTaskSurface, relayToSurfaces } = createTaskSurfaces(surfaces)
@@ -75,7 +77,14 @@ export function installDaily({ platform, lifecycle, surfaces, helper, media, mem
     ...createTimerReports({ publish: (report) => hub.publish(report), notify, system: os.name }),
   })
 
-  lifecycle.onStart('daily', () => {
+  async function accountChanged(): Promise<void> {
+    const session = await account.auth.sessions.read().catch(() => null)
+    timers.setAccount(session?.user.id)
+    hub.setAccount(session?.user.id)
+  }
+
+  lifecycle.onStart('daily', async () => {
+    await accountChanged()
     hub.load()
     router.load()
 
@@ -101,5 +110,5 @@ export function installDaily({ platform, lifecycle, surfaces, helper, media, mem
     })
     timers.start()
   })
-  return { hub, timers, notify }
+  return { hub, timers, notify, accountChanged }
 }

@@ -61,7 +61,7 @@ it('consumes leftover markers, also malformed ones', () => {
   leave('running-1.json', { pid: 1, seenAt: 50, startedAt: 'x', state: 'odd', active: true })
   leave('running-2.json', { pid: 2, seenAt: 40, state: 'running' })
   leave('running-3.json', '{"pid": 3')
-  leave('running-4.json', { pid: 4, seenAt: 99 })
+  leave('running-4.json', { pid: 4, seenAt: now - 15_000 })
   leave('running-5.json', { pid: 5, seenAt: 99 })
   leave('notes.txt', 'not ours')
   alive.add(4)
@@ -76,6 +76,12 @@ it('consumes leftover markers, also malformed ones', () => {
     version: '',
   })
   expect(files()).toEqual(['notes.txt', 'running-4.json', 'running-5.json'])
+})
+
+it('reports a crash also when another program has the process id by now', () => {
+  processOf(10).openExitMarker()
+  now += 600_000
+  expect(processOf(11).openExitMarker()).toMatchObject({ pid: 10 })
 })
 
 it('writes one clean-exit note with the first reason', () => {

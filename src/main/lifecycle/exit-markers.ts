@@ -54,6 +54,7 @@ interface SessionWindow {
 }
 
 const MARKER_ALIVE_MS = 15_000
+const MARKER_STALE_MS = 60_000
 const MAX_CLEAN_EXITS = 4
 const MARKER_FILE = /^running-\d+\.json$/
 const CLEAN_EXIT_FILE = /^clean-exit-\d+\.json$/
@@ -131,8 +132,10 @@ export function createExitMarkers({
           rmSync(path)
           continue
         }
-        if (typeof found.pid !== 'number' || found.pid === pid || isAlive(found.pid)) continue
+        if (typeof found.pid !== 'number' || found.pid === pid) continue
         const seenAt = numberOr(found.seenAt, 0)
+        // After a restart of the system, another program may have the process id.
+        if (now() - seenAt < MARKER_STALE_MS && isAlive(found.pid)) continue
         if (!previous || seenAt > previous.seenAt) {
           previous = {
             pid: found.pid,

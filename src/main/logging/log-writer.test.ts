@@ -22,6 +22,12 @@ test('masks secrets, and drops lines that the diagnostics reject', () => {
   expect(lines).toEqual(['[main] log: signed in with password=[redacted]'])
 })
 
+test('shortens a message with a whole picture in it', () => {
+  const { write, lines } = setUp()
+  write('renderer:island', 'error', `could not load data:image/png;base64,${'aB3+'.repeat(2 ** 20)}`)
+  expect(lines).toEqual(['[renderer:island] error: could not load [4194327 more characters]'])
+})
+
 test.each([
   ['what is my password:', 'what is my password:'],
   ['keep -----BEGIN PRIVATE KEY-----\nMIIEow', 'keep [private-key-redacted]'],

@@ -12,6 +12,15 @@ interface LogWriterDeps {
   now?: () => number
 }
 
+const MESSAGE_MAX = 64 * 1024
+
+/** Masking a whole picture or file would block the process. The cut is at a blank, so that it halves no secret. */
+function withoutExcess(message: string): string {
+  if (message.length <= MESSAGE_MAX) return message
+  const end = Math.max(0, message.lastIndexOf(' ', MESSAGE_MAX))
+  return `${message.slice(0, end)} [${message.length - end} more characters]`
+}
+
 /** Every line enters the log through this writer. */
 export function createLogWriter({ file, scrubDiagLine, now = Date.now }: LogWriterDeps) {
   const lineLevel = createLevelFilter()
@@ -20,7 +29,9 @@ export function createLogWriter({ file, scrubDiagLine, now = Date.now }: LogWrit
     const level = lineLevel(rawLevel, message)
     if (level === undefined) return
     // Masking an event as one text can swallow a closing quote, and the event with it.
-    const text = scrubDiagLine(message.includes(DIAG_TAG) ? message : redactSecretShapes(message))
+    const text = scrubDiagLine(
+      message.includes(DIAG_TAG) ? message : redactSecretShapes(withoutExcess(message)),
+    )
     if (text === undefined) return
     noteMainActivity(`[${source}] ${text}`)
     const at = now()

@@ -1,6 +1,7 @@
 import type { Socket } from 'node:net'
 import { Agent, buildConnector, fetch as undiciFetch } from 'undici'
 import type { Network } from '../../platform/network.ts'
+import { settledWithin } from '../../shared/util/settled-within.ts'
 import { untilAborted } from '../../shared/util/until-aborted.ts'
 import { checkDestination, type DestinationOptions, PRIVATE_DESTINATION } from './destination.ts'
 
@@ -12,6 +13,8 @@ export class BlockedDestinationError extends Error {
   }
 }
 
+const NEXT_ADDRESS_MS = 250
+
 type GuardedNetwork = Pick<Network, 'lookup' | 'connect'>
 
 async function connectToAny(
@@ -19,15 +22,21 @@ async function connectToAny(
   addresses: readonly string[],
   port: number,
 ): Promise<Socket> {
-  const errors: unknown[] = []
+  const attempts: Promise<Socket>[] = []
+  let connected = false
   for (const address of addresses) {
-    try {
-      return await network.connect(address, port)
-    } catch (error) {
-      errors.push(error)
-    }
+    if (connected) break
+    const attempt = network.connect(address, port)
+    attempts.push(attempt)
+    const connecting = attempt.then(() => {
+      connected = true
+    })
+    // Where IPv6 is broken, its addresses never answer.
+    await settledWithin(connecting, NEXT_ADDRESS_MS, undefined)
   }
-  throw new AggregateError(errors, 'No address of the server could be reached.')
+  const socket = await Promise.any(attempts)
+  for (const attempt of attempts) attempt.then((other) => other !== socket && other.destroy()).catch(() => {})
+  return socket
 }
 
 /** Sends requests to the given addresses only. The certificate is still checked against the host name. */

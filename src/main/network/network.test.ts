@@ -61,6 +61,18 @@ it('connects to the address that it checked, although the name then resolves to 
   expect(connect.mock.calls).toEqual([[PUBLIC, 443]])
 })
 
+it('reaches a server whose first address never answers', async () => {
+  const server = createServer((_request, response) => response.end('Hello'))
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
+  onTestFinished(() => void server.close())
+  const { port } = server.address() as AddressInfo
+  const silent = '2606:4700::1'
+  const connect = (address: string) =>
+    address === silent ? new Promise<never>(() => {}) : connectTo('127.0.0.1', port)
+  const guarded = guardedFetch({ lookup: async () => [silent, PUBLIC], connect }, { allowHttp: true })
+  expect(await (await guarded('http://public.com/')).text()).toBe('Hello')
+})
+
 it('follows redirects, reads text, and stops at a redirect into the private network', async () => {
   const server = createServer(({ url }, response) => {
     const location = { '/moved': '/page', '/loop': '/loop', '/inward': 'https://10.0.0.1/' }[url!]

@@ -1,4 +1,5 @@
 import type { Platform } from '../../platform/platform.ts'
+import { localizeOwnLine } from '../../shared/island/platform-wording.ts'
 import type { DesktopConfig } from '../config/configuration.ts'
 import { sessionScopeOf } from '../config/configuration.ts'
 import { installDiskPressure } from './disk-pressure.ts'
@@ -7,7 +8,7 @@ import { configurePrivacyGate } from './privacy-gate.ts'
 import { SealedKeyValueStore } from './sealed-key-value-store.ts'
 
 interface StorageDeps {
-  platform: Pick<Platform, 'application' | 'network' | 'secrets'>
+  platform: Pick<Platform, 'application' | 'network' | 'os' | 'secrets'>
   lifecycle: { onStart(area: string, start: () => unknown): void }
   config: DesktopConfig
   stores: KeyValueStores
@@ -20,7 +21,7 @@ export type Storage = ReturnType<typeof installStorage>
 export const SETTINGS_STORE = 'jarn-desktop'
 
 export function installStorage({ platform, lifecycle, config, stores, notice }: StorageDeps) {
-  const { application, network, secrets } = platform
+  const { application, network, os, secrets } = platform
   const { userData, logs } = application.paths
   const settings = stores.open(SETTINGS_STORE)
 
@@ -29,7 +30,7 @@ export function installStorage({ platform, lifecycle, config, stores, notice }: 
     installDiskPressure({
       path: userData,
       logsPath: logs,
-      notify: notice,
+      notify: (line) => notice(localizeOwnLine(line, os.name)),
       clearChromiumCache: network.clearCaches,
     })
   })

@@ -27,11 +27,12 @@ export function downloadFailuresToday({ downloadFailures }: UpdateLedger): numbe
   return downloadFailures?.day === utcDay() ? downloadFailures.count : 0
 }
 
+/** Returns the ledger after one more download of an unacceptable file. */
+export function withFailure(ledger: UpdateLedger): Pick<UpdateLedger, 'downloadFailures'> {
+  return { downloadFailures: { day: utcDay(), count: downloadFailuresToday(ledger) + 1 } }
+}
+
 /** Returns the ledger after one more refusal. A transient refusal counts for this day only. */
 export function withRefusal(ledger: UpdateLedger, key: DownloadKey, transient: boolean): UpdateLedger {
-  const day = utcDay()
-  return {
-    downloadRefused: transient ? { ...key, day } : key,
-    downloadFailures: { day, count: downloadFailuresToday(ledger) + 1 },
-  }
+  return { ...withFailure(ledger), downloadRefused: transient ? { ...key, day: utcDay() } : key }
 }

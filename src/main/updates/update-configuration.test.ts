@@ -18,13 +18,24 @@ test.each([
 test('installs automatically on Windows only when it can verify the installer', () => {
   const resources = mkdtempSync(join(tmpdir(), 'jarn-resources-'))
   onTestFinished(() => rmSync(resources, { recursive: true }))
+  const paths = { executable: process.execPath, resources }
   const configure = (text: string) => writeFileSync(join(resources, 'app-update.yml'), text)
   expect(windowsFeedUrl(resources)).toBeUndefined()
-  expect(autoInstallAllowed('win32', resources)).toBe(false)
+  expect(autoInstallAllowed('win32', paths)).toBe(false)
   configure('url: " https://updates.example "')
   expect(windowsFeedUrl(resources)).toBe('https://updates.example')
-  expect(autoInstallAllowed('win32', resources)).toBe(false)
-  expect(autoInstallAllowed('darwin', resources)).toBe(true)
+  expect(autoInstallAllowed('win32', paths)).toBe(false)
   configure('publisherName: Example Corp')
-  expect(autoInstallAllowed('win32', resources)).toBe(true)
+  expect(autoInstallAllowed('win32', paths)).toBe(true)
+})
+
+test.each([
+  ['a read-only volume', 'EROFS', false],
+  ["the administrator's folder", 'EACCES', true],
+  ['a folder of the user', undefined, true],
+])('installs automatically on macOS unless that cannot work: from %s', (_place, code, allowed) => {
+  const access = () => {
+    if (code) throw Object.assign(new Error(code), { code })
+  }
+  expect(autoInstallAllowed('darwin', { executable: '/Jarn', resources: '' }, access)).toBe(allowed)
 })

@@ -1,7 +1,8 @@
-import { existsSync, readFileSync } from 'node:fs'
+import { accessSync, constants, existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { parse } from 'yaml'
 import type { SystemName } from '../../platform/operating-system.ts'
+import { errorCode } from '../storage/disk-full.ts'
 
 /** Written by the build: where its updates come from, and who signs them. */
 const configurationFile = (resources: string) => join(resources, 'app-update.yml')
@@ -41,7 +42,21 @@ export function whyNoFeed({ executable, resources }: { executable: string; resou
   return 'no app-update.yml in this build (a local --dir build)'
 }
 
+/** macOS runs an application from a read-only volume until it is moved out of its disk image or the downloads. */
+function isOnReadOnlyVolume(executable: string, access: typeof accessSync): boolean {
+  try {
+    access(executable, constants.W_OK)
+    return false
+  } catch (error) {
+    return errorCode(error) === 'EROFS'
+  }
+}
+
 /** Whether this build may download and install updates by itself. */
-export function autoInstallAllowed(system: SystemName, resources: string): boolean {
-  return system !== 'win32' || windowsUpdatesVerified(resources)
+export function autoInstallAllowed(
+  system: SystemName,
+  { executable, resources }: { executable: string; resources: string },
+  access = accessSync,
+): boolean {
+  return system === 'win32' ? windowsUpdatesVerified(resources) : !isOnReadOnlyVolume(executable, access)
 }

@@ -426,3 +426,18 @@ test('shows a required update at once, even after a dismissal', async () => {
   expect(showBanner).toHaveBeenCalledOnce()
   expect(store.size).toBe(1)
 })
+
+test('downloads a file that never fits its checksum only a few times a day', async () => {
+  vi.useFakeTimers()
+  const { client, updater, offer, fail } = launch()
+  let downloads = 0
+  client.check.mockImplementation(async () => {
+    offer('1.4.0')
+    if (!client.autoDownload) return
+    downloads += 1
+    fail('sha512 checksum mismatch', 'ERR_CHECKSUM_MISMATCH')
+  })
+  await updater.check()
+  await vi.advanceTimersByTimeAsync(20 * 60 * 60_000)
+  expect(downloads).toBe(MAX_DOWNLOAD_FAILURES_PER_DAY)
+})

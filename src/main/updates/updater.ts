@@ -18,6 +18,7 @@ import {
   downloadKey,
   MAX_DOWNLOAD_FAILURES_PER_DAY,
   refusedNow,
+  withFailure,
   withRefusal,
 } from './refused-downloads.ts'
 import { reconcileStagedUpdate } from './staged-update.ts'
@@ -32,7 +33,8 @@ export const DOWNLOAD_STALL_MS = 5 * MINUTE_MS
 
 const INVALID_SIGNATURE = 'ERR_UPDATER_INVALID_SIGNATURE'
 /** The client's error codes for an unacceptable file. */
-const REFUSED_DOWNLOAD_CODES = [INVALID_SIGNATURE, 'ERR_CHECKSUM_MISMATCH']
+const CHECKSUM_MISMATCH = 'ERR_CHECKSUM_MISMATCH'
+const REFUSED_DOWNLOAD_CODES = [INVALID_SIGNATURE, CHECKSUM_MISMATCH]
 
 export interface UpdaterDeps extends Omit<InstallationDeps, 'isChecked'> {
   platform: Pick<Platform, 'application' | 'updates'> & {
@@ -54,7 +56,7 @@ export function createUpdater(deps: UpdaterDeps) {
   const { setState, requestBanner } = status
   const onWindows = os.name === 'win32'
   const versionChecked = os.name !== 'linux'
-  const AUTO_INSTALL = autoInstallAllowed(os.name, paths.resources)
+  const AUTO_INSTALL = autoInstallAllowed(os.name, paths)
   const winAuto = onWindows && AUTO_INSTALL
   const FEED_URL = windowsFeedUrl(paths.resources)
   const networkStreak = new TransientNetworkStreak()
@@ -117,7 +119,8 @@ export function createUpdater(deps: UpdaterDeps) {
     checking = true
     setUnlessNeeded({ phase: 'checking' })
     try {
-      updates.autoDownload = !applyFailedVersion && AUTO_INSTALL && !onWindows
+      const mayFetch = downloadFailuresToday(readLedger()) < MAX_DOWNLOAD_FAILURES_PER_DAY
+      updates.autoDownload = mayFetch && !applyFailedVersion && AUTO_INSTALL && !onWindows
       await updates.check()
     } catch (error) {
       onceLine('warn', `check failed: ${messageOf(error)}`)
@@ -257,7 +260,10 @@ export function createUpdater(deps: UpdaterDeps) {
         ...(bundleVersion && { bundle_version: bundleVersion }),
       })
       if (winAuto) markDownloadRefused(downloadKey(version, release), 'installer_version')
-      else setUnlessNeeded({ phase: 'idle', version: undefined, failure: undefined })
+      else {
+        saveLedger(withFailure(readLedger()))
+        setUnlessNeeded({ phase: 'idle', version: undefined, failure: undefined })
+      }
       return
     }
     verifiedVersion = version
@@ -346,6 +352,7 @@ export function createUpdater(deps: UpdaterDeps) {
       markDownloadRefused(pendingDownload ?? downloadKey(version), code, transient)
       return
     }
+    if (code === CHECKSUM_MISMATCH) saveLedger(withFailure(readLedger()))
     if (!isTransientNetworkError(error)) report('check_or_download')
     else {
       const streak = networkStreak.fail(Date.now())

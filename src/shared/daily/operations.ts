@@ -98,6 +98,8 @@ export interface OperationRecord {
   startedAt: number
   updatedAt: number
   title: string
+  /** The id of the account that was signed in at the first report. */
+  account?: string
   projectKey?: string
   result?: string
   error?: string
@@ -110,6 +112,8 @@ export interface OperationOutcome {
   /** Each transition of an operation has its own. */
   id: string
   operationId: string
+  /** The operation's. */
+  account?: string
   kind: OperationKind
   status: OperationStatus
   title: string

@@ -61,6 +61,7 @@ test.each([
   ['logo data:image/png;base64,iVBORw0, done', '', 'logo [redacted] done'],
   ['card 4111-1111-1111-1111, SSN 078-05-1120', '', 'card [redacted], SSN [redacted]'],
   ['call (415) 555-0134 or +41 44 123 45 67', '', 'call [redacted] or [redacted]'],
+  ['push --token hunter', '', 'push --token [redacted]'],
   ['PIN token: 4821, sent with Bearer abcDefGhi', '', 'PIN token: [redacted], sent with Bearer [redacted]'],
 ])('keeps the non-private part of screen text: %s', (text, key, expected = text) => {
   expect(scrubVerdictString(text, key)).toBe(expected)

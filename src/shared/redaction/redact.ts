@@ -59,8 +59,8 @@ const SECRET_ASSIGNMENT = new RegExp(
   String.raw`[:=](?<=(?:${SECRET_NAME}|authorization)\\*["']?[ \t]{0,3}.)`,
   'i',
 )
-/** The start of a private key, or a word that precedes a credential. */
-const CREDENTIAL_MARK = /-----|\b(?:bearer|basic|dpop)[ \t]/i
+/** The start of a private key, or a word or an option that precedes a credential. */
+const CREDENTIAL_MARK = /-----|\b(?:bearer|basic|dpop)[ \t]|(?<!\S)-(?:-\w|u\b)/i
 const RANDOM_RUN = /[\w-]{20}/
 /** Vendors' keys begin with a fixed prefix, usually followed by a separator. */
 const KEY_BEGINNING = /[_.-][\w-]{8}|A[KS]IA|AIza|eyJ/

@@ -37,6 +37,16 @@ it('closes the island that it opened, after the last of several lines', () => {
   expect(island.visible).toBe(false)
 })
 
+it('stays open until the page has shown each of several lines', () => {
+  const { island, show } = setUp()
+  for (const name of ['tea', 'eggs', 'rice']) show(`Your 5 minute timer for ${name} is done.`)
+  // The page shows one line after the other, each for about four seconds.
+  vi.advanceTimersByTime(12_000)
+  expect(island.visible).toBe(true)
+  vi.advanceTimersByTime(LONG_AFTER_MS)
+  expect(island.visible).toBe(false)
+})
+
 it.each([
   ['has the keyboard', { focused: true }],
   ['is under the pointer', { pointer: { x: 10, y: 10 } }],

@@ -11,6 +11,7 @@ import {
 } from '../../../shared/daily/operations.ts'
 import { messageOf } from '../../../shared/util/message-of.ts'
 import { runSteps } from '../../../shared/util/run-steps.ts'
+import { isOfOtherAccount } from '../of-other-account.ts'
 import { OperationHistory } from './history.ts'
 import { hasSameTexts, isFinished, isReport, isTransition, outcomeOf, recordOf } from './records.ts'
 
@@ -37,6 +38,7 @@ export class OperationHub {
   /** Pending and away outcomes only, oldest first. */
   #outcomes: OperationOutcome[] = []
   #counts = { available: 0, delivered: 0 }
+  #account: string | undefined
 
   constructor({ storagePath, onChange }: OperationHubOptions) {
     this.#history = new OperationHistory(storagePath)
@@ -52,11 +54,18 @@ export class OperationHub {
     this.#trim()
   }
 
+  /** Sets the id of the account that is signed in, which sees nothing of another one's. */
+  setAccount(account: string | undefined): void {
+    if (account === this.#account) return
+    this.#account = account
+    this.#push()
+  }
+
   /** Returns the outcome that the report filed. An operation's first report is not news and files none. */
   publish(report: OperationReport): OperationOutcome | null {
     if (!isReport(report)) return null
     const previous = this.#operations.get(report.id)
-    const record = recordOf(report, previous, Date.now())
+    const record = recordOf(report, previous, Date.now(), this.#account)
     const transition = previous !== undefined && isTransition(previous, record)
     if (previous && !transition && hasSameTexts(previous, record)) return null
 
@@ -105,8 +114,13 @@ export class OperationHub {
   }
 
   snapshot(): OperationsSnapshot {
-    const operations = [...this.#operations.values()]
-    return structuredClone({ operations, outcomes: this.#outcomes, ...this.#counts })
+    const isShown = (kept: { account?: string }) => !isOfOtherAccount(kept, this.#account)
+    const { operations, outcomes, ...counts } = this.#whole()
+    return structuredClone({
+      operations: operations.filter(isShown),
+      outcomes: outcomes.filter(isShown),
+      ...counts,
+    })
   }
 
   /** Sets the one handler that resumes the owner's waiting operations. Returns a function that removes it. */
@@ -154,10 +168,17 @@ export class OperationHub {
     for (const { id } of finished.slice(0, -MAX_FINISHED_OPERATIONS)) this.#operations.delete(id)
   }
 
+  #whole(): OperationsSnapshot {
+    return { operations: [...this.#operations.values()], outcomes: this.#outcomes, ...this.#counts }
+  }
+
+  #push(): void {
+    runSteps('a change of the operations', () => this.#onChange?.(this.snapshot()))
+  }
+
   #changed(): void {
     this.#trim()
-    const snapshot = this.snapshot()
-    this.#history.write(snapshot)
-    runSteps('a change of the operations', () => this.#onChange?.(snapshot))
+    this.#history.write(this.#whole())
+    this.#push()
   }
 }

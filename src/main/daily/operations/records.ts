@@ -51,6 +51,7 @@ export function recordOf(
   report: OperationReport,
   previous: OperationRecord | undefined,
   now: number,
+  account?: string,
 ): OperationRecord {
   const { id, kind, status } = report
   const title = trimmedText(report.title)
@@ -63,6 +64,7 @@ export function recordOf(
     updatedAt: now,
     title: title ? shortText(taskDisplayTitle(title)) : (previous?.title ?? 'Background work'),
     ...presentFields({
+      account: previous ? previous.account : account,
       projectKey: textOr(report.projectKey, ''),
       result: longText(report.result),
       error: longText(report.error),
@@ -113,6 +115,7 @@ export function outcomeOf(record: OperationRecord, report: OperationReport): Ope
     at: record.updatedAt,
     state: report.delivered === true ? 'delivered' : 'pending',
     ...presentFields({
+      account: record.account,
       label,
       check: report.check === true,
       projectKey: record.projectKey,

@@ -15,6 +15,7 @@ import { cutCharsSafe } from '../../../shared/util/cut-text.ts'
 import { messageOf } from '../../../shared/util/message-of.ts'
 import { oneLine } from '../../../shared/util/one-line.ts'
 import { objectsOf, presentFields } from '../../../shared/util/present.ts'
+import { isOfOtherAccount } from '../of-other-account.ts'
 import { StoredFile } from '../stored-file.ts'
 import { Pomodoro } from './pomodoro.ts'
 
@@ -35,7 +36,6 @@ interface TimerStoreOptions {
   onChange?(timer: TimerEntry, change: TimerChange): void
 }
 
-const copy = (timer: TimerEntry): TimerEntry => ({ ...timer })
 const endedAt = (timer: TimerEntry) => timer.firedAt ?? timer.canceledAt ?? 0
 
 const isTimerEntry = (row: Partial<TimerEntry>): row is TimerEntry =>
@@ -48,10 +48,16 @@ export class TimerStore {
   readonly #file: StoredFile
   readonly #timeouts = new Map<string, NodeJS.Timeout>()
   #timers: TimerEntry[] = []
+  #account: string | undefined
 
   constructor(options: TimerStoreOptions) {
     this.#options = options
     this.#file = new StoredFile(options.storagePath, FILE_FORMAT)
+  }
+
+  /** Sets the id of the account that is signed in. Call it before `start` and at every change. */
+  setAccount(account: string | undefined): void {
+    this.#account = account
   }
 
   /** Reads the file, fires the timers that came due while Jarn was closed, and arms the others. */
@@ -80,7 +86,7 @@ export class TimerStore {
     const createdAt = Date.now()
     const timer: TimerEntry = {
       id: randomUUID().slice(0, 12),
-      ...presentFields({ label, reminder: label !== '' && request.reminder }),
+      ...presentFields({ label, reminder: label !== '' && request.reminder, account: this.#account }),
       durationMs,
       createdAt,
       dueAt: createdAt + durationMs,
@@ -88,8 +94,8 @@ export class TimerStore {
     this.#timers.push(timer)
     this.#save()
     this.#arm(timer)
-    this.#options.onChange?.(copy(timer), 'set')
-    return { ok: true, timer: copy(timer) }
+    this.#options.onChange?.(this.#view(timer), 'set')
+    return { ok: true, timer: this.#view(timer) }
   }
 
   setQuick(presetId: string, label = ''): TimerSetResult {
@@ -100,7 +106,7 @@ export class TimerStore {
 
   /** Soonest first. */
   live(): TimerEntry[] {
-    return liveTimers(this.#timers).map(copy)
+    return liveTimers(this.#timers).map((timer) => this.#view(timer))
   }
 
   cancel({ id, all }: TimerSelector = {}): TimerCancelResult {
@@ -111,8 +117,8 @@ export class TimerStore {
       this.#disarm(timer.id)
     }
     if (targets.length > 0) this.#save()
-    for (const timer of targets) this.#options.onChange?.(copy(timer), 'canceled')
-    return { canceled: targets.map(copy), remaining: this.live() }
+    for (const timer of targets) this.#options.onChange?.(this.#view(timer), 'canceled')
+    return { canceled: targets.map((timer) => this.#view(timer)), remaining: this.live() }
   }
 
   /** Fires every live timer that is due, and returns them. */
@@ -120,7 +126,7 @@ export class TimerStore {
     const now = Date.now()
     const due = this.#timers.filter((timer) => isLive(timer) && timer.dueAt <= now)
     for (const timer of due) this.#fire(timer, reason)
-    return due.map(copy)
+    return due.map((timer) => this.#view(timer))
   }
 
   /** Call after sleep. Timeouts don't advance while the machine sleeps, so the remaining timers are armed again. */
@@ -131,6 +137,12 @@ export class TimerStore {
 
   dispose(): void {
     for (const id of [...this.#timeouts.keys()]) this.#disarm(id)
+  }
+
+  /** A copy for callers. What another account's timer is for stays private. */
+  #view(timer: TimerEntry): TimerEntry {
+    const { label, reminder, ...rest } = timer
+    return isOfOtherAccount(timer, this.#account) ? rest : { ...timer }
   }
 
   #arm(timer: TimerEntry): void {
@@ -155,11 +167,11 @@ export class TimerStore {
     this.#disarm(timer.id)
     this.#save()
     try {
-      this.#options.onFire(copy(timer), reason)
+      this.#options.onFire(this.#view(timer), reason)
     } catch (error) {
       console.warn('[jarn-timers] delivery failed:', messageOf(error))
     }
-    this.#options.onChange?.(copy(timer), 'fired')
+    this.#options.onChange?.(this.#view(timer), 'fired')
     this.pomodoro.timerFired(timer.id, reason)
   }
 

@@ -1,5 +1,6 @@
 import type { AskDetail, DiagReportItem } from '../../../shared/ipc/diagnostics.ts'
-import { redactSecretShapes } from '../../../shared/redaction/scrub/shapes.ts'
+import { REDACTED } from '../../../shared/redaction/redact.ts'
+import { isSecretName, redactSecretShapes } from '../../../shared/redaction/scrub/shapes.ts'
 import { countOf } from '../../../shared/util/words.ts'
 import type { DiagEvent } from '../../telemetry/diag/scrub-event.ts'
 import type { AskDetails } from './ask-details.ts'
@@ -70,9 +71,10 @@ const isPresent = (value: unknown) =>
 
 /** Masks secrets that may have been said or typed. Pictures are not text and are left unchanged. */
 const withoutSecrets = <T>(value: T): T =>
-  JSON.parse(JSON.stringify(value), (key, part) =>
-    typeof part === 'string' && key !== 'screenshot' ? redactSecretShapes(part) : part,
-  )
+  JSON.parse(JSON.stringify(value), (key, part) => {
+    if (typeof part !== 'string' || key === 'screenshot') return part
+    return part && isSecretName(key) ? REDACTED : redactSecretShapes(part)
+  })
 
 /** Keeps only the details that the user selected. */
 export function applyIncludes(details: AskDetails, include: readonly string[]): KeptDetails {

@@ -34,7 +34,7 @@ const rich = detail('a', {
   source: 'typed',
   spoken: [{ kind: 'answer', text: 'Here.', viaRealtime: false }],
   frontmostByTurn: ['Notes', 'Safari'],
-  trace: [{ type: 'password: hunter2hunter' }],
+  trace: [{ type: 'password: hunter2hunter', password: 'hunter2' }],
   routeReason: 'notes',
   context: { frontmost: 'Notes' },
   screenshot: 'data:image/jpeg;base64,AAAA',
@@ -123,7 +123,13 @@ test('previews a report and sends the selected items', async () => {
     app: { version: '1.2.3', build: 'dev', os: 'darwin 15.1', displays: 2 },
     userSaidInstead: 'my notes',
     events: [
-      { id: 'a', detail: { askText: 'open my notes', trace: [{ type: 'password: [redacted]' }] } },
+      {
+        id: 'a',
+        detail: {
+          askText: 'open my notes',
+          trace: [{ type: 'password: [redacted]', password: '[redacted]' }],
+        },
+      },
       { id: 'b' },
     ],
   })

@@ -56,6 +56,13 @@ test.each<[string, AuthResult | undefined, AuthResult | undefined, object, strin
     'exists',
   ],
   [
+    'a password that is wrong or too short for a new account',
+    unknown,
+    { ok: false, code: 'invalid_input', error: 'Use a password with at least 8 characters.' },
+    { error: expect.stringMatching(/don't match an account.* at least 8 characters/) },
+    'invalid_input',
+  ],
+  [
     'no connection',
     { ok: false, code: 'network', error: 'Could not reach Jarn. Check your connection and try again.' },
     undefined,

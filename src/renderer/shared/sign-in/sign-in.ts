@@ -30,6 +30,8 @@ interface SignInDeps {
 }
 
 const RESET_NOT_SENT = "Couldn't send the reset email. Try again in a moment."
+const NO_MATCH_OR_TOO_SHORT =
+  "That email and password don't match an account. A new account needs a password with at least 8 characters."
 const NOT_FINISHED = "Sign-in didn't finish. Try again."
 
 /** What the form does and shows. Of several attempts only the latest counts. */
@@ -94,6 +96,8 @@ export function createSignIn({ bridge, onSignedIn }: SignInDeps) {
     const signUp = await bridge.signUpWithPassword(email, password)
     if (!isLatest()) return false
     if (signUp.ok) return signUp.needsConfirm ? awaitConfirmation(email, true) : succeed(signUp)
+    // The password may be a mistyped one of an account that exists.
+    if (signUp.code === 'invalid_input') return fail('password', { ...signUp, error: NO_MATCH_OR_TOO_SHORT })
     if (signUp.code !== 'exists') return fail('password', signUp)
     return fail('password', {
       code: 'exists',

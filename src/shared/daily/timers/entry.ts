@@ -5,6 +5,8 @@ export interface TimerEntry {
   label?: string
   /** The timer reminds the user to do what its label says. */
   reminder?: true
+  /** The id of the account that set the timer; absent when nobody was signed in. */
+  account?: string
   durationMs: number
   createdAt: number
   dueAt: number

@@ -33,6 +33,12 @@ it.each<[Partial<TimerEntry>, FireReason, number, string, string?]>([
     5 * MINUTE,
     'I missed your reminder at 12:05 PM while I was closed. It was to call.',
   ],
+  [
+    { label: 'call', reminder: true },
+    'closed',
+    3 * 24 * 60 * MINUTE,
+    'I missed your reminder on March 5 at 12:05 PM while I was closed. It was to call.',
+  ],
 ])('words the end of %o, fired %s and %d ms late', (fields, reason, lateMs, line, platform) => {
   const timer = { id: 'a', durationMs: 10 * MINUTE, createdAt: 0, dueAt: at(0, 12, 5), ...fields }
   expect(timerFireLine(timer, timer.dueAt + lateMs, reason, platform)).toBe(line)

@@ -60,7 +60,7 @@ export function timerFireLine(
   if (reason === 'on-time' || firedAt - timer.dueAt <= LATE_FIRE_MS)
     return task ? `This is your reminder to ${task}.` : `Your ${timerName(timer)} is done.`
   const where = reason === 'closed' ? 'while I was closed' : `while your ${machineNoun(platform)} was asleep`
-  const when = `at ${spokenTime(timer.dueAt)} ${where}`
+  const when = `${spokenWhen(timer.dueAt, firedAt)} ${where}`
   return task
     ? `I missed your reminder ${when}. It was to ${task}.`
     : `Your ${timerName(timer)} went off ${when}.`

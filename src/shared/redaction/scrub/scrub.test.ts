@@ -16,6 +16,15 @@ describe('redactText', () => {
     ["/Users/anna/x doesn't exist. Try again", "~/[path-redacted] doesn't exist. Try again"],
     ['C:\\Users\\anna\\my tax.pdf is gone', '~\\[path-redacted] is gone'],
     ['C:/Users/anna/x', '~\\[path-redacted]'],
+    [
+      'at run (C:\\Users\\anna\\AppData\\Local\\Programs\\Jarn\\resources\\app.asar\\out\\main\\index.js:9:4)',
+      'at run (~\\[path-redacted]\\app.asar\\out\\main\\index.js:9:4)',
+    ],
+    ['cat /mnt/c/Users/anna/x /c/Users/anna/y', 'cat ~/[path-redacted] ~/[path-redacted]'],
+    [
+      'https://jarn.test/recover?email=anna%40example.com',
+      'https://jarn.test/recover?email=[email-redacted]',
+    ],
     ['https://jarn.test/home/page', 'https://jarn.test/home/page'],
     ['/private/var/folders/zz/abc/T/shot.png gone', '[tmp-path-redacted] gone'],
     ['mail jörg.o+x@mail.example.com, not react@19.3.1', 'mail [email-redacted], not react@19.3.1'],

@@ -14,7 +14,7 @@ export const NESTED = '[nested]'
 
 export const DATA_URI = /data:[\w.+-]+\/[\w.+-]+(?:;[\w.+=-]+)*,[^\s"'\\<>)]*/gi
 const BASE64_RUN = /(?<![\w+/-])[A-Za-z0-9+/]{128,}={0,2}/g
-export const EMAIL = /(?<![\p{L}\p{N}._%+-])[\p{L}\p{N}._%+-]+@(?:[\p{L}\p{N}-]+\.)+\p{L}{2,}/gu
+export const EMAIL = /(?<![\p{L}\p{N}._%+-])[\p{L}\p{N}._%+-]+(?:@|%40)(?:[\p{L}\p{N}-]+\.)+\p{L}{2,}/gu
 
 const WORD = String.raw`[^\s"'<>|:;()\\/~]+`
 const EXTENSION = String.raw`\.[A-Za-z][A-Za-z\d]{0,6}`
@@ -26,7 +26,7 @@ const restOfPath = (separator: string) =>
   String.raw`(?:[^\s"'<>|:;()]+| (?=(?:${WORD} ){0,2}${WORD}${separator})|(?<!${EXTENSION}) (?=(?:${WORD} ){0,4}${WORD}(?:${EXTENSION}|')(?!\w)))*`
 const POSIX_REST = restOfPath('/')
 export const POSIX_HOME_PATH = new RegExp(
-  String.raw`(?<![\w.~-]|\b[A-Za-z]:)(?:/System/Volumes/Data)?(?:/(?:Users|home)/[^\s/"'<>|:;()]|~/)${POSIX_REST}`,
+  String.raw`(?<![\w.~-]|\b[A-Za-z]:)(?:/System/Volumes/Data|(?:/mnt)?/[a-z](?=/Users/))?(?:/(?:Users|home)/[^\s/"'<>|:;()]|~/)${POSIX_REST}`,
   'g',
 )
 const DARWIN_TMP_PATH = new RegExp(`(?:/private)?/var/folders/${POSIX_REST}`, 'g')
@@ -39,6 +39,9 @@ export const WIN_HOME_PATH = new RegExp(
 const TOKEN = /^[\w.:,/\\@+~#%=$*()[\]-]+$/
 const HAS_DIGIT_AND_CASES = /^(?=.*\d)(?=.*[a-z])(?=.*[A-Z])/
 
+/** Jarn's own file at the end of a path. On Windows it is installed in the user's folder, and stacks need the names. */
+const ownFile = (path: string) => /[\\/]app\.asar[\\/].*$/.exec(path)?.[0] ?? ''
+
 /** Redacts text before it leaves this machine. Text longer than `cap` is replaced by its length, never truncated. */
 export function redactText(text: string, cap = CAP_MESSAGE): string {
   if (!text) return text
@@ -46,9 +49,9 @@ export function redactText(text: string, cap = CAP_MESSAGE): string {
   const clean = redactSecretShapes(text.replace(DATA_URI, '[image-data-redacted]'))
     .replace(BASE64_RUN, (run) => (HAS_DIGIT_AND_CASES.test(run) ? '[binary-data-redacted]' : run))
     .replace(EMAIL, '[email-redacted]')
-    .replace(POSIX_HOME_PATH, '~/[path-redacted]')
+    .replace(POSIX_HOME_PATH, (path) => `~/[path-redacted]${ownFile(path)}`)
     .replace(DARWIN_TMP_PATH, '[tmp-path-redacted]')
-    .replace(WIN_HOME_PATH, '~\\[path-redacted]')
+    .replace(WIN_HOME_PATH, (path) => `~\\[path-redacted]${ownFile(path)}`)
   return clean.length > cap ? `[redacted-${clean.length}-chars]` : clean
 }
 

@@ -6,6 +6,7 @@ import { entropicKey, redactSecretShapes } from './shapes.ts'
 
 const JWT = 'eyJhbGciOiJIUzI1NiJ9.eyJzdWIiOiIxMjM0NTY3ODkwIn0.dozjgNryP4J3jVmNHl0w5N_XgL0n3I9PlFUP0THsR8U'
 const PEM = '-----BEGIN RSA PRIVATE KEY-----\nMIIEow==\nabc\n-----END RSA PRIVATE KEY-----'
+const HEX = '0a1b2c3d'.repeat(4)
 
 describe('redactSecretShapes', () => {
   test.each([
@@ -19,7 +20,16 @@ describe('redactSecretShapes', () => {
     ['a quoted header', '"authorization":"Basic dXNlcjpw"', '"authorization":"Basic [token-redacted]"'],
     ['a credential by its scheme', 'sent Bearer a1b2c3d4e5', 'sent Bearer [token-redacted]'],
     ['vendor keys', 'sk-proj-abcdefghijklmnop ghp_0123456789abcdef', '[key-redacted] [key-redacted]'],
+    ['vendor keys in hexadecimal digits', `sk_${HEX}${HEX}, dapi${HEX}`, '[key-redacted], [key-redacted]'],
     ['an assignment', 'API_KEY=abc123 DEBUG=1', 'API_KEY=[redacted] DEBUG=1'],
+    ['a short name', 'DB_PASS=hunter2 {"pass":"a b"}', 'DB_PASS=[redacted] {"pass":"[redacted]"}'],
+    [
+      'an option',
+      'login --api-key hunter2 --token "a b" -v',
+      'login --api-key [redacted] --token "[redacted]" -v',
+    ],
+    ['a login option', "curl -u 'ada:hunter2' https://x.test", "curl -u 'ada:[redacted]' https://x.test"],
+    ['a signed address', 'https://x.test/a?sig=aB%2Fc&page=1', 'https://x.test/a?sig=[redacted]&page=1'],
     ['a cookie', 'Cookie: sid=abc; user=def\nAccept: */*', 'Cookie: [redacted]\nAccept: */*'],
     ['a query', 'https://x.test/?access_token=abc&page=1', 'https://x.test/?access_token=[redacted]&page=1'],
     ['a JSON value with a quote in it', '{"password":"a\\"b c","n":1}', '{"password":"[redacted]","n":1}'],
@@ -41,6 +51,8 @@ describe('redactSecretShapes', () => {
     '',
     'a basic understanding of JavaScript; the token expired, 500 tokens left; authorization: required',
     'clientSecret=set (40 chars), token: none, { password: undefined }',
+    'no client secret: 503 no_voice; refresh token: expired, password: incorrect, {"pass":12,"fail":0}',
+    'docker run --user 1000:1000 --token-file x; unknown option --password',
     'frame fr_0123456789abcdef0123456789abcdef, ask 550e8400-e29b-41d4-a716-446655440000',
     'at watchRendererProcessGone2 (/Applications/Jarn.app/Contents/Resources/app.asar/out/main/chunk-B2SuLEVF.js:12:4)',
     'Screenshot-2025-12-24-at-10-31-22-ARM64.png',
@@ -81,7 +93,11 @@ const HOSTILE = [
   'https://',
   'Password Aa1!',
   'password ',
+  '--token ',
+  '-u a',
+  '?sig=',
   'a@',
+  'a%40',
   'a.',
   'data:a/a;',
   '/Users/a b ',

@@ -9,6 +9,7 @@ export const JWT = /(?<![\w-])eyJ[\w-]{8,}(?:\.[\w-]{2,}){2,4}/g
 const VENDOR_KEYS = [
   String.raw`sk-[\w-]{16,}`,
   String.raw`[rs]k_(?:live|test)_\w{6,}`,
+  String.raw`(?:sk_|dapi|bkua_|shp(?:ca|pa)_)[\da-f]{32,}`,
   String.raw`whsec_\w{8,}`,
   String.raw`gh[opsru]_\w{10,}`,
   String.raw`github_pat_\w{10,}`,
@@ -16,6 +17,11 @@ const VENDOR_KEYS = [
   String.raw`xox[abeoprs]-[\w-]{8,}`,
   String.raw`xapp-[\w-]{8,}`,
   'A(?:KIA|SIA)[A-Z0-9]{16}',
+  'NRAK-[A-Z0-9]{27}',
+  'AGE-SECRET-KEY-1[A-Z0-9]{50,}',
+  'key-[a-z0-9]{32}',
+  String.raw`pat-[a-z]{2}\d-[\da-f]{8}-[\da-f-]{27}`,
+  String.raw`xkeysib-[\da-f]{64}-\w{16}`,
   String.raw`AIza[\w-]{30,}`,
   String.raw`GOCSPX-[\w-]{20,}`,
   String.raw`ya29\.[\w-]{16,}`,
@@ -33,7 +39,9 @@ const AUTH_SCHEME =
 const CREDENTIAL = /^(?=.{8})(?:.*[\d=]|.*[a-z][A-Z].*[a-z][A-Z])/
 
 export const SECRET_NAME =
-  'pass(?:word|wd|phrase|code)|pwd|secret|token|credentials?|cookie|(?:api|access|private|secret|signing|encryption)[_ -]?key'
+  'pass(?:word|wd|phrase|code)|(?<=[_"\'])pass(?![a-z])|pwd|secret|token|credentials?|cookie|(?:api|access|private|secret|signing|encryption)[_ -]?key'
+
+const SECRET_STATE = String.raw`true|false|null|undefined|none|nil|set|unset|yes|no|missing|absent|empty|required|expired|invalid|incorrect|refused|rejected|unavailable|http|\d{1,3}`
 
 const SECRET_VALUE = [
   // A quoted value reaches to its closing quote, or to the end of a line that lacks one.
@@ -42,17 +50,24 @@ const SECRET_VALUE = [
   String.raw`(\\+")(?:[^"\\\n]+|\\{2,}"?|\\(?!"))*`,
   // A cookie's value continues past semicolons.
   String.raw`(?<=cookie: ?)(?:[^\s"',;:&<>=]+:){0,3}[^\s"',;:&<>=]+=[^"'\n]+`,
-  // Words that only describe a secret's state are not masked, nor is the "token" step's time in a connect's log line.
-  String.raw`(?!\d{1,6} ready=\d|(?:true|false|null|undefined|none|nil|set|unset|yes|no|missing|absent|empty|[{[])(?![^\s,;)\]}"']))[^\s"',;&<>]+`,
+  // Words and status codes that only describe a secret's state are not masked, nor is the "token" step's time in a
+  // connect's log line.
+  String.raw`(?!\d{1,6} ready=\d|(?:${SECRET_STATE}|[{[])(?![^\s,;)\]}"']))[^\s"',;&<>]+`,
 ]
+/** On a command line, a blank may separate an option from its value. */
+const OPTION_GAP = String.raw`(?<=(?<![\w-])--[\w-]{1,40})[ \t]{1,3}(?!-)`
 const SECRET_FIELD = new RegExp(
-  String.raw`((?:${SECRET_NAME})(?:\\*["'])?[ \t]{0,3}(?:=>|[:=])[ \t]{0,3})(?:${SECRET_VALUE.join('|')})`,
+  String.raw`((?:${SECRET_NAME})(?:(?:\\*["'])?[ \t]{0,3}(?:=>|[:=])[ \t]{0,3}|${OPTION_GAP}))(?:${SECRET_VALUE.join('|')})`,
   'gi',
 )
 
 const SECRET_KEY = new RegExp(`(?:${SECRET_NAME}|authorization)$`, 'i')
 
 const LINK_PASSWORD = /(:\/\/[^\s:/@"'<>]*:)[^\s/"'<>]+(?=@)/g
+/** Grants access to whoever has the address. */
+const LINK_SIGNATURE = /([?&](?:sig|signature|x-amz-signature|x-goog-signature)=)[^\s"'&<>#]+/gi
+/** As in "curl -u ada:password". Two numbers are a user's and a group's id. */
+const LOGIN_OPTION = /((?<![\w-])(?:-u|--user)[ \t=]["']?(?!\d+:\d+(?!\S))[^\s:"']{1,64}:)[^\s"']+/g
 
 export const LONG_HEX = /(?:(?<!\w)|(?<=\b0x))(?=\d*[a-f])(?=[a-f]*\d)[\da-f]{32,}(?!\w)/gi
 
@@ -98,6 +113,8 @@ function maskSecretFields(text: string, mark: string): string {
       [label, double, single, escaped, mark].join(''),
     )
     .replace(LINK_PASSWORD, `$1${mark}`)
+    .replace(LINK_SIGNATURE, `$1${mark}`)
+    .replace(LOGIN_OPTION, `$1${mark}`)
 }
 
 function maskRandomKeys(text: string, mark: string): string {
