@@ -54,6 +54,10 @@ export const modelRequestOf = ({
   output_config: { format },
 })
 
+/** A server that ignores `output_config` may put a code fence or a sentence around the JSON. */
+const jsonIn = (text: string): unknown =>
+  parseJson(text) ?? parseJson(text.slice(text.indexOf('{'), text.lastIndexOf('}') + 1))
+
 /** Streams the reply's JSON text. An invalid reply is asked for once more after a reset frame, then refused with 502. */
 export async function* writeStructured<Value>(
   model: Model,
@@ -102,7 +106,7 @@ async function* attempt<Value>(
       yield event.delta.text
     }
   }
-  const reply = parseJson(text)
+  const reply = jsonIn(text)
   if (reply !== undefined) return { text, reading: request.read(reply) }
   const reason = stopReason === 'max_tokens' ? 'it was too long and was cut off' : 'it is not one JSON object'
   return { text, reading: { ok: false, reason } }

@@ -1,6 +1,7 @@
 import type Anthropic from '@anthropic-ai/sdk'
 import { asObject } from '../../src/shared/util/json.ts'
 import { cached, imageBlock, section, textBlock, untrusted } from '../model/blocks.ts'
+import { explained } from './read-plan.ts'
 import type { PlannerRequest } from './request.ts'
 
 /** The blocks that are the same in every turn of an ask. */
@@ -36,7 +37,7 @@ export function turnMessages(request: PlannerRequest): Anthropic.MessageParam[] 
   for (const { plan, results, front, error } of request.log) {
     latest = []
     if (results.length > 0 || !error) latest.push(untrusted('results', { steps: results, front }))
-    if (error) latest.push(section('refused', error))
+    if (error) latest.push(section('refused', explained(error)))
     messages.push(
       { role: 'assistant', content: [textBlock(writtenPlan(plan))] },
       { role: 'user', content: latest },

@@ -6,7 +6,13 @@ import { createPlanner } from '../../src/main/agent/loop/planner/planner.ts'
 import { callEdgeJson, LOOP_SPEC } from '../../src/main/backend/calls.ts'
 import { parseWirePlan } from '../../src/shared/loop/plan/parse-wire-plan.ts'
 import { LOOP_TOOL_NAMES } from '../../src/shared/loop/plan/vocabulary.ts'
-import { type WirePlan, type WireStep, wirePlan, wireStep } from '../../src/shared/loop/plan/wire-plan.ts'
+import {
+  emptyInterpretation,
+  type WirePlan,
+  type WireStep,
+  wirePlan,
+  wireStep,
+} from '../../src/shared/loop/plan/wire-plan.ts'
 import { LOOP_STREAM_CONTROL_PREFIX } from '../../src/shared/loop/planner.ts'
 import type { Situation } from '../../src/shared/loop/situation.ts'
 import { soon } from '../../tests/soon.testing.ts'
@@ -131,6 +137,38 @@ it.each<[string, QueuedReply, string]>([
 
   expect(await plan()).toMatchObject({ status: 502, body: { error: 'invalid_reply' } })
   expect(service.model.requests()).toHaveLength(4)
+})
+
+it.each([
+  ['a code fence around it', (json: string) => `\`\`\`json\n${json}\n\`\`\``],
+  ['a sentence before it', (json: string) => `Here is the plan: ${json}`],
+  [
+    'null for an empty member, and an object as input',
+    (json: string) => json.replace('"say":""', '"say":null').replace('"input":""', '"input":{"full":true}'),
+  ],
+])('reads a plan with %s at once', async (_, write) => {
+  service.model.queue({ text: write(JSON.stringify(planOf({ tool: 'look' }))) })
+  expect((await plan()).body.plan.steps).toMatchObject([{ id: 'one', tool: 'look', say: '' }])
+  expect(service.model.requests()).toHaveLength(1)
+})
+
+it.each([
+  ['app', 'Notes', 'app:Notes'],
+  ['channel', '#general', 'person:#general'],
+  ['person', 'Mara Lind', 'person:Mara-Lind'],
+  ['person', 'mara@a.test', 'mara@a.test'],
+])('reads the destination %s "%s" as the id %s', async (kind, id, expected) => {
+  const sends = planOf({ tool: 'computer', effect: 'send', text: 'Send hello' })
+  const interpretation = emptyInterpretation('do', 'result')
+  interpretation.destination = { kind, id, display: id, account: '', from: 'user' }
+  service.model.queue({ json: { ...sends, interpretation } })
+  expect((await plan()).body.plan.interpretation!.destination.id).toBe(expected)
+  expect(service.model.requests()).toHaveLength(1)
+})
+
+it('explains a refusal of the application to the model', async () => {
+  await plan({ log: [{ plan: planOf({}), results: [], error: 'bad_referent:t3' }] })
+  expect(service.model.requests()[0]!.text).toMatch(/bad_referent:t3\. Use only handles/)
 })
 
 it.each<[string, QueuedReply, number, object]>([

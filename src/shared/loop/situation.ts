@@ -99,6 +99,8 @@ export interface ThreadStep {
   state: string
   sent?: string
   read?: string
+  /** What a files step changed, such as both paths of a move. */
+  did?: string
 }
 
 /** An earlier ask, as later planners see it. */

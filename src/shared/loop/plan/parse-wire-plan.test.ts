@@ -75,6 +75,7 @@ it.each<[string, unknown]>([
   ['cycle', planOf({ after: ['step1'] }, { after: ['step0'] })],
   ['unknown_tool:guide', planOf({ tool: 'guide' })],
   ['bad_input:step0', planOf({ input: '{"a":' })],
+  ['two_answers', planOf({ tool: 'answer' }, { tool: 'answer' })],
   ['bad_effect:step0', planOf({ effect: 'harmless' })],
   ['bad_check:looks_right', planOf({ done_when: [{ kind: 'looks_right', target: '', value: '' }] })],
   ['unknown_after:nowhere', planOf({ after: ['nowhere'] })],

@@ -65,6 +65,8 @@ export function parseWirePlan(value: unknown, context: PlanParseContext): PlanPa
     if (!step.ok) return step
     steps.push(step.value)
   }
+  // The card shows one answer, so a second would replace the first.
+  if (steps.filter(({ tool }) => tool === 'answer').length > 1) return refused('two_answers')
   if (repeatsEarlierPlan(steps, [...context.priorPlans])) return refused('repeated_plan')
 
   const plan: LoopPlan = { steps, ack: wire.ack, reading: wire.reading, next: wire.next }

@@ -41,6 +41,9 @@ const REQUEST_PAST = new Map(
     }),
 )
 
+/** "added", "moved", "sent" */
+export const REQUEST_PASTS: ReadonlySet<string> = new Set(REQUEST_PAST.values())
+
 /** Also knows the verbs of the list with a prefix, as in "rebuilding" and "undoing". */
 function irregularPast(word: string): string | undefined {
   const [, prefix = '', verb = ''] = /^(over|re|un)(.+)$/.exec(word) ?? []

@@ -1,15 +1,19 @@
 import { isStopCause, type LoopRunReply, type StopCause } from '../../../../shared/loop/outcome.ts'
+import { settledWithin } from '../../../../shared/util/settled-within.ts'
 import { cleanInput } from './clean-request.ts'
 import type { HostDeps } from './deps.ts'
 import { awaitHooks, callHooks } from './hooks.ts'
 import { runAsk } from './run-ask.ts'
 
 const HANDLES_KEPT = 500
+/** Longer than a tool may take to return its receipt after a stop. */
+const STOPPING_MAX_MS = 600
 
 interface RunningAsk {
   id: string
   controller: AbortController
   cause?: StopCause
+  ended: PromiseWithResolvers<void>
 }
 
 export type LoopHost = ReturnType<typeof createLoopHost>
@@ -21,6 +25,8 @@ export type LoopHost = ReturnType<typeof createLoopHost>
 export function createLoopHost(deps: HostDeps) {
   const { bridge, handles, hooks } = deps
   const running = new Set<RunningAsk>()
+  /** Stopped asks whose last step may not be in the action log yet. */
+  const stopping = new Set<RunningAsk>()
   /** Ends the background work of the latest ask. */
   let afterwork = new AbortController()
 
@@ -28,6 +34,7 @@ export function createLoopHost(deps: HostDeps) {
     // The input in flight belongs to the follow-up, not to the paused ask.
     const isPaused = running.size > 1 && bridge.hasCard(ask.id)
     running.delete(ask)
+    stopping.add(ask)
     ask.cause = cause
     if (!isPaused) deps.cancelSynthInput('stopped')
     ask.controller.abort()
@@ -42,10 +49,19 @@ export function createLoopHost(deps: HostDeps) {
       ({ id }) => id === cardOwner && id !== request.ask_id && bridge.hasCard(id),
     )
     for (const earlier of running) if (earlier !== paused) halt(earlier, 'user_new_ask')
+    const stoppedEnded = settledWithin(
+      Promise.all([...stopping].map(({ ended }) => ended.promise)),
+      STOPPING_MAX_MS,
+      null,
+    )
     afterwork.abort()
     afterwork = new AbortController()
 
-    const ask: RunningAsk = { id: request.ask_id, controller: new AbortController() }
+    const ask: RunningAsk = {
+      id: request.ask_id,
+      controller: new AbortController(),
+      ended: Promise.withResolvers(),
+    }
     const { signal } = ask.controller
     const afterSignal = AbortSignal.any([signal, afterwork.signal])
     running.add(ask)
@@ -53,12 +69,16 @@ export function createLoopHost(deps: HostDeps) {
     // A follow-up that acts replaces the paused ask. Its own cards would otherwise queue behind the old one.
     const replacePaused = () => paused && running.has(paused) && halt(paused, 'user_new_ask')
     try {
-      const finished = await runAsk(deps, { ...request, signal, stopCause: () => ask.cause }, replacePaused)
+      const input = { ...request, signal, stopCause: () => ask.cause }
+      // The user may be correcting a stopped ask, so the planner must know what that one did last.
+      const finished = await runAsk(deps, input, replacePaused, stoppedEnded)
       setImmediate(() => {
         void awaitHooks(hooks, (hook) => hook.afterAsk?.({ ...finished, request, signal: afterSignal }))
       })
       return { ok: true, outcome: finished.outcome, recordedCause: ask.cause }
     } finally {
+      ask.ended.resolve()
+      stopping.delete(ask)
       running.delete(ask)
       // The time may have run out while a card was queued.
       if (!signal.aborted) bridge.withdraw(ask.id)

@@ -21,6 +21,7 @@ export async function runAsk(
   deps: HostDeps,
   input: LoopRunInput,
   onModifying: () => void,
+  stoppedEnded: Promise<unknown>,
 ): Promise<Omit<FinishedAsk, 'request' | 'signal'>> {
   const { ask_id, said, reading, via, follows, signal } = input
   const { hooks, handles } = deps
@@ -43,7 +44,11 @@ export async function runAsk(
   }
 
   // Without the sync, the first entries would go to the log of the previous account.
-  await Promise.all([deps.log.sync(), awaitHooks(hooks, (hook) => signal.aborted || hook.beforeAsk?.(input))])
+  await Promise.all([
+    deps.log.sync(),
+    stoppedEnded,
+    awaitHooks(hooks, (hook) => signal.aborted || hook.beforeAsk?.(input)),
+  ])
   const situation = await askSituation(deps, input, signal)
   log({
     t: 'ask',

@@ -1,6 +1,9 @@
 import { describe, expect, it, vi } from 'vitest'
 import type { ConfirmCard } from '../../../../shared/loop/events.ts'
+import { createActionLog } from '../../loop/action-log/action-log.ts'
+import { threadEntryOfLog } from '../../loop/history/thread-entry.ts'
 import { after, answerPlan, fakeClockForTests, plan, step } from '../../loop/turn/loop.testing.ts'
+import { bareSituation } from '../../situation/bare-situation.ts'
 import type { AskHook } from '../base/deps.ts'
 import { hostForTests } from '../host.testing.ts'
 import { looksLikeSignInPause, SIGN_IN_RESUME_PREFIX } from './sign-in-resume.ts'
@@ -79,6 +82,26 @@ describe('stopping', () => {
     expect((await second)?.status).toBe('done')
     expect(events.filter(({ ask_id }) => ask_id === 'first-ask')).toEqual([])
     expect(journal.filter((line) => line === 'input cancelled')).toHaveLength(1)
+  })
+
+  it('tells the next ask what the stopped one still did', async () => {
+    const sends = plan([step('sends', 'computer', { effect: 'send', target: 'Chat', input: { ms: 5000 } })])
+    const log = createActionLog({ dir: 'memory', toThread: threadEntryOfLog })
+    const { host, ask, requests } = hostForTests([sends, answerPlan('Sent.')], {
+      log: { sync: async () => {}, append: log.append },
+      buildSituation: async ({ ask_id, said }, tools) => ({
+        ...bareSituation(ask_id, { said, via: 'typed' }, tools, 'now'),
+        thread: await log.thread(1),
+      }),
+    })
+    void ask('first-ask')
+    await pass()
+    host.stop('first-ask', 'user_new_ask')
+    void ask('second-ask')
+    await pass(1000)
+    expect(requests[1]!.situation.thread).toMatchObject([
+      { status: 'stopped', steps: [{ target: 'Chat', state: 'cancelled' }] },
+    ])
   })
 
   it.each([

@@ -20,6 +20,7 @@ const search = (query: string, given: Partial<SearchRequest> = {}) =>
 
 test.each<[string, Partial<SearchRequest>, string[]]>([
   ['flight', {}, ['bern', 'oslo', 'rome']],
+  ['on Fridays', {}, ['rome']],
   ['flight Oslo', { limit: 2 }, ['oslo', 'bern']],
   ['flight', { window: { until: 20 }, excludeAskId: 'rome' }, ['oslo']],
   ['what did I ask', { window: { since: 20 } }, ['bern', 'oslo']],

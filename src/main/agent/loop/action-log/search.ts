@@ -28,12 +28,16 @@ export interface SearchRequest {
   excludeAskId?: string
 }
 
+/** Without the ending, "invoices" finds "invoice" and "cities" finds "city". */
+const withoutPlural = (word: string): string => word.replace(/(?<=^[a-z]{3,})(?:ies|(?<!s)s)$/, '')
+
 /** One pattern for each query word. A word also matches as the start of a longer one: "invoice", "invoices". */
 function patternsOf(query: string): RegExp[] {
   const words = new Set(normText(query).split(' '))
   return [...words]
     .filter((word) => word.length >= 2 && !STOP_WORDS.has(word))
     .slice(0, QUERY_WORDS_MAX)
+    .map(withoutPlural)
     .map((word) => new RegExp(/^[a-z\d]/.test(word) ? String.raw`\b${word}` : word, 'i'))
 }
 

@@ -103,6 +103,18 @@ test('a thread entry reports as sent only what may have gone out', () => {
   })
 })
 
+test('a thread entry tells what the files steps did, and leaves out what was undone', () => {
+  const out = 'moved ~/Desktop/a.txt to ~/Old/a.txt'
+  const { steps } = threadEntryOf(
+    foldRecord([
+      askEntry(ID, 'tidy up'),
+      stepEntry(ID, 'open', {}, { target: 'Mail', via: 'first_dropped' }),
+      stepEntry(ID, 'files', { out }, { effect: 'change', target: '~/Desktop/a.txt' }),
+    ])!,
+  )
+  expect(steps).toEqual([{ tool: 'files', target: '~/Desktop/a.txt', state: 'verified', did: out }])
+})
+
 test('only plans that ran or asked bind referents, the latest mention last', () => {
   const entries = [
     planned(1, wirePlan({ interpretation: referringTo('dropped') })),

@@ -7,7 +7,7 @@ import { trimmedText } from '../../../../shared/util/cut-text.ts'
 import { asObject, parseJson, textOr } from '../../../../shared/util/json.ts'
 import { objectsOf, presentFields } from '../../../../shared/util/present.ts'
 import { askEntryOf } from '../action-log/ask-index.ts'
-import { type ActionLogEntry, type EntryOf, entriesOf } from '../action-log/entries.ts'
+import { type ActionLogEntry, type EntryOf, entriesOf, keptSteps } from '../action-log/entries.ts'
 import { linkLinesOf, outputsOf } from '../action-log/hit.ts'
 import { type BoundReferent, boundIn, effectivePlans } from './bound-referents.ts'
 
@@ -108,7 +108,7 @@ export function foldRecord(entries: readonly ActionLogEntry[]): AskRecord | null
       ? { status: end.status, done_basis: end.done_basis, turns: end.turns, ms: end.ms }
       : { status: 'running', done_basis: 'none', turns: turns.length, ms: entries.at(-1)!.at - ask.at },
     turns,
-    steps: entriesOf(entries, 'step').map(({ turn, effect, result, target, sent }) => ({
+    steps: keptSteps(entries).map(({ turn, effect, result, target, sent }) => ({
       turn,
       effect,
       result,

@@ -7,19 +7,22 @@ import { type AskRecord, foldRecord, type RecordedStep } from './ask-record.ts'
 
 const THREAD_SENT_MAX = 300
 const THREAD_READ_MAX = 600
+const THREAD_DID_MAX = 200
 const THREAD_ANSWER_MAX = 1200
 const THREAD_LINKS_MAX = 4
 
 const short = (text: string | undefined, max: number): string => ellipsize(text?.trim() ?? '', max)
 
 function threadStepOf({ result: { tool, state, out }, target, sent, effect }: RecordedStep): ThreadStep {
+  const filesOut = tool === 'files' && state === 'verified' ? out : undefined
   return {
     tool,
     ...presentFields({ target: short(target, 80) }),
     state,
     ...presentFields({
       sent: (state === 'verified' || state === 'unverified') && short(sent, THREAD_SENT_MAX),
-      read: tool === 'files' && effect === 'read' && state === 'verified' && short(out, THREAD_READ_MAX),
+      read: effect === 'read' && short(filesOut, THREAD_READ_MAX),
+      did: effect !== 'read' && short(filesOut, THREAD_DID_MAX),
     }),
   }
 }

@@ -11,6 +11,15 @@ test.each([
   expect(runQuestion(loopStep('session', { text: 'make  all', ...given }))).toBe(question)
 })
 
+test.each([
+  ['', 'Deleting the note Milk', 'Okay to delete the note Milk?'],
+  ['Delete the three newest mails. Do not empty the bin.', '', 'Okay to delete the three newest mails?'],
+  ['Select the note Milk and press Delete', 'Removing the note Milk', 'Okay to remove the note Milk?'],
+  ['', 'Tidying the notes', undefined],
+])('asks about the deletion %j, said as %j', (text, say, question) => {
+  expect(runQuestion(loopStep('computer', { effect: 'delete', text, say }))).toBe(question)
+})
+
 test("a computer step's card shows its content, never its instructions", () => {
   const interpretation = interpretationOf({ content: [{ id: 'c', text: 'Hi Ann', from: 'user' }] })
   expect(sendCardText(loopStep('computer', { text: 'Click Send', content_ref: 'c' }), interpretation)).toBe(

@@ -1,6 +1,7 @@
 import type { PlanInterpretation } from '../../../../shared/loop/plan/interpretation.ts'
 import type { LoopPlan, LoopStep } from '../../../../shared/loop/plan/loop-plan.ts'
 import { SITUATION_ID } from '../../../../shared/loop/situation.ts'
+import { confirmOutcomeOf } from '../../../../shared/loop/wording/confirm/outcome.ts'
 import { ellipsize, trimmedText } from '../../../../shared/util/cut-text.ts'
 import { oneLine } from '../../../../shared/util/one-line.ts'
 import { fileActionOf } from './shape-steps.ts'
@@ -8,6 +9,17 @@ import { fileActionOf } from './shape-steps.ts'
 /** Leaves room for the question's lead within a card's preview. */
 const RUN_TEXT_MAX = 450
 const SEND_CARD_TEXT_MAX = 400
+
+const REMOVING: readonly (readonly string[])[] = [
+  ['delete', 'deleting'],
+  ['remove', 'removing'],
+  ['clear', 'clearing'],
+  ['empty', 'emptying'],
+  ['erase', 'erasing'],
+  ['discard', 'discarding'],
+  ['close', 'closing'],
+  ['cancel', 'cancelling', 'canceling'],
+]
 
 const AGENT_NAMES = new Map([
   ['claude-code', 'Claude Code'],
@@ -19,8 +31,20 @@ function placeOf({ input, target = '' }: LoopStep): string {
   return place && ` in ${place}`
 }
 
-/** The confirm question for a session step that carries a text, and for a write that overwrites a file. */
+/** "Deleting the note Milk" and "Delete the note Milk" become "delete the note Milk". */
+function removalIn(line: string): string | undefined {
+  const [, verb = '', rest = ''] = /^(\p{L}+) (.+)$/u.exec(line) ?? []
+  const known = REMOVING.find((forms) => forms.includes(verb.toLowerCase()))
+  return known && `${known[0]} ${rest}`
+}
+
+/**
+ * The confirm question for a session step that carries a text, for a write that overwrites a file, and for a deletion
+ * on the screen that the plan puts into words.
+ */
 export function runQuestion(step: LoopStep): string | undefined {
+  const removal = [confirmOutcomeOf(step), oneLine(step.say ?? '')].map(removalIn).find(Boolean)
+  if (removal && step.tool === 'computer' && step.effect === 'delete') return `Okay to ${removal}?`
   // The usual question for a files step that deletes speaks of the Trash, where replaced content does not go.
   if (step.tool === 'files' && step.effect === 'delete' && fileActionOf(step) === 'write')
     return `Okay to replace what is in ${step.target}?`

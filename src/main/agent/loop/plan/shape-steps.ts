@@ -1,8 +1,10 @@
 import { upstreamOf } from '../../../../shared/loop/plan/dependencies.ts'
 import type { LoopStep } from '../../../../shared/loop/plan/loop-plan.ts'
 import type { CheckSpec } from '../../../../shared/loop/plan/wire-plan.ts'
+import { isActingTool } from '../../../../shared/loop/steps.ts'
 import { trimmedText } from '../../../../shared/util/cut-text.ts'
 import { siteHost } from '../../../../shared/util/site-host.ts'
+import { claimsWork } from '../policy/claimed-work.ts'
 
 export const READ_ONLY_FILES_ACTIONS: readonly string[] = ['read', 'list', 'find']
 
@@ -67,6 +69,22 @@ export function sequencePostActLooks(steps: LoopStep[]): LoopStep[] {
   }
   return sequenced.every((step, index) => step === steps[index]) ? steps : sequenced
 }
+
+/** Makes an answer which says that something was done wait for the plan's changes, since one of them may fail. */
+export const holdClaims = (steps: LoopStep[]): LoopStep[] =>
+  steps.map((step) => {
+    if (step.tool !== 'answer' || !claimsWork(step.text)) return step
+    const upstream = upstreamOf(step, steps)
+    const changes = steps.filter(
+      (other) =>
+        isActingTool(other.tool) &&
+        other.tool !== 'open' &&
+        other.effect !== 'read' &&
+        !upstream.has(other.id) &&
+        !upstreamOf(other, steps).has(step.id),
+    )
+    return changes.length > 0 ? { ...step, after: [...step.after, ...changes.map(({ id }) => id)] } : step
+  })
 
 export const normalizeStepEffect = (step: LoopStep): LoopStep =>
   isFileRead(step) && step.effect !== 'read' ? { ...step, effect: 'read' } : step

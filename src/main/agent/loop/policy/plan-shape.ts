@@ -5,7 +5,7 @@ const OPENING_CHARS = 200
 const FALLS_SHORT =
   /\bI(?: (?:could|can|do|did|was)(?: ?not|n['’]t|['’]t)(?: able to)?| was unable to|(?: am|['’]m) (?:unable|not able) to) (?:find|see|read|access|locate|reach|open|load|retrieve|get to|have access)\b/i
 const NEEDS_THE_USER =
-  /\b(?:please|you(?:['’]ll| will)? (?:need|have) to|once you(?:['’]ve)?) (?:(?:sign|log)(?:ed|ged)? in|unlock|authenticate|(?:enter|type) (?:your|the) (?:password|passcode|(?:verification )?code)|(?:solve|complete) the captcha)/i
+  /(?:(?:^|[.!?]\s+)|\b(?:please|you(?:['’]ll| will)? (?:need|have) to|once you(?:['’]ve)?) )(?:(?:sign|log)(?:ed|ged)? in|unlock|authenticate|(?:enter|type) (?:your|the) (?:password|passcode|(?:verification )?code)|(?:solve|complete) the captcha)/i
 
 export const isAnswer = (step: LoopStep): boolean => step.tool === 'answer'
 
@@ -20,9 +20,11 @@ export const wantsGuide = (plan: LoopPlan): boolean => plan.interpretation?.mode
 export const wantsWords = ({ interpretation }: LoopPlan): boolean =>
   ['answer', 'explain', 'research'].includes(interpretation?.mode ?? '')
 
-/** Whether the plan's answer says that something could not be found or read. */
+/** Whether an answer says at its start that something could not be found or read. */
+export const fallsShort = (text = ''): boolean => FALLS_SHORT.test(text.slice(0, OPENING_CHARS))
+
 export const missesFacts = (plan: LoopPlan): boolean =>
-  plan.steps.filter(isAnswer).some(({ text = '' }) => FALLS_SHORT.test(text.slice(0, OPENING_CHARS)))
+  plan.steps.some((step) => isAnswer(step) && fallsShort(step.text))
 
 /** Whether the plan's answer says that it lacks what was asked. */
 export const answersShort = (plan: LoopPlan): boolean =>

@@ -48,6 +48,25 @@ test.each<[string, RouteTry[], LoopStep[], string | undefined]>([
     undefined,
   ],
   ['giving up after a failure', [failed(click())], [answer], 'untried_routes'],
+  ['a better answer after a failed one', [failed(answer, 'not_an_answer')], [answer], undefined],
+  [
+    'an answer after the user declined the change of a service',
+    [failed(loopStep('service', { effect: 'change' }), 'service_declined')],
+    [answer],
+    undefined,
+  ],
+  [
+    'saying that memory is off',
+    [failed(loopStep('memory_write', { effect: 'change' }), 'memory_off')],
+    [answer],
+    undefined,
+  ],
+  [
+    'saying that screen capture is off',
+    [failed(loopStep('files', { effect: 'change' }), 'capture_off')],
+    [answer],
+    undefined,
+  ],
   ['giving up after a refusal by the gate', [failed(click(), 'gate_denied')], [shortAnswer], undefined],
   [
     'an answer after another route worked',
@@ -56,12 +75,14 @@ test.each<[string, RouteTry[], LoopStep[], string | undefined]>([
     undefined,
   ],
   ['an answer while a session still runs', [failed(click()), stillRunning], [answer], undefined],
-  [
-    'asking the user to sign in',
-    [failed(click())],
-    [{ ...answer, text: 'Please sign in first.' }],
-    undefined,
-  ],
+  ...['Please sign in first.', 'The shop wants an account. Sign in, then ask me again.'].map(
+    (text): [string, RouteTry[], LoopStep[], undefined] => [
+      `"${text}"`,
+      [failed(click())],
+      [{ ...answer, text }],
+      undefined,
+    ],
+  ),
   ['a short answer from the screen', [verified(screen)], [shortAnswer], 'untried_routes'],
   ['a short answer from the whole page', [verified(page)], [shortAnswer], undefined],
 ])('judges %s', (_, tries, steps, code) => {

@@ -97,6 +97,22 @@ export function routeOf({ tool, target = '', text, input }: LoopStep): Route {
   }
 }
 
+const GATHERING: readonly Route[] = [
+  'connector',
+  'own_browser',
+  'page',
+  'screen',
+  'screen_picture',
+  'cli',
+  'files',
+  'terminal',
+  'memory',
+]
+
+/** Whether the step only gathers data, of which the user sees nothing. */
+export const onlyGathers = (step: LoopStep): boolean =>
+  step.effect === 'read' && GATHERING.includes(routeOf(step))
+
 function attemptedOf({ tool, action = '', text = '', input }: LoopStep): unknown[] {
   if (tool === 'computer') return [input.skill ?? '', input.params ?? '', input.do ?? '', text]
   if (tool === 'open') return [input.new === true, input.follow === true]

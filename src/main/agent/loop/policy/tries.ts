@@ -24,7 +24,8 @@ export interface RouteTry {
 
 const PENDING_ERRORS = ['still_running', 'still_working', 'session_busy', 'pending']
 const SESSION_PENDING_RE = /\bstill (?:running|working|starting|building|installing)\b/i
-const GATE_OR_DECLINE = /^(?:gate[_-]|blocked|declined|user_declined|no_answer|needs_confirm)/
+const GATE_OR_DECLINE =
+  /^(?:gate[_-]|blocked|declined|user_declined|service_declined|held|no_answer|needs_confirm|not_asked|capture_off)/
 /** The ask was interrupted or waits for the user; the route itself did not fail. */
 const INTERRUPTIONS = ['cancelled', 'stopped', 'needs_user']
 const TARGET_ERRORS = [
@@ -77,9 +78,14 @@ export const isPending = (tried: RouteTry): boolean =>
 export const wasRefused = (tried: RouteTry): boolean =>
   tried.state === 'blocked' || tried.state === 'declined' || GATE_OR_DECLINE.test(codeOf(tried))
 
-/** A refusal by the gate or the user is not a failure: the planner must never be sent around it. */
+/** Only an answer step can answer, and only a memory step can write to memory. */
+const hasNoOtherRoute = ({ route, read }: RouteTry): boolean =>
+  route === 'own_words' || (route === 'memory' && !read)
+
+/** A refusal by the gate, the user or a setting is not a failure: the planner must never be sent around it. */
 export const failedOnWorld = (tried: RouteTry): boolean =>
   tried.state === 'failed' &&
+  !hasNoOtherRoute(tried) &&
   !isPending(tried) &&
   !wasRefused(tried) &&
   !INTERRUPTIONS.includes(codeOf(tried))

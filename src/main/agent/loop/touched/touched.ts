@@ -2,7 +2,7 @@ import type { AskTouched } from '../../../../shared/loop/outcome.ts'
 import { type JsonObject, textOr } from '../../../../shared/util/json.ts'
 import { oneLine } from '../../../../shared/util/one-line.ts'
 import { objectsOf, presentFields } from '../../../../shared/util/present.ts'
-import { type ActionLogEntry, entriesOf } from '../action-log/entries.ts'
+import { type ActionLogEntry, entriesOf, keptSteps } from '../action-log/entries.ts'
 import { didRun } from '../turn/steps/ran.ts'
 import { askLinks, UNDONE_STATES } from './ask-links.ts'
 
@@ -36,7 +36,7 @@ function askApps(entries: readonly ActionLogEntry[]): string[] {
   const fronts = new Map(
     entriesOf(entries, 'plan').flatMap(({ turn, front }) => (front ? [[turn, front.app]] : [])),
   )
-  for (const { turn, target, result } of entriesOf(entries, 'step')) {
+  for (const { turn, target, result } of keptSteps(entries)) {
     if (UNDONE_STATES.includes(result.state)) continue
     const inFront = result.checks
       .filter(({ kind }) => kind === 'front_is')

@@ -1,5 +1,7 @@
 import { describe, expect, it, vi } from 'vitest'
+import { emptyInterpretation } from '../../../../shared/loop/plan/wire-plan.ts'
 import { KEEP_GOING, LINES } from '../../../../shared/loop/wording/lines.ts'
+import { pause } from '../../../../shared/util/pause.ts'
 import { sleepAbortable } from '../../../../shared/util/sleep-abortable.ts'
 import type { LoopTool } from '../../tools/contract.ts'
 import type { Planner, PlannerError } from '../planner/records.ts'
@@ -62,9 +64,47 @@ describe('planner turns', () => {
     expect(ask.logged('plan_refused').map(({ turn }) => turn)).toEqual([0, 1, 2])
   })
 
-  it('does not end as done on a plan that does nothing', async () => {
-    const outcome = await startScriptedAsk([plan([]), plan([]), plan([])]).finish()
+  it.each([
+    ['is empty', []],
+    ['only acknowledges', [plan([], { ack: 'All done!' })]],
+    ['follows nothing but a read', [plan([step('read', 'look')], goOn)]],
+  ])('does not end as done on a plan without steps that %s', async (_name, first) => {
+    const outcome = await startScriptedAsk([...first, plan([]), plan([]), plan([])]).finish()
     expect(outcome).toMatchObject({ status: 'failed', why: 'plans_refused' })
+  })
+
+  it('gives the planner what a "done" plan has only read', async () => {
+    const ask = startScriptedAsk([plan([step('read', 'look')]), answerPlan('It says {{out:read}}.')])
+    expect((await ask.finish()).lines).toEqual(['answer: It says read output.'])
+  })
+
+  it('refuses an answer that claims work which no step has done', async () => {
+    const interpretation = emptyInterpretation('do', 'result')
+    const claims = answerPlan('I added eggs to your list.', { interpretation })
+    const ask = startScriptedAsk([claims, plan([act('adds')], goOn), claims])
+    expect((await ask.finish()).states).toEqual({ adds: 'verified', reply: 'verified' })
+    expect(ask.logged('plan_refused').map(({ reason }) => reason.split(':')[0])).toEqual(['nothing_done'])
+  })
+
+  it('accepts an honest account of a partial success at once', async () => {
+    const files: LoopTool = {
+      gate: 'none',
+      run: async ({ step }) =>
+        step.id === 'lost' ? { ok: false, error: 'not_found' } : pause(50).then(() => ({ ok: true })),
+    }
+    const moves = plan(['moved', 'lost'].map((id) => step(id, 'files', { action: 'move', target: id })))
+    const ask = startScriptedAsk([moves, answerPlan('I moved one. The other does not exist.')], {
+      tools: { files },
+    })
+    expect((await ask.finish()).turns).toBe(2)
+    expect(ask.logged('plan_refused')).toEqual([])
+  })
+
+  it('shows no claim of a change that fails beside it', async () => {
+    const adds = act('adds', { input: { receipt: { ok: false, error: 'hands_failed' } } })
+    const claim = step('claim', 'answer', { text: 'Added eggs to your list.' })
+    const outcome = await startScriptedAsk([plan([adds, claim]), plan([])]).finish()
+    expect(outcome.states).toEqual({ adds: 'failed:hands_failed', claim: 'skipped:dependency' })
   })
 
   it('plans again after a "done" plan whose step failed, and refuses to repeat the attempt', async () => {
@@ -124,6 +164,26 @@ describe('planner turns', () => {
   })
 })
 
+describe('an ask that stops half-way', () => {
+  const adds = act('adds', { say: 'Adding eggs to the list' })
+  const sends = act('sends', {
+    say: 'Sending it to Mara',
+    input: { receipt: { data: { unread: true } } },
+  })
+  const forget = step('forget', 'memory_write', { action: 'forget', effect: 'delete' })
+  const unknown = plan([step('x', 'teleport')])
+
+  it.each([
+    ['the planner fails', [failing('rate')], LINES.rate],
+    ['no plan can run', [unknown, unknown, unknown], LINES.could_not_finish],
+    ['the user says no', [plan([forget])], "Okay, I won't do that."],
+  ])('names the changes that were made when %s', async (_name, then, line) => {
+    const ask = startScriptedAsk([plan([adds, sends], goOn), ...then], { confirm: async () => false })
+    const { text, shown = text } = (await ask.finish()).spoken.at(-1)!
+    expect(shown).toBe(`${line} Done so far: Added eggs to the list. Done, but not checked: Sent it to Mara.`)
+  })
+})
+
 describe('a streamed first step', () => {
   const read = step('read', 'look', { target: 'front' })
   const streams =
@@ -137,8 +197,8 @@ describe('a streamed first step', () => {
     const ask = startScriptedAsk([streams(plan([read]))])
     await vi.advanceTimersByTimeAsync(10)
     expect(ask.activity).toEqual(['+read', '-read'])
-    expect((await ask.finish()).states).toEqual({ read: 'verified' })
-    expect(ask.calls).toHaveLength(1)
+    expect((await ask.finish()).states).toMatchObject({ read: 'verified' })
+    expect(ask.calls.map(({ step }) => step.id)).toEqual(['read', 'reply'])
   })
 
   it('is dropped, with its output, when the final plan differs', async () => {
@@ -186,6 +246,22 @@ describe('the end', () => {
     const outcome = await startScriptedAsk([plan([opens])]).finish()
     expect(outcome.reports).toEqual(reports)
   })
+
+  it.each([
+    ['result', [], ["fail: Added eggs to the list, though I couldn't check it."]],
+    ['result', [step('reply', 'answer', { text: 'It should be there now.' })], []],
+    ['ack_only', [], []],
+  ] as const)(
+    'says which change could not be seen when it speaks "%s" with %j',
+    async (speak, more, lines) => {
+      const adds = act('adds', {
+        say: 'Adding eggs to the list',
+        input: { receipt: { data: { unread: true } } },
+      })
+      const turn = plan([adds, ...more], { interpretation: emptyInterpretation('do', speak) })
+      expect((await startScriptedAsk([turn]).finish()).lines).toEqual(lines)
+    },
+  )
 
   it('reads an unverified step again before it reports the basis', async () => {
     const readableAt = (ms: number) => {

@@ -6,7 +6,9 @@ import type { LoopDeps, LoopRunInput } from './deps.ts'
 import { type Ending, end } from './ending.ts'
 import { runPlannerTurns } from './planning/planner-turns.ts'
 import { giveUp } from './planning/turn-ending.ts'
+import { uncheckedLine } from './reports.ts'
 import { rereadSteps } from './steps/checks.ts'
+import { didRun } from './steps/ran.ts'
 
 /** How many unverified steps are read again before an ask ends as done. */
 const REREAD_STEPS_MAX = 3
@@ -26,6 +28,8 @@ async function conduct(ask: Ask): Promise<Ending> {
       ask,
       ask.state.all.filter(({ state }) => state === 'unverified').slice(-REREAD_STEPS_MAX),
     )
+    const hasAnswered = ask.state.all.some((result) => result.tool === 'answer' && didRun(result))
+    if (ask.state.interp?.speak === 'result' && !hasAnswered) ask.speech.say('fail', uncheckedLine(ask.state))
   }
   return ending
 }

@@ -45,6 +45,8 @@ export class AskState {
   firstActAt?: number
   /** The ask has done more than read or answer. */
   modifying = false
+  /** A plan that ran had a step which does more than gather data. */
+  hasServed = false
   /** Only one step of an ask is started while its plan streams. */
   hasPreStarted = false
   ended = false

@@ -31,9 +31,15 @@ function matchingInstalledApps(
   return matches
 }
 
+/** Many apps are named by a common word: "remind me to call home" means no app. */
+const isMeant = (said: string, app: string): boolean =>
+  new RegExp(`\\b(?:open|launch|start|switch to|use|using|in|with) (?:the |my )?${normalForm(app)}\\b`).test(
+    normalForm(said),
+  )
+
 /**
- * The installed apps that the planner may need: those that the ask names, or all when it names none. An ask such as
- * "what does Tomas want?" depends on which chat app the user has.
+ * The installed apps that the planner may need: those that the ask wants to use, or all when it names none, those with
+ * a word of the ask first. An ask such as "what does Tomas want?" depends on which chat app the user has.
  */
 export function installedAppNames(
   said: string,
@@ -41,10 +47,8 @@ export function installedAppNames(
   running: readonly string[],
 ): string[] {
   const named = matchingInstalledApps(said, installed, running)
-  if (named.length > 0) return named
+  if (named.some((app) => isMeant(said, app))) return named
   const skipped = new Set(['jarn', ...running.map((name) => withoutSuffix(name).toLowerCase())])
-  return installed
-    .map(withoutSuffix)
-    .filter((name) => !skipped.has(name.toLowerCase()))
-    .slice(0, UNNAMED_MAX)
+  const others = installed.map(withoutSuffix).filter((name) => !skipped.has(name.toLowerCase()))
+  return [...new Set([...named, ...others])].slice(0, UNNAMED_MAX)
 }

@@ -4,6 +4,10 @@ import { type KnownName, nearNames } from '../../fast-lane/names/near-names.ts'
 /** Every span is compared with every name, so a long ask is read only this far. */
 const SAID_MAX = 300
 
+/** "What is" sounds like the start of several names. */
+const QUESTION_WORDS =
+  /^(?:what|who|when|where|why|how|that|there|this|it)(?: (?:is|are|was|were|has|does|do))?$/i
+
 interface Known extends Pick<Situation, 'windows' | 'tabs' | 'sessions' | 'places'> {
   running: readonly string[]
   installed: readonly string[]
@@ -35,8 +39,10 @@ export function nearNameRows(
     ),
   ]
   const known = [...windows, ...tabs].map(({ title }) => title)
-  return nearNames(said.slice(0, SAID_MAX), names, { known }).map(({ heard, candidates }) => ({
-    heard,
-    candidates: candidates.map(({ name, kind }) => ({ name, kind })),
-  }))
+  return nearNames(said.slice(0, SAID_MAX), names, { known })
+    .filter(({ heard }) => !QUESTION_WORDS.test(heard))
+    .map(({ heard, candidates }) => ({
+      heard,
+      candidates: candidates.map(({ name, kind }) => ({ name, kind })),
+    }))
 }

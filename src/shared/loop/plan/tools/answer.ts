@@ -48,7 +48,7 @@ const beat = z.object({
 
 export const answer = plannerTool({
   description:
-    'Shows an answer to the user and speaks its opening. Write it only from what you know now: an answer that depends on a step which has not run yet belongs in the next turn.',
+    'Shows an answer to the user and speaks its opening. A plan has at most one answer, and a later one takes its place. Write it only from what you know now: an answer that depends on a step which has not run yet belongs in the next turn.',
   target: 'a title of a few words. Without one the first words of the ask are shown',
   text: 'the answer. The first sentence answers the question by itself and sounds natural when spoken. Plain Markdown is allowed after it.',
   input: z.object({

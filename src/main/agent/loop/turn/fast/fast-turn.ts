@@ -52,6 +52,7 @@ function tookRan(ask: Ask, { plan, result, say }: LaneRun, turn: number, source:
   state.firstActAt ??= Math.max(state.t0, deps.now() - result.ms)
   if (result.state !== 'verified') return giveBack(ask, source.lane, `step:${result.state}`) ?? false
   state.all.push(result)
+  state.hasServed = true
   if (say) {
     ask.speech.say('step', say, result.id)
     state.reports.set(result.id, { text: say, opens: false })

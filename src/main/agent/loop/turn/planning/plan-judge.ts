@@ -1,11 +1,12 @@
 import type { LoopPlan } from '../../../../../shared/loop/plan/loop-plan.ts'
+import { claimWithoutWork } from '../../policy/claimed-work.ts'
 import { guideDue } from '../../policy/guide-due.ts'
 import { askBeforeInvestigating, lastTurnHandback, routeRefusal } from '../../policy/refusals.ts'
 import { routesOf } from '../../policy/routes.ts'
 import type { Ask } from '../ask.ts'
 
 /** These tell the planner that it may insist, so each is used once in an ask. */
-const REFUSED_ONCE = ['untried_routes', 'guide_due', 'investigate_first']
+const REFUSED_ONCE = ['untried_routes', 'guide_due', 'investigate_first', 'nothing_done']
 
 const codeOf = (refusal: string) => refusal.split(':', 1)[0]!
 
@@ -16,10 +17,9 @@ export function createPlanJudge(ask: Ask): (plan: LoopPlan, turn: number) => str
   const used = new Set<string>()
   let handedBack = false
 
-  function isEmpty({ steps, ask: question, next, ack }: LoopPlan): boolean {
-    if (steps.length > 0 || question) return false
-    return next === 'continue' || (state.all.length === 0 && !ack.trim())
-  }
+  /** A plan without steps may only end an ask that has already done or said something. */
+  const isEmpty = ({ steps, ask: question, next }: LoopPlan): boolean =>
+    steps.length === 0 && !question && (next === 'continue' || !state.hasServed)
 
   function judgeLastTurn(plan: LoopPlan): string | undefined {
     const handback = handedBack ? undefined : lastTurnHandback(plan, state.tries, routes)
@@ -37,6 +37,7 @@ export function createPlanJudge(ask: Ask): (plan: LoopPlan, turn: number) => str
       routeRefusal(plan, state.tries, routes, { final: false }),
       askBeforeInvestigating(plan, state.tries, routes, { final: false }),
       guideDue(plan, routes, { final: false, frontApp: front.app, frontUrl: front.url }),
+      claimWithoutWork(plan, state.all),
     ].find((text) => text && !used.has(codeOf(text)))
     if (refusal && REFUSED_ONCE.includes(codeOf(refusal))) used.add(codeOf(refusal))
     return refusal ?? undefined

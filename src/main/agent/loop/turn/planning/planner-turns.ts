@@ -6,6 +6,8 @@ import type { PlannerError, PlannerResult } from '../../planner/records.ts'
 import { routineEscalation } from '../../policy/routine-escalation.ts'
 import type { Ask } from '../ask.ts'
 import type { Ending } from '../ending.ts'
+import { unfinishedLine } from '../reports.ts'
+import { didRun } from '../steps/ran.ts'
 import { ABORTED, unlessAborted } from '../stops.ts'
 import { createPlanJudge } from './plan-judge.ts'
 import { planOnce } from './plan-once.ts'
@@ -36,12 +38,13 @@ function logPlan(
   })
 }
 
-async function plannerFailed({ deps, stops, speech }: Ask, error: PlannerError): Promise<Ending> {
+async function plannerFailed({ deps, stops, speech, state }: Ask, error: PlannerError): Promise<Ending> {
   const offline = error === 'network' && deps.isOffline && (await unlessAborted(deps.isOffline(), stops.soft))
   if (offline === ABORTED || stops.soft.aborted) return { status: 'stopped' }
   const code = offline ? 'offline' : error
   // "aborted" without a stop means that the backend dropped the call.
-  speech.say('fail', closingLine('failed', 'none', code === 'aborted' ? 'unavailable' : code) ?? '')
+  const line = closingLine('failed', 'none', code === 'aborted' ? 'unavailable' : code) ?? ''
+  speech.say('fail', unfinishedLine(line, state))
   return { status: 'failed', why: `planner_failed_${code}` }
 }
 
@@ -95,7 +98,7 @@ export async function runPlannerTurns(ask: Ask): Promise<Ending> {
     state.turns.push({ plan: written, results: [], error })
     await streamed.drop()
     if (++refusalsInARow < REFUSALS_IN_A_ROW_MAX) return undefined
-    return parsed.ok ? giveUp(ask, 'plans_refused') : plannerFailed(ask, 'invalid')
+    return parsed.ok || state.all.some(didRun) ? giveUp(ask, 'plans_refused') : plannerFailed(ask, 'invalid')
   }
 
   while (!stops.soft.aborted) {

@@ -1,7 +1,12 @@
 import { type PlanParseResult, parseWirePlan } from '../../../../../shared/loop/plan/parse-wire-plan.ts'
 import { rebindPlanIds } from '../../../../../shared/loop/plan/rebind-plan-ids.ts'
 import type { WirePlan } from '../../../../../shared/loop/plan/wire-plan.ts'
-import { normalizeStepEffect, relocateSelfOpenWaitFor, sequencePostActLooks } from '../../plan/shape-steps.ts'
+import {
+  holdClaims,
+  normalizeStepEffect,
+  relocateSelfOpenWaitFor,
+  sequencePostActLooks,
+} from '../../plan/shape-steps.ts'
 import { asWireStep } from '../../planner/stream/wire-steps.ts'
 import type { Ask } from '../ask.ts'
 
@@ -29,6 +34,6 @@ export function readPlan(ask: Ask, received: WirePlan, turn: number): PlanParseR
     },
   )
   if (!parsed.ok) return parsed
-  const steps = sequencePostActLooks(parsed.plan.steps.map(normalizeStepEffect).map(relocateSelfOpenWaitFor))
-  return { ok: true, plan: { ...parsed.plan, steps: [...steps] } }
+  const steps = parsed.plan.steps.map(normalizeStepEffect).map(relocateSelfOpenWaitFor)
+  return { ok: true, plan: { ...parsed.plan, steps: holdClaims(sequencePostActLooks(steps)) } }
 }

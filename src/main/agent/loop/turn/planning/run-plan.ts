@@ -9,14 +9,14 @@ import { cutCharsSafe } from '../../../../../shared/util/cut-text.ts'
 import { settledWithin } from '../../../../../shared/util/settled-within.ts'
 import { recipientOf } from '../../plan/card-texts.ts'
 import { isOrderedByUser, withoutOrder } from '../../plan/ordered-by-user.ts'
-import { routeTry } from '../../policy/tries.ts'
+import { onlyGathers } from '../../policy/routes.ts'
 import type { Ask } from '../ask.ts'
 import { noteReports } from '../reports.ts'
-import { NEEDS_CONFIRM } from '../steps/approval.ts'
+import { WANTS_TRUE_EFFECT } from '../steps/approval.ts'
 import { runBatch } from '../steps/batch.ts'
 import { FINAL_READ_MS } from '../steps/checks.ts'
 import { reportSteps } from '../steps/narration.ts'
-import { didRun, MISSING_REF, type PreStarted } from '../steps/ran.ts'
+import { didRun, type PreStarted } from '../steps/ran.ts'
 
 function forPlanner(result: StepResult): StepResult {
   const { out = '' } = result
@@ -25,17 +25,11 @@ function forPlanner(result: StepResult): StepResult {
   return { ...result, out: `${kept}\n(cut: ${out.length - kept.length} more characters)` }
 }
 
-/** A step that started before the output it quotes never reached its tool, so the planner may repeat it. */
-const wasTried = ({ state, error }: StepResult): boolean =>
-  state !== 'skipped' && state !== 'cancelled' && !error?.startsWith(MISSING_REF)
-
 async function runAndKeep(ask: Ask, plan: LoopPlan, turn: number, pre?: PreStarted): Promise<StepResult[]> {
   noteReports(ask, plan)
   const results = await runBatch(ask, plan, turn, { pre })
   ask.state.all.push(...results)
-  for (const [index, result] of results.entries()) {
-    if (wasTried(result)) ask.state.tries.push(routeTry(plan.steps[index]!, result))
-  }
+  ask.state.hasServed ||= plan.steps.some((step) => !onlyGathers(step))
   return results
 }
 
@@ -85,8 +79,9 @@ export async function runPlan(
   if (plan.next === 'done') speech.planAck.drop()
   reportSteps(ask, plan, results, turn)
   if (results.every(didRun)) results.push(...(await runFollowOns(ask, wire, plan, turn)))
-  // The tool told the planner to repeat the step with its true effect, which the signature leaves out.
-  if (!results.some(({ error }) => error === NEEDS_CONFIRM)) state.ranPlans.push(planSignature(plan))
+  // The signature leaves the effect out.
+  if (!results.some(({ error }) => WANTS_TRUE_EFFECT.includes(error)))
+    state.ranPlans.push(planSignature(plan))
 
   const acted = results.some(({ tool, state }) => isActingTool(tool) && state !== 'skipped')
   const front = acted ? await readFront(ask) : undefined

@@ -2,8 +2,10 @@ import type { LoopPlan } from '../../../../../shared/loop/plan/loop-plan.ts'
 import { isActingTool, type StepResult } from '../../../../../shared/loop/steps.ts'
 import { LINES } from '../../../../../shared/loop/wording/lines.ts'
 import { uncheckedCommand } from '../../plan/shape-steps.ts'
+import { onlyGathers } from '../../policy/routes.ts'
 import type { Ask } from '../ask.ts'
 import { budgetEnd, type Ending } from '../ending.ts'
+import { unfinishedLine } from '../reports.ts'
 import { NO_ANSWER } from '../steps/approval.ts'
 import { didRun } from '../steps/ran.ts'
 
@@ -17,7 +19,7 @@ function endWithQuestion(ask: Ask, question: string, options: string[], why: str
 }
 
 export function giveUp(ask: Ask, why: string): Ending {
-  ask.speech.say('fail', LINES.could_not_finish)
+  ask.speech.say('fail', unfinishedLine(LINES.could_not_finish, ask.state))
   return { status: 'failed', why }
 }
 
@@ -30,12 +32,13 @@ function userEnding(ask: Ask, plan: LoopPlan, results: StepResult[]): Ending | u
     const mayLeaveDraft =
       declined.tool === 'computer' &&
       plan.steps.some(({ id, effect }) => id === declined.id && effect === 'send')
-    speech.say('decline', mayLeaveDraft && state.receipts.has(declined.id) ? UNSENT_LINE : DECLINED_LINE)
+    const line = mayLeaveDraft && state.receipts.has(declined.id) ? UNSENT_LINE : DECLINED_LINE
+    speech.say('decline', unfinishedLine(line, state))
     return { status: 'stopped' }
   }
   if (results.some(({ error }) => error === NO_ANSWER)) {
     if (state.unansweredQuestion) return endWithQuestion(ask, state.unansweredQuestion, [], NO_ANSWER)
-    speech.say('fail', UNANSWERED_LINE)
+    speech.say('fail', unfinishedLine(UNANSWERED_LINE, state))
     return { status: 'needs_user', why: NO_ANSWER }
   }
   const asking = results.find(({ error }) => error === 'needs_user')
@@ -67,7 +70,11 @@ export async function endingAfter(
 
   const lastResults = state.turns.findLast((entry) => entry.results.length > 0)?.results ?? []
   if (!lastResults.every(didRun)) return giveUp(ask, 'steps_failed')
+  const onlyGathered = plan.steps.length > 0 && plan.steps.every(onlyGathers)
   const hasUnreadOutput =
-    uncheckedCommand(plan.steps) || results.slice(plan.steps.length).some(({ tool }) => tool !== 'open')
-  return hasUnreadOutput && !budget.isLastTurn(turn) ? undefined : { status: 'done' }
+    onlyGathered ||
+    uncheckedCommand(plan.steps) ||
+    results.slice(plan.steps.length).some(({ tool }) => tool !== 'open')
+  if (hasUnreadOutput && !budget.isLastTurn(turn)) return undefined
+  return onlyGathered && !state.hasServed ? giveUp(ask, 'no_answer') : { status: 'done' }
 }

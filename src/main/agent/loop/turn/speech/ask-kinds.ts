@@ -1,11 +1,18 @@
+import { phrase } from '../../../../../shared/util/phrase-pattern.ts'
+
 const LEAD_IN = /^(?:(?:hey|hi|ok|okay|so|um|uh|jarn|please|and)\b[\s,.!]*)+/
 /** "Can you open Notes?" is a request, although it has the form of a question. */
 const POLITE_REQUEST =
   /^(?:can|could|would|will) you (?!(?:please )?(?:tell me|explain|remind me (?:what|who|how)))/
-const QUESTION_OPENING =
-  /^(?:what|who|whose|whom|when|where|why|which|how|is|are|am|was|were|does|did|do (?:i|you|we|they)|should|has|have (?:i|you|we)|tell me|explain|define|describe)\b/
+const QUESTION_OPENING = phrase`^(?:
+  (?:what|who|when|where|how)s?|whose|whom|why|which|
+  is|are|am|was|were|does|did|do (?:I|you|we|they)|should|has|have (?:I|you|we)|
+  (?:can|could|may|will|would) (?!you\b|we\b)\w+|
+  (?:is|are|was|were|does|did|has|have|ca|could|wo|would|should)n't|don't (?:I|you|we|they)|
+  tell me|explain|define|describe
+)\b`
 const GREETING =
-  /^(?:hi|hello|hey|yo|howdy|good (?:morning|afternoon|evening|night)|thanks|thank you)(?: there)?(?:,? jarn)?[\s.!]*$/
+  /^(?:hi|hello|hey|yo|howdy|good (?:morning|afternoon|evening|night)|(?:thanks|thank you)(?: so much| a lot)?)(?: there)?(?:,? jarn)?[\s.!]*$/
 const INSTANT_EMBED = /^(?:the )?(?:weather|forecast|time in|convert|calculate|\d[\d\s.,]*[-+*/x×÷%])/
 
 const openingOf = (said: string) => said.trim().toLowerCase().replace(LEAD_IN, '')

@@ -1,6 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import { emptyInterpretation } from '../../../../../shared/loop/plan/wire-plan.ts'
 import { pause } from '../../../../../shared/util/pause.ts'
+import { answerTool } from '../../../tools/answer/answer-tool.ts'
 import type { Planner } from '../../planner/records.ts'
 import { after, answerPlan, fakeClockForTests, plan, startScriptedAsk, step } from '../loop.testing.ts'
 import { expectsReply } from './ask-kinds.ts'
@@ -19,7 +20,12 @@ it.each([
   ['good morning', true],
   ['weather in Oslo', true],
   ['could you tell me the time?', true],
+  ['whats on my calendar', true],
+  ['can I delete this', true],
+  ["isn't it Monday", true],
+  ['thank you so much!', true],
   ['Can you open Notes?', false],
+  ["don't send it yet", false],
   ['do the dishes list', false],
   ['send it to Ada', false],
 ])('%j expects a reply: %s', (said, expected) => {
@@ -41,6 +47,13 @@ it('says nothing before the answer to a question, however long it takes', async 
     request: { said: 'What is it?' },
   })
   expect((await ask.finish()).lines).toEqual(['answer: Lima.'])
+})
+
+it.each([
+  ['a change as done', act('a', 20, 'Adding eggs'), 'step: Added eggs'],
+  ['nothing of a read that is over', { ...act('a', 20, 'Reading the list'), effect: 'read' }, undefined],
+])('reports %s when the step ends', async (_name, given, line) => {
+  expect((await startScriptedAsk([plan([given])]).finish()).lines[0]).toBe(line)
 })
 
 it("holds the plan's acknowledgement while a card is open, and drops the early one", async () => {
@@ -112,3 +125,32 @@ it.each([
     expect((await startScriptedAsk([streams, streams], { phrase }).finish()).lines).toEqual(lines)
   },
 )
+
+it('speaks a streamed UTC time as it is shown, so only once', async () => {
+  const final = answerPlan('It starts at 2026-01-02T10:00:00Z. It is short.', {
+    interpretation: emptyInterpretation('answer', 'answer'),
+  })
+  const streams: Planner = (request, signal) => {
+    request.onText?.(JSON.stringify(final))
+    return after(10, final)(request, signal)
+  }
+  const { lines } = await startScriptedAsk([streams], {
+    situation: { tz: 'UTC', now: '2026-01-02' },
+    tools: { answer: answerTool({ show() {} }) },
+  }).finish()
+  expect(lines).toEqual(['step: It starts at 10:00 AM UTC.', 'answer: It is short.'])
+})
+
+it.each([
+  "I couldn't find the invoice. It may have another name.",
+  'I added eggs to your list. Anything else?',
+])('speaks nothing of %j before the plan is accepted', async (text) => {
+  const interpretation = emptyInterpretation('do', 'answer')
+  const refused = answerPlan(text, { interpretation })
+  const streams: Planner = (request, signal) => {
+    request.onText?.(JSON.stringify(refused))
+    return after(10, refused)(request, signal)
+  }
+  const ask = startScriptedAsk([streams, answerPlan('Which list?', { interpretation })])
+  expect((await ask.finish()).lines).toEqual(['answer: Which list?'])
+})

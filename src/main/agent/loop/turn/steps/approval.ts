@@ -13,6 +13,8 @@ import { cancelled, notRun, type Ran } from './ran.ts'
 export const NO_ANSWER = 'no_answer'
 /** The error with which a tool refuses a step that the user has not approved. */
 export const NEEDS_CONFIRM = 'needs_confirm'
+/** The errors that send a step back to the planner, to be repeated with its true effect. */
+export const WANTS_TRUE_EFFECT: readonly (string | undefined)[] = [NEEDS_CONFIRM, 'held']
 
 /** Whether a step only reads or answers, so that a card of an earlier ask can stay open. */
 export function isClarifyingStep({ tool, effect, action }: LoopStep): boolean {

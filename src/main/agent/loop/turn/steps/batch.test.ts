@@ -26,6 +26,21 @@ describe('lanes and dependencies', () => {
     expect(outcome.steps.map(({ id }) => id)).toEqual(['a', 'b', 'x', 'y', 'z'])
   })
 
+  it('opens one thing at a time, since each is checked by what is in front', async () => {
+    const front = { app: 'Finder' }
+    const open: LoopTool = {
+      gate: 'none',
+      async run({ step }) {
+        front.app = step.target!
+        await pause(100)
+        return { ok: true, data: { app: step.target } }
+      },
+    }
+    const steps = ['Notes', 'Mail'].map((target) => step(target.toLowerCase(), 'open', { target }))
+    const ask = startScriptedAsk([plan(steps)], { tools: { open }, probe: { front: async () => front } })
+    expect((await ask.finish()).states).toEqual({ notes: 'verified', mail: 'verified' })
+  })
+
   it('skips the whole chain after a tool that throws, and runs the other steps', async () => {
     const tools = { open: { gate: 'none', run: () => Promise.reject(new Error('broken')) } } as const
     const steps = [
@@ -207,23 +222,25 @@ describe('confirmations', () => {
     expect((await ask.finish()).states).toEqual({ close: 'verified' })
   })
 
-  it('shows one card, as a deletion, for a change that the tool sends back to be planned as one', async () => {
-    const files: LoopTool = {
-      gate: 'loop',
-      run: async ({ step }) =>
-        step.effect === 'delete' ? { ok: true } : { ok: false, error: 'needs_confirm' },
-    }
-    const replace = (effect: string) =>
-      plan([step('save', 'files', { action: 'write', target: 'a.txt', effect })])
-    const ask = withCards([replace('change'), replace('delete')], {
-      tools: { files },
-      judgeStep: (_askId, _stepId, record) => decide(record),
-    })
-    await vi.advanceTimersByTimeAsync(10)
-    expect(ask.cards).toMatchObject([{ step: { effect: 'delete' } }])
-    ask.cards[0]!.answer(true)
-    expect(await ask.finish()).toMatchObject({ status: 'done', turns: 2 })
-  })
+  it.each(['needs_confirm', 'held'])(
+    'shows one card, as a deletion, for a change that the tool sends back with %s',
+    async (error) => {
+      const files: LoopTool = {
+        gate: 'loop',
+        run: async ({ step }) => (step.effect === 'delete' ? { ok: true } : { ok: false, error }),
+      }
+      const replace = (effect: string) =>
+        plan([step('save', 'files', { action: 'write', target: 'a.txt', effect })])
+      const ask = withCards([replace('change'), replace('delete')], {
+        tools: { files },
+        judgeStep: (_askId, _stepId, record) => decide(record),
+      })
+      await vi.advanceTimersByTimeAsync(10)
+      expect(ask.cards).toMatchObject([{ step: { effect: 'delete' } }])
+      ask.cards[0]!.answer(true)
+      expect(await ask.finish()).toMatchObject({ status: 'done', turns: 2 })
+    },
+  )
 
   it.each([
     [['send'], 'Mara Lind'],

@@ -1,10 +1,11 @@
 import type { LoopPlan, LoopStep } from '../../../../../shared/loop/plan/loop-plan.ts'
 import type { StepResult } from '../../../../../shared/loop/steps.ts'
 import { reportError } from '../../../../logging/error-reports.ts'
+import { routeTry } from '../../policy/tries.ts'
 import type { Ask } from '../ask.ts'
 import { unlessAborted } from '../stops.ts'
 import { announceStep, onlyReads, reportSteps } from './narration.ts'
-import { cancelled, notRun, type PreStarted, type Ran } from './ran.ts'
+import { cancelled, notRun, type PreStarted, type Ran, wasTried } from './ran.ts'
 import { recordStep } from './record.ts'
 import { runStep } from './run-step.ts'
 
@@ -44,6 +45,8 @@ export async function runBatch(
     step.after.some((id) => done.has(id) && !depMet(ask, step, done.get(id)))
 
   function laneHasRoom(step: LoopStep): boolean {
+    // Each open is checked by what is in front, where the next one would take its place.
+    if (step.tool === 'open' && [...running.keys()].some(({ tool }) => tool === 'open')) return false
     const busy = [...running.keys()].filter((other) => isScreenStep(other) === isScreenStep(step)).length
     return busy < (isScreenStep(step) ? 1 : ask.budget.freeParallel)
   }
@@ -53,6 +56,8 @@ export async function runBatch(
     running.delete(step)
     done.set(step.id, ran.result)
     recordStep(ask, step, ran, turn, via)
+    // In the order in which the steps end, so that work which succeeds beside a failure counts as done after it.
+    if (wasTried(ran.result)) ask.state.tries.push(routeTry(step, ran.result))
     const isChange = step.tool !== 'answer' && step.tool !== 'open' && step.effect !== 'read'
     if (isChange && done.size < ids.length) reportSteps(ask, plan, [ran.result], turn)
   }

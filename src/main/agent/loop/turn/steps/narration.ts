@@ -23,7 +23,7 @@ function asShown({ state, artifacts }: Ask, step: LoopStep): LoopStep {
   return artifact ? { ...step, text: artifacts.texts.get(artifact) } : step
 }
 
-/** Speaks the lines of finished steps that have had none yet. */
+/** Speaks the lines of finished steps that have had none yet: the answers, and what was changed or opened. */
 export function reportSteps(ask: Ask, plan: LoopPlan, results: StepResult[], turn: number): void {
   const { state, speech } = ask
   const steps = plan.steps.map((step) => asShown(ask, step))
@@ -33,6 +33,7 @@ export function reportSteps(ask: Ask, plan: LoopPlan, results: StepResult[], tur
     state.saidSteps.add(id)
     const isAnswer = steps.some((step) => step.id === id && step.tool === 'answer')
     if (isAnswer) speech.say('answer', speech.earlyAnswer.unspokenPart(turn, text), id)
-    else speech.say('step', text, id)
+    // "Reading Notes" would be late once it has been read.
+    else speech.say('step', state.reports.get(id)?.text ?? '', id)
   }
 }
