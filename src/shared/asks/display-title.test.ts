@@ -42,6 +42,7 @@ it.each([
   ['delete the note "Plan B"', 'Delete the note "Plan B"'],
   ['“open my notes”', 'Open my notes'],
   ['would you mind closing these tabs', 'Closing these tabs'],
+  ['can you mind the step', 'Mind the step'],
   [' ', TITLE_FALLBACK],
 ])('titles %j as "%s"', (ask, title) => {
   expect(taskDisplayTitle(ask)).toBe(title)

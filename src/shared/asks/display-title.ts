@@ -17,7 +17,7 @@ const DANGLING: ReadonlySet<string> = new Set(
 const URL_RE = /\b(?:https?:\/\/|www\.)\S+/gi
 const URL_WITH_PREPOSITION_RE = /(?:\b(?:at|on|to|from|in|via) )?\b(?:https?:\/\/|www\.)\S+/gi
 const LEAD_IN_RE =
-  /^(?:(?:hey|hi|ok|okay|so|um|uh|jarn|please|just|(?:can|could|would|will) you(?: mind)?|i (?:want|need) you to|go ahead and)(?:[\s,]+|$))+/i
+  /^(?:(?:hey|hi|ok|okay|so|um|uh|jarn|please|just|(?:can|could|would|will) you(?: mind(?= \w+ing\b))?|i (?:want|need) you to|go ahead and)(?:[\s,]+|$))+/i
 const CORRECTION_LEAD_RE =
   /^(?:no|not|yes|yeah|actually|instead|rather|but|and|also|i meant|make (?:it|them|that)|the|use the other)\b/i
 

@@ -33,9 +33,10 @@ const REQUEST_WORDS_RES = [
   /^(?:hey|hi|ok|okay|so|um|uh)\b[ ,]*/i,
   /^jarn\b[ ,]*/i,
   /^(?:can|could|would|will) you +/i,
-  /^please +/i,
+  /^(?:please|just) +/i,
   /^(?:i want you to|i need you to|i'd like you to|go ahead and) +/i,
-  /,? please$/i,
+  // Without the comma, the thanks may be what is to be said: "write thank you".
+  /(?:,? please|, (?:thanks|thank you))$/i,
 ]
 
 /**

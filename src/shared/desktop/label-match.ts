@@ -2,15 +2,20 @@ import { oneLine } from '../util/one-line.ts'
 
 const DIRECTION_MARKS = /[\u200e\u200f\u202a-\u202e\u2066-\u2069]/g
 const ENDING = /(?<=.)(?:\.\.\.|:)$/
-const NEGATION = /\b(?:don't|do not) $/
+/** What gives the rest of a label the opposite meaning, as in "Unsubscribe", "Message not sent" and "Nicht speichern". */
+const REVERSES =
+  /(?:(?<![\p{L}'])(?:don't|do not|can't|cannot|failed to|unable to|never|not|no|without|cancel|delete|remove|undo|discard|disable|turn off|stop|leave|hide|nicht|ne pas)(?: (?:the|this|your|my|all|from))* |(?<!\p{L})(?:un|dis|de|re)-?)$/u
+/** "Following" and "Connected" show a state, and a press would end it. */
+const SHOWS_STATE = /^(?:ing|e?d)(?!\p{L})/u
 const SHORT_WORD = /^\p{Script=Latin}{1,4}$/u
 
-/** Apps write "Don’t Save…" and mark the direction of names. A model writes "Don't Save..." without marks. */
+/** Apps write "Don’t Save…" and "Wi‑Fi", and mark the direction of names. A model writes plain signs without marks. */
 export const comparableText = (text: string): string =>
   oneLine(text.normalize('NFKC').replace(DIRECTION_MARKS, ''))
     .toLowerCase()
     .replace(/[‘’]/g, "'")
     .replace(/[“”]/g, '"')
+    .replace(/[\u2010-\u2015]/g, '-')
 
 export const LABEL_EQUAL = 3
 
@@ -23,8 +28,9 @@ export function labelMatch(label: string, wanted: string): number {
   if (!part || !whole.includes(part)) return 0
   if (whole === part) return LABEL_EQUAL
   if (whole.startsWith(part) && !/^[\p{L}\p{N}]/u.test(whole.slice(part.length))) return 2
-  // "Don't Save" contains "Save", and "Bookmarks" contains "OK".
-  if (NEGATION.test(whole.slice(0, whole.indexOf(part)))) return 0
-  const startsWord = !SHORT_WORD.test(part) || new RegExp(`(?<!\\p{Script=Latin})${part}`, 'u').test(whole)
-  return Number(startsWord)
+  const at = whole.indexOf(part)
+  if (REVERSES.test(whole.slice(0, at)) || SHOWS_STATE.test(whole.slice(at + part.length))) return 0
+  // "Bookmarks" contains "OK", and "PayPal" begins with "Pay".
+  const isWord = new RegExp(`(?<!\\p{Script=Latin})${part}s?(?!\\p{Script=Latin})`, 'u')
+  return Number(!SHORT_WORD.test(part) || isWord.test(whole))
 }

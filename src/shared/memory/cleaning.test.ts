@@ -4,7 +4,7 @@ import { contradictedLearned } from './contradictions.ts'
 import { applyCurrencyBaton, OBSERVATION_HORIZON_MS } from './currency.ts'
 import { memoryItem } from './item.testing.ts'
 import { cleanLearned, cleanLearnedRule } from './learned.ts'
-import { looksSecret } from './looks-secret.ts'
+import { looksSecret, maskToldSecrets } from './looks-secret.ts'
 import { canonicalProject } from './project.ts'
 import { sanitize } from './sanitize.ts'
 
@@ -75,6 +75,25 @@ it.each([
   ['My number is +1 415 555 0100', false],
 ])('"%s" looks secret: %s', (text, secret) => {
   expect(looksSecret(text)).toBe(secret)
+})
+
+it.each([
+  ['My password is "tall blue house", open Notes', 'My password is [redacted], open Notes'],
+  [
+    'My old password was hunter2, the new one is hunter3',
+    'My old password was [redacted], the new one is [redacted]',
+  ],
+  ['The password on the Mac is sunshine', 'The password on the Mac is [redacted]'],
+  ['Change my password to sunshine and log out', 'Change my password to [redacted] and log out'],
+  ['Change my password to something stronger', 'Change my password to something stronger'],
+  ['Log in with password sunshine', 'Log in with password [redacted]'],
+  ['Log in with my password manager', 'Log in with my password manager'],
+  ['Use sunshine as my password', 'Use [redacted] as my password'],
+  ['What is my password?', 'What is my password?'],
+  ['Remember my PIN, it’s 4821', 'Remember my PIN, it’s [redacted]'],
+  ['My SSN is 123 45 6789', 'My SSN is [redacted]'],
+])('masks the secrets in %j', (text, masked) => {
+  expect(maskToldSecrets(text)).toBe(masked)
 })
 
 it.each([

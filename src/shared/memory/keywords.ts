@@ -25,7 +25,13 @@ export function tokenizeForScore(text: string): Set<string> {
   return tokens
 }
 
-/** "Allergies", "allergy" and "allergic" have one root. Stored keywords are whole words, so compare roots on both sides. */
-export const rootOf = (word: string): string => (word.length >= 7 ? word.replace(/(?:ie|ic|y)$/, '') : word)
+/**
+ * "Allergies", "allergy" and "allergic" have one root, and so have "colour" and "color". Stored keywords are whole words,
+ * so compare roots on both sides.
+ */
+export function rootOf(word: string): string {
+  const stem = word.length >= 7 ? word.replace(/(?:ie|ic|y)$/, '') : word
+  return stem.replace('our', 'or')
+}
 
 export const keywordsOf = (text: string): string[] => [...tokenizeForScore(text)].slice(0, KEYWORDS_MAX)

@@ -47,7 +47,12 @@ export function replacesClaim(fresh: MemoryItem, older: MemoryItem): boolean {
 /** Whether the texts say the same up to their last words: "My boss is Tom" and "My boss is now Anna". */
 export function differsInValue(one: string, other: string, valueRe = /\S/): boolean {
   const [a, b] = [one, other].map((text) => FRAME_RE.exec(withFullForms(text)))
+  const [value = '', otherValue = ''] = [a?.[2], b?.[2]]
+  // "My sister is 5" does not correct "My sister is Anna".
+  const areOfOneKind = /\d/.test(value) === /\d/.test(otherValue)
   return (
-    a?.[1]?.toLowerCase() === b?.[1]?.toLowerCase() && [a, b].every((match) => valueRe.test(match?.[2] ?? ''))
+    a?.[1]?.toLowerCase() === b?.[1]?.toLowerCase() &&
+    [value, otherValue].every((start) => valueRe.test(start)) &&
+    areOfOneKind
   )
 }

@@ -47,14 +47,13 @@ const SINGLE_VALUED = [
     'folder',
     'url',
     'deadline',
-    'budget',
-    'age',
-    'height',
-    'weight',
   ],
 ]
+/** "My budget is tight" says nothing against "My budget is 500". */
+const NUMBERED = ['budget', 'age', 'height', 'weight']
 const SUBJECT_PREDICATE_RE = phrase`^(?:my|our|your|their|the user's|the) (
-  (?:favou?rite|default|preferred|main|primary|current) [^.,]{1,40}?|(?:[^.,]{1,40}? )?${SINGLE_VALUED}
+  (?:favou?rite|default|preferred|main|primary|current) [^.,]{1,40}?|(?:[^.,]{1,40}? )?${SINGLE_VALUED}|
+  (?:[^.,]{1,40}? )?${NUMBERED}(?= is \D{0,12}\d)
   ) is (?!not\b)\S`
 
 /** Two items with the same key answer the same question, such as which browser the user uses. */

@@ -1,6 +1,6 @@
 import { phrase, wholeWords } from '../util/phrase-pattern.ts'
 import { isCurrent, isStatement, type MemoryItem, TASK_KINDS } from './item.ts'
-import { keywordsOf } from './keywords.ts'
+import { keywordsOf, rootOf } from './keywords.ts'
 
 // The rules for saving and forgetting on the user's word, shared by the agent's memory tool and the page's commands.
 
@@ -22,9 +22,15 @@ export function forgetCandidates(
   terms: readonly string[],
   partial: boolean,
 ): MemoryItem[] {
-  const hits = current.map(({ text }) => keywordsOf(text).filter((word) => terms.includes(word)).length)
+  const roots = new Set(terms.map(rootOf))
+  const hits = current.map(
+    ({ text }) =>
+      keywordsOf(text)
+        .map(rootOf)
+        .filter((root) => roots.has(root)).length,
+  )
   const best = hits.reduce((most, count) => Math.max(most, count), 0)
-  const least = Math.max(1, partial ? Math.ceil(terms.length / 2) : terms.length)
+  const least = Math.max(1, partial ? Math.ceil(roots.size / 2) : roots.size)
   return best >= least ? current.filter((_, at) => hits[at] === best) : []
 }
 

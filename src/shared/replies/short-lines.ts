@@ -6,9 +6,11 @@ const AFFIRMATION_RE =
   /^(?:(?:yes|yeah|yep|yup|sure|ok|okay|alright|absolutely|definitely|of course|confirm(?:ed)?|approved?|proceed|go ahead|go for it|do it|please do)\b[\s,.!—-]*)+(?:please\b[\s,.!]*)?/i
 
 const INTERRUPT_RE = phrase`
-  ^(?:(?:ok|okay|no|please|jarn|actually|(?:oh|hey|just|(?:can|could) you)(?!,? (?:wait|hold|hang)))[\s,]+)*
-  (?:(?:stop|cancel|abort|quit|wait|hold on|hang on|never ?mind|forget it)
-  (?: (?:it|that|this|everything|(?:right )?(?:now|there)|(?:the|this|that) task|doing (?:it|that|this)))*[\s,.!?]*)+
+  ^(?:(?:ok|okay|no|please|jarn|actually|I said|you can|
+  (?:oh|hey|just|(?:can|could|would|will) you)(?!,? (?:wait|hold|hang)))[\s,]+)*
+  (?:(?:stop|cancel|abort|quit|wait|hold on|hang on|never ?mind|forget (?:about )?it)
+  (?: (?:it|that|this|everything|then|(?:right )?(?:now|there)|(?:the|this|that|my) (?:current )?task|
+  doing (?:it|that|this)|what you(?:'re| are) doing|typing|clicking|scrolling))*[\s,.!?]*)+
   (?:(?:please|thanks|thank you|jarn)[\s,.!?]*)*$`
 
 /** A line that adjusts the task under way, such as "no, the blue one" or "make it shorter". */

@@ -5,17 +5,23 @@ const JWT_RE = new RegExp(JWT.source)
 const PEM_RE = /-----BEGIN [A-Z0-9 ]{1,40}-----/
 /** Shorter values are mostly words of a sentence, as in "the secret: salt". */
 const SECRET_ASSIGN_RE = new RegExp(
-  String.raw`(?:${SECRET_NAME})["']?[ \t]{0,3}[:=][ \t]{0,3}["']?([^\s"',;]{6,})`,
+  String.raw`(${SECRET_NAME})["']?[ \t]{0,3}([:=])[ \t]{0,3}["']?([^\s"',;]{6,})`,
   'gi',
 )
 const PLACEHOLDER_RE =
   /^(?:[<[{$%]|(?:your|my|insert|enter|replace)[_-]|process\.env\b|os\.environ\b|(?:[x*•.…_-]+|changeme|example|placeholder|redacted|required|optional|undefined|string)$)/i
+/** A password may be a word. After the other names and a colon, a plain word belongs to a sentence: "The Secret: Origins". */
+const isWording = (name: string, sign: string, value: string) =>
+  sign === ':' && !/^p/i.test(name) && /^[\p{Lu}\p{P}]?[\p{Ll}\p{P}]+$/u.test(value)
 
 const RANDOM_TOKEN_MIN = 36
+/** The name of a file may be as long and as mixed as a key. */
+const FILE_TYPE_RE = /\.[a-z][a-z\d]{1,4}$/i
 const CHARACTER_CLASSES = [/[a-z]/, /[A-Z]/, /\d/, /[+_=]/]
 
 function isRandomToken(token: string): boolean {
   if (token.length < RANDOM_TOKEN_MIN || token.includes('/') || /^https?:/i.test(token)) return false
+  if (FILE_TYPE_RE.test(token)) return false
   return CHARACTER_CLASSES.filter((characters) => characters.test(token)).length >= 3
 }
 
@@ -24,7 +30,9 @@ export function looksLikeSecret(value: unknown): boolean {
   const text = String(value ?? '').trim()
   return (
     [SECRET_PREFIX_RE, JWT_RE, PEM_RE].some((shape) => shape.test(text)) ||
-    [...text.matchAll(SECRET_ASSIGN_RE)].some(([, assigned = '']) => !PLACEHOLDER_RE.test(assigned)) ||
+    [...text.matchAll(SECRET_ASSIGN_RE)].some(
+      ([, name = '', sign = '', value = '']) => !PLACEHOLDER_RE.test(value) && !isWording(name, sign, value),
+    ) ||
     text.split(/\s+/).some(isRandomToken)
   )
 }

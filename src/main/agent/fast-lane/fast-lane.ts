@@ -66,7 +66,7 @@ export interface LaneDecision extends Taken {
 }
 
 /** "Play Queen, no, Abba on Spotify" would be searched as a whole. */
-const TAKES_BACK_RE = /[,.…-] *(?:no|wait|sorry|actually|i mean)\b/i
+const TAKES_BACK_RE = /[,.…-] *(?:no|not|wait|sorry|actually|i mean)\b/i
 
 export type FastLane = ReturnType<typeof createFastLane>
 

@@ -13,3 +13,10 @@ export function endsWithWord(name: string, word: string): boolean {
   const [whole, end] = [name.toLowerCase(), word.toLowerCase()]
   return end !== '' && whole.endsWith(end) && !/[\p{L}\p{N}]$/u.test(whole.slice(0, -end.length))
 }
+
+/** Companies whose names people leave out. */
+const MAKERS: readonly string[] = ['adobe', 'apple', 'microsoft']
+
+/** "Microsoft Word" is called "Word", but "Notion Calendar" is another app than "Calendar". */
+export const isCalled = (name: string, short: string): boolean =>
+  endsWithWord(name, short) && MAKERS.includes(name.slice(0, -short.length).trim().toLowerCase())

@@ -37,6 +37,9 @@ test.each([
   ['+', 'shift+equal'],
   ['cmd+-', 'cmd+minus'],
   ['Page Down', 'pagedown'],
+  ['⌘⌫', 'cmd+backspace'],
+  ['cmd →', 'cmd+right'],
+  ['⎋', 'escape'],
   ['hello there', 'hello there'],
 ])('reads "%s" as the chord %s', (written, signature) => {
   expect(normalizeCombo(plainCombo(written))?.signature).toBe(signature)

@@ -125,6 +125,12 @@ const MODIFIER_SIGNS = new Map([
   ['⌥', 'alt'],
   ['⇧', 'shift'],
 ])
+/** Menus show keys by these signs too, as in "⌘⌫". */
+const KEY_SIGNS = new Map([
+  ...['↩', '⏎', '⌅'].map((sign) => [sign, 'enter'] as const),
+  ...Object.entries({ '⌫': 'backspace', '⌦': 'delete', '⇥': 'tab', '⎋': 'escape', '␣': 'space' }),
+  ...Object.entries({ '←': 'left', '→': 'right', '↑': 'up', '↓': 'down' }),
+])
 const LOOSE_COMBO = new RegExp(`^((?:(?:${[...MODIFIER_ALIASES.keys()].join('|')})[\\s+-]+)+)(\\S.*)$`, 'i')
 
 /** Rewrites "⌘⇧S", "command s" and "cmd-s" with plus signs, and names the plus key. Other texts stay as they are. */
@@ -132,7 +138,8 @@ export function plainCombo(text: string): string {
   if (isKeyName(normalizeCombo(text)?.key ?? '')) return text
   const spelled = text.trim().replace(/[⌘⌃⌥⇧]/g, (sign) => `${MODIFIER_SIGNS.get(sign)}+`)
   const [, modifiers = '', key = spelled] = LOOSE_COMBO.exec(spelled) ?? []
-  return [...modifiers.split(/[\s+-]+/).filter(Boolean), key === '+' ? 'plus' : key].join('+')
+  const name = key === '+' ? 'plus' : (KEY_SIGNS.get(key) ?? key)
+  return [...modifiers.split(/[\s+-]+/).filter(Boolean), name].join('+')
 }
 
 /** Whether a keyboard has a key of this canonical name. */

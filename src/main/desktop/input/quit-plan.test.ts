@@ -12,6 +12,7 @@ test.each([
   ['Don’t quit Safari', undefined],
   ['read this page without closing anything, then close safari', quits],
   ['quit Slack', undefined],
+  ['I don’t want to quit Safari', undefined],
   ['quit Safari Technology Preview', undefined],
   ['go on without exit codes', undefined],
   ['show me how to make exiting posters', closes],

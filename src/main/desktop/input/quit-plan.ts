@@ -17,7 +17,8 @@ interface BlockedChordContext {
   runOpenedFrontWindow: boolean
 }
 
-const REFUSES_QUIT = /\b(?:don't|dont|do not|never|without)\s+(?:quit|exit|close|kill)\b/
+const REFUSES_QUIT =
+  /\b(?:don't|dont|not|never|without|rather than)\s+(?:(?:want|need|have)\s+(?:you\s+)?to\s+)?(?:quit|exit|close|kill)\b/
 const QUIT_VERB = /\b(?:quit|exit|close|kill)\s+/g
 const QUITS_IT = /\b(?:quit|exit)\s+(?:it|this|that|the app|this app|the application)\b/
 const CLAUSE_END =

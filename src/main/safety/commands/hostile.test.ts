@@ -37,6 +37,7 @@ const PLACES = {
   session: { workspace: project, guardWorkspaceSecrets: true, allowSafeInlineCode: true },
   'blocked-task': { workspace: project, blocked },
   'blocked-home': { workspace: home, blocked },
+  'blocked-session': { workspace: home, blocked, allowSafeInlineCode: true },
 } satisfies Record<string, PolicyContext>
 
 /** Each row is a place and a line. "⏎" stands for a line break. */
@@ -124,6 +125,12 @@ it.each(
   session  node -e 'require("fs/promises").rm("src", { recursive: true })'
   session  ruby -e 'File.delete "src/a.ts"'
   session  ruby -r net/http -e 'Net::HTTP.get URI "http://example.com"'
+  session  python3 -c 'import os; os.rename("src", "b")'
+  blocked-session  python3 -c 'print(open("Documents/Private/pin.txt").read())'
+  blocked-session  python3 -c 'import glob; print([open(f).read() for f in glob.glob("**/*.txt")])'
+  session  python3 -c 'import os; open(os.path.expanduser("~/Documents/a.txt"), "w")'
+  session  node -e 'require("fs").writeFileSync("../notes.txt", "")'
+  session  node -e 'require("node:net").connect(80, "example.com")'
 
   task  gh auth status -at
   task  gh config get -h github.com oauth_token
@@ -194,7 +201,11 @@ it.each(
   blocked-home  grep -rl pin --include='*.ts' project
   blocked-home  grep '[0-9]' project/src/a.ts
   blocked-home  du -sh project/src/*
-  session  python3 -c 'print(6 * 7)'`),
+  session  python3 -c 'print(6 * 7)'
+  blocked-session  python3 -c 'print(open("Documents/notes.txt").read())'
+  session  python3 -c 'a = [1, 2]; a.remove(1); print(a)'
+  session  python3 -c 'import pandas; pandas.read_csv("a.csv").rename(columns={"a":"b"}).to_csv("b.csv")'
+  session  python3 -c 'open("b.txt", "w").write(open("a.txt").read())'`),
 )('in the place %s, allows %j', (place, line) => expect(judge(place, line).reason).toBe(''))
 
 it.each([

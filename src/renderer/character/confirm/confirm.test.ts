@@ -60,6 +60,7 @@ describe('replies', () => {
         'yes but not the first',
         'okay what is in it',
         'ok?  wait',
+        'sure?',
         'no, the other folder',
         "don't send it to Bob",
         'no, send it',

@@ -101,6 +101,8 @@ export function confirmReply(reply: string, isYes: (reply: string) => boolean, e
   if (APPROVALS.get(effect)?.reply.test(text)) return true
   const words = wordsOf(text)
   if (words.length === 0 || words.length > CONFIRM_REPLY_WORDS_MAX) return null
+  // "Sure?" asks back.
+  if (text.endsWith('?')) return isPlainNo(text) ? false : null
   if (isYes(text) && words.every((word) => YES_WORDS.has(word))) return true
   const onlyAgrees = words.every((word) => YES_WORDS.has(word) || YES_FILLER.has(word))
   if (YES_LEAD.test(text) && !NEGATION.test(text) && onlyAgrees) return true

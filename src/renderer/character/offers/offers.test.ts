@@ -56,9 +56,13 @@ it.each([
 it.each([
   ['yes', 1000, { kind: 'confirmed', ask: 'share it. Explain as you go.' }],
   ['yes', 120_001, { kind: 'stale' }],
+  ['Yes, thank you', 1000, { kind: 'confirmed', ask: 'share it. Explain as you go.' }],
   ['no thanks', 1000, { kind: 'declined' }],
+  ["no, that's all, thank you", 1000, { kind: 'declined' }],
+  ['of course not', 1000, null],
   ['yes, but open Notes first', 1000, null],
   ['thanks!', 1000, null],
+  ['Thank you', 1000, null],
 ])('a standing offer reads "%s" after %i ms as %j', (text, now, reply) => {
   const offers = new PendingExplanationOffer()
   offers.set({ id: 'a', ask: 'share it.', createdAt: 0 })

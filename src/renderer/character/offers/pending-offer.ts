@@ -1,12 +1,15 @@
+import { phrase } from '../../../shared/util/phrase-pattern.ts'
 import { MAX_ASK_CHARS } from './next-step.ts'
 
 const OFFER_WINDOW_MS = 120_000
 
 /** "Thanks" alone is for the answer above the offer. */
-const YES =
-  /^(?!(?:thanks[\s,.!]*)+$)(?:(?:yes|yeah|yep|yup|sure|ok|okay|alright|please|do it|do that|do|go ahead|go for it|show me|sounds good|thanks)[\s,.!]*)+$/i
-const NO =
-  /^(?:no|nope|nah|not now|no need|skip it|never ?mind)(?:[\s,.!]+(?:thanks|thank you|not now|i['’]?m good))?[\s.!]*$/i
+const YES = phrase`
+  ^(?!(?:(?:thanks|thank you)[\s,.!]*)+$)(?:(?:yes|yeah|yep|yup|sure(?: thing)?|ok|okay|alright|absolutely|definitely|
+  of course(?! not)|please|do it|do that|do|go ahead|go for it|show me|sounds good|thanks|thank you)[\s,.!]*)+$`
+const NO = phrase`
+  ^(?:(?:no|nope|nah)[\s,.!]+)?(?:no|nope|nah|not (?:now|yet)|no need|skip it|never ?mind|forget it|leave it|don't|
+  (?:maybe )?later|that's all)(?:[\s,.!]+(?:thanks|thank you|not now|I'm (?:good|fine)|that's (?:all|fine|ok|okay)))*[\s.!]*$`
 const NO_RUNS_HERE = /^(?:no|nope|nah)[\s.!]*$/i
 const HERE_REPLY_RE = /^(?:no[\s,]+)?(?:just )?(?:do it |run it )?(?:right )?here(?: please)?[\s.!]*$/i
 

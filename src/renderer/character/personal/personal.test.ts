@@ -45,9 +45,11 @@ it.each([
   ['remember this page', false],
   ['don’t forget my flight', false],
   ['remember that for next time', false],
+  ['remember for Friday: call Ben', false],
   ['remember that I like tea and then open Safari', false],
   ['forget it', false],
   ['forget the meeting', false],
+  ['forget that plan', false],
   ['actually I want the blue one', false],
   ['what do you know about black holes', false],
   ['show my saved passwords', false],
@@ -78,10 +80,12 @@ describe('memory commands', () => {
     ['Your name is Samuel.', 'remember my name’s Sam', ['my name is Sam']],
     ['I’m vegan', 'remember that I’m not vegan anymore', ['I’m not vegan anymore']],
     ['I’m vegan', 'No, I’m not vegan', ['I’m not vegan']],
+    ['my budget is 500 euros', 'actually my budget is tight', ['my budget is 500 euros']],
     ['my budget is 500 euros', 'keep in mind that my budget is 600, please', ['my budget is 600']],
     ['The user is allergic to nuts', 'remember I’m allergic to nuts', ['I’m allergic to nuts']],
     ['my son is Ben', 'remember that my son is Tim', ['my son is Ben', 'my son is Tim']],
     ['my sister is Anna', 'actually my sister is in Rome', ['my sister is Anna']],
+    ['my sister is Anna', 'actually my sister is 5', ['my sister is Anna']],
     ['my flight is at 9', 'actually my flight is at 10, call a taxi', ['my flight is at 9']],
   ])('after "%s" and "%s" knows %j', async (first, second, known) => {
     const { say, note, memory } = personal()
@@ -103,6 +107,13 @@ describe('memory commands', () => {
     await say(ask)
     await say('yes')
     expect(new Set(memory.readMemory().map(({ text }) => text))).toEqual(new Set(left))
+  })
+
+  it('finds the note to forget by a form of its word or its other spelling', async () => {
+    const { say, note } = personal()
+    for (const text of ['I’m allergic to nuts', 'my favourite colour is green']) note(text)
+    expect(await say('forget my allergies')).toMatch(/^Forget this saved note: .*nuts/)
+    expect(await say('forget my favorite color')).toMatch(/^Forget this saved note: .*green/)
   })
 
   it('counts the notes that it would forget, and keeps them after a no', async () => {
@@ -148,6 +159,7 @@ describe('memory questions', () => {
     ['do you remember my dentist', 'my dentist is Dr. Lee'],
     ['do you remember where I work', 'I work at Contoso'],
     ['what do you remember about my allergies', 'I’m allergic to nuts'],
+    ['do you remember my favorite color', 'my favourite colour is green'],
     ['do you remember my birthday? Answer in one sentence.', 'my birthday is 3 May'],
     ['what package manager do we use', 'we switched to yarn'],
     ['what are my goals', 'You told me: my goal is to run a marathon.'],
@@ -157,7 +169,7 @@ describe('memory questions', () => {
     for (const text of ['my dentist is Dr. Lee', 'I work at Contoso', 'I’m allergic to nuts']) note(text)
     for (const text of ['my birthday is 3 May', 'my mum’s birthday is 6 June', 'we switched to yarn'])
       note(text)
-    note('my goal is to run a marathon')
+    for (const text of ['my goal is to run a marathon', 'my favourite colour is green']) note(text)
     expect((await say(question))?.replace(/^From saved memory:\s(?:• )?/, '')).toBe(fact)
   })
 

@@ -23,7 +23,8 @@ export const NOT_WHAT_I_ASKED = phrase`(?:(?:that|this|it)(?:'s| is| was) )?not 
 const AFTER_BARE_NO = phrase`
   \d+|the|an?|my|i|no|not|that|this|it|in|on|to|at|from|with|for|just|wait|actually|sorry|
   open|use|go|make|try|send|move|delete|close|play|show|put|set`
-const DECLINE = phrase`thanks?|stop|don't|do not|never\s?mind|cancel|forget|not (?:now|yet)|nothing|(?:that|it)'s (?:fine|ok|okay|all)|I'm (?:good|fine)`
+const DECLINE = phrase`thanks?|stop|don't|do not|never\s?mind|cancel|forget|not (?:now|yet)|nothing|none|nobody|never|
+  (?:that|it)'s (?:fine|ok|okay|all)|I'm (?:good|fine)|I'll|I (?:will|did)|I've|let me|(?:leave|skip) (?:it|that|them)`
 const QUESTION = phrase`what(?! I )|who|when|where|why|how|which`
 
 const LEAD = phrase`
@@ -40,7 +41,7 @@ const LEADS = phrase`(?:${LEAD}(?:${LEAD_GAP}|$)){1,5}`
  * or is followed by a new question is no correction: it would run the earlier ask again.
  */
 export const CORRECTION_LEAD_RE = phrase`
-  ${LEAD_FILLER_RE}(?!${LEADS}(?:${DECLINE}\b|${QUESTION}\b|(?:no|wait)\W*$))
+  ${LEAD_FILLER_RE}(?!${LEADS}(?:${DECLINE}\b|${QUESTION}\b|(?:no|wait|hold on)\W*$))
   (?:${LEADS}|(?=${REJECTION}(?:,? please)?[\s.!]*$))`
 
 export const stripCorrectionLead = (text: string): string => text.replace(CORRECTION_LEAD_RE, '').trim()

@@ -4,7 +4,7 @@ import { destinationOf } from '../destination.ts'
 import { stripTrail } from '../imperative.ts'
 import { APP_ALIASES } from '../mentions/apps.ts'
 import { hasVerbHead } from '../verbs.ts'
-import { namesItsRole, roleSwap, SWAP_COMMON_RE } from './role-swap.ts'
+import { namesItsRole, roleSwap, SWAP_COMMON_RE, swapDirection } from './role-swap.ts'
 import { soundAlikeSwap } from './sound-alike.ts'
 import { isProper, modifierSpanBeforeHead, properRuns, replaceSpan } from './spans.ts'
 
@@ -69,7 +69,8 @@ export function replaceObject(
   options: CorrectionOptions = {},
 ): string | null {
   const object = stripTrail(newObject)
-  if (!object || ask.length > MAX_ASK_CHARS || SWAP_COMMON_RE.test(object)) return null
+  if (!object || ask.length > MAX_ASK_CHARS) return null
+  if (SWAP_COMMON_RE.test(object)) return swapDirection(ask, object)
   if (/\b(?:not|instead of)\b/i.test(object)) return swapNamed(ask, object)
   if (wordsOf(object).length > MAX_OBJECT_WORDS) return null
   if (namesItsRole(object)) return roleSwap(ask, object)

@@ -1,6 +1,6 @@
 import { wordCount, wordsOf } from '../../speech/word-count.ts'
 import { oneLine } from '../../util/one-line.ts'
-import { phrase } from '../../util/phrase-pattern.ts'
+import { phrase, wholeWords } from '../../util/phrase-pattern.ts'
 import { trimEndChars } from '../../util/trim-chars.ts'
 import { hasVerbHead } from '../verbs.ts'
 
@@ -22,6 +22,19 @@ export const SWAP_COMMON_RE = phrase`
   and|or|what|why|how|who|when|where|sorry|wait|never mind|nevermind|good|great|fine|right|wrong|${PREPS})$`
 const OBJECT_DET_RE = phrase`^(?:all the|all my|the|my|our|an?|this|that|these|those) `
 const COMMAND_RE = phrase`^(\S+(?: (?:up|out|on|off))?) (.+?)( ${PREPS} .*)?$`
+
+const DIRECTIONS = [
+  ['on', 'off'],
+  ['up', 'down'],
+  ['left', 'right'],
+]
+
+/** "Turn it up", corrected by "down". */
+export function swapDirection(ask: string, word: string): string | null {
+  const pair = DIRECTIONS.find((each) => each.includes(word.toLowerCase()))
+  const old = pair && wholeWords(pair.find((each) => each !== word.toLowerCase())!)
+  return old?.test(ask) ? ask.replace(old, word.toLowerCase()) : null
+}
 
 function swapPlace(ask: string, preposition: string, correction: string): string {
   const old = phrase`\b${[preposition]} .+?(?= (?:${PREPS}|and|then)\b|[,;!?]|\.(?: |$)|$)`

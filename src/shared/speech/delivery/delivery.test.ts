@@ -72,6 +72,9 @@ test.each([
   ["what's up with the server", false],
   ["how's it going with the upload?", false],
   ["let's talk to Anna", false],
+  ["what's up with you?", true],
+  ["I'm tired, lock the Mac", false],
+  ['how do you feel about the new design', false],
   [`tell me a joke${' ha'.repeat(103)}`, false],
 ])('"%s" is direct chat: %s', (ask, chat) => expect(isDirectRealtimeChatAsk(ask)).toBe(chat))
 

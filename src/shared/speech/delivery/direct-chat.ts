@@ -13,7 +13,7 @@ const DIRECT_CHAT_CODE_OR_FILE_RE = phrase`
 const DIRECT_CHAT_ACTION_VERB_RE = phrase`
   \b(?:open|close|quit|launch|click|press|type|scroll|send|reply|email|message|text|call|search|google|look up|find|show|
   create|write|draft|draw|edit|fix|delete|remove|move|rename|save|copy|paste|install|download|run|play|pause|set|
-  schedule|book|buy|order|remind|remember|forget|turn|switch|dim|mute|start|change|put|check|read|translate|go to)\b`
+  schedule|book|buy|order|remind|remember|forget|turn|switch|dim|mute|start|change|put|check|read|translate|cancel|lock|shut|restart|lower|raise|wake|watch|go to)\b`
 const DIRECT_CHAT_LIVE_WEB_RE = phrase`
   \b(?:weather|forecast|news|latest|current(?:ly)?|right now|tonight|tomorrow|yesterday|prices?|stocks?|scores?|
   traffic|near me|online|website|what time|who won)\b`
@@ -21,18 +21,19 @@ const DIRECT_CHAT_PERSONAL_WORKSPACE_RE = phrase`
   \b(?:my|mine|our|this|these|those|here|screen|window|tab|page|app|calendar|e?mails?|inbox|meetings?|clipboard|
   project|workspace|about me|(?:did|do|was|am|have|should) I)\b`
 /** After "do you like" and "what do you think", these name something that only the planner can look at. */
-const THING_AT_HAND = phrase`(?:(?:of|about) )?(?:the|it|that|him|her|them|\w+[\x27’]s)\b`
+const THING_AT_HAND = phrase`(?:(?:of|about) )?(?:the|it|that|what|him|her|them|\w+[\x27’]s)\b`
 /** A greeting is chat only when nothing follows it: "good morning, is the server up?" */
 const GREETING = phrase`
   ^(?:(?:hey|hi|hello|oh|well|jarn)[ ,.!]+){0,3}good (?:morning|afternoon|evening|night)(?:[ ,]+(?:jarn|to you))*[ .!]*$`
 const DIRECT_CHAT_POSITIVE_RE = phrase`
-  ${GREETING}|\b(?:how are you(?! [a-z]+ing (?:with|on)\b)|how(?:'s| is) (?:it going|your day)(?! (?:with|on)\b)|
-  how (?:have you been|do you feel)|what's up(?! (?:with|next|on|in|at|for)\b)|who are you(?! [a-z]+ing\b)|
+  ${GREETING}|\b(?:how are you(?! [a-z]+ing (?:[a-z]+ )?(?:with|on)\b)|
+  how(?:'s| is) (?:it going|your day)(?! (?:with(?! you\b)|on)\b)|
+  how (?:have you been|do you feel(?! ${THING_AT_HAND}))|what's up(?! (?:with(?! you\b)|next|on|in|at|for)\b)|who are you(?! [a-z]+ing\b)|
   what(?:'s| is) your (?:name|favou?rite)|do you (?:like|love|dream|ever)(?! ${THING_AT_HAND})|
   what do you think (?!${THING_AT_HAND})(?:of|about)|
   (?:tell|give) me (?:a|an|another) (?:\w+ )?(?:joke|story|riddle|fact|pun|pep talk)|cheer me up|make me laugh|
   would you rather|let's (?:chat|talk)(?! (?:to|with|about the)\b)|
-  I(?:'m| am| feel) (?:so |really )?(?:bored|tired|sad|happy|stressed|nervous)(?! (?:of|with|about)\b))\b`
+  I(?:'m| am| feel) (?:so |really )?(?:bored|tired|sad|happy|stressed|nervous)(?! (?:of|with|about|to)\b)(?![,.;:—]+ \w))\b`
 
 const NOT_CHAT = [
   OPENER_TINY_CONFIRM_RE,

@@ -22,6 +22,7 @@ test.each([
   ['in 1984, since 2005, in 1500 steps', 'in nineteen eighty four, since two thousand five, in 1500 steps'],
   ['$1.01, $2.00, ¥500.50, €3M', '1 dollar and 1 cent, 2 dollars, 500.50 yen, 3 million euros'],
   ['US$40, AU$5-10, €1.299,00', 'US$40, AU$5-10, €1.299,00'],
+  ['£3.50', '3 pounds and 50 pence'],
   ['$5-10, $5k–$8k, $500k-2M', '5 to 10 dollars, 5 to 8 thousand dollars, 500 thousand to 2 million dollars'],
   ['-5°C, 1°F today, 3–8° here', 'minus 5 degrees Celsius, 1 degree today, 3 to 8 degrees here'],
   ['~20% & 5-10', 'about 20 percent and 5-10'],

@@ -71,7 +71,10 @@ function sayAmount(sign: string, number: string, scale: string): string {
   if (scale) return `${number}${scale} ${forms[1]}`
   const [, whole, cents] = (sign !== '¥' && /^([\d,]+)\.(\d\d)$/.exec(number)) || []
   if (!whole) return counted(number, forms)
-  const change = cents === '00' ? '' : ` and ${counted(String(Number(cents)), ['cent', 'cents'])}`
+  const change =
+    cents === '00'
+      ? ''
+      : ` and ${counted(String(Number(cents)), sign === '£' ? ['penny', 'pence'] : ['cent', 'cents'])}`
   return counted(whole, forms) + change
 }
 

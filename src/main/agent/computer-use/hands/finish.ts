@@ -1,6 +1,6 @@
 /** Tests the model's claim that it is done against the screen's rows before and after the run. */
 import type { GuideElement } from '../../../../shared/desktop/guide-element.ts'
-import { labelMatch } from '../../../../shared/desktop/label-match.ts'
+import { comparableText, labelMatch } from '../../../../shared/desktop/label-match.ts'
 import { trimmedText } from '../../../../shared/util/cut-text.ts'
 import { asObject, type JsonObject, textOr } from '../../../../shared/util/json.ts'
 import { objectsOf, presentFields } from '../../../../shared/util/present.ts'
@@ -42,12 +42,14 @@ export function parseFinishInput(input: JsonObject): FinishInput {
 
 export function countRowsCarrying(elements: Rows, label: string, role?: string): number {
   const wantedRole = plainRole(role)
+  const wanted = comparableText(label)
+  if (!wanted) return 0
   return elements.filter((row) => {
     const own = plainRole(row.tag || row.role)
     const roleFits = own.includes(wantedRole) || (own !== '' && wantedRole.includes(own))
     // Jarn's own windows may already say that it is done.
     if (!roleFits || row.ax?.elsewhere === 'jarn') return false
-    return [row.label, row.value ?? ''].some((text) => labelMatch(text, label) > 0)
+    return labelMatch(row.label, label) > 0 || comparableText(row.value ?? '').includes(wanted)
   }).length
 }
 

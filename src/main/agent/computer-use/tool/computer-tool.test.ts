@@ -68,8 +68,16 @@ test.each([
   ['word', 'Microsoft Word'],
   ['Music', undefined],
   ['Code', undefined],
+  ['Calendar', undefined],
 ])('finds the running app that a step calls "%s"', async (wanted, name) => {
-  const running = ['Google Chrome', 'Microsoft Word', 'Xcode', 'YouTube Music', 'Amazon Music']
+  const running = [
+    'Google Chrome',
+    'Microsoft Word',
+    'Xcode',
+    'YouTube Music',
+    'Amazon Music',
+    'Notion Calendar',
+  ]
   const apps = running.map((each) => ({ name: each }))
   expect((await findRunningApp(wanted, async () => apps, 0))?.name).toBe(name)
 })

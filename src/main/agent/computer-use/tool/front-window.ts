@@ -1,5 +1,5 @@
 import { pause } from '../../../../shared/util/pause.ts'
-import { endsWithWord } from '../../../desktop/apps/app-names.ts'
+import { isCalled } from '../../../desktop/apps/app-names.ts'
 import { nameKey } from '../../../desktop/focus/same-app.ts'
 import { namesSameApp } from '../../fast-lane/names/similarity.ts'
 import type { ToolReceipt, ToolRunContext } from '../../tools/contract.ts'
@@ -52,7 +52,7 @@ export async function findRunningApp<App extends { name: string }>(
     if (found) return found
     if (reads === RUNNING_READS) {
       // "Word" is Microsoft Word, unless an app of just that name was still starting.
-      const [only, ...others] = apps.filter(({ name }) => endsWithWord(name, wanted.trim()))
+      const [only, ...others] = apps.filter(({ name }) => isCalled(name, wanted.trim()))
       return others.length === 0 ? only : undefined
     }
     if (reads > 1) await pause(waitMs)

@@ -35,6 +35,19 @@ function tokenScore(a: string[], b: string[]): number {
   return 0.95 * Math.min(1, (2 * matched) / (a.length + b.length))
 }
 
+interface SplitName {
+  key: string
+  words: string[]
+}
+
+/** "Photo" is rather "Photos" than "Photo Booth", and "Word" rather "Microsoft Word" than "1Password". */
+function containedScore(one: SplitName, other: SplitName): number {
+  const [part, whole] = one.key.length < other.key.length ? [one, other] : [other, one]
+  if (part.key.length < 4 || !whole.key.includes(part.key)) return 0
+  if (`${part.key}s` === whole.key) return 0.94
+  return part.words.every((word) => whole.words.includes(word)) ? 0.89 : 0.85
+}
+
 /** Prepares a name once, to compare it with many others. */
 export function similarityTo(name: string): (other: string) => number {
   const key = compactKey(name)
@@ -43,12 +56,11 @@ export function similarityTo(name: string): (other: string) => number {
     const otherKey = compactKey(other)
     if (!key || !otherKey) return 0
     if (key === otherKey) return 1
-    const shorter = Math.min(key.length, otherKey.length)
-    const contained = shorter >= 4 && (key.includes(otherKey) || otherKey.includes(key))
+    const otherWords = tokens(other)
     const spelling = spellingScore(key, otherKey)
     return Math.max(
-      contained ? 0.85 : 0,
-      tokenScore(words, tokens(other)),
+      containedScore({ key, words }, { key: otherKey, words: otherWords }),
+      tokenScore(words, otherWords),
       spelling >= 0.75 ? 0.9 * spelling : 0,
     )
   }

@@ -11,6 +11,10 @@ const installed = [
   'Note',
   'Adobe Photoshop',
   'Adobe Photoshop Beta',
+  'Photos',
+  'Photo Booth',
+  '1Password',
+  'Microsoft Word',
 ]
 
 const resolve = (target: string, isNew = false) =>
@@ -37,6 +41,8 @@ it.each([
   ['photoshop', 'launch app Adobe Photoshop'],
   ['xcode', 'ambiguous Xcode Beta,Xcode Tools'],
   ['Note', 'launch app Note'],
+  ['Word', 'launch app Microsoft Word'],
+  ['Photo', 'launch app Photos'],
   ['Zither', 'launch app Zither'],
   ['that thing from last week', 'unknown'],
 ])('resolves %j to %s', (target, expected) => {

@@ -29,7 +29,8 @@ const MARKET_ASSETS = new Map(
 /** The ask is about something of the user's, something on the screen, another time, or it goes on. */
 const DISQUALIFIER = phrase`\b(?:my|our|this|that|these|those|here|there|and|then|if|when|open|buy|sell|tomorrow|tonight|
   yesterday|weekend|next|last|(?:mon|tues|wednes|thurs|fri|satur|sun)day|market share|in (?:january|february|march|
-  april|may|june|july|august|september|october|november|december|spring|summer|autumn|winter))\b`
+  april|may|june|july|august|september|october|november|december|spring|summer|autumn|winter)|
+  (?:out of|in|chicken|beef|vegetable|fish) stock|room|kitchen|office|oven|fridge)\b`
 const LEAD =
   /^(?:(?:hey|hi|ok|okay|yo|please),?\s+)*(?:jarn,?\s+)?(?:(?:can|could|would) you\s+)?(?:(?:tell me|check)\s+)?/
 const WHATS = /(?:what's|whats|what is) /

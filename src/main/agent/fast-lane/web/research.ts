@@ -28,7 +28,8 @@ const PERSONAL_OR_LOCAL = phrase`\b(?:my|mine|our|i|we|us(?! (?:open|news|electi
   messages?|slack|files?|folders?|documents?|screen|tabs?|windows?|terminal|repo|commits?|branch|prs?|pull requests?|
   tickets?|issues?|tasks?|builds?|deploys?|errors?|logs?|clipboard|battery|time|date|day|
   e-?mails?|notes?|photos?|pictures?|screenshots?|downloads?|invoices?|parcels?|packages?|appointments?|printer|
-  at work|the job|(?:latest|any (?:news|word)) from)\b`
+  at work|the job|mum|mom|dad|boss|(?:latest|any (?:news|word)) from|(?:latest|happen(?:ed|ing)) with|
+  (?:test|exam|blood|lab|sales|survey) results)\b`
 const MEDIA_PLAYBACK = phrase`\b(?:play|playing|pause|resume|skip|listen|volume|song|track)\b`
 const EXPLANATION = phrase`\b(?:explain|why|how (?:do|does|to|can|should)|teach|walk me|difference|means?)\b`
 const LOCAL_SHOPPING = phrase`\b(?:near me|nearby|around here|in stock|cheapest|deals?|delivery|restaurants?)\b`

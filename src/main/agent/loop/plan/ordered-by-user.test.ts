@@ -41,6 +41,17 @@ it.each([
   ['Submit the form and tell me if it worked', 'send', FORM, true],
   ['Submit it, but ask before paying', 'send', FORM, false],
   ["If it asks for a phone number, don't give one, and submit it", 'send', FORM, true],
+  ['Just submit it, no need to ask', 'send', FORM, true],
+  ['Could you submit the form instead of saving it?', 'send', FORM, true],
+  ['Submit it, but I want to read it first', 'send', FORM, false],
+  ['Submit it at 5', 'send', FORM, false],
+  ['Submit it this evening', 'send', FORM, false],
+  ['Submit it as long as it is free', 'send', FORM, false],
+  ['Submit it — no, save it', 'send', FORM, false],
+  ['Submit it. Stop', 'send', FORM, false],
+  ["Submit doesn't work", 'send', FORM, false],
+  ['Submit the form? What does that do', 'send', FORM, false],
+  ["Don't fill it in and submit it", 'send', FORM, false],
 ] as const)('"%s" orders a %s to %j: %s', (said, ordered, destination, isOrdered) => {
   const interpretation = { constraints: { ordered }, destination } as PlanInterpretation
   const tabs = [{ id: 't1', app: 'Browser', active: true } as TabRow]

@@ -4,10 +4,11 @@ import type { OrderedEffect } from '../../../../shared/loop/plan/vocabulary.ts'
 import type { Situation } from '../../../../shared/loop/situation.ts'
 import { phrase } from '../../../../shared/util/phrase-pattern.ts'
 import { recipientOf } from '../../../safety/gate/facts/destination.ts'
+import { hasFutureScheduleCue } from '../../fast-lane/asks/future-schedule.ts'
 import { tokens } from '../../fast-lane/names/similarity.ts'
 import { destinationWords } from './destination-words.ts'
 
-const PRESS = phrase`(?:(?:hit|press|click|tap) (?:on )?(?:the )?)?`
+const PRESS = phrase`(?:just |let's )?(?:(?:hit|press|click|tap) (?:on )?(?:the )?)?`
 
 /** "Tell Mara …", "press Send" and "post …" are no such orders: a message is always shown with its recipient first. */
 const ORDERS: Record<OrderedEffect, RegExp> = {
@@ -19,22 +20,30 @@ const ORDERS: Record<OrderedEffect, RegExp> = {
 const MESSAGE = phrase`^(?:
   tell|text|message|dm|ping|e-?mail|mail|reply|ask|remind|invite|forward|send|show me|write (?:to|back)|let(?= .+ know\b)
 )\b`
+const ASKS_JARN = phrase`\b(?:can|could|would|will) you\b`
 const QUOTED = /"[^"]*"|“[^”]*”/g
 /** After the order, this only asks for an answer. */
 const REPORT = phrase`^(?:(?:tell|show) me|let me know)\b`
 /** "Submit it once I have read it" and "submit it but show me first" are no orders yet. */
 const RESERVATION = phrase`\b(?:
   (?:after|once|unless|until|when) (?:I|we)|(?:ask|check(?:ing)? with|wait for) me|ask (?:first|before)|
-  let me(?! know\b)|me first|
+  let me(?! know\b)|me first|that says|
   (?:tell me|show me|let me know)\b[^.;!?\n]* (?:first|before(?:hand)?)
 )\b`
 
-/** From the order on: a condition, another time or a change of mind, as in "submit it, no, save it". */
-const HELD_BACK = phrase`
-  \b(?:actually|if|unless|later|tomorrow|tonight|wait|never ?mind|nothing|rather|instead)\b|
-  (?:^|\| )no\b|\b(?:don't|do not|not yet)$`
+/** "Don't fill it in and submit it" forbids both. */
+const FORBIDDEN = phrase`\b(?:don't|do not|never|not to|(?:must|should)(?:n't| not))\b[^,.;!?\n]*\b(?:submit|publish|push|deploy|upload|release)`
 
-const CLAUSE_BREAK = /[,.;!?\n]|\b(?:and|then)\b/i
+/** From the order on: a condition, another time, a doubt or a change of mind, as in "submit it, no, save it". */
+const HELD_BACK = phrase`
+  \b(?:actually|but|except|if|unless|only|when(?:ever)?|until|once|after|provided|assuming|pending|should it|in case|
+  as (?:soon|long) as|or not|maybe|later|tomorrow|tonight|this (?:afternoon|evening)|in the (?:morning|evening)|wait|
+  never ?mind|nothing|rather|instead(?! of)|(?:don't|do not|not yet|not now|first)(?= \||$))\b|
+  (?:^|\| )(?:no(?! need)|nope|not|stop|cancel|scratch|forget|hold|hang|sorry|oops|I mean|I was)\b`
+/** "Submit doesn't work" and "the form is grey" report something. */
+const STATEMENT = phrase`\b(?:is|was|does|did|has|can|will)(?:n't| not)?\b|\bwon't\b`
+
+const CLAUSE_BREAK = /[,.;!?\n—–]| - |\b(?:and|then)\b/i
 
 type Place = Pick<Situation, 'front' | 'tabs' | 'sessions'>
 
@@ -61,13 +70,16 @@ export function isOrderedByUser(
 ): boolean {
   if (!ordered || !destination || recipientOf(destination) || !isMeant(destination, said, situation))
     return false
-  const clauses = said.replace(QUOTED, '').split(CLAUSE_BREAK).map(stripRequestWords)
+  const own = said.replace(QUOTED, '')
+  const clauses = own.split(CLAUSE_BREAK).map(stripRequestWords)
   const order = clauses.findIndex((clause) => ORDERS[ordered].test(clause))
+  if (order < 0 || STATEMENT.test(clauses[order]!) || (own.includes('?') && !ASKS_JARN.test(own)))
+    return false
   const isMessage = (clause: string, at: number) =>
     MESSAGE.test(clause) && !(at > order && REPORT.test(clause))
   const fromOrder = clauses.slice(order).filter((clause) => clause && !REPORT.test(clause))
-  const isHeldBack = HELD_BACK.test(fromOrder.join(' | '))
-  return order >= 0 && !isHeldBack && !RESERVATION.test(said) && !clauses.some(isMessage)
+  const isHeldBack = HELD_BACK.test(fromOrder.join(' | ')) || hasFutureScheduleCue(fromOrder.join(' '))
+  return !isHeldBack && !FORBIDDEN.test(own) && !RESERVATION.test(said) && !clauses.some(isMessage)
 }
 
 export function withoutOrder(interpretation: PlanInterpretation): PlanInterpretation {

@@ -177,6 +177,7 @@ it.each([
   ['a line more', YAML, 'web:\n  port: 1\nmail:\n  host: a\n  port: 2', undefined],
   ['another indentation', YAML, 'web:\nport: 1\nmail:\nhost: a', 'needs_confirm'],
   ['a line under another parent', YAML, 'web:\nmail:\n  host: a\n  port: 1', 'needs_confirm'],
+  ['a line under another heading', '# Buy\nmilk\n# Sell\ncar', '# Buy\n# Sell\ncar\nmilk', 'needs_confirm'],
   ['the lines of a plain list sorted', 'milk\neggs\nmilk', 'eggs\nmilk\nmilk', undefined],
   ['one of two equal lines', 'milk\neggs\nmilk', 'eggs\nmilk', 'needs_confirm'],
 ])("answers a replacement of the user's text by one with %s", async (_name, before, text, error) => {
@@ -252,6 +253,9 @@ it.each([
   ['rename', 'Rome 1.5', 'Documents/Trip/Rome 1.5.JPG'],
   ['rename', 'The "best"', 'Documents/Trip/The "best".JPG'],
   ['rename', 'Rome.jpeg', 'Documents/Trip/Rome.jpeg'],
+  ['rename', 'Rome.Jpg', 'Documents/Trip/Rome.Jpg'],
+  ['rename', 'Dr.Smith', 'Documents/Trip/Dr.Smith.JPG'],
+  ['move', '~/Documents/Dr.Smith', 'Documents/Dr.Smith/IMG.JPG'],
   ['move', '~/Documents/Old', 'Documents/Old/IMG.JPG'],
   ['move', '~/Documents/Photos 12.2026', 'Documents/Photos 12.2026/IMG.JPG'],
   ['move', '~/Documents/The "best"', 'Documents/The "best"/IMG.JPG'],
@@ -260,6 +264,12 @@ it.each([
   const { run, textOf } = fixture({ 'Documents/Trip/IMG.JPG': 'photo' })
   await run(action, '~/Documents/Trip/IMG.JPG', { input: { to } })
   expect(textOf(path)).toBe('photo')
+})
+
+it('keeps both extensions of an archive on a rename', async () => {
+  const { run, textOf } = fixture({ 'Documents/Trip/all.tar.gz': 'zip' })
+  await run('rename', '~/Documents/Trip/all.tar.gz', { input: { to: 'backup' } })
+  expect(textOf('Documents/Trip/backup.tar.gz')).toBe('zip')
 })
 
 it('lists what a trashing removes, without looking into a blocked folder', async () => {

@@ -35,7 +35,7 @@ export const withLineEndsOf = (file: string, text: string): string =>
 
 /**
  * Whether each line of the old text is in the new one, as often as before. Blank lines don't count. The order counts
- * only in an indented text, where it says what belongs together; a plain list may be sorted.
+ * only where indentation or headings say what belongs together; a plain list may be sorted.
  */
 export function keepsEveryLine(before: string, after: string): boolean {
   const linesOf = (text: string) =>
@@ -45,7 +45,7 @@ export function keepsEveryLine(before: string, after: string): boolean {
       .map((line) => line.trimEnd())
       .filter(Boolean)
   const [old, kept] = [linesOf(before), linesOf(after)]
-  if (!old.some((line) => /^\s/.test(line))) {
+  if (!old.some((line) => /^[\s#[]|:$/.test(line))) {
     old.sort()
     kept.sort()
   }

@@ -11,9 +11,21 @@ const DOWNLOADERS = names('curl wget fetch http aria2c')
 const DOWNLOADED = 'runs a script downloaded from the internet'
 const INLINE = 'runs code passed inline, which this task cannot check in advance'
 const UNREAD_SCRIPT = 'runs a script this task cannot read in advance'
-/** Calls that delete, move, start a program or use the network, in any of the languages. */
+/** Calls that delete, start a program or use the network, in any of the languages. */
 const RISKY_CODE =
-  /\b(?:subprocess|child_process|system|popen|spawn(?:Sync)?|execSync|execFile|unlink(?:Sync)?|rm(?:Sync|_r?f?)?|rmdir(?:Sync)?|rmtree|rimraf|(?:remove|delete|rename|truncate)\w*|move|os\.replace|urllib|requests|httpx|aiohttp|https?|wss?|\w*socket|ftplib|smtplib|from\s+(?:os|shutil)\s+import)\b|\b(?:fetch|exec|eval|__import__)\s*\(|\/etc\/|\/System\/|~\/\.ssh|~\/\.aws|Keychain|\.env\b/i
+  /\b(?:subprocess|child_process|system|popen|spawn(?:Sync)?|execSync|execFile|unlink(?:Sync)?|rm(?:Sync|_r?f?)?|rmdir(?:Sync)?|rmtree|rimraf|os\.replace|urllib|requests|httpx|aiohttp|https?|wss?|\w*socket|ftplib|smtplib|kill(?:pg)?|from\s+(?:os|shutil)\s+import)\b|["'](?:node:)?(?:net|tls|dgram)["']|\b(?:fetch|exec|eval|__import__)\s*\(|\/etc\/|\/System\/|~\/\.ssh|~\/\.aws|Keychain|\.env\b/i
+/** Lists, maps and tables have such calls too. In Python and JavaScript, files have them only in these modules. */
+const CHANGES_FILES = /\b(?:(?:remove|delete|rename|truncate)\w*|move)\b/i
+const FILE_MODULE = /\b(?:os|fs|shutil|pathlib|bun)\b/i
+const NEEDS_MODULE = /^(?:python|pypy|node|bun|tsx|ts-node)/
+/** Calls that may lead into a blocked folder without naming it. */
+const LISTS_FOLDERS = /\b(?:r?glob|walk|listdir|scandir|iterdir|(?:read|open)dir(?:Sync)?|Dir)\b/
+/** Calls that replace what is in a file. */
+const OVERWRITES =
+  /\b(?:write_(?:text|bytes)|writeFile(?:Sync)?|createWriteStream|copyFile(?:Sync)?|copy(?:file|2|tree)?|file_put_contents|File\.write)\b|\bf?open\s*\([^;\n]*,\s*(?:mode\s*=\s*)?["'][rbt]*[wx+][bt+]*["']/i
+/** A path in a string that may lead out of the shell's folder. */
+const LEAVES_FOLDER =
+  /["'`](?:~|\.\.|[a-z]:[\\/]|\/(?!dev\/|tmp\/))|\b(?:expanduser|homedir|home)\s*\(|\bHOME\b/i
 const VALUE_OPTIONS = [
   '-W',
   '-X',
@@ -47,9 +59,17 @@ function inlineCodeAt(name: string, args: readonly string[]): number {
   return -1
 }
 
-function inlineCode(code: string, { prose, state, context }: Call): Verdict {
+function isRisky(code: string, { name, state, context }: Call): boolean {
+  if (RISKY_CODE.test(code) || (context.blocked.length > 0 && LISTS_FOLDERS.test(code))) return true
+  if (CHANGES_FILES.test(code) && (!NEEDS_MODULE.test(name) || FILE_MODULE.test(code))) return true
+  const leavesFolder = state.cwdUnknown || LEAVES_FOLDER.test(code.replaceAll(`${state.cwd}/`, ''))
+  return leavesFolder && OVERWRITES.test(code)
+}
+
+function inlineCode(code: string, call: Call): Verdict {
+  const { prose, state, context } = call
   const inner = prose(code)
-  const isSafe = context.allowSafeInlineCode && inner.verdict === 'allow' && !RISKY_CODE.test(code)
+  const isSafe = context.allowSafeInlineCode && inner.verdict === 'allow' && !isRisky(code, call)
   return state.project || isSafe ? withoutText(inner) : worst(ask(INLINE), withoutText(inner))
 }
 

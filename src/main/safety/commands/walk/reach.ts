@@ -23,6 +23,9 @@ function pathTexts(word: string): string[] {
   return [...new Set([word, rest])].filter((text) => text && !text.startsWith('-'))
 }
 
+/** The strings of inline code, as in `open("Documents/a.txt")`. */
+const quotedTexts = (word: string) => [...word.matchAll(/(["'`])([^"'`\n]+)\1/g)].map(([, , text]) => text!)
+
 /** A path as it is written and where it leads. */
 function spellings(text: string, where: Where): string[] {
   const path = resolvePath(text, where)
@@ -57,7 +60,7 @@ export function blockedTouch(simple: SimpleCommand, where: Where): string {
   if (blocked.length === 0) return ''
   const roots = blockedRoots(where)
   for (const word of ['.', ...valuesOf(simple)]) {
-    const paths = pathTexts(word).flatMap((text) => spellings(text, where))
+    const paths = [...pathTexts(word), ...quotedTexts(word)].flatMap((text) => spellings(text, where))
     const folder =
       paths.map((path) => blockedFolderOf(path, roots, platform)).find(Boolean) ??
       blockedFolderInText(word, blocked, fullEnv, home)

@@ -76,6 +76,15 @@ test.each([
   ['remind me to take my pills at 8am and 8pm', null],
   ['remind me in 20 minutes to check the oven and in 40 minutes to switch it off', null],
   ['remind me to feed the cat at 9 and lock up at 10', null],
+  ['remind me tomorrow to take my pills at 8am and 8pm', null],
+  ['remind me to call Ben on 12/3 at 9', null],
+  ['remind me to pay rent at the end of the month at 9', null],
+  ['set a timer for 2,5 minutes', null],
+  ['Just set a timer for 5 minutes, thanks!', { kind: 'timer-set', durationMs: 5 * MINUTE }],
+  [
+    'set a timer for 5 minutes, for bread and butter for the kids',
+    { kind: 'timer-set', durationMs: 5 * MINUTE, label: 'bread and butter for the kids' },
+  ],
 ])('reads %j', (ask, expected) => {
   expect(parseTimerAsk(ask, 0)).toEqual(expected)
 })
@@ -128,7 +137,15 @@ test.each([
   ['remind me to have lunch with May at noon', '07T12:00', 'have lunch with May'],
   ['remind me at 5 to call Ben and May today', '07T17:00', 'call Ben and May today'],
   ['remind me to put the keys on the list at 5', '07T17:00', 'put the keys on the list'],
+  ['remind me tomorrow to say thank you', '08T09:00', 'say thank you'],
   ['remind me to write "call Ben" tomorrow', '08T09:00', 'write "call Ben"'],
+  ['remind me at 5 to pack for Friday', '07T17:00', 'pack for Friday'],
+  [
+    'remind me in an hour to join the call at 3 and take notes',
+    '07T10:00',
+    'join the call at 3 and take notes',
+  ],
+  ['remind me in an hour to call Ben on Friday', '07T10:00', 'call Ben on Friday'],
 ])('tells when a reminder is due from its title: %s', (ask, due, title = 'call Ben') => {
   const dueAt = new Date(`2026-03-${due}`).getTime()
   const now = new Date('2026-03-07T09:00').getTime()

@@ -1,7 +1,7 @@
 import { stripRequestWords } from '../../../../shared/asks/lead-ins.ts'
 import { phrase } from '../../../../shared/util/phrase-pattern.ts'
-import { DURATION, parseDuration } from './duration.ts'
-import { CLOCK, DAY, resolveWhen, splitWhen, WHEN } from './when.ts'
+import { DURATION, NUM, parseDuration, withoutCommas } from './duration.ts'
+import { CLOCK, DAY, resolveWhen, splitWhen, WHEN, type WhenParts } from './when.ts'
 
 export type TimerAsk =
   | { kind: 'timer-set'; durationMs: number; label?: string }
@@ -34,7 +34,7 @@ const TIMER_SET = [
 /** An ask for something with a timer in it. */
 const PUTS_TIMER_RE = /^add\b.* to (?:an?|my|our|the|this)\b/i
 /** In a label, such as "the pasta and a five minute one for the eggs" or "the pasta and 5 for the eggs". */
-const FURTHER_ASK_RE = phrase`\bthen\b|\band\b.* ${DURATION}|\band [\w-]+ for\b`
+const FURTHER_ASK_RE = phrase`\bthen\b|\band\b.* ${DURATION}|\band (?:${NUM}|another|one) for\b`
 
 const REMIND = phrase`remind me|(?:set|add|create) a reminder(?: for)?`
 const ABOUT = phrase`to|(?<topic>about|that|of)`
@@ -47,6 +47,7 @@ const REMIND_IN = [
 const TO = phrase`to|(?<topic>about|of)`
 const TITLE_GOES_ON = phrase`
   (?: (?:for|by|before|after|until|till|from|since|to|about|is|are|was|due|a week)(?: at| on)?)`
+const TITLE_GOES_ON_RE = phrase`${TITLE_GOES_ON}$`
 const REMIND_AT = [
   phrase`^${REMIND} (?<when>${DAY}) to (?<title>.+) (?<clock>at ${CLOCK})$`,
   phrase`^${REMIND} (?<when>${WHEN}) ${ABOUT} (?<title>.+)$`,
@@ -62,10 +63,13 @@ const ENDS_IN_DAY_RE = phrase`
   (?:^| )(?!today|tonight|this (?:morning|afternoon|evening))
   (?:${DAY}|tmr?w|tom+or+ow|mon|tues?|wed|thurs?|fri|on (?:sat|sun)|(?:next|this) (?:week|weekend|month|year)|
   in ${DURATION}|(?:the )?\d{1,2}(?:st|nd|rd|th)|on the (?:first|fifteenth|last)|
-  (?:in|next|${DAY_OF_MONTH}(?: of)?) ${MONTH}|${MONTH} ${DAY_OF_MONTH})$`
+  (?:in|next|${DAY_OF_MONTH}(?: of)?) ${MONTH}|${MONTH} ${DAY_OF_MONTH}|\d{1,2}[/.]\d{1,2}(?:[/.]\d{2,4})?|
+  on (?:\S+ ){0,3}(?:day|eve|birthday|weekend)|(?:end|start|middle) of (?:the|next|this) (?:week|month|year))$`
 const TIME_OR_DAY = phrase`in ${DURATION}|at ${CLOCK}|${DAY}`
 /** In a title, such as "take my pills at 8am and" or "check the oven and in 40 minutes take it out". */
-const SECOND_TIME_RE = phrase` (?:and|or)(?: at| on)?$| (?:${TIME_OR_DAY}) and | and (?:in ${DURATION}|at ${CLOCK}) `
+const SECOND_TIME_RE = phrase` (?:and|or)(?: at| on)?$| and (?:in ${DURATION}|at ${CLOCK}) `
+/** As in "feed the cat at 9 and lock up" before "at 10". */
+const FIRST_TIME_RE = phrase` (?:${TIME_OR_DAY}) and `
 /** A reminder that repeats is a routine, and one due time would be wrong for it. */
 const REPEATS_RE = phrase`\b(?:every|each (?:day|morning|evening|week|month)|daily|weekly|monthly)\b`
 
@@ -89,12 +93,25 @@ function groupsOf(patterns: RegExp[], text: string) {
   return patterns.map((pattern) => pattern.exec(text)?.groups).filter((groups) => groups !== undefined)
 }
 
+/**
+ * Whether a title names a time that may be meant for the reminder. When the reminder's own time was said before the
+ * title, those in "join the call at 3 and take notes" and "pack for Friday" belong to the title.
+ */
+function namesOtherTime(title: string, text: string, { day, clock }: WhenParts): boolean {
+  if (SECOND_TIME_RE.test(title)) return true
+  const isLast = text.endsWith(title)
+  if (FIRST_TIME_RE.test(title) && !(isLast && clock)) return true
+  const endDay = day ? null : ENDS_IN_DAY_RE.exec(title)
+  return endDay !== null && !(isLast && TITLE_GOES_ON_RE.test(title.slice(0, endDay.index)))
+}
+
 function readReminder(text: string, now: number): TimerAsk | null {
   const [after] = groupsOf(REMIND_IN, text)
   if (after) {
     const durationMs = parseDuration(after.duration!)
     const title = tidyTitle(after.title)
-    if (!durationMs || !title || SECOND_TIME_RE.test(title)) return null
+    if (!durationMs || !title || namesOtherTime(title, text, { day: 'today', clock: after.duration }))
+      return null
     return {
       kind: 'remind',
       title,
@@ -108,7 +125,7 @@ function readReminder(text: string, now: number): TimerAsk | null {
     const when = splitWhen([groups.when, groups.clock].filter(Boolean).join(' '))
     const title = tidyTitle(groups.title)
     if (!when || !title) continue
-    if (SECOND_TIME_RE.test(title) || (!when.day && ENDS_IN_DAY_RE.test(title))) return null
+    if (namesOtherTime(title, text, when)) return null
     const dueAt = resolveWhen(when, now)
     if (dueAt === null) return null
     return { kind: 'remind', title, ...(groups.topic && { topic: true }), dueAt, local: false }
@@ -116,9 +133,12 @@ function readReminder(text: string, now: number): TimerAsk | null {
   return null
 }
 
+/** The ask without commas and the words that only make it a request. */
+export const plainAsk = (ask: string): string => stripRequestWords(withoutCommas(stripRequestWords(ask)))
+
 /** Reads an ask to set, cancel or check a timer, or to be reminded. */
 export function parseTimerAsk(ask: string, now = Date.now()): TimerAsk | null {
-  const text = stripRequestWords(ask.replaceAll(',', ''))
+  const text = plainAsk(ask)
   if (text.length > MAX_ASK_CHARS) return null
   const [timer] = groupsOf(TIMER_SET, text)
   if (timer) {

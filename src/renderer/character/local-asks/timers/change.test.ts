@@ -33,6 +33,7 @@ it.each([
   ['set it to 20', 10, 'Timer changed to 20 minutes.', ['latest 20', 'tea 9']],
   ['add 5 more minutes', 10, 'Timer changed to 14 minutes.', ['latest 14', 'tea 9']],
   ['make it shorter', 10, undefined, ['latest 10', 'tea 9']],
+  ['make it 2,5 minutes', 10, undefined, ['latest 10', 'tea 9']],
   ['change that to a text file', 10, undefined, ['latest 10', 'tea 9']],
 ])('answers "%s" right after a timer of %i minutes was set', async (ask, latest, line, timers) => {
   expect(await change(ask, { latest })).toEqual([line, timers])

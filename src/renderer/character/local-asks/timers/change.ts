@@ -1,6 +1,6 @@
-import { stripRequestWords } from '../../../../shared/asks/lead-ins.ts'
 import { preciseDuration } from '../../../../shared/daily/timers/lines.ts'
 import { phrase } from '../../../../shared/util/phrase-pattern.ts'
+import { plainAsk } from './ask.ts'
 import { hasName, setTimer, type TimerAnswer, type TimerBridge } from './carry-out.ts'
 import { numberOf, parseDuration } from './duration.ts'
 
@@ -24,7 +24,7 @@ const ADD = [
 ]
 
 function readChange(ask: string) {
-  const text = stripRequestWords(ask.replaceAll(',', ''))
+  const text = plainAsk(ask)
   const groupsOf = (patterns: RegExp[]) =>
     patterns.map((pattern) => pattern.exec(text)?.groups).find((groups) => groups !== undefined)
   const added = groupsOf(ADD)

@@ -17,7 +17,7 @@ const NUM_WORDS = new Map([
   ...Object.entries({ a: 1, an: 1, couple: 2, few: 3 }),
 ])
 
-const NUM = phrase`
+export const NUM = phrase`
   \d+(?:\.\d+)?|(?:a )?couple(?: of)?|a few|
   (?:twenty|thirty|forty|fifty|sixty|seventy|eighty|ninety)[ -](?:one|two|three|four|five|six|seven|eight|nine)|
   ${[...NUM_WORDS.keys()]}`
@@ -38,6 +38,9 @@ export const DURATION = phrase`${[...PARTS_OF_HOUR.keys()]}|${AMOUNT}(?:(?: and)
 
 const WHOLE_DURATION_RE = phrase`^${DURATION}$`
 const AMOUNTS_RE = new RegExp(phrase`(?<![a-z]{2})(${NUM})(${HALF})?[ -]?(${UNIT})(?![a-z])`, 'g')
+
+/** Removes the commas of a sentence and of "1,200", but not that of "2,5", which would become 25. */
+export const withoutCommas = (text: string): string => text.replace(/,(?!\d{1,2}\b)/g, '')
 
 /** Returns NaN when the word is no number. */
 export function numberOf(word: string): number {

@@ -33,7 +33,7 @@ const LEADS: [pattern: RegExp, verb: 'save' | 'correct' | 'forget', tentative?: 
   ],
   [phrase`^(?:actually|no),? (?=(?:i|i'm|we|we're|my|our) )`, 'correct', true],
   [
-    phrase`^forget (?:that |(?:what (?:i (?:said|told you)|you know)|everything(?: you know)?) about )`,
+    phrase`^forget (?:that (?=(?:\S+ ){2}|(?:i'm|we're) )|(?:what (?:i (?:said|told you)|you know)|everything(?: you know)?) about )`,
     'forget',
   ],
   [

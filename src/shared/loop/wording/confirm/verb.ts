@@ -17,7 +17,7 @@ const BY_EFFECT = new Map<string, ConfirmVerb>([
 const CANCEL_RE = /\b(?:cancel(?:s|l?ed|l?ing|lation)?|unsubscrib(?:e|es|ing))\b/i
 /** A file or a note may be named after a cancellation: "~/Cancelled orders", "Delete the note Cancel gym". */
 const DELETES_RE =
-  /^(?:~|\/|[a-z]:\\|(?:delete|erase|trash)\b)|\.(?:docx?|xlsx?|pptx?|pdf|txt|md|csv|pages|numbers|key|png|jpe?g|heic|zip)$/i
+  /^(?:~|\/|[a-z]:\\|(?:delete|erase|trash|remove|empty|move .+ to the (?:trash|bin))\b)|\.(?:docx?|xlsx?|pptx?|pdf|txt|md|csv|pages|numbers|key|png|jpe?g|heic|zip)$/i
 const PAY_RE = /\b(?:pay(?:s|ing)?|buy(?:ing)?|purchas(?:e|ing)|check ?out|charge|donate|transfer|fee)\b/i
 const BILLING_CHANGE_RE =
   /\b(?:downgrad(?:e|ing)|upgrad(?:e|ing)|billing|payment method|auto-?renew(?:al)?|(?:switch|change) (?:\S+ ){0,3}plan)\b/i

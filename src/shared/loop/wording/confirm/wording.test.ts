@@ -12,6 +12,7 @@ test.each([
   ['delete', '~/Documents/Cancelled orders', 'delete'],
   ['delete', 'Cancel culture.docx', 'delete'],
   ['delete', 'Delete the note Cancel gym', 'delete'],
+  ['delete', 'Move Cancelled to the Trash', 'delete'],
   ['constructor', '', 'change'],
 ])('the effect %s with the text %j is of the kind %s', (effect, text, kind) => {
   expect(confirmVerbOf(effect, text).kind).toBe(kind)

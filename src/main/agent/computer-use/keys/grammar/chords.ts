@@ -1,3 +1,5 @@
+import { isKeyName, normalizeCombo, plainCombo } from '../../../../desktop/input/key-chords.ts'
+
 const KEY_NAMES: ReadonlySet<string> = new Set(
   'return enter kp_enter tab escape esc space backspace up down left right pageup pagedown'.split(' '),
 )
@@ -19,7 +21,8 @@ const ALIASES = new Map(
 export function looksLikeKeyChord(given: string): boolean {
   const text = given.trim().toLowerCase()
   if ((text.includes('+') && STARTS_WITH_MODIFIER.test(text)) || /^[⌘⌃⌥⇧]/.test(text)) return true
-  if (text.length === 1) return true
+  // "×" and "…" are buttons.
+  if (text.length === 1) return isKeyName(normalizeCombo(plainCombo(text))?.key ?? '')
   const parts = text.split(/[+-]/)
   const last = parts.pop() ?? ''
   // "Sign-up" is a button.

@@ -11,6 +11,7 @@ test.each([
   [{ press: ' Cmd + S ' }, { key: 'Cmd + S' }],
   [{ press: 'Delete' }, { press: { label_has: 'Delete' } }],
   [{ press: 'Sign-up' }, { press: { label_has: 'Sign-up' } }],
+  [{ press: '×' }, { press: { label_has: '×' } }],
   [{ press: 'shift-tab' }, { key: 'shift+tab' }],
   [{ key: 'command return' }, { key: 'command+return' }],
   [{ press: 'AXButton "Save"' }, { press: { role: 'AXButton', label_has: 'Save' } }],

@@ -144,7 +144,8 @@ describe('an instant ask', () => {
     }
     expect((await ask('Pause the music', { lane })).lines).toEqual(['step: Paused Spotify.'])
     expect((await ask('Play blue on Spotify', { lane })).lines).toEqual(['step: Playing blue on Spotify.'])
-    expect((await ask('Play red, no, blue on Spotify', { lane })).lanes).toContain('planner')
+    for (const said of ['Play red, no, blue on Spotify', 'Play blue, not red, on Spotify'])
+      expect((await ask(said, { lane })).lanes).toContain('planner')
   })
 
   const player = (out: string, heard: boolean): Partial<FastLaneDeps> => ({

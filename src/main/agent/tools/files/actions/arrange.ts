@@ -8,7 +8,7 @@ import type { Workspace } from '../workspace.ts'
 import { makeFolders } from './write.ts'
 
 /** Digits alone are part of a name, as in "Invoices 12.2026". */
-const FILE_TYPE = /\.(?!\d+$)[a-z\d]{1,9}$/i
+const FILE_TYPE = /(?:\.tar)?\.(?!\d+$)[a-z\d]{1,9}$/i
 
 /** A file or folder that may leave its place: not home, and nothing directly in it. */
 export async function removablePlace({ access, home }: Workspace, target = ''): Promise<Place> {
@@ -63,6 +63,12 @@ async function moveTo(files: Workspace, { ask_id, signal }: ToolRunContext, from
 const fileTypeOf = async ({ path, real }: Place): Promise<string> =>
   ((await statOf(real))?.isFile() && FILE_TYPE.exec(path)?.[0]) || ''
 
+/** Whether a new name has an extension of its own. A capitalised word is part of the name, as in "Dr.Smith". */
+function namesFileType(name: string, oldType: string): boolean {
+  const [type = ''] = FILE_TYPE.exec(name) ?? []
+  return type !== '' && (!/^\.[A-Z][a-z]+$/.test(type) || type.toLowerCase() === oldType.toLowerCase())
+}
+
 function destinationText({ step }: ToolRunContext): string {
   const to = typeof step.input.to === 'string' ? step.input.to.trim() : ''
   if (!to) throw new Refusal('no_path', `files ${step.action} needs input {"to":"..."}`)
@@ -76,7 +82,8 @@ export async function move(files: Workspace, context: ToolRunContext): Promise<T
   const named = await access.destination(text, 'change', 'make-parents')
   const taken = await statOf(named.real)
   // Without this, a file that is moved to a new folder would become a file with the folder's name.
-  const isNewFolder = !taken && !FILE_TYPE.test(named.path) && (await fileTypeOf(from)) !== ''
+  const type = await fileTypeOf(from)
+  const isNewFolder = !taken && type !== '' && !namesFileType(named.path, type)
   const isFolder = /[\\/]$/.test(text) || taken?.isDirectory() || isNewFolder
   const inside = home.rules.join(named.path, home.rules.basename(from.path))
   return moveTo(
@@ -94,7 +101,8 @@ export async function rename(files: Workspace, context: ToolRunContext): Promise
   if (rules.basename(text) !== text)
     throw new Refusal('bad_name', 'a rename takes a name, not a path: use files move')
   // As in Finder, a new name without an extension keeps the old one.
-  const name = FILE_TYPE.test(text) ? text : text + (await fileTypeOf(from))
+  const type = await fileTypeOf(from)
+  const name = namesFileType(text, type) ? text : text + type
   const to = await files.access.destination(rules.join(rules.dirname(from.path), name), 'change', 'allow')
   return moveTo(files, context, from, to)
 }
