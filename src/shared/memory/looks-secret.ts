@@ -30,6 +30,12 @@ export const maskToldSecrets = (text: string): string =>
     REDACTED,
   )
 
+/** The passwords and card numbers that a sentence tells, without quotes. */
+export const toldSecrets = (text: string): string[] =>
+  STATED_SECRETS.flatMap((pattern) =>
+    [...text.matchAll(pattern)].map(([, , secret = '']) => secret.replace(/^["“]|["”]$/g, '')),
+  )
+
 /**
  * Whether a text holds a key, a token, a password or a card number. Unlike the log's test of the same name, it
  * accepts mail addresses and home paths, which memory must keep.

@@ -37,6 +37,19 @@ test('after a restart an ask that spans midnight is read in order, masked and on
   expect(JSON.stringify(entries)).not.toContain(KEY)
 })
 
+test('stores no password that the ask told, not even where it was typed', async () => {
+  const dir = tempFolder()
+  const log = logIn(dir)
+  log.append(askEntry('one', 'log in with password hunter2'))
+  log.append({ ...stepEntry('one', 'computer'), sent: 'hunter2' })
+  log.capsule({ ask_id: 'one', log: await log.entries('one') })
+  await log.flush()
+  const files = readdirSync(dir, { recursive: true, withFileTypes: true }).filter((file) => file.isFile())
+  expect(files).toHaveLength(2)
+  for (const { parentPath, name } of files)
+    expect(readFileSync(join(parentPath, name), 'utf8')).not.toContain('hunter2')
+})
+
 test('reads no entry twice when the load starts between writes, and forgets the oldest asks', async () => {
   const log = logIn(tempFolder())
   const count = Math.max(INDEX_ASKS, WRITTEN_TRACK_MAX) + 5

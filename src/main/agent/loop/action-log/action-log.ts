@@ -1,13 +1,12 @@
 import * as nodeFs from 'node:fs/promises'
 import type { ThreadEntry } from '../../../../shared/loop/situation.ts'
-import { maskSecretsDeep } from '../../../../shared/redaction/scrub/screen.ts'
 import { errorCode } from '../../../storage/disk-full.ts'
 import { type AskIndex, addToIndex, asksByTime, INDEX_ASKS, newestArtifact } from './ask-index.ts'
 import { Capsules } from './capsules.ts'
 import { DayFiles, dayFileName } from './day-files.ts'
 import type { ActionLogEntry, AskCapsule } from './entries.ts'
 import type { ActionLogHit, LoggedArtifact } from './hit.ts'
-import { capsuleLine, lineOf } from './lines.ts'
+import { capsuleLine, lineOf, maskedJson } from './lines.ts'
 import { isLocalDir } from './local-dir.ts'
 import type { LogFileSystem } from './log-folder.ts'
 import { type SearchWindow, searchIndex } from './search.ts'
@@ -104,7 +103,7 @@ export function createActionLog(options: ActionLogOptions): ActionLog {
       const file = dayFileName(now())
       // The line is parsed again because the caller may change the entry before its turn in the queue.
       writes = writes
-        .then(() => dayFiles.append(file, JSON.stringify(maskSecretsDeep(JSON.parse(kept.line)))))
+        .then(() => dayFiles.append(file, maskedJson(kept.line, index.get(entry.ask_id) ?? [])))
         .catch((error) => warnWrite('write', error, '; the log keeps working from memory'))
         .then(() => {
           if (dayFiles.rememberedLines >= WRITTEN_TRACK_MAX) void load()

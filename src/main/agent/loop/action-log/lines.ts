@@ -1,5 +1,7 @@
-import { maskSecretsDeep } from '../../../../shared/redaction/scrub/screen.ts'
+import { toldSecrets } from '../../../../shared/memory/looks-secret.ts'
+import { HIDDEN_SECRET, maskSecretsDeep } from '../../../../shared/redaction/scrub/screen.ts'
 import { cutCharsSafe } from '../../../../shared/util/cut-text.ts'
+import { askEntryOf } from './ask-index.ts'
 import type { ActionLogEntry, AskCapsule } from './entries.ts'
 
 export const MAX_LINE_BYTES = 128 * 1024
@@ -33,11 +35,29 @@ export function lineOf(entry: ActionLogEntry): { line: string; entry: ActionLogE
   return undefined
 }
 
+/** Shorter ones would also mask parts of words and numbers. */
+const TOLD_SECRET_MIN = 4
+
+/**
+ * Returns the JSON as it may be stored. A password that the ask tells, as in "log in with password hunter2", is also
+ * masked in what the ask typed.
+ */
+export function maskedJson(json: string, entries: readonly ActionLogEntry[]): string {
+  const told = toldSecrets(askEntryOf(entries)?.said ?? '').filter(({ length }) => length >= TOLD_SECRET_MIN)
+  const value = JSON.parse(json, (_key, part) =>
+    typeof part === 'string'
+      ? told.reduce((text, secret) => text.replaceAll(secret, HIDDEN_SECRET), part)
+      : part,
+  )
+  return JSON.stringify(maskSecretsDeep(value))
+}
+
 /** The stored form of a capsule: masked, without artifact texts, and without its log when that is too large. */
 export function capsuleLine({ log, ...summary }: AskCapsule): string | undefined {
   const entries = log.map((entry) => (entry.t === 'artifact' ? { ...entry, text: undefined } : entry))
   function lineWith(rest: object): string | undefined {
-    const line = jsonOf(maskSecretsDeep({ ...summary, ...rest }))
+    const json = jsonOf({ ...summary, ...rest })
+    const line = json && maskedJson(json, log)
     return line && Buffer.byteLength(line) <= CAPSULE_MAX_BYTES ? line : undefined
   }
   return lineWith({ log: entries }) ?? lineWith({ log: [], log_dropped: log.length })
