@@ -28,6 +28,16 @@ export const ANSWERS: Record<string, Sample> = {
       answerChips: ['What about a merge commit?', 'Show my last commits'],
     },
   },
+  'answer with marks': {
+    state: {
+      answerTitle: 'Reset the router',
+      answer: [
+        '1. Hold *Reset* for ten seconds\n   - Use a paper clip\n2. Wait for the ~~red~~ green light',
+        '> Write the old settings down first.',
+        'The [manual](https://router.example/manual) has the default password.\nIt is on the back, too.',
+      ].join('\n\n'),
+    },
+  },
   'answer memory saved': {
     state: {
       answerTitle: 'Saved in memory',

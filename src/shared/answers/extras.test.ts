@@ -8,7 +8,8 @@ test('an input without a usable field has no extras', () => {
 
 test.each([
   [{ heading: 'H', body: ' b ', tips: ['t', 3, ''] }, { text: 'H\nb\nt' }],
-  [{ text: 'a\u0001b', heading: 'H', visual: { kind: ' ' }, code: 'x' }, { text: 'a b' }],
+  [{ text: 'a\u0001b', heading: 'H', visual: { kind: ' ' }, code: 'x' }, { text: '## H\na b' }],
+  [{ text: '**Pros**\n- fast', heading: 'Pros' }, { text: '**Pros**\n- fast' }],
   [{ visual: { kind: 'sketch', ui: ' ' } }, { text: '', visual: { kind: 'flow', ui: ' ', title: 'Visual' } }],
   [
     { heading: 'H', visual: { kind: 'sketch', ui: 'x', title: ' ' } },
@@ -40,6 +41,11 @@ test('cards accept http and https, links and pictures only https', () => {
     ],
     links: [{ label: 'b.test', url: urls[2] }],
   })
+})
+
+test('keeps a chip that is longer than the label of a choice, because it is asked as it reads', () => {
+  const ask = 'How do I peel them without breaking the white?'
+  expect(answerExtrasOf({ chips: [{ ask, effect: 'read' }] })).toEqual({ chips: [ask] })
 })
 
 test('offers only chips and next steps that commit nothing', () => {

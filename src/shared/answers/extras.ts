@@ -15,6 +15,8 @@ export const ANSWER_TITLE_MAX = 80
 export const ANSWER_LINKS_MAX = 3
 const EMBEDS_MAX = 3
 const CHIPS_MAX = 4
+/** A chip is submitted as it reads, so a shorter limit would cut the question that it asks. */
+const CHIP_MAX_CHARS = 80
 const DEFINITIONS_MAX = 6
 const BARE_ADDRESS = /^(?:https?:\/\/|www\.)\S+$/i
 
@@ -22,7 +24,7 @@ function chipsOf(raw: unknown): string[] {
   return offerableChipAsks(raw)
     .map((ask) => trimmedText(ask, 120))
     .filter((ask) => !BARE_ADDRESS.test(ask))
-    .map((ask) => shortChoiceLabel(ask))
+    .map((ask) => shortChoiceLabel(ask, CHIP_MAX_CHARS))
     .filter(Boolean)
     .slice(0, CHIPS_MAX)
 }

@@ -1,6 +1,15 @@
 import { expect, test } from 'vitest'
 import { splitProse } from './prose.ts'
 
+test('removes the indent of a fence in a list, and lets a longer fence hold a shorter one', () => {
+  const code = '1. Do:\n   ```sh\n   if x\n     y\n   ```\n````md\n```js\n1\n```\n````'
+  expect(splitProse(code)).toEqual([
+    { kind: 'prose', text: '1. Do:' },
+    { kind: 'code', language: 'sh', code: 'if x\n  y' },
+    { kind: 'code', language: 'md', code: '```js\n1\n```' },
+  ])
+})
+
 test('cuts prose around closed fences and drops empty blocks', () => {
   expect(splitProse('Run:\n```Bash\n ls\n```\nor ```ls -l``` ```\n\n``` done ```open')).toEqual([
     { kind: 'prose', text: 'Run:' },

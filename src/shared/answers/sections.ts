@@ -1,3 +1,4 @@
+import { stripMarkdown } from '../speech/markdown.ts'
 import { cutCharsSafe, trimmedText } from '../util/cut-text.ts'
 import { asObject, type JsonObject, textOr } from '../util/json.ts'
 import { listOf, objectsOf, presentFields } from '../util/present.ts'
@@ -17,7 +18,9 @@ const CONTROL_CHARACTERS = /[\u0000-\u0008\u000b\u000c\u000e-\u001f]/g
 function textOf(entry: JsonObject, heading: string): string {
   const direct = textOr(entry.text, '').replace(CONTROL_CHARACTERS, ' ').trim()
   const parts = [heading, entry.body, ...listOf(entry.tips)].map((part) => trimmedText(part))
-  return cutCharsSafe(direct || parts.filter(Boolean).join('\n'), TEXT_MAX)
+  const needsHeading = direct && heading && !stripMarkdown(direct).startsWith(heading)
+  const headed = needsHeading ? `## ${heading}\n${direct}` : direct
+  return cutCharsSafe(headed || parts.filter(Boolean).join('\n'), TEXT_MAX)
 }
 
 function givenVisual(visual: JsonObject, heading: string): AnswerVisual | undefined {

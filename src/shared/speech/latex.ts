@@ -67,17 +67,31 @@ const COMMAND_RUN_RE = /\\[a-zA-Z]+(?:\{[^{}]*\}|\[[^[\]]*\]|[ \t\w^{}()+\-*/=.,
 
 /** Tells "$x^2$" from the text between two prices. */
 const isMath = (text: string) =>
-  /[\\^_{}]/.test(text) || (/^\D/.test(text) && /=/.test(text) && /[a-z]/i.test(text))
+  /[\\^_{}]/.test(text) ||
+  (/^\D/.test(text) && /=/.test(text) && /[a-z]/i.test(text)) ||
+  /^\d*[a-z](?: ?[-+*/<>] ?\w+)*$/i.test(text)
 
 const WINDOWS_PATH_RE = /\b[A-Z]:\\[^\s$]*/g
+const CODE_SPAN_RE = /`[^`]+`/g
+/** A mark next to a blank, or before a digit, is a price's. */
+const DOLLAR_SPAN_RE = /(?<!\\)\$(?! )([^$\n]+)(?<![ \\])\$(?!\d)/g
+
+const delimitedMathToText = (text: string) =>
+  text
+    .replace(DELIMITED_MATH_RE, (_, dollars, display, inline) => mathToText(dollars ?? display ?? inline))
+    .replace(DOLLAR_SPAN_RE, (span, inner) => (isMath(inner) ? mathToText(inner) : span))
+
+/** Converts the delimited LaTeX of a text to plain symbols, except in code spans. */
+export const mathToPlainText = (text: string): string =>
+  /\$|\\[([]/.test(text) ? withSpansHeld(text, CODE_SPAN_RE, delimitedMathToText) : text
 
 /** Converts every LaTeX span of a text to plain symbols. */
 export function latexToText(text: string): string {
   if (!/[\\$^_]/.test(text)) return text
   return withSpansHeld(text, WINDOWS_PATH_RE, (masked) =>
-    masked
-      .replace(DELIMITED_MATH_RE, (_, dollars, display, inline) => mathToText(dollars ?? display ?? inline))
-      .replace(/\$([^$\n]+)\$/g, (span, inner) => (isMath(inner) ? mathToText(inner) : span))
-      .replace(COMMAND_RUN_RE, (run) => mathToText(run) + run.slice(run.trimEnd().length)),
+    delimitedMathToText(masked).replace(
+      COMMAND_RUN_RE,
+      (run) => mathToText(run) + run.slice(run.trimEnd().length),
+    ),
   )
 }

@@ -20,6 +20,10 @@ export function stripEmphasis(text: string): string {
     .replace(UNPAIRED_RUN_RE, '')
 }
 
+/** Removes the marks of a short label. Its underscores stay, because they can belong to a name such as __init__. */
+export const stripLabelMarks = (label: string): string =>
+  label.replaceAll('`', '').replace(MARKDOWN_LINK_RE, '$2').replace(STAR_EMPHASIS_RE, '$2')
+
 function stripHeadingAndQuoteMarks(text: string): string {
   return text.replace(/^ {0,3}#{1,6}[ \t]+/gm, '').replace(/^[ \t]*> ?/gm, '')
 }

@@ -2,6 +2,7 @@ import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, it } from 'vitest'
 import { tempFolder } from '../../../../tests/temp-folder.testing.ts'
+import { startIslandNotices } from '../island-notices.ts'
 import { createAttachments, MAX_IMAGE_BYTES, MAX_TEXT_BYTES_EACH } from './attachments.ts'
 
 /** A file whose content is null is picked but doesn't exist. */
@@ -26,6 +27,9 @@ it('holds texts, images and the name of a PDF until they are cleared, and skips 
     { id: 'att_1', name: 'notes.md', size: 8 },
     { id: 'att_2', name: 'photo.JPG', size: 3 },
     { id: 'att_3', name: 'bill.pdf', size: 17 },
+  ])
+  expect(startIslandNotices(() => null).take(1)).toEqual([
+    'Not attached, because too large or unreadable: gone.txt, huge.png',
   ])
   const { text, images } = attachments.attachedFiles('ask')
   expect(images).toEqual(['data:image/jpeg;base64,YWJj'])

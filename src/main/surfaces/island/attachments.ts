@@ -6,6 +6,7 @@ import type { FilePicker, FileRequest } from '../../../platform/file-picker.ts'
 import type { PickedAttachment } from '../../../shared/island/records.ts'
 import { wrapUntrusted } from '../../../shared/safety/untrusted.ts'
 import { messageOf } from '../../../shared/util/message-of.ts'
+import { postIslandNotice } from '../island-notices.ts'
 
 export const MAX_IMAGE_BYTES = 4 * 1024 * 1024
 export const MAX_TEXT_BYTES_EACH = 60_000
@@ -111,16 +112,22 @@ export function createAttachments(picker: FilePicker, onChange: (files: PickedAt
       })
       if (paths.length === 0) return []
       const added: PickedAttachment[] = []
+      const refused: string[] = []
       for (const path of paths) {
         const attachment = await readAttachment(path, textRoom()).catch((error) =>
           console.warn('[jarn-attach] failed to read a picked file (skipping):', messageOf(error)),
         )
-        if (!attachment) continue
+        if (!attachment) {
+          refused.push(basename(path))
+          continue
+        }
         const id = `att_${++lastId}`
         pending.push({ ...attachment, id })
         added.push({ id, name: attachment.name, size: attachment.size })
       }
       onChange(listed())
+      if (refused.length > 0)
+        postIslandNotice(`Not attached, because too large or unreadable: ${refused.join(', ')}`)
       log(`picked ${added.length} file(s); ${pending.length} attachment(s) pending`)
       return added
     },

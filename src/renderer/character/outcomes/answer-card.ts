@@ -8,7 +8,10 @@ const RECORD_META_MAX = 160
 
 const BULLET = /^\s*[-*•]\s+(.+)$/
 const PILL_RE = /(?<=.)\(([^()]{1,24})\)$/s
-const SEPARATOR_RE = /\s[—–]\s|:\s/
+/** The dash of a range, as in "9:00 AM – 9:30 AM Call" or "Monday – Friday: closed". */
+const RANGE_DASH =
+  /(?<=\d(?: ?[ap]\.?m\.?)?)\s[—–]\s(?=\d{1,2}(?:[:.]\d\d| ?[ap]\.?m))|(?<=^\S+)\s[—–]\s(?=\S+:\s)/
+const SEPARATOR_RE = new RegExp(String.raw`(?!${RANGE_DASH.source})\s[—–]\s|:\s`, 'i')
 
 interface RecordItem {
   title: string
@@ -54,8 +57,11 @@ export function recordOf(bullet: string): RecordItem | undefined {
   }
 }
 
-/** Code, headings and tables need the text's own layout; the lines of a code block can also look like bullets. */
-const STRUCTURE_RE = /`|^\s*#{1,4}\s|\|.*\|/m
+/**
+ * Code, headings, tables, links, formulas, checklists and nested lists need the text's own layout; the lines of a code
+ * block can also look like bullets.
+ */
+const STRUCTURE_RE = /`|^\s*#{1,4}\s|\|.*\||\]\(|\$\$|\\[([]|^\s*[-*•]\s+\[[ x]\]\s|^(?: {2,}|\t)\s*[-*•]\s/im
 
 const fitsRecord = ({ title, meta = '' }: RecordItem) =>
   title.length < RECORD_TITLE_MAX && meta.length < RECORD_META_MAX
@@ -81,5 +87,5 @@ export function loopAnswerCard(text: string, extras?: AnswerExtras): AnswerCard 
   const items = records.slice(0, RECORDS_MAX)
   const visual = { kind: 'records', title: '', items, more: records.length - items.length }
   const closing = trailing.length > 0 ? [{ text: trailing.join('\n') }] : []
-  return { ...plain, answer: lead.join(' '), sections: [{ text: '', visual }, ...closing] }
+  return { ...plain, answer: lead.join('\n'), sections: [{ text: '', visual }, ...closing] }
 }

@@ -123,6 +123,9 @@ describe('the answer card', () => {
     ['**Lima** — the capital (coast)', { title: 'Lima', meta: 'the capital', pill: 'coast' }],
     ['my_notes.txt: _two_ pages', { title: 'my_notes.txt', meta: 'two pages' }],
     ['(draft)', { title: '(draft)' }],
+    ['9:00 AM – 9:30 AM: Standup', { title: '9:00 AM – 9:30 AM', meta: 'Standup' }],
+    ['Monday – Friday: 9:00 – 17:00', { title: 'Monday – Friday', meta: '9:00 – 17:00' }],
+    ['Bus 42 – 5 minutes away', { title: 'Bus 42', meta: '5 minutes away' }],
   ])('reads the bullet %s', (bullet, record) => {
     expect(recordOf(bullet)).toEqual(record)
   })
@@ -141,6 +144,9 @@ describe('the answer card', () => {
     'Pros:\n- fast\n- cheap\nCons:\n- loud',
     'Run these:\n- `rm *.log`\n- `ls`',
     '## Options\nThere are two.\n- walk\n- ride',
+    'Read:\n- [A](https://a.com)\n- [B](https://b.com)',
+    'Pack:\n- [ ] Passport\n- [x] Tickets',
+    'Buy:\n- Fruit\n  - Apples\n- Bread',
     `Two reasons:\n- it is short\n- ${'it goes on and on '.repeat(8)}to the end`,
   ])('leaves %j as text', (text) => {
     expect(loopAnswerCard(text)).toEqual({ answer: text, sections: [] })

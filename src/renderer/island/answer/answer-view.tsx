@@ -6,7 +6,7 @@ import { ArrowUpRightIcon } from '../../shared/icons/line-icons.tsx'
 import { JarnGlyph } from '../character/slot.tsx'
 import { Button } from '../controls/button.tsx'
 import { Card } from '../controls/card.tsx'
-import { Composer, REPLY_MAX_CHARS } from '../controls/reply-field.tsx'
+import { Composer } from '../controls/reply-field.tsx'
 import text from '../controls/text.module.css'
 import { collectKeyTerms } from '../tiles/teach-text.tsx'
 import { PromptPreview } from '../visuals/code/prompt-card.tsx'
@@ -20,7 +20,7 @@ import { textRepeatsTitle } from './answer-facts.ts'
 import { Attachments } from './attachments.tsx'
 import { CopyBar } from './copy-bar.tsx'
 import { Prose } from './prose.tsx'
-import { KeyTerms } from './text/rich-text.tsx'
+import { KeyTerms, renderInlineRich } from './text/rich-text.tsx'
 
 interface AnswerViewProps extends AnswerHandlers {
   mirror: IslandState
@@ -43,7 +43,7 @@ function FollowUp({ mirror, onAskMore, draft, onDraft }: AnswerViewProps) {
 
   function onSend(reply: string): void {
     if (review) {
-      void window.jarnIsland.endVoice(reply.trim().slice(0, REPLY_MAX_CHARS))
+      void window.jarnIsland.endVoice(reply.trim())
     } else if (!sent) {
       setSent(true)
       onAskMore(reply)
@@ -115,7 +115,7 @@ export function AnswerView(props: AnswerViewProps) {
         <dl className={styles.terms} aria-label="Key terms">
           {answerDefinitions.map(({ term, definition }) => (
             <div key={term}>
-              <dt>{term}</dt> <dd>{definition}</dd>
+              <dt>{renderInlineRich(term)}</dt> <dd>{renderInlineRich(definition)}</dd>
             </div>
           ))}
         </dl>

@@ -1,6 +1,7 @@
 // biome-ignore-all lint/suspicious/noArrayIndexKey: pieces of one text have no identity but their position
 import { splitProse } from '../../../shared/answers/prose.ts'
 import type { ReadAlongCue } from '../../../shared/island/records.ts'
+import { mathToPlainText } from '../../../shared/speech/latex.ts'
 import { toPlainText } from '../../../shared/speech/plain-text.ts'
 import { AnswerCode } from '../visuals/code/answer-code.tsx'
 import { AnswerText } from './text/answer-text.tsx'
@@ -27,7 +28,7 @@ export function Prose({ text, readAlong }: { text: string; readAlong?: ReadAlong
       <AnswerText
         key={index}
         wide
-        text={cue ? toPlainText(piece.text) : piece.text}
+        text={cue ? toPlainText(mathToPlainText(piece.text)) : piece.text}
         rawText={withParagraphs(piece.text)}
         readAlong={cue}
       />

@@ -66,7 +66,7 @@ function Tray(props: NotchGlassChipsProps) {
     <fieldset
       ref={tray}
       className={styles.tray}
-      style={{ maxWidth }}
+      style={{ maxWidth: `min(100%, ${maxWidth}px)` }}
       aria-label="Choices"
       onPointerEnter={() => onHoverChange?.(true)}
       onPointerLeave={() => onHoverChange?.(false)}

@@ -44,7 +44,9 @@ export function Card(props: CardProps) {
     <section className={classNames(styles.card, styles[variant])} aria-label={title} {...rest}>
       <header className={styles.head}>
         {glyph}
-        <h1 className={text.oneLine}>{title}</h1>
+        <h1 className={text.oneLine} title={title}>
+          {title}
+        </h1>
         <IconButton label="Close" onClick={onClose}>
           <XIcon />
         </IconButton>

@@ -6,8 +6,6 @@ import { isSendKey, takeKeyboard } from './keyboard.ts'
 import styles from './reply-field.module.css'
 
 const REPLY_FIELD_MAX_ROWS = 4
-/** The longest reply to a question or to a voice review that is sent on. */
-export const REPLY_MAX_CHARS = 300
 
 type FieldStyle = Pick<CSSStyleDeclaration, 'lineHeight' | 'paddingTop' | 'paddingBottom'>
 

@@ -7,7 +7,11 @@ import styles from './mini-apps.module.css'
 import { type MiniAppProps, useCopyButtons } from './parts/actions.tsx'
 
 const amountText = (amount: number) =>
-  amount.toLocaleString('en-US', { maximumFractionDigits: Math.abs(amount) >= 100 ? 2 : 4 })
+  amount.toLocaleString('en-US', {
+    maximumFractionDigits: Math.abs(amount) >= 100 ? 2 : 4,
+    maximumSignificantDigits: 3,
+    roundingPriority: 'morePrecision',
+  })
 
 function Converter({ inputValue, inputUnit, conversions = [] }: EmbedOf<'calculator'>) {
   const [typed, setTyped] = useState(String(inputValue))

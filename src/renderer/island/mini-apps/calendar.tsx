@@ -9,6 +9,11 @@ import { Head } from './parts/head.tsx'
 const DEFAULT_COLOR = '#60a5fa'
 const SHOWN_ATTENDEES = 3
 
+function attendeesText(names: string[] = []): string {
+  const others = names.length - SHOWN_ATTENDEES
+  return names.slice(0, SHOWN_ATTENDEES).join(', ') + (others > 0 ? ` +${others}` : '')
+}
+
 export function CalendarMiniApp({ embed, actions }: MiniAppProps<'calendar'>) {
   const { title = 'Schedule', dateLabel, monthLabel, dayNumber, actionUrl, actionLabel = 'Open' } = embed
   const badge = (monthLabel || dayNumber) && (
@@ -31,9 +36,7 @@ export function CalendarMiniApp({ embed, actions }: MiniAppProps<'calendar'>) {
             <p className={kit.grow}>
               {event.title}
               <small className={kit.sub}>{joined(event.time, event.duration)}</small>
-              <small className={kit.sub}>
-                {joined(event.location, event.attendees?.slice(0, SHOWN_ATTENDEES).join(', '))}
-              </small>
+              <small className={kit.sub}>{joined(event.location, attendeesText(event.attendees))}</small>
             </p>
             <Pill>{event.calendar}</Pill>
             <OpenButton url={event.joinUrl} actions={actions}>

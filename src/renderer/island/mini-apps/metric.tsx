@@ -18,7 +18,8 @@ function sparklinePath(series: number[] = []): string {
 }
 
 export function MetricMiniApp({ embed, actions }: MiniAppProps<'metric'>) {
-  const { title, symbol, value, delta, positive = true, series, stats = [] } = embed
+  const { title, symbol, value, delta, series, stats = [] } = embed
+  const positive = embed.positive ?? !/^[-−–▼↓]/.test(delta ?? '')
   const path = useMemo(() => sparklinePath(series), [series])
   return (
     <>

@@ -76,6 +76,19 @@ it('converts what is typed, and shifts world clocks into the next day', async ()
   expect(shown()).toMatch(/100\.04 mi.*\+12h · Reset.*Thu · EST1:00\sAM/s)
 })
 
+it('marks a fall as bad unless the model says otherwise, and writes small amounts', async () => {
+  const conversions = [{ label: 'Bitcoin', factor: 0.0000123, unit: 'BTC' }]
+  const embeds = [
+    ...[{}, { positive: true }].map((more) => ({ kind: 'metric', value: '$9', delta: '−2%', ...more })),
+    { kind: 'calculator', result: '1', inputValue: 1, conversions },
+  ]
+  await render(<NotchEmbeds embeds={embeds} />)
+  expect(
+    Array.from(document.querySelectorAll<HTMLElement>('[data-tone]'), ({ dataset }) => dataset.tone),
+  ).toEqual(['warn', 'good'])
+  expect(shown()).toContain('0.0000123 BTC')
+})
+
 it("sends a poll option's ask, and offers no button for an unsafe address", async () => {
   const onAsk = vi.fn()
   const embeds = [

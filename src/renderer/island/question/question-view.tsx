@@ -1,4 +1,5 @@
 import { type KeyboardEvent, useState } from 'react'
+import { extractCommandFromPrompt } from '../../../shared/answers/prompt-command.ts'
 import type { ConfirmDetail } from '../../../shared/island/records.ts'
 import type { IslandState } from '../../../shared/island/state.ts'
 import { choiceLabelOf } from '../../../shared/replies/choices.ts'
@@ -62,6 +63,23 @@ function ConfirmFacts({ detail }: { detail: ConfirmDetail }) {
   )
 }
 
+/** A command at the question's end is shown as it is written, because marks in it are part of it. */
+function QuestionText({ question }: { question: string }) {
+  const { lead, command } = extractCommandFromPrompt(question) ?? { lead: question }
+  return (
+    <>
+      <div className={styles.question} data-question>
+        <Prose text={lead} />
+      </div>
+      {command && (
+        <div className={styles.facts}>
+          <pre>{command}</pre>
+        </div>
+      )}
+    </>
+  )
+}
+
 export function QuestionView({ mirror, questionId, onClose, onSize }: QuestionViewProps) {
   const { question = '', members = [], loopConfirm, review = false, listening, transcript = '' } = mirror
   const choices = [...new Set(mirror.choices)]
@@ -119,9 +137,13 @@ export function QuestionView({ mirror, questionId, onClose, onSize }: QuestionVi
       onClose={onClose}
       onSize={onSize}
     >
-      <div className={styles.question} data-question>
-        {loopConfirm ? <p>{loopConfirm.summary || question}</p> : <Prose text={question} />}
-      </div>
+      {loopConfirm ? (
+        <p className={styles.question} data-question>
+          {loopConfirm.summary || question}
+        </p>
+      ) : (
+        <QuestionText question={question} />
+      )}
       {loopConfirm && <ConfirmFacts detail={loopConfirm} />}
       <QuestionMembers members={members} />
     </Card>

@@ -21,6 +21,16 @@ it.each([
   expect(main.replies()).toEqual(replies)
 })
 
+it('shows a command as it is written, and sends a long reply whole', async () => {
+  const command = 'rm **/_old_/*.log && open https://a.com'
+  const main = await showIsland({ question: `What should **this** do instead? "${command}"` })
+  await expect.element(page.getByText(command, { exact: true })).toBeVisible()
+  const reply = 'It should keep them. '.repeat(30).trim()
+  await field.fill(reply)
+  await userEvent.keyboard('{Enter}')
+  expect(main.replies()).toEqual([reply])
+})
+
 it('unlocks the question with a note after a failed send', async () => {
   const main = await showIsland(QUESTION)
   main.answer(IPC_DOMAIN.island, 'jarn:island:answer', () => ({ ok: main.replies().length > 1 }))

@@ -1,6 +1,5 @@
 import { useRef, useState } from 'react'
 import { choiceIndexOf } from '../../../shared/replies/choices.ts'
-import { REPLY_MAX_CHARS } from '../controls/reply-field.tsx'
 
 export const COULD_NOT_SEND = 'Jarn could not send that. Try again.'
 
@@ -28,7 +27,7 @@ export function useQuestionReply({ questionId, choices, review }: QuestionReplyI
     console.log(`[jarn-question] island ${how} (${reply.length} chars) → dispatching to main`)
 
     const send = review ? window.jarnIsland.endVoice : window.jarnIsland.answer
-    const { ok } = await send(reply.slice(0, REPLY_MAX_CHARS)).catch(() => ({ ok: false }))
+    const { ok } = await send(reply).catch(() => ({ ok: false }))
     if (ok || sentFor.current !== questionId) return
     sentFor.current = undefined
     setAttempt({ questionId, failed: true })

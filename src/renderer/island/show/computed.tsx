@@ -13,24 +13,38 @@ const MAX_BARS = 6
 const MAX_COLUMNS = 4
 const MAX_ROWS = 8
 const ROW_DELAY_MS = 70
-const NUMERIC_CELL = /^(?:=|[-−]?[\d.,])/
+const NUMERIC_CELL = /^(?:=|[-−]?[$€£¥]?[\d.,])/
+
+/** A currency's sign stands before the figure, any other unit after it. */
+function unitSides(unit = '') {
+  const isCurrency = /^[$€£¥]$/.test(unit)
+  return { before: isCurrency ? unit : '', after: isCurrency ? '' : unit }
+}
 
 export function Value({ label, expr, unit }: PropsOf<'Value'>) {
+  const { before, after } = unitSides(unit)
   return (
     <div className={classNames(kit.panel, kit.padded)}>
       <p className={kit.figure}>
+        {before}
         {formatNumber(evalExpr(expr))}
-        {unit && <small className={styles.unit}> {unit}</small>}
+        {after && <small className={styles.unit}> {after}</small>}
       </p>
       <p className={kit.sub}>{label}</p>
     </div>
   )
 }
 
-export function Bars({ items, unit = '' }: PropsOf<'Bars'>) {
+export function Bars({ items, unit }: PropsOf<'Bars'>) {
+  const { before, after } = unitSides(unit)
   const bars = items.slice(0, MAX_BARS).map(({ label, expr }, index) => {
     const value = evalExpr(expr)
-    return { label, value, figure: `${formatNumber(value)} ${unit}`.trim(), color: showColor(index) }
+    return {
+      label,
+      value,
+      figure: `${before}${formatNumber(value)} ${after}`.trim(),
+      color: showColor(index),
+    }
   })
   return <BarList bars={bars} />
 }

@@ -1,5 +1,6 @@
 // biome-ignore-all lint/suspicious/noArrayIndexKey: a program's nodes have no identity but their position
 import { isElement } from '../../../shared/answers/show/components.ts'
+import { renderInlineRich } from '../answer/text/rich-text.tsx'
 import { Scene } from '../sketch/scene.tsx'
 import { Sequence } from '../sketch/sequence.tsx'
 import kit from '../visuals/visuals.module.css'
@@ -26,7 +27,7 @@ const Flow = ({ steps }: { steps: string[] }) => (
 const nodesOf = (list: unknown[]) => list.map((n, index) => <Node key={index} n={n} />)
 
 export function Node({ n }: { n: unknown }) {
-  if (typeof n === 'string') return <p className={styles.text}>{n}</p>
+  if (typeof n === 'string') return <p className={styles.text}>{renderInlineRich(n)}</p>
   if (!isElement(n)) return null
   switch (n.typeName) {
     case 'Stack':
@@ -38,18 +39,18 @@ export function Node({ n }: { n: unknown }) {
     case 'Text':
       return (
         <p className={styles.text} data-tone={n.props.tone}>
-          {n.props.text}
+          {renderInlineRich(n.props.text)}
         </p>
       )
     case 'Note':
-      return <p className={styles.note}>{n.props.text}</p>
+      return <p className={styles.note}>{renderInlineRich(n.props.text)}</p>
     case 'Stepper':
       return <Stepper frames={nodesOf(n.props.frames.filter(isElement).slice(0, MAX_FRAMES))} />
     case 'Frame':
       return (
         <div className={styles.frame}>
           <Node n={n.props.body} />
-          {n.props.caption && <p>{n.props.caption}</p>}
+          {n.props.caption && <p>{renderInlineRich(n.props.caption)}</p>}
         </div>
       )
     case 'Grid':

@@ -14,6 +14,9 @@ const OBJ_W = 70
 const OBJ_H = 56
 const TWIN_OFFSET = 7
 const CHAR_W = 6.6
+/** For each column that a link passes over. */
+const DETOUR_H = 22
+const DETOUR_LABEL_H = 20
 
 /** The distance from an object's centre to where an arrow is clear of its picture and its texts. */
 function gapOf({ label, note }: { label: string; note: string }, [ux, uy]: Point): number {
@@ -53,8 +56,35 @@ export function sceneLayout({ objects: objectNodes, links: linkNodes = [] }: Pro
   }))
   const centreOf = (index: number): Point => [objects[index]!.x + OBJ_W / 2, objects[index]!.y + OBJ_H / 2]
 
+  /** How far a link must rise to pass over the objects that stand between its ends; 0 when there are none. */
+  function detourOf(from: number, to: number): number {
+    const { row, col } = given[from]!
+    const [left, right] = [Math.min(col, given[to]!.col), Math.max(col, given[to]!.col)]
+    const isBlocked = given.some((object) => object.row === row && object.col > left && object.col < right)
+    return given[to]!.row === row && isBlocked ? DETOUR_H * (right - left - (from < to ? 1 : 0)) : 0
+  }
+
   const kept = connectionsOf(linkNodes, MAX_LINKS, objects).filter(({ from, to }) => from !== to)
   const links = kept.flatMap(({ from, to, label, style, hot }, index) => {
+    const stroke = {
+      ...lineStyle(`link|${index}|${label}`, hot, 1.1),
+      disableMultiStroke: style === 'dashed',
+    }
+    const drawn = { index, hot, dashed: style === 'dashed' }
+    const rise = detourOf(from, to)
+    if (rise > 0) {
+      const [start, end] = [from, to].map((object): Point => [centreOf(object)[0], objects[object]!.y - 4])
+      const arrow = arrowDrawables({
+        from: start!,
+        to: end!,
+        gaps: [0, 0],
+        stroke,
+        both: style === 'both',
+        rise,
+      })!
+      const at: Point = [middleOf(start!, end!)[0], start![1] - rise - 7]
+      return { ...arrow, ...drawn, label: { text: label, at, limit: 40 } }
+    }
     const { along, down } = directionOf(centreOf(from), centreOf(to))
     const isTwin = kept.some((other) => other.from === to && other.to === from)
     const offset = isTwin ? Math.sign(from - to) * TWIN_OFFSET : 0
@@ -62,16 +92,19 @@ export function sceneLayout({ objects: objectNodes, links: linkNodes = [] }: Pro
       from: moved(centreOf(from), down, offset),
       to: moved(centreOf(to), down, offset),
       gaps: [gapOf(objects[from]!, along), gapOf(objects[to]!, [-along[0], -along[1]])],
-      stroke: { ...lineStyle(`link|${index}|${label}`, hot, 1.1), disableMultiStroke: style === 'dashed' },
+      stroke,
       both: style === 'both',
     })
     if (!arrow) return []
     const place = labelPlace(label, arrow.start, arrow.end, offset > 0)
-    return { ...arrow, index, hot, dashed: style === 'dashed', label: { text: label, ...place } }
+    return { ...arrow, ...drawn, label: { text: label, ...place } }
   })
 
+  const highest = Math.min(0, ...links.map(({ label }) => label.at[1] - DETOUR_LABEL_H))
   return {
     width: colCount * colWidth,
+    /** Above 0 when a link passes over the first row. */
+    headroom: -highest,
     height: (Math.max(...rows) - firstRow + 1) * ROW_H - 4,
     objects,
     links,

@@ -13,12 +13,12 @@ const FIRST_LINK_MS = 300
 export function Scene(props: PropsOf<'Scene'>) {
   const layout = sceneLayout(props)
   if (!layout) return null
-  const { width, height, objects, links } = layout
+  const { width, height, headroom, objects, links } = layout
   return (
     <svg
       className={styles.sketch}
       style={{ maxWidth: width + 12 }}
-      viewBox={`-6 -4 ${width + 12} ${height + 8}`}
+      viewBox={`-6 ${-4 - headroom} ${width + 12} ${height + 8 + headroom}`}
       role="img"
       aria-label={objects.map(({ label, kind }) => label || kind).join(', ')}
       data-slot="scene"

@@ -12,6 +12,7 @@ const MAX_LANES = 4
 const MAX_MESSAGES = 8
 const LANE_W = 150
 const SEQ_TOP = 104
+const WRAPPED_NAME_H = 16
 const MSG_GAP = 48
 const MSG_GAP_NOTE = 62
 const STEP_MS = 900
@@ -90,7 +91,10 @@ export function Sequence({ actors, messages: messageNodes, upto = 0 }: PropsOf<'
   const shown = stepped ? messages.slice(0, upto) : messages
   const spacing = messages.some(({ note }) => note) ? MSG_GAP_NOTE : MSG_GAP
   const width = lanes.length * LANE_W + overhangOf(messages, lanes.length - 1)
-  const height = SEQ_TOP + messages.length * spacing + 20
+  // The second line of an actor's name needs room above the first message.
+  const wrapped = lanes.some(({ label }) => labelLines(label).length > 1) ? WRAPPED_NAME_H : 0
+  const top = SEQ_TOP + wrapped
+  const height = top + messages.length * spacing + 20
   return (
     <svg
       className={styles.sketch}
@@ -102,7 +106,7 @@ export function Sequence({ actors, messages: messageNodes, upto = 0 }: PropsOf<'
     >
       {lanes.map((lane, index) => {
         const style = { ...lineStyle(`lane|${lane.kind}|${lane.label}`, false, 0.8), strokeWidth: 1 }
-        const lifeline = pen.line(laneX(index), 86, laneX(index), height - 6, {
+        const lifeline = pen.line(laneX(index), 86 + wrapped, laneX(index), height - 6, {
           ...style,
           disableMultiStroke: true,
         })
@@ -120,11 +124,7 @@ export function Sequence({ actors, messages: messageNodes, upto = 0 }: PropsOf<'
         const delayMs = stepped ? (isNewest ? 150 : 0) : 400 + index * STEP_MS
         return (
           <Appearing key={index} delayMs={delayMs} data-past={stepped && !isNewest}>
-            <Message
-              {...{ message, index }}
-              y={SEQ_TOP + index * spacing + 18}
-              lit={message.hot || isNewest}
-            />
+            <Message {...{ message, index }} y={top + index * spacing + 18} lit={message.hot || isNewest} />
           </Appearing>
         )
       })}

@@ -23,6 +23,13 @@ it('draws links in both directions 14 apart, with the labels outside', () => {
   expect([there!.label.at[1], there!.start[1], back!.start[1], back!.label.at[1]]).toEqual([26, 35, 49, 67])
 })
 
+it('leads a link over the objects between its ends, with its label above it', () => {
+  const { links, headroom } = layoutOf('Link(0, 2, "skips"), Link(0, 1, "next")')
+  expect(links[0]).toMatchObject({ start: [65, 10], end: [455, 10], label: { at: [260, -41] } })
+  expect(headroom).toBeGreaterThan(41)
+  expect(links[1]!.start[1]).toBe(42)
+})
+
 it.each(['Link(0, 0)', 'Link(0, 7)', 'Link(-1, 0)', 'Link("nobody", 1)', 'Link(2, 3)'])(
   'does not draw %s',
   (link) => {

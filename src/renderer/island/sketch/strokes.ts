@@ -53,14 +53,17 @@ interface Arrow {
   gaps: [number, number]
   stroke: Options
   both?: boolean
+  /** How far the middle of the arrow lies above its ends. */
+  rise?: number
 }
 
 /** The shapes of an arrow and the ends of its visible part; undefined when it does not fit. */
-export function arrowDrawables({ from, to, gaps, stroke, both }: Arrow) {
+export function arrowDrawables({ from, to, gaps, stroke, both, rise }: Arrow) {
   const { length, along, down } = directionOf(from, to)
   if (!(length >= gaps[0] + gaps[1] + MIN_ARROW)) return undefined
   const [start, end] = [moved(from, along, gaps[0]), moved(to, along, -gaps[1])]
-  const bow = moved(middleOf(start, end), down, Math.min(0.03 * length, 5))
-  const heads = [arrowHead(end, start, stroke), ...(both ? [arrowHead(start, end, stroke)] : [])]
+  const bow = moved(middleOf(start, end), down, rise ? -rise : Math.min(0.03 * length, 5))
+  const [tail, head] = rise ? [bow, bow] : [start, end]
+  const heads = [arrowHead(end, tail, stroke), ...(both ? [arrowHead(start, head, stroke)] : [])]
   return { start, end, shaft: pen.curve([start, bow, end], stroke), heads }
 }

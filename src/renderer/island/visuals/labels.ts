@@ -1,15 +1,24 @@
 import type { BarRow } from '../../../shared/answers/visuals/figures.ts'
 
 const WHOLE_SUB_CHARS = 10
-const LEADING_NUMBER = /^[-−–]?[$€£¥]?\d+(?:,\d{3})*(?:\.\d+)?(?:%|[kmbx]\b)?/i
+const NUMBER = String.raw`[$€£¥]?\d+(?:[.,]\d+)*`
+/** With the words and figures without which the number would say something else, as in "2 h 30 min" or "5 million". */
+const LEADING_NUMBER = new RegExp(
+  String.raw`^[-−–]?${NUMBER}(?: ?[-–] ?${NUMBER})?(?:%|[kmbx]\b| (?:thousand|million|billion|trillion)\b| ?\p{L}{1,3} \d+(?: ?\p{L}{1,3}\b)?)?`,
+  'iu',
+)
+const VALUE_FORMAT = new Intl.NumberFormat('en-US', {
+  useGrouping: 'min2',
+  maximumFractionDigits: 2,
+  maximumSignificantDigits: 3,
+  roundingPriority: 'morePrecision',
+})
 
 /** Returns the text printed beside a chart's bar. */
 export function barFigure({ value, sub = '' }: Pick<BarRow, 'value' | 'sub'>): string {
   const note = sub.trim()
   if (note && note.length <= WHOLE_SUB_CHARS) return note
-  return (
-    LEADING_NUMBER.exec(note)?.[0] ?? String(Number.isInteger(value) ? value : Number(value.toPrecision(3)))
-  )
+  return LEADING_NUMBER.exec(note)?.[0] ?? VALUE_FORMAT.format(value)
 }
 
 /** Shortens a label, at a word's end where that keeps more than half of it. */

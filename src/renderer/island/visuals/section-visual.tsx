@@ -102,8 +102,9 @@ interface SectionVisualProps {
 export function SectionVisual({ section, cardTitle, compact }: SectionVisualProps) {
   if (!section.visual) return null
   const visual = section.visual.title === UNTITLED_VISUAL ? { ...section.visual, title: '' } : section.visual
-  // A section's heading serves as both its text and its visual's title when it has neither.
-  const title = visualTitleFor(section.text, visualTitleFor(cardTitle, visual.title))
+  // A section's heading is the first line of its text, and the title of a visual that has none of its own.
+  const [heading = ''] = section.text.split('\n', 1)
+  const title = visualTitleFor(heading, visualTitleFor(cardTitle, visual.title))
   const captioned = title && !SELF_TITLED.includes(pickElement(section).element)
   return (
     <figure className={kit.visual} data-kind={visual.kind}>

@@ -9,7 +9,12 @@ it.each([
   [{ value: 1, sub: '$95 a month, in fees' }, '$95'],
   [{ value: 1, sub: '1,200k visitors a day' }, '1,200k'],
   [{ value: 2.71649, sub: 'about three of them' }, '2.72'],
-  [{ value: 12345 }, '12345'],
+  [{ value: 3e8, sub: '345.4 million people' }, '345.4 million'],
+  [{ value: 150, sub: '2 h 30 min by train' }, '2 h 30 min'],
+  [{ value: 1, sub: '$1,200–$1,500 a month' }, '$1,200–$1,500'],
+  [{ value: 1, sub: '1.234.567 Euro' }, '1.234.567'],
+  [{ value: 1450935791 }, '1,450,935,791'],
+  [{ value: 1234.56 }, '1234.56'],
 ])('prints %j beside a bar as %j', (bar, figure) => {
   expect(barFigure(bar)).toBe(figure)
 })
@@ -41,4 +46,10 @@ it.each([
   [59 * 86_400, '8w'],
 ])('writes an age of %d seconds as %s', (seconds, age) => {
   expect(shortAgo(1e12 - seconds * 1000, 1e12)).toBe(age)
+})
+
+it('writes the year of a date in another year', () => {
+  const now = new Date(2025, 5, 1).getTime()
+  expect(shortAgo(new Date(2025, 2, 5).getTime(), now)).not.toContain('2025')
+  expect(shortAgo(new Date(2022, 2, 5).getTime(), now)).toContain('2022')
 })

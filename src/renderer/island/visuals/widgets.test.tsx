@@ -35,7 +35,7 @@ it('empties only a visual that throws, and draws its next input', async () => {
 })
 
 it('makes no link, image or element of what a hostile model wrote', async () => {
-  const markup = '<img src="https://evil.test/x">'
+  const markup = '<img src="x" onload="alert(1)">'
   await showVisuals(
     { kind: 'records', items: [{ title: markup, url: 'javascript:alert(1)', at: 1e20 }] },
     { kind: 'show', ui: `root = Stack(['${markup}', Scene([Obj('user', '${markup}', 0, 0)])])` },

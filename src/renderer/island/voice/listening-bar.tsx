@@ -2,7 +2,7 @@ import { useLayoutEffect, useRef, useState } from 'react'
 import type { IslandState } from '../../../shared/island/state.ts'
 import { XIcon } from '../../shared/icons/glyphs.tsx'
 import { IconButton } from '../controls/button.tsx'
-import { Composer, REPLY_MAX_CHARS } from '../controls/reply-field.tsx'
+import { Composer } from '../controls/reply-field.tsx'
 import { Strip } from '../controls/strip.tsx'
 import { VoiceBeam } from './beam/voice-beam.tsx'
 import { PillTalkButton } from './talk-button.tsx'
@@ -35,7 +35,7 @@ function ReviewField({ transcript }: { transcript: string }) {
       label="What Jarn heard"
       value={edited ?? transcript}
       onChange={setEdited}
-      onSend={(reply) => void window.jarnIsland.endVoice(reply.trim().slice(0, REPLY_MAX_CHARS))}
+      onSend={(reply) => void window.jarnIsland.endVoice(reply.trim())}
     />
   )
 }

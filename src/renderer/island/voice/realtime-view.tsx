@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import type { RealtimeLineState } from '../../../shared/island/records.ts'
 import type { IslandState } from '../../../shared/island/state.ts'
+import { mathToPlainText } from '../../../shared/speech/latex.ts'
 import { toPlainText } from '../../../shared/speech/plain-text.ts'
 import { XIcon } from '../../shared/icons/glyphs.tsx'
 import { MicOffIcon } from '../../shared/icons/line-icons.tsx'
@@ -123,7 +124,7 @@ export function RealtimeView({ mirror, answer, cutout, onClose, onSize }: Realti
     return (
       <div className={styles.answer} data-scroller data-answer>
         <AnswerText
-          text={toPlainText(answer)}
+          text={toPlainText(mathToPlainText(answer))}
           rawText={answer}
           wide={isWideRealtimeAnswer(answer)}
           readAlong={readAlong}

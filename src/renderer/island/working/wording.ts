@@ -10,7 +10,6 @@ export function simpleHint(raw: string): string {
   const words =
     toPlainText(raw)
       .replace(/\b(?:https?:\/\/|www\.)\S+/gi, '')
-      .replace(/[*_`#>~[\]()]/g, '')
       .match(/\S+/g) ?? []
   const hint = words.slice(0, HINT_WORDS).join(' ')
   return words.length > HINT_WORDS ? `${hint.replace(/[,;:([{"'“”‘’]+$/, '')}…` : hint

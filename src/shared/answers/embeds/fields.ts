@@ -1,6 +1,7 @@
 // Field schemas for mini apps. Each accepts its own output unchanged, because the island cleans embeds again.
 
 import { z } from 'zod'
+import { stripLabelMarks } from '../../speech/markdown.ts'
 import { clamp } from '../../util/clamp.ts'
 import { trimmedText } from '../../util/cut-text.ts'
 import { oneLine } from '../../util/one-line.ts'
@@ -15,6 +16,9 @@ export const text = (max = 120) =>
     .union([z.string(), z.number()])
     .transform((value) => trimmedText(oneLine(String(value)), max))
     .pipe(notEmpty)
+
+/** A text in which a model may have marked words. */
+export const prose = (max?: number) => text(max).transform(stripLabelMarks)
 
 /** An unusable value is left out instead of dropping its record. */
 export const optional = <Schema extends z.ZodType>(schema: Schema) => schema.optional().catch(undefined)

@@ -33,6 +33,11 @@ test.each([
     { kind: 'recipe', title: 'Soup', ingredients: [], steps: [] },
   ],
   [
+    'marked words and numbers in a recipe',
+    { kind: 'recipe', title: 'Soup', ingredients: ['1 **ripe** melon'], steps: ['1. Peel it.'] },
+    { kind: 'recipe', title: 'Soup', ingredients: ['1 ripe melon'], steps: ['Peel it.'] },
+  ],
+  [
     'numbers that are not finite',
     { kind: 'metric', value: 7, series: [1, Number.NaN, '3', '', 'x', Number.POSITIVE_INFINITY] },
     { kind: 'metric', title: '', value: '7', series: [1, 3] },

@@ -11,6 +11,7 @@ import {
   optional,
   optionalText,
   percent,
+  prose,
   text,
   textOrEmpty,
   timeZone,
@@ -115,7 +116,7 @@ const calculator = z.object({
 const checklist = z.object({
   kind: z.literal('checklist'),
   title: textOrEmpty(),
-  items: listOrEmpty(z.object({ text: text(200), done: flag, tag: optionalText(24) }), 20),
+  items: listOrEmpty(z.object({ text: prose(200), done: flag, tag: optionalText(24) }), 20),
 })
 
 const flight = z.object({
@@ -204,8 +205,12 @@ const recipe = z.object({
   prepTime: optionalText(24),
   cookTime: optionalText(24),
   servings: optionalText(24),
-  ingredients: listOrEmpty(text(160), 30),
-  steps: listOrEmpty(text(400), 20),
+  ingredients: listOrEmpty(prose(160), 30),
+  // The mini app numbers them.
+  steps: listOrEmpty(
+    prose(400).transform((step) => step.replace(/^\d+[.)]\s+/, '')),
+    20,
+  ),
 })
 
 const metric = z.object({

@@ -27,10 +27,33 @@ type Variables = Record<string, number>
 
 class ExprError extends Error {}
 
+const CALL_WITH_COMMA = /[a-z]\w*\s*\([^()]*,/i
+const GROUPED_NUMBER = /(?<![\d.,])\d{1,3}(?:,\d{3})+(?![\d,])/g
+const PERCENTAGE = /(\d+(?:\.\d+)?) ?%(?= *(?:$|[)*/+^]))/g
+
+/** Rewrites signs and amounts that are usual in prose, such as "15% × $1,200" or "πr²". */
+function inFormulaSigns(text: string): string {
+  const amounts = CALL_WITH_COMMA.test(text)
+    ? text
+    : text.replace(GROUPED_NUMBER, (number) => number.replaceAll(',', ''))
+  return amounts
+    .replace(/[$€£¥]/g, '')
+    .replace(/[×·]/g, '*')
+    .replace(PERCENTAGE, '($1/100)')
+    .replace(/\*\*/g, '^')
+    .replaceAll('−', '-')
+    .replaceAll('÷', '/')
+    .replaceAll('π', ' pi ')
+    .replaceAll('√', ' sqrt')
+    .replaceAll('²', '^2')
+    .replaceAll('³', '^3')
+    .trim()
+}
+
 /** Throws an ExprError for a malformed formula. */
 export function parseExpr(text: string): Formula {
   if (!text.trim() || text.length > MAX_FORMULA_CHARS) throw new ExprError('empty or too long')
-  let rest = text.replace(/[×·]/g, '*').replaceAll('−', '-').replaceAll('÷', '/').trim()
+  let rest = inFormulaSigns(text)
 
   function take(pattern: RegExp): string | undefined {
     const token = pattern.exec(rest)?.[0]

@@ -1,6 +1,7 @@
 import { cutCharsSafe, trimmedText } from '../../util/cut-text.ts'
 import { textOr } from '../../util/json.ts'
 import { objectsOf } from '../../util/present.ts'
+import { middleTruncate } from '../results/middle-truncate.ts'
 import { fieldsOf } from './fields.ts'
 
 export interface CodeView {
@@ -41,12 +42,12 @@ export function diffOf(visual: unknown): DiffView | null {
   const lines = objectsOf(fields.lines)
     .flatMap(({ type, text }) => {
       const kind = LINE_KINDS.get(type)
-      return kind ? { kind, text: cutCharsSafe(textOr(text, ''), 80) } : []
+      return kind ? { kind, text: cutCharsSafe(textOr(text, ''), 200) } : []
     })
     .slice(0, 16)
   if (lines.length === 0) return null
   return {
-    filename: trimmedText(fields.filename, 48) || 'change',
+    filename: middleTruncate(trimmedText(fields.filename), 48) || 'change',
     additions: lines.filter(({ kind }) => kind === 'added').length,
     deletions: lines.filter(({ kind }) => kind === 'removed').length,
     lines,

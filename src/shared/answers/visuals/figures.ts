@@ -1,7 +1,7 @@
 import { numberOr } from '../../util/json.ts'
 import { oneLine } from '../../util/one-line.ts'
 import { objectsOf, presentFields } from '../../util/present.ts'
-import { cellText, fieldsOf } from './fields.ts'
+import { cellText, fieldsOf, labelText } from './fields.ts'
 
 export interface BarRow {
   label: string
@@ -25,9 +25,9 @@ export function barsOf(visual: unknown): BarRow[] | null {
   const { bars } = fieldsOf(visual, 'chart')
   if (!Array.isArray(bars)) return null
   return objectsOf(bars).flatMap((bar) => {
-    const label = cellText(bar.label)
+    const label = labelText(bar.label)
     const value = numberOr(cellText(bar.value) ? Number(bar.value) : null, null)
-    return label && value !== null ? { label, value, ...presentFields({ sub: cellText(bar.sub) }) } : []
+    return label && value !== null ? { label, value, ...presentFields({ sub: labelText(bar.sub) }) } : []
   })
 }
 

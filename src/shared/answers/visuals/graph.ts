@@ -1,7 +1,6 @@
-import { trimmedText } from '../../util/cut-text.ts'
 import { asObject } from '../../util/json.ts'
 import { objectsOf, presentFields } from '../../util/present.ts'
-import { cellText } from './fields.ts'
+import { cellText, labelText } from './fields.ts'
 
 export interface GraphNode {
   id: string
@@ -24,8 +23,8 @@ export function nodesOf(visual: unknown): GraphNode[] {
   return objectsOf(asObject(visual)?.nodes)
     .map(({ id, label, sub }, index) => ({
       id: cellText(id) || `n${index}`,
-      label: cellText(label) || cellText(id),
-      ...presentFields({ sub: cellText(sub) }),
+      label: labelText(label) || cellText(id),
+      ...presentFields({ sub: labelText(sub) }),
     }))
     .filter(({ label }) => label)
     .slice(0, 6)
@@ -37,7 +36,7 @@ export function edgesOf(visual: unknown, nodes: readonly GraphNode[]): GraphEdge
     .map(({ from, to, label }) => ({
       from: cellText(from),
       to: cellText(to),
-      ...presentFields({ label: trimmedText(label, 26) }),
+      ...presentFields({ label: labelText(label, 26) }),
     }))
     .filter(({ from, to }) => from !== to && ids.has(from) && ids.has(to))
 }

@@ -2,7 +2,7 @@ import { clamp } from '../../util/clamp.ts'
 import { trimmedText } from '../../util/cut-text.ts'
 import { asObject, type JsonObject, numberOr } from '../../util/json.ts'
 import { listOf, objectsOf, presentFields } from '../../util/present.ts'
-import { cellText, fieldsOf } from './fields.ts'
+import { cellText, fieldsOf, labelText } from './fields.ts'
 
 export interface RecordsView {
   title: string
@@ -42,8 +42,8 @@ export function itemsOf(visual: unknown): LabelledItem[] {
   return listOf(items ?? nodes)
     .map((entry) => asObject(entry) ?? { label: entry })
     .map(({ label, sub, depth, area }) => ({
-      label: cellText(label, 80),
-      sub: cellText(sub, 140),
+      label: labelText(label, 80),
+      sub: labelText(sub, 140),
       depth: clamp(Math.round(numberOr(depth, 0)), 0, 2),
       area: FRAME_AREAS.find((each) => each === area) ?? 'main',
     }))
@@ -64,24 +64,33 @@ export function recordsOf(visual: unknown): RecordsView | null {
   }
 }
 
-// Steps keep all that an answer may hold: instructions that are cut short would mislead.
+// Instructions and dates that are cut short would mislead, so the limits are those of a whole answer's steps.
+const ROWS_MAX = 10
+const TITLE_MAX = 140
+const DETAIL_MAX = 200
+const TIME_MAX = 24
+
+/** A step's own number would stand beside the one that the timeline gives it. */
+const withoutNumber = (label: string, number: number) =>
+  label.replace(/^(\d+)[.)]\s+/, (marker, own) => (Number(own) === number ? '' : marker))
+
 const stepRow = ({ label, sub }: JsonObject, index: number): TimelineRow => ({
   id: `s${index}`,
-  title: cellText(label, 140),
-  ...presentFields({ detail: cellText(sub, 200) }),
+  title: withoutNumber(cellText(label, TITLE_MAX), index + 1),
+  ...presentFields({ detail: cellText(sub, DETAIL_MAX) }),
 })
 
 const eventRow = ({ title, time, detail }: JsonObject, index: number): TimelineRow => ({
   id: `t${index}`,
-  title: cellText(title, 60),
-  time: cellText(time, 12),
-  ...presentFields({ detail: cellText(detail, 80) }),
+  title: cellText(title, TITLE_MAX),
+  time: cellText(time, TIME_MAX),
+  ...presentFields({ detail: cellText(detail, DETAIL_MAX) }),
 })
 
 export function timelineOf(visual: unknown): TimelineRow[] | null {
   const { kind, items, events } = fieldsOf(visual, 'steps', 'timeline')
   const all = kind === 'steps' ? objectsOf(items).map(stepRow) : objectsOf(events).map(eventRow)
-  const rows = all.filter(({ title, time }) => title && time !== '').slice(0, kind === 'steps' ? 10 : 6)
+  const rows = all.filter(({ title, time }) => title && time !== '').slice(0, ROWS_MAX)
   return rows.length >= 2 ? rows : null
 }
 
@@ -92,7 +101,7 @@ export function sourcesOf(visual: unknown): SourceRow[] | null {
         .toLowerCase()
         .replace(/^www\./, '')
         .slice(0, 40),
-      title: cellText(title, 60),
+      title: labelText(title, 60),
     }))
     .filter(({ domain, title }) => domain && title)
   return rows.length > 0 ? rows.slice(0, 4) : null

@@ -47,6 +47,21 @@ test.each<[string, object, object]>([
     { events: [{ id: 't1', time: '1990' }, { id: 't2' }] },
   ],
   [
+    'events with whole dates',
+    { kind: 'timeline', events: Array(7).fill({ title: 'A', time: 'September 2014' }) },
+    { events: Array(7).fill({ time: 'September 2014' }) },
+  ],
+  [
+    'steps that bring their numbers',
+    { kind: 'steps', items: [{ label: '1. Open it' }, { label: '3. Close it' }] },
+    { events: [{ title: 'Open it' }, { title: '3. Close it' }] },
+  ],
+  [
+    'a long path in a diff',
+    { kind: 'diff', filename: `src/${'folder/'.repeat(8)}totals.ts`, lines: [{ type: 'add', text: 'x' }] },
+    { diff: { filename: expect.stringMatching(/^src.*….*totals\.ts$/) } },
+  ],
+  [
     'one step',
     { kind: 'steps', items: [{ label: 'A' }] },
     { why: 'steps kind with fewer than two usable rows' },

@@ -19,6 +19,7 @@ export interface SecureTableView {
 
 export const SPEC_VALUE_MAX = 32
 const SHEET_ROWS_MAX = 6
+const SHEET_LABEL_MAX = 80
 const SECURE_CELL_MAX = 24
 const SECURE_COLUMNS_MAX = 4
 const SECURE_ROWS_MAX = 6
@@ -44,7 +45,7 @@ export function dataTableOf(visual: unknown): { columns: string[]; rows: string[
 
 function sheetOf(title: unknown, pairs: unknown[][]): SpecSheetView | null {
   const rows = pairs
-    .map(([label, value]) => ({ label: cellText(label, 24), value: cellText(value) }))
+    .map(([label, value]) => ({ label: cellText(label, SHEET_LABEL_MAX), value: cellText(value) }))
     .filter(({ label, value }) => label && value)
     .slice(0, SHEET_ROWS_MAX)
   return rows.length >= 2 ? { title: cellText(title), rows } : null

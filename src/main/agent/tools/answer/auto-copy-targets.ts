@@ -1,6 +1,7 @@
 import { normalizeCopyTargets } from '../../../../shared/answers/copy-targets.ts'
+import { splitProse } from '../../../../shared/answers/prose.ts'
 import type { CopyTarget } from '../../../../shared/answers/records.ts'
-import { oneLine } from '../../../../shared/util/one-line.ts'
+import { cutCharsSafe } from '../../../../shared/util/cut-text.ts'
 
 type Candidate = Omit<CopyTarget, 'label'> & { label?: string }
 
@@ -12,12 +13,12 @@ const COMMAND_PREFIX =
   /^(?:sudo|git|gh|npm|npx|pnpm|yarn|bun|node|deno|python3?|pip3?|uv|brew|apt|apt-get|winget|choco|cargo|go|make|docker|kubectl|curl|wget|ssh|scp|cd|ls|cat|cp|mv|rm|mkdir|chmod|chown|grep|find|tar|open|defaults|killall|export)\s+\S/
 const JOINED_COMMANDS = /\s(?:&&|\|\|?)\s/
 
-function codeBlocks(text: string): Candidate[] {
-  return [...text.matchAll(FENCED_BLOCK)].map(([, info, code]) => {
-    const language = oneLine(info!, 20)
-    return { kind: 'code', text: code!.replace(/\r?\n$/, ''), label: language && `Copy ${language}` }
-  })
-}
+const codeBlocks = (text: string): Candidate[] =>
+  splitProse(text).flatMap((part) =>
+    part.kind === 'code'
+      ? { kind: 'code', text: part.code, label: `Copy ${cutCharsSafe(part.language, 20)}` }
+      : [],
+  )
 
 function tables(prose: string): Candidate[] {
   const runs: string[][] = [[]]

@@ -1,23 +1,68 @@
 import { splitSentences } from '../../../../shared/speech/sentences.ts'
 
+export interface ListItem {
+  text: string
+  /** 0 for an item of the outermost list. */
+  depth: number
+  /** As written. */
+  number?: number
+}
+
 export type WideBlock =
   | { kind: 'table'; header: string[]; rows: string[][] }
   | { kind: 'heading' | 'paragraph'; text: string }
-  | { kind: 'list'; items: string[] }
+  /** LaTeX with its delimiters. */
+  | { kind: 'math'; text: string }
+  | { kind: 'list'; items: ListItem[] }
+  | { kind: 'quote'; blocks: WideBlock[] }
 
-const HEADING = /^#{1,4}\s+(\S.*)$/
-const LIST_MARKER = /^(?:[-*•]|\d+[.)])\s+/
+const HEADING = /^#{1,6}\s+(\S.*)$/
+const LIST_ITEM = /^(?:[-*•]|(\d+)[.)])\s+(?:\[([ x])\]\s+)?/i
+const RULE = /^([-*_])(?: ?\1){2,}$/
+const QUOTE = /^>\s?/
 const SEPARATOR = /^\|?\s*:?-{2,}:?\s*(?:\|\s*:?-{2,}:?\s*)+\|?$/
 const SEPARATOR_START = /^\|?\s*:?-{2,}/
+const MATH_OPENING = /^(?:\$\$|\\\[)/
+const MATH_BLOCK = /^(?:\$\$(?:(?!\$\$)[\s\S])+\$\$|\\\[(?:(?!\\\])[\s\S])+\\\])$/
+
+/** Stands for a "|" that belongs to a cell. */
+const CELL_BAR = '\uE002'
 
 const cellsOf = (line: string) =>
   line
+    .replace(/`[^`]*`|\\\|/g, (span) => span.replaceAll('\\|', '|').replaceAll('|', CELL_BAR))
     .replace(/^\||\|$/g, '')
     .split('|')
-    .map((cell) => cell.trim())
+    .map((cell) => cell.trim().replaceAll(CELL_BAR, '|'))
+
+const indentOf = (line: string) => line.length - line.trimStart().length
+
+/** Reads the lines of one list. An indented line without a marker continues its item. */
+function listItems(lines: string[]): ListItem[] {
+  const items: ListItem[] = []
+  const indents: number[] = []
+  for (const line of lines.filter((each) => each.trim())) {
+    const written = line.trim()
+    const [marker, number, box] = LIST_ITEM.exec(written) ?? []
+    if (marker === undefined) {
+      items.at(-1)!.text += `\n${written}`
+      continue
+    }
+    while (indents.length > 0 && indents.at(-1)! > indentOf(line) - 2) indents.pop()
+    indents.push(indentOf(line))
+    const tick = box && (box === ' ' ? '☐ ' : '☑ ')
+    items.push({
+      text: `${tick ?? ''}${written.slice(marker.length)}`,
+      depth: indents.length - 1,
+      ...(number && { number: Number(number) }),
+    })
+  }
+  return items
+}
 
 export function wideBlocks(raw: string): WideBlock[] {
-  const lines = raw.split(/\r?\n/).map((line) => line.trim())
+  const written = raw.split(/\r?\n/).map((line) => line.replaceAll('\t', '    ').trimEnd())
+  const lines = written.map((line) => line.trim())
   const blocks: WideBlock[] = []
   let at = 0
 
@@ -26,16 +71,44 @@ export function wideBlocks(raw: string): WideBlock[] {
     while (at < lines.length && belongs(lines[at]!)) at++
     return lines.slice(start, at)
   }
+  /** Takes a list over blank lines, as long as another of its lines follows them. */
+  function takeList(): string[] {
+    const start = at
+    let end = at
+    for (let next = at; next < lines.length; next++) {
+      const isIndented = indentOf(written[next]!) >= 2 && !SEPARATOR_START.test(lines[next + 1] ?? '')
+      if (LIST_ITEM.test(lines[next]!) || (lines[next] && isIndented)) end = next + 1
+      else if (lines[next]) break
+    }
+    at = end
+    return written.slice(start, end)
+  }
+  /** Returns the formula that begins at this line; undefined when its end is missing or text follows it. */
+  function takeMath(): string | undefined {
+    const last = lines.findIndex(
+      (line, index) => index >= at && /(?:\$\$|\\\])$/.test(line.slice(index === at ? 2 : 0)),
+    )
+    const text = lines.slice(at, last + 1).join('\n')
+    if (!MATH_BLOCK.test(text)) return undefined
+    at = last + 1
+    return text
+  }
   const continuesParagraph = (line: string) =>
     line !== '' &&
     !HEADING.test(line) &&
-    !LIST_MARKER.test(line) &&
+    !LIST_ITEM.test(line) &&
+    !RULE.test(line) &&
+    !QUOTE.test(line) &&
+    !MATH_OPENING.test(line) &&
     !(line.includes('|') && SEPARATOR_START.test(lines[at + 1] ?? ''))
 
   while (at < lines.length) {
     const line = lines[at]!
     const heading = HEADING.exec(line)?.[1]
-    if (line === '') {
+    const math = MATH_OPENING.test(line) ? takeMath() : undefined
+    if (math) {
+      blocks.push({ kind: 'math', text: math })
+    } else if (line === '' || RULE.test(line)) {
       at++
     } else if (line.includes('|') && SEPARATOR.test(lines[at + 1] ?? '')) {
       at += 2
@@ -44,12 +117,14 @@ export function wideBlocks(raw: string): WideBlock[] {
     } else if (heading) {
       at++
       blocks.push({ kind: 'heading', text: heading })
-    } else if (LIST_MARKER.test(line)) {
-      const items = takeWhile((item) => LIST_MARKER.test(item))
-      blocks.push({ kind: 'list', items: items.map((item) => item.replace(LIST_MARKER, '')) })
+    } else if (QUOTE.test(line)) {
+      const quoted = takeWhile((each) => QUOTE.test(each)).map((each) => each.replace(QUOTE, ''))
+      blocks.push({ kind: 'quote', blocks: wideBlocks(quoted.join('\n')) })
+    } else if (LIST_ITEM.test(line)) {
+      blocks.push({ kind: 'list', items: listItems(takeList()) })
     } else {
       at++
-      blocks.push({ kind: 'paragraph', text: [line, ...takeWhile(continuesParagraph)].join(' ') })
+      blocks.push({ kind: 'paragraph', text: [line, ...takeWhile(continuesParagraph)].join('\n') })
     }
   }
   return blocks

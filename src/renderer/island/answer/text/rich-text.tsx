@@ -1,8 +1,12 @@
 // biome-ignore-all lint/suspicious/noArrayIndexKey: pieces of one text have no identity but their position
 import { createContext, type ReactNode, use } from 'react'
+import { mathToPlainText } from '../../../../shared/speech/latex.ts'
 import { useCopy } from '../../controls/copy.ts'
 import { renderTeachText } from '../../tiles/teach-text.tsx'
-import { type WideBlock, wideBlocks } from './blocks.ts'
+import { EvidenceLink } from '../../visuals/evidence-link.tsx'
+import { MathBlock } from '../../visuals/figures/math-block.tsx'
+import { type ListItem, type WideBlock, wideBlocks } from './blocks.ts'
+import { inlineParts } from './inline-marks.ts'
 import styles from './text.module.css'
 
 const COPIED_MS = 1400
@@ -34,14 +38,46 @@ function CopyableInlineCode({ code }: { code: string }) {
   )
 }
 
-/** Draws bold spans and code spans. */
+/** Draws emphasis, code spans and links. */
 export function renderInlineRich(text: string): ReactNode {
-  const pieces = text.split(/(\*\*[^*]+\*\*|`[^`]+`)/)
-  return pieces.map((piece, index) => {
-    if (index % 2 === 0) return <PlainPiece key={index} text={piece} />
-    if (piece.startsWith('`')) return <CopyableInlineCode key={index} code={piece.slice(1, -1)} />
-    return <strong key={index}>{piece.slice(2, -2)}</strong>
+  return inlineParts(text).map((part, index) => {
+    if (part.kind === 'text') return <PlainPiece key={index} text={part.text} />
+    if (part.kind === 'code') return <CopyableInlineCode key={index} code={part.text} />
+    if (part.kind === 'link')
+      return (
+        <EvidenceLink key={index} url={part.url}>
+          {part.text}
+        </EvidenceLink>
+      )
+    const Tag = part.kind
+    return <Tag key={index}>{renderInlineRich(part.text)}</Tag>
   })
+}
+
+/** An item's nested list follows it among the items. */
+function List({ items }: { items: ListItem[] }) {
+  const outer = items[0]!
+  const groups: [ListItem, ...ListItem[]][] = []
+  for (const item of items) {
+    if (item.depth > outer.depth) groups.at(-1)!.push(item)
+    else groups.push([item])
+  }
+  const Tag = outer.number === undefined ? 'ul' : 'ol'
+  return (
+    <Tag dir="auto">
+      {groups.map(([{ text, number }, ...nested], index) => (
+        <li
+          key={index}
+          // A list whose items all say "1." counts by itself.
+          value={number === groups[index - 1]?.[0].number ? undefined : number}
+          data-numbered={number !== undefined}
+        >
+          {renderInlineRich(text)}
+          {nested.length > 0 && <List items={nested} />}
+        </li>
+      ))}
+    </Tag>
+  )
 }
 
 function Block({ block }: { block: WideBlock }) {
@@ -50,18 +86,22 @@ function Block({ block }: { block: WideBlock }) {
       return <h2>{renderInlineRich(block.text)}</h2>
     case 'paragraph':
       return <p>{renderInlineRich(block.text)}</p>
-    case 'list':
+    case 'math':
+      return <MathBlock steps={[{ expression: mathToPlainText(block.text), latex: block.text }]} />
+    case 'quote':
       return (
-        <ul>
-          {block.items.map((item, index) => (
-            <li key={index}>{renderInlineRich(item)}</li>
+        <blockquote dir="auto">
+          {block.blocks.map((inner, index) => (
+            <Block key={index} block={inner} />
           ))}
-        </ul>
+        </blockquote>
       )
+    case 'list':
+      return <List items={block.items} />
     case 'table':
       return (
         <div className={styles.table}>
-          <table>
+          <table dir="auto">
             <thead>
               <tr>
                 {block.header.map((cell, index) => (

@@ -9,23 +9,45 @@ import {
 } from './read-along.ts'
 
 const paragraph = (text: string): WideBlock => ({ kind: 'paragraph', text })
+const item = (text: string, depth = 0, number?: number) => ({ text, depth, ...(number && { number }) })
 
 it.each<[string, WideBlock[]]>([
   [
     'a | b\r\n--- | ---\r\n| 1 | 2 | 3 |\nEnd',
     [{ kind: 'table', header: ['a', 'b'], rows: [['1', '2', '3']] }, paragraph('End')],
   ],
-  ['a | b\n- | -', [paragraph('a | b'), { kind: 'list', items: ['| -'] }]],
-  ['a | b\n-|-', [paragraph('a | b -|-')]],
-  ['Intro\na | b\n--', [paragraph('Intro'), paragraph('a | b --')]],
   [
-    '1. One\n2) Two\n## Next',
+    'Or | Means\n---|---\n`a \\| b` | \\| pipes\n`a || b` |',
+    [{ kind: 'table', header: ['Or', 'Means'], rows: [['`a | b`', '| pipes'], ['`a || b`']] }],
+  ],
+  ['a | b\n- | -', [paragraph('a | b'), { kind: 'list', items: [item('| -')] }]],
+  ['a | b\n-|-', [paragraph('a | b\n-|-')]],
+  ['Intro\na | b\n--', [paragraph('Intro'), paragraph('a | b\n--')]],
+  [
+    'Do:\n1. One\n   - small\n\n   more\n\n2) Two\n## Next',
     [
-      { kind: 'list', items: ['One', 'Two'] },
+      paragraph('Do:'),
+      { kind: 'list', items: [item('One', 0, 1), item('small\nmore', 1), item('Two', 0, 2)] },
       { kind: 'heading', text: 'Next' },
     ],
   ],
-  ['##### Deep\nline\n\nOther', [paragraph('##### Deep line'), paragraph('Other')]],
+  [
+    '3. Then\n\n- [x] paid\n- [ ] sent',
+    [{ kind: 'list', items: [item('Then', 0, 3), item('☑ paid'), item('☐ sent')] }],
+  ],
+  ['Soft rain  \non the roof\n\n---\nOther', [paragraph('Soft rain\non the roof'), paragraph('Other')]],
+  [
+    'He said:\n> - no\n>\n> So.',
+    [
+      paragraph('He said:'),
+      { kind: 'quote', blocks: [{ kind: 'list', items: [item('no')] }, paragraph('So.')] },
+    ],
+  ],
+  [
+    'So\n$$\nx = 1\n$$\n\\[y\\]',
+    [paragraph('So'), { kind: 'math', text: '$$\nx = 1\n$$' }, { kind: 'math', text: '\\[y\\]' }],
+  ],
+  ['$$x$$ is one\n$$ never closed', [paragraph('$$x$$ is one'), paragraph('$$ never closed')]],
 ])('reads the blocks of %j', (text, blocks) => {
   expect(wideBlocks(text)).toEqual(blocks)
 })

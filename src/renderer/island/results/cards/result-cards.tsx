@@ -55,7 +55,9 @@ export function ResultCards({ cards, onOpenUrl, className }: ResultCardsProps) {
           <CardThumbnail {...card} />
           <span className={kit.grow}>
             <span className={kit.line}>
-              <strong className={text.oneLine}>{card.title}</strong>
+              <strong className={text.oneLine} title={card.title}>
+                {card.title}
+              </strong>
               {card.kind === 'product' && card.price ? (
                 <span className={styles.price}>{card.price}</span>
               ) : (

@@ -11,12 +11,12 @@ interface BarListProps extends ComponentProps<'ul'> {
   bars: { label: string; value: number; figure: string; color: string }[]
 }
 
-/** Bars whose lengths are the sizes of their values. A value that is not finite has no bar. */
+/** Bars whose lengths are the sizes of their values. Zero and a value that is not finite have no bar. */
 export function BarList({ bars, ...root }: BarListProps) {
   if (bars.length === 0) return null
   const scale = Math.max(0, ...bars.map(({ value }) => Math.abs(value)).filter(Number.isFinite))
   const percentOf = (value: number) =>
-    scale > 0 && Number.isFinite(value) ? Math.max(MIN_FILL_PERCENT, (Math.abs(value) / scale) * 100) : 0
+    value !== 0 && Number.isFinite(value) ? Math.max(MIN_FILL_PERCENT, (Math.abs(value) / scale) * 100) : 0
   return (
     <ul className={classNames(kit.panel, kit.padded, styles.bars)} {...root}>
       {bars.map(({ label, value, figure, color }, index) => (

@@ -17,7 +17,7 @@ function typeset(latex: string, element: HTMLElement): boolean {
   if (latex.length > MAX_LATEX_CHARS || DEFINES_MACRO.test(latex) || UNSAFE_ENVIRONMENT.test(latex))
     return false
   try {
-    katex.render(latex.replace(/^\$+|\$+$/g, ''), element, OPTIONS)
+    katex.render(latex.replace(/^(?:\$+|\\\[)|(?:\$+|\\\])$/g, ''), element, OPTIONS)
     return true
   } catch {
     return false

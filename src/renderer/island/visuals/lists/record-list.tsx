@@ -1,7 +1,7 @@
 // biome-ignore-all lint/suspicious/noArrayIndexKey: records have no identity but their position
 import type { ComponentProps } from 'react'
 import { secureAddress } from '../../../../shared/answers/addresses.ts'
-import { cellText } from '../../../../shared/answers/visuals/fields.ts'
+import { cellText, labelText } from '../../../../shared/answers/visuals/fields.ts'
 import { RECORD_TONES } from '../../../../shared/answers/visuals/lists.ts'
 import { trimmedText } from '../../../../shared/util/cut-text.ts'
 import type { JsonObject } from '../../../../shared/util/json.ts'
@@ -13,11 +13,14 @@ import { shortAgo } from './short-ago.ts'
 
 const MAX_ROWS = 20
 const PILL_CHARS = 24
+const SECONDS_BELOW = 1e11
 
 function RecordRow({ item, now }: { item: JsonObject; now: number }) {
-  const [title, meta] = [cellText(item.title), cellText(item.meta)]
-  const age = shortAgo(item.at, now)
-  const date = age && new Date(item.at as number)
+  const [title, meta] = [labelText(item.title), labelText(item.meta)]
+  // Models also write seconds, which would all lie in January 1970.
+  const at = typeof item.at === 'number' && item.at < SECONDS_BELOW ? item.at * 1000 : item.at
+  const age = shortAgo(at, now)
+  const date = age && new Date(at as number)
   return (
     <li>
       <div className={kit.line}>

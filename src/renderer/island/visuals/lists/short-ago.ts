@@ -11,5 +11,10 @@ export function shortAgo(at: unknown, now: number): string {
   const days = Math.round(hours / 24)
   if (days < 14) return `${days}d`
   if (days < 60) return `${Math.round(days / 7)}w`
-  return new Date(at).toLocaleDateString(undefined, { month: 'short', day: 'numeric' })
+  const isThisYear = new Date(at).getFullYear() === new Date(now).getFullYear()
+  return new Date(at).toLocaleDateString(undefined, {
+    month: 'short',
+    day: 'numeric',
+    year: isThisYear ? undefined : 'numeric',
+  })
 }

@@ -1,6 +1,8 @@
 // biome-ignore-all lint/suspicious/noArrayIndexKey: rows and cells have no identity but their position
 import type { ComponentProps, ReactNode } from 'react'
+import { stripLabelMarks } from '../../../../shared/speech/markdown.ts'
 import { classNames } from '../../../shared/class-names.ts'
+import { renderInlineRich } from '../../answer/text/rich-text.tsx'
 import kit from '../visuals.module.css'
 import styles from './tables.module.css'
 
@@ -10,7 +12,9 @@ const FIGURE = /^[~≈<>]?[-−+]?[$€£¥]?\d[\d,.]*\s?[%°\p{L}/]{0,4}$/u
 const PLACEHOLDER = /^[-–—]?$/
 
 function isFigureColumn(rows: string[][], column: number): boolean {
-  const cells = rows.map((row) => row[column] ?? '').filter((cell) => !PLACEHOLDER.test(cell))
+  const cells = rows
+    .map((row) => stripLabelMarks(row[column] ?? ''))
+    .filter((cell) => !PLACEHOLDER.test(cell))
   return column > 0 && cells.length > 0 && cells.every((cell) => FIGURE.test(cell))
 }
 
@@ -40,7 +44,7 @@ export function DataTable(props: DataTableProps) {
   const cellsOf = (Cell: 'th' | 'td', texts: string[]) =>
     numeric.map((isFigure, column) => (
       <Cell key={column} data-numeric={isFigure}>
-        {texts[column]}
+        {renderInlineRich(texts[column] ?? '')}
       </Cell>
     ))
   return (

@@ -1,6 +1,7 @@
 // biome-ignore-all lint/suspicious/noArrayIndexKey: a label may occur twice
 import type { ComponentProps } from 'react'
 import { classNames } from '../../../shared/class-names.ts'
+import { renderInlineRich } from '../../answer/text/rich-text.tsx'
 import kit from '../visuals.module.css'
 import styles from './tables.module.css'
 
@@ -22,8 +23,8 @@ export function SpecSheet({ title, subtitle, rows, visibleCount, className, ...r
       <dl className={classNames(kit.rows, styles.spec)}>
         {rows.slice(0, visibleCount).map(({ label, value, emphasis }, index) => (
           <div key={index} data-emphasis={emphasis}>
-            <dt className={kit.mono}>{label}</dt>
-            <dd>{value}</dd>
+            <dt className={kit.mono}>{renderInlineRich(label)}</dt>
+            <dd>{renderInlineRich(value)}</dd>
           </div>
         ))}
       </dl>

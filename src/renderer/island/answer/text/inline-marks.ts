@@ -1,0 +1,81 @@
+import { secureAddress } from '../../../../shared/answers/addresses.ts'
+import { mathToPlainText } from '../../../../shared/speech/latex.ts'
+import { stripLabelMarks } from '../../../../shared/speech/markdown.ts'
+import { ADDRESS_REST } from '../../../../shared/util/address-pattern.ts'
+import { trimEndChars } from '../../../../shared/util/trim-chars.ts'
+
+export type InlinePart =
+  | { kind: 'text' | 'code'; text: string }
+  /** The text can hold further marks. */
+  | { kind: 'strong' | 'em' | 's'; text: string }
+  | { kind: 'link'; text: string; url: string }
+
+const CODE_SPAN = /(?<ticks>`{1,2})(?<code>[^`]+)\k<ticks>/
+
+const TOKEN = new RegExp(
+  [
+    // A Windows path keeps its backslashes and underscores.
+    /(?<path>\b[a-z]:\\\S*|(?<!\S)\\\\\S+)/,
+    CODE_SPAN,
+    /\\(?<escaped>[*_~`$#[\]|])/,
+    /!?\[(?<label>[^[\]\n]*)\]\((?<target>(?:[^()\n]|\([^()\n]*\))+)\)/,
+    /\[\^(?<footnote>[^\]\s]+)\]/,
+    new RegExp(`<(?<bracketed>https?://${ADDRESS_REST})>`),
+    new RegExp(`(?<address>https?://${ADDRESS_REST})`),
+    // A mark next to a blank or an opening bracket is a sign or an argument, as in "2 ** 3" or "f(**options)".
+    /\*\*(?!\s)(?<strong>(?:[^*]|\*(?!\*(?!\*)))+)(?<![\s([{])\*\*/,
+    // A name such as __init__ keeps its underscores.
+    /(?<![\p{L}\p{N}_])__(?![\s_]|[a-z]+__)(?<strongUnderscore>[^_]+)(?<!\s)__(?![\p{L}\p{N}_])/u,
+    /(?<![\w*])\*(?![\s*])(?<star>[^*\n]+)(?<![\s([{])\*(?![\w*])/,
+    /(?<![\p{L}\p{N}_])_(?![\s_])(?<underscore>[^_\n]+)(?<!\s)_(?![\p{L}\p{N}_])/u,
+    /~~(?<struck>[^~\n]+)~~/,
+    /(?<lineBreak><br\s*\/?>)/,
+  ]
+    .map(({ source }) => source)
+    .join('|'),
+  'giu',
+)
+
+function linkPart(label: string, written: string): InlinePart {
+  const target = written.trim().replace(/^<(.*)>$|\s+["'].*$/, '$1')
+  const url = secureAddress(target)
+  if (url) return { kind: 'link', text: stripLabelMarks(label).trim() || url, url }
+  return { kind: 'text', text: label && label !== target ? `${label} (${target})` : target }
+}
+
+function partsOfToken(token: string, groups: Record<string, string | undefined>): InlinePart[] {
+  const { code, escaped, label, target, footnote, bracketed, address, struck, lineBreak } = groups
+  const strong = groups.strong ?? groups.strongUnderscore
+  const em = groups.star ?? groups.underscore
+  if (code) return [{ kind: 'code', text: code }]
+  if (target) return [linkPart(label ?? '', target)]
+  if (bracketed) return [linkPart('', bracketed)]
+  if (address) {
+    const url = trimEndChars(address, '.,;:!?*_')
+    return [linkPart('', url), { kind: 'text', text: address.slice(url.length) }]
+  }
+  if (strong) return [{ kind: 'strong', text: strong }]
+  if (em) return [{ kind: 'em', text: em }]
+  if (struck) return [{ kind: 's', text: struck }]
+  if (footnote) return [{ kind: 'text', text: `[${footnote}]` }]
+  return [{ kind: 'text', text: lineBreak ? '\n' : (escaped ?? token) }]
+}
+
+/** Splits a text at its Markdown marks and addresses. LaTeX becomes plain symbols. */
+export function inlineParts(written: string): InlinePart[] {
+  const text = mathToPlainText(written)
+  const parts: InlinePart[] = []
+  function add(part: InlinePart): void {
+    const last = parts.at(-1)
+    if (part.kind === 'text' && last?.kind === 'text') last.text += part.text
+    else if (part.text) parts.push(part)
+  }
+  let end = 0
+  for (const { 0: token, index, groups = {} } of text.matchAll(TOKEN)) {
+    add({ kind: 'text', text: text.slice(end, index) })
+    partsOfToken(token, groups).forEach(add)
+    end = index + token.length
+  }
+  add({ kind: 'text', text: text.slice(end) })
+  return parts
+}
