@@ -36,3 +36,12 @@ export function shortChoiceLabel(label: string, cap = CHOICE_LABEL_MAX): string 
   while (words.length > 1 && /^[a-z]{1,2}$/.test(words.at(-1)!)) words.pop()
   return `${trimEndChars(words.join(' ') || short.slice(0, cap - 1), ' ,;:.-–—(')}…`
 }
+
+/** Shortens the labels of a question's choices, except where two different ones would become the same. */
+export function choiceLabels(choices: readonly string[]): string[] {
+  const short = choices.map((choice) => shortChoiceLabel(choice))
+  return choices.map((choice, index) => {
+    const isAmbiguous = short.some((label, other) => label === short[index] && other !== index)
+    return isAmbiguous ? oneLine(choiceLabelOf(choice)) : short[index]!
+  })
+}

@@ -1,4 +1,4 @@
-import { shortChoiceLabel } from '../../../shared/replies/choices.ts'
+import { choiceLabelOf, choiceLabels } from '../../../shared/replies/choices.ts'
 
 const RAW_CHOICE_URL_RE = /(?:https?:\/\/|www\.)[^\s<>"')\]]+/gi
 const TRAILING_PUNCTUATION_RE = /[.,!?;:]+$/
@@ -17,21 +17,20 @@ export function speakableUrls(line: string): string {
   })
 }
 
-/** Turns the planner's options into distinct short labels without raw addresses. */
-export function sanitizeChoiceOptions(options: unknown, most = 4): string[] {
-  if (!Array.isArray(options)) return []
-  const labels = new Map<string, string>()
+/** Returns the planner's options by distinct short labels without raw addresses. */
+export function choiceOptions(options: unknown, most = 4): Map<string, string> {
+  if (!Array.isArray(options)) return new Map()
+  const written = new Map<string, [text: string, option: string]>()
   for (const option of options) {
-    if (labels.size >= most) break
     if (typeof option !== 'string') continue
-    const label = shortChoiceLabel(
-      option.replace(RAW_CHOICE_URL_RE, (address) => {
-        const url = parseAddress(address)
-        return url ? hostOf(url) : ''
-      }),
-    )
-    const key = label.toLowerCase()
-    if (label && label.search(RAW_CHOICE_URL_RE) < 0 && !labels.has(key)) labels.set(key, label)
+    const text = option.replace(RAW_CHOICE_URL_RE, (address) => {
+      const url = parseAddress(address)
+      return url ? hostOf(url) : ''
+    })
+    const key = choiceLabelOf(text).toLowerCase()
+    if (key && text.search(RAW_CHOICE_URL_RE) < 0 && !written.has(key)) written.set(key, [text, option])
   }
-  return [...labels.values()]
+  const kept = [...written.values()].slice(0, most)
+  const labels = choiceLabels(kept.map(([text]) => text))
+  return new Map(kept.map(([, option], index) => [labels[index]!, option]))
 }

@@ -4,7 +4,7 @@ import { isActingTool } from '../../../../shared/loop/steps.ts'
 import { choiceIndexOf } from '../../../../shared/replies/choices.ts'
 import type { Coach } from '../../coach/coach.ts'
 import { type ChoiceOffer, keepGoingReply } from '../../confirm/replies.ts'
-import { sanitizeChoiceOptions } from '../../confirm/web-addresses.ts'
+import { choiceOptions } from '../../confirm/web-addresses.ts'
 import { noteAsk } from '../../diagnostics/ask-diagnostics.ts'
 import type { Explanations } from '../../explain/explanations.ts'
 import { withNextStepLine } from '../../offers/next-step.ts'
@@ -193,7 +193,8 @@ export class LoopEnding {
 
   #askUser({ askId }: LoopAsk, { status, options = [] }: LoopOutcome, question: string): void {
     const { questions, speaker, local, start } = this.#deps
-    const choices = sanitizeChoiceOptions(options)
+    const optionOf = choiceOptions(options)
+    const choices = [...optionOf.keys()]
     this.choiceOffer = { askId, choices, at: Date.now() }
     questions.presentHeldQuestion({
       question,
@@ -207,8 +208,7 @@ export class LoopEnding {
         }
         // A label may be shortened; the planner gets the option as it wrote it.
         const label = choices[choiceIndexOf(reply, choices.length)] ?? reply
-        const option = options.find((full) => sanitizeChoiceOptions([full])[0] === label)
-        start(option ?? reply, { source, follows: askId })
+        start(optionOf.get(label) ?? reply, { source, follows: askId })
       },
     })
   }

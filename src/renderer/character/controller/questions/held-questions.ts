@@ -1,6 +1,6 @@
 import { extractCommandFromPrompt } from '../../../../shared/answers/prompt-command.ts'
 import type { ConfirmDetail } from '../../../../shared/island/records.ts'
-import { shortChoiceLabel } from '../../../../shared/replies/choices.ts'
+import { choiceLabels } from '../../../../shared/replies/choices.ts'
 import { withoutAddresses } from '../../confirm/web-addresses.ts'
 import type { CurrentTask } from '../current-task.ts'
 import { asking, THINKING } from '../guide-state.ts'
@@ -73,10 +73,9 @@ export class HeldQuestions {
 
     const command = extractCommandFromPrompt(whole)
     const question = whole.slice(0, command ? COMMAND_QUESTION_MAX : QUESTION_MAX)
-    const choices = (held.choices ?? [])
-      .slice(0, CHOICES_MAX)
-      .map((choice) => shortChoiceLabel(withoutAddresses(choice) || choice))
-      .filter(Boolean)
+    const choices = choiceLabels(
+      (held.choices ?? []).slice(0, CHOICES_MAX).map((choice) => withoutAddresses(choice) || choice),
+    ).filter(Boolean)
     const members = (held.members ?? [])
       .map((member) => member.trim().slice(0, MEMBER_MAX))
       .filter(Boolean)
