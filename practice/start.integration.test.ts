@@ -1,7 +1,7 @@
 import { type ChildProcess, execFileSync, spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { mkdtempSync, rmSync, statSync } from 'node:fs'
-import { createServer } from 'node:http'
+import { createServer, type ServerResponse } from 'node:http'
 import { type AddressInfo, connect, type Socket } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -49,15 +49,19 @@ function leftovers(): string[] {
 
 const page = (path: string) => `<!doctype html>
 <style>
-  :root { color-scheme: ${path === '/dark' ? 'dark' : 'normal'} }
+  :root { color-scheme: ${path === '/' ? 'normal' : 'dark'} }
   body { margin: 0 }
   button { width: 100px; height: 40px; background: #0a0; border: 0 }
 </style>
 <button onclick="clicks++">Press</button>
-<script>let clicks = 0, hovers = 0; document.querySelector('button').onmouseenter = () => hovers++</script>`
+<script>let clicks = 0, hovers = 0; document.querySelector('button').onmouseenter = () => hovers++</script>
+${path === '/loading' ? '<script src="/late"></script>' : ''}`
 
+/** The page "/loading" waits for this. */
+const lateScript = Promise.withResolvers<ServerResponse>()
 const pages = createServer((request, response) => {
   if (request.url === '/moved') response.writeHead(302, { location: '/end' }).end()
+  else if (request.url === '/late') lateScript.resolve(response)
   else response.setHeader('content-type', 'text/html').end(page(request.url!))
 })
 
@@ -182,6 +186,16 @@ describe('the practice world', () => {
     expect(await colorAt(picture, 350, 250)).toEqual(await colorAt(before, 350, 250))
     expect(await mac.call('runInFrame', { id, script: 'bridged' })).toBe('loading')
     await mac.call('closeFrame', { id })
+  })
+
+  it('shows the desktop through a transparent page that is still loading', async () => {
+    const before = await mac.call('picture')
+    const opened = open({}, '/loading')
+    const response = await lateScript.promise
+    const picture = await mac.call('picture')
+    expect(await colorAt(picture, 350, 250)).toEqual(await colorAt(before, 350, 250))
+    response.end()
+    await mac.call('closeFrame', { id: await opened })
   })
 
   it('lets clicks through to the apps, and the page still sees the pointer', async () => {

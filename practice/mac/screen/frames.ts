@@ -51,7 +51,8 @@ export function createFrames({ desk, tell }: { desk: Desk; tell: (news: ScreenNe
     // A page that has never painted paints before it is first shown, so that it can be shown at once.
     const paints = visible || !facts.painted || state.paintsHidden
     box.inert = !state.visible
-    box.style.opacity = visible ? '' : '0'
+    // The browser fills a frame whose colour scheme is not known yet.
+    box.style.opacity = visible && (facts.painted || !transparent) ? '' : '0'
     box.style.visibility = paints ? '' : 'hidden'
     box.style.pointerEvents = page.style.pointerEvents = clickThrough || !state.visible ? 'none' : ''
     box.classList.toggle('frameless', !titleBar)

@@ -14,12 +14,15 @@ const DEFAULT_INK = '#3FAAF6'
 const FILL_OPACITY = 0.16
 const STROKE_WIDTH = 4
 const LABEL_HALF_LETTER = 4.5
+/** Chinese, Japanese and Korean letters are wider. */
+const WIDE_LETTER = /[\u1100-\u11ff\u2e80-\ud7ff\uf900-\uffdc]/g
 
 /** Above the mark, but for an arrow at its tail, on the side that the shaft leaves free. */
 function labelAnchor({ kind, label }: SceneMark, line: readonly Point[]): Point {
   const part = kind === 'arrow' ? line.slice(0, 1) : line
   const [xs, ys] = [part.map(({ x }) => x), part.map(({ y }) => y)]
-  const margin = 16 + label.length * LABEL_HALF_LETTER
+  const letters = label.length + (label.match(WIDE_LETTER)?.length ?? 0) / 2
+  const margin = 16 + letters * LABEL_HALF_LETTER
   const top = Math.min(...ys)
   const isBelow = top < 60 || (kind === 'arrow' && top > line.at(-1)!.y)
   return {
@@ -29,7 +32,7 @@ function labelAnchor({ kind, label }: SceneMark, line: readonly Point[]): Point 
 }
 
 function Mark({ mark }: { mark: SceneMark }) {
-  const { id, kind, progress, filled, label } = mark
+  const { id, kind, progress, filled } = mark
   const ink = mark.ink || DEFAULT_INK
   const line = sampleMark(kind, mark.points)
   const isComplete = progress >= 1
@@ -55,14 +58,19 @@ function Mark({ mark }: { mark: SceneMark }) {
         {...stroke}
       />
       {head && <path d={polylinePath(head)} {...stroke} />}
-      {isComplete && label && (
-        <foreignObject width={1} height={1} overflow="visible" {...labelAnchor(mark, line)}>
-          <span className="jarn-scene-label" style={{ borderColor: ink }}>
-            {label}
-          </span>
-        </foreignObject>
-      )}
     </g>
+  )
+}
+
+function Label({ mark }: { mark: SceneMark }) {
+  if (mark.progress < 1 || !mark.label) return null
+  const anchor = labelAnchor(mark, sampleMark(mark.kind, mark.points))
+  return (
+    <foreignObject width={1} height={1} overflow="visible" {...anchor}>
+      <span className="jarn-scene-label" style={{ borderColor: mark.ink || DEFAULT_INK }}>
+        {mark.label}
+      </span>
+    </foreignObject>
   )
 }
 
@@ -80,6 +88,9 @@ export function AnnotationLayer({ scene }: { scene: AnnotationScene }) {
     <svg className="jarn-scene" aria-hidden="true">
       {marks.map((mark) => (
         <Mark key={mark.id} mark={mark} />
+      ))}
+      {marks.map((mark) => (
+        <Label key={mark.id} mark={mark} />
       ))}
       {tip && <GuideTip tip={tip} isParked={!ridden} ink={ridden?.ink || DEFAULT_INK} />}
     </svg>

@@ -31,6 +31,14 @@ it('removes a ring that left the list, but keeps one that came back during its f
   expect(count('.jarn-ring--fading')()).toBe(0)
 })
 
+it('shows all sides of a ring at the edge of the display', async () => {
+  const main = await mount()
+  main.emit(overlay, 'overlay:ring', { ...RING, x: 0, y: 0 })
+  await soon(count('.jarn-ring-outline')).toBe(1)
+  const { left, top } = document.querySelector<HTMLElement>('.jarn-ring-outline')!.style
+  expect([left, top]).toEqual(['0px', '0px'])
+})
+
 it('flies the pointer through the places between two points, and then requests no frames', async () => {
   const main = await mount()
   const cursor = {

@@ -1,6 +1,7 @@
 import { grown } from '../../shared/desktop/frame.ts'
 import type { OverlayRing } from '../../shared/ipc/overlay.ts'
 import { companionLayout } from '../../shared/overlay/companion.ts'
+import { intersectHighlightRect } from '../../shared/overlay/highlight/rects.ts'
 import { classNames } from '../shared/class-names.ts'
 
 const PADDING = 4
@@ -23,7 +24,8 @@ interface RingProps {
 }
 
 export function Ring({ ring, fading }: RingProps) {
-  const { x, y, w, h } = grown(ring, PADDING)
+  // At the edge of the display, such as around a menu's name, all sides must stay visible.
+  const { x, y, w, h } = intersectHighlightRect(grown(ring, PADDING), ring.displayBounds) ?? ring
   return (
     <div className={classNames('jarn-ring', fading && 'jarn-ring--fading')}>
       <div className="jarn-ring-outline" style={{ left: x, top: y, width: w, height: h }} />

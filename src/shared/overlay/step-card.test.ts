@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { companionLayout } from './companion.ts'
 import { cleanStepCard, placeCardBeside } from './step-card.ts'
 
 it.each([
@@ -23,4 +24,9 @@ it.each([
   ['nowhere on a narrow display', { x: 0, y: 0, w: 10, h: 10 }, 270, null],
 ])('places the card %s', (_name, target, w, place) => {
   expect(placeCardBeside(target, { x: 0, y: 0, w, h: 500 })).toEqual(place)
+})
+
+it('keeps the explanation of a menu out of the notch', () => {
+  const layout = companionLayout({ x: 480, y: 0, w: 60, h: 24 }, { x: 0, y: 0, w: 1440, h: 900 })
+  expect(layout?.card).toMatchObject({ x: 644, y: 40 })
 })

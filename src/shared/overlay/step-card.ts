@@ -1,6 +1,6 @@
 import { type Frame, grown, liesInside, type Point } from '../desktop/frame.ts'
 import { clamp } from '../util/clamp.ts'
-import { cutCharsSafe, trimmedText } from '../util/cut-text.ts'
+import { ellipsize, trimmedText } from '../util/cut-text.ts'
 import { asObject, numberOr, textOr } from '../util/json.ts'
 
 const INSET = 8
@@ -36,7 +36,7 @@ export function cleanStepCard(state: unknown): CoachStepCard | null {
     ...(title && { title }),
     ...((mode === 'tour' || mode === 'walk') && { mode }),
     ...(given.canBack === true && { canBack: true }),
-    text: cutCharsSafe(textOr(given.text, ''), 320),
+    text: ellipsize(textOr(given.text, ''), 320),
     ring: given.ring === true,
   }
 }

@@ -11,6 +11,9 @@ it.each([
 it.each([
   ['[Warm] Open **notes.txt**  now. Then save.', 'Open notes.txt now.'],
   ['Click `Save`', 'Click Save.'],
+  ['Great job! Now click Share. Then pick Mail.', 'Now click Share.'],
+  ['2. Open Dr. No in the list.', 'Open Dr. No in the list.'],
+  ['「保存」をクリックします。', '「保存」をクリックします。'],
   ['word '.repeat(60), `${'word '.repeat(47).trim()}…`],
   [' ', ''],
 ])('keeps the first plain sentence of an instruction (%#)', (say, line) =>

@@ -1,5 +1,6 @@
 import { oneLine } from '../util/one-line.ts'
 import { stripAudioTags } from './audio-tags.ts'
+import { sentencesOf } from './sentences.ts'
 
 const LINE_MAX = 240
 
@@ -35,10 +36,15 @@ export const speakKeys = (text: string): string =>
     .replace(CHORD_RE, (chord) => spell(chord.split('+')))
     .replace(GLYPH_CHORD_RE, (chord) => spell([...chord]))
 
-/** Returns the first sentence of an instruction, without markup and with a closing mark. */
+const STEP_NUMBER = /^(?:step )?\d{1,2}[.):] /i
+const PRAISE =
+  /^(?:great|perfect|nice|good|excellent|awesome|well done|got it|ok(?:ay)?|all ?right|sure|thanks)(?: (?:job|work|going|start))?[.!]+$/i
+
+/** Returns the first sentence of an instruction that says what to do, without markup and with a closing mark. */
 export function stepExplanation(say: string): string {
-  const plain = oneLine(stripAudioTags(say).replace(/[*_`#]/g, ''))
-  const sentence = /^.*?[.!?](?= |$)/.exec(plain)?.[0] ?? plain
+  const plain = oneLine(stripAudioTags(say).replace(/[*_`#]/g, '')).replace(STEP_NUMBER, '')
+  const sentences = sentencesOf(plain)
+  const sentence = sentences.find((each) => !PRAISE.test(each)) ?? sentences[0] ?? ''
   if (sentence.length > LINE_MAX) return `${sentence.slice(0, LINE_MAX - 4).replace(/ \S*$/, '')}…`
-  return !sentence || /[.!?…]$/.test(sentence) ? sentence : `${sentence}.`
+  return !sentence || /[.!?…。！？]["'”’)\]]*$/.test(sentence) ? sentence : `${sentence}.`
 }

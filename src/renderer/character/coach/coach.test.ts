@@ -25,6 +25,14 @@ describe('a tour', () => {
     ])
   })
 
+  it('stays at its stop for a question about it', async () => {
+    const page = await openCoach()
+    await page.tour(STOPS)
+    await page.ask('What does that do?')
+    await page.wait(NEXT_STEP_MS)
+    expect([page.desktop, page.requests().length]).toMatchObject([{ ring: 'Save', card: { step: 1 } }, 1])
+  })
+
   it('rings a control that fills the window, not a small one whose label contains its name', async () => {
     const page = await openCoach()
     const [small] = page.elements
@@ -45,6 +53,16 @@ describe('a tour', () => {
 
 describe.each(['tour', 'walk'] as const)('a %s', (kind) => {
   type Page = Awaited<ReturnType<typeof openCoach>>
+  it('waits its whole time again when it is asked to wait', async () => {
+    const page = await openCoach()
+    await (kind === 'tour' ? page.tour(STOPS) : page.walk(CLICK))
+    for (let minute = 0; minute < 5; minute++) {
+      await page.wait(60_000)
+      await page.ask('wait a minute')
+    }
+    expect([page.desktop.card?.step, page.requests().length]).toEqual([1, 1])
+  })
+
   it.each([
     ["the island's stop", (page: Page) => page.stop()],
     ["the card's close button", (page: Page) => page.press('close')],
@@ -138,6 +156,15 @@ describe('a walkthrough', () => {
     expect(page.desktop.card?.step).toBe(2)
   })
 
+  it.each([
+    ['the index is that of another control', { targetIndex: 1, targetLabel: 'Share' }],
+    ['there is no index', { targetLabel: 'the Share button' }],
+  ])('rings the control that the step names when %s', async (_when, target) => {
+    const page = await openCoach()
+    await page.walk({ action: 'click', say: 'Click it.', ...target })
+    expect(page.desktop.ring).toBe('Share')
+  })
+
   it("passes the learner's remark and reply on, without a new ask", async () => {
     const page = await openCoach()
     await page.walk(CLICK, { action: 'ask', say: 'Which one? 🙂', choices: ['A', '👍', 'B', 'C', 'D'] }, TYPE)
@@ -156,6 +183,13 @@ describe('a walkthrough', () => {
     await page.walk(open, open)
     await page.wait(NEXT_STEP_MS)
     expect([page.bridge.openApp.mock.calls, page.desktop.card?.text]).toEqual([[['Calendar']], open.say])
+  })
+
+  it('leaves a control that is named like an app to the learner', async () => {
+    const page = await openCoach()
+    page.elements.push({ ...page.elements[0]!, index: 4, label: 'Calendar' })
+    await page.walk({ action: 'click', say: 'Open Calendar.', targetIndex: 4 })
+    expect([page.bridge.openApp.mock.calls, page.desktop.ring]).toEqual([[], 'Calendar'])
   })
 
   it.each([

@@ -5,7 +5,7 @@ import type { TaskTelemetry } from '../controller/task-telemetry.ts'
 import type { Explanations } from '../explain/explanations.ts'
 import type { TeachView } from '../outcomes/lesson.ts'
 import type { LocalFinish } from '../outcomes/local-finish.ts'
-import { asksToWait, coachActionOf, isLearnerRemark } from './asks/utterances.ts'
+import { asksAgain, asksToWait, coachActionOf, isLearnerRemark } from './asks/utterances.ts'
 import { type CoachBridge, type CoachEnding, type CoachRun, STOPPED } from './run.ts'
 import { CoachStage, type StageDeps } from './stage.ts'
 import { runTourMode } from './tour/run-tour.ts'
@@ -67,20 +67,28 @@ export class Coach {
     telemetry.finalizeTask(mode, (stale() ? STOPPED : ending).outcome, {}, runId)
   }
 
-  /** Whether the words are about the guide on show, and not a new ask. */
-  claims(text: string): boolean {
-    return (
-      this.#live !== null &&
-      (coachActionOf(text) !== null || asksToWait(text) || (this.#live === 'walk' && isLearnerRemark(text)))
-    )
+  /** What the user says to the guide on show, or null when the words are a new ask. */
+  #readingOf(text: string): CoachAction | 'wait' | 'again' | 'remark' | null {
+    if (!this.#live) return null
+    if (this.#live === 'walk' && isLearnerRemark(text)) return 'remark'
+    const action = coachActionOf(text)
+    if (action || asksToWait(text)) return action ?? 'wait'
+    return this.#live === 'tour' && asksAgain(text) ? 'again' : null
   }
 
-  /** Acts on "next", "back" or "stop". Returns false for other words, and when no guide is live. */
+  /** Whether the words are about the guide on show, and not a new ask. */
+  claims(text: string): boolean {
+    return this.#readingOf(text) !== null
+  }
+
+  /** Acts on words such as "next" or "wait". Returns false for other words, and when no guide is live. */
   takeCommand(text: string): boolean {
-    if (!this.#live) return false
-    const action = coachActionOf(text)
-    if (action) this.act(action)
-    return action !== null || asksToWait(text)
+    const reading = this.#readingOf(text)
+    if (reading === null || reading === 'remark') return false
+    if (reading === 'again') this.#waiters.tour.resolve('again')
+    else if (reading === 'wait') for (const waiter of Object.values(this.#waiters)) waiter.resolve('wait')
+    else this.act(reading)
+    return true
   }
 
   /** Hands the learner's words to the live walkthrough. Returns false when none is live. */
@@ -91,7 +99,7 @@ export class Coach {
     return true
   }
 
-  /** A walkthrough has no way back, and between two steps only "close" does anything. */
+  /** A walkthrough's card has no way back, and between two steps only "close" does anything. */
   act(action: CoachAction): void {
     if (!this.#live) return
     if (action === 'close') this.#host.stop()

@@ -3,7 +3,7 @@ import type { GuideElement } from '../../../shared/desktop/guide-element.ts'
 import { isCoachAsk } from './asks/kinds.ts'
 import { coachTargetAppOf } from './asks/target-app.ts'
 import { isTerminalSetupAsk, playgroundSlug } from './asks/terminal-setup.ts'
-import { coachActionOf } from './asks/utterances.ts'
+import { coachActionOf, isLearnerRemark } from './asks/utterances.ts'
 import { coachLaunchStepOf, isSameDestination } from './steps/launch.ts'
 import { coachPreTypeCandidate } from './steps/pre-type.ts'
 import { RepeatWatch } from './steps/repeats.ts'
@@ -43,6 +43,7 @@ describe('asks', () => {
     ['debug in vscode', true, 'Visual Studio Code'],
     ['add a hook in claude code', true, ''],
     ['take better notes', false, ''],
+    ['work with notes in Slack', true, 'Slack'],
     ['mute a slack channel', true, ''],
     ['change the voice in Jarn', false, ''],
   ])('finds the app of "%s"', (ask, pointedOnly, app) =>
@@ -75,7 +76,28 @@ describe('asks', () => {
     ['stop', 'close'],
     ['hold on', null],
     ['next song', null],
+    ['I clicked it', 'next'],
+    ["what's next?", 'next'],
+    ['skip this one', 'next'],
+    ['can we go back?', 'back'],
+    ["I'll take it from here", 'close'],
+    ['no thanks', 'close'],
+    ['wait a second', null],
   ])('reads "%s" as the action %s', (text, action) => expect(coachActionOf(text)).toBe(action))
+
+  it.each([
+    ['where?', true],
+    ['What does that do?', true],
+    ['I clicked the wrong one', true],
+    ['should I click OK?', true],
+    ['skip this', true],
+    ['go back', true],
+    ['I clicked it', false],
+    ['thanks', false],
+    ['What is the weather?', false],
+    ["what's this song", false],
+    ['open Slack', false],
+  ])('tells whether "%s" is about the step', (text, expected) => expect(isLearnerRemark(text)).toBe(expected))
 })
 
 describe('steps', () => {
@@ -138,7 +160,13 @@ describe('steps', () => {
       return says.map((say) => watch.isStuckOn(say)).indexOf(true)
     }
     expect(stuck('Click Share.', 'Close it', 'Now click share', 'Click Share')).toBe(3)
-    expect(stuck('Click Next', 'Click Next', 'Click Next')).toBe(-1)
+    for (const next of [
+      'Click Next',
+      'Click Next to continue.',
+      'Klicke auf „Weiter“.',
+      '「次へ」をクリックします。',
+    ])
+      expect(stuck(next, next, next, next)).toBe(-1)
     expect(stuck(...['name', 'city', 'street'].map((field) => `Type your ${field} into the form`))).toBe(-1)
   })
 })
@@ -203,6 +231,13 @@ describe('tour stops', () => {
         { target: 'Help', explanation: 'docs' },
       ],
     ],
+    [
+      '1. **Inbox:** new mail\n2. 検索：探す',
+      [
+        { target: 'Inbox', explanation: 'new mail' },
+        { target: '検索', explanation: '探す' },
+      ],
+    ],
     ['1. Only: one', []],
   ])('reads the list %j', (text, stops) => expect(parseNumberedStops(text)).toEqual(stops))
 
@@ -227,5 +262,11 @@ describe('tour stops', () => {
       'Search: finds a note by its words',
       'Export (on this screen) opens the Export section.',
     ])
+  })
+
+  it('leads to no control that sends, deletes or pays', () => {
+    const labels = ['Send', 'Empty Trash', 'Löschen', '送信', 'Buy now', '設定', 'Öffnen', 'Attach file']
+    const elements = labels.map((label, at) => element(label, 10, 30 * at))
+    expect(buildFallbackTourStops({ ask: '', elements }).map(({ target }) => target)).toEqual(labels.slice(5))
   })
 })

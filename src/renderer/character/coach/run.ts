@@ -30,7 +30,10 @@ export interface CoachRun {
   jarn: CoachBridge
   stage: CoachStage
   /** Through these the user's words and the card's buttons reach the stop or step that waits. */
-  waiters: { tour: WaiterSlot<'next' | 'back' | 'stop'>; step: WaiterSlot<'next' | 'said' | 'stop'> }
+  waiters: {
+    tour: WaiterSlot<'next' | 'back' | 'again' | 'wait' | 'stop'>
+    step: WaiterSlot<'next' | 'said' | 'wait' | 'stop'>
+  }
   stale(): boolean
   /** Makes the island give up the keyboard. */
   releaseKeyboard(): Promise<unknown>

@@ -38,6 +38,23 @@ it.each<[string, HighlightQuery, GuideElement[], number]>([
     [row('Save', { y: -50 }), row('Save', { y: -90 }, 'menuitem')],
     1,
   ],
+  [
+    'a menu, by its kind',
+    { text: 'the File menu' },
+    [row('File', MAIN, 'tab'), row('File', {}, 'menubaritem')],
+    1,
+  ],
+  ['the item of a menu path', { text: 'File > “Save As...”' }, [row('Save ⌘S'), row('Save As… ⇧⌘S')], 1],
+  ['a label with a shortcut', { text: 'Save' }, [row('Save As… Ctrl+Shift+S'), row('Save Ctrl+S')], 1],
+  ['a label that is joined otherwise', { text: 'WiFi' }, [row('Wi‑Fi Assistant'), row('Wi‑Fi')], 1],
+  ['a label of one sign', { text: '-' }, [row(''), row('-')], 1],
+  ['nothing for the opposite', { text: 'Save' }, [row('Don’t Save'), row('Cancel')], -1],
+  [
+    'the dialog’s button before one that the dialog covers',
+    { text: 'Cancel' },
+    [{ ...row('Cancel'), ax: { blocked: true } }, row('Cancel', LOWER)],
+    1,
+  ],
   ['a label with special characters', { text: 'C++ (new' }, [row('C++ (new file)')], 0],
 ])('picks %s', (_what, query, elements, at) => {
   expect(resolveElementByText(query, elements, WINDOW)?.element).toBe(elements[at])

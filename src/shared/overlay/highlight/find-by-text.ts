@@ -1,5 +1,6 @@
 import type { Frame } from '../../desktop/frame.ts'
 import type { GuideElement } from '../../desktop/guide-element.ts'
+import { comparableText, labelMatch } from '../../desktop/label-match.ts'
 import { highlightBounds, intersectHighlightRect, matchesArea } from './rects.ts'
 
 const MAX_SHARE_OF_WINDOW = 0.45
@@ -28,14 +29,35 @@ const withoutAx = (word?: string) => plain(word).replace(/^ax/, '')
 export const isMenuChromeTag = (tag: string | undefined): boolean =>
   ['menubar', 'menubaritem', 'menu', 'menuitem'].includes(plain(tag))
 
+/** Removes key chords such as "⌘S" and "(Ctrl+S)" from a label. */
+export const withoutShortcuts = (label: string): string =>
+  label.replace(/\s?\(?(?:[⌘⌥⇧⌃]|\b(?:ctrl|alt|shift|cmd|win)\+)\S*/gi, '')
+
 export const normalizeHighlightLabel = (label: string): string =>
-  label
-    .normalize('NFKC')
-    .toLowerCase()
-    .replace(/\s+/g, ' ')
-    .replace(/[‘’]/g, "'")
-    .trim()
+  comparableText(withoutShortcuts(label) || label)
     .replace(/ ?(?:\.\.\.|:)$/, '')
+    .replaceAll(' & ', ' and ')
+
+/** "Wi-Fi" is also written "WiFi", and "Sign in" "sign-in". */
+const joined = (label: string) => label.replace(/[ \-\u2010-\u2015]/g, '') || label
+
+const QUOTED = /^["'„«»‹›「『*`]+(.+?)["'«»‹›」』*`]+$/
+const KIND_OF_CONTROL =
+  /^(?:the )?(.+?)(?: (button|menu|tab|link|field|bar|box|checkbox|slider|switch|toggle|icon|dropdown|option|row|item|folder))?$/
+const MENU_PATH = /^.* ?[>›→▸] ?/
+
+/**
+ * Returns the ways to read what a model calls a control, the literal one first: "the File menu" is a menu named "File",
+ * and "File > Save" an item of it.
+ */
+function readingsOf({ text, role }: HighlightQuery): { want: string; role?: string }[] {
+  const want = normalizeHighlightLabel(text)
+  const [, name = '', kind] = KIND_OF_CONTROL.exec(want.replace(MENU_PATH, '')) ?? []
+  return [
+    { want, role },
+    { want: normalizeHighlightLabel(name.replace(QUOTED, '$1')), role: role || kind },
+  ]
+}
 
 function matchesRoleHint({ tag, ax }: GuideElement, hint: string | undefined): boolean {
   const role = withoutAx(hint)
@@ -48,9 +70,11 @@ function tierRater(want: string) {
   const prefix = new RegExp(`^${escaped}(?:$|[\\s:([–—·/,-])`, 'i')
   const word = new RegExp(`(?:^|\\b|[^a-z0-9])${escaped}(?:$|\\b|[^a-z0-9])`, 'i')
   return (label: string, tag: string): number => {
-    if (label === want) return 3
+    if (joined(label) === joined(want)) return 3
     if (label.length <= Math.max(want.length + 28, 48) && prefix.test(label)) return 2
-    return want.length >= 3 && label.length <= 64 && CONTAINS_MATCH_TAGS.has(tag) && word.test(label) ? 1 : 0
+    const mayContain = want.length >= 3 && label.length <= 64 && CONTAINS_MATCH_TAGS.has(tag)
+    // "Don't Save" contains "Save".
+    return mayContain && word.test(label) && labelMatch(label, want) > 0 ? 1 : 0
   }
 }
 
@@ -61,25 +85,23 @@ function isCandidate(element: GuideElement, rect: Frame, owner: Frame | undefine
   return !!intersectHighlightRect(rect, owner) && rect.w * rect.h <= MAX_SHARE_OF_WINDOW * owner.w * owner.h
 }
 
-/** Finds the one element whose label is the text. Returns null when two fit equally well. */
-export function resolveElementByText(
-  query: HighlightQuery,
+function candidatesFor(
+  { want, role }: { want: string; role?: string },
+  area: string | undefined,
   elements: readonly GuideElement[],
-  owner?: Frame,
+  owner: Frame | undefined,
 ) {
-  const want = normalizeHighlightLabel(query.text)
-  if (!want) return null
   const tierOf = tierRater(want)
-  const candidates = elements.flatMap((element) => {
+  return elements.flatMap((element) => {
     const rect = highlightBounds(element)
-    if (!rect || !isCandidate(element, rect, owner)) return []
+    if (!want || !rect || !isCandidate(element, rect, owner)) return []
     const [label, tag] = [normalizeHighlightLabel(element.label), plain(element.tag)]
     const tier = tierOf(label, tag)
     if (!tier) return []
-    const inArea = owner && query.area ? matchesArea(rect, owner, query.area) : undefined
+    const inArea = owner && area ? matchesArea(rect, owner, area) : undefined
     const points: [boolean, number][] = [
       [INTERACTIVE_HIGHLIGHT_TAGS.has(tag), 25],
-      [matchesRoleHint(element, query.role), 35],
+      [matchesRoleHint(element, role), 35],
       [inArea === true, 45],
       [inArea === false, -30],
       [rect.w <= 420 && rect.h <= 90, 10],
@@ -89,8 +111,26 @@ export function resolveElementByText(
     const score = points.reduce((sum, [applies, value]) => (applies ? sum + value : sum), tier * 100)
     return [{ element, rect, score, size: rect.w * rect.h, inArea }]
   })
-  const inArea = candidates.filter((candidate) => candidate.inArea)
-  const [first, second] = (inArea.length > 0 ? inArea : candidates).toSorted(
+}
+
+/** The items that pass the test, or all when none does. */
+function preferred<Item>(items: Item[], test: (item: Item) => boolean): Item[] {
+  const passing = items.filter(test)
+  return passing.length > 0 ? passing : items
+}
+
+/** Finds the one element whose label is the text. Returns null when two fit equally well. */
+export function resolveElementByText(
+  query: HighlightQuery,
+  elements: readonly GuideElement[],
+  owner?: Frame,
+) {
+  const candidates =
+    readingsOf(query)
+      .map((reading) => candidatesFor(reading, query.area, elements, owner))
+      .find(({ length }) => length > 0) ?? []
+  const inReach = preferred(candidates, ({ element: { ax } }) => !ax?.blocked && !ax?.elsewhere)
+  const [first, second] = preferred(inReach, ({ inArea }) => inArea === true).toSorted(
     (one, other) => other.score - one.score || one.size - other.size,
   )
   if (!first) return null

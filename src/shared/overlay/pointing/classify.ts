@@ -15,6 +15,8 @@ const MIN_POINTS = 4
 const MAX_POINTS = 240
 /** A short underline may still be this tall. */
 const UNDERLINE_HEIGHT_ALLOWED = 10
+/** Height over width of a move that is no part of an underline, measured over this many points. */
+const STEEP = { aspect: 0.4, stepDip: 12 }
 
 export interface Gesture {
   kind: 'loop' | 'underline'
@@ -55,11 +57,32 @@ function isUnderline(segment: readonly Point[]): boolean {
   return horizontalLegs(segment).filter((leg) => leg >= underlineMinReturn * width).length >= 2
 }
 
+/** Cuts off the steep moves, with which the pointer comes to an underline and leaves it. */
+function levelParts(segment: readonly StrokePoint[]): StrokePoint[][] {
+  const parts: StrokePoint[][] = []
+  let last: Point | undefined
+  for (const point of decimate(segment, STEEP.stepDip)) {
+    const isLevel = last && Math.abs(point.y - last.y) <= STEEP.aspect * Math.abs(point.x - last.x)
+    if (isLevel) parts.at(-1)!.push(point)
+    else parts.push([point])
+    last = point
+  }
+  return parts.map((part) => segment.filter(({ t }) => t >= part[0]!.t && t <= part.at(-1)!.t))
+}
+
 const gesture = (kind: Gesture['kind'], stroke: StrokePoint[]): Gesture => ({
   kind,
   points: capPoints(stroke, MAX_POINTS),
   rect: boundsOf(stroke),
 })
+
+/** A flat loop also passes for an underline, whose last points lie beyond the end of the loop. */
+function isAfter(underline: readonly StrokePoint[], loop: readonly StrokePoint[]): boolean {
+  const isSameStroke = underline[0]!.t < loop.at(-1)!.t
+  return isSameStroke
+    ? boundsOf(loop).width < boundsOf(underline).width / 2
+    : underline.at(-1)!.t > loop.at(-1)!.t
+}
 
 /** Finds the last loop or underline in the pointer's path. */
 export function classifyStroke(raw: readonly StrokePoint[]): StrokeOutcome {
@@ -68,7 +91,8 @@ export function classifyStroke(raw: readonly StrokePoint[]): StrokeOutcome {
   const loop = latestLoop(decimate(raw))
   const underline = segmentAtPauses(raw)
     .map((segment) => decimate(segment))
+    .flatMap((segment) => [...levelParts(segment), segment])
     .findLast(isUnderline)
-  if (loop && (!underline || loop.at(-1)!.t >= underline.at(-1)!.t)) return gesture('loop', loop)
+  if (loop && !(underline && isAfter(underline, loop))) return gesture('loop', loop)
   return underline ? gesture('underline', underline) : { kind: 'none', reason: 'no-deliberate-stroke' }
 }

@@ -5,6 +5,8 @@ import { POINTING } from './thresholds.ts'
 const MIN_POINTS = 6
 /** A path closes when its ends are this near, in points or as a share of its length. */
 const CLOSING_GAP = { points: 8, share: 0.12 }
+/** In each direction, the ends must be nearer than this share of the loop's size. Half of a flat loop is not closed. */
+const CLOSING_GAP_OF_SIZE = 0.5
 /** Loops that differ by less count as equally round. */
 const ROUNDNESS_MARGIN = 0.05
 /** The points before a loop belong to it while they are within this share of its size around it. */
@@ -48,6 +50,16 @@ function isRoundLoop({ start, end, length, area, left, right, top, bottom }: Pie
   )
 }
 
+function isClosed({ length, left, right, top, bottom }: Piece, first: Point, last: Point): boolean {
+  const gap = dist(first, last)
+  if (gap <= CLOSING_GAP.points) return true
+  return (
+    gap <= CLOSING_GAP.share * length &&
+    Math.abs(last.x - first.x) <= CLOSING_GAP_OF_SIZE * (right - left) &&
+    Math.abs(last.y - first.y) <= CLOSING_GAP_OF_SIZE * (bottom - top)
+  )
+}
+
 /** The round loop that ends at this point and starts earliest. */
 function loopEndingAt(path: readonly Point[], end: number): Piece | undefined {
   const last = path[end]!
@@ -59,8 +71,7 @@ function loopEndingAt(path: readonly Point[], end: number): Piece | undefined {
     piece = extended(shorter, path)
     const first = path[piece.start]!
     const crosses = segmentsCross(first, path[shorter.start]!, path[end - 1]!, last)
-    const gap = Math.max(CLOSING_GAP.points, CLOSING_GAP.share * piece.length)
-    const closes = end - piece.start >= MIN_POINTS && dist(first, last) <= gap
+    const closes = end - piece.start >= MIN_POINTS && isClosed(piece, first, last)
     const candidate = crosses ? shorter : piece
     if ((crosses || closes) && isRoundLoop(candidate)) found = candidate
   }

@@ -8,6 +8,8 @@ const classify = (points: Point[]) => classifyStroke(points.map((point, at) => (
 const thenRest = (points: Point[]): Point[] => [...points, ...Array(25).fill(points.at(-1))]
 const underline = (x: number, y: number) => line([x, y], [x + 120, y + 2], [x, y + 4])
 const CENTRE = { x: 300, y: 300 }
+const flatCircle = (turns: number) =>
+  circle({ x: 0, y: 0 }, 1, turns).map(({ x, y }) => ({ x: 300 + 200 * x, y: 300 + 20 * y }))
 const AROUND_CENTRE = { x: 260, y: 260, width: 80, height: 80 }
 
 it.each<[string, Point[], string]>([
@@ -17,6 +19,7 @@ it.each<[string, Point[], string]>([
   ['a short way back', line([0, 0], [300, 2], [200, 4]), 'no-deliberate-stroke'],
   ['a diagonal there and back', line([0, 0], [200, 200], [0, 10]), 'no-deliberate-stroke'],
   ['two thirds of a circle', circle(CENTRE, 60, 0.66), 'no-deliberate-stroke'],
+  ['a move up and back down beside it', line([300, 600], [300, 20], [322, 200]), 'no-deliberate-stroke'],
 ])('finds no gesture in %s', (_name, points, reason) => {
   expect(classify(points)).toEqual({ kind: 'none', reason })
 })
@@ -31,6 +34,18 @@ it.each<[string, Point[], string, object]>([
     [...line([900, 300], [340, 300]), ...circle(CENTRE, 40)],
     'loop',
     AROUND_CENTRE,
+  ],
+  [
+    'the whole of a flat circle around a line of text',
+    flatCircle(1.1),
+    'loop',
+    { x: 100, y: 280, width: 400, height: 40 },
+  ],
+  [
+    'an underline between a move to it and a move away',
+    [...line([20, 400], [100, 50]), ...underline(100, 50), ...line([100, 54], [300, 300])],
+    'underline',
+    { x: 100, y: 50, width: 120, height: 4 },
   ],
   ['an underline', underline(100, 50), 'underline', { x: 100, y: 50, width: 120, height: 4 }],
   [

@@ -11,7 +11,7 @@ function run(step: object, { signal = new AbortController().signal, isHeard = tr
 
 it('starts a guide with each complete stop once', async () => {
   const stops = [
-    { label: ' Save ', say: 'Saves\nit', title: 'save' },
+    { label: ' **Save** ', say: 'Saves\n`it`', title: 'save' },
     { target: 'save', explanation: 'Again' },
     { target: 'Save', explanation: 'The other', area: 'Sidebar' },
     { target: 'Open' },

@@ -4,7 +4,8 @@ import type { GuideElement } from '../../../../shared/desktop/guide-element.ts'
 import type { RingSignal } from '../../../../shared/ipc/overlay.ts'
 import type { HighlightAnchor } from '../../../../shared/overlay/highlight/anchors.ts'
 import { intersectHighlightRect } from '../../../../shared/overlay/highlight/rects.ts'
-import { trimmedText } from '../../../../shared/util/cut-text.ts'
+import { stripEmphasis } from '../../../../shared/speech/markdown.ts'
+import { ellipsize, trimmedText } from '../../../../shared/util/cut-text.ts'
 import { oneLine } from '../../../../shared/util/one-line.ts'
 import type { PointerListener } from '../../pointer-watch.ts'
 import type { OverlayCanvas } from '../canvas.ts'
@@ -36,7 +37,7 @@ export const isOwnClick = ({ lastSynthInputAt }: OutlineDeps): boolean =>
   Date.now() - lastSynthInputAt() < OWN_CLICK_MS
 
 export const cleanOutlineExplanation = (value: unknown): string =>
-  trimmedText(oneLine(trimmedText(value)), 280)
+  ellipsize(oneLine(stripEmphasis(trimmedText(value))), 280)
 
 export const bindingRequest = ({ pid }: OutlineOwner, rect: Frame, anchor?: HighlightAnchor) => ({
   pid,

@@ -2,7 +2,7 @@ import type { Display, Screen } from '../../../../platform/screen.ts'
 import type { Point } from '../../../../shared/desktop/frame.ts'
 import { classifyStroke, type Gesture, isStationary } from '../../../../shared/overlay/pointing/classify.ts'
 import type { StrokeStyle } from '../../../../shared/overlay/pointing/draw-stroke.ts'
-import { decimate, dist, type StrokePoint } from '../../../../shared/overlay/pointing/path.ts'
+import { boundsOf, decimate, dist, type StrokePoint } from '../../../../shared/overlay/pointing/path.ts'
 import { clamp } from '../../../../shared/util/clamp.ts'
 import { messageOf } from '../../../../shared/util/message-of.ts'
 import { centerOf } from '../../rectangles.ts'
@@ -12,7 +12,6 @@ const SAMPLE_MS = 16
 /** About ten seconds of movement. The search for a loop takes quadratic time. */
 const MAX_SAMPLES = 600
 const TRAIL_SAMPLES = 150
-const STYLE: StrokeStyle = { halo: 5, radius: 3 }
 /** A hold that is cancelled this soon after a move was cancelled in the middle of a stroke. */
 const MID_STROKE_MS = 1000
 /** The pointer has to rest this long before the user counts as talking again. */
@@ -47,6 +46,13 @@ interface Stroke {
 }
 
 const log = (line: string) => console.log(`[jarn-pointing] ${line}`)
+
+/** A small circle gets a thin line, which does not cover the icon in it. */
+function styleFor(pointsPx: readonly Point[]): StrokeStyle {
+  const { width, height } = boundsOf(pointsPx)
+  const radius = clamp(Math.min(width, height) / 10, 1.5, 3)
+  return { halo: (radius * 5) / 3, radius }
+}
 
 /** Follows the pointer while the talk keys are held, and turns a loop or an underline into a marked picture. */
 export class PointingMarkHost {
@@ -147,7 +153,7 @@ export class PointingMarkHost {
       y: (y - bounds.y) / bounds.height,
     })
     const pointsPx = points.map(toFractions).map(({ x, y }) => ({ x: x * frame.width, y: y * frame.height }))
-    const jpegBase64 = await composite(frame, pointsPx, STYLE)
+    const jpegBase64 = await composite(frame, pointsPx, styleFor(pointsPx))
     if (!jpegBase64) return log('no mark: it could not be drawn')
     if (busy()) return log('no mark: Jarn acted on the screen meanwhile')
 

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { Display } from '../../../../platform/screen.ts'
 import type { Point } from '../../../../shared/desktop/frame.ts'
+import type { StrokeStyle } from '../../../../shared/overlay/pointing/draw-stroke.ts'
 import { circle, line } from '../../../../shared/overlay/pointing/strokes.testing.ts'
 import { POINTING } from '../../../../shared/overlay/pointing/thresholds.ts'
 import { createAttachments } from '../../island/attachments.ts'
@@ -26,7 +27,7 @@ function pointing({ captureMs = 0 } = {}) {
   }
   const hold = createPointingHold()
   const attached = createAttachedContext(hold, createAttachments({ pickFiles: async () => [] }, vi.fn()))
-  const composite = vi.fn(async (_frame: unknown, _points: readonly Point[]) => 'marked')
+  const composite = vi.fn(async (_frame: unknown, _points: readonly Point[], _style: StrokeStyle) => 'marked')
   const host = new PointingMarkHost({
     screen: { pointer: () => desk.pointer, displayNearest: () => DISPLAY },
     hold,
@@ -79,6 +80,14 @@ it('gives the spoken ask the marked picture and where the mark is, also after lo
     ),
   })
   expect(composite.mock.calls[0]![1][0]).toEqual({ x: 140, y: 70 })
+})
+
+it('draws a thin line around an icon', async () => {
+  const { host, composite, draw, ask } = pointing()
+  draw(circle({ x: 1240, y: 140 }, 12))
+  host.finish()
+  await ask('a')
+  expect(composite.mock.calls[0]![2].halo).toBeLessThan(3)
 })
 
 it('keeps the mark from a typed ask and from background work, and gives it to one spoken ask', async () => {

@@ -9,7 +9,8 @@ import {
   type SceneMark,
   type ShapeKind,
 } from '../../../../shared/overlay/scene/types.ts'
-import { trimmedText } from '../../../../shared/util/cut-text.ts'
+import { stripEmphasis } from '../../../../shared/speech/markdown.ts'
+import { ellipsize, trimmedText } from '../../../../shared/util/cut-text.ts'
 import { asObject, type JsonObject, numberOr, textOr } from '../../../../shared/util/json.ts'
 import { oneLine } from '../../../../shared/util/one-line.ts'
 import { isFinitePoint } from '../../rectangles.ts'
@@ -19,7 +20,7 @@ const MAX_SCENE_MARKS = 48
 const POINTS_MAX = 200
 
 export const cleanId = (value: unknown) => trimmedText(value, 64)
-const cleanLabel = (value: unknown) => oneLine(trimmedText(value, 60))
+const cleanLabel = (value: unknown) => ellipsize(oneLine(stripEmphasis(trimmedText(value))), 60)
 const cleanInk = (value: unknown) =>
   /^#(?:[0-9a-f]{3,4}|[0-9a-f]{6}|[0-9a-f]{8})$/i.exec(trimmedText(value))?.[0] ?? ''
 

@@ -28,15 +28,27 @@ function unionOf(words: readonly Frame[]): Frame {
   return { x, y, w: right - x, h: Math.max(...words.map((word) => word.y + word.h)) - y }
 }
 
-/** Finds the text as consecutive words within one line. */
+/** The words from `at` on that together have the key, wherever OCR divides them: it often splits Japanese into letters. */
+function runWithKey(words: readonly OcrWord[], at: number, key: string): OcrWord[] | null {
+  let [end, rest] = [at, key]
+  while (rest && end < words.length) {
+    const next = wordKey(words[end]!.text)
+    if (!rest.startsWith(next)) return null
+    rest = rest.slice(next.length)
+    end++
+  }
+  return rest ? null : words.slice(at, end)
+}
+
+/** Finds the text within one line. */
 export function matchOcrText(lines: readonly OcrLine[], { pid, text, region }: TextQuery): TextTargetResult {
-  const keys = text.split(/\s+/).map(wordKey).filter(Boolean)
+  const key = wordKey(text)
   const places = new Map<string, TextTargetMatch>()
-  for (const line of keys.length > 0 ? lines : []) {
+  for (const line of key ? lines : []) {
     const words = (line.words.length > 0 ? line.words : [line]).filter((word) => wordKey(word.text))
-    for (let at = 0; at + keys.length <= words.length; at++) {
-      const run = words.slice(at, at + keys.length)
-      if (!run.every((word, i) => wordKey(word.text) === keys[i])) continue
+    for (const at of words.keys()) {
+      const run = runWithKey(words, at, key)
+      if (!run) continue
       const bbox = unionOf(run)
       const matchedText = run.map((word) => word.text).join(' ')
       if (isInRegion(bbox, region))

@@ -31,7 +31,7 @@ function search(
     imageSize: () => ({ width: 4000, height: 2400 }),
     runHelper: async (args, { input = '{}' }) => ({ stdout: JSON.stringify(reply(args, input)) }),
   })
-  return { find: () => hlTextBounds('Save as', PID, REGION), captureScreenJpeg }
+  return { find: (text = 'Save as') => hlTextBounds(text, PID, REGION), captureScreenJpeg }
 }
 
 describe('on macOS', () => {
@@ -87,6 +87,7 @@ describe('on Windows', () => {
       lineOf(word('Save', 400, 300)),
       lineOf(word('as', 400, 350)),
       lineOf(word('Save', 400, 400), word('As:', 500, 400)),
+      lineOf(word('設', 400, 500), word('定', 500, 500)),
     ]
     const reply = vi.fn((_args: readonly string[]) => ({ ok: true, width: 4000, height: 2400, lines }))
     expect(await search('win32', reply).find()).toMatchObject({
@@ -94,5 +95,6 @@ describe('on Windows', () => {
       bbox: { x: 1640, y: 200, w: 90, h: 20 },
     })
     expect(reply.mock.calls[0]![0][2]).toBe('--crop=200,200,1600,1200')
+    expect(await search('win32', reply).find('設定')).toMatchObject({ bbox: { x: 1640, y: 250, w: 90 } })
   })
 })

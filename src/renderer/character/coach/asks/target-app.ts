@@ -30,6 +30,9 @@ function pointedPosition(text: string, alias: string, pointedOnly: boolean): num
   )
 }
 
+const isCommonWord = (alias: string, app: string) =>
+  COMMON_WORD_APPS.has(alias) || COMMON_WORD_APPS.has(app.toLowerCase())
+
 /** The installed app that the ask is about, or an empty string. A mention such as "in Slack" beats a bare name. */
 export function coachTargetAppOf(
   ask: string,
@@ -39,12 +42,24 @@ export function coachTargetAppOf(
   const text = ` ${ask.toLowerCase()} `.replace(/[^\p{L}\p{N}.+-]+/gu, ' ')
   const best = (positionOf: (alias: string, app: string) => number) =>
     coachableApps(installed)
-      .flatMap((app) => coachAppAliases(app).map((alias) => ({ app, alias, at: positionOf(alias, app) })))
+      .flatMap((app) =>
+        coachAppAliases(app).map((alias) => ({
+          app,
+          alias,
+          at: positionOf(alias, app),
+          // "Work with photos in Slack" is about Slack.
+          isCommon: Number(isCommonWord(alias, app)),
+        })),
+      )
       .filter(({ at }) => at >= 0)
-      .sort((a, b) => b.alias.length - a.alias.length || a.app.length - b.app.length || a.at - b.at)[0]?.app
+      .sort(
+        (a, b) =>
+          a.isCommon - b.isCommon ||
+          b.alias.length - a.alias.length ||
+          a.app.length - b.app.length ||
+          a.at - b.at,
+      )[0]?.app
   const plainPosition = (alias: string, app: string) =>
-    pointedOnly || COMMON_WORD_APPS.has(alias) || COMMON_WORD_APPS.has(app.toLowerCase())
-      ? -1
-      : text.search(new RegExp(` ${escapeRegExp(alias)}[ .]`))
+    pointedOnly || isCommonWord(alias, app) ? -1 : text.search(new RegExp(` ${escapeRegExp(alias)}[ .]`))
   return best((alias) => pointedPosition(text, alias, pointedOnly)) ?? best(plainPosition) ?? ''
 }

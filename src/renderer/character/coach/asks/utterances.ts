@@ -6,32 +6,61 @@ import { phrase } from '../../../../shared/util/phrase-pattern.ts'
 export const COACH_DID_IT = 'I did it, next step'
 
 const whole = (words: RegExp) =>
-  phrase`^(?:(?:ok(?:ay)?|alright|yes|yeah|jarn)[,.]? )*${words}(?:,? (?:please|thanks|thank you))?[.!?]*$`
+  phrase`^(?:(?:ok(?:ay)?|alright|great|cool|perfect|yes|yeah|um+|hmm+|jarn)[,.]? )*${words}(?:,? (?:please|thanks|thank you))?[.!?]*$`
 
 const ADVANCE_RE = whole(phrase`
-  (?:(?:I )?(?:did it|did that|got it|done)[,.]? )?(?:next(?: one| step| stop)?|go on|continue|keep going|move on|what's next)|
-  (?:I )?(?:did|got) (?:it|that)|done|ok(?:ay)?`)
-const BACK_RE = whole(phrase`(?:go )?back(?: one)?|(?:the )?previous(?: one| step| stop)?`)
+  (?:(?:I )?(?:did it|did that|got it|done)[,.]? )?(?:(?:and )?(?:what's )?next(?: one| step| stop)?|
+  (?:let's )?(?:go on|continue|keep going|move on|carry on)|proceed|(?:and )?(?:then(?: what)?|what(?: do I do)? next))|
+  (?:I |I've |I have )?(?:already )?(?:did|done|got|clicked|pressed) (?:it|that|this)|(?:it|that) worked|
+  (?:all )?done|clicked|finished|(?:I'm )?ready|ok(?:ay)?|alright|yes|yeah|yep|yup|sure`)
+const BACK_RE = whole(phrase`
+  (?:(?:can|could) (?:you|we) )?(?:go )?back(?: one| a step| one step)?|one step back|(?:the )?previous(?: one| step| stop)?`)
+const SKIP_RE = whole(phrase`skip(?: (?:it|this|that)(?: one| step| stop)?)?`)
 const DONE_RE = whole(phrase`
-  (?:I'm|I am|we're) (?:all )?(?:done|finished)|that's (?:enough|all)|enough|
+  (?:I'm|I am|we're) (?:all )?(?:done|finished)|that's (?:enough|all)|enough|exit|close|not now|no thanks|
+  (?:I(?:'ll| will| can)? )?(?:got|take) it from here|stop (?:guiding|showing) me|
   (?:stop|end|exit|quit|close|cancel) (?:the |this )?(?:tour|walkthrough|guide)`)
 
-const WAIT_RE = whole(phrase`wait|hold on|hang on|(?:just )?(?:a|one) (?:second|sec|minute|moment)`)
-const REMARK_RE = phrase`
-  ^(?:(?:ok(?:ay)?|hmm+|wait|but|no)[,.]? )*
-  (?:I (?:can't|cannot|don't|do not|didn't|already|only see|see|get an?|got an?)|I'm (?:stuck|lost|not sure)|
-  (?:it|that|this)(?:'s not| (?:says|shows|asks|is not|isn't|didn't|doesn't|won't|failed))|there(?:'s| is| are) no|nothing happen|
-  where(?:'s| is) (?:it|that|the)|which (?:one|button)|what now|now what|what do you mean)`
+const MOMENT = phrase`(?:a|one|just a) (?:second|sec|minute|min|moment)`
+const WAIT_RE = whole(phrase`
+  (?:wait|hold on|hang on)(?: ${MOMENT})?|(?:give me |just )?${MOMENT}|not yet|no|nope|pause|slow down|not so fast|
+  (?:oh,? )?(?:thanks|thank you|cool|nice|great|perfect|wow|interesting|I see|aha|hmm+)`)
 
-/** The guide waits for the learner in any case. */
+const AGAIN_RE = whole(phrase`
+  (?:(?:say|show me|tell me) )?(?:it |this |that )?again|repeat(?: it| that| this)?|resume|sorry|huh|what|where|which(?: one| button)?|
+  (?:where|what)(?:'s| is| does) (?:it|this|that)(?: do| mean| for)?`)
+const LEAD = phrase`^(?:(?:ok(?:ay)?|hmm+|um+|wait|but|no|and|so|sorry)[,.]? )*`
+const REPORT_RE = phrase`
+  ${LEAD}(?:I (?:can't|cannot|couldn't|don't|do not|didn't|already|accidentally|only see|see|found|get an?|got an?|
+  clicked|pressed|opened|closed|chose|selected|typed|entered)\b|I'm (?:stuck|lost|not sure)|
+  (?:it|that|this)(?:'s not| (?:says|shows|asks|wants|opened|closed|changed|looks|is not|isn't|didn't|doesn't|won't|failed))|
+  there(?:'s| is| are) (?:no|an?)\b|(?:a|another) (?:new )?(?:window|dialog|message|page|menu|pop-?up)\b|nothing happen)`
+const QUESTION_RE = phrase`
+  ${LEAD}(?:(?:where|what|why|how|huh|help|help me|sorry|like (?:this|that)|the (?:\S+ ){0,2}(?:one|button|menu|icon|tab))[.!?]*$|
+  where(?:'s| is| are) (?:it|this|that|they|the)\b|where (?:exactly|do I (?:click|find|go|press|see|type))\b|
+  which (?:one|button|menu|icon|tab)|what now|now what|what do (?:you mean|I)|
+  what(?:'s| is| does| do| are) (?:it|this|that|these|those)(?: (?:do|mean|for|button|icon|box|menu|one|thing|window)s?)?[.!?]*$|
+  why (?:do|should) I|how do I (?:do|find|open|get) (?:it|this|that)\b|
+  (?:do|should) I (?:have|need|click|press|choose|select|type|leave|keep|also)\b|
+  (?:is|was) (?:it|this|that) (?:the|right|correct|ok|okay|safe|normal)\b)`
+
+/** The guide goes on waiting for the learner. */
 export const asksToWait = (text: string): boolean => WAIT_RE.test(text.trim())
+
+/** Whether the words ask for the same stop once more. Its card says where the control is and what it does. */
+export const asksAgain = (text: string): boolean => AGAIN_RE.test(text.trim())
 
 export function coachActionOf(text: string): CoachAction | null {
   const line = text.trim()
-  if (ADVANCE_RE.test(line)) return 'next'
+  if (ADVANCE_RE.test(line) || SKIP_RE.test(line)) return 'next'
   if (BACK_RE.test(line)) return 'back'
   return DONE_RE.test(line) || (isInterruptWord(line) && !asksToWait(line)) ? 'close' : null
 }
 
-/** Whether the learner reports on the step, as in "I can't find it". */
-export const isLearnerRemark = (text: string): boolean => REMARK_RE.test(text.trim())
+/** Whether the learner speaks of the step, as in "I can't find it", or wants another than the next one. */
+export function isLearnerRemark(text: string): boolean {
+  const line = text.trim()
+  if (SKIP_RE.test(line) || BACK_RE.test(line)) return true
+  if (ADVANCE_RE.test(line) || asksToWait(line)) return false
+  return REPORT_RE.test(line) || QUESTION_RE.test(line) || asksAgain(line)
+}

@@ -1,11 +1,14 @@
 import { oneLine } from '../../../../shared/util/one-line.ts'
+import { phrase } from '../../../../shared/util/phrase-pattern.ts'
 
 const COACH_LOOP_WINDOW = 4
 const COACH_LOOP_OVERLAP = 0.85
 const COACH_NOISE_EXEMPT_MAX = 6
 /** Instructions that a wizard or a long page needs several times in a row. */
-const NOISE_RE =
-  /^(?:scroll (?:up|down)\b|(?:click|press) (?:the )?(?:next|continue|ok|enter|return)(?: button)?$)/
+const NOISE_RE = phrase`
+  ^(?:scroll (?:up|down)\b|(?:click|press) (?:the )?(?:ok|enter|return)(?: button)?$|
+  (?:\S+ ){0,4}(?:next|continue|weiter|fortfahren|suivant|continuer|siguiente|continuar|avanti)(?: \S+){0,4}$|
+  \S{0,4} ?(?:次へ|続ける))`
 
 const normalizeInstruction = (say: string) => oneLine(say.toLowerCase().replace(/[^\p{L}\p{N}]+/gu, ' '))
 

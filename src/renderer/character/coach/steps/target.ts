@@ -1,17 +1,15 @@
 import { centreOf, type Frame, frameOf, validFrame } from '../../../../shared/desktop/frame.ts'
 import type { GuideElement } from '../../../../shared/desktop/guide-element.ts'
 import type { ComputerObservation } from '../../../../shared/ipc/computer-acts.ts'
+import { withoutShortcuts } from '../../../../shared/overlay/highlight/find-by-text.ts'
 import { intersectHighlightRect, visibleBounds } from '../../../../shared/overlay/highlight/rects.ts'
 import { oneLine } from '../../../../shared/util/one-line.ts'
 import { trimEndChars } from '../../../../shared/util/trim-chars.ts'
 import type { CoachStep } from './step.ts'
 
-const QUOTED_RE = /(?<!\w)["“'‘]([^"“”'‘’]{2,40})["”'’]/
+const QUOTED_RE = /(?<!\w)["“„'‘«「] ?([^"“”'‘’»」]{2,40}?) ?["“”'’»」]/
 const NAMED_RE =
   /\b(?:[Cc]lick|[Tt]ap|[Ss]elect|[Cc]hoose|[Oo]pen|[Pp]ress|[Hh]it) (?:on )?(?:the )?([A-Z\d][\w&+-]*(?: [A-Z\d][\w&+-]*){0,3})/
-
-/** Removes key chords such as "⌘S" from a label. */
-export const withoutShortcuts = (label: string): string => label.replace(/ ?[⌘⌥⇧⌃]\S*/g, '')
 
 /** A step that names an element never falls back to its region. */
 export function resolveTargetRect(
@@ -58,7 +56,8 @@ export const snapsToControl = (guess: Frame, hit: Frame): boolean =>
   hit.w <= 700 && hit.h <= 240 && hit.w * hit.h <= Math.max(8 * guess.w * guess.h, 160 * 60)
 
 export function coveredByOther(want: string, hit: string): boolean {
-  const plain = (label: string) => oneLine(withoutShortcuts(label).replace(/[^a-z\d]+/gi, ' ')).toLowerCase()
+  const plain = (label: string) =>
+    oneLine(withoutShortcuts(label).replace(/[^\p{L}\d]+/gu, ' ')).toLowerCase()
   const [wanted, found] = [plain(want), plain(hit)]
   return !wanted.includes(found) && !found.includes(wanted)
 }

@@ -1,5 +1,6 @@
 import type { GuideStop } from '../../../../shared/loop/events.ts'
-import { normalizeGuideStops, stopText } from '../../../../shared/overlay/guide-stops.ts'
+import { normalizeGuideStops, stopLine, stopText } from '../../../../shared/overlay/guide-stops.ts'
+import { stripEmphasis } from '../../../../shared/speech/markdown.ts'
 import { objectsOf } from '../../../../shared/util/present.ts'
 import { trimChars } from '../../../../shared/util/trim-chars.ts'
 import {
@@ -24,8 +25,8 @@ function parseTourBeats(reply: GuideEdgeReply): TourBeat[] {
   const beats = objectsOf(reply.beats)
     .map((beat) => ({
       text: stopText(beat.text, 80),
-      explanation: stopText(beat.explanation, 160),
-      speech: stopText(beat.speech, 220),
+      explanation: stopLine(beat.explanation, 160),
+      speech: stopLine(beat.speech, 220),
     }))
     .filter(({ text, speech }) => text && speech)
   return beats.length < 2 ? [] : beats.slice(0, MAX_BEATS)
@@ -50,15 +51,13 @@ export const tourBeatsFromStops = (stops: unknown): TourBeat[] =>
     speech,
   }))
 
-function stopOfItem(item: string): GuideStop[] {
-  const separator = /:\s|\s[-–—]\s/.exec(item)
+function stopOfItem(given: string): GuideStop[] {
+  const item = stripEmphasis(given)
+  const separator = /:\s|：|\s[-–—]\s/.exec(item)
   if (!separator?.index) return []
-  const head = item
-    .slice(0, separator.index)
-    .replace(/\*\*|__|`/g, '')
-    .trim()
+  const head = item.slice(0, separator.index).trim()
   const area = /\(([^()]*)\)$/.exec(head)
-  const target = trimChars(head.slice(0, area?.index), ` "“”'*_`)
+  const target = trimChars(head.slice(0, area?.index), ` "“”„'*_`)
   return [{ target, explanation: item.slice(separator.index + separator[0].length), area: area?.[1] }]
 }
 

@@ -3,9 +3,10 @@ import { centreOf, type Frame, validFrame } from '../../../../shared/desktop/fra
 import type { GuideElement } from '../../../../shared/desktop/guide-element.ts'
 import type { GuideStop } from '../../../../shared/loop/events.ts'
 import { MAX_GUIDE_STOPS } from '../../../../shared/overlay/guide-stops.ts'
+import { withoutShortcuts } from '../../../../shared/overlay/highlight/find-by-text.ts'
 import { clamp } from '../../../../shared/util/clamp.ts'
 import { oneLine } from '../../../../shared/util/one-line.ts'
-import { withoutShortcuts } from '../steps/target.ts'
+import { phrase } from '../../../../shared/util/phrase-pattern.ts'
 
 const NAVIGATION_TAGS = ['link', 'tab', 'treeitem']
 const INTERACTIVE_TAGS = [
@@ -17,9 +18,17 @@ const INTERACTIVE_TAGS = [
   'searchfield',
   'radio',
 ]
-/** Window buttons, bare numbers, and controls that a click during a tour must not reach. */
-const NOISE_LABEL_RE =
-  /^(?:close|minimi[sz]e|maximi[sz]e|zoom|full screen|cancel|delete|remove|sign out|log ?out|quit)\b|^[\W\d]+$/i
+/** Window buttons and bare numbers. */
+const NOISE_LABEL_RE = /^(?:close|minimi[sz]e|maximi[sz]e|zoom|full screen|cancel|quit)\b|^\P{L}+$/iu
+/** The user may click a control to go on, so a tour leads to none that deletes, sends, pays or signs out. */
+const COMMIT_LABEL_RE = new RegExp(
+  phrase`
+  (?<!\p{L})(?:delete|remove|erase|discard|don't save|empty|uninstall|reset|send|post|publish|submit|pay|buy|purchase|check ?out|
+  order|donate|transfer|(?:un)?subscribe|sign out|log ?out|
+  löschen|entfernen|verwerfen|nicht s(?:peich|ich)ern|(?:ab)?senden|kaufen|(?:be)?zahlen|bestellen|abmelden|
+  supprimer|envoyer|acheter|payer|eliminar|borrar|enviar|comprar|pagar)(?!\p{L})|削除|送信|購入|注文`,
+  'iu',
+)
 
 /** In the order in which a tour visits them. */
 const AREAS = {
@@ -59,7 +68,8 @@ function controlsOf(elements: readonly GuideElement[]) {
       bbox.w <= 600 &&
       bbox.h <= 140 &&
       INTERACTIVE_TAGS.includes(tag)
-    const isNamed = label.length >= 2 && label.length <= 44 && !NOISE_LABEL_RE.test(label)
+    const isNamed =
+      label.length >= 2 && label.length <= 44 && !NOISE_LABEL_RE.test(label) && !COMMIT_LABEL_RE.test(label)
     if (isControl && isNamed && !controls.has(label.toLowerCase()))
       controls.set(label.toLowerCase(), { label, tag, bbox })
   }

@@ -1,12 +1,8 @@
-import type { Frame } from '../../../../shared/desktop/frame.ts'
-import type { GuideElement } from '../../../../shared/desktop/guide-element.ts'
 import type { GuideEvent } from '../../../../shared/loop/events.ts'
-import { anchorOfElement } from '../../../../shared/overlay/highlight/anchors.ts'
-import { isMenuChromeTag, resolveElementByText } from '../../../../shared/overlay/highlight/find-by-text.ts'
-import { highlightBounds, visibleBounds } from '../../../../shared/overlay/highlight/rects.ts'
 import { pause } from '../../../../shared/util/pause.ts'
 import { releaseAll } from '../../../../shared/util/release-all.ts'
-import { ringRect, ringText } from '../ring.ts'
+import { windowRectOf } from '../named-control.ts'
+import { ringNamed } from '../ring.ts'
 import { type CoachEnding, type CoachRun, STOPPED } from '../run.ts'
 import { observeScreen } from '../screen.ts'
 import { fetchTour, parseNumberedStops, type TourBeat, tourBeatsFromStops } from './beats.ts'
@@ -15,21 +11,6 @@ import { buildFallbackTourStops } from './fallback.ts'
 const STOP_IDLE_MS = 180_000
 /** The click is reported before the app has reacted to it. */
 const AFTER_CLICK_MS = 450
-
-/** The box around the window's elements, which stands in for the window itself. */
-function windowRectOf(elements: readonly GuideElement[]): Frame | undefined {
-  const boxes = elements.flatMap((element) =>
-    isMenuChromeTag(element.tag) ? [] : (visibleBounds(element) ?? []),
-  )
-  if (boxes.length === 0) return undefined
-  const [x, y] = [Math.min(...boxes.map((box) => box.x)), Math.min(...boxes.map((box) => box.y))]
-  return {
-    x,
-    y,
-    w: Math.max(...boxes.map((box) => box.x + box.w)) - x,
-    h: Math.max(...boxes.map((box) => box.y + box.h)) - y,
-  }
-}
 
 async function gatherBeats(run: CoachRun, { stops, text: ask }: GuideEvent): Promise<TourBeat[]> {
   const given = tourBeatsFromStops(stops?.length ? stops : parseNumberedStops(ask))
@@ -43,22 +24,9 @@ async function gatherBeats(run: CoachRun, { stops, text: ask }: GuideEvent): Pro
   return tourBeatsFromStops(buildFallbackTourStops({ ask, elements, ownerRect: windowRectOf(elements) }))
 }
 
-/** The search inside the window tells namesakes apart by their area, but skips a control that fills most of it. */
-function elementOf(beat: TourBeat, elements: readonly GuideElement[]): GuideElement | undefined {
-  const best = resolveElementByText(beat, elements)?.element
-  const inWindow = resolveElementByText(beat, elements, windowRectOf(elements))?.element
-  return !best || best.label === inWindow?.label ? inWindow : best
-}
+type StopOutcome = 'clicked' | 'next' | 'back' | 'again' | 'timeout' | 'stop' | 'wait'
 
-/** Reads the window again for each stop, because a click on the one before may have changed it. */
-async function ringStop(run: CoachRun, beat: TourBeat): Promise<boolean> {
-  const elements = (await run.jarn.axDigest().catch(() => null))?.elements ?? []
-  const element = elementOf(beat, elements)
-  if (element && (await ringRect(run, highlightBounds(element)!, anchorOfElement(element)))) return true
-  return ringText(run, beat.text)
-}
-
-function awaitTourStep(run: CoachRun): Promise<'clicked' | 'next' | 'back' | 'timeout' | 'stop'> {
+function awaitTourStep(run: CoachRun): Promise<StopOutcome> {
   return new Promise((resolve) => {
     const settle: typeof resolve = (outcome) => {
       release()
@@ -83,7 +51,8 @@ export async function runTourMode(run: CoachRun, guide: GuideEvent): Promise<Coa
 
   for (let at = 0; at < beats.length; ) {
     const beat = beats[at]!
-    const ring = await ringStop(run, beat)
+    // A click on the stop before may have changed the window.
+    const ring = await ringNamed(run, beat)
     if (run.stale()) return STOPPED
     const text = beat.explanation || beat.speech
     const title = beat.title ?? beat.text
@@ -93,13 +62,14 @@ export async function runTourMode(run: CoachRun, guide: GuideEvent): Promise<Coa
       beat.speech,
     )
 
-    const outcome = await awaitTourStep(run)
+    let outcome = await awaitTourStep(run)
+    while (outcome === 'wait') outcome = await awaitTourStep(run)
     if (outcome === 'stop' || run.stale()) return STOPPED
     if (outcome === 'timeout') return { outcome: 'aborted', line: "I'll end the tour here." }
     if (outcome === 'clicked') await pause(AFTER_CLICK_MS)
     if (run.stale()) return STOPPED
     stage.clear()
-    at = outcome === 'back' ? Math.max(0, at - 1) : at + 1
+    if (outcome !== 'again') at = outcome === 'back' ? Math.max(0, at - 1) : at + 1
   }
   return { outcome: 'done', line: guide.app ? `That's the tour of ${guide.app}.` : "That's the tour." }
 }

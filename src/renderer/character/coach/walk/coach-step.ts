@@ -1,5 +1,6 @@
 import type { ComputerObservation } from '../../../../shared/ipc/computer-acts.ts'
 import { stepExplanation } from '../../../../shared/speech/instructions.ts'
+import { stripEmphasis } from '../../../../shared/speech/markdown.ts'
 import type { CoachRun } from '../run.ts'
 import { takeThumb } from '../screen.ts'
 import { coachPreTypeCandidate } from '../steps/pre-type.ts'
@@ -11,7 +12,9 @@ import { awaitUserAction, type StepOutcome } from './step-wait.ts'
 const PRE_TYPED_DETAIL = 'I typed it for you. Check it, then press Enter.'
 
 /** The spoken line drops markup such as "_" and "*", so exact text is shown apart from it. */
-function detailOf({ detail = '', typeText }: CoachStep, line: string): string {
+function detailOf(step: CoachStep, line: string): string {
+  const { typeText } = step
+  const detail = stripEmphasis(step.detail ?? '')
   if (!typeText || line.includes(typeText) || detail.includes(typeText)) return detail
   return [`Type: ${typeText}`, detail].filter(Boolean).join(' · ')
 }

@@ -56,8 +56,10 @@ export class Launcher {
   /** Resolves to true when Jarn carried the step out itself. Each place is tried once; after that the learner is asked. */
   async tryLaunch(
     step: CoachStep,
-    { frontApp = '', url: currentUrl = '' }: ComputerObservation,
+    { frontApp = '', url: currentUrl = '', elements = [] }: ComputerObservation,
   ): Promise<boolean> {
+    // "Open Calendar" may mean a control of the window in front.
+    if (step.action === 'click' && elements.some(({ index }) => index === step.targetIndex)) return false
     const nativeApp = !currentUrl && !isBrowserName(frontApp) && !step.navigateUrl
     const launch = coachLaunchStepOf(step, {
       frontApp,

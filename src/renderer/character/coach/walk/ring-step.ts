@@ -2,7 +2,8 @@ import type { GuideElement } from '../../../../shared/desktop/guide-element.ts'
 import type { ComputerObservation } from '../../../../shared/ipc/computer-acts.ts'
 import { anchorOfElement } from '../../../../shared/overlay/highlight/anchors.ts'
 import { visibleBounds } from '../../../../shared/overlay/highlight/rects.ts'
-import { ringRect, ringText } from '../ring.ts'
+import { namedControl } from '../named-control.ts'
+import { ringNamed, ringRect } from '../ring.ts'
 import type { CoachRun } from '../run.ts'
 import type { CoachStep } from '../steps/step.ts'
 import {
@@ -21,13 +22,20 @@ async function ringElement(run: CoachRun, seen: GuideElement): Promise<boolean> 
   return rect !== null && ringRect(run, rect, anchorOfElement(element))
 }
 
+/** A model miscounts at times. When the label names another control than the index, the label decides. */
+function elementOf({ targetIndex, targetLabel = '' }: CoachStep, elements: readonly GuideElement[] = []) {
+  const element = elements.find(({ index }) => index === targetIndex)
+  const isOther = element && coveredByOther(targetLabel, element.label)
+  return (isOther && namedControl({ text: targetLabel }, elements)) || element
+}
+
 /** Rings the step's element, else its region, else its text. Resolves to whether a ring is up. */
 export async function ringStep(
   run: CoachRun,
   step: CoachStep,
   screen: ComputerObservation,
 ): Promise<boolean> {
-  const element = screen.elements?.find(({ index }) => index === step.targetIndex)
+  const element = elementOf(step, screen.elements)
   const rect = resolveTargetRect(step, screen)
   if (rect && element) {
     if (await ringElement(run, element)) return true
@@ -40,5 +48,5 @@ export async function ringStep(
   }
   const isAimed = step.targetLabel || step.action === 'click' || step.action === 'point'
   const text = isAimed ? coachTextTarget(step) : null
-  return text !== null && ringText(run, text)
+  return text !== null && ringNamed(run, { text })
 }

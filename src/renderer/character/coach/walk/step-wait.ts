@@ -28,13 +28,16 @@ interface StepWaitOptions {
   learner: CoachLearnerApp | null
 }
 
+/** "wait" starts the wait again, with its whole time. */
+type WaitOutcome = StepOutcome | 'wait'
+
 type Timer = 'poll' | 'idle' | 'click'
 
 /** Watches the ring, the screen and the user's words until one of them ends the step. It settles once. */
 class StepWait {
   readonly #run: CoachRun
   readonly #options: StepWaitOptions
-  readonly #resolve: (outcome: StepOutcome) => void
+  readonly #resolve: (outcome: WaitOutcome) => void
   readonly #evidence: ReturnType<typeof createCoachActionEvidence>
   readonly #changes: ChangeWatch
   readonly #timers = new Map<Timer, ReturnType<typeof setTimeout>>()
@@ -44,7 +47,7 @@ class StepWait {
   #hotUntil = 0
   #targetGoneAt = Number.NEGATIVE_INFINITY
 
-  constructor(run: CoachRun, options: StepWaitOptions, resolve: (outcome: StepOutcome) => void) {
+  constructor(run: CoachRun, options: StepWaitOptions, resolve: (outcome: WaitOutcome) => void) {
     this.#run = run
     this.#options = options
     this.#resolve = resolve
@@ -59,7 +62,7 @@ class StepWait {
     this.#pollIn(COACH_POLL_MS)
   }
 
-  #settle(outcome: StepOutcome, why?: string): void {
+  #settle(outcome: WaitOutcome, why?: string): void {
     if (this.#isSettled) return
     this.#isSettled = true
     this.#release()
@@ -140,7 +143,8 @@ class StepWait {
 /** "next" is given only once the learner's app is in front again, so that the next step is not about Jarn's window. */
 export async function awaitUserAction(run: CoachRun, options: StepWaitOptions): Promise<StepOutcome> {
   for (;;) {
-    const outcome = await new Promise<StepOutcome>((resolve) => new StepWait(run, options, resolve))
+    const outcome = await new Promise<WaitOutcome>((resolve) => new StepWait(run, options, resolve))
+    if (outcome === 'wait') continue
     const isOver = outcome !== 'next' || (await restoreCoachAppAfterDone(run, options.learner))
     if (run.stale()) return 'stop'
     if (isOver) return outcome
