@@ -52,6 +52,17 @@ it.each([
   expect(text?.includes('may be missing')).toBe(says)
 })
 
+it('reads the content of a page without its menus, with cells and struck prices marked', async () => {
+  const html = `<nav><a href="/sale">Sale</a></nav><main><h1>Shoe</h1><p><del>€129</del> €99</p>
+    <table><tr><th>Size</th><th>New York</th><th>Vienna</th></tr><tr><td>42</td><td></td><td>3 left</td></tr></table>
+    <a href="/care">Care</a></main><footer>Imprint</footer>`
+  const page = async () => new Response(html, { headers: { 'content-type': 'text/html' } })
+  expect(await fetchPageText('https://public.com/', new AbortController().signal, page)).toBe(
+    'Links:\n- Care -> https://public.com/care\n- Sale -> https://public.com/sale\n\n' +
+      'Text:\nShoe\n~~€129~~ €99\nSize | New York | Vienna\n42 | | 3 left\nCare\nImprint',
+  )
+})
+
 it('connects to the address that it checked, although the name then resolves to a private one', async () => {
   const rebinding = vi.fn().mockResolvedValueOnce([PUBLIC]).mockResolvedValue(['127.0.0.1'])
   const connect = vi.fn().mockRejectedValue(new Error('refused'))

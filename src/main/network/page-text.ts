@@ -1,4 +1,5 @@
-import { linkLines } from '../../shared/page-text/link-lines.ts'
+import { linkLines, type PageLink } from '../../shared/page-text/link-lines.ts'
+import { replaceElements } from '../../shared/page-text/markup.ts'
 import { pageLinks } from '../../shared/page-text/page-links.ts'
 import { textOf } from '../../shared/page-text/plain-text.ts'
 import { readCapped } from '../../shared/page-text/read-capped.ts'
@@ -18,11 +19,24 @@ const LITTLE_TEXT = 1500
 const SCRIPTED_NOTE =
   '(This page runs scripts in a browser, so some of its content may be missing here. If it lacks what you need, open it and look.)'
 
+/** Keeps the cells of a table apart, and a struck price apart from the valid one. */
+const withMarks = (html: string) =>
+  html
+    .replace(/<\/t[dh]\s*>\s*(?=<t[dh][\s>])/gi, ' | ')
+    .replace(/<\/?(?:del|s|strike)(?=[\s>])[^<>]*>/gi, '~~')
+
+/** The links of the content first, because the list is cut. */
+function* linksInOrder(content: string, html: string, address: string): Generator<PageLink> {
+  yield* pageLinks(content, address)
+  yield* pageLinks(html, address)
+}
+
 /** The text comes last, because a reader may cut a long one. */
 function describePage(html: string, address: string): string {
-  const text = textOf(html)
+  const content = replaceElements(html, 'nav', () => ' ')
+  const text = textOf(withMarks(content)) || textOf(html)
   if (!text) return ''
-  const links = linkLines(pageLinks(html, address), { labelMax: 80, maxChars: 2500 })
+  const links = linkLines(linksInOrder(content, html, address), { labelMax: 80, maxChars: 2500 })
   const head = [
     text.length < LITTLE_TEXT && PROGRAM.test(html) && SCRIPTED_NOTE,
     links.length > 0 && `Links:\n${links.join('\n')}`,

@@ -87,7 +87,7 @@ it('finds facts by their words, and by sound only when no word matches', async (
     expect.stringMatching(/^near "versel" \(sounds like Vercel, score 0\.\d+\): link:https:\/\/vercel.com /),
   ])
   expect(world.search('versel docs')).toEqual([expect.stringMatching(/^repo:acme\/docs /)])
-  expect(world.search('"* OR (')).toEqual([])
+  for (const query of ['"* OR (', 'the invoice page']) expect(world.search(query)).toEqual([])
 })
 
 it('finds by sound what was stored after an earlier search, and not what is blocked or wiped', async () => {

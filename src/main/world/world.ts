@@ -8,7 +8,7 @@ import { type Machine, userCard } from './facts/card.ts'
 import type { WorldFact } from './facts/fact.ts'
 import { worldNames } from './facts/names.ts'
 import { isWebAddress, openTargetOf, type WorldTarget } from './facts/open-target.ts'
-import { type NearScore, searchFacts } from './facts/search.ts'
+import { type NearScore, searchFacts, tellingWords } from './facts/search.ts'
 import { idsSoundingLike } from './facts/sound-index.ts'
 import type { WorldReader } from './readers/reader.ts'
 import { SLACK_SOURCE } from './readers/slack/reader.ts'
@@ -111,8 +111,10 @@ export function createWorld(deps: WorldDeps) {
       return sync()
     },
 
-    search(query: string, limit = SEARCH_LIMIT): string[] {
+    search(asked: string, limit = SEARCH_LIMIT): string[] {
       const options = { now: now(), limit, nearScore }
+      const query = tellingWords(asked)
+      if (!query) return searchFacts(facts(), query, options)
       const hitsMax = Math.max(INDEX_HITS_MIN, 4 * limit)
       const hits = withStore((store) => store.searchFts(query, now(), hitsMax))
       const lines = searchFacts([...new Set(hits?.map(({ id }) => id))].flatMap(rowsOf), query, options)

@@ -43,6 +43,18 @@ it("resolves an index's links and drops those of other schemes", () => {
   ])
 })
 
+it.each([
+  ['text/html; charset=ISO-8859-1', ''],
+  ['text/html', '<meta charset="windows-1252">'],
+  ['text/html; charset=no-such', '<p>'],
+])('decodes a page by its charset: %s %s', async (type, start) => {
+  const unknown = type.includes('no-such')
+  const body = Buffer.from(`${start}Größe`, unknown ? 'utf8' : 'latin1')
+  expect(await readCapped(new Response(body, { headers: { 'content-type': type } }), 99)).toBe(
+    `${start}Größe`,
+  )
+})
+
 it('stops reading an endless body at the cap', async () => {
   const body = new ReadableStream({ pull: (stream) => stream.enqueue(new TextEncoder().encode('abc')) })
   expect(await readCapped({ body }, 7)).toBe('abcabca')

@@ -55,6 +55,46 @@ describe('the digest', () => {
     ])
   })
 
+  it('names fields by the text beside them, and lists what the page draws as a box or a button', async () => {
+    const page =
+      await openPage(`<style>.hidden { display: none } .flat { position: absolute; opacity: 0; width: 0 }
+        .button { cursor: pointer }</style>
+      <table><tr><td>Street<td><input><tr><td>City<td><input></table>
+      <div><b>Country</b><select><option>Austria</select></div>
+      <p>${'A paragraph names no field. '.repeat(4)}</p><input>
+      <div contenteditable data-placeholder="Write a reply"></div>
+      <label><input type="checkbox" class="flat"><i>☐</i> I accept the <a href="/terms">terms and conditions</a></label>
+      <input type="checkbox" class="hidden" id="remember" checked><label for="remember">Remember me</label>
+      <input type="file" class="hidden" id="photo"><label for="photo">Add a photo</label>
+      <div class="button"><span>Add to cart</span></div><div class="button"><a href="/tea">Tea</a></div>
+      <ul class="button"><li>Profile</li><li><button>★</button> Billing</li></ul>
+      <div class="button"><button>Save</button></div>
+      <div role="combobox" aria-label="Colour">Red<ul hidden><li>Blue</ul></div>`)
+    expect(
+      page.digest().controls.map(({ role, label, value, checked }) => [role, label, value ?? checked]),
+    ).toEqual([
+      ['textbox', 'Street', ''],
+      ['textbox', 'City', ''],
+      ['combobox', 'Country', 'Austria'],
+      ['textbox', '', ''],
+      ['textbox', 'Write a reply', ''],
+      ['checkbox', '☐ I accept the terms and conditions', false],
+      ['link', 'terms and conditions', undefined],
+      ['checkbox', 'Remember me', true],
+      ['button', 'Add a photo', undefined],
+      ['button', 'Add to cart', undefined],
+      ['link', 'Tea', undefined],
+      ['listitem', 'Profile', undefined],
+      ['listitem', '★ Billing', undefined],
+      ['button', '★', undefined],
+      ['button', 'Save', undefined],
+      ['combobox', 'Colour', 'Red'],
+    ])
+    expect(page.aim('☐ I accept the terms and conditions', 'click')()).toMatchObject({
+      readback: { checked: true },
+    })
+  })
+
   it('keeps the nonce and the ids between reads, and reports changes and frames', async () => {
     const page = await openPage(`<button>A</button><button id="b">B</button>
       <iframe srcdoc="own"></iframe><iframe sandbox src="https://" srcdoc="other"></iframe><iframe width="1" height="1"></iframe>`)
@@ -142,6 +182,15 @@ describe('a page action', () => {
     expect(page.aim('Digits', 'fill', 'x')()).toMatchObject({ error: 'fill-not-verified' })
     expect(page.aim('Fixed', 'fill', 'x')()).toMatchObject({ error: 'not-editable' })
   })
+
+  it('accepts a text that the page writes in its own form, and keeps a date when the new one does not parse', async () => {
+    const page =
+      await openPage(`<input aria-label="Phone" oninput="this.value = this.value.replace(/(...)/g, '$1 ')">
+      <input aria-label="Arrival" type="date" value="2026-01-05">`)
+    expect(page.aim('Phone', 'fill', '0664-1234')()).toMatchObject({ ok: true })
+    expect(page.aim('Arrival', 'fill', '3 Feb 2026')()).toMatchObject({ error: 'not-editable' })
+    expect(page.digest().controls).toMatchObject([{ label: 'Phone' }, { value: '2026-01-05' }])
+  })
 })
 
 it('keeps the lines of a text in an editor', async () => {
@@ -166,10 +215,14 @@ it('leaves a list unchanged when it has no such choice', async () => {
 })
 
 it('reads links and readiness', async () => {
-  const page =
-    await openPage(`<a href="https://example.com/a">Two\n words</a><a href="https://example.com/b">x</a>
+  const page = await openPage(`<nav><a href="https://example.com/sale">Sale</a></nav>
+    <div hidden><a href="https://example.com/mobile">Mobile menu</a></div><a href="https://example.com/a">Two\n words</a><a href="https://example.com/b">x</a>
     <a href="mailto:a@example.com">Mail</a><a href="https://example.com/c" aria-label="Icon"></a>`)
-  expect(page.run(PAGE_LINKS_JS).map(({ label }: { label: string }) => label)).toEqual(['Two words', 'Icon'])
+  expect(page.run(PAGE_LINKS_JS).map(({ label }: { label: string }) => label)).toEqual([
+    'Two words',
+    'Icon',
+    'Sale',
+  ])
   const before = page.run(PAGE_READY_JS)
   expect(before.ready).toBe(true)
   page.evaluate('document.body.append("more")')

@@ -52,7 +52,8 @@ test.each([
 
 test.each([
   ['shop.example/a', '', '', false, ['https://shop.example/a']],
-  ['localhost:8080', ' Notes ', 'Safari', false, ['-a', 'Notes', 'https://localhost:8080/']],
+  ['localhost:8080', ' Notes ', 'Safari', false, ['-a', 'Notes', 'http://localhost:8080/']],
+  ['192.168.178.1', '', '', false, ['http://192.168.178.1/']],
   ['HTTP://a.example', '', 'Safari', true, ['-a', 'Safari', 'http://a.example/']],
   ['//a.example', '', 'Firefox', true, ['-na', 'Firefox', 'https://a.example/']],
 ])('on a Mac, opens %s in "%s" or "%s"', async (url, named, running, newWindow, args) => {

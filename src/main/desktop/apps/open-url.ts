@@ -3,6 +3,7 @@ import type { OperatingSystem } from '../../../platform/operating-system.ts'
 import { redactUrl, scrubVerdictString } from '../../../shared/redaction/redact.ts'
 import { messageOf } from '../../../shared/util/message-of.ts'
 import { canonicalBrowserApp } from '../focus/browsers.ts'
+import { parseWebAddress } from './web-address.ts'
 import type { WindowsAppTarget } from './windows-apps.ts'
 
 const URL_MAX = 262_144
@@ -100,7 +101,7 @@ export function createUrlOpener(deps: UrlOpenerDeps) {
     if (LOCAL_PATH.test(text))
       return { ok: false, error: 'local-path: this is a file path, not a URL; open it as a file' }
     if (OTHER_SCHEME.test(text)) return { ok: false, error: 'bad-protocol' }
-    const address = URL.parse(/^https?:\/\//i.test(text) ? text : `https://${text}`)?.href
+    const address = parseWebAddress(text)?.href
     if (!address) return { ok: false, error: 'invalid-url' }
 
     const named = appName.trim().slice(0, APP_MAX)

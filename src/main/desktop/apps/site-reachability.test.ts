@@ -4,7 +4,7 @@ import { probeTarget, withReachability } from './site-reachability.ts'
 test.each([
   [' Example.com/a?b ', 'https://example.com/'],
   ['HTTP://user:key@example.com:81/a', 'http://example.com:81/'],
-  ['localhost:3000/a', 'https://localhost:3000/'],
+  ['localhost:3000/a', 'http://localhost:3000/'],
   ['ftp://example.com', ''],
   ['mailto:mara@example.com', ''],
   ['http://', ''],

@@ -1,5 +1,6 @@
 import { asObject } from '../../../shared/util/json.ts'
 import { settledWithin } from '../../../shared/util/settled-within.ts'
+import { parseWebAddress } from './web-address.ts'
 
 const REACH_WAIT_MS = 800
 const URL_MAX = 8192
@@ -12,7 +13,7 @@ export function probeTarget(raw: unknown): string {
   const isWeb = /^https?:\/\//i.test(address)
   // "localhost:3000" has a port, "mailto:mara" a scheme.
   if (!address || (!isWeb && /^[a-z][a-z\d+.-]*:(?!\d)/i.test(address))) return ''
-  const url = URL.parse(isWeb ? address : `https://${address}`)
+  const url = parseWebAddress(address)
   return url ? `${url.origin}/` : ''
 }
 

@@ -19,10 +19,14 @@ export function pickTiledApp(query: string, windows: readonly Pick<DesktopWindow
   if (!asked) return windows[0]?.app ?? ''
   const exact = names.find((name) => name.toLowerCase() === asked)
   if (exact || asked.length < NAME_PART_MIN) return exact ?? ''
-  const hits = names.filter((name) => {
-    const known = name.toLowerCase()
-    return known.includes(asked) || (known.length >= NAME_PART_MIN && asked.includes(known))
-  })
+  const named = (edge: string) =>
+    names.filter((name) => {
+      const [known, said] = [name.toLowerCase(), asked].map((each) => edge + each + edge) as [string, string]
+      return known.includes(said) || (name.length >= NAME_PART_MIN && said.includes(known))
+    })
+  // "Word" is a word of "Microsoft Word" and only a part of "1Password".
+  const words = named(' ')
+  const hits = words.length > 0 ? words : named('')
   return hits.length === 1 ? hits[0]! : ''
 }
 

@@ -13,6 +13,7 @@ test.each([
   ['co', ['Code', 'Console'], ''],
   ['code', ['Code', 'Console', 'Xcode'], 'Code'],
   ['visual studio code', ['Code', 'Mail'], 'Code'],
+  ['word', ['1Password', 'Microsoft Word'], 'Microsoft Word'],
   ['studio', ['Studio One', 'Studio Two'], ''],
   [' ', ['Mail', 'Code'], 'Mail'],
   ['x', [], ''],

@@ -20,9 +20,16 @@ const SERVICE_HOSTS: Record<string, string> = {
   'news.ycombinator.com': 'Hacker News',
 }
 
-/** Money, health, passwords, dating and adult sites. */
-const SENSITIVE_HOST =
-  /bank(?:ing)?\.|porn|xxx|mychart|(?:^|\.)(?:chase|wellsfargo|bankofamerica|citi|capitalone|americanexpress|fidelity|schwab|vanguard|paypal|venmo|coinbase|revolut|1password|bitwarden|lastpass|dashlane|tinder|bumble|grindr|onlyfans|xvideos|xhamster|xnxx|betterhelp|irs)\.[a-z.]{2,6}$/
+/** Names of sites for money, health, passwords, dating and adults, beside those that say it in their name. */
+const SENSITIVE_SITES = [
+  'chase|wellsfargo|bankofamerica|citi|capitalone|americanexpress|fidelity|schwab|vanguard|paypal|venmo|coinbase|revolut',
+  'barclays|hsbc|natwest|santander|lloydsbank|monzo|wise|klarna|n26|bunq|ing|dkb|comdirect|traderepublic|raiffeisen|erstegroup',
+  'postfinance|ubs|bnpparibas|credit-agricole|societegenerale|bbva|robinhood|binance|kraken|irs|elster|doctolib|zocdoc|betterhelp',
+  '1password|bitwarden|lastpass|dashlane|tinder|bumble|grindr|parship|onlyfans|xvideos|xhamster|xnxx',
+].join('|')
+const SENSITIVE_HOST = new RegExp(
+  String.raw`bank(?:ing)?[.-]|banque|sparkasse|porn|xxx|mychart|(?:^|\.)(?:${SENSITIVE_SITES})\.[a-z.]{2,6}$`,
+)
 const SHORTENER_HOST =
   /^(?:t\.co|bit\.ly|goo\.gl|tinyurl\.com|ow\.ly|buff\.ly|lnkd\.in|is\.gd|l\.facebook\.com)$/
 const SIGN_IN_HOST =

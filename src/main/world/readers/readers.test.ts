@@ -138,7 +138,10 @@ it("takes Slack's default workspace from the front window, unless its name is am
     user: 'U99999',
     self_name: 'Ada',
   })
-  expect(await paramsWith('general - Club - Slack')).toMatchObject({ team: 'T33333', workspace_index: '3' })
+  expect(await paramsWith('general - Club - 2 new items - Slack')).toMatchObject({
+    team: 'T33333',
+    workspace_index: '3',
+  })
 })
 
 it("stores the user's Slack name from a title, under a valid team id only", async () => {

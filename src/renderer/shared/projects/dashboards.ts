@@ -11,9 +11,22 @@ export interface DashboardLink {
 /** Says how many path segments make the dashboard's address. Null when the page is no dashboard. */
 type Rule = (path: string[]) => { keep: string[]; project?: string; service?: string } | null
 
+/** Pages of the services' own, where an owner's name would be. */
+const NOT_AN_OWNER = new Set(
+  `about apps blog changelog codespaces collections customers enterprise events groups guides integrations partners
+  pricing resources search security solutions sponsors stars templates trending`.split(/\s+/),
+)
+const isOwner = (name: string | undefined) => okName(name) && !NOT_AN_OWNER.has(name.toLowerCase())
+
 const firstSegment: Rule = (path) => ({ keep: path.slice(0, 1) })
 const ownerAndProject: Rule = ([owner, project]) =>
-  okName(owner) && okName(project) ? { keep: [owner, project], project } : null
+  isOwner(owner) && okName(project) ? { keep: [owner!, project], project } : null
+/** Groups can hold groups. What follows "-" is a page of the project. */
+const gitlab: Rule = (path) => {
+  const keep = path.includes('-') ? path.slice(0, path.indexOf('-')) : path
+  const project = keep.at(-1)
+  return keep.length > 1 && isOwner(keep[0]) && okName(project) ? { keep, project } : null
+}
 
 const vercel: Rule = (path) => {
   const found = ownerAndProject(path)
@@ -38,7 +51,7 @@ const numberedProject: Rule = (path) => {
 
 const SERVICES: [service: string, host: RegExp, rule: Rule][] = [
   ['GitHub', /^github\.com$/, ownerAndProject],
-  ['GitLab', /^gitlab\.com$/, ownerAndProject],
+  ['GitLab', /^gitlab\.com$/, gitlab],
   ['Vercel', /^vercel\.com$/, vercel],
   ['Netlify', /^app\.netlify\.com$/, netlify],
   ['Supabase', /^supabase\.com$/, supabase],

@@ -44,7 +44,8 @@ export function projectFromTitle(title: string): ProjectRef | null {
       .slice(1)
       .at(-1)
       ?.trim() ?? ''
-  const isSlug = /^[a-z\d][\w.-]+$/i.test(name) && /[-_]|^[a-z\d]+$/.test(name)
+  // A terminal's title ends with its size, such as "80x24".
+  const isSlug = /^(?!\d+x\d+$)[a-z\d][\w.-]+$/i.test(name) && /[-_]|^[a-z\d]+$/.test(name)
   return isSlug && okName(name) ? { name } : null
 }
 

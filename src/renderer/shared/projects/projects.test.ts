@@ -18,7 +18,12 @@ it.each([
   ],
   ['https://github.com/acme', null],
   ['https://github.com/settings/tokens', null],
+  ['https://github.com/trending/javascript', null],
   ['https://github.com.example.org/acme/shop', null],
+  [
+    'https://gitlab.com/acme/team/shop/-/issues',
+    { service: 'GitLab', url: 'https://gitlab.com/acme/team/shop', project: 'shop' },
+  ],
   [
     'https://vercel.com/acme/shop/Analytics/x',
     { service: 'Vercel Analytics', url: 'https://vercel.com/acme/shop/analytics', project: 'shop' },
@@ -33,6 +38,7 @@ it.each([
 it.each([
   ['notes.md — my-app', { name: 'my-app' }],
   ['notes.md — Visual Studio Code', null],
+  ['zsh — 80x24', null],
   ['~/code/site (main)', { name: 'site' }],
   ['zsh /Users/me/code/site', { name: 'site', path: '/Users/me/code/site' }],
 ])('the project of the title "%s" is %j', (title, project) =>

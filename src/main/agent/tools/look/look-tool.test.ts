@@ -33,6 +33,11 @@ it.each([
 
 it.each([
   ['Filters (2)\nLast 7 days', '', ['2 filters active', 'range Last 7 days']],
+  [
+    'In the past 3 weeks the crew sent no messages, because the water had to be filtered by hand first.',
+    '',
+    [],
+  ],
   ['Last 7 days', 'https://a.example/?utm_source=x&access_token=abc', []],
   [
     'No results',
@@ -143,12 +148,14 @@ it('gives no document of a browser whose toolbar could not be read', async () =>
 })
 
 it.each([
-  [{ full: true }, 'Back\nOne\nTwo\nThree\nFour', 'down down down up up'],
-  [{ find: 'three' }, '(the lines around "three":)\nTwo\nThree', 'down up'],
+  [{ full: true }, 'Back\nMug\n€9\nCup\n€9\nJug\n€9\nPot\n€9', 'down down down up up'],
+  [{ find: 'jug' }, '(the lines around "jug":)\n€9\nJug\n€9', 'down up'],
 ])(
   'pages through a browser without a document text for %j, and scrolls back',
   async (input, out, presses) => {
-    const screens = ['Back\nOne\nTwo', 'Back\nTwo\nThree', 'Back\nThree\nFour']
+    const screens = ['Mug\n€9\nCup\n€9', 'Cup\n€9\nJug\n€9', 'Jug\n€9\nPot\n€9'].map(
+      (page) => `Back\n${page}`,
+    )
     const pressed: string[] = []
     const frontText = async () => ({ text: screens[Math.min(pressed.length, 2)]!, cut: [], blank: null })
     const receipt = await look(

@@ -8,6 +8,28 @@ export interface Pager {
 }
 
 /**
+ * The lines of a screen that the one before did not show. Its first lines, and others that follow each other on
+ * both, are the overlap or the toolbar. Any other equal line, such as a price, may belong to something new.
+ */
+function linesSince(before: readonly string[], screen: readonly string[]): string[] {
+  const occursOnce = (line: string) =>
+    [before, screen].every((lines) => lines.indexOf(line) === lines.lastIndexOf(line))
+  const commonFrom = (one: number, other: number) => {
+    let length = 0
+    while (one + length < before.length && before[one + length] === screen[other + length]) length++
+    return length
+  }
+  const kept: string[] = []
+  for (let at = 0; at < screen.length; ) {
+    const length = Math.max(0, ...before.map((_line, start) => commonFrom(start, at)))
+    const isShown = length > 0 && (at === 0 || (length > 1 && screen.slice(at, at + length).some(occursOnce)))
+    if (!isShown) kept.push(screen[at]!)
+    at += isShown ? length : 1
+  }
+  return kept
+}
+
+/**
  * Reads a page screen by screen until its end or the text to find, and scrolls back. `truncated` says that the
  * end was not seen.
  */
@@ -25,11 +47,9 @@ export async function readByPaging(first: string, find: string, pager: Pager, si
   }
   for (let left = screens.length - 1; left > 0 && inFront && !signal.aborted; left--) await pager.scroll('up')
 
-  // Consecutive screens overlap, and all have the toolbar's lines.
-  const lines = screens.flatMap((screen, at) => {
-    const before = new Set(screens[at - 1]?.split('\n'))
-    return screen.split('\n').filter((line) => !before.has(line))
-  })
+  const lines = screens.flatMap((screen, at) =>
+    linesSince(screens[at - 1]?.split('\n') ?? [], screen.split('\n')),
+  )
   // Without a second screen, nothing shows that the keys reached the page.
   return { text: lines.join('\n'), truncated: !(atEnd && screens.length > 1) && !isFound() }
 }

@@ -7,6 +7,8 @@ const RANGE_RE =
   /\b((?:last|past|previous) (?:\d{1,3} )?(?:hours?|days?|weeks?|months?|years?)|this (?:week|month|quarter|year)|year to date)\b/i
 const EMPTY_RE =
   /\b(no (?:results|matches|data|items|records|events|messages|issues)(?: found)?|nothing (?:found|to show))\b/i
+/** A longer line is the content's own text, which may speak of filters and results too. */
+const LABEL_MAX = 80
 const TRACKING_KEY = /^(?:utm_|_ga|_gl|mc_)|^(?:gclid|fbclid|msclkid|igshid|ref|ref_src|si)$/i
 const CREDENTIAL_KEY = /token|secret|passw|auth|session|signature|^(?:code|key|api_?key|sig|state)$/i
 
@@ -30,8 +32,12 @@ function queryCue(url: string): string | undefined {
 
 /** Signs that the view shows only a part of the data. A date range alone is none. */
 export function viewStateOf(text: string, url = ''): string[] {
-  const cues = [filterCue(text), queryCue(url)].filter((cue) => cue !== undefined)
-  const [range, empty] = [RANGE_RE.exec(text)?.[1], EMPTY_RE.exec(text)?.[1]]
+  const labels = text
+    .split('\n')
+    .filter((line) => line.length <= LABEL_MAX)
+    .join('\n')
+  const cues = [filterCue(labels), queryCue(url)].filter((cue) => cue !== undefined)
+  const [range, empty] = [RANGE_RE.exec(labels)?.[1], EMPTY_RE.exec(labels)?.[1]]
   if (range && (cues.length > 0 || empty)) cues.push(`range ${range}`)
   if (empty) cues.push(`an empty state ("${empty}")`)
   return cues

@@ -53,7 +53,9 @@ const SERVICES: readonly Service[] = [
     names: ['spotify'],
     linkFor(url) {
       const [, kind, id] =
-        /^\/(track|album|playlist|artist|episode|show|user)\/([a-z\d]+)/i.exec(url.pathname) ?? []
+        /^\/(?:intl-[a-z-]+\/)?(track|album|playlist|artist|episode|show|user)\/([a-z\d]+)/i.exec(
+          url.pathname,
+        ) ?? []
       if (kind) return `spotify:${kind.toLowerCase()}:${id}`
       const words = /^\/search\/(.+)/.exec(url.pathname)?.[1]
       if (words) return `spotify:search:${words}`

@@ -101,6 +101,7 @@ describe('the open tool', () => {
     ['mailto:a@b.test?subject=Hi there', {}, ['openLink mailto:a@b.test?subject=Hi there']],
     ['file:///tmp/a%20b.txt', {}, ['openPath /tmp/a b.txt']],
     ['file:///tmp/100%.txt', {}, ['openPath /tmp/100%.txt']],
+    ['file:///C:/Users/Ada/a.txt', {}, ['openPath C:/Users/Ada/a.txt']],
     ['~/lease.pdf', { input: { app: 'Books' } }, ['openWith Books']],
     ['vs code', {}, ['openApp Visual Studio Code']],
   ])('opens %s (%j) with %j', async (target, options, calls) => {
@@ -156,7 +157,7 @@ it.each([
 
 const PAGE_ID = '0123456789abcdef0123456789abcdef'
 
-it.each([
+it.each<[string, string | undefined, string[]?]>([
   [`www.notion.so/acme/Plan-${PAGE_ID}?v=1`, `notion://www.notion.so/${PAGE_ID}`],
   ['https://notion.so/pricing', undefined],
   ['https://figma.com/files/recent', 'Figma'],
@@ -164,10 +165,14 @@ it.each([
   ['https://notzoom.us/j/123', undefined],
   ['https://app.slack.com/client/T1/C2', 'slack://channel?team=T1&id=C2'],
   ['https://open.spotify.com/track/x1', undefined],
-])('maps %s to the desktop link %s', (address, expected) => {
-  const link = desktopAppLinkFor(address, ['Notion.app', 'Figma.exe', 'zoom.us', 'Slack'])
-  expect(link?.kind === 'link' ? link.url : link?.app).toBe(expected)
-})
+  ['https://open.spotify.com/intl-de/track/x1?si=2', 'spotify:track:x1', ['Spotify']],
+])(
+  'maps %s to the desktop link %s',
+  (address, expected, apps = ['Notion.app', 'Figma.exe', 'zoom.us', 'Slack']) => {
+    const link = desktopAppLinkFor(address, apps)
+    expect(link?.kind === 'link' ? link.url : link?.app).toBe(expected)
+  },
+)
 
 it.each([
   ['https://a.test', ['https://a.test/', 'https://b.test'], 'https://a.test/', 1],

@@ -38,6 +38,10 @@ async function activate({ deps }: OpenRun, app: string, out = `${app} is in fron
   return activated.ok ? { ok: true, reused: true, out, data: { app } } : failedToOpen(app, activated)
 }
 
+/** On Windows the path of a file's address begins with a slash before the drive. */
+const pathOfFileUrl = (address: string): string =>
+  querystring.unescape(new URL(address).pathname).replace(/^\/(?=[a-z]:)/i, '')
+
 function describeChoices(
   { situation: { windows, tabs, sessions } }: OpenRun,
   ids: readonly string[],
@@ -128,7 +132,7 @@ export function openTool({
   async function open(run: OpenRun, target: string): Promise<ToolReceipt> {
     if (isHandleId(target)) return bringForward(run, target)
     if (isWorldId(target)) return openWorld(run, target)
-    if (/^file:\/\/\//i.test(target)) return launchPath(run, querystring.unescape(new URL(target).pathname))
+    if (/^file:\/\/\//i.test(target)) return launchPath(run, pathOfFileUrl(target))
     if (APP_LINK.test(target) && !isFilePath(target)) return openAppLink(run, target)
     let found = resolve(run, target)
     // The Situation was read before the ask's earlier steps, one of which may have opened the page.

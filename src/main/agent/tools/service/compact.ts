@@ -5,7 +5,7 @@ const FIELD_MAX = 200
 const FENCED_BODY_MIN = 200
 const CORE_KEYS =
   'id identifier key number title name subject summary state status priority assignee from start'.split(' ')
-const KEEP_KEYS = [...CORE_KEYS, 'url', 'updatedAt', 'labels']
+const KEEP_KEYS = [...CORE_KEYS, 'end', 'date', 'due', 'location', 'url', 'updatedAt', 'labels']
 const DROP_KEYS = /^(?:__typename|node_id|etag|cursor)$|avatar|icon|thumbnail/i
 /** Calendars put the time of an event into "dateTime" or "date". */
 const NAMING_KEYS = ['name', 'displayName', 'label', 'title', 'value', 'dateTime', 'date']
@@ -67,6 +67,8 @@ function compactJson(text: string, limit: number): string | undefined {
   const value = parseJson(text)
   const list = mainList(value)
   if (list.length === 0) return undefined
+  // A short list inside a long item, such as the recipients of a mail, is not the result.
+  if (JSON.stringify(list).length * 2 < JSON.stringify(value).length) return undefined
   const extras = extrasOf(value)
   const total = list.length
   const render = (items: unknown[]) =>

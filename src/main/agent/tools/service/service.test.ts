@@ -64,6 +64,15 @@ it('shortens a long list inside its fence, and says how much is not shown', () =
   })
 })
 
+it('keeps the text of a single long item that holds a short list', () => {
+  const mail = JSON.stringify({
+    message: { subject: 'Invoice', to: ['ada@example.com'], body: 'Dear Ada. '.repeat(99) },
+  })
+  expect(splitFence(compactServiceOut(wrapUntrusted('mail', mail), 500)).body).toMatch(
+    /^{"message":{"subject":"Invoice".+Dear Ada/,
+  )
+})
+
 it('keeps the closing tag of a fenced text that it cuts', async () => {
   const { out } = await run(
     { target: 'read' },

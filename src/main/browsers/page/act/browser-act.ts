@@ -36,7 +36,8 @@ function evidenceOf({ action }: BrowserActRequest, readback: unknown): string {
   if (action !== 'click') return `the page now shows "${textOr(value, '').slice(0, 80)}"`
   return moved === true
     ? `the page moved to ${axRowUrl({ url: textOr(url, '') })?.slice(0, 200) ?? 'another address'}`
-    : 'pressed in the page; no navigation'
+    : // A link's page opens only after the script has ended.
+      'pressed in the page; no navigation yet'
 }
 
 /** Returns the action on a control inside the tab where it was read. It moves no cursor and never rejects. */

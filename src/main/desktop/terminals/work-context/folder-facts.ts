@@ -75,7 +75,11 @@ export async function folderFacts(os: Pick<OperatingSystem, 'run'>, folder: stri
   return {
     stack: await stackHint(folder, deps),
     notableDeps: notable.slice(0, NOTABLE_MAX).map(([, label]) => label),
-    branch: branch.trim().slice(0, BRANCH_MAX),
+    // "HEAD" stands for a commit without a branch.
+    branch: branch
+      .trim()
+      .replace(/^HEAD$/, '')
+      .slice(0, BRANCH_MAX),
     dirtyFiles: status.split('\n').filter((line) => line.trim()).length,
     lastCommit: subject.trim().slice(0, COMMIT_MAX),
   }

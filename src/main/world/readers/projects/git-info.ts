@@ -7,8 +7,12 @@ export interface GitInfo {
   branch?: string
 }
 
+/** Users with several accounts give each a host name of its own in their SSH settings. */
+const SSH_HOST_ALIAS = /(?<=@github\.com)-[\w.-]+(?=:)/i
+
 /** "owner/name" of a GitHub remote. */
-export function githubSlug(remote: string | undefined): string | undefined {
+export function githubSlug(address: string | undefined): string | undefined {
+  const remote = address?.replace(SSH_HOST_ALIAS, '')
   // The library would also take a relative path such as "a/b" for a repository on GitHub.
   const hosted = remote && /github\.com[:/]/i.test(remote) ? hostedGitInfo.fromUrl(remote) : undefined
   return hosted?.type === 'github' ? `${hosted.user}/${hosted.project}` : undefined

@@ -68,7 +68,7 @@ it('accepts Windows paths, and prefers the folder of a repository that was used 
   const reader = reposReader({
     ...WINDOWS,
     folders: async () => paths.map((path, at) => ({ path, at })),
-    git: async (path) => (/old|shop/.test(path) ? { remote: 'git@github.com:acme/shop' } : {}),
+    git: async (path) => (/old|shop/.test(path) ? { remote: 'git@github.com-work:acme/shop' } : {}),
   })
   expect(await readAll(reader)).toMatchObject([{ id: 'repo:acme/shop', attrs: { path: 'C:\\code\\shop' } }])
 })

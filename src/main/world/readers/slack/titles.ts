@@ -1,8 +1,13 @@
 import type { SlackWorkspace } from './state.ts'
 
-/** A window's title is "conversation - workspace - Slack". The workspace is returned in lower case. */
+const UNREAD_COUNT = /^\d+ new items?$/i
+
+/** A window's title is "conversation - workspace - 2 new items - Slack". The workspace is returned in lower case. */
 function partsOf(title: string): { conversation: string; workspace?: string } {
-  const parts = title.split(/\s[-–—]\s/).map((part) => part.trim())
+  const parts = title
+    .split(/\s[-–—]\s/)
+    .map((part) => part.trim())
+    .filter((part) => !UNREAD_COUNT.test(part))
   if (parts.at(-1)?.toLowerCase() !== 'slack') return { conversation: '' }
   return { conversation: parts.slice(0, -2).join(' - '), workspace: parts.at(-2)?.toLowerCase() }
 }

@@ -14,10 +14,29 @@ export function visibleBox(element: Element): Frame | undefined {
 }
 
 /** Whether a person's click in the middle of the box would reach the element. */
-export function isReachable(element: Element, { x, y, w, h }: Frame): boolean {
+function isReachable(element: Element, { x, y, w, h }: Frame): boolean {
   const hit = elementAt(x + w / 2, y + h / 2)
   const labels = [...((element as HTMLInputElement).labels ?? [])]
   return [element, ...labels].some((each) => containsDeep(each, hit))
+}
+
+/** The part of a label's first line that holds its drawn box. The text behind it may hold links. */
+function startOf(label: Element): Frame | undefined {
+  const line = visibleBox(label)
+  if (!line) return undefined
+  const w = Math.min(line.w, line.h)
+  return { ...line, x: getComputedStyle(label).direction === 'rtl' ? line.x + line.w - w : line.x, w }
+}
+
+/** Where a person's click reaches the element; undefined when it cannot. */
+export function clickBox(element: Element): Frame | undefined {
+  const box = visibleBox(element)
+  if (box && isReachable(element, box)) return box
+  // Many pages hide these inputs and draw their own in the label.
+  if (!element.matches('[type=checkbox], [type=radio], [type=file]')) return undefined
+  return [...((element as HTMLInputElement).labels ?? [])]
+    .map(startOf)
+    .find((start) => start && isReachable(element, start))
 }
 
 export const isRendered = (element: Element): boolean =>

@@ -2,6 +2,7 @@ import { computeAccessibleName, getRole } from 'dom-accessibility-api'
 import { CONTROL_LABEL_MAX } from '../../../../../shared/desktop/guide-element.ts'
 import { oneLine } from '../../../../../shared/util/one-line.ts'
 import { isSecureField } from '../../secure-fields.ts'
+import { textBeside } from './text-beside.ts'
 
 const VALUE_MAX = 1000
 const CONTROL_ROLES =
@@ -15,6 +16,30 @@ const NO_TEXT_INPUTS = /^(?:button|submit|reset|image|checkbox|radio|file|hidden
 
 export const attributeOf = (element: Element, name: string): string | undefined =>
   element.getAttribute(name)?.trim().toLowerCase() || undefined
+
+/** Their items are pressed, and inherit the cursor from them. */
+const LISTS = 'ul, ol, menu, table, thead, tbody'
+const hasHandCursor = (element: Element | null): boolean =>
+  element !== null && !element.matches(LISTS) && getComputedStyle(element).cursor === 'pointer'
+
+/** Whether a control inside has all of the element's text. */
+const wrapsControl = (element: Element): boolean => {
+  const inner = element.querySelector(CONTROLS)?.textContent?.trim()
+  return inner !== undefined && inner === element.textContent?.trim()
+}
+
+/** Whether the element is a button that the page made of a `div` or `span`, which only its cursor shows. */
+export const isDrawnButton = (element: Element): boolean =>
+  element instanceof HTMLElement &&
+  element !== document.body &&
+  // The button of a custom element is inside its shadow root.
+  !element.shadowRoot &&
+  hasHandCursor(element) &&
+  !hasHandCursor(element.parentElement) &&
+  !element.closest(`label, ${CONTROLS}`) &&
+  // A card's link opens the same page as the card.
+  !element.querySelector('label, a[href]') &&
+  !wrapsControl(element)
 
 export const isControl = (element: Element): boolean => element.matches(CONTROLS)
 
@@ -35,12 +60,27 @@ export function roleOf(element: Element): string {
   const role = getRole(element)?.toLowerCase()
   if (role) return role
   if (isTextField(element) || isEditableContent(element)) return 'textbox'
-  return isControl(element) ? 'button' : 'generic'
+  return isControl(element) || isDrawnButton(element) ? 'button' : 'generic'
 }
 
+const FIELDS = 'input, select, textarea, [contenteditable], [role=combobox]'
+const PLACEHOLDERS = ['placeholder', 'aria-placeholder', 'data-placeholder']
+
+/** The text of an element whose role gives it no name, or the name of its picture. */
+function contentOf(element: Element): string {
+  const picture = element.querySelector('img, svg, [role=img]')
+  // biome-ignore lint/performance/useDomNodeTextContent: hidden text must not name a control.
+  return (element as HTMLElement).innerText?.trim() || (picture ? computeAccessibleName(picture) : '')
+}
+
+/** The name that the page gives the element, or else what a person takes for it. */
 export function labelOf(element: Element): string {
-  const name = computeAccessibleName(element) || element.getAttribute('placeholder') || ''
-  return oneLine(name, CONTROL_LABEL_MAX)
+  const placeholder = () => PLACEHOLDERS.map((name) => element.getAttribute(name)).find(Boolean)
+  // A hidden input has no accessible name, though its label is shown.
+  const label = (element as HTMLInputElement).labels?.[0]
+  const beside = () => (label && contentOf(label)) || textBeside(element, CONTROLS)
+  const seen = () => (element.matches(FIELDS) ? beside() : contentOf(element))
+  return oneLine(computeAccessibleName(element) || placeholder() || seen(), CONTROL_LABEL_MAX)
 }
 
 export const isSecure = (element: Element, label = labelOf(element)): boolean =>
@@ -57,9 +97,13 @@ export const editableText = (element: HTMLElement): string => element.innerText
 
 /** The text that a field or a list shows. The caller has checked that the element is not secure. */
 export function shownValue(element: Element): string | undefined {
-  if (element instanceof HTMLSelectElement) return element.selectedOptions[0]?.label
+  if (element instanceof HTMLSelectElement)
+    return [...element.selectedOptions].map(({ label }) => label).join(', ')
   if (isTextField(element)) return element.value.slice(0, VALUE_MAX)
-  return isEditableContent(element) ? editableText(element).slice(0, VALUE_MAX) : undefined
+  if (isEditableContent(element)) return editableText(element).slice(0, VALUE_MAX)
+  if (!(element instanceof HTMLElement && element.matches('[role=combobox]'))) return undefined
+  // biome-ignore lint/performance/useDomNodeTextContent: the choices inside may be hidden.
+  return element.innerText.slice(0, VALUE_MAX)
 }
 
 export function checkedOf(element: Element): boolean | 'mixed' | undefined {

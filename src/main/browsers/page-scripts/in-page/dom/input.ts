@@ -31,7 +31,13 @@ export function setText(element: Element, text: string): string | undefined {
     element.focus({ preventScroll: true })
     // Frameworks put a setter on the element itself, and ignore a change that was made through it.
     const { prototype } = element instanceof HTMLInputElement ? HTMLInputElement : HTMLTextAreaElement
+    const before = element.value
     Reflect.set(prototype, 'value', text, element)
+    if (text && !element.value) {
+      // A date or a number field drops a text in any other form than its own.
+      Reflect.set(prototype, 'value', before, element)
+      return undefined
+    }
     announceChange(element)
     return element.value
   }

@@ -1,6 +1,6 @@
 import type { Frame } from '../../../../../shared/desktop/frame.ts'
 import type { ActReply, BrowserActRequest } from '../../contract.ts'
-import { isReachable, visibleBox } from '../dom/boxes.ts'
+import { clickBox } from '../dom/boxes.ts'
 import { isDisabled, isSecure, labelOf, shownValue } from '../dom/facts.ts'
 import { chooseOption, press, setText } from '../dom/input.ts'
 import { stored } from '../page-state.ts'
@@ -15,13 +15,17 @@ const stale = (why: string) => refusal('stale-target', why)
 const hasMoved = (before: Frame, now: Frame) =>
   Math.hypot(now.x - before.x, now.y - before.y) > MOVE_TOLERANCE_PX
 
+/** Whether the field shows the text, perhaps in the page's own form: a phone number in groups, a name in capitals. */
+function isKept(text: string, value: string): boolean {
+  const letters = (each: string) => each.toLowerCase().replace(/[^\p{L}\p{N}]/gu, '')
+  return value === text.replaceAll('\r\n', '\n') || (letters(text) !== '' && letters(value) === letters(text))
+}
+
 function fill(element: Element, text: string): ActReply {
   if (isSecure(element)) return refusal('secure-field')
   const value = setText(element, text)
   if (value === undefined) return refusal('not-editable')
-  return value === text.replaceAll('\r\n', '\n')
-    ? { ok: true, readback: { value } }
-    : refusal('fill-not-verified')
+  return isKept(text, value) ? { ok: true, readback: { value } } : refusal('fill-not-verified')
 }
 
 function select(element: Element, text: string): ActReply {
@@ -40,8 +44,8 @@ export default function act({ target, action, text = '' }: BrowserActRequest): A
   if (!seen || !element?.isConnected) return stale('gone')
   if (labelOf(element) !== seen.label) return stale('label')
   if (isDisabled(element)) return stale('disabled')
-  const box = visibleBox(element)
-  if (!box || !isReachable(element, box)) return stale('covered')
+  const box = clickBox(element)
+  if (!box) return stale('covered')
 
   if (action === 'fill') return fill(element, text)
   if (action === 'select') return select(element, text)

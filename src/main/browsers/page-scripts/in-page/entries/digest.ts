@@ -1,7 +1,16 @@
 import type { Frame } from '../../../../../shared/desktop/frame.ts'
 import type { MissingFrame, PageControl, PageDigest } from '../../contract.ts'
-import { isReachable, visibleBox } from '../dom/boxes.ts'
-import { checkedOf, isControl, isDisabled, isSecure, labelOf, roleOf, shownValue } from '../dom/facts.ts'
+import { clickBox, visibleBox } from '../dom/boxes.ts'
+import {
+  checkedOf,
+  isControl,
+  isDisabled,
+  isDrawnButton,
+  isSecure,
+  labelOf,
+  roleOf,
+  shownValue,
+} from '../dom/facts.ts'
 import { descendants } from '../dom/tree.ts'
 import { type PageRecords, storeOnce } from '../page-state.ts'
 
@@ -64,9 +73,11 @@ export default function digest(request: { nonce: string; maxControls: number }):
       const box = visibleBox(element)
       frames.total++
       if (box && Math.min(box.w, box.h) >= FRAME_MIN_PX) frames.missing.push(missingFrame(element, box))
-    } else if (controls.length < request.maxControls && isControl(element) && !isDisabled(element)) {
-      const box = visibleBox(element)
-      if (!box || !isReachable(element, box)) continue
+    } else if (controls.length < request.maxControls) {
+      // The style of an element that is out of view is not read, because a page may have many thousands.
+      if (!(isControl(element) || (visibleBox(element) && isDrawnButton(element)))) continue
+      const box = isDisabled(element) ? undefined : clickBox(element)
+      if (!box) continue
       const label = labelOf(element)
       const secure = isSecure(element, label)
       const id = record(records, nonce, element, label, box)

@@ -2,7 +2,7 @@ import type { FrameNode, FrameSnapshot } from '../../contract.ts'
 import { SECURE_ROLE } from '../../secure-fields.ts'
 import { registerNode } from '../bridge-nodes.ts'
 import { isRendered } from '../dom/boxes.ts'
-import { checkedOf, isControl, shownValue } from '../dom/facts.ts'
+import { checkedOf, isControl, isDrawnButton, shownValue } from '../dom/facts.ts'
 import { descendants } from '../dom/tree.ts'
 
 const HEADINGS = 'h1, h2, h3, [role=heading]'
@@ -16,7 +16,8 @@ export default function frameSnapshot(request: {
   const nodes: FrameNode[] = []
   for (const [element, depth] of descendants(document, request.maxDepth)) {
     if (nodes.length >= request.maxNodes) break
-    if (!(isControl(element) || element.matches(HEADINGS)) || !isRendered(element)) continue
+    if (!(isControl(element) || element.matches(HEADINGS) || isDrawnButton(element))) continue
+    if (!isRendered(element)) continue
     const facts = registerNode(element, request.frameId)
     const { x, y, width, height } = element.getBoundingClientRect()
     const checked = checkedOf(element)

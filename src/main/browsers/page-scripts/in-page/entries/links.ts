@@ -1,10 +1,17 @@
 import { oneLine } from '../../../../../shared/util/one-line.ts'
+import { isRendered } from '../dom/boxes.ts'
 
 const MAX_LINKS = 220
 const LABEL_MAX = 80
 
+const MENUS = 'nav, footer, [role=navigation], [role=contentinfo]'
+
+/** The links that are shown, those of the menus last. */
 export default function links(): { label: string; url: string }[] {
-  return [...document.querySelectorAll<HTMLAnchorElement>('a[href]')]
+  const shown = [...document.querySelectorAll<HTMLAnchorElement>('a[href]')].filter(isRendered)
+  const inMenu = (link: Element) => Number(link.closest(MENUS) !== null)
+  return shown
+    .sort((one, other) => inMenu(one) - inMenu(other))
     .slice(0, MAX_LINKS)
     .map((link) => ({
       label: oneLine(
